@@ -1,0 +1,19 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { writeFileAtomic } from './atomic-file.ts'
+
+test('a file is replaced whole, and a failed write leaves no trace', () => {
+  const dir = mkdtempSync(join(tmpdir(), 'atomic-'))
+  const file = join(dir, 'a.json')
+  writeFileAtomic(file, 'one', { mode: 0o600 })
+  writeFileAtomic(file, 'two', { mode: 0o600 })
+  expect(readFileSync(file, 'utf8')).toBe('two')
+  expect(statSync(file).mode & 0o777).toBe(0o600)
+
+  mkdirSync(join(dir, 'folder'))
+  expect(() => writeFileAtomic(join(dir, 'folder'), 'x')).toThrow()
+  expect(() => writeFileAtomic(join(dir, 'missing', 'b'), 'x')).toThrow(/ENOENT/)
+  expect(readdirSync(dir)).toEqual(['a.json', 'folder'])
+})

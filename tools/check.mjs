@@ -1,0 +1,6 @@
+import { setUp } from './setup.mjs'
+
+await setUp()
+const { tool } = await import('./run.mjs')
+tool('tsc', '--noEmit')
+tool('biome', 'check', '.')
