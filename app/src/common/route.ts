@@ -1,0 +1,84 @@
+// Where a person is or wants to go in the suite, as the shell page and the main process tell each other.
+
+export type Workspace = 'write' | 'manga' | 'audio'
+
+/** A book, comic or audiobook as the crafts hand it to each other. */
+export interface BookRef {
+  ws: Workspace
+  id: string
+  title: string
+}
+
+/** What to open in a workspace's studio; an empty one opens it as it was left. */
+export interface StudioTarget {
+  url?: string
+  path?: string
+  /** A named page of the studio site. */
+  page?: string
+  /** The audio studio's own places. */
+  route?: string
+  arg?: string
+  idea?: string
+  format?: string
+  title?: string
+  fresh?: boolean
+  stay?: boolean
+  /** What the audio studio starts with. */
+  start?: unknown
+  from?: string
+  fromName?: string
+}
+
+export interface Route {
+  /** 'home', 'library', 'covers', 'cover', 'cover-for', 'publish', 'bookcheck', 'ai', 'settings', 'signin', 'studio' … */
+  page: string
+  ws?: Workspace
+  id?: string
+  tab?: string
+  section?: string
+  target?: StudioTarget
+  back?: Route
+  /** What Back to this place says. */
+  name?: string
+  /** The screen that waits for AI set-up. */
+  then?: string
+  focus?: boolean
+  step?: string
+  reason?: 'ended' | '2fa'
+  mode?: string
+  email?: string
+  /** Bring the workspace back to where it was left. */
+  switch?: boolean
+  route?: string
+  arg?: string
+  book?: BookRef
+  /** This move goes back, so it leaves no Back of its own. */
+  _back?: boolean
+}
+
+/** What the shell hears about a studio on `nav`. */
+export interface NavState {
+  ws: Workspace
+  url?: string
+  path?: string
+  project?: unknown
+  title?: string
+  loading?: boolean
+  canBack?: boolean
+  canForward?: boolean
+  backTitle?: string
+  /** The audio studio's place. */
+  route?: string
+  arg?: string
+  /** The workspace was just put in front. */
+  front?: boolean
+  /** To be merged into the last state. */
+  partial?: boolean
+}
+
+export interface AccountProfile {
+  /** As the accounts service gives it: a number. */
+  id: string | number
+  email: string
+  name: string
+}

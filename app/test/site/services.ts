@@ -1,0 +1,140 @@
+// The maker's accounts service and studio site, in one local server with two origins: 127.0.0.1 is the accounts
+// service, localhost the site. Each subject has a file of its own; add yours to SUBJECTS.
+
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { createServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { accounts } from './accounts.ts'
+import { ai } from './ai.ts'
+import { makeCertificate } from './certificate.ts'
+import { type Answer, type Ask, page, type Routes, readAsk } from './http.ts'
+import { pages } from './pages.ts'
+import { ADA, BRAM, CLEO, type Held, type People, people } from './people.ts'
+import { signIn } from './sign-in.ts'
+
+const SUBJECTS: ((services: Services) => Routes)[] = [accounts, signIn, ai, pages]
+
+export interface Services {
+  people: People
+  /** Who exists and who is signed in. Plain data: a test may change it. */
+  held: Held
+  /** Data of a subject that outlives the run, when it is kept; made on first use. */
+  store<T extends object>(name: string, first: () => T): T
+}
+
+/** How a request goes wrong; the first that matches the path counts. */
+export interface Trouble {
+  path: string | RegExp
+  /** 'silent' takes the request and never answers, 'cut' drops the connection. */
+  how: 'silent' | 'cut' | Answer
+  /** So many times; always when left out. */
+  times?: number
+}
+
+export interface Options {
+  /** 0 takes any free one. */
+  port?: number
+  /** A file that keeps accounts and what people made from one run to the next. */
+  keepIn?: string
+}
+
+const fresh = (): Held => ({
+  people: structuredClone([ADA, BRAM, CLEO]),
+  accountTokens: {},
+  appTokens: {},
+  handoffs: {},
+  attests: {},
+  sessions: {},
+})
+
+function readKept(file: string | undefined): { held: Held; stores: Record<string, object> } {
+  try {
+    return JSON.parse(readFileSync(file!, 'utf8'))
+  } catch {
+    return { held: fresh(), stores: {} }
+  }
+}
+
+function findRoute(routes: Routes, { method, url }: Ask) {
+  const path = url.pathname.length > 1 ? url.pathname.replace(/\/$/, '') : url.pathname
+  const exact = routes[`${method} ${url.pathname}`] ?? routes[`${method} ${path}`]
+  if (exact) return exact
+  const open = Object.keys(routes).filter(
+    key => key.endsWith('*') && `${method} ${url.pathname}`.startsWith(key.slice(0, -1)),
+  )
+  return routes[open.sort((a, b) => b.length - a.length)[0] ?? '']
+}
+
+export async function startServices({ port = 0, keepIn }: Options = {}) {
+  const kept = readKept(keepIn)
+  const { held, stores } = kept
+  const services: Services = {
+    people: people(held),
+    held,
+    store: <T extends object>(name: string, first: () => T) => (stores[name] ??= first()) as T,
+  }
+  const routes: Routes = Object.assign({}, ...SUBJECTS.map(subject => subject(services)))
+  const asked: Ask[] = []
+  const troubles: Trouble[] = []
+
+  function troubleFor(path: string) {
+    const at = troubles.findIndex(trouble =>
+      typeof trouble.path === 'string' ? path.startsWith(trouble.path) : trouble.path.test(path),
+    )
+    const trouble = troubles[at]
+    if (trouble?.times !== undefined && --trouble.times <= 0) troubles.splice(at, 1)
+    return trouble?.how
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse) {
+    const ask = await readAsk(request, `https://${request.headers.host}`)
+    asked.push(ask)
+    const trouble = troubleFor(ask.url.pathname + ask.url.search)
+    if (trouble === 'silent') return
+    if (trouble === 'cut') return void request.socket.destroy()
+    const route = findRoute(routes, ask)
+    const {
+      status = 200,
+      headers = {},
+      body = '',
+    } = trouble ?? (route ? await route(ask) : { ...page('Not found', '<h1>Not found</h1>'), status: 404 })
+    response.writeHead(status, headers).end(body)
+    if (keepIn && ask.method !== 'GET') writeFileSync(keepIn, JSON.stringify(kept), { mode: 0o600 })
+  }
+
+  const { key, cert } = makeCertificate()
+  const server = createServer({ key, cert }, (request, response) => {
+    answer(request, response).catch(error => response.writeHead(500).end(String(error)))
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, '127.0.0.1', resolve)
+  })
+  const folder = mkdtempSync(join(tmpdir(), 'local-services-'))
+  const certificate = join(folder, 'certificate.pem')
+  writeFileSync(certificate, cert)
+  const at = (server.address() as AddressInfo).port
+  const site = `https://localhost:${at}`
+  const accountsOrigin = `https://127.0.0.1:${at}`
+
+  return {
+    ...services,
+    site,
+    accounts: accountsOrigin,
+    /** What a copy run from source needs to find these services and to trust their certificate. */
+    env: { QF_SITE: site, QF_ACCOUNTS: accountsOrigin, QF_TEST_CERT: certificate },
+    /** Every request, in order. */
+    asked,
+    troubles,
+    async close() {
+      server.closeAllConnections()
+      await new Promise(resolve => server.close(resolve))
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
+}
+
+export type LocalServices = Awaited<ReturnType<typeof startServices>>
