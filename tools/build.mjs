@@ -8,7 +8,7 @@ import { build } from 'esbuild'
 const root = fileURLToPath(new URL('..', import.meta.url))
 const source = join(root, 'app/src')
 const out = join(root, 'app/out')
-const COPIED = ['shell/fonts', 'print-fonts']
+const COPIED = ['shell/fonts', 'shell/icon.png', 'print-fonts']
 
 const files = readdirSync(source, { recursive: true }).map(name => name.replaceAll('\\', '/'))
 const named = pattern => files.filter(name => pattern.test(name) && !name.endsWith('.test.ts'))

@@ -109,11 +109,11 @@ async function openPage(browser: Browser, folder: string, answers: Answers, opti
           version,
           call: (method: string, ...args: unknown[]) =>
             (globalThis as unknown as { qfAsk(method: string, args: unknown[]): Promise<unknown> }).qfAsk(method, args),
-          on(channel: string, listener: (payload: unknown) => void) {
+          async on(channel: string, listener: (payload: unknown) => void) {
             ;(listeners[channel] ??= new Set()).add(listener)
             return () => listeners[channel].delete(listener)
           },
-          pathFor: (file: File) => (file.name === 'no-path' ? '' : `/dropped/${file.name}`),
+          pathFor: async (file: File) => (file.name === 'no-path' ? '' : `/dropped/${file.name}`),
         },
         qfSend(channel: string, payload: unknown) {
           for (const listener of [...(listeners[channel] ?? [])]) listener(payload)

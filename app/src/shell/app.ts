@@ -1,0 +1,73 @@
+// Starts the page once every screen has registered itself.
+
+import type { AccountProfile } from '../common/route.ts'
+import { takeAccount } from './account.ts'
+import { h } from './elements.ts'
+import { listen } from './events.ts'
+import { followLook, isWorkspace, QF, WORKSPACES } from './lib.ts'
+import { loadRecents, toSignIn } from './routing.ts'
+import type { AppState } from './state.ts'
+
+const LEAVABLE = ['ai', 'settings', 'covers', 'library']
+
+/** Escape leaves a screen, unless something lies over it or the person is typing. */
+function onEscape(event: KeyboardEvent) {
+  const { route } = QF.S
+  if (event.key !== 'Escape' || event.defaultPrevented) return
+  if (document.querySelector('#sheets > *, .menu')) return
+  if (document.activeElement?.matches('input, textarea, select')) return
+  if (!LEAVABLE.includes(route.page) && !(route.page === 'publish' && !route.id)) return
+  event.preventDefault()
+  QF.leave()
+}
+
+/** Arrows move along tabs and choices; Enter or Space takes the one reached. */
+function onArrow(event: KeyboardEvent) {
+  const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+  const row = (event.target as Element).closest?.('[role="tablist"], [role="radiogroup"]')
+  if (!step || !row) return
+  const choices = [...row.querySelectorAll<HTMLElement>('[role="tab"], [role="radio"]')]
+  const at = choices.indexOf(event.target as HTMLElement) + step
+  event.preventDefault()
+  choices.at(at % choices.length)?.focus()
+}
+
+interface Checked {
+  signedIn: boolean
+  account?: AccountProfile | null
+  need2fa?: boolean
+  offline?: boolean
+}
+
+/** The suite opens without waiting for the network; this looks behind it whether the account still stands. */
+async function checkAccount() {
+  const answer = (await QF.call('account.check').catch(() => null)) as Checked | null
+  if (!answer || !QF.S.signedIn) return
+  if (!answer.signedIn) return toSignIn({ reason: 'ended' })
+  if (answer.account) takeAccount(answer.account)
+  if (answer.need2fa) return QF.go({ page: 'signin', reason: '2fa' })
+  if (!answer.offline) for (const ws of WORKSPACES) loadRecents(ws, true)
+}
+
+export async function start() {
+  followLook()
+  window.addEventListener('keydown', onEscape)
+  window.addEventListener('keydown', onArrow)
+  const state = (await QF.call('app.state').catch(() => null)) as AppState | null
+  if (!state) {
+    const app = document.getElementById('app')!
+    app.className = 'bare'
+    app.hidden = false
+    QF.clear(app).append(
+      h('p.could-not-start', { role: 'alert' }, 'Quillane Forge could not start. Close it and open it again.'),
+    )
+    return
+  }
+  const { prefs, account, signedIn } = state
+  Object.assign(QF.S, { app: state, prefs: prefs ?? QF.S.prefs, account, signedIn })
+  if (isWorkspace(prefs?.workspace)) QF.S.ws = prefs.workspace
+  listen()
+  if (!signedIn) return QF.go({ page: 'signin' })
+  QF.enter()
+  await checkAccount()
+}

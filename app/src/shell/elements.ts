@@ -1,0 +1,131 @@
+import { QF_ICONS } from './icons.ts'
+import { MARK, SMALL_DOT, SMALL_RINGS } from './mark-drawing.ts'
+
+export type Child = Node | string | number | boolean | null | undefined | readonly Child[]
+export type Attrs = Record<string, unknown>
+
+type TagOf<Spec extends string> = Spec extends `${infer Tag}#${string}`
+  ? Tag
+  : Spec extends `${infer Tag}.${string}`
+    ? Tag
+    : Spec
+type ElementOf<Spec extends string> =
+  TagOf<Spec> extends keyof HTMLElementTagNameMap
+    ? HTMLElementTagNameMap[TagOf<Spec>]
+    : TagOf<Spec> extends ''
+      ? HTMLDivElement
+      : HTMLElement
+
+const SWITCHES = new Set(['checked', 'disabled', 'hidden', 'autofocus', 'required'])
+
+const isAttrs = (value: unknown): value is Attrs =>
+  typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Node)
+
+function setAttr(element: HTMLElement, name: string, value: unknown) {
+  if (name.startsWith('on') && typeof value === 'function')
+    element.addEventListener(name.slice(2), value as EventListener)
+  else if (name === 'class') element.classList.add(...String(value).split(/\s+/).filter(Boolean))
+  else if (name === 'text') element.textContent = String(value)
+  else if (SWITCHES.has(name)) Object.assign(element, { [name]: !!value })
+  else if (name === 'style' && typeof value === 'object') Object.assign(element.style, value)
+  else element.setAttribute(name, value === true ? '' : String(value))
+}
+
+/** Appends children; text stays text, whatever it holds. Null, missing and false are passed over. */
+export function add<Parent extends Element>(parent: Parent, children: Child): Parent {
+  if (Array.isArray(children)) for (const child of children) add(parent, child)
+  else if (children instanceof Node) parent.append(children)
+  else if (children !== null && children !== undefined && children !== false) parent.append(String(children))
+  return parent
+}
+
+/**
+ * One element: `h('button.btn.primary', { onclick }, 'Save')`. The second argument may be the first child
+ * instead. Attributes that are null, missing or false are not set.
+ */
+export function h<Spec extends string>(spec: Spec, attrs?: Attrs | Child, ...children: Child[]): ElementOf<Spec> {
+  const [head, ...classes] = spec.split('.')
+  const [tag, id] = head.split('#')
+  const element = document.createElement(tag || 'div')
+  if (id) element.id = id
+  element.classList.add(...classes)
+  const given = isAttrs(attrs) ? attrs : {}
+  for (const [name, value] of Object.entries(given))
+    if (value !== null && value !== undefined && value !== false && name !== 'value') setAttr(element, name, value)
+  if (attrs && !isAttrs(attrs)) add(element, attrs)
+  add(element, children)
+  // After the children: a list box takes only a value that it offers.
+  if (given.value !== null && given.value !== undefined) Object.assign(element, { value: given.value })
+  return element as ElementOf<Spec>
+}
+
+export function clear<Parent extends Element>(parent: Parent): Parent {
+  parent.replaceChildren()
+  return parent
+}
+
+function drawing(viewBox: string, classes: string) {
+  const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
+  svg.setAttribute('viewBox', viewBox)
+  svg.setAttribute('class', classes)
+  svg.setAttribute('aria-hidden', 'true')
+  return svg
+}
+
+function path(d: string) {
+  const shape = document.createElementNS('http://www.w3.org/2000/svg', 'path')
+  shape.setAttribute('d', d)
+  return shape
+}
+
+/** Classes: `sm` 16, none 18, `lg` 22, `xl` 28 pixels, `spin`. A missing solid drawing falls back to the plain one. */
+export function icon(name: string, classes = '') {
+  const svg = drawing('0 0 256 256', `ico ${classes}`.trim())
+  const outline = QF_ICONS.get(name) ?? QF_ICONS.get(name.split(':')[0])
+  if (outline) svg.append(path(outline))
+  return svg
+}
+
+/** The product's mark. Up to 32 pixels it is a drawing of its own, since the fine rings blur there. */
+export function mark(size = 24) {
+  const small = size <= 32
+  const svg = drawing(small ? '0 0 24 24' : '0 0 128 128', small ? 'mark small' : 'mark')
+  svg.setAttribute('width', String(size))
+  svg.setAttribute('height', String(size))
+  if (!small) {
+    svg.append(path(MARK))
+    return svg
+  }
+  const rings = path(SMALL_RINGS)
+  rings.setAttribute('class', 'ring')
+  svg.append(rings, path(SMALL_DOT))
+  return svg
+}
+
+/** Classes: `primary`, `ghost`, `quiet`, `danger`, `sm`, `lg`, `block`. */
+export const btn = (
+  classes: string | null,
+  iconName: string | null,
+  label: string | null,
+  onclick?: ((event: MouseEvent) => void) | null,
+  extra: Attrs = {},
+) =>
+  h(
+    'button',
+    { type: 'button', onclick, ...extra, class: `btn ${classes ?? ''} ${extra.class ?? ''}` },
+    iconName && icon(iconName),
+    label && h('span', label),
+  )
+
+/** A button with only an icon; its tooltip is its name too. */
+export const iconBtn = (
+  iconName: string,
+  title: string,
+  onclick?: ((event: MouseEvent) => void) | null,
+  extra: Attrs = {},
+) =>
+  h(
+    'button',
+    { type: 'button', title, 'aria-label': title, onclick, ...extra, class: `icon-btn ${extra.class ?? ''}` },
+    icon(iconName),
+  )

@@ -1,0 +1,161 @@
+// The page's namespace `QF`: the kit that every screen is made with, the registry of the screens, and what screens and
+// frame offer each other. A module adds its members here and to the type from its own file:
+//
+//   declare module './lib.ts' { interface Forge { share(thing: Thing): Promise<void> } }
+//   QF.share = async thing => { … }
+
+import { linkIn } from '../common/link-in.ts'
+import type { Workspace } from '../common/route.ts'
+import type { Api, Events } from '../main/context.ts'
+import { add, btn, type Child, clear, h, icon, iconBtn, mark } from './elements.ts'
+import { closeMenu, cover, menu, redraw, sheet, toast } from './overlays.ts'
+import type { ScreenRoute } from './routes.ts'
+import { ago, firstName } from './words.ts'
+
+type Answer<Method> = Method extends keyof Api
+  ? Api[Method] extends (...args: never[]) => infer Result
+    ? Awaited<Result>
+    : never
+  : unknown
+type Args<Method> = Method extends keyof Api
+  ? Api[Method] extends (...args: infer Given) => unknown
+    ? Given
+    : never
+  : unknown[]
+type Payload<Channel> = Channel extends keyof Events ? Events[Channel] : unknown
+type Name<Known> = Known | (string & {})
+
+/** All that the page gets of the world outside, as the global `qf`. */
+export interface Bridge {
+  readonly platform: string
+  readonly version: string
+  call<Method extends Name<keyof Api>>(method: Method, ...args: Args<Method>): Promise<Answer<Method>>
+  /** `QF.on` is the handier one: it answers at once. */
+  on(channel: string, listener: (payload: unknown) => void): Promise<() => void>
+  /** The path on disk of a dropped file; '' when it has none. */
+  pathFor(file: File): Promise<string>
+}
+
+declare global {
+  const qf: Bridge
+}
+
+/** A screen registers itself in `QF.pages`; all but `render` is optional, and called at the moments named. */
+export interface Screen {
+  render(root: HTMLElement, route: ScreenRoute): void
+  /** Another screen takes its place. */
+  leave?(): unknown
+  /** For the top bar of screens that show one thing. */
+  title?(): string
+  /** Main buttons for the top bar. */
+  actions?(): Child
+  /** Every message of the channel it belongs to. */
+  heard?(message: unknown): void
+  /** A list changed somewhere in the suite. */
+  changed?(what?: string): void
+  recents?(): void
+  /** The account may have another name: only that is drawn anew, whatever the person typed meanwhile stays. */
+  account?(): void
+  ai?(): void
+  reload?(): unknown
+  /** The person signed out: whatever was theirs is dropped. */
+  forget?(): void
+}
+
+export const WS = {
+  write: { name: 'Write', long: 'Writing', icon: 'pen-line', thing: 'book', newLabel: 'New book' },
+  manga: {
+    name: 'Manga',
+    long: 'Manga & comics',
+    icon: 'book-image',
+    thing: 'comic',
+    newLabel: 'New manga or comic',
+  },
+  audio: { name: 'Audio', long: 'Audiobooks', icon: 'headphones', thing: 'audiobook', newLabel: 'New audiobook' },
+} as const
+
+export const WORKSPACES = ['write', 'manga', 'audio'] as const satisfies readonly Workspace[]
+
+export const isWorkspace = (value: unknown): value is Workspace => WORKSPACES.some(ws => ws === value)
+
+type Listener = (payload: never) => void
+
+const listeners = new Map<string, Set<Listener>>()
+
+/** Hears one channel of the main process; answers a function that ends it. A listener that fails never stops the others. */
+function on<Channel extends Name<keyof Events>>(channel: Channel, listener: (payload: Payload<Channel>) => void) {
+  const heard = listeners.get(channel) ?? new Set<Listener>()
+  if (!listeners.has(channel)) {
+    listeners.set(channel, heard)
+    qf.on(channel, payload => {
+      for (const each of [...heard]) {
+        try {
+          each(payload as never)
+        } catch (error) {
+          console.error(error)
+        }
+      }
+    })
+  }
+  heard.add(listener)
+  return () => {
+    heard.delete(listener)
+  }
+}
+
+const kit = {
+  pages: {} as Record<string, Screen | undefined>,
+  WS,
+  h,
+  add,
+  clear,
+  btn,
+  iconBtn,
+  icon,
+  mark,
+  toast,
+  cover,
+  sheet,
+  menu,
+  closeMenu,
+  redraw,
+  ago,
+  firstName,
+  linkIn,
+  on,
+  call: ((method: string, ...args: unknown[]) => qf.call(method, ...args)) as Bridge['call'],
+}
+
+type Kit = typeof kit
+export interface Forge extends Kit {}
+
+/** Members of the frame and the screens are there once their scripts have loaded. */
+export const QF = kit as Forge
+
+/**
+ * Drops answers that come too late: `const current = turns.take()` before asking, `if (!current()) return` after.
+ * The next `take` or `end` makes every earlier turn past.
+ */
+export function takeTurns() {
+  let now = 0
+  return {
+    take() {
+      const mine = ++now
+      return () => mine === now
+    },
+    end() {
+      now++
+    },
+  }
+}
+
+/** The page's look follows the system's, which the main process points at the person's choice. */
+export function followLook() {
+  const dark = matchMedia('(prefers-color-scheme: dark)')
+  const apply = () => {
+    document.documentElement.dataset.theme = dark.matches ? 'dark' : 'light'
+  }
+  apply()
+  dark.addEventListener('change', apply)
+  document.documentElement.classList.add({ darwin: 'mac', win32: 'win' }[qf.platform] ?? 'linux')
+}

@@ -1,0 +1,232 @@
+// Whatever lies over a screen for a moment: toasts, sheets and menus. A studio view is drawn over the shell's page, so
+// it steps aside while one of them is open.
+
+import { type Attrs, add, btn, type Child, clear, h, icon } from './elements.ts'
+
+const region = (id: 'app' | 'sheets' | 'toasts') => document.getElementById(id)!
+
+export interface ToastOptions {
+  ms?: number
+  action?: string
+  onAction?: () => void
+}
+
+export function toast(text: string, options?: number | ToastOptions) {
+  const { ms, action, onAction } = typeof options === 'object' ? options : { ms: options }
+  const act = () => {
+    message.remove()
+    onAction?.()
+  }
+  const message = h('div.toast', h('span', text), action && btn('sm', null, action, act))
+  const toasts = region('toasts')
+  toasts.append(message)
+  while (toasts.children.length > 4) toasts.firstElementChild!.remove()
+  setTimeout(() => message.remove(), ms || (action ? 9000 : 4200))
+}
+
+let covers = 0
+
+/** Counts one covering of the studio on or off; a still picture of it stays under the backdrop. */
+export function cover(on: boolean) {
+  covers = Math.max(0, covers + (on ? 1 : -1))
+  const show = (shot: string) => {
+    const stage = document.getElementById('stage')
+    if (stage) stage.style.backgroundImage = shot && `url("${shot}")`
+  }
+  if (!covers) show('')
+  qf.call('app.cover', covers > 0).then(
+    answer => {
+      const shot = (answer as { shot?: string } | null)?.shot
+      if (!covers) show('')
+      else if (shot?.startsWith('data:image/')) show(shot)
+    },
+    () => {},
+  )
+}
+
+/** Only the layer on top can be reached by keyboard; the others wait behind it. */
+function layer() {
+  const backdrops = [...region('sheets').children]
+  region('app').inert = backdrops.length > 0
+  for (const backdrop of backdrops) (backdrop as HTMLElement).inert = backdrop !== backdrops.at(-1)
+}
+
+const menuIsOpen = () => closeOpenMenu !== null
+
+/**
+ * Puts a dialog over everything. `ask` is called when the person presses beside it or Escape; Escape is left to
+ * whatever lies further up. The answer takes it away again and gives the focus back.
+ */
+export function openDialog(dialog: HTMLElement, ask: () => void) {
+  const before = document.activeElement
+  const backdrop = h('div.backdrop', {
+    onmousedown: (event: MouseEvent) => {
+      if (event.target === backdrop) ask()
+    },
+  })
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || menuIsOpen() || region('sheets').lastElementChild !== backdrop) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    ask()
+  }
+  backdrop.append(dialog)
+  cover(true)
+  region('sheets').append(backdrop)
+  layer()
+  window.addEventListener('keydown', onKey, true)
+  return () => {
+    if (!backdrop.isConnected) return
+    backdrop.remove()
+    window.removeEventListener('keydown', onKey, true)
+    layer()
+    cover(false)
+    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+  }
+}
+
+export interface SheetButton<Value> {
+  label: string
+  kind?: 'primary' | 'danger' | ''
+  value?: Value
+}
+
+export interface SheetOptions<Value> {
+  title?: string
+  text?: string
+  body?: HTMLElement | ((close: (value?: Value) => void) => HTMLElement)
+  /** One "OK" when left out; an empty list gives none. */
+  buttons?: readonly SheetButton<Value>[]
+  wide?: boolean
+}
+
+let sheets = 0
+
+/** Asks something; answers the pressed button's value, or nothing when the person turned away. */
+export function sheet<Value = boolean>(options: SheetOptions<Value>): Promise<Value | undefined> {
+  return new Promise(resolve => {
+    const id = `sheet-${++sheets}`
+    const close = (value?: Value) => {
+      takeAway()
+      resolve(value)
+    }
+    const buttons = options.buttons ?? [{ label: 'OK', kind: 'primary', value: true as Value }]
+    const dialog = h(
+      'div.sheet',
+      {
+        role: 'dialog',
+        'aria-modal': 'true',
+        'aria-labelledby': options.title ? `${id}-title` : null,
+        'aria-describedby': options.text ? `${id}-text` : null,
+        tabindex: -1,
+        class: options.wide ? 'wide' : '',
+      },
+      h('h2', { id: `${id}-title`, hidden: !options.title }, options.title),
+      options.text && h('p.sheet-text', { id: `${id}-text` }, options.text),
+      typeof options.body === 'function' ? options.body(close) : options.body,
+      h(
+        'div.sheet-buttons',
+        { hidden: !buttons.length },
+        buttons.map(button => btn(button.kind ?? '', null, button.label, () => close(button.value))),
+      ),
+    )
+    const takeAway = openDialog(dialog, () => close())
+    const first = dialog.querySelector<HTMLElement>('.btn.primary') ?? dialog.querySelector<HTMLElement>('button')
+    ;(first ?? dialog).focus()
+  })
+}
+
+export type MenuItem =
+  | '-'
+  | null
+  | undefined
+  | false
+  | { note: string }
+  | { icon?: string; label: string; run: () => void; danger?: boolean }
+
+/** An element, or the point of a right-click. */
+export type Anchor = Element | { getBoundingClientRect(): DOMRect }
+
+let closeOpenMenu: (() => void) | null = null
+
+export const closeMenu = () => closeOpenMenu?.()
+
+function menuRow(item: MenuItem): Child {
+  if (!item) return null
+  if (item === '-') return h('div.menu-line', { role: 'separator' })
+  if ('note' in item) return h('div.menu-note', item.note)
+  const attrs: Attrs = {
+    type: 'button',
+    role: 'menuitem',
+    tabindex: -1,
+    class: item.danger ? 'danger' : '',
+    onclick: () => {
+      closeMenu()
+      item.run()
+    },
+  }
+  return h('button.menu-item', attrs, item.icon && icon(item.icon), h('span', item.label))
+}
+
+function placeMenu(menu: HTMLElement, anchor: DOMRect, above: boolean) {
+  const { offsetWidth: width, offsetHeight: height } = menu
+  const left = Math.max(8, Math.min(anchor.left, innerWidth - width - 8))
+  const over = anchor.top - height - 6
+  let top = above ? over : anchor.bottom + 6
+  if (top + height > innerHeight - 8) top = over
+  menu.style.left = `${left}px`
+  menu.style.top = `${Math.max(8, top)}px`
+  return left + width
+}
+
+const STEPS: Record<string, (at: number, count: number) => number> = {
+  ArrowDown: (at, count) => (at + 1) % count,
+  ArrowUp: (at, count) => (at <= 0 ? count : at) - 1,
+  Home: () => 0,
+  End: (_, count) => count - 1,
+}
+
+/** A small menu beside its anchor, one at a time. Null when the anchor has left the page meanwhile. */
+export function menu(anchor: Anchor, items: readonly MenuItem[], place?: 'above'): null | undefined {
+  closeMenu()
+  if (anchor instanceof Element && !anchor.isConnected) return null
+  const before = document.activeElement
+  const box = h('div.menu', { role: 'menu' }, items.map(menuRow))
+  const under = h('div.menu-under', { onmousedown: closeMenu, oncontextmenu: (event: Event) => event.preventDefault() })
+  const rows = [...box.querySelectorAll<HTMLElement>('.menu-item')]
+  const onKey = (event: KeyboardEvent) => {
+    const step = STEPS[event.key]
+    if (event.key !== 'Escape' && event.key !== 'Tab' && !step) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    if (step) rows[step(rows.indexOf(document.activeElement as HTMLElement), rows.length)]?.focus()
+    else closeMenu()
+  }
+  document.body.append(under, box)
+  const right = placeMenu(box, anchor.getBoundingClientRect(), place === 'above')
+  const wide = right > (document.getElementById('side')?.getBoundingClientRect().right ?? 0)
+  if (wide) cover(true)
+  closeOpenMenu = () => {
+    closeOpenMenu = null
+    under.remove()
+    box.remove()
+    window.removeEventListener('keydown', onKey, true)
+    if (wide) cover(false)
+    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+  }
+  window.addEventListener('keydown', onKey, true)
+  rows[0]?.focus({ preventScroll: true })
+}
+
+/** Draws a region again and keeps the keyboard where it was: on the control of the same name, or in the same place. */
+export function redraw(root: HTMLElement, draw: () => Child) {
+  const controls = () => [...root.querySelectorAll<HTMLElement>('button, input, textarea, select, [tabindex]')]
+  const nameOf = (element: HTMLElement) => element.getAttribute('aria-label') ?? element.textContent
+  const focused = root.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null
+  const at = focused ? controls().indexOf(focused) : -1
+  const children = draw()
+  add(clear(root), children)
+  if (!focused || at < 0) return
+  const now = controls()
+  ;(now.find(control => nameOf(control) === nameOf(focused)) ?? now[Math.min(at, now.length - 1)])?.focus()
+}

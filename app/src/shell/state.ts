@@ -1,0 +1,102 @@
+import type { LibraryItem } from '../common/library-item.ts'
+import type { AccountProfile, Route, Workspace } from '../common/route.ts'
+import { QF } from './lib.ts'
+import { noPlaces, type Places } from './routes.ts'
+
+/** How one craft's AI runs, as `ai.overview` tells it. */
+export interface CraftAi {
+  ready: boolean
+  title?: string
+  detail?: string
+  short?: string
+  busy?: boolean
+  /** The kind of work it does for the studio site at the moment. */
+  busyWith?: string
+  downloading?: boolean
+  /** The download's id. */
+  model?: string
+  name?: string
+  state?: string
+  pct?: number
+  text?: string
+}
+
+export interface ShellPrefs {
+  sidebar: boolean
+  workspace?: string
+  onboarded?: boolean
+  step?: string
+  purpose?: string
+  appearance?: string
+  lastPlace?: Partial<Record<Workspace, Route | null>>
+  aiSeen?: Readonly<Record<string, unknown>>
+  adultOk?: boolean
+  usageCounts?: boolean
+}
+
+export interface AppState {
+  version: string
+  platform: string
+  build: string
+  dark: boolean
+  prefs: ShellPrefs
+  account: AccountProfile | null
+  signedIn: boolean
+  packaged: boolean
+}
+
+/** What every screen reads of the suite, and a few write. */
+export interface State extends Places {
+  app: AppState | null
+  prefs: ShellPrefs
+  account: AccountProfile | null
+  signedIn: boolean
+  /** Null while not yet read. */
+  recents: Record<Workspace, LibraryItem[] | null>
+  ai: Partial<Record<Workspace, CraftAi>> | null
+  /** What draws covers, while a cover screen is in front. */
+  coverAi?: CraftAi | null
+  /** Write books whose last chapter was just written. */
+  doneBooks?: Set<string> | null
+  /** An idea waiting on a Home while its AI is set up. */
+  draft?: { ws: Workspace; idea: string; format: string } | null
+}
+
+declare module './lib.ts' {
+  interface Forge {
+    S: State
+    /** Merges at once, keeps it, and answers the settings as kept. */
+    setPrefs(patch: Partial<ShellPrefs>): Promise<ShellPrefs>
+  }
+}
+
+const nobody = () => ({
+  ...noPlaces(),
+  account: null,
+  signedIn: false,
+  recents: { write: null, manga: null, audio: null },
+  ai: null,
+  coverAi: null,
+  doneBooks: null,
+  draft: null,
+})
+
+QF.S = { ...nobody(), app: null, prefs: { sidebar: true }, ws: 'write', route: { page: '' } }
+
+QF.setPrefs = async patch => {
+  QF.S.prefs = { ...QF.S.prefs, ...patch }
+  try {
+    const kept = (await QF.call('app.prefs', patch)) as ShellPrefs | null
+    if (kept) QF.S.prefs = kept
+  } catch {
+    // Holds until the page is closed.
+  }
+  return QF.S.prefs
+}
+
+/** The next person must find nothing of the last one: places, lists and waiting ideas go. */
+export function forgetPerson() {
+  const { lastPlace, ...prefs } = QF.S.prefs
+  Object.assign(QF.S, nobody(), { prefs })
+  for (const screen of Object.values(QF.pages)) screen?.forget?.()
+}

@@ -1,0 +1,39 @@
+const UTC = /(?:z|[+-]\d{2}:?\d{2})$/i
+
+function timeOf(when: unknown) {
+  if (typeof when === 'number') return when
+  if (when instanceof Date) return when.getTime()
+  if (typeof when !== 'string' || !when.trim()) return Number.NaN
+  const text = when.trim().replace(' ', 'T')
+  // A date alone is read as UTC by itself and takes no mark.
+  return Date.parse(UTC.test(text) || !text.includes('T') ? text : `${text}Z`)
+}
+
+// Made once: a formatter costs more than the whole card that shows its date.
+const thisYear = new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'short' })
+const otherYear = new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'short', year: 'numeric' })
+
+function dateIn(time: number, now: number) {
+  const date = new Date(time)
+  return (date.getFullYear() === new Date(now).getFullYear() ? thisYear : otherYear).format(date)
+}
+
+/** How long ago, in words. Texts without a zone are UTC; '' when it is no date. */
+export function ago(when: unknown, now = Date.now()) {
+  const time = timeOf(when)
+  if (!time || !Number.isFinite(time)) return ''
+  const seconds = Math.max(0, (now - time) / 1000)
+  const hours = Math.round(seconds / 3600)
+  const days = Math.round(seconds / 86_400)
+  if (seconds < 90) return 'just now'
+  if (seconds < 3600) return `${Math.round(seconds / 60)} min ago`
+  if (seconds < 86_400) return hours === 1 ? '1 hour ago' : `${hours} hours ago`
+  if (seconds < 1_209_600) return days === 1 ? 'yesterday' : `${days} days ago`
+  return dateIn(time, now)
+}
+
+/** '' when the account has no name, or an address in its place. */
+export function firstName(account: { name?: string | null } | null | undefined) {
+  const name = (account?.name ?? '').trim()
+  return name.includes('@') ? '' : name.split(/\s+/)[0]
+}
