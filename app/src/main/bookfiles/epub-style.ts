@@ -1,0 +1,36 @@
+/** The e-book's style sheet: the reader's own font and size rule, so it sets little more than the shape. */
+export const EPUB_STYLE = `@charset "utf-8";
+html { font-size: 100%; }
+body {
+  margin: 0 5%; line-height: 1.45; font-family: serif; text-align: justify;
+  -webkit-hyphens: auto; hyphens: auto; widows: 2; orphans: 2;
+}
+h1, h2 {
+  text-align: center; -webkit-hyphens: none; hyphens: none; font-weight: normal; line-height: 1.2;
+  page-break-after: avoid; break-after: avoid;
+}
+h1 { font-size: 1.9em; margin: 22% 0 0.4em; }
+h2.chapter { font-size: 1.45em; margin: 18% 0 2em; }
+p { margin: 0; text-indent: 1.4em; }
+p.first, p.plain { text-indent: 0; }
+span.lead { font-variant: small-caps; letter-spacing: 0.04em; }
+p.scene {
+  text-indent: 0; text-align: center; margin: 1.2em 0; letter-spacing: 0.4em;
+  page-break-after: avoid; break-after: avoid;
+}
+p.centre, div.centre { text-align: center; text-indent: 0; }
+p.sub { text-align: center; text-indent: 0; font-style: italic; font-size: 1.1em; margin-top: 0.4em; }
+p.author { text-align: center; text-indent: 0; font-size: 1.2em; margin-top: 3em; }
+p.small {
+  text-indent: 0; text-align: left; font-size: 0.86em; margin: 0 0 0.9em;
+  -webkit-hyphens: none; hyphens: none;
+}
+div.art { text-align: center; margin: 8% 0 1.5em; page-break-inside: avoid; break-inside: avoid; }
+div.art + h2.chapter { margin-top: 0.5em; }
+div.art img { max-width: 100%; max-height: 46vh; height: auto; }
+div.cover { text-align: center; margin: 0; padding: 0; }
+div.cover img { max-width: 100%; max-height: 100vh; height: auto; }
+nav ol { list-style: none; padding: 0; }
+nav li { margin: 0.5em 0; text-align: left; }
+nav a { text-decoration: none; color: inherit; }
+`

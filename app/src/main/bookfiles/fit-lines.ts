@@ -1,0 +1,178 @@
+import {
+  breakable,
+  breaksOf,
+  endless,
+  type Line,
+  measured,
+  type Piece,
+  spaceOf,
+  type Type,
+  textOf,
+  tied,
+  type Word,
+  wordOf,
+  wordsOf,
+} from './lines.ts'
+import type { Run } from './text.ts'
+
+/** What follows a fragment: a space, a space that must not end a line, a break inside a word, the paragraph's end. */
+const SPACE = 0
+const TIE = 1
+const HYPHEN = 2
+const COMPOUND = 3
+const DASH = 4
+const END = 5
+const INSIDE = { hyphen: HYPHEN, compound: COMPOUND, dash: DASH }
+
+interface Fragment {
+  pieces: Piece[]
+  w: number
+  join: number
+  /** Which word it belongs to. */
+  word: number
+}
+
+function fragmentsOf(type: Type, words: Word[], sz: number) {
+  const out: Fragment[] = []
+  const texts = words.map(textOf)
+  for (const [word, { pieces, w }] of words.entries()) {
+    const end = word === words.length - 1 ? END : tied(texts[word]!, texts[word + 1]!) ? TIE : SPACE
+    const piece = breakable(words[word]!)
+    const breaks = piece ? breaksOf(type, piece.t) : []
+    if (!piece || !breaks.length) {
+      out.push({ pieces, w, join: end, word })
+      continue
+    }
+    let from = 0
+    for (const { at, kind } of [...breaks, { at: piece.t.length, kind: null }]) {
+      const part = measured(type, piece.cut, piece.t.slice(from, at), sz)
+      out.push({ pieces: [part], w: part.w, join: kind ? INSIDE[kind] : end, word })
+      from = at
+    }
+  }
+  return out
+}
+
+/** One line's words from the fragments that ended up on it. */
+function lineFrom(type: Type, fragments: Fragment[], sz: number, space: number): Line {
+  const words: Word[] = []
+  const last = fragments.at(-1)!
+  for (let at = 0; at < fragments.length; ) {
+    const { word } = fragments[at]!
+    const parts: Fragment[] = []
+    while (fragments[at]?.word === word) parts.push(fragments[at++]!)
+    const hyphen = parts.at(-1) === last && last.join === HYPHEN ? '-' : ''
+    const [piece] = parts[0]!.pieces
+    words.push(
+      parts.length > 1 || hyphen
+        ? wordOf([measured(type, piece!.cut, parts.map(part => part.pieces[0]!.t).join('') + hyphen, sz)])
+        : { pieces: parts[0]!.pieces, w: parts[0]!.w },
+    )
+  }
+  const w = words.reduce((sum, one) => sum + one.w, 0) + space * (words.length - 1)
+  return { words, w, hyph: last.join === HYPHEN || last.join === COMPOUND, last: last.join === END }
+}
+
+const LOOSE = 10_000_000
+const WORD_ALONE = 1e9
+/** The end of a broken word as a paragraph's whole last line. */
+const WORD_TAIL = 100_000
+const HAIR = 1e-6
+
+export interface FitOptions {
+  /** The line, from 0, that will end a page: it may not end inside a word. */
+  foot?: number
+  /** What the paragraph cost without the foot rule, which may add no line looser than the limits. */
+  cost?: number
+}
+
+/** All breaks of a justified paragraph chosen together; null where a word would have to stand alone on a line. */
+export function fitLines(
+  type: Type,
+  runs: Run[],
+  sz: number,
+  width: number,
+  indent = 0,
+  { foot = -1, cost = 0 }: FitOptions = {},
+): { lines: Line[]; cost: number } | null {
+  const words = wordsOf(type, runs, sz)
+  if (words.length < 3 || words.some(word => endless(word, width))) return null
+  const all = fragmentsOf(type, words, sz)
+  const n = all.length
+  const space = spaceOf(type, sz)
+  const hyphen = type.face.width('regular', '-') * sz
+
+  // Widths and gaps of the fragments before each place, so that any line is two subtractions.
+  const before = new Float64Array(n + 1)
+  const gapsBefore = new Int32Array(n + 1)
+  for (const [at, { w, join }] of all.entries()) {
+    before[at + 1] = before[at]! + w
+    gapsBefore[at + 1] = gapsBefore[at]! + (join <= TIE ? 1 : 0)
+  }
+  const joinAt = (at: number) => (at < 0 ? SPACE : all[at]!.join)
+  const insideWord = (join: number) => join === HYPHEN || join === COMPOUND
+
+  /** The cost of the line of fragments `from` to `to`, or null when it cannot be set; `tooLong` ends the search. */
+  function lineCost(from: number, to: number): number | 'tooLong' | null {
+    const join = all[to]!.join
+    const room = from === 0 ? width - indent : width
+    const gaps = gapsBefore[to]! - gapsBefore[from]!
+    const natural = before[to + 1]! - before[from]! + gaps * space + (join === HYPHEN ? hyphen : 0)
+    const single = from === to
+    if (!single && natural - gaps * space * 0.2 > room + HAIR) return 'tooLong'
+    if (join === END) {
+      if (!single && natural > room + HAIR) return null
+      const tail = insideWord(joinAt(from - 1))
+      const short = single && all[to]!.w < 0.15 * width
+      return (tail ? 5000 : 0) + (short ? 2500 : 0) + (tail && all[to]!.word === all[from]!.word ? WORD_TAIL : 0)
+    }
+    const atHyphen = join === HYPHEN ? 6000 : join === COMPOUND ? 900 : 0
+    if (!gaps) return (natural > room + HAIR ? 1000 * WORD_ALONE : WORD_ALONE) + atHyphen
+    const ratio = (room - natural) / (gaps * space * (natural <= room ? 0.5 : 0.2))
+    return (ratio <= 3.2 ? (10 + 100 * Math.abs(ratio) ** 3) ** 2 : LOOSE * ratio) + atHyphen
+  }
+
+  // A state is how many lines in a row ended inside a word (0 to 2) and, with a foot, how many lines there are.
+  const rows = foot < 0 ? 1 : foot + 2
+  const states = rows * 3
+  const totals = new Float64Array((n + 1) * states).fill(Number.POSITIVE_INFINITY)
+  const origin = new Int32Array((n + 1) * states)
+  totals[0] = 0
+  for (let to = 0; to < n; to++) {
+    const { join } = all[to]!
+    if (join === TIE) continue
+    const inside = insideWord(join)
+    for (let from = to; from >= 0; from--) {
+      if (joinAt(from - 1) === TIE) continue
+      const line = lineCost(from, to)
+      if (line === 'tooLong') break
+      if (line === null) continue
+      for (let state = 0; state < states; state++) {
+        const sofar = totals[from * states + state]!
+        if (sofar === Number.POSITIVE_INFINITY) continue
+        const row = Math.floor(state / 3)
+        const inARow = inside ? (state % 3) + 1 : 0
+        if (inARow > 2 || (inside && row === foot)) continue
+        const total = sofar + line + (inARow === 2 ? 10_000 : 0)
+        const next = (to + 1) * states + Math.min(row + 1, rows - 1) * 3 + inARow
+        if (total < totals[next]!) {
+          totals[next] = total
+          origin[next] = from * states + state
+        }
+      }
+    }
+  }
+
+  let best = n * states
+  for (let state = 1; state < states; state++)
+    if (totals[n * states + state]! < totals[best]!) best = n * states + state
+  const total = totals[best]!
+  if (total >= WORD_ALONE || (foot >= 0 && total >= (Math.floor(cost / LOOSE) + 1) * LOOSE)) return null
+
+  const lines: Line[] = []
+  for (let place = best; place >= states; place = origin[place]!) {
+    const from = Math.floor(origin[place]! / states)
+    lines.push(lineFrom(type, all.slice(from, Math.floor(place / states)), sz, space))
+  }
+  return { lines: lines.reverse(), cost: total }
+}

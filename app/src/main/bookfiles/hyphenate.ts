@@ -1,0 +1,41 @@
+/** Marks where a word of letters may be broken by putting `mark` there. */
+export type Hyphenate = (word: string, mark: string) => string
+
+const OWN = new Set(['es', 'fr', 'de', 'it', 'pt', 'nl', 'sv', 'pl', 'ru', 'da', 'fi', 'cs', 'ca'])
+const NAMED = new Map([
+  ['en', 'en-us'],
+  ['en-us', 'en-us'],
+  ['en-ca', 'en-us'],
+  ['nb', 'nb'],
+  ['no', 'nb'],
+  ['nn', 'nb'],
+])
+const loaded = new Map<string, Promise<Hyphenate | null>>()
+
+/** The pattern set for a language; a region keeps its language's, and English outside North America is British. */
+export function patternsFor(language?: string | null) {
+  const tag = (language || 'en').trim().toLowerCase().replaceAll('_', '-')
+  const [first = ''] = tag.split('-')
+  return NAMED.get(tag) ?? (first === 'en' ? 'en-gb' : (NAMED.get(first) ?? (OWN.has(first) ? first : '')))
+}
+
+async function load(set: string): Promise<Hyphenate | null> {
+  try {
+    const { hyphenateSync } = (await import(`hyphen/${set}/index.js`)).default
+    return (word, mark) => hyphenateSync(word, { hyphenChar: mark })
+  } catch {
+    return null
+  }
+}
+
+/** The hyphenation of a language, or null where there is none: words are then never broken by dictionary. */
+export function hyphenator(language?: string | null) {
+  const set = patternsFor(language)
+  if (!set) return Promise.resolve(null)
+  let patterns = loaded.get(set)
+  if (!patterns) {
+    patterns = load(set)
+    loaded.set(set, patterns)
+  }
+  return patterns
+}

@@ -1,0 +1,279 @@
+import type { Cut, Face } from './face.ts'
+import type { Hyphenate } from './hyphenate.ts'
+import type { Run } from './text.ts'
+
+/** A stretch of one word in one cut. `sz` is its own size, on small capitals only. */
+export interface Piece {
+  t: string
+  cut: Cut
+  w: number
+  sz?: number
+}
+
+/** What lies between white space; it may cross runs. */
+export interface Word {
+  pieces: Piece[]
+  w: number
+}
+
+export interface Line {
+  words: Word[]
+  /** With a normal space between each two words. */
+  w: number
+  /** It ends inside a word: at a hyphenation point or at a compound's own hyphen. */
+  hyph: boolean
+  last: boolean
+}
+
+/** What text is set with: a face and the language's ways. */
+export interface Type {
+  face: Face
+  hyphenate: Hyphenate | null
+  /** Capitals as the book's language writes them. */
+  upper(text: string): string
+}
+
+const MARK = '\u0001'
+const SMALL = 0.8
+/** No-break spaces hold a word together. */
+const SPACE = /[^\S\u00a0\u202f\u2007]+/
+const breaks = new WeakMap<Hyphenate, Map<string, number[]>>()
+
+export const measured = (type: Type, cut: Cut, t: string, sz: number): Piece => ({
+  t,
+  cut,
+  w: type.face.width(cut, t) * sz,
+})
+export const wordOf = (pieces: Piece[]): Word => ({ pieces, w: pieces.reduce((sum, piece) => sum + piece.w, 0) })
+export const spaceOf = (type: Type, sz: number) => type.face.width('regular', ' ') * sz
+export const plainRun = (t: string): Run[] => [{ t, i: false, b: false }]
+export const textOf = (word: Word) => word.pieces.map(piece => piece.t).join('')
+
+const cutOf = ({ b, i }: Run): Cut => (b ? (i ? 'bolditalic' : 'bold') : i ? 'italic' : 'regular')
+
+/** Capitals keep their size, everything else becomes a smaller capital. */
+function smallCapitals(type: Type, cut: Cut, text: string, sz: number) {
+  return (text.match(/\p{Lu}+|\P{Lu}+/gu) ?? []).map((stretch): Piece => {
+    const own = /^\p{Lu}/u.test(stretch) ? sz : sz * SMALL
+    return { ...measured(type, cut, type.upper(stretch), own), sz: own }
+  })
+}
+
+export function wordsOf(type: Type, runs: Run[], sz: number): Word[] {
+  const words: Word[] = []
+  let open: Piece[] = []
+  const end = () => {
+    if (open.length) words.push(wordOf(open))
+    open = []
+  }
+  for (const run of runs) {
+    const cut = cutOf(run)
+    for (const [at, part] of run.t.split(SPACE).entries()) {
+      if (at > 0) end()
+      const text = type.face.clean(cut, part)
+      if (text) open.push(...(run.sc ? smallCapitals(type, cut, text, sz) : [measured(type, cut, text, sz)]))
+    }
+  }
+  end()
+  return words
+}
+
+/** The text of a word that may be broken inside; null for words in small capitals or in more than one cut. */
+export function breakable({ pieces }: Word) {
+  return pieces.length === 1 && pieces[0]!.sz === undefined ? pieces[0]! : null
+}
+
+/** A place inside a word where a line may end: after a dash, after a compound's own hyphen, or with a hyphen added. */
+export interface Break {
+  at: number
+  kind: 'dash' | 'compound' | 'hyphen'
+}
+
+/** Dashes set close between words, with the quotation marks that may follow them. */
+const DASH = /(?<=[\p{L}\p{N}.,!?…”’"'])[\u2014\u2013]+(?=[“‘"']*[\p{L}\p{N}])/gu
+const OWN_HYPHEN = /(?<=\p{L})-(?=\p{L})/gu
+
+/** Where a word may be broken, in order; by dictionary only where it has no hyphen of its own. */
+export function breaksOf(type: Type, text: string, noDictionary = false): Break[] {
+  const dashes = [...text.matchAll(DASH)].map(found => found.index + found[0].length)
+  return [...dashes, text.length].flatMap((end, at) => {
+    const start = dashes[at - 1] ?? 0
+    const part = text.slice(start, end)
+    const own = [...part.matchAll(OWN_HYPHEN)].map(found => found.index + 1)
+    const places = own.length || noDictionary ? own : dictionaryBreaks(type, part)
+    const kind = own.length ? 'compound' : 'hyphen'
+    const inside = places.map((place): Break => ({ at: start + place, kind }))
+    return end < text.length ? [...inside, { at: end, kind: 'dash' }] : inside
+  })
+}
+
+/** Places where the language's patterns let a word be broken, two letters from its start and three from its end. */
+function dictionaryBreaks({ hyphenate }: Type, text: string): number[] {
+  if (!hyphenate) return []
+  let known = breaks.get(hyphenate)
+  if (!known) {
+    known = new Map()
+    breaks.set(hyphenate, known)
+  }
+  let places = known.get(text)
+  if (!places) {
+    const [, lead = '', letters = ''] = /^(\P{L}*)(\p{L}{6,80})\P{L}*$/u.exec(text) ?? []
+    places = letters ? patternBreaks(hyphenate, letters).map(at => at + lead.length) : []
+    known.set(text, places)
+  }
+  return places
+}
+
+function patternBreaks(hyphenate: Hyphenate, letters: string) {
+  const places: number[] = []
+  try {
+    let at = 0
+    for (const part of hyphenate(letters, MARK).split(MARK).slice(0, -1)) {
+      at += part.length
+      if (at >= 2 && letters.length - at >= 3) places.push(at)
+    }
+  } catch {
+    return []
+  }
+  return places
+}
+
+/** A word's head that fits the room left, its tail, and whether the line then ends inside a word. */
+export function split(type: Type, word: Word, room: number, sz: number, noDictionary = false) {
+  const piece = breakable(word)
+  if (!piece) return null
+  const places = breaksOf(type, piece.t, noDictionary).reverse()
+  for (const { at, kind } of [
+    ...places.filter(place => place.kind === 'dash'),
+    ...places.filter(place => place.kind !== 'dash'),
+  ]) {
+    const head = measured(type, piece.cut, piece.t.slice(0, at) + (kind === 'hyphen' ? '-' : ''), sz)
+    if (head.w > room) continue
+    return {
+      head: wordOf([head]),
+      tail: wordOf([measured(type, piece.cut, piece.t.slice(at), sz)]),
+      hyph: kind !== 'dash',
+    }
+  }
+  return null
+}
+
+/** How far an unbreakable word may stand out past the line before it is cut: it would leave the page. */
+const OVERHANG = 18
+
+/** Whether a word is so long that it has to be cut to stay on the page. */
+export const endless = (word: Word, width: number) => !!breakable(word) && word.w > width + OVERHANG
+
+/** Cuts an endless word, such as a pasted address, into lines: each ends at its last mark, or where it is full. */
+function chop(type: Type, word: Word, room: number, width: number, sz: number): Word[] {
+  const { t, cut } = word.pieces[0]!
+  const out: Word[] = []
+  let from = 0
+  let mark = 0
+  let w = 0
+  let at = 0
+  const cutAt = (to: number) => {
+    out.push(wordOf([measured(type, cut, t.slice(from, to), sz)]))
+    from = to
+  }
+  while (at < t.length) {
+    const char = String.fromCodePoint(t.codePointAt(at)!)
+    const own = type.face.width(cut, char) * sz
+    if (at > from && w + own > (out.length ? width : room)) {
+      cutAt(mark - from > 0.6 * (at - from) ? mark : at)
+      at = from
+      w = 0
+      continue
+    }
+    w += own
+    at += char.length
+    if ('/.-_?&=,;:'.includes(char)) mark = at
+  }
+  cutAt(t.length)
+  return out
+}
+
+const TITLES = new Set(['Mr.', 'Mrs.', 'Ms.', 'Dr.', 'St.', 'Mt.', 'Capt.', 'Lt.', 'Sgt.', 'Prof.'])
+
+/** Two words that no line may part: a title and its name, a word and its number. */
+export const tied = (word: string, next: string) =>
+  TITLES.has(word) || (/\p{L}$/u.test(word) && /^\d{1,3}[.,;:!?)”’"']*$/.test(next))
+
+/** Lines filled one after another. */
+export function linesOf(type: Type, runs: Run[], sz: number, width: number, indent = 0, noDictionary = false): Line[] {
+  const space = spaceOf(type, sz)
+  const lines: Line[] = []
+  let words: Word[] = []
+  let w = 0
+  const close = (hyph: boolean) => {
+    if (words.length) lines.push({ words, w, hyph, last: false })
+    words = []
+    w = 0
+  }
+  const add = (word: Word) => {
+    w += (words.length ? space : 0) + word.w
+    words.push(word)
+  }
+  const queue = wordsOf(type, runs, sz).reverse()
+  for (let word = queue.pop(); word; word = queue.pop()) {
+    const room = (lines.length ? width : width - indent) - (words.length ? w + space : 0)
+    if (word.w <= room) {
+      add(word)
+      continue
+    }
+    const parts = room > 2.2 * sz ? split(type, word, room, sz, noDictionary) : null
+    if (parts) {
+      add(parts.head)
+      close(parts.hyph)
+      queue.push(parts.tail)
+      continue
+    }
+    if (endless(word, width) && room > 0.3 * width) {
+      const parts = chop(type, word, room, width, sz)
+      queue.push(parts.pop()!)
+      for (const part of parts) {
+        add(part)
+        close(false)
+      }
+      continue
+    }
+    if (!words.length) {
+      add(word)
+      continue
+    }
+    queue.push(word)
+    while (words.length > 1 && tied(textOf(words.at(-1)!), textOf(queue.at(-1)!))) {
+      const carried = words.pop()!
+      w -= carried.w + space
+      queue.push(carried)
+    }
+    close(false)
+  }
+  close(false)
+  const last = lines.at(-1)
+  if (last) last.last = true
+  return lines
+}
+
+/** Lines of near-equal length for titles and headings, without dictionary breaks. */
+export function headLines(type: Type, runs: Run[], sz: number, width: number): Line[] {
+  const full = linesOf(type, runs, sz, width, 0, true)
+  if (full.length < 2) return full
+  let low = 0.35 * width
+  let high = width
+  for (let step = 0; step < 14; step++) {
+    const middle = (low + high) / 2
+    if (linesOf(type, runs, sz, middle, 0, true).length > full.length) low = middle
+    else high = middle
+  }
+  return linesOf(type, runs, sz, high, 0, true)
+}
+
+/** The space between a line's words: stretched to the margin on a justified line, as far as it still looks right. */
+export function gapOf(type: Type, line: Line, width: number, sz: number, justify: boolean) {
+  const space = spaceOf(type, sz)
+  const gaps = line.words.length - 1
+  if (!justify || line.last || gaps < 1) return space
+  const gap = (width - line.words.reduce((sum, word) => sum + word.w, 0)) / gaps
+  return gap > 0 && gap <= space * (gaps >= 4 ? 4 : 2.6) ? gap : space
+}

@@ -1,0 +1,23 @@
+import type { Font } from '@pdf-lib/fontkit'
+
+/** Characters that draw nothing: they neither count as letters nor are looked for in a face. */
+const UNSEEN = /[\u200b-\u200f\u2060]|[\ufe00-\ufe0f]/g
+
+/** The text in the form a face is asked for: letters composed, soft hyphens gone, no-break hyphens as hyphens. */
+export const settable = (text: string) =>
+  text.normalize('NFC').replace(UNSEEN, '').replaceAll('\u00ad', '').replaceAll('\u2011', '\u2010')
+
+/** Which characters of a text a face has no glyph for, each time they occur; `chars` names the first twelve. */
+export function missingLetters(fonts: { create(bytes: Uint8Array): Font }, bytes: Uint8Array, text: string) {
+  let font: Font
+  try {
+    font = fonts.create(bytes)
+  } catch {
+    return { count: 0, letters: 0, chars: [] as string[] }
+  }
+  const counts = new Map<string, number>()
+  for (const char of text.replace(/\s+/g, '').replace(UNSEEN, '')) counts.set(char, (counts.get(char) ?? 0) + 1)
+  const missing = [...counts].filter(([char]) => !font.hasGlyphForCodePoint(char.codePointAt(0)!))
+  const sum = (all: [string, number][]) => all.reduce((total, [, count]) => total + count, 0)
+  return { count: sum(missing), letters: sum([...counts]), chars: missing.slice(0, 12).map(([char]) => char) }
+}

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import { blocks, countWords, langTag, leadIn, plain, type Run, runs, textChapters, xml } from './text.ts'
+
+/** Runs in short: `i:` italic, `b:` bold, `^` small capitals. */
+const short = (all: Run[]) => all.map(run => (run.sc ? '^' : '') + (run.b ? 'b:' : run.i ? 'i:' : '') + run.t)
+
+test.each([
+  ['a *word* and _more_', ['a ', 'i:word', ' and ', 'i:more']],
+  ['**a _b_ c** d', ['b:a _b_ c', ' d']],
+  ['***all*** of it', ['b:all', ' of it']],
+  ['snake_case and 5*3*4', ['snake_case and 5*3*4']],
+  ['*word*s stay', ['*word*s stay']],
+  ['“*Really*?”', ['“', 'i:Really', '?”']],
+  ['* not this * nor ** this **', ['* not this * nor ** this **']],
+  ['open **bold and *italic*', ['open **bold and ', 'i:italic']],
+])('%s', (text, expected) => expect(short(runs(text))).toEqual(expected))
+
+test('blocks: breaks part scenes, never begin or end a text, and never stand twice', () => {
+  const shape = (text: string) =>
+    blocks(text).map(block =>
+      block.type === 'break' ? '#' : (block.first ? '>' : '') + block.runs.map(r => r.t).join(''),
+    )
+  expect(shape('***\r\n\r\nOne\r\nline.\r\n \r\nTwo.\n* * *\n---\nThree.\n\n⁂\n')).toEqual([
+    '>One line.',
+    'Two.',
+    '#',
+    '>Three.',
+  ])
+  expect(shape('A\n\n* * * *\n\n####\n\nB')).toEqual(['>A', '* * * *', '####', 'B'])
+  expect(shape('« Oui\u00a0! »  dit')).toEqual(['>« Oui\u00a0! » dit'])
+  expect(plain('*A*\n\n#\n\nB')).toBe('A\n\n* * *\n\nB')
+})
+
+test.each([
+  ['“Run,” she said', ['^“Run,”', ' she said']],
+  ['The old man walked slowly home', ['^The old man walked', ' slowly home']],
+  ['*It was* a night of rain and wind', ['^i:It was', '^ a night of', ' rain and wind']],
+  ['הוא הלך הביתה לאט מאוד', ['הוא הלך הביתה לאט מאוד']],
+  ['NASA', ['NASA']],
+])('the lead-in of %s', (text, expected) => expect(short(leadIn(runs(text)))).toEqual(expected))
+
+test.each([
+  ['en_GB', 'en-GB'],
+  ['EN', 'en'],
+  ['zh-Hant-TW', 'zh-Hant-TW'],
+  ['es-419', 'es-419'],
+  ['de-1996-x', 'de'],
+  ['English', 'en'],
+  ['', 'en'],
+])('the language value %j is %s', (value, tag) => expect(langTag(value)).toBe(tag))
+
+test('text for XML holds only what XML may hold', () => {
+  expect(xml('a\u0000\uffff<b> & "c" \ud83d😀\ude00 it’s')).toBe('a&lt;b&gt; &amp; &quot;c&quot; 😀 it’s')
+})
+
+test('chapters without text are dropped before they are counted', () => {
+  const chapters = [{ title: 'Gone', text: ' \n ' }, { text: 'One two' }, { title: ' ', text: 'three' }]
+  expect(textChapters({ chapters }).map(chapter => chapter.label)).toEqual(['Chapter 1', 'Chapter 2'])
+  expect(countWords({ chapters })).toBe(3)
+})
+
+test('a megabyte of marks or blanks is read within the time a test has', () => {
+  for (const piece of ['**a ', '*a ', '_', '\n \n', ' ', '* * ']) {
+    const text = piece.repeat(1e6 / piece.length)
+    expect(blocks(text).length).toBeLessThanOrEqual(1)
+    expect(plain(`x${text}x`)).toMatch(/^x[\s\S]*x$/)
+  }
+})
