@@ -10,8 +10,11 @@ const root = new URL(built ? './' : '../', import.meta.url)
 /** The path of one of the suite's own files, named from `app/src`: `ownFile('shell/index.html')`. */
 export const ownFile = (name: string) => fileURLToPath(new URL(name, root))
 
-/** Teaches a thread that runs from source to read TypeScript before it loads its own script. */
-const readSource = () => `data:text/javascript,import{register}from'${import.meta.resolve('tsx/esm/api')}';register()`
+/** `--import tsx` alone leaves a thread without its loader: it has to be registered in there. */
+function readSource() {
+  const api = JSON.stringify(import.meta.resolve('tsx/esm/api'))
+  return `data:text/javascript,${encodeURIComponent(`import { register } from ${api}; register()`)}`
+}
 
 /** A worker's script and how to start it, named from `app/src`: `audio/render/join.worker.ts`. */
 export const workerScript = (name: string) =>
