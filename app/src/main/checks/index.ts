@@ -1,0 +1,6 @@
+export { apply } from './apply.ts'
+export { hashText, idOf } from './ids.ts'
+export { KINDS } from './kinds.ts'
+export { lev } from './lev.ts'
+export { type BookStats, scan } from './scan.ts'
+export { around, wordsIn } from './text.ts'

@@ -1,0 +1,195 @@
+import { expect, test } from 'vitest'
+import { scan } from './index.ts'
+
+const words = (n: number, word = 'word') => Array(n).fill(word).join(' ')
+const mixed = (n: number) => Array.from({ length: n }, (_, i) => `w${i}`).join(' ')
+const found = (text: string, kind?: string, title = 'One') =>
+  scan([{ title, text }])
+    .findings.filter(finding => (kind ? finding.kind === kind : finding.kind !== 'chapter'))
+    .map(({ quote, fix, why }) => [quote, fix, why])
+
+test.each([
+  ['The the', [['The the', 'The', '“The” is typed twice']]],
+  ['that that, the\nthe, the theory', []],
+  ['Se señala que we’re re-reading für ür.', []],
+  ['One  two', [['  ', ' ', 'More than one space']]],
+  [
+    'So , he said .',
+    [
+      [' ,', ',', 'A space before “,”'],
+      [' .', '.', 'A space before “.”'],
+    ],
+  ],
+  ['end.Next', [['.N', '. N', 'No space after “.”']]],
+  ['at www.host.Name.org', []],
+  ['Wait... What?? Yes!! So . . . no.', []],
+  ['End..', [['..', '.', 'Punctuation typed twice']]],
+  [
+    'End,. Or;; so',
+    [
+      [',.', '.', 'Punctuation typed twice'],
+      [';;', ';', 'Punctuation typed twice'],
+    ],
+  ],
+  [
+    'What???',
+    [
+      ['???', '?', 'Punctuation typed twice'],
+      ['???', '', 'A note that was meant to be replaced'],
+    ],
+  ],
+  ['tk or Tk.', []],
+  [
+    'TK [insert name here] todo xxx',
+    [
+      ['TK', '', 'A note that was meant to be replaced'],
+      ['[insert name here]', '', 'A note that was meant to be replaced'],
+      ['todo', '', 'A note that was meant to be replaced'],
+      ['xxx', '', 'A note that was meant to be replaced'],
+    ],
+  ],
+  ['“One “two” three', []],
+  ['“One “two” “three', [['“One “two” “three', '', 'Quotation marks opened and not closed']]],
+  ['One” two', [['One” two', '', 'A closing quotation mark with nothing opened before it']]],
+  ['One" two', [['One" two', '', 'A quotation mark with no partner in this paragraph']]],
+])('a slip in %j', (text, expected) => expect(found(text)).toEqual(expected))
+
+test('spaces are told of 40 times a chapter, and long paragraphs by their mark', () => {
+  expect(found(Array(60).fill('a').join('  '), 'spacing')).toHaveLength(40)
+  expect(found(`${mixed(300)} “one “two “three”`, 'quotes')[0][0]).toBe('“')
+})
+
+test.each([
+  ['Some words. As an AI language model, I agree. More.', 'As an AI language model, I agree', undefined],
+  ['I’m sorry, but I can’t do that.', 'I’m sorry, but I can’t do that', undefined],
+  ['Here’s the next chapter:\n\nIt rained.', 'Here’s the next chapter:', true],
+  ['It rained.\n(Word count: 1,204)', '(Word count: 1,204)', true],
+  ['It rained.\n  To be continued...', 'To be continued...', true],
+  ['Author’s note: he lives\nIt rained.', 'Author’s note: he lives', true],
+  ['It rained.\n\nWould you like me to go on?', 'Would you like me to go on?', true],
+  ['## The pier\nIt rained.', '## The pier', true],
+  ['```markdown\nIt rained.', '```markdown', true],
+  ['**The pier**\nIt rained.', '**The pier**', true],
+  ['The **pier**: \n\nIt rained.', 'The **pier**:', true],
+])('what an AI left in %j', (text, quote, cut) => {
+  const leftovers = scan([{ title: 'The Pier', text }]).findings.filter(({ kind }) => kind === 'leftover')
+  expect(leftovers).toHaveLength(1)
+  expect(leftovers[0].quote).toBe(quote)
+  expect(leftovers[0].cut).toBe(cut)
+})
+
+test('a line longer than is shown is told of but never cut', () => {
+  const [line] = scan([{ text: `\`\`\`${mixed(90)}` }]).findings
+  expect(line.quote).toHaveLength(200)
+  expect(line.cut).toBeUndefined()
+  expect(found('---\n\n* * *\n\nIt rained.', 'leftover', '***')).toEqual([])
+})
+
+test('long sentences and paragraphs begin at 70 and 380 words', () => {
+  expect(found(`${mixed(69)}.`)).toEqual([])
+  expect(found(`Yes.  ${mixed(70)}.`, 'long').map(([, , why]) => why)).toEqual(['A sentence of 70 words'])
+  expect(found(`${mixed(40)}. `.repeat(9) + mixed(20), 'long').map(([, , why]) => why)).toEqual([
+    'A paragraph of 380 words',
+  ])
+})
+
+test('chapters that stand out by length or title', () => {
+  const chapters = [
+    { title: 'Chapter 1', text: words(1000) },
+    { title: 'Chapter 3', text: words(1000) },
+    { title: 'Chapter 3: Rain (cont.)', text: words(1000) },
+    { title: 'The Pier', text: words(299) },
+    { title: 'the pier ', text: words(2601) },
+    { title: '', text: ' ' },
+    { title: 'Storm, continued', text: words(1000) },
+  ]
+  const told = scan(chapters).findings.filter(({ kind }) => kind === 'chapter')
+  expect(told.map(({ quote, why }) => `${quote}: ${why}`)).toEqual([
+    'The Pier: Much shorter than the others: 299 words, where most have about 1,000',
+    'the pier : Much longer than the others: 2,601 words, where most have about 1,000',
+    'Chapter 6: This chapter is empty',
+    'Chapter 3: The numbering jumps from 1 to 3',
+    'Chapter 3: Rain (cont.): The title says “continued”: is this the rest of the chapter before it?',
+    'Chapter 3: Rain (cont.): Two chapters are numbered 3',
+    'the pier : The same title as chapter 4',
+    'Storm, continued: The title says “continued”: is this the rest of the chapter before it?',
+  ])
+  expect(
+    scan([
+      { title: 'Chapter 0', text: 'a' },
+      { title: 'Chapter 5', text: 'a' },
+    ]).findings,
+  ).toEqual([])
+})
+
+test('names a letter apart', () => {
+  const text = `${'then Marisa Hale ran, '.repeat(10)}and Marissa Hall ran, and Marisa Hall ran, and Marisas ran`
+  const names = scan([{ text }]).findings.filter(({ kind }) => kind === 'name')
+  expect(names.map(({ quote, fix, why }) => [quote, fix, why])).toEqual([
+    ['Marissa', 'Marisa', '“Marissa” appears 1 time and “Marisa” 11 times: the same name?'],
+    ['Hall', 'Hale', '“Marisa Hall” (1) and “Marisa Hale” (10): the same person?'],
+  ])
+  expect(names.every(({ at, quote }) => text.startsWith(quote, at))).toBe(true)
+})
+
+test('spelling, style and worn phrases are weighed over the whole book', () => {
+  const chapters = [
+    { text: `İ Colour, colours, towards. ${'The weight of it. '.repeat(4)}${'Electric. '.repeat(7)}` },
+    { text: `A color here. ${'— … '.repeat(3)}${'a - b... c--d. '.repeat(3)}` },
+    { text: mixed(30_000) },
+  ]
+  const told = scan(chapters).findings.filter(({ kind }) => ['spelling', 'style', 'worn'].includes(kind))
+  expect(told.map(({ chapter, quote, why }) => [chapter, quote, why])).toEqual([
+    [1, 'color', '“colour” (2) and “color” (1) are both used: choose one spelling for the book'],
+    [-1, '', 'Three full stops (3) and the ellipsis character (3) are both used: choose one'],
+    [-1, '', 'Dashes are written three ways: — (3), a hyphen between spaces (3) and two hyphens (3): choose one'],
+    [0, 'The weight of', '“the weight of” is used 4 times in the book'],
+  ])
+  expect(told.every(({ soft }) => soft)).toBe(true)
+})
+
+test('the book at a glance', () => {
+  const text = `“${words(10, 'so')},” said Ada. ${'And then Ada left. '.repeat(10)}`
+  expect(scan([{ text }, { text: words(200) }, {}]).stats).toEqual({
+    words: 252,
+    chapters: 3,
+    perChapter: [52, 200, 0],
+    median: 126,
+    minutes: 1,
+    dialogue: 4,
+    names: [{ name: 'Ada', n: 11 }],
+  })
+  expect(scan(null)).toEqual({
+    stats: { words: 0, chapters: 0, perChapter: [], median: 0, minutes: 0, dialogue: 0, names: [] },
+    findings: [],
+  })
+})
+
+test.each([
+  ['French spaces its marks', 'Vous venez\u00a0? Oui\u00a0! Il rit.\n'],
+  ['Spanish says todo', 'Y todo el mundo vino a la casa.\n'],
+  ['Swedish opens and closes alike', '”Kom in”, sade hon.\n'],
+  ['German opens below', '„Komm herein“, sagte sie. „Ja“, sagte er. „Gut“.\n'],
+])('what is right in its language is no slip: %s', (_, line) => expect(found(line.repeat(30))).toEqual([]))
+
+test('German nouns a letter apart are no names spelled two ways', () => {
+  const nouns = Array.from(
+    { length: 300 },
+    (_, n) => `Ding${[...String(n)].map(digit => 'abcdefghij'[Number(digit)]).join('')}`,
+  )
+  const text = `${nouns.map(noun => `sah ${noun}`).join(' ')} ${'die Wache '.repeat(20)} die Woche`
+  expect(found(text, 'name')).toEqual([])
+  expect(found(text.replace(/sah /g, 'sah und ging und '.repeat(5)), 'name')).toContainEqual([
+    'Woche',
+    'Wache',
+    '“Woche” appears 1 time and “Wache” 20 times: the same name?',
+  ])
+})
+
+test('ids differ within a scan and are the same in the next', () => {
+  const chapters = [{ text: 'So .. he .. went .. the the end.\n'.repeat(3) }]
+  const ids = scan(chapters).findings.map(({ id }) => id)
+  expect(new Set(ids).size).toBe(ids.length)
+  expect(ids[1]).toBe(`${ids[0]}-1`)
+  expect(scan(chapters).findings.map(({ id }) => id)).toEqual(ids)
+})

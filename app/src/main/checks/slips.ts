@@ -1,0 +1,87 @@
+import type { Habits } from './habits.ts'
+import lists from './lists.json' with { type: 'json' }
+import type { Report } from './report.ts'
+import { head, type Piece, sentencePieces, trimmed, WORD_END, WORD_START, wordsFrom } from './text.ts'
+
+const DOUBLE_OK = new Set(lists.doubleOk)
+
+// The tail of a short form is no word: "we’re re-reading" is right.
+const DOUBLE = new RegExp(`${WORD_START}(?<!\\p{L}['’])(\\p{L}{2,})[^\\S\\n]+\\1${WORD_END}`, 'giu')
+
+export function doubleWords(text: string, chapter: number, report: Report) {
+  for (const { 0: quote, 1: word, index } of text.matchAll(DOUBLE))
+    if (!DOUBLE_OK.has(word.toLowerCase()))
+      report.add('double-word', chapter, index, quote, `“${word}” is typed twice`, { fix: word })
+}
+
+/** So many runs of spaces are told of in a chapter; more are a way of writing. */
+const MOST_RUNS = 40
+
+export function spacing(text: string, chapter: number, report: Report, habits: Habits) {
+  let runs = 0
+  for (const { 0: run, index } of text.matchAll(/(?<=\S)[ \u00a0]{2,}(?=\S)/g)) {
+    if (++runs > MOST_RUNS) break
+    report.add('spacing', chapter, index, run, 'More than one space', { fix: ' ' })
+  }
+  // An ellipsis may be set with spaces: "so . . . and then".
+  const stray = /(?<=[\p{L}\p{Nd}”’"'])[ \u00a0]+([,;:!?]|\.(?![ \u00a0]?\.))(?=["”’]|\s|$)/gu
+  for (const { 0: quote, 1: mark, index } of text.matchAll(stray))
+    if (!(habits.spacedMarks && /[;:!?]/.test(mark)))
+      report.add('spacing', chapter, index, quote, `A space before “${mark}”`, { fix: mark })
+  for (const { 0: quote, 1: mark, 2: capital, index } of text.matchAll(/(?<=\p{Ll}{2})([,;!?.])(\p{Lu})(?=\p{Ll})/gu)) {
+    const address = /\w\.\w+\.\w/.test(text.slice(Math.max(0, index - 20), index + 20))
+    if (!address)
+      report.add('spacing', chapter, index, quote, `No space after “${mark}”`, { fix: `${mark} ${capital}` })
+  }
+}
+
+export function punctuation(text: string, chapter: number, report: Report) {
+  for (const { 0: marks, index } of text.matchAll(/,{2,}|;{2,}|:{2,}|!{3,}|\?{3,}|(?<!\.)\.\.(?!\.)|,\./g))
+    report.add('punctuation', chapter, index, marks, 'Punctuation typed twice', {
+      fix: marks === ',.' ? '.' : marks[0],
+    })
+}
+
+/** A paragraph up to this length is quoted whole: which mark is missing shows only there. */
+const WHOLE_PARAGRAPH = 600
+
+export function quotationMarks(paragraph: Piece, chapter: number, report: Report, habits: Habits) {
+  const { at, text } = paragraph
+  const places = (marks: RegExp) => [...text.matchAll(marks)].map(mark => mark.index)
+  const add = (place: number, why: string) => {
+    const whole = trimmed(paragraph)
+    if (whole.text.length <= WHOLE_PARAGRAPH) report.add('quotes', chapter, whole.at, whole.text, why)
+    else report.add('quotes', chapter, at + place, text[place], why)
+  }
+  const partners = (marks: number[]) => {
+    if (marks.length % 2) add(marks[marks.length - 1], 'A quotation mark with no partner in this paragraph')
+  }
+  partners(places(/"/g))
+  if (habits.sameMark) return partners(places(/”/g))
+  // German and its neighbours open with „ and close with “ or ”.
+  const low = text.includes('„')
+  const opened = places(low ? /„/g : /“/g)
+  const closed = places(low ? /[“”]/g : /”/g)
+  if (closed.length > opened.length)
+    add(closed[closed.length - 1], 'A closing quotation mark with nothing opened before it')
+  else if (opened.length - closed.length >= 2) add(opened[0], 'Quotation marks opened and not closed')
+}
+
+/** Words from which a sentence or a paragraph is told of. */
+const LONG_SENTENCE = 70
+const LONG_PARAGRAPH = 380
+const SHOWN = 160
+
+export function tooLong(text: string, paragraphs: Piece[], chapter: number, report: Report) {
+  for (const piece of sentencePieces(text)) {
+    const words = wordsFrom(LONG_SENTENCE, piece.text)
+    if (words < LONG_SENTENCE) continue
+    const sentence = trimmed(piece)
+    report.add('long', chapter, sentence.at, head(sentence.text, SHOWN), `A sentence of ${words} words`)
+  }
+  for (const { at, text: paragraph } of paragraphs) {
+    const words = wordsFrom(LONG_PARAGRAPH, paragraph)
+    if (words >= LONG_PARAGRAPH)
+      report.add('long', chapter, at, head(paragraph, SHOWN), `A paragraph of ${words} words`)
+  }
+}

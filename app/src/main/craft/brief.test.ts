@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { chapterWordsOf, englishOf, readersOf, syllables, youngAdultOf, youngestOf } from './index.ts'
+
+test.each([
+  ['ages 6 to 9', 9, 6],
+  ['a picture book for ages 3 to 6', 6, 3],
+  ['for 5-7 year olds', 7, 5],
+  ['ages 9 to 6', 6, 0],
+  ['ages 5 to 14', 0, 0],
+  ['a YA thriller', 0, 0],
+  ['a bedtime story', 7, 0],
+  ['a middle-grade adventure', 12, 0],
+  ['a children’s book that adults love', 9, 0],
+  ['a novel', 0, 0],
+  ['', 0, 0],
+])('readers of %j', (brief, oldest, youngest) => {
+  expect([readersOf(brief), youngestOf(brief)]).toEqual([oldest, youngest])
+})
+
+test.each([
+  ['a young adult mystery', true],
+  ['not a young adult book', false],
+  ['a story for ages 6 to 9 and teens', false],
+])('%j is for young adults: %s', (brief, young) => expect(youngAdultOf(brief)).toBe(young))
+
+test.each([
+  ['chapters of around 2,000 words each', 2000],
+  ['1,000-2,000 words per chapter', 2000],
+  ['3 chapters, 1500 words each chapter', 1500],
+  ['chapters of 30 words', 0],
+  ['80,000 words in all', 0],
+])('chapter words of %j', (brief, words) => expect(chapterWordsOf(brief)).toBe(words))
+
+test.each([
+  ['British English throughout', 'uk'],
+  ['US spelling', 'us'],
+  ['write it in American', 'us'],
+  ['British English with US spelling', ''],
+  ['set in London', ''],
+])('English of %j', (brief, english) => expect(englishOf(brief)).toBe(english))
+
+test.each(
+  Object.entries({
+    the: 1,
+    lovely: 2,
+    makes: 1,
+    wanted: 2,
+    potato: 3,
+    television: 4,
+    nation: 2,
+    meticulously: 5,
+    '': 0,
+  }),
+)('syllables of %s', (word, count) => expect(syllables(word)).toBe(count))

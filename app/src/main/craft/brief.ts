@@ -1,0 +1,62 @@
+// What an author's brief says about readers, chapter length and English.
+
+const AGES = /\b(?:ages?|aged)\s*(\d{1,2})\s*(?:to|-|–|and|through)\s*(\d{1,2})\b/i
+const YEARS_OLD = /\b(\d{1,2})\s*(?:to|-|–)\s*(\d{1,2})[- ]year[- ]olds?\b/i
+
+function ageRange(brief: string): [number, number] | undefined {
+  const found = AGES.exec(brief) ?? YEARS_OLD.exec(brief)
+  return found ? [Number(found[1]), Number(found[2])] : undefined
+}
+
+const GROWN_UP = /\b(?:young adults?|ya|teen(?:s|ages?)?|adults?)\b/i
+
+/** Words for young readers and the age they stand for, the first that is found. */
+const CHILDREN: [RegExp, number][] = [
+  [/\b(?:picture[ -]book|bedtime stor(?:y|ies)|early readers?|toddlers?|preschool(?:ers?)?)\b/i, 7],
+  [/\bmiddle[ -]grade\b/i, 12],
+  [/\b(?:children['’]?s|kids['’]?)\s+(?:story|stories|book|novel|tale)|\bfor (?:young )?(?:children|kids)\b/i, 9],
+]
+
+/** The age of the oldest reader of a book for children, else 0. */
+export function readersOf(brief: string): number {
+  const range = ageRange(brief)
+  if (range) return range[1] >= 3 && range[1] <= 12 ? range[1] : 0
+  if (GROWN_UP.test(brief) && !/\bchildren/i.test(brief)) return 0
+  return CHILDREN.find(([words]) => words.test(brief))?.[1] ?? 0
+}
+
+/** The age of the youngest reader when the brief gives a range for children, else 0. */
+export function youngestOf(brief: string): number {
+  const range = ageRange(brief)
+  return range && readersOf(brief) && range[0] < range[1] ? range[0] : 0
+}
+
+export const youngAdultOf = (brief: string): boolean =>
+  !readersOf(brief) &&
+  /\b(?:young[ -]adults?|YA|teens?|teenagers?|teenage readers)\b/.test(brief) &&
+  !/\b(?:not|never)\s+(?:a\s+)?(?:young adult|ya)/i.test(brief)
+
+const NUMBER = '([\\d,]{2,6})(?:\\s*(?:-|to|–)\\s*([\\d,]{2,6}))?\\s*'
+const ABOUT = '(?:(?:about|around|roughly|some|approximately|~)\\s*)?'
+const CHAPTER_WORDS = [
+  new RegExp(`chapters?\\s+(?:of\\s+)?${ABOUT}${NUMBER}words?\\b`, 'i'),
+  new RegExp(`${NUMBER}words?\\s+(?:a|per|each)\\s+chapter\\b`, 'i'),
+]
+
+/** The words a chapter should have, else 0. */
+export function chapterWordsOf(brief: string): number {
+  const found = CHAPTER_WORDS[0].exec(brief) ?? CHAPTER_WORDS[1].exec(brief)
+  const words = Number((found?.[2] ?? found?.[1] ?? '').replaceAll(',', ''))
+  return words >= 50 && words <= 20_000 ? words : 0
+}
+
+const BRITISH =
+  /\b(?:british|u\.?k\.?|english \(uk\)|australian|new zealand|irish|scottish|welsh)\s+(?:english|spellings?)\b|in british/i
+const AMERICAN = /\b(?:american|u\.?s\.?|english \(us\))\s+(?:english|spellings?)\b|in american/i
+
+/** The English a brief asks for; '' when it names neither, or both. */
+export function englishOf(brief: string): 'uk' | 'us' | '' {
+  const british = BRITISH.test(brief)
+  if (british === AMERICAN.test(brief)) return ''
+  return british ? 'uk' : 'us'
+}

@@ -1,0 +1,6 @@
+export { chapterWordsOf, englishOf, readersOf, youngAdultOf, youngestOf } from './brief.ts'
+export type { CraftOptions } from './draft.ts'
+export { scan } from './scan.ts'
+export { firstSentence, sentenceAt } from './sentences.ts'
+export { TELLS } from './tells.ts'
+export { syllables } from './young.ts'

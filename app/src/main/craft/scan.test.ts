@@ -1,0 +1,316 @@
+import { expect, test } from 'vitest'
+import type { CraftOptions } from './index.ts'
+import { firstSentence, scan, sentenceAt, TELLS } from './index.ts'
+
+/** Words that no rule has anything to say about. */
+const filler = (n: number) =>
+  Array.from({ length: n }, (_, i) => `w${i}x${i % 10 === 9 ? '.\n' : ''}`)
+    .join(' ')
+    .replaceAll('\n ', '\n')
+
+const book = (...texts: string[]) => texts.map(text => ({ text }))
+const found = (kind: string, chapters: { title?: string; text: string }[] | string, options?: CraftOptions) =>
+  scan(typeof chapters === 'string' ? book(chapters) : chapters, options).filter(finding => finding.kind === kind)
+const quotes = (...args: Parameters<typeof found>) => found(...args).map(({ quote }) => quote)
+const changes = (...args: Parameters<typeof found>) => found(...args).map(({ fix }) => fix)
+
+test('a sentence ends where the next begins, and never past its paragraph', () => {
+  const text = 'He left. She stayed.\n“Wait,” she said. 2 came…'
+  const at = (words: string) => sentenceAt(text, text.indexOf(words)).text
+  expect(['He', 'eft', 'She', '“Wait', 'said', '2'].map(at)).toEqual([
+    'He left.',
+    'He left.',
+    'She stayed.',
+    '“Wait,” she said.',
+    '“Wait,” she said.',
+    '2 came…',
+  ])
+  expect(sentenceAt('He left. “Wait,” she said.', 9).text).toBe('“Wait,” she said.')
+  expect(firstSentence(' \n ')).toBeUndefined()
+  expect(firstSentence('\n\n He left. She')).toEqual({ at: 2, end: 11, text: ' He left.' })
+})
+
+test('a sentence has one finding, which carries every reason once', () => {
+  const line = 'She left like a ghost, like a thief, into the marrow of the marrow and the marrow.'
+  const [first, ...rest] = scan(book(`He sat there. ${line}`)).filter(({ quote }) => quote === line)
+  expect(rest).toEqual([])
+  expect(first.kind).toBe('tell')
+  expect(first.why).toBe('“marrow” is used 3 times in the book; Two comparisons in one sentence')
+  expect(first.hints).toHaveLength(2)
+  expect(first.hint).toBe(first.hints?.[0])
+  expect(found('tell', `${'marrow '.repeat(101)}.`)).toEqual([])
+})
+
+test('letters of another script, unless the book means them', () => {
+  const [slip] = found('script', `${filler(2000)}\nHe took the дом home.`)
+  expect(slip.why).toBe('“дом” has Cyrillic letters in the middle of the book’s own')
+  expect(slip.quote).toBe('He took the дом home.')
+  expect(found('script', book(filler(300), 'Он взял её домой и закрыл дверь.'))).toEqual([])
+})
+
+test.each([
+  ['She opened the *Ledger**.', ['She opened the *Ledger*.']],
+  ['**Bold** text.', ['*Bold** text.']],
+  ['*Bold** text.', ['*Bold* text.']],
+  ['He left. The *tide came in. She ran.', ['The tide came in.']],
+  ['The *tide* came *in*.\n* * *\nA d**n lie, you b*d man.', []],
+])('a stray asterisk in %j', (text, fixes) => expect(changes('markup', text)).toEqual(fixes))
+
+test.each([
+  ['The door closed with a soft click.\nWith a soft click.', ['With a soft click.']],
+  ['The door closed with a soft click.\n***\nWith a soft click.', []],
+  ['“You went with them all?”\nWith them all.', []],
+  ['“You went with them?”\n\n“You went with them?”', ['“You went with them?”']],
+])('a line that says again what ended the one before in %j', (text, cuts) =>
+  expect(quotes('repeat', text)).toEqual(cuts),
+)
+
+test('paragraphs and sentences said twice in a chapter', () => {
+  const one = 'The lantern on the pier went out before anyone could reach the boat.'
+  const two = 'Nobody in the village had ever seen the tide so low.'
+  const text = `${one} ${two}\n\nIt rained.\n\n${one} ${two}\n\n${one} He swore, and then he walked back up the long hill alone.`
+  expect(found('repeat', text).map(({ quote, why, cut }) => [quote, why, cut])).toEqual([
+    [`${one} ${two}`, 'This paragraph is already in the chapter, word for word', true],
+    [one, 'This sentence is already in the chapter, word for word', true],
+  ])
+  expect(found('repeat', book(`${one} ${two}`, `${one} ${two}`))).toEqual([])
+})
+
+test('every pet phrase is found by its row', () => {
+  const phrases = [
+    'marrow',
+    'thrumming',
+    'rhythmically',
+    'resonances',
+    'vibrations',
+    'lattice',
+    'jagged',
+    'sterile',
+    'visceral',
+    'ozone',
+    'obsidian',
+    'tapestries',
+    'testament',
+    'symphonies',
+    'intricately',
+    'ethereal',
+    'cacophonous',
+    'kaleidoscopic',
+    'labyrinthine',
+    'delving',
+    'palpably',
+    'unwavering',
+    'meticulously',
+    'predator’s',
+    'profoundly',
+    'primal',
+    'liminal',
+    'silhouetted',
+    'shimmers',
+    'metallic tang',
+    'deep in his very bones',
+    'deep in her gut',
+    'a low hum',
+    'the weight of',
+    'it was as if',
+    'as if the very air itself',
+    'a blend of',
+    'could not help but',
+    'let out a shaky breath',
+    'the ghost of a smile',
+    'a flicker of',
+    'something ancient',
+    'the silence stretched',
+    'barely above a whisper',
+    'sent a shiver down',
+    'her jaw clenched',
+    'she didn’t just walk',
+    'wasn’t just a storm; it was',
+  ]
+  expect(TELLS.map(({ pattern }, row) => phrases[row].match(pattern)?.[0])).toEqual(phrases)
+})
+
+test('pet words past the allowance, which grows only with a long book', () => {
+  const lines = ['One marrow.', 'Two marrow.', 'Three marrow.', 'Four marrow.']
+  expect(quotes('tell', lines.slice(0, 3).join('\n'))).toEqual(['Three marrow.'])
+  expect(quotes('tell', lines.join('\n'))).toEqual(['Two marrow.', 'Four marrow.'])
+  expect(quotes('tell', `${filler(200_000)}\n${lines.join('\n')}`)).toEqual([])
+})
+
+test('how chapters open', () => {
+  const winds = ['The wind rose.', 'A wind fell.', 'And the wind turned.', 'Rain.']
+  expect(found('opening', book(...winds)).map(({ chapter, why }) => [chapter, why])).toEqual([
+    [1, '3 chapters open on “wind”'],
+    [2, '3 chapters open on “wind”'],
+  ])
+  const [answered] = found('opening', 'Where had the map gone? Nobody knew. It rained.')
+  expect(answered.quote).toBe('Where had the map gone? Nobody knew.')
+  expect(answered.ctx?.hit).toBe(answered.quote)
+  expect(answered.hints?.[0]).toMatch(/leave out the line that answered the question$/)
+  for (const text of ['Where had the map gone? The rain came down.', 'Where had the map gone?\n\nNobody knew.'])
+    expect(quotes('opening', text)).toEqual(['Where had the map gone?'])
+  expect(found('opening', '“Where is it?” he said.')).toEqual([])
+  const hums = ['Engines', 'Wires', 'Pipes', 'Bees'].map(what => `${what} throbbed. She felt it in her teeth.`)
+  expect(found('opening', book(...hums)).map(({ chapter }) => chapter)).toEqual([1, 2, 3])
+  expect(found('opening', book(...hums.slice(1)))).toEqual([])
+})
+
+test('phrases that come back from chapter to chapter', () => {
+  const phrase = 'the silver lantern burned slowly'
+  const chapters = book(`Now ${phrase} out.`, `So ${phrase} again. Yes ${phrase}.`, `Then ${phrase}.`, 'No lantern.')
+  expect(found('echo', chapters).map(({ chapter, quote, why }) => [chapter, quote, why])).toEqual([
+    [1, `So ${phrase} again.`, `“${phrase}” appears in 3 chapters`],
+    [2, `Then ${phrase}.`, `“${phrase}” appears in 3 chapters`],
+  ])
+  expect(found('echo', chapters.slice(1))).toEqual([])
+})
+
+test('sentences that begin alike', () => {
+  expect(quotes('rhythm', 'She ran. She fell. She rose. She won.')).toEqual(['She rose.'])
+  expect(quotes('rhythm', 'She ran. She fell.\nShe rose.')).toEqual([])
+  const [draft] = found('rhythm', 'The river ran fast that night. The river ran fast and cold.')
+  expect(draft.why).toBe('This sentence opens on the same words as the one before it (“The river ran fast…”)')
+  expect(draft.soft).toBeUndefined()
+})
+
+test('a title whose words its chapter never says', () => {
+  const titled = (title: string, text: string) => quotes('title', [{ title, text }])
+  expect(titled('Chapter 4: The Lighthouse', 'It rained.')).toEqual(['Chapter 4: The Lighthouse'])
+  expect(titled('Chapter 4: The Boxes', 'He took a box.')).toEqual([])
+  expect(titled('Chapter 4', 'It rained.')).toEqual([])
+})
+
+test.each([
+  ['He ran like a thief and fell like a stone.', 'Two comparisons in one sentence'],
+  ['He slowly, quietly and softly left.', '3 -ly words in one sentence'],
+  ['He saw the cold, grey river meet the long, dark road home.', 'Describing words piled up'],
+  ['“He ran like a thief and fell like a stone.”', undefined],
+  ['Only the friendly family really left.', undefined],
+])('too dramatic: %j', (text, why) => expect(found('purple', text)[0]?.why).toBe(why))
+
+test('an extra last line is offered to be cut', () => {
+  for (const last of ['It was enough.', 'Then there was only silence.', 'She knew then.'])
+    expect(quotes('coda', `He sat down. The tea was hot. ${last}`)).toEqual([last])
+  expect(found('coda', 'He sat down. It was enough.')).toEqual([])
+  expect(found('coda', 'He sat down. The tea was hot. It was mint.')).toEqual([])
+})
+
+test('names that AI drafts reach for first', () => {
+  const text = 'Elara ran. Elara fell. Elara’s arm hurt Elara. Sage, Sage and Sage saw the sage. Kael, Kael.'
+  expect(found('name', text).map(({ quote, why }) => [quote, why.slice(0, 60)])).toEqual([
+    ['Elara', '“Elara” is one of the names AI drafts reach for first (3 tim'],
+  ])
+  expect(found('name', text, { brief: 'The heroine is called elara.' })).toEqual([])
+})
+
+test('a year one off from a year used often', () => {
+  const often = 'It was 1847. '.repeat(5)
+  const notes = found('year', `${often}He came in 1848. She left in 1848. It cost 1,848 or 11848.`)
+  expect(notes.map(({ quote }) => quote)).toEqual(['He came in 1848.', 'She left in 1848.'])
+  expect(notes[0].why).toBe('The book says 1847 5 times and 1848 here: one of them may be a slip')
+  expect(found('year', `${often}${'He came in 1848. '.repeat(3)}`)).toEqual([])
+})
+
+test('one English for the book', () => {
+  const text = `${'The color was right.\n'.repeat(10)}Colours of grey ash.\nThe colour ran.`
+  expect(changes('spelling', text)).toEqual(['Colors of gray ash.', 'The color ran.'])
+  const [asked] = found('spelling', text, { english: 'uk' })
+  expect(asked.fix).toBe('The colour was right.')
+  expect(asked.why).toBe(
+    '“color” is spelled the American way; the brief asks for British English, which spells it “colour”',
+  )
+  expect(changes('spelling', 'He ran towards Mum.\nThe color was right.')).toEqual([])
+  expect(changes('spelling', `${'He ran toward it.\n'.repeat(5)}He ran towards me.`)).toEqual(['He ran toward me.'])
+  expect(changes('spelling', 'Le centre est coloré.')).toEqual([])
+})
+
+test('tone is weighed in chapters long enough to tell', () => {
+  const gloom = 'It was grim. The dark tomb stood there.\n'
+  const chapter = `${filler(962)}\n${gloom}${'A cold day came.\n'.repeat(6)}${'She felt dread.\n'.repeat(2)}`
+  const [mood, ...rest] = found('mood', chapter)
+  expect(rest).toEqual([])
+  expect(mood.quote).toBe('The dark tomb stood there.')
+  expect(mood.why).toMatch(/11 gloom words in every 1,000 \(cold, dread, grim, dark\)/)
+  expect(found('mood', chapter, { tone: 'dark' })).toHaveLength(1)
+  expect(found('talk', filler(800))[0].why).toMatch(/^Almost all narration: 0% of the words are dialogue/)
+  expect(found('talk', filler(799))).toEqual([])
+})
+
+test.each([
+  ['“Come in.” she said', '“Come in,” she said'],
+  ['“Come in” she said', '“Come in,” she said'],
+  ['“Ready?” She asked', '“Ready?” she asked'],
+  ['“Sure,” she nodded', '“Sure.” She nodded'],
+  ['“Sure!” he smiled', '“Sure!” He smiled'],
+  ['"Sure," Ada Marsh nodded', '"Sure." Ada Marsh nodded'],
+  ['“Wait…” he said', undefined],
+  ['“Wait.” He nodded', undefined],
+  ['“Ready?”\n\nShe asked him twice.', undefined],
+  ['the “best” he said', undefined],
+])('speech in %j', (text, fix) => expect(changes('dialogue', text)[0]).toBe(fix))
+
+test('speech tags and their adverbs past the allowance', () => {
+  const lines = Array.from({ length: 10 }, (_, n) => `“Line ${n},” he whispered.`)
+  const chapter = (count: number) => `${filler(29_950)}\n${lines.slice(0, count).join('\n')}`
+  expect(quotes('tag', chapter(10))).toEqual([1, 4, 6, 9].map(n => lines[n]))
+  expect(found('tag', chapter(6))).toEqual([])
+  expect(
+    quotes('tag', '“A,” he said softly.\n“B,” he asked softly.\n“C,” he said softly.\n“D,” he said only.'),
+  ).toEqual(['“B,” he asked softly.'])
+})
+
+test('semicolons past one in a thousand words become full stops, lists stay', () => {
+  const text = 'He sat; she stood. She kept walking; “the road” was long; so it went.'
+  expect(changes('semicolon', text)).toEqual(['She kept walking. “The road” was long. So it went.'])
+  expect(changes('semicolon', 'Il rit ; elle sourit\u00a0; il part.')).toEqual(['Il rit ; elle sourit. Il part.'])
+  expect(found('semicolon', 'Lyon, in France; Turin, in Italy; Bergen, in Norway. '.repeat(3))).toEqual([])
+})
+
+test('long sentences and paragraphs', () => {
+  const line = (n: number) =>
+    `${filler(n)
+      .replace(/[.\n]+/g, ' ')
+      .trim()}.`
+  expect([44, 45, 69, 70].map(n => found('longline', line(n)).length)).toEqual([0, 1, 1, 0])
+  expect([119, 120, 379, 380].map(n => found('longpara', line(n)).length)).toEqual([0, 1, 1, 0])
+})
+
+test('sentences and words too long for young readers', () => {
+  const line = (n: number) =>
+    `${filler(n)
+      .replace(/[.\n]+/g, ' ')
+      .trim()}.`
+  expect([16, 17].map(n => found('young', line(n), { young: 8 }).length)).toEqual([0, 1])
+  expect(quotes('youngword', 'He meticulously built a helicopter, ‘meticulously’.', { young: 8 })).toEqual([
+    'meticulously',
+  ])
+  const long = Array.from({ length: 13 }, (_, n) => `animalitia${'abcdefghijklm'[n]}`).join(' ')
+  expect(found('youngword', long, { young: 8 })).toHaveLength(12)
+  expect(found('youngword', long)).toEqual([])
+})
+
+test('lengths are held against the goal, the brief and the other chapters', () => {
+  const chapters = book(filler(3000), filler(3000), filler(3000), filler(1000))
+  expect(
+    found('length', chapters, { goal: 11_000 }).map(({ chapter, why, short, expand }) => [chapter, why, short, expand]),
+  ).toEqual([
+    [
+      -1,
+      'The book has 10,000 words, 1,000 short of its goal of 11,000. Expanding the shortest chapters closes the gap.',
+      1000,
+      undefined,
+    ],
+    [3, 'Much shorter than the others: 1,000 words, where most have about 3,000', undefined, true],
+  ])
+  expect(found('length', chapters.slice(0, 3), { goal: 9278 })).toEqual([])
+  expect(found('toolong', chapters, { chapterWords: 1000 }).map(({ chapter }) => chapter)).toEqual([0, 1, 2])
+  expect(found('length', chapters, { chapterWords: 1000 })).toEqual([])
+  expect(scan([], { goal: 1000 }).map(({ short }) => short)).toEqual([1000])
+})
+
+test('ids are the same in every run', () => {
+  const chapters = book('He sat; she stood; it was. '.repeat(20), 'The wind rose. '.repeat(30))
+  const ids = scan(chapters).map(({ id }) => id)
+  expect(new Set(ids).size).toBe(ids.length)
+  expect(scan(chapters).map(({ id }) => id)).toEqual(ids)
+})

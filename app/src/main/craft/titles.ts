@@ -1,0 +1,18 @@
+import { type Draft, STOP } from './draft.ts'
+
+const NUMBERED = /^\s*(?:chapter|ch\.?)\s*\d+\s*[:.–—-]?\s*/i
+
+/** Titles that share no word with their chapter. */
+export function titles(draft: Draft) {
+  draft.chapters.forEach(({ title, lower }, chapter) => {
+    const words =
+      title
+        .replace(NUMBERED, '')
+        .toLowerCase()
+        .match(/[\p{L}\p{M}]{4,}/gu) ?? []
+    const stems = words.filter(word => !STOP.has(word)).map(word => word.replace(/(?:ing|ed|es|s)$/, ''))
+    if (!stems.length || stems.some(stem => lower.includes(stem))) return
+    const why = 'No word of the title is in the chapter: it may be left from an older plan'
+    draft.add('title', chapter, -1, title, why, { title: true, soft: true })
+  })
+}
