@@ -1,0 +1,3 @@
+export * from './hardware-rate.ts'
+export * from './hardware-read.ts'
+export * from './hardware-verdict.ts'

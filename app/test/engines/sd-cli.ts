@@ -1,0 +1,126 @@
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { ArtModel } from '../../src/local-ai/types.ts'
+
+const PROGRAM = fileURLToPath(new URL('sd-cli.mjs', import.meta.url))
+
+/** How drawing goes; see `sd-cli.mjs`. */
+export interface Drawing {
+  ms?: number
+  says?: string[]
+  exit?: number | string
+  ends?: number
+  picture?: number
+  ignoresStop?: boolean
+}
+
+export interface DrawingScript extends Drawing {
+  card?: Drawing
+  offload?: Drawing
+  processor?: Drawing
+}
+
+/** One run of the engine, as it saw it itself. */
+export interface DrawingRun {
+  pid: number
+  variant: string
+  args: string[]
+  env: Record<string, string>
+  prompt: string
+  negative: string
+  /** Permissions of the prompt's file. */
+  mode: string
+}
+
+/** Puts the stand-in where the suite looks for the engine's builds. */
+export function installDrawing(resourcesDir: string, variants: readonly string[]) {
+  for (const variant of variants) {
+    const exe = join(resourcesDir, 'sd-engine', variant, 'sd-cli')
+    mkdirSync(dirname(exe), { recursive: true })
+    writeFileSync(exe, `#!/bin/sh\nexec '${process.execPath}' '${PROGRAM}' "$0" "$@"\n`)
+    chmodSync(exe, 0o755)
+  }
+}
+
+/** A folder with builds of the engine and with picture models that draw as scripted. */
+export function drawingFolder(variants = ['linux-x64-vulkan', 'linux-x64-cpu']) {
+  const home = mkdtempSync(join(tmpdir(), 'drawing-'))
+  const resourcesDir = join(home, 'resources')
+  const modelsDir = join(home, 'models')
+  const engines = join(resourcesDir, 'sd-engine')
+  const runsFile = join(engines, 'runs.jsonl')
+  mkdirSync(join(modelsDir, 'diffusion_models'), { recursive: true })
+  installDrawing(resourcesDir, variants)
+  return {
+    resourcesDir,
+    modelsDir,
+    model(script: DrawingScript = {}, more: Partial<ArtModel> = {}): ArtModel {
+      const entry = artEntry('sunrise', { components: { diffusion_model: 'diffusion_models/sunrise.gguf' }, ...more })
+      const [file = ''] = Object.values(entry.components)
+      writeFileSync(join(modelsDir, file), JSON.stringify(script))
+      return entry
+    },
+    runs: (): DrawingRun[] =>
+      existsSync(runsFile)
+        ? readFileSync(runsFile, 'utf8')
+            .trim()
+            .split('\n')
+            .map(line => JSON.parse(line))
+        : [],
+    /** Makes a build fail to start, with this complaint. */
+    breakBuild: (variant: string, complaint: string) => writeFileSync(join(engines, variant, 'broken.txt'), complaint),
+    /** What the engine left behind beside the models. */
+    leftOver: () => [
+      ...readdirSync(modelsDir).filter(name => name.endsWith('.pid')),
+      ...(existsSync(join(modelsDir, 'work')) ? readdirSync(join(modelsDir, 'work')) : []),
+    ],
+    remove: () => rmSync(home, { recursive: true, force: true }),
+  }
+}
+
+/** A catalog entry of a small picture model. */
+export const artEntry = (id: string, more: Partial<ArtModel> = {}): ArtModel => ({
+  id,
+  kind: 'art',
+  name: id,
+  family: '',
+  tagline: '',
+  description: '',
+  styles: [],
+  uses: [],
+  license: '',
+  licenseUrl: '',
+  negativePrompt: '',
+  components: {},
+  version: 1,
+  memoryGB: 7,
+  recommendedGB: 9,
+  speed: 'fast',
+  quality: '',
+  promptStyle: 'long',
+  rank: 50,
+  minEngine: 0,
+  retired: false,
+  content: '',
+  contentNote: '',
+  moe: false,
+  reasoning: false,
+  suggest: true,
+  systemHint: '',
+  flowShift: null,
+  weightType: '',
+  vaeTiling: false,
+  defaults: { steps: 4, cfg: 1, sampler: 'euler', megapixels: 0.25 },
+  ...more,
+})
