@@ -1,0 +1,211 @@
+import { messageOf } from '../../common/errors.ts'
+import { type Ask, type JobOptions, question } from './ask.ts'
+import { field, listIn, textIn } from './requests.ts'
+
+export interface Member {
+  key: string
+  name: string
+  gender?: string | null
+}
+
+export interface CastFix {
+  /** Quote key → cast key or 'narrator'. */
+  attribution: Record<string, string>
+  merge: { from: string; into: string }[]
+  newCast: { key: string; name: string; gender: 'male' | 'female' | 'neutral' }[]
+  /** How many questions failed; a result without it may be kept. */
+  failed?: number
+}
+
+/** How many paragraphs one question shows, and how many of them stand before the first one asked about. */
+const WINDOW = 46
+const LEAD_IN = 6
+
+const members = (cast: readonly Member[]) =>
+  cast.map(({ key, name, gender }) => `${key} = ${name} (${gender || 'neutral'})`).join('\n')
+const genderOf = (value: unknown, key: string): 'male' | 'female' | null => {
+  const gender = field(value, key)
+  return gender === 'male' || gender === 'female' ? gender : null
+}
+/** The names in an object of an answer, each with the object. */
+const fieldsOf = (value: unknown, key: string) => {
+  const fields = field(value, key)
+  return typeof fields === 'object' && fields !== null
+    ? Object.keys(fields).map((name): [string, unknown] => [name, fields])
+    : []
+}
+
+/** The stretches of a chapter to ask about, each with the wanted paragraphs inside it. */
+export function castWindows(wanted: readonly number[], count: number) {
+  const windows: { from: number; to: number; ask: number[] }[] = []
+  for (let next: number | undefined = wanted[0]; next !== undefined; ) {
+    const from = Math.max(0, next - LEAD_IN)
+    const to = Math.min(count, from + WINDOW)
+    windows.push({ from, to, ask: wanted.filter(para => para >= from && para < to) })
+    next = wanted.find(para => para >= to)
+  }
+  return windows
+}
+
+export async function castCheck(
+  ask: Ask,
+  paragraphs: readonly string[],
+  unsure: readonly string[],
+  cast: readonly Member[],
+  options: JobOptions = {},
+): Promise<CastFix> {
+  const quotes = new Map<number, string[]>()
+  for (const key of unsure) {
+    const para = Number.parseInt(key, 10)
+    if (para >= 0 && para < paragraphs.length) quotes.set(para, [...(quotes.get(para) ?? []), key])
+  }
+  const said = new Map<string, string>()
+  const merge: CastFix['merge'] = []
+  const newCast: CastFix['newCast'] = []
+  let failed = 0
+  const result = () => ({ attribution: Object.fromEntries(said), merge, newCast, ...(failed && { failed }) })
+
+  const wanted = [...quotes.keys()].sort((a, b) => a - b)
+  for (const { from, to, ask: numbers } of castWindows(wanted, paragraphs.length)) {
+    let answer: unknown
+    try {
+      answer = await ask.json(
+        question(
+          'You label who speaks each quotation in a novel, for an audiobook cast. Answer with JSON only.',
+          'Cast so far (key = name):',
+          members(cast) || '(none yet)',
+          '',
+          'Paragraphs:',
+          ...paragraphs.slice(from, to).map((text, n) => `[${from + n}] ${text.slice(0, 700)}`),
+          '',
+          `For each paragraph number in ${JSON.stringify(numbers)}, who speaks its quotations? ` +
+            'Answer with a key of the cast, with "narrator" for the first-person narrator, or with a new key for someone who is not in the cast.',
+          'In a story told by "I", the narrator’s own quotes are "narrator", even when the narrator has a name in the story. ' +
+            'Never add the narrator as a new character; when a cast key is the narrator, list it as the same person as "narrator".',
+          'List cast keys that are the same person.',
+          'JSON: {"speakers": {"<paragraph number>": "<key>"}, "same": [{"from": "<key>", "into": "<key>"}], "new": [{"key": "<key>", "name": "<name>", "gender": "male|female|neutral"}]}',
+        ),
+        { maxTokens: 1500, ...options },
+      )
+    } catch (error) {
+      failed++
+      if (options.signal?.aborted) return result()
+      ask.warn(`Cast check failed: ${messageOf(error)}`)
+      continue
+    }
+    for (const [para, speakers] of fieldsOf(answer, 'speakers'))
+      for (const key of quotes.get(Number(para)) ?? []) said.set(key, textIn(speakers, para) || 'narrator')
+    for (const pair of listIn(answer, 'same')) {
+      const [one, into] = [textIn(pair, 'from'), textIn(pair, 'into')]
+      if (one && into && one !== into) merge.push({ from: one, into })
+    }
+    for (const person of listIn(answer, 'new')) {
+      const [key, name] = [textIn(person, 'key'), textIn(person, 'name')]
+      if (key && name)
+        newCast.push({
+          key: key.toLowerCase().replace(/[^a-z\d]+/g, '-'),
+          name: name.slice(0, 60),
+          gender: genderOf(person, 'gender') ?? 'neutral',
+        })
+    }
+  }
+  return result()
+}
+
+const plain = (name: string) =>
+  name
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+
+/** What the author wrote about the book, between marks of its own. */
+const authorsText = (heading: string, about = '') =>
+  about.trim() ? `${heading}\n"""\n${about.trim().slice(0, 2000)}\n"""\n` : null
+
+export async function castSame(
+  ask: Ask,
+  who: readonly (Member & { context?: readonly string[] })[],
+  cast: readonly Member[],
+  options: JobOptions = {},
+  about = '',
+) {
+  const same: CastFix['merge'] = []
+  const gender = new Map<string, 'male' | 'female'>()
+  if (!who.length || !cast.length) return { same, gender: {}, raw: '' }
+  const answer = await ask.json(
+    question(
+      'You help cast an audiobook. Answer with JSON only.',
+      authorsText('What the author wrote about the book before writing it (it says who is who):', about),
+      'Named characters (key = name):',
+      members(cast),
+      '',
+      'Speakers the book doesn’t name where they speak, with the passages where they do:',
+      ...who.flatMap(({ key, name, context = [] }) => [
+        `### ${key} = ${name}`,
+        ...context.map(passage => `> ${passage.slice(0, 600)}`),
+      ]),
+      '',
+      'Which of these unnamed speakers are one of the named characters, or another unnamed speaker? ' +
+        `Only say so when the passages make it clear${about.trim() ? ', or when the author’s text says who holds that role' : ''}. Leave out any you are unsure of.`,
+      'Also give each unnamed speaker’s gender when the passages show it, and none for a group of people.',
+      'JSON: {"same": [{"from": "<unnamed key>", "into": "<key>"}], "gender": {"<unnamed key>": "male|female"}}',
+    ),
+    { maxTokens: 900, ...options },
+  )
+  // Small writers often answer with the name where the key was asked for.
+  const keys = new Set([...who, ...cast].map(member => member.key))
+  const names = new Map([...cast, ...who].map(member => [plain(member.name), member.key]))
+  const speaker = (value: string) => (keys.has(value) ? value : names.get(plain(value)))
+  for (const pair of listIn(answer, 'same')) {
+    const [from, into] = [speaker(textIn(pair, 'from')), speaker(textIn(pair, 'into'))]
+    if (from && into && from !== into) same.push({ from, into })
+  }
+  for (const [name, genders] of fieldsOf(answer, 'gender')) {
+    const key = speaker(name)
+    const value = genderOf(genders, name)
+    if (key && value) gender.set(key, value)
+  }
+  return { same, gender: Object.fromEntries(gender), raw: JSON.stringify(answer).slice(0, 300) }
+}
+
+const ETHNICITY =
+  /\b(?:African[- ]American|Afro[- ]American|Black|Caucasian|Asian|Hispanic|Latino|Latina|Native American|ethnic)\b\s*/gi
+
+export async function voiceIdeas(
+  ask: Ask,
+  characters: readonly (Member & { quotes: readonly string[]; narrator?: boolean })[],
+  book: { title: string; author?: string; about?: string },
+  options: JobOptions = {},
+): Promise<Record<string, string>> {
+  if (!characters.length) return {}
+  const answer = await ask.json(
+    question(
+      'You cast voices for an audiobook. Answer with JSON only.',
+      `Book: ${book.title}${book.author ? ` by ${book.author}` : ''}`,
+      authorsText(
+        'What the author wrote about the book before writing it (ages, where people are from, how they talk):',
+        book.about,
+      ),
+      'Main characters and some of their lines:',
+      ...characters.flatMap(({ key, name, gender, narrator, quotes }) => [
+        `### ${key} = ${name} (${gender || 'neutral'})` +
+          (narrator ? ', who tells the story as “I” and narrates the whole book; some of the narration:' : ''),
+        ...quotes.slice(0, 5).map(quote => `> ${quote.slice(0, 240)}`),
+      ]),
+      '',
+      'For each, describe the voice an actor would use, in one sentence of 12 to 25 words for a voice designer: gender, age, accent, pitch and texture, pace and manner. ' +
+        'For example: "A woman in her fifties with a low, grainy voice and a soft Scottish accent, unhurried and dry."',
+      'Make the characters clearly different from each other. Describe only the sound, never the plot or the character’s name.',
+      'Give an accent by place and time, never by race or ethnicity: the way the book writes the words carries any dialect, and the voice is a real person, not a caricature.',
+      'JSON: {"voices": {"<key>": "<description>"}}',
+    ),
+    { maxTokens: 1500, temperature: 0.5, ...options },
+  )
+  return Object.fromEntries(
+    fieldsOf(answer, 'voices').flatMap(([key, voices]) => {
+      const voice = field(voices, key)
+      if (typeof voice !== 'string' || voice.trim().length < 12) return []
+      return [[key, voice.trim().replace(ETHNICITY, '').replace(/ {2,}/g, ' ').slice(0, 240)]]
+    }),
+  )
+}

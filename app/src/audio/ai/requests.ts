@@ -1,0 +1,128 @@
+import type { Provider } from './providers.ts'
+
+export interface Message {
+  role: 'system' | 'user' | 'assistant'
+  content: string
+}
+
+export interface Question {
+  model: string
+  messages: readonly Message[]
+  maxTokens: number
+  temperature: number
+  json: boolean
+}
+
+interface Form {
+  headers(key: string): Record<string, string>
+  /** The path that lists the models, and the ids in its answer. */
+  list: string
+  ids(answer: unknown): string[]
+  ask(question: Question): { path: string; body: unknown }
+  text(answer: unknown): string
+}
+
+/** A field of an answer from outside, whatever the answer is. */
+export const field = (value: unknown, key: string | number): unknown =>
+  typeof value === 'object' && value !== null && Object.hasOwn(value, key)
+    ? (value as Record<string | number, unknown>)[key]
+    : undefined
+export const listIn = (value: unknown, key: string) => {
+  const list = field(value, key)
+  return Array.isArray(list) ? (list as unknown[]) : []
+}
+/** A field as text; '' for anything that is none. */
+export const textIn = (value: unknown, key: string | number) => {
+  const text = field(value, key)
+  return typeof text === 'string' || typeof text === 'number' ? String(text) : ''
+}
+
+const systemText = (messages: readonly Message[]) =>
+  messages
+    .filter(message => message.role === 'system')
+    .map(message => message.content)
+    .join('\n\n')
+const talk = (messages: readonly Message[]) => messages.filter(message => message.role !== 'system')
+const idsOf = (answer: unknown) => listIn(answer, 'data').flatMap(model => textIn(model, 'id') || [])
+
+const openai: Form = {
+  headers: key => ({ Authorization: `Bearer ${key}` }),
+  list: '/models',
+  ids: idsOf,
+  ask({ model, messages, maxTokens, temperature, json }) {
+    const system = systemText(messages)
+    // These models think first: they take no temperature, and count their tokens under another name.
+    const thinks = /^(?:gpt-5|o\d)/.test(model)
+    return {
+      path: '/chat/completions',
+      body: {
+        model,
+        messages: [...(system ? [{ role: 'system', content: system }] : []), ...talk(messages)],
+        ...(thinks ? { max_completion_tokens: maxTokens } : { max_tokens: maxTokens, temperature }),
+        ...(json && { response_format: { type: 'json_object' } }),
+      },
+    }
+  },
+  text: answer => textIn(field(listIn(answer, 'choices')[0], 'message'), 'content'),
+}
+
+const anthropic: Form = {
+  headers: key => ({ 'x-api-key': key, 'anthropic-version': '2023-06-01' }),
+  list: '/models?limit=100',
+  ids: idsOf,
+  ask({ model, messages, maxTokens, temperature }) {
+    const system = systemText(messages)
+    return {
+      path: '/messages',
+      body: {
+        model,
+        max_tokens: maxTokens,
+        temperature,
+        ...(system && { system }),
+        messages: talk(messages).map(({ role, content }) => ({
+          role: role === 'assistant' ? 'assistant' : 'user',
+          content,
+        })),
+      },
+    }
+  },
+  text: answer =>
+    listIn(answer, 'content')
+      .filter(block => field(block, 'type') === 'text')
+      .map(block => textIn(block, 'text'))
+      .join(''),
+}
+
+const google: Form = {
+  headers: key => ({ 'x-goog-api-key': key }),
+  list: '/models?pageSize=200',
+  ids: answer =>
+    listIn(answer, 'models')
+      .filter(model => listIn(model, 'supportedGenerationMethods').includes('generateContent'))
+      .flatMap(model => textIn(model, 'name').replace(/^models\//, '') || []),
+  ask({ model, messages, maxTokens, temperature, json }) {
+    const system = systemText(messages)
+    return {
+      path: `/models/${encodeURIComponent(model)}:generateContent`,
+      body: {
+        ...(system && { systemInstruction: { parts: [{ text: system }] } }),
+        contents: talk(messages).map(({ role, content }) => ({
+          role: role === 'assistant' ? 'model' : 'user',
+          parts: [{ text: content }],
+        })),
+        generationConfig: {
+          temperature,
+          maxOutputTokens: maxTokens,
+          ...(json && { responseMimeType: 'application/json' }),
+        },
+      },
+    }
+  },
+  text: answer =>
+    listIn(field(listIn(answer, 'candidates')[0], 'content'), 'parts')
+      .map(part => textIn(part, 'text'))
+      .join(''),
+}
+
+/** The three ways in which the companies take a question. */
+export const FORMS: Record<Provider['style'], Form> = { openai, anthropic, google }

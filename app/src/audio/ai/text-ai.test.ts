@@ -1,0 +1,244 @@
+import { createServer, type IncomingMessage } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { PROVIDERS, parseJson, TextAi, type TextAiOptions } from './text-ai.ts'
+
+// The companies' servers, all in one: it keeps what it was asked and answers what a test lays out.
+let reply: { status?: number; body: unknown } = { body: {} }
+let asked: { method?: string; url?: string; headers: IncomingMessage['headers']; body: Record<string, unknown> }
+const server = createServer(async (request, response) => {
+  let text = ''
+  for await (const chunk of request) text += chunk
+  asked = { method: request.method, url: request.url, headers: request.headers, body: JSON.parse(text || '{}') }
+  response.writeHead(reply.status ?? 200)
+  response.end(typeof reply.body === 'string' ? reply.body : JSON.stringify(reply.body))
+})
+let address = ''
+beforeAll(async () => {
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+})
+afterAll(() => server.close())
+
+const log = vi.fn()
+beforeEach(() => log.mockClear())
+
+function make(more: Partial<TextAiOptions> & { saved?: Record<string, string>; textAi?: string } = {}) {
+  const saved = new Map(Object.entries(more.saved ?? {}).map(([id, model]) => [id, { key: `key-${id}`, model }]))
+  const ai = new TextAi({
+    keys: {
+      has: id => saved.has(id),
+      get: id => saved.get(id)?.key ?? '',
+      extra: id => ({ model: saved.get(id)?.model }),
+      set: (id, key, extra) => saved.set(id, { key, model: String(extra.model) }),
+    },
+    localAi: () => null,
+    fetch: (url, init) => fetch(url.replace(/^https:\/\/[^/]+/, address), init),
+    prefs: { get: () => more.textAi ?? '' },
+    logger: { log },
+    ...more,
+  })
+  return { ai, saved }
+}
+
+const messages = [
+  { role: 'system' as const, content: 'One.' },
+  { role: 'user' as const, content: 'Hello' },
+  { role: 'assistant' as const, content: 'Hi' },
+  { role: 'system' as const, content: 'Two.' },
+]
+const openaiAnswer = (content: string) => ({ choices: [{ message: { content } }] })
+
+describe('the three forms', () => {
+  test('chat completions', async () => {
+    reply = { body: openaiAnswer('Yes.') }
+    const { ai } = make({ saved: { openai: 'gpt-4o-mini' } })
+    expect(await ai.viaKey('openai', messages, { json: true })).toBe('Yes.')
+    expect(asked).toMatchObject({ method: 'POST', url: '/v1/chat/completions' })
+    expect(asked.headers).toMatchObject({ authorization: 'Bearer key-openai', 'content-type': 'application/json' })
+    expect(asked.body).toEqual({
+      model: 'gpt-4o-mini',
+      messages: [{ role: 'system', content: 'One.\n\nTwo.' }, messages[1], messages[2]],
+      max_tokens: 2048,
+      temperature: 0.3,
+      response_format: { type: 'json_object' },
+    })
+  })
+
+  test.each([
+    ['openai', '/v1/chat/completions'],
+    ['anthropic', '/v1/messages'],
+    ['google', '/v1beta/models/m:generateContent'],
+    ['xai', '/v1/chat/completions'],
+    ['mistral', '/v1/chat/completions'],
+    ['deepseek', '/v1/chat/completions'],
+    ['groq', '/openai/v1/chat/completions'],
+    ['openrouter', '/api/v1/chat/completions'],
+  ])('%s is asked at %s', async (company, url) => {
+    reply = { body: {} }
+    expect(await make({ saved: { [company]: 'm' } }).ai.viaKey(company, messages)).toBe('')
+    expect(asked.url).toBe(url)
+    expect(JSON.stringify(asked.headers)).toContain(`key-${company}`)
+  })
+
+  test.each(['gpt-5', 'o3-mini'])('%s takes no temperature', async model => {
+    reply = { body: openaiAnswer('') }
+    await make({ saved: { openai: model } }).ai.viaKey('openai', [messages[1]], { maxTokens: 9, temperature: 0 })
+    expect(asked.body).toEqual({ model, messages: [messages[1]], max_completion_tokens: 9 })
+  })
+
+  test('messages', async () => {
+    reply = {
+      body: {
+        content: [
+          { type: 'thinking', thinking: 'hm' },
+          { type: 'text', text: 'Y' },
+          { type: 'text', text: 'es' },
+        ],
+      },
+    }
+    const { ai } = make({ saved: { anthropic: '' } })
+    expect(await ai.viaKey('anthropic', messages, { json: true })).toBe('Yes')
+    expect(asked).toMatchObject({ url: '/v1/messages' })
+    expect(asked.headers).toMatchObject({ 'x-api-key': 'key-anthropic', 'anthropic-version': '2023-06-01' })
+    expect(asked.body).toEqual({
+      model: 'claude-haiku-5-5',
+      max_tokens: 2048,
+      temperature: 0.3,
+      system: 'One.\n\nTwo.',
+      messages: [messages[1], messages[2]],
+    })
+  })
+
+  test('generate content', async () => {
+    reply = { body: { candidates: [{ content: { parts: [{ text: 'Y' }, {}, { text: 'es' }] } }] } }
+    const { ai } = make({ saved: { google: 'gemini/x' } })
+    expect(await ai.viaKey('google', messages, { json: true, temperature: 1 })).toBe('Yes')
+    expect(asked).toMatchObject({ url: '/v1beta/models/gemini%2Fx:generateContent' })
+    expect(asked.headers['x-goog-api-key']).toBe('key-google')
+    expect(asked.body).toEqual({
+      systemInstruction: { parts: [{ text: 'One.\n\nTwo.' }] },
+      contents: [
+        { role: 'user', parts: [{ text: 'Hello' }] },
+        { role: 'model', parts: [{ text: 'Hi' }] },
+      ],
+      generationConfig: { temperature: 1, maxOutputTokens: 2048, responseMimeType: 'application/json' },
+    })
+  })
+
+  test.each([
+    [401, {}, 'Mistral refused the key. Check it in Settings › Text AI.'],
+    [429, {}, 'Mistral says the key is out of credit or over its limit. Check your account with them.'],
+    [500, { error: { message: 'overloaded' } }, 'Mistral couldn’t answer (500: overloaded).'],
+    [404, { error: 'no such model' }, 'Mistral couldn’t answer (404: no such model).'],
+    [502, '<html>', 'Mistral couldn’t answer (502).'],
+    [200, '<html>', 'Mistral couldn’t answer (200).'],
+  ])('%d %j', async (status, body, sentence) => {
+    reply = { status, body }
+    await expect(make({ saved: { mistral: 'm' } }).ai.viaKey('mistral', messages)).rejects.toThrow(sentence)
+  })
+})
+
+describe('the route', () => {
+  const local = () => ({ active: () => ({ name: 'Gemma' }), complete: async () => ({ content: '' }) })
+  test.each([
+    ['', 'own_key', { mistral: 'm', google: 'g' }, 'key:google', 'Google Gemini (your key)'],
+    ['', 'own_key', {}, 'none', 'No AI (rules only)'],
+    ['', 'plan', { google: 'g' }, 'none', 'No AI (rules only)'],
+    ['', 'local', {}, 'local', 'Local AI · Gemma'],
+    ['none', 'local', {}, 'none', 'No AI (rules only)'],
+    ['key:openai', 'local', {}, 'none', 'No AI (rules only)'],
+    ['key:constructor', 'local', { constructor: 'x' }, 'key:constructor', 'constructor (your key)'],
+  ])('chosen %j, suite %j → %s', (textAi, suite, saved, route, label) => {
+    const { ai } = make({ textAi, saved: saved as Record<string, string>, localAi: local, appRoute: () => suite })
+    expect([ai.route(), ai.label(), ai.available()]).toEqual([route, label, route !== 'none'])
+  })
+
+  test('Local AI is asked with what it needs, after the memory was freed', async () => {
+    const complete = vi.fn(async () => ({ content: '{"a":1}' }))
+    const beforeLocal = () => Promise.reject(new Error('busy'))
+    const { ai } = make({ textAi: 'local', localAi: () => ({ active: () => null, complete }), beforeLocal })
+    const { signal } = new AbortController()
+    expect(await ai.json([messages[1]], { signal, temperature: null })).toEqual({ a: 1 })
+    expect(complete).toHaveBeenCalledWith(
+      { messages: [messages[1]], max_tokens: 2048, temperature: 0.3, response_format: { type: 'json_object' } },
+      { signal, onText: undefined },
+    )
+    expect(log).toHaveBeenCalledWith('warn', 'text-ai', 'Freeing memory first failed: busy')
+  })
+
+  test('without an AI', async () => {
+    await expect(make({ textAi: 'none' }).ai.complete([])).rejects.toThrow(
+      'Choose an AI first (Settings › Text AI), or carry on with the rules alone.',
+    )
+    await expect(make({ textAi: 'local' }).ai.complete([])).rejects.toThrow(
+      'Local AI isn’t available on this computer.',
+    )
+  })
+})
+
+describe('keys', () => {
+  test('a key is tested, and kept with the best text model', async () => {
+    const ids = ['gpt-4o-mini', 'gpt-5-mini', 'gpt-5.1', 'whisper-1', 'text-embedding-3-small']
+    reply = { body: { data: ids.map(id => ({ id })) } }
+    const { ai, saved } = make()
+    const { model, models } = await ai.connect('openai', 'new')
+    expect(models.map(each => each.id)).toEqual(['gpt-5-mini', 'gpt-5.1', 'gpt-4o-mini'])
+    expect([model, saved.get('openai')]).toEqual(['gpt-5-mini', { key: 'new', model: 'gpt-5-mini' }])
+    expect(asked).toMatchObject({ method: 'GET', url: '/v1/models' })
+  })
+
+  test('Google’s list names what a model can do', async () => {
+    const model = (name: string, ...supportedGenerationMethods: string[]) => ({ name, supportedGenerationMethods })
+    reply = {
+      body: {
+        models: [
+          model('models/gemini-2.5-pro', 'generateContent'),
+          model('models/x', 'countTokens'),
+          model('models/gemini-2.5-flash', 'generateContent'),
+        ],
+      },
+    }
+    expect(await make().ai.listModels('google', 'k')).toEqual(
+      ['gemini-2.5-flash', 'gemini-2.5-pro'].map(id => ({ id, name: id })),
+    )
+  })
+
+  test('a refused key is not kept', async () => {
+    const { ai, saved } = make()
+    reply = { status: 403, body: {} }
+    await expect(ai.connect('groq', 'bad')).rejects.toThrow('That key was refused. Check it, and that it has credit.')
+    reply = { status: 503, body: {} }
+    await expect(ai.connect('groq', 'k')).rejects.toThrow('Groq didn’t answer (503). Try again in a minute.')
+    reply = { body: { data: [] } }
+    await expect(ai.connect('groq', 'k')).rejects.toThrow('No text models were found for that key.')
+    await expect(ai.connect('constructor', 'k')).rejects.toThrow('Unknown AI company.')
+    expect(saved.size).toBe(0)
+    expect((await ai.connect('anthropic', 'k')).model).toBe('claude-haiku-5-5')
+  })
+
+  test('another model is picked without typing the key again', async () => {
+    reply = { body: { data: [{ id: 'a' }] } }
+    const { ai, saved } = make({ saved: { groq: 'a' } })
+    await ai.connect('groq', ' ', 'b')
+    expect(saved.get('groq')).toEqual({ key: 'key-groq', model: 'b' })
+  })
+
+  test('the table', () =>
+    expect(Object.keys(PROVIDERS).join(' ')).toBe('openai anthropic google xai mistral deepseek groq openrouter'))
+})
+
+test.each([
+  ['```json\n{"a":1}\n```', { a: 1 }],
+  ['Here it is: {"a":{"b":2}} Enjoy!', { a: { b: 2 } }],
+  ['[1]', [1]],
+  ['No idea.', null],
+  ['{"a":', null],
+  [undefined, null],
+])('reading %j', (text, value) => expect(parseJson(text)).toEqual(value))
+
+test('an answer that is no JSON is logged as the AI failing', async () => {
+  reply = { body: openaiAnswer('I am\n sorry.') }
+  expect(await make({ saved: { groq: 'x' }, textAi: 'key:groq' }).ai.json(messages)).toBeNull()
+  expect(log).toHaveBeenCalledWith('warn', 'text-ai', 'The AI’s answer wasn’t JSON (12 characters): I am sorry.')
+})

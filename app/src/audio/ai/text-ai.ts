@@ -1,0 +1,268 @@
+import { messageOf, PersonError } from '../../common/errors.ts'
+import * as cast from './cast-jobs.ts'
+import * as director from './director-jobs.ts'
+import { parseJson } from './parse-json.ts'
+import { PROVIDERS, providerOf, rankModels } from './providers.ts'
+import * as reading from './reading-jobs.ts'
+import { FORMS, field, type Message } from './requests.ts'
+
+export { parseJson } from './parse-json.ts'
+export { PROVIDERS } from './providers.ts'
+export type { Message } from './requests.ts'
+
+/** 'local', 'key:<company id>' or 'none'. */
+export type Route = string
+
+export interface AskOptions {
+  /** Takes this way in place of the chosen one. */
+  route?: Route
+  maxTokens?: number
+  temperature?: number | null
+  json?: boolean
+  /** The text so far; only Local AI tells it. */
+  onText?: (text: string) => void
+  signal?: AbortSignal
+}
+
+/** What this needs of the shared Local AI. */
+export interface LocalWriter {
+  active(): { name: string } | null
+  complete(
+    payload: {
+      messages: readonly Message[]
+      max_tokens: number
+      temperature: number
+      response_format?: { type: 'json_object' }
+    },
+    options: { onText?: (text: string) => void; signal?: AbortSignal },
+  ): Promise<{ content: string }>
+}
+
+export interface TextAiOptions {
+  keys: {
+    has(id: string): boolean
+    get(id: string): string
+    extra(id: string): Record<string, unknown>
+    set(id: string, key: string, extra: Record<string, unknown>): void
+  }
+  localAi: () => LocalWriter | null
+  fetch: (url: string, init?: RequestInit) => Promise<Response>
+  /** `textAi`: '' when nothing was chosen in the audio studio, else a route; any other word means no AI. */
+  prefs: { get(key: 'textAi'): unknown }
+  logger?: { log(level: 'info' | 'warn' | 'error', source: string, message: string): void }
+  /** Frees the graphics card before the writer is asked. */
+  beforeLocal?: () => unknown
+  /** The AI chosen for the whole suite: 'local', 'own_key', 'plan' or ''. */
+  appRoute?: () => string
+}
+
+const MAX_TOKENS = 2048
+const TEMPERATURE = 0.3
+const companyOf = (route: Route) => (route.startsWith('key:') ? route.slice(4) : '')
+
+const companyError = (answer: unknown) => {
+  const error = field(answer, 'error')
+  const message = field(error, 'message') ?? error
+  return typeof message === 'string' ? message.slice(0, 160) : ''
+}
+
+/** The audio studio's one way of asking an AI: a writer on this computer, the person's own key, or none. */
+export class TextAi {
+  private readonly options: TextAiOptions
+
+  constructor(options: TextAiOptions) {
+    this.options = options
+  }
+
+  private warn(message: string) {
+    this.options.logger?.log('warn', 'text-ai', message)
+  }
+
+  /** The way the next question takes. */
+  route(): Route {
+    const { keys, prefs } = this.options
+    const chosen = String(prefs.get('textAi') ?? '')
+    if (chosen === 'local' || (companyOf(chosen) && keys.has(companyOf(chosen)))) return chosen
+    return chosen ? 'none' : this.suiteRoute()
+  }
+
+  /** Someone who set the suite's AI up already is not asked to choose again here. */
+  private suiteRoute(): Route {
+    const { keys, localAi, appRoute } = this.options
+    try {
+      const suite = appRoute?.()
+      if (suite === 'local' && localAi()) return 'local'
+      const company = suite === 'own_key' && Object.keys(PROVIDERS).find(id => keys.has(id))
+      return company ? `key:${company}` : 'none'
+    } catch {
+      return 'none'
+    }
+  }
+
+  available() {
+    return this.route() !== 'none'
+  }
+
+  /** The route in words. */
+  label() {
+    const route = this.route()
+    if (route === 'none') return 'No AI (rules only)'
+    const company = companyOf(route)
+    if (company) return `${providerOf(company)?.name ?? company} (your key)`
+    const writer = this.options.localAi()?.active()
+    return writer ? `Local AI · ${writer.name}` : 'Local AI'
+  }
+
+  /** A company's text models, best first, with the key given or the saved one. */
+  async listModels(company: string, key?: string) {
+    const provider = providerOf(company)
+    if (!provider) throw new PersonError('Unknown AI company.')
+    const form = FORMS[provider.style]
+    const response = await this.options.fetch(provider.base + form.list, {
+      headers: form.headers(key?.trim() || this.options.keys.get(company)),
+    })
+    if (response.status === 401 || response.status === 403)
+      throw new PersonError('That key was refused. Check it, and that it has credit.')
+    if (!response.ok)
+      throw new PersonError(`${provider.name} didn’t answer (${response.status}). Try again in a minute.`)
+    return rankModels(provider, form.ids(await response.json()))
+  }
+
+  /** Tests a key, and keeps it with a model to ask. */
+  async connect(company: string, given: string, model?: string) {
+    // Without a new key the saved one stays: another model was picked.
+    const key = given.trim() || this.options.keys.get(company)
+    const models = await this.listModels(company, key)
+    const pick = model || models[0]?.id || providerOf(company)?.fallback
+    if (!pick) throw new PersonError('No text models were found for that key.')
+    this.options.keys.set(company, key, { ...this.options.keys.extra(company), model: pick })
+    return { model: pick, models: models.slice(0, 40) }
+  }
+
+  /** Asks one question; gives the answer's text. */
+  async complete(messages: readonly Message[], options: AskOptions = {}) {
+    const route = options.route ?? this.route()
+    if (companyOf(route)) return this.viaKey(companyOf(route), messages, options)
+    if (route !== 'local')
+      throw new PersonError('Choose an AI first (Settings › Text AI), or carry on with the rules alone.')
+    const local = this.options.localAi()
+    if (!local) throw new PersonError('Local AI isn’t available on this computer.')
+    try {
+      await this.options.beforeLocal?.()
+    } catch (error) {
+      this.warn(`Freeing memory first failed: ${messageOf(error)}`)
+    }
+    const { maxTokens, temperature, json, onText, signal } = options
+    const { content } = await local.complete(
+      {
+        messages,
+        max_tokens: maxTokens ?? MAX_TOKENS,
+        temperature: temperature ?? TEMPERATURE,
+        ...(json && { response_format: { type: 'json_object' } }),
+      },
+      { onText, signal },
+    )
+    return content
+  }
+
+  /** Asks a company with the saved key; the answer is read whole. */
+  async viaKey(company: string, messages: readonly Message[], options: AskOptions = {}) {
+    const { keys, fetch } = this.options
+    const provider = providerOf(company)
+    if (!provider) throw new PersonError('Unknown AI company.')
+    const form = FORMS[provider.style]
+    const { path, body } = form.ask({
+      model: String(keys.extra(company).model || provider.fallback || ''),
+      messages,
+      maxTokens: options.maxTokens ?? MAX_TOKENS,
+      temperature: options.temperature ?? TEMPERATURE,
+      json: options.json === true,
+    })
+    const response = await fetch(provider.base + path, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', ...form.headers(keys.get(company)) },
+      body: JSON.stringify(body),
+      signal: options.signal,
+    })
+    const { status } = response
+    if (status === 401 || status === 403)
+      throw new PersonError(`${provider.name} refused the key. Check it in Settings › Text AI.`)
+    if (status === 429)
+      throw new PersonError(
+        `${provider.name} says the key is out of credit or over its limit. Check your account with them.`,
+      )
+    const text = await response.text()
+    const answer = parseJson(text)
+    const reason = companyError(answer)
+    // A page that says all is well, as a hotel's network sends it, is no answer.
+    if (!response.ok || answer === null)
+      throw new PersonError(`${provider.name} couldn’t answer (${status}${reason && `: ${reason}`}).`)
+    return form.text(answer)
+  }
+
+  /** Asks for JSON; null when the answer is none. */
+  async json(messages: readonly Message[], options: AskOptions = {}) {
+    const text = await this.complete(messages, { json: true, ...options })
+    const value = parseJson(text)
+    if (value === null) {
+      const start = text.slice(0, 160).replace(/\s+/g, ' ')
+      this.warn(`The AI’s answer wasn’t JSON (${text.length} characters): ${start}`)
+    }
+    return value
+  }
+
+  // The reading jobs
+
+  private readonly ask = {
+    json: (messages: readonly Message[], options: AskOptions) => this.json(messages, options),
+    warn: (message: string) => this.warn(message),
+  }
+
+  /** Who speaks the quotes that the rules were unsure of. */
+  castCheck(...[paragraphs, unsure, members, options]: Job<typeof cast.castCheck>) {
+    return cast.castCheck(this.ask, paragraphs, unsure, members, options)
+  }
+
+  /** Which unnamed speakers are named characters. */
+  castSame(...[who, members, options, about]: Job<typeof cast.castSame>) {
+    return cast.castSame(this.ask, who, members, options, about)
+  }
+
+  /** How each main character's voice sounds. */
+  voiceIdeas(...[characters, book, options]: Job<typeof cast.voiceIdeas>) {
+    return cast.voiceIdeas(this.ask, characters, book, options)
+  }
+
+  /** How to say unusual words. */
+  pronunciations(...[words, options]: Job<typeof reading.pronunciations>) {
+    return reading.pronunciations(this.ask, words, options)
+  }
+
+  /** The Director chat of one book. */
+  chat(...[history, context, options]: Job<typeof director.chat>) {
+    return director.chat(this.ask, history, context, options)
+  }
+
+  /** What to change after a note on recorded sentences. */
+  fixPlan(...[context, options]: Job<typeof director.fixPlan>) {
+    return director.fixPlan(this.ask, context, options)
+  }
+
+  /** A translation for narration, paragraph by paragraph. */
+  translate(...[paragraphs, language, names, options]: Job<typeof reading.translate>) {
+    return reading.translate(this.ask, paragraphs, language, names, options)
+  }
+
+  /** Which flagged sentences the listen-back only misheard. */
+  heardSame(...[items, options]: Job<typeof reading.heardSame>) {
+    return reading.heardSame(this.ask, items, options)
+  }
+
+  /** What in a chapter a narrator would stumble on. */
+  tidyCheck(...[paragraphs, options]: Job<typeof reading.tidyCheck>) {
+    return reading.tidyCheck(this.ask, paragraphs, options)
+  }
+}
+
+/** A job's arguments but for whom it asks. */
+type Job<T> = T extends (ask: never, ...rest: infer Rest) => unknown ? Rest : never

@@ -1,0 +1,127 @@
+import words from './cast-words.json' with { type: 'json' }
+
+export type Gender = 'male' | 'female'
+export type TitleClass = 'mr' | 'mrs' | 'miss' | 'f' | 'n'
+
+/** A written name or description, read. */
+export interface NameRecord {
+  /** Without its full stop; '' for none. */
+  title: string
+  /** A description or a bare title is one part that holds a space: The Sailor. */
+  parts: string[]
+  full: string
+  gender?: Gender
+  descriptor?: boolean
+  /** The narrator's companion: my friend. */
+  companion?: boolean
+}
+
+/** A capitalised word, as a pattern's source. */
+export const CAP = String.raw`[A-Z][\p{L}’'-]+`
+
+const STOP = new Set(words.stop)
+const FIRST_M = new Set(words.firstM)
+const FIRST_F = new Set(words.firstF)
+const DESC_M = new Set(words.descM)
+const DESC_F = new Set(words.descF)
+const PREPS = new Set(words.preps)
+const LY_NOUNS = new Set(words.lyNouns)
+const NEVER_NOUN = new Set(words.neverNoun)
+const CLASSES = new Map(
+  Object.entries(words.titles).flatMap(([cls, titles]) => titles.map(title => [title, cls as TitleClass])),
+)
+const SHORT_TITLES = new Set(['Mr', 'Mrs', 'Ms', 'Dr', 'St', 'Capt', 'Lt', 'Gen', 'Rev', 'Prof'])
+const FAMILY = new Set(['pap', 'pa', 'mammy', 'granny', 'grandpap'])
+const COMPANIONS = new Set(['friend', 'companion', 'colleague', 'partner'])
+/** Titles that are a person on their own, with the gender they tell. */
+const BARE_TITLES = new Map<string, Gender | undefined>([
+  ...['King', 'Prince', 'Duke', 'Count', 'Baron', 'Colonel', 'Inspector'].map(title => [title, 'male'] as const),
+  ...['Queen', 'Princess', 'Duchess', 'Countess', 'Baroness'].map(title => [title, 'female'] as const),
+  ...['Captain', 'Professor', 'Doctor', 'Judge', 'General', 'Major'].map(title => [title, undefined] as const),
+])
+/** These begin a clause about the person described: the man who came. */
+const CLAUSE = new Set(
+  'and but or who whom whose that which when while then so because although though until'.split(' '),
+)
+
+const withoutStop = (word: string) => word.replace(/\.$/, '')
+const capital = (word: string) => word[0].toUpperCase() + word.slice(1)
+
+export const isPreposition = (word: string) => PREPS.has(word.toLowerCase())
+
+export const keyOf = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, '-')
+    .replace(/^-|-$/g, '') || 'someone'
+
+export const clsOf = (title: string) => CLASSES.get(withoutStop(title))
+
+export const genderOfClass = (cls: TitleClass | undefined): Gender | undefined =>
+  cls === undefined || cls === 'n' ? undefined : cls === 'mr' ? 'male' : 'female'
+
+export function firstGender(word: string): Gender | undefined {
+  const name = word.toLowerCase()
+  return FIRST_M.has(name) ? 'male' : FIRST_F.has(name) ? 'female' : undefined
+}
+
+/** The gender that a name itself tells: by a title, or by a first name. */
+export const genderOfName = (name: NameRecord | null | undefined) =>
+  name ? (name.gender ?? genderOfClass(clsOf(name.title)) ?? firstGender(name.parts[0])) : undefined
+
+/** Whether a title and one word name the person, so that the title is part of who they are. */
+export const isTitled = ({ title, parts }: NameRecord) => parts.length === 1 && clsOf(title) !== undefined
+
+export const personKey = (name: NameRecord) =>
+  keyOf(isTitled(name) ? `${clsOf(name.title)} ${name.parts[0]}` : name.parts.join(' '))
+
+export const nameTokens = (text: string) =>
+  text
+    .replace(/(?<![.,;:!?’'"])[.,;:!?’'"]+$/, '')
+    .split(/\s+/)
+    .filter(Boolean)
+
+const stands = (noun: string) => ({ title: '', parts: [`The ${noun}`], full: `The ${noun}` })
+
+/** Reads a written name; nothing when the words are none. */
+export function asName(text: string): NameRecord | null {
+  let names = nameTokens(text)
+  const owner = names.findIndex((word, n) => n < names.length - 1 && /['’]s$/.test(word))
+  names = names.slice(owner + 1).map(word => (FAMILY.has(word) ? capital(word) : word).replace(/['’]s$/, ''))
+  const end = names.findIndex(
+    (word, n) => n < names.length - 1 && word.endsWith('.') && !/^[A-Z]\.$/.test(word) && !clsOf(word),
+  )
+  if (end >= 0) names = [...names.slice(0, end), withoutStop(names[end])]
+  while (names.length && STOP.has(withoutStop(names[0])) && !clsOf(names[0])) names.shift()
+  if (!names.length || names.some(word => !/^[A-Z]/.test(word))) return null
+
+  const title = clsOf(names[0]) ? withoutStop(names[0]) : ''
+  const parts = title ? names.slice(1) : names
+  if (!parts.length) return BARE_TITLES.has(title) ? { ...stands(title), gender: BARE_TITLES.get(title) } : null
+  if (parts.every(part => STOP.has(part))) return null
+  return {
+    title,
+    parts,
+    full: [title && title + (SHORT_TITLES.has(title) ? '.' : ''), ...parts].filter(Boolean).join(' '),
+  }
+}
+
+/** Reads a written description of someone without a name: the old man. */
+export function asDescriptor(text: string): NameRecord | null {
+  const phrase = text.trim().replace(/(?<![.,;:!?])[.,;:!?]+$/, '')
+  const [, determiner, rest] =
+    /^(the|our|my|his|her|their)\s+((?:[a-z]+\s+){0,2}[a-z]+(?:-[a-z]+)?)$/i.exec(phrase) ?? []
+  if (!rest) return null
+  let described = rest.toLowerCase().split(/\s+/)
+  const cut = described.findIndex((word, n) => n > 0 && (PREPS.has(word) || CLAUSE.has(word)))
+  if (cut > 0) described = described.slice(0, cut)
+  while (described.length > 1 && described.at(-1)!.endsWith('ly') && !LY_NOUNS.has(described.at(-1)!)) described.pop()
+
+  const noun = described.at(-1)!
+  if (determiner.toLowerCase() === 'my' && described.length === 1 && COMPANIONS.has(noun))
+    return { title: '', parts: [`My ${noun}`], full: `my ${noun}`, descriptor: true, companion: true }
+  if (!/^[a-z]{3,}(?:-[a-z]+)?$/.test(noun) || STOP.has(capital(noun)) || NEVER_NOUN.has(noun)) return null
+  const is = (nouns: ReadonlySet<string>) => nouns.has(noun) || nouns.has(described.slice(-2).join(' '))
+  const gender = is(DESC_M) ? 'male' : is(DESC_F) ? 'female' : undefined
+  return { ...stands(capital(noun)), gender, descriptor: true }
+}

@@ -1,0 +1,185 @@
+import { describe, expect, test } from 'vitest'
+import {
+  isHeading,
+  noticeChapter,
+  numberGaps,
+  repeatedTitle,
+  SCENE_RX,
+  sceneBreaks,
+  splitChapters,
+  tidyTitle,
+} from './chapters.ts'
+
+const story = (n: number) => `It was the ${n}th morning, and nobody had come. She waited by the door with her coat on.`
+const split = (...lines: string[]) => splitChapters(lines.join('\n')).map(({ title, text }) => [title, text])
+
+describe('chapters of a long text', () => {
+  test.each([
+    ['no heading', ['  Once upon a time.', '', 'The end. '], [['', 'Once upon a time.\n\nThe end.']]],
+    ['nothing', [''], [['', '']]],
+    ['one heading at the top', ['# THE START', '', story(1)], [['THE START', story(1)]]],
+    [
+      'worded headings, with a title page before and a subtitle',
+      [
+        'A Book',
+        'by A. Person',
+        '',
+        'CHAPTER I',
+        'The Lamp',
+        '',
+        story(1),
+        '',
+        'Chapter 2.',
+        '',
+        story(2),
+        '',
+        'II.',
+        '',
+        story(3),
+      ],
+      [
+        ['Chapter I: The Lamp', story(1)],
+        ['Chapter 2', `${story(2)}\n\nII.\n\n${story(3)}`],
+      ],
+    ],
+    [
+      'bare numerals',
+      ['I', '', story(1), '', 'II', '', story(2)],
+      [
+        ['I', story(1)],
+        ['II', story(2)],
+      ],
+    ],
+    [
+      'parts of stories',
+      [
+        '1. THE RED DOOR',
+        '',
+        'I.',
+        '',
+        story(1),
+        '',
+        'II.',
+        '',
+        story(2),
+        '',
+        '2. THE OLD HAT',
+        '',
+        'I.',
+        '',
+        story(3),
+      ],
+      [
+        ['The Red Door, Part I', story(1)],
+        ['The Red Door, Part II', story(2)],
+        ['The Old Hat, Part I', story(3)],
+      ],
+    ],
+    [
+      'a book’s heading above its first chapter',
+      [
+        'BOOK ONE',
+        '',
+        'Chapter 1',
+        '',
+        story(1),
+        '',
+        'Chapter 2',
+        '',
+        story(2),
+        '',
+        'BOOK TWO',
+        '',
+        'Chapter 3',
+        '',
+        story(3),
+      ],
+      [
+        ['Book One. Chapter 1', story(1)],
+        ['Chapter 2', story(2)],
+        ['Book Two. Chapter 3', story(3)],
+      ],
+    ],
+    [
+      'a contents page and a list of pictures are no chapters',
+      [
+        'CONTENTS',
+        '',
+        'Chapter 1',
+        'Chapter 2',
+        'Chapter 3',
+        '',
+        'Chapter 1',
+        '',
+        story(1),
+        '',
+        'Chapter 2',
+        '',
+        story(2),
+      ],
+      [
+        ['Chapter 1', story(1)],
+        ['Chapter 2', story(2)],
+      ],
+    ],
+  ])('%s', (_, lines, chapters) => expect(split(...lines)).toEqual(chapters))
+
+  test('more than 400 words before the first heading are an opening', () => {
+    const words = (count: number) => 'word '.repeat(count).trim()
+    const rest = ['', 'Chapter 1', '', story(1), '', 'Chapter 2', '', story(2)]
+    expect(split(words(401), ...rest).map(([title]) => title)).toEqual(['Opening', 'Chapter 1', 'Chapter 2'])
+    expect(split(words(400), ...rest).map(([title]) => title)).toEqual(['Chapter 1', 'Chapter 2'])
+  })
+})
+
+test.each([
+  ['Chapter Forty-two', true],
+  ['CHAPTER SIXTY', true],
+  ['Chapter sixty', false],
+  ['Chapter IV The Storm', false],
+  ['Part of me wanted to go', false],
+  ['Prologue', true],
+  ['SCENE.', false],
+  ['IV. The Long Way Home', true],
+  ['IV. He went home then', false],
+  ['A'.repeat(91), false],
+])('heading %s', (line, yes) => expect(isHeading(line)).toBe(yes))
+
+test.each([
+  ['CHAPTER XIV: THE KING’S MEN OF O’NEIL', 'Chapter XIV: The King’s Men of O’Neil'],
+  ['_Emma_ -- a start', 'Emma: A start'],
+  ['PROLOGUE.', 'Prologue'],
+  ['Chapter iv', 'Chapter IV'],
+  ['Chapter IIX', 'Chapter IIX'],
+])('title %s', (title, tidy) => expect(tidyTitle(title)).toBe(tidy))
+
+test('scene breaks', () => {
+  expect(sceneBreaks(['* * *', 'A', '***', '⁂', 'B', '§'])).toEqual({ paragraphs: ['A', 'B'], scenes: [1] })
+  expect(['* * * * * * * *', '—a—', ''].some(line => SCENE_RX.test(line))).toBe(false)
+})
+
+test.each([
+  ['The Lamp\n\nShe came.', 'The Lamp', ['The Lamp']],
+  ['CHAPTER 3\nTHE LAMP\n\nShe came.', 'Chapter 3: The Lamp', ['CHAPTER 3', 'THE LAMP']],
+  ['Chapter 007 - The Lamp\nShe came.', '7. The Lamp', ['Chapter 007 - The Lamp']],
+  ['The Lamp', 'The Lamp', undefined],
+  ['The lamp was out.\nShe came.', 'The Lamp', undefined],
+])('repeated title of %j', (text, title, lines) => {
+  const repeat = repeatedTitle(text, title)
+  expect(repeat?.lines).toEqual(lines)
+  if (repeat) expect(text.slice(repeat.cut).trim()).toBe('She came.')
+})
+
+test('gaps and notices', () => {
+  expect(numberGaps(['Chapter 3', 'Chapter 460'])).toEqual([{ after: 3, next: 460 }])
+  expect(numberGaps(['Ch. 1', 'A break', 'Ch. 3', 'Ch. 2'])).toEqual([])
+  expect(noticeChapter('Patreon and a hiatus', 'Short.')).toBe(true)
+  expect(noticeChapter('★ The End ★', 'word '.repeat(600))).toBe(false)
+  expect(noticeChapter('Chapter 5: Notice', 'Short.')).toBe(false)
+})
+
+test.each([' ', '\n', 'A', 'A ', 'I\n\n', '—', '. '])('a megabyte of %j is split in linear time', unit => {
+  const start = performance.now()
+  splitChapters(`Chapter 1\n\nx${unit.repeat((1 << 20) / unit.length)}x\n\nChapter 2\n\nx`)
+  expect(performance.now() - start).toBeLessThan(15_000)
+})

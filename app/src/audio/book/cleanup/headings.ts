@@ -1,0 +1,73 @@
+const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|canto)`
+const ORDINALS = 'first|second|third|fourth|fifth|sixth|seventh|eighth|ninth|tenth|last'
+
+/** A line that begins with a word set over chapters. */
+export const PICTURE_HEADING =
+  /^\s*(?:chapter|chap\.|book|part|volume|letter|prologue|epilogue|preface|introduction)\b/i
+
+const HEADING_RX = new RegExp(
+  [
+    String.raw`${HEAD_WORDS}\s+(?:\d{1,4}|[ivxlcdm]{1,8}|[a-z]+(?:[- ][a-z]+)?)\b.{0,80}`,
+    String.raw`(?:prologue|epilogue|preface|introduction|foreword|afterword|interlude|appendix)\b.{0,60}`,
+    String.raw`(?:first|second|third|fourth|fifth|last)\s+act\b.{0,40}`,
+    String.raw`[ivxlcdm]{1,8}\.?`,
+    String.raw`\d{1,3}\.?`,
+    String.raw`#{1,3}\s+.{1,80}`,
+  ]
+    .map(form => `^${form}$`)
+    .join('|'),
+  'is',
+)
+const HEAD_AND_WORDS = new RegExp(String.raw`^${HEAD_WORDS}\s+([a-z]+(?:[- ][a-z]+)?)`, 'i')
+const NUMBERING_WORDS = new RegExp(`^(?:[ivxlcdm]+|the|${ORDINALS}|the (?:${ORDINALS}|end))$`, 'i')
+const NUMBER_WORDS = new RegExp(
+  '^(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|thirteen|fourteen|fifteen|sixteen|seventeen|' +
+    'eighteen|nineteen|twenty|thirty|forty|fifty)(?:[- ](?:one|two|three|four|five|six|seven|eight|nine))?$',
+  'i',
+)
+const SMALL_WORD = /^(?:of|the|a|an|and|in|on|at|to|for|by|with|from|or|nor|but|is|as)$/i
+const NUMBERED_TITLE = /^(?:[IVXLCDM]{1,8}|\d{1,3})\.\s+([^.!?;:,]{2,70})$/
+const LABELS = /^(?:scene|chorus|refrain|verse|song|stanza)\.?$/i
+
+/** The white-space-separated pieces of a text. */
+export const pieces = (text: string) => text.split(/\s+/).filter(Boolean)
+
+export const noLowerCase = (text: string) => text === text.toUpperCase()
+
+/** A text set like a title: capitals throughout, or a capital on every word but the small ones. */
+export function titleLike(text: string) {
+  const words = pieces(text).filter(word => /[a-z]/i.test(word))
+  if (!words.length) return false
+  return noLowerCase(text) || words.slice(1).every(word => SMALL_WORD.test(word) || /^[A-Z"'“‘(]/.test(word))
+}
+
+/** A title in capitals. */
+export const capsTitle = (line: string) =>
+  /^[A-Z]{4,20}\.$/.test(line) ||
+  (line.length >= 4 &&
+    line.length <= 70 &&
+    noLowerCase(line) &&
+    /[A-Z]{3}/.test(line) &&
+    !/[.!?,;:]$/.test(line) &&
+    !/^["'“‘]/.test(line) &&
+    pieces(line).length <= 10)
+
+function numberedTitle(line: string) {
+  const title = NUMBERED_TITLE.exec(line)?.[1]
+  return title !== undefined && /[a-z]{3}/i.test(title) && titleLike(line.replace(/^\S+\s+/, ''))
+}
+
+/** Worded or numbered the way headings are, whatever follows the number. */
+export const hasHeadingForm = (line: string) => HEADING_RX.test(line)
+
+export const isBareNumeral = (line: string) => /^(?:[ivxlcdm]+|\d{1,3})\.?$/i.test(line)
+
+/** Whether a line reads as a chapter heading. */
+export function isHeading(text: string) {
+  const line = text.trim()
+  if (!line || line.length > 90 || LABELS.test(line)) return false
+  if (numberedTitle(line) || capsTitle(line)) return true
+  if (!hasHeadingForm(line)) return false
+  const words = HEAD_AND_WORDS.exec(line)?.[1]
+  return words === undefined || NUMBERING_WORDS.test(words) || NUMBER_WORDS.test(words)
+}

@@ -1,0 +1,79 @@
+import { isHeading, PICTURE_HEADING } from './headings.ts'
+
+const START = /\*\*\*\s*START OF TH(?:E|IS) PROJECT GUTENBERG/i
+const END = /\*\*\*\s*END OF TH(?:E|IS) PROJECT GUTENBERG/i
+
+/** Cuts Project Gutenberg's licence off both ends; `removed` counts the ends cut. */
+export function stripGutenberg(text: string) {
+  let story = text
+  let removed = 0
+  const end = story.search(END)
+  const lineBefore = end < 0 ? -1 : story.lastIndexOf('\n', end)
+  if (lineBefore >= 0) {
+    story = story.slice(0, lineBefore)
+    removed++
+  }
+  const start = START.exec(story)
+  const lineEnd = start ? story.indexOf('\n', start.index + start[0].length) : -1
+  if (lineEnd >= 0) {
+    story = story.slice(lineEnd + 1)
+    removed++
+  }
+  return { text: story, removed }
+}
+
+/** A longer caption is text that someone put into brackets. */
+const LONGEST_CAPTION = 4000
+const CAPTION = /\[\s*illustration\b/gi
+const LABEL = /^\s*illustration\s*:?/i
+
+/** Where the bracket opened at `start` is closed, or -1. */
+function closing(text: string, start: number) {
+  const end = Math.min(text.length, start + LONGEST_CAPTION)
+  let depth = 0
+  for (let at = start; at < end; at++) {
+    const sign = text[at]
+    if (sign === '[') depth++
+    else if (sign === ']' && --depth === 0) return at
+  }
+  return -1
+}
+
+/** Takes picture captions out but keeps the chapter headings set inside them; `samples` are the first three. */
+export function stripIllustrations(text: string) {
+  const captions: string[] = []
+  let story = ''
+  let from = 0
+  CAPTION.lastIndex = 0
+  for (let found = CAPTION.exec(text); found; found = CAPTION.exec(text)) {
+    const end = closing(text, found.index)
+    if (end < 0) continue
+    const caption = text.slice(found.index + 1, end)
+    captions.push(caption)
+    const headings = caption.split('\n').flatMap(line => {
+      const plain = line
+        .replace(LABEL, '')
+        .replace(/[[\]·•_]/g, '')
+        .trim()
+      return PICTURE_HEADING.test(plain) && isHeading(plain) ? [plain] : []
+    })
+    story += text.slice(from, found.index) + (headings.length ? `\n\n${headings.join('\n\n')}\n\n` : '')
+    from = end + 1
+    CAPTION.lastIndex = from
+  }
+  if (!captions.length) return { text, removed: 0, samples: [] }
+  const samples = captions
+    .map(caption =>
+      caption
+        .replace(LABEL, '')
+        .replace(/[[\]_]/g, '')
+        .replace(/\s+/g, ' ')
+        .trim()
+        .slice(0, 80),
+    )
+    .filter(Boolean)
+    .slice(0, 3)
+  // Gaps inside lines stay: a list of pictures is known by those before its page numbers.
+  story = (story + text.slice(from)).replace(/^[ \t]+$/gm, '').replace(/\n{4,}/g, '\n\n\n')
+  return { text: story, removed: captions.length, samples }
+}

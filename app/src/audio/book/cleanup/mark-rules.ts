@@ -1,0 +1,103 @@
+import type { Cleaned } from './line-rules.ts'
+import { SCENE_RX } from './scenes.ts'
+
+/** Line breaks of every kind as line feeds. */
+export const plainBreaks = (text: string) => text.replace(/\r\n?/g, '\n')
+
+/** Zero-width characters, odd spaces and long gaps; spaces are put right without being counted. */
+export function oddSpaces(text: string): Cleaned {
+  let count = 0
+  const counted = (by: string) => () => {
+    count++
+    return by
+  }
+  const clean = plainBreaks(text)
+    .replace(/\u200b|\u200c|\u200d|\ufeff|\u00ad/g, counted(''))
+    .replace(/[\u00a0\u2007\u202f\t ]+/g, ' ')
+    .replace(/ \n/g, '\n')
+    .replace(/\n{4,}/g, counted('\n\n\n'))
+  return { text: clean, count }
+}
+
+const FOOTNOTE = /(?<=([\p{L}.,;:!?’”)"]))(?:\[\d{1,3}\]|[¹²³⁴⁵⁶⁷⁸⁹⁰])+/gu
+
+export function footnoteMarks(text: string): Cleaned {
+  const samples: string[] = []
+  let count = 0
+  const clean = text.replace(FOOTNOTE, (marks, before: string) => {
+    for (const mark of marks.match(/\[\d+\]|[^[\]\d]+/g) ?? []) if (count++ < 5) samples.push(before + mark)
+    return ''
+  })
+  return { text: clean, count, samples }
+}
+
+const ADDRESS = /(?<!\w)(?:https?:\/\/|www\.)[^\s)<>]+/gi
+const STOPS = /[.,;:!?]+$/
+
+/** Takes web addresses out; inside a sentence the site's name stays, so that it keeps a word there. */
+export function webAddresses(text: string): Cleaned {
+  const samples: string[] = []
+  let count = 0
+  let clean = ''
+  let at = 0
+  for (const { 0: address, index } of text.matchAll(ADDRESS)) {
+    const opened = text[index - 1] === '(' && index > at
+    const end = index + address.length
+    const closed = text[end] === ')' ? ')' : ''
+    const before = text.slice(at, opened ? index - 1 : index)
+    const kept = before.trimEnd()
+    const host = address
+      .replace(/^https?:\/\//i, '')
+      .replace(/^www\./i, '')
+      .split(/[/?#]/)[0]
+      .replace(STOPS, '')
+    const inSentence = !opened && /\p{L},?$/u.test(kept || clean.trimEnd()) && /\.[a-z]{2,}$/i.test(host)
+    clean += inSentence ? before + host + (STOPS.exec(address)?.[0] ?? '') + closed : kept
+    at = end + closed.length
+    if (count++ < 5) samples.push((opened ? '(' : '') + address + closed)
+  }
+  return { text: clean + text.slice(at), count, samples }
+}
+
+/** A pair of one mark round a few words, opened where a word starts and closed where one ends. */
+const pairOf = (mark: string) =>
+  new RegExp(String.raw`(?<=^|[\s(“‘—–"'-])${mark}(?=\S)([^${mark}]{1,200})(?<=\S)${mark}(?=$|[\s.,;:!?’”)—–"'-])`, 'g')
+const PAIRS = [pairOf('_'), pairOf(String.raw`\*`)]
+const LEFT_OVER = /(?<!_)_{2,}(?!_)|(?<!\*)\*{2,}(?!\*)/g
+
+const byLine = (text: string, change: (line: string) => string) =>
+  text
+    .split('\n')
+    .map(line => (SCENE_RX.test(line) ? line : change(line)))
+    .join('\n')
+
+export function italicsMarks(text: string): Cleaned {
+  let count = 0
+  const clean = byLine(text, written => {
+    let line = written
+    for (const pair of PAIRS)
+      line = line.replace(pair, (_, words: string) => {
+        count++
+        return words
+      })
+    return line.replace(LEFT_OVER, (run, at: number, whole: string) => {
+      if (!/\S/.test((whole[at - 1] ?? '') + (whole[at + run.length] ?? ''))) return run
+      count++
+      return ''
+    })
+  })
+  return { text: clean, count }
+}
+
+/** Hyphens typed for a dash; a line of only hyphens marks a scene and stays. */
+export function doubleHyphens(text: string): Cleaned {
+  const samples: string[] = []
+  let count = 0
+  const clean = byLine(text, line =>
+    line.replace(/(?<![ \t])[ \t]*(?<!-)-{2,3}(?!-)[ \t]*/g, (dash, at: number) => {
+      if (count++ < 3) samples.push(line.slice(Math.max(0, at - 12), at + dash.length + 12))
+      return '—'
+    }),
+  )
+  return { text: clean, count, samples }
+}

@@ -1,0 +1,84 @@
+import { hasHeadingForm } from './headings.ts'
+import { blocksOf } from './lines.ts'
+
+const WORD = "[A-Z][A-Z’'.-]*"
+const SPEECH_LABEL = new RegExp(String.raw`^(${WORD}(?:\s+${WORD}){0,3})[.:](?:\s+(.*))?$`)
+const NO_SPEAKER = /^(?:scene|act|chorus|time|place)\b/i
+const HONORIFIC = /^(?:MR|MRS|MISS|MS|DR|LADY|LORD|SIR|REV|CANON|CAPTAIN|COLONEL|PROFESSOR|AUNT|UNCLE)\.?$/
+const SHORTENED = /^(?:MR|MRS|MS|DR|REV)\.?$/
+
+const LEAST_SPEECHES = 10
+
+interface Speech {
+  /** As the play sets it. */
+  label: string
+  text: string
+}
+
+const squeeze = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+function speechIn(block: readonly string[]): Speech | null {
+  const line = block[0].trim()
+  const [, label, start = ''] = SPEECH_LABEL.exec(line) ?? []
+  if (label === undefined || hasHeadingForm(line) || NO_SPEAKER.test(line)) return null
+  const text = squeeze([start, ...block.slice(1)].join(' '))
+  return text && label.replace(/[.\s’'-]/g, '').length >= 2 ? { label, text } : null
+}
+
+const upper = (text: string) => text.toUpperCase()
+
+/** "MRS. O'NEIL" as dialogue names her: "Mrs. O'Neil". */
+const nameOf = (label: string) =>
+  label
+    .split(/\s+/)
+    .map(word => {
+      if (!HONORIFIC.test(word)) return word.toLowerCase().replace(/^.|(?<=[-’'])\p{L}/gu, upper)
+      return word[0] + word.slice(1).toLowerCase().replace(/\.$/, '') + (SHORTENED.test(word) ? '.' : '')
+    })
+    .join(' ')
+
+const OWN_SUBJECT = /^(?:enter|exit|exeunt|a|an|the|they|all|both)$/i
+const NAMED_SUBJECT = /^[A-Z][a-z]*\s+(?:goes|go|enters|comes|exits|is|are|and)\b/
+const MANNER = /^(?:to|in|with|aside|after|at|before|on|half|quite|very|then)$/i
+
+/** A stage direction as narration that says who does it. */
+export function direction(text: string, speaker: string) {
+  const first = /^[a-z]*/i.exec(text)?.[0] ?? ''
+  const rest = text.slice(0, 1).toLowerCase() + text.slice(1)
+  if (OWN_SUBJECT.test(first) || (NAMED_SUBJECT.test(text) && !first.endsWith('s'))) return text
+  if (/(?:ly|ing)$/.test(first) || MANNER.test(first)) return `${speaker}, ${rest}`
+  return /[a-rt-z]s$/.test(first) ? `${speaker} ${rest}` : text
+}
+
+const withoutMarks = (text: string) => text.replace(/[_*]/g, '')
+
+/** A speech as dialogue, with the directions inside it as paragraphs of their own. */
+function asDialogue({ label, text }: Speech) {
+  const speaker = nameOf(label)
+  const paragraphs = text.split(/(\[[^\]]*\])/).flatMap(part => {
+    const piece = part.trim()
+    if (piece.startsWith('[')) return direction(withoutMarks(piece.slice(1).replace(/\]$/, '')).trim(), speaker) || []
+    if (!/[\p{L}\p{N}]/u.test(piece)) return []
+    return `${speaker}: “${piece.replaceAll('“', '‘').replace(/[”"]/g, '’')}”`
+  })
+  return paragraphs.join('\n\n')
+}
+
+/** Gives a play's speeches to their speakers and its stage directions to the narrator; any other text stays. */
+export function playScript(text: string) {
+  const blocks = blocksOf(text).map(lines => ({ lines, speech: speechIn(lines) }))
+  const speeches = blocks.flatMap(({ speech }) => speech ?? [])
+  const prose = blocks.filter(({ lines, speech }) => !speech && !lines[0].trimStart().startsWith('['))
+  if (speeches.length < LEAST_SPEECHES || speeches.length < prose.length * 1.5)
+    return { text, speeches: 0, samples: [] }
+  const paragraphs = blocks.map(({ lines, speech }) => {
+    if (speech) return asDialogue(speech)
+    const alone = /^\s*\[([^\]]*)\]\s*$/.exec(lines.join(' '))
+    return alone ? withoutMarks(squeeze(alone[1])) : lines.join('\n')
+  })
+  return {
+    text: paragraphs.filter(Boolean).join('\n\n'),
+    speeches: speeches.length,
+    samples: speeches.slice(0, 3).map(({ label }) => `${label}. → ${nameOf(label)}: “…”`),
+  }
+}

@@ -1,0 +1,120 @@
+import { noLowerCase } from './headings.ts'
+
+const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|canto)`
+const NUMBERED_WITH_STOP = new RegExp(String.raw`^${HEAD_WORDS}\s+(?:[ivxlcdm]{1,8}|\d{1,4})\.$`, 'i')
+const ROMAN_NUMBERED = new RegExp(String.raw`^(${HEAD_WORDS}\s+)([ivxlcdm]{1,8})\b`, 'i')
+const VALID_ROMAN = /^(?=.)M{0,3}(?:CM|CD|D?C{0,3})(?:XC|XL|L?X{0,3})(?:IX|IV|V?I{0,3})$/
+const ROMAN_WORDS = /\b(?:Ii|Iii|Iv|Vi|Vii|Viii|Ix|Xi|Xii|Xiii|Xiv|Xv|Xvi|Xvii|Xviii|Xix|Xx)\b/g
+const SMALL_WORDS = /(?<!^)\b(?:Of|The|A|An|And|In|On|At|To|For|By)\b/g
+
+const upper = (text: string) => text.toUpperCase()
+
+/** Shouted capitals in title case; an apostrophe inside a word starts a new one only in a name (O'Neil, King's). */
+const titleCase = (title: string) =>
+  title
+    .toLowerCase()
+    .replace(/(?<![\p{L}\p{N}_])(?<!\p{L}['’](?=(?:s|t|d|m|ll|re|ve)\b))\p{Ll}/gu, upper)
+    .replace(ROMAN_WORDS, upper)
+    .replace(SMALL_WORDS, word => word.toLowerCase())
+
+/** Makes a title fit to be listed and read aloud. */
+export function tidyTitle(title: string) {
+  let tidy = title
+    .trim()
+    .replace(/_([^_]+)_/g, '$1')
+    .replace(/(?<!\s)\s*-{2,3}\s*/, ': ')
+  if (NUMBERED_WITH_STOP.test(tidy) || /^[a-z]{3,20}\.$/i.test(tidy)) tidy = tidy.slice(0, -1)
+  if (noLowerCase(tidy) && /[A-Z]{3}/.test(tidy)) tidy = titleCase(tidy)
+  return tidy
+    .replace(/^(?:CHAPTER|BOOK|PART|VOLUME|LETTER|ACT|CANTO)\b/, word => word[0] + word.slice(1).toLowerCase())
+    .replace(/(?<=: )[a-z]/g, upper)
+    .replace(ROMAN_NUMBERED, (whole, head: string, numeral: string) =>
+      VALID_ROMAN.test(upper(numeral)) ? head + upper(numeral) : whole,
+    )
+}
+
+const HEADWORD = /^[\s#]*(?:chapter|chap|ch|episode|ep|part|book|prologue|epilogue|interlude)\b/i
+const NUMBERED = /^#*\s*(?:(?:chapter|chap\.?|ch\.?|episode|ep\.?|part)\s*)?0*(\d{1,5})(?!\d)\s*[.:)–—-]?\s+(\S.*)$/is
+
+const keyOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
+const wordCount = (text: string) => text.match(/[\p{L}\p{N}]+/gu)?.length ?? 0
+
+/** A numbered chapter's number and name in one form, however the number is written. */
+function numbered(text: string) {
+  const [, number, name] = NUMBERED.exec(text.trim()) ?? []
+  const key = name === undefined ? '' : keyOf(name)
+  return key.length < 3 ? null : `${Number(number)}|${key}`
+}
+
+function saysTitleAndMore(line: string, title: string) {
+  const start = line.toLowerCase().replace(/^[#\s]+/, '')
+  const whole = title.trim().toLowerCase()
+  return (
+    keyOf(title).length >= 6 &&
+    start.startsWith(whole) &&
+    /^(?:$|[\s:–—\-([|])/.test(start.slice(whole.length)) &&
+    wordCount(line) <= wordCount(title) + 4
+  )
+}
+
+/** The lines at the top of a chapter's text that only repeat its title, and how many characters they take. */
+export function repeatedTitle(text: string, title: string) {
+  let wanted = keyOf(title)
+  const lines: string[] = []
+  let cut = 0
+  const next = /\s*([^\n]{1,200})(?:\n|$)/y
+  while (wanted && lines.length < 3) {
+    next.lastIndex = cut
+    const line = next.exec(text)?.[1].trim()
+    if (line === undefined) break
+    const key = keyOf(line)
+    if (!key || wordCount(line) > 16 || (/[.,;!?…”’"]$/.test(line) && key !== wanted)) break
+    const continues = wanted.startsWith(key) && (key === wanted || lines.length > 0 || HEADWORD.test(line))
+    if (!continues) {
+      const number = numbered(line)
+      if (lines.length || !(saysTitleAndMore(line, title) || (number && number === numbered(title)))) break
+    }
+    lines.push(line)
+    cut = next.lastIndex
+    if (!continues) break
+    wanted = wanted.slice(key.length)
+  }
+  return lines.length && text.slice(cut).trim() ? { cut, lines } : null
+}
+
+/** Where the chapter numbers jump by more than the unnumbered titles between them can fill. */
+export function numberGaps(titles: readonly string[]) {
+  const gaps: { after: number; next: number }[] = []
+  let last: number | null = null
+  let between = 0
+  for (const title of titles) {
+    const digits = /^\s*(?:chapter|chap\.?|ch\.?|episode|ep\.?)\s*(\d{1,5})\b/i.exec(title)?.[1]
+    if (digits === undefined) {
+      between++
+      continue
+    }
+    const next = Number(digits)
+    if (last !== null && next - last - 1 > between) gaps.push({ after: last, next })
+    last = next
+    between = 0
+  }
+  return gaps
+}
+
+const CHAPTERISH =
+  /^\s*(?:ch|ep|part|book|prologue|interlude|intermission|side ?story|extra|bonus chapter|\d+\s*[-–—:.)]|[ivxlc]+\s*[-–—:.])/i
+const NOTICE = new RegExp(
+  String.raw`(?:^|[\s([:»«-])(?:info:|announcement|announcing|notice|hiatus|is now on|is now available|is back on|` +
+    'is back available|now on amazon|now on audible|now on kindle|amazon|audible|kindle unlimited|e-?book|paperback|' +
+    'patreon|discord|ko-?fi|commemorative|fan ?art|giveaway|hidden chapters|stubbed|stubbing|' +
+    String.raw`author['’]?s note|a\/n\b|q ?& ?a)`,
+  'i',
+)
+const DECORATED = /[»«★☆━═■◆◇]/
+
+/** Whether a chapter of a web book is a notice that was posted as a chapter. */
+export const noticeChapter = (title: string, text: string) =>
+  title.trim() !== '' &&
+  (NOTICE.test(title) || DECORATED.test(title)) &&
+  !CHAPTERISH.test(title) &&
+  wordCount(text) < 600

@@ -1,0 +1,147 @@
+import { describe, expect, test } from 'vitest'
+import {
+  buildLines,
+  type CutLine,
+  isHeading,
+  mergeShort,
+  quoteParts,
+  segmentsOf,
+  splitParagraphs,
+  splitSentences,
+  words,
+} from './segment.ts'
+
+const texts = (lines: CutLine[]) => lines.map(line => `${line.voice}/${line.kind}: ${line.text}`)
+const speakerOf = () => 'vane'
+
+test.each([
+  ['Mr. Holmes said so.', 1],
+  ['The U.S. Army came.', 1],
+  ['See vol. 2 for more.', 1],
+  ['It fell in c. AD 79. Nobody knew.', 2],
+  ['He said no. Then he left.', 2],
+  ['II. Eddystone', 1],
+  ['Wait… what? “No!” he cried. (Yes.) Then silence', 4],
+  ['', 0],
+])('%s', (text, count) => {
+  const sentences = splitSentences(text)
+  expect(sentences).toHaveLength(count)
+  expect(sentences.join(' ')).toBe(text)
+})
+
+test('long texts are cut as short ones are', () => {
+  const unit = 'Mr. Hale counted 1. 2. 3. and stopped. “Go!” he cried. It was no. 7 again, e.g. yours. '
+  expect(splitSentences(unit.repeat(200))).toEqual(Array(200).fill(splitSentences(unit)).flat())
+})
+
+test.each([
+  ['One line.\r\nAnother line.\rA third line\u00a0here.', ['One line.', 'Another line.', 'A third line here.']],
+  ['A wrapped\nparagraph  with\ttabs.\n \n\nThe next.', ['A wrapped paragraph with tabs.', 'The next.']],
+  ['Harlow\nVane\n• A guard\n1 dog\n\nHarlow\nVane', ['Harlow', 'Vane', '• A guard', '1 dog', 'Harlow Vane']],
+  [' \n \n', []],
+])('paragraphs of %j', (text, paragraphs) => expect(splitParagraphs(text)).toEqual(paragraphs))
+
+test.each([
+  ['He was 6\'2" tall.', [[-1, 'He was 6\'2" tall.']]],
+  [
+    'A 9" pipe, "he said".',
+    [
+      [-1, 'A 9" pipe,'],
+      [0, '"he said"'],
+      [-1, '.'],
+    ],
+  ],
+  ['“I never', [[0, '“I never']]],
+  [
+    '‘Don’t go,’ she said.',
+    [
+      [0, '‘Don’t go,’'],
+      [-1, 'she said.'],
+    ],
+  ],
+  [
+    'She’s here—‘now’ or «nunca» or „nie“',
+    [
+      [-1, 'She’s here—'],
+      [0, '‘now’'],
+      [-1, 'or'],
+      [1, '«nunca»'],
+      [-1, 'or'],
+      [2, '„nie“'],
+    ],
+  ],
+  ['A private sign \ue000 stays, 8" wide.', [[-1, 'A private sign \ue000 stays, 8" wide.']]],
+])('quotes of %s', (text, parts) => expect(quoteParts(text).map(part => [part.q, part.text])).toEqual(parts))
+
+test.each([
+  ['“Stop!” he cried.', [false, true]],
+  ['“Stop!” He ran.', [true, true]],
+  ['“Go. Now,” he said. “Please.”', [true, false, true, true]],
+])('sentence ends of %s', (text, ends) => expect(segmentsOf(text).map(segment => segment.end)).toEqual(ends))
+
+describe('lines', () => {
+  test.each([
+    [
+      '“Wedlock suits you,” he remarked.',
+      ['narrator/mixed: “Wedlock suits you,” he remarked.'],
+      ['vane/quote: “Wedlock suits you,”', 'narrator/narration: he remarked.'],
+    ],
+    ['Lady Bracknell: “Never.”', ['narrator/mixed: Lady Bracknell: “Never.”'], ['vane/quote: “Never.”']],
+    [
+      '«Hola», preguntó',
+      ['narrator/mixed: «Hola», preguntó'],
+      ['vane/quote: «Hola»', 'narrator/narration: , preguntó'],
+    ],
+    [
+      'Boom! The roof of the old mill came down upon them all.',
+      ['narrator/narration: Boom! The roof of the old mill came down upon them all.'],
+      ['narrator/narration: Boom! The roof of the old mill came down upon them all.'],
+    ],
+    ['Boom!', ['narrator/narration: Boom!'], ['narrator/narration: Boom!']],
+  ])('%s', (text, alone, cast) => {
+    expect(texts(buildLines([text]))).toEqual(alone)
+    expect(texts(buildLines([text], { speakerOf }))).toEqual(cast)
+  })
+
+  const line = (text: string, seg: number, voice = 'narrator', para = 0): CutLine => ({
+    refs: [{ para, seg }],
+    voice,
+    text,
+    kind: 'narration',
+  })
+  const short = 'a'.repeat(30)
+
+  test.each([
+    ['room for both', [line(short, 0), line('b'.repeat(300), 1)], 1],
+    ['one too many', [line(short, 0), line('b'.repeat(301), 1)], 2],
+    ['another voice between', [line(short, 0), line('b'.repeat(40), 1, 'vane'), line('b'.repeat(40), 2)], 3],
+    ['another paragraph', [line(short, 0), line('b'.repeat(40), 0, 'narrator', 1)], 2],
+    ['a stray mark joins any voice', [line('b'.repeat(40), 0, 'vane'), line('”', 1)], 1],
+    ['a stray mark at the start joins the next', [line('”', 0), line('b'.repeat(40), 1, 'vane')], 1],
+    ['a chain of short ones', [line(short, 0), line(short, 1), line(short, 2), line('b'.repeat(290), 3)], 2],
+  ])('joined: %s', (_, lines, count) => {
+    const before = structuredClone(lines)
+    const joined = mergeShort(lines)
+    expect(joined).toHaveLength(count)
+    expect(joined.flatMap(each => each.refs)).toEqual(lines.flatMap(each => each.refs))
+    expect(lines).toEqual(before)
+  })
+})
+
+test('headings and words', () => {
+  expect(['II. Eddystone', 'The Coffeehouse', 'A Night at the Inn'].every(isHeading)).toBe(true)
+  expect(['The Coffeehouse.', 'the Coffeehouse', 'He went there', ''].some(isHeading)).toBe(false)
+  expect(words('Don’t stop—the well-known “Zoë” said 3 times.')).toBe(8)
+})
+
+test.each([' ', '\n', '"', '“', '‘', '” ', 'A', 'A ', 'A. ', '“Yes.” ', 'x’ ', 'a-'])(
+  'a megabyte of %j is cut in linear time',
+  unit => {
+    const text = unit.repeat((1 << 20) / unit.length)
+    const start = performance.now()
+    buildLines(splitParagraphs(`x${text}x`))
+    isHeading(text)
+    words(text)
+    expect(performance.now() - start).toBeLessThan(15_000)
+  },
+)

@@ -1,0 +1,224 @@
+import { SECTION_HEAD, splitSentences } from './sentences.ts'
+
+export { SECTION_HEAD, splitSentences } from './sentences.ts'
+
+export interface QuotePart {
+  kind: 'narration' | 'quote'
+  text: string
+  /** The quote's number in its paragraph, from 0; -1 for narration. */
+  q: number
+}
+
+export interface Segment {
+  kind: 'narration' | 'quote' | 'label'
+  q: number
+  text: string
+  /** Whether it ends a grammatical sentence. */
+  end: boolean
+}
+
+export interface Ref {
+  para: number
+  seg: number
+}
+
+export interface CutLine {
+  refs: Ref[]
+  voice: string
+  text: string
+  kind: 'narration' | 'quote' | 'mixed'
+}
+
+/** Who says a quote, as a cast key; nothing for the narrator. */
+export type SpeakerOf = (para: number, q: number, text: string) => string | null | undefined
+
+/** A line this short gives a voice no context to read from, so it joins a neighbour. */
+export const SHORT = 30
+export const MAX_JOINED = 330
+
+/** A speaker's name set before a speech, as a play writes it. */
+export const LABEL_RX = /^[A-Z][\p{L}’'.-]*(?:\s+(?:[A-Z][\p{L}’'.-]*|of|the|de|von|van|la|le)){0,4}:$/u
+
+const LIST_LINE = /^[\p{Lu}\p{N}"“‘'([*•–—-]/u
+
+/** Cuts a chapter's text into paragraphs; every line of a short list is one of its own. */
+export function splitParagraphs(text: string | null | undefined) {
+  const plain = (text ?? '').replace(/\r\n?/g, '\n').replaceAll('\u00a0', ' ')
+  const blocks = plain.split(/\n\s*\n/.test(plain) ? /\n\s*\n/ : '\n')
+  return blocks.flatMap(block => {
+    const lines = block.split('\n').flatMap(line => line.replace(/[ \t]{2,}|\t/g, ' ').trim() || [])
+    const list = lines.length >= 3 && lines.every(line => line.length <= 48 && LIST_LINE.test(line))
+    return list ? lines : lines.join(' ').trim() || []
+  })
+}
+
+/** A straight double quote that stands for inches: 6'2" tall, a 9" pipe. */
+const INCH_RX =
+  /\b\d\s?['’′]\s?\d{1,2}(?:\.\d+)?\s?"|\b\d{1,3}(?:\.\d+)?"(?=\s*(?:[x×]\s*\d|(?:tall|long|wide|high|deep|thick|across|screen|monitor|display|TV|ruler|tablet|laptop|telescope|pipe|blade|barrel|in diameter)\b))/g
+const OPENING = /["“«„]|(?<=^|[\s(—–-])‘/g
+const CLOSING: Record<string, RegExp> = {
+  '“': /”/g,
+  '"': /"/g,
+  '«': /»/g,
+  '„': /[“”]/g,
+  // The apostrophe of don’t stays inside.
+  '‘': /’(?![a-z])/g,
+}
+
+/** A paragraph's quotes and the narration around them; a quote left open runs to the paragraph's end. */
+export function quoteParts(paragraph: string | null | undefined) {
+  const text = paragraph ?? ''
+  const parts: QuotePart[] = []
+  const add = (kind: QuotePart['kind'], from: number, to: number, q: number) => {
+    const part = text.slice(from, to).trim()
+    if (part) parts.push({ kind, text: part, q })
+  }
+  // Only looked at for where quotes begin and end, so any character that is no mark will do for an inch.
+  const marks = text.includes('"') ? text.replace(INCH_RX, size => `${size.slice(0, -1)}_`) : text
+  let at = 0
+  let q = 0
+  OPENING.lastIndex = 0
+  for (let open = OPENING.exec(marks); open; open = OPENING.exec(marks)) {
+    const closing = CLOSING[open[0]]
+    closing.lastIndex = open.index + 1
+    const end = closing.test(marks) ? closing.lastIndex : text.length
+    add('narration', at, open.index, -1)
+    add('quote', open.index, end, q++)
+    at = end
+    OPENING.lastIndex = end
+  }
+  add('narration', at, text.length, -1)
+  return parts
+}
+
+function sentencesOf({ kind, text }: QuotePart) {
+  if (kind === 'narration') return splitSentences(text)
+  const close = text.length > 1 && /["”’]$/.test(text) ? text.slice(-1) : ''
+  const sentences = splitSentences(text.slice(1, text.length - close.length))
+  if (!sentences.length) return [text]
+  sentences[0] = text[0] + sentences[0]
+  sentences[sentences.length - 1] += close
+  return sentences
+}
+
+/** Whether a part's last sentence is complete although more of the paragraph follows: “Stop!” He ran. */
+const endsBefore = (sentence: string, next: string) =>
+  /[.!?…]["”’)\]]*$/.test(sentence) && !/^[“"‘(\s–—-]*[a-z]/.test(next)
+
+/** A paragraph's sentences, of narration or of speech, with the speakers' labels of a play. */
+export function segmentsOf(paragraph: string | null | undefined) {
+  const parts = quoteParts(paragraph)
+  return parts.flatMap((part, n): Segment[] => {
+    const next = parts[n + 1]
+    if (part.kind === 'narration' && next?.kind === 'quote' && LABEL_RX.test(part.text))
+      return [{ kind: 'label', q: -1, text: part.text, end: true }]
+    const sentences = sentencesOf(part)
+    return sentences.map((text, i) => ({
+      kind: part.kind,
+      q: part.q,
+      text,
+      end: i < sentences.length - 1 || !next || endsBefore(text, next.text),
+    }))
+  })
+}
+
+const glue = (a: string, b: string) => a + (/^[,.;:!?…)\]»”’]/.test(b) ? '' : ' ') + b
+
+/** Cuts a chapter into lines: what one voice says in one go. Without `speakerOf` the narrator reads everything. */
+export function buildLines(
+  paragraphs: readonly string[],
+  { speakerOf, noMerge }: { speakerOf?: SpeakerOf | null; noMerge?: boolean } = {},
+) {
+  const lines: CutLine[] = []
+  paragraphs.forEach((paragraph, para) => {
+    let open: CutLine | null = null
+    segmentsOf(paragraph).forEach(({ kind, q, text, end }, seg) => {
+      if (kind === 'label' && speakerOf) {
+        open = null
+        return
+      }
+      const voice = (kind === 'quote' && speakerOf?.(para, q, text)) || 'narrator'
+      const type = kind === 'quote' ? 'quote' : 'narration'
+      if (open?.voice === voice) {
+        open.text = glue(open.text, text)
+        open.refs.push({ para, seg })
+        if (open.kind !== type) open.kind = 'mixed'
+      } else {
+        open = { refs: [{ para, seg }], voice, text, kind: type }
+        lines.push(open)
+      }
+      if (end) open = null
+    })
+  })
+  return noMerge ? lines : mergeShort(lines)
+}
+
+const firstPara = (line: CutLine) => line.refs[0]?.para
+const lastPara = (line: CutLine) => line.refs.at(-1)?.para
+const order = (a: Ref, b: Ref) => a.para - b.para || a.seg - b.seg
+
+/** Both lines' refs, each once and in order; `a` is used up. */
+function addRefs(a: Ref[], b: Ref[]) {
+  const inOrder = !a.length || !b.length || order(a.at(-1)!, b[0]) < 0
+  for (const ref of b) if (inOrder || !a.some(known => order(known, ref) === 0)) a.push(ref)
+  return inOrder ? a : a.sort(order)
+}
+
+/** Joins short lines to a neighbour of the same voice, and stray marks to any neighbour, never across paragraphs. */
+export function mergeShort<T extends CutLine>(given: readonly T[]) {
+  // Lines already passed stand in `done`, the rest in `ahead` from `at` on: a join never moves the others.
+  const done: T[] = []
+  const ahead = given.map(line => ({ ...line, refs: [...line.refs] }))
+  const spoken = new Map(ahead.map(line => [line, speakable(line.text)]))
+  let at = 0
+  while (at < ahead.length) {
+    const line = ahead[at++]
+    const before = done.at(-1)
+    const after = ahead[at]
+    const beside = {
+      before: before && lastPara(before) === firstPara(line) ? before : undefined,
+      after: after && firstPara(after) === lastPara(line) ? after : undefined,
+    }
+    if (!join(line, beside, spoken)) {
+      done.push(line)
+      continue
+    }
+    // The lines on either side have a new neighbour now.
+    for (let back = 0; back < 2 && done.length; back++) ahead[--at] = done.pop()!
+  }
+  return done
+}
+
+/** Puts a line into the neighbour that takes it, if one does. */
+function join<T extends CutLine>(line: T, { before, after }: { before?: T; after?: T }, spoken: Map<T, boolean>) {
+  if (!spoken.get(line)) {
+    const into = before ?? after
+    if (!into) return false
+    into.text = into === before ? into.text + line.text : line.text + into.text
+    into.refs = into === before ? addRefs(into.refs, line.refs) : addRefs(line.refs, into.refs)
+    return true
+  }
+  if (line.text.length > SHORT) return false
+  const takes = (other: T | undefined) =>
+    other?.voice === line.voice && spoken.get(other) && line.text.length + other.text.length <= MAX_JOINED
+  const into = takes(after) ? after! : takes(before) ? before! : null
+  if (!into) return false
+  into.text = into === after ? glue(line.text, into.text) : glue(into.text, line.text)
+  into.refs = into === after ? addRefs(line.refs, into.refs) : addRefs(into.refs, line.refs)
+  if (into.kind !== line.kind) into.kind = 'mixed'
+  return true
+}
+
+/** Whether a text holds anything that can be said. */
+export const speakable = (text: string | null | undefined) => /[\p{L}\p{N}]/u.test(text ?? '')
+
+export const words = (text: string | null | undefined) => (text ?? '').match(/[\p{L}\p{N}'’-]+/gu)?.length ?? 0
+
+/** Whether a paragraph or a line reads as a heading. */
+export function isHeading(text: string | null | undefined) {
+  const line = (text ?? '').trim()
+  if (SECTION_HEAD.test(line)) return true
+  if (!/^\p{Lu}/u.test(line) || /[.!?,;:…"”’'\])–—-]$/.test(line)) return false
+  const all = line.split(/\s+/, 7)
+  return all.length <= 6 && all.every(word => word.length < 4 || /^[\p{Lu}\d]/u.test(word))
+}

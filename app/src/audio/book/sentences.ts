@@ -1,0 +1,67 @@
+/** A numbered section heading: II. Eddystone. */
+export const SECTION_HEAD = /^(?:[IVXLC]{1,7}|\d{1,3})\.\s+\p{Lu}[^.!?]{0,70}$/u
+
+/** Short forms whose full stop doesn't end a sentence, and single initials. */
+const ABBREV =
+  /(?:^|[\s(“"'‘])(?:Mr|Mrs|Ms|Mx|Dr|Prof|St|Sr|Jr|Lt|Col|Gen|Capt|Sgt|Rev|Hon|Mt|Ft|vs|etc|e\.g|i\.e|No|Vol|Ch|pp|Inc|Ltd|Co|approx)\.$|(?:^|[\s(“"'‘.])[A-Z]\.$/
+/** Short forms whose full stop doesn't end a sentence before a number. */
+const NUM_ABBREV =
+  /(?:^|[\s(])(?:nos?|vols?|ch|chap|pp?|figs?|art|sec|para|ed|op|cf|ca|c|ex|eq|ref|tab|pl|ill|pt|bk)\.$/i
+const NUMBER_FOLLOWS = /^\s*(?:\d|(?:AD|BCE?|CE)\s?\d)/
+const SENTENCE_GOES_ON = /^\s*[a-z,;:)\]”’]/
+
+/** Longer than any short form with the mark before it. */
+const TAIL = 12
+
+let segmenter: Intl.Segmenter | null | undefined
+function sentenceSegmenter() {
+  if (segmenter === undefined)
+    segmenter = typeof Intl.Segmenter === 'function' ? new Intl.Segmenter('en', { granularity: 'sentence' }) : null
+  return segmenter
+}
+
+/** The segmenter copies the text it is given at every step, so a long one is handed over in stretches. */
+const STRETCH = 2000
+
+/** Where the platform's sentence boundaries cut the text; the pieces keep the white space after them. */
+function* rawPieces(text: string) {
+  const segments = sentenceSegmenter()
+  if (!segments) {
+    yield* text.match(/[^.!?…]*[.!?…]+["”’)\]]*\s*|[^.!?…]+$/g) ?? []
+    return
+  }
+  let at = 0
+  let stretch = STRETCH
+  while (at < text.length) {
+    const pieces = Array.from(segments.segment(text.slice(at, at + stretch)), piece => piece.segment)
+    if (at + stretch < text.length) {
+      // What follows may change the last boundary until a letter stands after it.
+      while (pieces.length && !/\p{L}/u.test(pieces.pop()!));
+    }
+    stretch = pieces.length ? STRETCH : stretch * 2
+    for (const piece of pieces) at += piece.length
+    yield* pieces
+  }
+}
+
+/** Cuts plain text into sentences; quotes are not looked at. */
+export function splitSentences(text: string) {
+  const whole = text.trim()
+  if (!whole) return []
+  if (SECTION_HEAD.test(whole)) return [whole]
+  const starts: number[] = []
+  let end = 0
+  /** Where the sentence being gathered ends, its trailing white space left out. */
+  let bodyEnd = 0
+  for (const piece of rawPieces(text)) {
+    const start = starts.at(-1)
+    if (start === undefined || !belongs(text.slice(Math.max(start, bodyEnd - TAIL), bodyEnd), piece)) starts.push(end)
+    const body = piece.trimEnd().length
+    if (body) bodyEnd = end + body
+    end += piece.length
+  }
+  return starts.flatMap((start, n) => text.slice(start, starts[n + 1]).trim() || [])
+}
+
+const belongs = (tail: string, piece: string) =>
+  SENTENCE_GOES_ON.test(piece) || ABBREV.test(tail) || (NUM_ABBREV.test(tail) && NUMBER_FOLLOWS.test(piece))
