@@ -1,0 +1,15 @@
+import type { Server } from 'node:http'
+
+/** What the stand-in needs of the process that it runs in. */
+export interface EngineHost {
+  program: string
+  args: readonly string[]
+  env: Record<string, string | undefined>
+  cwd: string
+  print(line: string): void
+  /** Ends the process with an exit code or a signal. */
+  end(how: number | string): void
+  ignoreStop(): void
+}
+
+export function run(host: EngineHost): Server | undefined

@@ -1,0 +1,159 @@
+// Stands in for llama.cpp's llama-server: its command line, its output and its HTTP, with no model behind them.
+//
+//   node llama-server.mjs <path of the program it is installed as> [arguments…]
+//
+// The engine gets hardly any environment, so it is steered by files:
+// - `devices.txt` beside the program: what `--list-devices` prints ("crash" and "hang" do just that);
+// - the model file, JSON: how loading goes, in general and on the `card`, with `half` on it or on the `processor`:
+//     {ms}          takes so long                {silent}      answers no request, not even about its health
+//     {says}        lines of output              {exit}        ends with this code or signal instead of loading
+//     {fits}        layers of 31 that fit        {ignoresStop} does not end when asked to
+// - what it is asked, by the last message: "say TEXT", "repeat", "wait MS", "end CODE or SIGNAL", "raw STATUS BODY",
+//   "drop".
+// It notes each run in `runs.jsonl`, two folders up from the program.
+import { appendFileSync, existsSync, readFileSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import { basename, dirname, join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const TAKES_VALUE = ['--host', '--port', '-m', '-c', '-np', '-lv', '-ngl', '--fit', '--device', '--mmproj', '-t']
+const FLAGS = ['--jinja', '--no-webui', '--no-slots', '--version', '--list-devices']
+
+function parse(list) {
+  const given = {}
+  for (let at = 0; at < list.length; at++) {
+    const name = list[at]
+    if (TAKES_VALUE.includes(name)) given[name] = list[++at]
+    else if (FLAGS.includes(name)) given[name] = true
+    else return { wrong: name }
+  }
+  return given
+}
+
+const later = ms => new Promise(resolve => setTimeout(resolve, ms))
+
+function listDevices(folder, { print, end }) {
+  const file = join(folder, 'devices.txt')
+  const text = existsSync(file) ? readFileSync(file, 'utf8') : ''
+  if (text.startsWith('hang')) return setInterval(() => {}, 1000)
+  if (text.startsWith('crash')) return end('SIGSEGV')
+  print(`Available devices:\n${text}`)
+}
+
+function placeOf(given, variant, env) {
+  const hidden = given['--device'] === 'none' || env.GGML_VK_VISIBLE_DEVICES === '-1'
+  const asked = given['--fit'] === 'on' || Number(given['-ngl']) > 0
+  if (!asked || hidden || variant.endsWith('cpu')) return 'processor'
+  return given['-ngl'] && given['-ngl'] !== '999' ? 'half' : 'card'
+}
+
+const LAYERS = 31
+const MODEL_MIB = 12_400
+
+function loadLines(on) {
+  const mib = (MODEL_MIB * on) / LAYERS
+  const device = on ? 'Vulkan0' : 'CPU'
+  return [
+    `load_tensors: offloaded ${on}/${LAYERS} layers to GPU`,
+    ...(on ? [`load_tensors:      Vulkan0 model buffer size = ${mib.toFixed(2)} MiB`] : []),
+    `load_tensors:   CPU_Mapped model buffer size = ${(MODEL_MIB - mib).toFixed(2)} MiB`,
+    `llama_kv_cache:    ${device} KV buffer size =   256.00 MiB`,
+    `llama_context:    ${device} compute buffer size =   600.00 MiB`,
+    'main: model loaded',
+  ]
+}
+
+const json = (answer, status, body) =>
+  answer.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
+
+const refuse = (answer, code, message) => json(answer, code, { error: { code, message } })
+
+async function chat(request, answer, end) {
+  const chunks = []
+  for await (const chunk of request) chunks.push(chunk)
+  const body = JSON.parse(Buffer.concat(chunks).toString())
+  const last = body.messages.at(-1).content
+  const text = typeof last === 'string' ? last : last[0].text
+  const [, order, rest = ''] = /^(\w+) ?([\s\S]*)$/.exec(text) ?? []
+  if (order === 'end') return end(Number(rest) || rest)
+  if (order === 'drop') return request.socket.destroy()
+  if (order === 'raw') {
+    const [status] = rest.split(' ', 1)
+    return answer.writeHead(Number(status)).end(rest.slice(status.length + 1))
+  }
+  if (order === 'wait') await later(Number(rest))
+  const said = order === 'say' ? rest : order === 'repeat' ? JSON.stringify(body) : 'Once upon a time.'
+  json(answer, 200, {
+    choices: [{ index: 0, finish_reason: 'stop', message: { role: 'assistant', content: said } }],
+    usage: { completion_tokens: said.split(' ').length },
+  })
+}
+
+function serve(given, { program, env, cwd, print, end, ignoreStop }) {
+  const where = placeOf(given, basename(dirname(program)), env)
+  const model = JSON.parse(readFileSync(resolve(cwd, given['-m']), 'utf8'))
+  const how = { ...model, ...model[where] }
+  if (how.ignoresStop) ignoreStop()
+  let loaded = false
+  const server = createServer((request, answer) => {
+    if (how.silent) return
+    if (request.url === '/health')
+      return loaded ? json(answer, 200, { status: 'ok' }) : refuse(answer, 503, 'Loading model')
+    if (request.headers.authorization !== `Bearer ${env.LLAMA_API_KEY}`) return refuse(answer, 401, 'Invalid API Key')
+    if (request.url !== '/v1/chat/completions' || request.method !== 'POST')
+      return refuse(answer, 404, 'File Not Found')
+    return loaded ? chat(request, answer, end) : refuse(answer, 503, 'Loading model')
+  })
+  const host = given['--host']
+  const socket = host.endsWith('.sock')
+  if (socket) rmSync(host, { force: true })
+  server.listen(socket ? { path: host } : { host, port: Number(given['--port']) })
+  later(how.ms ?? 0).then(() => {
+    for (const line of how.says ?? []) print(line)
+    if (how.exit !== undefined) return end(how.exit)
+    for (const line of loadLines(where === 'processor' ? 0 : (how.fits ?? LAYERS))) print(line)
+    loaded = true
+  })
+  return server
+}
+
+/** Runs the engine; gives its server when it serves. */
+export function run(host) {
+  const given = parse(host.args)
+  if (given.wrong) {
+    host.print(`error: invalid argument: ${given.wrong}`)
+    host.end(1)
+  } else if (given['--version']) host.print('version: 13050 (5f2b0c11)')
+  else if (given['--list-devices']) listDevices(dirname(host.program), host)
+  else return serve(given, host)
+}
+
+const isRunning = pid => {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
+function main([program, ...args]) {
+  const { env } = process
+  if (args.includes('-m')) {
+    const file = join(dirname(dirname(program)), 'runs.jsonl')
+    const earlier = existsSync(file) ? readFileSync(file, 'utf8').trim().split('\n') : []
+    const beside = earlier.filter(line => isRunning(JSON.parse(line).pid)).length
+    const variant = basename(dirname(program))
+    appendFileSync(file, `${JSON.stringify({ pid: process.pid, variant, args, env, beside })}\n`)
+  }
+  run({
+    program,
+    args,
+    env,
+    cwd: process.cwd(),
+    print: line => console.error(line),
+    end: how => (typeof how === 'number' ? process.exit(how) : process.kill(process.pid, how)),
+    ignoreStop: () => process.on('SIGTERM', () => {}),
+  })
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) main(process.argv.slice(2))
