@@ -1,0 +1,42 @@
+import { writtenOut } from './lists.ts'
+import { readNumbers } from './numbers.ts'
+
+/** Ends a number: "twenty, four" is two. */
+const STOP = '|'
+
+const INDEFINITE = new Set(['any', 'every', 'some', 'no'])
+
+const MONEY: Readonly<Record<string, string>> = { $: 'dollars', '£': 'pounds' }
+
+/** "any one" is "anyone". */
+function joinOne(tokens: readonly string[]) {
+  const out: string[] = []
+  for (const token of tokens) {
+    const before = out.at(-1)
+    if (token === 'one' && before && INDEFINITE.has(before)) out[out.length - 1] = before + token
+    else out.push(token)
+  }
+  return out
+}
+
+/** A text's words as judging compares them: lower case, no accents, numbers as digits, contractions written out. */
+export function words(text: string | null | undefined) {
+  const plain = (text ?? '')
+    .toLowerCase()
+    .replaceAll('œ', 'oe')
+    .replaceAll('æ', 'ae')
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[’‘′ʼ`´]/g, "'")
+    .replaceAll('-', ' ')
+    .replace(/(\d),(?=\d{3}\b)/g, '$1')
+    .replace(/(\d)\.(\d+)/g, (_, whole: string, part: string) => `${whole} point ${[...part].join(' ')}`)
+    .replaceAll('%', ' percent ')
+    .replace(/([$£]) ?(\d+)/g, (_, sign: string, digits: string) => ` ${digits} ${MONEY[sign]} `)
+    .replace(/[,.;:!?—–()"“”«»]/g, ` ${STOP} `)
+  const tokens = (plain.match(/[a-z\d']+|\|/g) ?? []).flatMap(token => {
+    const word = token.replaceAll("'", '')
+    return word ? writtenOut(word) : []
+  })
+  return readNumbers(joinOne(tokens)).filter(token => token !== STOP)
+}
