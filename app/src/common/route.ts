@@ -25,7 +25,8 @@ export interface StudioTarget {
   stay?: boolean
   /** What the audio studio starts with. */
   start?: unknown
-  from?: string
+  /** The shell's place that the audio studio goes back to. */
+  from?: unknown
   fromName?: string
 }
 

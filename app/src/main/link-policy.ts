@@ -24,8 +24,11 @@ const APP_SCREENS: readonly (readonly [RegExp, Route])[] = [
   [/^\/dashboard\/(connect-ai|keep-writing)(\.php)?\/?$/i, { page: 'ai' }],
 ]
 
+/** The two pages where manga and comics are made. */
+export const MANGA_STUDIO = /^\/tools\/ai-(comic-studio|manga-generator)\/?$/i
+
 export const MANGA_PATHS: readonly RegExp[] = [
-  /^\/tools\/ai-(comic-studio|manga-generator)\/?$/i,
+  MANGA_STUDIO,
   /^\/manga\/?$/i,
   /^\/manga-(dashboard|gallery)(\.php)?\/?$/i,
 ]

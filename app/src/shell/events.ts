@@ -8,6 +8,7 @@ import { redrawWindow } from './page-window.ts'
 import { heardNav, samePlace } from './routes.ts'
 import { bringFront, loadRecents, toSignIn } from './routing.ts'
 import { drawFoot, drawPlaces, drawSwitch } from './sidebar.ts'
+import { settledIn } from './state.ts'
 
 export function hearNav(state: NavState | null | undefined) {
   if (!state || !isWorkspace(state.ws)) return
@@ -33,7 +34,7 @@ export function hearNav(state: NavState | null | undefined) {
 export function hearGo(route: Route | null | undefined) {
   if (!route) return
   if (route.page === 'signin') return toSignIn(route)
-  if (!QF.S.signedIn || !QF.S.prefs.onboarded) return
+  if (!QF.S.signedIn || !settledIn()) return
   const { ws, book } = route
   if (route.page === 'cover-for' && book) {
     QF.coverForBook?.(book, { page: 'studio', ws: book.ws === 'audio' ? 'audio' : 'write' })

@@ -11,7 +11,7 @@ import {
   placesToSave,
   placeToKeep,
   type ScreenRoute,
-  type Target,
+  type StudioTarget,
 } from './routes.ts'
 
 const SITE = 'https://studio.example'
@@ -21,7 +21,7 @@ function walk(start: Partial<Places> = {}) {
   const s = { ...noPlaces(), ws: 'write' as const, route: { page: 'home' }, signedIn: true, ...start } as Places & {
     signedIn: boolean
   }
-  const open = (ws: Places['ws'], target?: Target) => {
+  const open = (ws: Places['ws'], target?: StudioTarget) => {
     const opened = openStudio(s, ws, target)
     Object.assign(s, opened.places, { ws, route: { page: 'studio' } })
     s.at[ws] = 'studio'

@@ -12,10 +12,7 @@ export interface ScreenRoute extends Route {
   fresh?: boolean
 }
 
-/** `from`: the suite's own screen that the audio studio was opened from. */
-export type Target = Omit<StudioTarget, 'from'> & { from?: unknown }
-
-export type { BookRef, NavState, Route, Workspace }
+export type { BookRef, NavState, Route, StudioTarget, Workspace }
 
 type PerWorkspace<Value> = Record<Workspace, Value>
 
@@ -98,7 +95,7 @@ export function placeName(s: Places, place: Route): string {
 }
 
 export type Move =
-  { to: 'window' | 'page' | 'bare'; route: ScreenRoute } | { to: 'studio'; ws: Workspace; target?: Target }
+  { to: 'window' | 'page' | 'bare'; route: ScreenRoute } | { to: 'studio'; ws: Workspace; target?: StudioTarget }
 
 /** `framed`: sidebar and top bar are there, so that a window can open over them. */
 export function moveTo(
@@ -118,7 +115,7 @@ export function moveTo(
 }
 
 /** Opening a studio: the target as it is handed on, and what the places become. */
-export function openStudio(s: Places, ws: Workspace, target: Target | undefined, title = '') {
+export function openStudio(s: Places, ws: Workspace, target: StudioTarget | undefined, title = '') {
   const here = hereNow(s, title)
   const studioBack = { ...s.studioBack }
   const studioFrom = { ...s.studioFrom }

@@ -14,18 +14,18 @@ import {
   placesToSave,
   placeToKeep,
   type ScreenRoute,
-  type Target,
+  type StudioTarget,
   wayOut,
 } from './routes.ts'
 import { drawFoot, drawRecents } from './sidebar.ts'
-import { forgetPerson, type State } from './state.ts'
+import { forgetPerson, type State, settledIn } from './state.ts'
 
 declare module './lib.ts' {
   interface Forge {
     /** Shows one of the suite's screens; Back leads to where the person was. */
     go(route?: Partial<ScreenRoute>): void
     /** Brings a workspace's studio to the front; without a target as it was left. */
-    open(ws: Workspace, target?: Target): void
+    open(ws: Workspace, target?: StudioTarget): void
     /** Starts something new from a workspace's Home. */
     start(ws: Workspace, what: { idea?: string; format?: string; title?: string; [what: string]: unknown }): void
     enter(): void
@@ -146,8 +146,8 @@ function savePlaces() {
 }
 
 QF.remember = () => {
-  const { signedIn, prefs, ws, last } = QF.S
-  const place = signedIn && prefs.onboarded ? placeToKeep(QF.S) : null
+  const { signedIn, ws, last } = QF.S
+  const place = signedIn && settledIn() ? placeToKeep(QF.S) : null
   if (!place) return
   last[ws] = place
   clearTimeout(saving)
@@ -159,7 +159,7 @@ QF.remember = () => {
 QF.enter = () => {
   const { prefs } = QF.S
   QF.loadAi()
-  if (!prefs.onboarded) {
+  if (!settledIn()) {
     const step = prefs.step === 'ai' && prefs.purpose ? 'ai' : 'purpose'
     return QF.go({ page: 'onboarding', step })
   }

@@ -3,7 +3,7 @@ import { type Attrs, h, icon } from './elements.ts'
 import { aiLine, jobName } from './foot-words.ts'
 import { QF, WORKSPACES, WS } from './lib.ts'
 import type {} from './neighbours.ts'
-import type { Target } from './routes.ts'
+import type { StudioTarget } from './routes.ts'
 import type {} from './state.ts'
 
 interface Place {
@@ -12,7 +12,7 @@ interface Place {
   label: string
   tooltip?: string
   go?: string
-  open?: Target
+  open?: StudioTarget
   /** The studio shows this place: its path, or the audio studio's route. */
   shows?: RegExp
 }
@@ -35,7 +35,7 @@ const PUBLISH: Place = {
   go: 'publish',
 }
 
-const studio = (id: string, icon: string, label: string, open: Target, shows: RegExp): Place => ({
+const studio = (id: string, icon: string, label: string, open: StudioTarget, shows: RegExp): Place => ({
   id,
   icon,
   label,

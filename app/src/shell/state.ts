@@ -100,3 +100,6 @@ export function forgetPerson() {
   Object.assign(QF.S, nobody(), { prefs })
   for (const screen of Object.values(QF.pages)) screen?.forget?.()
 }
+
+/** The person is past the first run; without that screen there is nothing to go through. */
+export const settledIn = () => QF.S.prefs.onboarded === true || !QF.pages.onboarding

@@ -67,8 +67,15 @@ export const redirect = (to: string, headers: Answer['headers'] = {}): Answer =>
 
 export const escapeHtml = (text: string) => text.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)
 
-/** `csrf`: the anti-forgery token that the page's own requests send back. */
-export const page = (title: string, main: string, { csrf = '', head = '' } = {}): Answer => ({
+interface PageOptions {
+  /** The anti-forgery token that the page's own requests send back. */
+  csrf?: string
+  head?: string
+  /** Classes of the body. */
+  kind?: string
+}
+
+export const page = (title: string, main: string, { csrf = '', head = '', kind = '' }: PageOptions = {}): Answer => ({
   headers: { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' },
   body: `<!doctype html>
 <html lang="en">
@@ -76,9 +83,11 @@ export const page = (title: string, main: string, { csrf = '', head = '' } = {})
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <title>${escapeHtml(title)}</title>
+<link rel="stylesheet" href="/assets/css/site.css">
+<script src="/assets/js/site.js"></script>
 ${head}
 </head>
-<body data-xt-csrf="${escapeHtml(csrf)}">
+<body class="${kind}" data-xt-csrf="${escapeHtml(csrf)}">
 ${main}
 </body>
 </html>`,

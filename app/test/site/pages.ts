@@ -1,5 +1,6 @@
 // The pages that belong to no studio. Those of the Write and Manga workspaces have files of their own.
 
+import { sitePage } from './frame.ts'
 import { type Answer, type Ask, escapeHtml, page, type Routes, redirect } from './http.ts'
 import type { Person, Session } from './people.ts'
 import type { Services } from './services.ts'
@@ -17,8 +18,13 @@ export const forVisitors =
 
 export function pages(services: Services): Routes {
   return {
-    'GET /dashboard/account.php': forVisitors(services, (person, _ask, { csrf }) =>
-      page('Account', `<h1>Account</h1><p>${escapeHtml(person.name)}, ${escapeHtml(person.email)}</p>`, { csrf }),
+    'GET /dashboard/account.php': forVisitors(services, (person, _ask, session) =>
+      sitePage(
+        'Account',
+        `<section class="narrow"><h1>${escapeHtml(person.name)}</h1><p>${escapeHtml(person.email)}</p>
+<p><a href="/dashboard/projects.php">My books</a></p></section>`,
+        session,
+      ),
     ),
     'GET /terms': () => page('Terms', '<h1>Terms</h1><p>These are the terms of a stand-in.</p>'),
     'GET /privacy': () => page('Privacy', '<h1>Privacy</h1><p>Nothing leaves this computer.</p>'),

@@ -9,13 +9,28 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { accounts } from './accounts.ts'
 import { ai } from './ai.ts'
+import { assets } from './assets.ts'
+import { books } from './books.ts'
 import { makeCertificate } from './certificate.ts'
 import { type Answer, type Ask, page, type Routes, readAsk } from './http.ts'
+import { library } from './library.ts'
+import { mangaPages } from './manga-pages.ts'
 import { pages } from './pages.ts'
 import { ADA, BRAM, CLEO, type Held, type People, people } from './people.ts'
 import { signIn } from './sign-in.ts'
+import { writePages } from './write-pages.ts'
 
-const SUBJECTS: ((services: Services) => Routes)[] = [accounts, signIn, ai, pages]
+const SUBJECTS: ((services: Services) => Routes)[] = [
+  accounts,
+  signIn,
+  ai,
+  assets,
+  pages,
+  books,
+  writePages,
+  mangaPages,
+  library,
+]
 
 export interface Services {
   people: People
@@ -125,7 +140,12 @@ export async function startServices({ port = 0, keepIn }: Options = {}) {
     site,
     accounts: accountsOrigin,
     /** What a copy run from source needs to find these services and to trust their certificate. */
-    env: { QF_SITE: site, QF_ACCOUNTS: accountsOrigin, QF_TEST_CERT: certificate },
+    env: {
+      QF_SITE: site,
+      QF_ACCOUNTS: accountsOrigin,
+      QF_TEST_CERT: certificate,
+      NODE_EXTRA_CA_CERTS: certificate,
+    },
     /** Every request, in order. */
     asked,
     troubles,

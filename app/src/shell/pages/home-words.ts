@@ -1,5 +1,5 @@
 import type { Workspace } from '../../common/route.ts'
-import type { Target } from '../routes.ts'
+import type { StudioTarget } from '../routes.ts'
 
 interface HomeWords {
   /** Followed by ", <name>" and the mark. */
@@ -9,7 +9,7 @@ interface HomeWords {
   start: string
   recent: string
   all: string
-  allAt: Target
+  allAt: StudioTarget
   none: string
   icon: string
   /** What is typed here, as the download's banner calls it. */

@@ -1,0 +1,52 @@
+// The suite's look over the site's pages. It has to be in before the first paint.
+
+import type { WriteStart } from '../main/site-write.ts'
+import suite from './quillane.css' with { type: 'text' }
+import frame from './site-frame.css' with { type: 'text' }
+
+const ID = 'xtd-suite-css'
+const IMPORT = /@import[^;]*;/
+
+/**
+ * Plain, and once more in a layer that comes before any of the site's: of two declarations marked important, the one in
+ * the earlier layer wins, and an unlayered one loses to both. An import only counts as the first rule.
+ */
+export const layered = (sheet: string) => `${sheet}\n@layer xt-app {\n${sheet.replace(IMPORT, '')}\n}`
+
+const channel = (value: number) => {
+  const part = value / 255
+  return part <= 0.03928 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4
+}
+
+/** The look's variables for a colour of the person's own; null for anything that is none. */
+export function accentVariables(color: unknown) {
+  const hex = /^#([0-9a-f]{2})([0-9a-f]{2})([0-9a-f]{2})$/i.exec(String(color))
+  if (!hex) return null
+  const [red, green, blue] = hex.slice(1).map(part => Number.parseInt(part, 16)) as [number, number, number]
+  const luminance = 0.2126 * channel(red) + 0.7152 * channel(green) + 0.0722 * channel(blue)
+  return {
+    '--os-accent': hex[0],
+    '--os-accent-rgb': `${red}, ${green}, ${blue}`,
+    '--os-accent-ink': luminance > 0.45 ? '#000000' : '#ffffff',
+  }
+}
+
+function put(root: HTMLElement, { dressed, accent }: Partial<WriteStart>) {
+  root.classList.add('xtd-app', 'qf-app')
+  for (const [name, value] of Object.entries(accentVariables(accent) ?? {})) root.style.setProperty(name, value)
+  if (!dressed || document.getElementById(ID)) return
+  const style = document.createElement('style')
+  style.id = ID
+  style.textContent = layered(`${frame}\n${suite}`)
+  root.prepend(style)
+}
+
+export function dress(start: Partial<WriteStart>) {
+  if (document.documentElement) return put(document.documentElement, start)
+  const watcher = new MutationObserver(() => {
+    if (!document.documentElement) return
+    watcher.disconnect()
+    put(document.documentElement, start)
+  })
+  watcher.observe(document, { childList: true })
+}

@@ -1,0 +1,96 @@
+// The keys that work in the suite. The sheet only lists them.
+
+import { button, make } from './page.ts'
+
+type Build = 'mac' | 'win' | 'linux'
+
+/** Keys apart by blanks; '' is not listed. */
+type Row = [group: string, label: string, mac: string, windows: string, linux?: string]
+
+const ROWS: readonly Row[] = [
+  ['Books', 'New book', '⌘ N', 'Ctrl N'],
+  ['Books', 'My books', '⌘ ⇧ B', 'Ctrl Shift B'],
+  ['Books', 'Search and commands', '⌘ K', 'Ctrl K'],
+  ['Books', 'Search, from anywhere', 'F1', 'F1'],
+  ['Going around', 'Back', '⌘ [', 'Alt ←'],
+  ['Going around', 'Forward', '⌘ ]', 'Alt →'],
+  ['Going around', 'Reload the page', 'F5', 'F5'],
+  ['Going around', 'Full screen', 'Ctrl ⌘ F', 'F11'],
+  ['Writing', 'Undo', '⌘ Z', 'Ctrl Z'],
+  ['Writing', 'Redo', '⌘ ⇧ Z', 'Ctrl Y', 'Ctrl Shift Z'],
+  ['Writing', 'Select all', '⌘ A', 'Ctrl A'],
+  ['App', 'Settings', '⌘ ,', 'Ctrl ,'],
+  ['App', 'Keyboard shortcuts', '⌘ /', 'Ctrl /'],
+  ['App', 'Show the menu', '', 'Alt'],
+]
+
+export function keysOf(build: string) {
+  const column = (['mac', 'win', 'linux'] as Build[]).find(name => name === build) ?? 'linux'
+  return ROWS.map(([group, label, mac, win, linux = win]) => {
+    const keys = { mac, win, linux }[column]
+    return { group, label, keys: keys ? keys.split(' ') : [] }
+  }).filter(({ keys }) => keys.length)
+}
+
+const ID = 'xt-app-keys'
+const sheet = () => document.getElementById(ID)
+
+export const isSheetOpen = () => sheet()?.hidden === false
+
+function makeSheet(build: string) {
+  const rows = keysOf(build)
+  const groups = [...new Set(rows.map(({ group }) => group))].map(name =>
+    make(
+      'section',
+      {},
+      make('h3', {}, name),
+      ...rows
+        .filter(({ group }) => group === name)
+        .map(({ label, keys }) =>
+          make(
+            'div',
+            { class: 'xt-app-keys__row' },
+            make('span', {}, label),
+            make('span', {}, ...keys.map(key => make('kbd', {}, key))),
+          ),
+        ),
+    ),
+  )
+  const close = button('✕', { 'aria-label': 'Close', class: 'xt-app-keys__close' }, () => toggleSheet(build, false))
+  const card = make(
+    'div',
+    { class: 'xt-app-keys__card' },
+    close,
+    make('h2', {}, 'Keyboard shortcuts'),
+    make('p', {}, 'Work faster in the app. The Write page lists its own with the keyboard button on its toolbar.'),
+    make('div', { class: 'xt-app-keys__groups' }, ...groups),
+    make('footer', {}, 'Press ', make('kbd', {}, 'Esc'), ' to close.'),
+  )
+  const made = make(
+    'div',
+    { id: ID, role: 'dialog', 'aria-modal': 'true', 'aria-label': 'Keyboard shortcuts', hidden: '' },
+    card,
+  )
+  made.addEventListener('click', event => {
+    if (event.target === made) toggleSheet(build, false)
+  })
+  window.addEventListener(
+    'keydown',
+    event => {
+      if (event.key !== 'Escape' || made.hidden) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      toggleSheet(build, false)
+    },
+    true,
+  )
+  document.body.append(made)
+  return made
+}
+
+export function toggleSheet(build: string, open = !isSheetOpen()) {
+  if (!open && !sheet()) return
+  const element = sheet() ?? makeSheet(build)
+  element.hidden = !open
+  if (open) element.querySelector('button')?.focus()
+}

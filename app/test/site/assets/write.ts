@@ -1,0 +1,171 @@
+// Where a book begins and where it is written. Whatever is typed is saved a moment later, and when the page is left.
+
+export {}
+
+interface ChapterLine {
+  id: number
+  chapter_number: number
+  title: string
+}
+
+type Json = Record<string, unknown>
+
+const SAVE_AFTER = 700
+const $ = <T extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as T
+
+/** What a request needs to count as this page's own. */
+const payload = (request: Json) => ({ ...request, csrf_token: document.body.dataset.xtCsrf })
+
+async function call(endpoint: string, request: Json, isLast = false) {
+  const answer = await fetch(`/api/${endpoint}.php`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
+    body: JSON.stringify(payload(request)),
+    keepalive: isLast,
+  })
+  const body = (await answer.json()) as Json
+  if (!body.success) throw new Error(String(body.error))
+  return body
+}
+
+function startPage() {
+  const box = $<HTMLTextAreaElement>('xtSsPremiseText')
+  const button = $<HTMLButtonElement>('xtSsPremiseBtn')
+  button.addEventListener('click', async () => {
+    const summary = box.value.trim()
+    if (!summary) return void ($('startNote').textContent = 'Say in a sentence what it is about.')
+    button.disabled = true
+    try {
+      const { id } = await call('story-wizard', { action: 'new_project', summary })
+      location.href = `/dashboard/write.php?id=${id}`
+    } catch (error) {
+      $('startNote').textContent = String(error)
+      button.disabled = false
+    }
+  })
+}
+
+function writePage(project_id: number) {
+  const waiting = new Map<string, () => [string, Json]>()
+  let timer = 0
+  let chapters: ChapterLine[] = []
+  let current: ChapterLine | null = null
+  let asked: ChapterLine | null = null
+
+  async function save(isLast = false) {
+    clearTimeout(timer)
+    const requests = [...waiting.values()].map(make => make())
+    waiting.clear()
+    try {
+      await Promise.all(requests.map(([endpoint, request]) => call(endpoint, request, isLast)))
+      if (!waiting.size) $('saved').textContent = 'Saved'
+    } catch (error) {
+      $('saved').textContent = `Not saved: ${error instanceof Error ? error.message : error}`
+    }
+  }
+
+  /** `what` is saved once, however often it changed meanwhile. */
+  function later(what: string, make: () => [string, Json]) {
+    waiting.set(what, make)
+    $('saved').textContent = 'Saving…'
+    clearTimeout(timer)
+    timer = window.setTimeout(save, SAVE_AFTER)
+  }
+
+  const title = $<HTMLInputElement>('chapterTitle')
+  const text = $<HTMLTextAreaElement>('chapterText')
+  const count = () => {
+    const words = text.value.match(/\S+/g)?.length ?? 0
+    $('words').textContent = `${words.toLocaleString('en')} words`
+  }
+  const name = (chapter: ChapterLine) => chapter.title || `Chapter ${chapter.chapter_number}`
+
+  function list() {
+    const rows = chapters.map(chapter => {
+      const button = document.createElement('button')
+      button.type = 'button'
+      button.textContent = name(chapter)
+      if (chapter === current) button.setAttribute('aria-current', 'true')
+      button.addEventListener('click', () => open(chapter))
+      const row = document.createElement('li')
+      row.append(button)
+      return row
+    })
+    $('chapters').replaceChildren(...rows)
+  }
+
+  async function open(chapter: ChapterLine) {
+    asked = chapter
+    await save()
+    const { chapter: whole } = await call('chapters', { action: 'get', chapter_id: chapter.id })
+    // Another one was chosen meanwhile.
+    if (asked !== chapter) return
+    current = chapter
+    title.value = chapter.title
+    text.value = String((whole as Json).content)
+    document.querySelector<HTMLElement>('.write-editor')!.hidden = false
+    count()
+    list()
+    text.focus()
+    text.setSelectionRange(0, 0)
+    text.scrollTop = 0
+  }
+
+  async function add() {
+    const { chapter } = await call('chapters', { action: 'add', project_id })
+    chapters.push(chapter as ChapterLine)
+    await open(chapters.at(-1)!)
+  }
+
+  text.addEventListener('input', () => {
+    const { id } = current!
+    const content = text.value
+    count()
+    later(`text ${id}`, () => ['chapters', { action: 'update', chapter_id: id, content }])
+  })
+  title.addEventListener('input', () => {
+    const chapter = current!
+    chapter.title = title.value
+    list()
+    later(`title ${chapter.id}`, () => [
+      'chapters',
+      { action: 'update_title', chapter_id: chapter.id, title: chapter.title },
+    ])
+  })
+  const keep = (field: string, element: HTMLInputElement | HTMLTextAreaElement) =>
+    element.addEventListener('input', () =>
+      later(field, () => ['story-wizard', { action: 'save_project', project_id, [field]: element.value }]),
+    )
+  keep('title', $<HTMLInputElement>('bookTitle'))
+  keep('notes', $<HTMLTextAreaElement>('xtPlotNotesField'))
+
+  $('addChapter').addEventListener('click', add)
+  $('finish').addEventListener('click', async () => {
+    const finished = $('finished').hidden
+    await call('story-wizard', { action: 'save_project', project_id, finished })
+    $('finished').hidden = !finished
+    $('finish').textContent = finished ? 'Go on writing' : 'The book is finished'
+  })
+  $('xtWsToolbarShortcuts').addEventListener('click', () => $<HTMLDialogElement>('keys').showModal())
+  window.addEventListener('keydown', event => {
+    const step = event.altKey && { ArrowUp: -1, ArrowDown: 1 }[event.key]
+    const next = step && current && chapters[chapters.indexOf(current) + step]
+    if (!next) return
+    event.preventDefault()
+    open(next)
+  })
+  window.addEventListener('pagehide', () => void save(true))
+
+  call('chapters', { action: 'list_meta', project_id }).then(answer => {
+    chapters = answer.chapters as ChapterLine[]
+    list()
+    $<HTMLButtonElement>('addChapter').disabled = false
+    if (chapters[0]) open(chapters[0])
+    else add()
+  })
+}
+
+Object.assign(window, { xtWriteStudioPayload: payload })
+const book = document.querySelector<HTMLElement>('[data-book]')
+if (book) writePage(Number(book.dataset.book))
+else startPage()

@@ -1,0 +1,168 @@
+// The person's books on the writing site, and the calls that its Write page makes. The suite reads and saves through
+// that page, so the calls want the page's session and its anti-forgery token.
+
+import { type Answer, type Ask, type Json, json, type Routes } from './http.ts'
+import type { Person } from './people.ts'
+import { SAMPLE } from './sample-book.ts'
+import type { Services } from './services.ts'
+
+export interface Chapter {
+  id: number
+  chapter_number: number
+  title: string
+  content: string
+  /** Earlier texts, the newest first. */
+  revisions: { content: string; source: string }[]
+}
+
+export interface Book {
+  id: number
+  owner: number
+  title: string
+  /** What the author gave when the book was begun. */
+  summary: string
+  notes: string
+  finished: boolean
+  updated: number
+  chapters: Chapter[]
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+const words = ({ chapters }: Book) =>
+  chapters.reduce((sum, { content }) => sum + (content.match(/\S+/g)?.length ?? 0), 0)
+
+export const bookLine = (book: Book) => {
+  const count = book.chapters.length
+  return `${count} chapter${count === 1 ? '' : 's'} · ${words(book).toLocaleString('en')} words`
+}
+
+export function shelf({ store }: Pick<Services, 'store'>) {
+  const held = store('books', () => ({ next: 100, books: [] as Book[], welcomed: [] as number[] }))
+
+  function add(owner: number, { title = '', summary = '', notes = '' }: Partial<Book> = {}) {
+    const book: Book = {
+      id: ++held.next,
+      owner,
+      title: title || 'Untitled book',
+      summary,
+      notes,
+      finished: false,
+      updated: Date.now(),
+      chapters: [],
+    }
+    held.books.push(book)
+    return book
+  }
+
+  function addChapter(book: Book, title = '', content = '') {
+    const number = Math.max(0, ...book.chapters.map(chapter => chapter.chapter_number)) + 1
+    const chapter: Chapter = { id: ++held.next, chapter_number: number, title, content, revisions: [] }
+    book.chapters.push(chapter)
+    book.updated = Date.now()
+    return chapter
+  }
+
+  return {
+    add,
+    addChapter,
+    /** Newest first. Everybody finds one book there at first. */
+    of(person: Person) {
+      if (!held.welcomed.includes(person.id)) {
+        held.welcomed.push(person.id)
+        const book = add(person.id, SAMPLE as Partial<Book>)
+        for (const { title, content } of SAMPLE.chapters) addChapter(book, title, content)
+      }
+      return held.books.filter(book => book.owner === person.id).sort((a, b) => b.updated - a.updated)
+    },
+    book: (person: Person, id: unknown) =>
+      held.books.find(book => book.owner === person.id && book.id === Number(id)) ?? null,
+    chapter(person: Person, id: unknown) {
+      for (const book of held.books) {
+        const chapter = book.owner === person.id && book.chapters.find(one => one.id === Number(id))
+        if (chapter) return { book, chapter }
+      }
+      return null
+    },
+  }
+}
+
+const done = (more: Json = {}) => json({ success: true, ...more })
+const refuse = (error: string, status = 200) => json({ success: false, error }, status)
+
+export function books(services: Services): Routes {
+  const { people } = services
+  const own = shelf(services)
+
+  const chapterActions: Record<string, (person: Person, fields: Json) => Answer> = {
+    list_meta(person, { project_id }) {
+      const book = own.book(person, project_id)
+      if (!book) return refuse('This book was not found.')
+      return done({
+        chapters: book.chapters.map(({ id, chapter_number, title }) => ({ id, chapter_number, title })),
+      })
+    },
+    get(person, { chapter_id }) {
+      const found = own.chapter(person, chapter_id)
+      if (!found) return refuse('This chapter was not found.')
+      const { id, chapter_number, title, content } = found.chapter
+      return done({ chapter: { id, chapter_number, title, content } })
+    },
+    add(person, { project_id }) {
+      const book = own.book(person, project_id)
+      if (!book) return refuse('This book was not found.')
+      const { id, chapter_number, title } = own.addChapter(book)
+      return done({ chapter: { id, chapter_number, title } })
+    },
+    update(person, { chapter_id, content, revision_source }) {
+      const found = own.chapter(person, chapter_id)
+      if (!found || typeof content !== 'string') return refuse('This chapter was not found.')
+      const { book, chapter } = found
+      if (revision_source) chapter.revisions.unshift({ content: chapter.content, source: text(revision_source) })
+      chapter.content = content
+      book.updated = Date.now()
+      return done()
+    },
+    update_title(person, { chapter_id, title }) {
+      const found = own.chapter(person, chapter_id)
+      if (!found) return refuse('This chapter was not found.')
+      found.chapter.title = text(title).slice(0, 200)
+      found.book.updated = Date.now()
+      return done()
+    },
+  }
+
+  const bookActions: typeof chapterActions = {
+    load_project(person, { project_id }) {
+      const book = own.book(person, project_id)
+      return book ? done({ summary: book.summary, title: book.title }) : refuse('This book was not found.')
+    },
+    save_project(person, { project_id, title, notes, finished }) {
+      const book = own.book(person, project_id)
+      if (!book) return refuse('This book was not found.')
+      if (typeof title === 'string') book.title = title.trim().slice(0, 200) || 'Untitled book'
+      if (typeof notes === 'string') book.notes = notes
+      if (typeof finished === 'boolean') book.finished = finished
+      book.updated = Date.now()
+      return done()
+    },
+    new_project: (person, { title, summary }) =>
+      done({ id: own.add(person.id, { title: text(title).slice(0, 200), summary: text(summary) }).id }),
+  }
+
+  /** The page sends its token with every call: another site's page has none. */
+  const calls =
+    (actions: typeof chapterActions): Routes[string] =>
+    (ask: Ask) => {
+      const session = people.sessionOf(ask)
+      const person = people.visitor(ask)
+      if (!session || !person) return refuse('Sign in again.', 401)
+      if (ask.fields.csrf_token !== session.csrf) return refuse('Reload the page and try again.', 403)
+      const action = text(ask.fields.action)
+      return Object.hasOwn(actions, action) ? actions[action]!(person, ask.fields) : refuse('Unknown action.', 400)
+    }
+
+  return {
+    'POST /api/chapters.php': calls(chapterActions),
+    'POST /api/story-wizard.php': calls(bookActions),
+  }
+}

@@ -1,0 +1,37 @@
+// What the suite's Library asks the site for: everything the person has made there.
+
+import { bookLine, shelf } from './books.ts'
+import { json, type Routes } from './http.ts'
+import { comicPath, comics } from './manga-pages.ts'
+import type { Services } from './services.ts'
+
+/** UTC, without saying so. */
+const date = (time: number) => new Date(time).toISOString().slice(0, 19).replace('T', ' ')
+
+export function library(services: Services): Routes {
+  const books = shelf(services)
+  const own = comics(services)
+  return {
+    'GET /api/suite-library.php'(ask) {
+      const person = services.people.visitor(ask)
+      if (!person) return json({ success: false, error: 'Sign in again.' }, 401)
+      const text = books.of(person).map(book => ({
+        id: book.id,
+        title: book.title,
+        sub: bookLine(book),
+        updated_at: date(book.updated),
+        thumb: '',
+      }))
+      const manga = own.of(person).map(comic => ({
+        id: comic.id,
+        title: comic.title,
+        kind: comic.isComic ? 'Comic' : 'Manga',
+        sub: '',
+        updated_at: date(comic.updated),
+        thumb: '',
+        app_link: comicPath(comic).replace('?', comic.isComic ? '?studio=comic&' : '?'),
+      }))
+      return json({ success: true, items: { text, manga } })
+    },
+  }
+}

@@ -1,0 +1,119 @@
+// The pages of the Write workspace: the person's books, where a book begins, and the page it is written on. They carry
+// the ids and classes that the suite knows them by.
+
+import { type Book, bookLine, shelf } from './books.ts'
+import { sitePage } from './frame.ts'
+import { escapeHtml, type Routes, redirect } from './http.ts'
+import { forVisitors } from './pages.ts'
+import type { Session } from './people.ts'
+import type { Services } from './services.ts'
+
+const ago = (time: number) => new Date(time).toLocaleDateString('en', { day: 'numeric', month: 'long' })
+
+const bookCard = (book: Book) => `<a class="v3-card book__card" href="/dashboard/write.php?id=${book.id}">
+<strong>${escapeHtml(book.title)}</strong>
+<span>${escapeHtml(bookLine(book))}</span>
+<span>${ago(book.updated)}${book.finished ? ' · Finished' : ''}</span></a>`
+
+const START = `<section class="xt-ss">
+<h1>What is it about?</h1>
+<p>A sentence is enough. You can change everything later.</p>
+<textarea id="xtSsPremiseText" rows="6" aria-label="Your idea" placeholder="A lighthouse keeper finds a letter addressed to her, dated tomorrow."></textarea>
+<div class="row"><button type="button" id="xtSsPremiseBtn" class="btn xt-ss__primary">Begin the book</button>
+<span id="startNote" role="status"></span></div>
+</section>`
+
+/** Only text: the page's script fills it in. */
+const writePage = (book: Book) => `<div class="write" data-book="${book.id}">
+<header class="write-toolbar">
+<input id="bookTitle" aria-label="Title of the book" value="${escapeHtml(book.title)}">
+<span id="saved" role="status"></span>
+<a class="v3-btn v3-btn--ghost" href="?id=${book.id}&tab=ship">Export</a>
+<button type="button" class="v3-btn v3-btn--ghost" id="xtWsToolbarShortcuts">Shortcuts</button>
+</header>
+<aside class="write-chapters"><h2>Chapters</h2><ol id="chapters"></ol>
+<button type="button" id="addChapter" class="v3-btn v3-btn--ghost" disabled>Add a chapter</button></aside>
+<section class="write-editor" aria-label="Chapter" hidden>
+<input id="chapterTitle" aria-label="Title of the chapter" placeholder="Chapter title">
+<textarea id="chapterText" aria-label="Text of the chapter" placeholder="Begin to write."></textarea>
+<footer class="xt-ws-chapter-editor-footer"><span id="words"></span>
+<button type="button" id="finish" class="v3-btn v3-btn--ghost">${book.finished ? 'Go on writing' : 'The book is finished'}</button></footer>
+</section>
+<aside class="write-notes"><h2><label for="xtPlotNotesField">Plot notes</label></h2>
+<textarea id="xtPlotNotesField" placeholder="Who is in it, and what must not be forgotten.">${escapeHtml(book.notes)}</textarea>
+<p id="finished" class="v3-card" ${book.finished ? '' : 'hidden'}>Your book is finished</p></aside>
+<dialog id="keys"><h2>Shortcuts in Write</h2><p><kbd>Alt</kbd> <kbd>↑</kbd> the chapter before</p><p><kbd>Alt</kbd> <kbd>↓</kbd> the next chapter</p>
+<form method="dialog"><button class="btn">Close</button></form></dialog>
+</div>`
+
+// The form opens a new window, as the site's downloads do.
+const shipPage = (book: Book) => `<section class="narrow">
+<p><a href="?id=${book.id}&tab=write">Back to writing</a></p>
+<h1>${escapeHtml(book.title)}</h1><p>${escapeHtml(bookLine(book))}</p>
+<form method="post" action="/export.php" target="_blank">
+<input type="hidden" name="project_id" value="${book.id}">
+<button class="btn">Download as text</button></form></section>`
+
+const wholeText = (book: Book) =>
+  [book.title, ...book.chapters.map(({ title, content }) => `${title}\n\n${content}`)].join('\n\n\n')
+
+export function writePages(services: Services): Routes {
+  const own = shelf(services)
+  const missing = (session: Session) => ({
+    ...sitePage('Not found', '<section class="narrow"><h1>This book was not found</h1></section>', session),
+    status: 404,
+  })
+
+  return {
+    'GET /dashboard/projects.php': forVisitors(services, (person, _ask, session) =>
+      sitePage(
+        'My books',
+        `<section><header class="row"><h1>My books</h1><a class="btn" href="/dashboard/start.php">New book</a></header>
+<div class="cards">${own.of(person).map(bookCard).join('')}</div></section>`,
+        session,
+      ),
+    ),
+    'GET /dashboard/start.php': forVisitors(services, (_person, _ask, session) =>
+      sitePage('New book', START, session, '<script src="/assets/js/write.js" defer></script>'),
+    ),
+    'GET /dashboard/write.php': forVisitors(services, (person, { url }, session) => {
+      const book = own.book(person, url.searchParams.get('id'))
+      if (!book) return missing(session)
+      if (url.searchParams.get('tab') === 'ship') return sitePage(book.title, shipPage(book), session)
+      return sitePage(book.title, writePage(book), session, '<script src="/assets/js/write.js" defer></script>')
+    }),
+    'GET /dashboard/import.php': forVisitors(services, (_person, _ask, session) =>
+      sitePage(
+        'Import a manuscript',
+        `<section class="narrow"><h1>Import a manuscript</h1><p>Paste the text. Each line that begins with “Chapter” starts a new one.</p>
+<form method="post"><input name="title" aria-label="Title" placeholder="Title" required>
+<textarea name="text" rows="12" aria-label="Text" required></textarea><button class="btn">Import</button></form></section>`,
+        session,
+      ),
+    ),
+    'POST /dashboard/import.php': forVisitors(services, (person, { fields }) => {
+      const book = own.add(person.id, { title: String(fields.title).slice(0, 200) })
+      const parts = String(fields.text)
+        .replace(/\r\n?/g, '\n')
+        .split(/^(?=Chapter\b)/m)
+      for (const part of parts.filter(text => text.trim())) {
+        const [first = '', ...rest] = part.trim().split('\n')
+        const isHead = /^Chapter\b/.test(first)
+        own.addChapter(book, isHead ? first.slice(0, 200) : '', (isHead ? rest.join('\n') : part).trim())
+      }
+      return redirect(`/dashboard/write.php?id=${book.id}`)
+    }),
+    'POST /export.php': forVisitors(services, (person, { fields }, session) => {
+      const book = own.book(person, fields.project_id)
+      if (!book) return missing(session)
+      const name = encodeURIComponent(`${book.title}.txt`)
+      return {
+        headers: {
+          'Content-Type': 'text/plain; charset=utf-8',
+          'Content-Disposition': `attachment; filename*=UTF-8''${name}`,
+        },
+        body: wholeText(book),
+      }
+    }),
+  }
+}
