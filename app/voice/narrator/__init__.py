@@ -1,0 +1,1 @@
+"""What the voice server can do, one file for each job."""

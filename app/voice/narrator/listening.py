@@ -1,0 +1,185 @@
+"""Listens to takes: which words are heard, how they measure, and whether it is the same voice."""
+
+import os
+import re
+import sys
+from array import array
+from math import gcd
+
+from . import card
+from .failure import stopped
+from .sound import measured, speech
+from .wav import read
+
+REPOS = {
+    'turbo': 'openai/whisper-large-v3-turbo',
+    'small': 'openai/whisper-small.en',
+    'base': 'openai/whisper-base.en',
+}
+RATE = 16_000
+# The recogniser hears half a minute at a time.
+LONGEST = 28.0
+AT_ONCE = 8
+
+
+def stretches(samples, rate, longest=LONGEST):
+    """A long take in pieces that end in pauses, as places in it; one that is short enough stays whole."""
+    end = len(samples)
+    pauses = [round((since + to) / 2 * rate) for since, to in (speech(samples, rate) or (0, 0, []))[2]]
+    found, at = [], 0
+    while end - at > longest * rate:
+        latest = at + round(longest * rate)
+        place = max((pause for pause in pauses if at < pause <= latest), default=latest)
+        found.append((at, place))
+        at = place
+    return [*found, (at, end)]
+
+
+def without_hint(words, hint):
+    """Some versions of the recogniser give back the names it was told to expect before what it heard."""
+
+    def plain(text):
+        return re.sub(r'\W', '', text).lower()
+
+    told = [plain(word) for word in hint.split() if plain(word)]
+    said = [plain(word['w']) for word in words[: len(told)]]
+    return words[len(told) :] if told and said == told else words
+
+
+def for_models(samples, rate):
+    """Samples at the rate that the models were taught with."""
+    import numpy
+
+    sound = numpy.frombuffer(samples, dtype=numpy.float32)
+    if rate == RATE or not len(sound):
+        return sound
+    from scipy.signal import resample_poly
+
+    shared = gcd(RATE, rate)
+    return resample_poly(sound, RATE // shared, rate // shared).astype(numpy.float32)
+
+
+def take_of(path):
+    """A take's samples, their rate, and the same for the models. One that can't be read is heard as nothing."""
+    try:
+        samples, rate = read(path)
+    except (OSError, ValueError):
+        samples, rate = array('f'), RATE
+    return samples, rate, for_models(samples, rate)
+
+
+class Recogniser:
+    def __init__(self, models, name):
+        repo = REPOS.get(name, REPOS['turbo'])
+        self.path = models.get(repo, 'The listening check’s model')
+        self.takes_language = not repo.endswith('.en')
+        self.place = card.device()
+        self.pipe = None
+
+    def _answers(self, sounds, lang, hint):
+        if self.pipe is None:
+            from transformers import pipeline
+
+            self.pipe = pipeline(
+                'automatic-speech-recognition', model=self.path, device=self.place, dtype=card.number_type(self.place)
+            )
+        options = {'language': lang, 'task': 'transcribe'} if self.takes_language else {}
+        if hint:
+            options['prompt_ids'] = self.pipe.tokenizer.get_prompt_ids(hint, return_tensors='pt').to(self.place)
+        asked = [{'raw': sound, 'sampling_rate': RATE} for sound in sounds]
+        return self.pipe(asked, batch_size=AT_ONCE, return_timestamps='word', generate_kwargs=options)
+
+    def hear(self, sounds, lang, hint):
+        """The words of each sound, each with the time it ends."""
+        found = None
+        try:
+            found = self._answers(sounds, lang, hint)
+        except Exception as error:
+            if self.place == 'cpu' or not card.is_full(error):
+                raise
+        # Outside the handler: the failure holds on to the card's memory.
+        if found is None:
+            print('Checking on the processor: the graphics card is full', file=sys.stderr, flush=True)
+            self.pipe, self.place = None, 'cpu'
+            card.tidy()
+            found = self._answers(sounds, lang, hint)
+        return [self._words(answer, len(sound) / RATE, hint) for answer, sound in zip(found, sounds)]
+
+    def _words(self, answer, secs, hint):
+        words = []
+        for chunk in answer.get('chunks', []):
+            # The last word of a sound may come without its end.
+            end = chunk['timestamp'][1]
+            words.append({'w': chunk['text'].strip(), 't1': secs if end is None else float(end)})
+        return without_hint([word for word in words if word['w']], hint)
+
+
+class Likeness:
+    """How much two recordings sound like one speaker, from 0 to 1."""
+
+    def __init__(self):
+        from resemblyzer import VoiceEncoder
+
+        self.encoder = VoiceEncoder('cpu', verbose=False)
+
+    def mark(self, sound):
+        """What is special about a voice; None when there is too little of it."""
+        from resemblyzer import preprocess_wav
+
+        wav = preprocess_wav(sound)
+        return self.encoder.embed_utterance(wav) if len(wav) > RATE / 4 else None
+
+
+class Listener:
+    def __init__(self, models, name):
+        self.name = name
+        self.recogniser = Recogniser(models, name)
+        self.likeness = Likeness()
+        self.samples = {}
+
+    def _sample(self, path):
+        """A voice's reference recording: its mark and its pitch, measured once."""
+        key = (path, os.stat(path).st_mtime_ns)
+        if key not in self.samples:
+            samples, rate = read(path)
+            self.samples[key] = self.likeness.mark(for_models(samples, rate)), measured(samples, rate)['pitch']
+        return self.samples[key]
+
+    def _against(self, sound, path):
+        """How a take compares with its voice's sample, where there is one that can be read."""
+        try:
+            mark, pitch = self._sample(path) if path else (None, 0)
+        except (OSError, ValueError):
+            mark, pitch = None, 0
+        own = None if mark is None or not len(sound) else self.likeness.mark(sound)
+        alike = None if own is None else round(max(0.0, min(1.0, float(mark @ own))), 3)
+        return {'voice': alike, 'ref_pitch': pitch}
+
+    def _hear(self, takes, lang, hint):
+        """The words of some takes, each with the time it ends."""
+        sounds, places = [], []
+        for n, (samples, rate, sound) in enumerate(takes):
+            # In silence the recogniser hears words that nobody said.
+            if speech(samples, rate):
+                for begin, end in stretches(samples, rate):
+                    sounds.append(sound[round(begin / rate * RATE) : round(end / rate * RATE)])
+                    places.append((n, begin / rate))
+        heard = [[] for _ in takes]
+        for (n, begin), words in zip(places, self.recogniser.hear(sounds, lang, hint) if sounds else []):
+            heard[n] += [{'w': word['w'], 't1': round(begin + word['t1'], 3)} for word in words]
+        return heard
+
+    def check(self, order, tell, is_stopped):
+        items, results = order['items'], []
+        lang, hint = str(order.get('lang') or 'en')[:2], order.get('hint') or ''
+        for since in range(0, len(items), AT_ONCE):
+            if is_stopped():
+                raise stopped()
+            some = items[since : since + AT_ONCE]
+            takes = [take_of(item['wav']) for item in some]
+            for item, (samples, rate, sound), words in zip(some, takes, self._hear(takes, lang, hint)):
+                said = {'heard': ' '.join(word['w'] for word in words), 'words': words}
+                against = self._against(sound, item.get('voice_wav'))
+                results.append({'piece': item['id'], **said, **measured(samples, rate), **against})
+                tell('checked', done=len(results))
+        return {'results': results}

@@ -1,0 +1,172 @@
+"""What the voice server does without any model. The suite's own tests run this file."""
+
+import os
+import struct
+import tempfile
+import unittest
+from array import array
+
+from tones import RATE, quiet, spoken, tone
+
+from narrator import listening, passage, sound, wav
+from narrator.models import Models
+
+try:
+    import numpy
+except ImportError:
+    numpy = None
+
+
+class Measures(unittest.TestCase):
+    def test_a_take_with_known_gaps(self):
+        for rate in (24_000, 44_100):
+            for hz in (92, 180, 310):
+                with self.subTest(rate=rate, hz=hz):
+                    parts = [(0.4, 0), (1.0, hz), (0.25, 0), (0.7, hz), (0.62, 0), (0.5, hz), (0.3, 0)]
+                    take = array('f')
+                    for secs, height in parts:
+                        take += tone(secs, height, rate=rate) if height else quiet(secs, rate)
+                    told = sound.measured(take, rate)
+                    for name, secs in {'secs': 3.77, 'lead': 0.4, 'trail': 0.3, 'longest_pause': 0.62}.items():
+                        self.assertAlmostEqual(told[name], secs, delta=0.02, msg=name)
+                    self.assertAlmostEqual(told['pitch'], hz, delta=hz * 0.02)
+                    self.assertAlmostEqual(told['peak'], max(take), places=3)
+
+    def test_silence_and_nothing(self):
+        self.assertEqual(sound.measured(quiet(1), RATE)['pitch'], 0)
+        self.assertEqual(sound.measured(quiet(0), RATE)['secs'], 0)
+        self.assertEqual(len(sound.trimmed(quiet(1), RATE)), 0)
+
+
+class Passages(unittest.TestCase):
+    def test_three_parts_are_cut_at_their_pauses(self):
+        texts = ['“No,” he said, and turned, slowly, to go.', 'Stay.', 'The lights went out one after another.']
+        pieces = passage.cut(spoken(' '.join(texts)), RATE, texts)
+        for text, piece in zip(texts, pieces, strict=True):
+            alone = sound.trimmed(spoken(text), RATE)
+            self.assertAlmostEqual(len(sound.trimmed(piece, RATE)), len(alone), delta=0.02 * RATE, msg=text)
+
+    def test_what_has_no_pause_there_is_not_cut(self):
+        self.assertIsNone(passage.cut(tone(3), RATE, ['One sentence here.', 'Another one there.']))
+        self.assertIsNone(passage.cut(quiet(3), RATE, ['One.', 'Two.']))
+
+
+class Files(unittest.TestCase):
+    def test_every_kind_of_sound_file_is_read(self):
+        with tempfile.TemporaryDirectory() as folder:
+            path = os.path.join(folder, 'a.wav')
+            for kind, bits, frame in (
+                (1, 8, struct.pack('BB', 192, 64)),
+                (1, 16, struct.pack('<hh', 16384, -16384)),
+                (1, 24, b'\x00\x00\x40' + b'\x00\x00\xc0'),
+                (1, 32, struct.pack('<ii', 2**30, -(2**30))),
+                (3, 32, struct.pack('<ff', 0.5, -0.5)),
+            ):
+                for channels, expected in ((1, [0.5, -0.5]), (2, [0.0])):
+                    form = struct.pack('<HHIIHH', kind, channels, 8000, 0, 0, bits)
+                    sizes = [struct.pack('<I', len(part)) for part in (form, frame)]
+                    body = b'WAVEfmt ' + sizes[0] + form + b'data' + sizes[1] + frame
+                    with open(path, 'wb') as file:
+                        file.write(b'RIFF' + struct.pack('<I', len(body)) + body)
+                    samples, rate = wav.read(path)
+                    self.assertEqual((rate, list(samples)), (8000, expected), (kind, bits, channels))
+            for broken in (b'RIFF', b'RIFF\0\0\0\0WAVEfmt \x10\0\0\0'):
+                with open(path, 'wb') as file:
+                    file.write(broken)
+                self.assertRaises(ValueError, wav.read, path)
+
+    def test_a_model_counts_once_it_is_whole(self):
+        with tempfile.TemporaryDirectory() as folder:
+            os.environ.pop('HF_HOME', None)
+            models = Models(folder)
+            own = os.path.join(models.hub, 'models--a--b')
+            os.makedirs(os.path.join(own, 'snapshots', 'r1'))
+            self.assertIsNone(models.find('a/b'))
+            with open(os.path.join(own, 'whole.txt'), 'w', encoding='utf-8') as file:
+                file.write('r1')
+            self.assertEqual(models.find('a/b'), os.path.join(own, 'snapshots', 'r1'))
+            self.assertIsNone(models.find('../a/b'))
+
+
+class Listening(unittest.TestCase):
+    def test_a_long_take_is_heard_in_pieces_that_end_in_pauses(self):
+        take = tone(2) + quiet(0.5) + tone(2) + quiet(0.5) + tone(1)
+        places = listening.stretches(take, RATE, longest=3)
+        self.assertEqual([round(end / RATE, 2) for _, end in places], [2.25, 4.75, 6.0])
+        self.assertEqual(listening.stretches(take, RATE), [(0, len(take))])
+
+    def test_told_names_are_not_taken_for_heard_ones(self):
+        words = [{'w': word, 't1': 1} for word in 'Mara, Mara’s. Mara went home.'.split()]
+        heard = listening.without_hint(words, 'Mara, Mara’s.')
+        self.assertEqual([word['w'] for word in heard], ['Mara', 'went', 'home.'])
+        self.assertEqual(listening.without_hint(words, 'Tom.'), words)
+
+    @unittest.skipUnless(numpy, 'numpy is not installed')
+    def test_a_broken_take_is_heard_as_nothing_and_keeps_no_other_back(self):
+        asked = []
+
+        class Recogniser:
+            def hear(self, sounds, _lang, _hint):
+                asked.extend(sounds)
+                return [[{'w': 'Hm.', 't1': 0.5}] for _ in sounds]
+
+        listener = object.__new__(listening.Listener)
+        listener.recogniser, listener.samples = Recogniser(), {}
+        with tempfile.TemporaryDirectory() as folder:
+            good, silent, broken, none = (os.path.join(folder, name) for name in ('a', 'b', 'c', 'd'))
+            wav.write(good, tone(0.5, rate=16_000), 16_000)
+            wav.write(silent, quiet(0.5, 16_000), 16_000)
+            with open(broken, 'wb') as file:
+                file.write(b'RIFF')
+            items = [{'id': path, 'wav': path, 'voice_wav': broken} for path in (broken, good, silent, none)]
+            results = listener.check({'items': items}, lambda *_, **__: None, lambda: False)['results']
+        told = [(result['heard'], result['secs'], result['voice']) for result in results]
+        self.assertEqual(told, [('', 0, None), ('Hm.', 0.5, None), ('', 0.5, None), ('', 0, None)])
+        self.assertEqual(len(asked), 1)
+
+
+@unittest.skipUnless(numpy, 'numpy is not installed')
+class Shaping(unittest.TestCase):
+    def fall(self, samples, begin, end):
+        from narrator.shape import contour
+
+        heard = contour(numpy.frombuffer(samples, dtype=numpy.float32).astype(float), RATE)
+        inside = heard[round(begin * 100) : round(end * 100)]
+        inside = inside[~numpy.isnan(inside)]
+        return inside[:10].mean() - inside[-10:].mean(), inside.mean()
+
+    def test_phrases_that_fall_too_far_are_tilted_back(self):
+        from narrator.shape import shape
+
+        with tempfile.TemporaryDirectory() as folder:
+            steep, level, out, same = (os.path.join(folder, f'{n}.wav') for n in ('steep', 'level', 'out', 'same'))
+            take = quiet(0.2) + tone(1.5, 160, 105) + quiet(0.3) + tone(1.5, 160, 105) + quiet(0.2)
+            wav.write(steep, take)
+            wav.write(level, tone(1.5, 120, 112))
+            item = {'id': 'a', 'text': 'One thing, and more.', 'paraPos': 0, 'paraLen': 2, 'words': [], 'srcSecs': 3.7}
+            answer = shape(
+                [
+                    {**item, 'wav': steep, 'out': out},
+                    {**item, 'wav': os.path.join(folder, 'none.wav'), 'out': same},
+                    {**item, 'wav': level, 'out': same, 'prev': {'out': out, 'wav': steep}},
+                ],
+                lambda: False,
+            )
+            self.assertEqual(len(answer['failed']), 1)
+            shaped, _ = wav.read(out)
+            self.assertEqual(len(shaped), len(take))
+            for begin, end in ((0.2, 1.7), (2.0, 3.5)):
+                before, height = self.fall(take, begin, end)
+                after, moved = self.fall(shaped, begin, end)
+                self.assertGreater(before, 6)
+                self.assertLess(after, 4.5)
+                self.assertAlmostEqual(height, moved, delta=1)
+            self.assertAlmostEqual(max(shaped), max(take), delta=0.06)
+            with open(level, 'rb') as one, open(same, 'rb') as other:
+                self.assertEqual(one.read(), other.read())
+
+
+if __name__ == '__main__':
+    if not numpy:
+        print('numpy is not installed for this Python: phrase shaping and listening were not tested.')
+    unittest.main()
