@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import { isCancelled, messageOf } from '../../common/errors.ts'
-import { isDiskFull, soundFailure } from '../audio/failure.ts'
+import { isDiskFull, soundFailure } from './failure.ts'
 import type { Project } from '../book/project.ts'
 import type { Chapter, Line, Take } from '../book/records.ts'
 import { type Logger, SILENT } from '../voice/logger.ts'

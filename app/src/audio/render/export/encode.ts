@@ -1,0 +1,94 @@
+import { open, rename, rm } from 'node:fs/promises'
+import type { MapEntry } from '../assemble/join.ts'
+import { notPutTogether } from '../failure.ts'
+import { inThread } from '../sound-thread.ts'
+import { type Cancel, type RunOptions, run } from './ffmpeg.ts'
+
+/** A part of the book, in the order it is heard: the credits, the chapters, a store set's retail sample. */
+export interface BookPart {
+  title: string
+  /** A WAV file; of 24,000 Hz for an M4B. */
+  wav: string
+  /** Of a chapter. */
+  map?: MapEntry[]
+  cid?: string
+  /** Of the retail sample alone: its file's name, and it gets no number. */
+  name?: string
+}
+
+export interface ExportOptions {
+  /** "m4b" by default; an unknown word gives WAV files. */
+  format?: string
+  /** Made when missing. */
+  outDir: string
+  /** LUFS; -19 by default. */
+  loudness?: number
+  /** dB, after the limiter. */
+  gainDb?: number
+  /** Of the M4B. */
+  bitrate?: string
+  /** Told the fraction done. */
+  onProgress?: (fraction: number) => void
+  cancel?: Cancel
+}
+
+export const MONO = ['-ar', '44100', '-ac', '1']
+/** Of one constant bit rate, as stores ask. */
+export const MP3 = ['-c:a', 'libmp3lame', '-b:a', '192k', '-write_xing', '0']
+
+/**
+ * The filters that bring sound to the book's loudness: one gain, so that the level is even from the first second, and a
+ * limiter low enough for the decibel or more that the encoders add to the peaks.
+ */
+export function levelling(lufs: number | null, { loudness, gainDb }: ExportOptions, boost = 0) {
+  const gain = lufs !== null && lufs > -70 ? Math.min(20, Math.max(-20, (loudness || -19) - lufs)) : 0
+  const chain = `volume=${(gain + boost).toFixed(2)}dB,aresample=44100,alimiter=limit=0.56:attack=1:release=60:level=false`
+  return gainDb ? `${chain},volume=${gainDb.toFixed(2)}dB` : chain
+}
+
+/** Writes a file under another name first: a failed encode never takes the place of the last good one. */
+export async function encode(
+  file: string,
+  args: string[],
+  { finish, ...options }: RunOptions & { finish?: (part: string) => Promise<void> } = {},
+) {
+  const part = `${file}.part`
+  try {
+    await run([...args, part], options)
+    await finish?.(part)
+    // Flushed off the main thread: a book is hundreds of megabytes.
+    const made = await open(part, 'r+')
+    await made.sync().finally(() => made.close())
+    await rename(part, file)
+  } catch (error) {
+    await rm(part, { force: true })
+    throw error
+  }
+}
+
+/** Does one step of an export; fails at once when the person pressed Stop before it. */
+export type Step = <T>(work: (cancel: Cancel) => Promise<T>) => Promise<T>
+
+/** Lets a Stop reach an export whatever it is doing, also between two runs of the converter. */
+export function stoppable(cancel: Cancel = {}): Step {
+  const running: Cancel = {}
+  let stopped = false
+  cancel.kill = () => {
+    stopped = true
+    running.kill?.()
+  }
+  return async work => {
+    if (stopped) throw notPutTogether({ cancelled: true })
+    return work(running)
+  }
+}
+
+/** Each recording's loudness, measured once: while one file is encoded, the next one's recording is heard. */
+export function loudnessAhead() {
+  const known = new Map<string, Promise<number | null>>()
+  return (wav: string) => {
+    const heard = known.get(wav) ?? inThread('loudnessOf', [wav]).catch(() => null)
+    known.set(wav, heard)
+    return heard
+  }
+}

@@ -1,0 +1,191 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { fadeEnds, readWav, writeWav } from '../../audio/wav.ts'
+import { assembleChapter } from '../assemble/index.ts'
+import { sayAt24k, spokenBook } from '../spoken-book.fixture.ts'
+import { check } from '../storecheck.ts'
+import { bookFileName, chapterList, safeTitle } from './details.ts'
+import { AI_SOURCE, type BookPart, type Cancel, cutPoints, exportBook, markMp4, run } from './index.ts'
+
+const dir = mkdtempSync(join(tmpdir(), 'export-'))
+afterAll(() => rmSync(dir, { recursive: true }))
+
+const out = (name: string) => join(dir, name)
+const cover = join(dir, 'cover.png')
+const details = {
+  title: 'The Ninth Boat',
+  author: 'Jane Doe',
+  narrator: 'Everett (AI Voice)',
+  year: '2026',
+  description: 'A harbour under snow; nine boats = eight.',
+  series: 'Tides',
+  cover,
+}
+let parts: BookPart[] = []
+
+beforeAll(async () => {
+  const book = await spokenBook(dir, ['One; or, the Count', 'Two', 'Three'])
+  const credit = async (title: string, text: string) => {
+    const wav = join(dir, `${title}.wav`)
+    await sayAt24k(text, wav)
+    return { title, wav }
+  }
+  const joined = await Promise.all(book.data.chapters.map(({ id }) => assembleChapter(book, id, { tail: 2 })))
+  const chapters = joined.map(({ file, map }, n) => ({ ...book.data.chapters[n], wav: file, map }))
+  parts = [
+    await credit('Opening Credits', 'The Ninth Boat, written by Jane Doe.'),
+    ...chapters.map(({ title, wav, map, id }) => ({ title, wav, map, cid: id })),
+    await credit('End Credits', 'You have been listening to The Ninth Boat, written by Jane Doe. The end.'),
+  ]
+  await run(['-f', 'lavfi', '-i', 'color=navy:s=2400x2400', '-frames:v', '1', cover])
+}, 120_000)
+
+interface Described {
+  format: { duration: string; tags: Record<string, string> }
+  chapters: { start_time: string; end_time: string; tags: { title: string } }[]
+  streams: { codec_name: string; sample_rate?: string; channels?: number; disposition: { attached_pic: number } }[]
+}
+
+const describe = (file: string) =>
+  JSON.parse(
+    execFileSync('ffprobe', ['-v', 'error', '-of', 'json', '-show_format', '-show_chapters', '-show_streams', file], {
+      encoding: 'utf8',
+    }),
+  ) as Described
+const soundOf = (file: string) =>
+  execFileSync('ffmpeg', ['-v', 'error', '-i', file, '-map', '0:a', '-f', 'md5', '-'], { encoding: 'utf8' })
+
+test('one M4B with chapters, cover, tags and the AI mark', async () => {
+  const told: number[] = []
+  const outDir = out('m4b')
+  const made = await exportBook(parts, details, { outDir, onProgress: done => told.push(done) })
+  const [file] = made.files
+  expect(readdirSync(outDir)).toEqual(['The Ninth Boat.m4b'])
+  expect(told.at(-1)).toBeGreaterThan(0.99)
+  const { format, chapters, streams } = describe(file)
+  expect(chapters.map(({ tags }) => tags.title)).toEqual(parts.map(({ title }) => title))
+  for (const [n, { start_time }] of chapters.entries()) expect(Number(start_time)).toBeCloseTo(made.starts![n], 2)
+  expect(Number(format.duration)).toBeCloseTo(made.secs!, 0)
+  expect(format.tags).toMatchObject({
+    title: 'The Ninth Boat',
+    artist: 'Jane Doe',
+    album: 'The Ninth Boat',
+    composer: 'Everett (AI Voice)',
+    comment: 'Narrated with AI voices (Quillane Forge).',
+    description: details.description,
+    date: '2026',
+    grouping: 'Tides',
+    DigitalSourceType: AI_SOURCE,
+    AI_NARRATION: 'Everett (AI Voice)',
+    SERIES: 'Tides',
+  })
+  expect(format.tags).not.toHaveProperty('SERIES-PART')
+  expect(streams.find(({ disposition }) => disposition.attached_pic)?.codec_name).toBe('mjpeg')
+  expect(streams.find(({ codec_name }) => codec_name === 'aac')).toMatchObject({ sample_rate: '44100', channels: 1 })
+
+  // More tags move the sound and the chapters' titles; both must still be found.
+  const before = soundOf(file)
+  await markMp4(file, { NOTE: 'x'.repeat(5000), EMPTY: '' })
+  expect(soundOf(file)).toBe(before)
+  expect(describe(file)).toMatchObject({ chapters, format: { tags: { SERIES: 'Tides', NOTE: 'x'.repeat(5000) } } })
+}, 90_000)
+
+test('an M4B whose sound comes first is left alone', async () => {
+  const file = out('late.m4b')
+  await run(['-f', 'lavfi', '-i', 'sine=d=1', '-f', 'mp4', file])
+  const bytes = readFileSync(file)
+  await expect(markMp4(file, { A: 'b' })).rejects.toThrow('unexpected mp4 layout')
+  expect(readFileSync(file).equals(bytes)).toBe(true)
+})
+
+test.each([
+  ['mp3', 'mp3'],
+  ['flac', 'flac'],
+])('%s files, one a part', async (format, codec) => {
+  const { files } = await exportBook(parts, details, { format, outDir: out(format) })
+  expect(files.map(file => basename(file))).toEqual(
+    ['01 - Opening Credits', '02 - One; or, the Count', '03 - Two', '04 - Three', '05 - End Credits'].map(
+      name => `${name}.${format}`,
+    ),
+  )
+  const second = describe(files[1])
+  const tags = Object.fromEntries(
+    Object.entries(second.format.tags).map(([name, value]) => [name.toLowerCase(), value]),
+  )
+  expect(second.streams[0]).toMatchObject({ codec_name: codec, sample_rate: '44100', channels: 1 })
+  expect(tags).toMatchObject({ title: 'One; or, the Count', album: 'The Ninth Boat', digitalsourcetype: AI_SOURCE })
+  expect(tags.track).toMatch(/^2(\/5)?$/)
+})
+
+test('a store set passes the store check', async () => {
+  const { samples, rate } = readWav(parts[1].wav)
+  const wav = out('sample.wav')
+  writeWav(wav, fadeEnds(samples.subarray(0, 65 * rate), rate), rate)
+  const outDir = out('store')
+  mkdirSync(outDir)
+  writeFileSync(join(outDir, '09 - An older set.MP3'), '')
+  const set = [...parts, { title: 'Retail Sample', name: 'Retail Sample', wav }]
+  const { files, sample = null } = await exportBook(set, details, { format: 'store', outDir })
+  expect(readdirSync(outDir).sort()).toEqual(files.map(file => basename(file)))
+  expect(basename(sample ?? '')).toBe('Retail Sample.mp3')
+  const result = await check({ ...details, files, sample })
+  expect(result.items.filter(({ ok }) => ok !== 'pass')).toEqual([])
+  for (const { head, tail } of result.files) {
+    expect(head).toBeCloseTo(1, 0)
+    expect(tail).toBeGreaterThan(2.4)
+  }
+}, 90_000)
+
+test('a stopped or failed export leaves the last good one', async () => {
+  const outDir = out('kept')
+  mkdirSync(outDir)
+  const file = join(outDir, 'The Ninth Boat.m4b')
+  writeFileSync(file, 'the last good one')
+  const kept = () => [readdirSync(outDir), readFileSync(file, 'utf8')]
+  const intact = [['The Ninth Boat.m4b'], 'the last good one']
+
+  const cancel: Cancel = {}
+  const stopped = exportBook(parts, details, { outDir, cancel, onProgress: () => cancel.kill?.() })
+  await expect(stopped).rejects.toMatchObject({ cancelled: true })
+  expect(kept()).toEqual(intact)
+
+  const early = exportBook(parts, details, { outDir, cancel })
+  cancel.kill?.()
+  await expect(early).rejects.toMatchObject({ cancelled: true })
+  expect(kept()).toEqual(intact)
+
+  const picture = join(dir, 'broken.png')
+  writeFileSync(picture, 'no picture')
+  const failed = exportBook(parts, { ...details, cover: picture }, { outDir })
+  await expect(failed).rejects.toThrow('The audio couldn’t be put together. Try again;')
+  expect(kept()).toEqual(intact)
+
+  symlinkSync('/dev/full', join(outDir, '.book.raw'))
+  await expect(exportBook(parts, details, { outDir })).rejects.toThrow('the disk is full')
+  expect(kept()).toEqual(intact)
+})
+
+test('a chapter of four hours is cut in three at its gaps', () => {
+  const lines = Array.from({ length: 1440 }, (_, n) => ({ lineId: `l${n}`, t0: n * 10, t1: n * 10 + 9.5 }))
+  expect(cutPoints(lines, 14_400, 3)).toEqual([0, 4799.75, 9599.75, 14_400])
+  // The wider gap of a paragraph is worth a minute and a half.
+  lines[474].t1 -= 1
+  expect(cutPoints(lines, 14_400, 3)[1]).toBe(4749.25)
+  expect(cutPoints(lines.slice(0, 2), 14_400, 3)).toEqual([0, 4800, 9600, 14_400])
+})
+
+test('titles become names and chapter marks', () => {
+  expect(['A: B / C?  "D"', '???', '..', 'x'.repeat(99)].map(safeTitle)).toEqual([
+    'A B C D',
+    'Audiobook',
+    'Audiobook',
+    'x'.repeat(80),
+  ])
+  expect(['Con', 'aux.2', 'Console', 'LPT1'].map(bookFileName)).toEqual(['Con_', 'aux_.2', 'Console', 'LPT1_'])
+  expect(chapterList({ title: 'A=B', author: 'C;D', narrator: '' }, ['#1', 'None', 'Two'], [0, 1.5, 1.5], 3)).toBe(
+    ';FFMETADATA1\ntitle=A\\=B\nartist=C\\;D\n\n[CHAPTER]\nTIMEBASE=1/1000\nSTART=0\nEND=1500\ntitle=\\#1\n\n[CHAPTER]\nTIMEBASE=1/1000\nSTART=1500\nEND=3000\ntitle=Two\n',
+  )
+})

@@ -1,0 +1,50 @@
+import { mkdirSync } from 'node:fs'
+import { soundFailure } from '../failure.ts'
+import { inThread } from '../sound-thread.ts'
+import type { BookDetails } from './details.ts'
+import { type BookPart, type ExportOptions, stoppable } from './encode.ts'
+import { exportM4b, rawInput } from './m4b.ts'
+import { exportParts } from './parts.ts'
+import { exportStore } from './store.ts'
+
+export { readAll, writeAll } from '../../audio/files.ts'
+export { BLOCK, wavInfo } from '../../audio/wav-blocks.ts'
+export { AI_SOURCE, type BookDetails } from './details.ts'
+export type { BookPart, ExportOptions } from './encode.ts'
+export { type Cancel, converterIn, ffmpegPath, type RunOptions, run } from './ffmpeg.ts'
+export { type Loudness, measure, type Probe, probe, type Scan, scan, tempo } from './measure.ts'
+export { cutPoints, STORE } from './store.ts'
+
+/** Joins WAV files of 24,000 Hz into bare sound, however long, with `gap` seconds of quiet after each. */
+export async function joinRaw(files: string[], raw: string, gap = 0) {
+  return { ...(await inThread('pourRaw', [files, raw, gap])), input: rawInput(raw) }
+}
+
+/** Joins WAV files of 24,000 Hz into one. */
+export const joinWavs = (files: string[], wav: string, gap = 0) => inThread('pourWav', [files, wav, gap])
+
+/** Adds freeform tags to an M4B, in the order given. */
+export const markMp4 = (file: string, tags: Record<string, string>) => inThread('markMp4', [file, tags])
+
+export interface Exported {
+  files: string[]
+  /** M4B: the second at which each part starts, and the book's length. */
+  starts?: number[]
+  secs?: number
+  /** Store set: the retail sample's file. */
+  sample?: string | null
+}
+
+/** Makes the finished audiobook from its parts. What it fails with is the person's sentence. */
+export async function exportBook(parts: BookPart[], book: BookDetails, options: ExportOptions): Promise<Exported> {
+  const { format = 'm4b', outDir, cancel } = options
+  const step = stoppable(cancel)
+  try {
+    mkdirSync(outDir, { recursive: true })
+    if (format === 'm4b') return await exportM4b(parts, book, options, step)
+    if (format === 'store') return await exportStore(parts, book, options, step)
+    return await exportParts(format === 'mp3' || format === 'flac' ? format : 'wav', parts, book, options, step)
+  } catch (error) {
+    throw soundFailure(error)
+  }
+}

@@ -1,0 +1,38 @@
+import { type ErrorFlags, messageOf, PersonError } from '../../common/errors.ts'
+
+interface Details extends ErrorFlags {
+  code?: string
+  /** What the converter or the system said, for the log. */
+  detail?: string
+  cause?: unknown
+}
+
+/** Why sound could not be put together, in the person's words. */
+export class SoundError extends PersonError {
+  declare readonly detail?: string
+
+  constructor(sentence: string, details: Details = {}) {
+    super(sentence, details)
+    this.name = 'SoundError'
+  }
+}
+
+export const diskFull = (detail: string) =>
+  new SoundError('The audio couldn’t be put together: the disk is full. Free some space and try again.', {
+    code: 'disk_full',
+    detail,
+  })
+
+export const notPutTogether = (details: Details) =>
+  new SoundError(
+    'The audio couldn’t be put together. Try again; if it keeps failing, use Help › Contact support.',
+    details,
+  )
+
+export const isDiskFull = (error: unknown) => (error as NodeJS.ErrnoException | null)?.code === 'ENOSPC'
+
+/** The failure as the person reads it: the system's own words go to the log. */
+export function soundFailure(error: unknown) {
+  if (error instanceof PersonError) return error
+  return isDiskFull(error) ? diskFull(messageOf(error)) : notPutTogether({ detail: messageOf(error), cause: error })
+}
