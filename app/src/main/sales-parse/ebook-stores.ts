@@ -1,0 +1,335 @@
+// Kobo, Google Play, Apple Books and Barnes & Noble: one line a sale, or a book and period.
+
+import { monthIn, monthInName, span, topMonth } from './dates.ts'
+import { type Cell, currency } from './numbers.ts'
+import {
+  at,
+  type Bag,
+  bag,
+  columns,
+  copies,
+  D,
+  type Doc,
+  fail,
+  type Header,
+  N,
+  open,
+  type Reader,
+  S,
+  sales,
+  type Table,
+  tables,
+} from './table.ts'
+import { bookId, formatOf } from './values.ts'
+
+const has = (H: Header, ...names: string[]) => at(H, ...names) !== -1
+const isAudio = (words: string) => /audio/i.test(words)
+
+/** Copies given away: the line sold some, paid nothing, and says that they cost nothing. */
+const sold = (units: number, paid: number, free: boolean, returned = Math.max(0, -units)) =>
+  units > 0 && paid === 0 && free ? { free: units, returned } : { units, returned }
+
+const readsZero = (table: Table, row: Cell[], column: number) => column !== -1 && N(table, row, column) === 0
+
+function koboSales(report: Bag, table: Table, { name }: Doc) {
+  const c = columns(table.H, {
+    date: ['date'],
+    copies: ['total qty'],
+    paid: ['net due payable currency', 'cogs in payable currency'],
+    currency: ['payable currency'],
+    title: ['title'],
+    author: ['author'],
+    book: ['eisbn', 'isbn'],
+    market: ['country'],
+    type: ['content type'],
+    price: ['list price lp', 'list price'],
+  })
+  const month = topMonth(table.top) || monthInName(name)
+  for (const row of sales(report, table, c.title)) {
+    const units = N(table, row, c.copies)
+    const royalty = N(table, row, c.paid)
+    const date = D(table, row, c.date) || month
+    if (!date || Number.isNaN(units + royalty)) {
+      report.bad++
+      continue
+    }
+    report.add({
+      date,
+      royalty,
+      title: S(row, c.title),
+      author: S(row, c.author),
+      bookId: row[c.book],
+      market: S(row, c.market),
+      format: isAudio(S(row, c.type)) ? 'audio' : 'ebook',
+      currency: currency(row[c.currency] ?? ''),
+      ...sold(units, royalty, readsZero(table, row, c.price)),
+    })
+  }
+}
+
+/** The reading subscription pays by reading time: money alone, no copies. */
+function koboPlus(report: Bag, table: Table) {
+  const c = columns(table.H, {
+    period: ['read period'],
+    paid: ['total publisher revenue share in payable currency', 'total in payable currency', 'total payable'],
+    currency: ['payable currency'],
+    title: ['title'],
+    author: ['author'],
+    book: ['eisbn', 'isbn'],
+    market: ['region', 'country'],
+    type: ['content type'],
+  })
+  for (const row of sales(report, table, c.title)) {
+    const royalty = N(table, row, c.paid)
+    const date = D(table, row, c.period).slice(0, 7) || monthIn(S(row, c.period))
+    if (!date || Number.isNaN(royalty)) {
+      report.bad++
+      continue
+    }
+    report.add({
+      date,
+      royalty,
+      title: S(row, c.title),
+      author: S(row, c.author),
+      bookId: row[c.book],
+      market: S(row, c.market),
+      format: isAudio(S(row, c.type)) ? 'audio' : 'pages',
+      currency: currency(row[c.currency] ?? ''),
+    })
+  }
+}
+
+const isKoboSales = (H: Header) =>
+  has(H, 'title') && has(H, 'total qty') && has(H, 'net due payable currency', 'cogs in payable currency')
+const isKoboPlus = (H: Header) =>
+  has(H, 'title') && has(H, 'read period') && has(H, 'total minutes', 'reads', 'total in payable currency')
+
+export const kobo: Reader = doc => {
+  const report = bag('kobo')
+  let known = false
+  for (const sheet of doc.sheets) {
+    const table = open(sheet, isKoboSales)
+    const plus = table ? null : open(sheet, isKoboPlus)
+    if (table) koboSales(report, table, doc)
+    if (plus) koboPlus(report, plus)
+    known ||= !!(table || plus)
+  }
+  return known ? report : null
+}
+
+const isGoogleSummary = (H: Header) =>
+  has(H, 'primary isbn') && has(H, 'country of sale') && has(H, 'units purchased') && !has(H, 'transaction date')
+const isGoogle = (H: Header) => has(H, 'title') && has(H, 'primary isbn') && has(H, 'transaction date') && has(H, 'qty')
+
+export const google: Reader = doc => {
+  if (tables(doc, isGoogleSummary).length) {
+    return fail(
+      'This is Google’s summary report, which gives no dates and no currency. Bring in the “Sales transaction report” or the “Earnings report” instead.',
+    )
+  }
+  const found = tables(doc, isGoogle)
+  if (!found.length) return null
+  const report = bag('google')
+  for (const table of found) {
+    const c = columns(table.H, {
+      date: ['transaction date'],
+      copies: ['qty'],
+      earned: ['earnings amount', 'payment amount'],
+      earnedIn: ['earnings currency', 'payment currency'],
+      revenue: ['publisher revenue'],
+      revenueIn: ['list price currency'],
+      title: ['title'],
+      author: ['author'],
+      book: ['primary isbn'],
+      market: ['country of sale'],
+      product: ['product'],
+      preorder: ['preorder'],
+      type: ['type'],
+      price: ['list price tax exclusive', 'list price', 'original list price'],
+    })
+    for (const row of sales(report, table, c.title)) {
+      // A preorder's own line comes again when it is fulfilled.
+      if (/authori[sz]ed|cancell?ed/i.test(S(row, c.preorder))) continue
+      const [paid, paidIn] = S(row, c.earned) ? [c.earned, c.earnedIn] : [c.revenue, c.revenueIn]
+      const units = N(table, row, c.copies)
+      const royalty = N(table, row, paid)
+      const date = D(table, row, c.date)
+      if (!date || Number.isNaN(units + royalty)) {
+        report.bad++
+        continue
+      }
+      report.add({
+        date,
+        royalty,
+        title: S(row, c.title),
+        author: S(row, c.author),
+        bookId: row[c.book],
+        market: S(row, c.market),
+        format: isAudio(S(row, c.product)) ? 'audio' : 'ebook',
+        currency: currency(row[paidIn] ?? ''),
+        ...sold(units, royalty, /promo/i.test(S(row, c.type)) || readsZero(table, row, c.price)),
+      })
+    }
+  }
+  return report
+}
+
+const DAY = 86_400_000
+const MORE_THAN_A_MONTH =
+  'This report puts more than a month into one line, so its sales are shown in the month it starts.'
+
+const appleForm = (type: string) => (/^a?b\d*$|audio/i.test(type) ? 'audio' : 'ebook')
+const firstId = (row: Cell[], ...found: number[]) => found.map(column => bookId(row[column] ?? '')).find(Boolean) ?? ''
+
+function appleSales(report: Bag, table: Table) {
+  const c = columns(table.H, {
+    copies: ['units'],
+    each: ['publisher proceeds', 'developer proceeds', 'royalty price'],
+    currency: ['currency of proceeds', 'royalty currency'],
+    price: ['customer price'],
+    begin: ['begin date'],
+    end: ['end date'],
+    title: ['title'],
+    author: ['author', 'artist show', 'developer'],
+    market: ['country or region code', 'country code'],
+    type: ['product type identifier'],
+    isbn: ['isbn'],
+    vendor: ['vendor identifier', 'sku'],
+    apple: ['apple identifier'],
+  })
+  for (const row of sales(report, table, c.title)) {
+    const units = N(table, row, c.copies)
+    const each = N(table, row, c.each)
+    const begin = D(table, row, c.begin)
+    const end = D(table, row, c.end) || begin
+    if (!begin || Number.isNaN(units + each)) {
+      report.bad++
+      continue
+    }
+    if (Date.parse(end) - Date.parse(begin) > 32 * DAY) report.warn(MORE_THAN_A_MONTH)
+    report.add({
+      date: span(begin, end),
+      royalty: units * each,
+      title: S(row, c.title),
+      author: S(row, c.author),
+      bookId: firstId(row, c.isbn, c.vendor, c.apple),
+      market: S(row, c.market),
+      format: appleForm(S(row, c.type)),
+      currency: currency(row[c.currency] ?? ''),
+      ...sold(units, each, c.price === -1 || readsZero(table, row, c.price)),
+    })
+  }
+}
+
+function appleFinances(report: Bag, table: Table) {
+  const c = columns(table.H, {
+    copies: ['quantity'],
+    each: ['partner share'],
+    paid: ['extended partner share'],
+    currency: ['partner share currency'],
+    back: ['sale or return', 'sales or return'],
+    day: ['transaction date'],
+    start: ['start date'],
+    end: ['end date'],
+    title: ['title'],
+    author: ['artist show developer author', 'author', 'developer name'],
+    market: ['country region of sale', 'country of sale'],
+    type: ['product type identifier'],
+    isbn: ['isrc isbn', 'isbn'],
+    vendor: ['vendor identifier', 'sku'],
+    apple: ['apple identifier'],
+  })
+  for (const row of sales(report, table, c.title)) {
+    const count = N(table, row, c.copies)
+    const paid = S(row, c.paid) ? N(table, row, c.paid) : count * N(table, row, c.each)
+    // The store's financial month is named after the calendar month in which it ends.
+    const date = D(table, row, c.day) || (D(table, row, c.end) || D(table, row, c.start)).slice(0, 7)
+    if (!date || Number.isNaN(count + paid)) {
+      report.bad++
+      continue
+    }
+    const back = /^r/i.test(S(row, c.back))
+    report.add({
+      date,
+      royalty: back ? -Math.abs(paid) : paid,
+      title: S(row, c.title),
+      author: S(row, c.author),
+      bookId: firstId(row, c.isbn, c.vendor, c.apple),
+      market: S(row, c.market),
+      format: appleForm(S(row, c.type)),
+      currency: currency(row[c.currency] ?? ''),
+      ...copies(back ? -Math.abs(count) : count),
+    })
+  }
+}
+
+const isAppleSales = (H: Header) =>
+  has(H, 'title') &&
+  has(H, 'units') &&
+  has(H, 'begin date') &&
+  has(H, 'publisher proceeds', 'developer proceeds', 'royalty price')
+const isAppleFinances = (H: Header) =>
+  has(H, 'title') && has(H, 'quantity') && has(H, 'partner share') && has(H, 'extended partner share')
+
+export const apple: Reader = doc => {
+  const report = bag('apple')
+  let known = false
+  for (const sheet of doc.sheets) {
+    const table = open(sheet, isAppleSales)
+    const finances = table ? null : open(sheet, isAppleFinances)
+    if (table) appleSales(report, table)
+    if (finances) appleFinances(report, finances)
+    known ||= !!(table || finances)
+  }
+  return known ? report : null
+}
+
+const isBn = (H: Header) =>
+  has(H, 'title') &&
+  (has(H, 'bn id isbn') || (has(H, 'unit royalty') && has(H, 'total royalty'))) &&
+  has(H, 'net units sold', 'units sold')
+
+export const bn: Reader = doc => {
+  const found = tables(doc, isBn)
+  if (!found.length) return null
+  const report = bag('bn')
+  for (const table of found) {
+    const c = columns(table.H, {
+      date: ['sale date', 'date'],
+      back: ['units returned'],
+      net: ['net units sold'],
+      sold: ['units sold'],
+      paid: ['total royalty'],
+      each: ['unit royalty'],
+      currency: ['payment currency'],
+      title: ['title'],
+      author: ['author'],
+      isbn: ['ebook isbn'],
+      book: ['bn id isbn'],
+      form: ['format'],
+      price: ['list price'],
+    })
+    const month = topMonth(table.top) || monthInName(doc.name)
+    for (const row of sales(report, table, c.title)) {
+      const returned = N(table, row, c.back)
+      const net = c.net !== -1 ? N(table, row, c.net) : N(table, row, c.sold) - returned
+      const royalty = c.paid !== -1 ? N(table, row, c.paid) : net * N(table, row, c.each)
+      const date = D(table, row, c.date) || month
+      if (!date || Number.isNaN(returned + net + royalty)) {
+        report.bad++
+        continue
+      }
+      report.add({
+        date,
+        royalty,
+        title: S(row, c.title),
+        author: S(row, c.author),
+        bookId: firstId(row, c.isbn, c.book),
+        format: formatOf(S(row, c.form), 'ebook'),
+        currency: currency(row[c.currency] ?? ''),
+        ...sold(net, royalty, readsZero(table, row, c.price), returned),
+      })
+    }
+  }
+  return report
+}

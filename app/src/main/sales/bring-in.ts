@@ -1,0 +1,111 @@
+// A report's lines into the ledger, each sale once.
+
+import { randomBytes } from 'node:crypto'
+import { PersonError } from '../../common/errors.ts'
+import type { SalesRow } from '../../common/sales-row.ts'
+import { OWN } from '../sales-parse/stores.ts'
+import type { Report } from '../sales-parse.ts'
+import { keyOf } from './keys.ts'
+import { FULL, type Ledger, type Line, line, MAX_ROWS, notesOf } from './ledger.ts'
+import { lookUp, type Title, tieOf } from './titles.ts'
+
+/** For ids: the time in ms and three random bytes. */
+export const stampedId = (kind: 'i' | 'h', at: number) => kind + at.toString(36) + randomBytes(3).toString('hex')
+
+export function keySet(ledger: Ledger) {
+  ledger.keys ??= new Set(ledger.rows.map(({ key }) => key))
+  return ledger.keys
+}
+
+const kindOf = ({ store, format, date }: Line) => `${store} ${format} ${date.slice(0, 7)}`
+
+/** The one double count that keys can't see: the same sales by the day and by the month. */
+function countedAnotherWay(held: readonly Line[], added: readonly Line[]) {
+  const daily = new Set<string>()
+  const monthly = new Set<string>()
+  for (const line of added) (line.date.length === 7 ? monthly : daily).add(kindOf(line))
+  return held.some(line => (line.date.length === 7 ? daily : monthly).has(kindOf(line)))
+}
+
+/** Written out in full: a copied row takes ten times as long, and there may be 200,000. */
+const lineOf = (row: SalesRow, store: string, importId: string): Line => ({
+  id: '',
+  importId,
+  key: '',
+  recId: '',
+  store,
+  date: row.date,
+  title: line(row.title, 300),
+  author: line(row.author, 200),
+  bookId: line(row.bookId, 40),
+  format: row.format,
+  market: line(row.market, 80),
+  units: row.units,
+  returned: row.returned,
+  free: row.free,
+  pages: row.pages,
+  royalty: row.royalty,
+  currency: row.currency,
+})
+
+export interface BroughtIn {
+  added: number
+  skipped: number
+  warnings: string[]
+  /** Only when lines were added. */
+  importId?: string
+}
+
+/** Adds the lines that the ledger lacks, in memory. Throws when they would not fit. */
+export function bringIn(ledger: Ledger, file: string, report: Report, titles: readonly Title[]): BroughtIn {
+  const at = Date.now()
+  const importId = stampedId('i', at)
+  const keys = keySet(ledger)
+  const repeats = new Map<string, number>()
+  const lines: Line[] = []
+
+  for (const row of report.rows) {
+    const sale = lineOf(row, row.store ?? report.store, importId)
+    const bare = keyOf(sale)
+    const repeat = repeats.get(bare) ?? 0
+    repeats.set(bare, repeat + 1)
+    sale.key = repeat ? `${bare}#${repeat}` : bare
+    if (keys.has(sale.key)) continue
+    sale.id = `${importId}.${lines.length.toString(36)}`
+    lines.push(sale)
+  }
+
+  const skipped = report.rows.length - lines.length
+  if (ledger.rows.length + lines.length > MAX_ROWS) throw new PersonError(FULL, { code: 'full' })
+  if (!lines.length) return { added: 0, skipped, warnings: report.warnings }
+
+  const warnings = [...report.warnings]
+  if (countedAnotherWay(ledger.rows, lines)) {
+    const source = report.store === OWN.id ? 'the same store' : report.storeName
+    warnings.push(
+      `Your sales already hold a report from ${source} for the same month, counted another way (one by the day, one by the month). If both cover the same sales they are now counted twice: take one of the two out.`,
+    )
+  }
+
+  const known = lookUp(titles)
+  let [from, to] = [lines[0]!.date, lines[0]!.date]
+  for (const sale of lines) {
+    sale.recId = tieOf(sale, ledger.ties, known)
+    keys.add(sale.key)
+    ledger.rows.push(sale)
+    if (sale.date < from) from = sale.date
+    if (sale.date > to) to = sale.date
+  }
+  const notes = notesOf(warnings.slice(0, 4))
+  ledger.imports.push({
+    id: importId,
+    file,
+    store: report.store,
+    rows: lines.length,
+    from,
+    to,
+    at,
+    ...(notes.length ? { notes } : {}),
+  })
+  return { added: lines.length, skipped, warnings, importId }
+}

@@ -1,0 +1,137 @@
+// Everything that is done with the ledger's lines. Each job runs from start to end without a pause, but for the reading
+// of a report, which comes before the ledger is touched.
+
+import { PersonError } from '../../common/errors.ts'
+import { parse } from '../sales-parse.ts'
+import { type BroughtIn, bringIn } from './bring-in.ts'
+import { addByHand } from './by-hand.ts'
+import { keysOf } from './keys.ts'
+import { isTitleId, type Ledger, type Log, ledgerFile } from './ledger.ts'
+import { savedList } from './saved-list.ts'
+import { type Tally, tallyOf } from './tally.ts'
+import { groupKey, isFixed, lookUp, type Title, type Titles, tieOf, titleOf } from './titles.ts'
+
+/** What became of one report. */
+export interface FileReply extends Partial<Omit<BroughtIn, 'added' | 'skipped'>> {
+  /** The file's name. */
+  file: string
+  ok: boolean
+  /** Empty when the file was refused before it was read. */
+  store: string
+  storeName: string
+  added: number
+  skipped: number
+  /** The sentence for the person; only when `ok` is false. */
+  error?: string
+}
+
+export const refused = (file: string, error: string): FileReply => ({
+  file,
+  ok: false,
+  store: '',
+  storeName: '',
+  added: 0,
+  skipped: 0,
+  error,
+})
+
+/** Gives every line that is not fixed its title again, for titles come, go and change. */
+function retie({ rows, ties }: Ledger, titles: Titles) {
+  for (const line of rows) if (!isFixed(line)) line.recId = tieOf(line, ties, titles)
+}
+
+export function ledgerJobs(path: string, log: Log) {
+  const file = ledgerFile(path, log)
+  let counted: { ledger: Ledger; stamp: string; tally: Tally } | null = null
+
+  function save(ledger: Ledger, titles: readonly Title[]) {
+    retie(ledger, lookUp(titles))
+    file.save(ledger)
+  }
+
+  return {
+    /** The sums' material, with the stamp of the file it belongs to. */
+    tally() {
+      const ledger = file.load()
+      const stamp = file.stamp()
+      if (counted?.ledger !== ledger || counted.stamp !== stamp) counted = { ledger, stamp, tally: tallyOf(ledger) }
+      return { stamp, tally: counted.tally }
+    },
+
+    async bringIn(name: string, bytes: Uint8Array, titles: readonly Title[]): Promise<FileReply> {
+      const report = await parse(name, bytes)
+      if (!report.ok) return refused(name, report.error)
+      const { store, storeName } = report
+      const ledger = file.load()
+      try {
+        const { warnings, ...done } = bringIn(ledger, name, report, titles)
+        if (done.added) save(ledger, titles)
+        return { file: name, ok: true, store, storeName, ...done, ...(warnings.length ? { warnings } : {}) }
+      } catch (error) {
+        if (!(error instanceof PersonError) || error.code !== 'full') throw error
+        return { ...refused(name, error.message), store, storeName }
+      }
+    },
+
+    add(sale: unknown, titles: readonly Title[]) {
+      const ledger = file.load()
+      const { id } = addByHand(ledger, sale, titles)
+      save(ledger, titles)
+      return id
+    },
+
+    /** Takes a report's lines out, or one line; gives how many went, and whether anything changed. */
+    remove(what: { importId: string } | { id: string }, titles: readonly Title[]) {
+      const ledger = file.load()
+      const goes = 'importId' in what ? (['importId', what.importId] as const) : (['id', what.id] as const)
+      const rows = ledger.rows.filter(line => line[goes[0]] !== goes[1])
+      const left = new Set(rows.map(({ importId }) => importId))
+      const imports = ledger.imports.filter(({ id }) => left.has(id))
+      const removed = ledger.rows.length - rows.length
+      const changed = removed > 0 || imports.length < ledger.imports.length
+      if (changed) save({ rows, imports, ties: ledger.ties }, titles)
+      return { removed, changed }
+    },
+
+    /** These lines are that title, or with '' none of the person's; gives how many they are. */
+    tie(key: string, recId: string, titles: readonly Title[]) {
+      const ledger = file.load()
+      const known = lookUp(titles)
+      if (recId && !known.byId.has(recId)) throw new PersonError('That title is no longer here.')
+      const lines = ledger.rows.filter(line => {
+        const title = titleOf(line, isFixed(line) ? line.recId : '', ledger.ties, known)
+        return groupKey(line, title) === key
+      })
+      if (!lines.length) throw new PersonError('Those lines are no longer in your sales.')
+      for (const line of lines) {
+        const { name, number } = keysOf(line)
+        if (name) ledger.ties.set(`t:${name}`, recId)
+        if (number) ledger.ties.set(`i:${number}`, recId)
+        line.recId = recId
+      }
+      save(ledger, titles)
+      return lines.length
+    },
+
+    /** Takes every line out. What the person said about their titles stays. */
+    clear() {
+      const ledger = file.load()
+      const removed = ledger.rows.length
+      const changed = removed > 0 || ledger.imports.length > 0
+      if (changed) file.save({ rows: [], imports: [], ties: ledger.ties })
+      return { removed, changed }
+    },
+
+    /** The ledger as a spreadsheet's file. */
+    list(titles: readonly Title[]) {
+      const ledger = file.load()
+      if (!ledger.rows.length) throw new PersonError('There are no sales to save yet.')
+      return new TextEncoder().encode(savedList(ledger, titles))
+    },
+  }
+}
+
+export const isGroupKey = (key: string) =>
+  /^[ti]:.{1,200}$/s.test(key) || (key.startsWith('r:') && isTitleId(key.slice(2)))
+
+export type LedgerJobs = ReturnType<typeof ledgerJobs>
