@@ -1,7 +1,7 @@
 export { type ChapterText, splitChapters } from './chapters.ts'
 export { type Change, type CleanOptions, cleanText, RULES, type RuleId } from './clean.ts'
 export { isHeading } from './headings.ts'
-export { stripGutenberg, stripIllustrations } from './licence.ts'
+export { stripGutenberg, stripIllustrations, withoutLicence } from './licence.ts'
 export { direction, playScript } from './play.ts'
 export { SCENE_RX, sceneBreaks } from './scenes.ts'
 export { noticeChapter, numberGaps, repeatedTitle, tidyTitle } from './titles.ts'

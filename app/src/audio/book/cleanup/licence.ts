@@ -22,6 +22,13 @@ export function stripGutenberg(text: string) {
   return { text: story, removed }
 }
 
+/** Leaves out the chapters that hold nothing but the licence, as books set in chapters carry it at either end. */
+export function withoutLicence<Chapter extends { text: string }>(chapters: readonly Chapter[]) {
+  const end = chapters.findIndex(chapter => END.test(chapter.text))
+  const story = end < 0 ? chapters : chapters.slice(0, end + 1)
+  return story.filter(chapter => stripGutenberg(`\n${chapter.text}\n`).text.trim())
+}
+
 /** A longer caption is text that someone put into brackets. */
 const LONGEST_CAPTION = 4000
 const CAPTION = /\[\s*illustration\b/gi

@@ -1,0 +1,98 @@
+// The same parser in one file: it loads several times faster.
+import { DOMParser } from 'linkedom/worker'
+
+/** Deeper than any page a person wrote; the parser's time grows with the square of the depth. */
+const DEEPEST = 600
+const VOID = new Set('area base basefont br col embed frame hr img input link meta param source track wbr'.split(' '))
+/** Elements whose end tag is often left out: the next of their kind ends them. */
+const SELF_ENDING = new Set('p li dt dd tr td th option optgroup thead tbody tfoot rp rt'.split(' '))
+/** What these hold is text, tags included. */
+const RAW = new Set(['script', 'style', 'textarea', 'title'])
+
+/** Takes out the tags that would nest deeper than any real page or hide the rest of it, and a script cut short. */
+function flatten(markup: string) {
+  const open: string[] = []
+  const count = new Map<string, number>()
+  const pop = () => {
+    const name = open.pop()!
+    count.set(name, count.get(name)! - 1)
+    return name
+  }
+  const after = (pattern: RegExp, from: number) => {
+    pattern.lastIndex = from
+    return pattern.exec(text)?.index ?? text.length
+  }
+  const unclosed = new Set<string>()
+  const kept: string[] = []
+  let from = 0
+  const drop = (start: number, end: number) => {
+    kept.push(markup.slice(from, start))
+    from = end
+  }
+  // Up to the last tag's end: without one ahead, each sign that opens a tag would be followed to the end.
+  const text = markup.slice(0, markup.lastIndexOf('>') + 1)
+  const tag = /<(?:!--|(\/?)([a-z][^\s/>]*)[^>]*>)/gi
+  for (let found = tag.exec(text); found; found = tag.exec(text)) {
+    const [, end, cased] = found
+    if (cased === undefined) {
+      tag.lastIndex = after(/-->/g, tag.lastIndex)
+      continue
+    }
+    const name = cased.toLowerCase()
+    if (VOID.has(name)) continue
+    if (end) {
+      if (count.get(name)) while (pop() !== name);
+    } else if (RAW.has(name) && !unclosed.has(name)) {
+      const close = after(new RegExp(`</${name}`, 'gi'), tag.lastIndex)
+      if (close === text.length) {
+        if (name === 'script' || name === 'style') return kept.join('') + markup.slice(from, found.index)
+        unclosed.add(name)
+        drop(found.index, tag.lastIndex)
+      } else tag.lastIndex = close
+    } else {
+      if (SELF_ENDING.has(name) && open.at(-1) === name) pop()
+      if (open.length < DEEPEST && !unclosed.has(name)) {
+        open.push(name)
+        count.set(name, (count.get(name) ?? 0) + 1)
+      } else drop(found.index, tag.lastIndex)
+    }
+  }
+  return from ? kept.join('') + markup.slice(from) : markup
+}
+
+/**
+ * An HTML page as a document, whatever its markup. With `address`, the document's own address is set, so that
+ * relative links resolve. A table keeps its rows as written: no `tbody` is added.
+ */
+export function parsePage(markup: string, address?: string): Document {
+  // The parser takes a third argument, which its types leave out: the globals of the page's window.
+  const parse = DOMParser.prototype.parseFromString as (markup: string, type: 'text/html', globals?: object) => unknown
+  const globals = address && URL.canParse(address) ? { location: new URL(address) } : undefined
+  return parse.call(new DOMParser(), flatten(markup) || '<html></html>', 'text/html', globals) as Document
+}
+
+/** XML pages may close any element in its start tag, which HTML reads as left open: `<title/>` would hide the page. */
+export const openTags = (xhtml: string) =>
+  xhtml.replace(/<([a-z][^\s/<>]*)([^<>]*)\/>/gi, (tag, name: string, rest: string) =>
+    VOID.has(name.toLowerCase()) ? tag : `<${name}${rest}></${name}>`,
+  )
+
+/** The elements that match; none for an empty selector or one that the parser refuses. */
+export function selectAll(root: ParentNode, selector: string): Element[] {
+  if (!selector) return []
+  try {
+    return [...root.querySelectorAll(selector)]
+  } catch {
+    return []
+  }
+}
+
+/** The first match, or nothing, also for a selector that the parser refuses. */
+export function selectFirst(root: ParentNode, selector: string): Element | null {
+  if (!selector) return null
+  try {
+    return root.querySelector(selector)
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,50 @@
+import type { Item } from './epub-package.ts'
+import { countWords } from './text.ts'
+import { withoutMarks } from './textform.ts'
+
+/** What is known of one page of an e-book. */
+export interface Page {
+  item: Item
+  body: Element
+  /** Its text with heading marks, and without its headings. */
+  text: string
+  plain: string
+  /** From the contents list; empty when it names no such page. */
+  title: string
+  heading: string
+}
+
+const SHORT = 150
+const MOST_LINKS = 0.6
+
+const CONTENTS = /^(?:table of )?contents$/
+const FILE_NAMES =
+  /\b(?:cover|titlepage|title|toc|nav|contents|copyright|copy|dedication|ack|acknowledg[a-z]*|alsoby|also by|colophon|imprint|uncopyright|halftitle[a-z]*|frontmatter)\b/
+const STORY_NAMES = /\b(?:chapter[a-z]*|ch|part|story)\b/
+const TITLES = new RegExp(
+  '^(?:cover|title page|half title(?: page)?|copyright(?: (?:page|notice))?|dedication|acknowledge?ments?|colophon|' +
+    String.raw`about this (?:title|e-?book))$|^(?:also by|other books by)\b`,
+)
+const WORDING =
+  /all rights reserved|\bisbn\b|copyright\s*(?:©|\(c\))|©\s*(?:\d{4}|copyright)|this e-?book was created|produced by overdrive/i
+
+const signs = (text: string) => text.replace(/\s+/g, '').length
+
+/** Whether a page is a cover, a title page, a contents list, a copyright page or the like. */
+export function isMatter({ item, body, text, plain, title, heading }: Page) {
+  const titles = [title, heading, /\S[^\n]*/.exec(plain)?.[0] ?? ''].map(written =>
+    written
+      .toLowerCase()
+      .replace(/^\P{L}+/u, '')
+      .replace(/(?<!\P{L})\P{L}+$/u, ''),
+  )
+  if (titles.some(name => CONTENTS.test(name))) return true
+  let linked = 0
+  for (const link of body.querySelectorAll('a[href]')) linked += signs(link.textContent ?? '')
+  if (linked > MOST_LINKS * signs(plain)) return true
+  if (countWords(withoutMarks(text)) >= SHORT) return false
+  const name = `${item.id} ${item.address.replace(/\.[^./]*$/, '')}`.toLowerCase().replace(/[^a-z]+/g, ' ')
+  return (
+    (FILE_NAMES.test(name) && !STORY_NAMES.test(name)) || titles.some(name => TITLES.test(name)) || WORDING.test(text)
+  )
+}

@@ -1,0 +1,84 @@
+import { describe, expect, test } from 'vitest'
+import { encryption, handMade, pages, STORY } from '../../../../test/books/index.ts'
+import { readEpub } from './epub.ts'
+import { readBook } from './read-file.ts'
+
+const words = (count: number) => `<p>${Array.from({ length: count }, (_, n) => `word${n}`).join(' ')}.</p>`
+const read = async (archive: Uint8Array, options = {}) => {
+  const book = await readEpub(archive, options)
+  return book.drm ? 'protected' : book.chapters.map(chapter => chapter.title || chapter.text.slice(0, 5))
+}
+const TITLES = STORY.chapters.map(chapter => chapter.title)
+
+const FONTS = 'http://www.idpf.org/2008/embedding'
+const OTHER = 'http://www.w3.org/2001/04/xmlenc#aes128-cbc'
+const SECRET = Uint8Array.from({ length: 400 }, (_, n) => (n * 37) & 255)
+test.each([
+  ['fonts only', encryption([[FONTS, 'OEBPS/a.ttf']]), TITLES],
+  ['text', encryption([[OTHER, 'OEBPS/text/chapter%201.xhtml']]), 'protected'],
+  [
+    'fonts, and text that is not',
+    encryption([
+      [FONTS, 'a.ttf'],
+      [OTHER, 'OEBPS/text/chapter%201.xhtml'],
+    ]),
+    TITLES,
+  ],
+])('an e-book that encrypts %s', async (_, list, expected) => {
+  expect(await read(handMade({ 'META-INF/encryption.xml': list }))).toEqual(expected)
+})
+test('an e-book that encrypts both fonts and text', async () => {
+  const list = encryption([
+    [FONTS, 'a.ttf'],
+    [OTHER, 'OEBPS/text/chapter%201.xhtml'],
+  ])
+  const files = { 'META-INF/encryption.xml': list, 'OEBPS/text/chapter 1.xhtml': SECRET }
+  expect(await read(handMade(files))).toBe('protected')
+})
+
+describe('pages that are no part of the story', () => {
+  test.each([
+    ['a long contents list', { list: `<h1>Contents</h1>${words(2000)}` }, false],
+    ['a page of links', { list: `<a href="x">${words(300)}</a>` }, false],
+    ['a short cover', { cover: words(100) }, false],
+    ['a short story about a cover', { 'chapter-cover': `<h1>Taking Cover</h1>${words(100)}` }, true],
+    ['a short page of rights', { p3: `${words(120)}All rights reserved.` }, false],
+    ['a chapter that speaks of rights', { p3: `${words(300)}All rights reserved.` }, true],
+    ['books by the same hand', { p3: `<p>Also by Mara</p>${words(60)}` }, false],
+  ])('%s', async (_, page, kept) => {
+    expect(await read(pages({ ...page, story: words(200) }))).toHaveLength(kept ? 2 : 1)
+  })
+})
+
+test('a licence in chapters of its own goes, and stays told where it shares one', async () => {
+  const mark = (end: string) => `<p>*** ${end} OF THE PROJECT GUTENBERG EBOOK X ***</p>`
+  const files = pages({
+    top: `<h2>The eBook of X</h2>${words(200)}${mark('START')}`,
+    one: `<h2>Salt</h2>${words(200)}`,
+    two: `<h2>Tar</h2>${words(200)}${mark('END')}`,
+    terms: `<h2>The Full License</h2>${words(3000)}`,
+  })
+  const book = await readBook(files, 'x.epub')
+  expect(book.chapters.map(chapter => [chapter.title, chapter.text.endsWith('***')])).toEqual([
+    ['Salt', false],
+    ['Tar', true],
+  ])
+})
+
+test('a part’s page joins its first chapter, unless short chapters are kept', async () => {
+  const book = pages({ p1: `<h1>Part One</h1>${words(30)}`, p2: `<h1>Salt</h1>${words(90)}` })
+  expect(await read(book)).toEqual(['Part One — Salt'])
+  expect(await read(book, { keepShort: true })).toEqual(['Part One', 'Salt'])
+})
+
+test('a by-line under the book’s name is no chapter', async () => {
+  const chapters = ['Salt', 'Tar'].map(title => `<h2>${title}</h2>${words(700)}`)
+  expect(await read(pages({ all: `<h1>The Road</h1><p>by Jo</p>${chapters.join('')}` }))).toEqual(['Salt', 'Tar'])
+})
+
+test('of several chapters in one file none is lost, the first and short one included', async () => {
+  const chapters = ['Chapter 1', 'Chapter 2'].map(title => `<h2>${title}</h2>${words(90)}`)
+  expect(await read(pages({ all: chapters.join('') }))).toEqual(['Chapter 1', 'Chapter 2'])
+  const chapter = `<h1>Salt</h1>${words(90)}<h2>Morning</h2>${words(700)}`
+  expect(await read(pages({ all: chapter }))).toEqual(['Salt'])
+})

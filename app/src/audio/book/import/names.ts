@@ -1,0 +1,60 @@
+import { fold } from './text.ts'
+
+const NO_TITLE = [
+  /^microsoft (?:word|powerpoint) - /i,
+  /\.(?:docx?|rtf|odt|pages|txt|pdf|indd|tex)$/i,
+  /^(?:document|untitled|new document|draft|title|book title|untitled document|doc)[\s\d]*$/i,
+]
+const NO_AUTHOR = new Set([
+  'microsoft office user',
+  'windows user',
+  'office user',
+  'user',
+  'admin',
+  'administrator',
+  'owner',
+  'author',
+  'unknown',
+  'anonymous (unknown)',
+  'apple',
+  'mac user',
+  'default',
+  'python-docx',
+  'calibre',
+  'adobe',
+  'pc',
+  'hp',
+  'dell',
+  'lenovo',
+  'asus',
+  'acer',
+  'your name',
+  'author name',
+])
+
+/** A title from a file's properties; empty when a program wrote it because nobody filled the field in. */
+export function realTitle(title: string | null | undefined) {
+  const text = fold(title)
+  return NO_TITLE.some(form => form.test(text)) ? '' : text
+}
+
+export function realAuthor(author: string | null | undefined) {
+  const text = fold(author)
+  return NO_AUTHOR.has(text.toLowerCase()) ? '' : text
+}
+
+const field = (names: string) => new RegExp(String.raw`^[^\S\n]*(?:${names}):([^\n]*\S[^\n]*)`, 'im')
+const TITLE = field('title')
+const AUTHOR = field('author|by')
+const TITLE_AND_BY = /^(?=[^\n]*\S)([^\n]{2,90})\n[^\S\n]*\n[^\S\n]*by[^\S\n]+([A-Z][^\n]{2,80})$/m
+
+/** The title and the author that a plain text names in its first lines. */
+export function textMeta(text: string) {
+  const head = text.slice(0, 6000).replace(/\r\n?/g, '\n')
+  const name = (found: string | undefined) => (found ?? '').trim().slice(0, 200)
+  const title = name(TITLE.exec(head)?.[1])
+  const author = name(AUTHOR.exec(head)?.[1])
+  if (title) return { title, author }
+  const [, line = '', by = ''] = TITLE_AND_BY.exec(head) ?? []
+  return { title: line.trim(), author: author || by.trim() }
+}

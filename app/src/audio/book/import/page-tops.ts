@@ -1,0 +1,94 @@
+/** A line of a page as it is set. */
+export interface SetLine {
+  text: string
+  /** Of its type, in any unit. */
+  height: number
+}
+
+const isWritten = (line: SetLine) => line.text.trim() !== ''
+
+/** Running heads alternate between two sides, and a chapter's first page has none. */
+const MOST_APART = 4
+const LEAST_PAGES = 3
+/** Short pieces may be numbered page by page, so bare numbers count as page numbers only in a longer row. */
+const LEAST_NUMBERS = 10
+
+const HEADING_WORD = /^(?:chapter|chap\.?|book|part|volume|letter|act|canto)$/i
+
+/** A line's words and the number before or after them, where a page number would stand. */
+function parts(text: string) {
+  if (/^\d{1,4}$/.test(text)) return { name: '', number: Number(text) }
+  const [, before, inner = text, after] = /^(?:(\d{1,4})\s+)?(\S.*?)(?:\s+(\d{1,4}))?$/.exec(text) ?? []
+  const number = before ?? after
+  return number === undefined || HEADING_WORD.test(inner)
+    ? { name: text, number: null }
+    : { name: inner, number: Number(number) }
+}
+
+/** The height that most of the text is set in. */
+function bodyHeight(pages: readonly SetLine[][]) {
+  const sizes = new Map<number, number>()
+  for (const { text, height } of pages.flat()) sizes.set(height, (sizes.get(height) ?? 0) + text.length)
+  return [...sizes].reduce((most, size) => (size[1] > most[1] ? size : most), [0, 0])[0]
+}
+
+interface Top {
+  name: string
+  /** The page number less the page's place: the same all through a book. */
+  shift: number | null
+  /** What stands under a number on a line of its own. */
+  under: string
+  lines: number
+}
+
+function topOf(lines: readonly SetLine[], page: number, body: number): Top | null {
+  // A chapter's own heading is set larger than the text.
+  const [first, second] = lines.map(line => (line.height > body * 1.1 ? '' : line.text.trim()))
+  if (!first || second === undefined) return null
+  const { name, number } = parts(first)
+  if (!name) return { name, shift: Number(number) - page, under: second, lines: 1 }
+  const below = number === null && parts(second).name === '' ? Number(second) : null
+  if (below !== null) return { name, shift: below - page, under: '', lines: 2 }
+  return { name, shift: number === null ? null : number - page, under: '', lines: 1 }
+}
+
+/** The pages that share their head with others close by. */
+function repeating(tops: readonly (Top | null)[]) {
+  const rows = new Map<string, number[][]>()
+  tops.forEach((top, page) => {
+    if (!top || top.shift !== null) return
+    const found = rows.get(top.name) ?? []
+    if (page - (found.at(-1)?.at(-1) ?? -Infinity) <= MOST_APART) found.at(-1)!.push(page)
+    else found.push([page])
+    rows.set(top.name, found)
+  })
+  return new Set([...rows.values()].flat().flatMap(row => (row.length >= LEAST_PAGES ? row : [])))
+}
+
+/**
+ * Takes running heads and page numbers off the tops of pages, where each would pass for the heading of a chapter.
+ * Whatever else repeats from page to page stays.
+ */
+export function withoutPageTops(pages: readonly SetLine[][]) {
+  const body = bodyHeight(pages)
+  const tops = pages.map((lines, page) => topOf(lines.filter(isWritten).slice(0, 2), page, body))
+  const repeated = repeating(tops)
+  const count = (fits: (top: Top) => boolean) => tops.filter(top => top && fits(top)).length
+  const shifts = new Set(tops.flatMap(top => top?.shift ?? []))
+  const numbering = new Set(
+    [...shifts].filter(
+      shift =>
+        count(top => top.shift === shift && top.name !== '') >= LEAST_PAGES ||
+        count(top => top.shift === shift) >= LEAST_NUMBERS,
+    ),
+  )
+  const names = new Map<string, number>()
+  for (const top of tops) if (top) names.set(top.name || top.under, (names.get(top.name || top.under) ?? 0) + 1)
+
+  return pages.map((lines, page) => {
+    const top = tops[page]
+    if (!top || !(repeated.has(page) || (top.shift !== null && numbering.has(top.shift)))) return lines
+    const dropped = top.lines + (names.get(top.under)! >= LEAST_PAGES ? 1 : 0)
+    return lines.slice(lines.indexOf(lines.filter(isWritten)[dropped - 1]) + 1)
+  })
+}

@@ -1,0 +1,69 @@
+import { describe, expect, test } from 'vitest'
+import { isOwnNetwork, linkIn, normalizeUrl } from './address.ts'
+import { textMeta } from './names.ts'
+import { fromPaste, pasteTitle } from './paste.ts'
+
+test.each([
+  ['\n  The Lighthouse\n\nIt rained.', 'The Lighthouse'],
+  ['# The Lighthouse', 'The Lighthouse'],
+  ['It was a dark and stormy night.', ''],
+  ['Chapter 1', ''],
+  ['Charming People', 'Charming People'],
+  ['one two three four five six seven eight nine ten eleven twelve thirteen', ''],
+  ['https://a.example/b', ''],
+  ['* * *', ''],
+])('%j gives the title %j', (text, title) => expect(pasteTitle(text)).toBe(title))
+
+test('pasted text as a book', () => {
+  expect(() => fromPaste(' \n ', 'X')).toThrow('Paste some text first.')
+  expect(fromPaste('It rained.', '').chapters).toEqual([{ title: 'Chapter 1', text: 'It rained.' }])
+  expect(fromPaste('It rained.', ' Rain ')).toMatchObject({ title: 'Rain', chapters: [{ title: 'Rain' }], stripped: 0 })
+})
+
+describe('addresses', () => {
+  const words = (count: number) => 'word '.repeat(count)
+  test.each([
+    [`Please read me the story that is at https://a.example/b.`, 'https://a.example/b'],
+    [`${words(40)}a.example/b`, 'https://a.example/b'],
+    [`${words(41)}a.example/b`, null],
+    ['www.a.example and b.example/c', 'https://www.a.example/'],
+    ['a.example', null],
+    [`https://a.example/${'x'.repeat(1983)}`, null],
+  ])('the link in %j', (text, link) => expect(linkIn(text)).toBe(link))
+
+  test('is made whole', () => expect(normalizeUrl(' a.example/b#c ')).toBe('https://a.example/b'))
+  test.each([
+    'localhost:3000/book',
+    '192.168.1.5/book',
+    '172.20.0.1',
+    '0x7f.1',
+    '0.0.0.0',
+    '[::1]',
+    '[::ffff:10.0.0.1]',
+    '[fe80::1]',
+    '[fd00::1]',
+    'printer.local',
+    'printer.local.',
+    'app.localhost',
+  ])('%s is on the person’s own network', address => {
+    expect(() => normalizeUrl(address)).toThrow(
+      'That is an address on your own network. Use a public web page, or import the file.',
+    )
+  })
+  test.each([
+    '172.32.0.1',
+    '11.0.0.1',
+    '[2001:db8::1]',
+    '[::ffff:808:808]',
+    'fd.example',
+    'local.example',
+    '0.example',
+  ])('%s is not', host => expect(isOwnNetwork(host)).toBe(false))
+})
+
+test.each([
+  ['Title: The Road\n  AUTHOR: Jo Salt', 'The Road', 'Jo Salt'],
+  ['The Road\n\n  by Jo Salt\n\nIt rained.', 'The Road', 'Jo Salt'],
+  ['It rained.\n\nBy noon it stopped.', '', ''],
+  [`${' \n'.repeat(3000)}Title: Late`, '', ''],
+])('a text that begins %j', (text, title, author) => expect(textMeta(text)).toEqual({ title, author }))

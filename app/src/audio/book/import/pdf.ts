@@ -1,0 +1,72 @@
+import { createRequire } from 'node:module'
+import { dirname, join, sep } from 'node:path'
+import type { TextItem, TextMarkedContent } from 'pdfjs-dist/types/src/display/api.js'
+import { PersonError } from '../../../common/errors.ts'
+import { damaged } from './failures.ts'
+import { realAuthor, realTitle } from './names.ts'
+import { type SetLine, withoutPageTops } from './page-tops.ts'
+
+const NO_TEXT =
+  'This PDF has no text in it (it is probably scanned pages). Use a text, Word or EPUB copy, or run it through a text-recognition (OCR) program first.'
+
+/** A page's lines, the blank ones at its top left out. */
+function linesOf(items: readonly (TextItem | TextMarkedContent)[]) {
+  const lines: SetLine[] = [{ text: '', height: 0 }]
+  for (const item of items) {
+    if (!('str' in item)) continue
+    const line = lines.at(-1)!
+    line.text += item.str
+    if (item.str.trim()) line.height = Math.max(line.height, Math.round(item.height * 2) / 2)
+    if (item.hasEOL) lines.push({ text: '', height: 0 })
+  }
+  const first = lines.findIndex(line => line.text.trim())
+  return first < 0 ? [] : lines.slice(first)
+}
+
+/** A PDF's text, a blank line between pages; the lines stay broken as they are set. */
+export async function readPdf(bytes: Uint8Array) {
+  const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
+  const home = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'))
+  const task = getDocument({
+    data: bytes,
+    // East Asian files name their character tables instead of holding them.
+    cMapUrl: join(home, 'cmaps') + sep,
+    cMapPacked: true,
+    standardFontDataUrl: join(home, 'standard_fonts') + sep,
+    isEvalSupported: false,
+    disableFontFace: true,
+    verbosity: 0,
+  })
+  try {
+    const pdf = await task.promise
+    const set: SetLine[][] = []
+    for (let n = 1; n <= pdf.numPages; n++) {
+      const page = await pdf.getPage(n)
+      set.push(linesOf((await page.getTextContent()).items))
+      page.cleanup()
+    }
+    const pages = withoutPageTops(set).map(lines =>
+      lines
+        .map(line => line.text)
+        .join('\n')
+        .trim(),
+    )
+    if (!pages.some(Boolean)) throw new PersonError(NO_TEXT, { code: 'scanned' })
+    const info = await pdf.getMetadata().then(
+      found => found.info as Record<string, unknown>,
+      () => ({}) as Record<string, unknown>,
+    )
+    const field = (name: string) => (typeof info[name] === 'string' ? info[name] : '')
+    return { text: pages.join('\n\n'), title: realTitle(field('Title')), author: realAuthor(field('Author')) }
+  } catch (cause) {
+    if (cause instanceof PersonError) throw cause
+    if (cause instanceof Error && cause.name === 'PasswordException')
+      throw new PersonError('This PDF is locked with a password. Save a copy without one and import that.', {
+        code: 'locked',
+        cause,
+      })
+    throw damaged('PDF', cause)
+  } finally {
+    await task.destroy()
+  }
+}

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import * as books from '../../../../test/books/index.ts'
+import { PersonError } from '../../../common/errors.ts'
+import { cleanText } from '../cleanup/index.ts'
+import { readBook } from './read-file.ts'
+
+const { STORY } = books
+const bytes = (text: string) => new TextEncoder().encode(text)
+
+/** The story as it is read aloud: cleaned, whatever the lines and paragraphs were set like. */
+const spoken = (text: string, title: string) => cleanText(text, { title }).text.replace(/\s+/g, ' ')
+const STORY_TOLD = STORY.chapters.map(({ title, paragraphs }) => [title, paragraphs.join(' ')])
+
+/** The chapters of the old book, which are numbered as such books are. */
+const OLD = STORY_TOLD.map(([title, text], n) => [title.replace(/\d/, ['I', 'II', 'III'][n]), text])
+
+/** A file's name, its bytes, the author it names and its chapters when they are not the story's own. */
+const FILES: [name: string, make: () => Uint8Array | Promise<Uint8Array>, author: string, told?: string[][]][] = [
+  ['word.docx', books.fromWord, STORY.author, [...STORY_TOLD, ['Notes', 'The ferry ran until 1931.']]],
+  ['The_Salt_Road.docx', books.fromLibreOffice, ''],
+  ['converted.epub', books.converted, STORY.author],
+  ['hand-made.epub', () => books.handMade(), STORY.author],
+  ['one-file.epub', books.oneFile, STORY.author],
+  ['old-book.txt', () => bytes(books.gutenberg()), STORY.author, OLD],
+  ['The Salt Road.text', () => books.latin(books.typed()), ''],
+  ['The Salt Road', () => Buffer.from(`\ufeff${books.typed()}`, 'utf16le'), ''],
+  ['draft.md', () => bytes(books.markdown()), STORY.author],
+  ['page.htm', books.webPage, ''],
+  ['The Salt Road.fb2', () => bytes(books.fictionBook()), ''],
+  ['The Salt Road.rtf', () => bytes(books.textEdit()), ''],
+  ['The  Salt Road.RTF', () => bytes(books.wordRtf()), ''],
+  ['The Salt Road.pdf', books.setPages, STORY.author],
+]
+
+test.each(FILES)('reads %s whole', async (name, make, author, told = STORY_TOLD) => {
+  const book = await readBook(await make(), name)
+  expect(book.title).toBe(STORY.title)
+  expect(book.author).toBe(author)
+  expect(book.chapters.map(({ title, text }) => [title, spoken(text, title)])).toEqual(told)
+})
+
+test('tells what came off before the chapters were looked for', async () => {
+  const book = await readBook(bytes(books.gutenberg()), 'old.txt')
+  expect(book).toMatchObject({
+    stripped: 2,
+    pictures: 1,
+    pictureSamples: ['The estuary at dawn. CHAPTER II: Salt'],
+    warnings: [],
+  })
+})
+
+const NO_TEXT = /^No text was found in this file/
+test.each([
+  ['scanned.pdf', books.scanned, /^This PDF has no text in it \(it is probably scanned pages\)/],
+  ['empty.txt', () => bytes(' \n'), NO_TEXT],
+  ['film.txt', () => new Uint8Array(5000), NO_TEXT],
+  ['really-word.txt', books.fromWord, NO_TEXT],
+  ['really-text.docx', () => bytes('Hello'), /^This Word file is damaged/],
+  ['really-text.epub', () => bytes('Hello'), /^This EPUB is damaged, so it can’t be read/],
+  ['really-text.pdf', () => bytes('Hello'), /^This PDF is damaged/],
+  ['locked.docx', () => Uint8Array.of(0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1), /^This Word file is locked/],
+  ['old.doc', () => bytes('x'), /^Quillane Forge can’t read \.doc files yet\. Use a text/],
+])('says why %s can’t be read', async (name, make, sentence) => {
+  const failure = await readBook(await make(), name).catch(error => error)
+  expect(failure).toBeInstanceOf(PersonError)
+  expect(failure.message).toMatch(sentence)
+})
+
+test('names chapters that have no title', async () => {
+  const book = await readBook(books.pages({ a: '<p>One.</p>', b: '<p>Two.</p>' }), 'plain.epub', { keepShort: true })
+  expect(book.chapters).toEqual([
+    { title: 'Chapter 1', text: 'One.' },
+    { title: 'Chapter 2', text: 'Two.' },
+  ])
+})

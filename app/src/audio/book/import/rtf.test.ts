@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { rtfToText } from './rtf.ts'
+
+test.each([
+  ['quotes as bytes', "{\\rtf1\\ansi \\'93Hi\\'94}", '“Hi”'],
+  ['a Unicode escape and its fallback', '{\\rtf1 don\\u8217?t}', 'don’t'],
+  ['a fallback written as a byte', "{\\rtf1 don\\u8217\\'92t}", 'don’t'],
+  ['no fallback', '{\\rtf1\\uc0 don\\u8217 t}', 'don’t'],
+  ['a sign beyond the basic plane', '{\\rtf1 \\u-10179?\\u-8704?}', '😀'],
+  ['Cyrillic', "{\\rtf1\\ansi\\ansicpg1251 \\'cf}", 'П'],
+  ['two bytes a sign', "{\\rtf1\\ansi\\ansicpg932 \\'93\r\n\\'fa}", '日'],
+  ['an unknown code page', "{\\rtf1\\ansi\\ansicpg437 \\'93}", '“'],
+  ['an old Mac', "{\\rtf1\\mac \\'d2}", '“'],
+  ['groups without text', '{\\rtf1 a{\\*\\generator W{\\b x};}{\\pict 0102{\\uc0}ff}b\\{\\}}', 'ab{}'],
+  ['a link', '{\\rtf1 {\\field{\\*\\fldinst{HYPERLINK "x"}}{\\fldrslt here}}}', 'here'],
+  ['binary data', '{\\rtf1 a\\bin3 }}{b}', 'ab'],
+  [
+    'paragraphs',
+    '{\\rtf1\\tab One \\par\\par\r\nTwo\\\nThree\\line four\\~five}',
+    'One\n\nTwo\n\nThree\nfour\u00a0five',
+  ],
+  ['a bad escape and a cut end', "{\\rtf1 a\\'zzb\\", 'azzb'],
+])('%s', (_, rtf, text) => expect(rtfToText(rtf)).toBe(text))

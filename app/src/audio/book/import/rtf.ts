@@ -1,0 +1,139 @@
+import { decodeBytes } from '../../../common/decode.ts'
+
+const words = (list: string) => new Set(list.split(' '))
+/** Groups that hold no text of the book. Of a field only the instruction goes: what it shows is read. */
+const RTF_SKIP = words(
+  'fonttbl colortbl stylesheet info pict object header headerl headerr headerf footer footerl footerr footerf ' +
+    'footnote fldinst themedata colorschememapping datastore latentstyles listtable listoverridetable rsidtbl ' +
+    'generator xmlnstbl filetbl revtbl nonshppict bkmkstart bkmkend txe xe tc',
+)
+const RTF_CHAR = new Map(
+  Object.entries({
+    emdash: '—',
+    endash: '–',
+    lquote: '‘',
+    rquote: '’',
+    ldblquote: '“',
+    rdblquote: '”',
+    bullet: '•',
+    tab: '\t',
+    cell: '\t',
+    emspace: ' ',
+    enspace: ' ',
+    qmspace: ' ',
+    par: '\n\n',
+    sect: '\n\n',
+    page: '\n\n',
+    row: '\n\n',
+    line: '\n',
+  }),
+)
+/** What a backslash and one sign write. */
+const SYMBOLS = new Map(
+  Object.entries({
+    '\\': '\\',
+    '{': '{',
+    '}': '}',
+    '~': '\u00a0',
+    _: '\u2011',
+    '\n': '\n\n',
+    '\r': '\n\n',
+    '\t': '\t',
+  }),
+)
+const CODE_PAGES = new Map([
+  [10000, 'macintosh'],
+  [932, 'shift_jis'],
+  [936, 'gbk'],
+  [949, 'euc-kr'],
+  [950, 'big5'],
+  [65001, 'utf-8'],
+])
+
+function encodingOf(rtf: string) {
+  const page = /\\ansicpg(\d{1,5})/.exec(rtf.slice(0, 400))?.[1]
+  if (page === undefined) return /^\{\\rtf1?\\mac/.test(rtf) ? 'macintosh' : 'windows-1252'
+  return CODE_PAGES.get(Number(page)) ?? `windows-${Number(page)}`
+}
+
+function decode(bytes: number[], encoding: string) {
+  try {
+    return decodeBytes(Uint8Array.from(bytes), encoding)
+  } catch {
+    return decodeBytes(Uint8Array.from(bytes), 'windows-1252')
+  }
+}
+
+interface Group {
+  skip: boolean
+  /** How many characters after a Unicode escape only serve readers that don't know it. */
+  uc: number
+}
+
+const TOKEN = /[{}]|\\'[\da-f]{2}|\\'|\\([a-z]{1,32})(-?\d{1,10})? ?|\\(\r\n|[^a-z])|[\r\n]+|[^{}\\\r\n]+/giy
+
+/** The text of an RTF file, with a blank line between paragraphs. */
+export function rtfToText(rtf: string) {
+  const encoding = encodingOf(rtf)
+  const out: string[] = []
+  const stack: Group[] = []
+  let group: Group = { skip: false, uc: 1 }
+  let pending: number[] = []
+  let due = 0
+  const flush = () => {
+    if (pending.length) out.push(decode(pending, encoding))
+    pending = []
+  }
+  const write = (text: string) => {
+    flush()
+    out.push(text)
+  }
+  /** Whether the sign just read is a fallback that is still to be dropped. */
+  const isFallback = () => due > 0 && due-- > 0
+
+  const control = (word: string, parameter: number | null) => {
+    if (isFallback()) return
+    if (word === 'uc') group.uc = Math.max(0, parameter ?? 1)
+    else if (RTF_SKIP.has(word)) group.skip = true
+    else if (group.skip) return
+    else if (word === 'u' && parameter !== null) {
+      write(String.fromCharCode(parameter & 0xffff))
+      due = group.uc
+    } else if (RTF_CHAR.has(word)) write(RTF_CHAR.get(word)!)
+  }
+
+  TOKEN.lastIndex = 0
+  for (let found = TOKEN.exec(rtf); found; found = TOKEN.exec(rtf)) {
+    const [token, word, parameter, symbol] = found
+    if (token === '{' || token === '}') {
+      flush()
+      due = 0
+      if (token === '{') {
+        stack.push(group)
+        group = { ...group }
+      } else group = stack.pop() ?? { skip: false, uc: 1 }
+    } else if (word !== undefined) {
+      const value = parameter === undefined ? null : Number(parameter)
+      if (word === 'bin' && value !== null && value > 0) TOKEN.lastIndex += value
+      else control(word, value)
+    } else if (symbol !== undefined) {
+      if (isFallback()) continue
+      if (symbol === '*') group.skip = true
+      else if (!group.skip && SYMBOLS.has(symbol[0])) write(SYMBOLS.get(symbol[0])!)
+    } else if (token.startsWith("\\'")) {
+      if (!isFallback() && !group.skip && token.length === 4) pending.push(Number.parseInt(token.slice(2), 16))
+    } else if (!/^[\r\n]/.test(token)) {
+      const text = token.slice(due)
+      due = Math.max(0, due - token.length)
+      if (text && !group.skip) write(text)
+    }
+  }
+  flush()
+  return out
+    .join('')
+    .split('\n')
+    .map(line => line.replace(/^\t+/, '').replace(/(?<![ \t])[ \t]+$/, ''))
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}

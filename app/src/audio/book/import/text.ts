@@ -1,0 +1,19 @@
+import { isUtf8 } from 'node:buffer'
+import { decodeBytes } from '../../../common/decode.ts'
+
+/** Every run of white space as one space, none at the ends. */
+export const fold = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim()
+
+/** A word is a run of characters other than white space. */
+export const countWords = (text: string) => text.match(/\S+/g)?.length ?? 0
+
+/** A file's bytes as text: by its byte-order mark, else UTF-8 when (nearly) all of it is, else Windows-1252. */
+export function decodeText(bytes: Uint8Array) {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return decodeBytes(bytes, 'utf-16le')
+  if (bytes[0] === 0xfe && bytes[1] === 0xff) return decodeBytes(bytes, 'utf-16be')
+  const text = decodeBytes(bytes)
+  if (isUtf8(bytes) || (bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf)) return text
+  // One or two damaged bytes in a long text don't make it another encoding.
+  const damaged = text.match(/\ufffd/g)?.length ?? 0
+  return damaged <= 3 && damaged < text.length / 20_000 ? text : decodeBytes(bytes, 'windows-1252')
+}

@@ -1,0 +1,105 @@
+import { describe, expect, test } from 'vitest'
+import { decodeText } from './text.ts'
+import { chaptersFromMarked, decodeEntities, htmlToText } from './textform.ts'
+
+describe('bytes as text', () => {
+  const broken = (length: number) => Buffer.concat([Buffer.from('“a” '.repeat(length / 4)), Buffer.of(0x93)])
+  test('a damaged byte in a long text leaves it UTF-8; a short one was written on an old computer', () => {
+    expect(decodeText(broken(30_000)).slice(-5)).toBe('“a” \ufffd')
+    expect(decodeText(broken(10_000)).slice(0, 3)).toBe('â€œ')
+  })
+  test.each([
+    ['UTF-8 with a mark', Buffer.from('\ufeffé')],
+    ['UTF-16', Buffer.from('\ufeffé', 'utf16le')],
+    ['UTF-16 the other way round', Buffer.from('\ufeffé', 'utf16le').swap16()],
+    ['Windows-1252', Buffer.of(0xe9)],
+  ])('%s', (_, bytes) => expect(decodeText(bytes)).toBe('é'))
+})
+
+test('HTML as paragraphs and headings', () => {
+  const html = `<div>One <i>two</i>
+    three<p>Four<br>five<sup>[3]</sup> 6<sup>th</sup></p></div><h2>Chapter 1<br/>The <b>Lamp</b><sup>1</sup></h2>
+    <nav>no</nav><ul><li>A<li>B</ul><hr><h5>Low</h5><!-- no -->End<script>no()</script><table><tr><td>x</td><td>y`
+  expect(htmlToText(html).split('\n\n')).toEqual([
+    'One two three',
+    'Four',
+    'five 6th',
+    '# Chapter 1 The Lamp',
+    'A',
+    'B',
+    '* * *',
+    'Low',
+    'End',
+    'xy',
+  ])
+})
+
+const rain = (count: number) => `${Array.from({ length: count - 1 }, () => 'rain').join(' ')} fell.`
+const marked = (...parts: [title: string, words: number][]) =>
+  parts.map(([title, count]) => `${title && `# ${title}\n\n`}${rain(count)}`).join('\n\n')
+
+describe('marked text as chapters', () => {
+  const essay: [string, number][] = ['Morning', 'Noon', 'Fog', 'Dusk', 'Lamps', 'Wind', 'Night'].map(title => [
+    title,
+    200,
+  ])
+  test.each<[string, [string, number][], object, string[]]>([
+    ['a sectioned essay is one', essay, {}, ['']],
+    ['unless short ones are kept', essay, { keepShort: true }, essay.map(([title]) => title)],
+    ['a long section parts it', [...essay, ['Storm', 601]], {}, [...essay.map(([title]) => title), 'Storm']],
+    [
+      'chapters’ names part it',
+      [
+        ['Chapter 1', 100],
+        ['Chapter 2', 100],
+      ],
+      {},
+      ['Chapter 1', 'Chapter 2'],
+    ],
+    [
+      'a part’s page joins',
+      [
+        ['Part One', 30],
+        ['Chapter 1', 90],
+        ['End', 9],
+      ],
+      {},
+      ['Part One — Chapter 1', 'End'],
+    ],
+    [
+      'a short lead goes',
+      [
+        ['', 150],
+        ['Chapter 1', 90],
+        ['Chapter 2', 90],
+      ],
+      {},
+      ['Chapter 1', 'Chapter 2'],
+    ],
+    [
+      'a long lead stays',
+      [
+        ['', 250],
+        ['Chapter 1', 90],
+        ['Chapter 2', 90],
+      ],
+      {},
+      ['Opening', 'Chapter 1', 'Chapter 2'],
+    ],
+  ])('%s', (_, parts, options, titles) => {
+    expect(
+      chaptersFromMarked(`${marked(...parts)}\n\n# Nothing under it`, options).map(chapter => chapter.title),
+    ).toEqual(titles)
+  })
+
+  test('an essay keeps its headings and, once, what stands before them', () => {
+    const [chapter] = chaptersFromMarked(`${rain(210)}\n\n${marked(['Morning', 90], ['Noon', 90])}`)
+    expect(chapter.text).toBe([rain(210), 'Morning', rain(90), 'Noon', rain(90)].join('\n\n'))
+  })
+})
+
+test('character references', () => {
+  expect(decodeEntities('&#8217;&#x2014;&Eacute;&amp;lt; &unknown; &#0; &#1114112;')).toBe(
+    '’—é&lt; &unknown; &#0; &#1114112;',
+  )
+})

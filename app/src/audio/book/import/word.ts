@@ -1,0 +1,86 @@
+import { strFromU8, strToU8, zipSync } from 'fflate'
+import mammoth from 'mammoth'
+import { PersonError } from '../../../common/errors.ts'
+import { unpack } from './archive.ts'
+import { damaged } from './failures.ts'
+import { realAuthor, realTitle } from './names.ts'
+import type { ImportOptions } from './result.ts'
+import { decodeText } from './text.ts'
+import { chaptersFromMarked, htmlToText } from './textform.ts'
+import { contentOf, unescapeXml } from './xml.ts'
+
+/** Old Word files, and new ones under a password, begin with this. */
+const OLD_CONTAINER = [0xd0, 0xcf, 0x11, 0xe0]
+const DOCUMENT = 'word/document.xml'
+
+/** What only dresses the words, and the joins it leaves between them. */
+const DRESS: [RegExp, string | ((found: string) => string)][] = [
+  [/<w:rPrChange\b[^>]*>.*?<\/w:rPrChange>/gs, ''],
+  [/<w:rPr>.*?<\/w:rPr>/gs, found => (/<w:(?:vertAlign|del|ins)\b/.test(found) ? found : '')],
+  [/<w:(?:proofErr|lastRenderedPageBreak|bookmarkStart|bookmarkEnd)\b[^>]*\/>/g, ''],
+  [/<w:r (?:w:rsid\w*="\w*"\s*)+>/g, '<w:r>'],
+  [/<\/w:t><\/w:r><w:r><w:t(?: xml:space="preserve")?>/g, ''],
+]
+const PLAIN =
+  /<w:p(?: [^<>]*)?>(?:<w:pPr>((?:(?!<\/w:pPr>).)*)<\/w:pPr>)?(?:<w:r><w:t(?: xml:space="preserve")?>([^<]*)<\/w:t><\/w:r>)?<\/w:p>/gs
+
+/** The ids of the styles that headings are set in, whatever language Word spoke. */
+function headingStyles(styles: string) {
+  const named = styles.matchAll(/<w:style\b[^<>]*w:styleId="([^"]*)"[^<>]*>\s*<w:name w:val="([^"]*)"/g)
+  return new Set([...named].flatMap(([, id, name]) => (/^heading/i.test(id) || /^heading/i.test(name) ? id : [])))
+}
+
+/**
+ * A document of the same words and headings in far fewer pieces: the converter's time grows with each. Plain
+ * paragraphs in a row become one with line breaks, which the text form reads alike.
+ */
+function lightened(document: string, headings: ReadonlySet<string>) {
+  const bare = DRESS.reduce((text, [dress, by]) => text.replace(dress, by as string), document)
+  return bare
+    .replace(PLAIN, (paragraph, settings = '', words = '') => {
+      const style = /<w:pStyle w:val="([^"]*)"/.exec(settings)?.[1] ?? ''
+      return headings.has(style) || /^heading/i.test(style) || settings.includes('<w:rPr>')
+        ? paragraph
+        : `\u0001${words}\u0002`
+    })
+    .replace(/\u0002\s*\u0001/g, '</w:t><w:br/><w:t>')
+    .replaceAll('\u0001', '<w:p><w:r><w:t>')
+    .replaceAll('\u0002', '</w:t></w:r></w:p>')
+}
+
+/** A Word document's chapters, its notes last, under "Notes". */
+export async function readWord(bytes: Uint8Array, options: ImportOptions) {
+  if (OLD_CONTAINER.every((byte, at) => bytes[at] === byte))
+    throw new PersonError(
+      'This Word file is locked with a password or in the old .doc form. Open it in Word and save it as a .docx without a password.',
+      { code: 'locked' },
+    )
+  try {
+    // Only the text: pictures would be unpacked and carried along for nothing.
+    const parts = unpack(bytes, name => /\.(?:xml|rels)$/i.test(name))
+    const core = parts.get('docProps/core.xml')
+    const main = parts.get(DOCUMENT)
+    const headings = headingStyles(strFromU8(parts.get('word/styles.xml') ?? new Uint8Array()))
+    if (main) parts.set(DOCUMENT, strToU8(lightened(strFromU8(main), headings)))
+    const { value } = await mammoth.convertToHtml(
+      { buffer: Buffer.from(zipSync(Object.fromEntries(parts), { level: 0 })) },
+      { ignoreEmptyParagraphs: true, convertImage: mammoth.images.imgElement(async () => ({ src: '' })) },
+    )
+    const html = value
+      .replace(/<a href="#(?:foot|end)note-ref-[^"<>]*">[^<]*<\/a>/g, '')
+      .replace(/<ol>(?=<li id="(?:foot|end)note-)/, '<h2>Notes</h2><ol>')
+    return { chapters: chaptersFromMarked(htmlToText(html), options), ...properties(core) }
+  } catch (cause) {
+    throw cause instanceof PersonError ? cause : damaged('Word file', cause)
+  }
+}
+
+function properties(core: Uint8Array | undefined) {
+  const xml = core ? decodeText(core) : ''
+  const field = (name: string) => contentOf(xml, name, false)
+  const creator = field('dc:creator')
+  return {
+    title: realTitle(unescapeXml(field('dc:title') ?? '')),
+    author: creator === null ? '' : realAuthor(unescapeXml(creator)),
+  }
+}

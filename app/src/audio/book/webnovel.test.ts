@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { isNote, namesSite, stripWebNovel } from './webnovel.ts'
+
+test.each([
+  ['n o v e l f u l l', true],
+  ['read it at ɴᴏᴠᴇʟғᴜʟʟ now', true],
+  ['n/0/v/e/l/f/u/l/l', true],
+  ['𝐧𝐨𝐯𝐞𝐥𝐟𝐮𝐥𝐥', true],
+  ['NovelFull.com', true],
+  ['It was a novel full of storms.', false],
+  ['They met on the royal road.', false],
+])('a site’s name in %j: %s', (text, found) => expect(namesSite(text)).toBe(found))
+
+test.each([
+  ['Translator: Lin  Editor: Moss', true],
+  ['A/N: sorry for the late chapter', true],
+  ['Translator’s Note', true],
+  ['(Author’s thoughts)', true],
+  ['Unauthorized use: this story is on Amazon without the author’s consent.', true],
+  ['Read the latest chapters at n0velfull', true],
+  ['« Previous | Table of Contents | Next Chapter »', true],
+  ['Comments (12)', true],
+  ['Comments', false],
+  ['Vote with your power stones, please!', true],
+  ['© 2019 Lin Moss', true],
+  ['Raw-boned and tired, he climbed the last stair.', false],
+  ['The editor looked up from the page.', false],
+  ['He gave her the ticket and went home.', false],
+  ['', false],
+])('%j is a note: %s', (text, note) => expect(isNote(text)).toBe(note))
+
+test('takes out only what is no story', () => {
+  const text = [
+    'Translator: Lin',
+    'He bowed [T/N: a full bow, to the floor] and left.',
+    'He bowed [as the old do] and left.',
+    'The rain went on for nine days. Read the latest chapters on novelfull.com! Nobody slept.',
+    'Now he slept well. Join our Discord!',
+    '',
+    'Next Chapter',
+  ]
+  expect(stripWebNovel(text.join('\n'))).toEqual({
+    text: [
+      'He bowed and left.',
+      'He bowed [as the old do] and left.',
+      'The rain went on for nine days. Nobody slept.',
+      '',
+    ].join('\n'),
+    removed: 5,
+    samples: [
+      'Translator: Lin',
+      '[T/N: a full bow, to the floor]',
+      'Read the latest chapters on novelfull.com!',
+      'Now he slept well. Join our Discord!',
+      'Next Chapter',
+    ],
+  })
+  expect(stripWebNovel('Now he slept very well. Join our Discord!').text).toBe('Now he slept very well.')
+})
