@@ -1,5 +1,5 @@
 // Copies the typefaces that the suite ships out of their packages, each with its licence.
-import { copyFileSync, existsSync, mkdirSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
@@ -45,7 +45,33 @@ function printFonts() {
   copy(`${source}LICENSE_FONT`, `${folder}source-serif-4-LICENSE.txt`)
 }
 
+/** What the table of cover typefaces implies and nothing else: a face that left the table leaves the folder. */
+function coverFonts() {
+  const folder = `${root}app/src/shell/fonts/cover/`
+  const { families, latinOnly } = JSON.parse(readFileSync(`${root}app/src/shell/cover-fonts.json`, 'utf8'))
+  mkdirSync(folder, { recursive: true })
+  const wanted = new Set()
+  const take = (from, name) => {
+    copy(from, folder + name)
+    wanted.add(name)
+  }
+  for (const { family, weights, italics } of families) {
+    const slug = family.toLowerCase().replace(/\s+/g, '-')
+    const source = `${root}node_modules/@fontsource/${slug}/`
+    const faces = [...weights.map(weight => `${weight}-normal`), ...italics.map(weight => `${weight}-italic`)]
+    for (const subset of latinOnly.includes(family) ? ['latin'] : ['latin', 'latin-ext']) {
+      for (const face of faces) {
+        const name = `${slug}-${subset}-${face}.woff2`
+        take(`${source}files/${name}`, name)
+      }
+    }
+    take(`${source}LICENSE`, `${slug}-LICENSE.txt`)
+  }
+  for (const name of readdirSync(folder)) if (!wanted.has(name)) rmSync(folder + name, { recursive: true })
+}
+
 export function copyFonts() {
   interfaceFonts()
+  coverFonts()
   printFonts()
 }

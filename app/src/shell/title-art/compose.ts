@@ -1,0 +1,97 @@
+// Sets a design out for one cover: fills its choices, has the look build the parts, drops those without words, and
+// carries out every change.
+
+import { carry } from './carry.ts'
+import { fillKnobs } from './knobs.ts'
+import { LOOKS } from './looks/index.ts'
+import { applyOp, setLayer, setScrim } from './ops.ts'
+import { paletteOf } from './palette.ts'
+import type { Composition, Design, Format, Part, Reading, Style, Words } from './record.ts'
+import { isRecord, makePart, solid, st } from './style.ts'
+import { textOf } from './words.ts'
+
+/** Without a reading, the one that the design was made with is used: so it looks the same wherever it is drawn. */
+export function compose(
+  design: Design,
+  words: Words,
+  reading: Reading | null | undefined,
+  format: string,
+): Composition {
+  const fmt: Format = format === 'square' ? 'square' : 'book'
+  const an = reading ?? design.an ?? null
+  const knobs = fillKnobs(words, an, design.knobs)
+  const pal = paletteOf(an, knobs)
+  const built = LOOKS[knobs.look].build({ doc: words, fmt, k: knobs, an, pal })
+  const comp: Composition = {
+    fmt,
+    groups: built.groups,
+    items: built.items
+      .filter(part => part.role === 'ornament' || part.role === 'number' || textOf(words, part))
+      .map(part => carry(part, an, pal, knobs.zone)),
+    scrim: { top: 0, bottom: 0, all: 0, vignette: 0, ...built.scrim },
+    layer: { scale: 1, dx: 0, dy: 0 },
+    look: knobs.look,
+    knobs,
+    pal,
+  }
+  // The audiobook's cover shows small in the apps: a tagline only when a change shows it again.
+  if (fmt === 'square') for (const part of comp.items) if (part.role === 'tagline') part.hidden = true
+  for (const op of design.ops ?? []) applyOp(comp, op, fmt)
+  const layer = design.layer?.[fmt]
+  if (isRecord(layer)) setLayer(comp.layer, layer)
+  if (design.scrimAuto === false && isRecord(design.scrim)) setScrim(comp.scrim, design.scrim)
+  return comp
+}
+
+const spineStyle = (style: Style, changes: Partial<Style>): Style => ({ ...style, extrude: null, ...changes })
+
+/** Lettering for a printed book's spine in the cover's own style, along a strip that the wrap turns upright. */
+export function spineComp(design: Design, words: Words, reading?: Reading | null): Composition {
+  const front = compose(design, words, reading, 'book')
+  const { titleFont, authorFont } = front.knobs
+  const width = (part: Part) => part.fitW || part.size
+  const lines = front.items.filter(part => part.role === 'title' && !part.hidden)
+  const title = lines.length
+    ? lines.reduce((widest, part) => (width(part) > width(widest) ? part : widest))
+    : makePart('', 'title', { font: titleFont, weight: 700 })
+  const author =
+    front.items.find(part => part.role === 'author') ?? makePart('', 'author', { font: authorFont, weight: 600 })
+  const style = st(title.style)
+  const { light, dark } = front.pal
+  // Ink that was chosen for a plate gets lost without one.
+  const offPlate = author.plate ? { fill: solid(light), strokes: [{ color: dark, w: 0.05 }] } : {}
+  const { font, weight, italic, upper, tracking } = title
+  return {
+    ...front,
+    groups: {},
+    items: [
+      makePart(
+        'spine-title',
+        'title',
+        {
+          text: String(words.title || 'Untitled'),
+          ...{ font, weight, italic, upper },
+          tracking: Math.min(0.12, tracking),
+          ...{ size: 0.08, maxW: 0.66, x: 0.05, y: 0.5, align: 'left', free: true, spine: true },
+        },
+        spineStyle(style, {
+          texture: Math.min(0.2, style.texture),
+          glow: style.glow && { ...style.glow, amt: style.glow.amt / 2 },
+          strokes: style.strokes.slice(0, 1),
+        }),
+      ),
+      makePart(
+        'spine-author',
+        'author',
+        {
+          ...{ font: author.font, weight: author.weight, italic: author.italic, upper: author.upper },
+          tracking: Math.min(0.2, author.tracking),
+          ...{ size: 0.06, maxW: 0.2, x: 0.95, y: 0.5, align: 'right', free: true, spine: true, big: true },
+        },
+        spineStyle(st(author.style), { texture: 0, ...offPlate }),
+      ),
+    ],
+    scrim: {},
+    layer: { scale: 1, dx: 0, dy: 0 },
+  }
+}

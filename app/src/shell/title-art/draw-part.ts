@@ -1,0 +1,150 @@
+// One part as SVG: its plate or badge, its depth, its edges and its face.
+
+import { METAL_GLOW } from './metals.ts'
+import { clamp, esc, lumOf, mix, num, r1, r3 } from './numbers.ts'
+import { backFilter, type Defs, faceFilter, fillPaint, seenColour } from './paint.ts'
+import { boxOf, platePath } from './paths.ts'
+import type { Edge, Placed, Plate, Style } from './record.ts'
+import { safeEdges, safeFill, st } from './style.ts'
+import { isPlate } from './tables.ts'
+
+const WHITE = '#ffffff'
+const BLACK = '#000000'
+
+const stroked = (d: string, color: string, width: number, more = '') =>
+  `<path d="${d}" fill="none" stroke="${color}" stroke-width="${r1(width)}" stroke-linejoin="round"${more}/>`
+
+interface PlateDrawing {
+  id: string
+  width: number
+  height: number
+  /** The edges' widths are fractions of this. */
+  edgesOf: number
+  bevel: number
+  shadow: number
+  opacity: number
+  /** Drawn under the edges, and over everything. */
+  under?: string
+  over?: (outline: string) => string
+}
+
+/** A plate about (0, 0); of its edges the first listed lies on top. */
+export function drawPlate(plate: Plate, drawing: PlateDrawing, defs: Defs) {
+  const { id, width, height, edgesOf, bevel, shadow, opacity, under = '', over } = drawing
+  const d = platePath(plate.shape, width, height)
+  const px = Math.min(width, height) / 2
+  const paint = fillPaint(safeFill(plate.fill), `${id}g`, boxOf(d), defs)
+  const face = faceFilter({ texture: 0, inner: 0, bevel }, px, 3, `${id}f`, defs)
+  const back = backFilter({ shadow, glow: null }, px, BLACK, `${id}b`, defs)
+  const edges = safeEdges(plate.strokes)
+    .reverse()
+    .map(({ color, w }) => stroked(d, color, Math.max(1, w * edgesOf * 2)))
+  const faded = opacity < 1 ? ` opacity="${r3(opacity)}"` : ''
+  return `<g${faded}${back}>${under}${edges.join('')}<path d="${d}" fill="${paint}"${face}/>${over?.(d) ?? ''}</g>`
+}
+
+/** How far the ends of a plate reach into it. Words keep clear of them. */
+function endsOf(shape: Plate['shape'], w: number, h: number) {
+  if (shape === 'banner' || shape === 'tag') return Math.min(0.45 * h, 0.08 * w)
+  if (shape === 'plaque') return Math.min(0.32 * h, 0.06 * w)
+  return shape === 'slab' ? 0.35 * h : 0
+}
+
+function behindWords({ it, w, h, px }: Placed, { fill }: Style, n: number, { shade, W }: Cover, defs: Defs) {
+  const plate: Plate | null =
+    it.plate ?? (it.badge ? { shape: it.badge, fill, strokes: [{ color: BLACK, w: 0.012 }], pad: 0 } : null)
+  if (!plate || !isPlate(plate.shape)) return ''
+  const shared = { id: `p${n}p`, shadow: 0.7, opacity: clamp(num(plate.opacity, 1), 0, 1) }
+  if (it.badge) {
+    const side = 1.9 * Math.max(w, h)
+    const ring = mix(METAL_GLOW[fill.kind === 'metal' ? fill.metal : 'gold'], WHITE, 0.2)
+    const badge: Plate = {
+      ...plate,
+      fill: {
+        kind: 'gradient',
+        stops: [
+          [0, mix(shade, WHITE, 0.18)],
+          [1, shade],
+        ],
+      },
+    }
+    const over = () => stroked(platePath(plate.shape, side * 0.82, side * 0.82), ring, 0.02 * side)
+    return drawPlate(badge, { ...shared, width: side, height: side, edgesOf: side, bevel: 0.5, over }, defs)
+  }
+  const pad = clamp(num(plate.pad, 0.025), 0, 0.2) || 0.025
+  const p = Math.max(6 * pad * px, 0.7 * pad * W)
+  const height = h + 1.4 * p
+  const width = w + 2.2 * p + 2 * endsOf(plate.shape, w, height)
+  return drawPlate(plate, { ...shared, width, height, edgesOf: width, bevel: 0.3 }, defs)
+}
+
+/** The solid block behind the letters, from its deepest copy to the nearest. */
+function depthOf(d: string, { extrude, strokes: [outer] }: Style, px: number) {
+  if (!extrude) return ''
+  const steps = clamp(Math.round(extrude.depth * px * 0.6), 2, 24)
+  const step = (extrude.depth * px) / steps
+  const edge = outer ? ` stroke="${extrude.color}" stroke-width="${r1(outer.w * px * 2)}" stroke-linejoin="round"` : ''
+  return Array.from({ length: steps }, (_, n) => {
+    const i = steps - n
+    return `<path d="${d}" transform="translate(${r1(0.55 * i * step)} ${r1(i * step)})" fill="${extrude.color}"${edge}/>`
+  }).join('')
+}
+
+/** From the outside in. Twice as wide as they show: the face hides the inner half. */
+function edgesOf(d: string, edges: Edge[], px: number) {
+  let rest = edges.reduce((sum, { w }) => sum + w * px, 0)
+  return edges
+    .map(({ color, w }) => {
+      const path = stroked(d, color, Math.max(0.5, 2 * rest), ' stroke-linecap="round"')
+      rest -= w * px
+      return path
+    })
+    .join('')
+}
+
+/** Little words of a title stand between two fine rules. */
+function rulesBeside({ box, px }: Placed, paint: string) {
+  const thick = Math.max(1, 0.05 * px)
+  const middle = (box.y0 + box.y1) / 2
+  const long = Math.max(1.4 * px, 0.8 * (box.x1 - box.x0))
+  return [box.x0 - 0.35 * px - long, box.x1 + 0.35 * px]
+    .map(
+      x =>
+        `<rect x="${r1(x)}" y="${r1(middle - thick / 2)}" width="${r1(long)}" height="${r1(thick)}" fill="${paint}"/>`,
+    )
+    .join('')
+}
+
+interface Cover {
+  /** The colour of shadows, and of the light around dark words. */
+  shade: string
+  light: string
+  W: number
+}
+
+/** Strokes, in cover widths, that carry a metal whole, and those that are mere hairlines. */
+const STROKES = { full: 0.018, hair: 0.007 }
+
+/** Letter size, in cover widths, that the shadow of fine print is made for. */
+const LEAST_SHADOW = 0.055
+
+export function drawPart(part: Placed, n: number, cover: Cover, defs: Defs) {
+  const { it, d, px, box, stroke, cx, cy } = part
+  const { shade, light, W } = cover
+  const style = st(it.style)
+  const plate = behindWords(part, style, n, cover, defs)
+  // A spine is no cover: its letters are measured as if they stood on one where they look as big.
+  const width = it.spine ? 10 * px : W
+  const fineness = clamp((STROKES.full - stroke / width) / (STROKES.full - STROKES.hair), 0, 1)
+  const paint = fillPaint(style.fill, `p${n}g`, box, defs, fineness)
+  const face = faceFilter(style, px, 11 + n, `p${n}f`, defs)
+  const darkWords = !style.strokes.length && lumOf(seenColour(style.fill)) < 0.18
+  const soft = Math.max(px, LEAST_SHADOW * width)
+  const back = backFilter(style, px, darkWords ? light : shade, `p${n}b`, defs, soft)
+  const rules = it.role === 'title' && it.ornament ? rulesBeside(part, seenColour(style.fill)) : ''
+  const turn = it.rotate ? ` rotate(${r1(it.rotate)})` : ''
+  return [
+    `<g id="part-${esc(it.id)}" data-role="${esc(it.role)}" transform="translate(${r1(cx)} ${r1(cy)})${turn}">${plate}`,
+    `<g${back}>${depthOf(d, style, px)}${edgesOf(d, style.strokes, px)}<path d="${d}" fill="${paint}"${face}/>${rules}</g></g>`,
+  ].join('')
+}

@@ -1,0 +1,62 @@
+// Fills the choices that a design leaves open, anew each time it is composed: so a stored design keeps working when its
+// typefaces, its genre or its artwork change.
+
+import { QF_COVER_FONTS } from '../cover-fonts.ts'
+import { genreStyle } from './genre-styles.ts'
+import { isLook, LOOK_IDS, LOOK_TEXTS, type LookId } from './look-table.ts'
+import { isMetal } from './metals.ts'
+import { calmZone } from './reading.ts'
+import type { FilledKnobs, Knobs, Reading, TitleLine, Words } from './record.ts'
+import { isRecord } from './style.ts'
+import { isZone } from './tables.ts'
+
+export const isFamily = (value: unknown): value is string => QF_COVER_FONTS.some(font => font.family === value)
+
+/** All looks, those that suit the genre first. */
+export function looksFor(genre: string): LookId[] {
+  const fitting = genreStyle(genre)?.looks ?? LOOK_IDS.filter(id => LOOK_TEXTS[id].genres.includes(genre))
+  return [...new Set([...fitting, ...LOOK_IDS])]
+}
+
+/** The typefaces that a look takes in a genre, best first. */
+export function fontsFor(genre: string, look: string) {
+  const own = isLook(look) ? genreStyle(genre)?.fonts[look] : undefined
+  const { title, author } = LOOK_TEXTS[isLook(look) ? look : 'classic'].fonts
+  return { title: [...new Set([...(own ?? []), ...title])], author: [...author] }
+}
+
+const letters = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
+
+/** Line breaks count only when they spell the title. */
+function cleanLines(value: unknown, title: string): TitleLine[] | undefined {
+  if (!Array.isArray(value)) return
+  const lines = value
+    .map(line => (isRecord(line) ? { t: String(line.t ?? ''), small: !!line.small } : { t: line, small: false }))
+    .flatMap(({ t, small }) => (typeof t === 'string' && t.trim() ? [{ t, small }] : []))
+  const spelled = letters(lines.map(line => line.t).join(' ')) === letters(title)
+  return lines.length > 0 && lines.length <= 7 && spelled ? lines : undefined
+}
+
+/** A new record; the given one stays as it is. */
+export function fillKnobs(words: Words, an: Reading | null | undefined, knobs: Knobs | undefined): FilledKnobs {
+  const { authorZone, metal, lines, ...given } = knobs ?? {}
+  const genre = String(words.genre || 'fantasy')
+  const look = isLook(given.look) ? given.look : looksFor(genre)[0]!
+  const fonts = fontsFor(genre, look)
+  const titleFont = isFamily(given.titleFont) ? given.titleFont : (fonts.title.find(isFamily) ?? 'Cinzel')
+  const mayLetter = (family: unknown): family is string => isFamily(family) && family !== titleFont
+  const usual = an ? undefined : genreStyle(genre)?.metal
+  const chosen = isMetal(metal) ? metal : usual
+  const kept = cleanLines(lines, String(words.title ?? ''))
+  return {
+    ...given,
+    genre,
+    look,
+    zone: isZone(given.zone) ? given.zone : calmZone(an),
+    titleFont,
+    authorFont: mayLetter(given.authorFont) ? given.authorFont : (fonts.author.find(mayLetter) ?? 'Montserrat'),
+    ...(authorZone === 'top' || authorZone === 'bottom' ? { authorZone } : {}),
+    ...(chosen ? { metal: chosen } : {}),
+    ...(kept ? { lines: kept } : {}),
+  }
+}

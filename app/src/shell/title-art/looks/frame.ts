@@ -1,0 +1,105 @@
+// What every look starts from. A look only lays parts out as records: it shapes no letters and draws nothing.
+
+import { ZONE } from '../defaults.ts'
+import { lumOf, mix } from '../numbers.ts'
+import { under } from '../reading.ts'
+import type {
+  Fill,
+  FilledKnobs,
+  Format,
+  Group,
+  Groups,
+  Palette,
+  Part,
+  Reading,
+  Scrim,
+  Style,
+  Words,
+  Zone,
+} from '../record.ts'
+import { makePart, solid } from '../style.ts'
+import { oppositeZone } from '../tables.ts'
+import { type LineMode, numberIn, titleLines } from '../words.ts'
+
+export interface LookInput {
+  doc: Words
+  fmt: Format
+  k: FilledKnobs
+  an: Reading | null
+  pal: Palette
+}
+
+export interface Built {
+  groups: Groups
+  /** From the top of each stack down; later ones are drawn over earlier ones. */
+  items: Part[]
+  scrim?: Partial<Scrim>
+}
+
+export type Build = (input: LookInput) => Built
+
+type Values = Partial<Omit<Part, 'id' | 'role' | 'style'>>
+
+export const anchor = (zone: Zone, values: Partial<Group> = {}): Group => ({ ...ZONE[zone], ...values })
+
+/** The stacks of a look. When both ends are one stack, the title's settings hold. */
+export const stacks = (...given: [Zone, Partial<Group>?][]): Groups => {
+  const groups: Groups = {}
+  for (const [zone, values] of given) groups[zone] = { ...(groups[zone] ?? anchor(zone)), ...values }
+  return groups
+}
+
+/** Where the words of a stack stand, as far as one can say before they are set. */
+const STRIP: Record<Zone, [from: number, to: number]> = { top: [0.03, 0.2], middle: [0.4, 0.6], bottom: [0.82, 0.97] }
+
+export function frame({ doc, fmt, k, an, pal }: LookInput, mode: LineMode) {
+  const square = fmt === 'square'
+  // The palette knows the picture under the title; the other end of a cover may be quite another place.
+  const isBright = (zone: Zone) =>
+    zone === k.zone ? pal.brightArt : !!an && under(an, 0.12, STRIP[zone][0], 0.88, STRIP[zone][1]).lum > 0.6
+  return {
+    pal,
+    /** The given fill, a light one, where the picture is dark enough for it; else dark words. */
+    ink: (zone: Zone, fill: Fill = solid(pal.light)) => (isBright(zone) ? solid(pal.dark) : fill),
+    /** The accent for fine print: light enough for a dark place, dark enough for a bright one. */
+    fineAccent: (zone: Zone) => {
+      const bright = isBright(zone)
+      const steps = [0, 0.2, 0.4, 0.6, 0.8].map(t => mix(pal.accent, bright ? '#000000' : '#ffffff', t))
+      const reads = (colour: string) => (bright ? lumOf(colour) < 0.16 : lumOf(colour) > 0.58)
+      return solid(steps.find(reads) ?? steps.at(-1)!)
+    },
+    isBright,
+    /** What is left of a shadow that is made for dark pictures. */
+    cast: (shadow: number) => (pal.brightArt ? 0.4 * shadow : shadow),
+    /** Around light letters. Over a bright picture it has to carry them. */
+    edge: (color: string, w: number) => [{ color, w: pal.brightArt ? Math.max(w, 0.045) : w }],
+    /** The title's stack, and the one at the author's end. */
+    z: k.zone,
+    az: k.authorZone ?? oppositeZone(k.zone),
+    /** Typefaces of the title and of every other word. */
+    T: k.titleFont,
+    A: k.authorFont,
+    /** A size on the book's cover and on the square one. */
+    sq: (book: number, onSquare: number) => (square ? onSquare : book),
+    lines: k.lines?.length ? k.lines : titleLines(doc.title, mode),
+    /** Only the audiobook names who reads. */
+    narrator: (values: Values, style: Partial<Style>) =>
+      square ? [makePart('narrator', 'narrator', values, style)] : [],
+    /** Only when the series line names the book's place. */
+    number: (values: Values, style: Partial<Style>) => {
+      const text = numberIn(doc.series)
+      return text ? [makePart('number', 'number', { text, ...values }, style)] : []
+    },
+  }
+}
+
+export const title = (i: number, text: string, values: Values, style: Partial<Style>) =>
+  makePart(`title-${i}`, 'title', { text, ...values }, style)
+
+type Named = 'subtitle' | 'author' | 'series' | 'tagline'
+/** A part whose words are the cover's field of the same name. */
+export const words = (role: Named, values: Values, style: Partial<Style>) => makePart(role, role, values, style)
+
+export const ornament = (id: string, values: Values, style: Partial<Style>) => makePart(id, 'ornament', values, style)
+
+export const glowing = (color: string, amt: number) => ({ color, amt })

@@ -1,0 +1,52 @@
+import { num } from '../numbers.ts'
+import type { Zone } from '../record.ts'
+import { metalFill } from '../style.ts'
+import { type Build, frame, glowing, ornament, stacks, title, words } from './frame.ts'
+
+/** A flowing title in gold with a soft glow, stepping left and right, a flourish beneath it. */
+export const script: Build = input => {
+  const { pal, ink, edge, cast, z, az, T, A, sq, lines, narrator } = frame(input, 'balanced')
+  const metal = metalFill(pal.metal)
+  const plain = (zone: Zone) => ({ fill: ink(zone), shadow: 0.8 })
+  return {
+    groups: stacks([az], [z]),
+    items: [
+      words('series', { group: z, font: A, weight: 500, size: 0.026, tracking: 0.3 }, plain(z)),
+      ...lines.map(({ t }, i) =>
+        title(
+          i,
+          t,
+          {
+            group: z,
+            font: T,
+            size: sq(0.19, 0.17),
+            gap: i ? -0.03 : 0.012,
+            upper: false,
+            maxW: 0.9,
+            x: lines.length === 1 ? 0.5 : i % 2 ? 0.56 : 0.44,
+          },
+          {
+            fill: metal,
+            strokes: edge(pal.edge, 0.03),
+            bevel: 0.45,
+            shadow: cast(0.8),
+            glow: glowing(pal.glow, num(input.k.glow, 0.4)),
+          },
+        ),
+      ),
+      ornament(
+        'orn',
+        { group: z, size: 0.006, gap: 0.012, ornament: 'flourish', maxW: 0.5 },
+        { fill: ink(z, metal), shadow: 0.6 },
+      ),
+      words('subtitle', { group: z, font: A, weight: 500, size: 0.03, tracking: 0.28, gap: 0.02 }, plain(z)),
+      words('tagline', { group: az, font: A, size: 0.03, tracking: 0.02, upper: false, maxW: 0.76 }, plain(az)),
+      words(
+        'author',
+        { group: az, font: A, weight: 700, size: sq(0.05, 0.054), tracking: 0.3, gap: 0.018 },
+        { fill: ink(az, metal), shadow: 0.85 },
+      ),
+      ...narrator({ group: az, font: A, weight: 500, size: 0.024, tracking: 0.24, gap: 0.012 }, plain(az)),
+    ],
+  }
+}

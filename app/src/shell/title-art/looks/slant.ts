@@ -1,0 +1,51 @@
+import { num } from '../numbers.ts'
+import { solid } from '../style.ts'
+import { type Build, frame, stacks, title, words } from './frame.ts'
+
+/** Heavy capitals on a steep diagonal across the whole cover; only the tagline stays level, at the foot. */
+export const slant: Build = input => {
+  const { pal, fineAccent, T, A, sq, lines, narrator } = frame(input, 'words')
+  const rotate = num(input.k.tilt, -32)
+  const accent = { fill: fineAccent(input.k.zone), shadow: 0.9 }
+  const light = { fill: solid(pal.light), strokes: [{ color: pal.dark, w: 0.04 }], shadow: 0.9 }
+  return {
+    groups: stacks(['bottom']),
+    items: [
+      ...lines.map(({ t, small }, i) => {
+        const step = i - (lines.length - 1) / 2
+        return title(
+          i,
+          t,
+          {
+            font: T,
+            weight: 900,
+            size: 0.16,
+            fitW: small ? 0.3 : sq(0.68, 0.6),
+            maxSize: 0.2,
+            x: 0.46 + step * 0.05,
+            y: sq(0.36, 0.4) + step * sq(0.075, 0.1),
+            rotate,
+          },
+          light,
+        )
+      }),
+      words('series', { font: A, weight: 700, size: 0.03, tracking: 0.1, x: 0.24, y: sq(0.15, 0.16), rotate }, accent),
+      words(
+        'author',
+        { font: A, weight: 900, size: sq(0.085, 0.08), tracking: 0.02, x: 0.62, y: sq(0.78, 0.8), rotate },
+        light,
+      ),
+      words(
+        'subtitle',
+        { font: A, weight: 700, size: 0.03, tracking: 0.12, x: 0.6, y: sq(0.62, 0.64), rotate },
+        accent,
+      ),
+      words(
+        'tagline',
+        { group: 'bottom', font: A, weight: 500, size: 0.028, upper: false, maxW: 0.8 },
+        { fill: solid('#ffffff'), shadow: 0.9 },
+      ),
+      ...narrator({ font: A, weight: 700, size: 0.026, tracking: 0.14, x: 0.7, y: 0.9, rotate }, accent),
+    ],
+  }
+}

@@ -1,0 +1,83 @@
+// The stacks of a cover: words one under another at its top, middle and foot, made smaller together until they fit.
+
+import { clamp, num } from './numbers.ts'
+import { moveOutline, type Outline, outlineBox } from './paths.ts'
+import type { Composition, Group, Placed, Zone } from './record.ts'
+
+/** A part whose outline still changes. */
+export type Laid = Omit<Placed, 'd'> & { outline: Outline }
+
+/** Width and height of a part turned by its angle. */
+export function turned({ w, h, it }: Pick<Placed, 'w' | 'h' | 'it'>) {
+  const angle = (num(it.rotate, 0) * Math.PI) / 180
+  const [sin, cos] = [Math.abs(Math.sin(angle)), Math.abs(Math.cos(angle))]
+  return { w: w * cos + h * sin, h: w * sin + h * cos }
+}
+
+function shrink(part: Laid, k: number) {
+  part.outline = moveOutline(part.outline, (x, y) => [x * k, y * k])
+  part.box = outlineBox(part.outline)
+  part.w *= k
+  part.h *= k
+  part.px *= k
+  part.stroke *= k
+  if (part.cap) part.cap *= k
+}
+
+/** The plate of a stack reaches past its title lines, in cover widths; only a badge may hang on its edge. */
+function besidePlate({ plate }: Group, { it }: Laid, before: Laid | undefined) {
+  const leaves = before && (it.role === 'title') !== (before.it.role === 'title')
+  return plate && leaves && !it.badge ? 0.75 * (plate.pad || 0.03) + 0.012 : 0
+}
+
+/** The stacks that have parts, in the composition's order, with the room each part takes in its stack. */
+function stacksOf({ groups }: Composition, placed: Laid[], W: number) {
+  return (Object.keys(groups) as Zone[]).flatMap(name => {
+    const parts = placed.filter(({ it }) => it.group === name)
+    if (!parts.length) return []
+    const group = groups[name]!
+    const slots = parts.map((part, i) => {
+      const tall = turned(part).h
+      const plate = part.it.plate ? 2 * (part.it.plate.pad || 0.025) * W : 0
+      const badge = part.it.badge ? 0.9 * part.h : 0
+      const gap = i ? Math.max(-0.4 * tall, part.it.gap * W) : 0
+      return { part, gap: gap + besidePlate(group, part, parts[i - 1]) * W, height: tall + plate + badge }
+    })
+    const height = slots.reduce((sum, slot) => sum + slot.gap + slot.height, 0)
+    return [{ name, group, slots, height }]
+  })
+}
+
+/** The picture must show around the lettering. */
+const MOST = { book: 0.5, square: 0.32 }
+
+function fitStacks(comp: Composition, placed: Laid[], W: number, H: number) {
+  for (let pass = 0; pass < 6; pass++) {
+    const stacks = stacksOf(comp, placed, W)
+    const find = (name: Zone) => stacks.find(stack => stack.name === name)
+    const [top, middle, bottom] = [find('top'), find('middle'), find('bottom')]
+    const used =
+      (top ? top.group.y * H + top.height : 0) +
+      (bottom ? (1 - bottom.group.y) * H + bottom.height : 0) +
+      (middle?.height ?? 0)
+    const room = H * (top && bottom ? 0.97 : 0.95) - (middle ? 0.06 * H : 0)
+    const tallest = Math.max(0, ...stacks.map(stack => stack.height))
+    const most = MOST[comp.fmt] * H
+    if (used <= room && tallest <= most) return
+    const k = clamp(Math.min(room / used, most / Math.max(1, tallest)), 0.55, 1)
+    for (const part of placed) if (part.it.group) shrink(part, k)
+  }
+}
+
+/** Gives every part of a stack its height on the cover. */
+export function setStacks(comp: Composition, placed: Laid[], W: number, H: number) {
+  fitStacks(comp, placed, W, H)
+  for (const { group, slots, height } of stacksOf(comp, placed, W)) {
+    let y = group.y * H - { top: 0, middle: height / 2, bottom: height }[group.anchor]
+    for (const slot of slots) {
+      y += slot.gap
+      slot.part.cy = y + slot.height / 2
+      y += slot.height
+    }
+  }
+}

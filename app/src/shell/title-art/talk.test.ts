@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest'
+import { parseJson, presetKnobs, readChange, readDesigns } from './answers.ts'
+import { changeAsk, colourWord, describe, designAsk } from './ask.ts'
+import { compose } from './compose.ts'
+import { newDesign } from './design.ts'
+import { withOps } from './ops.ts'
+import { wishOps } from './wishes.ts'
+
+const comp = compose(newDesign({ look: 'forged' }), { title: 'Dust', author: 'Ada' }, null, 'book')
+
+test.each([
+  ['make the author’s name bigger', [{ to: 'author', set: { size: '+15%' } }]],
+  ['gold title with a glow', [{ to: 'title', set: { metal: 'gold', glow: 0.7 } }]],
+  ['make everything bigger', [{ layer: { scale: 1.12 } }]],
+  ['light blue title', [{ to: 'title', set: { color: '#7fc8ff' } }]],
+  ['chrome title', [{ knobs: { look: 'chrome' } }, { to: 'title', set: { metal: 'chrome' } }]],
+  ['rose gold title', [{ to: 'title', set: { metal: 'gold' } }]],
+  ['cinzel decorative title', [{ to: 'title', set: { font: 'Cinzel Decorative' } }]],
+  [
+    'make the title bigger, gold, arched',
+    [
+      { knobs: { look: 'arched' } },
+      { to: 'title', set: { metal: 'gold', size: '+15%', warp: { kind: 'arch', amt: 0.45 } } },
+    ],
+  ],
+  [
+    'put it higher and make it diagonal',
+    [{ knobs: { zone: 'top' } }, { knobs: { look: 'slant' } }, { to: 'title', set: { rotate: -8 } }],
+  ],
+  ['no outline, please', [{ to: 'title', set: { outline: 'none' } }]],
+  ['hello', []],
+  ['', []],
+])('“%s”', (wish, ops) => {
+  expect(wishOps(wish, comp)).toEqual(ops)
+})
+
+test.each([
+  ['```json\n{"a":1}\n```', { a: 1 }],
+  ['Here you are: {“a”: [1, 2,],} Enjoy!', { a: [1, 2] }],
+  ['[{"a":1}]', { a: 1 }],
+  ['[{"a":1},{"a":2}]', null],
+  ['} nothing {', null],
+  ['', null],
+])('the answer %j', (answer, value) => {
+  expect(parseJson(answer)).toEqual(value)
+})
+
+test('designs keep only what is known', () => {
+  const answer = JSON.stringify({
+    designs: [
+      {
+        look: ' Forged ',
+        titleFont: 'cinzel ',
+        authorFont: 'Cinzel',
+        metal: 'tin',
+        glow: 7,
+        zone: 'left',
+        why: 'x'.repeat(300),
+      },
+      { look: 'forged' },
+      'neon',
+      { look: 'constructor' },
+      { look: 'neon', metal: 'ICE' },
+      { look: 'clean' },
+      { look: 'block' },
+    ],
+  })
+  expect(readDesigns(answer)).toEqual([
+    { look: 'forged', titleFont: 'Cinzel', glow: 1, why: 'x'.repeat(200) },
+    { look: 'neon', metal: 'ice' },
+    { look: 'clean' },
+  ])
+  expect(readDesigns('{"look":"script"}')).toEqual([{ look: 'script' }])
+})
+
+test('without the writer, each turn offers the next looks', () => {
+  const looks = (turn: number) => presetKnobs({ genre: 'thriller' }, null, 3, turn).map(knobs => knobs.look)
+  expect([looks(0), looks(1)]).toEqual([
+    ['block', 'clean', 'slant'],
+    ['forged', 'chrome', 'emblem'],
+  ])
+})
+
+test('changes keep only known ops', () => {
+  const answer = JSON.stringify({
+    say: 's'.repeat(400),
+    ops: [
+      { add: { id: 'x' } },
+      { knobs: { titleFont: 'Rye' } },
+      { knobs: { look: 'neon', titleFont: 'Rye' } },
+      { to: 'title', set: { size: '+20%' }, fmt: 'square' },
+      ...Array.from({ length: 20 }, () => ({ layer: { scale: 1 } })),
+    ],
+  })
+  const { say, ops } = readChange(answer)
+  expect(say).toHaveLength(300)
+  expect(ops.slice(0, 2)).toEqual([{ knobs: { look: 'neon' } }, { to: 'title', set: { size: '+20%' } }])
+  expect(ops).toHaveLength(18)
+  expect(readChange('Sorry, no.')).toEqual({ say: '', ops: [] })
+})
+
+test.each([
+  ['#ffffff', 'white'],
+  ['#000000', 'black'],
+  ['#9aa3ad', 'grey'],
+  ['#2f6fe0', 'blue'],
+  ['#d92b2b', 'red'],
+  ['#f4e6c4', 'pale amber'],
+  ['#0b0b0f', 'dark indigo'],
+])('%s is %s', (colour, word) => {
+  expect(colourWord(colour)).toBe(word)
+})
+
+test('the writer is told the lettering as it is', () => {
+  const words = { title: 'Dust "and" Ash', author: 'Ada', genre: 'fantasy' }
+  const ops = [{ to: 'title:1', set: { outline: '#000000', metal: 'gold', fitW: 0.86, bevel: 0, glow: 0 } }]
+  const now = compose(
+    withOps(newDesign({ look: 'forged', titleFont: 'Cinzel', zone: 'top' }), ops),
+    words,
+    null,
+    'book',
+  )
+  expect(describe(now, words)).toContain(
+    '- title:1 "DUST": Cinzel 900, size 0.86, gold metal, outline #000000, in the top stack',
+  )
+  const ask = changeAsk(now, words, 'Bigger 😀'.padEnd(599, '.') + '😀', [{ who: 'me', text: 'Gold' }])
+  expect(ask).toContain('Earlier in this conversation: Author: Gold')
+  expect(() => encodeURIComponent(ask)).not.toThrow()
+  const design = designAsk(words, null)
+  expect(design).toContain('What covers in this genre do now: Epic fantasy')
+  expect(design.split('\n').filter(line => line.startsWith('- '))).toHaveLength(14 + 66)
+})
