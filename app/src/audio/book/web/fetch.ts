@@ -1,0 +1,197 @@
+import { decodeBytes } from '../../../common/decode.ts'
+import { PersonError } from '../../../common/errors.ts'
+import { normalizeUrl } from '../import/address.ts'
+import { abs, lettersAndDigits, sameSite, siteName } from './address.ts'
+import { TABLE } from './site-table.ts'
+
+/** The HTTP client, as whoever starts a read hands it in: system proxy, limits and user agent are its own. */
+export type PageFetch = (
+  address: string,
+  options: { headers: Record<string, string>; redirect: 'manual' },
+) => Promise<Response>
+
+export interface Waiting {
+  /** True once the person pressed Stop. */
+  cancelled?: () => boolean
+  /** Told the seconds before each wait that a site asked for. */
+  onWait?: (seconds: number) => void
+}
+
+export interface FetchedPage {
+  status: number
+  html: string
+  /** Where the page really is. */
+  url: string
+  type: string
+}
+
+/** A site that can't be read: `blocked` when it turns apps away, `slowDown` when it still asks for a slower pace. */
+export class SiteError extends PersonError {
+  readonly blocked?: true
+  readonly slowDown?: true
+
+  constructor(sentence: string, flags: { blocked?: true; slowDown?: true } = {}) {
+    super(sentence, { code: flags.blocked ? 'blocked' : flags.slowDown ? 'slow_down' : 'page' })
+    Object.assign(this, flags)
+  }
+}
+
+export const isBlocked = (error: unknown) => error instanceof SiteError && error.blocked === true
+
+const HEADERS = {
+  Accept: 'text/html,application/xhtml+xml,application/json;q=0.9,text/plain;q=0.8',
+  'Accept-Language': 'en',
+}
+const MOST_REDIRECTS = 20
+const LONGEST_WAIT_MS = 30_000
+/** No page of a story comes near it; a film or an archive behind a link does. */
+const MOST_BYTES = 64 * 1024 * 1024
+const READABLE = /html|xml|text\/plain|json/i
+const GUARDS = /cloudflare|ddos-guard|sucuri/i
+
+/** Bytes of a page as text: by the label of its header, else of its first meta tag that has one, else as UTF-8. */
+export function decode(body: Uint8Array | string, contentType = '') {
+  if (typeof body === 'string') return body
+  const label = /charset=\s*["']?([\w-]+)/i
+  const head = Buffer.from(body.subarray(0, 4096)).toString('latin1')
+  const meta = head.match(/<meta[^<>]*/gi)?.find(tag => label.test(tag)) ?? ''
+  const name = label.exec(contentType)?.[1] ?? label.exec(meta)?.[1] ?? 'utf-8'
+  try {
+    return decodeBytes(body, name)
+  } catch {
+    return decodeBytes(body)
+  }
+}
+
+const CHECK_TITLE =
+  /<title>\s*(?:just a moment|attention required|access denied|shields are up|please wait|ddos-guard)/i
+const CHECK_SCRIPT = /cf_chl_opt|cf-chl-bypass|cf-error-details/i
+
+/** A site's "are you a person?" page, or a refusal dressed as a page. */
+export function isBlockPage(status: number, html: string) {
+  if (![200, 403, 429, 503].includes(status)) return false
+  const head = html.slice(0, 20_000)
+  // Guards put their script on ordinary pages too.
+  return CHECK_TITLE.test(head) || (status !== 200 && CHECK_SCRIPT.test(head))
+}
+
+export function blockedError(address: string, status: number) {
+  const site = siteName(address)
+  const advice = 'Open the chapter in your browser, copy the story, and use Paste text.'
+  const isArchive = TABLE.archive.hosts.some(host => site.includes(host.split('.')[0]))
+  return new SiteError(
+    isArchive
+      ? `${site} is turning away apps at the moment (${status}). ${advice} AO3 also offers each work as an EPUB download: Import a file reads it.`
+      : `${site} doesn’t let apps read it (${status}). ${advice}`,
+    { blocked: true },
+  )
+}
+
+const attribute = (tag: string | undefined, name: string) =>
+  new RegExp(String.raw`\s${name}\s*=\s*(?:"([^"]*)"|'([^']*)')`, 'i')
+    .exec(tag ?? '')
+    ?.slice(1)
+    .find(value => value !== undefined) ?? ''
+
+/**
+ * The same page's address on another site, or ''. A client may not say where it was sent on to; then the page's own
+ * word counts, when its names speak for the other site and not for the one that was asked.
+ */
+export function movedTo(asked: string, html: string) {
+  const head = html.slice(0, 60_000)
+  const metas = head.match(/<meta\s[^<>]*/gi) ?? []
+  const canonical = head.match(/<link\s[^<>]*/gi)?.find(tag => /\srel\s*=\s*["']?canonical["'\s/]/i.test(`${tag} `))
+  const property = (name: string) => metas.find(tag => attribute(tag, 'property').toLowerCase() === name)
+  const written = canonical ? attribute(canonical, 'href') : attribute(property('og:url'), 'content')
+  const place = URL.canParse(written) ? abs(written, asked) : null
+  if (!place || !URL.canParse(asked) || sameSite(place, asked)) return ''
+  const title = /<title\b[^<>]*>([^<]*)/i.exec(head)?.[1] ?? ''
+  const names = lettersAndDigits(title + attribute(property('og:site_name'), 'content'))
+  const word = (address: string) => lettersAndDigits(new URL(address).hostname.replace(/^www\./, '').split('.')[0])
+  const [there, here] = [word(place), word(asked)]
+  return there.length >= 4 && names.includes(there) && !(here.length >= 4 && names.includes(here)) ? place : ''
+}
+
+/** Asks for a page and follows where it sends, never to the person's own network. */
+async function request(fetch: PageFetch, address: string) {
+  let at = address
+  for (let count = 0; ; count++) {
+    const answer = await fetch(at, { headers: HEADERS, redirect: 'manual' })
+    const place = answer.status >= 300 && answer.status < 400 && answer.headers.get('location')
+    if (!place || !URL.canParse(place, at) || count === MOST_REDIRECTS) {
+      // A client that follows by itself tells the end of its way, if at all.
+      if (answer.url) normalizeUrl(answer.url)
+      return { answer, at: answer.url && answer.url !== at ? answer.url : at }
+    }
+    await answer.body?.cancel()
+    at = normalizeUrl(new URL(place, at).href)
+  }
+}
+
+/** The body up to the largest page; null when it goes on. */
+async function bytesOf(answer: Response) {
+  const chunks: Uint8Array[] = []
+  let size = 0
+  if (answer.body)
+    for await (const chunk of answer.body as unknown as AsyncIterable<Uint8Array>) {
+      size += chunk.length
+      // Leaving the loop ends the download.
+      if (size > MOST_BYTES) return null
+      chunks.push(chunk)
+    }
+  return Buffer.concat(chunks)
+}
+
+export const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
+
+async function pause(ms: number, cancelled?: () => boolean) {
+  for (let left = ms; left > 0 && !cancelled?.(); left -= 250) await wait(Math.min(250, left))
+}
+
+/** One page of a read; `n` is its place there, 0 for the one the person asked for. */
+export async function getPage(
+  fetch: PageFetch,
+  wanted: string,
+  { cancelled, onWait }: Waiting = {},
+  n = 0,
+): Promise<FetchedPage> {
+  const address = normalizeUrl(wanted)
+  const site = siteName(address)
+  for (let tries = 1; ; tries++) {
+    const { answer, at } = await request(fetch, address)
+    const { status, ok, headers } = answer
+    const type = headers.get('content-type') ?? ''
+    const noPage = () =>
+      new SiteError(
+        `That address is not a web page (${type.split(';')[0].trim()}). Download the file and use Import a file instead.`,
+      )
+    if ((status === 429 || status === 503) && tries < 3) {
+      await answer.body?.cancel()
+      const asked = Number(headers.get('retry-after')) * 1000
+      const ms = Math.min(asked > 0 ? asked : 5000 * tries, LONGEST_WAIT_MS)
+      onWait?.(Math.round(ms / 1000))
+      await pause(ms, cancelled)
+      continue
+    }
+    const refused = type !== '' && !READABLE.test(type)
+    if (ok && refused) {
+      await answer.body?.cancel()
+      throw noPage()
+    }
+    const body = await bytesOf(answer)
+    if (!body && ok) throw noPage()
+    const html = decode(body ?? '', type)
+    if (isBlockPage(status, html) || status === 401 || status === 403) throw blockedError(address, status)
+    if (status === 429) throw new SiteError(`${site} asked the app to slow down (429).`, { slowDown: true })
+    if (status === 503 && html.trim().length < 400 && GUARDS.test(headers.get('server') ?? ''))
+      throw new SiteError(
+        `${site} isn’t answering the app (503). It may be busy or down, or it may not let apps read it. Try again later, or open the chapter in your browser, copy the story, and use Paste text.`,
+        { blocked: true },
+      )
+    if (!ok)
+      throw new SiteError(
+        n === 0 ? `The page didn’t open (${status}). Check the address.` : `A page didn’t open (${status}).`,
+      )
+    return { status, html, type, url: at === address ? movedTo(address, html) || address : at }
+  }
+}

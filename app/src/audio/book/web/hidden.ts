@@ -1,0 +1,75 @@
+import { selectAll } from '../import/dom.ts'
+import { fold } from '../import/text.ts'
+import { textSize } from './page-text.ts'
+import { JUNK } from './site-table.ts'
+
+const HIDES = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden|font-size\s*:\s*0(?:px)?\s*(?:!|;|$))/i
+const ONE_CLASS = /^\.([-\w\u0080-\uffff]+)$/
+
+/** Cuts each comment out; one that never ends takes the rest along. */
+const withoutComments = (css: string) =>
+  css
+    .split('*/')
+    .map(piece => piece.split('/*', 1)[0])
+    .join(' ')
+
+/** The classes that the page's own style sheets hide, as sites do with lines that mark copies of their stories. */
+export function hiddenClasses(document: Document) {
+  const hidden = new Set<string>()
+  for (const style of selectAll(document, 'style')) {
+    const css = withoutComments(style.textContent ?? '')
+    let depth = 0
+    let from = 0
+    let open = 0
+    let nested = false
+    for (const { 0: sign, index } of css.matchAll(/[{}]/g)) {
+      if (sign === '{') {
+        depth++
+        if (depth === 1) open = index
+        else nested = true
+        continue
+      }
+      depth = Math.max(0, depth - 1)
+      if (depth) continue
+      // Rules inside a block hold for some screens only.
+      if (!nested && open >= from && HIDES.test(css.slice(open + 1, index)))
+        for (const selector of css.slice(from, open).split(';').at(-1)!.split(',')) {
+          const name = ONE_CLASS.exec(selector.trim())?.[1]
+          if (name) hidden.add(name)
+        }
+      from = index + 1
+      nested = false
+    }
+  }
+  return hidden
+}
+
+const STEP = /^[‹«←<\s]*(?:next|previous|prev|last|first|back to)(?: (?:chapter|page|part|post|episode))?[\s›»→>]*$/i
+const PLACE = /^(?:table of contents|contents|index|toc|chapter list|home)$/i
+const UNSEEN = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
+const HIDING = new Set('d-none hidden hide is-hidden sr-only visually-hidden screen-reader-text invisible'.split(' '))
+const SHOWN_WIDE = /^d-(?:sm|md|lg|xl|xxl)-(?!none)|:/
+/** A block as long as a story is never taken for a hint to screen readers. */
+const STORY_SIZED = 2000
+
+function isHidden(element: Element, hidden: ReadonlySet<string>) {
+  const classes = (element.getAttribute('class') ?? '').split(/\s+/)
+  if (classes.some(name => hidden.has(name))) return true
+  if (!classes.some(name => HIDING.has(name)) || classes.some(name => SHOWN_WIDE.test(name))) return false
+  return textSize(element) < STORY_SIZED
+}
+
+/** Takes out of an element what a reader never sees, and the links that only lead on; answers the element. */
+export function scrub<Root extends Element>(root: Root, hidden: ReadonlySet<string>) {
+  for (const element of selectAll(root, JUNK)) element.remove()
+  for (const link of selectAll(root, 'a')) {
+    const text = link.textContent ?? ''
+    if (text.length > 200) continue
+    const label = fold(text)
+    if (STEP.test(label) || PLACE.test(label)) link.remove()
+  }
+  for (const element of selectAll(root, '[style]'))
+    if (UNSEEN.test(element.getAttribute('style') ?? '')) element.remove()
+  for (const element of selectAll(root, '[class]')) if (isHidden(element, hidden)) element.remove()
+  return root
+}

@@ -1,0 +1,12 @@
+export { contentsLinks } from './contents.ts'
+export { decode, isBlockPage, SiteError } from './fetch.ts'
+export { hiddenClasses } from './hidden.ts'
+export { findNext } from './links.ts'
+export { readPage } from './page.ts'
+export { pageData } from './page-data.ts'
+/** The importer's other name for the same road. */
+export { readWeb, readWeb as importUrl } from './read.ts'
+export { SITES, siteFor } from './sites.ts'
+export type { ReadProgress, WebOptions } from './story.ts'
+export { storyData } from './wattpad.ts'
+export { goodAuthor, titleParts } from './words.ts'

@@ -1,0 +1,213 @@
+import { describe, expect, test } from 'vitest'
+import { betterTitle, readWeb } from './read.ts'
+import { type ChapterPage, chapterPage, prose, SITE, siteOf } from './stories.fixture.ts'
+import type { ReadProgress, WebOptions } from './story.ts'
+
+type Pages = Parameters<typeof siteOf>[0]
+
+async function read(pages: Pages, start: string, options: Partial<WebOptions> = {}) {
+  const { fetch, asked } = siteOf(pages)
+  const told: ReadProgress[] = []
+  const onPage = (progress: ReadProgress) => told.push(progress)
+  const address = start.startsWith('http') ? start : SITE + start
+  const book = await readWeb(address, { fetch, pause: 0, follow: true, maxPages: 200, onPage, ...options })
+  return { ...book, asked, told, titles: book.chapters.map(({ title }) => title) }
+}
+
+/** Chapters /c/1 to /c/n, each with a link to the next. */
+const serial = (count: number, more: (n: number) => ChapterPage = () => ({})): Pages =>
+  Object.fromEntries(
+    Array.from({ length: count }, (_, n) => [
+      `/c/${n + 1}`,
+      chapterPage(n + 1, { next: n + 1 < count ? `/c/${n + 2}` : undefined, ...more(n + 1) }),
+    ]),
+  )
+const status = (code: number) => new Response('No', { status: code, headers: { 'content-type': 'text/html' } })
+const items = (list: number[]) => list.map(n => `<li><a href="/c/${n}">Chapter ${n}: Part ${n}</a></li>`).join('')
+const numbers = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, n) => from + n)
+
+test('reads on from a chapter to the story’s end', async () => {
+  const book = await read(
+    serial(3, n => (n === 3 ? { next: '/c/1' } : {})),
+    '/c/1#comments',
+  )
+  expect(book).toMatchObject({
+    title: 'The Iron Lantern',
+    titles: ['Chapter 1 - The Crossing 1', 'Chapter 2 - The Crossing 2', 'Chapter 3 - The Crossing 3'],
+    warnings: [],
+    source: { kind: 'url', url: `${SITE}/c/1`, follow: true, last: `${SITE}/c/3`, pages: 3 },
+  })
+  expect(book.chapters[1].text).toMatch(/^In chapter 2 .*\n\nIn chapter 2 .*line 2/)
+  expect((await read(serial(3), '/c/1', { maxPages: 2 })).titles).toHaveLength(2)
+  expect((await read(serial(3), '/c/1', { maxPages: undefined })).titles).toHaveLength(1)
+})
+
+test('a book’s page is read by its list, in order, however long its synopsis', async () => {
+  const book = await read(
+    {
+      ...serial(40),
+      '/book': `<html><title>The Iron Lantern | Lantern Novels</title><body><h1>The Iron Lantern</h1><a rel="author">Jo Salt</a>
+        <article>${prose('none', 20)}</article><ul>${items(numbers(1, 40).reverse())}</ul></body></html>`,
+    },
+    '/book',
+  )
+  expect(book).toMatchObject({
+    title: 'The Iron Lantern',
+    author: 'Jo Salt',
+    source: { contents: `${SITE}/book`, pages: 40 },
+  })
+  expect(book.asked).toEqual(['/book', ...numbers(1, 40).map(n => `/c/${n}`)])
+  expect(book.told.at(-1)).toMatchObject({ n: 40, of: 40 })
+})
+
+test('a list cut to its newest chapters gives way to the first chapter', async () => {
+  const book = await read(
+    {
+      ...serial(4),
+      '/book': `<html><title>The Iron Lantern</title><body><p>Short.</p><a href="/c/1">Read first chapter</a><ul>${items(numbers(95, 100))}</ul></body></html>`,
+    },
+    '/book',
+  )
+  expect(book.asked).toEqual(['/book', '/c/1', '/c/2', '/c/3', '/c/4'])
+  expect(book.title).toBe('The Iron Lantern')
+})
+
+test('a list goes on over its pages', async () => {
+  const list = (page: number) =>
+    `<html><title>The Iron Lantern</title><body><ul class="chapter-list">${items(numbers(page * 30 - 29, page * 30))}</ul>
+      <div class="pagination"><a href="/book?page=${page + 1}">Next</a></div></body></html>`
+  const book = await read(
+    { ...serial(70), '/book': list(1), '/book?page=2': list(2), '/book?page=3': list(3) },
+    '/book',
+    {
+      maxPages: 70,
+    },
+  )
+  expect(book.chapters).toHaveLength(70)
+  expect(book.told.slice(0, 2).map(({ n, title }) => [n, title])).toEqual([
+    [0, 'Reading the chapter list: 60 chapters so far'],
+    [0, 'Reading the chapter list: 90 chapters so far'],
+  ])
+})
+
+const LOCK = '<p>Short.</p><a>Unlock this chapter</a>'
+const listed = (count: number): Pages => ({
+  '/book': `<html><title>The Iron Lantern</title><body><ul class="toc">${items(numbers(1, count))}</ul></body></html>`,
+})
+
+describe('a read that stops early says why', () => {
+  const endsAt = (n: number, answer: Response | string): Pages => ({ ...serial(n + 1), [`/c/${n + 1}`]: answer })
+  test.each([
+    [
+      'turned away',
+      endsAt(12, status(403)),
+      '/c/1',
+      12,
+      'lanternnovels.example stopped letting the app read after 12 chapters. Check for new chapters later to carry on.',
+    ],
+    ['a lost page', endsAt(1, status(404)), '/c/1', 1, 'Stopped after 1 chapter: A page didn’t open (404).'],
+    [
+      'a lock on the way',
+      endsAt(2, chapterPage(3, { body: LOCK })),
+      '/c/1',
+      2,
+      'The next chapter is locked on lanternnovels.example: only the free chapters are here.',
+    ],
+    [
+      'a lock in the list',
+      { ...listed(6), ...endsAt(3, chapterPage(4, { body: LOCK })) },
+      '/book',
+      3,
+      '“Chapter 4: Part 4” is locked on lanternnovels.example: only the free chapters before it are here.',
+    ],
+  ])('%s', async (_, pages, start, count, warning) => {
+    const book = await read(pages, start)
+    expect([book.chapters.length, book.warnings]).toEqual([count, [warning]])
+  })
+
+  test('a Stop', async () => {
+    let pages = 0
+    const one = await read(serial(3), '/c/1', { onPage: () => pages++, cancelled: () => pages > 0 })
+    expect([one.chapters.length, one.asked.length]).toEqual([1, 1])
+    expect(one.warnings).toEqual([
+      'Stopped after 1 chapter. Only those are here; Check for new chapters reads the rest.',
+    ])
+    await expect(read(serial(3), '/c/1', { cancelled: () => true })).rejects.toMatchObject({
+      message: 'Stopped.',
+      cancelled: true,
+    })
+  })
+})
+
+describe('nothing to read is a failure, never an empty book', () => {
+  const locked =
+    'That chapter is locked on lanternnovels.example. Start from a free chapter, or copy the text and use Paste text.'
+  const empty =
+    'No story text was found on that page. Try the address of the first chapter itself, or copy the text and use Paste text.'
+  const blank = (n: number) => `<html><title>Chapter ${n}</title><body></body></html>`
+  test.each([
+    ['a locked chapter', { '/c/1': chapterPage(1, { body: LOCK }) }, '/c/1', locked],
+    ['a list whose first chapter is locked', { ...listed(6), '/c/1': chapterPage(1, { body: LOCK }) }, '/book', locked],
+    [
+      'a list of empty pages',
+      { ...listed(3), ...Object.fromEntries([1, 2, 3].map(n => [`/c/${n}`, blank(n)])) },
+      '/book',
+      empty,
+    ],
+    ['an empty page', { '/x': blank(1) }, '/x', empty],
+    ['a page that turns apps away', { '/x': status(403) }, '/x', /^lanternnovels.example doesn’t let apps read it/],
+    ['an address at home', {}, 'http://192.168.1.5/book', /^That is an address on your own network/],
+  ])('%s', async (_, pages: Pages, start, message) => {
+    await expect(read(pages, start)).rejects.toThrow(message)
+  })
+})
+
+test('no page makes the suite call the person’s own network', async () => {
+  const own = 'http://127.0.0.1:8080/quit'
+  const book = await read(
+    {
+      '/c/1': `${chapterPage(1)}<link rel="next" href="${own}"><a rel="next" href="${own}">Next</a><a href="/c/2">Next</a>`,
+      '/c/2': new Response(null, { status: 302, headers: { location: own } }),
+    },
+    '/c/1',
+  )
+  expect(book.asked).toEqual(['/c/1', '/c/2'])
+  expect(book.chapters).toHaveLength(1)
+})
+
+test('one page that holds a whole book', async () => {
+  const parts = (heading: (n: number) => string) => [1, 2, 3].map(n => heading(n) + prose(n, 40)).join('')
+  const page = (body: string) =>
+    `<html><title>The Sea Wall</title><body><div class="entry-content">${body}</div></body></html>`
+  for (const heading of [(n: number) => `<p>Chapter ${n}</p>`, (n: number) => `<h2>Chapter ${n}</h2>`]) {
+    const pages = { '/whole': page(parts(heading)) }
+    expect((await read(pages, '/whole')).titles).toEqual(['Chapter 1', 'Chapter 2', 'Chapter 3'])
+    expect((await read(pages, '/whole', { noSplit: true })).titles).toHaveLength(1)
+  }
+})
+
+test('a story through its site’s own interface, from the part that was asked for', async () => {
+  const api = 'https://www.wattpad.com'
+  const parts = [1, 2, 3].map(n => ({ id: n, title: `Part ${n}`, url: `${api}/${n}-part` }))
+  const text = Object.fromEntries([1, 2, 3].map(n => [`${api}/apiv2/storytext?id=${n}`, prose(n)]))
+  const json = (value: object) =>
+    new Response(JSON.stringify(value), { headers: { 'content-type': 'application/json' } })
+  const book = await read(
+    {
+      [`${api}/api/v3/story_parts/2?fields=id,title,groupId,url`]: json({ groupId: '77' }),
+      [`${api}/api/v3/stories/77?fields=title,user(name),parts(id,title,url)`]: json({ title: 'The Road', parts }),
+      ...text,
+    },
+    `${api}/2-part`,
+  )
+  expect([book.title, book.titles]).toEqual(['The Road', ['Part 2', 'Part 3']])
+  expect(book.source).toMatchObject({ last: `${api}/3-part` })
+})
+
+test.each([
+  ['Chapter 6', 'Ch. 6 The Storm Breaks', 'Chapter 6 The Storm Breaks'],
+  ['Chapter 6', 'chapter 6The Storm', 'chapter 6 The Storm'],
+  ['Chapter 6', 'Chapter 61 The Storm', 'Chapter 6'],
+  ['The Storm', 'Chapter 6', 'The Storm'],
+  ['6', 'Chapter 6: The Storm', 'Chapter 6: The Storm'],
+])('of %j and %j the fuller title', (own, list, title) => expect(betterTitle(own, list)).toBe(title))

@@ -1,0 +1,139 @@
+import { isCancelled } from '../../../common/errors.ts'
+import { normalizeUrl } from '../import/address.ts'
+import type { ImportResult } from '../import/index.ts'
+import { fold } from '../import/text.ts'
+import { siteName } from './address.ts'
+import { apart } from './apart.ts'
+import { type Opening, openBook } from './book-page.ts'
+import { isBlocked } from './fetch.ts'
+import type { PageRecord } from './record.ts'
+import { type SiteReader, siteFor } from './sites.ts'
+import { beginStory, lockedAt, noStory, type Story, type WebOptions } from './story.ts'
+
+const CHAPTER_AND_NUMBER = /^(?:chapter|ch\.?|episode|ep\.?) *(\d+)/i
+
+/** Of a chapter page's own title and the list's title for it, the fuller. */
+export function betterTitle(own: string, listed: string) {
+  const mine = fold(own)
+  const theirs = fold(listed)
+    .replace(/^ch\.? ?(?=\d)/i, 'Chapter ')
+    .replace(/^(chapter ?\d+)(?=[A-Z])/, '$1 ')
+  if (mine.length <= 2) return theirs
+  const [whole, number] = CHAPTER_AND_NUMBER.exec(mine) ?? []
+  const [, same] = CHAPTER_AND_NUMBER.exec(theirs) ?? []
+  const isFuller = whole === mine && number === same && theirs.length > mine.length + 2
+  return isFuller && !/^\w/.test(theirs.replace(CHAPTER_AND_NUMBER, '')) ? theirs : mine
+}
+
+/** Through the site's own interface; false when this address has none. */
+async function readParts(story: Story, load: NonNullable<SiteReader['load']>, url: string) {
+  const { follow } = story.options
+  story.goesOn()
+  const found = await load(url, address => story.get(address, 1)).catch(error => {
+    if (isBlocked(error) || isCancelled(error)) throw error
+    return null
+  })
+  if (!found?.list.length) return false
+  story.book = found.book
+  story.author = found.author
+  const parts = found.list.slice(0, follow ? story.most : 1)
+  for (const [n, part] of parts.entries()) {
+    if (n ? !(await story.rest(n)) : !story.goesOn(n)) break
+    const { html } = await story.get(part.fetchUrl, n)
+    story.add(part.title, await apart.text(html), part.url)
+    story.tell(part.title, parts.length)
+  }
+  return true
+}
+
+/** From page to page by their next links. */
+async function followNext(story: Story, from: string | null) {
+  let next = from
+  while (next && !story.isFull() && !story.seen.has(next)) {
+    const asked: string = next
+    if (!story.goesOn()) return
+    story.seen.add(asked)
+    if (!(await story.rest())) return
+    const answer = await story.get(asked, story.chapters.length).catch(error => story.failed(error))
+    if (!answer) return
+    // The site sent the reader back.
+    if (answer.url !== asked && story.seen.has(answer.url)) return
+    story.seen.add(answer.url)
+    const page = await apart.page(answer.html, answer.url)
+    if (page.locked) {
+      story.warn(`The next chapter is locked on ${siteName(asked)}: only the free chapters are here.`)
+      return
+    }
+    // The story's end, its book's page or its list.
+    if (page.chapters.reduce((sum, { text }) => sum + text.length, 0) < 200) return
+    for (const { title, text, url } of page.chapters) story.add(title, text, url || answer.url)
+    story.tell(page.chapters[0].title)
+    next = page.next
+  }
+}
+
+/** Chapter by chapter as the list has them. */
+async function readListed(story: Story, { page: opened, url, list, isContents, listUrl }: Opening) {
+  if (isContents) story.contents = listUrl
+  const from = Math.max(
+    0,
+    list.findIndex(entry => entry.url === url),
+  )
+  const entries = list.slice(from, from + story.most)
+  let page: PageRecord = opened
+  for (const [n, entry] of entries.entries()) {
+    if (!story.goesOn()) return
+    story.seen.add(entry.url)
+    if (entry.url === url && !isContents) page = opened
+    else {
+      if ((n || isContents) && !(await story.rest())) return
+      const answer = await story.get(entry.url, story.chapters.length).catch(error => story.failed(error))
+      if (!answer) return
+      story.seen.add(answer.url)
+      page = await apart.page(answer.html, entry.url)
+    }
+    if (page.locked) {
+      if (!story.chapters.length) throw lockedAt(entry.url)
+      const name = entry.title ? `“${entry.title}”` : 'The next chapter'
+      story.warn(`${name} is locked on ${siteName(entry.url)}: only the free chapters before it are here.`)
+      return
+    }
+    const several = page.chapters.length > 1
+    for (const { title, text, url: own } of page.chapters) {
+      const better = several ? (title.length > 2 ? title : entry.title) : betterTitle(title, entry.title)
+      story.add(better, text, own || entry.url)
+    }
+    story.tell(entry.title, entries.length)
+  }
+  // A list that the site turns by script shows only its first page.
+  await followNext(story, page.next)
+}
+
+async function readOnePage(story: Story, { page, url }: Opening) {
+  const from = page.chapters.findIndex(chapter => chapter.url === story.start)
+  const chapters = page.chapters.length > 1 ? page.chapters.slice(Math.max(0, from)) : page.chapters
+  if (page.locked) throw lockedAt(url)
+  if (!chapters.length) throw noStory()
+  for (const { title, text, url: own } of chapters.slice(0, story.options.follow ? story.most : 1))
+    story.add(title, text, own || url)
+  story.tell(chapters[0].title)
+  story.seen.add(url)
+  if (story.options.follow) await followNext(story, page.next)
+}
+
+/**
+ * A story from the address of a chapter, of its book's page or of its contents page, one page at a time at a reader's
+ * pace. What was read stays when a later page fails; the warnings say why there is no more.
+ */
+export async function readWeb(start: string, options: WebOptions): Promise<ImportResult> {
+  const address = normalizeUrl(start)
+  const story = beginStory(address, options)
+  const site = siteFor(address)
+  const from = site?.rewrite?.(address) ?? address
+  if (site?.load && (await readParts(story, site.load, from))) return story.result()
+  const opening = await openBook(story, from)
+  const { list, isContents, url } = opening
+  const byList = options.follow && list.length > 0 && (isContents || list.some(entry => entry.url === url))
+  await (byList ? readListed : readOnePage)(story, opening)
+  return story.result()
+}
