@@ -10,9 +10,10 @@ export interface BridgeHost {
   /** What the view's `atStart` answered for this document. */
   readonly start: Readonly<Record<string, unknown>>
   /**
-   * Gives the page an object of constants and functions, nested as it likes. Values are copied. Functions
-   * answer promises; callbacks and byte arrays cross, and a function may answer another function. The page
-   * can't alter the object. Run once, before the page's own scripts.
+   * Gives the page an object of constants and functions, nested as it likes. Values are copied. What a function
+   * answers arrives as it is, at once: a promise as a promise, a function as a function. Callbacks, files and
+   * byte arrays cross; an error that a callback throws stays in the page. The page can't alter the object. Run
+   * before the page's own scripts.
    */
   expose(name: string, members: Record<string, unknown>): void
   /** Rejects with exactly the handler's message. */

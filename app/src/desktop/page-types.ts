@@ -1,7 +1,7 @@
 import type { Cancellable, Emitter, Off, Picture, Rect, SaveOptions } from './basic-types.ts'
 
 export interface PageOptions {
-  /** A bridge script, bundled to one file. It runs before the page's own scripts, in a world of its own. */
+  /** The path of a bridge script, such as `ownFile('shell/bridge.js')`. It runs before the page's own scripts, in a world of its own. */
   bridge?: string
   /** Texts that the bridge can read, such as `--xa-platform=linux`. */
   args?: string[]
@@ -251,7 +251,8 @@ export interface Partition extends Emitter<PartitionEvents> {
   onPermission(handler: (page: Page | null, permission: Permission) => boolean): void
   /**
    * One hook of each kind; a second one takes the first one's place. Patterns: `https://host/path*`, with
-   * `*://` for any scheme and `*.host` for a host and all below it. A hook that fails lets the request go.
+   * `*://` for any scheme and `*.host` for a host and all below it. The hook answers whether the request may go;
+   * one that fails lets it go. Only what pages and their workers ask for passes here, never this partition's `fetch`.
    */
   beforeRequest(patterns: string[], hook: ((details: RequestDetails) => Promise<boolean> | boolean) | null): void
   /** Answers the headers that replace the request's own, or null to leave them. Never sent on to another origin. */

@@ -20,6 +20,10 @@ export type PageInput =
     }
   | { type: 'leave' }
   | { type: 'wheel'; x: number; y: number; deltaX: number; deltaY: number; modifiers: number }
+  /**
+   * A key whose `key` is one character types it, unless Ctrl, Alt or Meta is held: send no `text` for it. Keys that
+   * an input method or a dead key took (`Dead`, `Process`) are not sent; `compose` and `text` bring what came of them.
+   */
   | {
       type: 'key'
       action: 'down' | 'up'
@@ -32,7 +36,9 @@ export type PageInput =
     }
   /** Text that is still being composed, as by a dead key or an input method; '' ends it without a trace. */
   | { type: 'compose'; text: string; start: number; end: number }
+  /** Text in one piece: the end of a composition, or an input method's own. */
   | { type: 'text'; text: string }
+  /** Takes the place of the Ctrl+V that asked for it, which is not sent as a key. */
   | { type: 'paste'; text: string; html: string; picture: Uint8Array | null }
   | { type: 'drag'; action: 'over' | 'leave' | 'drop'; x: number; y: number; files: DroppedFile[]; text: string }
 

@@ -1,0 +1,187 @@
+import { spawn, spawnSync } from 'node:child_process'
+import { accessSync, constants, mkdirSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { PersonError } from '../../common/errors.ts'
+import { type Connection, connect } from './connection.ts'
+
+const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
+
+const isProgram = (path: string) => {
+  try {
+    accessSync(path, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** The browser named by `QF_CHROMIUM`, or the first one on PATH. */
+export function findChromium(env: NodeJS.ProcessEnv = process.env) {
+  const named = env.QF_CHROMIUM
+  if (named) {
+    if (isProgram(named)) return named
+    throw new PersonError(`QF_CHROMIUM names “${named}”, which is no program.`, { code: 'no-chromium' })
+  }
+  const folders = (env.PATH ?? '').split(delimiter).filter(Boolean)
+  const found = NAMES.flatMap(name => folders.map(folder => join(folder, name))).find(isProgram)
+  if (found) return found
+  throw new PersonError('Chromium is missing. Install the package “chromium” and start again.', { code: 'no-chromium' })
+}
+
+/** Such as "156.0.8078.159"; '' when the program doesn't say. */
+export function chromiumVersion(program: string) {
+  const { stdout } = spawnSync(program, ['--version'], { encoding: 'utf8', timeout: 10_000 })
+  return /\d+(\.\d+){1,3}/.exec(stdout ?? '')?.[0] ?? ''
+}
+
+/** Asked by the browser itself, never by a page. */
+const OWN_HOSTS = ['clients2.google.com', 'update.googleapis.com', 'optimizationguide-pa.googleapis.com']
+
+// What a browser does by itself beside showing pages: none of it is wanted in a suite's views.
+const QUIET = [
+  '--disable-background-networking',
+  '--disable-breakpad',
+  '--disable-client-side-phishing-detection',
+  '--disable-component-extensions-with-background-pages',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  // Nothing is ever sent to this port: the browser has no account to ask for.
+  '--gaia-url=http://127.0.0.1:9/',
+  `--host-resolver-rules=${OWN_HOSTS.map(host => `MAP ${host} ~NOTFOUND`).join(', ')}`,
+  '--metrics-recording-only',
+  '--no-default-browser-check',
+  '--no-first-run',
+  '--no-pings',
+  '--no-service-autorun',
+  // A person sits before these pages: sites need not treat them as a program's.
+  '--disable-blink-features=AutomationControlled',
+]
+
+const FEATURES_OFF = [
+  // A page that comes back from it would skip its bridge.
+  'BackForwardCache',
+  'AutofillServerCommunication',
+  'CertificateTransparencyComponentUpdater',
+  'InterestFeedContentSuggestions',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'Prerender2',
+  'Translate',
+  // Pages of the address bar that nobody sees: two more processes for each view.
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxFullPopup',
+  'WebUIOmniboxPopup',
+]
+
+export interface BrowserOptions {
+  program: string
+  /** The profile folder; made when it is missing. */
+  folder: string
+  userAgent: string
+  featuresOff: readonly string[]
+  /** Added as they are, after the suite's own. */
+  flags?: readonly string[]
+  onError: (error: unknown) => void
+  /** Told once, with the last lines that the browser wrote, when it ends without having been asked to. */
+  onDied: (output: string) => void
+}
+
+export interface Browser extends Connection {
+  readonly pid: number
+  isRunning(): boolean
+  /** Asks it to end, so that its cookies reach the disk; ends it after a while all the same. */
+  close(): Promise<void>
+}
+
+/** The browser of a suite that was killed needs a moment to leave its profile. */
+const TRIES = 4
+const PAUSE_MS = 700
+
+export async function startBrowser(options: BrowserOptions): Promise<Browser> {
+  mkdirSync(options.folder, { recursive: true, mode: 0o700 })
+  for (let count = 1; ; count++) {
+    try {
+      return await tryToStart(options)
+    } catch (error) {
+      if (count === TRIES) throw error
+      await new Promise(resolve => setTimeout(resolve, PAUSE_MS))
+    }
+  }
+}
+
+async function tryToStart(options: BrowserOptions): Promise<Browser> {
+  const child = spawn(
+    options.program,
+    [
+      '--headless',
+      '--remote-debugging-pipe',
+      `--user-data-dir=${options.folder}`,
+      `--user-agent=${options.userAgent}`,
+      `--disable-features=${[...FEATURES_OFF, ...options.featuresOff].join(',')}`,
+      ...QUIET,
+      '--disable-popup-blocking',
+      '--disable-hang-monitor',
+      '--disable-prompt-on-repost',
+      // Views are judged by what the suite shows, not by what this browser believes to be on a screen.
+      '--disable-backgrounding-occluded-windows',
+      '--disable-renderer-backgrounding',
+      '--autoplay-policy=no-user-gesture-required',
+      '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
+      // The keyring would ask for its password in a window of its own.
+      '--password-store=basic',
+      '--no-startup-window',
+      // Root can't use Chromium's own sandbox; everybody else must.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      ...(options.flags ?? []),
+    ],
+    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
+  )
+
+  let output = ''
+  child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+    output = (output + text).slice(-4000)
+  })
+  let running = false
+  const gone = new Promise<void>(resolve => {
+    child.once('error', error => {
+      output += error.message
+      resolve()
+    })
+    child.once('exit', () => resolve())
+  })
+  const died = () => {
+    if (!running) return
+    running = false
+    options.onDied(output)
+  }
+  const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable, {
+    onError: options.onError,
+    onClose: died,
+  })
+  void gone.then(died)
+
+  const failed = gone.then(() => {
+    throw new Error(`Chromium did not start: ${output.trim() || 'no output'}`)
+  })
+  // When the pipe closes, the way the process ended says more.
+  await Promise.race([failed, connection.browser.send('Browser.getVersion').catch(() => failed)])
+  running = true
+  return {
+    ...connection,
+    pid: child.pid ?? 0,
+    isRunning: () => child.exitCode === null && child.signalCode === null,
+    async close() {
+      running = false
+      connection.browser.send('Browser.close').catch(() => {})
+      const late = setTimeout(() => child.kill('SIGKILL'), 8000)
+      await gone
+      clearTimeout(late)
+    },
+  }
+}

@@ -1,0 +1,64 @@
+import { fetch, type RequestInit } from 'undici'
+import type { Fetch, FetchOptions } from '../page-types.ts'
+import type { Cookies } from './cookies.ts'
+import { dispatcherFor } from './proxy.ts'
+
+const REDIRECTS = new Set([301, 302, 303, 307, 308])
+const MOST_REDIRECTS = 20
+/** Secrets stay with the origin they were meant for. */
+const SECRET = new Set(['authorization', 'cookie', 'proxy-authorization', 'x-api-key', 'api-key'])
+
+/** An HTTP client of the suite's own; with `cookies` it sends and keeps those of a partition. */
+export function createFetch(userAgent: () => string, cookies: Cookies | null = null): Fetch {
+  async function once(url: URL, headers: Headers, options: FetchOptions, body: FetchOptions['body']) {
+    const sent = new Headers(headers)
+    if (!sent.has('user-agent')) sent.set('user-agent', userAgent())
+    // Byte for byte: lengths and ranges must mean what they say.
+    if (!sent.has('accept-encoding')) sent.set('accept-encoding', 'identity')
+    if (options.cache === 'no-store') {
+      sent.set('cache-control', 'no-cache')
+      sent.set('pragma', 'no-cache')
+    }
+    const jar = cookies && !sent.has('cookie') ? await cookies.header(url) : ''
+    if (jar) sent.set('cookie', jar)
+    const answer = await fetch(url, {
+      method: options.method,
+      headers: [...sent],
+      body: body as RequestInit['body'],
+      duplex: 'half',
+      signal: options.signal,
+      redirect: 'manual',
+      dispatcher: await dispatcherFor(url),
+    })
+    await cookies?.keep(url, answer.headers.getSetCookie())
+    return answer as unknown as Response
+  }
+
+  return async (address, options = {}) => {
+    let url = new URL(address)
+    let { body } = options
+    const next = { ...options }
+    const headers = new Headers(options.headers)
+    for (let count = 0; ; count++) {
+      const answer = await once(url, headers, next, body)
+      const place = REDIRECTS.has(answer.status) ? answer.headers.get('location') : null
+      if (!place || options.redirect === 'manual') return answer
+      await answer.body?.cancel()
+      if (options.redirect === 'error') throw new TypeError(`${url.href} sends elsewhere`)
+      if (count === MOST_REDIRECTS) throw new TypeError(`${address} sends round in circles`)
+      const target = new URL(place, url)
+      if (!/^https?:$/.test(target.protocol)) throw new TypeError(`${url.href} sends to ${target.protocol}`)
+      const method = (next.method ?? 'GET').toUpperCase()
+      const drops =
+        answer.status === 303 ? method !== 'GET' && method !== 'HEAD' : answer.status < 303 && method === 'POST'
+      if (drops) {
+        next.method = 'GET'
+        body = undefined
+        for (const name of ['content-type', 'content-length', 'content-encoding', 'content-language'])
+          headers.delete(name)
+      } else if (body instanceof ReadableStream) throw new TypeError(`${url.href} asks for a stream a second time`)
+      if (target.origin !== url.origin) for (const name of SECRET) headers.delete(name)
+      url = target
+    }
+  }
+}

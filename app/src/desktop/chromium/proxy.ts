@@ -1,0 +1,78 @@
+import { Agent, type Dispatcher, ProxyAgent } from 'undici'
+import { run } from './system/run.ts'
+
+const LIMITS = {
+  connectTimeout: 30_000,
+  // A local or hosted model may think for minutes before it says a word.
+  headersTimeout: 300_000,
+  bodyTimeout: 300_000,
+}
+
+export interface ProxyRules {
+  http: string
+  https: string
+  /** Hosts that are reached directly: `host`, `.domain` or `*.domain`, `host:port`, or `*`. */
+  direct: string[]
+}
+
+const ALWAYS_DIRECT = ['localhost', '*.localhost', '127.0.0.1', '::1']
+
+export function rulesFromEnvironment(env: NodeJS.ProcessEnv): ProxyRules {
+  const read = (name: string) => env[name] || env[name.toUpperCase()] || ''
+  const all = read('all_proxy')
+  return {
+    http: read('http_proxy') || all,
+    https: read('https_proxy') || all,
+    direct: read('no_proxy')
+      .split(/[\s,]+/)
+      .filter(Boolean),
+  }
+}
+
+/** What `gsettings list-recursively org.gnome.system.proxy` says. */
+export function rulesFromSettings(text: string): ProxyRules | null {
+  const value = (schema: string, key: string) =>
+    new RegExp(`^org\\.gnome\\.system\\.proxy${schema} ${key} (.*)$`, 'm').exec(text)?.[1] ?? ''
+  const plain = (schema: string, key: string) => value(schema, key).replace(/^'|'$/g, '')
+  if (plain('', 'mode') !== 'manual') return null
+  const server = (kind: string) => {
+    const host = plain(kind, 'host')
+    const port = Number(plain(kind, 'port'))
+    return host && port ? `http://${host}:${port}` : ''
+  }
+  const direct = [...value('', 'ignore-hosts').matchAll(/'([^']*)'/g)].map(([, host]) => host)
+  return { http: server('.http'), https: server('.https') || server('.http'), direct }
+}
+
+/** The proxy for an address; '' when it is reached directly. */
+export function proxyFor({ protocol, hostname, port }: URL, rules: ProxyRules) {
+  const host = hostname.replace(/^\[|\]$/g, '')
+  const isDirect = [...ALWAYS_DIRECT, ...rules.direct].some(entry => {
+    // Two colons and more are an address of its own, without a port.
+    const [, name, only] = /^([^:]*):(\d+)$/.exec(entry.toLowerCase()) ?? ['', entry.toLowerCase(), '']
+    if (only && only !== (port || (protocol === 'https:' ? '443' : '80'))) return false
+    const domain = name.replace(/^\*?\./, '')
+    return name === '*' || host === domain || (name !== domain && host.endsWith(`.${domain}`))
+  })
+  const proxy = protocol === 'https:' ? rules.https : rules.http
+  if (isDirect || !proxy) return ''
+  return /^[a-z]+:\/\//.test(proxy) ? proxy : `http://${proxy}`
+}
+
+let rules: Promise<ProxyRules> | null = null
+const agents = new Map<string, Dispatcher>()
+
+async function readRules() {
+  const own = rulesFromEnvironment(process.env)
+  if (own.http || own.https || !process.env.XDG_CURRENT_DESKTOP) return own
+  const text = await run('gsettings', ['list-recursively', 'org.gnome.system.proxy']).catch(() => '')
+  return rulesFromSettings(text) ?? own
+}
+
+export async function dispatcherFor(address: URL) {
+  rules ??= readRules()
+  const proxy = proxyFor(address, await rules)
+  let agent = agents.get(proxy)
+  if (!agent) agents.set(proxy, (agent = proxy ? new ProxyAgent({ uri: proxy, ...LIMITS }) : new Agent(LIMITS)))
+  return agent
+}

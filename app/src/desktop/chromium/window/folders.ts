@@ -1,0 +1,140 @@
+import { constants } from 'node:fs'
+import { access, mkdir, readdir, readFile, stat } from 'node:fs/promises'
+import { homedir, userInfo } from 'node:os'
+import { basename, dirname, isAbsolute, join, parse, resolve } from 'node:path'
+import { PersonError } from '../../../common/errors.ts'
+import type { FolderEntry, FolderListing, FolderQuestion, Place, Resolved } from './protocol.ts'
+
+// The machine's folders, as the file dialogs show them.
+
+const USER_FOLDERS: [string, string, Place['icon']][] = [
+  ['DESKTOP', 'Desktop', 'desktop'],
+  ['DOCUMENTS', 'Documents', 'document'],
+  ['DOWNLOAD', 'Downloads', 'download'],
+  ['MUSIC', 'Music', 'music'],
+  ['PICTURES', 'Pictures', 'picture'],
+  ['VIDEOS', 'Videos', 'video'],
+]
+
+const isFolder = async (path: string) => (await stat(path).catch(() => null))?.isDirectory() ?? false
+
+async function userFolders(): Promise<Place[]> {
+  const home = homedir()
+  const settings = join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'user-dirs.dirs')
+  const text = await readFile(settings, 'utf8').catch(() => '')
+  const named = new Map([...text.matchAll(/^XDG_(\w+)_DIR="(.*)"$/gm)].map(([, key, path]) => [key, path]))
+  return USER_FOLDERS.map(([key, name, icon]) => {
+    const path = resolve((named.get(key) ?? join(home, name)).replace(/^\$HOME/, home))
+    return { name: path === home ? '' : basename(path), path, icon }
+  }).filter(place => place.name)
+}
+
+async function drives(): Promise<Place[]> {
+  const { username } = userInfo()
+  const found: Place[] = []
+  for (const folder of [`/media/${username}`, `/run/media/${username}`, '/mnt']) {
+    for (const name of await readdir(folder).catch(() => []))
+      found.push({ name, path: join(folder, name), icon: 'drive' })
+  }
+  return found
+}
+
+async function places(): Promise<Place[]> {
+  const home: Place = { name: 'Home', path: homedir(), icon: 'house' }
+  const all = [
+    home,
+    ...(await userFolders()),
+    { name: 'Computer', path: '/', icon: 'drive' } as Place,
+    ...(await drives()),
+  ]
+  const there = await Promise.all(all.map(place => isFolder(place.path)))
+  return all.filter((_, at) => there[at])
+}
+
+async function entry(folder: string, name: string): Promise<FolderEntry | null> {
+  // Follows links; one that leads nowhere is left out.
+  const found = await stat(join(folder, name)).catch(() => null)
+  return found && { name, folder: found.isDirectory(), size: found.size, changed: found.mtimeMs }
+}
+
+function parents(path: string) {
+  const list = [{ name: basename(path) || path, path }]
+  for (let at = path; dirname(at) !== at; ) {
+    at = dirname(at)
+    list.unshift({ name: basename(at) || at, path: at })
+  }
+  return list
+}
+
+const WHY: Record<string, string> = {
+  EACCES: 'You may not open this folder.',
+  EPERM: 'You may not open this folder.',
+  ENOENT: 'This folder is no longer there.',
+  ENOTDIR: 'This is not a folder.',
+}
+
+async function list(path: string): Promise<FolderListing> {
+  try {
+    const names = await readdir(path)
+    const entries = (await Promise.all(names.map(name => entry(path, name)))).filter(found => found !== null)
+    const canWrite = await access(path, constants.W_OK).then(
+      () => true,
+      () => false,
+    )
+    return { path, parents: parents(path), entries, canWrite }
+  } catch (error) {
+    const code = error instanceof Error && 'code' in error ? String(error.code) : ''
+    throw new PersonError(WHY[code] ?? 'This folder can’t be read.', { code, cause: error })
+  }
+}
+
+async function create(folder: string, name: string) {
+  if (!name.trim() || /[/\0]/.test(name) || name === '.' || name === '..') {
+    throw new PersonError('This name can’t be used.')
+  }
+  const path = join(folder, name)
+  try {
+    await mkdir(path)
+  } catch (error) {
+    const there = error instanceof Error && 'code' in error && error.code === 'EEXIST'
+    throw new PersonError(there ? 'This name is taken.' : 'The folder could not be made here.', { cause: error })
+  }
+  return path
+}
+
+export function withEnding(name: string, endings: string[]) {
+  const lower = name.toLowerCase()
+  const isFine = !endings.length || endings.some(ending => ending === '*' || lower.endsWith(`.${ending.toLowerCase()}`))
+  return isFine ? name : `${name.replace(/\.$/, '')}.${endings[0]}`
+}
+
+async function resolved(folder: string, text: string, endings: string[]): Promise<Resolved> {
+  const typed = resolve(folder, text.replace(/^~(?=\/|$)/, homedir()))
+  const path = (await isFolder(typed)) ? typed : withEnding(typed, endings)
+  const found = await stat(path).catch(() => null)
+  const is = found ? (found.isDirectory() ? 'folder' : 'file') : 'nothing'
+  return { path, is, hasFolder: await isFolder(dirname(path)) }
+}
+
+export async function answerFolders(question: FolderQuestion): Promise<unknown> {
+  if (question.ask === 'places') return places()
+  if (question.ask === 'list') return list(resolve(question.path))
+  if (question.ask === 'create') return create(question.path, question.name)
+  return resolved(question.folder, question.text, question.endings)
+}
+
+/** Where a dialog opens: the nearest folder of the proposed path that is there, and the proposed name. */
+export async function startingPoint(startAt: string | undefined, saving: boolean) {
+  if (!startAt) return { folder: await usualFolder(), name: '' }
+  if (!isAbsolute(startAt)) return { folder: await usualFolder(), name: saving ? basename(startAt) : '' }
+  if (await isFolder(startAt)) return { folder: startAt, name: '' }
+  const name = saving ? basename(startAt) : ''
+  let folder = dirname(startAt)
+  while (!(await isFolder(folder)) && folder !== parse(folder).root) folder = dirname(folder)
+  return { folder, name }
+}
+
+async function usualFolder() {
+  const documents = (await userFolders()).find(place => place.icon === 'document')?.path
+  return documents && (await isFolder(documents)) ? documents : homedir()
+}

@@ -1,0 +1,111 @@
+import type { Page } from '../../page-types.ts'
+import type { MenuItem, MenuRole } from '../../types.ts'
+import type { Surface } from '../surface.ts'
+import type { MenuRow } from './protocol.ts'
+
+/** What an entry of the platform's own does; `keys` marks those that a page understands by their shortcut. */
+interface Role {
+  label: string
+  shortcut: string
+  pageKeys: boolean
+  run(parts: RoleParts): void
+}
+
+export interface RoleParts {
+  /** The page that has the keys. */
+  surface(): Surface | null
+  /** The words on the clipboard without their look. */
+  pastePlain(): void
+  closeWindow(): void
+  toggleFullScreen(): void
+  quit(): void
+}
+
+const CTRL = 2
+const SHIFT = 8
+
+function press(surface: Surface | null, key: string, code: string, keyCode: number, modifiers: number) {
+  const common = { type: 'key', key, code, keyCode, location: 0, repeat: false, modifiers } as const
+  surface?.input({ ...common, action: 'down' })
+  surface?.input({ ...common, action: 'up' })
+}
+
+const onPage = (label: string, shortcut: string, run: (page: Page, surface: Surface) => void): Role => ({
+  label,
+  shortcut,
+  pageKeys: true,
+  run(parts) {
+    const surface = parts.surface()
+    if (surface) run(surface.page, surface)
+  },
+})
+
+/** The platform has no services, hiding or minimising of a browser's window: those entries are left out. */
+const ROLES: Partial<Record<MenuRole, Role>> = {
+  undo: onPage('Undo', 'Ctrl+Z', (_, surface) => press(surface, 'z', 'KeyZ', 90, CTRL)),
+  redo: onPage('Redo', 'Ctrl+Shift+Z', (_, surface) => press(surface, 'Z', 'KeyZ', 90, CTRL + SHIFT)),
+  cut: onPage('Cut', 'Ctrl+X', page => page.cut()),
+  copy: onPage('Copy', 'Ctrl+C', page => page.copy()),
+  paste: onPage('Paste', 'Ctrl+V', page => page.paste()),
+  pasteAndMatchStyle: {
+    label: 'Paste as Plain Text',
+    shortcut: 'Ctrl+Shift+V',
+    pageKeys: true,
+    run: parts => parts.pastePlain(),
+  },
+  delete: onPage('Delete', '', (_, surface) => press(surface, 'Delete', 'Delete', 46, 0)),
+  selectAll: onPage('Select All', 'Ctrl+A', page => page.selectAll()),
+  close: { label: 'Close Window', shortcut: 'Ctrl+W', pageKeys: false, run: parts => parts.closeWindow() },
+  togglefullscreen: { label: 'Full Screen', shortcut: 'F11', pageKeys: false, run: parts => parts.toggleFullScreen() },
+  quit: { label: 'Quit', shortcut: 'Ctrl+Q', pageKeys: false, run: parts => parts.quit() },
+}
+
+const separator: MenuItem = { separator: true }
+const MENUS: Partial<Record<MenuRole, { label: string; items: MenuItem[] }>> = {
+  editMenu: {
+    label: 'Edit',
+    items: [
+      { role: 'undo' },
+      { role: 'redo' },
+      separator,
+      { role: 'cut' },
+      { role: 'copy' },
+      { role: 'paste' },
+      { role: 'delete' },
+      separator,
+      { role: 'selectAll' },
+    ],
+  },
+  windowMenu: { label: 'Window', items: [{ role: 'togglefullscreen' }, separator, { role: 'close' }] },
+}
+
+const isLine = (row: MenuRow | undefined) => row !== undefined && 'separator' in row
+
+/** No line at an end or beside another: entries that are left out leave none behind. */
+const tidy = (rows: MenuRow[]) =>
+  rows
+    .filter((row, at) => !isLine(row) || rows.slice(at + 1).some(later => !isLine(later)))
+    .filter((row, at, all) => !isLine(row) || (at > 0 && !isLine(all[at - 1])))
+
+/** The entries as the window draws them; `register` keeps what each does and answers its number. */
+export function menuRows(items: MenuItem[], parts: RoleParts, register: (action: () => void) => number): MenuRow[] {
+  return tidy(
+    items.flatMap((item): MenuRow[] => {
+      if ('separator' in item) return [{ separator: true }]
+      if ('items' in item) return [{ label: item.label, items: menuRows(item.items, parts, register) }]
+      if ('role' in item) {
+        const menu = MENUS[item.role]
+        if (menu) return [{ label: item.label ?? menu.label, items: menuRows(menu.items, parts, register) }]
+        const role = ROLES[item.role]
+        if (!role) return []
+        const { label, shortcut, pageKeys } = role
+        const id = register(() => role.run(parts))
+        return [{ id, label: item.label ?? label, shortcut, pageKeys, enabled: true, checked: null }]
+      }
+      const shortcut = (item.shortcut ?? '').replace(/\b(?:Mod|CmdOrCtrl|CommandOrControl)\b/, 'Ctrl')
+      const enabled = item.enabled ?? true
+      const id = register(item.action)
+      return [{ id, label: item.label, shortcut, pageKeys: false, enabled, checked: item.checked ?? null }]
+    }),
+  )
+}

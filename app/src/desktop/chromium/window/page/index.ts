@@ -1,0 +1,176 @@
+import type { DialogScene, MenuRow, Scene, ToPage, Viewport } from '../protocol.ts'
+import { readClipboard, writeClipboard } from './clipboard.ts'
+import { byId, focusKeys, h, icon } from './dom.ts'
+import { followDrops } from './drops.ts'
+import { fileDialog } from './file-dialog.ts'
+import { followKeys } from './keyboard.ts'
+import { connect } from './link.ts'
+import { menuBar } from './menu-bar.ts'
+import { isMenuOpen, openMenu } from './menus.ts'
+import { messageBox } from './message-box.ts'
+import { notices } from './notices.ts'
+import { followPointer } from './pointer.ts'
+import { createWindows } from './windows.ts'
+
+type Message<Type extends ToPage['type']> = Extract<ToPage, { type: Type }>
+
+const link = connect({
+  open() {
+    said = ''
+    curtain(null)
+    sayViewport()
+  },
+  frame(view, jpeg) {
+    // It left the window meanwhile; a page that waits for its picture to be taken would stand still for good.
+    if (!windows.frame(view, jpeg)) link.send({ type: 'taken', view })
+  },
+  message: message => (HANDLERS[message.type] as (message: ToPage) => void)(message),
+  lost: isForGood => curtain(isForGood ? 'closed' : 'lost'),
+})
+const windows = createWindows(link)
+const bar = menuBar(link)
+const showNotices = notices(link)
+const dialogs = new Map<number, HTMLDialogElement>()
+const pointer = { x: 0, y: 0 }
+let rows: MenuRow[] = []
+let said = ''
+
+// What the person's side is like
+
+function viewport(): Viewport {
+  const { availWidth, availHeight } = screen
+  const corner = screen as Screen & { availLeft?: number; availTop?: number }
+  return {
+    width: innerWidth,
+    height: innerHeight,
+    scale: devicePixelRatio,
+    outer: { x: screenX, y: screenY, width: outerWidth, height: outerHeight },
+    screen: { x: corner.availLeft ?? 0, y: corner.availTop ?? 0, width: availWidth, height: availHeight },
+    focused: document.hasFocus(),
+    visible: document.visibilityState === 'visible',
+    fullscreen: document.fullscreenElement !== null,
+    dark: darkLook.matches,
+  }
+}
+
+function sayViewport() {
+  const now = viewport()
+  const text = JSON.stringify(now)
+  if (text === said) return
+  said = text
+  link.send({ type: 'viewport', viewport: now })
+}
+
+const darkLook = matchMedia('(prefers-color-scheme: dark)')
+darkLook.addEventListener('change', sayViewport)
+for (const name of ['resize', 'focus', 'blur']) window.addEventListener(name, sayViewport)
+for (const name of ['visibilitychange', 'fullscreenchange', 'mouseenter']) document.addEventListener(name, sayViewport)
+
+// What the suite shows
+
+function showDialog(scene: DialogScene) {
+  const { id } = scene
+  const element =
+    scene.kind === 'message'
+      ? messageBox(scene.message, button => link.send({ type: 'message-answer', dialog: id, button }))
+      : fileDialog(scene.files, link, paths => link.send({ type: 'files-answer', dialog: id, paths }))
+  document.body.append(element)
+  element.showModal()
+  dialogs.set(id, element)
+}
+
+function updateDialogs(scenes: DialogScene[]) {
+  const ids = new Set(scenes.map(scene => scene.id))
+  for (const [id, element] of dialogs) {
+    if (ids.has(id)) continue
+    element.close()
+    element.remove()
+    dialogs.delete(id)
+    if (!dialogs.size) focusKeys()
+  }
+  for (const scene of scenes) if (!dialogs.has(scene.id)) showDialog(scene)
+}
+
+const progressText = (value: number | 'busy' | null) =>
+  typeof value === 'number' && value < 1 ? `${Math.floor(value * 100)} % · ` : ''
+
+function update(scene: Scene) {
+  const main = scene.windows.find(window => window.fills)
+  const isCalling = scene.windows.some(window => window.flashing)
+  document.title = (isCalling ? '● ' : '') + progressText(main?.progress ?? null) + scene.title
+  document.documentElement.dataset.theme = scene.dark ? 'dark' : 'light'
+  const picture = document.head.querySelector<HTMLLinkElement>('link[rel=icon]')
+  if (picture && !picture.href.endsWith(scene.icon)) picture.href = scene.icon
+  rows = scene.menu
+  windows.update(scene)
+  bar.update(scene)
+  updateDialogs(scene.dialogs)
+  showNotices(scene)
+}
+
+function popUp({ items }: Message<'popup'>) {
+  openMenu(items, new DOMRect(pointer.x, pointer.y, 0, 0), { choose: item => link.send({ type: 'menu', item }) })
+}
+
+function answer<Value>(request: number, work: Promise<Value>) {
+  work.then(
+    value => link.send({ type: 'done', request, value: value ?? null, error: null }),
+    error => link.send({ type: 'done', request, value: null, error: String(error) }),
+  )
+}
+
+const HANDLERS: { [Type in ToPage['type']]: (message: Message<Type>) => void } = {
+  scene: ({ scene }) => update(scene),
+  cursor: ({ view, cursor }) => windows.cursor(view, cursor),
+  caret: ({ view, rect }) => keyboard.caret(view, rect),
+  popup: popUp,
+  answer() {},
+  copy: message => answer(message.request, writeClipboard(message)),
+  'read-clipboard': ({ request }) => answer(request, readClipboard()),
+  fullscreen({ on }) {
+    const change = on ? document.documentElement.requestFullscreen() : document.exitFullscreen()
+    change.catch(error => console.warn('The browser keeps its size:', error))
+  },
+  place({ outer }) {
+    // Browsers move only windows without tabs.
+    moveTo(outer.x, outer.y)
+    resizeTo(outer.width, outer.height)
+  },
+  end({ why }) {
+    curtain(why)
+    if (why === 'closed') close()
+  },
+}
+
+const CURTAINS = {
+  lost: ['', ''],
+  elsewhere: ['Open in another window', 'Quillane Forge shows itself in one place at a time.'],
+  closed: ['Quillane Forge is closed', 'Start it again to go on. This page can be closed.'],
+}
+
+// Once the suite is gone, there is nobody left to ask for it.
+document.fonts.load('500 30px Newsreader')
+
+/** What is said when there is nothing to show. */
+function curtain(why: keyof typeof CURTAINS | null) {
+  document.querySelector('.curtain')?.remove()
+  if (!why) return
+  const [title, text] = CURTAINS[why]
+  const again = h('button', { class: 'primary', onclick: () => location.reload() }, 'Show it here')
+  const words = title ? [icon(why === 'closed' ? 'power' : 'window', 28), h('h1', {}, title), h('p', {}, text)] : []
+  document.body.append(h('div', { class: `curtain ${why}` }, ...words, why === 'elsewhere' && again))
+}
+
+window.addEventListener(
+  'mousemove',
+  ({ clientX, clientY }) => {
+    pointer.x = clientX
+    pointer.y = clientY
+  },
+  true,
+)
+followPointer(windows, link)
+followDrops(windows, link)
+const keyboard = followKeys(windows, link, () => (dialogs.size || isMenuOpen() ? [] : rows))
+byId('desk').addEventListener('focusin', focusKeys)
+focusKeys()

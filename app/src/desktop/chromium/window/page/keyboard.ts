@@ -1,0 +1,121 @@
+import type { MenuRow } from '../protocol.ts'
+import { toBase64 } from './clipboard.ts'
+import { byId, focusKeys } from './dom.ts'
+import type { Link } from './link.ts'
+import { modifiersOf } from './pointer.ts'
+import type { Windows } from './windows.ts'
+
+type Entry = Extract<MenuRow, { id: number }>
+
+/** A key press fits "Ctrl+Shift+S": by what it writes, or for figures by where it lies, as layouts differ there. */
+export function fits(shortcut: string, event: KeyboardEvent) {
+  const parts = shortcut.split(/\+(?=.)/)
+  const key = (parts.pop() ?? '').toLowerCase()
+  if (!key) return false
+  const has = (...names: string[]) => parts.some(part => names.includes(part.toLowerCase()))
+  const held =
+    event.ctrlKey === has('ctrl', 'control') && event.altKey === has('alt') && event.metaKey === has('cmd', 'super')
+  if (!held) return false
+  const pressed = event.key.toLowerCase()
+  const isSame = pressed === (key === 'plus' ? '+' : key) || event.code === `Digit${key}`
+  // Some layouts need Shift for signs such as "+".
+  return isSame && (event.shiftKey === has('shift') || /^[^\p{L}\d]$/u.test(pressed))
+}
+
+export function entryFor(event: KeyboardEvent, rows: MenuRow[]): Entry | null {
+  for (const row of rows) {
+    if ('items' in row) {
+      const found = entryFor(event, row.items)
+      if (found) return found
+    } else if ('id' in row && row.enabled && !row.pageKeys && row.shortcut && fits(row.shortcut, event)) return row
+  }
+  return null
+}
+
+/** Ctrl+V and its like: the browser then gives the clipboard without asking the person. */
+const asksToPaste = (event: KeyboardEvent) =>
+  ((event.ctrlKey || event.metaKey) && !event.altKey && event.key.toLowerCase() === 'v') ||
+  (event.shiftKey && event.key === 'Insert')
+
+/** What a dead key or an input method takes for itself. */
+const isComposed = (event: KeyboardEvent) =>
+  event.isComposing || event.keyCode === 229 || ['Dead', 'Process', 'Unidentified', 'Compose'].includes(event.key)
+
+/** Keys, text and what is pasted, for the page that has the focus. */
+export function followKeys(windows: Windows, link: Link, menu: () => MenuRow[]) {
+  const field = byId('keys') as HTMLTextAreaElement
+  const down = new Map<string, KeyboardEvent>()
+  /** Ctrl+Shift+V leaves the look of the words behind. */
+  let isPlain = false
+
+  type Input = Extract<Parameters<Link['send']>[0], { type: 'input' }>['input']
+  const send = (input: Input) => link.send({ type: 'input', view: 0, input })
+
+  function key(action: 'down' | 'up', event: KeyboardEvent) {
+    const { key, code, keyCode, location, repeat } = event
+    // AltGr is Ctrl and Alt to some systems; to the page it only writes another sign.
+    const modifiers = event.getModifierState('AltGraph') ? modifiersOf(event) & ~3 : modifiersOf(event)
+    send({ type: 'key', action, key, code, keyCode, location, repeat, modifiers })
+  }
+
+  field.addEventListener('keydown', event => {
+    if (asksToPaste(event)) isPlain = event.shiftKey && event.key !== 'Insert'
+    if (isComposed(event) || asksToPaste(event)) return
+    event.preventDefault()
+    const entry = entryFor(event, menu())
+    if (entry) {
+      if (!event.repeat) link.send({ type: 'menu', item: entry.id })
+      return
+    }
+    down.set(event.code, event)
+    key('down', event)
+  })
+  field.addEventListener('keyup', event => {
+    event.preventDefault()
+    if (down.delete(event.code)) key('up', event)
+  })
+  field.addEventListener('blur', () => {
+    for (const event of down.values()) key('up', event)
+    down.clear()
+  })
+
+  field.addEventListener('compositionupdate', ({ data }) => {
+    send({ type: 'compose', text: data, start: data.length, end: data.length })
+  })
+  field.addEventListener('compositionend', ({ data }) => {
+    send(data ? { type: 'text', text: data } : { type: 'compose', text: '', start: 0, end: 0 })
+    field.value = ''
+  })
+  field.addEventListener('input', event => {
+    const { isComposing, inputType, data } = event as InputEvent
+    if (isComposing || inputType === 'insertCompositionText' || inputType === 'insertFromComposition') return
+    // Text without a key press: a dead key of some systems, an emoji picker, a keyboard on the screen.
+    if (data && inputType.startsWith('insert')) send({ type: 'text', text: data })
+    field.value = ''
+  })
+
+  field.addEventListener('paste', async event => {
+    event.preventDefault()
+    const { clipboardData } = event
+    const text = clipboardData?.getData('text/plain') ?? ''
+    const html = isPlain ? '' : (clipboardData?.getData('text/html') ?? '')
+    isPlain = false
+    const picture = [...(clipboardData?.files ?? [])].find(file => file.type.startsWith('image/'))
+    send({ type: 'paste', text, html, png: picture ? await toBase64(picture) : '' })
+  })
+
+  window.addEventListener('focus', () => {
+    if (!document.querySelector('dialog[open], .menu')) focusKeys()
+  })
+
+  return {
+    /** Input methods open beside the text cursor. */
+    caret(view: number, rect: { x: number; y: number; height: number } | null) {
+      const target = windows.find(view)
+      if (!target || target.view.id !== windows.keys()?.view.id) return
+      const { left, top } = target.canvas.getBoundingClientRect()
+      const { x, y, height } = rect ?? { x: 0, y: 0, height: 16 }
+      Object.assign(field.style, { left: `${left + x}px`, top: `${top + y}px`, height: `${height}px` })
+    },
+  }
+}

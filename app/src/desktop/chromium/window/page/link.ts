@@ -1,0 +1,72 @@
+import { type FolderQuestion, FRAME_HEAD, type FromPage, type ToPage } from '../protocol.ts'
+
+export interface Link {
+  send(message: FromPage): void
+  /** Asks about the machine's folders; rejects with a sentence. */
+  ask(about: FolderQuestion): Promise<unknown>
+}
+
+export interface LinkEvents {
+  open(): void
+  message(message: ToPage): void
+  frame(view: number, jpeg: Blob): void
+  /** The suite does not answer any more; `open` follows when it does again. */
+  lost(isForGood: boolean): void
+}
+
+const TRIES = 20
+const BETWEEN_TRIES = 400
+
+export function connect(events: LinkEvents): Link {
+  const asked = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
+  let socket: WebSocket
+  let questions = 0
+  let tries = 0
+  let isOver = false
+
+  function receive(message: ToPage) {
+    if (message.type === 'end') isOver = true
+    if (message.type !== 'answer') return events.message(message)
+    const question = asked.get(message.question)
+    asked.delete(message.question)
+    if (message.error === null) question?.resolve(message.value)
+    else question?.reject(new Error(message.error))
+  }
+
+  function open() {
+    socket = new WebSocket(new URL('live', location.href.replace(/^http/, 'ws')))
+    socket.binaryType = 'arraybuffer'
+    socket.onopen = () => {
+      tries = 0
+      events.open()
+    }
+    socket.onmessage = ({ data }) => {
+      if (typeof data === 'string') return receive(JSON.parse(data))
+      const view = new DataView(data).getUint32(0, true)
+      events.frame(view, new Blob([new Uint8Array(data, FRAME_HEAD)], { type: 'image/jpeg' }))
+    }
+    socket.onclose = () => {
+      for (const { reject } of asked.values()) reject(new Error('The window lost its connection.'))
+      asked.clear()
+      if (isOver) return
+      tries++
+      events.lost(tries > TRIES)
+      if (tries <= TRIES) setTimeout(open, BETWEEN_TRIES)
+    }
+  }
+  open()
+
+  const send = (message: FromPage) => {
+    if (socket.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message))
+  }
+  return {
+    send,
+    ask(about) {
+      const question = ++questions
+      return new Promise((resolve, reject) => {
+        asked.set(question, { resolve, reject })
+        send({ type: 'question', question, about })
+      })
+    },
+  }
+}

@@ -1,0 +1,124 @@
+import type { MenuRow, Scene } from '../protocol.ts'
+import { byId, focusKeys, h } from './dom.ts'
+import type { Link } from './link.ts'
+import { closeMenu, openMenu } from './menus.ts'
+
+/** Alt held longer than this shows the bar only while it is down. */
+const TAP = 350
+
+/** The application's menu above the window that fills the page: always there, or when Alt asks for it. */
+export function menuBar(link: Link) {
+  const bar = h('nav', { class: 'menu-bar', role: 'menubar', hidden: true })
+  document.body.prepend(bar)
+  let rows: MenuRow[] = []
+  let mode: 'none' | 'always' | 'alt' = 'none'
+  let open: number | null = null
+  let altSince = 0
+
+  const titles = () => [...bar.children] as HTMLElement[]
+  const show = (on: boolean) => {
+    bar.hidden = mode === 'none' || !(on || mode === 'always')
+  }
+
+  function openTitle(at: number, withKeys: boolean) {
+    const row = rows[at]
+    if (!row || !('items' in row)) return
+    const title = titles()[at]
+    const layer = openMenu(
+      row.items,
+      title.getBoundingClientRect(),
+      {
+        choose: id => link.send({ type: 'menu', item: id }),
+        closed() {
+          open = null
+          title.setAttribute('aria-expanded', 'false')
+          // Not while its neighbour takes its place.
+          setTimeout(() => open === null && show(false))
+        },
+        beside: step => openTitle((at + step + rows.length) % rows.length, true),
+      },
+      withKeys,
+    )
+    open = at
+    title.setAttribute('aria-expanded', 'true')
+    layer.addEventListener('mousemove', event => {
+      const under = titles().findIndex(other => {
+        const { left, right, top, bottom } = other.getBoundingClientRect()
+        return event.clientX >= left && event.clientX < right && event.clientY >= top && event.clientY < bottom
+      })
+      if (under >= 0 && under !== open) openTitle(under, false)
+    })
+  }
+
+  function draw() {
+    bar.replaceChildren(
+      ...rows.map((row, at) => {
+        const title = h('button', { class: 'menu-title', type: 'button' }, 'label' in row ? row.label : '')
+        title.setAttribute('role', 'menuitem')
+        title.setAttribute('aria-haspopup', 'menu')
+        title.tabIndex = -1
+        title.addEventListener('mousedown', event => {
+          event.preventDefault()
+          openTitle(at, false)
+        })
+        title.addEventListener('click', event => event.detail === 0 && openTitle(at, true))
+        return title
+      }),
+    )
+  }
+
+  bar.addEventListener('keydown', event => {
+    const at = titles().indexOf(document.activeElement as HTMLElement)
+    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
+    if (step) titles()[(at + step + rows.length) % rows.length]?.focus()
+    else if (event.key === 'ArrowDown') openTitle(at, true)
+    else if (event.key === 'Escape' || event.key === 'Alt') {
+      show(false)
+      focusKeys()
+    } else return
+    event.preventDefault()
+    event.stopPropagation()
+  })
+
+  const keys = byId('keys')
+  const toggle = () => {
+    show(true)
+    titles()[0]?.focus()
+  }
+  keys.addEventListener('keydown', event => {
+    if (event.key === 'F10' && !event.shiftKey && rows.length && mode !== 'none') return toggle()
+    if (event.key !== 'Alt') {
+      altSince = 0
+      return
+    }
+    if (event.repeat && altSince && event.timeStamp - altSince > TAP) show(true)
+    if (!event.repeat) altSince = event.timeStamp
+  })
+  keys.addEventListener('keyup', event => {
+    if (event.key !== 'Alt' || mode === 'none') return
+    const isTap = altSince > 0 && event.timeStamp - altSince <= TAP
+    altSince = 0
+    if (isTap && bar.hidden) toggle()
+    else if (open === null) show(false)
+  })
+  byId('desk').addEventListener('mousedown', () => {
+    altSince = 0
+    if (open === null) show(false)
+  })
+
+  return {
+    update({ menu, windows }: Scene) {
+      const now = windows.find(window => window.fills)?.menuBar ?? 'none'
+      if (JSON.stringify(menu) !== JSON.stringify(rows)) {
+        closeMenu()
+        rows = menu.filter(row => 'items' in row)
+        draw()
+      }
+      if (now === mode && rows.length) return
+      mode = rows.length ? now : 'none'
+      bar.classList.toggle('floating', mode === 'alt')
+      show(false)
+    },
+    rows: () => rows,
+  }
+}

@@ -1,0 +1,45 @@
+/** Unpacked side by side: more only adds work. */
+const AT_ONCE = 2
+
+/**
+ * Draws a page's pictures on its canvas as they come. The last one stays, stretched to the canvas, until the
+ * page has drawn itself at a new size. `taken` asks the page for the next.
+ */
+export function painter(canvas: HTMLCanvasElement, taken: () => void) {
+  const context = canvas.getContext('bitmaprenderer')
+  let busy = 0
+  let started = 0
+  let drawn = 0
+  let waiting: Blob | null = null
+
+  async function unpack(jpeg: Blob) {
+    const turn = ++started
+    try {
+      const picture = await createImageBitmap(jpeg)
+      // A later one may have been quicker.
+      if (turn < drawn) return picture.close()
+      drawn = turn
+      context?.transferFromImageBitmap(picture)
+      canvas.classList.add('painted')
+    } catch (error) {
+      console.error('A picture of the page could not be shown:', error)
+    }
+  }
+
+  return async function draw(jpeg: Blob) {
+    if (busy === AT_ONCE) {
+      // Never shown, but its page waits to hear of it all the same.
+      if (waiting) taken()
+      waiting = jpeg
+      return
+    }
+    busy++
+    // Said before it is unpacked, so that the next picture is on its way meanwhile.
+    taken()
+    await unpack(jpeg)
+    busy--
+    const next = waiting
+    waiting = null
+    if (next) draw(next)
+  }
+}

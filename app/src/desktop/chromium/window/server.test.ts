@@ -1,0 +1,99 @@
+import { request } from 'node:http'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { WebSocket } from 'ws'
+import { startWindowServer, type WindowServer } from './server.ts'
+
+let server: WindowServer
+let uploads = 0
+
+beforeAll(async () => {
+  server = await startWindowServer({
+    file: async name => (name === 'index.html' ? { type: 'text/html', body: Buffer.from('the window') } : null),
+    socket: socket => socket.send('hello'),
+    upload: async () => ({ status: 200, text: String(++uploads) }),
+  })
+})
+afterAll(() => server.close())
+
+interface Asked {
+  status: number
+  headers: Record<string, string | string[] | undefined>
+  text: string
+}
+
+function ask(address: string, headers: Record<string, string> = {}, method = 'GET') {
+  return new Promise<Asked>((resolve, reject) => {
+    const sent = request(address, { method, headers }, answer => {
+      let text = ''
+      answer.on('data', chunk => {
+        text += chunk
+      })
+      answer.on('end', () => resolve({ status: answer.statusCode ?? 0, headers: answer.headers, text }))
+    })
+    sent.on('error', reject)
+    sent.end()
+  })
+}
+
+/** A fresh window with its key already traded for a cookie. */
+async function enter() {
+  const address = server.newAddress()
+  const { status, headers } = await ask(address)
+  expect(status).toBe(303)
+  const place = new URL(headers.location as string, address).href
+  const cookie = (headers['set-cookie']?.[0] ?? '').split(';')[0]
+  return { address, place, cookie }
+}
+
+const live = (place: string, headers: Record<string, string>) =>
+  new Promise<string>(resolve => {
+    const socket = new WebSocket(new URL('live', place.replace('http', 'ws')), { headers })
+    socket.on('message', data => {
+      resolve(String(data))
+      socket.terminate()
+    })
+    socket.on('error', error => resolve(error.message))
+  })
+
+test('a key opens its own window once, and only from here', async () => {
+  const { address, place, cookie } = await enter()
+  const other = await enter()
+  expect(server.isSpent(address)).toBe(true)
+  const { host, origin } = new URL(place)
+  const cases: [string, string, Record<string, string>, number][] = [
+    ['with its cookie', place, { cookie }, 200],
+    ['under the other name of this computer', place, { cookie, host: host.replace('127.0.0.1', 'localhost') }, 200],
+    ['without a cookie', place, {}, 403],
+    ['with the key once more', address, {}, 403],
+    ['with a wrong key', server.newAddress().replace(/.$/, '_'), {}, 403],
+    ['with the cookie of another window', place, { cookie: other.cookie }, 403],
+    ['through a name that somebody pointed here', place, { cookie, host: `evil.example:${new URL(place).port}` }, 403],
+    ['from another page', place, { cookie, origin: 'http://evil.example' }, 403],
+    ['from another program on this computer', place, { cookie, origin: 'http://127.0.0.1:1' }, 403],
+    ['at no window at all', `${origin}/`, { cookie }, 403],
+  ]
+  for (const [how, where, headers, status] of cases) expect((await ask(where, headers)).status, how).toBe(status)
+})
+
+test('the live connection and uploads need the cookie and the page’s own origin', async () => {
+  const { place, cookie } = await enter()
+  const { origin } = new URL(place)
+  expect(await live(place, { cookie, origin })).toBe('hello')
+  for (const headers of [{ cookie }, { origin }, { cookie, origin: 'https://evil.example' }] as Record<
+    string,
+    string
+  >[]) {
+    expect(await live(place, headers)).toMatch('403')
+  }
+  const upload = new URL('upload?name=a', place).href
+  expect((await ask(upload, { cookie }, 'POST')).status).toBe(403)
+  expect((await ask(upload, { cookie, origin }, 'POST')).text).toBe('1')
+})
+
+test('no script or frame of others can join the page', async () => {
+  const { place, cookie } = await enter()
+  const { headers } = await ask(place, { cookie })
+  expect(headers['content-security-policy']).toMatch(/default-src 'none'.*script-src 'self'.*frame-ancestors 'none'/)
+  const [setCookie] = (await ask(server.newAddress())).headers['set-cookie'] ?? []
+  expect(setCookie).toMatch(/Path=\/[\w-]{16}\/; HttpOnly; SameSite=/)
+})

@@ -1,0 +1,48 @@
+import { existsSync, readFileSync, statSync } from 'node:fs'
+import type { IncomingMessage } from 'node:http'
+import { dirname } from 'node:path'
+import { Readable } from 'node:stream'
+import { afterEach, expect, test, vi } from 'vitest'
+import { safeParts, uploads } from './uploads.ts'
+
+const dropped = uploads({ largest: 10 })
+const DROP = 'drop-0001'
+
+afterEach(async () => {
+  await dropped.clear()
+  vi.restoreAllMocks()
+})
+
+function send(name: string, text: string, size = text.length) {
+  const request = Object.assign(Readable.from([Buffer.from(text)]), { headers: { 'content-length': String(size) } })
+  return dropped.receive(request as unknown as IncomingMessage, new URLSearchParams({ drop: DROP, name }))
+}
+
+test('names stay in their folder', async () => {
+  expect(safeParts('Book/one.txt')).toEqual(['Book', 'one.txt'])
+  for (const name of ['', '/etc/passwd', '../up', 'a/../../b', 'a//b', 'a\\b', 'a\0b', 'x'.repeat(256)]) {
+    expect(safeParts(name), name).toBeNull()
+  }
+  expect((await send('../up', 'x')).status).toBe(400)
+})
+
+test('a dropped folder arrives as one, readable by nobody else, and is gone afterwards', async () => {
+  expect((await send('Book/1.txt', 'one')).status).toBe(200)
+  expect((await send('Book/part/2.txt', 'two')).status).toBe(200)
+  const [book, ...others] = dropped.taken(DROP)
+  expect([book.name, others]).toEqual(['Book', []])
+  expect(readFileSync(`${book.path}/part/2.txt`, 'utf8')).toBe('two')
+  expect(statSync(dirname(dirname(book.path))).mode & 0o777).toBe(0o700)
+  await dropped.clear()
+  expect(existsSync(book.path)).toBe(false)
+})
+
+test('more than the limit is refused, also when it was announced as less', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect((await send('large', 'x', 11)).status).toBe(413)
+  expect((await send('a', 'x'.repeat(6))).status).toBe(200)
+  expect((await send('b', 'x'.repeat(6), 1)).status).toBe(500)
+  const [a, ...others] = dropped.taken(DROP)
+  expect(others).toEqual([])
+  expect(existsSync(`${dirname(a.path)}/b`)).toBe(false)
+})
