@@ -1,0 +1,171 @@
+// Sets the words of one block in type, on the canvas that they will be drawn on.
+
+import { font } from './faces.ts'
+import { balancedLines, SPACELESS, stackLines } from './lines.ts'
+import type { Block, Cover, SetBlock, SetLine } from './record.ts'
+
+/** The words as they are set. A line break that the person typed stays. */
+export function textOf(cover: Cover, { role, text, upper }: Pick<Block, 'role' | 'text' | 'upper'>) {
+  if (role === 'rule') return '—'
+  const words = String((role === 'extra' ? text : cover[role]) ?? '')
+    .replace(/\r\n?/g, '\n')
+    .replace(/[ \t]+/g, ' ')
+    .replace(/ ?\n ?/g, '\n')
+    .trim()
+  return upper ? words.toUpperCase() : words
+}
+
+type Face = Pick<Block, 'font' | 'weight' | 'italic'>
+
+const GENERIC = { serif: 'serif', sans: 'sans-serif', display: 'sans-serif', script: 'cursive' }
+
+/** The typeface as a canvas and the page's font loading take it. Letters that it lacks come from the system's own. */
+export const faceAt = ({ font: family, weight, italic }: Face, px: number) =>
+  `${italic ? 'italic ' : ''}${weight || 400} ${px.toFixed(2)}px "${family}", ${GENERIC[font(family)?.kind ?? 'sans']}`
+
+/** Scripts whose letters join: spacing would tear them apart. */
+const JOINED = /[\p{Script=Arabic}\p{Script=Syriac}\p{Script=Devanagari}\p{Script=Bengali}\p{Script=Gurmukhi}]/u
+const RIGHT_TO_LEFT = /^[^\p{L}]*[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}]/u
+
+/** Makes the canvas ready to measure or draw a text; answers the letter spacing in pixels. */
+export function useFace(ctx: CanvasRenderingContext2D, block: Block, px: number, text: string) {
+  const spacing = JOINED.test(text) ? 0 : Number(((block.tracking || 0) * px).toFixed(2))
+  // Unhinted: widths grow evenly with the size.
+  ctx.textRendering = 'geometricPrecision'
+  ctx.font = faceAt(block, px)
+  ctx.letterSpacing = `${spacing}px`
+  ctx.direction = RIGHT_TO_LEFT.test(text) ? 'rtl' : 'ltr'
+  return spacing
+}
+
+/** Measures in one size of type; the canvas adds spacing after the last letter too. */
+function ruler(ctx: CanvasRenderingContext2D, block: Block, px: number, text: string) {
+  const spacing = useFace(ctx, block, px, text)
+  const known = new Map<string, number>()
+  return (part: string) => {
+    const width = known.get(part) ?? Math.max(0, ctx.measureText(part).width - (part ? spacing : 0))
+    known.set(part, width)
+    return width
+  }
+}
+
+function metrics(ctx: CanvasRenderingContext2D, px: number) {
+  const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = ctx.measureText('Hg')
+  return { ascent: ascent || 0.8 * px, descent: descent || 0.2 * px }
+}
+
+/** Where a line's letters stand in its height. */
+export const baselineIn = ({ height, ascent, descent }: Omit<SetLine, 'text'>) => (height - descent + ascent) / 2
+
+/** How far the first line's letters reach above the block, and the last one's below it. */
+function overhang(ctx: CanvasRenderingContext2D, block: Block, lines: SetLine[]) {
+  const ink = (line: SetLine) => {
+    useFace(ctx, block, line.px, line.text)
+    return ctx.measureText(line.text)
+  }
+  const [first, last] = [lines[0], lines[lines.length - 1]]
+  return {
+    above: Math.max(0, (ink(first).actualBoundingBoxAscent || 0) - baselineIn(first)),
+    below: Math.max(0, (ink(last).actualBoundingBoxDescent || 0) + baselineIn(last) - last.height),
+  }
+}
+
+const sum = (numbers: number[]) => numbers.reduce((all, n) => all + n, 0)
+
+function setRule({ w, size, ornament }: Block, W: number, T: number): SetBlock {
+  const px = size * T
+  return { lines: [], width: w * W, height: Math.max(1, px) * (ornament ? 5 : 1), px, above: 0, below: 0 }
+}
+
+/** Every line as wide as the block. */
+function setStacked(ctx: CanvasRenderingContext2D, text: string, block: Block, maxW: number, T: number): SetBlock {
+  const leading = block.leading || 1.1
+  const cap = (block.maxSize || 0.42) * T
+  const limit = block.role === 'title' ? 0.78 * T : Infinity
+  const set = (line: string, px: number): SetLine => {
+    const width = ruler(ctx, block, px, line)(line)
+    return { text: line, px, width, height: px * leading, ...metrics(ctx, px) }
+  }
+  let lines = stackLines(text, block.maxLines || 4).map(line =>
+    set(line, Math.min(cap, (maxW / (ruler(ctx, block, 100, line)(line) || 1)) * 100)),
+  )
+  const total = sum(lines.map(line => line.height))
+  if (total > limit) lines = lines.map(line => set(line.text, (line.px * limit) / total))
+  return {
+    lines,
+    width: Math.max(...lines.map(line => line.width)),
+    height: sum(lines.map(line => line.height)),
+    px: block.size * T,
+    ...overhang(ctx, block, lines),
+  }
+}
+
+/** Smaller until the words fit their width, their lines and, for a title, its share of the height. */
+function setFlowing(ctx: CanvasRenderingContext2D, text: string, block: Block, maxW: number, T: number): SetBlock {
+  const leading = block.leading || 1.1
+  const limit = block.role === 'title' ? 0.62 * T : Infinity
+  // Smaller type can't take back lines that the person broke.
+  const most = Math.max(block.maxLines || 4, text.split('\n').length)
+  let px = block.size * T
+  let lines: string[] = []
+  const widest = (measure: (line: string) => number) => Math.max(...lines.map(measure))
+  for (let attempt = 1; attempt <= 16; attempt++) {
+    const measure = ruler(ctx, block, px, text)
+    lines = balancedLines(text, maxW, measure)
+    const width = widest(measure)
+    if (attempt === 1 && block.grow && lines.length === 1 && width < 0.86 * maxW) {
+      const room = (0.9 * maxW) / Math.max(1, width)
+      px = Math.max(px, Math.min(px * room, (block.maxSize || 1.7 * block.size) * T))
+      continue
+    }
+    const low = lines.length * px * leading <= limit || attempt === 16
+    if (width <= maxW + 0.5 && lines.length <= most && low) break
+    px *= 0.93
+  }
+
+  // A word longer than the line is left.
+  let measure = ruler(ctx, block, px, text)
+  if (widest(measure) > maxW + 0.5) {
+    px *= maxW / widest(measure)
+    measure = ruler(ctx, block, px, text)
+    lines = balancedLines(text, maxW, measure)
+    if (widest(measure) > maxW + 0.5) {
+      px *= maxW / widest(measure)
+      measure = ruler(ctx, block, px, text)
+    }
+  }
+  const line = { px, height: px * leading, ...metrics(ctx, px) }
+  const set = lines.map(text => ({ text, width: measure(text), ...line }))
+  return {
+    lines: set,
+    width: Math.max(1, widest(measure)),
+    height: lines.length * px * leading,
+    px,
+    ...overhang(ctx, block, set),
+  }
+}
+
+/** Type is set for a cover this many pixels wide and scaled: a preview breaks its lines where the finished file does. */
+const FULL = 1600
+
+const scaled = <Sizes extends object>(sizes: Sizes, by: number) =>
+  Object.fromEntries(
+    Object.entries(sizes).map(([key, value]) => [key, typeof value === 'number' ? value * by : value]),
+  ) as Sizes
+
+/** Null for a block without words. `k` scales the type and leaves the widths; `W` is the cover's width in pixels. */
+export function setBlock(
+  ctx: CanvasRenderingContext2D,
+  cover: Cover,
+  block: Block,
+  W: number,
+  k: number,
+): SetBlock | null {
+  if (block.role === 'rule') return setRule(block, W, W * k)
+  const text = textOf(cover, block)
+  if (!text) return null
+  const setWords = block.justify && !SPACELESS.test(text) ? setStacked : setFlowing
+  const set = setWords(ctx, text, block, block.w * FULL, FULL * k)
+  const by = W / FULL
+  return { ...scaled(set, by), lines: set.lines.map(line => scaled(line, by)) }
+}
