@@ -6,9 +6,9 @@ const LIMIT = 4 * MIB
 
 /**
  * Appends to a file while the next pieces are on their way: each is written at once, and what comes in meanwhile goes
- * out together. A failure comes out of the next call.
+ * out together. A failure comes out of the next call, and nothing is written after it: the file never has a hole.
  */
-export function appender(file: FileHandle) {
+export function appender(file: Pick<FileHandle, 'appendFile'>) {
   let held: Uint8Array[] = []
   let bytes = 0
   let writing: Promise<void> | null = null
@@ -36,10 +36,11 @@ export function appender(file: FileHandle) {
   return {
     /** Waits only when the disk falls behind. */
     async add(piece: Uint8Array) {
+      if (failed) throw failed.error
       held.push(piece)
       bytes += piece.length
       writing ??= write()
-      if (failed || bytes > LIMIT) await end()
+      if (bytes > LIMIT) await end()
     },
     /** Once everything is written. */
     end,

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -185,6 +185,18 @@ test('a file that is there is checked: the right one is used, another version re
   expect(isWhole('llm/shared.gguf')).toBe(true)
 })
 
+test('a new version in the chosen folder takes the place of the old one in the default folder', async () => {
+  const old = join(home, 'llm/alone.gguf')
+  const chosen = join(home, 'chosen')
+  put(old, randomBytes(SIZE))
+  mkdirSync(chosen)
+  store.setModelsDir(chosen)
+  const made = downloader()
+  made.start(catalog, model('alone'))
+  expect((await end(made, 'alone')).state).toBe('done')
+  expect([existsSync(old), store.isComplete(catalog, model('alone'))]).toEqual([false, true])
+})
+
 test('cancelling one download leaves what another one needs', async () => {
   const made = downloader()
   hub.troubles.push({}, { silentAfter: 100_000 })
@@ -309,8 +321,17 @@ test('killed at any moment, the next run carries on', async () => {
   const child = fileURLToPath(new URL('../../test/download-child.ts', import.meta.url))
   hub.troubles.push(...Array.from({ length: 50 }, () => ({ drip: { bytes: 20_000, ms: 50 } })))
 
+  /** The part of a file that is still to be asked for. */
+  const missing = (path: string) => {
+    if (existsSync(join(home, path))) return 'none'
+    const size = statSync(part(path), { throwIfNoEntry: false })?.size
+    return size ? `bytes=${size}-` : ''
+  }
+
   /** Runs until a line of its output fits, and is killed there. */
   async function run(moment?: RegExp) {
+    const before = new Map([...bytes.keys()].map(path => [path, missing(path)]))
+    const asked = hub.requests.length
     const suite = spawn(process.execPath, ['--import', import.meta.resolve('tsx'), child, home, list], {
       stdio: ['ignore', 'pipe', 'inherit'],
     })
@@ -321,9 +342,11 @@ test('killed at any moment, the next run carries on', async () => {
       if (moment?.test(line)) suite.kill('SIGKILL')
     }
     await closed
+    const requests = hub.requests.slice(asked)
+    expect(requests.map(({ range }) => range)).toEqual(requests.map(({ file }) => before.get(file)))
     return lines
   }
-  await run(/^downloading b\.gguf \d/)
+  await run(/^downloading b\.gguf [1-9]/)
   const moments = [
     /^verifying b/,
     /^downloading b\.gguf 300000$/,
@@ -335,7 +358,4 @@ test('killed at any moment, the next run carries on', async () => {
 
   expect(MODELS.second.every(isWhole)).toBe(true)
   expect(new Store(home).isInstalled('second')).toBe(true)
-  // Each file was begun once; every later request carried on.
-  const begun = hub.requests.filter(request => !request.range).map(request => request.file)
-  expect(begun).toEqual([...new Set(begun)])
 }, 90_000)

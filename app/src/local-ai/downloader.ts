@@ -1,9 +1,10 @@
 import { EventEmitter } from 'node:events'
-import { appendFileSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { appendFileSync, mkdirSync, rmSync } from 'node:fs'
 import { basename, dirname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { PersonError } from '../common/errors.ts'
 import { filesFor } from './catalog.ts'
+import { eraseFile, replaceFile, roomGivenBack } from './erase-file.ts'
 import { sha256 } from './hash.ts'
 import { plainFileSize } from './models-folder.ts'
 import { fileSize } from './split-set.ts'
@@ -222,7 +223,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     for (const file of job.files) {
       if (needed.has(file.path)) continue
       try {
-        rmSync(this.part(file), { force: true })
+        eraseFile(this.part(file))
       } catch {}
     }
     // A fresh download of the same model speaks for it now.
@@ -299,13 +300,18 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     const checksum = await this.check(job, part)
     job.stop.signal.throwIfAborted()
     if (checksum !== file.sha256) {
-      rmSync(part)
+      eraseFile(part)
       throw new PersonError(
         'A downloaded file did not match its checksum and was removed. Press Resume to download it again.',
       )
     }
     this.finish(job, file, part, dest)
-    if (found !== dest && store.isOwn(found) && plainFileSize(found) !== null) rmSync(found, { force: true })
+    if (found !== dest && store.isOwn(found) && plainFileSize(found) !== null)
+      try {
+        eraseFile(found)
+      } catch {
+        // An engine may be running it; the new one is in its place all the same.
+      }
     job.received = others + file.size
     this.enter(job, 'downloading')
   }
@@ -321,8 +327,8 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     if (next) {
       mkdirSync(dirname(this.part(next)), { recursive: true })
       appendFileSync(this.part(next), '')
-      renameSync(part, dest)
-    } else this.store.markInstalled(job.model, () => renameSync(part, dest))
+      replaceFile(part, dest)
+    } else this.store.markInstalled(job.model, () => replaceFile(part, dest))
     this.store.markVerified(file.path, file.sha256)
   }
 
@@ -357,6 +363,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
   }
 
   private async needRoom(file: FileRecord, part: string) {
+    await roomGivenBack()
     const free = (await this.options.freeBytes?.(dirname(part))) ?? 0
     const need = file.size - (fileSize(part) ?? 0) + MARGIN
     const full = free > 0 && free < need ? diskError({ code: 'ENOSPC' }, need - free) : null

@@ -124,13 +124,13 @@ test('eye phrases go, other pupils stay', () => {
 
 test('no prompt holds up the suite', () => {
   const long = ['15', 'twenty', 'look like', 'strip', 'age', ',', 'eyes', 'alloc', 'Mia', 'year', 'A-', 'dilated']
-  const started = performance.now()
+  const started = process.cpuUsage()
   for (const word of long) {
-    adultRefusal(`nude ${word}${' '.repeat(1_000_000)}x`)
-    adultRefusal(`nude ${`${word} `.repeat(100_000)}`)
+    adultRefusal(`nude ${word}${' '.repeat(300_000)}x`)
+    adultRefusal(`nude ${`${word} `.repeat(50_000)}`)
   }
-  // About a second; anything that grows with the square of the length takes hours.
-  expect(performance.now() - started).toBeLessThan(20_000)
+  // Half a second; anything that grows with the square of the length takes many minutes.
+  expect(process.cpuUsage(started).user / 1e6).toBeLessThan(15)
 })
 
 test('the Mac App Store build draws nothing sexual, and no adult pictures', () => {

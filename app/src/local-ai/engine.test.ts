@@ -233,6 +233,15 @@ test('a stop during the memory check starts nothing', async () => {
   expect(engine.cancel()).toBe(false)
 })
 
+test('a stop while the engine is still being chosen leaves no trace of the picture', async () => {
+  const { engine, heard } = makeEngine()
+  const drawing = engine.generate(place.model(), request)
+  void drawing.catch(() => {})
+  await engine.stop()
+  await expect(drawing).rejects.toThrow('Stopped.')
+  expect([heard, place.runs(), place.leftOver()]).toEqual([[], [], []])
+})
+
 test('an engine that ignores a stop is killed, and every stop waits for its end', async () => {
   const { engine } = makeEngine()
   const model = place.model({ ms: 60_000, ignoresStop: true })

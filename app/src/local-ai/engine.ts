@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { CARD_GB, footprintGB, memoryArgs } from './draw-args.ts'
 import { layOut, type ModelFiles, makeWorkFolder, type PictureRequest } from './draw-files.ts'
 import { cameOutBlank, hadNoRoom } from './draw-output.ts'
@@ -87,6 +88,8 @@ interface Plan {
 }
 
 const CANCEL_PATIENCE_MS = 3_000
+/** For a picture that has no process yet to come to its next step, where it ends. */
+const STEP_PATIENCE_MS = 3_000
 const PNG_SIGNATURE_BYTES = 8
 const OFFLOAD = '--offload-to-cpu'
 const TILES = '--vae-tiling'
@@ -205,6 +208,7 @@ export class Engine extends EventEmitter<DrawingEvents> {
     try {
       const { offload, unified } = this
       const chosen = await this.ensure(model, { offload, unified })
+      mustGoOn(job)
       const { compute } = this
       const { modelsDir, resolve } = this.#options
       folder = await makeWorkFolder(modelsDir)
@@ -363,7 +367,7 @@ export class Engine extends EventEmitter<DrawingEvents> {
     if (proc) {
       await endProcess(proc)
       if (hasEnded(proc)) await job.over
-    }
+    } else await Promise.race([job.over, wait(STEP_PATIENCE_MS, undefined, { ref: false })])
     // Over, and the next picture may have begun.
     if (this.job !== job) return
     removeFile(this.#pidFile)

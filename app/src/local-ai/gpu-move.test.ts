@@ -97,6 +97,9 @@ test('a request’s own look unloads the writer, which the request then loads', 
   expect(await mover.check(1)).toBe(false)
   now += 1
   expect(await mover.check(1)).toBe(true)
+  // The request was for another writer after all.
+  await text.ensure(folder.writer('b', { fits: 31 }))
+  expect([moves.length, mover.pending]).toEqual([1, null])
 })
 
 test('what keeps a writer where it is', async () => {

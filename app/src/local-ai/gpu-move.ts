@@ -65,8 +65,9 @@ export interface MoverOptions extends Machine {
 }
 
 interface Move {
+  /** The writer's id. */
+  model: string
   before: LoadRecord
-  at: number
   why: 'request' | 'idle'
 }
 
@@ -166,8 +167,9 @@ export class GpuMover {
     const { load, pending } = this
     if (!load || load.ready || this.loadProc !== this.#ai.text.proc) return
     load.ready = true
-    if (!pending) return
     this.pending = null
+    // Another writer may have been asked for meanwhile.
+    if (pending?.model !== this.#ai.text.modelId) return
     const { settleMs } = this.#options
     if (settleMs > 0) setTimeout(() => this.#report(load, pending), settleMs).unref()
     else this.#report(load, pending)
@@ -180,8 +182,7 @@ export class GpuMover {
     return load.seen
   }
 
-  #report(load: LoadRecord, { before, why }: Move) {
-    const model = this.#ai.text.modelId
+  #report(load: LoadRecord, { model, before, why }: Move) {
     if (!this.#fill(load))
       return this.#log('info', SOURCE, 'Reloaded the writer to use more of the graphics card.', { model })
     const moved = load.gpuModelMiB >= before.gpuModelMiB + REAL_GAIN_MIB
@@ -284,7 +285,7 @@ export class GpuMover {
       `The graphics card has room for more of the writer now: reloading it ${own ? 'before the next request' : 'while it is idle'} (${words(load)} on the card, about ${inGB(fitsMiB)} GB fits now).`,
       { model: model.id, freeMiB: Math.round(free), gainMiB, needMiB },
     )
-    this.pending = { before: { ...load }, at, why: own ? 'request' : 'idle' }
+    this.pending = { model: model.id, before: { ...load }, why: own ? 'request' : 'idle' }
     this.#timing.holdUntil = at + AFTER_MOVE_MS
     await text.stop()
     if (!own) await this.#loadAgain(model)

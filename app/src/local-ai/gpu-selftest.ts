@@ -12,15 +12,15 @@ type Env = Readonly<Record<string, string | undefined>>
 export const simulated = (name: string, env: Env = process.env) =>
   (env.XANDREL_MANGA_SIMULATE_GPU ?? '').split(/[\s,]+/).includes(name)
 
-const DEVICE = /^\s*Vulkan(\d+):\s*(.+?)\s*\((\d+)\s*MiB,\s*(\d+)\s*MiB free\)\s*$/
+const DEVICE = /^Vulkan(\d+):(.+)\((\d+)\s*MiB,\s*(\d+)\s*MiB free\)$/
 
 /** The devices in the listing of the writing engine's Vulkan build. */
 export const parseDevices = (text: string): GraphicsDevice[] =>
   text.split(/\r?\n/).flatMap(line => {
-    const [, index, name = '', total, free] = DEVICE.exec(line) ?? []
-    return index === undefined
-      ? []
-      : [{ index: Number(index), id: `Vulkan${index}`, name, totalMiB: Number(total), freeMiB: Number(free) }]
+    const [, index, name = '', total, free] = DEVICE.exec(line.trim()) ?? []
+    if (index === undefined) return []
+    const memory = { totalMiB: Number(total), freeMiB: Number(free) }
+    return [{ index: Number(index), id: `Vulkan${index}`, name: name.trim(), ...memory }]
   })
 
 function pretended(env: Env, seconds: number): SelfTest | null {
@@ -42,7 +42,6 @@ interface SelfTestOptions {
   /** Where the test switch is read. */
   env?: Env
   run?: RunTool
-  now?: () => number
 }
 
 /**
@@ -52,13 +51,13 @@ interface SelfTestOptions {
 export async function selfTest(
   engine: EngineBuild | null | undefined,
   engineEnv: Record<string, string>,
-  { timeoutMs = SELFTEST_MS, env = process.env, run = runTool, now = Date.now }: SelfTestOptions = {},
+  { timeoutMs = SELFTEST_MS, env = process.env, run = runTool }: SelfTestOptions = {},
 ): Promise<SelfTest> {
   if (!engine?.exe) return { ran: false, ok: false, devices: [], detail: 'no Vulkan build' }
   const seconds = Math.round(timeoutMs / 1000)
   const pretence = pretended(env, seconds)
   if (pretence) return pretence
-  const began = now()
+  const began = performance.now()
   const { stdout, stderr, failure } = await run(engine.exe, ['--list-devices'], {
     cwd: engine.dir,
     env: engineEnv,
@@ -70,7 +69,7 @@ export async function selfTest(
   const devices = parseDevices(text)
   if (!failure) return { ran: true, ok: true, devices, detail: devices.length ? '' : 'no Vulkan device' }
   const killed = failure.killed || failure.signal === 'SIGKILL' || failure.signal === 'SIGTERM'
-  return killed && now() - began >= timeoutMs - 50
+  return killed && performance.now() - began >= timeoutMs - 50
     ? { ...test, timedOut: true, devices, detail: `no answer in ${seconds} s` }
     : { ...test, crashed: true, devices, detail: crashDetail(text, failure) }
 }

@@ -130,12 +130,12 @@ const nested = (inner: string) => {
   return Buffer.concat([head.subarray(0, head.length - 16), Buffer.alloc(95 * MIB, level)])
 }
 test.each<[string, () => Buffer]>([
-  ['objects.safetensors', () => json('{"a":[', '{},', 40)],
-  ['numbers.safetensors', () => json('{"a":[', '0,', 40)],
-  ['deep.safetensors', () => json('{"a":', '[', 40)],
-  ['names.safetensors', () => json('{', '"a":1,', 40)],
-  ['text.safetensors', () => json('{"', 'a', 40)],
-  ['blanks.safetensors', () => json('{', ' ', 40)],
+  ['objects.safetensors', () => json('{"a":[', '{},', 16)],
+  ['numbers.safetensors', () => json('{"a":[', '0,', 16)],
+  ['deep.safetensors', () => json('{"a":', '[', 16)],
+  ['names.safetensors', () => json('{', '"a":1,', 16)],
+  ['text.safetensors', () => json('{"', 'a', 16)],
+  ['blanks.safetensors', () => json('{', ' ', 16)],
   ['deep.gguf', () => nested('0100000000000000')],
   [
     'empty-texts.gguf',
@@ -147,6 +147,6 @@ test.each<[string, () => Buffer]>([
   const before = process.memoryUsage().heapUsed
   const read = name.endsWith('gguf') ? readGguf(file) : readSafetensors(file)
   expect(read.error).toMatch(/^(unreadable|not-safetensors)$/)
-  expect(process.memoryUsage().heapUsed - before).toBeLessThan(300 * MIB)
+  expect(process.memoryUsage().heapUsed - before).toBeLessThan(150 * MIB)
   rmSync(file)
 })

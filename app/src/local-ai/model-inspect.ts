@@ -136,7 +136,7 @@ function inspectGguf(file: string, bytes: number): Classification {
     license: text(keys.get('general.license')),
     contextLength: typeof contextLength === 'number' && Number.isFinite(contextLength) ? contextLength : 0,
     moe: Number(keys.get(`${arch}.expert_count`)) > 1,
-    split: set?.parts.length ?? 0,
+    split: set?.count ?? 0,
   }
 }
 
@@ -166,7 +166,7 @@ function inspectSafetensors(file: string, size: number): Classification {
           ? 'sd2'
           : null
     if (family && has('first_stage_model.'))
-      return { kind: 'art', name: nice(meta.get('modelspec.title') || basename(file)), size, family }
+      return { kind: 'art', name: nice(meta.get('modelspec.title') ?? '') || nice(basename(file)), size, family }
     if (has('model.diffusion_model.double_blocks'))
       return skip(
         'image-part',

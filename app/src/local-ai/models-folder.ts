@@ -64,12 +64,14 @@ export const writable = (dir: string) =>
     return true
   }, false)
 
+/** What lies at a path, a link as itself; null when there is nothing, or it can't be told. */
+export const seenAt = (path: string) => attempt(() => lstatSync(path), null)
+
 /** Size of a plain file (a link is none), or null. */
-export const plainFileSize = (file: string) =>
-  attempt(() => {
-    const found = lstatSync(file)
-    return found.isFile() ? found.size : null
-  }, null)
+export function plainFileSize(file: string) {
+  const found = seenAt(file)
+  return found?.isFile() ? found.size : null
+}
 
 /** Those of the catalog paths that are plain files in the folder. */
 export const filesIn = (dir: string, paths: readonly string[]) =>

@@ -89,6 +89,14 @@ test('an unchanged file is not read again, a changed or oddly kept one is', () =
   expect(name()).toBe('a')
 })
 
+test('a split model whose last piece arrives later is found then', () => {
+  const piece = (n: number) => writer(`big-0000${n}-of-00002.gguf`)
+  const [record, cache] = [own({ files: [piece(1)] }), {}]
+  expect(collect(record, cache).skipped).toHaveLength(1)
+  piece(2)
+  expect(collect(record, cache).items[0]?.info).toMatchObject({ size: 82 * MIB, split: 2 })
+})
+
 test('a picture reader goes only with the writer it was made for', () => {
   const pairs = (...files: string[]) => {
     const { models, vision, files: records } = entries(collect(own({ files }), {}).items)

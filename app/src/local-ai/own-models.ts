@@ -1,7 +1,7 @@
 import { type Dir, opendirSync, readdirSync, realpathSync, type Stats, statSync } from 'node:fs'
-import { dirname, isAbsolute, join, relative, resolve } from 'node:path'
-import { type Classification, inspect, isClassification, UNSAFE_EXTS } from './model-inspect.ts'
-import { available } from './models-folder.ts'
+import { dirname, join, resolve } from 'node:path'
+import { type Classification, inspect, isClassification, splitSet, UNSAFE_EXTS } from './model-inspect.ts'
+import { available, isInside } from './models-folder.ts'
 import type { FolderReport, OwnItem, Place } from './own-entries.ts'
 import type { CachedInfo, OwnRecord } from './own-record.ts'
 
@@ -25,21 +25,16 @@ export interface SkippedFile extends Place {
 /** The path with every link resolved, or as it is. */
 export function real(path: string) {
   try {
-    return realpathSync(path)
+    return realpathSync.native(path)
   } catch {
     return resolve(path)
   }
 }
 
-function inside(child: string, parent: string) {
-  const way = relative(parent, child)
-  return !way.startsWith('..') && !isAbsolute(way)
-}
-
 /** Whether a path is one of the folders, lies inside one or holds one, wherever links lead. */
 export function clashes(path: string, dirs: readonly string[]) {
   const place = real(path)
-  return dirs.map(real).some(dir => inside(place, dir) || inside(dir, place))
+  return dirs.map(real).some(dir => isInside(place, dir) || isInside(dir, place))
 }
 
 function quietly<T>(read: () => T) {
@@ -76,6 +71,10 @@ export function listFiles(folder: string) {
   return files
 }
 
+/** Whether a file's classification holds as long as the file: other pieces of a set and permissions change without it. */
+const lasts = (file: string, info: Classification) =>
+  !splitSet(file)?.first && (info.kind !== undefined || info.skip !== 'unreadable')
+
 /** The file itself, whatever leads to it; '' where the file system gives no numbers. */
 function identity(file: string) {
   const found = quietly(() => statSync(file, { bigint: true }))
@@ -104,7 +103,7 @@ export function collect(
   function classify(file: string, found: Stats): Classification {
     const known = Object.hasOwn(cache, file) ? cache[file] : undefined
     const fresh = known?.v === INFO_VERSION && known.size === found.size && known.mtimeMs === found.mtimeMs
-    if (fresh && isClassification(known.info)) return known.info
+    if (fresh && isClassification(known.info) && lasts(file, known.info)) return known.info
     const info = inspect(file, found)
     cache[file] = { v: INFO_VERSION, size: found.size, mtimeMs: found.mtimeMs, info: { ...info } }
     return info
@@ -128,7 +127,7 @@ export function collect(
       return
     }
     const where = real(file)
-    if (skipDirs.some(dir => inside(where, dir))) return
+    if (skipDirs.some(dir => isInside(where, dir))) return
     const info = classify(file, found)
     if (info.kind === undefined) {
       if (info.reason) skipped.push({ ...place, reason: info.reason })

@@ -32,6 +32,15 @@ export type RunTool = (program: string, args: readonly string[], options: ToolOp
 
 const MAX_BYTES = 2 ** 20
 
+/** How long after its time a tool is waited for that even the system can't end: a graphics driver may hold it. */
+const HUNG_MS = 2_000
+
+const hung: ToolResult = {
+  stdout: '',
+  stderr: '',
+  failure: { message: 'It does not end.', code: null, signal: 'SIGKILL', killed: true, atOnce: false },
+}
+
 function failureOf(error: unknown, atOnce: boolean): ToolFailure {
   const { code, signal, killed } = isRecord(error) ? error : {}
   return {
@@ -56,9 +65,11 @@ export const runTool: RunTool = (program, args, { cwd, env, timeoutMs, maxBytes 
       killSignal: 'SIGKILL',
     } as const
     try {
-      execFile(program, args, options, (error, stdout, stderr) =>
-        resolve({ stdout, stderr, failure: error && failureOf(error, false) }),
-      )
+      execFile(program, args, options, (error, stdout, stderr) => {
+        clearTimeout(patience)
+        resolve({ stdout, stderr, failure: error && failureOf(error, false) })
+      })
+      const patience = setTimeout(resolve, timeoutMs + HUNG_MS, hung)
     } catch (error) {
       resolve({ stdout: '', stderr: '', failure: failureOf(error, true) })
     }

@@ -22,7 +22,7 @@ export interface SafetyPatterns {
   minor: RegExp[]
 }
 
-const CASE_SWITCH = /\(\?[ims]*-?[ims]*:/
+const CASE_SWITCH = /\(\?(?:[ims]+(?:-[ims]*)?|-[ims]+):/
 
 function compile(source: unknown): RegExp[] {
   if (typeof source !== 'string' || !source || source.length > MAX_PATTERN) return []

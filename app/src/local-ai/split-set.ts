@@ -4,13 +4,16 @@ import { basename, dirname, join } from 'node:path'
 /** One piece of a GGUF model that was cut into several files: `name-00001-of-00003.gguf`. */
 const SPLIT = /^(.+)-(\d{5})-of-(\d{5})\.gguf$/i
 
-/** The set that a file belongs to, or null. `parts` are the paths of all its pieces, in order. */
+/** The set that a file belongs to, or null. */
 export function splitSet(file: string) {
   const [, base, number, count] = SPLIT.exec(basename(file)) ?? []
   if (!base) return null
-  const name = (n: number) => `${base}-${String(n).padStart(5, '0')}-of-${count}.gguf`
-  const parts = Array.from({ length: Number(count) }, (_, n) => join(dirname(file), name(n + 1)))
-  return { first: Number(number) === 1, parts, base }
+  /** Paths of all its pieces, in order: one by one, as a name can claim 99,999 of them. */
+  function* parts() {
+    for (let n = 1; n <= Number(count); n++)
+      yield join(dirname(file), `${base}-${String(n).padStart(5, '0')}-of-${count}.gguf`)
+  }
+  return { first: Number(number) === 1, count: Number(count), parts, base }
 }
 
 /** Bytes of a file, a link followed; null when there is none. */
@@ -27,7 +30,7 @@ export function fileSize(file: string) {
 export function wholeSize(file: string) {
   const set = splitSet(file)
   let total = 0
-  for (const part of set?.first ? set.parts : [file]) {
+  for (const part of set?.first ? set.parts() : [file]) {
     const size = fileSize(part)
     if (size === null) return null
     total += size

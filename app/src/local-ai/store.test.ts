@@ -223,6 +223,15 @@ test('a chosen folder that is away keeps its place, and files are looked for at 
   expect(store.setModelsDir(`${home}/`)).toBe(home)
 })
 
+test('a folder that can’t be looked into fails nothing', () => {
+  mkdirSync(home)
+  for (const folder of ['llm', 'vae']) symlinkSync(join(home, folder), join(home, folder))
+  const store = new Store(home)
+  const [path] = paths('qwen3-8b') as [string]
+  expect([store.filePath(path), store.isComplete(catalog, model('qwen3-8b'))]).toEqual([join(home, path), false])
+  expect([store.sweep(catalog), store.usedBytes()]).toEqual([0, 0])
+})
+
 test('speeds settle slowly, and uses are written at most once a minute', () => {
   let now = 1000
   const store = new Store(home, { now: () => now })

@@ -1,7 +1,8 @@
-import { lstatSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { mkdirSync, readdirSync, renameSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { filesFor, visionFor } from './catalog.ts'
-import { available, isInside, MODEL_DIRS, plainFileSize, type Sibling, writable } from './models-folder.ts'
+import { eraseFile } from './erase-file.ts'
+import { available, isInside, MODEL_DIRS, plainFileSize, type Sibling, seenAt, writable } from './models-folder.ts'
 import { isRecord } from './records.ts'
 import { fileSize, wholeSize } from './split-set.ts'
 import { readState, type StoreState, stateFrom, writeState } from './store-state.ts'
@@ -180,7 +181,7 @@ export class Store {
     }
     if (!this.folderAvailable()) return join(this.home, path)
     const usual = this.writePath(path)
-    if (lstatSync(usual, { throwIfNoEntry: false })) return usual
+    if (seenAt(usual)) return usual
     const dir = this.dirs().find(dir => plainFileSize(join(dir, path)) !== null)
     return dir ? join(dir, path) : usual
   }
@@ -318,7 +319,7 @@ export class Store {
     const size = plainFileSize(file)
     if (size === null) return 0
     try {
-      rmSync(file)
+      eraseFile(file)
       return size
     } catch {
       return 0
@@ -374,7 +375,7 @@ export class Store {
   }
 
   private age(file: string) {
-    return this.now() - (lstatSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0)
+    return this.now() - (seenAt(file)?.mtimeMs ?? 0)
   }
 
   /** Bytes in the model folders, whatever the files are. */
@@ -382,6 +383,6 @@ export class Store {
     const files = this.ownDirs().flatMap(dir =>
       MODEL_DIRS.flatMap(folder => names(join(dir, folder)).map(name => join(dir, folder, name))),
     )
-    return files.reduce((sum, file) => sum + (lstatSync(file, { throwIfNoEntry: false })?.size ?? 0), 0)
+    return files.reduce((sum, file) => sum + (seenAt(file)?.size ?? 0), 0)
   }
 }

@@ -30,6 +30,8 @@ export interface ChatAnswer {
 
 const MESSAGE_CHARS = 24_000
 const MAX_PICTURES = 2
+/** Half of a character, as cutting a text may leave it: the engine refuses a request that holds one. */
+const HALVES = /\p{Surrogate}/gu
 const PICTURE = /^data:image\/(?:png|jpeg|jpg|webp);base64,/
 
 /** The writer's own short instruction, put first. */
@@ -61,7 +63,7 @@ export function answerRoom(
 
 function partsOf(message: ChatMessage, sees: boolean) {
   const role = message.role === 'system' || message.role === 'assistant' ? message.role : 'user'
-  const text = textOf(message.content).slice(0, MESSAGE_CHARS)
+  const text = textOf(message.content).slice(0, MESSAGE_CHARS).replace(HALVES, '')
   const pictures =
     sees && role === 'user' && Array.isArray(message.images)
       ? message.images.filter(image => typeof image === 'string' && PICTURE.test(image)).slice(0, MAX_PICTURES)

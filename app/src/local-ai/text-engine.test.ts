@@ -331,6 +331,9 @@ test('a new graphics decision stops an idle writer, never one that answers', asy
   expect(engine.proc).not.toBe(null)
   expect(engine.useCompute(null)).toBe(true)
   expect(engine.proc).toBe(null)
+  const check = engine.check(true)
+  engine.useCompute({ mode: 'cpu', env: {} })
+  expect(await check).toMatchObject({ variant: 'linux-x64-cpu' })
 })
 
 test('a Mac’s engine listens on a socket that is gone afterwards', async () => {

@@ -29,6 +29,8 @@ interface Launch {
   plan: LoadPlan
   build: EngineBuild
   gpu: boolean
+  /** The graphics decision's variables. */
+  device: Readonly<Record<string, string>>
   port: number
   socketPath: string
 }
@@ -129,7 +131,10 @@ export class TextEngine extends EventEmitter<TextEngineEvents> implements Answer
   async check(preferGpu: boolean): Promise<EngineCheck> {
     if (stillHolds(this.probed)) return this.probed
     this.probed = null
-    const { check, build } = await checkWriting(this.#options, preferGpu && this.compute.mode !== 'cpu')
+    const { compute } = this
+    const { check, build } = await checkWriting(this.#options, preferGpu && compute.mode !== 'cpu')
+    // Decided anew meanwhile: what was found may be the wrong build.
+    if (compute !== this.compute) return this.check(preferGpu)
     this.probed = check
     if (build) this.chosen = build
     return check
@@ -216,19 +221,21 @@ export class TextEngine extends EventEmitter<TextEngineEvents> implements Answer
 
   /** Starts the engine once. Answers null when the writer is loaded, else how to try again. */
   async #attempt(turn: number, model: Writer, plan: LoadPlan): Promise<LoadPlan | null> {
+    this.#mustHold(turn)
     this.#onProcessor = plan.cpuOnly
     await this.#clear(turn)
     this.#mustHold(turn)
     const chosen = this.chosen ?? (await this.#chooseBuild())
     this.#mustHold(turn)
+    const { mode, env: device } = this.compute
     const build = (plan.cpuOnly && this.cpuBuild()) || chosen
-    const gpu = !plan.cpuOnly && !isCpuBuild(build) && this.compute.mode !== 'cpu'
+    const gpu = !plan.cpuOnly && !isCpuBuild(build) && mode !== 'cpu'
     await this.#checkMemory(turn, model, gpu && !this.unified)
     const socketPath = socketPlace(this.#platform, this.#options.socketDir ?? tmpdir())
     const port = socketPath ? 0 : await this.#findPort(turn)
     this.#mustHold(turn)
 
-    const running = this.#launch(turn, model, { plan, build, gpu, port, socketPath })
+    const running = this.#launch(turn, model, { plan, build, gpu, device, port, socketPath })
     if ((await this.#comesUp(turn, running.proc)) && turn === this.#turn && !hasEnded(running.proc)) {
       this.setState('ready')
       this.touch()
@@ -269,7 +276,7 @@ export class TextEngine extends EventEmitter<TextEngineEvents> implements Answer
   }
 
   /** Nothing here waits: whoever hears 'starting' finds the process in place as soon as the current work is done. */
-  #launch(turn: number, model: Writer, { plan, build, gpu, port, socketPath }: Launch): WriterProcess {
+  #launch(turn: number, model: Writer, { plan, build, gpu, device, port, socketPath }: Launch): WriterProcess {
     const onGpu = gpu && isVulkanBuild(build)
     const key = newKey()
     if (socketPath) removeFile(socketPath)
@@ -286,7 +293,6 @@ export class TextEngine extends EventEmitter<TextEngineEvents> implements Answer
     this.#mustHold(turn)
 
     const layers = plan.how === 'layers' ? layerGuess(model) : null
-    const device = this.compute.env
     const launch = {
       ...commandOf(model, { build, gpu, port, socketPath, layers, key, device }, this.#options),
       build,
@@ -434,10 +440,10 @@ export class TextEngine extends EventEmitter<TextEngineEvents> implements Answer
     const { proc } = this
     if (proc) {
       for (const [handle, writing] of this.aborts) if (writing === proc) handle.abort()
-      this.#forget()
       const before = this.#ending
       this.#ending = endProcess(proc).then(() => before)
     }
+    this.#forget()
     removeFile(this.#pidFile)
     await this.#ending
     if (turn !== this.#turn) return

@@ -1,7 +1,7 @@
-import { rmSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { PersonError } from '../common/errors.ts'
 import { appender } from './appender.ts'
+import { eraseFile } from './erase-file.ts'
 import { isRecord } from './records.ts'
 import { fileSize } from './split-set.ts'
 import type { FileRecord, HttpFetch } from './types.ts'
@@ -36,7 +36,7 @@ export function diskError(error: unknown, bytesNeeded = 0) {
 function carriedOn(part: string, size: number) {
   const have = fileSize(part) ?? 0
   if (have <= size) return have
-  rmSync(part)
+  eraseFile(part)
   return 0
 }
 

@@ -25,7 +25,7 @@ const TAKES_VALUE = [
   ...['--flow-shift', '--type', '--prompt-file', '--negative-prompt-file', '--width', '--height', '--seed', '--steps'],
   ...['--cfg-scale', '--sampling-method', '--output', '--threads', '--flash-attn', '--params-backend', '--ref-image'],
 ]
-const FLAGS = ['--vae-tiling', '--mmap', '--offload-to-cpu', '--version']
+const FLAGS = ['--vae-tiling', '--mmap', '--offload-to-cpu']
 
 function parse(list) {
   const given = {}
@@ -134,6 +134,4 @@ if (existsSync(broken)) {
   console.error(readFileSync(broken, 'utf8'))
   process.exit(127)
 }
-const given = parse(args)
-if (given['--version']) console.log('stable-diffusion.cpp version master-453, commit 4ff2c8c')
-else await main(given)
+await main(parse(args))

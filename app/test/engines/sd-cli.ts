@@ -43,12 +43,21 @@ export interface DrawingRun {
   mode: string
 }
 
+/** Every check of the engine asks for its version: that is answered without starting Node. */
+const launcher = `#!/bin/sh
+if [ "$1" = --version ] && [ ! -e "\${0%/*}/broken.txt" ]; then
+  echo 'stable-diffusion.cpp version master-453, commit 4ff2c8c'
+else
+  exec '${process.execPath}' '${PROGRAM}' "$0" "$@"
+fi
+`
+
 /** Puts the stand-in where the suite looks for the engine's builds. */
 export function installDrawing(resourcesDir: string, variants: readonly string[]) {
   for (const variant of variants) {
     const exe = join(resourcesDir, 'sd-engine', variant, 'sd-cli')
     mkdirSync(dirname(exe), { recursive: true })
-    writeFileSync(exe, `#!/bin/sh\nexec '${process.execPath}' '${PROGRAM}' "$0" "$@"\n`)
+    writeFileSync(exe, launcher)
     chmodSync(exe, 0o755)
   }
 }
