@@ -88,6 +88,7 @@ export async function heardSame(ask: Ask, items: readonly HeardItem[], options: 
 }
 
 export async function tidyCheck(ask: Ask, paragraphs: readonly string[], options: JobOptions = {}) {
+  if (!paragraphs.length) return []
   const answer = await ask.json(
     question(
       'You prepare book text for an audiobook narrator. Answer with JSON only.',

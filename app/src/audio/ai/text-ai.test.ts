@@ -210,6 +210,8 @@ describe('keys', () => {
     await expect(ai.connect('groq', 'bad')).rejects.toThrow('That key was refused. Check it, and that it has credit.')
     reply = { status: 503, body: {} }
     await expect(ai.connect('groq', 'k')).rejects.toThrow('Groq didn’t answer (503). Try again in a minute.')
+    reply = { body: '<html>Sign in to the network</html>' }
+    await expect(ai.connect('groq', 'k')).rejects.toThrow('Groq didn’t answer (200). Try again in a minute.')
     reply = { body: { data: [] } }
     await expect(ai.connect('groq', 'k')).rejects.toThrow('No text models were found for that key.')
     await expect(ai.connect('constructor', 'k')).rejects.toThrow('Unknown AI company.')

@@ -123,9 +123,10 @@ export class TextAi {
     })
     if (response.status === 401 || response.status === 403)
       throw new PersonError('That key was refused. Check it, and that it has credit.')
-    if (!response.ok)
+    const answer = response.ok ? parseJson(await response.text()) : null
+    if (answer === null)
       throw new PersonError(`${provider.name} didn’t answer (${response.status}). Try again in a minute.`)
-    return rankModels(provider, form.ids(await response.json()))
+    return rankModels(provider, form.ids(answer))
   }
 
   /** Tests a key, and keeps it with a model to ask. */

@@ -10,6 +10,7 @@ import {
   speakerName,
 } from './note-words.ts'
 import { type CastMember, DEFAULT_SETTINGS, type Pauses, type Settings, type Tone } from './records.ts'
+import { speakable } from './segment.ts'
 
 type PauseKey = 'line' | 'paragraph' | 'scene' | 'chapterTitle'
 type Group = 'female' | 'male' | 'child' | 'elder'
@@ -91,7 +92,7 @@ const QUOTE = /["“‘]([^"”’]{2,80})["”’]/g
 const ABOUT_SOMEONE = new RegExp(String.raw`^(?:an?\s+)?(?:${GROUP_WORDS}|old|older)\b`, 'i')
 const ASKED = /\b(?:should|please|want|need|didn['’]?t|did not|wasn['’]?t|missing)\b/i
 
-const pointsAtPlace = (note: string) => /["“‘][^"”’]{2,}["”]/.test(note) || BOOK_RE.time.test(note)
+const pointsAtPlace = (note: string) => /["“‘][^"”’]{2,}["”’]/.test(note) || BOOK_RE.time.test(note)
 
 function paceChange(note: string, { pace = 'natural', speed = 1 }: Partial<Settings>): BookChange | null {
   const step = RE.fast.test(note) ? -1 : RE.slow.test(note) ? 1 : 0
@@ -176,8 +177,8 @@ export function pointedLines(
   map: readonly TimedLine[] = [],
 ) {
   const pointed = new Set<string>()
-  for (const [, quote] of note.matchAll(QUOTE))
-    for (const line of lines) if (flat(line.text).includes(flat(quote))) pointed.add(line.id)
+  for (const quote of Array.from(note.matchAll(QUOTE), ([, words]) => flat(words)).filter(speakable))
+    for (const line of lines) if (flat(line.text).includes(quote)) pointed.add(line.id)
   for (const [, minutes, seconds] of note.matchAll(new RegExp(BOOK_RE.time, 'g'))) {
     const t = Number(minutes) * 60 + Number(seconds)
     const near = map.filter(

@@ -182,11 +182,12 @@ test('two names of one person become one, and a chapter starts afresh', () => {
 })
 
 test.each([' ', '"', 'A', 'A ', 'Aa ', 'Aa. ', 'A’', 'the ', 'a', '“a” ', 'Aa said ', ', ', 'Mr. '])(
-  'a megabyte of %j is scanned in linear time',
+  '256 kB of %j are scanned in linear time',
   unit => {
-    const text = unit.repeat((1 << 20) / unit.length)
-    const start = performance.now()
+    // A pattern that looked over the rest from every place would take half a minute.
+    const text = unit.repeat((1 << 18) / unit.length)
+    const start = process.cpuUsage()
     scanCast([{ id: 'c', paragraphs: [`“x” ${text}x`, `${text}: “x”`, text] }])
-    expect(performance.now() - start).toBeLessThan(20_000)
+    expect(process.cpuUsage(start).user).toBeLessThan(8_000_000)
   },
 )

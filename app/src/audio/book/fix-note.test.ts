@@ -53,6 +53,8 @@ describe('a note on sentences', () => {
     expect(say('said wrong: should be hat-uh', {}, undefined, ' “hat.” ').fixes).toEqual([
       { type: 'pronounce', written: 'hat', spoken: 'hat-uh' },
     ])
+    const four = { text: 'The well-known hat-maker came.' }
+    expect(say('said wrong: should be hatter', four, undefined, 'well-known hat-maker').fixes).toEqual([steady])
     expect(say('that name was said wrong', { text: 'He left.' }).reply).toBe(
       'To fix a word everywhere, say how it should sound, like “should sound like her-MY-oh-nee”.',
     )
@@ -187,6 +189,7 @@ describe('a note on the whole book', () => {
     ['it’s too fast', 'Slower voices (95%) for the whole book', { pace: 'relaxed' }],
     ['it’s too fast', '', { pace: 'off', speed: 0.8 }],
     ['too fast at 2:31', ''],
+    ['too fast at ‘never said’', ''],
     ['the pauses are too long and it’s rushed', 'Pauses between sentences: 0.34 s'],
     ['far too bleak', 'A lighter, warmer reading for the whole book'],
     ['way too cheerful', '', {}, 'serious'],
@@ -208,7 +211,7 @@ describe('a note on the whole book', () => {
       { lineId: 'l2', t0: 9, t1: 12 },
     ]
     expect(pointedLines('at 0:02, and “i never said THAT”', lines, map)).toEqual(['l1', 'l0'])
-    expect(pointedLines('nothing', lines, map)).toEqual([])
+    expect(pointedLines('nothing, or “  ”', lines, map)).toEqual([])
     const many = Array.from({ length: 20 }, (_, n) => ({ id: `l${n}`, text: 'The same.' }))
     expect(pointedLines('“the same”', many)).toHaveLength(12)
   })

@@ -10,6 +10,7 @@ import {
   round,
   sayLike,
   speakerName,
+  wordCount,
 } from './note-words.ts'
 import type { LineStyle } from './records.ts'
 import { type Ref, speakable } from './segment.ts'
@@ -156,7 +157,7 @@ export function rulesPlan(
     const quoted = quotedWords(note)[0] ?? ''
     const marked = highlight.replace(/^[^\p{L}\p{N}]+/u, '').replace(/(?<![^\p{L}\p{N}])[^\p{L}\p{N}]+$/u, '')
     const written =
-      (marked.split(/\s+/).length <= 3 && marked) ||
+      (wordCount(highlight) <= 3 && marked) ||
       (flat(quoted) !== flat(respelling) && quoted) ||
       capitalisedWord(
         note,

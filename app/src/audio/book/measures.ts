@@ -125,6 +125,7 @@ const oldMoney = (text: string) =>
         `${shillings(s)} and ${pence(d)}${stop && keepStop(all.slice(at + match.length))}`,
     )
     .replace(
+      // As with the other short forms, a full stop that doesn't end the sentence would make the voice pause.
       /(£\s?\d[\d,]*)\s(\d\d?)s\b(?!\.\d)(\.?)/g,
       (match, pounds: string, s: string, stop: string, at: number, all: string) =>
         `${pounds} ${shillings(s)}${stop && keepStop(all.slice(at + match.length))}`,
@@ -136,7 +137,7 @@ const oldMoney = (text: string) =>
     )
     .replace(/(?<![\d.,\p{L}])(\d\d?)\/-/gu, (_, s: string) => shillings(s))
     .replace(
-      /\b(one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|[a-z]+teen|[a-z]+ty(?:-[a-z]+)?)\/-/gi,
+      /\b(one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven|eigh|nine)teen|[a-z]+ty(?:-[a-z]+)?)\/-/gi,
       (_, word: string) => `${word} ${/^one$/i.test(word) ? 'shilling' : 'shillings'}`,
     )
     .replace(

@@ -73,8 +73,12 @@ test('a misread __proto__ outlives the run', () => {
 })
 
 test('the memory stays within its bounds', () => {
-  const memory = new NarrationMemory(folder())
-  for (let n = 0; n <= 600; n++) memory.learnPronounce(`word${n}`, 'x')
+  const dir = folder()
+  new NarrationMemory(dir).save()
+  const pronounce = Array.from({ length: 600 }, (_, n) => ({ written: `word${n}`, spoken: 'x' }))
+  writeFileSync(fileOf(dir), JSON.stringify({ pronounce }))
+  const memory = new NarrationMemory(dir)
+  memory.learnPronounce('word600', 'x')
   expect(memory.summary().pronounce).toBe(600)
   expect(memory.applyTo(book(), 'word0 word1').pronounce).toEqual(['word1'])
   memory.noteMisreads(['first'], 'a')
@@ -89,7 +93,7 @@ test('the memory stays within its bounds', () => {
 test('a broken file is an empty memory, and isn’t lost', () => {
   const dir = folder()
   new NarrationMemory(dir).learnLessons(['x'])
-  writeFileSync(fileOf(dir), '{"pronounce":5,"lessons":[{"text":"kept","at":1}],"misreads":[]}')
+  writeFileSync(fileOf(dir), '{"pronounce":5,"lessons":[{"text":"kept","at":1},{"text":5}],"misreads":[]}')
   expect(new NarrationMemory(dir).summary()).toEqual({ pronounce: 0, settings: null, lessons: ['kept'], misreads: [] })
   writeFileSync(fileOf(dir), '{"pronounce":[{"writ')
   const memory = new NarrationMemory(dir)

@@ -20,6 +20,10 @@ interface Word {
   /** The books it was taught in. */
   books: string[]
 }
+interface Lesson {
+  text: string
+  at: number
+}
 type Reading = Partial<Pick<Settings, 'pace' | 'speed' | 'sayChapterTitles'>> & {
   pauses?: Partial<Pauses>
   at?: number
@@ -33,7 +37,7 @@ export class NarrationMemory {
   private readonly file: string
   private pronounce: Word[]
   private settings: Reading | null
-  private lessons: { text: string; at: number }[]
+  private lessons: Lesson[]
   /** The books that each word was misread in. */
   private misreads: Map<string, string[]>
 
@@ -42,9 +46,11 @@ export class NarrationMemory {
     const stored = readJson(this.file, null)
     if (!isRecord(stored)) this.keepBroken()
     const { pronounce, settings, lessons, misreads } = isRecord(stored) ? stored : {}
-    this.pronounce = listOf<Word>(pronounce).filter(word => typeof word.written === 'string')
+    this.pronounce = listOf<Word>(pronounce)
+      .filter(word => typeof word.written === 'string' && typeof word.spoken === 'string')
+      .map(word => ({ ...word, books: Array.isArray(word.books) ? word.books : [] }))
     this.settings = isRecord(settings) ? settings : null
-    this.lessons = listOf(lessons)
+    this.lessons = listOf<Lesson>(lessons).filter(lesson => typeof lesson.text === 'string')
     this.misreads = new Map(
       Object.entries(isRecord(misreads) ? misreads : {}).flatMap(([word, books]) =>
         Array.isArray(books) ? [[word, books.map(String)]] : [],

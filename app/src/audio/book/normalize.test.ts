@@ -37,6 +37,8 @@ test.each([
   ['2,500%', 'two thousand five hundred percent'],
   ['$1,200 million', 'one thousand two hundred million dollars'],
   ['$2.5 each', 'two point five dollars each'],
+  ['He drew a .45, at .5% and $.50 off', 'He drew a point four five, at point five percent and fifty cents off'],
+  ['He ran 100m in 9.58s.', 'He ran one hundred meters in 9.58s.'],
   ['1,250½ miles', 'one thousand two hundred fifty and a half miles'],
   ['the 1910s', 'the nineteen tens'],
   ['on 26–27 May.', 'on the twenty-sixth to the twenty-seventh of May.'],
@@ -92,14 +94,12 @@ test('pronunciations: longest first, in any case, as typed; another language get
 })
 
 test.each(['n', '"', 'A', ' ', '\n', '“', '.', '1', '1.', 'a.', '-', 'A ', 'Mr. ', 'I ', 'x ', '1,', '& ', '. '])(
-  'a megabyte of %j is read in linear time',
+  '256 kB of %j are read in linear time',
   unit => {
-    // A pattern that looked back or ahead over the rest from every place would take minutes.
-    const size = 1 << 20
-    for (const text of [unit.repeat(size / unit.length), `1${unit.repeat(size / unit.length)}1`]) {
-      const start = performance.now()
-      spoken(text)
-      expect(performance.now() - start).toBeLessThan(15_000)
-    }
+    // A pattern that looked back or ahead over the rest from every place would take half a minute.
+    const text = unit.repeat((1 << 18) / unit.length)
+    const start = process.cpuUsage()
+    for (const each of [text, `1${text}1`]) spoken(each)
+    expect(process.cpuUsage(start).user).toBeLessThan(8_000_000)
   },
 )

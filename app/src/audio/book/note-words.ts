@@ -3,6 +3,13 @@ import { wholeWords } from './whole-words.ts'
 /** A text as it is compared: lower case, plain apostrophes, single spaces. */
 export const flat = (text: string) => text.toLowerCase().replaceAll('’', "'").replace(/\s+/g, ' ').trim()
 
+/** The words of a text; a hyphen parts them, an accent doesn't. */
+export const wordCount = (text: string) =>
+  text
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .match(/[\p{L}\p{N}'’]+/gu)?.length ?? 0
+
 export const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
 
 /** What a note on a recording complains about. */

@@ -101,10 +101,10 @@ export function sayWhole(written: string) {
   return digits.length > 15 ? spell(digits) : cardinal(Number(digits))
 }
 
-/** A number as written, with at most one full stop. */
+/** A number as written, with at most one full stop; a .45 begins with it. */
 export function sayDecimal(written: string) {
   const [whole, part] = written.split('.')
-  return sayWhole(whole) + (part ? ` point ${spell(part)}` : '')
+  return [whole && sayWhole(whole), part && `point ${spell(part)}`].filter(Boolean).join(' ')
 }
 
 /** A short form's full stop stays where it also ended the sentence; `after` is the text that follows it. */
@@ -121,7 +121,7 @@ const minutes = (mm: string) => (mm === '00' ? 'hundred' : mm < '10' ? `oh ${ONE
 const plural = (tens: string) => TENS[Number(tens)].replace(/y$/, 'ies')
 
 const WHOLE = String.raw`(?:\d{1,3}(?:,\d{3})+|\d+)`
-const NUMBER = String.raw`${WHOLE}(?:\.\d+)?`
+const NUMBER = String.raw`(?:${WHOLE}(?:\.\d+)?|(?<![\w.])\.\d+)`
 export const DAY = String.raw`(?:[12]\d|3[01]|[1-9])`
 const SUFFIX = '(?:st|nd|rd|th)?'
 const MONTH = [...MONTHS.filter(name => name !== 'May'), ...Array.from(MONTH_SHORT.keys(), name => `${name}\\.?`)].join(
@@ -129,7 +129,7 @@ const MONTH = [...MONTHS.filter(name => name !== 'May'), ...Array.from(MONTH_SHO
 )
 
 const BIG_MONEY = new RegExp(String.raw`([$£€])\s?(${NUMBER})\s?(thousand|million|billion|trillion|k|m|mn|bn)\b`, 'gi')
-const AMOUNT = new RegExp(String.raw`([$£€])\s?(${WHOLE})(?:\.(\d+))?\b`, 'g')
+const AMOUNT = new RegExp(String.raw`([$£€])\s?(${WHOLE}|(?=\.\d))(?:\.(\d+))?\b`, 'g')
 const OWNED = /\b(?:a|an|the|this|that|his|her|my|your|their|our|its|one)\s+$/i
 const PERCENT = new RegExp(String.raw`(?<!\d)(${NUMBER})\s?%`, 'g')
 const MILITARY = /\b([01]\d|2[0-3])([0-5]\d)\s?(?:hours|hrs)\b/g
@@ -148,13 +148,14 @@ const COMMAS = /\b(\d{1,3}(?:,\d{3})+(?:\.\d+)?)\b/g
 
 function money(sign: string, whole: string, part: string | undefined, before: string, after: string) {
   const names = MONEY.get(sign)!
+  const amount = Number(whole.replaceAll(',', ''))
   if (part !== undefined && part.length !== 2) return `${sayDecimal(`${whole}.${part}`)} ${names.many}`
   const cents = Number(part ?? 0)
   const small = `${under100(cents)} ${cents === 1 ? names.cent : names.cents}`
-  if (Number(whole.replaceAll(',', '')) === 0 && cents) return small
+  if (!amount && cents) return small
   if (!cents && describesNext(after) && OWNED.test(before)) return `${sayWhole(whole)}-${names.one}`
-  const amount = `${sayWhole(whole)} ${whole === '1' ? names.one : names.many}`
-  return cents ? `${amount} and ${small}` : amount
+  const units = `${sayWhole(whole)} ${amount === 1 ? names.one : names.many}`
+  return cents ? `${units} and ${small}` : units
 }
 
 /** Writes out money, times, dates and every number that is left. The order of the rules is what makes them right. */
@@ -179,30 +180,34 @@ export function numbers(text: string) {
       const hour = Number(hh)
       return `${hour === 0 || (hour < 10 && hh.length === 2) ? 'oh ' : ''}${under100(hour)} ${minutes(mm)}`
     })
-  return said
-    .replace(TIME, (match, hh: string, mm: string, at: number, all: string) => {
-      if (mm !== '00') return `${cardinal(Number(hh))} ${minutes(mm)}`
-      return cardinal(Number(hh)) + (/^\s?[AP]M\b/.test(all.slice(at + match.length)) ? '' : " o'clock")
-    })
-    .replace(MONTH_FIRST, (_, month: string, day: string) => `${monthName(month)} ${ordinal(Number(day))}`)
-    .replace(DAY_FIRST, (match, the: string | undefined, day: string, month: string, at: number, all: string) => {
-      if (month === 'may') return match
-      const stop = month.endsWith('.') ? keepStop(all.slice(at + match.length)) : ''
-      return `${the ?? 'the '}${ordinal(Number(day))} of ${monthName(month)}${stop}`
-    })
-    .replace(/\b(\d+)(?:st|nd|rd|th)\b/gi, (match, digits: string) =>
-      digits.length > 15 ? match : ordinal(Number(digits)),
-    )
-    .replace(
-      /\b(1[1-9]|20)([02-9])0s\b/g,
-      (_, century: string, tens: string) => `${under100(Number(century))} ${tens === '0' ? 'hundreds' : plural(tens)}`,
-    )
-    .replace(/(?:['’‘]|\b)([2-9])0s\b/g, (_, tens: string) => plural(tens))
-    .replace(EARLY_YEAR, (_, before: string, digits: string) => before + year(Number(digits)))
-    .replace(YEAR, digits => year(Number(digits)))
-    .replace(COMMAS, number => sayDecimal(number))
-    .replace(/\b\d{1,3}(?:\.\d{3}){2,}\b/g, number => sayWhole(number.replaceAll('.', '')))
-    .replace(/\b\d+(?:\.\d+){2,}\b/g, number => number.split('.').map(sayWhole).join(' point '))
-    .replace(/\b\d+\.\d+\b/g, sayDecimal)
-    .replace(/\b\d+\b/g, digits => (/^0\d/.test(digits) ? spell(digits) : sayWhole(digits)))
+  return (
+    said
+      .replace(TIME, (match, hh: string, mm: string, at: number, all: string) => {
+        if (mm !== '00') return `${cardinal(Number(hh))} ${minutes(mm)}`
+        return cardinal(Number(hh)) + (/^\s?[AP]M\b/.test(all.slice(at + match.length)) ? '' : " o'clock")
+      })
+      .replace(MONTH_FIRST, (_, month: string, day: string) => `${monthName(month)} ${ordinal(Number(day))}`)
+      .replace(DAY_FIRST, (match, the: string | undefined, day: string, month: string, at: number, all: string) => {
+        if (month === 'may') return match
+        const stop = month.endsWith('.') ? keepStop(all.slice(at + match.length)) : ''
+        return `${the ?? 'the '}${ordinal(Number(day))} of ${monthName(month)}${stop}`
+      })
+      .replace(/\b(\d+)(?:st|nd|rd|th)\b/gi, (match, digits: string) =>
+        digits.length > 15 ? match : ordinal(Number(digits)),
+      )
+      .replace(
+        /\b(1[1-9]|20)([02-9])0s\b/g,
+        (_, century: string, tens: string) =>
+          `${under100(Number(century))} ${tens === '0' ? 'hundreds' : plural(tens)}`,
+      )
+      .replace(/(?:['’‘]|\b)([2-9])0s\b/g, (_, tens: string) => plural(tens))
+      .replace(EARLY_YEAR, (_, before: string, digits: string) => before + year(Number(digits)))
+      .replace(YEAR, digits => year(Number(digits)))
+      .replace(COMMAS, number => sayDecimal(number))
+      .replace(/\b\d{1,3}(?:\.\d{3}){2,}\b/g, number => sayWhole(number.replaceAll('.', '')))
+      .replace(/\b\d+(?:\.\d+){2,}\b/g, number => number.split('.').map(sayWhole).join(' point '))
+      .replace(/(?:\b\d+|(?<![\w.]))\.\d+\b/g, sayDecimal)
+      // What is left of a decimal has letters written against it (9.58s), and is the voice's to read.
+      .replace(/\b\d+\b(?!\.\d)/g, digits => (/^0\d/.test(digits) ? spell(digits) : sayWhole(digits)))
+  )
 }

@@ -25,7 +25,30 @@ export function readJson(file: string, fallback: unknown): unknown {
   }
 }
 
+/**
+ * What `JSON.stringify(value, null, 1)` gives, in pieces: a chapter is saved at every edit, and making one long text of
+ * it takes longer than writing it.
+ */
+function* jsonPieces(value: unknown) {
+  const fields = isRecord(value) ? Object.entries(value).filter(([, field]) => field !== undefined) : []
+  if (!fields.length) {
+    yield JSON.stringify(value, null, 1)
+    return
+  }
+  let start = '{'
+  for (const [key, field] of fields) {
+    if (Array.isArray(field) && field.length) {
+      yield `${start}\n ${JSON.stringify(key)}: [`
+      // Two lists around an item indent it as it stands here.
+      for (const [n, item] of field.entries()) yield (n ? ',\n' : '\n') + JSON.stringify([[item]], null, 1).slice(5, -5)
+      yield '\n ]'
+    } else yield start + JSON.stringify({ [key]: field }, null, 1).slice(1, -2)
+    start = ','
+  }
+  yield '\n}'
+}
+
 export function writeJson(file: string, value: unknown) {
   mkdirSync(dirname(file), { recursive: true })
-  writeFileAtomic(file, JSON.stringify(value, null, 1))
+  writeFileAtomic(file, Buffer.concat(Array.from(jsonPieces(value), piece => Buffer.from(piece))))
 }

@@ -18,8 +18,28 @@ export function readProject(dir: string) {
   return isRecord(record) ? (record as Partial<ProjectRecord>) : null
 }
 
+/** A stored record as the project works with it; null when it is none. */
+export function wholeRecord(stored: Partial<ProjectRecord> | null): ProjectRecord | null {
+  if (!stored || !Array.isArray(stored.chapters) || !stored.chapters.every(isRecord)) return null
+  const records = <T>(list: T[] | undefined) => (Array.isArray(list) ? list.filter(isRecord) : []) as T[]
+  return {
+    ...stored,
+    settings: completed(isRecord(stored.settings) ? stored.settings : {}),
+    cast: records(stored.cast),
+    pronounce: records(stored.pronounce),
+    snapshots: records(stored.snapshots),
+  } as ProjectRecord
+}
+
+const isLine = (value: unknown) =>
+  isRecord(value) && typeof value.text === 'string' && Array.isArray(value.takes) && value.takes.every(isRecord)
+
 export const isChapter = (value: unknown): value is Chapter =>
-  isRecord(value) && Array.isArray(value.paragraphs) && Array.isArray(value.lines)
+  isRecord(value) &&
+  Array.isArray(value.paragraphs) &&
+  value.paragraphs.every(text => typeof text === 'string') &&
+  Array.isArray(value.lines) &&
+  value.lines.every(isLine)
 
 export function readChapter(file: string, id: string) {
   const chapter = readJson(file, null)

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, describe, expect, test, vi } from 'vitest'
 import { hashIndex } from './line-sound.ts'
-import { Project, sha } from './project.ts'
+import { Project, sha, writeJson } from './project.ts'
 import type { CastMember, Chapter, Line } from './records.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'books-'))
@@ -14,11 +14,14 @@ const make = (...texts: string[]) =>
 const first = (book: Project) => book.chapter(book.data.chapters[0].id)
 const reopened = (book: Project) => Project.open(book.dir)
 
-function record(book: Project, chapter: Chapter, line: Line, info = {}) {
+function speak(book: Project, chapter: Chapter, line: Line, info = {}) {
   const n = Math.max(-1, ...line.takes.map(take => take.n)) + 1
   mkdirSync(book.audioDir(chapter.id), { recursive: true })
   writeFileSync(book.takePath(chapter.id, line, n), `${line.text} ${n}`)
   book.addTake(chapter, line, { secs: 2, ...info })
+}
+function record(book: Project, chapter: Chapter, line: Line, info = {}) {
+  speak(book, chapter, line, info)
   book.refreshFingerprints(chapter)
   book.saveChapter(chapter)
 }
@@ -84,6 +87,42 @@ describe('the folder', () => {
     expect(Project.list(join(folder, 'missing'))).toEqual([])
     expect(readFileSync(join(folder, 'cut', 'project.json'), 'utf8')).toBe('{"id":"p1","cha')
     rmSync(folder, { recursive: true })
+  })
+
+  test('a book whose list of chapters is broken can’t be opened; other lists start empty', () => {
+    const book = make('One.')
+    const write = (more: object) => writeJson(join(book.dir, 'project.json'), { ...book.data, ...more })
+    write({ chapters: [null] })
+    expect(() => reopened(book)).toThrow('This audiobook project could not be read.')
+    write({ cast: null, pronounce: [null], snapshots: 5 })
+    expect(reopened(book).data).toMatchObject({ cast: [], pronounce: [], snapshots: [] })
+  })
+
+  test.each(['', '{"paragraphs":["One."]}', '{"paragraphs":["One."],"lines":[{"text":"One."}]}'])(
+    'the broken chapter file %j is no chapter, and stays',
+    text => {
+      const book = make('One.')
+      const [{ id }] = book.data.chapters
+      writeFileSync(book.chapterFile(id), text)
+      expect(() => reopened(book).chapter(id)).toThrow('Chapter not found.')
+      expect(readFileSync(book.chapterFile(id), 'utf8')).toBe(text)
+    },
+  )
+
+  test('files are JSON with one space of indent', () => {
+    const file = join(root, 'x.json')
+    const value = {
+      a: '“x”',
+      none: undefined,
+      list: [1, { b: [2, {}] }, []],
+      empty: [],
+      deep: { c: [null] },
+      ['__proto__']: 1,
+    }
+    for (const each of [value, {}, [value, 1], null]) {
+      writeJson(file, each)
+      expect(readFileSync(file, 'utf8')).toBe(JSON.stringify(each, null, 1))
+    }
   })
 
   test('missing settings get their defaults, key by key', () => {
@@ -409,9 +448,11 @@ describe('snapshots', () => {
     const book = make('One.')
     const { id } = book.snapshot('x')
     const before = structuredClone(book.data)
-    writeFileSync(join(book.dir, 'snapshots', `${id}.json`), '{"project":{"chapters":[]},"chapters":{"../x":{}}}')
-    expect(() => book.restore(id)).toThrow('That snapshot is gone.')
-    expect(book.data).toEqual(before)
+    for (const text of ['{"chapters":[]},"chapters":{"../x":{}}', '{"chapters":[{"id":"c1"}]},"chapters":{}']) {
+      writeFileSync(join(book.dir, 'snapshots', `${id}.json`), `{"project":${text}}`)
+      expect(() => book.restore(id)).toThrow('That snapshot is gone.')
+      expect(book.data).toEqual(before)
+    }
   })
 })
 
@@ -496,7 +537,9 @@ test('any order of edits keeps speakers, takes and files together', () => {
           book.replaceText(chapter.id, chapter.paragraphs.toSpliced(at, 1, sentence(), text).join('\n\n'))
           break
         case 4:
-          for (const line of chapter.lines) if (random(2)) record(book, chapter, line)
+          for (const line of chapter.lines) if (random(2)) speak(book, chapter, line)
+          book.refreshFingerprints(chapter)
+          book.saveChapter(chapter)
           edited = false
           break
         case 5:

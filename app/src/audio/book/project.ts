@@ -4,12 +4,12 @@ import { PersonError } from '../../common/errors.ts'
 import { sceneBreaks } from './cleanup/scenes.ts'
 import { castMember, chosenTake, lineSpec, saidOf, statusOf, voiceFor } from './line-sound.ts'
 import { type Replacer, respeller } from './normalize.ts'
-import { isFileName, isId, isRecord, newId, readJson, writeJson } from './project-files.ts'
-import { completed, readChapter, readProject, rowOf } from './project-read.ts'
+import { isFileName, isId, newId, writeJson } from './project-files.ts'
+import { completed, readChapter, readProject, rowOf, wholeRecord } from './project-read.ts'
 import { carryQuotes, matchTexts, moveScenes } from './quote-keys.ts'
 import type { Chapter, Line, ProjectRecord, Snapshot, Take } from './records.ts'
-import { buildLines, splitParagraphs, words } from './segment.ts'
-import { become, isSnapshot, restoreChapter } from './snapshots.ts'
+import { buildLines, type Segment, segmentsOf, splitParagraphs, words } from './segment.ts'
+import { become, readSnapshot, restoreChapter } from './snapshots.ts'
 import { type Pace, type Stats, statsOf } from './stats.ts'
 import { wholeWords } from './whole-words.ts'
 
@@ -41,6 +41,8 @@ export class Project {
   private readonly held = new Map<string, Chapter>()
   /** The pronunciation list as a replacer, as it stood at the last refresh. */
   private respelling: { list: string; respell: Replacer } | null = null
+  /** Each chapter's paragraphs as cut last, by their text: an edit leaves most of them as they are. */
+  private readonly cut = new WeakMap<Chapter, Map<string, Segment[]>>()
   /** What a line's text was said as, kept while nothing that decides it changes. */
   private readonly said = new WeakMap<Line, { text: string; lang: string; respell: Replacer; spoken: string }>()
 
@@ -75,11 +77,9 @@ export class Project {
   }
 
   static open(dir: string) {
-    const data = readProject(dir)
-    if (!data || !Array.isArray(data.chapters)) throw new PersonError('This audiobook project could not be read.')
-    const { cast = [], pronounce = [], snapshots = [] } = data
-    const settings = completed(isRecord(data.settings) ? data.settings : {})
-    return new Project(dir, { ...data, settings, cast, pronounce, snapshots } as ProjectRecord)
+    const data = wholeRecord(readProject(dir))
+    if (!data) throw new PersonError('This audiobook project could not be read.')
+    return new Project(dir, data)
   }
 
   /** Every readable project, newest first; no chapter is opened for it. */
@@ -175,6 +175,17 @@ export class Project {
 
   // Lines and takes
 
+  private segments(chapter: Chapter) {
+    const before = this.cut.get(chapter)
+    const now = new Map<string, Segment[]>()
+    this.cut.set(chapter, now)
+    return (paragraph: string) => {
+      const segments = now.get(paragraph) ?? before?.get(paragraph) ?? segmentsOf(paragraph)
+      now.set(paragraph, segments)
+      return segments
+    }
+  }
+
   /** Cuts a chapter into lines again; a line whose words and voice stayed keeps its id and its takes. */
   relineChapter(chapter: Chapter) {
     const known = new Map<string, Line[]>()
@@ -183,7 +194,8 @@ export class Project {
       if (alike) alike.push(line)
       else known.set(keyOf(line), [line])
     }
-    chapter.lines = buildLines(chapter.paragraphs, { speakerOf: this.speakerFn(chapter) }).map(fresh => {
+    const cut = buildLines(chapter.paragraphs, { speakerOf: this.speakerFn(chapter), segments: this.segments(chapter) })
+    chapter.lines = cut.map(fresh => {
       const kept = known.get(keyOf(fresh))?.pop()
       if (kept) return Object.assign(kept, { refs: fresh.refs, kind: fresh.kind })
       return { id: newId('l'), ...fresh, takes: [], take: -1, style: {}, notes: '', locked: false }
@@ -351,8 +363,8 @@ export class Project {
   }
 
   private readSnapshot(sid: string) {
-    const saved = readJson(this.snapshotFile(sid), null)
-    if (!isSnapshot(saved)) throw noSnapshot()
+    const saved = readSnapshot(this.snapshotFile(sid))
+    if (!saved) throw noSnapshot()
     return saved
   }
 
@@ -378,7 +390,7 @@ export class Project {
     const { project, chapters } = this.readSnapshot(sid)
     // The account library's record tells what the account holds and shares now.
     const { id, snapshots, library } = this.data
-    become(this.data, { ...project, settings: completed(project.settings), id, snapshots, library })
+    become(this.data, { ...project, id, snapshots, library })
     for (const cid of this.held.keys()) if (!Object.hasOwn(chapters, cid)) this.held.delete(cid)
     for (const [cid, was] of Object.entries(chapters)) {
       const now = this.held.get(cid) ?? readChapter(this.chapterFile(cid), cid)

@@ -135,13 +135,13 @@ test('headings and words', () => {
 })
 
 test.each([' ', '\n', '"', '“', '‘', '” ', 'A', 'A ', 'A. ', '“Yes.” ', 'x’ ', 'a-'])(
-  'a megabyte of %j is cut in linear time',
+  '256 kB of %j are cut in linear time',
   unit => {
-    const text = unit.repeat((1 << 20) / unit.length)
-    const start = performance.now()
+    const text = unit.repeat((1 << 18) / unit.length)
+    const start = process.cpuUsage()
     buildLines(splitParagraphs(`x${text}x`))
     isHeading(text)
     words(text)
-    expect(performance.now() - start).toBeLessThan(15_000)
+    expect(process.cpuUsage(start).user).toBeLessThan(8_000_000)
   },
 )

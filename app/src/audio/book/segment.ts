@@ -124,15 +124,23 @@ export function segmentsOf(paragraph: string | null | undefined) {
 
 const glue = (a: string, b: string) => a + (/^[,.;:!?…)\]»”’]/.test(b) ? '' : ' ') + b
 
-/** Cuts a chapter into lines: what one voice says in one go. Without `speakerOf` the narrator reads everything. */
+export interface LineOptions {
+  /** Without it the narrator reads everything. */
+  speakerOf?: SpeakerOf | null
+  noMerge?: boolean
+  /** Gives a paragraph's segments; for callers that keep them. */
+  segments?: (paragraph: string) => Segment[]
+}
+
+/** Cuts a chapter into lines: what one voice says in one go. */
 export function buildLines(
   paragraphs: readonly string[],
-  { speakerOf, noMerge }: { speakerOf?: SpeakerOf | null; noMerge?: boolean } = {},
+  { speakerOf, noMerge, segments = segmentsOf }: LineOptions = {},
 ) {
   const lines: CutLine[] = []
   paragraphs.forEach((paragraph, para) => {
     let open: CutLine | null = null
-    segmentsOf(paragraph).forEach(({ kind, q, text, end }, seg) => {
+    segments(paragraph).forEach(({ kind, q, text, end }, seg) => {
       if (kind === 'label' && speakerOf) {
         open = null
         return

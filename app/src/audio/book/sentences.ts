@@ -20,6 +20,17 @@ function sentenceSegmenter() {
   return segmenter
 }
 
+/** The first character that can end a sentence, or whose part in one only the segmenter knows. */
+const MAY_END = /[^\w\u00c0-\u024f \t'"‘’“”,;:()…—–-]/
+const LAST_END = /[.!?]+["”’)\]]*[ \t]*$/y
+
+/** Whether a text plainly holds no sentence end before its own; most quotes and tags are such, and need no segmenter. */
+function isOne(text: string) {
+  const end = text.search(MAY_END)
+  LAST_END.lastIndex = end
+  return end < 0 || LAST_END.test(text)
+}
+
 /** The segmenter copies the text it is given at every step, so a long one is handed over in stretches. */
 const STRETCH = 2000
 
@@ -28,6 +39,10 @@ function* rawPieces(text: string) {
   const segments = sentenceSegmenter()
   if (!segments) {
     yield* text.match(/[^.!?…]*[.!?…]+["”’)\]]*\s*|[^.!?…]+$/g) ?? []
+    return
+  }
+  if (isOne(text)) {
+    yield text
     return
   }
   let at = 0
@@ -45,7 +60,8 @@ function* rawPieces(text: string) {
 }
 
 /** Cuts plain text into sentences; quotes are not looked at. */
-export function splitSentences(text: string) {
+export function splitSentences(given: string | null | undefined) {
+  const text = given ?? ''
   const whole = text.trim()
   if (!whole) return []
   if (SECTION_HEAD.test(whole)) return [whole]

@@ -1,13 +1,18 @@
-import { isId, isRecord } from './project-files.ts'
-import { isChapter } from './project-read.ts'
-import type { Chapter, Snapshot } from './records.ts'
+import { isId, isRecord, readJson } from './project-files.ts'
+import { isChapter, wholeRecord } from './project-read.ts'
+import type { Chapter, ProjectRecord } from './records.ts'
 
-export const isSnapshot = (value: unknown): value is Snapshot =>
-  isRecord(value) &&
-  isRecord(value.project) &&
-  Array.isArray(value.project.chapters) &&
-  isRecord(value.chapters) &&
-  Object.entries(value.chapters).every(([cid, chapter]) => isId(cid) && isChapter(chapter))
+const areChapters = (value: unknown): value is Record<string, Chapter> =>
+  isRecord(value) && Object.entries(value).every(([cid, chapter]) => isId(cid) && isChapter(chapter))
+
+/** A kept state with every chapter that its book lists; null when the file is gone or broken. */
+export function readSnapshot(file: string) {
+  const saved = readJson(file, null)
+  if (!isRecord(saved) || !isRecord(saved.project) || !areChapters(saved.chapters)) return null
+  const project = wholeRecord(saved.project as Partial<ProjectRecord>)
+  const { chapters } = saved
+  return project?.chapters.every(({ id }) => Object.hasOwn(chapters, id)) ? { project, chapters } : null
+}
 
 /** Makes an object hold exactly what another holds, so that everyone who has it sees the change. */
 export function become<T extends object>(target: T, source: T) {
