@@ -101,6 +101,19 @@ describe('chapters of a long text', () => {
       ],
     ],
     [
+      'a number and a title in capitals, each on a line of its own, make one heading',
+      [
+        ...['CHAPTER I', '', 'THE FERRY', '', story(1), '', 'CHAPTER II.', '', 'THE STORM', '', story(2)],
+        ...['', 'III', '', 'THE QUAY', '', story(3)],
+      ],
+      [
+        ['Chapter I: The Ferry', story(1)],
+        ['Chapter II: The Storm', story(2)],
+        ['The Quay', story(3)],
+      ],
+    ],
+    ['also of a single chapter', ['CHAPTER II.', '', 'THE STORM', '', story(1)], [['CHAPTER II: THE STORM', story(1)]]],
+    [
       'a contents page and a list of pictures are no chapters',
       [
         'CONTENTS',

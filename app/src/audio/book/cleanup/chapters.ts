@@ -1,5 +1,6 @@
 import { isNote } from '../webnovel.ts'
 import {
+  BOOK_HEAD,
   capsTitle,
   hasHeadingForm,
   isBareNumeral,
@@ -16,20 +17,24 @@ export interface ChapterText {
   text: string
 }
 
-/** A heading that opens a chapter; `group` is the line of the story's title, `book` the line that names the book. */
+/** A heading that opens a chapter, with the lines of the headings above it that belong to it. */
 interface Head {
   line: number
+  /** The story's title, of which the chapter is a part. */
   group?: number
+  /** Names the book that the chapter opens. */
   book?: number
+  /** The chapter's number, or more of its name, each on a line of its own above its title. */
+  above: number[]
 }
 
-const BOOK_HEAD = /^(?:book|part|volume)\s+(?:the\s+)?(?:\d{1,3}|[ivxlcdm]{1,6}|[a-z]+)\b/i
 const LIST_TITLE = /^(?:table of contents|contents|(?:list of )?(?:illustrations|plates))\.?$/i
 const CONTENTS_ENTRY = /^(?:[IVXLC]+|\d{1,3})\.?\s{2,}\S/
 const LIST_ENTRY = /\S(?:\s{2,}|\s*\.{3,}[\s.]*)(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
 
 const withoutHashes = (line: string) => line.replace(/^#{1,3}\s+/, '')
 const withoutStop = (line: string) => line.replace(/\.$/, '')
+const withoutEnd = (line: string) => line.replace(/[.:]$/, '')
 
 /** Drops a story's number in a collection, which nobody reads out. */
 const stripNumber = (title: string) => title.replace(/^(?:[IVXLC]+|\d{1,3})\.\s+(?=.*[a-zA-Z]{3})/s, '')
@@ -119,9 +124,19 @@ function headOf(lines: readonly string[], run: readonly number[]): Head {
   const line = run.at(-1)!
   const earlier = run.slice(0, -1)
   const numeral = isBareNumeral(lines[line])
-  if (numeral && earlier.length && !isBareNumeral(lines[earlier.at(-1)!])) return { line, group: earlier.at(-1)! }
-  const book = earlier.findLast(n => BOOK_HEAD.test(lines[n]))
-  return book !== undefined && !numeral && !BOOK_HEAD.test(lines[line]) ? { line, book } : { line }
+  if (numeral && earlier.length && !isBareNumeral(lines[earlier.at(-1)!]))
+    return { line, group: earlier.at(-1)!, above: [] }
+  if (numeral) return { line, above: [] }
+  const book = BOOK_HEAD.test(lines[line]) ? undefined : earlier.findLast(n => BOOK_HEAD.test(lines[n]))
+  return { line, book, above: namedAbove(lines, line, book === undefined ? earlier : earlier.filter(n => n > book)) }
+}
+
+/** The headings above a title from its chapter's number on. */
+function namedAbove(lines: readonly string[], line: number, earlier: readonly number[]) {
+  // In small letters only its wording makes a heading.
+  const isTitle = (n: number) => !isHeading(withoutHashes(lines[n]).toLowerCase())
+  const number = isTitle(line) ? earlier.findLastIndex(n => !isTitle(n)) : -1
+  return number < 0 ? [] : earlier.slice(number)
 }
 
 function usedHeads(lines: readonly string[], heads: Head[]) {
@@ -144,6 +159,10 @@ function isSubtitle(line: string, after: string | undefined) {
   return line.endsWith('?') && pieces(line).length >= 2 && titleLike(line.slice(0, -1))
 }
 
+/** What stands above a chapter's title, less a mere number, which nobody reads out. */
+const namesAbove = (lines: readonly string[], { above }: Head) =>
+  above.flatMap(n => (isBareNumeral(lines[n]) ? [] : withoutEnd(withoutHashes(lines[n]))))
+
 /** A chapter's title and text; `body` are the lines under its head. */
 function chapterAt(lines: readonly string[], head: Head, body: string[]): ChapterText {
   const name = withoutHashes(lines[head.line])
@@ -154,12 +173,12 @@ function chapterAt(lines: readonly string[], head: Head, body: string[]): Chapte
   let title = name
   const first = body.findIndex(line => line.trim())
   if (first >= 0 && first < 3 && isSubtitle(body[first].trim(), body[first + 1]?.trim())) {
-    title = `${name.replace(/[.:]$/, '')}: ${body[first].trim()}`
+    title = `${withoutEnd(name)}: ${body[first].trim()}`
     body = body.slice(first + 1)
   }
-  title = tidyTitle(stripNumber(title))
   const book = head.book === undefined ? '' : `${tidyTitle(withoutHashes(lines[head.book]))}. `
-  return { title: book + title, text: body.join('\n').trim() }
+  const above = namesAbove(lines, head).map(tidyTitle)
+  return { title: book + [...above, tidyTitle(stripNumber(title))].join(': '), text: body.join('\n').trim() }
 }
 
 /** A contents page or a list of pictures: most lines end in a page number. */
@@ -218,21 +237,23 @@ export function splitChapters(text: string): ChapterText[] {
     runs.filter((run, n) => !listRun(lines, run, runs[n + 1]?.[0] ?? lines.length)).map(run => headOf(lines, run)),
   )
   if (heads.length < 2) {
-    const only = heads[0]?.line
-    if (only === undefined || isBareNumeral(lines[only]) || lines.slice(0, only).some(Boolean)) return whole
+    const only = heads[0]
+    if (!only || isBareNumeral(lines[only.line])) return whole
+    if (lines.slice(0, only.above[0] ?? only.line).some(Boolean)) return whole
+    const title = [...namesAbove(lines, only), withoutHashes(lines[only.line])].join(': ')
     const rest = raw
-      .slice(only + 1)
+      .slice(only.line + 1)
       .join('\n')
       .trim()
-    return rest ? [{ title: withoutHashes(lines[only]), text: rest }] : whole
+    return rest ? [{ title, text: rest }] : whole
   }
 
   /** Where the text before a head ends: at its book's heading or its story's title, when those stand above it. */
   const endBefore = (head: Head, from: number, sameGroup: boolean) => {
-    if (head.book !== undefined) return head.book
-    if (head.group === undefined || sameGroup) return head.line
+    const start = head.book ?? head.above[0] ?? head.line
+    if (head.group === undefined || sameGroup) return start
     for (let n = from; n < head.line; n++) if (lines[n] === lines[head.group] && !contents.has(n)) return n
-    return head.line
+    return start
   }
 
   const chapters: ChapterText[] = []

@@ -5,6 +5,9 @@ const ORDINALS = 'first|second|third|fourth|fifth|sixth|seventh|eighth|ninth|ten
 export const PICTURE_HEADING =
   /^\s*(?:chapter|chap\.|book|part|volume|letter|prologue|epilogue|preface|introduction)\b/i
 
+/** A line that begins as the heading of one of a work's books does. */
+export const BOOK_HEAD = /^(?:book|part|volume)\s+(?:the\s+)?(?:\d{1,3}|[ivxlcdm]{1,6}|[a-z]+)\b/i
+
 const HEADING_RX = new RegExp(
   [
     String.raw`${HEAD_WORDS}\s+(?:\d{1,4}|[ivxlcdm]{1,8}|[a-z]+(?:[- ][a-z]+)?)\b.{0,80}`,

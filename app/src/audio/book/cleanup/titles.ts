@@ -36,7 +36,8 @@ export function tidyTitle(title: string) {
 const HEADWORD = /^[\s#]*(?:chapter|chap|ch|episode|ep|part|book|prologue|epilogue|interlude)\b/i
 const NUMBERED = /^#*\s*(?:(?:chapter|chap\.?|ch\.?|episode|ep\.?|part)\s*)?0*(\d{1,5})(?!\d)\s*[.:)–—-]?\s+(\S.*)$/is
 
-const keyOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
+/** A text's letters and digits alone, to compare titles by. */
+export const keyOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
 const wordCount = (text: string) => text.match(/[\p{L}\p{N}]+/gu)?.length ?? 0
 
 /** A numbered chapter's number and name in one form, however the number is written. */

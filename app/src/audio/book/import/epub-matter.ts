@@ -1,5 +1,5 @@
 import type { Item } from './epub-package.ts'
-import { countWords } from './text.ts'
+import { hasWords } from './text.ts'
 import { withoutMarks } from './textform.ts'
 
 /** What is known of one page of an e-book. */
@@ -41,8 +41,8 @@ export function isMatter({ item, body, text, plain, title, heading }: Page) {
   if (titles.some(name => CONTENTS.test(name))) return true
   let linked = 0
   for (const link of body.querySelectorAll('a[href]')) linked += signs(link.textContent ?? '')
-  if (linked > MOST_LINKS * signs(plain)) return true
-  if (countWords(withoutMarks(text)) >= SHORT) return false
+  if (linked && linked > MOST_LINKS * signs(plain)) return true
+  if (hasWords(withoutMarks(text), SHORT)) return false
   const name = `${item.id} ${item.address.replace(/\.[^./]*$/, '')}`.toLowerCase().replace(/[^a-z]+/g, ' ')
   return (
     (FILE_NAMES.test(name) && !STORY_NAMES.test(name)) || titles.some(name => TITLES.test(name)) || WORDING.test(text)

@@ -14,7 +14,7 @@ import {
 } from './epub-package.ts'
 import { damaged } from './failures.ts'
 import type { ImportOptions } from './result.ts'
-import { countWords, decodeText } from './text.ts'
+import { countWords, decodeMarkup } from './text.ts'
 import { chaptersFromMarked, htmlToText, mergeTiny, OPENING, withoutMarks } from './textform.ts'
 import { tags } from './xml.ts'
 
@@ -26,7 +26,7 @@ const NAMES_CHAPTER = /^(?:chapter|prologue|epilogue|interlude)\b/i
 export type Epub = { drm: true } | { drm?: undefined; title: string; author: string; chapters: ChapterText[] }
 
 function readPage(item: Item, bytes: Uint8Array, title: string): Page | null {
-  const body = selectFirst(parsePage(openTags(decodeText(bytes))), 'body')
+  const body = selectFirst(parsePage(openTags(decodeMarkup(bytes))), 'body')
   if (!body) return null
   const text = htmlToText(body)
   const plain = text.replace(/^# .*$/gm, '').trim()
@@ -79,7 +79,7 @@ export async function readEpub(archive: Uint8Array, options: ImportOptions = {})
   const meta = open(name => name === 'META-INF/encryption.xml' || name === 'META-INF/container.xml')
   const text = (files: Map<string, Uint8Array>, path: string) => {
     const bytes = files.get(path)
-    return bytes ? decodeText(bytes) : ''
+    return bytes ? decodeMarkup(bytes) : ''
   }
   const encryption = text(meta, 'META-INF/encryption.xml')
   if (!namesFontsOnly(encryption)) return { drm: true }
@@ -89,7 +89,7 @@ export async function readEpub(archive: Uint8Array, options: ImportOptions = {})
   const path = packagePath?.attributes.get('full-path') ?? ''
   const packageFile = path ? open(name => name === path).get(path) : undefined
   if (!packageFile) throw damaged('EPUB')
-  const book = readPackage(decodeText(packageFile), folderOf(path))
+  const book = readPackage(decodeMarkup(packageFile), folderOf(path))
 
   const wanted = new Set([book.nav, book.ncx, ...book.spine].flatMap(item => item?.path ?? []))
   const files = open(name => wanted.has(pathIn('', name)))

@@ -38,13 +38,14 @@ test('failures come back as sentences', async () => {
   )
   await expect(importFile(folder)).rejects.toThrow('That is not a file.')
   await expect(importFile(join(folder, 'gone.txt'))).rejects.toThrow(/^This file can’t be opened/)
-})
+  // From source, the thread compiles the whole PDF reader first.
+}, 120_000)
 
 test('the suite’s own e-books and manuscripts read back unchanged', async () => {
   const made = novel(9000, 6)
-  const written = (made.chapters ?? []).map(({ text = '' }) =>
-    text.replaceAll('***', '* * *').replace(/\*(\w+)\*/g, '$1'),
-  )
+  const chapters = made.chapters ?? []
+  chapters[0].text += '\n\nSalt & tar, <i> and &amp;.'
+  const written = chapters.map(({ text = '' }) => text.replaceAll('***', '* * *').replace(/\*(\w+)\*/g, '$1'))
   const files = [
     ['a.epub', epub(made).bytes],
     ['a.docx', docx(made).bytes],

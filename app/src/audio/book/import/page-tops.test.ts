@@ -22,6 +22,12 @@ test('running heads and page numbers go, headings stay', () => {
   expect(left(pages)).toEqual([['THE LAMP'], [], [], [], ['THE TIDE'], [], []])
 })
 
+test('a heading under a page number stays', () => {
+  const pages = ['THE LAMP', 'THE TIDE', 'THE QUAY', 'THE ROAD'].map((title, n) => page(`${n + 1}`, [title, 18]))
+  const numbers = Array.from({ length: 8 }, (_, n) => page(`${n + 5}`))
+  expect(left([...pages, ...numbers]).slice(0, 4)).toEqual([['THE LAMP'], ['THE TIDE'], ['THE QUAY'], ['THE ROAD']])
+})
+
 test.each([
   ['chapters of one page each', ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 4']],
   ['numbered poems', ['1', '2', '3', '4']],

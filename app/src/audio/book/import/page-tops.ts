@@ -1,7 +1,7 @@
 /** A line of a page as it is set. */
 export interface SetLine {
   text: string
-  /** Of its type, in any unit. */
+  /** Of its smallest type, in any unit: an ornate initial does not make a heading. */
   height: number
 }
 
@@ -26,9 +26,9 @@ function parts(text: string) {
 }
 
 /** The height that most of the text is set in. */
-function bodyHeight(pages: readonly SetLine[][]) {
+export function bodyHeight(lines: readonly SetLine[]) {
   const sizes = new Map<number, number>()
-  for (const { text, height } of pages.flat()) sizes.set(height, (sizes.get(height) ?? 0) + text.length)
+  for (const { text, height } of lines) sizes.set(height, (sizes.get(height) ?? 0) + text.length)
   return [...sizes].reduce((most, size) => (size[1] > most[1] ? size : most), [0, 0])[0]
 }
 
@@ -70,7 +70,7 @@ function repeating(tops: readonly (Top | null)[]) {
  * Whatever else repeats from page to page stays.
  */
 export function withoutPageTops(pages: readonly SetLine[][]) {
-  const body = bodyHeight(pages)
+  const body = bodyHeight(pages.flat())
   const tops = pages.map((lines, page) => topOf(lines.filter(isWritten).slice(0, 2), page, body))
   const repeated = repeating(tops)
   const count = (fits: (top: Top) => boolean) => tops.filter(top => top && fits(top)).length
@@ -88,7 +88,7 @@ export function withoutPageTops(pages: readonly SetLine[][]) {
   return pages.map((lines, page) => {
     const top = tops[page]
     if (!top || !(repeated.has(page) || (top.shift !== null && numbering.has(top.shift)))) return lines
-    const dropped = top.lines + (names.get(top.under)! >= LEAST_PAGES ? 1 : 0)
+    const dropped = top.lines + (top.under && names.get(top.under)! >= LEAST_PAGES ? 1 : 0)
     return lines.slice(lines.indexOf(lines.filter(isWritten)[dropped - 1]) + 1)
   })
 }

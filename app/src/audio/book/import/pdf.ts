@@ -1,9 +1,10 @@
 import { createRequire } from 'node:module'
 import { dirname, join, sep } from 'node:path'
-import type { TextItem, TextMarkedContent } from 'pdfjs-dist/types/src/display/api.js'
+import type { PDFDocumentProxy, TextItem, TextMarkedContent } from 'pdfjs-dist/types/src/display/api.js'
 import { PersonError } from '../../../common/errors.ts'
 import { damaged } from './failures.ts'
 import { realAuthor, realTitle } from './names.ts'
+import { type Entry, withHeadings } from './page-headings.ts'
 import { type SetLine, withoutPageTops } from './page-tops.ts'
 
 const NO_TEXT =
@@ -16,11 +17,30 @@ function linesOf(items: readonly (TextItem | TextMarkedContent)[]) {
     if (!('str' in item)) continue
     const line = lines.at(-1)!
     line.text += item.str
-    if (item.str.trim()) line.height = Math.max(line.height, Math.round(item.height * 2) / 2)
+    const height = Math.round(item.height * 2) / 2
+    if (item.str.trim()) line.height = Math.min(line.height || height, height)
     if (item.hasEOL) lines.push({ text: '', height: 0 })
   }
   const first = lines.findIndex(line => line.text.trim())
   return first < 0 ? [] : lines.slice(first)
+}
+
+const MOST_ENTRIES = 2000
+const MOST_LEVELS = 3
+
+/** The contents list that a PDF may carry for its readers' side bar, level by level. */
+async function outlineOf(pdf: PDFDocumentProxy) {
+  const levels: Entry[][] = []
+  let items = (await pdf.getOutline().catch(() => null)) ?? []
+  for (; items.length && levels.length < MOST_LEVELS; items = items.flatMap(item => item.items)) {
+    const entries = items.slice(0, MOST_ENTRIES).map(async ({ title, dest }) => {
+      const [page] = (typeof dest === 'string' ? await pdf.getDestination(dest) : dest) ?? []
+      return { title, page: typeof page === 'number' ? page : await pdf.getPageIndex(page) }
+    })
+    const found = await Promise.allSettled(entries)
+    levels.push(found.flatMap(entry => (entry.status === 'fulfilled' ? entry.value : [])))
+  }
+  return levels
 }
 
 /** A PDF's text, a blank line between pages; the lines stay broken as they are set. */
@@ -45,12 +65,7 @@ export async function readPdf(bytes: Uint8Array) {
       set.push(linesOf((await page.getTextContent()).items))
       page.cleanup()
     }
-    const pages = withoutPageTops(set).map(lines =>
-      lines
-        .map(line => line.text)
-        .join('\n')
-        .trim(),
-    )
+    const pages = withHeadings(withoutPageTops(set), await outlineOf(pdf))
     if (!pages.some(Boolean)) throw new PersonError(NO_TEXT, { code: 'scanned' })
     const info = await pdf.getMetadata().then(
       found => found.info as Record<string, unknown>,

@@ -66,6 +66,21 @@ test.each([
   expect(failure.message).toMatch(sentence)
 })
 
+const encoded = (text: string, label: string) => {
+  const signs = new TextDecoder(label).decode(Uint8Array.from({ length: 256 }, (_, code) => code))
+  return Uint8Array.from(text, sign => signs.indexOf(sign))
+}
+const rain = '<p>Шёл дождь.</p>'
+test.each([
+  ['book.fb2', '<?xml version="1.0" encoding="windows-1251"?><FictionBook><body>', 'windows-1251'],
+  ['page.html', '<html><head><meta http-equiv=Content-Type content="text/html; charset=koi8-r"><body>', 'koi8-r'],
+  ['page.htm', "<html><head><meta charset='windows-1251'><body>", 'utf-8'],
+  ['page.htm', '<html><head><meta charset="no-such-set"><body>', 'utf-8'],
+])('%s that begins %j is read as it was written', async (name, start, label) => {
+  const page = label === 'utf-8' ? bytes(start + rain) : encoded(start + rain, label)
+  expect((await readBook(page, name)).chapters[0].text).toBe('Шёл дождь.')
+})
+
 test('names chapters that have no title', async () => {
   const book = await readBook(books.pages({ a: '<p>One.</p>', b: '<p>Two.</p>' }), 'plain.epub', { keepShort: true })
   expect(book.chapters).toEqual([

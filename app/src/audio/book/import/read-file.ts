@@ -10,7 +10,7 @@ import { noText } from './failures.ts'
 import { baseTitle, type Ending, endingOf } from './kinds.ts'
 import { realAuthor, realTitle, textMeta } from './names.ts'
 import type { ImportOptions, ImportResult } from './result.ts'
-import { decodeText } from './text.ts'
+import { decodeMarkup, decodeText, withoutMarks } from './text.ts'
 
 /** What a reader finds; an empty title leaves the file's name. */
 type Found = { chapters: ChapterText[] } & Partial<
@@ -23,12 +23,12 @@ const DRM =
 const PDF_WARNING = 'PDFs often break lines and pages in odd places. Check Prepare before you record.'
 
 /** A file's text; one that is no text at all, whatever its name says, holds none. */
-function textOf(bytes: Uint8Array) {
+function textOf(bytes: Uint8Array, decode = decodeText) {
   const utf16 = (bytes[0] === 0xff && bytes[1] === 0xfe) || (bytes[0] === 0xfe && bytes[1] === 0xff)
   const head = Buffer.from(bytes.buffer, bytes.byteOffset, Math.min(bytes.length, 65_536))
   const isBinary = /^(?:%PDF-|PK\x03\x04|\xd0\xcf\x11\xe0)/.test(head.toString('latin1', 0, 8))
   if (!utf16 && (isBinary || head.filter(byte => byte === 0).length > head.length / 100)) throw noText()
-  return decodeText(bytes)
+  return decode(bytes)
 }
 
 function plainText(bytes: Uint8Array): Found {
@@ -44,9 +44,10 @@ function plainText(bytes: Uint8Array): Found {
   }
 }
 
-const webPage: Reader = async (bytes, options) => (await import('./pages.ts')).readWebPage(textOf(bytes), options)
+const webPage: Reader = async (bytes, options) =>
+  (await import('./pages.ts')).readWebPage(textOf(bytes, decodeMarkup), options)
 const fictionBook: Reader = async (bytes, options) =>
-  (await import('./pages.ts')).readFictionBook(textOf(bytes), options)
+  (await import('./pages.ts')).readFictionBook(textOf(bytes, decodeMarkup), options)
 
 const markdown: Reader = async (bytes, options) => {
   const { readMarkdown } = await import('./markdown.ts')
@@ -60,7 +61,8 @@ const word: Reader = async (bytes, options) => {
 
 const pdf: Reader = async bytes => {
   const { text, ...names } = await (await import('./pdf.ts')).readPdf(bytes)
-  return { ...names, chapters: splitChapters(text), warnings: [PDF_WARNING] }
+  const chapters = splitChapters(text).map(chapter => ({ ...chapter, text: withoutMarks(chapter.text) }))
+  return { ...names, chapters, warnings: [PDF_WARNING] }
 }
 
 const rtf: Reader = async bytes => {

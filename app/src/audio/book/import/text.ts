@@ -7,6 +7,13 @@ export const fold = (text: string | null | undefined) => (text ?? '').replace(/\
 /** A word is a run of characters other than white space. */
 export const countWords = (text: string) => text.match(/\S+/g)?.length ?? 0
 
+/** Whether a text has so many words; a long one is not read to its end. */
+export const hasWords = (text: string, least: number) =>
+  countWords(text.slice(0, 20 * least)) >= least || countWords(text) >= least
+
+/** Marked text with its headings as plain lines. */
+export const withoutMarks = (marked: string) => marked.replace(/^# /gm, '')
+
 /** A file's bytes as text: by its byte-order mark, else UTF-8 when (nearly) all of it is, else Windows-1252. */
 export function decodeText(bytes: Uint8Array) {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return decodeBytes(bytes, 'utf-16le')
@@ -16,4 +23,22 @@ export function decodeText(bytes: Uint8Array) {
   // One or two damaged bytes in a long text don't make it another encoding.
   const damaged = text.match(/\ufffd/g)?.length ?? 0
   return damaged <= 3 && damaged < text.length / 20_000 ? text : decodeBytes(bytes, 'windows-1252')
+}
+
+const DECLARED = /^\s*<\?xml[^<>]*\sencoding\s*=\s*["']([\w.:-]+)|<meta[^<>]*[\s;]charset\s*=\s*["']?([\w.:-]+)/i
+
+/**
+ * The text of an HTML or XML file, which may name its encoding in its first lines. Text that is UTF-8 stays so,
+ * whatever the file says: editors change the one and leave the other.
+ */
+export function decodeMarkup(bytes: Uint8Array) {
+  const head = Buffer.from(bytes.subarray(0, 4096)).toString('latin1')
+  const label = DECLARED.exec(head)?.slice(1).find(Boolean)
+  if (!label || /utf|unicode|ucs/i.test(label) || head.startsWith('\xef\xbb\xbf') || isUtf8(bytes))
+    return decodeText(bytes)
+  try {
+    return decodeBytes(bytes, label)
+  } catch {
+    return decodeText(bytes)
+  }
 }

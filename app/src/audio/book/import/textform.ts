@@ -1,7 +1,9 @@
 import { type ChapterText, splitChapters, tidyTitle } from '../cleanup/index.ts'
 import { parsePage } from './dom.ts'
 import type { ImportOptions } from './result.ts'
-import { countWords } from './text.ts'
+import { countWords, hasWords, withoutMarks } from './text.ts'
+
+export { withoutMarks } from './text.ts'
 
 const names = (list: string) => new Set(list.split(' '))
 const SKIPPED = names('script style noscript nav svg head template iframe form button select')
@@ -11,12 +13,17 @@ const BLOCKS = names(
 )
 const NOTE_NUMBER = /^\s*\[?\d+\]?\s*$/
 
+/** A paragraph's text as it is kept; no-break spaces stay. */
+export const asParagraph = (text: string) =>
+  // Most texts have nothing to fold, and looking costs far less than writing each space anew.
+  (/[\t\r\n]| {2}/.test(text) ? text.replace(/[ \t\r\n]+/g, ' ') : text).trim()
+
 /** The paragraphs under an element; inside a heading, other headings and rules only part its words. */
 function paragraphsUnder(root: Node, inHeading = false) {
   const found: string[] = []
   let text = ''
   const end = () => {
-    const paragraph = text.replace(/[ \t\r\n]+/g, ' ').trim()
+    const paragraph = asParagraph(text)
     if (paragraph) found.push(paragraph)
     text = ''
   }
@@ -68,9 +75,6 @@ export function htmlToText(html: Node | string) {
   return paragraphsUnder(root).join('\n\n')
 }
 
-const HEADING_MARK = /^# /gm
-export const withoutMarks = (marked: string) => marked.replace(HEADING_MARK, '')
-
 const CHAPTER_NAME = new RegExp(
   String.raw`^(?:(?:chapter|chap|part|book|volume|prologue|epilogue|interlude|story|episode)\b|` +
     String.raw`(?:[ivxlc]+|\d+|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve)\.?$)`,
@@ -110,7 +114,7 @@ export function mergeTiny(chapters: readonly ChapterText[]) {
           text: `${held.text}\n\n${chapter.text}`,
         }
       : chapter
-    const tiny = n < chapters.length - 1 && countWords(joined.text) < TINY
+    const tiny = n < chapters.length - 1 && !hasWords(joined.text, TINY)
     held = tiny ? joined : null
     if (!tiny) merged.push(joined)
   })

@@ -6,23 +6,24 @@ import { damaged } from './failures.ts'
 import { realAuthor, realTitle } from './names.ts'
 import type { ImportOptions } from './result.ts'
 import { decodeText } from './text.ts'
-import { chaptersFromMarked, htmlToText } from './textform.ts'
+import { asParagraph, chaptersFromMarked, htmlToText } from './textform.ts'
 import { contentOf, unescapeXml } from './xml.ts'
 
 /** Old Word files, and new ones under a password, begin with this. */
 const OLD_CONTAINER = [0xd0, 0xcf, 0x11, 0xe0]
 const DOCUMENT = 'word/document.xml'
 
-/** What only dresses the words, and the joins it leaves between them. */
+/** What only dresses the words, and the joins it leaves between them. A start without an end is not sought for long. */
 const DRESS: [RegExp, string | ((found: string) => string)][] = [
-  [/<w:rPrChange\b[^>]*>.*?<\/w:rPrChange>/gs, ''],
-  [/<w:rPr>.*?<\/w:rPr>/gs, found => (/<w:(?:vertAlign|del|ins)\b/.test(found) ? found : '')],
-  [/<w:(?:proofErr|lastRenderedPageBreak|bookmarkStart|bookmarkEnd)\b[^>]*\/>/g, ''],
+  [/[\u0001-\u0003]/g, ''],
+  [/<w:rPrChange\b[^<>]*>.{0,2000}?<\/w:rPrChange>/gs, ''],
+  [/<w:rPr>.{0,2000}?<\/w:rPr>/gs, found => (/<w:(?:vertAlign|del|ins)\b/.test(found) ? found : '')],
+  [/<w:(?:proofErr|lastRenderedPageBreak|bookmarkStart|bookmarkEnd)\b[^<>]*\/>/g, ''],
   [/<w:r (?:w:rsid\w*="\w*"\s*)+>/g, '<w:r>'],
   [/<\/w:t><\/w:r><w:r><w:t(?: xml:space="preserve")?>/g, ''],
 ]
 const PLAIN =
-  /<w:p(?: [^<>]*)?>(?:<w:pPr>((?:(?!<\/w:pPr>).)*)<\/w:pPr>)?(?:<w:r><w:t(?: xml:space="preserve")?>([^<]*)<\/w:t><\/w:r>)?<\/w:p>/gs
+  /<w:p(?: [^<>]*)?>(?:<w:pPr>((?:(?!<\/w:pPr>).){0,2000})<\/w:pPr>)?(?:<w:r><w:t(?: xml:space="preserve")?>([^<]*)<\/w:t><\/w:r>)?<\/w:p>/gs
 
 /** The ids of the styles that headings are set in, whatever language Word spoke. */
 function headingStyles(styles: string) {
@@ -31,21 +32,33 @@ function headingStyles(styles: string) {
 }
 
 /**
- * A document of the same words and headings in far fewer pieces: the converter's time grows with each. Plain
- * paragraphs in a row become one with line breaks, which the text form reads alike.
+ * The document with its plain paragraphs taken out, as the converter's time grows with each piece: a run of them
+ * leaves only its number, which `restore` turns back into their text.
  */
 function lightened(document: string, headings: ReadonlySet<string>) {
   const bare = DRESS.reduce((text, [dress, by]) => text.replace(dress, by as string), document)
-  return bare
+  const pieces = bare
     .replace(PLAIN, (paragraph, settings = '', words = '') => {
       const style = /<w:pStyle w:val="([^"]*)"/.exec(settings)?.[1] ?? ''
       return headings.has(style) || /^heading/i.test(style) || settings.includes('<w:rPr>')
         ? paragraph
         : `\u0001${words}\u0002`
     })
-    .replace(/\u0002\s*\u0001/g, '</w:t><w:br/><w:t>')
-    .replaceAll('\u0001', '<w:p><w:r><w:t>')
-    .replaceAll('\u0002', '</w:t></w:r></w:p>')
+    .replace(/\u0002\s*\u0001/g, '\u0003')
+    .split(/[\u0001\u0002]/)
+  const textOf = (run: string) =>
+    run
+      .split('\u0003')
+      .map(words => asParagraph(unescapeXml(words)))
+      .join('\n\n')
+  return {
+    document: pieces.map((piece, n) => (n % 2 ? `<w:p><w:r><w:t>\u0001${n}\u0001</w:t></w:r></w:p>` : piece)).join(''),
+    restore: (text: string) =>
+      text
+        .replace(/\u0001(\d+)\u0001/g, (_, n) => textOf(pieces[n]))
+        .replace(/ ?\n{2,}/g, '\n\n')
+        .trim(),
+  }
 }
 
 /** A Word document's chapters, its notes last, under "Notes". */
@@ -61,7 +74,8 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     const core = parts.get('docProps/core.xml')
     const main = parts.get(DOCUMENT)
     const headings = headingStyles(strFromU8(parts.get('word/styles.xml') ?? new Uint8Array()))
-    if (main) parts.set(DOCUMENT, strToU8(lightened(strFromU8(main), headings)))
+    const { document, restore } = lightened(main ? strFromU8(main) : '', headings)
+    if (main) parts.set(DOCUMENT, strToU8(document))
     const { value } = await mammoth.convertToHtml(
       { buffer: Buffer.from(zipSync(Object.fromEntries(parts), { level: 0 })) },
       { ignoreEmptyParagraphs: true, convertImage: mammoth.images.imgElement(async () => ({ src: '' })) },
@@ -69,7 +83,7 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     const html = value
       .replace(/<a href="#(?:foot|end)note-ref-[^"<>]*">[^<]*<\/a>/g, '')
       .replace(/<ol>(?=<li id="(?:foot|end)note-)/, '<h2>Notes</h2><ol>')
-    return { chapters: chaptersFromMarked(htmlToText(html), options), ...properties(core) }
+    return { chapters: chaptersFromMarked(restore(htmlToText(html)), options), ...properties(core) }
   } catch (cause) {
     throw cause instanceof PersonError ? cause : damaged('Word file', cause)
   }
