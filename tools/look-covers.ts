@@ -1,6 +1,7 @@
 // Draws a contact sheet for each genre into `tmp/covers`: one book in all 14 looks, as book, as audiobook and as a shop's
-// search page shows it; and the first designs that each genre offers. `npm run look:covers`, or a part of it with genres or
-// `offers` after `--`: `npm run look:covers -- fantasy horror`.
+// search page shows it; and the first designs that each genre offers. `npm run look:covers`, or a part of it with genres,
+// looks or `offers` after `--`: `fantasy horror` draws their two sheets, `gothic` that look larger for every genre, and
+// `gothic horror urban` for these two.
 
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { argv } from 'node:process'
@@ -34,7 +35,7 @@ async function paint(page: Page, art: Art): Promise<{ picture: string; an: Readi
 
 const STYLE = `
   body { margin: 16px; width: 1900px; font: 15px/1.3 system-ui; background: #e9e7e3; color: #222 }
-  main { display: grid; grid-template-columns: repeat(7, 1fr); gap: 14px } main.six { grid-template-columns: repeat(6, 1fr) } figure { margin: 0 } h1 { font-size: 22px; margin: 0 0 12px }
+  main { display: grid; grid-template-columns: repeat(7, 1fr); gap: 14px } main.six { grid-template-columns: repeat(6, 1fr) } main.four { grid-template-columns: repeat(4, 1fr) } figure { margin: 0 } h1 { font-size: 22px; margin: 0 0 12px }
   .cover { position: relative; overflow: hidden; background: center / cover; box-shadow: 0 3px 10px #0005 } .cover img { display: block; width: 100% }
   .search { display: flex; gap: 22px; margin: 22px 0 } .search .cover { width: 100px } .square { margin-top: 14px }`
 
@@ -85,7 +86,17 @@ async function offers(page: Page, genres: string[], arts: Map<string, Painted>) 
     ])
 }
 
+/** One look, large, for each of the genres. */
+async function lookSheet(page: Page, look: string, genres: string[], arts: Map<string, Painted>) {
+  const figures = genres.map(async genre => {
+    const { html, notes } = await cover(genre, { look }, arts.get(genre)!, 'ebook')
+    return `<figure>${html}<figcaption>${genre}${notes}</figcaption></figure>`
+  })
+  await shoot(page, `look-${look}`, look, [`<main class="four">${(await Promise.all(figures)).join('')}</main>`])
+}
+
 mkdirSync(out, { recursive: true })
+const looks = QFTitleArt.LOOK_IDS.filter(look => argv.includes(look))
 const named = argv.slice(2).filter(genre => Object.hasOwn(BOOKS, genre))
 const browser = await chromium.launch({ executablePath: findChromium() })
 const page = await browser.newPage({ viewport: { width: 1932, height: 1000 } })
@@ -98,6 +109,7 @@ for (const genre of genres) {
   painted.set(art, picture)
   arts.set(genre, picture)
 }
-await offers(page, genres, arts)
-if (!argv.includes('offers')) for (const genre of genres) await sheet(page, genre, arts.get(genre)!)
+for (const look of looks) await lookSheet(page, look, genres, arts)
+if (!looks.length) await offers(page, genres, arts)
+if (!looks.length && !argv.includes('offers')) for (const genre of genres) await sheet(page, genre, arts.get(genre)!)
 await browser.close()
