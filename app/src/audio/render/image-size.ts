@@ -9,7 +9,8 @@ const startsFrame = (marker: number) => marker >= 0xc0 && marker <= 0xcf && ![0x
 function jpegSize(bytes: Buffer) {
   for (let at = 2; at + 10 <= bytes.length; ) {
     const marker = bytes[at + 1]
-    if (bytes[at] !== 0xff) at++
+    // Any number of such bytes may stand before a marker.
+    if (bytes[at] !== 0xff || marker === 0xff) at++
     else if (bare(marker)) at += 2
     else if (startsFrame(marker)) return { w: bytes.readUInt16BE(at + 7), h: bytes.readUInt16BE(at + 5) }
     else at += 2 + bytes.readUInt16BE(at + 2)

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { writeWav } from '../audio/wav.ts'
@@ -100,11 +100,18 @@ describe('a recording job', () => {
     expect(sent('speak')[1]).toMatchObject({ engine: 'edge' })
   })
 
-  test('a chapter removed while it is recorded stays removed', async () => {
+  test('a chapter or a book removed while it is recorded stays removed', async () => {
     const { record, project, recorder, chapter } = book(sentences(3))
     recorder.once('line', () => project.removeChapter(chapter.id))
     expect(await record()).toMatchObject({ state: 'failed', error: 'Chapter not found.' })
     expect(existsSync(project.chapterFile(chapter.id))).toBe(false)
+    const other = book(sentences(3))
+    other.recorder.once('line', () => {
+      other.recorder.clear(other.project.data.id)
+      rmSync(other.project.dir, { recursive: true })
+    })
+    expect((await other.record()).state).toBe('stopped')
+    expect(existsSync(other.project.dir)).toBe(false)
   })
 
   test('only chosen sentences, locked ones too; else no locked ones', async () => {
@@ -134,16 +141,24 @@ describe('what goes wrong', () => {
     expect(await record()).toMatchObject({ state: 'failed', error })
   })
 
-  test('a server that writes nonsense: the job fails, and what was made stays', async () => {
-    const { record, steer, statuses, project, chapter } = book(sentences(4))
+  test('a sentence that becomes no sound: the rest is recorded, and the job tells of it', async () => {
+    const { record, steer, chapter, project, sent } = book(sentences(26))
     // Left by a run that was cut off: it must not pass for the sentence.
     mkdirSync(project.audioDir(chapter.id), { recursive: true })
     writeWav(project.takePath(chapter.id, chapter.lines[2], 0), new Float32Array(24_000), 24_000)
+    steer({ faults: [{ does: 'rubbish', text: house(2), times: 3 }] })
+    expect(await record()).toMatchObject({
+      state: 'failed',
+      error: 'The voice made no sound for a sentence. Change the words or choose another voice, then record again.',
+    })
+    const missing = () => chapter.lines.flatMap(({ status }, n) => (status === 'ok' ? [] : n))
+    expect(missing()).toEqual([2])
+    // Another seed may well bring it out.
+    expect(sent('speak').map(({ items }) => items.length)).toEqual([24, 2, 1, 1])
+    expect(sent('speak').at(-1)?.items[0].seed).toBe(202)
     steer({ faults: [{ does: 'rubbish', text: house(2) }] })
-    expect(await record()).toMatchObject({ state: 'failed', error: 'The voice engine failed.' })
-    expect(statuses()).toBe('ok ok new ok')
-    await record()
-    expect(statuses()).toBe('ok ok ok ok')
+    expect((await record()).state).toBe('done')
+    expect(missing()).toEqual([])
   })
 
   test('a graphics card that fills up twice: the third try ends it, with nothing spoken twice', async () => {

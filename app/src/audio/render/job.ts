@@ -2,7 +2,7 @@ import { messageOf, PersonError } from '../../common/errors.ts'
 import type { Project } from '../book/project.ts'
 import type { Chapter, Line } from '../book/records.ts'
 import { speakable } from '../book/segment.ts'
-import { checkTakes, type Pair, saveNow } from './listen.ts'
+import { checkLines, checkTakes, type Pair, saveNow } from './listen.ts'
 import type { Booth, RecordingJob } from './recording.ts'
 import { type Spoken, speak } from './speak.ts'
 import { addSpoken, chooseBest, chosen, sameFlagTwice } from './takes.ts'
@@ -20,6 +20,8 @@ interface Session {
   job: RecordingJob
   project: Project
   chapter: Chapter
+  /** Sentences that were sent out and became no sound yet. */
+  silent: Set<string>
 }
 
 const said = (line: Line) => line.spoken || line.text
@@ -52,7 +54,7 @@ function plan({ lines }: Chapter, { lineIds, force }: RecordingJob) {
 }
 
 /** Speaks the sentences in batches; each is kept the moment it is whole. */
-async function speakAll({ booth, job, project, chapter }: Session, ids: readonly string[]) {
+async function speakAll({ booth, job, project, chapter, silent }: Session, ids: readonly string[]) {
   const started = Date.now()
   let saved = 0
   for (let from = 0; from < ids.length; from += CHUNK) {
@@ -61,10 +63,10 @@ async function speakAll({ booth, job, project, chapter }: Session, ids: readonly
     if (!lines.length) continue
     // Read afresh: whoever chose another engine meanwhile wants the rest in it.
     const engineId = engineOf(project)
-    const kept = new Set<string>()
+    for (const { id } of lines) silent.add(id)
     const keep = (spoken: Spoken) => {
-      if (kept.has(spoken.line.id) || !addSpoken(project, chapter, spoken, engineId)) return
-      kept.add(spoken.line.id)
+      if (!silent.has(spoken.line.id) || !addSpoken(project, chapter, spoken, engineId)) return
+      silent.delete(spoken.line.id)
       booth.tell('line', { pid: job.pid, cid: job.cid, lineId: spoken.line.id })
     }
     const keepNow = (spoken: Spoken) => {
@@ -85,13 +87,6 @@ async function speakAll({ booth, job, project, chapter }: Session, ids: readonly
     })
     for (const spoken of all) keep(spoken)
     saveNow(project, chapter)
-    if (
-      linesNow(
-        chapter,
-        lines.map(({ id }) => id),
-      ).some(({ id }) => !kept.has(id))
-    )
-      throw new PersonError('The voice engine failed.')
     booth.progress(job, 'recording', Math.min(ids.length, from + CHUNK), ids.length)
   }
   if (ids.length) booth.logger.log('info', 'recorder', `Recorded ${ids.length} lines in ${secondsSince(started)} s`)
@@ -101,13 +96,13 @@ const isFlagged = (line: Line) => !!chosen(line)?.flag?.length
 const wantsSecond = (line: Line) => line.text.length <= SHORT_TEXT && line.takes.length < 2
 
 /** Gives flagged sentences up to two more takes and keeps the best of all. */
-async function fix({ booth, job, project, chapter }: Session, ids: readonly string[]) {
+async function fix({ booth, job, project, chapter, silent }: Session, ids: readonly string[]) {
   const candidates = linesNow(chapter, ids)
-    .filter(line => isFlagged(line) || wantsSecond(line))
+    .filter(line => silent.has(line.id) || isFlagged(line) || wantsSecond(line))
     .map(({ id }) => id)
   for (let round = 1; round <= FIX_ROUNDS; round++) {
     const again = linesNow(chapter, candidates).filter(
-      line => (isFlagged(line) && !sameFlagTwice(line)) || (round === 1 && wantsSecond(line)),
+      line => silent.has(line.id) || (isFlagged(line) && !sameFlagTwice(line)) || (round === 1 && wantsSecond(line)),
     )
     if (!again.length) return
     await booth.waitIfPaused(job)
@@ -122,7 +117,7 @@ async function fix({ booth, job, project, chapter }: Session, ids: readonly stri
       const added = addSpoken(project, chapter, spoken, engineId)
       if (!added) return []
       // Only a better one takes its place.
-      added.line.take = before
+      if (!silent.delete(added.line.id)) added.line.take = before
       return [[added.line, added.take]]
     })
     await checkTakes(booth, project, chapter, pairs, job, 'fixing')
@@ -145,6 +140,21 @@ async function dialsFor({ options, logger }: Booth, project: Project) {
   }
 }
 
+/** Listens to the takes, and retakes what came out wrong. */
+async function listenBack(session: Session, ids: readonly string[]) {
+  const { booth, job, project, chapter } = session
+  const started = Date.now()
+  const lines = linesNow(chapter, ids).filter(chosen)
+  await checkLines(booth, project, chapter, lines, job)
+  booth.logger.log('info', 'recorder', `Checked ${lines.length} lines in ${secondsSince(started)} s`)
+  if (project.data.settings.autoFix !== false && !job.noFix) await fix(session, ids)
+}
+
+const noSound = (count: number) =>
+  new PersonError(
+    `The voice made no sound for ${count === 1 ? 'a sentence' : `${count} sentences`}. Change the words or choose another voice, then record again.`,
+  )
+
 async function record(session: Session) {
   const { booth, job, project, chapter } = session
   project.refreshFingerprints(chapter)
@@ -158,17 +168,13 @@ async function record(session: Session) {
 
   job.dials = await dialsFor(booth, project)
   await speakAll(session, toSpeak)
-  if (booth.options.checkAvailable?.(engineId) === false) return saveNow(project, chapter)
-
-  const started = Date.now()
-  const ids = [...toSpeak, ...toHear]
-  const heard = linesNow(chapter, ids).filter(chosen)
-  const pairs = heard.map((line): Pair => [line, chosen(line)])
-  await checkTakes(booth, project, chapter, pairs, job)
-  booth.logger.log('info', 'recorder', `Checked ${heard.length} lines in ${secondsSince(started)} s`)
-  if (project.data.settings.autoFix !== false && !job.noFix) await fix(session, ids)
+  const canHear = booth.options.checkAvailable?.(engineId) !== false
+  if (canHear) await listenBack(session, [...toSpeak, ...toHear])
   saveNow(project, chapter)
-  booth.progress(job, 'done', ids.length, ids.length)
+  // Told only now: one sentence that the voice can't say must not keep the rest of the chapter from being recorded.
+  const unsaid = linesNow(chapter, [...session.silent]).length
+  if (unsaid) throw noSound(unsaid)
+  if (canHear) booth.progress(job, 'done', job.made, job.made)
 }
 
 /** Records one chapter, or some of its sentences: speaks, listens back, and retakes what came out wrong. */
@@ -184,7 +190,7 @@ export async function runJob(booth: Booth, job: RecordingJob) {
   const project = openProject(job.pid)
   const chapter = project.chapter(job.cid)
   try {
-    await record({ booth, job, project, chapter })
+    await record({ booth, job, project, chapter, silent: new Set() })
   } catch (error) {
     try {
       // Whatever was finished since the last save stays.

@@ -1,29 +1,28 @@
-import { spawn } from 'node:child_process'
-import { createInterface } from 'node:readline'
+import { execFile } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 import { afterAll, expect, test } from 'vitest'
 import { voiceHome } from '../../../test/voice/index.ts'
 import { Project } from '../book/project.ts'
 
 const SCRIPT = fileURLToPath(new URL('../../../test/voice/record-book.ts', import.meta.url))
-const TEXT = Array.from({ length: 30 }, (_, n) => `${'Down the road '.repeat((n % 3) + 1)}the lamp went out again.`)
+const SENTENCES = 40
+const TEXT = Array.from(
+  { length: SENTENCES },
+  (_, n) => `${'Down the road '.repeat((n % 3) + 1)}the lamp went out again.`,
+)
 
 const home = voiceHome()
 afterAll(home.remove)
 
-/** Records until a line of its output is the one to die at; gives how many sentences got a take, and whether it died. */
-async function recordUntil(dir: string, dies: (said: string, lines: number) => boolean) {
-  const child = spawn(process.execPath, ['--import', 'tsx', SCRIPT, dir, home.home, home.python], {
-    stdio: ['ignore', 'pipe', 'inherit'],
-  })
-  let lines = 0
-  let killed = false
-  for await (const said of createInterface({ input: child.stdout })) {
-    expect(said).not.toMatch(/^failed/)
-    if (said.startsWith('line')) lines++
-    if (dies(said, lines)) killed = child.kill('SIGKILL') || killed
-  }
-  return { spoken: lines, killed }
+/** Records until an event is told for the nth time, and gives how many sentences got a take. */
+function recordUntil(dir: string, event = '', n = 0) {
+  const args = ['--import', 'tsx', SCRIPT, dir, home.home, home.python, event, String(n)]
+  return new Promise<number>((resolve, reject) =>
+    execFile(process.execPath, args, (error, told, trace) => {
+      if ((error?.signal ?? '') !== (event && 'SIGKILL') || /^failed/m.test(told)) reject(new Error(told + trace))
+      else resolve(told.match(/^line/gm)?.length ?? 0)
+    }),
+  )
 }
 
 // Ten processes start one after another.
@@ -36,26 +35,23 @@ test('killed at any moment, the next start records only what is missing', async 
   const recorded = () => chapter().lines.flatMap(({ id, takes }) => takes.map(take => `${id} ${take.n} ${take.at}`))
 
   let before: string[] = []
-  const moments: ((said: string, lines: number) => boolean)[] = [
-    (_, lines) => lines === 1,
-    (_, lines) => lines === 9,
-    said => said.startsWith('recording 24/'),
-    said => said.startsWith('checking'),
-    () => false,
-  ]
-  for (const dies of moments) {
-    home.steer({ faults: [{ does: 'wait', ms: 15, times: 99 }] })
-    const { spoken, killed } = await recordUntil(made.dir, dies)
-    expect(killed).toBe(dies !== moments.at(-1))
+  for (const [event, n, least] of [
+    ['line', 1, 0],
+    ['line', 9, 1],
+    ['recording 25/', 1, 24],
+    ['checking', 1, SENTENCES],
+    [undefined, 0, SENTENCES],
+  ] as const) {
+    const spoken = await recordUntil(made.dir, event, n)
     const now = recorded()
     // What an earlier run saved was neither lost nor spoken again.
     expect(now).toEqual(expect.arrayContaining(before))
     expect(new Set(now.map(take => take.split(' ')[0])).size).toBe(now.length)
-    expect(spoken).toBeLessThanOrEqual(30 - before.length)
-    expect(now.length).toBeGreaterThanOrEqual(before.length)
+    expect(spoken).toBeLessThanOrEqual(SENTENCES - before.length)
+    expect(now.length).toBeGreaterThanOrEqual(least)
     before = now
   }
   const { lines } = chapter()
   expect(lines.every(({ status, takes }) => status === 'ok' && takes.length === 1 && takes[0].m)).toBe(true)
-  expect(lines).toHaveLength(30)
+  expect(lines).toHaveLength(SENTENCES)
 }, 180_000)

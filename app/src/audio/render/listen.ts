@@ -60,9 +60,10 @@ export function stats(project: Project, chapter: Chapter) {
   return voiceStats(rows)
 }
 
-const isThere = (project: Project, chapter: Chapter) => project.data.chapters.some(({ id }) => id === chapter.id)
+const isThere = ({ data, dir }: Project, chapter: Chapter) =>
+  data.chapters.some(({ id }) => id === chapter.id) && existsSync(dir)
 
-/** Brings the lines up to date and writes the chapter, unless it was removed: writing would bring it back. */
+/** Brings the lines up to date and writes the chapter, unless it or its book was removed: that would bring it back. */
 export function saveNow(project: Project, chapter: Chapter) {
   if (!isThere(project, chapter)) throw new PersonError('Chapter not found.')
   project.refreshFingerprints(chapter)
@@ -82,7 +83,7 @@ export async function checkTakes(
   const there = pairs.filter(([, take]) => existsSync(join(folder, take.file)))
   if (!there.length) return
   const { settings } = project.data
-  const { engine, voices } = booth.options
+  const { voices } = booth.options
   const samples = new Map<string | null, string | null>()
   const sampleOf = (line: Line) => {
     const voice = project.voiceFor(line.voice)
@@ -104,8 +105,7 @@ export async function checkTakes(
       hint: namesHint(project, chapter),
       items,
     }
-    const { results } = await engine.request(command, event => {
-      if (job.cancel) engine.cancel()
+    const { results } = await booth.ask(job, command, event => {
       if (event.event === 'checked' && typeof event.done === 'number')
         booth.progress(job, phase, Math.min(there.length, from + event.done), there.length)
     })
@@ -119,6 +119,19 @@ export async function checkTakes(
   const usual = stats(project, chapter)
   for (const [line, take] of there) if (take.m) take.flag = problems(row(project, line, take), usual.get(line.voice))
   saveNow(project, chapter)
+}
+
+/** The same for the chosen takes of these lines. */
+export function checkLines(
+  booth: Booth,
+  project: Project,
+  chapter: Chapter,
+  lines: readonly Line[],
+  job: RecordingJob,
+  phase?: Phase,
+) {
+  const pairs = lines.flatMap((line): Pair[] => (line.takes[line.take] ? [[line, line.takes[line.take]]] : []))
+  return checkTakes(booth, project, chapter, pairs, job, phase)
 }
 
 /** Judges every measured take of a book again, with nothing listened to; gives how many got other flags. */

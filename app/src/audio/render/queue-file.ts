@@ -32,7 +32,7 @@ export function readQueue(file: string) {
 export function writeQueue(file: string, jobs: readonly RecordingJob[], failed: readonly RecordingJob[]) {
   try {
     mkdirSync(dirname(file), { recursive: true })
-    const waits = jobs.filter(({ state }) => state === 'queued' || state === 'running')
+    const waits = jobs.filter(({ state, cancel }) => (state === 'queued' || state === 'running') && !cancel)
     writeFileAtomic(file, JSON.stringify({ jobs: waits, failed: failed.slice(-FAILED_KEPT) }))
   } catch {}
 }

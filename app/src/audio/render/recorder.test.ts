@@ -13,9 +13,8 @@ let queues = 0
 /** A queue whose jobs end when told to. */
 function queue(options: Partial<RecorderOptions> = {}) {
   const ends = new Map<string, (error?: unknown) => void>()
-  const cancel = vi.fn()
   const recorder = new Recorder({
-    engine: { request: () => Promise.reject(new Error('unused')), cancel },
+    engine: { request: () => Promise.reject(new Error('unused')), cancel() {} },
     voices: {} as VoiceLibrary,
     openProject: () => ({}) as Project,
     stateFile: join(root, `${++queues}/queue.json`),
@@ -30,7 +29,6 @@ function queue(options: Partial<RecorderOptions> = {}) {
   return {
     recorder,
     events,
-    cancel,
     stored: () => JSON.parse(readFileSync(file, 'utf8')) as { jobs: RecordingJob[]; failed: RecordingJob[] },
     /** Ends the chapter's job and waits for what comes next. */
     async end(cid: string, error?: unknown) {
@@ -75,13 +73,12 @@ test('jobs run one after another; a held one lets the next pass', async () => {
 })
 
 test('a stop is never a failure, whenever it comes', async () => {
-  const { recorder, events, cancel, end } = queue()
+  const { recorder, events, end } = queue()
   const error = vi.fn()
   recorder.on('error', error)
   const [, waits] = [recorder.add(chapter('a')), recorder.add(chapter('b'))]
   recorder.stop(waits.id)
   recorder.stop()
-  expect(cancel).toHaveBeenCalledOnce()
   await end('a', new Error('Something else'))
   recorder.add(chapter('c'))
   recorder.stop()
@@ -94,6 +91,31 @@ test('a stop is never a failure, whenever it comes', async () => {
     'idle',
   ])
   expect(error).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['between two commands', 0, null],
+  ['before its command’s turn', 2, 0],
+  ['in the middle of it', 1, 1],
+])('a stop %s cancels %i times, and never a later command', async (_, times, after) => {
+  const cancel = vi.fn()
+  const { recorder } = queue({
+    engine: {
+      cancel,
+      async request(_command, onEvent) {
+        for (let piece = 0; piece < 4; piece++) {
+          if (piece === after) recorder.stop()
+          onEvent?.({ event: 'piece' })
+        }
+        return {}
+      },
+    },
+  })
+  const job = recorder.add(chapter('a'))
+  await recorder.ask(job, { cmd: 'speak' }, () => {})
+  if (after === null) recorder.stop()
+  expect(job.cancel).toBe(true)
+  expect(cancel).toHaveBeenCalledTimes(times)
 })
 
 test('a full graphics card gets two more tries at the end of the queue', async () => {
@@ -197,6 +219,17 @@ test('a job that ends while the app quits waits for the next start', async () =>
     ['a', 'queued', undefined],
     ['b', 'queued', undefined],
   ])
+})
+
+test('a job that was stopped does not come back at the next start', async () => {
+  const { recorder, stored, end } = queue()
+  recorder.add(chapter('a'))
+  recorder.add(chapter('b'))
+  recorder.stop()
+  recorder.close()
+  expect(stored().jobs).toMatchObject([{ cid: 'b' }])
+  await end('a', new Error('Stopped.'))
+  expect(stored().jobs).toMatchObject([{ cid: 'b', state: 'queued' }])
 })
 
 test('a queue file that is broken or can’t be written does no harm', () => {

@@ -1,12 +1,13 @@
 import { randomInt } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import { isCancelled, messageOf } from '../../common/errors.ts'
-import { isDiskFull, soundFailure } from './failure.ts'
 import type { Project } from '../book/project.ts'
 import type { Chapter, Line, Take } from '../book/records.ts'
+import type { Command, WireMessage } from '../voice/engine.ts'
 import { type Logger, SILENT } from '../voice/logger.ts'
+import { isDiskFull, soundFailure } from './failure.ts'
 import { runJob } from './job.ts'
-import { checkTakes, type Pair, rejudge, row, stats } from './listen.ts'
+import { checkLines, checkTakes, type Pair, rejudge, row, stats } from './listen.ts'
 import { FAILED_KEPT, readQueue, waiting, writeQueue } from './queue-file.ts'
 import {
   type Booth,
@@ -52,6 +53,8 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   readonly options: RecorderOptions
   readonly logger: Logger
   private failed: RecordingJob[]
+  /** Jobs that wait for the voice server. */
+  private readonly asking = new Set<RecordingJob>()
 
   constructor(options: RecorderOptions) {
     super()
@@ -127,7 +130,8 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     if (!job) return
     if (job === this.running) {
       job.cancel = true
-      this.options.engine.cancel()
+      // Between its commands the server may be at work for somebody else.
+      if (this.asking.has(job)) this.options.engine.cancel()
       return
     }
     job.state = 'stopped'
@@ -169,7 +173,7 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
       job.memory = (error as { memory?: unknown }).memory === true
       if (job.state === 'failed' && !this.closing) this.tellFailure(job, error)
     }
-    if (this.closing && job.state !== 'done') {
+    if (this.closing && job.state !== 'done' && !job.cancel) {
       job.state = 'queued'
       delete job.error
       delete job.memory
@@ -231,6 +235,23 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     if (job.cancel || this.closing) throw stopped()
   }
 
+  async ask(job: RecordingJob, command: Command, onEvent: (event: WireMessage) => void) {
+    const { engine } = this.options
+    let hasBegun = false
+    this.asking.add(job)
+    try {
+      return await engine.request(command, event => {
+        // A cancel ends whatever is at work. One sent before this command's turn missed it; a second one later on would
+        // end the command after it.
+        if (job.cancel && !hasBegun) engine.cancel()
+        hasBegun = true
+        onEvent(event)
+      })
+    } finally {
+      this.asking.delete(job)
+    }
+  }
+
   // What one job does
 
   runJob(job: RecordingJob) {
@@ -245,10 +266,8 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     return checkTakes(this, project, chapter, pairs, job, phase)
   }
 
-  /** Listens back to the chosen takes of these lines. */
   checkLines(project: Project, chapter: Chapter, lines: readonly Line[], job: RecordingJob, phase?: Phase) {
-    const pairs = lines.flatMap((line): Pair[] => (line.takes[line.take] ? [[line, line.takes[line.take]]] : []))
-    return this.checkTakes(project, chapter, pairs, job, phase)
+    return checkLines(this, project, chapter, lines, job, phase)
   }
 
   stats(project: Project, chapter: Chapter) {

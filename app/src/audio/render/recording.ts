@@ -106,6 +106,8 @@ export interface Booth {
   progress(job: RecordingJob, phase: Phase, done: number, of: number): void
   /** A checkpoint: waits while the queue is paused, and fails once a stop was asked. */
   waitIfPaused(job: RecordingJob): Promise<void>
+  /** Has the voice server do a command of this job, which a stop ends. */
+  ask(job: RecordingJob, command: Command, onEvent: (event: WireMessage) => void): Promise<WireMessage>
   tell<Name extends keyof RecorderEvents>(event: Name, ...payload: RecorderEvents[Name]): void
 }
 

@@ -253,9 +253,7 @@ export async function speak(
     return { ...each, dial, secs: secs || lengthOf(each.file), flow, reply: replies.has(each.line.id) }
   }
 
-  await booth.options.engine.request(isQwen ? { ...command, variant: engine.variant, batch } : command, event => {
-    // The stop may have reached the server while it still did someone else's command.
-    if (job.cancel) booth.options.engine.cancel()
+  await booth.ask(job, isQwen ? { ...command, variant: engine.variant, batch } : command, event => {
     if (event.event === 'tight') tellTight(booth, job, event)
     if (event.event === 'status' && typeof event.text === 'string' && event.text) {
       const { phase, done, of } = job
@@ -285,4 +283,4 @@ export async function speak(
 }
 
 /** Whether a sentence really became sound. */
-export const isSound = ({ file }: Spoken) => lengthOf(file) > 0
+export const hasSound = ({ file }: Spoken) => lengthOf(file) > 0

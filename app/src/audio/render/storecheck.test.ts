@@ -15,9 +15,9 @@ function png(w: number, h: number) {
   return bytes
 }
 
-/** With a thumbnail's block before the size, as cameras write it. */
+/** With a thumbnail's block before the size, as cameras write it, and a filling byte. */
 function jpeg(w: number, h: number) {
-  const size = Buffer.from([0xff, 0xc2, 0, 17, 8, h >> 8, h & 255, w >> 8, w & 255, 3, 0, 0])
+  const size = Buffer.from([0xff, 0xff, 0xc2, 0, 17, 8, h >> 8, h & 255, w >> 8, w & 255, 3, 0, 0])
   return Buffer.concat([Buffer.from([0xff, 0xd8, 0xff, 0xe1, 0, 6, 0xff, 0xc0, 1, 1]), size])
 }
 

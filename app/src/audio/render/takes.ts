@@ -4,7 +4,7 @@ import type { Project } from '../book/project.ts'
 import type { Chapter, Line } from '../book/records.ts'
 import { row, stats } from './listen.ts'
 import { better, type Rank, rank, type VoiceStats } from './qa/index.ts'
-import { isSound, type Spoken } from './speak.ts'
+import { hasSound, type Spoken } from './speak.ts'
 
 /** Takes kept of a sentence. */
 const MOST_TAKES = 6
@@ -22,7 +22,7 @@ export function addSpoken(project: Project, chapter: Chapter, spoken: Spoken, en
     rmSync(file, { force: true })
     return null
   }
-  if (!isSound(spoken)) return null
+  if (!hasSound(spoken)) return null
   const take = project.addTake(chapter, line, {
     n,
     fp: spec.fp,

@@ -62,9 +62,8 @@ const LONGEST_NAME = 80
 /** A title as a file can be named on every system. */
 export function safeTitle(title: string) {
   const name = title
-    .replace(/[\\/:*?"<>|]/g, '')
+    .replace(/[\\/:*?"<>|\0-\x08\x0e-\x1f\x7f]/g, '')
     .replace(/\s+/g, ' ')
-    .replace(/[\0-\x1f\x7f]/g, '')
     .trim()
     .slice(0, LONGEST_NAME)
     // Half a character may be left at the cut.

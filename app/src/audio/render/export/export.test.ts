@@ -178,7 +178,7 @@ test('a chapter of four hours is cut in three at its gaps', () => {
 })
 
 test('titles become names and chapter marks', () => {
-  expect(['A: B / C?  "D"', '???', '..', 'x'.repeat(99)].map(safeTitle)).toEqual([
+  expect(['A: B / C?\t\x01 "D"', '???', '..', 'x'.repeat(99)].map(safeTitle)).toEqual([
     'A B C D',
     'Audiobook',
     'Audiobook',

@@ -143,7 +143,7 @@ export function problems(row: Row, usual?: VoiceStats | null) {
   flag('words', wrong.length > 0 && (match < 0.9 || manyWords) && !noise, () => wordsFlag(match, wrong))
 
   const expected = (usual?.secPerChar ?? 0) * chars
-  const judgePace = expected > 0 && chars > 40
+  const judgePace = m.secs !== undefined && expected > 0 && chars > 40
   const times = () => `(${secs.toFixed(1)} s, about ${Math.round(expected)} s expected)`
   flag(
     'slow',

@@ -27,10 +27,13 @@ const ORDINAL = new Map<string, string>([
 const DIGITS = /^(\d+)(?:st|nd|rd|th)?$/
 const isCounting = (word: string | undefined) => word !== undefined && (VALUES.has(word) || SCALES.has(word))
 
+/** Words of the longest number. A listen-back that gets stuck gives hundreds in a row, and every beginning is tried. */
+const LONGEST = 40
+
 /** The tokens from `at` on that may be one number. */
 function runAt(tokens: readonly string[], at: number) {
   const run: string[] = []
-  for (let n = at; n < tokens.length; n++) {
+  for (let n = at; n < tokens.length && run.length < LONGEST; n++) {
     const token = tokens[n]
     const next = tokens[n + 1] ?? ''
     if (isCounting(token)) run.push(token)

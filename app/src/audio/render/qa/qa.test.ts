@@ -88,6 +88,7 @@ describe('a line and what was heard', () => {
   test('a take that babbles for minutes is compared at once', () => {
     const started = performance.now()
     compare('The end of the road. '.repeat(20), 'and so on and on '.repeat(2000))
+    words('twenty '.repeat(5000))
     expect(performance.now() - started).toBeLessThan(5_000)
   })
 })
@@ -121,6 +122,7 @@ describe('judging a take', () => {
     ['slow', { secs: 9 }, {}, ['Too slow or stalls (9.0 s, about 4 s expected)']],
     ['a status sheet', { secs: 7 }, SHEET, []],
     ['rushed', { secs: 2 }, {}, ['Rushed (2.0 s, about 4 s expected)']],
+    ['no length', { secs: undefined }, {}, []],
     ['40 characters may last 10 s', { secs: 10 }, { text: 'x'.repeat(40) }, []],
     ['and no longer', { secs: 10.1 }, { text: 'x'.repeat(40) }, ['Keeps talking after the line ends']],
     ['a pause at an ellipsis', { longest_pause: 2 }, { text: 'Wait... no, not yet.' }, []],
