@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
@@ -137,13 +137,10 @@ test.each<[string, () => Buffer]>([
   ['text.safetensors', () => json('{"', 'a', 16)],
   ['blanks.safetensors', () => json('{', ' ', 16)],
   ['deep.gguf', () => nested('0100000000000000')],
-  [
-    'empty-texts.gguf',
-    () => Buffer.concat([gguf({ x: ['a'] }).subarray(0, -17), u64(2 ** 50), Buffer.alloc(95 * MIB)]),
-  ],
+  ['empty-texts.gguf', () => Buffer.concat([gguf({ x: ['a'] }).subarray(0, -17), u64(2 ** 50)])],
 ])('a hostile head stays within bounds: %s', (name, make) => {
   const file = join(dir, name)
-  writeFileSync(file, make())
+  writeModel(file, make(), 100 * MIB)
   const before = process.memoryUsage().heapUsed
   const read = name.endsWith('gguf') ? readGguf(file) : readSafetensors(file)
   expect(read.error).toMatch(/^(unreadable|not-safetensors)$/)
