@@ -4,14 +4,21 @@ import errno
 import os
 import re
 import threading
+from glob import escape, glob
 
 from .failure import Failure
 
 REPO = re.compile(r'[\w-][\w.-]*/[\w-][\w.-]*')
-# Written beside a model's files once all of them are there.
-WHOLE = 'whole.txt'
+# Stands beside the files of a model that comes down, named as the hub's library names files it has only begun: the suite
+# looks for such names too.
+BEGUN = 'model.incomplete'
 # The same weights again, for other programs.
 OTHER_FORMS = re.compile(r'\.(?:h5|msgpack|ot|onnx|onnx_data|tflite)$')
+
+
+def _begun(folder):
+    """The files of a model that are not whole."""
+    return glob(os.path.join(escape(folder), 'blobs', '*.incomplete'))
 
 
 class Models:
@@ -27,14 +34,14 @@ class Models:
         return os.path.join(self.hub, f'models--{repo.replace("/", "--")}')
 
     def find(self, repo):
-        """Where a whole model lies; None when it isn't there, or only some of it."""
+        """Where a whole model lies, whichever program fetched it; None when it isn't there, or only some of it."""
         try:
             folder = self._folder(repo)
-            with open(os.path.join(folder, WHOLE), encoding='utf-8') as file:
-                snapshot = os.path.join(folder, 'snapshots', os.path.basename(file.read().strip()))
+            found = [entry.path for entry in os.scandir(os.path.join(folder, 'snapshots'))]
         except (OSError, Failure):
             return None
-        return snapshot if os.path.isdir(snapshot) else None
+        whole = [path for path in found if os.path.isfile(os.path.join(path, 'config.json'))]
+        return None if _begun(folder) else max(whole, key=os.path.getmtime, default=None)
 
     def get(self, repo, what='This voice’s model'):
         found = self.find(repo)
@@ -50,8 +57,10 @@ class Models:
             return 0
 
     def download(self, repo, tell):
-        """Fetches a model; what came down before is used again."""
+        """Fetches a model that isn't there; what came down before is used again."""
         folder = self._folder(repo)
+        if self.find(repo):
+            return {}
         from huggingface_hub import HfApi, snapshot_download
 
         over = threading.Event()
@@ -63,6 +72,9 @@ class Models:
             if 'model.safetensors' in names:
                 wanted = [file for file in wanted if file.rfilename != 'pytorch_model.bin']
             total = sum(file.size or 0 for file in wanted)
+            os.makedirs(os.path.join(folder, 'blobs'), exist_ok=True)
+            with open(os.path.join(folder, 'blobs', BEGUN), 'w', encoding='utf-8'):
+                pass
 
             def report():
                 while not over.wait(0.5):
@@ -70,12 +82,10 @@ class Models:
 
             watch = threading.Thread(target=report, daemon=True)
             watch.start()
-            snapshot = snapshot_download(repo, cache_dir=self.hub, allow_patterns=[file.rfilename for file in wanted])
+            snapshot_download(repo, cache_dir=self.hub, allow_patterns=[file.rfilename for file in wanted])
         except Exception as error:
             if getattr(error, 'errno', None) == errno.ENOSPC:
                 raise Failure('The disk is full. Free some space, then try again.') from error
-            if self.find(repo):
-                return {}
             raise Failure(
                 'The download stopped. Check your connection, then press Try again: it carries on where it stopped.'
             ) from error
@@ -83,9 +93,7 @@ class Models:
             over.set()
             if watch:
                 watch.join()
-        part = os.path.join(folder, f'{WHOLE}.part')
-        with open(part, 'w', encoding='utf-8') as file:
-            file.write(os.path.basename(snapshot))
-        os.replace(part, os.path.join(folder, WHOLE))
+        for path in _begun(folder):
+            os.remove(path)
         tell('download', got=total, total=total)
         return {}

@@ -2,13 +2,17 @@
 
 import os
 import struct
+import sys
 import tempfile
 import unittest
 from array import array
+from types import SimpleNamespace
+from unittest import mock
 
 from tones import RATE, quiet, spoken, tone
 
 from narrator import listening, passage, sound, wav
+from narrator.failure import Failure
 from narrator.models import Models
 
 try:
@@ -76,15 +80,35 @@ class Files(unittest.TestCase):
                 self.assertRaises(ValueError, wav.read, path)
 
     def test_a_model_counts_once_it_is_whole(self):
-        with tempfile.TemporaryDirectory() as folder:
-            os.environ.pop('HF_HOME', None)
+        with tempfile.TemporaryDirectory() as folder, mock.patch.dict(os.environ):
+            for name in ('HF_HOME', 'HF_HUB_CACHE'):
+                os.environ.pop(name, None)
             models = Models(folder)
-            own = os.path.join(models.hub, 'models--a--b')
-            os.makedirs(os.path.join(own, 'snapshots', 'r1'))
-            self.assertIsNone(models.find('a/b'))
-            with open(os.path.join(own, 'whole.txt'), 'w', encoding='utf-8') as file:
-                file.write('r1')
-            self.assertEqual(models.find('a/b'), os.path.join(own, 'snapshots', 'r1'))
+            snapshot = os.path.join(models.hub, 'models--a--b', 'snapshots', 'r1')
+            reached = []
+
+            def fetch(_repo, cache_dir, allow_patterns):
+                reached.append((cache_dir, allow_patterns))
+                os.makedirs(snapshot, exist_ok=True)
+                with open(os.path.join(snapshot, 'config.json'), 'w', encoding='utf-8'):
+                    pass
+                if len(reached) == 1:
+                    raise ConnectionError
+
+            files = [SimpleNamespace(rfilename=name, size=5) for name in ('config.json', 'a.onnx', 'model.safetensors')]
+            hub = mock.Mock(snapshot_download=fetch)
+            hub.HfApi.return_value.model_info.return_value.siblings = files
+            with mock.patch.dict(sys.modules, huggingface_hub=hub):
+                self.assertRaisesRegex(Failure, 'The download stopped', models.download, 'a/b', mock.Mock())
+                self.assertIsNone(models.find('a/b'))
+                told = mock.Mock()
+                models.download('a/b', told)
+                told.assert_called_with('download', got=10, total=10)
+            self.assertEqual(reached, [(models.hub, ['config.json', 'model.safetensors'])] * 2)
+            self.assertEqual(models.find('a/b'), snapshot)
+            # As another program leaves a model in its folder.
+            os.rmdir(os.path.join(models.hub, 'models--a--b', 'blobs'))
+            self.assertEqual(models.find('a/b'), snapshot)
             self.assertIsNone(models.find('../a/b'))
 
 

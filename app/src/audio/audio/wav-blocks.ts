@@ -27,7 +27,8 @@ export function blockReader() {
       const info = describeOpen(file, handle)
       const use = begin(info)
       const decode = wavDecoder(info)
-      const size = BLOCK * info.frameBytes
+      // A broken header may tell of thousands of channels.
+      const size = Math.min(BLOCK, info.frames) * info.frameBytes
       if (bytes.length < size) bytes = new Uint8Array(size)
       for (let done = 0; done < info.frames; ) {
         const wanted = Math.min(BLOCK, info.frames - done) * info.frameBytes

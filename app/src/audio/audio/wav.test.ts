@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { fadeEnds, peak, readWav, resample, speechLevel, trim, writeWav } from './wav.ts'
+import { blockReader } from './wav-blocks.ts'
 
 const dir = mkdtempSync(join(tmpdir(), 'wav-'))
 const file = join(dir, 'a.wav')
@@ -48,6 +49,11 @@ test.each([
 ])('refuses with "%s"', (sentence, bytes) => {
   writeFileSync(file, bytes)
   expect(() => readWav(file)).toThrow(sentence + file)
+})
+
+test('a header that tells of thousands of channels takes no memory for them', () => {
+  writeFileSync(file, riff(fmt(1, 65_535, 32), chunk('data', u16(1, 2))))
+  expect(blockReader()(file, () => () => {}).frames).toBe(0)
 })
 
 test('writes samples held to full scale, whole or not at all', () => {

@@ -47,29 +47,6 @@ export function levelling(lufs: number | null, { loudness, gainDb }: ExportOptio
   return gainDb ? `${chain},volume=${gainDb.toFixed(2)}dB` : chain
 }
 
-/**
- * Writes a file under another name first: a failed encode never takes the place of the last good one. The name is a short
- * one, for a title may fill all that a file name can hold.
- */
-export async function encode(
-  file: string,
-  args: string[],
-  { finish, ...options }: RunOptions & { finish?: (part: string) => Promise<void> } = {},
-) {
-  const part = join(dirname(file), '.book.part')
-  try {
-    await run([...args, part], options)
-    await finish?.(part)
-    // Flushed off the main thread: a book is hundreds of megabytes.
-    const made = await open(part, 'r+')
-    await made.sync().finally(() => made.close())
-    await rename(part, file)
-  } catch (error) {
-    await rm(part, { force: true })
-    throw error
-  }
-}
-
 /** Does one step of an export; fails at once when the person pressed Stop before it. */
 export type Step = <T>(work: (cancel: Cancel) => Promise<T>) => Promise<T>
 
@@ -84,6 +61,30 @@ export function stoppable(cancel: Cancel = {}): Step {
   return async work => {
     if (stopped) throw notPutTogether({ cancelled: true })
     return work(running)
+  }
+}
+
+/**
+ * Writes a file under another name first: a stopped or failed encode never takes the place of the last good one. The name
+ * is a short one, for a title may fill all that a file name can hold.
+ */
+export async function encode(
+  file: string,
+  args: string[],
+  step: Step,
+  { onProgress, finish }: Pick<RunOptions, 'onProgress'> & { finish?: (part: string) => Promise<void> } = {},
+) {
+  const part = join(dirname(file), '.book.part')
+  try {
+    await step(cancel => run([...args, part], { onProgress, cancel }))
+    await finish?.(part)
+    // Flushed off the main thread: a book is hundreds of megabytes.
+    const made = await open(part, 'r+')
+    await made.sync().finally(() => made.close())
+    await step(() => rename(part, file))
+  } catch (error) {
+    await rm(part, { force: true })
+    throw error
   }
 }
 

@@ -148,9 +148,12 @@ test('a stopped or failed export leaves the last good one', async () => {
   const intact = [['The Ninth Boat.m4b'], 'the last good one']
 
   const cancel: Cancel = {}
-  const stopped = exportBook(parts, details, { outDir, cancel, onProgress: () => cancel.kill?.() })
-  await expect(stopped).rejects.toMatchObject({ cancelled: true })
-  expect(kept()).toEqual(intact)
+  // Early, and when the encode is as good as done.
+  for (const from of [0, 0.99]) {
+    const onProgress = (done: number) => void (done >= from && cancel.kill?.())
+    await expect(exportBook(parts, details, { outDir, cancel, onProgress })).rejects.toMatchObject({ cancelled: true })
+    expect(kept()).toEqual(intact)
+  }
 
   const early = exportBook(parts, details, { outDir, cancel })
   cancel.kill?.()
@@ -166,7 +169,7 @@ test('a stopped or failed export leaves the last good one', async () => {
   symlinkSync('/dev/full', join(outDir, '.book.raw'))
   await expect(exportBook(parts, details, { outDir })).rejects.toThrow('the disk is full')
   expect(kept()).toEqual(intact)
-})
+}, 90_000)
 
 test('a chapter of four hours is cut in three at its gaps', () => {
   const lines = Array.from({ length: 1440 }, (_, n) => ({ lineId: `l${n}`, t0: n * 10, t1: n * 10 + 9.5 }))

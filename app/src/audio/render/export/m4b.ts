@@ -29,7 +29,7 @@ export async function exportM4b(parts: BookPart[], book: BookDetails, options: E
     const progress = onProgress && ((done: number) => onProgress(Math.min(1, done / secs)))
     // The comment names the AI narration too: a book without the other marks is still whole.
     const finish = (part: string) => inThread('markMp4', [part, mp4Tags(book)]).catch(() => {})
-    await step(cancel => encode(file, args, { cancel, onProgress: progress, finish }))
+    await encode(file, args, step, { onProgress: progress, finish })
     return { files: [file], starts, secs }
   } finally {
     await rm(raw, { force: true })

@@ -27,7 +27,7 @@ export async function exportParts(
     const track = `${n + 1}/${parts.length}`
     const tags = tagArgs({ ...bookTags(book), ...(marked && markTags(book)), track, title })
     const args = ['-i', wav, '-af', levelling(lufs, options), ...MONO, ...codec, ...tags, '-f', kind]
-    await step(cancel => encode(file, args, { cancel }))
+    await encode(file, args, step)
     files.push(file)
     options.onProgress?.((n + 1) / parts.length)
   }

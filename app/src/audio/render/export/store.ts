@@ -108,7 +108,7 @@ export async function exportStore(parts: BookPart[], book: BookDetails, options:
       ...MONO,
       ...MP3,
     ]
-    await step(cancel => encode(file, [...args, ...tagArgs(tags), '-f', 'mp3'], { cancel }))
+    await encode(file, [...args, ...tagArgs(tags), '-f', 'mp3'], step)
     files.push(file)
     onProgress?.((n + 1) / pieces.length)
   }
