@@ -13,28 +13,57 @@ export async function svgPicture(svg: string) {
   return { img, decoded }
 }
 
-/** Pixels: about four whole covers. */
-const MOST_PAINTED = 16e6
-let painted: { img: HTMLImageElement; canvas: HTMLCanvasElement }[] = []
+// An SVG runs all its filters again each time it is drawn, which takes longer than everything else on a cover. So the
+// latest pictures are kept as they were painted.
 
-function paint(img: HTMLImageElement, W: number, H: number) {
-  const canvas = document.createElement('canvas')
-  canvas.width = W
-  canvas.height = H
-  canvas.getContext('2d')?.drawImage(img, 0, 0, W, H)
-  return { img, canvas }
+interface Painting {
+  of: HTMLImageElement
+  pixels: ImageBitmap | HTMLCanvasElement
 }
 
-/** An SVG runs all its filters again each time it is drawn, so the latest pictures are kept as they were painted. */
-export function drawPicture(ctx: CanvasRenderingContext2D, img: HTMLImageElement, W: number, H: number) {
-  const [w, h] = [Math.max(1, Math.round(W)), Math.max(1, Math.round(H))]
-  const kept = painted.find(({ img: of, canvas }) => of === img && canvas.width === w && canvas.height === h)
-  const latest = kept ?? paint(img, w, h)
+/** Pixels: about four whole covers. */
+const MOST_PAINTED = 16e6
+let painted: Painting[] = []
+
+function keep(latest: Painting) {
   let room = MOST_PAINTED
-  painted = [latest, ...painted.filter(each => each !== latest)].filter(
-    ({ canvas }, i) => (room -= canvas.width * canvas.height) > 0 || i === 0,
+  painted = [latest, ...painted.filter(each => each !== latest)].filter(({ pixels }, i) => {
+    room -= pixels.width * pixels.height
+    if (room > 0 || i === 0) return true
+    if ('close' in pixels) pixels.close()
+    return false
+  })
+}
+
+const whole = (n: number) => Math.max(1, Math.round(n))
+
+/** At this size, else a larger one to scale down. */
+const paintingOf = (img: HTMLImageElement, w: number, h: number) => {
+  const own = painted.filter(({ of }) => of === img)
+  return (
+    own.find(({ pixels }) => pixels.width === w && pixels.height === h) ?? own.find(({ pixels }) => pixels.width > w)
   )
-  ctx.drawImage(latest.canvas, 0, 0, W, H)
+}
+
+/** Paints the picture without holding up the page. Failing that, it is painted when it is drawn. */
+export async function paintAhead(img: HTMLImageElement, W: number, H: number) {
+  const [resizeWidth, resizeHeight] = [whole(W), whole(H)]
+  if (!img.naturalWidth || paintingOf(img, resizeWidth, resizeHeight)) return
+  const pixels = await createImageBitmap(img, { resizeWidth, resizeHeight }).catch(() => null)
+  if (pixels) keep({ of: img, pixels })
+}
+
+function paint(img: HTMLImageElement, width: number, height: number): Painting {
+  const pixels = Object.assign(document.createElement('canvas'), { width, height })
+  pixels.getContext('2d')?.drawImage(img, 0, 0, width, height)
+  return { of: img, pixels }
+}
+
+export function drawPicture(ctx: CanvasRenderingContext2D, img: HTMLImageElement, W: number, H: number) {
+  const latest = paintingOf(img, whole(W), whole(H)) ?? paint(img, whole(W), whole(H))
+  keep(latest)
+  ctx.imageSmoothingQuality = 'high'
+  ctx.drawImage(latest.pixels, 0, 0, W, H)
 }
 
 /** Darkens the picture behind the words, as the saved vector file does. */

@@ -4,8 +4,9 @@ import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import { chromium } from 'playwright-core'
 import { shapeAll } from '../main/glyphs.ts'
-import { type QFLetters as Letters, vectorLettering } from './letters.ts'
+import type { QFLetters as Letters } from './letters.ts'
 import { QFTitleArt } from './title-art/index.ts'
+import { vectorLettering } from './vector-lettering.ts'
 
 declare const QFLetters: typeof Letters
 
@@ -46,24 +47,31 @@ const page = await browser.newPage()
 await page.exposeFunction('fromMain', (_: string, requests: unknown) => ({ ok: true, shapes: shapeAll(requests) }))
 await page.setContent('<script>qf = { call: (...args) => fromMain(...args) }</script>')
 await page.addScriptTag({ content: bundle.outputFiles[0]!.text })
-const design = QFTitleArt.newDesign({ look: 'emblem' })
-const [first, again] = await page.evaluate(
-  async ({ words, design }) => {
+const figures = await page.evaluate(
+  async ({ words, designs }) => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 1600, height: 2560 })
     const ctx = canvas.getContext('2d', { willReadFrequently: true })!
-    await QFLetters.prepare(words, design)
-    const times: number[] = []
-    for (let i = 0; i < 8; i++) {
-      const from = performance.now()
-      ctx.fillRect(0, 0, 1600, 2560)
-      QFLetters.drawOn(ctx, words, design, 1600, 2560)
-      ctx.getImageData(800, 1280, 1, 1)
-      times.push(performance.now() - from)
+    ctx.fillRect(0, 0, 1600, 2560)
+    const figures: { ahead: number; first: number; again: number }[] = []
+    for (const design of designs) {
+      const marks = [performance.now()]
+      await QFLetters.prepare(words, design)
+      marks.push(performance.now())
+      for (let i = 0; i < 2; i++) {
+        ctx.fillRect(0, 0, 1600, 2560)
+        QFLetters.drawOn(ctx, words, design, 1600, 2560)
+        ctx.getImageData(800, 1280, 1, 1)
+        marks.push(performance.now())
+      }
+      const [start, ready, drawn, again] = marks as [number, number, number, number]
+      figures.push({ ahead: ready - start, first: drawn - ready, again: again - drawn })
     }
-    return [times[0]!, times.slice(1).sort((a, b) => a - b)[3]!]
+    return figures
   },
-  { words, design },
+  { words, designs: QFTitleArt.LOOK_IDS.map(look => QFTitleArt.newDesign({ look })) },
 )
-console.log(`lettering on a canvas of 1600 × 2560, painted for the first time: ${first!.toFixed(0)} ms`)
-console.log(`the same again: ${again!.toFixed(0)} ms`)
+const figure = (key: keyof (typeof figures)[number]) => median(figures.map(each => each[key]))
+console.log(`lettering painted ahead at 1600 × 2560, while the page goes on: ${figure('ahead')} ms`)
+console.log(`drawn on a canvas for the first time: ${figure('first')} ms`)
+console.log(`the same again: ${figure('again')} ms`)
 await browser.close()

@@ -70,6 +70,27 @@ test('the first drawing waits for its lettering, the next one shows it', async (
   expect(author.y1).toBeLessThan(320)
 })
 
+test('what was prepared is drawn from pixels, smaller canvases too', async () => {
+  const drawn = await page.evaluate(async () => {
+    const words = { title: 'Red Winter', author: 'Ada Vane' }
+    const design = QFTitleArt.newDesign({ look: 'forged' })
+    await QFLetters.prepare(words, design, 400, 640)
+    const kinds: string[] = []
+    const plain = CanvasRenderingContext2D.prototype.drawImage
+    CanvasRenderingContext2D.prototype.drawImage = function (this: unknown, ...args: unknown[]) {
+      kinds.push(Object(args[0]).constructor.name)
+      return Reflect.apply(plain, this, args)
+    }
+    for (const width of [400, 100, 800]) {
+      const canvas = Object.assign(document.createElement('canvas'), { width, height: 1.6 * width })
+      QFLetters.drawOn(canvas.getContext('2d')!, words, design, width, 1.6 * width)
+    }
+    return kinds
+  })
+  // Only a canvas larger than what was painted needs the vector picture again.
+  expect(drawn).toEqual(['ImageBitmap', 'ImageBitmap', 'HTMLImageElement', 'HTMLCanvasElement'])
+})
+
 test('lettering made while the shapes failed is drawn but not kept', async () => {
   let failures = 3
   answer = requests => (failures-- > 0 ? { ok: false, error: 'Something went wrong. Try again.' } : shapes(requests))

@@ -145,5 +145,29 @@ test('the check asks for shading, an edge or a bigger title', () => {
   expect(dark.notes).toEqual(['Dark words over a dark part of the picture: they need an edge or a lighter place.'])
   expect(dark.scrim).toEqual({})
   const small = 'The title is small for a shop’s search page: make it bigger.'
-  expect(judge([white], flat(0.1, 0.1, 0), { title: 'Dust' }, { scale: 0.4 }).notes).toEqual([small])
+  expect(judge([white], flat(0.1, 0.1, 0), { title: 'Dust' }, { scale: 0.3 }).notes).toEqual([small])
+})
+
+test('a short title fills the cover, and small words stay readable beside a long one', () => {
+  const wide = (title: string) => {
+    const { parts } = set({ look: 'forged' }, [], { title })
+    return Math.max(...parts.map(({ box }) => box.x1 - box.x0)) / W
+  }
+  for (const title of ['Dust', 'Red Sky', 'The Song of the Deep']) expect(wide(title), title).toBeGreaterThan(0.55)
+
+  const words = { ...book, title: 'The Last of the Kings and Other Tales of the North', narrator: 'Tom Hale' }
+  for (const look of LOOK_IDS) {
+    const { parts } = set({ look }, [], words, 'square')
+    const tallest = Math.max(...parts.map(({ it, cap = 0 }) => (it.role === 'title' ? cap : 0)))
+    for (const { it, px, cap = 0 } of parts) {
+      if (['series', 'subtitle', 'narrator'].includes(it.role))
+        expect(px / W, `${look} ${it.id}`).toBeGreaterThan(0.025)
+      if (it.role === 'author') expect(cap, look).toBeLessThanOrEqual(0.721 * tallest)
+    }
+  }
+})
+
+test('a wish for smaller words is granted, however small they are', () => {
+  const size = (ops: Op[]) => set({ look: 'classic' }, ops).part('series')!.px
+  expect(size([{ to: 'series', set: { size: '-50%' } }])).toBeCloseTo(size([]) / 2, 0)
 })

@@ -142,12 +142,12 @@ export function build(
 ): Built {
   const parts = place(comp, words, shapes, W, H)
   const defs: Defs = []
-  const shade = comp.pal?.dark ?? '#000000'
   const plates = (Object.keys(comp.groups) as Zone[]).map(name => {
     const plate = comp.groups[name]?.plate
     return plate ? stackPlate(name, plate, parts, W, defs) : ''
   })
-  const drawn = parts.map((part, n) => drawPart(part, n, { shade, light: comp.pal?.light ?? '#ffffff', W }, defs))
+  const cover = { shade: comp.pal?.dark ?? '#000000', light: comp.pal?.light ?? '#ffffff', W }
+  const drawn = parts.map((part, n) => drawPart(part, n, cover, defs))
   const all = extent(parts)
   const layer = layerOf(comp, all, W, H)
   const picture = art
@@ -164,7 +164,7 @@ export function build(
     defs.length ? `<defs>${defs.join('')}</defs>` : '',
     picture,
     shading,
-    `<g id="lettering"${layer.transform}>${plates.join('')}${drawn.join('')}</g></svg>`,
+    `<g id="lettering"${layer.transform}>${plates.join('')}${drawn.map(({ behind }) => behind).join('')}${drawn.map(({ part }) => part).join('')}</g></svg>`,
   ].join('')
   return { svg, parts, boxes, layerBox: layer.map(all) }
 }

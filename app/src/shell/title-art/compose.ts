@@ -2,6 +2,7 @@
 // carries out every change.
 
 import { carry } from './carry.ts'
+import { finish } from './finish.ts'
 import { fillKnobs } from './knobs.ts'
 import { LOOKS } from './looks/index.ts'
 import { applyOp, setLayer, setScrim } from './ops.ts'
@@ -25,9 +26,11 @@ export function compose(
   const comp: Composition = {
     fmt,
     groups: built.groups,
-    items: built.items
-      .filter(part => part.role === 'ornament' || part.role === 'number' || textOf(words, part))
-      .map(part => carry(part, an, pal, knobs.zone)),
+    items: finish(
+      built.items.filter(part => part.role === 'ornament' || part.role === 'number' || textOf(words, part)),
+      words,
+      fmt,
+    ).map(part => carry(part, an, pal, knobs.zone)),
     scrim: { top: 0, bottom: 0, all: 0, vignette: 0, ...built.scrim },
     layer: { scale: 1, dx: 0, dy: 0 },
     look: knobs.look,

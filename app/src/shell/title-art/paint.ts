@@ -1,8 +1,8 @@
 // Fills and filters of the SVG. A metal's bright band and dark horizon lie across the letters themselves, whatever their
 // size; filters are sized from the letter size.
 
-import { METALS } from './metals.ts'
-import { lumOf, mix, r1, r3 } from './numbers.ts'
+import { METAL_GLOW, METALS } from './metals.ts'
+import { lumOf, mix, r1, r3, rgbOf } from './numbers.ts'
 import type { Box } from './paths.ts'
 import type { Fill, Style } from './record.ts'
 
@@ -17,12 +17,19 @@ export function seenColour(fill: Fill) {
   return lightest[fill.kind === 'metal' ? 1 : 0] ?? '#ffffff'
 }
 
+/** Letters must not lose their feet in the dark. */
+const lifted = (colour: string, glow: string) => {
+  const steps = [0, 0.15, 0.3, 0.45, 0.6].map(t => mix(colour, glow, t))
+  return steps.find(step => lumOf(step) > 0.12) ?? steps.at(-1)!
+}
+
 /** A dark horizon cuts fine letters in two: the finer they are, the nearer its bands come together. */
 function metalStops(fill: Fill & { kind: 'metal' }, fineness: number) {
   const seen = seenColour(fill)
   return METALS[fill.metal].map(([offset, colour]) => {
-    const darker = lumOf(colour) < lumOf(seen)
-    return [offset, darker ? mix(colour, seen, 0.75 * fineness) : colour] as const
+    const shown = offset < 0.7 ? colour : lifted(colour, METAL_GLOW[fill.metal])
+    const darker = lumOf(shown) < lumOf(seen)
+    return [offset, darker ? mix(shown, seen, 0.75 * fineness) : shown] as const
   })
 }
 
@@ -37,8 +44,12 @@ export function fillPaint(fill: Fill, id: string, box: Pick<Box, 'y0' | 'y1'>, d
   return `url(#${id})`
 }
 
-const filter = (id: string, region: string, steps: string[]) =>
-  `<filter id="${id}" ${region} color-interpolation-filters="sRGB">${steps.join('')}</filter>`
+/** A browser works on every pixel of a filter's region, so it reaches no further around the drawing than the effect. */
+function filter(id: string, { x0, y0, x1, y1 }: Box, reach: number, steps: string[]) {
+  const [x, y, w, h] = [x0 - reach, y0 - reach, x1 - x0 + 2 * reach, y1 - y0 + 2 * reach].map(Math.ceil)
+  const region = `filterUnits="userSpaceOnUse" x="${x}" y="${y}" width="${w}" height="${h}"`
+  return `<filter id="${id}" ${region} color-interpolation-filters="sRGB">${steps.join('')}</filter>`
+}
 
 /** Holes where the noise is lightest, and an outline that is no longer quite even. */
 function wear(texture: number, px: number, seed: number) {
@@ -75,7 +86,14 @@ type Face = Pick<Style, 'texture' | 'inner' | 'bevel'>
 const use = (id: string) => ` filter="url(#${id})"`
 
 /** The attribute for what happens on the letters' face; '' when nothing does. */
-export function faceFilter({ texture, inner, bevel }: Face, px: number, seed: number, id: string, defs: Defs) {
+export function faceFilter(
+  { texture, inner, bevel }: Face,
+  px: number,
+  seed: number,
+  id: string,
+  defs: Defs,
+  around: Box,
+) {
   const steps: string[] = []
   let face = 'SourceGraphic'
   if (texture > 0) {
@@ -88,30 +106,41 @@ export function faceFilter({ texture, inner, bevel }: Face, px: number, seed: nu
   }
   if (bevel > 0) steps.push(...bevelled(bevel, px, face))
   if (!steps.length) return ''
-  defs.push(filter(id, 'x="-10%" y="-25%" width="120%" height="150%"', steps))
+  defs.push(filter(id, around, 2 + 0.03 * px, steps))
   return use(id)
+}
+
+interface Haze {
+  /** Of the shadow. */
+  colour: string
+  /** What casts it. */
+  around: Box
+  /** The letter size that it is made for: fine print needs a shadow wider than its letters would cast. */
+  soft?: number
+  /** Without the letters themselves. */
+  alone?: boolean
 }
 
 /** The attribute for the shadow and glow behind the letters; '' when there is neither. */
 export function backFilter(
   { shadow, glow }: Pick<Style, 'shadow' | 'glow'>,
   px: number,
-  shade: string,
   id: string,
   defs: Defs,
-  /** Fine print needs a shadow wider than its letters would cast. */
-  soft = px,
+  { colour: shade, around, soft = px, alone }: Haze,
 ) {
   const steps: string[] = []
   const layers: string[] = []
+  let reach = 0
   const behind = (name: string, blur: number, colour: string, opacity: number, dy = 0) => {
+    const [red, green, blue] = rgbOf(colour).map(n => r3(n / 255))
     steps.push(
       `<feGaussianBlur in="SourceAlpha" stdDeviation="${r1(blur)}"/>`,
-      dy ? `<feOffset dy="${r1(dy)}" result="${name}-at"/>` : `<feOffset result="${name}-at"/>`,
-      `<feFlood flood-color="${colour}" flood-opacity="${r3(opacity)}"/>`,
-      `<feComposite in2="${name}-at" operator="in" result="${name}"/>`,
+      dy ? `<feOffset dy="${r1(dy)}"/>` : '',
+      `<feColorMatrix values="0 0 0 0 ${red} 0 0 0 0 ${green} 0 0 0 0 ${blue} 0 0 0 ${r3(opacity)} 0" result="${name}"/>`,
     )
     layers.push(name)
+    reach = Math.max(reach, 3 * blur + dy)
   }
   if (shadow > 0)
     behind('shadow', soft * (0.04 + 0.06 * shadow), shade, Math.min(0.92, 0.35 + 0.55 * shadow), 0.035 * px * shadow)
@@ -121,9 +150,7 @@ export function backFilter(
     behind('glow', soft * (0.02 + 0.05 * amt), color, Math.min(1, 0.4 + 0.6 * amt))
   }
   if (!steps.length) return ''
-  const merged = [...layers, 'SourceGraphic'].map(name => `<feMergeNode in="${name}"/>`).join('')
-  const region =
-    soft > px ? 'x="-30%" y="-150%" width="160%" height="400%"' : 'x="-30%" y="-60%" width="160%" height="220%"'
-  defs.push(filter(id, region, [...steps, `<feMerge>${merged}</feMerge>`]))
+  const merged = [...layers, ...(alone ? [] : ['SourceGraphic'])].map(name => `<feMergeNode in="${name}"/>`).join('')
+  defs.push(filter(id, around, reach, [...steps, `<feMerge>${merged}</feMerge>`]))
   return use(id)
 }

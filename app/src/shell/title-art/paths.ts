@@ -198,10 +198,14 @@ export function ornamentPath(ornament: string, w: number, t: number) {
         [0.98 * a, -0.4 * t],
         [0.9 * a, 0.6 * t],
       ]
-      const back = line.map(([x, y]): Point => [x, y + 0.9 * t * (1 - x / a)]).reverse()
+      // Any thinner, and the ends of the curl break up.
+      const lower = line.map(([x, y]): Point => [x, y + 0.9 * t * Math.max(0.2, 1 - x / a)])
       const scroll = (side: number) => {
-        const [there, home] = [line, back].map(points => smooth(points.map(([x, y]): Point => [side * x, y])))
-        return `M0 0${there} L${at([side * back[0]![0], back[0]![1]])}${home} Z`
+        // Both are drawn the same way round, or they would cut each other out where they meet.
+        const edges = side > 0 ? [line, lower] : [lower, line]
+        const [there, home] = edges.map(points => points.map(([x, y]): Point => [side * x, y])) as [Point[], Point[]]
+        home.reverse()
+        return `M${at(there[0]!)}${smooth(there)} L${at(home[0]!)}${smooth(home)} Z`
       }
       return [scroll(1), scroll(-1), lozenge(0, 2.2 * t)].join(' ')
     }

@@ -65,12 +65,6 @@ function sizedWords({ items }: Composition, words: Words, shapes: Shapes, W: num
   const shared = new Map<string, number>()
   for (const { it, px } of sized) if (it.same) shared.set(it.same, Math.min(px, shared.get(it.same) ?? px))
   for (const each of sized) each.px = shared.get(each.it.same ?? '') ?? each.px
-
-  // An author's name stays under the title, unless it is known well enough to be as big.
-  const tallest = Math.max(0, ...sized.filter(({ it }) => it.role === 'title').map(({ px, cap }) => px * cap))
-  for (const each of sized)
-    if (tallest && each.it.role === 'author' && !each.it.big)
-      each.px = Math.min(each.px, (0.72 * tallest) / Math.max(0.3, each.cap))
   return new Map(sized.map(each => [each.it, each]))
 }
 

@@ -1,11 +1,16 @@
 // The stacks of a cover: words one under another at its top, middle and foot, made smaller together until they fit.
 
-import { clamp, num } from './numbers.ts'
+import { isFine } from './finish.ts'
+import { num } from './numbers.ts'
 import { moveOutline, type Outline, outlineBox } from './paths.ts'
 import type { Composition, Group, Placed, Zone } from './record.ts'
+import { MIN_CAP } from './tables.ts'
 
 /** A part whose outline still changes. */
 export type Laid = Omit<Placed, 'd'> & { outline: Outline }
+
+/** Most that the capitals of an author's name may have of the title's height. */
+const AUTHOR_SHARE = 0.72
 
 /** Width and height of a part turned by its angle. */
 export function turned({ w, h, it }: Pick<Placed, 'w' | 'h' | 'it'>) {
@@ -48,8 +53,18 @@ function stacksOf({ groups }: Composition, placed: Laid[], W: number) {
   })
 }
 
-/** The picture must show around the lettering. */
+/** The picture must show around the lettering: this much of the height, half of it when the title gets too small else. */
 const MOST = { book: 0.5, square: 0.32 }
+const HALF = 0.5
+
+const tallestOf = (placed: Laid[]) =>
+  Math.max(0, ...placed.map(({ it, cap = 0 }) => (it.role === 'title' && it.group ? cap : 0)))
+
+/** How far a part may shrink: small words and the author's name have to stay readable while a long title gives way. */
+function leastShare({ it, px, cap }: Laid, W: number) {
+  if (isFine(it)) return Math.min(1, (0.03 * W) / px)
+  return it.role === 'author' && cap && !it.big ? Math.min(1, (MIN_CAP.author * W) / cap) : 0
+}
 
 function fitStacks(comp: Composition, placed: Laid[], W: number, H: number) {
   for (let pass = 0; pass < 6; pass++) {
@@ -62,16 +77,29 @@ function fitStacks(comp: Composition, placed: Laid[], W: number, H: number) {
       (middle?.height ?? 0)
     const room = H * (top && bottom ? 0.97 : 0.95) - (middle ? 0.06 * H : 0)
     const tallest = Math.max(0, ...stacks.map(stack => stack.height))
-    const most = MOST[comp.fmt] * H
-    if (used <= room && tallest <= most) return
-    const k = clamp(Math.min(room / used, most / Math.max(1, tallest)), 0.55, 1)
-    for (const part of placed) if (part.it.group) shrink(part, k)
+    const readable = Math.min((MIN_CAP.title * W) / Math.max(1, tallestOf(placed)), (HALF * H) / Math.max(1, tallest))
+    const fits = Math.min(room / used, Math.max(readable, (MOST[comp.fmt] * H) / Math.max(1, tallest)))
+    if (fits >= 1) return
+    const k = Math.max(0.55, fits)
+    for (const part of placed) if (part.it.group) shrink(part, Math.max(k, leastShare(part, W)))
+  }
+}
+
+/** An author's name stays under the title, unless it is known well enough to be as big. */
+function authorUnderTitle(placed: Laid[]) {
+  const tallest = Math.max(0, ...placed.map(({ it, cap = 0 }) => (it.role === 'title' ? cap : 0)))
+  for (const part of placed) {
+    const share = part.it.role === 'author' && !part.it.big && part.cap ? (AUTHOR_SHARE * tallest) / part.cap : 1
+    if (tallest && share < 1) shrink(part, share)
   }
 }
 
 /** Gives every part of a stack its height on the cover. */
 export function setStacks(comp: Composition, placed: Laid[], W: number, H: number) {
+  authorUnderTitle(placed)
   fitStacks(comp, placed, W, H)
+  // The title may have given way more than the name.
+  authorUnderTitle(placed)
   for (const { group, slots, height } of stacksOf(comp, placed, W)) {
     let y = group.y * H - { top: 0, middle: height / 2, bottom: height }[group.anchor]
     for (const slot of slots) {

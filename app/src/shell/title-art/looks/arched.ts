@@ -5,7 +5,7 @@ import { type Build, frame, stacks, title, words } from './frame.ts'
 
 /** A bold first line curved into an arch and worn like an old print. The foot always belongs to the author. */
 export const arched: Build = input => {
-  const { pal, ink, T, A, sq, lines, narrator } = frame(input, 'balanced')
+  const { pal, ink, cast, deepMetal, T, A, sq, lines, narrator } = frame(input, 'balanced')
   const { k } = input
   const z = k.zone === 'bottom' ? 'top' : k.zone
   const cream = (zone: Zone) => ink(zone, solid(mix('#f4e6c4', pal.light, 0.3)))
@@ -28,10 +28,11 @@ export const arched: Build = input => {
             warp: i ? { kind: 'none', amt: 0 } : { kind: 'arc', amt: num(k.warp, 0.5) },
           },
           {
-            fill: i ? metal : cream(z),
-            strokes: [{ color: !i && pal.brightArt ? pal.light : pal.dark, w: 0.06 }],
+            fill: i ? (pal.brightArt ? deepMetal(pal.metal) : metal) : cream(z),
+            // Dark print on a bright picture needs no edge, and its wear shows the picture, not the edge.
+            strokes: pal.brightArt ? [] : [{ color: pal.dark, w: 0.06 }],
             texture: num(k.texture, 0.35),
-            shadow: 0.8,
+            shadow: cast(0.8),
           },
         ),
       ),

@@ -4,7 +4,7 @@ import { type Build, frame, glowing, ornament, stacks, title, words } from './fr
 
 /** Wide capitals with a sharp horizon reflection and a cool glow, the author thin and far spaced. */
 export const chrome: Build = input => {
-  const { pal, ink, edge, cast, z, az, T, A, sq, lines, narrator } = frame(input, 'words')
+  const { pal, ink, shine, edge, cast, z, az, T, A, sq, lines, narrator } = frame(input, 'words')
   return {
     groups: stacks([az], [z]),
     items: [
@@ -31,7 +31,7 @@ export const chrome: Build = input => {
             strokes: edge(pal.edge, 0.03),
             bevel: 0.4,
             shadow: cast(0.6),
-            glow: glowing(pal.glow, num(input.k.glow, 0.3)),
+            glow: glowing(shine, num(input.k.glow, 0.3)),
           },
         ),
       ),

@@ -1,6 +1,7 @@
-import { mix } from '../numbers.ts'
+import { lumOf, mix } from '../numbers.ts'
+import { seenColour } from '../paint.ts'
 import type { Plate, Zone } from '../record.ts'
-import { metalFill } from '../style.ts'
+import { metalFill, solid } from '../style.ts'
 import { isPlate } from '../tables.ts'
 import { type Build, frame, stacks, title, words } from './frame.ts'
 
@@ -34,7 +35,12 @@ export const emblem: Build = input => {
       words(
         'author',
         { group: az, font: A, weight: 700, size: sq(0.054, 0.056), tracking: 0.3 },
-        { fill: metal, strokes: [{ color: BLACK, w: 0.05 }], bevel: 0.3, shadow: 0.9 },
+        {
+          fill: lumOf(seenColour(metal)) < 0.3 ? solid(pal.light) : metal,
+          strokes: [{ color: BLACK, w: 0.05 }],
+          bevel: 0.3,
+          shadow: 0.9,
+        },
       ),
       ...lines.map(({ t, small }, i) =>
         title(
@@ -48,7 +54,7 @@ export const emblem: Build = input => {
             tracking: 0.01,
             gap: i ? 0.002 : 0,
             // Room for the plate's own ends inside the cover.
-            maxW: shape === 'none' ? 0.86 : 0.8,
+            maxW: shape === 'none' ? 0.86 : 0.74,
             warp: { kind: 'arch', amt: i === 0 && lines.length > 1 ? 0.35 : 0.12 },
           },
           {

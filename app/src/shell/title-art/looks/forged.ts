@@ -4,9 +4,9 @@ import { type Build, frame, glowing, ornament, stacks, title, words } from './fr
 
 /** Heavy capitals in polished metal, little words small between fine rules, the author in spaced capitals. */
 export const forged: Build = input => {
-  const { pal, ink, fineAccent, edge, cast, z, az, T, A, sq, lines, narrator } = frame(input, 'stack')
+  const { pal, ink, shine, fineAccent, edge, cast, z, az, T, A, sq, lines, narrator } = frame(input, 'stack')
   const metal = metalFill(pal.metal)
-  const glow = glowing(pal.glow, num(input.k.glow, pal.moody ? 0.3 : 0))
+  const glow = glowing(shine, num(input.k.glow, pal.moody ? 0.3 : 0))
   return {
     groups: stacks([az], [z]),
     items: [

@@ -1,7 +1,9 @@
 // What every look starts from. A look only lays parts out as records: it shapes no letters and draws nothing.
 
 import { ZONE } from '../defaults.ts'
-import { lumOf, mix } from '../numbers.ts'
+import { METAL_EDGE, METAL_GLOW, METALS, type Metal } from '../metals.ts'
+import { hueOf, isHex, lumOf, mix } from '../numbers.ts'
+import { seenColour } from '../paint.ts'
 import { under } from '../reading.ts'
 import type {
   Fill,
@@ -49,6 +51,13 @@ export const stacks = (...given: [Zone, Partial<Group>?][]): Groups => {
   return groups
 }
 
+/** Degrees between two hues; none beside a grey. */
+function hueGap(a: string, b: string) {
+  const [one, other] = [hueOf(a), hueOf(b)]
+  const gap = Math.abs(one.h - other.h)
+  return Math.min(one.s, other.s) < 0.2 ? 0 : Math.min(gap, 360 - gap)
+}
+
 /** Where the words of a stack stand, as far as one can say before they are set. */
 const STRIP: Record<Zone, [from: number, to: number]> = { top: [0.03, 0.2], middle: [0.4, 0.6], bottom: [0.82, 0.97] }
 
@@ -59,16 +68,34 @@ export function frame({ doc, fmt, k, an, pal }: LookInput, mode: LineMode) {
     zone === k.zone ? pal.brightArt : !!an && under(an, 0.12, STRIP[zone][0], 0.88, STRIP[zone][1]).lum > 0.6
   return {
     pal,
-    /** The given fill, a light one, where the picture is dark enough for it; else dark words. */
-    ink: (zone: Zone, fill: Fill = solid(pal.light)) => (isBright(zone) ? solid(pal.dark) : fill),
+    /** The given fill where it reads; dark words on a bright picture, light ones where the fill itself is dark. */
+    ink: (zone: Zone, fill: Fill = solid(pal.light)) => {
+      if (isBright(zone)) return solid(pal.dark)
+      return lumOf(seenColour(fill)) < 0.3 ? solid(pal.light) : fill
+    },
+    /** The picture's light, unless it quarrels with the metal: then the metal's own. */
+    shine: isHex(k.glowColor) || hueGap(pal.glow, METAL_GLOW[pal.metal]) < 70 ? pal.glow : METAL_GLOW[pal.metal],
     /** The accent for fine print: light enough for a dark place, dark enough for a bright one. */
     fineAccent: (zone: Zone) => {
       const bright = isBright(zone)
       const steps = [0, 0.2, 0.4, 0.6, 0.8].map(t => mix(pal.accent, bright ? '#000000' : '#ffffff', t))
-      const reads = (colour: string) => (bright ? lumOf(colour) < 0.16 : lumOf(colour) > 0.58)
+      const reads = (colour: string) => (bright ? lumOf(colour) < 0.09 : lumOf(colour) > 0.58)
       return solid(steps.find(reads) ?? steps.at(-1)!)
     },
     isBright,
+    /** A metal as it is printed on a bright picture, where its shine would be lost. */
+    deepMetal: (metal: Metal): Fill => {
+      const darkest = METALS[metal].map(([, colour]) => colour).sort((a, b) => lumOf(a) - lumOf(b))[0]!
+      const edge = METAL_EDGE[metal]
+      const top = [0, 0.2, 0.4, 0.6].map(t => mix(darkest, edge, t)).find(colour => lumOf(colour) < 0.1) ?? edge
+      return {
+        kind: 'gradient',
+        stops: [
+          [0, top],
+          [1, mix(top, edge, 0.6)],
+        ],
+      }
+    },
     /** What is left of a shadow that is made for dark pictures. */
     cast: (shadow: number) => (pal.brightArt ? 0.4 * shadow : shadow),
     /** Around light letters. Over a bright picture it has to carry them. */

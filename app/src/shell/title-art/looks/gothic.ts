@@ -1,5 +1,5 @@
 import { isMetal, METAL_GLOW } from '../metals.ts'
-import { num } from '../numbers.ts'
+import { mix, num } from '../numbers.ts'
 import { metalFill, solid } from '../style.ts'
 import { type Build, frame, glowing, stacks, title, words } from './frame.ts'
 
@@ -20,7 +20,7 @@ export const gothic: Build = input => {
           {
             fill: metalFill(metal),
             strokes: [{ color: '#000000', w: 0.05 }],
-            inner: pal.moody ? 0.4 : 0.6,
+            inner: pal.moody ? 0.25 : 0.6,
             texture: num(k.texture, 0.3),
             shadow: 0.9,
             glow: metal === 'blood' ? glowing('#ff1a1a', pal.moody ? 0.45 : 0.2) : null,
@@ -41,7 +41,8 @@ export const gothic: Build = input => {
       words(
         'series',
         { group: az, font: A, size: 0.022, tracking: 0.3, gap: 0.012 },
-        { fill: solid(isMetal(metal) ? METAL_GLOW[metal] : '#cc3333'), shadow: 0.8 },
+        // As it is, the red of blood can't be read so small.
+        { fill: ink(az, solid(mix(isMetal(metal) ? METAL_GLOW[metal] : '#cc3333', '#ffffff', 0.45))), shadow: 0.8 },
       ),
       ...narrator({ group: az, font: A, size: 0.024, tracking: 0.24, gap: 0.012 }, pale),
     ],

@@ -5,7 +5,7 @@ import { type Build, frame, glowing, ornament, stacks, title, words } from './fr
 
 /** A flowing title in gold with a soft glow, stepping left and right, a flourish beneath it. */
 export const script: Build = input => {
-  const { pal, ink, edge, cast, z, az, T, A, sq, lines, narrator } = frame(input, 'balanced')
+  const { pal, ink, shine, deepMetal, z, az, T, A, sq, lines, narrator } = frame(input, 'balanced')
   const metal = metalFill(pal.metal)
   const plain = (zone: Zone) => ({ fill: ink(zone), shadow: 0.8 })
   return {
@@ -25,13 +25,15 @@ export const script: Build = input => {
             maxW: 0.9,
             x: lines.length === 1 ? 0.5 : i % 2 ? 0.56 : 0.44,
           },
-          {
-            fill: metal,
-            strokes: edge(pal.edge, 0.03),
-            bevel: 0.45,
-            shadow: cast(0.8),
-            glow: glowing(pal.glow, num(input.k.glow, 0.4)),
-          },
+          pal.brightArt
+            ? { fill: deepMetal(pal.metal), shadow: 0.2 }
+            : {
+                fill: metal,
+                strokes: [{ color: pal.edge, w: 0.03 }],
+                bevel: 0.45,
+                shadow: 0.8,
+                glow: glowing(shine, num(input.k.glow, 0.4)),
+              },
         ),
       ),
       ornament(

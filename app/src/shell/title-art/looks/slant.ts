@@ -29,7 +29,11 @@ export const slant: Build = input => {
           light,
         )
       }),
-      words('series', { font: A, weight: 700, size: 0.03, tracking: 0.1, x: 0.24, y: sq(0.15, 0.16), rotate }, accent),
+      words(
+        'series',
+        { font: A, weight: 700, size: 0.03, tracking: 0.1, maxW: 0.46, x: 0.24, y: sq(0.15, 0.16), rotate },
+        accent,
+      ),
       words(
         'author',
         { font: A, weight: 900, size: sq(0.085, 0.08), tracking: 0.02, x: 0.62, y: sq(0.78, 0.8), rotate },
@@ -45,7 +49,8 @@ export const slant: Build = input => {
         { group: 'bottom', font: A, weight: 500, size: 0.028, upper: false, maxW: 0.8 },
         { fill: solid('#ffffff'), shadow: 0.9 },
       ),
-      ...narrator({ font: A, weight: 700, size: 0.026, tracking: 0.14, x: 0.7, y: 0.9, rotate }, accent),
+      // Right under the author's name: any lower, and its start leaves the cover.
+      ...narrator({ font: A, weight: 700, size: 0.026, tracking: 0.14, maxW: 0.36, x: 0.66, y: 0.86, rotate }, accent),
     ],
   }
 }
