@@ -45,8 +45,14 @@ export async function wholeSuite(prefs: object = {}) {
   const profile = mkdtempSync(join(tmpdir(), 'whole-suite-'))
   mkdirSync(profile, { recursive: true })
   writeFileSync(join(profile, 'prefs.json'), JSON.stringify(prefs))
-  // The services' certificate is made for this run, and Node reads the ones it trusts only when it starts.
-  Object.assign(process.env, services.env, { QF_USER_DATA_DIR: profile, NODE_TLS_REJECT_UNAUTHORIZED: '0' })
+  Object.assign(process.env, services.env, {
+    QF_USER_DATA_DIR: profile,
+    // The services' certificate is made for this run, and Node reads the ones it trusts only when it starts.
+    NODE_TLS_REJECT_UNAUTHORIZED: '0',
+    // The window belongs to the browser below, not to a screen.
+    DISPLAY: '',
+    WAYLAND_DISPLAY: '',
+  })
   const { createDesktop } = await import('../src/desktop/chromium/index.ts')
   const { startSuite } = await import('../src/main/main.ts')
 

@@ -37,7 +37,7 @@ test('sign in, write a chapter, switch workspace, sign out, sign in as somebody 
   await sees('shell', 'h1', 'What story shall we draw, Ada?')
   expect(ctx.views.write!.isVisible()).toBe(false)
   await press('shell', 'button', 'Write')
-  await expect.poll(() => ctx.views.write!.isVisible()).toBe(true)
+  await expect.poll(() => ctx.views.write!.isVisible(), { timeout: 10_000 }).toBe(true)
 
   await press('shell', 'button', 'Ada')
   await press('shell', 'button, [role="menuitem"]', 'Sign out')

@@ -65,11 +65,14 @@ export function accountWindow(ctx: Context, { route }: SiteGuard, closed: () => 
     return window
   }
 
-  return () => {
-    const isNew = !open
-    open ??= make()
-    open.page!.load(config.SITE + path).catch(() => {})
-    if (!isNew) open.focus()
-    return true as const
+  return {
+    open() {
+      const isNew = !open
+      open ??= make()
+      open.page!.load(config.SITE + path).catch(() => {})
+      if (!isNew) open.focus()
+      return true as const
+    },
+    close: () => open?.close(),
   }
 }

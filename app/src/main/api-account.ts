@@ -6,6 +6,7 @@ import type { Refused, SignedIn } from './account.ts'
 import { type BrowserEnd, browserSignIn } from './browser-signin.ts'
 import type { Context } from './context.ts'
 import { isRecord } from './service-calls.ts'
+import type {} from './studio.ts'
 
 export type AccountCheck =
   { signedIn: false } | { signedIn: boolean; account: AccountProfile | null; offline?: true; need2fa?: true }
@@ -56,6 +57,8 @@ export function apiAccount(ctx: Context) {
 
   async function startClean() {
     prefs.set(PERSONAL)
+    // Still open when the last person's sign-in ended by itself.
+    ctx.forgetSites?.()
     const hosts = ctx as Context & Partial<Record<'manga' | 'audio', { reset?: () => unknown }>>
     for (const ws of ['manga', 'audio'] as const) {
       try {

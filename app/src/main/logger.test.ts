@@ -26,6 +26,7 @@ const SECRETS: [string, string][] = [
   ['https://x.example/?t=1', 't=1'],
   ['Set-Cookie: a=b; Path=/; more', 'Path'],
   ['write to ada.quill+x@mail.example.com now', 'quill'],
+  ['https://x.example/forgot?email=ada.quill%40mail.example.com', 'quill'],
   ['/home/ada/books/one.txt', 'ada'],
   ['/Users/bram/x', 'bram'],
   ['/home/adalbert/x', 'lbert'],
@@ -46,6 +47,7 @@ test('plain words stay as they are', () => {
   const text = 'The token is gone; task-force 12 read eyJ.x.y, 3 tokens: ok. /homeward, a@b'
   expect(scrub(text)).toBe(text)
   expect(scrub(undefined)).toBe('')
+  expect(scrub(Object.create(null))).toBe('[not readable]')
   expect(scrub('see ?code=abc#top')).toBe('see ?code=[hidden]#top')
 })
 

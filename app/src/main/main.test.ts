@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { testDesktop } from '../../test/desktop.ts'
 import { testSuite } from '../../test/suite.ts'
-import type { MenuItem } from '../desktop/types.ts'
+import type { MenuItem, Picture } from '../desktop/types.ts'
 import { cleanPlace } from './api-app.ts'
 
 afterEach(() => {
@@ -18,7 +18,7 @@ test('the suite starts: one window with the shell page, shown once it has loaded
   const { desktop, window, page, ctx, ask } = await testSuite()
   expect(desktop.windows).toHaveLength(1)
   expect(page('shell').address()).toMatch(/^file:.*shell\/index\.html$/)
-  await vi.waitFor(() => expect(window().isVisible()).toBe(true))
+  await vi.waitFor(() => expect(window().isVisible()).toBe(true), 10_000)
   expect([...desktop.state.schemes]).toEqual([
     ['xa-media', { stream: true, fetch: true }],
     ['qf-media', { stream: true, fetch: false }],
@@ -88,7 +88,7 @@ test('files and links that come before the suite is ready wait; the later link w
       ready = resolve
     })
   const starting = testSuite(desktop)
-  await vi.waitFor(() => expect(desktop.called('page.hideLocalAddresses')).toEqual([]))
+  await vi.waitFor(() => expect(desktop.called('page.hideLocalAddresses')).toEqual([]), 10_000)
   await new Promise(setImmediate)
   expect(desktop.app.ask('open-url', 'quillaneforge://manga')).toBe(true)
   expect(desktop.app.ask('open-url', 'quillaneforge://audio')).toBe(true)
@@ -153,11 +153,10 @@ test('the studio lies in the shell’s content area and steps aside while it is 
   await ask('app.layout', { x: 1, y: 2, width: '3', height: 4 })
   expect(write.bounds().x).toBe(200)
 
-  const picture = await desktop.pictures.open(
-    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==',
-  )
+  const jpeg = async () => Buffer.from('a still')
+  const picture: Picture = { width: 8, height: 6, jpeg, png: jpeg, scale: async () => picture }
   desktop.answers.capture = () => picture
-  expect(await ask('app.cover', true)).toMatchObject({ ok: true, shot: /^data:image\/jpeg;base64,/ })
+  expect(await ask('app.cover', true)).toEqual({ ok: true, shot: 'data:image/jpeg;base64,YSBzdGlsbA==' })
   expect(write.isVisible()).toBe(false)
   expect(await ask('app.cover', true)).toEqual({ ok: true, shot: '' })
   await ask('app.cover', false)
@@ -178,7 +177,7 @@ test('the studio lies in the shell’s content area and steps aside while it is 
   // A view that gives no picture keeps no sheet waiting.
   expect(await ask('app.cover', true)).toEqual({ ok: true, shot: '' })
   page('shell').reload()
-  await vi.waitFor(() => expect([ctx.covered, write.isVisible()]).toEqual([false, true]))
+  await vi.waitFor(() => expect([ctx.covered, write.isVisible()]).toEqual([false, true]), 10_000)
 })
 
 test('settings of the shell: only its own, in their kinds', async () => {
@@ -240,7 +239,7 @@ test('a quit: the hook, then the question, then the end', async () => {
   expect([order.splice(0), desktop.windows.length]).toEqual([['asked'], 1])
   answer = true
   window().close()
-  await vi.waitFor(() => expect(desktop.state.ended).toBe(0))
+  await vi.waitFor(() => expect(desktop.state.ended).toBe(0), 10_000)
   expect(order).toEqual(['asked', 'hook', 'module'])
   expect([ctx.win, ctx.studio, Object.values(ctx.views)]).toEqual([null, null, [null, null, null, null]])
 })

@@ -6,7 +6,7 @@ import type { AccountProfile, Workspace } from '../common/route.ts'
 import type { Context } from './context.ts'
 import { sampleAi } from './qa-preview-ai.ts'
 
-const PERSON: AccountProfile = { id: '1', name: 'Nora Whitlock', email: 'nora.whitlock@example.com' }
+const PERSON: AccountProfile = { id: 1, name: 'Nora Whitlock', email: 'nora.whitlock@example.com' }
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR

@@ -14,6 +14,7 @@ const TEXTS: Record<string, string> = {
   'names without a value': fill('token cookie bearer '),
   'a name and blanks': `token${fill(' ')}`,
   domains: fill('a@b.c-'),
+  'coded signs': fill('%40'),
   keys: fill('sk-'),
 }
 

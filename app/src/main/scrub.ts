@@ -39,7 +39,8 @@ const RULES: readonly Rule[] = [
   [new RegExp(`(${NAMES})((?:\\\\?["'\`]|[\\s:=])+)[^"'\`\\s&,;}]{6,}`, 'gi'), '$1$2[hidden]'],
   [/([?&](?:t|k|code|state|sig|token|key|auth)=)[^&#\s"'`]+/gi, '$1[hidden]'],
   [/\b((?:set-)?cookie)(["'`\s:=]+)[^\r\n]{6,}/gi, '$1$2[hidden]'],
-  [/(?<![\w.%+-])[\w.%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}/g, '[email]'],
+  // %40 is the sign in an address's query.
+  [/(?<![\w.%+-])[\w.%+-]+(?:@|%40)[A-Za-z0-9.-]+\.[A-Za-z]{2,}/gi, '[email]'],
 ]
 
 const USERS: readonly Rule[] = [
@@ -65,8 +66,17 @@ function ownHome() {
   }
 }
 
+/** Whatever was thrown can come here, and some of it has no words. */
+function wordsOf(value: unknown) {
+  try {
+    return String(value ?? '')
+  } catch {
+    return '[not readable]'
+  }
+}
+
 /** `home`: the person's home folder, as the system gives it. */
 export function scrubber(home = ownHome()) {
   const rules = [...RULES, ...homeRules(home), ...USERS]
-  return (text: unknown) => rules.reduce((kept, [found, put]) => kept.replace(found, put), String(text ?? ''))
+  return (text: unknown) => rules.reduce((kept, [found, put]) => kept.replace(found, put), wordsOf(text))
 }

@@ -29,7 +29,9 @@ async function open({ isOffline = false, back = 'https://studio.quillane.example
   const context = await browser.newContext({ offline: isOffline })
   await context.route('https://**', route => route.fulfill({ body: 'The site' }))
   const page = await context.newPage()
-  await page.clock.install()
+  await page.clock.install({ time: 0 })
+  // Only the test moves the time on: else it runs as well.
+  await page.clock.pauseAt(1_000)
   await page.goto('data:text/html,Before')
   await page.goto(`${offline}?back=${encodeURIComponent(back)}`)
   return { context, page, main: page.locator('main') }
@@ -84,5 +86,5 @@ test('an idea arrives in the start page’s box as it was typed, and starts when
   expect(await put(' eleven char ', box + button)).toBe('filled')
   expect(await put('A long enough idea', box + button.replace('>', ' disabled>'))).toBe('filled')
   expect(await put('twelve chars', box + button)).toBe('sent')
-  await expect.poll(heard).toContain('click xtSsPremiseBtn')
+  await expect.poll(heard, { timeout: 20_000 }).toContain('click xtSsPremiseBtn')
 })

@@ -1,16 +1,60 @@
-// How long a person waits for the shell's first picture, and how much of that is the main process's own work: its
-// processor time, loading Node and the suite's files included. Runs the built copy.
+// What stands between a person's click and the shell's first picture, apart by whose work it is:
+//   the suite's own: its main process's files loaded and run until the shell page is asked for, on a desktop that does
+//     nothing itself. Processor time, so that a busy machine does not count.
+//   everything: the built copy on its real desktop, with Node, the desktop's libraries and the browser's start.
 
 import { spawn, spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { build } from 'esbuild'
 import { chromium } from 'playwright-core'
 
 const RUNS = 3
+const WHOLE_RUNS = 2
 const TICK_MS = 10
-const program = process.env.QF_START ?? fileURLToPath(new URL('../../out/start.js', import.meta.url))
+const root = fileURLToPath(new URL('../../../', import.meta.url))
+const program = process.env.QF_START ?? join(root, 'app/out/start.js')
+
+const OWN = `
+import { testDesktop } from './app/test/desktop.ts'
+const desktop = testDesktop()
+const before = process.cpuUsage()
+const { startSuite } = await import('./app/src/main/main.ts')
+const loaded = process.cpuUsage(before)
+const ctx = await startSuite(desktop)
+const { user, system } = process.cpuUsage(before)
+if (!ctx.views.shell.page.address()) throw new Error('The shell page was not asked for.')
+console.log(JSON.stringify({ load: (loaded.user + loaded.system) / 1000, all: (user + system) / 1000 }))
+process.exit(0)
+`
+
+/** The suite's own files as the build makes them, where they find the packages that they load. */
+async function ownWork() {
+  const outdir = mkdtempSync(join(root, 'app/out/start-bench-'))
+  try {
+    await build({
+      stdin: { contents: OWN, resolveDir: root, sourcefile: 'own.ts', loader: 'ts' },
+      outdir,
+      bundle: true,
+      platform: 'node',
+      target: 'node20',
+      format: 'esm',
+      packages: 'external',
+      splitting: true,
+      define: { QF_BUILT: 'true' },
+      logLevel: 'error',
+    })
+    return Array.from({ length: RUNS }, () => {
+      const { stdout, stderr } = spawnSync(process.execPath, [join(outdir, 'stdin.js')], { encoding: 'utf8' })
+      if (!stdout) throw new Error(stderr)
+      return JSON.parse(stdout) as { load: number; all: number }
+    })
+  } finally {
+    rmSync(outdir, { recursive: true, force: true })
+  }
+}
 
 function workOf(pid: number) {
   const stat = readFileSync(`/proc/${pid}/stat`, 'utf8')
@@ -44,11 +88,16 @@ async function start() {
   return result
 }
 
-const runs: Awaited<ReturnType<typeof start>>[] = []
-for (let run = 0; run < RUNS; run++) runs.push(await start())
-const least = (of: 'waited' | 'work') => Math.round(Math.min(...runs.map(run => run[of])))
-console.log(`from process start to the shell's first picture: ${least('waited')} ms`)
-console.log(`the main process's own work until then: ${least('work')} ms`)
-const bare = 'const { user, system } = process.cpuUsage(); console.log(Math.round((user + system) / 1000))'
-console.log(`of which Node's own start: ${spawnSync(process.execPath, ['-e', bare]).stdout.toString().trim()} ms`)
+const least = <T>(runs: readonly T[], of: (run: T) => number) => Math.round(Math.min(...runs.map(of)))
+
+const own = await ownWork()
+console.log(`the suite's own work before its first picture: ${least(own, run => run.all)} ms of processor time`)
+console.log(`of which loading its files: ${least(own, run => run.load)} ms`)
+
+const whole: Awaited<ReturnType<typeof start>>[] = []
+for (let run = 0; run < WHOLE_RUNS; run++) whole.push(await start())
+console.log(
+  `the whole main process, Node and its desktop included: ${least(whole, run => run.work)} ms of processor time`,
+)
+console.log(`from process start to the shell's first picture: ${least(whole, run => run.waited)} ms`)
 await browser.close()

@@ -82,6 +82,7 @@ test('signing out closes the site’s pages after everybody else is done with th
   await ask('nav.open', 'write', { path: '/dashboard/write.php?id=7' })
   await settled()
   expect(ctx.prefs.get('lastUrl')).toEqual({ write: `${SITE}/dashboard/write.php?id=7` })
+  await ask('nav.account')
   const old = page('write')
   const { addSignOut } = await import('./hooks.ts')
   addSignOut(ctx, () => expect(old.isDestroyed()).toBe(false))
@@ -89,10 +90,27 @@ test('signing out closes the site’s pages after everybody else is done with th
   old.fire('navigate', `${SITE}/dashboard/write.php?id=8`)
   expect([old.isDestroyed(), ctx.studio, ctx.siteWcs!(), ctx.prefs.get('lastUrl')]).toEqual([true, null, [], {}])
   expect(await ask('nav.state', 'write')).toBeUndefined()
-  expect(desktop.windows[0]!.views).toHaveLength(1)
+  expect(desktop.windows.map(({ views }) => views.length)).toEqual([1])
   await ask('nav.open', 'write')
   await settled()
   expect(page('write').address()).toBe(`${SITE}/dashboard/projects.php`)
+})
+
+test('a sign-in that ended by itself leaves its pages to the same person only', async () => {
+  const { ask, ctx, page } = suite
+  const account = ctx.account!
+  vi.spyOn(account, 'ensurePaired').mockResolvedValue(false)
+  vi.spyOn(account, 'signIn').mockImplementation(async email => {
+    account.profile = { id: '', email, name: '' }
+    return { ok: true, account: account.profile }
+  })
+  await ask('account.signIn', { email: 'ada@quillane.example' })
+  await ask('nav.open', 'write', { path: '/dashboard/write.php?id=7' })
+  const old = page('write')
+  await ask('account.signIn', { email: 'ada@quillane.example' })
+  expect(old.isDestroyed()).toBe(false)
+  await ask('account.signIn', { email: 'bram@quillane.example' })
+  expect([old.isDestroyed(), ctx.views.write]).toEqual([true, null])
 })
 
 test('the last page is opened again while it is still one for a view', async () => {

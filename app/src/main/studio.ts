@@ -28,6 +28,8 @@ declare module './context.ts' {
     /** The open pages of the Write and Manga views. */
     siteWcs?: () => Page[]
     navExtra?: (ws: SiteWorkspace, note?: PageNote | null) => void
+    /** Closes every page of the site: the next person must not find the last one's. */
+    forgetSites?: () => void
     /** What each site view's bridge is told at the start of a page at this address. */
     siteStart: Partial<Record<SiteWorkspace, (address: string) => Record<string, unknown>>>
   }
@@ -57,7 +59,7 @@ function addressOf({ config }: Context, ws: SiteWorkspace, { url, path, page }: 
 export function studio(ctx: Context, window: MainWindow) {
   const { api, config, logger, prefs, views } = ctx
   const sites = siteViews(ctx, window)
-  const openAccount = accountWindow(ctx, sites.guard, () => sites.listsMayHaveChanged('write'))
+  const account = accountWindow(ctx, sites.guard, () => sites.listsMayHaveChanged('write'))
   ctx.siteStart = {}
 
   function audioView() {
@@ -155,8 +157,12 @@ export function studio(ctx: Context, window: MainWindow) {
   ctx.siteView = sites.siteView
   ctx.siteWcs = sites.pages
   ctx.navExtra = sites.note
+  ctx.forgetSites = () => {
+    account.close()
+    sites.forget()
+  }
   // The others' work may still need the site's pages.
-  addSignOut(ctx, sites.forget, 'afterOthers')
+  addSignOut(ctx, ctx.forgetSites, 'afterOthers')
 
   const front = () => (ctx.studio && views[ctx.studio]?.page) || null
   const inFront = (work: (page: Page) => void) => () => {
@@ -170,7 +176,7 @@ export function studio(ctx: Context, window: MainWindow) {
     window.showStudio(null)
     return true
   }
-  api['nav.account'] = openAccount
+  api['nav.account'] = account.open
   api['nav.back'] = inFront(page => {
     if (ctx.studio === 'audio') page.send('xa:event', { channel: 'back' })
     else if (page.canGoBack()) page.back()

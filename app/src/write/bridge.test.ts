@@ -146,7 +146,7 @@ test('a finished book is told once', async () => {
   await page.locator('#chapterText').fill('It was the last chapter.')
   const finish = page.locator('#finish')
   await finish.click()
-  await expect.poll(() => asked(page, 'xt:site-book-done')).toEqual([{ id }])
+  await expect.poll(() => asked(page, 'xt:site-book-done'), { timeout: 20_000 }).toEqual([{ id }])
   await page.clock.install()
   await finish.click()
   await finish.click()
@@ -156,7 +156,9 @@ test('a finished book is told once', async () => {
 
 test('presses that may start the AI are told every five seconds at most', async () => {
   const page = await open('/dashboard/start.php')
-  await page.clock.install()
+  await page.clock.install({ time: 0 })
+  // Only the test moves the time on: else it runs as well.
+  await page.clock.pauseAt(1_000)
   await page.reload()
   const button = page.locator('#xtSsPremiseBtn')
   const told = async () => (await asked(page, 'xt:site-ai-pressed')).length

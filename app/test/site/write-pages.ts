@@ -64,6 +64,11 @@ export function writePages(services: Services): Routes {
     status: 404,
   })
 
+  const start = (title: string) =>
+    forVisitors(services, (_person, _ask, session) =>
+      sitePage(title, START, session, '<script src="/assets/js/write.js" defer></script>'),
+    )
+
   return {
     'GET /dashboard/projects.php': forVisitors(services, (person, _ask, session) =>
       sitePage(
@@ -73,9 +78,9 @@ export function writePages(services: Services): Routes {
         session,
       ),
     ),
-    'GET /dashboard/start.php': forVisitors(services, (_person, _ask, session) =>
-      sitePage('New book', START, session, '<script src="/assets/js/write.js" defer></script>'),
-    ),
+    'GET /dashboard/start.php': start('New book'),
+    // The site's guide asks more than one thing; a book begins with either.
+    'GET /dashboard/story-wizard.php': start('Guided set-up'),
     'GET /dashboard/write.php': forVisitors(services, (person, { url }, session) => {
       const book = own.book(person, url.searchParams.get('id'))
       if (!book) return missing(session)
@@ -103,6 +108,14 @@ export function writePages(services: Services): Routes {
       }
       return redirect(`/dashboard/write.php?id=${book.id}`)
     }),
+    'GET /dashboard/import-translate.php': forVisitors(services, (_person, _ask, session) =>
+      sitePage(
+        'Translate a book',
+        `<section class="narrow"><h1>Translate a book</h1><p>This local copy of the site translates nothing.</p>
+<p><a href="/dashboard/import.php">Import a manuscript</a></p></section>`,
+        session,
+      ),
+    ),
     'POST /export.php': forVisitors(services, (person, { fields }, session) => {
       const book = own.book(person, fields.project_id)
       if (!book) return missing(session)

@@ -11,6 +11,7 @@ interface ChapterLine {
 type Json = Record<string, unknown>
 
 const SAVE_AFTER = 700
+const TRY_AGAIN_AFTER = 5_000
 const $ = <T extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as T
 
 /** What a request needs to count as this page's own. */
@@ -54,12 +55,15 @@ function writePage(project_id: number) {
 
   async function save(isLast = false) {
     clearTimeout(timer)
-    const requests = [...waiting.values()].map(make => make())
+    const changes = [...waiting]
     waiting.clear()
     try {
-      await Promise.all(requests.map(([endpoint, request]) => call(endpoint, request, isLast)))
+      await Promise.all(changes.map(([, make]) => call(...make(), isLast)))
       if (!waiting.size) $('saved').textContent = 'Saved'
     } catch (error) {
+      for (const [what, make] of changes) if (!waiting.has(what)) waiting.set(what, make)
+      clearTimeout(timer)
+      timer = window.setTimeout(save, TRY_AGAIN_AFTER)
       $('saved').textContent = `Not saved: ${error instanceof Error ? error.message : error}`
     }
   }
