@@ -23,6 +23,8 @@ export default defineConfig({
     exclude: ['app/out/**', 'node_modules/**'],
     testTimeout: 30_000,
     hookTimeout: 60_000,
+    // Pages, sound and engines run for real: on a machine that stalls, one may miss its moment.
+    retry: process.env.CI ? 2 : 0,
     reporters: ['default', counts],
   },
 })

@@ -51,6 +51,8 @@ export function createReadOn(site: ShownSite, { count, changed, settle, pause }:
     const address = withoutFragment(site.page.address())
     if (mine.handled.has(address)) return
     mine.handled.add(address)
+    // The person went on by hand before the next chapter opened.
+    clearTimeout(mine.timers.next)
     if (shown.locked)
       return stop('Stopped: this chapter looks locked. Unlock it on the site, then press Read on again.')
     if (!shown.chapters) {

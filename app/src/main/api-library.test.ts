@@ -173,9 +173,9 @@ test('a book’s opening ends with a paragraph, else a sentence, else a word', (
 })
 
 test('a megabyte of blanks has an opening at once', () => {
-  const started = performance.now()
+  const started = process.cpuUsage()
   openingOf(`a${' '.repeat(1_000_000)}b`, 6000)
-  expect(performance.now() - started).toBeLessThan(2000)
+  expect(process.cpuUsage(started).user / 1000).toBeLessThan(2000)
 })
 
 test('book openings answer in sentences', async () => {

@@ -51,10 +51,10 @@ describe('reading notes', () => {
   })
 
   test('a book of nothing but opening marks is read at once', () => {
-    const started = performance.now()
+    const started = process.cpuUsage()
     sense('“'.repeat(1_000_000) + ' a'.repeat(400))
     cue('“'.repeat(100_000))
-    expect(performance.now() - started).toBeLessThan(5_000)
+    expect(process.cpuUsage(started).user / 1000).toBeLessThan(5_000)
   })
 
   test('engines that read with a note', () => {

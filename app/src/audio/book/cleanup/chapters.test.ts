@@ -192,7 +192,7 @@ test('gaps and notices', () => {
 })
 
 test.each([' ', '\n', 'A', 'A ', 'I\n\n', '—', '. '])('a megabyte of %j is split in linear time', unit => {
-  const start = performance.now()
+  const start = process.cpuUsage()
   splitChapters(`Chapter 1\n\nx${unit.repeat((1 << 20) / unit.length)}x\n\nChapter 2\n\nx`)
-  expect(performance.now() - start).toBeLessThan(15_000)
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(15_000)
 })

@@ -1,5 +1,8 @@
 // The same parser in one file: it loads several times faster.
-import { DOMParser } from 'linkedom/worker'
+import { DOMParser, Node as PageNode } from 'linkedom/worker'
+
+// Every node would get a table of its listeners, which no page here has: a third of a large page's time and memory.
+Object.setPrototypeOf(PageNode.prototype.constructor, class {})
 
 /** Deeper than any page a person wrote; the parser's time grows with the square of the depth. */
 const DEEPEST = 600
@@ -9,8 +12,16 @@ const SELF_ENDING = new Set('p li dt dd tr td th option optgroup thead tbody tfo
 /** What these hold is text, tags included. */
 const RAW = new Set(['script', 'style', 'textarea', 'title'])
 
-/** Takes out the tags that would nest deeper than any real page or hide the rest of it, and a script cut short. */
-function flatten(markup: string) {
+/** What stands before the first other element or word belongs to the head, whether its tags are there or not. */
+const IN_HEAD = new Set('title meta link style script base noscript template'.split(' '))
+const ENTITIES_IN_DOCTYPE = /^[^<]{0,100}(?:<\?[^<>]*>\s*)?<!doctype[^<>[]*\[[^\]]{0,10000}\]\s*>/i
+
+/**
+ * The markup as one head and one body, whichever of their tags it leaves out, repeats or ends too early. Tags that
+ * would nest deeper than any real page or hide the rest of it are taken out, and a script cut short.
+ */
+function tidy(page: string) {
+  const markup = page.replace(ENTITIES_IN_DOCTYPE, '')
   const open: string[] = []
   const count = new Map<string, number>()
   const pop = () => {
@@ -29,46 +40,72 @@ function flatten(markup: string) {
     kept.push(markup.slice(from, start))
     from = end
   }
+  let inBody = false
+  const beginBody = (at: number) => {
+    if (inBody) return
+    inBody = true
+    drop(at, at)
+    kept.push('</head><body>')
+  }
+  /** Words between two tags begin the body. */
+  const pass = (start: number, end: number) => {
+    if (!inBody && !open.length && /\S/.test(markup.slice(start, end).replace(/<[!?][^<>]*>/g, ''))) beginBody(start)
+  }
   // Up to the last tag's end: without one ahead, each sign that opens a tag would be followed to the end.
   const text = markup.slice(0, markup.lastIndexOf('>') + 1)
   const tag = /<(?:!--|(\/?)([a-z][^\s/>]*)[^>]*>)/gi
+  let passed = 0
+  let to = markup.length
   for (let found = tag.exec(text); found; found = tag.exec(text)) {
     const [, end, cased] = found
+    pass(passed, found.index)
+    passed = tag.lastIndex
     if (cased === undefined) {
-      tag.lastIndex = after(/-->/g, tag.lastIndex)
+      tag.lastIndex = passed = Math.min(after(/-->/g, passed) + 3, text.length)
       continue
     }
     const name = cased.toLowerCase()
+    if (name === 'html' || name === 'head' || name === 'body') {
+      if (name === 'body' && !end) beginBody(found.index)
+      drop(found.index, passed)
+      continue
+    }
+    if (!end && !open.length && !IN_HEAD.has(name)) beginBody(found.index)
     if (VOID.has(name)) continue
     if (end) {
       if (count.get(name)) while (pop() !== name);
     } else if (RAW.has(name) && !unclosed.has(name)) {
-      const close = after(new RegExp(`</${name}`, 'gi'), tag.lastIndex)
+      const close = after(new RegExp(`</${name}`, 'gi'), passed)
       if (close === text.length) {
-        if (name === 'script' || name === 'style') return kept.join('') + markup.slice(from, found.index)
+        if (name === 'script' || name === 'style') {
+          to = found.index
+          break
+        }
         unclosed.add(name)
-        drop(found.index, tag.lastIndex)
-      } else tag.lastIndex = close
+        drop(found.index, passed)
+      } else tag.lastIndex = passed = close
     } else {
       if (SELF_ENDING.has(name) && open.at(-1) === name) pop()
       if (open.length < DEEPEST && !unclosed.has(name)) {
         open.push(name)
         count.set(name, (count.get(name) ?? 0) + 1)
-      } else drop(found.index, tag.lastIndex)
+      } else drop(found.index, passed)
     }
   }
-  return from ? kept.join('') + markup.slice(from) : markup
+  pass(passed, to)
+  beginBody(to)
+  return `<html><head>${kept.join('')}${markup.slice(from, to)}</body></html>`
 }
 
 /**
- * An HTML page as a document, whatever its markup. With `address`, the document's own address is set, so that
+ * An HTML page as a document with a head and a body, whatever its markup. With `address`, the document's own address is set, so that
  * relative links resolve. A table keeps its rows as written: no `tbody` is added.
  */
 export function parsePage(markup: string, address?: string): Document {
   // The parser takes a third argument, which its types leave out: the globals of the page's window.
   const parse = DOMParser.prototype.parseFromString as (markup: string, type: 'text/html', globals?: object) => unknown
   const globals = address && URL.canParse(address) ? { location: new URL(address) } : undefined
-  return parse.call(new DOMParser(), flatten(markup) || '<html></html>', 'text/html', globals) as Document
+  return parse.call(new DOMParser(), tidy(markup), 'text/html', globals) as Document
 }
 
 /** XML pages may close any element in its start tag, which HTML reads as left open: `<title/>` would hide the page. */

@@ -1,6 +1,6 @@
 import { type ChapterText, isHeading, tidyTitle } from '../cleanup/index.ts'
 import { unpack } from './archive.ts'
-import { openTags, parsePage, selectFirst } from './dom.ts'
+import { openTags, parsePage } from './dom.ts'
 import { isMatter, type Page } from './epub-matter.ts'
 import {
   encryptedPaths,
@@ -26,8 +26,7 @@ const NAMES_CHAPTER = /^(?:chapter|prologue|epilogue|interlude)\b/i
 export type Epub = { drm: true } | { drm?: undefined; title: string; author: string; chapters: ChapterText[] }
 
 function readPage(item: Item, bytes: Uint8Array, title: string): Page | null {
-  const body = selectFirst(parsePage(openTags(decodeMarkup(bytes))), 'body')
-  if (!body) return null
+  const { body } = parsePage(openTags(decodeMarkup(bytes)))
   const text = htmlToText(body)
   const plain = text.replace(/^# .*$/gm, '').trim()
   return plain ? { item, body, text, plain, title, heading: /^# (.*)$/m.exec(text)?.[1] ?? '' } : null

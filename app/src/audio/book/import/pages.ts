@@ -3,25 +3,24 @@ import { realTitle } from './names.ts'
 import type { ImportOptions } from './result.ts'
 import { chaptersFromMarked, htmlToText } from './textform.ts'
 
-/** Of a page without a body the whole is read. */
-const marked = (document: Document, html: string) => htmlToText(selectFirst(document, 'body') ?? html)
-
 /** A web page saved as a file. */
 export function readWebPage(html: string, options: ImportOptions) {
   const page = /^\s*<\?xml|xmlns=/i.test(html.slice(0, 2000)) ? openTags(html) : html
   const document = parsePage(page)
   return {
     title: realTitle(selectFirst(document, 'title')?.textContent),
-    chapters: chaptersFromMarked(marked(document, page), options),
+    chapters: chaptersFromMarked(htmlToText(document.body), options),
   }
 }
 
 /** A FictionBook: its first body, the notes in the others left out. */
 export function readFictionBook(xml: string, options: ImportOptions) {
-  const html = openTags(xml)
+  const start = Math.max(0, xml.search(/<body[\s>]/))
+  const end = xml.indexOf('</body', start)
+  const html = openTags(xml.slice(start, end < 0 ? undefined : end))
     .replace(/<(\/?)section/g, '<$1div')
     .replace(/<(\/?)title>/g, '<$1h2>')
     // Lines of verse and the like are paragraphs: as unknown elements their words would run together.
     .replace(/<(\/?)(?:v|subtitle|text-author)(?=[\s>])/g, '<$1p')
-  return { chapters: chaptersFromMarked(marked(parsePage(html), html), options) }
+  return { chapters: chaptersFromMarked(htmlToText(html), options) }
 }

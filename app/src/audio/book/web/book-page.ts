@@ -70,7 +70,10 @@ export async function openBook(story: Story, start: string): Promise<Opening> {
   let listPage: FetchedPage = opened
   let bookPage = at.isContents ? firstPage : null
 
-  if (!firstPage.contents.length && !CHAPTER_ADDRESS.test(new URL(opened.url).pathname)) {
+  // A whole work on one page links to its own chapters.
+  const { chapters } = firstPage
+  const isWork = chapters.length > 1 || chapters.some(chapter => chapter.url === firstPage.links.first)
+  if (!isWork && !firstPage.contents.length && !CHAPTER_ADDRESS.test(new URL(opened.url).pathname)) {
     const size = sizeOf(firstPage)
     const { links } = await apart.list(opened.html, opened.url)
     at.isContents ||= links.length >= 20 || (links.length >= 5 && size < 1500) || (links.length >= 3 && size < 300)

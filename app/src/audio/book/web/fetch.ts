@@ -1,6 +1,7 @@
 import { decodeBytes } from '../../../common/decode.ts'
 import { PersonError } from '../../../common/errors.ts'
 import { normalizeUrl } from '../import/address.ts'
+import { decodeEntities } from '../import/textform.ts'
 import { abs, lettersAndDigits, sameSite, siteName } from './address.ts'
 import { TABLE } from './site-table.ts'
 
@@ -87,11 +88,10 @@ export function blockedError(address: string, status: number) {
   )
 }
 
-const attribute = (tag: string | undefined, name: string) =>
-  new RegExp(String.raw`\s${name}\s*=\s*(?:"([^"]*)"|'([^']*)')`, 'i')
-    .exec(tag ?? '')
-    ?.slice(1)
-    .find(value => value !== undefined) ?? ''
+function attribute(tag: string | undefined, name: string) {
+  const written = new RegExp(String.raw`\s${name}\s*=\s*(?:"([^"]*)"|'([^']*)')`, 'i').exec(tag ?? '')
+  return decodeEntities(written?.[1] ?? written?.[2] ?? '')
+}
 
 /**
  * The same page's address on another site, or ''. A client may not say where it was sent on to; then the page's own
@@ -173,8 +173,7 @@ export async function getPage(
       await pause(ms, cancelled)
       continue
     }
-    const refused = type !== '' && !READABLE.test(type)
-    if (ok && refused) {
+    if (ok && type && !READABLE.test(type)) {
       await answer.body?.cancel()
       throw noPage()
     }

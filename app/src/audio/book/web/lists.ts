@@ -1,6 +1,5 @@
-import { selectFirst } from '../import/dom.ts'
+import { parsePage, selectFirst } from '../import/dom.ts'
 import { contentsLinks, contentsNext } from './contents.ts'
-import { openPage } from './open-page.ts'
 import type { ChapterLink } from './record.ts'
 import { LOADED_LIST } from './site-table.ts'
 
@@ -16,7 +15,7 @@ export interface ListPage {
 export const noList = (): ListPage => ({ links: [], next: null, loadId: '' })
 
 export function readList(html: string, url: string, least = 3): ListPage {
-  const document = openPage(html, url)
+  const document = parsePage(html, url)
   const holder = selectFirst(document, LOADED_LIST.rating) ?? selectFirst(document, LOADED_LIST.any)
   const loads = holder && selectFirst(document, LOADED_LIST.box)
   return {

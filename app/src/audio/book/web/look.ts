@@ -1,6 +1,6 @@
+import { parsePage } from '../import/dom.ts'
 import { countWords, fold } from '../import/text.ts'
 import { contentsLinks } from './contents.ts'
-import { openPage } from './open-page.ts'
 import { readPage } from './page.ts'
 import { emptyPage, type PageChapter } from './record.ts'
 import { siteFor } from './sites.ts'
@@ -76,7 +76,7 @@ export function look(html: string, url: string, selected = ''): Look {
 
   let entries = page.contents
   if (!chosen && !entries.length && size < LITTLE_STORY) {
-    const links = attempt(() => contentsLinks(openPage(html, url), url), [])
+    const links = attempt(() => contentsLinks(parsePage(html, url), url), [])
     if (links.length >= 5 || (links.length >= 3 && size < HARDLY_ANY)) entries = links
   }
   const isIndex = attempt(() => siteFor(url)?.isIndex?.(url) === true, false)

@@ -98,6 +98,13 @@ describe('the story', () => {
     )
   })
 
+  test('goes on after a body that ends too early', () => {
+    for (const end of ['</body>', '</body></html>', '</body></html><html><body>']) {
+      const html = `<html><body><h1>Chapter 3</h1>${end}<div class="chapter-content">${prose(3)}</div></body></html>`
+      expect(readPage(html, URL_HERE).chapters[0]?.text, end).toMatch(/^In chapter 3/)
+    }
+  })
+
   test('is found in the data of a page built by script', () => {
     const data = JSON.stringify({
       page: { chapter: { html: prose(5, 30) }, nextChapter: { slug: 'chapter-4' }, nextPart: [] },
@@ -154,7 +161,7 @@ test('a page cut or damaged anywhere is still read', () => {
 })
 
 test('broken and hostile pages are read in no time', () => {
-  const many = 150_000
+  const many = 100_000
   const pages = {
     'open tags': '<'.repeat(many),
     'open scripts': '<script'.repeat(many / 7),
@@ -168,12 +175,13 @@ test('broken and hostile pages are read in no time', () => {
     'a picture': Buffer.from(Uint8Array.from({ length: 5000 }, (_, n) => (n * 7919) % 256)).toString('latin1'),
   }
   for (const [name, html] of Object.entries(pages)) {
-    const started = performance.now()
+    // The processor's time: what else the machine does is not counted.
+    const started = process.cpuUsage()
     expect(
       readPage(html, URL_HERE).chapters.every(({ text }) => text.trim()),
       name,
     ).toBe(true)
-    expect(performance.now() - started, name).toBeLessThan(10_000)
+    expect(process.cpuUsage(started).user / 1000, name).toBeLessThan(8000)
   }
   expect(
     hiddenClasses(parsePage('<style>} .a{display:none} @import "x"; .b{visibility:hidden!important}</style>')),

@@ -1,11 +1,10 @@
 import { Readability } from '@mozilla/readability'
-import { selectAll, selectFirst } from '../import/dom.ts'
+import { parsePage, selectAll, selectFirst } from '../import/dom.ts'
 import { fold } from '../import/text.ts'
 import { htmlToText } from '../import/textform.ts'
 import { siteName } from './address.ts'
 import { hiddenClasses, scrub } from './hidden.ts'
 import { bookLinks, findNext } from './links.ts'
-import { openPage } from './open-page.ts'
 import { jsonLd, pageData } from './page-data.ts'
 import { meta, textOf, textSize } from './page-text.ts'
 import { emptyPage, type PageRecord } from './record.ts'
@@ -62,7 +61,7 @@ function longStory(body: Element) {
 /** The reader view of a page; null when it finds no article. */
 function article(html: string, url: string, hidden: ReadonlySet<string>) {
   try {
-    const document = openPage(html, url)
+    const document = parsePage(html, url)
     scrub(document.body, hidden)
     const found = new Readability(document, { charThreshold: 300, keepClasses: false }).parse()
     return found?.content
@@ -128,7 +127,7 @@ function facts(document: Document, html: string, url: string, site: SiteReader |
 /** What one web page holds. Works on the text alone and asks for nothing. */
 export function readPage(html: string, url: string): PageRecord {
   const site = siteFor(url)
-  const document = openPage(html, url)
+  const document = parsePage(html, url)
   const hidden = hiddenClasses(document)
   const { page, data, told, parts } = facts(document, html, url, site)
 

@@ -186,6 +186,20 @@ test('one page that holds a whole book', async () => {
   }
 })
 
+test('a whole work on one page is read from there, whatever it links to', async () => {
+  const work = 'https://archiveofourown.org/works/123'
+  const chapter = (n: number) =>
+    `<div class="chapter"><div><h3 class="title"><a href="/works/123/chapters/${n}">Chapter ${n}</a></h3></div><div class="userstuff module">${prose(n)}</div></div>`
+  for (const [count, start, from] of [
+    [1, work, 1],
+    [25, `${work}/chapters/3`, 3],
+  ] as const) {
+    const page = `<h2 class="title heading">The Road</h2><div id="chapters">${numbers(1, count).map(chapter).join('')}</div>`
+    const book = await read({ [`${work}?view_full_work=true&view_adult=true`]: page }, start)
+    expect([book.title, book.titles]).toEqual(['The Road', numbers(from, count).map(n => `Chapter ${n}`)])
+  }
+})
+
 test('a story through its site’s own interface, from the part that was asked for', async () => {
   const api = 'https://www.wattpad.com'
   const parts = [1, 2, 3].map(n => ({ id: n, title: `Part ${n}`, url: `${api}/${n}-part` }))

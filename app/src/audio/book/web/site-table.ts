@@ -61,7 +61,8 @@ export const TABLE = {
     author: '.p-description .username, .message-name .username',
     posts: 'article.hasThreadmark.message, article.hasThreadmark.message--post',
     postBody: '.bbWrapper',
-    postTitle: '.threadmarkLabel, .message-cell--threadmark-header span',
+    postTitle: '.threadmarkLabel',
+    postHead: '.message-cell--threadmark-header span',
   },
   gutenberg: { name: 'Project Gutenberg', hosts: ['gutenberg.org'] },
 } as const

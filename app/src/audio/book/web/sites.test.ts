@@ -83,7 +83,7 @@ test('a forum thread through its reader', () => {
     `${thread}/reader/`,
     `<h1 class="p-title-value">Some Story</h1>${post(1)}${post(2, 'message')}${post(3)}<a class="pageNav-jump pageNav-jump--next" href="/threads/some-story.4567/reader/page-2">Next</a>`,
   )
-  expect(page.chapters).toHaveLength(2)
+  expect(page.chapters.map(({ title }) => title)).toEqual(['One 1', 'One 3'])
   expect([page.book, page.next]).toEqual(['Some Story', `${thread}/reader/page-2`])
 })
 

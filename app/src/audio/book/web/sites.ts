@@ -97,7 +97,9 @@ function archiveChapters(document: Document, url: string, hidden: ReadonlySet<st
 
 function forumChapters(document: Document, url: string, hidden: ReadonlySet<string>) {
   return selectAll(document, forum.posts).flatMap(post => {
-    const title = textOf(selectFirst(post, forum.postTitle)).replace(/^threadmarks? /i, '')
+    // Beside the title, the head may hold a span that says only "Threadmarks".
+    const name = selectFirst(post, forum.postTitle) ?? selectFirst(post, forum.postHead)
+    const title = textOf(name).replace(/^threadmarks?(?: |$)/i, '')
     const body = selectFirst(post, forum.postBody)
     return body ? [{ title, url, html: scrub(body, hidden).innerHTML }] : []
   })

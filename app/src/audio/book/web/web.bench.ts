@@ -5,9 +5,9 @@ const WORDS = 'the lamp went out and nobody on the quay said a word about it unt
 const sentence = (n: number) => `${WORDS.slice(n % 7).join(' ')} ${n}.`
 
 function fill(size: number, piece: (n: number) => string) {
-  const pieces: string[] = []
-  for (let n = 0, length = 0; length < size; n++, length += pieces.at(-1)!.length) pieces.push(piece(n))
-  return pieces.join('')
+  let text = ''
+  for (let n = 0; text.length < size; n++) text += piece(n)
+  return text
 }
 const paragraph = (n: number) => `<p>“${sentence(n)}” ${sentence(n + 1)} <i>${sentence(n + 3)}</i></p>\n`
 const page = (body: string) => `<!doctype html><title>The Long Road - Chapter 1</title><body>${body}</body>`

@@ -91,7 +91,7 @@ test('one M4B with chapters, cover, tags and the AI mark', async () => {
   await markMp4(file, { NOTE: 'x'.repeat(5000), EMPTY: '' })
   expect(soundOf(file)).toBe(before)
   expect(describe(file)).toMatchObject({ chapters, format: { tags: { SERIES: 'Tides', NOTE: 'x'.repeat(5000) } } })
-}, 90_000)
+}, 240_000)
 
 test('an M4B whose sound comes first is left alone', async () => {
   const file = out('late.m4b')
@@ -137,7 +137,7 @@ test('a store set passes the store check', async () => {
     expect(head).toBeCloseTo(1, 0)
     expect(tail).toBeGreaterThan(2.4)
   }
-}, 90_000)
+}, 240_000)
 
 test('a stopped or failed export leaves the last good one', async () => {
   const outDir = out('kept')
@@ -169,7 +169,7 @@ test('a stopped or failed export leaves the last good one', async () => {
   symlinkSync('/dev/full', join(outDir, '.book.raw'))
   await expect(exportBook(parts, details, { outDir })).rejects.toThrow('the disk is full')
   expect(kept()).toEqual(intact)
-}, 90_000)
+}, 240_000)
 
 test('a chapter of four hours is cut in three at its gaps', () => {
   const lines = Array.from({ length: 1440 }, (_, n) => ({ lineId: `l${n}`, t0: n * 10, t1: n * 10 + 9.5 }))

@@ -86,10 +86,10 @@ describe('a line and what was heard', () => {
   })
 
   test('a take that babbles for minutes is compared at once', () => {
-    const started = performance.now()
+    const started = process.cpuUsage()
     compare('The end of the road. '.repeat(20), 'and so on and on '.repeat(2000))
     words('twenty '.repeat(5000))
-    expect(performance.now() - started).toBeLessThan(5_000)
+    expect(process.cpuUsage(started).user / 1000).toBeLessThan(5_000)
   })
 })
 

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { parsePage } from './dom.ts'
+
+test.each([
+  ['<title>T</title><p>a<p>b', '<p>a</p><p>b</p>'],
+  ['<!doctype html [ <!ENTITY x "y"> ]>\n<html><head><title>T</title></head><p>a</html>', '<p>a</p>'],
+  ['<head><noscript><img></noscript><title>T</title><body class="x">a <b>b</b>', 'a <b>b</b>'],
+  ['<html><title>T</title><body>a</body></html><p>b</p><body>c', 'a<p>b</p>c'],
+  ['<!-- <body> --><title>T</title>words <script>"<body>"</script>', 'words <script>"<body>"</script>'],
+  ['<title>T</title><div><body>a</body></div>b', '<div>a</div>b'],
+  ['<title>T</title><script>cut short', ''],
+])('a page has one head and one body: %s', (markup, body) => {
+  const page = parsePage(markup)
+  expect([page.title, page.body.innerHTML, page.documentElement.children.length]).toEqual(['T', body, 2])
+})
