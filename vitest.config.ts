@@ -25,6 +25,7 @@ export default defineConfig({
     hookTimeout: 60_000,
     // Pages, sound and engines run for real: on a machine that stalls, one may miss its moment.
     retry: process.env.CI ? 2 : 0,
+    expect: { poll: { timeout: 20_000 } },
     reporters: ['default', counts],
   },
 })

@@ -430,6 +430,12 @@ describe('the saved list', () => {
 
     const before = await from.state()
     expect(await from.bring('Mine.csv', list)).toMatchObject({ added: 0, skipped: before.rows })
+    // A spreadsheet that saves the list again rounds its longer numbers.
+    const rounded = Buffer.from(list.toString().replaceAll('9780306406157', '9.78031E+12'))
+    expect(await from.bring('Mine.csv', rounded)).toMatchObject({
+      added: 0,
+      files: [{ warnings: [expect.stringContaining('couldn’t be read and were left out.')] }],
+    })
     const to = suite([LAMP])
     expect(await to.bring('Mine.csv', list)).toMatchObject({ added: before.rows, files: [{ store: 'own' }] })
     const { imports, ...sums } = await to.state()

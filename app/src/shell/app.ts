@@ -5,6 +5,7 @@ import { takeAccount } from './account.ts'
 import { h } from './elements.ts'
 import { listen } from './events.ts'
 import { followLook, isWorkspace, QF, WORKSPACES } from './lib.ts'
+import { followPresses } from './redraw.ts'
 import { loadRecents, toSignIn } from './routing.ts'
 import type { AppState } from './state.ts'
 
@@ -49,8 +50,13 @@ async function checkAccount() {
   if (!answer.offline) for (const ws of WORKSPACES) loadRecents(ws, true)
 }
 
+/** What the screens are set in, asked for before the first one needs it: no word shows up after the others. */
+const FACES = ['400 14px Geist', '500 14px Geist', '600 14px Geist', '400 17px Newsreader', '500 17px Newsreader']
+
 export async function start() {
   followLook()
+  followPresses()
+  for (const face of FACES) document.fonts.load(face).catch(() => {})
   window.addEventListener('keydown', onEscape)
   window.addEventListener('keydown', onArrow)
   const state = (await QF.call('app.state').catch(() => null)) as AppState | null

@@ -55,7 +55,8 @@ export function h<Spec extends string>(spec: Spec, attrs?: Attrs | Child, ...chi
   if (attrs && !isAttrs(attrs)) add(element, attrs)
   add(element, children)
   // After the children: a list box takes only a value that it offers.
-  if (given.value !== null && given.value !== undefined) Object.assign(element, { value: given.value })
+  if (given.value !== null && given.value !== undefined && given.value !== false)
+    Object.assign(element, { value: given.value })
   return element as ElementOf<Spec>
 }
 

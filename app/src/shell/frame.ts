@@ -87,7 +87,9 @@ function studioTitle() {
 function ownTitle() {
   const { page } = QF.S.route
   if (!isOwnPage(page)) return h('div.top-title')
-  return h('div.top-title', { class: HEADLINED.includes(page) && 'late' }, h('span', screenTitle() || OWN_PAGES[page]))
+  // On the others it is the page's only headline.
+  const kind = HEADLINED.includes(page) ? { class: 'late' } : { role: 'heading', 'aria-level': 1 }
+  return h('div.top-title', kind, h('span', screenTitle() || OWN_PAGES[page]))
 }
 
 function steps() {
@@ -186,15 +188,16 @@ export function drawPage() {
 }
 
 /** What had the keyboard may be gone with the last screen: it goes on from the top of this one. */
-function keepFocus() {
+function keepFocus(before: Element | null) {
   if (document.activeElement !== document.body) return
+  // At the start nothing had it, and a studio takes it by itself.
+  if (before === document.body && QF.S.route.page === 'studio') return
   const next = QF.S.route.page === 'studio' ? document.querySelector<HTMLElement>('#top button') : el('page')
   next?.focus({ preventScroll: true })
 }
 
 function build() {
   stageSize.disconnect()
-  sentLayout = ''
   stripKey = ''
   const root = QF.clear(app())
   root.className = ''
@@ -214,6 +217,7 @@ function build() {
 
 /** Everything anew; builds the frame first where a bare screen had taken its place. */
 export function drawFrame() {
+  const focused = document.activeElement
   if (!isFramed()) build()
   app().hidden = false
   app().classList.remove('bare')
@@ -221,7 +225,7 @@ export function drawFrame() {
   drawSidebar()
   drawTop()
   drawPage()
-  keepFocus()
+  keepFocus(focused)
   QF.remember()
   QF.refreshName()
   reportSoon()

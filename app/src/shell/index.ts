@@ -4,8 +4,12 @@ import './state.ts'
 import './pages/signin.ts'
 import './pages/home.ts'
 import './pages/library.ts'
+import './letters.ts'
 import { start } from './app.ts'
+import { declareCoverFaces } from './cover-faces.ts'
 import { QF } from './lib.ts'
 
 Object.assign(globalThis, { QF })
 start()
+// While the page waits for its first answer.
+declareCoverFaces()

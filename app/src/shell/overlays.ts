@@ -1,7 +1,7 @@
 // Whatever lies over a screen for a moment: toasts, sheets and menus. A studio view is drawn over the shell's page, so
 // it steps aside while one of them is open.
 
-import { type Attrs, add, btn, type Child, clear, h, icon } from './elements.ts'
+import { type Attrs, btn, type Child, h, icon } from './elements.ts'
 
 const region = (id: 'app' | 'sheets' | 'toasts') => document.getElementById(id)!
 
@@ -216,17 +216,4 @@ export function menu(anchor: Anchor, items: readonly MenuItem[], place?: 'above'
   }
   window.addEventListener('keydown', onKey, true)
   rows[0]?.focus({ preventScroll: true })
-}
-
-/** Draws a region again and keeps the keyboard where it was: on the control of the same name, or in the same place. */
-export function redraw(root: HTMLElement, draw: () => Child) {
-  const controls = () => [...root.querySelectorAll<HTMLElement>('button, input, textarea, select, [tabindex]')]
-  const nameOf = (element: HTMLElement) => element.getAttribute('aria-label') ?? element.textContent
-  const focused = root.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null
-  const at = focused ? controls().indexOf(focused) : -1
-  const children = draw()
-  add(clear(root), children)
-  if (!focused || at < 0) return
-  const now = controls()
-  ;(now.find(control => nameOf(control) === nameOf(focused)) ?? now[Math.min(at, now.length - 1)])?.focus()
 }

@@ -59,6 +59,7 @@ export async function loadRecents(ws: Workspace, force: boolean) {
 QF.loadAi = async () => {
   const current = isPerson
   const answer = (await QF.call('ai.overview').catch(() => null)) as State['ai']
+  document.documentElement.classList.add('ai-asked')
   if (!current()) return QF.S.ai
   if (answer) QF.S.ai = answer
   if (isFramed()) {

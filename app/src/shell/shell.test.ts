@@ -10,6 +10,9 @@ beforeAll(async () => {
 })
 afterAll(() => browser.end())
 
+/** Waits for what a busy machine may show late. */
+const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 })
+
 const LIBRARY = { name: 'Library', exact: true }
 
 const book = (id: string, title: string, more = {}) => ({
@@ -80,7 +83,7 @@ test('from sign-in to a book and back by keyboard alone', async () => {
     await page.getByRole('heading', { name: 'What will you write today, Nora?' }).waitFor()
     expect(shell.calls('account.signIn')).toEqual([[{ email: 'nora@example.com', password: 'a good password' }]])
 
-    await expect.poll(() => focused(page)).toMatch(/^Describe your book/)
+    await soon(() => focused(page)).toMatch(/^Describe your book/)
     await keyboard.type('A mapmaker draws one small lie')
     expect(await page.getByRole('button', { name: 'Plan my book' }).isEnabled()).toBe(true)
 
@@ -93,7 +96,7 @@ test('from sign-in to a book and back by keyboard alone', async () => {
     await page.getByRole('button', { name: 'Salt Road', exact: true }).waitFor({ state: 'detached' })
     await tabTo(page, 'The Lighthouse Letters')
     await keyboard.press('Enter')
-    await expect.poll(() => shell.calls('nav.open')).toEqual([['write', items[0].target]])
+    await soon(() => shell.calls('nav.open')).toEqual([['write', items[0].target]])
 
     await tabTo(page, 'Back to Library')
     await keyboard.press('Enter')
@@ -158,13 +161,13 @@ test('Settings open over the Library; Escape closes a question in them first', a
 test('the stage is reported once for each real change, and never when it is too small', async () => {
   await opened({}, async (shell, page) => {
     const rects = () => shell.calls('app.layout').map(([rect]) => rect)
-    await expect.poll(rects).toEqual([{ x: 260, y: 48, width: 1020, height: 752 }])
+    await soon(rects).toEqual([{ x: 260, y: 48, width: 1020, height: 752 }])
     await page.getByRole('button', { name: 'Hide the sidebar' }).click()
-    await expect.poll(rects).toHaveLength(2)
+    await soon(rects).toHaveLength(2)
     expect(rects()[1]).toEqual({ x: 0, y: 48, width: 1280, height: 752 })
     await page.setViewportSize({ width: 1280, height: 90 })
     await page.setViewportSize({ width: 1280, height: 700 })
-    await expect.poll(() => rects().at(-1)).toMatchObject({ height: 652 })
+    await soon(() => rects().at(-1)).toMatchObject({ height: 652 })
     expect(rects()).toHaveLength(3)
     expect(shell.calls('app.prefs')).toContainEqual([{ sidebar: false }])
   })
@@ -186,10 +189,10 @@ test('the next person finds nothing of the last one', async () => {
   await opened(answers, async (shell, page) => {
     await page.getByRole('button', LIBRARY).click()
     await page.getByRole('button', { name: 'Ada’s book', exact: true }).last().click()
-    await expect.poll(() => shell.calls('nav.open')).toHaveLength(1)
+    await soon(() => shell.calls('nav.open')).toHaveLength(1)
     await page.getByRole('button', { name: 'Back to Library' }).click()
     await shell.send('library', { ws: 'write' })
-    await expect.poll(() => shell.calls('library.all').filter(([force]) => force)).toHaveLength(1)
+    await soon(() => shell.calls('library.all').filter(([force]) => force)).toHaveLength(1)
 
     await page.getByTitle('Account, settings and help').click()
     await page.getByRole('menuitem', { name: 'Sign out' }).click()
@@ -243,9 +246,9 @@ test('an idea waits while the AI downloads or is still to be chosen', async () =
     await shell.send('ai', { type: 'change' })
     await page.getByRole('button', { name: 'Heron' }).waitFor()
     await box.press('Enter')
-    await expect
-      .poll(() => shell.calls('nav.open'))
-      .toEqual([['write', { page: 'start', idea: 'A night porter', fresh: true }]])
+    await soon(() => shell.calls('nav.open')).toEqual([
+      ['write', { page: 'start', idea: 'A night porter', fresh: true }],
+    ])
   })
 })
 
@@ -273,9 +276,11 @@ test('the Audio Home tells a link from a book, and takes a dropped file', async 
     await page.getByText('That file couldn’t be read. Try Choose a file.').waitFor()
     await drop(page, 'book.epub')
     const starts = () => shell.calls('nav.open').map(([, target]) => (target as { start: object }).start)
-    await expect
-      .poll(starts)
-      .toEqual([{ link: 'https://www.example.org/x' }, { text: chapter }, { file: '/dropped/book.epub' }])
+    await soon(starts).toEqual([
+      { link: 'https://www.example.org/x' },
+      { text: chapter },
+      { file: '/dropped/book.epub' },
+    ])
   })
 })
 
@@ -353,10 +358,49 @@ test('titles from outside stay text, and a failed read leaves what was there', a
     await title.waitFor()
     fails = true
     await shell.send('library', { ws: 'write' })
-    await expect.poll(() => shell.calls('library.all')).toHaveLength(2)
+    await soon(() => shell.calls('library.all')).toHaveLength(2)
     expect(await title.count()).toBe(1)
     expect(await page.title()).toBe('Quillane Forge')
     expect(await page.locator('.card .tile.worn').count()).toBe(0)
+  })
+})
+
+test('a list that changes stays where the person has come to in it', async () => {
+  const items = Array.from({ length: 200 }, (_, at) => book(String(at), `Book ${at}`, { updated: 1e12 - at }))
+  await opened({ 'library.all': () => ({ items: [...items], signedIn: true }) }, async (shell, page) => {
+    await page.getByRole('button', LIBRARY).click()
+    const far = page.getByRole('button', { name: 'Book 150', exact: true })
+    await soon(async () => {
+      await page.locator('#page').evaluate(region => region.scrollBy(0, 2000))
+      return far.count()
+    }).toBe(1)
+    await far.focus()
+    const top = () => page.locator('#page').evaluate(region => region.scrollTop)
+    const before = await top()
+    items.push(book('new', 'A new book', { updated: 1 }))
+    await shell.send('library', { ws: 'write' })
+    await page.getByRole('tab', { name: 'Everything 201' }).waitFor()
+    expect([await top(), await focused(page)]).toEqual([before, 'Book 150'])
+  })
+})
+
+test('the menu of a recent book waits for the Library, and follows nobody to another screen', async () => {
+  const waiting: (() => void)[] = []
+  const all = { items: [book('1', 'Salt Road')], signedIn: true }
+  const answers = {
+    'library.recent': () => [book('1', 'Salt Road')],
+    'library.all': () => new Promise(resolve => waiting.push(() => resolve(all))),
+  }
+  await opened(answers, async (_, page) => {
+    const recent = page.getByRole('group', { name: 'Recents' }).getByRole('button', { name: 'Salt Road' })
+    await recent.click({ button: 'right' })
+    await page.getByRole('button', LIBRARY).click()
+    await soon(() => waiting.length).toBe(2)
+    for (const answer of waiting) answer()
+    await page.getByRole('button', { name: 'What to do with “Salt Road”' }).waitFor()
+    expect(await page.getByRole('menu').count()).toBe(0)
+    await recent.click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Make its cover' }).waitFor()
   })
 })
 
@@ -378,10 +422,44 @@ test('a search that another tab would answer says so', async () => {
   })
 })
 
+test('an endless word stays inside what says it', async () => {
+  const word = 'Donaudampfschiff'.repeat(12)
+  await opened({ 'library.all': () => ({ items: [book('1', 'Salt')], signedIn: true }) }, async (shell, page) => {
+    await page.getByRole('button', LIBRARY).click()
+    await page.getByLabel('Find in your library').fill(word)
+    await page.getByRole('heading', { name: 'Nothing matches' }).waitFor()
+    await shell.send('toast', word)
+    await page.evaluate(word => {
+      const { QF } = globalThis as unknown as { QF: typeof import('./lib.ts').QF }
+      QF.sheet({ title: word, text: word })
+    }, word)
+    await page.getByRole('dialog').waitFor()
+    const wide = await page.evaluate(
+      () =>
+        [...document.querySelectorAll('#page, .toast, .sheet')].filter(box => box.scrollWidth > box.clientWidth).length,
+    )
+    expect(wide).toBe(0)
+  })
+})
+
 test('the page takes pictures from the maker’s sites and no others', () => {
   const page = readFileSync(new URL('index.html', import.meta.url), 'utf8')
   const sources = /img-src ([^;]+)/.exec(page)?.[1].split(' ')
   expect(sources).toEqual(["'self'", 'data:', SITE, OLD_SITE, MANGA_SITE, 'qf-media:'])
+})
+
+test('a press counts although the studio says something new meanwhile', async () => {
+  await opened({}, async (shell, page) => {
+    const { mouse } = page
+    await page.getByRole('button', { name: 'My books', exact: true }).click()
+    await page.getByRole('button', { name: 'Import a manuscript' }).hover()
+    await mouse.down()
+    const path = '/dashboard/import.php'
+    await shell.send('nav', { ws: 'write', url: SITE + path, path, title: 'Import' })
+    await mouse.up()
+    await soon(() => shell.calls('nav.open').at(-1)).toEqual(['write', { page: 'import' }])
+    await page.locator('[aria-current=page]').getByText('Import a manuscript').waitFor()
+  })
 })
 
 test('a studio that cannot open leads back Home with a word', async () => {

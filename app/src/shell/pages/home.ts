@@ -164,8 +164,9 @@ function toolsOf(ws: Workspace, format: () => string, choose: (id: string) => vo
 
 // The AI's chip and banner
 
-function banner(iconName: string, title: string, text: string, button: HTMLElement) {
-  return h('div.home-banner', icon(iconName), h('div', h('b', title), h('small', text)), button)
+function banner(iconName: string, title: string, text: string, button: HTMLElement, needed = false) {
+  const kind = { class: needed && 'needed' }
+  return h('div.home-banner', kind, icon(iconName), h('div', h('b', title), h('small', text)), button)
 }
 
 function paintAi(ws: Workspace, ai: HTMLButtonElement, under: HTMLElement) {
@@ -188,7 +189,7 @@ function paintAi(ws: Workspace, ai: HTMLButtonElement, under: HTMLElement) {
   if (!QF.S.ai) return clear(under)
   if (!state?.downloading)
     return QF.redraw(under, () =>
-      banner('sparkles', words.setUp, words.setUpHow, QF.btn('primary sm', null, 'Set it up', setUp)),
+      banner('sparkles', words.setUp, words.setUpHow, QF.btn('primary sm', null, 'Set it up', setUp), true),
     )
   const downloaded = state.pct ? `${Math.floor(state.pct)}% downloaded` : 'Downloading'
   const progress = state.state === 'paused' ? 'The download is paused' : downloaded
@@ -259,6 +260,7 @@ function render(root: HTMLElement) {
   }
   const { area, ai, box, resize } = startBox(ws, chosen, toolsOf(ws, chosen, choose))
   const under = h('div')
+  const quick = quickRow(ws, chosen)
   const all = h('button.link', { type: 'button', onclick: () => QF.open(ws, words.allAt) }, words.all)
   const head = h('div.home-head', { hidden: true }, h('h2', words.recent), all)
   const list = h('div.home-recents')
@@ -269,12 +271,17 @@ function render(root: HTMLElement) {
       h('header.greeting', QF.mark(52), greeting, h('p', words.lead)),
       box,
       under,
-      quickRow(ws, chosen),
+      quick,
       head,
       list,
     ),
   )
-  painters = { greet, ai: () => void paintAi(ws, ai, under), recents: () => paintRecents(ws, head, list) }
+  const askedAi = () => {
+    paintAi(ws, ai, under)
+    // The banner would push them down: they wait for it.
+    quick?.classList.toggle('unread', !QF.S.ai)
+  }
+  painters = { greet, ai: askedAi, recents: () => paintRecents(ws, head, list) }
   greet()
   painters.ai()
   painters.recents()

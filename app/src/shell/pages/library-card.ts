@@ -44,7 +44,12 @@ function lineUnder(item: KeyedItem) {
 
 export function card(held: Held, item: KeyedItem) {
   const kind = kindOf(item)
-  const tile = h('div.tile', { class: kind.tint }, icon(kind.icon, 'xl'))
+  const tile = h(
+    'div.tile',
+    { class: kind.tint, 'aria-hidden': 'true' },
+    h('span.tile-title', item.title),
+    icon(kind.icon, 'xl'),
+  )
   const worn = item.cover || (item.kind === 'cover' ? '' : held.shelf.coverFor(item)?.cover) || ''
   wear(tile, worn, item.kind === 'audiobook' || item.size === 'square')
   const sub = lineUnder(item)

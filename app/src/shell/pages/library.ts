@@ -53,7 +53,8 @@ async function load(force: boolean) {
   if (Array.isArray(items)) state.shelf = shelf(items)
   state.shelf ??= shelf([])
   if (shared) state.shared = shared
-  await search()
+  // As far down as the person has come: the list must not jump under them.
+  await search(drawn)
 }
 
 // Empty places
@@ -120,8 +121,8 @@ function clearFind() {
 
 const searches = takeTurns()
 
-/** Draws what the query finds; until then what was there stays. */
-async function search() {
+/** Draws what the query finds, at least so many cards of it; until then what was there stays. */
+async function search(least = 0) {
   const current = searches.take()
   const { shelf: now, query } = state
   if (now && query.trim()) {
@@ -129,7 +130,7 @@ async function search() {
     if (!found || !current()) return
     state.found = found
   } else state.found = null
-  paint()
+  paint(least)
 }
 
 function nothingMatches(elsewhere: number) {
@@ -155,14 +156,16 @@ function nothingMatches(elsewhere: number) {
 // The grid
 
 let more: IntersectionObserver | null = null
+/** How many cards there are so far. */
+let drawn = 0
 
-function grid(items: readonly KeyedItem[]) {
+function grid(items: readonly KeyedItem[], least: number) {
   const now = held()
   const list = h('div.library-grid')
   const end = h('div.library-end')
-  let drawn = 0
-  const next = () => {
-    const batch = items.slice(drawn, drawn + screenful())
+  drawn = 0
+  const next = (count = screenful()) => {
+    const batch = items.slice(drawn, drawn + count)
     drawn += batch.length
     list.append(...batch.map(item => card(now, item)))
     if (drawn >= items.length) more?.disconnect()
@@ -177,12 +180,12 @@ function grid(items: readonly KeyedItem[]) {
     },
     { root: document.getElementById('page'), rootMargin: '1200px' },
   )
-  next()
+  next(Math.max(least, screenful()))
   if (drawn < items.length) more.observe(end)
   return [list, end]
 }
 
-function contents({ items }: Shelf): Child {
+function contents({ items }: Shelf, least: number): Child {
   if (!items.length) return nothingYet()
   const { group, sort, found } = state
   const query = found ? state.query : ''
@@ -192,14 +195,14 @@ function contents({ items }: Shelf): Child {
     sort,
     query,
   )
-  if (left.length) return grid(left)
+  if (left.length) return grid(left, least)
   if (query.trim()) return nothingMatches(group === 'all' ? 0 : matches.length)
   if (group === 'all') return nothingYet()
   const { line, button, run } = EMPTY[group]
   return empty(line, h('div.row', QF.btn('primary', 'plus', button, run)))
 }
 
-function paint() {
+function paint(least = 0) {
   if (!view) return
   const { tabs, box } = view
   QF.redraw(tabs, () =>
@@ -217,7 +220,7 @@ function paint() {
   const { shelf: now } = state
   QF.redraw(box, () =>
     now
-      ? contents(now)
+      ? contents(now, least)
       : h('div.gathering', { role: 'status' }, icon('loader-circle', 'spin'), 'Gathering what you have made…'),
   )
 }
@@ -332,10 +335,12 @@ QF.itemMenu = async (event, ws, row) => {
   if (!row.id) return
   event.preventDefault()
   const point = new DOMRect(event.clientX, event.clientY)
+  const { route } = QF.S
   if (!state.shelf || state.stale) {
     const force = state.stale
     state.stale = false
     await load(force)
+    if (QF.S.route !== route) return
   }
   const now = held()
   const item = now.shelf.byKey(`${ws}:${row.id}`) ?? asItem(ws, row)
