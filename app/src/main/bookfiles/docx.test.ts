@@ -36,7 +36,7 @@ test('a manuscript reads back as it was written', async () => {
 /** The order the format's schema fixes for what this maker writes; a reader may refuse a file that breaks it. */
 const ORDER = {
   'w:pPr': 'pStyle keepNext pageBreakBefore bidi spacing ind jc outlineLvl'.split(' '),
-  'w:rPr': 'rFonts b i iCs sz szCs lang'.split(' '),
+  'w:rPr': 'rFonts b bCs i iCs sz szCs rtl lang'.split(' '),
   'w:style': 'name basedOn next qFormat pPr rPr'.split(' '),
   'w:sectPr': 'headerReference pgSz pgMar titlePg'.split(' '),
 }
@@ -55,6 +55,8 @@ test('every part is well formed, declared and in the schema’s order', () => {
     if (!/\.rels$|^\[/.test(name)) expect(files['[Content_Types].xml']).toContain(`PartName="/${name}"`)
   }
   expect(files['word/styles.xml']).toContain('w:bidi="he"')
+  const document = files['word/document.xml']!
+  expect(document.match(/<w:rtl\/>/g)).toHaveLength(document.match(/<w:r>/g)!.length)
 })
 
 test.each([

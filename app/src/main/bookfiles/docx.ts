@@ -64,12 +64,21 @@ function paragraph(inner: string, { style, newPage, noIndent, align }: Settings 
   return `<w:p><w:pPr>${properties.filter(Boolean).join('')}</w:pPr>${inner}</w:p>`
 }
 
-function run({ t, i, b }: Pick<Run, 't' | 'i' | 'b'>) {
-  const dress = (b ? '<w:b/>' : '') + (i ? '<w:i/>' : '')
-  const lines = t.split(/\r\n?|\n/).map(line => `<w:t xml:space="preserve">${xml(line)}</w:t>`)
-  return `<w:r>${dress && `<w:rPr>${dress}</w:rPr>`}${lines.join('<w:br/>')}</w:r>`
+/**
+ * How a language's runs are written. Without a mark of its own, Word sets a right-to-left run's stops and quotation
+ * marks on the wrong side; with it, bold and italics have marks of their own too.
+ */
+function runsOf(language: string) {
+  const rtl = isRtl(language)
+  const bold = rtl ? '<w:b/><w:bCs/>' : '<w:b/>'
+  const italic = rtl ? '<w:i/><w:iCs/>' : '<w:i/>'
+  function run({ t, i, b }: Pick<Run, 't' | 'i' | 'b'>) {
+    const dress = (b ? bold : '') + (i ? italic : '') + (rtl ? '<w:rtl/>' : '')
+    const lines = t.split(/\r\n?|\n/).map(line => `<w:t xml:space="preserve">${xml(line)}</w:t>`)
+    return `<w:r>${dress && `<w:rPr>${dress}</w:rPr>`}${lines.join('<w:br/>')}</w:r>`
+  }
+  return { run, words: (t: string) => run({ t, i: false, b: false }) }
 }
-const words = (t: string) => run({ t, i: false, b: false })
 
 /** "About 85,000 words", as editors count; halves go up. */
 function length(count: number) {
@@ -78,6 +87,7 @@ function length(count: number) {
 }
 
 function header(author: string, title: string, language: string) {
+  const { words } = runsOf(language)
   const surname = author
     .split(/\s+/)
     .filter(name => name && !TITLES_AFTER.test(name))
@@ -97,6 +107,7 @@ export function docx(book: BookObject) {
   const author = oneLine(book.author)
   const chapters = textChapters(book)
   const count = countWords({ chapters })
+  const { run, words } = runsOf(language)
   const out: string[] = []
   const add = (inner: string, settings?: Settings) => out.push(paragraph(inner, settings))
 

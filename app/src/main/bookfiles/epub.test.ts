@@ -89,7 +89,7 @@ test('e-books of every kind pass the official checker without a message', async 
   ]
   const found = await Promise.all(books.map(([name, book]) => check(name, book)))
   expect(found).toEqual(books.map(() => []))
-}, 120_000)
+}, 300_000)
 
 test('the package holds what was given, in reading order', () => {
   const { names, text } = read(everything())

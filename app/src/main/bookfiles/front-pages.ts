@@ -1,42 +1,48 @@
-import { headLines, linesOf, plainRun, spaceOf } from './lines.ts'
+import { fitted } from './fitted.ts'
+import { headLines, type Line, linesOf, plainRun, spaceOf } from './lines.ts'
 import type { PreparedBook } from './prepare.ts'
 import type { Sheet } from './sheet.ts'
 
 /** Title, subtitle, author and publisher, spread over the page. */
 export function titlePage(sheet: Sheet, book: PreparedBook) {
-  const { type, width, bottom, newPage, centred } = sheet
+  const { type, width, top, bottom, newPage, centred } = sheet
   const { size, h } = sheet.setup
   newPage('front')
-  const sz = Math.min(34, Math.max(20, (1.9 * width) / Math.max(8, book.title.length)))
-  let last = centred(headLines(type, plainRun(book.title), sz, width), sz, 0.68 * h, 1.2 * sz)
-  if (book.subtitle) {
-    const lines = headLines(type, [{ t: book.subtitle, i: true, b: false }], 1.25 * size, width)
-    last = centred(lines, 1.25 * size, last - 1.2 * sz - 6, 1.7 * size)
+  const largest = Math.min(34, Math.max(20, (1.9 * width) / Math.max(8, book.title.length)))
+  const lines = (text: string, sz: number, i = false) => headLines(type, [{ t: text, i, b: false }], sz, width)
+  const below = (all: Line[], step: number) => Math.max(0, all.length - 1) * step
+
+  const set = (scale: number) => {
+    const [sz, own] = [largest * scale, size * scale]
+    const title = lines(book.title, sz)
+    const subtitle = lines(book.subtitle, 1.25 * own, true)
+    const author = lines(book.author, 1.35 * own)
+    const publisher = lines(book.publisher, 0.95 * own)
+    const names = author.length ? 3 * own + below(author, 1.7 * own) : 0
+    const foot = publisher.length ? 8 + below(publisher, 1.3 * own) + 2 * own : 0
+    const heads = below(title, 1.2 * sz) + (subtitle.length ? 1.2 * sz + 6 + below(subtitle, 1.7 * own) : 0)
+    return { sz, own, title, subtitle, author, publisher, foot, tall: sz + heads + names + foot }
   }
-  if (book.author) {
-    const lines = headLines(type, plainRun(book.author), 1.35 * size, width)
-    centred(lines, 1.35 * size, Math.min(0.36 * h, last - 3 * size), 1.7 * size)
-  }
-  if (book.publisher) {
-    const lines = headLines(type, plainRun(book.publisher), 0.95 * size, width)
-    centred(lines, 0.95 * size, bottom + 8 + (lines.length - 1) * 1.3 * size, 1.3 * size)
-  }
+  const { sz, own, title, subtitle, author, publisher, foot, tall } = fitted(set, top - bottom)
+  let last = centred(title, sz, Math.max(0.68 * h, bottom + tall - sz), 1.2 * sz)
+  if (subtitle.length) last = centred(subtitle, 1.25 * own, last - 1.2 * sz - 6, 1.7 * own)
+  const lowest = bottom + foot + below(author, 1.7 * own)
+  centred(author, 1.35 * own, Math.max(lowest, Math.min(0.36 * h, last - 3 * own)), 1.7 * own)
+  centred(publisher, 0.95 * own, bottom + 8 + below(publisher, 1.3 * own), 1.3 * own)
 }
 
-/** The back of the title page, set from the foot upwards; smaller where the text would not fit. */
+/** The back of the title page, set from the foot upwards. */
 export function copyrightPage(sheet: Sheet, book: PreparedBook) {
   const { type, width, top, bottom, newPage, put, blockLeft } = sheet
-  const { size } = sheet.setup
   newPage('front')
-  const set = (sz: number) => {
+  const set = (scale: number) => {
+    const sz = Math.max(7.5, 0.78 * sheet.setup.size) * scale
     const parts = book.copyright.map(part => part.split('\n').flatMap(line => linesOf(type, plainRun(line), sz, width)))
     const count = parts.reduce((sum, lines) => sum + lines.length, 0)
-    return { sz, parts, height: count * 1.35 * sz + Math.max(0, parts.length - 1) * 0.9 * sz }
+    return { sz, parts, tall: count * 1.35 * sz + Math.max(0, parts.length - 1) * 0.9 * sz }
   }
-  let block = set(Math.max(7.5, 0.78 * size))
-  while (block.height > top - bottom && block.sz > 5.5) block = set(block.sz - 0.5)
-  const { sz, parts, height } = block
-  let at = Math.min(top - sz, bottom + height)
+  const { sz, parts, tall } = fitted(set, top - bottom)
+  let at = Math.min(top - sz, bottom + tall)
   for (const lines of parts) {
     for (const line of lines) {
       put({ kind: 'text', line, x: blockLeft(), y: at, sz, gap: spaceOf(type, sz) })
@@ -49,12 +55,17 @@ export function copyrightPage(sheet: Sheet, book: PreparedBook) {
 /** The dedication, and in print its empty back. */
 export function dedicationPage(sheet: Sheet, book: PreparedBook) {
   if (!book.dedication) return
-  const { type, width, leading, newPage, centred } = sheet
-  const { size, h, screen } = sheet.setup
+  const { type, width, top, bottom, newPage, centred } = sheet
   newPage('front')
-  const lines = book.dedication
-    .split('\n')
-    .flatMap(line => linesOf(type, [{ t: line, i: true, b: false }], size, width, 0, true))
-  centred(lines, size, 0.62 * h, leading)
-  if (!screen) newPage('front')
+  const set = (scale: number) => {
+    const sz = sheet.setup.size * scale
+    const lines = book.dedication
+      .split('\n')
+      .flatMap(line => linesOf(type, [{ t: line, i: true, b: false }], sz, width, 0, true))
+    const step = sheet.leading * scale
+    return { sz, lines, step, tall: lines.length * step }
+  }
+  const { sz, lines, step, tall } = fitted(set, top - bottom)
+  centred(lines, sz, Math.max(0.62 * sheet.setup.h, bottom + tall - step), step)
+  if (!sheet.setup.screen) newPage('front')
 }

@@ -19,10 +19,18 @@ export function patternsFor(language?: string | null) {
   return NAMED.get(tag) ?? (first === 'en' ? 'en-gb' : (NAMED.get(first) ?? (OWN.has(first) ? first : '')))
 }
 
+/** The English patterns give "lo-g-book" and "gra-ph-er": no break beside a part that nobody could say. */
+const sayable = (broken: string, mark: string) =>
+  broken.split(mark).reduce((out, part, at, all) => {
+    const spoken = [all[at - 1], part].every(one => /[aeiouy]/i.test(one ?? ''))
+    return out + (spoken ? mark : '') + part
+  })
+
 async function load(set: string): Promise<Hyphenate | null> {
   try {
     const { hyphenateSync } = (await import(`hyphen/${set}/index.js`)).default
-    return (word, mark) => hyphenateSync(word, { hyphenChar: mark })
+    const plain: Hyphenate = (word, mark) => hyphenateSync(word, { hyphenChar: mark })
+    return set.startsWith('en') ? (word, mark) => sayable(plain(word, mark), mark) : plain
   } catch {
     return null
   }

@@ -72,6 +72,8 @@ test('what the face cannot set is reported and the rest is set', async () => {
   )
   expect(made.missing.chars).toEqual([...'שלום漢字😀'])
   expect(made.missing.count).toBe(14)
+  const around = { copyright: '© 権', dedication: '愛', bio: 'By \u2067\u0001人\u2069.', publisher: '社' }
+  expect((await interior(story('One.', around))).missing.chars).toEqual([...'社権愛人'])
   expect(await ask('pdftotext', made.bytes, '-')).toContain('cooperated and re‐read it.')
 })
 

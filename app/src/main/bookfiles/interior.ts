@@ -76,11 +76,11 @@ export function foliosOf(pages: Page[]) {
 /** The running head's words, as many as the text block holds, letterspaced with hair spaces. */
 function headLine(type: Type, text: string, sz: number, width: number): Line {
   const hair = type.face.clean('regular', '\u200a')
-  const words = type.face.clean('regular', type.upper(text)).slice(0, 70).trim().split(' ')
-  const set = () => measured(type, 'regular', [...words.join(' ')].join(hair), sz)
+  let shown = type.face.clean('regular', type.upper(text)).slice(0, 70).trim()
+  const set = () => measured(type, 'regular', [...shown].join(hair), sz)
   let piece = set()
-  while (words.length > 1 && piece.w > width) {
-    words.pop()
+  while (piece.w > width) {
+    shown = shown.replace(/ [^ ]*$|[^ ]$/u, '')
     piece = set()
   }
   return { words: [wordOf([piece])], w: piece.w, hyph: false, last: true }
@@ -161,7 +161,8 @@ export async function interior(book: BookObject, options: InteriorOptions = {}):
     Object.assign(options.stats, tally(type, pages, floor, leading))
   }
   const { bytes, folios } = await draw(type, face, prepared, setup, pages, gutter, book.language ? tag : '')
-  const text = [book.title, book.subtitle, book.author, ...chapters.flatMap(one => [one.label, one.text])].join(' ')
+  const around = [book.title, book.subtitle, book.author, book.publisher, book.copyright, book.dedication, book.bio]
+  const text = [...around, ...chapters.flatMap(one => [one.label, one.text])].join(' ')
   return {
     bytes,
     pages: pages.length,

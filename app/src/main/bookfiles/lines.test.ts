@@ -3,7 +3,7 @@ import { loadFace } from './face.ts'
 import { fitLines } from './fit-lines.ts'
 import { dice } from './fixtures.ts'
 import { hyphenator, patternsFor } from './hyphenate.ts'
-import { gapOf, headLines, type Line, linesOf, type Type, textOf } from './lines.ts'
+import { breaksOf, gapOf, headLines, type Line, linesOf, type Type, textOf } from './lines.ts'
 import { runs } from './text.ts'
 
 let type: Type
@@ -73,6 +73,15 @@ test('a line that ends a page ends between words where that costs nothing looser
   expect(turned).toBeGreaterThan(0)
 })
 
+test('marks set apart from their word and dashes never begin a line, nor does an opening mark end one', () => {
+  const text =
+    'Elle demanda : « Vous partez ? » Il hésita ; puis il répondit – très bas –, sans la regarder : « Oui ! » Rien. — Et la lampe ?'
+  for (let width = 90; width < 300; width += 9) {
+    const lines = texts(fitLines(type, runs(text), SIZE, width)?.lines ?? linesOf(type, runs(text), SIZE, width))
+    for (const line of lines) expect(line, `at ${width}`).not.toMatch(/^[»?!:;–]|«$/)
+  }
+})
+
 test('two words, or a word too long for the line, are not fitted', () => {
   expect(fitLines(type, runs('Two words'), SIZE, 200)).toBeNull()
   expect(fitLines(type, runs('See honorificabilitudinitatibus1234567890 there now'), SIZE, 100)).toBeNull()
@@ -82,6 +91,11 @@ test('a heading breaks into lines of near-equal length, never inside a word', ()
   const heading = runs('Chapter 1: Ruins of the Industrial District')
   expect(texts(headLines(type, heading, 18, 300))).toEqual(['Chapter 1: Ruins of', 'the Industrial District'])
   expect(headLines(type, heading, 18, 600)).toHaveLength(1)
+})
+
+test('a long row of marks fills its lines', () => {
+  const lines = linesOf(type, runs('Ah ' + '! ? '.repeat(5000)), SIZE, 300)
+  expect(lines.length).toBeLessThan(600)
 })
 
 test('an endless word stays on the page', () => {
@@ -99,6 +113,13 @@ test.each([
   ['nn', 'nb'],
   ['hu', ''],
 ])('the language %j is hyphenated as %j', (language, set) => expect(patternsFor(language)).toBe(set))
+
+test('words break where a reader expects it', async () => {
+  const british = (await hyphenator('en-GB'))!
+  expect(['logbook', 'lighthouse'].map(word => british(word, '-'))).toEqual(['logbook', 'light-house'])
+  const french = { ...type, hyphenate: await hyphenator('fr') }
+  expect(breaksOf(french, '« l’extraordinaire,').map(({ at }) => at)).toEqual([6, 9, 11, 13])
+})
 
 test('every pattern set loads and breaks a word of its language', async () => {
   const words = {

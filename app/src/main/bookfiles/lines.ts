@@ -107,6 +107,9 @@ export function breaksOf(type: Type, text: string, noDictionary = false): Break[
   })
 }
 
+/** A word of letters among marks; an elided article before it, as in "l’extraordinaire", counts as one of them. */
+const BY_DICTIONARY = /^(\P{L}*(?:\p{L}{1,2}[’'])?)(\p{L}{6,80})\P{L}*$/u
+
 /** Places where the language's patterns let a word be broken, two letters from its start and three from its end. */
 function dictionaryBreaks({ hyphenate }: Type, text: string): number[] {
   if (!hyphenate) return []
@@ -117,7 +120,7 @@ function dictionaryBreaks({ hyphenate }: Type, text: string): number[] {
   }
   let places = known.get(text)
   if (!places) {
-    const [, lead = '', letters = ''] = /^(\P{L}*)(\p{L}{6,80})\P{L}*$/u.exec(text) ?? []
+    const [, lead = '', letters = ''] = BY_DICTIONARY.exec(text) ?? []
     places = letters ? patternBreaks(hyphenate, letters).map(at => at + lead.length) : []
     known.set(text, places)
   }
@@ -162,42 +165,59 @@ export function split(type: Type, word: Word, room: number, sz: number, noDictio
 const OVERHANG = 18
 
 /** Whether a word is so long that it has to be cut to stay on the page. */
-export const endless = (word: Word, width: number) => !!breakable(word) && word.w > width + OVERHANG
+export const endless = (word: Word, width: number) => word.w > width + OVERHANG
 
 /** Cuts an endless word, such as a pasted address, into lines: each ends at its last mark, or where it is full. */
-function chop(type: Type, word: Word, room: number, width: number, sz: number): Word[] {
-  const { t, cut } = word.pieces[0]!
+export function chop(type: Type, word: Word, room: number, width: number, sz: number): Word[] {
+  const letters = word.pieces.flatMap(piece =>
+    Array.from(piece.t, t => ({ t, piece, w: type.face.width(piece.cut, t) * (piece.sz ?? sz) })),
+  )
   const out: Word[] = []
   let from = 0
   let mark = 0
   let w = 0
-  let at = 0
   const cutAt = (to: number) => {
-    out.push(wordOf([measured(type, cut, t.slice(from, to), sz)]))
+    const pieces: Piece[] = []
+    for (let at = from; at < to; ) {
+      const { piece } = letters[at]!
+      let t = ''
+      while (at < to && letters[at]!.piece === piece) t += letters[at++]!.t
+      pieces.push({ ...piece, ...measured(type, piece.cut, t, piece.sz ?? sz) })
+    }
+    out.push(wordOf(pieces))
     from = to
   }
-  while (at < t.length) {
-    const char = String.fromCodePoint(t.codePointAt(at)!)
-    const own = type.face.width(cut, char) * sz
-    if (at > from && w + own > (out.length ? width : room)) {
+  for (let at = 0; at < letters.length; ) {
+    const own = letters[at]!
+    if (at > from && w + own.w > (out.length ? width : room)) {
       cutAt(mark - from > 0.6 * (at - from) ? mark : at)
       at = from
       w = 0
       continue
     }
-    w += own
-    at += char.length
-    if ('/.-_?&=,;:'.includes(char)) mark = at
+    w += own.w
+    at++
+    if ('/.-_?&=,;:'.includes(own.t)) mark = at
   }
-  cutAt(t.length)
+  cutAt(letters.length)
   return out
 }
 
 const TITLES = new Set(['Mr.', 'Mrs.', 'Ms.', 'Dr.', 'St.', 'Mt.', 'Capt.', 'Lt.', 'Sgt.', 'Prof.'])
 
-/** Two words that no line may part: a title and its name, a word and its number. */
+/** Marks that some languages set apart from their word, typed after a plain space. */
+const OPENING_MARK = /^[«‹]$/
+const CLOSING_MARK = /^[»›?!:;][»›?!:;.,…)]*$/
+/** A dash between two halves of a sentence stays with the first; one that opens a speech follows a full stop. */
+const DASH_APART = /^[\u2013\u2014][.,;:!?]*$/
+
+/** Two words that no line may part: a title and its name, a word and its number, a mark and its word. */
 export const tied = (word: string, next: string) =>
-  TITLES.has(word) || (/\p{L}$/u.test(word) && /^\d{1,3}[.,;:!?)”’"']*$/.test(next))
+  TITLES.has(word) ||
+  OPENING_MARK.test(word) ||
+  CLOSING_MARK.test(next) ||
+  (/[\p{L}\p{N},]$/u.test(word) && DASH_APART.test(next)) ||
+  (/\p{L}$/u.test(word) && /^\d{1,3}[.,;:!?)”’"']*$/.test(next))
 
 /** Lines filled one after another. */
 export function linesOf(type: Type, runs: Run[], sz: number, width: number, indent = 0, noDictionary = false): Line[] {
@@ -242,7 +262,8 @@ export function linesOf(type: Type, runs: Run[], sz: number, width: number, inde
       continue
     }
     queue.push(word)
-    while (words.length > 1 && tied(textOf(words.at(-1)!), textOf(queue.at(-1)!))) {
+    // A row of nothing but such marks has to end somewhere.
+    for (let n = 0; n < 4 && words.length > 1 && tied(textOf(words.at(-1)!), textOf(queue.at(-1)!)); n++) {
       const carried = words.pop()!
       w -= carried.w + space
       queue.push(carried)

@@ -3,9 +3,11 @@ import type { Font } from '@pdf-lib/fontkit'
 /** Characters that draw nothing: they neither count as letters nor are looked for in a face. */
 const UNSEEN = /[\u200b-\u200f\u2060]|[\ufe00-\ufe0f]/g
 
-/** The text in the form a face is asked for: letters composed, soft hyphens gone, no-break hyphens as hyphens. */
-export const settable = (text: string) =>
-  text.normalize('NFC').replace(UNSEEN, '').replaceAll('\u00ad', '').replaceAll('\u2011', '\u2010')
+/** Marks for a program rather than a reader, such as soft hyphens and turns of direction; line ends and tabs stay. */
+const SILENT = /\p{Cf}|[\ufe00-\ufe0f]|(?!\s)\p{Cc}/gu
+
+/** The text in the form a face is asked for: letters composed, silent marks gone, no-break hyphens as hyphens. */
+export const settable = (text: string) => text.normalize('NFC').replace(SILENT, '').replaceAll('\u2011', '\u2010')
 
 /** Which characters of a text a face has no glyph for, each time they occur; `chars` names the first twelve. */
 export function missingLetters(fonts: { create(bytes: Uint8Array): Font }, bytes: Uint8Array, text: string) {

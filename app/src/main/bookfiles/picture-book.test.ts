@@ -1,3 +1,8 @@
+import { execFile } from 'node:child_process'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
 import { PDFDocument } from 'pdf-lib'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
@@ -5,6 +10,7 @@ import { drawn } from './fixtures.ts'
 import { pictureBook } from './picture-book.ts'
 import { imagePdf } from './picture-pdf.ts'
 
+const run = promisify(execFile)
 const sizes = async (bytes: Uint8Array) => (await PDFDocument.load(bytes)).getPages().map(page => page.getSize())
 
 test('a picture book has its bleed and is filled to the pages a printer binds', async () => {
@@ -29,4 +35,16 @@ test('a picture becomes a page of its own size, or of the size asked for', async
     expect(await sizes(await imagePdf(bytes, { widthIn: 6, heightIn: 9 }))).toEqual([{ width: 432, height: 648 }])
   }
   await expect(imagePdf(new Uint8Array([1, 2, 3]))).rejects.toThrow('not a picture')
+})
+
+test('every line of the copyright page is there, also when lines had to be broken', async () => {
+  const copyright = `${Array.from({ length: 4 }, () => 'All rights are reserved by the author. '.repeat(8)).join('\n\n')}\n\nPublished by Quay`
+  const folder = await mkdtemp(join(tmpdir(), 'picture-book-'))
+  try {
+    const file = join(folder, 'a.pdf')
+    await writeFile(file, (await pictureBook({ copyright })).bytes)
+    expect((await run('pdftotext', ['-f', '2', file, '-'])).stdout).toContain('Published by Quay')
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
 })

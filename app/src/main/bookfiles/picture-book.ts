@@ -1,7 +1,8 @@
 import fontkit from '@pdf-lib/fontkit'
 import type { BookObject } from '../../common/book-object.ts'
-import { type Cut, loadFace } from './face.ts'
-import { type Line, spaceOf, type Type, wordsOf } from './lines.ts'
+import { loadFace } from './face.ts'
+import { fitted } from './fitted.ts'
+import { chop, endless, headLines, type Line, plainRun, spaceOf, type Type, wordsOf } from './lines.ts'
 import { missingLetters, settable } from './missing.ts'
 import { addPage, coverBox, newPdf, savePdf, textWriter, whiteBox } from './pdf-draw.ts'
 import { embedPicture } from './pdf-picture.ts'
@@ -23,13 +24,13 @@ export interface PictureBookOptions {
 const MARGIN = 0.6 * 72
 const BAND = { band: 0.86 }
 
-/** Text as typed: lines at its line breaks and where the width ends, words never broken. */
-function wrapped(type: Type, cut: Cut, text: string, sz: number, width: number): Line[] {
+/** Text as typed: lines at its line breaks and where the width ends; only a word longer than the page is broken. */
+function wrapped(type: Type, text: string, sz: number, width: number): Line[] {
   const space = spaceOf(type, sz)
-  const run = { i: false, b: cut === 'bold' }
   return text.split(/\r\n?|\n/).flatMap(part => {
     const lines: Line[] = []
-    for (const word of wordsOf(type, [{ t: part, ...run }], sz)) {
+    const words = wordsOf(type, plainRun(part), sz)
+    for (const word of words.flatMap(one => (endless(one, width) ? chop(type, one, width, width, sz) : [one]))) {
       const line = lines.at(-1)
       if (line && line.w + space + word.w <= width) {
         line.words.push(word)
@@ -63,41 +64,51 @@ export async function pictureBook(book: BookObject, options: PictureBookOptions 
   const text = (commands: string[], ink = '0 g') => (commands.length ? `BT ${ink}\n${commands.join('')}ET\n` : '')
   const add = (content: string, more = {}) => addPage(pdf, w, h, content, { fonts: writer.resources(), ...more })
 
-  const big = Math.min(40, Math.max(22, (1.9 * width) / Math.max(8, title.length)))
-  const heading = centred(wrapped(type, 'bold', title, big, width), big, 0.62 * h, 1.2 * big)
-  add(text([...heading, ...centred(wrapped(type, 'regular', author, 16, width), 16, 0.3 * h, 20)]))
+  /** Lines no taller than the room, in smaller type where they must be. */
+  const within = (words: string, usual: number, leading: number, room: number) =>
+    fitted(scale => {
+      const sz = usual * scale
+      const lines = words ? wrapped(type, words, sz, width) : []
+      return { sz, lines, step: leading * sz, tall: lines.length * leading * sz }
+    }, room)
 
+  const big = Math.min(40, Math.max(22, (1.9 * width) / Math.max(8, title.length)))
+  const heading = fitted(scale => {
+    const sz = big * scale
+    const lines = headLines(type, [{ t: title, i: false, b: true }], sz, width)
+    return { sz, lines, step: 1.2 * sz, tall: lines.length * 1.2 * sz }
+  }, 0.3 * h)
+  const names = within(author, 16, 1.25, 0.2 * h)
+  add(
+    text([
+      ...centred(heading.lines, heading.sz, 0.62 * h, heading.step),
+      ...centred(names.lines, names.sz, 0.3 * h, names.step),
+    ]),
+  )
+
+  const foot = bleed + MARGIN
   const rights = (book.copyright ?? '').trim()
   if (rights) {
-    const step = 12.6
-    const foot = bleed + MARGIN
-    const from = foot + step * Math.min(30, rights.split(/\r\n?|\n/).length)
-    const lines = wrapped(type, 'regular', rights, 9, width)
-    const commands = lines.map((line, at) => {
-      const y = from - at * step
-      return y < foot ? '' : writer.line(line.words, left(), y, 9, space(9))
-    })
-    add(text(commands))
+    const { sz, lines, step, tall } = within(rights, 9, 1.4, h - 2 * foot)
+    add(text(lines.map((line, at) => writer.line(line.words, left(), foot + tall - at * step, sz, space(sz)))))
   }
 
   for (const page of book.pages ?? []) {
-    const words = (page.text ?? '').trim()
-    const lines = words ? wrapped(type, 'regular', words, size, width) : []
-    const step = 1.45 * size
-    const tall = lines.length ? lines.length * step + 0.9 * MARGIN : 0
+    const { sz, lines, step, tall: block } = within((page.text ?? '').trim(), size, 1.45, h - 2 * foot)
+    const tall = lines.length ? block + 0.9 * MARGIN : 0
     const found = picture(page.art)
     const shape = found && pictureSize(found)
     const pictures = found && shape ? { art: await embedPicture(pdf, found) } : {}
     let drawn = ''
     if (shape) {
       const full = options.layout === 'full'
-      const foot = full || !tall ? 0 : bleed + tall + 0.4 * MARGIN
-      drawn = coverBox('art', shape, { x: 0, y: foot, w, h: h - foot })
+      const under = full || !tall ? 0 : bleed + tall + 0.4 * MARGIN
+      drawn = coverBox('art', shape, { x: 0, y: under, w, h: h - under })
       if (full && tall) drawn += whiteBox({ x: 0, y: 0, w, h: bleed + tall + 0.5 * MARGIN }, 'band')
     }
     const rise = (lines.length - 1) * step
     const from = shape ? bleed + 0.55 * MARGIN + rise : h / 2 + rise / 2
-    add(drawn + text(centred(lines, size, from, step), '0.08 0.08 0.08 rg'), { pictures, opacity: BAND })
+    add(drawn + text(centred(lines, sz, from, step), '0.08 0.08 0.08 rg'), { pictures, opacity: BAND })
   }
 
   if (pdf.getPageCount() % 2) add('')

@@ -6,15 +6,20 @@ import type { Block, Run } from './text.ts'
 
 /** The fewest lines a chapter's last page may hold. */
 const LAST_PAGE = 3
-/** How many lines early two facing pages may end so that they end together, best first; the last leaves them be. */
+/** How many lines early two facing pages may end so that they end together, best first. */
 const SHORTER = [
   [1, 0],
   [0, 1],
   [1, 1],
+  [2, 0],
+  [0, 2],
   [2, 1],
   [1, 2],
   [2, 2],
-  [0, 0],
+  [3, 0],
+  [0, 3],
+  [3, 1],
+  [1, 3],
 ] as const
 
 /** A place in a chapter: a line of a block, with the block's lines once they are set. */
@@ -150,11 +155,10 @@ export function storyPages(sheet: Sheet) {
     y = onGrid(at - 1.8 * leading)
   }
 
-  /** Whether a left-hand page and the page beside it end a line or two apart. */
-  function uneven(page: number) {
+  /** How many lines apart a left-hand page and the page beside it end. */
+  function apart(page: number) {
     const foot = (at: number) => pages[at]!.marks.reduce((low, mark) => Math.min(low, mark.y), h)
-    const apart = Math.round(Math.abs(foot(page + 1) - foot(page)) / leading)
-    return apart === 1 || apart === 2
+    return Math.round(Math.abs(foot(page + 1) - foot(page)) / leading)
   }
 
   /** Sets a chapter, two facing pages at a time, so that both end on the same line where that can be had. */
@@ -169,19 +173,23 @@ export function storyPages(sheet: Sheet) {
       const page = pages.length
       const facing = !screen && page % 2 === 1
       const here: Place | null = from
-      const set = (): Place | null => {
+      const set = ([left, right]: readonly [number, number]): Place | null => {
         pages.length = page
+        held.set(page, left).set(page + 1, right)
         return go(here, page + (facing ? 2 : 1))
       }
       begins.set(page, here)
-      let next = set()
-      if (facing && next && uneven(page)) {
-        for (const [left, right] of SHORTER) {
-          held.set(page, left).set(page + 1, right)
-          next = set()
-          if (!uneven(page)) break
-        }
+      let best: readonly [number, number] = [0, 0]
+      let next = set(best)
+      let least = facing && next ? apart(page) : 0
+      for (const shorter of least ? SHORTER : []) {
+        next = set(shorter)
+        if (apart(page) >= least) continue
+        least = apart(page)
+        best = shorter
+        if (!least) break
       }
+      if (least) next = set(best)
       if (!next) break
       from = next
     }
