@@ -362,20 +362,21 @@ describe('a sale written in by hand', () => {
     })
   })
 
-  it.each([
-    [{ recId: 'rgone99' }, 'That title is no longer here.'],
-    [{ title: ' ' }, 'Say which book it was.'],
-    [{ date: 'soon' }, 'Say when it was sold.'],
-    [{ date: inDays(3) }, 'That date hasn’t come yet.'],
-    [{ units: 'two' }, 'Write the copies and the money as numbers.'],
-    [{ units: 0 }, 'Say how many copies.'],
-    [{ units: 10_000_001 }, 'That number is too large.'],
-  ])('needs what it says: %o', async (wrong, error) => {
+  it('needs a book, a date that has come, and an amount', async () => {
     const { ask, file } = suite()
-    expect(await ask('sales.add', { title: 'The Lamp', date: '2025-10', units: 1, ...wrong })).toEqual({
-      ok: false,
-      error,
-    })
+    const wrong: [object, string][] = [
+      [{ recId: 'rgone99' }, 'That title is no longer here.'],
+      [{ title: ' ' }, 'Say which book it was.'],
+      [{ date: 'soon' }, 'Say when it was sold.'],
+      [{ date: inDays(3) }, 'That date hasn’t come yet.'],
+      [{ units: 'two' }, 'Write the copies and the money as numbers.'],
+      [{ units: 0 }, 'Say how many copies.'],
+      [{ units: 10_000_001 }, 'That number is too large.'],
+    ]
+    for (const [part, error] of wrong) {
+      const sale = { title: 'The Lamp', date: '2025-10', units: 1, ...part }
+      expect(await ask('sales.add', sale)).toEqual({ ok: false, error })
+    }
     expect(existsSync(file)).toBe(false)
   })
 })

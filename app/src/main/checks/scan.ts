@@ -7,7 +7,7 @@ import { doubleWords, punctuation, quotationMarks, spacing, tooLong } from './sl
 import { spellingBook } from './spelling.ts'
 import { median, tellChapters } from './structure.ts'
 import { styleBook } from './style.ts'
-import { chaptersOf, lower, paragraphsOf, quotedSpans, wordsIn } from './text.ts'
+import { legibleChapters, lower, paragraphsOf, quotedSpans, wordsIn } from './text.ts'
 import { wornBook } from './worn.ts'
 
 /** The book at a glance. */
@@ -28,7 +28,7 @@ const SPEECH = { '“': /”/, '"': /"/ }
 
 /** Reads a whole book by fixed rules and lists what a careful copy editor would mark, in the order of the rules. */
 export function scan(input?: readonly Partial<ChapterText>[] | null): { stats: BookStats; findings: Finding[] } {
-  const chapters = chaptersOf(input)
+  const chapters = legibleChapters(input)
   const report = reportOn(chapters)
   const habits = habitsOf(chapters)
   const [names, spelling, worn, style] = [nameBook(), spellingBook(), wornBook(), styleBook()]

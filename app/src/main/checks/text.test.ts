@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { hashText, idOf } from './ids.ts'
 import { lev, neighbours } from './lev.ts'
 import { stretches } from './stretches.ts'
-import { around, lower, quotedSpans, wordsIn } from './text.ts'
+import { around, legibleChapters, lower, quotedSpans, wordsIn } from './text.ts'
 
 test('ids and hashes are the stored ones', () => {
   expect(hashText('')).toBe('da39a3ee5e6b4b0d')
@@ -15,6 +15,13 @@ test.each([
   ['‘Oh’ - no', ['Oh’', 'no']],
   ['हिन्दी में re\u0301sume\u0301', ['हिन्दी', 'में', 're\u0301sume\u0301']],
 ])('words of %s', (text, words) => expect(wordsIn(text)).toEqual(words))
+
+test('a word of millions of letters is read in pieces, in its place', () => {
+  const text = `One ${'ж'.repeat(6_000_000)} end`
+  expect(wordsIn(text)).toHaveLength(8)
+  const [chapter] = legibleChapters([{ text }])
+  expect([chapter.text.length, chapter.text.indexOf('end')]).toEqual([text.length, text.indexOf('end')])
+})
 
 test('the words around a place stay whole and within their paragraph', () => {
   const line = 'One two three four five six seven eight nine ten eleven twelve thirteen fourteen'

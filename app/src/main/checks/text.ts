@@ -6,10 +6,26 @@ export interface Piece {
   text: string
 }
 
+const LONGEST_RUN = 1_000_000
+
+/**
+ * The text, place for place, with a line break after every million characters that no blank parts. A pattern remembers
+ * each letter of a run and fails after some millions.
+ */
+function legible(text: string) {
+  if (text.length <= LONGEST_RUN) return text
+  return text.replace(/\S+/g, run => {
+    if (run.length <= LONGEST_RUN) return run
+    const parts = [run.slice(0, LONGEST_RUN)]
+    for (let at = LONGEST_RUN; at < run.length; at += LONGEST_RUN) parts.push(run.slice(at + 1, at + LONGEST_RUN))
+    return parts.join('\n')
+  })
+}
+
 // A mark belongs to the letter it stands on: without it, Hindi or decomposed accents would break every word up.
 const WORD = /[\p{L}\p{Nd}][\p{L}\p{M}\p{Nd}'’-]*/gu
 
-export const wordsIn = (text: string): string[] => text.match(WORD) ?? []
+export const wordsIn = (text: string): string[] => legible(text).match(WORD) ?? []
 
 /** The word count of a text that may have `least` words, else 0: most sentences are too short to be worth counting. */
 export const wordsFrom = (least: number, text: string) => (text.length < 2 * least - 1 ? 0 : wordsIn(text).length)
@@ -20,12 +36,16 @@ export const WORD_END = '\\b(?![\\p{L}\\p{M}])'
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
-/** Chapters as the checks read them: nothing missing, every line end LF. */
+/** Chapters with nothing missing and every line end LF. */
 export const chaptersOf = (chapters?: readonly Partial<ChapterText>[] | null): ChapterText[] =>
   (chapters ?? []).map(chapter => ({
     title: textOf(chapter?.title),
     text: textOf(chapter?.text).replace(/\r\n?/g, '\n'),
   }))
+
+/** Chapters as patterns can read them. */
+export const legibleChapters = (chapters?: readonly Partial<ChapterText>[] | null): ChapterText[] =>
+  chaptersOf(chapters).map(({ title, text }) => ({ title: legible(title), text: legible(text) }))
 
 /** What names a chapter in a finding about the whole of it. */
 export const chapterName = (chapter: ChapterText, index: number) =>

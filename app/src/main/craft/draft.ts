@@ -1,7 +1,7 @@
 import type { ChapterText, Finding } from '../../common/finding.ts'
 import { freshIds } from '../checks/ids.ts'
 import { stretches } from '../checks/stretches.ts'
-import { around, chaptersOf, lower, type Piece, paragraphsOf, wordsIn } from '../checks/text.ts'
+import { around, legibleChapters, lower, type Piece, paragraphsOf, wordsIn } from '../checks/text.ts'
 import lists from './lists.json' with { type: 'json' }
 import { type Sentence, sentenceFinder } from './sentences.ts'
 
@@ -106,7 +106,7 @@ function readChapter({ title, text }: ChapterText): Chapter {
 }
 
 export function readDraft(input: readonly Partial<ChapterText>[] | null | undefined, options: CraftOptions): Draft {
-  const chapters = chaptersOf(input).map(readChapter)
+  const chapters = legibleChapters(input).map(readChapter)
   const findings: Finding[] = []
   const freshId = freshIds()
   const taken = new Set<string>()

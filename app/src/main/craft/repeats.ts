@@ -5,7 +5,8 @@ import { type Draft, isSceneBreak } from './draft.ts'
 const key = (text: string) =>
   text
     .toLowerCase()
-    .replace(/[^\p{L}\p{M}\p{Nd}]+/gu, ' ')
+    .replace(/[^\p{L}\p{M}\p{Nd}]/gu, ' ')
+    .replace(/ +/g, ' ')
     .trim()
 
 const wordsOf = (lineKey: string) => (lineKey ? lineKey.split(' ').length : 0)

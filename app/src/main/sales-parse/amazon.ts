@@ -2,16 +2,18 @@
 // page reads from the newest page sheet, and from the orders only copies given away that the others don't show.
 
 import type { SaleFormat } from '../../common/sales-row.ts'
-import { monthInName, topMonth } from './dates.ts'
+import { topMonth } from './dates.ts'
 import { type Cell, currency } from './numbers.ts'
 import {
   at,
   type Bag,
+  backIn,
   bag,
   closed,
   columns,
   D,
   type Doc,
+  docMonth,
   type Header,
   like,
   N,
@@ -98,7 +100,7 @@ export const amazon: Reader = doc => {
   const all = recognised(doc)
   if (!all.length) return null
   const report = bag('amazon')
-  const bookMonth = doc.sheets.map(({ rows }) => topMonth(rows)).find(Boolean) || monthInName(doc.name)
+  const bookMonth = docMonth(doc)
   let undated = false
 
   /** The lines that have a date, with what every sheet says of a line. */
@@ -156,7 +158,7 @@ function addRoyalties(report: Bag, table: AmazonTable, lines: Dated, withPages: 
   const sheetForm = SHEET_FORMS.find(([name]) => name.test(table.sheet))?.[1]
 
   for (const { row, line, currency } of lines) {
-    const returned = N(table, row, c.back)
+    const returned = backIn(table, row, c.back)
     const net = c.net !== -1 ? N(table, row, c.net) : N(table, row, c.sold) - returned
     const royalty = N(table, row, c.royalty)
     if (Number.isNaN(returned + net + royalty)) {

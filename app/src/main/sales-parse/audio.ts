@@ -1,28 +1,32 @@
 // The audiobook distributors' monthly statements: ACX and Voices by INaudio.
 
-import { monthIn, monthInName, topMonth } from './dates.ts'
+import { monthIn, topMonth } from './dates.ts'
 import { currency } from './numbers.ts'
 import {
   at,
+  backIn,
   bag,
   closed,
   columns,
   copies,
   D,
   type Doc,
+  docMonth,
   type Header,
   joined,
   like,
   N,
-  open,
   type Reader,
   S,
   sales,
   type Table,
+  tables,
 } from './table.ts'
 
-const statementMonth = ({ name, sheets }: Doc) =>
-  sheets.map(({ rows }) => topMonth(rows)).find(Boolean) || monthInName(name)
+const without = (doc: Doc, sheets: RegExp): Doc => ({
+  ...doc,
+  sheets: doc.sheets.filter(({ name }) => !sheets.test(name)),
+})
 
 /** ACX counts copies by kind of sale: members' credits, cash sales, others, and QR, which are returns. */
 const KINDS = ['alop', 'alc', 'al', 'tql', 'qr'] as const
@@ -63,13 +67,10 @@ const sum = (table: Table, row: Table['data'][number], found: readonly number[])
   found.reduce((total, column) => total + N(table, row, column), 0)
 
 export const acx: Reader = doc => {
-  const found = doc.sheets
-    .filter(({ name }) => !/bount|adjust/i.test(name))
-    .map(sheet => open(sheet, isAcx))
-    .filter(table => table !== null)
+  const found = tables(without(doc, /bount|adjust/i), isAcx)
   if (!found.length) return null
   const report = bag('acx')
-  const docMonth = statementMonth(doc)
+  const statementMonth = docMonth(doc)
   let undated = false
 
   for (const table of found) {
@@ -83,9 +84,9 @@ export const acx: Reader = doc => {
     })
     const roles = acxRoles(table.H)
     const totals = acxTotals(table.H)
-    const month = topMonth(table.top) || docMonth
+    const month = topMonth(table.top) || statementMonth
     for (const row of sales(report, table, c.title)) {
-      const returned = N(table, row, roles.returns)
+      const returned = backIn(table, row, roles.returns)
       const units = S(row, totals.net) ? N(table, row, totals.net) : sum(table, row, roles.copies) - returned
       const royalty = totals.royalty !== -1 ? N(table, row, totals.royalty) : sum(table, row, roles.royalties)
       const date = D(table, row, c.date) || monthIn(S(row, c.date)) || month
@@ -122,13 +123,10 @@ const isInaudio = (H: Header) =>
 
 /** One sheet for each sales channel, after a summary that names the period. */
 export const inaudio: Reader = doc => {
-  const found = doc.sheets
-    .filter(({ name }) => !/^\s*summary\s*$/i.test(name))
-    .map(sheet => open(sheet, isInaudio))
-    .filter(table => table !== null)
+  const found = tables(without(doc, /^\s*summary\s*$/i), isInaudio)
   if (!found.length) return null
   const report = bag('inaudio')
-  const docMonth = statementMonth(doc)
+  const statementMonth = docMonth(doc)
   let undated = false
 
   for (const table of found) {
@@ -150,7 +148,7 @@ export const inaudio: Reader = doc => {
     for (const row of sales(report, table, c.title)) {
       const units = N(table, row, counted)
       const royalty = N(table, row, payable ? c.payable : c.earned)
-      const date = D(table, row, c.date) || monthIn(S(row, c.date)) || docMonth
+      const date = D(table, row, c.date) || monthIn(S(row, c.date)) || statementMonth
       if (!date) {
         undated = true
         continue

@@ -5,6 +5,7 @@ import { type Cell, currency } from './numbers.ts'
 import {
   at,
   type Bag,
+  backIn,
   bag,
   columns,
   copies,
@@ -209,7 +210,8 @@ function appleSales(report: Bag, table: Table) {
     if (Date.parse(end) - Date.parse(begin) > 32 * DAY) report.warn(MORE_THAN_A_MONTH)
     report.add({
       date: span(begin, end),
-      royalty: units * each,
+      // A return never pays, also where its price is written below zero as well.
+      royalty: units * (units < 0 ? Math.abs(each) : each),
       title: S(row, c.title),
       author: S(row, c.author),
       bookId: firstId(row, c.isbn, c.vendor, c.apple),
@@ -311,7 +313,7 @@ export const bn: Reader = doc => {
     })
     const month = topMonth(table.top) || monthInName(doc.name)
     for (const row of sales(report, table, c.title)) {
-      const returned = N(table, row, c.back)
+      const returned = backIn(table, row, c.back)
       const net = c.net !== -1 ? N(table, row, c.net) : N(table, row, c.sold) - returned
       const royalty = c.paid !== -1 ? N(table, row, c.paid) : net * N(table, row, c.each)
       const date = D(table, row, c.date) || month

@@ -44,7 +44,8 @@ describe('files that are no report', () => {
   })
 
   it('does not unpack what would fill the memory', async () => {
-    const bomb = gzipSync(Buffer.alloc(MAX_PART + 1))
+    // A gzip file may be several, one after the other.
+    const bomb = Buffer.concat([...Array(40).fill(gzipSync(Buffer.alloc(MAX_PART / 40))), gzipSync('1')])
     expect(await parse('a.gz', bomb)).toEqual({
       ok: false,
       error: expect.stringContaining('This file couldn’t be opened.'),
@@ -111,8 +112,8 @@ describe('workbooks', () => {
     const cells =
       '<x:c r="A1" t="s"><x:v>0</x:v></x:c><x:c t="inlineStr"><x:is><x:r><x:t>in</x:t></x:r><x:rPh><x:t>no</x:t></x:rPh><x:r><x:t>line_x000D_</x:t></x:r></x:is></x:c>' +
       '<x:c r="E1" s="1"><x:f>A1&gt;1</x:f><x:v>45000.5</x:v></x:c><x:c s="1"><x:v>0.5</x:v></x:c><x:c t="b"><x:v>1</x:v></x:c>' +
-      '<x:c t="e"><x:v>#REF!</x:v></x:c><x:c t="str"><x:v>a &amp; b</x:v></x:c><x:c r="OK1"><x:v>9</x:v></x:c>'
-    expect(sheet(cells)).toEqual([['shared', 'inline', '', '', '2023-03-15', 0.5, 'TRUE', '', 'a & b']])
+      '<x:c t="e"><x:v>#REF!</x:v></x:c><x:c t="s"><x:v></x:v></x:c><x:c t="str"><x:v>a &amp; b</x:v></x:c><x:c r="OK1"><x:v>9</x:v></x:c>'
+    expect(sheet(cells)).toEqual([['shared', 'inline', '', '', '2023-03-15', 0.5, 'TRUE', '', '', 'a & b']])
   })
 
   it('knows a date by its format', () => {

@@ -5,6 +5,7 @@ import { currency, currencyOf } from './numbers.ts'
 import {
   at,
   type Bag,
+  backIn,
   bag,
   closed,
   D,
@@ -109,8 +110,8 @@ export function generic(doc: Doc): Bag | Failure {
   let undated = false
 
   for (const row of sales(report, table, c.title)) {
-    const back = N(table, row, c.back)
-    const net = c.net !== -1 ? N(table, row, c.net) : N(table, row, c.sold) - (c.sold !== -1 ? Math.abs(back) : 0)
+    const back = backIn(table, row, c.back)
+    const net = c.net !== -1 ? N(table, row, c.net) : N(table, row, c.sold) - (c.sold !== -1 ? back : 0)
     const royalty = N(table, row, c.royalty)
     const free = N(table, row, c.free)
     const pages = N(table, row, c.pages)

@@ -246,6 +246,27 @@ describe('other layouts', () => {
   })
 })
 
+it.each([
+  ['amazon', 'Title,ASIN,Marketplace,Units Sold,Units Refunded,Royalty', 'Fox,B0FOX00001,US,5,-1,14', 14],
+  ['bn', 'Title,BN ID / ISBN,Units Sold,Units Returned,Unit Royalty', 'Fox,294016,5,-1,3.50', 14],
+  ['acx', 'Title,AL,ALC,QR,Total Royalty', 'Fox,3,2,-1,14', 14],
+  ['other', 'Title,Units Sold,Returns,Royalty', 'Fox,5,-1,14', 14],
+])(
+  '%s takes off the copies that came back, also when they are written below zero',
+  async (store, head, line, royalty) => {
+    const answer = await rowsOf('2026-10.csv', [head.split(','), line.split(',')])
+    expect(answer).toMatchObject({ store, rows: [{ units: 4, returned: 1, royalty }], warnings: [] })
+  },
+)
+
+it('pays nothing for an Apple return whose price is below zero too', async () => {
+  const { rows } = await rowsOf('s.txt', [
+    ['Title', 'Units', 'Begin Date', 'Publisher Proceeds'],
+    ['Tide', -2, '10/05/2026', -3.5],
+  ])
+  expect(rows).toMatchObject([{ units: -2, returned: 2, royalty: -7 }])
+})
+
 describe('a table of an unknown shop', () => {
   const head = ['Title', 'Units Sold', 'Returns', 'Royalty (GBP)']
 
@@ -261,7 +282,7 @@ describe('a table of an unknown shop', () => {
   })
 
   it('counts what it cannot read', async () => {
-    const rows = [head, ['A', 1, 0, 'lots'], ['B', 1, 0, 'N/A'], ['C', 1, 0, '—'], ['D', 'x', 0, 1]]
+    const rows = [head, ['A', 1, 0, 'lots'], ['B', 1, 0, 'N/A'], ['C', 1, 0, ' $ -  '], ['D', 'x', 0, 1]]
     const answer = await rowsOf('2026-10.csv', rows)
     expect(answer.rows.map(({ title }) => title)).toEqual(['B', 'C'])
     expect(answer.warnings).toEqual(['2 lines couldn’t be read and were left out.'])

@@ -2,7 +2,7 @@
 // dates, and the bag that the lines go into.
 
 import type { SalesRow } from '../../common/sales-row.ts'
-import { date, dateOrder, type Order } from './dates.ts'
+import { date, dateOrder, monthInName, type Order, topMonth } from './dates.ts'
 import { type Cell, european, fold, NOTHING, number } from './numbers.ts'
 import type { StoreId } from './stores.ts'
 import { type Line, tidy } from './values.ts'
@@ -125,9 +125,15 @@ export function N({ eu }: Table, row: readonly Cell[], column: number) {
   if (cell === undefined || cell === '') return 0
   const value = number(cell, eu)
   if (value !== null) return value
-  const text = String(cell).trim()
+  // A spreadsheet's accounts show a zero as "$ -".
+  const text = String(cell)
+    .trim()
+    .replace(/^\p{Sc}\s*(?=-+$)/u, '')
   return !text || NOTHING.test(text) ? 0 : Number.NaN
 }
+
+/** A column of returned copies, which some reports write below zero. */
+export const backIn = (table: Table, row: readonly Cell[], column: number) => Math.abs(N(table, row, column))
 
 const ORDER_ROWS = 5000
 
@@ -205,6 +211,10 @@ export function columns<Name extends string>(H: Header, names: Readonly<Record<N
   const found = Object.entries<readonly string[]>(names).map(([name, known]) => [name, at(H, ...known)])
   return Object.fromEntries(found) as Record<Name, number>
 }
+
+/** The month that a workbook is of, by the first sheet that names one or by the file's name; '' when neither does. */
+export const docMonth = ({ name, sheets }: Doc) =>
+  sheets.map(({ rows }) => topMonth(rows)).find(Boolean) || monthInName(name)
 
 /** The tables of the sheets that have one, in the workbook's order. */
 export const tables = ({ sheets }: Doc, test: (H: Header) => boolean) =>

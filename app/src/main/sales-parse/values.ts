@@ -6,6 +6,9 @@ import { type Cell, fold, NOTHING, round } from './numbers.ts'
 /** A line as a reader gives it; what it leaves out is empty, zero or the form 'other'. */
 export type Line = Partial<Omit<SalesRow, 'bookId'>> & { bookId?: Cell }
 
+/** What a spreadsheet leaves of an ISBN when it saves a text again: 9.78031E+12, the same for many books. */
+export const isRounded = (cell: Cell) => typeof cell === 'string' && /^\s*\d[.,]?\d*E\+\d\d?\s*$/i.test(cell)
+
 const folded = (text: string, most: number) => fold(text).slice(0, most)
 
 /** A book's number as text, without what stores put round it to keep a spreadsheet from rounding it. */
@@ -18,7 +21,7 @@ export function bookId(cell: Cell) {
     .replace(/^=\s*("?)(.*)\1$/s, '$2')
     .replace(/^['’`]+/, '')
   const id = folded(text, 40)
-  return NOTHING.test(id) ? '' : id
+  return NOTHING.test(id) || isRounded(id) ? '' : id
 }
 
 const FORMS: readonly [RegExp, SaleFormat][] = [

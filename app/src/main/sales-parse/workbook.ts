@@ -4,16 +4,12 @@ import { PersonError } from '../../common/errors.ts'
 import { archive } from './archive.ts'
 import { serialDate } from './dates.ts'
 import type { Cell } from './numbers.ts'
+import type { Sheet } from './table.ts'
 import { attribute, elements, nextTag, stringOf, xmlText } from './xml.ts'
 
 const MAX_SHEETS = 60
 const MAX_SHEET_ROWS = 1_000_000
 const MAX_COLS = 400
-
-export interface Sheet {
-  name: string
-  rows: Cell[][]
-}
 
 /** The column's number from 0, of a cell reference or its letters. */
 export function colIndex(letters: string) {
@@ -51,7 +47,7 @@ export function sheetRows(xml: string, shared: readonly string[], dated: readonl
   const shown = ({ type, style, value }: NonNullable<typeof cell>): Cell => {
     const text = value ?? ''
     if (type === 'inlineStr' || type === 'str') return text
-    if (type === 's') return shared[Number(text)] ?? ''
+    if (type === 's') return (text && shared[Number(text)]) || ''
     if (type === 'e') return ''
     if (type === 'b') return text === '1' ? 'TRUE' : 'FALSE'
     if (type === 'd') return text.slice(0, 10)
