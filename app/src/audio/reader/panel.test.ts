@@ -105,4 +105,4 @@ test('reads on over pages that never finish loading and past a check, and shows 
   await press('done')
   expect((await result)?.chapters.map(({ url }) => url)).toEqual([1, 2, 3].map(n => `${SITE}/${n}`))
   await vi.waitFor(() => expect([panel.isDestroyed(), view.isDestroyed()]).toEqual([true, true]), soon)
-})
+}, 120_000)

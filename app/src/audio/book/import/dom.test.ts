@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { parsePage } from './dom.ts'
+import { htmlToText } from './textform.ts'
 
 test.each([
   ['<title>T</title><p>a<p>b', '<p>a</p><p>b</p>'],
@@ -12,4 +13,10 @@ test.each([
 ])('a page has one head and one body: %s', (markup, body) => {
   const page = parsePage(markup)
   expect([page.title, page.body.innerHTML, page.documentElement.children.length]).toEqual(['T', body, 2])
+})
+
+test.each(['<p><font size=2>', '<div>', '<li><b>', '<tr><td>'])('a long book keeps its paragraphs after %s', tag => {
+  const lines = Array.from({ length: 1000 }, (_, n) => (n % 100 ? `${tag}Line ${n}.` : `<h2><b>Chapter ${n}</b></h2>`))
+  const text = htmlToText(lines.join('\n')).split('\n\n')
+  expect([text.length, text[900], text[901]]).toEqual([1000, '# Chapter 900', 'Line 901.'])
 })

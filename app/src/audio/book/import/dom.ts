@@ -4,11 +4,12 @@ import { DOMParser, Node as PageNode } from 'linkedom/worker'
 // Every node would get a table of its listeners, which no page here has: a third of a large page's time and memory.
 Object.setPrototypeOf(PageNode.prototype.constructor, class {})
 
-/** Deeper than any page a person wrote; the parser's time grows with the square of the depth. */
-const DEEPEST = 600
+/** Deeper than the pages people write; the time to read one grows with the square of its depth. */
+const DEEPEST = 100
 const VOID = new Set('area base basefont br col embed frame hr img input link meta param source track wbr'.split(' '))
 /** Elements whose end tag is often left out: the next of their kind ends them. */
 const SELF_ENDING = new Set('p li dt dd tr td th option optgroup thead tbody tfoot rp rt'.split(' '))
+const INLINE = new Set('a abbr b big cite code del em font i ins q s small span strike strong sub sup tt u'.split(' '))
 /** What these hold is text, tags included. */
 const RAW = new Set(['script', 'style', 'textarea', 'title'])
 
@@ -17,8 +18,8 @@ const IN_HEAD = new Set('title meta link style script base noscript template'.sp
 const ENTITIES_IN_DOCTYPE = /^[^<]{0,100}(?:<\?[^<>]*>\s*)?<!doctype[^<>[]*\[[^\]]{0,10000}\]\s*>/i
 
 /**
- * The markup as one head and one body, whichever of their tags it leaves out, repeats or ends too early. Tags that
- * would nest deeper than any real page or hide the rest of it are taken out, and a script cut short.
+ * The markup as one head and one body, whichever of their tags it leaves out, repeats or ends too early, and nested no
+ * deeper than any real page. Tags that would hide the rest of it are taken out, and a script cut short.
  */
 function tidy(page: string) {
   const markup = page.replace(ENTITIES_IN_DOCTYPE, '')
@@ -86,10 +87,18 @@ function tidy(page: string) {
       } else tag.lastIndex = passed = close
     } else {
       if (SELF_ENDING.has(name) && open.at(-1) === name) pop()
-      if (open.length < DEEPEST && !unclosed.has(name)) {
-        open.push(name)
-        count.set(name, (count.get(name) ?? 0) + 1)
-      } else drop(found.index, passed)
+      const isTooDeep = open.length >= DEEPEST
+      if (unclosed.has(name) || (isTooDeep && INLINE.has(name))) {
+        drop(found.index, passed)
+        continue
+      }
+      if (isTooDeep) {
+        // A book whose paragraphs never end keeps them, side by side.
+        drop(found.index, found.index)
+        kept.push(`</${pop()}>`)
+      }
+      open.push(name)
+      count.set(name, (count.get(name) ?? 0) + 1)
     }
   }
   pass(passed, to)
@@ -98,8 +107,8 @@ function tidy(page: string) {
 }
 
 /**
- * An HTML page as a document with a head and a body, whatever its markup. With `address`, the document's own address is set, so that
- * relative links resolve. A table keeps its rows as written: no `tbody` is added.
+ * An HTML page as a document with a head and a body, whatever its markup. With `address`, the document's own address
+ * is set, so that relative links resolve. A table keeps its rows as written: no `tbody` is added.
  */
 export function parsePage(markup: string, address?: string): Document {
   // The parser takes a third argument, which its types leave out: the globals of the page's window.

@@ -63,7 +63,7 @@ const START = new RegExp(
 )
 const FIRST_CHAPTER = /^(?:(?:chapter|ch\.?|episode)\s*(?:0*1(?!\d)|one(?![a-z]))|prologue)/i
 const LIST =
-  /^(?:chapters?|chapters? list|all chapters|table of contents|contents|toc|index|(?:view|show) all(?: chapters)?|more chapters)$/i
+  /^(?:chapters?|chapters? list|all chapters|table of contents|contents|toc|index|view all(?: chapters)?|show all chapters|more chapters)$/i
 /** "Chapter 12" is a chapter, "Chapters 12" and "Chapter (12)" count them. */
 const ONE_CHAPTER = /^chapter \d/i
 const COUNT = /\s*[([]?\d[\d,]*[)\]]?$/
