@@ -30,7 +30,7 @@ const pairs = GENRES.flatMap(each => each.pairs)
 const facesAt = (place: 0 | 1) => [...new Set(pairs.map(pair => pair[place]))].join(', ')
 
 /** Asks the writer for classic lettering. `avoid`: names of the designs that the cover has had. */
-export function designBrief(cover: Cover, analysis?: Analysis | null, avoid: readonly string[] = []) {
+export function designBrief(cover: Cover, analysis?: Analysis | null, avoid?: readonly string[] | null) {
   const subtitle = cover.subtitle ? `. Subtitle: "${cut(cover.subtitle, 140)}"` : ''
   const bands = analysis?.bands ?? []
   return [
@@ -45,7 +45,7 @@ export function designBrief(cover: Cover, analysis?: Analysis | null, avoid: rea
     `bodyFont: ${facesAt(1)}`,
     `palette: ${PALETTES.map(({ id }) => id).join(', ')}`,
     'effect: shadow, soft, glow, outline, pop, none',
-    avoid.length && `Not one of these again: ${avoid.slice(-4).join('; ')}.`,
+    avoid?.length && `Not one of these again: ${avoid.slice(-4).join('; ')}.`,
     'Answer with only this JSON: {"template":"…","titleFont":"…","bodyFont":"…","palette":"…","effect":"…"}',
   ]
     .filter(Boolean)

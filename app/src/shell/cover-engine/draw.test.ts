@@ -170,6 +170,46 @@ test('letters of the second font file are loaded too', async () => {
   expect(loaded).toBe(true)
 })
 
+test('small lines stand out from any picture, and shading keeps its colours', async () => {
+  const seen = await page.evaluate(async () => {
+    const cover = { title: 'Red Winter', author: 'Ada Vane', series: 'The Long Night, book 2', tagline: 'Run.' }
+    const [W, H] = [400, 640]
+    const ctx = Object.assign(document.createElement('canvas'), { width: W, height: H }).getContext('2d')!
+    const artwork = new OffscreenCanvas(8, 12)
+    const paint = artwork.getContext('2d')!
+    const pixel = (x: number, y: number) => [...ctx.getImageData(x, y, 1, 1).data.subarray(0, 3)]
+    const grounds = []
+    for (const [palette, colour] of [
+      ['red', '#c8c8c8'],
+      ['red', '#101010'],
+      ['ink', '#505050'],
+    ]) {
+      paint.fillStyle = colour
+      paint.fillRect(0, 0, 8, 12)
+      const design = QFCover.makeDesign(cover, { choice: { template: 'low', palette } })
+      design.scrim = { top: 0, bottom: 0, all: 0, vignette: 0 }
+      await QFCover.ensureFonts(design, cover)
+      const { x0, cy } = QFCover.draw(ctx, cover, design, artwork, W, H).find(({ block }) => block.role === 'series')!
+      grounds.push(pixel(x0 - 2, cy)[0] - pixel(2, H / 3)[0])
+    }
+    paint.fillStyle = '#e04020'
+    paint.fillRect(0, 0, 8, 12)
+    const design = QFCover.makeDesign(cover, { choice: { template: 'low', palette: 'white' } })
+    design.scrim.top = 0.8
+    QFCover.draw(ctx, cover, design, artwork, W, H)
+    return { grounds, shaded: pixel(5, 5), hidden: QFCover.draw(ctx, cover, design, artwork, 0, 0) }
+  })
+  const [onLight, onDark, ink] = seen.grounds
+  expect(onLight).toBeLessThan(-20)
+  expect(Math.abs(onDark)).toBeLessThan(4)
+  expect(ink).toBeGreaterThan(20)
+  const [red, , blue] = seen.shaded
+  expect(red).toBeLessThan(150)
+  // A black veil of this strength alone leaves 38.
+  expect(red - blue).toBeGreaterThan(46)
+  expect(seen.hidden).toEqual([])
+})
+
 test('artwork is read by its bands and the hue that it shares', () => {
   const flat = (...colour: number[]) =>
     InNode.analysePixels(Array.from({ length: 40 * 64 }, () => [...colour, 255]).flat(), 40, 64)

@@ -1,40 +1,17 @@
 // Draws a whole cover: previews, thumbnails and finished files all come from here, so they are the same picture.
 
-import { drawScrim } from '../letter-canvas.ts'
 import type { QFLetters } from '../letters.ts'
-import type { Composition } from '../title-art/index.ts'
-import { hexOf, rgbOf } from '../title-art/numbers.ts'
 import { layout } from './layout.ts'
+import { makeLegible } from './legible.ts'
 import { paintBlock, withAlpha } from './paint-blocks.ts'
+import { type Artwork, type Picture, pictureOf, shadedPicture } from './picture.ts'
 import type { AnyDesign, ClassicDesign, Cover, Layout, PlacedBox } from './record.ts'
 import { faceAt, textOf } from './setting.ts'
-import { GENRES, genre } from './tables.ts'
 
 type Ctx = CanvasRenderingContext2D
-type Artwork = CanvasImageSource & { width: number; height: number }
 
 /** The vector lettering leans on this engine, so it is looked for when it is needed. */
 const letters = () => (globalThis as { QFLetters?: typeof QFLetters }).QFLetters
-
-function drawArtwork(ctx: Ctx, { fit }: Cover, artwork: Artwork, W: number, H: number) {
-  const scale = Math.max(W / artwork.width, H / artwork.height) * (fit?.zoom || 1)
-  const [w, h] = [artwork.width * scale, artwork.height * scale]
-  ctx.imageSmoothingQuality = 'high'
-  ctx.drawImage(artwork, (W - w) * (fit?.x ?? 0.5), (H - h) * (fit?.y ?? 0.5), w, h)
-}
-
-function drawPlaceholder(ctx: Ctx, cover: Cover, W: number, H: number) {
-  const colours = genre(cover.genre).placeholder ?? GENRES[0].placeholder ?? []
-  const sky = ctx.createLinearGradient(0, 0, 0.4 * W, H)
-  for (const [i, colour] of colours.entries()) sky.addColorStop([0, 0.6, 1][i], colour)
-  const light = ctx.createRadialGradient(0.5 * W, 0.55 * H, 0, 0.5 * W, 0.55 * H, 0.6 * H)
-  light.addColorStop(0, 'rgba(255, 255, 255, 0.16)')
-  light.addColorStop(1, 'rgba(255, 255, 255, 0)')
-  for (const paint of [sky, light]) {
-    ctx.fillStyle = paint
-    ctx.fillRect(0, 0, W, H)
-  }
-}
 
 function drawFrame(ctx: Ctx, { frame, frameColor, colors }: ClassicDesign, W: number, H: number) {
   const inset = 0.04 * W
@@ -88,14 +65,17 @@ function drawPanels(ctx: Ctx, { groups, colors }: ClassicDesign, placed: Layout[
   }
 }
 
-function drawClassic(ctx: Ctx, cover: Cover, design: ClassicDesign, W: number, H: number) {
-  const { scrim, colors } = design
-  const held = { ...scrim, all: Math.min(0.9, scrim.all), vignette: Math.min(0.9, scrim.vignette) }
-  drawScrim(ctx, { scrim: held, pal: { dark: hexOf(...rgbOf(colors.shade)) } } as Composition, W, H)
-  drawFrame(ctx, design, W, H)
+function drawClassic(ctx: Ctx, cover: Cover, design: ClassicDesign, picture: Picture, W: number, H: number) {
   const placed = layout(ctx, cover, design, W, H)
-  drawPanels(ctx, design, placed.groups, W)
-  for (const each of placed) paintBlock(ctx, each, colors)
+  const shaded = shadedPicture(design, picture, W, H)
+  const ground = (on: Ctx) => {
+    on.imageSmoothingQuality = 'high'
+    on.drawImage(shaded, 0, 0, W, H)
+    drawFrame(on, design, W, H)
+    drawPanels(on, design, placed.groups, W)
+  }
+  ground(ctx)
+  for (const each of makeLegible(ctx, placed, design.colors, W, H, ground)) paintBlock(ctx, each, design.colors)
   return placed
 }
 
@@ -111,14 +91,15 @@ export function draw(
   W: number,
   H: number,
 ): PlacedBox[] {
+  // A page that is still hidden has no room.
+  if (!(W >= 1 && H >= 1)) return []
   ctx.save()
   try {
     ctx.clearRect(0, 0, W, H)
-    if (artwork?.width && artwork.height) drawArtwork(ctx, cover, artwork, W, H)
-    else drawPlaceholder(ctx, cover, W, H)
-    if (!design) return []
-    if (design.kind === 'art') return letters()?.drawOn(ctx, cover, design, W, H) ?? []
-    return drawClassic(ctx, cover, design, W, H)
+    const picture = pictureOf(cover, artwork, W, H)
+    if (design && design.kind !== 'art') return drawClassic(ctx, cover, design, picture, W, H)
+    picture.paint(ctx)
+    return design ? (letters()?.drawOn(ctx, cover, design, W, H) ?? []) : []
   } finally {
     ctx.restore()
   }

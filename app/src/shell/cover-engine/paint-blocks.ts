@@ -1,6 +1,6 @@
 // Paints the placed blocks of classic lettering.
 
-import { rgbOf } from '../title-art/numbers.ts'
+import { contrast, mix, rgbOf } from '../title-art/numbers.ts'
 import type { Block, Colours, PlacedBlock, SetLine } from './record.ts'
 import { baselineIn, useFace } from './setting.ts'
 import { FILLS, type FillId } from './tables.ts'
@@ -45,7 +45,7 @@ function paintOf(ctx: Ctx, { fill, color }: Block, { ascent, descent }: SetLine,
 }
 
 /** What stands behind a line, and the shadow that its last, topmost fill casts. */
-function paintEffect(ctx: Ctx, effect: Block['effect'], px: number, { shade, accent }: Colours, line: Line) {
+function paintEffect(ctx: Ctx, { effect, color }: Block, px: number, { shade, accent }: Colours, line: Line) {
   const stroke = (width: number) => {
     ctx.lineWidth = width * px
     ctx.strokeStyle = withAlpha(shade, 1)
@@ -61,12 +61,15 @@ function paintEffect(ctx: Ctx, effect: Block['effect'], px: number, { shade, acc
       shadow(ctx, withAlpha(shade, 0.5), 0.12 * px, 0.03 * px)
       stroke(0.11)
       return shadow(ctx)
-    case 'glow':
+    case 'glow': {
+      // Light as pale as the letters would eat their edges.
+      const light = contrast(accent, color) < 1.4 ? mix(color, shade, 0.4) : accent
       shadow(ctx, withAlpha(shade, 0.85), 0.16 * px)
       line.fill()
-      shadow(ctx, accent, 0.38 * px)
+      shadow(ctx, light, 0.38 * px)
       line.fill()
-      return shadow(ctx, accent, 0.14 * px)
+      return shadow(ctx, light, 0.14 * px)
+    }
     case 'soft':
       line.halo(withAlpha(shade, 0.75), 0.42 * px)
       return shadow(ctx, withAlpha(shade, 0.75), 0.1 * px)
@@ -104,7 +107,25 @@ function paintHalo(ctx: Ctx, block: Block, line: SetLine, x: number, baseline: n
   ctx.drawImage(small, x - side, baseline - above, small.width / k, small.height / k)
 }
 
-function paintWords(ctx: Ctx, { block, set, x0, y0, x1, y1, cx, cy }: PlacedBlock, colours: Colours) {
+/** Typefaces without a heavier cut whose hairlines vanish on a picture, and how much thicker they are drawn. */
+const HAIRLINE = new Map([
+  ['Poiret One', 0.026],
+  ['Italiana', 0.018],
+  ['Cormorant Garamond', 0.012],
+])
+
+/** How much thicker a line is drawn, in type sizes. Small type takes a sturdier cut, as printers' small sizes do. */
+function sturdier({ role, font, weight }: Block) {
+  const small = role === 'title' ? 0 : weight < 500 ? 0.024 : 0.014
+  return (HAIRLINE.get(font) ?? (role === 'title' && weight < 400 ? 0.018 : 0)) + small
+}
+
+/** Where a line of that width begins. */
+export const lineStart = ({ block, x0, x1, cx }: PlacedBlock, width: number) =>
+  ({ left: x0, right: x1 - width, center: cx - width / 2 })[block.align] ?? cx - width / 2
+
+function paintWords(ctx: Ctx, placed: PlacedBlock, colours: Colours) {
+  const { block, set, x0, y0, x1, y1, cx, cy } = placed
   ctx.save()
   if (block.rotate) {
     ctx.translate(cx, cy)
@@ -122,7 +143,7 @@ function paintWords(ctx: Ctx, { block, set, x0, y0, x1, y1, cx, cy }: PlacedBloc
   let top = y0
   for (const line of set.lines) {
     const { text, px, width, height } = line
-    const x = { left: x0, right: x1 - width, center: cx - width / 2 }[block.align] ?? cx - width / 2
+    const x = lineStart(placed, width)
     const baseline = top + baselineIn(line)
     const paint = paintOf(ctx, block, line, baseline)
     const fill = (colour: string | CanvasGradient = paint, shift = 0) => {
@@ -131,12 +152,19 @@ function paintWords(ctx: Ctx, { block, set, x0, y0, x1, y1, cx, cy }: PlacedBloc
     }
     useFace(ctx, block, px, text)
     shadow(ctx)
-    paintEffect(ctx, block.effect, px, colours, {
+    paintEffect(ctx, block, px, colours, {
       fill,
       stroke: () => ctx.strokeText(text, x, baseline),
       halo: (colour, blur) => paintHalo(ctx, block, line, x, baseline, colour, blur),
     })
     fill()
+    const thicker = sturdier(block) * px
+    if (thicker) {
+      shadow(ctx)
+      ctx.lineWidth = thicker
+      ctx.strokeStyle = paint
+      ctx.strokeText(text, x, baseline)
+    }
     top += height
   }
   ctx.restore()
