@@ -264,7 +264,10 @@ export interface Partition extends Emitter<PartitionEvents> {
         ) => Promise<Record<string, string> | null> | Record<string, string> | null)
       | null,
   ): void
-  /** Answers a declared scheme for this partition's pages only. */
+  /**
+   * Answers a declared scheme for this partition's pages only. A canvas that drew one of its pictures can't be read
+   * back: what a page needs the pixels of comes over a channel.
+   */
   handleScheme(scheme: string, handler: SchemeHandler): Off
 }
 

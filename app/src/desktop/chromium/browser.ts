@@ -29,10 +29,12 @@ export function findChromium(env: NodeJS.ProcessEnv = process.env) {
   throw new PersonError('Chromium is missing. Install the package “chromium” and start again.', { code: 'no-chromium' })
 }
 
-/** Such as "156.0.8078.159"; '' when the program doesn't say. */
+const versionIn = (text: string) => /\d+(\.\d+){1,3}/.exec(text)?.[0] ?? ''
+
+/** Such as "156.0.8078.159"; '' when the program doesn't say. Takes up to a second. */
 export function chromiumVersion(program: string) {
   const { stdout } = spawnSync(program, ['--version'], { encoding: 'utf8', timeout: 10_000 })
-  return /\d+(\.\d+){1,3}/.exec(stdout ?? '')?.[0] ?? ''
+  return versionIn(stdout ?? '')
 }
 
 /** Asked by the browser itself, never by a page. */
@@ -60,6 +62,18 @@ const QUIET = [
   '--no-service-autorun',
   // A person sits before these pages: sites need not treat them as a program's.
   '--disable-blink-features=AutomationControlled',
+]
+
+/**
+ * Pages are put together by the engine's own painter of 3-D pictures, in software on several cores: it takes half the
+ * time of the one it has without. Pages themselves get nothing of it.
+ */
+const DRAWING = [
+  '--use-angle=swiftshader',
+  '--enable-unsafe-swiftshader',
+  '--disable-3d-apis',
+  '--disable-gpu-rasterization',
+  '--disable-accelerated-2d-canvas',
 ]
 
 const FEATURES_OFF = [
@@ -94,6 +108,7 @@ export interface BrowserOptions {
 
 export interface Browser extends Connection {
   readonly pid: number
+  readonly version: string
   isRunning(): boolean
   /** Asks it to end, so that its cookies reach the disk; ends it after a while all the same. */
   close(): Promise<void>
@@ -125,6 +140,7 @@ async function tryToStart(options: BrowserOptions): Promise<Browser> {
       `--user-agent=${options.userAgent}`,
       `--disable-features=${[...FEATURES_OFF, ...options.featuresOff].join(',')}`,
       ...QUIET,
+      ...DRAWING,
       '--disable-popup-blocking',
       '--disable-hang-monitor',
       '--disable-prompt-on-repost',
@@ -170,11 +186,12 @@ async function tryToStart(options: BrowserOptions): Promise<Browser> {
     throw new Error(`Chromium did not start: ${output.trim() || 'no output'}`)
   })
   // When the pipe closes, the way the process ended says more.
-  await Promise.race([failed, connection.browser.send('Browser.getVersion').catch(() => failed)])
+  const { product } = await Promise.race([failed, connection.browser.send('Browser.getVersion').catch(() => failed)])
   running = true
   return {
     ...connection,
     pid: child.pid ?? 0,
+    version: versionIn(product),
     isRunning: () => child.exitCode === null && child.signalCode === null,
     async close() {
       running = false

@@ -1,4 +1,4 @@
-import { fetch, type RequestInit } from 'undici'
+import type { RequestInit } from 'undici'
 import type { Fetch, FetchOptions } from '../page-types.ts'
 import type { Cookies } from './cookies.ts'
 import { dispatcherFor } from './proxy.ts'
@@ -19,6 +19,8 @@ export function createFetch(userAgent: () => string, cookies: Cookies | null = n
       sent.set('cache-control', 'no-cache')
       sent.set('pragma', 'no-cache')
     }
+    // Loaded at its first use: no part of the start.
+    const { fetch } = await import('undici')
     const jar = cookies && !sent.has('cookie') ? await cookies.header(url) : ''
     if (jar) sent.set('cookie', jar)
     const answer = await fetch(url, {

@@ -1,5 +1,4 @@
 import { isIP } from 'node:net'
-import { getSetCookies, Headers } from 'undici'
 import type { Cookie, CookieToSet, PartitionEvents } from '../page-types.ts'
 import type { Answer } from './connection.ts'
 import type { Engine } from './engine.ts'
@@ -110,6 +109,7 @@ export function createCookies(engine: () => Promise<Engine>, events: Events<Part
     /** Keeps what an answer sets. */
     async keep(url: URL, lines: string[]) {
       if (!lines.length) return
+      const { getSetCookies, Headers } = await import('undici')
       const now = Date.now() / 1000
       // The engine takes any domain it is told: a site may only speak for itself and the domains above it.
       const parsed = lines

@@ -30,9 +30,18 @@ function typedText({ key, modifiers }: Of<'key'>) {
 export function createInput(session: () => Promise<Session>, scale: () => number, zoom: () => number) {
   /** What a page's own dragging carries; between its start and its drop the pointer moves that. */
   let dragged: unknown = null
+  let last: Of<'mouse'> | null = null
 
-  async function mouse(on: Session, { action, x, y, button, buttons, clicks, modifiers }: Of<'mouse'>) {
+  async function mouse(on: Session, input: Of<'mouse'>) {
+    const { action, x, y, button, buttons, clicks, modifiers } = input
     const at = { x: x * scale(), y: y * scale() }
+    last = input
+    if (dragged && action === 'move' && !buttons) {
+      // Let go where this page could not see it.
+      on.tell('Input.dispatchDragEvent', { type: 'dragCancel', x: x / zoom(), y: y / zoom(), data: dragged as never })
+      on.tell('Input.dispatchMouseEvent', { type: 'mouseReleased', ...at, button: 'left', clickCount: 0 })
+      dragged = null
+    }
     if (dragged && action !== 'down') {
       const type = action === 'up' ? 'drop' : 'dragOver'
       const data = dragged as never
@@ -138,11 +147,16 @@ export function createInput(session: () => Promise<Session>, scale: () => number
 
   return {
     attach(on: Session) {
-      dragged = null
+      dragged = last = null
       on.tell('Input.setInterceptDrags', { enabled: true })
       on.on('Input.dragIntercepted', ({ data }) => {
         dragged = data
         on.tell('Input.dispatchDragEvent', { type: 'dragEnter', x: 0, y: 0, data })
+        // A quick hand has let go before the engine says that it drags.
+        const drop = last
+        if (drop?.action !== 'up') return
+        void mouse(on, { ...drop, action: 'move', buttons: 1 }).catch(() => {})
+        void mouse(on, drop).catch(() => {})
       })
     },
     press: (letter: string) =>

@@ -2,6 +2,7 @@ import { statSync } from 'node:fs'
 import type { Size } from '../basic-types.ts'
 import type { ContextMenuInfo, Page } from '../page-types.ts'
 import type { Caret, DiskFile, DragArea, FromWorld } from './bridge/messages.ts'
+import { createCast } from './cast.ts'
 import type { Session } from './connection.ts'
 import { createEvents } from './events.ts'
 import { createInput } from './input.ts'
@@ -9,7 +10,9 @@ import type { Frame, PageInput, Surface } from './surface.ts'
 
 /** Before a window says how large a page is. */
 const FIRST_SIZE: Size = { width: 1280, height: 800 }
-const QUALITY = 82
+/** Where a PNG says how wide it is. */
+const PNG_WIDTH = 16
+const TRIES = 5
 
 interface Told extends Record<string, unknown[]> {
   copy: [copied: { text: string; html: string }]
@@ -23,7 +26,7 @@ export interface LiveSurface extends Surface {
   attach(session: Session, targetId: string): Promise<unknown>
   hear(message: FromWorld): void
   press(letter: string): void
-  /** What the page looks like, as a PNG. */
+  /** What the page looks like: what the person sees of it, where they do. */
   capture(): Promise<Buffer>
   lastCopied(): { text: string; html: string; picture: null }
   zoomLevel(): number
@@ -55,7 +58,6 @@ export function createSurface({ page, log, session, alwaysAwake, tellFiles, menu
   let scale = 1
   let level = 0
   let shown: ((frame: Frame) => void) | null = null
-  let frameToTake: number | null = null
   let focused = false
   let isFolded = false
   let browserWindow: Promise<number> | null = null
@@ -95,20 +97,12 @@ export function createSurface({ page, log, session, alwaysAwake, tellFiles, menu
     ])
   }
 
-  const cast = (on: Session) =>
-    on.send('Page.startScreencast', {
-      format: 'jpeg',
-      quality: QUALITY,
-      maxWidth: Math.ceil(size.width * scale),
-      maxHeight: Math.ceil(size.height * scale),
-    })
+  const cast = createCast(picture => shown?.({ picture, ...size }), remeasure)
+  const start = (on: Session) => cast.start(on, { width: size.width * scale, height: size.height * scale })
 
-  /** The engine keeps casting at the old measures until it is told anew. */
   async function measure(on: Session) {
     await metrics(on)
-    if (!shown) return
-    on.tell('Page.stopScreencast')
-    await cast(on)
+    if (shown) await start(on)
   }
 
   /** A page in a folded window neither draws nor runs its clocks at full speed. */
@@ -134,18 +128,16 @@ export function createSurface({ page, log, session, alwaysAwake, tellFiles, menu
     withSession(on => void run(on).catch(() => {}))
   }
 
+  // The first picture of a new document is often kept back.
+  for (const name of ['document-ready', 'stop-loading'] as const) page.on(name, cast.expect)
+
   return {
     page,
 
     async attach(on, targetId) {
-      frameToTake = null
       isFolded = false
       browserWindow = on.send('Browser.getWindowForTarget', { targetId }).then(({ windowId }) => windowId)
-      on.on('Page.screencastFrame', ({ data, sessionId }) => {
-        if (!shown) return on.tell('Page.screencastFrameAck', { sessionId })
-        frameToTake = sessionId
-        shown({ jpeg: Buffer.from(data, 'base64'), ...size })
-      })
+      cast.attach(on)
       on.on('Page.fileChooserOpened', ({ mode, backendNodeId }) => {
         if (backendNodeId === undefined) return
         void ask(on, mode === 'selectMultiple', backendNodeId).catch(log)
@@ -155,7 +147,7 @@ export function createSurface({ page, log, session, alwaysAwake, tellFiles, menu
         metrics(on),
         on.send('Page.setInterceptFileChooserDialog', { enabled: true }),
         on.send('Emulation.setFocusEmulationEnabled', { enabled: focused }),
-        shown ? cast(on) : null,
+        shown ? start(on) : null,
       ])
     },
 
@@ -170,23 +162,20 @@ export function createSurface({ page, log, session, alwaysAwake, tellFiles, menu
       shown = onFrame
       change(async on => {
         await fold(on, false)
-        if (shown) await cast(on)
+        // New measures don't reach a folded page.
+        await measure(on)
       })
     },
 
     hide() {
       shown = null
       change(async on => {
-        await on.send('Page.stopScreencast')
+        await cast.stop(on)
         if (!shown) await fold(on, true)
       })
     },
 
-    taken() {
-      const sessionId = frameToTake
-      frameToTake = null
-      if (sessionId !== null) withSession(on => on.tell('Page.screencastFrameAck', { sessionId }))
-    },
+    taken: cast.taken,
 
     input(next: PageInput) {
       if (next.type !== 'drag' || next.action !== 'drop') return input.send(next)
@@ -234,12 +223,22 @@ export function createSurface({ page, log, session, alwaysAwake, tellFiles, menu
 
     press: input.press,
     async capture() {
-      const on = await session()
+      const seen = shown && cast.newest()
+      if (seen) return seen
+      const on = await measured.then(session)
       // A folded page draws nothing, and the engine would wait for ever.
       const wake = isFolded
-      if (wake) await fold(on, false)
+      if (wake) {
+        await fold(on, false)
+        await metrics(on)
+      }
       try {
-        return Buffer.from((await on.send('Page.captureScreenshot', { format: 'png' })).data, 'base64')
+        for (let count = 1; ; count++) {
+          const { data } = await on.send('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true })
+          const png = Buffer.from(data, 'base64')
+          // Right after new measures the engine may still hold a picture of the old ones.
+          if (png.readUInt32BE(PNG_WIDTH) === Math.round(size.width * scale) || count === TRIES) return png
+        }
       } finally {
         if (wake && !shown) await fold(on, true)
       }

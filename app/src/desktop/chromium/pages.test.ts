@@ -301,7 +301,7 @@ test('100 MB cross from page to main and back unchanged', async () => {
   })()`)) as [string, string, number]
   expect([after, size, received.length]).toEqual([before, 100 * MB, 100 * MB])
   expect([...createHash('sha256').update(received).digest()].join()).toBe(before)
-}, 90_000)
+})
 
 /** A quiet mono recording of the given length in bytes. */
 function sound(length: number) {

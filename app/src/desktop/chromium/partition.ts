@@ -14,7 +14,7 @@ import type { Desk } from './desk.ts'
 import type { Engine } from './engine.ts'
 import { createEvents, type Events } from './events.ts'
 import { matcher } from './patterns.ts'
-import { widenPolicy } from './schemes.ts'
+import { fitPolicy } from './schemes.ts'
 
 type Hook<Details, Result> = {
   matches: (address: string) => boolean
@@ -31,8 +31,8 @@ export interface LivePartition extends Partition {
   patterns(): { urlPattern?: string; resourceType?: 'Document'; requestStage?: 'Request' | 'Response' }[]
   /** Told when `patterns` changed. */
   onPatterns(listener: () => void): () => void
-  /** True: the answer was passed on with room for the suite's own sound files in its content policy. */
-  widenPolicy(session: Session, event: EventOf<'Fetch.requestPaused'>): Promise<boolean>
+  /** True: the answer was passed on with policies that let the suite's own sound in and forbid what the page may not do. */
+  fitPolicy(session: Session, event: EventOf<'Fetch.requestPaused'>, page: Page | null): Promise<boolean>
   /** What the pages of this partition at an address may do, told to the engine. */
   permit(page: Page, address: string): Promise<void>
   ownUserAgent(): string
@@ -48,10 +48,21 @@ const PERMISSIONS: Record<Permission, string[]> = {
   notifications: ['notifications'],
   media: ['audioCapture', 'videoCapture'],
   'screen-capture': ['displayCapture'],
-  device: ['nfc', 'smartCard'],
+  device: ['nfc'],
   geolocation: ['geolocation'],
   other: ['backgroundSync', 'idleDetection', 'localFonts', 'midi', 'sensors', 'windowManagement'],
 }
+
+/** What a document can give up by itself, as its policy names it. */
+const FEATURES: [Permission, string][] = [
+  ['clipboard-write', 'clipboard-write'],
+  ['clipboard-read', 'clipboard-read'],
+  ['fullscreen', 'fullscreen'],
+  ['media', 'microphone'],
+  ['media', 'camera'],
+  ['screen-capture', 'display-capture'],
+  ['geolocation', 'geolocation'],
+]
 
 /** Sound of the suite's own schemes comes from the loopback address. */
 const LOOPBACK = ['localNetworkAccess', 'loopbackNetwork']
@@ -97,6 +108,14 @@ export function createPartition(desk: Desk, name: string, start: () => Promise<E
       desk.log(error)
       return false
     }
+  }
+
+  /** To the engine all files are one origin, so each of the suite's own documents gives up what its page may not do. */
+  function refused(page: Page | null, address: string) {
+    if (!page || !address.startsWith('file:')) return ''
+    return FEATURES.filter(([permission]) => !ask(page, permission))
+      .map(([, feature]) => `${feature}=()`)
+      .join(', ')
   }
 
   /** The engine knows origins, not pages: what one page of an origin may do is granted to the origin. */
@@ -194,9 +213,15 @@ export function createPartition(desk: Desk, name: string, start: () => Promise<E
       listeners.add(listener)
       return () => listeners.delete(listener)
     },
-    async widenPolicy(session, event) {
+    async fitPolicy(session, event, page) {
       const schemes = streams()
-      return schemes.length > 0 && widenPolicy(session, event, schemes, await desk.media.origin())
+      const given = refused(page, event.request.url)
+      if (!schemes.length && !given) return false
+      return fitPolicy(session, event, {
+        schemes,
+        origin: schemes.length ? await desk.media.origin() : '',
+        refused: given,
+      })
     },
     tellCookies: cookies.tellChanges,
   }

@@ -1,8 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { next, site, startUnseen, type Unseen } from './test-desktop.ts'
+import './test-wait.ts'
 
 let suite: Unseen
 let web: Awaited<ReturnType<typeof site>>
@@ -74,7 +75,7 @@ test('requests and pages of a partition share cookies, and only a lasting one ke
   await again.clear(['cookies', 'localStorage', 'serviceWorkers'])
   await page.load(web.at('/page'))
   expect([await again.cookies(), await page.runScript('localStorage.length')]).toEqual([[], 0])
-}, 90_000)
+})
 
 test('hooks see what pages ask for, may refuse it, and change headers for one origin only', async () => {
   const partition = suite.desktop.partition('hooked')
@@ -141,6 +142,21 @@ test('the client keeps secrets to their origin, follows as browsers do, and stop
   await expect(waiting).rejects.toMatchObject({ name: 'AbortError' })
 })
 
+test('of the suite’s own pages, only the one that may use the microphone can', async () => {
+  const partition = suite.desktop.partition('')
+  const file = join(folder, 'own.html')
+  writeFileSync(file, '<title>Own</title>')
+  const [listens, other] = [suite.page(), suite.page()]
+  partition.onPermission((page, permission) => permission === 'clipboard-write' || page === listens)
+  await other.loadFile(file)
+  await listens.loadFile(file)
+  const may = `document.featurePolicy.allowsFeature('microphone')`
+  expect([await listens.runScript(may), await other.runScript(may)]).toEqual([true, false])
+  expect(await other.runScript('navigator.clipboard.writeText("a").then(() => "written")', { asPerson: true })).toBe(
+    'written',
+  )
+})
+
 test('a browser that ends by itself takes its pages down, and the next load starts another', async () => {
   const partition = suite.desktop.partition('persist:fragile')
   const page = suite.page({ partition })
@@ -154,4 +170,4 @@ test('a browser that ends by itself takes its pages down, and the next load star
   page.reload()
   await back
   expect([page.isAlive(), page.title()]).toEqual([true, 'Page'])
-}, 90_000)
+})

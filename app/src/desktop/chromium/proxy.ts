@@ -1,4 +1,4 @@
-import { Agent, type Dispatcher, ProxyAgent } from 'undici'
+import type { Dispatcher } from 'undici'
 import { run } from './system/run.ts'
 
 const LIMITS = {
@@ -72,6 +72,7 @@ async function readRules() {
 export async function dispatcherFor(address: URL) {
   rules ??= readRules()
   const proxy = proxyFor(address, await rules)
+  const { Agent, ProxyAgent } = await import('undici')
   let agent = agents.get(proxy)
   if (!agent) agents.set(proxy, (agent = proxy ? new ProxyAgent({ uri: proxy, ...LIMITS }) : new Agent(LIMITS)))
   return agent

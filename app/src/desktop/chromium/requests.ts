@@ -98,7 +98,7 @@ export function holdRequests(desk: Desk, partition: LivePartition, session: Sess
 
   async function after(event: Paused) {
     asker.answered?.(event)
-    if (!event.responseErrorReason && (await partition.widenPolicy(session, event))) return
+    if (!event.responseErrorReason && (await partition.fitPolicy(session, event, asker.page))) return
     session.tell('Fetch.continueRequest', { requestId: event.requestId })
   }
 

@@ -59,11 +59,19 @@ export function widened(policy: string, schemes: string[], origin: string) {
 const POLICY = 'content-security-policy'
 const META = /(<meta\s[^>]*http-equiv\s*=\s*["']?content-security-policy["']?[^>]*?content\s*=\s*)("[^"]*"|'[^']*')/gi
 
+export interface Fit {
+  /** Schemes that the suite serves as sound from an origin of its own. */
+  schemes: string[]
+  origin: string
+  /** What the document may not do, as a permissions policy. */
+  refused: string
+}
+
 /**
- * True: the document was passed on with its policy widened. The engine reads a policy from the headers of what it is
+ * True: the document was passed on with other policies than its own. The engine reads a policy from the headers of what it is
  * given whole, not from headers that are changed on the way, so the body always comes along.
  */
-export async function widenPolicy(session: Session, event: Paused, schemes: string[], origin: string) {
+export async function fitPolicy(session: Session, event: Paused, { schemes, origin, refused }: Fit) {
   const { requestId, responseStatusCode = 200, responseHeaders = [], request } = event
   if (responseStatusCode >= 300 && responseStatusCode < 400) return false
   const headers = responseHeaders.map(({ name, value }) => ({
@@ -80,7 +88,8 @@ export async function widenPolicy(session: Session, event: Paused, schemes: stri
     const quote = quoted[0]
     return start + quote + widened(quoted.slice(1, -1), schemes, origin) + quote
   })
-  if (!inHeader && changed === text) return false
+  if (!inHeader && changed === text && !refused) return false
+  if (refused) headers.push({ name: 'permissions-policy', value: refused })
   session.tell('Fetch.fulfillRequest', {
     requestId,
     responseCode: responseStatusCode,

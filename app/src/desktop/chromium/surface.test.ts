@@ -26,7 +26,8 @@ const HTML = `<!doctype html><title>Input</title>
 <input id="date" type="date" value="2026-02-03" max="2026-02-20"><input id="color" type="color" value="#ff8800" title="A colour">
 <script>
   window.log = []
-  drop.ondragover = event => event.preventDefault()
+  isOver = false
+  drop.ondragover = event => { event.preventDefault(); isOver = !event.dataTransfer.files.length && !event.dataTransfer.types.includes('Files') }
   drop.ondrop = event => { event.preventDefault(); log.push(['drop', ...[...event.dataTransfer.files].map(file => [file.name, suite.pathFor(file)])]) }
   file.onchange = () => log.push(['chosen', ...[...file.files].map(entry => suite.pathFor(entry))])
   addEventListener('keydown', event => log.push([event.key, event.isTrusted]))
@@ -145,16 +146,27 @@ test('files that are dropped or chosen can be found on disk by the bridge', asyn
   // What the page itself lets be dragged, on a screen with twice the dots and enlarged.
   surface.resize({ width: 600, height: 400 }, 2)
   page.setZoomLevel(1)
+  await eventually(() => page.runScript('Math.round(devicePixelRatio * 10)')).toBe(24)
   const [x, from, to] = [20, 220, 120].map(place => place * 1.2)
+  const pull = (y: number) => give({ ...mouse('move', x, y), buttons: 1 } as PageInput)
   give(mouse('move', x, from), mouse('down', x, from))
-  for (const y of [from - 5, from - 15, to + 5, to]) {
-    give({ ...mouse('move', x, y), buttons: 1 } as PageInput)
-    await new Promise(resolve => setTimeout(resolve, 50))
-  }
+  for (const y of [from - 5, from - 15]) pull(y)
+  await eventually(() => {
+    pull(to + 5)
+    pull(to)
+    return page.runScript('isOver')
+  }).toBe(true)
+  give(mouse('up', x, to))
+  await eventually(log).toEqual([['drop']])
+
+  // A hand that lets go before the engine knows that it drags.
+  give(mouse('move', x, from), mouse('down', x, from))
+  for (const y of [from - 5, from - 15, to + 5, to]) pull(y)
   give(mouse('up', x, to))
   await eventually(log).toEqual([['drop']])
   page.setZoomLevel(0)
   surface.resize({ width: 600, height: 400 }, 1)
+  await eventually(() => page.runScript('devicePixelRatio')).toBe(1)
 
   const asks: unknown[] = []
   surface.onFileChooser(({ several, accept, answer }) => {
@@ -219,8 +231,8 @@ test('lists and choosers open in the page, where they can be seen', async () => 
 })
 
 /** The colour at a place of a frame. */
-async function colorAt({ jpeg }: Frame, x: number, y: number) {
-  const { data } = await sharp(jpeg)
+async function colorAt({ picture }: Frame, x: number, y: number) {
+  const { data } = await sharp(picture)
     .extract({ left: x, top: y, width: 1, height: 1 })
     .raw()
     .toBuffer({ resolveWithObject: true })
@@ -236,29 +248,28 @@ test('a shown page sends what it looks like, at its zoom, and a hidden one rests
       count++
       surface.taken()
     })
-  /** The engine may keep the last picture of a change to itself, so it is asked anew, as the window does. */
-  const look = async (x: number, y: number) => {
-    const color = last && (await colorAt(last, x, y))
-    if (String(color) !== '4,0,0') {
-      surface.hide()
-      show()
-      await new Promise(resolve => setTimeout(resolve, 200))
-    }
-    return color
-  }
+  const look = async (x: number, y: number) => last && (await colorAt(last, x, y))
   show()
   await eventually(() => look(100, 120)).toEqual([4, 0, 0])
   expect(last).toMatchObject({ width: 600, height: 400 })
-  expect((await sharp(last!.jpeg).metadata()).width).toBe(600)
+  expect((await sharp(last!.picture).metadata()).width).toBe(600)
 
   await eventually(async () => {
     const before = count
     await new Promise(resolve => setTimeout(resolve, 300))
     return count - before
   }).toBe(0)
+  // At rest it comes dot for dot.
+  expect((await sharp(last!.picture).metadata()).format).toBe('png')
 
-  page.setZoomLevel(2)
-  await eventually(() => look(250, 160)).toEqual([4, 0, 0])
+  // Measures that change just while the engine is asked for that picture.
+  for (const pause of [240, 270, 300, 330, 0]) {
+    const level = page.zoomLevel() ? 0 : 2
+    page.setZoomLevel(level)
+    await eventually(() => look(250, 160)).toEqual(level ? [4, 0, 0] : [4, 4, 4])
+    await new Promise(resolve => setTimeout(resolve, pause))
+  }
+
   give(mouse('move', 250, 160), { type: 'wheel', x: 250, y: 160, deltaX: 0, deltaY: 1000, modifiers: 0 })
   await eventually(() => page.runScript('scrollY > 500')).toBe(true)
   page.setZoomLevel(0)
@@ -266,7 +277,7 @@ test('a shown page sends what it looks like, at its zoom, and a hidden one rests
   await page.runScript('scrollTo(0, 0)')
 
   surface.resize({ width: 600, height: 400 }, 2)
-  await eventually(async () => last && (await sharp(last.jpeg).metadata()).width).toBe(1200)
+  await eventually(async () => last && (await sharp(last.picture).metadata()).width).toBe(1200)
   expect(last).toMatchObject({ width: 600, height: 400 })
   await eventually(() => look(390, 270)).toEqual([4, 0, 0])
   click(20, 20)

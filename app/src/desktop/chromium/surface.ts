@@ -52,7 +52,8 @@ export interface DroppedFile {
 }
 
 export interface Frame {
-  jpeg: Uint8Array
+  /** A JPEG while the page moves, a PNG once it rests. */
+  picture: Uint8Array
   /** In the page's own pixels. */
   width: number
   height: number
@@ -63,10 +64,10 @@ export interface Surface {
   readonly page: Page
   /** `scale`: dots to a pixel on the screen that shows it. */
   resize(size: Size, scale: number): void
-  /** Frames come only while a page is shown and only when something changed, the first one at once. */
+  /** Frames come only while a page is shown and only when something changed, the first one at once; also after a call again. */
   show(onFrame: (frame: Frame) => void): void
   hide(): void
-  /** The next frame comes once the last one has been taken, so that a slow window drops frames instead of queueing them. */
+  /** Said for every frame: a window that is slow to say so gets fewer and coarser ones. */
   taken(): void
   input(input: PageInput): void
   setFocused(focused: boolean): void

@@ -59,6 +59,10 @@ function watchClipboard({ copied }: Host) {
   }
 }
 
+// These open windows that nobody sees. Without them, pages use a file field or a download, which the suite shows.
+for (const name of ['showOpenFilePicker', 'showSaveFilePicker', 'showDirectoryPicker'])
+  Reflect.deleteProperty(window, name)
+
 awaitHello(node =>
   createMembrane(
     node,

@@ -46,3 +46,10 @@ export function keepStyles() {
     return element
   }) as typeof document.createElement
 }
+
+/** Each blink of a text cursor would send the whole page to the window again. */
+export function stillCaret() {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync(':root { caret-animation: manual }')
+  document.adoptedStyleSheets.push(sheet)
+}

@@ -3,7 +3,7 @@ import { replaceChoosers } from './choosers.ts'
 import { createMembrane, sayHello } from './membrane.ts'
 import type { DiskFile, FromWorld, Setup } from './messages.ts'
 import { reportPage } from './reports.ts'
-import { keepStyles } from './styles.ts'
+import { keepStyles, stillCaret } from './styles.ts'
 import { showTitles } from './tooltips.ts'
 import { openTransport } from './transport.ts'
 
@@ -110,3 +110,4 @@ send({ kind: 'hello', address: location.href, main: isMain })
 reportPage(send, isMain)
 replaceChoosers()
 showTitles()
+stillCaret()

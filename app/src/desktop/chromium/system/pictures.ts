@@ -1,9 +1,12 @@
-import sharp, { type Sharp } from 'sharp'
+import type { Sharp } from 'sharp'
 import type { Picture } from '../../basic-types.ts'
 import type { Pictures } from '../../types.ts'
 
 /** Larger pictures are refused unread: they would fill the memory. */
 const MOST_PIXELS = 300_000_000
+
+/** Loaded when the first picture is: it takes a good part of a second. */
+export const loadSharp = async () => (await import('sharp')).default
 
 const bytesOf = async (made: Sharp) => new Uint8Array(await made.toBuffer())
 
@@ -21,6 +24,7 @@ function pictureOf(pixels: () => Sharp, width: number, height: number): Picture 
         .resize({ ...size, fit: 'fill', kernel: quality === 'best' ? 'lanczos3' : 'cubic' })
         .png({ compressionLevel: 0 })
         .toBuffer()
+      const sharp = await loadSharp()
       return pictureOf(() => sharp(data), size.width, size.height)
     },
     png: () => bytesOf(pixels().png()),
@@ -31,6 +35,7 @@ function pictureOf(pixels: () => Sharp, width: number, height: number): Picture 
 export const pictures: Pictures = {
   async open(source) {
     try {
+      const sharp = await loadSharp()
       const isData = typeof source === 'string' && source.startsWith('data:')
       const input = isData ? Buffer.from(await (await fetch(source)).arrayBuffer()) : source
       const pixels = () => sharp(input, { limitInputPixels: MOST_PIXELS }).autoOrient()

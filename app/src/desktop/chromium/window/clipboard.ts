@@ -1,5 +1,5 @@
-import sharp from 'sharp'
 import type { Clipboard } from '../../types.ts'
+import { loadSharp } from '../system/pictures.ts'
 import type { Clip } from '../window-host.ts'
 import { readClip } from './read.ts'
 import type { Seat } from './seat.ts'
@@ -20,6 +20,7 @@ export function personClipboard(seat: Seat): PersonClipboard {
     writeText: text => copy(text, '', ''),
     async writePicture(file) {
       // Browsers take no other kind.
+      const sharp = await loadSharp()
       const png = await sharp(file).rotate().png().toBuffer()
       await copy('', '', png.toString('base64'))
     },

@@ -1,7 +1,6 @@
 import type { Rect } from '../../basic-types.ts'
 import type { Page } from '../../page-types.ts'
-import type { Frame, Surface } from '../surface.ts'
-import { lastPicture } from './last-picture.ts'
+import type { Surface } from '../surface.ts'
 import type { DragArea, ViewScene } from './protocol.ts'
 import type { Seat } from './seat.ts'
 
@@ -41,52 +40,29 @@ export function createLayer(page: Page, surface: Surface, seat: Seat, changed: (
   let painted: (() => void) | null = null
   let dragAreas: DragArea[] = []
   let size = ''
-  let newest: Frame | null = null
-  /** The browser has not drawn the last picture yet. */
-  let isAwaited = false
-  const last = lastPicture(() => again())
-
-  function pass() {
-    if (!wanted || isAwaited || !newest) return
-    seat.frame(page.id, newest)
-    newest = null
-    isAwaited = true
-  }
 
   function run() {
     const on = wanted || painted !== null
     if (on === running) return
     running = on
-    if (!on) {
-      last.end()
-      return surface.hide()
-    }
-    show()
-    last.expect()
+    if (on) show()
+    else surface.hide()
   }
 
   function show() {
-    newest = null
-    isAwaited = false
     surface.show(frame => {
-      // At once, whatever the browser still has to draw.
-      surface.taken()
-      last.came()
-      newest = frame
       const first = painted
       painted = null
       // It may well show the window: then this picture is the one to begin with.
       first?.()
-      pass()
+      if (wanted) seat.frame(page.id, frame)
+      else surface.taken()
       run()
     })
   }
 
-  function again() {
-    if (!running) return run()
-    surface.hide()
-    show()
-  }
+  /** From the first picture on. */
+  const again = () => (running ? show() : run())
 
   function resize() {
     const scale = seat.viewport()?.scale ?? 1
@@ -95,10 +71,8 @@ export function createLayer(page: Page, surface: Surface, seat: Seat, changed: (
     if (!width || !height || now === size) return
     size = now
     surface.resize({ width, height }, scale)
-    if (running) last.expect()
   }
 
-  for (const name of ['document-ready', 'stop-loading'] as const) page.on(name, () => running && last.expect())
   surface.onCursor(cursor => seat.send({ type: 'cursor', view: page.id, cursor }))
   surface.onCaret(rect => seat.send({ type: 'caret', view: page.id, rect }))
   surface.onDragAreas(areas => {
@@ -122,10 +96,7 @@ export function createLayer(page: Page, surface: Surface, seat: Seat, changed: (
       wanted = on
       run()
     },
-    taken() {
-      isAwaited = false
-      pass()
-    },
+    taken: surface.taken,
     restart() {
       resize()
       again()

@@ -7,11 +7,11 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Desktop, View, Window } from '../../types.ts'
 import { findChromium } from '../browser.ts'
 import { createDesktop } from '../index.ts'
+import { soon } from '../test-wait.ts'
 
 // Real pages in the window, from the person's hand to the page and back.
 
 const SIZE = { width: 1000, height: 700 }
-const soon = { timeout: 20_000, interval: 30 }
 
 let folder: string
 let desktop: Desktop

@@ -179,7 +179,7 @@ export type FromPage =
   | { type: 'question'; question: number; about: FolderQuestion }
   | { type: 'done'; request: number; value: unknown; error: string | null }
 
-/** A frame travels as bytes: the view's number, width and height as 32-bit numbers, then the JPEG. */
+/** A frame travels as bytes: the view's number, width and height as 32-bit numbers, then the picture. */
 export const FRAME_HEAD = 12
 export const TITLE_BAR = 40
 export const MENU_BAR = 32

@@ -87,7 +87,7 @@ export function createSeat(events: SeatEvents): Seat {
       })
     },
     send,
-    frame(view, { jpeg, width, height }) {
+    frame(view, { picture, width, height }) {
       if (!current?.viewport) return
       events.frame()
       const head = Buffer.alloc(FRAME_HEAD)
@@ -95,7 +95,7 @@ export function createSeat(events: SeatEvents): Seat {
       head.writeUInt32LE(width, 4)
       head.writeUInt32LE(height, 8)
       current.socket.send(head, { fin: false, binary: true })
-      current.socket.send(jpeg, { fin: true, binary: true })
+      current.socket.send(picture, { fin: true, binary: true })
     },
     ask(question) {
       if (!current?.viewport) return Promise.reject(new Error('No window is open that could do this.'))

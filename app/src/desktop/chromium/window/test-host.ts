@@ -60,9 +60,9 @@ function testPage(id: number, options: PageOptions): TestPage {
       const height = Math.round(it.size.height * it.scale)
       const words = `<text x="20" y="60" font-size="40" fill="black">${escaped(it.text)}</text>`
       const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="${it.color}"/>${words}</svg>`
-      const jpeg = await sharp(Buffer.from(svg)).jpeg({ quality: 95 }).toBuffer()
+      const picture = await sharp(Buffer.from(svg)).jpeg({ quality: 95 }).toBuffer()
       it.frames++
-      onFrame?.({ jpeg, ...it.size })
+      onFrame?.({ picture, ...it.size })
     },
     surface: {
       get page() {

@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { View } from '../../page-types.ts'
 import type { Window } from '../../window-types.ts'
 import { findChromium } from '../browser.ts'
+import { soon } from '../test-wait.ts'
 import type { Windows } from '../window-host.ts'
 import { createWindows } from './index.ts'
 import { type TestHost, type TestPage, testHost } from './test-host.ts'
@@ -22,8 +23,6 @@ let main: Window
 let folder: string
 
 const SIZE = { width: 1000, height: 700 }
-/** Everything waits for what it needs to see; this is only how long a busy machine may take. */
-const soon = { timeout: 15_000, interval: 20 }
 
 beforeAll(async () => {
   // No window of its own on the screen of whoever runs this.
@@ -243,6 +242,9 @@ test('menu shortcuts come before the page; menus open by Alt and by a page’s w
   await typed(page, 'on')
 })
 
+/** An answer is here before its dialog has left the screen. */
+const dialogsGone = () => tab.locator('dialog').waitFor({ state: 'detached' })
+
 test('a question outlives a reload; Escape means the answer for leaving', async () => {
   main.show()
   const ask = () =>
@@ -257,10 +259,12 @@ test('a question outlives a reload; Escape means the answer for leaving', async 
   await tab.reload()
   await tab.getByRole('button', { name: 'Discard' }).click()
   expect(await first).toBe(1)
+  await dialogsGone()
   const second = ask()
   await tab.getByRole('alertdialog').waitFor()
   await tab.keyboard.press('Escape')
   expect(await second).toBe(2)
+  await dialogsGone()
   const third = ask()
   await tab.getByRole('alertdialog').waitFor()
   await tab.keyboard.press('Enter')
@@ -281,6 +285,7 @@ test('files are found by typing, chosen in order, and saved under a whole name a
   await row('june.csv').click({ modifiers: ['Control'] })
   await tab.getByRole('button', { name: 'Open' }).click()
   expect(await opened).toEqual([join(at, 'may.csv'), join(at, 'june.csv')])
+  await dialogsGone()
 
   const chosen = windows.dialogs.open(main, { kind: 'folder', canCreate: true, startAt: at })
   await row('older').waitFor()
@@ -293,6 +298,7 @@ test('files are found by typing, chosen in order, and saved under a whole name a
   await tab.getByRole('button', { name: '2026' }).waitFor()
   await tab.getByRole('button', { name: 'Choose' }).click()
   expect(await chosen).toEqual([join(at, 'older', '2026')])
+  await dialogsGone()
 
   const saved = windows.dialogs.save(main, { startAt: join(at, 'may'), filters })
   await row('may.csv').waitFor()
@@ -303,6 +309,7 @@ test('files are found by typing, chosen in order, and saved under a whole name a
   await tab.getByRole('textbox', { name: 'Name' }).fill('July')
   await tab.keyboard.press('Enter')
   expect(await saved).toBe(join(at, 'July.csv'))
+  await dialogsGone()
 
   const left = windows.dialogs.open(null, { kind: 'file' })
   await tab.getByRole('dialog').waitFor()
@@ -375,6 +382,22 @@ test('one browser at a time has the window, and its end is told', async () => {
   await other.context().close()
   await windows.close()
   await tab.getByText('Quillane Forge is closed').waitFor()
+})
+
+test('the title, which the taskbar shows, tells of progress and asks for attention', async () => {
+  main.show()
+  const titled = (title: string) => vi.waitFor(async () => expect(await tab.title()).toBe(title), soon)
+  main.setProgress(0.4)
+  await titled('40 % · Quillane Forge')
+  main.setProgress('busy')
+  await titled('… · Quillane Forge')
+  main.setProgress(null)
+  await tab.evaluate(
+    'Object.defineProperty(document, "hasFocus", { value: () => false }); dispatchEvent(new Event("blur"))',
+  )
+  await vi.waitFor(() => expect(main.isFocused()).toBe(false), soon)
+  main.flash(true)
+  await titled('● Quillane Forge')
 })
 
 test('notices can be clicked, and a page’s own file field gets paths', async () => {

@@ -20,9 +20,9 @@ const link = connect({
     curtain(null)
     sayViewport()
   },
-  frame(view, jpeg) {
+  frame(view, picture) {
     // It left the window meanwhile; a page that waits for its picture to be taken would stand still for good.
-    if (!windows.frame(view, jpeg)) link.send({ type: 'taken', view })
+    if (!windows.frame(view, picture)) link.send({ type: 'taken', view })
   },
   message: message => (HANDLERS[message.type] as (message: ToPage) => void)(message),
   lost: isForGood => curtain(isForGood ? 'closed' : 'lost'),
@@ -91,8 +91,10 @@ function updateDialogs(scenes: DialogScene[]) {
   for (const scene of scenes) if (!dialogs.has(scene.id)) showDialog(scene)
 }
 
-const progressText = (value: number | 'busy' | null) =>
-  typeof value === 'number' && value < 1 ? `${Math.floor(value * 100)} % · ` : ''
+const progressText = (value: number | 'busy' | null) => {
+  if (value === 'busy') return '… · '
+  return value !== null && value < 1 ? `${Math.floor(value * 100)} % · ` : ''
+}
 
 function update(scene: Scene) {
   const main = scene.windows.find(window => window.fills)

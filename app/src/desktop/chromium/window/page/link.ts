@@ -9,7 +9,7 @@ export interface Link {
 export interface LinkEvents {
   open(): void
   message(message: ToPage): void
-  frame(view: number, jpeg: Blob): void
+  frame(view: number, picture: Blob): void
   /** The suite does not answer any more; `open` follows when it does again. */
   lost(isForGood: boolean): void
 }
@@ -43,7 +43,7 @@ export function connect(events: LinkEvents): Link {
     socket.onmessage = ({ data }) => {
       if (typeof data === 'string') return receive(JSON.parse(data))
       const view = new DataView(data).getUint32(0, true)
-      events.frame(view, new Blob([new Uint8Array(data, FRAME_HEAD)], { type: 'image/jpeg' }))
+      events.frame(view, new Blob([new Uint8Array(data, FRAME_HEAD)]))
     }
     socket.onclose = () => {
       for (const { reject } of asked.values()) reject(new Error('The window lost its connection.'))

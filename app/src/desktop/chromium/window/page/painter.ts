@@ -12,31 +12,31 @@ export function painter(canvas: HTMLCanvasElement, taken: () => void) {
   let drawn = 0
   let waiting: Blob | null = null
 
-  async function unpack(jpeg: Blob) {
+  async function unpack(picture: Blob) {
     const turn = ++started
     try {
-      const picture = await createImageBitmap(jpeg)
+      const bitmap = await createImageBitmap(picture)
       // A later one may have been quicker.
-      if (turn < drawn) return picture.close()
+      if (turn < drawn) return bitmap.close()
       drawn = turn
-      context?.transferFromImageBitmap(picture)
+      context?.transferFromImageBitmap(bitmap)
       canvas.classList.add('painted')
     } catch (error) {
       console.error('A picture of the page could not be shown:', error)
     }
   }
 
-  return async function draw(jpeg: Blob) {
+  return async function draw(picture: Blob) {
     if (busy === AT_ONCE) {
       // Never shown, but its page waits to hear of it all the same.
       if (waiting) taken()
-      waiting = jpeg
+      waiting = picture
       return
     }
     busy++
     // Said before it is unpacked, so that the next picture is on its way meanwhile.
     taken()
-    await unpack(jpeg)
+    await unpack(picture)
     busy--
     const next = waiting
     waiting = null

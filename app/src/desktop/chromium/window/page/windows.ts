@@ -9,7 +9,7 @@ import { painter } from './painter.ts'
 interface ViewBox {
   canvas: HTMLCanvasElement
   scene: ViewScene
-  draw(jpeg: Blob): void
+  draw(picture: Blob): void
 }
 
 export interface WindowBox {
@@ -32,7 +32,7 @@ export interface Target {
 export interface Windows {
   update(scene: Scene): void
   /** False when no window shows the page. */
-  frame(view: number, jpeg: Blob): boolean
+  frame(view: number, picture: Blob): boolean
   cursor(view: number, cursor: string): void
   find(view: number): Target | null
   /** The page at a place of the screen. */
@@ -155,9 +155,9 @@ export function createWindows(link: Link): Windows {
         desk.append(scrim)
       })
     },
-    frame(view, jpeg) {
+    frame(view, picture) {
       const box = viewOf(view)
-      box?.draw(jpeg)
+      box?.draw(picture)
       return box !== undefined
     },
     cursor(view, cursor) {
