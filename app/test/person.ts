@@ -69,13 +69,9 @@ export async function wholeSuite(prefs: object = {}) {
   const window = await browser.newPage({ viewport: { width: 1280, height: 800 } })
   await window.goto(await address.promise)
 
-  /** A studio lies over the shell's page until it steps aside. */
-  const isHidden = ({ x, y }: Point) =>
-    (['write', 'manga'] as const).some(ws => {
-      const view = ctx.views[ws]
-      const at = view?.isVisible() && view.bounds()
-      return at && x >= at.x && x < at.x + at.width && y >= at.y && y < at.y + at.height
-    })
+  /** What a press there would reach, as the window stands at this moment. */
+  const reached = ({ x, y }: Point) =>
+    window.evaluate(`document.elementFromPoint(${x}, ${y})?.dataset.view`).then(Number)
 
   /** Where the window shows it; waits until it does. */
   async function find(view: View, selector: string, text = '') {
@@ -87,7 +83,7 @@ export async function wholeSuite(prefs: object = {}) {
       const { x, y } = found as Point
       const corner = ctx.views[view]!.bounds()
       point = { x: corner.x + x, y: corner.y + y }
-      return view !== 'shell' || !isHidden(point)
+      return (await reached(point)) === page!.id
     }
     await expect.poll(look, { message: `${selector} “${text}” in ${view}`, timeout: 20_000 }).toBe(true)
     return point!

@@ -252,7 +252,7 @@ test('a shown page sends what it looks like, at its zoom, and a hidden one rests
   show()
   await eventually(() => look(100, 120)).toEqual([4, 0, 0])
   expect(last).toMatchObject({ width: 600, height: 400 })
-  expect((await sharp(last!.picture).metadata()).width).toBe(600)
+  await eventually(async () => (await sharp(last!.picture).metadata()).width).toBe(600)
 
   await eventually(async () => {
     const before = count
@@ -260,7 +260,7 @@ test('a shown page sends what it looks like, at its zoom, and a hidden one rests
     return count - before
   }).toBe(0)
   // At rest it comes dot for dot.
-  expect((await sharp(last!.picture).metadata()).format).toBe('png')
+  await eventually(async () => (await sharp(last!.picture).metadata()).format).toBe('png')
 
   // Measures that change just while the engine is asked for that picture.
   for (const pause of [240, 270, 300, 330, 0]) {
