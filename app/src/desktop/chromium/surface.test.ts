@@ -278,7 +278,7 @@ test('a shown page sends what it looks like, at its zoom, and a hidden one rests
 
   surface.resize({ width: 600, height: 400 }, 2)
   await eventually(async () => last && (await sharp(last.picture).metadata()).width).toBe(1200)
-  expect(last).toMatchObject({ width: 600, height: 400 })
+  await eventually(() => last).toMatchObject({ width: 600, height: 400 })
   await eventually(() => look(390, 270)).toEqual([4, 0, 0])
   click(20, 20)
   await eventually(() => page.runScript('document.activeElement.id')).toBe('field')
