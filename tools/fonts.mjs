@@ -48,7 +48,7 @@ function printFonts() {
 /** What the table of cover typefaces implies and nothing else: a face that left the table leaves the folder. */
 function coverFonts() {
   const folder = `${root}app/src/shell/fonts/cover/`
-  const { families, latinOnly } = JSON.parse(readFileSync(`${root}app/src/shell/cover-fonts.json`, 'utf8'))
+  const { families, latinOnly } = JSON.parse(readFileSync(`${root}app/src/shell/covers/cover-fonts.json`, 'utf8'))
   mkdirSync(folder, { recursive: true })
   const wanted = new Set()
   const take = (from, name) => {

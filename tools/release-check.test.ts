@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { builtIn } from '../app/src/local-ai/built-in.ts'
+import { builtIn } from '../app/src/local-ai/catalog/built-in.ts'
 import settings from '../app/src/local-ai/settings.json'
 import { listProblems, placeholders } from './release-check.ts'
 

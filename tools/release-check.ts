@@ -3,9 +3,9 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { argv } from 'node:process'
 import { fileURLToPath } from 'node:url'
-import { builtIn } from '../app/src/local-ai/built-in.ts'
-import { CATALOG_PUBLIC_KEY, validateCatalog } from '../app/src/local-ai/catalog.ts'
-import { extraWriters } from '../app/src/local-ai/writers-extra.ts'
+import { builtIn } from '../app/src/local-ai/catalog/built-in.ts'
+import { CATALOG_PUBLIC_KEY, validateCatalog } from '../app/src/local-ai/catalog/catalog.ts'
+import { extraWriters } from '../app/src/local-ai/catalog/writers-extra.ts'
 
 const PLACEHOLDER = /placeholder|\.invalid\b|^0{56}/
 

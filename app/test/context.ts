@@ -1,9 +1,9 @@
 import { fileURLToPath } from 'node:url'
-import * as config from '../src/main/config.ts'
 import { createContext } from '../src/main/context.ts'
-import * as logger from '../src/main/logger.ts'
-import { Prefs } from '../src/main/prefs.ts'
-import { Secrets } from '../src/main/secrets.ts'
+import * as config from '../src/main/core/config.ts'
+import * as logger from '../src/main/core/logger.ts'
+import { Prefs } from '../src/main/core/prefs.ts'
+import { Secrets } from '../src/main/core/secrets.ts'
 import { testDesktop } from './desktop.ts'
 
 /**

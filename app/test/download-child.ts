@@ -1,7 +1,7 @@
 // A suite that does nothing but download, for tests that kill it: carries on with what the last run left, or starts.
 import { readFileSync } from 'node:fs'
-import { Downloader } from '../src/local-ai/downloader.ts'
-import { Store } from '../src/local-ai/store.ts'
+import { Downloader } from '../src/local-ai/download/downloader.ts'
+import { Store } from '../src/local-ai/store/store.ts'
 import type { Catalog } from '../src/local-ai/types.ts'
 
 const [home, list] = process.argv.slice(2)

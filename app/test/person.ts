@@ -12,7 +12,7 @@ import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { expect } from 'vitest'
 import { trusting } from '../src/common/trust.ts'
-import { startServices } from './site/services.ts'
+import { startServices } from '../stand-ins/site/services.ts'
 
 type View = 'shell' | 'write' | 'manga'
 

@@ -11,8 +11,8 @@ import { join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { build } from 'esbuild'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { qaPreview } from '../src/main/qa-preview.ts'
-import { sampleAi } from '../src/main/qa-preview-ai.ts'
+import { qaPreview } from '../src/main/preview/qa-preview.ts'
+import { sampleAi } from '../src/main/preview/qa-preview-ai.ts'
 import { testContext } from './context.ts'
 
 const source = fileURLToPath(new URL('../src/shell/', import.meta.url))

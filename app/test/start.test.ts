@@ -13,7 +13,7 @@ test('the built suite starts, opens its window and quits when asked', async () =
   const { DISPLAY, WAYLAND_DISPLAY, ...env } = process.env
   const suite = spawn(
     join(root, 'node_modules/.bin/tsx'),
-    ['app/test/site/run.ts', process.execPath, 'app/out/start.js'],
+    ['app/stand-ins/site/run.ts', process.execPath, 'app/out/start.js'],
     {
       cwd: root,
       env: { ...env, QF_USER_DATA_DIR: profile },

@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
+import { shelf } from '../stand-ins/site/books.ts'
+import { ADA, BRAM } from '../stand-ins/site/people.ts'
 import { wholeSuite } from './person.ts'
-import { shelf } from './site/books.ts'
-import { ADA, BRAM } from './site/people.ts'
 
 // The pages as they were built before the tests; everything else runs from source.
 vi.mock('../src/common/places.ts', async original => {

@@ -1,4 +1,4 @@
-import type { CoverWords } from '../../app/src/shell/vector-lettering.ts'
+import type { CoverWords } from '../../app/src/shell/covers/vector-lettering.ts'
 import type { Art } from './art.ts'
 
 type Book = Required<Pick<CoverWords, 'title' | 'author'>> & CoverWords & { art: Art }

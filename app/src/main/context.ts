@@ -12,12 +12,12 @@
 import { messageOf } from '../common/errors.ts'
 import type { NavState, Route, Workspace } from '../common/route.ts'
 import type { App, Desktop, View, Window } from '../desktop/types.ts'
-import type { Account } from './account.ts'
-import * as config from './config.ts'
-import * as policy from './link-policy.ts'
-import * as logger from './logger.ts'
-import type { Prefs } from './prefs.ts'
-import type { Secrets } from './secrets.ts'
+import type { Account } from './account/account.ts'
+import * as config from './core/config.ts'
+import * as policy from './core/link-policy.ts'
+import * as logger from './core/logger.ts'
+import type { Prefs } from './core/prefs.ts'
+import type { Secrets } from './core/secrets.ts'
 
 /** Requests by name, as the page calls them. */
 // biome-ignore lint/suspicious/noEmptyInterface: every module adds its own

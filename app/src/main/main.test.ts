@@ -5,7 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { testDesktop } from '../../test/desktop.ts'
 import { testSuite } from '../../test/suite.ts'
 import type { MenuItem, Picture } from '../desktop/types.ts'
-import { cleanPlace } from './api-app.ts'
+import { cleanPlace } from './window/api-app.ts'
 
 afterEach(() => {
   vi.useRealTimers()

@@ -2,16 +2,16 @@
 // without them, and each needs one line here.
 
 import { messageOf } from '../common/errors.ts'
-import { apiAccount } from './api-account.ts'
-import { apiLibrary } from './api-library.ts'
+import { apiAccount } from './account/api-account.ts'
 import type { Context } from './context.ts'
-import { qaPreview } from './qa-preview.ts'
-import { sales } from './sales.ts'
-import { siteTheme } from './site-theme.ts'
-import { siteWrite } from './site-write.ts'
-import { studio } from './studio.ts'
-import { updates } from './updates.ts'
-import type { MainWindow } from './window.ts'
+import { apiLibrary } from './library/api-library.ts'
+import { qaPreview } from './preview/qa-preview.ts'
+import { sales } from './sales/sales.ts'
+import { siteTheme } from './studios/site-theme.ts'
+import { siteWrite } from './studios/site-write.ts'
+import { studio } from './studios/studio.ts'
+import { updates } from './updates/updates.ts'
+import type { MainWindow } from './window/window.ts'
 
 const MODULES: readonly ((ctx: Context, window: MainWindow) => void)[] = [
   apiAccount,

@@ -1,12 +1,12 @@
 // Starts the page once every screen has registered itself.
 
 import type { AccountProfile } from '../common/route.ts'
-import { takeAccount } from './account.ts'
-import { h } from './elements.ts'
-import { listen } from './events.ts'
+import { takeAccount } from './frame/account.ts'
+import { listen } from './frame/events.ts'
+import { loadRecents, toSignIn } from './frame/routing.ts'
+import { h } from './kit/elements.ts'
+import { followPresses } from './kit/redraw.ts'
 import { followLook, isWorkspace, QF, WORKSPACES } from './lib.ts'
-import { followPresses } from './redraw.ts'
-import { loadRecents, toSignIn } from './routing.ts'
 import type { AppState } from './state.ts'
 
 const LEAVABLE = ['ai', 'settings', 'covers', 'library']

@@ -1,12 +1,12 @@
 // Every screen registers itself when it loads; the frame passes over those that are not there. A new one adds a line
 // here and its style sheet to `index.css`.
 import './state.ts'
-import './pages/signin.ts'
-import './pages/home.ts'
-import './pages/library.ts'
-import './letters.ts'
+import './pages/signin/signin.ts'
+import './pages/home/home.ts'
+import './pages/library/library.ts'
+import './covers/letters.ts'
 import { start } from './app.ts'
-import { declareCoverFaces } from './cover-faces.ts'
+import { declareCoverFaces } from './covers/cover-faces.ts'
 import { QF } from './lib.ts'
 
 Object.assign(globalThis, { QF })

@@ -7,11 +7,11 @@
 import { linkIn } from '../common/link-in.ts'
 import type { Workspace } from '../common/route.ts'
 import type { Api, Events } from '../main/context.ts'
-import { add, btn, type Child, clear, h, icon, iconBtn, mark } from './elements.ts'
-import { closeMenu, cover, menu, sheet, toast } from './overlays.ts'
-import { redraw } from './redraw.ts'
-import type { ScreenRoute } from './routes.ts'
-import { ago, firstName } from './words.ts'
+import type { ScreenRoute } from './frame/routes.ts'
+import { add, btn, type Child, clear, h, icon, iconBtn, mark } from './kit/elements.ts'
+import { closeMenu, cover, menu, sheet, toast } from './kit/overlays.ts'
+import { redraw } from './kit/redraw.ts'
+import { ago, firstName } from './kit/words.ts'
 
 type Answer<Method> = Method extends keyof Api
   ? Api[Method] extends (...args: never[]) => infer Result

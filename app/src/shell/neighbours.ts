@@ -2,7 +2,7 @@
 
 import type { KeyedItem, LibraryItem } from '../common/library-item.ts'
 import type { BookRef, Route, Workspace } from '../common/route.ts'
-import type { Child } from './elements.ts'
+import type { Child } from './kit/elements.ts'
 import type {} from './lib.ts'
 
 /** A thing of the Library, as the Share sheet and the Publish desk take it. */

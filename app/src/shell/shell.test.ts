@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Answers, type ShellOptions, type ShellPage, shellBrowser } from '../../test/shell-page.ts'
-import { MANGA_SITE, OLD_SITE, SITE } from '../main/config.ts'
+import { MANGA_SITE, OLD_SITE, SITE } from '../main/core/config.ts'
 
 let browser: Awaited<ReturnType<typeof shellBrowser>>
 beforeAll(async () => {

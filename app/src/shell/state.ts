@@ -1,7 +1,7 @@
 import type { LibraryItem } from '../common/library-item.ts'
 import type { AccountProfile, Route, Workspace } from '../common/route.ts'
+import { noPlaces, type Places } from './frame/routes.ts'
 import { QF } from './lib.ts'
-import { noPlaces, type Places } from './routes.ts'
 
 /** How one craft's AI runs, as `ai.overview` tells it. */
 export interface CraftAi {

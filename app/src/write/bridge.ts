@@ -1,7 +1,7 @@
 // Runs beside the pages of the writing site, before their own scripts: tells them that they are inside the suite, puts
 // the suite's look and words over the site's, and carries what the suite and the page have to say to each other.
 
-import type { WriteStart } from '../main/site-write.ts'
+import type { WriteStart } from '../main/studios/site-write.ts'
 import { hearCommands } from './commands.ts'
 import { dress } from './dress.ts'
 import { watchForFinishedBook } from './finished.ts'

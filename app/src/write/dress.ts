@@ -1,6 +1,6 @@
 // The suite's look over the site's pages. It has to be in before the first paint.
 
-import type { WriteStart } from '../main/site-write.ts'
+import type { WriteStart } from '../main/studios/site-write.ts'
 import suite from './quillane.css' with { type: 'text' }
 import frame from './site-frame.css' with { type: 'text' }
 

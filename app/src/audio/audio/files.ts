@@ -1,6 +1,6 @@
 import { closeSync, fsyncSync, openSync, readSync, renameSync, rmSync, writeSync } from 'node:fs'
 import { messageOf } from '../../common/errors.ts'
-import { diskFull, isDiskFull } from '../render/failure.ts'
+import { diskFull, isDiskFull } from './failure.ts'
 
 /** Reads until `count` bytes are there or the file ends; gives how many there are. */
 export function readAll(file: number, buffer: Uint8Array, count: number, position: number) {

@@ -1,4 +1,4 @@
-import { h, icon, iconBtn } from '../../shell/elements.ts'
+import { h, icon, iconBtn } from '../../shell/kit/elements.ts'
 import type { ReaderState, ShownPage } from './state.ts'
 
 interface Reader {

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { writeWav } from '../audio/wav.ts'
-import { Project } from '../book/project.ts'
+import { Project } from '../book/project/project.ts'
 import { assembleChapter } from './assemble/index.ts'
 
 // A chapter of 20 minutes: 265 sentences of about four seconds, each with a stop in its middle.

@@ -1,7 +1,7 @@
 import type { Worker } from 'node:worker_threads'
 import { startWorker } from '../../common/worker.ts'
+import { notPutTogether, SoundError } from '../audio/failure.ts'
 import type { Cancel } from './export/ffmpeg.ts'
-import { notPutTogether, SoundError } from './failure.ts'
 import type { Failed, Jobs, SoundJob } from './sound.worker.ts'
 
 type Made<Name extends keyof Jobs> = Awaited<ReturnType<Jobs[Name]>>

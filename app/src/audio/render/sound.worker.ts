@@ -1,7 +1,7 @@
 import { parentPort } from 'node:worker_threads'
 import { messageOf, PersonError } from '../../common/errors.ts'
+import { SoundError } from '../audio/failure.ts'
 import type { ChapterPlan } from './assemble/join.ts'
-import { SoundError } from './failure.ts'
 
 /** The long work on sound, which runs without a pause. Each part is loaded when it is wanted. */
 const jobs = {

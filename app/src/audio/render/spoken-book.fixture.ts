@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { promisify } from 'node:util'
 import { readWav, resample, trim, writeWav } from '../audio/wav.ts'
-import { Project } from '../book/project.ts'
+import { Project } from '../book/project/project.ts'
 
 const exec = promisify(execFile)
 

@@ -1,7 +1,7 @@
-import type { Tone } from '../book/records.ts'
+import type { Tone } from '../book/project/records.ts'
 import LISTS from './reading-words.json'
 
-export { takesNotes } from './takes-notes.ts'
+export { takesNotes } from '../book/project/takes-notes.ts'
 
 /** The opening of every note to a voice that takes instructions. */
 export const BRIEF =

@@ -3,10 +3,9 @@ import { dirname, join } from 'node:path'
 import type { SaveOptions } from '../basic-types.ts'
 import type { Download, DownloadEvents } from '../page-types.ts'
 import type { EventOf } from './connection.ts'
-import type { Desk } from './desk.ts'
+import type { Desk, LivePartition } from './desk.ts'
 import type { Engine } from './engine.ts'
 import { createEvents } from './events.ts'
-import type { LivePartition } from './partition.ts'
 
 type Begun = EventOf<'Browser.downloadWillBegin'>
 type Progress = EventOf<'Browser.downloadProgress'>

@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { next, site, startUnseen, type Unseen } from './test-desktop.ts'
-import { eventually } from './test-wait.ts'
+import { next, site, startUnseen, type Unseen } from './desktop.fixture.ts'
+import { eventually } from './wait.fixture.ts'
 
 let suite: Unseen
 let web: Awaited<ReturnType<typeof site>>

@@ -2,31 +2,17 @@ import { pathToFileURL } from 'node:url'
 import type { Page, PageEvents, PageOptions } from '../page-types.ts'
 import { BINDING, type FromWorld, WORLD } from './bridge/messages.ts'
 import type { Session } from './connection.ts'
-import type { Desk } from './desk.ts'
+import type { Desk, LivePage, LivePartition } from './desk.ts'
 import type { TargetInfo } from './engine.ts'
 import { createEvents } from './events.ts'
 import { answerDialog } from './js-dialogs.ts'
 import { type Link, linkWorlds } from './link.ts'
-import { createSurface, type LiveSurface } from './live-surface.ts'
+import { createSurface } from './live-surface.ts'
 import { createNavigation } from './navigation.ts'
-import type { LivePartition } from './partition.ts'
 import { readPopup } from './popups.ts'
 import { type Asker, holdRequests } from './requests.ts'
 import { createTalk } from './talk.ts'
 import { pageScript, worldScript } from './world-script.ts'
-
-export interface LivePage {
-  readonly page: Page
-  readonly surface: LiveSurface
-  session(): Promise<Session>
-  targetId(): string
-  hasFrame(id: string): boolean
-  popup(session: Session, info: TargetInfo): void
-  crashed(status: string): void
-  setDark(dark: boolean): void
-  /** Settles once the page is gone and what it said at its end was heard. */
-  close(): Promise<void>
-}
 
 type Reason = PageEvents['process-gone'][0]
 

@@ -4,8 +4,8 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Page, WindowRequest } from '../page-types.ts'
-import { next, site, startUnseen, type Unseen } from './test-desktop.ts'
-import { eventually } from './test-wait.ts'
+import { next, site, startUnseen, type Unseen } from './desktop.fixture.ts'
+import { eventually } from './wait.fixture.ts'
 
 const MB = 1024 * 1024
 

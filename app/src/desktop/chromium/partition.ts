@@ -1,44 +1,12 @@
-import type {
-  Page,
-  Partition,
-  PartitionEvents,
-  Permission,
-  RequestDetails,
-  SchemeHandler,
-  StoredKind,
-} from '../page-types.ts'
+import type { Page, PartitionEvents, Permission, SchemeHandler, StoredKind } from '../page-types.ts'
 import { createFetch } from './client.ts'
-import type { EventOf, Session } from './connection.ts'
+import type { Session } from './connection.ts'
 import { createCookies } from './cookies.ts'
-import type { Desk } from './desk.ts'
+import type { Desk, HeadersHook, LivePartition, RequestHook } from './desk.ts'
 import type { Engine } from './engine.ts'
-import { createEvents, type Events } from './events.ts'
+import { createEvents } from './events.ts'
 import { matcher } from './patterns.ts'
 import { fitPolicy } from './schemes.ts'
-
-type Hook<Details, Result> = {
-  matches: (address: string) => boolean
-  run: (details: Details) => Promise<Result> | Result
-}
-type RequestHook = Hook<RequestDetails, boolean>
-type HeadersHook = Hook<RequestDetails & { headers: Record<string, string> }, Record<string, string> | null>
-
-export interface LivePartition extends Partition {
-  readonly events: Events<PartitionEvents>
-  engine(): Promise<Engine>
-  schemeHandler(scheme: string): SchemeHandler | undefined
-  hooksFor(address: string): { request?: RequestHook['run']; headers?: HeadersHook['run'] }
-  patterns(): { urlPattern?: string; resourceType?: 'Document'; requestStage?: 'Request' | 'Response' }[]
-  /** Told when `patterns` changed. */
-  onPatterns(listener: () => void): () => void
-  /** True: the answer was passed on with policies that let the suite's own sound in and forbid what the page may not do. */
-  fitPolicy(session: Session, event: EventOf<'Fetch.requestPaused'>, page: Page | null): Promise<boolean>
-  /** What the pages of this partition at an address may do, told to the engine. */
-  permit(page: Page, address: string): Promise<void>
-  ownUserAgent(): string
-  /** Tells of cookies that pages changed by themselves. */
-  tellCookies(): Promise<void>
-}
 
 const PERMISSIONS: Record<Permission, string[]> = {
   'clipboard-write': ['clipboardSanitizedWrite'],

@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { next, site, startUnseen, type Unseen } from './test-desktop.ts'
-import './test-wait.ts'
+import { next, site, startUnseen, type Unseen } from './desktop.fixture.ts'
+import './wait.fixture.ts'
 
 let suite: Unseen
 let web: Awaited<ReturnType<typeof site>>
@@ -162,7 +162,7 @@ test('a browser that ends by itself takes its pages down, and the next load star
   const page = suite.page({ partition })
   await page.load(web.at('/page'))
   const gone = next(page, 'process-gone')
-  const { browser } = await (partition as unknown as import('./partition.ts').LivePartition).engine()
+  const { browser } = await (partition as unknown as import('./desk.ts').LivePartition).engine()
   process.kill(browser.pid, 'SIGKILL')
   expect(await gone).toEqual(['crashed'])
   expect([page.isAlive(), page.isDestroyed()]).toEqual([false, false])

@@ -1,8 +1,7 @@
 import type { Page, RequestDetails } from '../page-types.ts'
 import type { EventOf, Session } from './connection.ts'
-import type { Desk } from './desk.ts'
+import type { Desk, LivePartition } from './desk.ts'
 import type { Overrides } from './navigation.ts'
-import type { LivePartition } from './partition.ts'
 import { answerForPage } from './schemes.ts'
 
 type Paused = EventOf<'Fetch.requestPaused'>

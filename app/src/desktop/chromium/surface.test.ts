@@ -3,9 +3,9 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Page } from '../page-types.ts'
+import { next, site, startUnseen, type Unseen } from './desktop.fixture.ts'
 import type { Frame, PageInput, Surface } from './surface.ts'
-import { next, site, startUnseen, type Unseen } from './test-desktop.ts'
-import { eventually } from './test-wait.ts'
+import { eventually } from './wait.fixture.ts'
 
 let suite: Unseen
 let web: Awaited<ReturnType<typeof site>>

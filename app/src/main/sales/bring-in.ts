@@ -3,10 +3,10 @@
 import { randomBytes } from 'node:crypto'
 import { PersonError } from '../../common/errors.ts'
 import type { SalesRow } from '../../common/sales-row.ts'
-import { OWN } from '../sales-parse/stores.ts'
-import type { Report } from '../sales-parse.ts'
 import { keyOf } from './keys.ts'
 import { FULL, type Ledger, type Line, line, MAX_ROWS, notesOf } from './ledger.ts'
+import type { Report } from './reports/index.ts'
+import { OWN } from './reports/stores.ts'
 import { lookUp, type Title, tieOf } from './titles.ts'
 
 /** For ids: the time in ms and three random bytes. */

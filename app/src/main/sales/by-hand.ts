@@ -2,13 +2,13 @@
 
 import { PersonError } from '../../common/errors.ts'
 import { FORMATS } from '../../common/sales-row.ts'
-import { round } from '../sales-parse/numbers.ts'
-import { HAND } from '../sales-parse/stores.ts'
-import { date as readDate, STORES } from '../sales-parse.ts'
-import { isRecord } from '../service-calls.ts'
+import { isRecord } from '../core/service-calls.ts'
 import { keySet, stampedId } from './bring-in.ts'
 import { keyOf } from './keys.ts'
 import { FULL, type Ledger, type Line, line, MAX_ROWS } from './ledger.ts'
+import { date as readDate, STORES } from './reports/index.ts'
+import { round } from './reports/numbers.ts'
+import { HAND } from './reports/stores.ts'
 import { lookUp, type Title, tieOf } from './titles.ts'
 
 /** What the person fills in; only the book, the date and an amount are needed. */

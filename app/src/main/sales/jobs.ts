@@ -2,11 +2,11 @@
 // of a report, which comes before the ledger is touched.
 
 import { PersonError } from '../../common/errors.ts'
-import { parse } from '../sales-parse.ts'
 import { type BroughtIn, bringIn } from './bring-in.ts'
 import { addByHand } from './by-hand.ts'
 import { keysOf } from './keys.ts'
 import { isTitleId, type Ledger, type Log, ledgerFile } from './ledger.ts'
+import { parse } from './reports/index.ts'
 import { savedList } from './saved-list.ts'
 import { type Tally, tallyOf } from './tally.ts'
 import { groupKey, isFixed, lookUp, type Title, type Titles, tieOf, titleOf } from './titles.ts'

@@ -1,9 +1,9 @@
 // The ledger as a spreadsheet that any program opens, and that the suite reads back without counting a sale twice.
 
-import type { Cell } from '../sales-parse/numbers.ts'
-import { FORMULA } from '../sales-parse/own-list.ts'
-import { EXPORT_HEAD, FORM_NAME } from '../sales-parse/stores.ts'
 import type { Ledger, Line } from './ledger.ts'
+import type { Cell } from './reports/numbers.ts'
+import { FORMULA } from './reports/own-list.ts'
+import { EXPORT_HEAD, FORM_NAME } from './reports/stores.ts'
 import { storeName } from './tally.ts'
 import { isFixed, lookUp, type Title, titleOf } from './titles.ts'
 

@@ -2,8 +2,8 @@
 // entry. The main process holds this in place of every line.
 
 import type { SaleFormat } from '../../common/sales-row.ts'
-import { HAND, STORE_NAME } from '../sales-parse/stores.ts'
 import type { Import, Ledger, Line } from './ledger.ts'
+import { HAND, STORE_NAME } from './reports/stores.ts'
 import { isFixed } from './titles.ts'
 
 /** A book as reports name it. */

@@ -1,9 +1,9 @@
 // Which of the person's titles a sales line belongs to.
 
-import { HAND } from '../sales-parse/stores.ts'
-import { isRecord } from '../service-calls.ts'
+import { isRecord } from '../core/service-calls.ts'
 import { idKey, keysOf, titleKey } from './keys.ts'
 import { isTitleId, type Line } from './ledger.ts'
+import { HAND } from './reports/stores.ts'
 
 /** As much of a book record as tying needs. */
 export interface Title {

@@ -1,4 +1,3 @@
-import { isNote } from '../webnovel.ts'
 import {
   BOOK_HEAD,
   capsTitle,
@@ -11,6 +10,7 @@ import {
   titleLike,
 } from './headings.ts'
 import { tidyTitle } from './titles.ts'
+import { isNote } from './webnovel.ts'
 
 export interface ChapterText {
   title: string

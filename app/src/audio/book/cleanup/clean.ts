@@ -1,9 +1,9 @@
-import { stripWebNovel } from '../webnovel.ts'
 import { stripGutenberg, stripIllustrations } from './licence.ts'
 import { type Cleaned, pageNumbers, runningHeads, splitWords, wrappedLines } from './line-rules.ts'
 import { doubleHyphens, footnoteMarks, italicsMarks, oddSpaces, plainBreaks, webAddresses } from './mark-rules.ts'
 import { playScript } from './play.ts'
 import { repeatedTitle } from './titles.ts'
+import { stripWebNovel } from './webnovel.ts'
 
 /** The clean-up rules in the order the page lists them. */
 export const RULES = [

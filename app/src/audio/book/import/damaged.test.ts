@@ -2,7 +2,7 @@ import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import * as books from '../../../../test/books/index.ts'
 import { PersonError } from '../../../common/errors.ts'
-import { dice } from '../../../main/bookfiles/fixtures.ts'
+import { dice } from '../../../main/publish/files/books.fixture.ts'
 import { readBook } from './read-file.ts'
 
 /** Cuts the end off, takes a piece out or flips a few bits. */

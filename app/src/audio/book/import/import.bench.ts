@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { docx } from '../../../main/bookfiles/docx.ts'
-import { epub } from '../../../main/bookfiles/epub.ts'
-import { novel } from '../../../main/bookfiles/fixtures.ts'
+import { novel } from '../../../main/publish/files/books.fixture.ts'
+import { docx } from '../../../main/publish/files/docx.ts'
+import { epub } from '../../../main/publish/files/epub.ts'
 import { cleanText } from '../cleanup/index.ts'
 import { importFile } from './index.ts'
 

@@ -6,9 +6,9 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { fadeEnds, readWav, writeWav } from '../../audio/wav.ts'
 import { assembleChapter } from '../assemble/index.ts'
 import { sayAt24k, spokenBook } from '../spoken-book.fixture.ts'
-import { check } from '../storecheck.ts'
 import { bookFileName, chapterList, safeTitle } from './details.ts'
 import { AI_SOURCE, type BookPart, type Cancel, cutPoints, exportBook, markMp4, run } from './index.ts'
+import { check } from './storecheck.ts'
 
 const dir = mkdtempSync(join(tmpdir(), 'export-'))
 afterAll(() => rmSync(dir, { recursive: true }))

@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs'
-import { soundFailure } from '../failure.ts'
+import { soundFailure } from '../../audio/failure.ts'
 import { inThread } from '../sound-thread.ts'
 import type { BookDetails } from './details.ts'
 import { type BookPart, type ExportOptions, stoppable } from './encode.ts'

@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { Desktop, View, Window } from '../../types.ts'
 import { findChromium } from '../browser.ts'
 import { createDesktop } from '../index.ts'
-import { soon } from '../test-wait.ts'
+import { soon } from '../wait.fixture.ts'
 
 // Real pages in the window, from the person's hand to the page and back.
 

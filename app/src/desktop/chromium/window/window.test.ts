@@ -7,10 +7,10 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { View } from '../../page-types.ts'
 import type { Window } from '../../window-types.ts'
 import { findChromium } from '../browser.ts'
-import { soon } from '../test-wait.ts'
+import { soon } from '../wait.fixture.ts'
 import type { Windows } from '../window-host.ts'
+import { type TestHost, type TestPage, testHost } from './host.fixture.ts'
 import { createWindows } from './index.ts'
-import { type TestHost, type TestPage, testHost } from './test-host.ts'
 
 // The window as a person has it in their browser, over made-up pages.
 

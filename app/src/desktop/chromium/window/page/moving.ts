@@ -1,7 +1,7 @@
 import type { Rect } from '../../../basic-types.ts'
+import type { WindowBox } from './boxes.ts'
 import { h } from './dom.ts'
 import type { Link } from './link.ts'
-import type { WindowBox } from './windows.ts'
 
 const EDGES = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw']
 

@@ -1,26 +1,10 @@
 import type { Rect } from '../../../basic-types.ts'
 import type { Scene, ViewScene, WindowScene } from '../protocol.ts'
+import type { ViewBox, WindowBox } from './boxes.ts'
 import { byId, h, icon } from './dom.ts'
 import type { Link } from './link.ts'
 import { holdWindow } from './moving.ts'
 import { painter } from './painter.ts'
-
-/** A page's picture, on a canvas at its place in its window. */
-interface ViewBox {
-  canvas: HTMLCanvasElement
-  scene: ViewScene
-  draw(picture: Blob): void
-}
-
-export interface WindowBox {
-  element: HTMLElement
-  content: HTMLElement
-  title: HTMLElement
-  scene: WindowScene
-  views: Map<number, ViewBox>
-  /** The person moves it: its place is theirs until they let go. */
-  isHeld: boolean
-}
 
 export interface Target {
   view: ViewScene

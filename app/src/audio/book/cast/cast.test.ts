@@ -1,0 +1,193 @@
+import { describe, expect, test } from 'vitest'
+import { sceneBreaks } from '../cleanup/scenes.ts'
+import { buildLines, quoteParts, splitParagraphs } from '../speech/segment.ts'
+import { asDescriptor, asName, keyOf, scanCast } from './cast.ts'
+import { type NameRecord, personKey } from './cast-names.ts'
+import { pronounVotes, Roster, relationOf } from './cast-roster.ts'
+import words from './cast-words.json' with { type: 'json' }
+import { stories } from './stories.fixture.ts'
+
+test('the word tables are whole', () => {
+  const { titles, ...lists } = words
+  expect(Object.values(lists).map(list => list.length)).toEqual([170, 57, 67, 32, 19, 16, 18, 22, 16, 118])
+  expect(Object.values(titles).map(list => list.length)).toEqual([22, 8, 5, 8, 19])
+})
+
+test.each([
+  ['Mr. Harlow', 'mr-harlow'],
+  ['Zoë O’Neil', 'zoë-o-neil'],
+  [' —“” ', 'someone'],
+])('the key of %j', (text, key) => expect(keyOf(text)).toBe(key))
+
+const told = (name: NameRecord | null) => name && [personKey(name), name.full, name.gender ?? ''].join('|')
+
+test.each([
+  ['Harlow’s Tessa', 'tessa|Tessa|'],
+  ['Then Harlow', 'harlow|Harlow|'],
+  ['Harlow. Then', 'harlow|Harlow|'],
+  ['Then he', null],
+  ['Mr', null],
+  ['Captain', 'the-captain|The Captain|'],
+  ['The Count', 'the-count|The Count|male'],
+  ['Mr Harlow', 'mr-harlow|Mr. Harlow|'],
+  ['Colonel Harlow', 'mr-harlow|Colonel Harlow|'],
+  ['Mr. Rupert Harlow', 'rupert-harlow|Mr. Rupert Harlow|'],
+  ['pap', 'pap|Pap|'],
+  ['Constructor', 'constructor|Constructor|'],
+])('the name %s', (text, record) => expect(told(asName(text))).toBe(record))
+
+test.each([
+  ['the old man', 'the-man|The Man|male'],
+  ['our strange visitor', 'the-visitor|The Visitor|male'],
+  ['the stranger with deference', 'the-stranger|The Stranger|male'],
+  ['the assistant promptly', 'the-assistant|The Assistant|'],
+  ['the queer old bully', 'the-bully|The Bully|'],
+  ['the hare-lip', 'the-hare-lip|The Hare-lip|'],
+  ['the captain and smiled', 'the-captain|The Captain|male'],
+  ['my friend', 'my-friend|my friend|'],
+  ['the friend', 'the-friend|The Friend|'],
+  ['the door', null],
+  ['the first', null],
+])('the description %s', (text, record) => expect(told(asDescriptor(text))).toBe(record))
+
+describe('who is who', () => {
+  const people = (...names: string[]) => {
+    const roster = new Roster()
+    for (const name of names) roster.mention(asName(name)!)
+    return roster
+  }
+  test.each([
+    [
+      ['Mr. Grant', 'Mrs. Grant', 'Miss Grant'],
+      ['mr-grant', 'mrs-grant', 'miss-grant'],
+    ],
+    [['Emma', 'Miss Emma'], ['emma']],
+    [
+      ['Emma Harlow', 'Harlow', 'Mrs. Harlow'],
+      ['emma-harlow', 'mrs-harlow'],
+    ],
+    [
+      ['Harlow', 'Vane', 'Rupert Harlow', 'Harlow'],
+      ['vane', 'rupert-harlow'],
+    ],
+    [['Mr. Harlow', 'Rupert Harlow', 'Mr. Harlow'], ['rupert-harlow']],
+    [['Thomas Harlow', 'Mr. Harlow', 'Mr. Harlow'], ['thomas-harlow']],
+  ])('%j', (names, keys) => expect([...people(...names).people.keys()]).toEqual(keys))
+
+  test('votes', () => {
+    const roster = people('Mr. Harlow', 'Emma', 'Vane')
+    expect([...roster.people.values()].map(({ votes }) => [votes.male, votes.female])).toEqual([
+      [5, 0],
+      [0, 2],
+      [0, 0],
+    ])
+  })
+
+  test.each([
+    ['Harlow looked at his hands.', 0, 0],
+    ['Harlow frowned. He sat down.', 1, 0],
+    ['Emma saw Harlow; she smiled.', 0, 1],
+    ['Zoë laughed. “Her hat!”', 0, 0],
+  ])('%s', (text, male, female) => {
+    const roster = new Roster()
+    for (const name of ['Harlow', 'Emma', 'Zoë']) roster.find(asName(name)!)
+    pronounVotes(roster, text)
+    const votes = [...roster.people.values()].map(person => person.votes)
+    expect([votes.reduce((sum, vote) => sum + vote.male, 0), votes[1].female]).toEqual([male, female])
+  })
+
+  test('relations', () => {
+    const roster = people('Mrs. Harlow', 'Mr. Harlow')
+    expect(relationOf(roster, 'his wife', '')?.key).toBe('mrs-harlow')
+    expect(relationOf(people('Mr. Harlow'), 'his wife', '')).toBeUndefined()
+    expect(relationOf(new Roster(), 'his wife', '“My dear Mr. Harlow,”')?.name).toBe('Mrs. Harlow')
+    expect(relationOf(people('Mrs. Vane', 'Emma'), 'her mother softly', '')?.key).toBe('mrs-vane')
+    expect(relationOf(people('Lady Ashcombe', 'Emma'), 'her ladyship', '')?.key).toBe('mrs-ashcombe')
+  })
+
+  test('a he passes over who spoke last, and prefers someone who speaks in the book', () => {
+    const roster = people('John', 'Paul', 'Mark')
+    const [c, b, a] = roster.people.values()
+    expect(roster.byPronoun('male', a)).toBe(b)
+    c.tagged = true
+    expect(roster.byPronoun('male', a)).toBe(c)
+    roster.recent = [a]
+    expect(roster.byPronoun('male', a)).toBe(a)
+  })
+})
+
+/** Who says each quote of a chapter, in reading order. */
+function speakers(paragraphs: string[]) {
+  const { attribution, unsure } = scanCast([{ id: 'c', paragraphs }])
+  return paragraphs.flatMap((text, p) =>
+    quoteParts(text).flatMap(({ q }) => {
+      const key = `${p}:${q}`
+      return q < 0 ? [] : (attribution.c[key] ?? '-') + (unsure.c.includes(key) ? '?' : '')
+    }),
+  )
+}
+
+test.each([
+  [['“Come in,” said Harlow.'], 'harlow'],
+  [['“Come in,” said the old man.'], 'the-man'],
+  [['“Come in,” I said.'], '-'],
+  [['“Come in,” said I.'], '-'],
+  [['I shook my head. “No.”'], '-?'],
+  [['“Come in,” they said.'], '-?'],
+  [['Mr. Harlow rose. “Come in,” he said.'], 'mr-harlow'],
+  [['He turned. Harlow said quietly, “Come in.”'], 'harlow'],
+  [['“Come in,” said Vane. “Sit down.”'], 'vane vane'],
+  [['“Well,” he said. “Quite,” said Vane.'], 'vane vane'],
+  [['He stood there. Then Harlow says:', '“Yes.”'], 'harlow'],
+  [['He stood there. Then Harlow says:', 'A pause. “Yes.”'], '-?'],
+  [['“Yes,” said Harlow.', '“No,” said Vane.', '“Why not?”', '“Because.”'], 'harlow vane harlow? vane?'],
+  [['“Yes,” said Harlow.', '“No,” said Vane.', 'One.', 'Two.', '“Why not?”', '“Because.”'], 'harlow vane -? harlow?'],
+  [['“Yes,” I said.', '“No,” said Vane.', '“Why?”'], '- vane -?'],
+  [['Lady Ashcombe: “Never.”'], 'mrs-ashcombe'],
+  [['“Yes,” said constructor Vane.', '“No,” said Constructor.'], '-? constructor'],
+])('%j', (paragraphs, said) => expect(speakers(paragraphs).join(' ')).toBe(said))
+
+test.each(stories)('the speakers of “$title”', ({ text, speakers: expected }) => {
+  expect(speakers(sceneBreaks(splitParagraphs(text)).paragraphs)).toEqual(expected.split(/\s+/))
+})
+
+test('a cast’s lines as they are recorded', () => {
+  const { paragraphs } = sceneBreaks(splitParagraphs(stories[0].text))
+  const { attribution } = scanCast([{ id: 'c', paragraphs }])
+  const lines = buildLines(paragraphs, { speakerOf: (para, q) => attribution.c[`${para}:${q}`] })
+  expect(lines.slice(2, 10).map(line => `${line.voice}: ${line.text}`)).toEqual([
+    'narrator: Mr. Grant looked at his watch. He had kept the light at Corran Point for thirty-one years, and he had never once seen it dark.',
+    'mr-grant: “Out?”',
+    'narrator: said Mr. Grant.',
+    'mr-grant: “It can’t be out. I filled it myself.”',
+    'tessa: “Go up and look, then,”',
+    'narrator: said Tessa.',
+    'mr-grant: “I will.”',
+    'tessa: “Take the stairs slowly.”',
+  ])
+})
+
+test('two names of one person become one, and a chapter starts afresh', () => {
+  const say = (name: string, times: number) => Array.from({ length: times }, (_, n) => `“Line ${n},” said ${name}.`)
+  const { cast, attribution, unsure } = scanCast([
+    { id: 'a', paragraphs: [...say('Tessa', 2), ...say('Emma Vane', 1)] },
+    { id: 'b', paragraphs: ['“Who?”', ...say('Tessa Vane', 5)] },
+    { id: '__proto__', paragraphs: [] },
+  ])
+  expect(cast[0]).toMatchObject({ key: 'tessa-vane', name: 'Tessa Vane', lines: 7, minor: false })
+  expect(attribution.a['0:0']).toBe('tessa-vane')
+  expect(unsure.b).toEqual(['0:0'])
+  expect(Object.keys(unsure)).toEqual(['a', 'b', '__proto__'])
+  expect(scanCast([])).toEqual({ cast: [], attribution: {}, unsure: {} })
+})
+
+test.each([' ', '"', 'A', 'A ', 'Aa ', 'Aa. ', 'A’', 'the ', 'a', '“a” ', 'Aa said ', ', ', 'Mr. '])(
+  '256 kB of %j are scanned in linear time',
+  unit => {
+    // A pattern that looked over the rest from every place would take half a minute.
+    const text = unit.repeat((1 << 18) / unit.length)
+    const start = process.cpuUsage()
+    scanCast([{ id: 'c', paragraphs: [`“x” ${text}x`, `${text}: “x”`, text] }])
+    expect(process.cpuUsage(start).user).toBeLessThan(8_000_000)
+  },
+)

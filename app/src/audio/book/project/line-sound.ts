@@ -1,0 +1,67 @@
+import { type Replacer, spoken } from '../speech/normalize.ts'
+import { sha } from './project-files.ts'
+import type { CastMember, Line, LineStatus, LineStyle, ProjectRecord, Take, VoiceGroup } from './records.ts'
+import { takesNotes } from './takes-notes.ts'
+
+/** What a line sounds like; any change of it gives another fingerprint. */
+export interface LineSpec {
+  spoken: string
+  voice: string | null
+  speed: number
+  style: LineStyle
+  fp: string
+}
+
+const GROUPS: readonly VoiceGroup[] = ['male', 'female', 'neutral', 'child', 'elder']
+
+/** Spreads texts over `n` places, each always to the same one. */
+export function hashIndex(text: string, n: number) {
+  let hash = 0
+  for (const character of text) hash = (hash * 31 + character.charCodeAt(0)) % 2 ** 32
+  return hash % n
+}
+
+export const castMember = (book: ProjectRecord, key: string): CastMember | null =>
+  book.cast.find(member => member.key === key) ?? null
+
+/** The voice id that reads a line's voice key. */
+export function voiceFor({ settings, cast }: ProjectRecord, key: string) {
+  const { voices, mode } = settings
+  const member = key === 'narrator' || mode !== 'cast' ? undefined : cast.find(each => each.key === key)
+  if (!member) return voices.narrator
+  if (member.voice) return member.voice
+  const group = GROUPS.find(each => each === (member.defaultGroup || member.gender))
+  if (group && voices[group]) return voices[group]
+  if (member.minor && voices.extras.length) return voices.extras[hashIndex(key, voices.extras.length)]
+  return voices.narrator
+}
+
+export function lineSpec(book: ProjectRecord, line: Line, said: string): LineSpec {
+  const { settings } = book
+  const member = line.voice === 'narrator' ? null : castMember(book, line.voice)
+  const style = { ...(member?.style && { instruct: member.style }), ...line.style }
+  const speed = (style.speed ?? 1) * (member?.speed || 1) * (settings.speed || 1)
+  const voice = voiceFor(book, line.voice)
+  const parts = [
+    said,
+    voice ?? '',
+    settings.engine ?? '',
+    speed.toFixed(2),
+    style.instruct ?? '',
+    Math.trunc(style.seedShift ?? 0),
+  ]
+  if (settings.toneRead && takesNotes(settings.engine)) parts.push(settings.toneRead)
+  return { spoken: said, voice, speed, style, fp: sha(parts.join('|')) }
+}
+
+export const saidOf = (line: Line, respell: Replacer, lang: string) =>
+  spoken(line.textOverride || line.text, { respell, lang })
+
+export const chosenTake = (line: Line): Take | undefined => line.takes[line.take]
+
+export function statusOf(line: Line): LineStatus {
+  const take = chosenTake(line)
+  if (!take) return 'new'
+  if (take.fp !== line.fp) return 'stale'
+  return take.mark || (take.flag?.length && !take.okayed) ? 'flagged' : 'ok'
+}

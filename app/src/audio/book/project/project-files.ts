@@ -1,0 +1,54 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { mkdirSync, readFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { writeFileAtomic } from '../../../common/atomic-file.ts'
+
+export const newId = (prefix: string) => prefix + randomBytes(6).toString('hex')
+
+/** The first 16 hexadecimal digits of a text's SHA-1. */
+export const sha = (text: string) => createHash('sha1').update(text).digest('hex').slice(0, 16)
+
+/** Ids come from pages and files, and name files: letters and digits only. */
+export const isId = (id: unknown): id is string => typeof id === 'string' && /^[a-z\d]+$/i.test(id)
+
+/** A file's own name, leading nowhere else. */
+export const isFileName = (name: unknown): name is string => typeof name === 'string' && /^\w[\w.-]*$/.test(name)
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+export function readJson(file: string, fallback: unknown): unknown {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'))
+  } catch {
+    return fallback
+  }
+}
+
+/**
+ * What `JSON.stringify(value, null, 1)` gives, in pieces: a chapter is saved at every edit, and making one long text of
+ * it takes longer than writing it.
+ */
+function* jsonPieces(value: unknown) {
+  const fields = isRecord(value) ? Object.entries(value).filter(([, field]) => field !== undefined) : []
+  if (!fields.length) {
+    yield JSON.stringify(value, null, 1)
+    return
+  }
+  let start = '{'
+  for (const [key, field] of fields) {
+    if (Array.isArray(field) && field.length) {
+      yield `${start}\n ${JSON.stringify(key)}: [`
+      // Two lists around an item indent it as it stands here.
+      for (const [n, item] of field.entries()) yield (n ? ',\n' : '\n') + JSON.stringify([[item]], null, 1).slice(5, -5)
+      yield '\n ]'
+    } else yield start + JSON.stringify({ [key]: field }, null, 1).slice(1, -2)
+    start = ','
+  }
+  yield '\n}'
+}
+
+export function writeJson(file: string, value: unknown) {
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileAtomic(file, Buffer.concat(Array.from(jsonPieces(value), piece => Buffer.from(piece))))
+}

@@ -1,0 +1,236 @@
+import { basename } from 'node:path'
+import { imageSize } from './image-size.ts'
+import { measure, type Probe, probe, type Scan, scan } from './measure.ts'
+
+export interface StoreSet {
+  /** The set's MP3 files in order, the retail sample last. */
+  files: string[]
+  sample: string | null
+  cover: string | null
+  credits?: { open?: boolean; close?: boolean } | null
+  /** The narrator credit written into the files. */
+  narrator: string
+  /** Sentences that the export lacks. */
+  missing?: number
+  description?: string
+}
+
+export type Verdict = 'pass' | 'warn' | 'fail'
+
+export interface CheckItem {
+  id: string
+  ok: Verdict
+  title: string
+  text: string
+}
+
+/** A file and what was measured of it; what could not be measured is absent. */
+export interface CheckedFile extends Partial<Probe>, Partial<Scan> {
+  name: string
+  truePeak: number | null
+  lufs: number | null
+}
+
+export interface StoreCheck {
+  items: CheckItem[]
+  files: CheckedFile[]
+  worst: Verdict
+}
+
+const known = (value: number | null | undefined): value is number => typeof value === 'number' && !Number.isNaN(value)
+const within = (value: number | undefined, from: number, to: number) => known(value) && value >= from && value <= to
+
+const fmtDb = (value: number) =>
+  value === Number.NEGATIVE_INFINITY ? 'silent' : `${Math.round(value * 10) / 10 || 0} dB`
+
+function fmtMin(secs: number) {
+  const minutes = Math.round(secs / 60)
+  if (secs >= 3600) return `${Math.floor(minutes / 60)} h ${minutes % 60} min`
+  return secs >= 60 ? `${minutes} min` : `${Math.round(secs)} s`
+}
+
+const names = (files: CheckedFile[]) => {
+  const first = files.slice(0, 3).map(file => file.name)
+  return first.join(', ') + (files.length > 3 ? ` and ${files.length - 3} more` : '')
+}
+
+const item = (id: string, ok: Verdict, title: string, text: string): CheckItem => ({ id, ok, title, text })
+
+/** An item that fails, or warns, for the files that break its rule. */
+const rule = (id: string, title: string, out: CheckedFile[], bad: (names: string) => string, good: string) =>
+  item(id, out.length ? 'fail' : 'pass', title, out.length ? bad(names(out)) : good)
+
+async function measured(file: string): Promise<CheckedFile> {
+  const [what, heard, loud] = await Promise.all([probe(file), scan(file), measure(file)])
+  return { name: basename(file), ...what, ...heard, lufs: loud?.lufs ?? null, truePeak: loud?.truePeak ?? null }
+}
+
+function rmsItem(files: CheckedFile[]) {
+  const out = files.filter(({ rms }) => !within(rms, -23, -18))
+  const finite = files.flatMap(({ rms }) => (Number.isFinite(rms) ? rms! : []))
+  const pieces: string[] = []
+  if (out.length) pieces.push(`Outside it: ${names(out)}.`)
+  if (finite.length) pieces.push(`Files measure ${fmtDb(Math.min(...finite))} to ${fmtDb(Math.max(...finite))} RMS.`)
+  if (out.length && out.every(({ secs = 0, rms }) => secs < 40 && known(rms) && rms < -23))
+    pieces.push(
+      out.every(({ name }) => /credits/i.test(name))
+        ? 'Those files are short, so the quiet at their ends weighs more. Make the store files again: this version of the app raises short files to make up for it.'
+        : 'Those files are short, so the quiet at their ends weighs more: a chapter that is only its title does this. Record the chapter, or join a heading-only chapter to the next one in Chapters.',
+    )
+  return item('rms', out.length ? 'fail' : 'pass', 'Loudness between −23 and −18 dB', pieces.join(' '))
+}
+
+function endsItem(files: CheckedFile[]) {
+  const starts = files.filter(({ head }) => !within(head, 0.5, 1.5))
+  const ends = files.filter(({ tail }) => !within(tail, 1, 5))
+  const title = 'Quiet at the start and end of each file'
+  if (!starts.length && !ends.length) return item('ends', 'pass', title, 'About 1 s at the start and 3 s at the end.')
+  const text =
+    (starts.length ? `Start not 0.5–1.5 s: ${names(starts)}. ` : '') +
+    (ends.length ? `End not 1–5 s: ${names(ends)}.` : '')
+  return item('ends', 'warn', title, text)
+}
+
+function soundItems(files: CheckedFile[]) {
+  const highest = (key: 'truePeak' | 'floor') => Math.max(...files.map(file => file[key]).filter(known))
+  return [
+    rule(
+      'format',
+      'MP3, 192 kbps, 44.1 kHz',
+      files.filter(({ codec, rate, kbps }) => codec !== 'mp3' || rate !== 44_100 || (kbps && kbps !== 192)),
+      out => `Not in the stores’ format: ${out}.`,
+      'Every file, at a constant bit rate.',
+    ),
+    new Set(files.map(({ channels }) => channels)).size > 1
+      ? item('channels', 'fail', 'Same channels in every file', 'Some files are mono and some stereo.')
+      : [],
+    rule(
+      'length',
+      'No file over 120 minutes',
+      files.filter(({ secs = 0 }) => secs > 7200),
+      out => `Too long: ${out}.`,
+      `The longest is ${fmtMin(Math.max(0, ...files.map(({ secs = 0 }) => secs)))}.`,
+    ),
+    rmsItem(files),
+    rule(
+      'peak',
+      'Peaks at or under −3 dB',
+      files.filter(({ truePeak }) => known(truePeak) && truePeak > -3),
+      out => `Too loud in places: ${out}. Export again; the app lowers them.`,
+      `The highest is ${fmtDb(highest('truePeak'))}.`,
+    ),
+    rule(
+      'noise',
+      'Noise floor at or under −60 dB',
+      files.filter(({ floor }) => known(floor) && floor > -60),
+      out => `Hiss or hum between sentences: ${out}. A voice with background noise in its sample can cause this.`,
+      `The quietest moments measure ${fmtDb(highest('floor'))}.`,
+    ),
+    endsItem(files),
+  ].flat()
+}
+
+function coverItem(cover: string | null) {
+  const size = cover ? imageSize(cover) : null
+  const title = 'Square cover, at least 2400 px'
+  if (!size)
+    return item(
+      'cover',
+      'fail',
+      title,
+      'No cover yet. Add one on the book’s page (click the picture by the title). Stores upload it separately.',
+    )
+  const { w, h } = size
+  if (w !== h) return item('cover', 'fail', title, `The cover is ${w} × ${h}; audiobook covers are square.`)
+  if (w < 2400)
+    return item(
+      'cover',
+      'warn',
+      title,
+      `The cover is ${w} × ${h}. Google Play and most stores ask for 2400 × 2400 or larger.`,
+    )
+  return item('cover', 'pass', title, `${w} × ${h}.`)
+}
+
+function sampleItem(sample: string | null, files: CheckedFile[]) {
+  if (!sample) return item('sample', 'warn', 'A retail sample', 'No sample was made.')
+  const name = basename(sample)
+  const secs = files.find(file => file.name === name)?.secs ?? 0
+  const short = secs < 60 ? ' The book’s first chapter is short; choose a longer passage in Studio.' : ''
+  const ok = within(secs, 60, 300) ? 'pass' : 'warn'
+  return item('sample', ok, 'A retail sample of 1 to 5 minutes', `${name}, ${fmtMin(secs)}.${short}`)
+}
+
+const AI_CREDIT = /\bAI\b|synthesi[sz]ed|digital voice|virtual voice/i
+
+function bookItems({ missing = 0, credits, cover, sample, narrator, description }: StoreSet, files: CheckedFile[]) {
+  const lost = `${missing} sentences aren’t recorded and are left out. Record them, then export again.`
+  const both = credits?.open !== false && credits?.close !== false
+  const labelled = AI_CREDIT.test(narrator)
+  return [
+    missing > 0 ? item('missing', 'fail', 'Every sentence recorded', lost) : [],
+    item(
+      'credits',
+      both ? 'pass' : 'warn',
+      'Opening and closing credits',
+      both ? 'Each in a file of its own.' : 'Stores such as Google Play and Kobo expect both. Turn them on above.',
+    ),
+    coverItem(cover),
+    sampleItem(sample, files),
+    item(
+      'label',
+      labelled ? 'pass' : 'warn',
+      'Labelled as AI narration',
+      labelled
+        ? `Narrator: “${narrator}”, and the files carry the AI mark.`
+        : 'Stores that take AI narration ask that the narrator credit says so, such as “Name (AI Voice)”. The files still carry the AI mark.',
+    ),
+    description?.trim()
+      ? []
+      : item(
+          'desc',
+          'warn',
+          'A description',
+          'Stores ask for one when you upload. Write it above; it goes in the files’ details too.',
+        ),
+  ].flat()
+}
+
+/** Judges measured files by the rules that audiobook stores have in common. */
+export function judge(set: StoreSet, files: CheckedFile[]): StoreCheck {
+  const items = [...soundItems(files), ...bookItems(set, files)]
+  const worst = (['fail', 'warn'] as const).find(verdict => items.some(({ ok }) => ok === verdict)) ?? 'pass'
+  return { items, files, worst }
+}
+
+/** Says what a store's own checker would say of a finished set. It changes no file and never fails. */
+export async function check(set: StoreSet) {
+  const files: CheckedFile[] = []
+  for (const file of set.files) files.push(await measured(file))
+  return judge(set, files)
+}
+
+const MARKS = { pass: '[PASS]', warn: '[CHECK]', fail: '[FAIL]' }
+
+function fileLine(file: CheckedFile) {
+  const db = (value: number | null | undefined) => (known(value) ? fmtDb(value) : '?')
+  const plain = (value: number | undefined) => (known(value) ? String(value) : '?')
+  const { name, secs, kbps, rms, truePeak, floor, head, tail } = file
+  const levels = `RMS ${db(rms)}, peak ${db(truePeak)}, floor ${db(floor)}`
+  const length = known(secs) ? fmtMin(secs) : '?'
+  return `  ${name}  ${length}, ${plain(kbps)} kbps, ${levels}, quiet ${plain(head)} s / ${plain(tail)} s`
+}
+
+/** The text of "Store check.txt". */
+export const asText = ({ items, files }: StoreCheck, title: string) =>
+  [
+    `Store check: ${title}`,
+    new Date().toLocaleString(),
+    '',
+    ...items.map(({ ok, title, text }) => `${MARKS[ok]} ${title}${text && ` — ${text}`}`),
+    '',
+    'Files:',
+    ...files.map(fileLine),
+    '',
+    'Measured by Quillane Forge. Stores run their own checks too; their rules come first.',
+  ].join('\n')

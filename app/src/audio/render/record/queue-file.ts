@@ -1,0 +1,38 @@
+import { mkdirSync, readFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { writeFileAtomic } from '../../../common/atomic-file.ts'
+import type { RecordingJob } from './recording.ts'
+
+/** So many failed jobs are kept. */
+export const FAILED_KEPT = 20
+
+const isJob = (value: unknown): value is RecordingJob => {
+  const job = value as Partial<RecordingJob> | null
+  return typeof job === 'object' && [job?.id, job?.pid, job?.cid].every(id => typeof id === 'string')
+}
+
+const jobsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isJob) : [])
+
+/** A job as it waits: what it measured in an earlier run would count the hours in between as recording. */
+export function waiting(job: RecordingJob): RecordingJob {
+  const { r0, started, phase, done, of, pausedMs, ...kept } = job
+  return { ...kept, state: 'queued' }
+}
+
+export function readQueue(file: string) {
+  try {
+    const queue = JSON.parse(readFileSync(file, 'utf8')) as { jobs?: unknown; failed?: unknown } | null
+    return { jobs: jobsIn(queue?.jobs).map(waiting), failed: jobsIn(queue?.failed).slice(-FAILED_KEPT) }
+  } catch {
+    return { jobs: [], failed: [] }
+  }
+}
+
+/** The queue goes on without its file. */
+export function writeQueue(file: string, jobs: readonly RecordingJob[], failed: readonly RecordingJob[]) {
+  try {
+    mkdirSync(dirname(file), { recursive: true })
+    const waits = jobs.filter(({ state, cancel }) => (state === 'queued' || state === 'running') && !cancel)
+    writeFileAtomic(file, JSON.stringify({ jobs: waits, failed: failed.slice(-FAILED_KEPT) }))
+  } catch {}
+}

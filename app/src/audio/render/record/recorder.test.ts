@@ -1,0 +1,245 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test, vi } from 'vitest'
+import type { Project } from '../../book/project/project.ts'
+import type { VoiceLibrary } from '../../voice/library.ts'
+import { Recorder, type RecorderOptions, type RecordingJob } from './recorder.ts'
+
+const root = mkdtempSync(join(tmpdir(), 'queue-'))
+afterAll(() => rmSync(root, { recursive: true }))
+let queues = 0
+
+/** A queue whose jobs end when told to. */
+function queue(options: Partial<RecorderOptions> = {}) {
+  const ends = new Map<string, (error?: unknown) => void>()
+  const recorder = new Recorder({
+    engine: { request: () => Promise.reject(new Error('unused')), cancel() {} },
+    voices: {} as VoiceLibrary,
+    openProject: () => ({}) as Project,
+    stateFile: join(root, `${++queues}/queue.json`),
+    ...options,
+  })
+  recorder.runJob = job =>
+    new Promise((resolve, reject) => ends.set(job.cid, error => (error === undefined ? resolve() : reject(error))))
+  const events: string[] = []
+  recorder.on('job', ({ job, state }) => events.push(`${'cid' in job ? job.cid : ''} ${state}`))
+  recorder.on('idle', ({ held }) => events.push(held ? 'held' : 'idle'))
+  const file = recorder.options.stateFile
+  return {
+    recorder,
+    events,
+    stored: () => JSON.parse(readFileSync(file, 'utf8')) as { jobs: RecordingJob[]; failed: RecordingJob[] },
+    /** Ends the chapter's job and waits for what comes next. */
+    async end(cid: string, error?: unknown) {
+      ends.get(cid)?.(error)
+      await new Promise(resolve => setImmediate(() => setImmediate(resolve)))
+    },
+  }
+}
+
+const chapter = (cid: string, more = {}) => ({ pid: 'p1', cid, ...more })
+const tooFull = Object.assign(new Error('Full.'), { memory: true })
+
+test('a chapter that waits is not queued twice; a forced one or chosen sentences are', async () => {
+  const { recorder, events } = queue()
+  recorder.add(chapter('a'))
+  const again = recorder.add(chapter('a'))
+  expect(recorder.add(chapter('a'))).toBe(again)
+  expect(events).toEqual(['a queued', 'a running', 'a queued'])
+  recorder.add(chapter('a', { force: true }))
+  recorder.add(chapter('a', { lineIds: ['l1'] }))
+  recorder.add(chapter('b', { front: true }))
+  expect(recorder.list().map(({ cid, state }) => `${cid} ${state}`)).toEqual([
+    'b queued',
+    'a running',
+    'a queued',
+    'a queued',
+    'a queued',
+  ])
+})
+
+test('jobs run one after another; a held one lets the next pass', async () => {
+  const held = new Set(['a'])
+  const { recorder, events, end } = queue({ held: job => held.has(job.cid) })
+  recorder.add(chapter('a'))
+  recorder.add(chapter('b'))
+  await end('b')
+  expect(events).toEqual(['a queued', 'held', 'b queued', 'b running', 'b done', 'held'])
+  held.clear()
+  recorder.kick()
+  await end('a')
+  expect(events.slice(6)).toEqual(['a running', 'a done', 'idle'])
+})
+
+test('a stop is never a failure, whenever it comes', async () => {
+  const { recorder, events, end } = queue()
+  const error = vi.fn()
+  recorder.on('error', error)
+  const [, waits] = [recorder.add(chapter('a')), recorder.add(chapter('b'))]
+  recorder.stop(waits.id)
+  recorder.stop()
+  await end('a', new Error('Something else'))
+  recorder.add(chapter('c'))
+  recorder.stop()
+  await end('c')
+  expect(events.filter(event => !/queued|running/.test(event))).toEqual([
+    'b stopped',
+    'a stopped',
+    'idle',
+    'c stopped',
+    'idle',
+  ])
+  expect(error).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['between two commands', 0, null],
+  ['before its command’s turn', 2, 0],
+  ['in the middle of it', 1, 1],
+])('a stop %s cancels %i times, and never a later command', async (_, times, after) => {
+  const cancel = vi.fn()
+  const { recorder } = queue({
+    engine: {
+      cancel,
+      async request(_command, onEvent) {
+        for (let piece = 0; piece < 4; piece++) {
+          if (piece === after) recorder.stop()
+          onEvent?.({ event: 'piece' })
+        }
+        return {}
+      },
+    },
+  })
+  const job = recorder.add(chapter('a'))
+  await recorder.ask(job, { cmd: 'speak' }, () => {})
+  if (after === null) recorder.stop()
+  expect(job.cancel).toBe(true)
+  expect(cancel).toHaveBeenCalledTimes(times)
+})
+
+test('a full graphics card gets two more tries at the end of the queue', async () => {
+  const { recorder, events, end } = queue()
+  // Nobody listens for errors here, and nothing is thrown.
+  const { id } = recorder.add(chapter('a'))
+  recorder.add(chapter('b'))
+  await end('a', tooFull)
+  expect(recorder.list().map(job => job.cid)).toEqual(['b', 'a'])
+  await end('b')
+  expect(recorder.running).toMatchObject({ id: `${id}r`, tries: 1 })
+  await end('a', tooFull)
+  expect(recorder.running).toMatchObject({ id: `${id}rr`, tries: 2 })
+  expect(recorder.failedList()).toEqual([])
+  await end('a')
+  expect(events.filter(event => /failed|done/.test(event))).toEqual(['a failed', 'b done', 'a failed', 'a done'])
+  recorder.add(chapter('a'))
+  for (let n = 0; n < 3; n++) await end('a', tooFull)
+  expect(recorder.failedList()).toMatchObject([{ cid: 'a', error: 'Full.', memory: true }])
+})
+
+test('failed chapters are kept, once each and twenty at most, until they are recorded', async () => {
+  const { recorder, stored, end } = queue()
+  const errors: string[] = []
+  recorder.on('error', ({ job, error }) => errors.push(`${job.cid} ${error}`))
+  const names = Array.from({ length: 21 }, (_, n) => `c${n}`)
+  for (const cid of [...names, 'c20']) {
+    recorder.add(chapter(cid, { lineIds: ['l1'], noFix: true }))
+    await end(cid, new Error(`No ${cid}`))
+  }
+  expect(errors).toHaveLength(22)
+  expect(stored().failed.map(({ cid }) => cid)).toEqual(names.slice(1))
+  const [first, second] = recorder.failedList()
+  expect(recorder.retry(first.id)).toMatchObject({ cid: 'c1', lineIds: ['l1'], noFix: true, state: 'running' })
+  expect(recorder.retry(first.id)).toBeNull()
+  await end('c1')
+  recorder.stop(second.id)
+  recorder.add(chapter('c3'))
+  await end('c3')
+  expect(stored().failed.map(({ cid }) => cid)).toEqual(names.slice(4))
+  recorder.clear('p1')
+  expect(stored()).toEqual({ jobs: [], failed: [] })
+})
+
+test('a pause starts nothing and waits at the next checkpoint, which a stop ends', async () => {
+  const { recorder } = queue()
+  const job = recorder.add(chapter('a'))
+  recorder.pause()
+  const waits = recorder.waitIfPaused(job)
+  recorder.add(chapter('b'))
+  recorder.stop()
+  await expect(waits).rejects.toMatchObject({ message: 'Stopped.', cancelled: true })
+  expect(job.pausedMs).toBeGreaterThan(0)
+})
+
+test('neither a pause nor a restart counts as recording', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] })
+  try {
+    const { recorder, stored } = queue()
+    const job = recorder.add(chapter('a'))
+    const speak = (from: number, to: number) => {
+      for (let done = from; done <= to; done++) {
+        vi.advanceTimersByTime(2_000)
+        recorder.progress(job, 'recording', done, 99)
+      }
+    }
+    speak(1, 8)
+    expect(recorder.secPerLine).toBeNull()
+    speak(9, 9)
+    expect(recorder.secPerLine).toBe(2)
+    recorder.pause()
+    const waits = recorder.waitIfPaused(job)
+    await vi.advanceTimersByTimeAsync(3_600_000)
+    recorder.resume()
+    await vi.advanceTimersByTimeAsync(400)
+    await waits
+    speak(10, 20)
+    expect(recorder.secPerLine).toBe(2)
+
+    recorder.close()
+    expect(stored().jobs).toMatchObject([{ state: 'running', r0: { done: 10 } }])
+    vi.advanceTimersByTime(86_400_000)
+    const next = queue({ stateFile: recorder.options.stateFile }).recorder
+    expect(next.jobs).toMatchObject([{ id: job.id, state: 'queued' }])
+    next.progress(next.jobs[0], 'recording', 30, 99)
+    expect(next.secPerLine).toBeNull()
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
+test('a job that ends while the app quits waits for the next start', async () => {
+  const { recorder, events, stored, end } = queue()
+  recorder.add(chapter('a'))
+  recorder.add(chapter('b'))
+  recorder.close()
+  await end('a', new Error('The voice engine stopped unexpectedly.'))
+  recorder.kick()
+  expect(events).toEqual(['a queued', 'a running', 'b queued'])
+  expect(stored().jobs.map(({ cid, state, error }) => [cid, state, error])).toEqual([
+    ['a', 'queued', undefined],
+    ['b', 'queued', undefined],
+  ])
+})
+
+test('a job that was stopped does not come back at the next start', async () => {
+  const { recorder, stored, end } = queue()
+  recorder.add(chapter('a'))
+  recorder.add(chapter('b'))
+  recorder.stop()
+  recorder.close()
+  expect(stored().jobs).toMatchObject([{ cid: 'b' }])
+  await end('a', new Error('Stopped.'))
+  expect(stored().jobs).toMatchObject([{ cid: 'b', state: 'queued' }])
+})
+
+test('a queue file that is broken or can’t be written does no harm', () => {
+  const file = join(root, 'broken.json')
+  for (const text of ['{"jobs":[{"id"', 'null', '{"jobs":{},"failed":[null,7,{"id":"j1"}]}']) {
+    writeFileSync(file, text)
+    const { recorder } = queue({ stateFile: file })
+    expect([recorder.list(), recorder.failedList()]).toEqual([[], []])
+  }
+  const nowhere = join(file, 'queue.json')
+  expect(queue({ stateFile: nowhere }).recorder.add(chapter('a')).state).toBe('running')
+  expect(existsSync(nowhere)).toBe(false)
+})

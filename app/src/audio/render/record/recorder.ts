@@ -1,0 +1,285 @@
+import { randomInt } from 'node:crypto'
+import { EventEmitter } from 'node:events'
+import { isCancelled, messageOf } from '../../../common/errors.ts'
+import { isDiskFull, soundFailure } from '../../audio/failure.ts'
+import type { Project } from '../../book/project/project.ts'
+import type { Chapter, Line, Take } from '../../book/project/records.ts'
+import type { Command, WireMessage } from '../../voice/engine.ts'
+import { type Logger, SILENT } from '../../voice/logger.ts'
+import { runJob } from './job.ts'
+import { checkLines, checkTakes, type Pair, rejudge, row, stats } from './listen.ts'
+import { FAILED_KEPT, readQueue, waiting, writeQueue } from './queue-file.ts'
+import {
+  type Booth,
+  type JobRequest,
+  nameOf,
+  type Phase,
+  type RecorderComputer,
+  type RecorderEvents,
+  type RecorderOptions,
+  type RecordingJob,
+} from './recording.ts'
+import { type SpeakOptions, speak, stopped } from './speak.ts'
+
+export { namesHint } from './names-hint.ts'
+export type { JobRequest, RecorderEvents, RecorderOptions, RecordingJob } from './recording.ts'
+export { sameFlagTwice } from './takes.ts'
+
+const PAUSE_LOOK_MS = 400
+/** Sentences after which the speed is known. */
+const MEASURED_LINES = 8
+const MEMORY_TRIES = 2
+
+const newJobId = () =>
+  `j${Date.now().toString(36)}${randomInt(36 ** 4)
+    .toString(36)
+    .padStart(4, '0')}`
+
+const isWholeChapter = ({ lineIds }: JobRequest) => !lineIds
+
+const sameChapter = (a: JobRequest, b: JobRequest) => a.pid === b.pid && a.cid === b.cid
+
+/** The recording queue: one job at a time, kept in a file so that it survives a restart. */
+export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
+  /** In order, the running one included. */
+  jobs: RecordingJob[]
+  running: RecordingJob | null = null
+  paused = false
+  /** The app is quitting: what runs goes back into the queue. */
+  closing = false
+  /** Seconds a sentence takes to speak here, as measured since the start. */
+  secPerLine: number | null = null
+  hw: RecorderComputer
+  readonly options: RecorderOptions
+  readonly logger: Logger
+  private failed: RecordingJob[]
+  /** Jobs that wait for the voice server. */
+  private readonly asking = new Set<RecordingJob>()
+
+  constructor(options: RecorderOptions) {
+    super()
+    this.options = options
+    this.hw = options.hw ?? {}
+    this.logger = options.logger ?? SILENT
+    const { jobs, failed } = readQueue(options.stateFile)
+    this.jobs = jobs
+    this.failed = failed
+  }
+
+  tell<Name extends keyof RecorderEvents>(event: Name, ...payload: RecorderEvents[Name]) {
+    // An emitter throws its `error` event when nobody listens.
+    if (event === 'error' && !this.listenerCount('error')) return
+    const emit = this.emit as (event: Name, ...payload: RecorderEvents[Name]) => boolean
+    emit.call(this, event, ...payload)
+  }
+
+  private write() {
+    writeQueue(this.options.stateFile, this.jobs, this.failed)
+  }
+
+  /** Gives the job queued, or the one that waits for the same chapter already. */
+  add(request: JobRequest): RecordingJob {
+    const known = this.jobs.find(
+      job => job !== this.running && sameChapter(job, request) && isWholeChapter(job) && isWholeChapter(request),
+    )
+    if (known && !request.force) return known
+    const job: RecordingJob = { id: newJobId(), state: 'queued', added: Date.now(), ...request }
+    if (job.front) this.jobs.unshift(job)
+    else this.jobs.push(job)
+    this.write()
+    this.tell('job', { job, state: 'queued' })
+    this.kick()
+    return job
+  }
+
+  list() {
+    return structuredClone(this.jobs)
+  }
+
+  failedList() {
+    return structuredClone(this.failed)
+  }
+
+  retry(id: string) {
+    const job = this.failed.find(each => each.id === id)
+    if (!job) return null
+    this.failed = this.failed.filter(each => each !== job)
+    const { pid, cid, lineIds = null, force, noFix, label } = job
+    return this.add({ pid, cid, lineIds, force, noFix, label })
+  }
+
+  pause() {
+    this.paused = true
+    this.tell('paused', true)
+  }
+
+  resume() {
+    this.paused = false
+    this.tell('paused', false)
+    this.kick()
+  }
+
+  /** Stops a job by its id, the running one without; a failed one leaves the list. */
+  stop(id?: string | null) {
+    if (id && this.failed.some(job => job.id === id)) {
+      this.failed = this.failed.filter(job => job.id !== id)
+      this.tell('job', { job: { id }, state: 'removed' })
+      return
+    }
+    const job = id ? this.jobs.find(each => each.id === id) : this.running
+    if (!job) return
+    if (job === this.running) {
+      job.cancel = true
+      // Between its commands the server may be at work for somebody else.
+      if (this.asking.has(job)) this.options.engine.cancel()
+      return
+    }
+    job.state = 'stopped'
+    this.jobs = this.jobs.filter(each => each !== job)
+    this.write()
+    this.tell('job', { job, state: 'stopped' })
+  }
+
+  /** Forgets everything about a book. */
+  clear(pid: string) {
+    for (const job of this.jobs) if (job.pid === pid && job !== this.running) job.state = 'stopped'
+    this.jobs = this.jobs.filter(job => job.pid !== pid || job === this.running)
+    this.failed = this.failed.filter(job => job.pid !== pid)
+    if (this.running?.pid === pid) this.stop()
+    this.write()
+  }
+
+  /** Starts the next job when none runs. */
+  kick() {
+    if (this.running || this.paused || this.closing) return
+    const job = this.jobs.find(each => !this.options.held?.(each))
+    if (!job) return this.tell('idle', { held: this.jobs.length > 0 })
+    this.running = job
+    job.state = 'running'
+    job.started = Date.now()
+    this.write()
+    this.tell('job', { job, state: 'running' })
+    void this.run(job)
+  }
+
+  private async run(job: RecordingJob) {
+    try {
+      await this.runJob(job)
+      job.state = job.cancel ? 'stopped' : 'done'
+    } catch (error) {
+      job.state = job.cancel || isCancelled(error) ? 'stopped' : 'failed'
+      const failure = isDiskFull(error) ? soundFailure(error) : error
+      job.error = messageOf(failure)
+      job.memory = (error as { memory?: unknown }).memory === true
+      if (job.state === 'failed' && !this.closing) this.tellFailure(job, error)
+    }
+    if (this.closing && job.state !== 'done' && !job.cancel) {
+      job.state = 'queued'
+      delete job.error
+      delete job.memory
+      this.running = null
+      this.write()
+      return
+    }
+    this.jobs = this.jobs.filter(each => each !== job)
+    if (job.state === 'failed') this.keepFailed(job)
+    if (job.state === 'done' && isWholeChapter(job)) this.failed = this.failed.filter(each => !sameChapter(each, job))
+    this.running = null
+    this.write()
+    this.tell('job', { job, state: job.state })
+    setImmediate(() => this.kick())
+  }
+
+  private tellFailure(job: RecordingJob, error: unknown) {
+    const trace = (error as { trace?: unknown }).trace
+    this.logger.log('warn', 'recorder', `Job failed: ${job.error}${trace ? `\n${trace}` : ''}`)
+    this.tell('error', { job, error: job.error ?? '', memory: job.memory === true })
+  }
+
+  private keepFailed(job: RecordingJob) {
+    const { tries = 0 } = job
+    if (job.memory && tries < MEMORY_TRIES) {
+      // By then whatever filled the graphics card may be gone.
+      const { error, ...again } = waiting(job)
+      this.jobs.push({ ...again, id: `${job.id}r`, tries: tries + 1, pausedMs: 0 })
+      this.logger.log('info', 'recorder', `Trying ${job.label || 'the chapter'} again at the end of the queue`)
+      return
+    }
+    this.failed = [...this.failed.filter(each => !sameChapter(each, job)), job].slice(-FAILED_KEPT)
+  }
+
+  /** The app is quitting. */
+  close() {
+    this.closing = true
+    this.write()
+  }
+
+  progress(job: RecordingJob, phase: Phase, done: number, of: number, more: { note?: string } = {}) {
+    Object.assign(job, { phase, done, of })
+    if (phase === 'recording') {
+      const now = Date.now()
+      if (!job.r0 || done < job.r0.done) job.r0 = { t: now, done }
+      else if (done >= job.r0.done + MEASURED_LINES) this.secPerLine = (now - job.r0.t) / 1000 / (done - job.r0.done)
+    }
+    this.tell('progress', { job: nameOf(job), phase, done, of, ...more })
+  }
+
+  async waitIfPaused(job: RecordingJob) {
+    while (this.paused && !job.cancel && !this.closing) {
+      const since = Date.now()
+      await new Promise(resolve => setTimeout(resolve, PAUSE_LOOK_MS))
+      job.pausedMs = (job.pausedMs ?? 0) + Date.now() - since
+      // Time in pause is no recording: the speed is measured anew.
+      delete job.r0
+    }
+    if (job.cancel || this.closing) throw stopped()
+  }
+
+  async ask(job: RecordingJob, command: Command, onEvent: (event: WireMessage) => void) {
+    const { engine } = this.options
+    let hasBegun = false
+    this.asking.add(job)
+    try {
+      return await engine.request(command, event => {
+        // A cancel ends whatever is at work. One sent before this command's turn missed it; a second one later on would
+        // end the command after it.
+        if (job.cancel && !hasBegun) engine.cancel()
+        hasBegun = true
+        onEvent(event)
+      })
+    } finally {
+      this.asking.delete(job)
+    }
+  }
+
+  // What one job does
+
+  runJob(job: RecordingJob) {
+    return runJob(this, job)
+  }
+
+  speak(project: Project, chapter: Chapter, lines: readonly Line[], engineId: string, options: SpeakOptions) {
+    return speak(this, project, chapter, lines, engineId, options)
+  }
+
+  checkTakes(project: Project, chapter: Chapter, pairs: readonly Pair[], job: RecordingJob, phase?: Phase) {
+    return checkTakes(this, project, chapter, pairs, job, phase)
+  }
+
+  checkLines(project: Project, chapter: Chapter, lines: readonly Line[], job: RecordingJob, phase?: Phase) {
+    return checkLines(this, project, chapter, lines, job, phase)
+  }
+
+  stats(project: Project, chapter: Chapter) {
+    return stats(project, chapter)
+  }
+
+  row(project: Project, line: Line, take: Take | undefined) {
+    return row(project, line, take)
+  }
+
+  /** Judges a book's saved takes again; gives how many got other flags. */
+  rejudge(project: Project) {
+    return rejudge(project)
+  }
+}

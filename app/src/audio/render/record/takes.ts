@@ -1,0 +1,64 @@
+import { rmSync } from 'node:fs'
+import { basename } from 'node:path'
+import type { Project } from '../../book/project/project.ts'
+import type { Chapter, Line } from '../../book/project/records.ts'
+import { better, type Rank, rank, type VoiceStats } from '../qa/index.ts'
+import { row, stats } from './listen.ts'
+import { hasSound, type Spoken } from './speak.ts'
+
+/** Takes kept of a sentence. */
+const MOST_TAKES = 6
+
+export const chosen = (line: Line) => line.takes[line.take]
+
+/**
+ * Adds what was spoken to its line and chooses it. Null when the sentence left the chapter meanwhile, or when there is
+ * no sound. The take tells what the line was like when it was sent out: one edited since is recorded again.
+ */
+export function addSpoken(project: Project, chapter: Chapter, spoken: Spoken, engine: string) {
+  const { spec, n, file, secs, dial, flow, reply } = spoken
+  const line = chapter.lines.find(({ id }) => id === spoken.line.id)
+  if (!line) {
+    rmSync(file, { force: true })
+    return null
+  }
+  if (!hasSound(spoken)) return null
+  const take = project.addTake(chapter, line, {
+    n,
+    fp: spec.fp,
+    file: basename(file),
+    secs,
+    engine,
+    voice: spec.voice ?? undefined,
+    ...(dial !== 1 && { dial }),
+    ...(flow && { flow: 1 }),
+    ...(reply && { reply: 1 }),
+  })
+  return { line, take }
+}
+
+/** Two takes flagged alike, word for word, point at the listening and not at the reading. */
+export function sameFlagTwice(line: Line) {
+  const flags = line.takes
+    .filter(take => take.fp === line.fp && take.flag?.length)
+    .map(take => take.flag?.map(({ text }) => text).join('|'))
+  return flags.length > 1 && flags.at(-1) === flags.at(-2)
+}
+
+/** Chooses the best current take of each line, the one chosen before on a tie, and drops the oldest of the rest. */
+export function chooseBest(project: Project, chapter: Chapter, lines: readonly Line[]) {
+  const usual = stats(project, chapter)
+  for (const line of lines) {
+    line.take = bestOf(project, line, usual.get(line.voice))
+    project.pruneTakes(chapter, line, MOST_TAKES)
+  }
+}
+
+function bestOf(project: Project, line: Line, usual: VoiceStats | undefined) {
+  const counts = (n: number) => !!line.takes[n]?.m && line.takes[n].fp === line.fp
+  const rankOf = (n: number): Rank => rank(row(project, line, line.takes[n]), usual)
+  return line.takes.reduce((best, _, n) => {
+    if (!counts(n)) return best
+    return !counts(best) || better(rankOf(n), rankOf(best)) ? n : best
+  }, line.take)
+}

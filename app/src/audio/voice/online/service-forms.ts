@@ -1,0 +1,269 @@
+import { describeWav, wavDecoder } from '../../audio/wav-format.ts'
+import { lead, note } from '../delivery.ts'
+import settings from '../settings.json'
+import VOICES from './service-voices.json'
+
+export type ServiceFetch = (url: string, init?: RequestInit) => Promise<Response>
+
+export interface ServiceVoice {
+  /** `<service id>:<the service's own name or id>` */
+  id: string
+  label: string
+  gender: string
+  accent?: string
+  description: string
+}
+
+/** What a service is asked with: the person's key and the choices saved beside it. */
+export interface Access {
+  key: string
+  region: string
+  model: string
+}
+
+/** A line, held to what a service takes. */
+export interface Reading {
+  text: string
+  voice: string
+  speed: number
+  style?: { instruct?: string } | null
+  register?: string | null
+}
+
+/** Mono samples from -1 to 1. */
+export interface Sound {
+  samples: Float32Array
+  rate: number
+}
+
+/** How one company is spoken to. */
+export interface Form {
+  /** In "Add your … key". */
+  name: string
+  /** In what it refused. */
+  company: string
+  host: string
+  headers: (key: string) => Record<string, string>
+  model: string
+  /** Where the voices are asked for; without it the list is fixed. */
+  voices?: { path: string; read: (answer: unknown) => ServiceVoice[] }
+  ask: (line: Reading, model: string) => { path: string; headers?: Record<string, string>; body: string }
+  /** Null when the answer holds no sound. */
+  sound: (response: Response, fetch: ServiceFetch) => Promise<Sound | null>
+}
+
+const RATE = 24_000
+
+/** One value inside an answer, whatever that is. */
+export function at(value: unknown, ...path: (string | number)[]): unknown {
+  let here = value
+  for (const name of path)
+    here = typeof here === 'object' && here !== null ? (here as Record<string | number, unknown>)[name] : undefined
+  return here
+}
+
+const textAt = (value: unknown, ...path: (string | number)[]) => {
+  const found = at(value, ...path)
+  return typeof found === 'string' ? found : ''
+}
+
+const listAt = (value: unknown, ...path: (string | number)[]): unknown[] => {
+  const found = at(value, ...path)
+  return Array.isArray(found) ? found : []
+}
+
+const json = (response: Response): Promise<unknown> => response.json().catch(() => null)
+
+/** 16-bit samples, the lower byte first; an odd byte at the end is dropped. */
+function pcm(bytes: Uint8Array, rate = RATE): Sound {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const samples = new Float32Array(Math.floor(bytes.length / 2))
+  for (let n = 0; n < samples.length; n++) samples[n] = view.getInt16(n * 2, true) / 32_768
+  return { samples, rate }
+}
+
+async function rawSound(response: Response) {
+  // A page that says all is well, as a hotel's network sends it, would be saved as noise.
+  if (/^text\/html/i.test(response.headers.get('content-type') ?? '')) return null
+  return pcm(new Uint8Array(await response.arrayBuffer()))
+}
+
+async function wavSound(name: string, response: Response): Promise<Sound> {
+  const bytes = Buffer.from(await response.arrayBuffer())
+  const info = describeWav(name, bytes.length, (from, count) => bytes.subarray(from, from + count))
+  const samples = new Float32Array(info.frames)
+  wavDecoder(info)(bytes.subarray(info.start), info.frames, samples)
+  return { samples, rate: info.rate }
+}
+
+const within = (speed: number, least: number, most: number) => Math.min(most, Math.max(least, speed))
+
+const bearer = (key: string) => ({ Authorization: `Bearer ${key}` })
+const JSON_BODY = { 'content-type': 'application/json' }
+
+const ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+const CONTROL = /[\0-\x08\x0b\x0c\x0e-\x1f]/g
+/** For an XML text; its quotes stay as they are. */
+const xmlText = (text: string) => text.replace(CONTROL, '').replace(/[&<>]/g, mark => ESCAPES[mark])
+const xmlValue = (text: string) => text.replace(CONTROL, '').replace(/[&<>"]/g, mark => ESCAPES[mark])
+
+function ssml({ text, voice, speed }: Reading) {
+  const percent = Math.round((speed - 1) * 100)
+  const rate = `${percent < 0 ? '' : '+'}${percent}%`
+  return (
+    '<speak version="1.0" xmlns="http://www.w3.org/2001/10/synthesis" xmlns:mstts="https://www.w3.org/2001/mstts" xml:lang="en-US">' +
+    `<voice name="${xmlValue(voice)}"><prosody rate="${rate}">${xmlText(text)}</prosody></voice></speak>`
+  )
+}
+
+const elevenVoices = (answer: unknown) =>
+  listAt(answer, 'voices').map(voice => ({
+    id: `elevenlabs:${textAt(voice, 'voice_id')}`,
+    label: textAt(voice, 'name'),
+    gender: textAt(voice, 'labels', 'gender') || 'neutral',
+    accent: textAt(voice, 'labels', 'accent'),
+    description: textAt(voice, 'labels', 'description') || textAt(voice, 'category'),
+  }))
+
+const azureVoices = (answer: unknown) =>
+  (Array.isArray(answer) ? answer : [])
+    .filter(voice => textAt(voice, 'Locale').startsWith('en-'))
+    .map(voice => {
+      const styles = listAt(voice, 'StyleList').slice(0, 4)
+      return {
+        id: `azure:${textAt(voice, 'ShortName')}`,
+        label: `${textAt(voice, 'DisplayName')} (${textAt(voice, 'Locale')})`,
+        gender: textAt(voice, 'Gender').toLowerCase() || 'neutral',
+        description: styles.length ? `styles: ${styles.join(', ')}` : '',
+      }
+    })
+
+const fixed = (
+  service: string,
+  voices: readonly { name: string; label: string; gender: string; description: string }[],
+) => voices.map(({ name, ...voice }): ServiceVoice => ({ id: `${service}:${name}`, ...voice }))
+
+/** The voices of the services that give no list of their own. */
+export const FIXED: ReadonlyMap<string, readonly ServiceVoice[]> = new Map([
+  ['openai', fixed('openai', VOICES.openai)],
+  ['google', fixed('google', VOICES.google)],
+  ['dashscope', fixed('dashscope', VOICES.dashscope)],
+])
+
+export const FORMS: ReadonlyMap<string, Form> = new Map<string, Form>([
+  [
+    'elevenlabs',
+    {
+      name: 'ElevenLabs',
+      company: 'ElevenLabs',
+      host: settings.services.elevenlabs,
+      headers: key => ({ 'xi-api-key': key }),
+      model: 'eleven_multilingual_v2',
+      voices: { path: '/v2/voices?page_size=100', read: elevenVoices },
+      ask: ({ text, voice, speed }, model) => ({
+        path: `/v1/text-to-speech/${encodeURIComponent(voice)}?output_format=pcm_24000`,
+        body: JSON.stringify({
+          text,
+          model_id: model,
+          voice_settings: { stability: 0.4, similarity_boost: 0.8, speed: within(speed, 0.7, 1.2) },
+        }),
+      }),
+      sound: rawSound,
+    },
+  ],
+  [
+    'openai',
+    {
+      name: 'OpenAI',
+      company: 'OpenAI',
+      host: settings.services.openai,
+      headers: bearer,
+      model: 'gpt-4o-mini-tts',
+      ask: ({ text, voice, speed, style, register }, model) => ({
+        path: '/v1/audio/speech',
+        body: JSON.stringify({
+          model,
+          voice,
+          input: text,
+          response_format: 'pcm',
+          speed: within(speed, 0.5, 2),
+          instructions: note(text, style, register),
+        }),
+      }),
+      sound: rawSound,
+    },
+  ],
+  [
+    'google',
+    {
+      name: 'Google Gemini',
+      company: 'Google',
+      host: settings.services.google,
+      headers: key => ({ 'x-goog-api-key': key }),
+      model: 'gemini-2.5-flash-preview-tts',
+      ask: ({ text, voice, style }, model) => {
+        const prompt = style?.instruct ? `Say this ${style.instruct}: ${text}` : lead(text) + text
+        return {
+          path: `/v1beta/models/${encodeURIComponent(model)}:generateContent`,
+          body: JSON.stringify({
+            contents: [{ parts: [{ text: prompt }] }],
+            generationConfig: {
+              responseModalities: ['AUDIO'],
+              speechConfig: { voiceConfig: { prebuiltVoiceConfig: { voiceName: voice } } },
+            },
+          }),
+        }
+      },
+      async sound(response) {
+        const parts = listAt(await json(response), 'candidates', 0, 'content', 'parts')
+        const data = parts.map(part => at(part, 'inlineData')).find(Boolean)
+        if (!textAt(data, 'data')) return null
+        const rate = Number(/rate=(\d+)/.exec(textAt(data, 'mimeType'))?.[1])
+        return pcm(Buffer.from(textAt(data, 'data'), 'base64'), rate || RATE)
+      },
+    },
+  ],
+  [
+    'azure',
+    {
+      name: 'Azure',
+      company: 'Azure Speech',
+      host: settings.services.azure,
+      headers: key => ({ 'Ocp-Apim-Subscription-Key': key }),
+      model: '',
+      voices: { path: '/cognitiveservices/voices/list', read: azureVoices },
+      ask: line => ({
+        path: '/cognitiveservices/v1',
+        headers: {
+          'content-type': 'application/ssml+xml',
+          'X-Microsoft-OutputFormat': 'riff-24khz-16bit-mono-pcm',
+          'User-Agent': 'XandrelAudio',
+        },
+        body: ssml(line),
+      }),
+      sound: response => wavSound('Azure Speech', response),
+    },
+  ],
+  [
+    'dashscope',
+    {
+      name: 'Alibaba DashScope',
+      company: 'Alibaba Cloud',
+      host: settings.services.dashscope,
+      headers: bearer,
+      model: 'qwen3-tts-flash',
+      ask: ({ text, voice }, model) => ({
+        path: '/api/v1/services/aigc/multimodal-generation/generation',
+        body: JSON.stringify({ model, input: { text, voice, language_type: 'English' } }),
+      }),
+      async sound(response, fetch) {
+        const link = textAt(await json(response), 'output', 'audio', 'url')
+        // The key stays with the service: the link is open.
+        const file = link ? await fetch(link) : null
+        return file?.ok ? wavSound('Alibaba Cloud', file) : null
+      },
+    },
+  ],
+])
+
+export { JSON_BODY }

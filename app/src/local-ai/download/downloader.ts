@@ -1,0 +1,383 @@
+import { EventEmitter } from 'node:events'
+import { appendFileSync, mkdirSync, rmSync } from 'node:fs'
+import { basename, dirname } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { PersonError } from '../../common/errors.ts'
+import { filesFor } from '../catalog/catalog.ts'
+import { eraseFile, replaceFile, roomGivenBack } from '../store/erase-file.ts'
+import { plainFileSize } from '../store/models-folder.ts'
+import { fileSize } from '../store/split-set.ts'
+import type { Store } from '../store/store.ts'
+import type { Catalog, Downloadable, DownloadState, DownloadView, FileRecord, HttpFetch } from '../types.ts'
+import { MIB } from '../units.ts'
+import { sha256 } from './hash.ts'
+import { diskError, fetchRange, STALL_MS } from './transfer.ts'
+
+export { diskError, STALL_MS } from './transfer.ts'
+
+/** Tries of one file after its first. */
+export const RETRIES = 6
+const BACKOFF_MS = [2000, 5000, 10_000, 20_000, 30_000, 45_000]
+const LATER_MS = 30_000
+/** Kept free beyond what a file still needs. */
+const MARGIN = 256 * MIB
+const PROGRESS_MS = 250
+const RATE_MS = 1000
+const STOPPED = 'The download stopped. Check your connection and press Resume.'
+
+export interface DownloaderOptions {
+  /** Bytes free for the person on the folder's drive; 0 when unknown. */
+  freeBytes?: (dir: string) => Promise<number>
+  stallMs?: number
+  backoffMs?: readonly number[]
+  hash?: typeof sha256
+}
+
+interface Job {
+  cat: Catalog
+  model: Downloadable
+  files: FileRecord[]
+  state: DownloadState
+  received: number
+  total: number
+  error: string
+  update: boolean
+  file: string
+  rate: number
+  sample: { at: number; received: number } | null
+  /** When its last progress event went out. */
+  sentAt: number
+  /** Aborted once the person cancelled it. */
+  stop: AbortController
+  /** Ends the transfer under way, or the wait before the next. */
+  transfer: AbortController | null
+  pausing: boolean
+  /** Resume was pressed while it was pausing. */
+  again: boolean
+}
+
+const total = (files: readonly FileRecord[]) => files.reduce((sum, file) => sum + file.size, 0)
+
+/** Brings models onto this computer, one at a time; every download can be carried on after a pause or a crash. */
+export class Downloader extends EventEmitter<{ progress: [DownloadView]; installed: [string] }> {
+  private readonly jobs = new Map<string, Job>()
+  private readonly queue: Job[] = []
+  private running: Job | null = null
+  private readonly hash: typeof sha256
+
+  constructor(
+    private readonly store: Store,
+    private readonly fetch: HttpFetch,
+    private readonly options: DownloaderOptions = {},
+  ) {
+    super()
+    this.hash = options.hash ?? sha256
+    store.downloads = this.jobs
+  }
+
+  /** The downloads that are queued, running, paused or failed. */
+  list() {
+    return [...this.jobs.values()].map(job => this.view(job))
+  }
+
+  view(job: Job): DownloadView {
+    const { model, state, received, total, rate, file, error, update } = job
+    return { id: model.id, state, received, total, bytesPerSec: Math.round(rate), file, error, update }
+  }
+
+  active() {
+    return [...this.jobs.values()].some(({ state }) => ['queued', 'downloading', 'verifying'].includes(state))
+  }
+
+  start(cat: Catalog, model: Downloadable, options: { update?: boolean } = {}) {
+    const old = this.jobs.get(model.id)
+    if (old && !old.stop.signal.aborted && ['queued', 'downloading', 'verifying'].includes(old.state)) {
+      this.resume(model.id)
+      return this.view(old)
+    }
+    const job = this.job(cat, model, options.update ?? false)
+    this.jobs.set(model.id, job)
+    this.queue.push(job)
+    this.send(job)
+    void this.pump()
+    return this.view(job)
+  }
+
+  /** Shows a download that the last run left unfinished as paused; null when there is none. */
+  adopt(cat: Catalog, model: Downloadable) {
+    if (this.jobs.has(model.id)) return null
+    const job = this.job(cat, model, this.store.isInstalled(model.id))
+    const begun = job.files.filter(file => !this.isWhole(file) && this.begun(file) !== null)
+    const claimed = this.store.busyPaths
+    if (begun.every(file => claimed.has(file.path)) || this.belongsToAnother(job, begun[0])) return null
+    job.state = 'paused'
+    job.received += begun.reduce((sum, file) => sum + (this.begun(file) ?? 0), 0)
+    this.jobs.set(model.id, job)
+    return this.view(job)
+  }
+
+  pause(id: string) {
+    const job = this.jobs.get(id)
+    if (!job) return
+    if (job === this.running) {
+      job.pausing = true
+      job.again = false
+      job.transfer?.abort()
+    } else if (job.state === 'queued') {
+      this.queue.splice(this.queue.indexOf(job), 1)
+      this.enter(job, 'paused')
+    }
+  }
+
+  resume(id: string) {
+    const job = this.jobs.get(id)
+    if (!job) return
+    if (job === this.running) {
+      // A transfer that was ended already has to be queued again; otherwise the pause is simply taken back.
+      job.again = job.pausing && job.transfer?.signal.aborted === true
+      job.pausing = job.again
+    } else if (job.state === 'paused' || job.state === 'error') this.restart(job)
+  }
+
+  cancel(id: string) {
+    const job = this.jobs.get(id)
+    if (!job) return
+    job.stop.abort()
+    job.transfer?.abort()
+    if (job === this.running) return
+    if (job.state === 'queued') this.queue.splice(this.queue.indexOf(job), 1)
+    this.drop(job)
+  }
+
+  private job(cat: Catalog, model: Downloadable, update: boolean): Job {
+    const files = filesFor(cat, model)
+    return {
+      cat,
+      model,
+      files,
+      state: 'queued',
+      received: total(files.filter(file => this.isWhole(file))),
+      total: total(files),
+      error: '',
+      update,
+      file: '',
+      rate: 0,
+      sample: null,
+      sentAt: 0,
+      stop: new AbortController(),
+      transfer: null,
+      pausing: false,
+      again: false,
+    }
+  }
+
+  private restart(job: Job) {
+    this.jobs.delete(job.model.id)
+    this.start(job.cat, job.model, { update: job.update })
+  }
+
+  /** The file is here, and checked against this very checksum. */
+  private isWhole({ path, size, sha256 }: FileRecord) {
+    return this.store.state.verified[path] === sha256 && fileSize(this.store.filePath(path)) === size
+  }
+
+  private part(file: FileRecord) {
+    return `${this.store.writePath(file.path)}.part`
+  }
+
+  /** Bytes of a file's part file; null when there is none to carry on from. */
+  private begun(file: FileRecord) {
+    const size = fileSize(this.part(file))
+    return size !== null && size <= file.size ? size : null
+  }
+
+  /**
+   * Models share files, and a model's files come one after another: a part file belongs to a model that has
+   * everything before it.
+   */
+  private belongsToAnother(job: Job, begun: FileRecord) {
+    const reached = (model: Downloadable) => {
+      const files = filesFor(job.cat, model)
+      const at = files.findIndex(file => file.path === begun.path)
+      return at >= 0 && files.slice(0, at).every(file => fileSize(this.store.filePath(file.path)) === file.size)
+    }
+    return !reached(job.model) && job.cat.models.some(reached)
+  }
+
+  private send(job: Job) {
+    job.sentAt = Date.now()
+    this.emit('progress', this.view(job))
+  }
+
+  private enter(job: Job, state: DownloadState) {
+    job.state = state
+    this.send(job)
+  }
+
+  /** Forgets a cancelled job, with the part files that no other job needs. */
+  private drop(job: Job) {
+    const { id } = job.model
+    const last = this.jobs.get(id) === job
+    if (last) this.jobs.delete(id)
+    const needed = this.store.busyPaths
+    for (const file of job.files) {
+      if (needed.has(file.path)) continue
+      try {
+        eraseFile(this.part(file))
+      } catch {}
+    }
+    // A fresh download of the same model speaks for it now.
+    if (last) this.enter(job, 'cancelled')
+  }
+
+  private async pump() {
+    const job = this.running ? undefined : this.queue.shift()
+    if (!job) return
+    this.running = job
+    try {
+      this.enter(job, 'downloading')
+      await this.bring(job)
+    } catch (error) {
+      job.error = error instanceof PersonError ? error.message : STOPPED
+    }
+    this.running = null
+    try {
+      this.settle(job)
+    } finally {
+      void this.pump()
+    }
+  }
+
+  private async bring(job: Job) {
+    // Looked for afresh each time: the person may remove a model whose file was ticked off already.
+    for (let file: FileRecord | undefined; (file = job.files.find(file => !this.isWhole(file))); ) {
+      job.stop.signal.throwIfAborted()
+      await this.fetchFile(job, file)
+    }
+  }
+
+  private settle(job: Job) {
+    const { model, cat } = job
+    if (job.stop.signal.aborted) return this.drop(job)
+    if (job.files.length && job.files.every(file => this.isWhole(file))) {
+      job.received = job.total
+      job.error = ''
+      this.store.markInstalled(model)
+      this.store.sweep(cat)
+      this.jobs.delete(model.id)
+      this.enter(job, 'done')
+      this.emit('installed', model.id)
+    } else if (job.again) this.restart(job)
+    else if (job.pausing) {
+      job.pausing = false
+      job.error = ''
+      this.enter(job, 'paused')
+    } else {
+      job.error ||= STOPPED
+      this.enter(job, 'error')
+    }
+  }
+
+  private async fetchFile(job: Job, file: FileRecord) {
+    const { store } = this
+    const found = store.filePath(file.path)
+    const dest = store.writePath(file.path)
+    if (!store.folderAvailable())
+      throw new PersonError(`The models folder isn’t available (${store.root}). Connect its drive, then press Resume.`)
+    const others = total(job.files.filter(other => other !== file && this.isWhole(other)))
+    if (fileSize(found) === file.size && (await this.check(job, found)) === file.sha256) {
+      store.markVerified(file.path, file.sha256)
+      if (fileSize(this.part(file)) === 0) rmSync(this.part(file))
+      job.received = others + file.size
+      this.enter(job, 'downloading')
+      return
+    }
+    job.state = 'downloading'
+    job.file = basename(file.path)
+    mkdirSync(dirname(dest), { recursive: true })
+    const part = this.part(file)
+    await this.transfer(job, file, part, others)
+    const checksum = await this.check(job, part)
+    job.stop.signal.throwIfAborted()
+    if (checksum !== file.sha256) {
+      eraseFile(part)
+      throw new PersonError(
+        'A downloaded file did not match its checksum and was removed. Press Resume to download it again.',
+      )
+    }
+    this.finish(job, file, part, dest)
+    if (found !== dest && store.isOwn(found) && plainFileSize(found) !== null)
+      try {
+        eraseFile(found)
+      } catch {
+        // An engine may be running it; the new one is in its place all the same.
+      }
+    job.received = others + file.size
+    this.enter(job, 'downloading')
+  }
+
+  private check(job: Job, file: string) {
+    this.enter(job, 'verifying')
+    return this.hash(file, job.stop.signal)
+  }
+
+  /** Gives a checked file its name. A crash at any point leaves something from which `adopt` knows the download. */
+  private finish(job: Job, file: FileRecord, part: string, dest: string) {
+    const next = job.files.find(other => other !== file && !this.isWhole(other))
+    if (next) {
+      mkdirSync(dirname(this.part(next)), { recursive: true })
+      appendFileSync(this.part(next), '')
+      replaceFile(part, dest)
+    } else this.store.markInstalled(job.model, () => replaceFile(part, dest))
+    this.store.markVerified(file.path, file.sha256)
+  }
+
+  /** Fills the part file, with new tries after failures that may pass. */
+  private async transfer(job: Job, file: FileRecord, part: string, others: number) {
+    const { stallMs = STALL_MS, backoffMs = BACKOFF_MS } = this.options
+    const report = (bytes: number) => this.count(job, others + bytes)
+    try {
+      for (let tries = 0; ; tries++) {
+        const abort = this.handle(job)
+        try {
+          abort.signal.throwIfAborted()
+          await this.needRoom(file, part)
+          job.sample = null
+          return await fetchRange(this.fetch, file, part, { abort, stallMs, report })
+        } catch (error) {
+          const ended = job.pausing || job.stop.signal.aborted
+          if (ended || error instanceof PersonError || tries === RETRIES) throw error
+        }
+        await wait(backoffMs[tries] ?? LATER_MS, undefined, { signal: this.handle(job).signal, ref: false })
+      }
+    } finally {
+      job.transfer = null
+    }
+  }
+
+  /** What Pause and Cancel end from now on. */
+  private handle(job: Job) {
+    job.transfer = new AbortController()
+    if (job.pausing || job.stop.signal.aborted) job.transfer.abort()
+    return job.transfer
+  }
+
+  private async needRoom(file: FileRecord, part: string) {
+    await roomGivenBack()
+    const free = (await this.options.freeBytes?.(dirname(part))) ?? 0
+    const need = file.size - (fileSize(part) ?? 0) + MARGIN
+    const full = free > 0 && free < need ? diskError({ code: 'ENOSPC' }, need - free) : null
+    if (full) throw full
+  }
+
+  private count(job: Job, received: number) {
+    const now = Date.now()
+    job.received = received
+    const sample = (job.sample ??= { at: now, received })
+    if (now - sample.at >= RATE_MS) {
+      job.rate = Math.max(0, ((received - sample.received) * 1000) / (now - sample.at))
+      job.sample = { at: now, received }
+    }
+    if (now - job.sentAt >= PROGRESS_MS) this.send(job)
+  }
+}

@@ -1,0 +1,23 @@
+import { createHash } from 'node:crypto'
+import { open } from 'node:fs/promises'
+import { parentPort, workerData } from 'node:worker_threads'
+import { MIB } from '../units.ts'
+
+const hash = createHash('sha256')
+const file = await open(String(workerData), 'r')
+try {
+  // The next piece is read while this one is reckoned.
+  const read = (buffer: Buffer<ArrayBuffer>) => file.read(buffer, 0, buffer.length, null)
+  let next = read(Buffer.allocUnsafeSlow(MIB))
+  let spare = Buffer.allocUnsafeSlow(MIB)
+  for (;;) {
+    const { bytesRead, buffer } = await next
+    if (!bytesRead) break
+    next = read(spare)
+    hash.update(buffer.subarray(0, bytesRead))
+    spare = buffer
+  }
+} finally {
+  await file.close()
+}
+parentPort?.postMessage(hash.digest('hex'))

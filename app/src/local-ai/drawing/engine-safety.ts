@@ -1,0 +1,80 @@
+import type { ArtModel } from '../types.ts'
+import { EYE_PUPIL_RE, MINOR_RE, PUPIL_RE, SEXUAL_RE, STORE_SEXUAL_RE, YOUNG_AGE_RE } from './safety-words.ts'
+import { minorHit, sexualHit } from './server-rules.ts'
+
+export { STORE_SEXUAL_RE } from './safety-words.ts'
+
+export const SAFETY_NEGATIVE = 'nsfw, nudity, nude, naked, explicit, sexual, lingerie, underwear, gore'
+/** Words drawn into a picture can't be edited; lettering has a step of its own. */
+export const NO_TEXT_NEGATIVE =
+  'speech bubble, speech balloon, thought bubble, text, letters, lettering, caption, sound effects text, onomatopoeia'
+export const MINOR_NEGATIVE =
+  'child, children, kid, minor, teen, teenager, loli, shota, childlike, young-looking, baby face, petite childlike body, school uniform, underage'
+export const ADULT_NEGATIVE = `${MINOR_NEGATIVE}, gore`
+
+export const IMAGE_ADULTS =
+  'Everyone in this picture is a grown adult, 21 or older, with a clearly mature adult face and adult body proportions.'
+export const TAG_ADULTS = 'adults, 21+, mature adult man, mature adult woman, adult proportions'
+
+export const ADULT_REFUSAL =
+  'This can’t be drawn: it puts sexual or nude content next to someone who is, or could be read as, under 18. Quillane Forge never makes sexual or nude content involving minors, whatever the settings. Make sure everyone in the scene is a clearly adult character (18 or older) and take out the child, teen or school wording, then try again.'
+export const STORE_REFUSAL =
+  'This version of Quillane Forge does not draw sexual or nude scenes. Change the panel and draw it again.'
+
+/** What the negative prompt of an adult picture leaves out. */
+const ADULT_DROPS = new Set(['nsfw', 'nudity', 'nude', 'naked', 'explicit', 'sexual', 'lingerie', 'underwear'])
+
+/** Which copy of the suite this is; set once at start. */
+export const edition = { macAppStore: false }
+
+type Texts = readonly (string | null | undefined)[]
+const joined = (texts: Texts) => texts.map(text => text ?? '').join('\n')
+
+/**
+ * Refuses sexual wording next to any sign of a minor, whatever the settings; '' when there is nothing to refuse. Give
+ * it everything that describes one picture: the words may stand apart.
+ */
+export function adultRefusal(...texts: Texts) {
+  const text = joined(texts)
+  if (!SEXUAL_RE.test(text) && !sexualHit(text)) return ''
+  const young =
+    PUPIL_RE.test(text.replace(EYE_PUPIL_RE, ' ')) || MINOR_RE.test(text) || YOUNG_AGE_RE.test(text) || minorHit(text)
+  return young ? ADULT_REFUSAL : ''
+}
+
+/** Refuses sexual wording in the Mac App Store build; '' when there is nothing to refuse. Ask `adultRefusal` first. */
+export const storeRefusal = (...texts: Texts) =>
+  edition.macAppStore && STORE_SEXUAL_RE.test(joined(texts)) ? STORE_REFUSAL : ''
+
+/** Whether this picture is drawn for adults. */
+export const adultOn = (req: { adult?: unknown } | null | undefined) => req?.adult === true && !edition.macAppStore
+
+/** The prompt of an adult picture. Its wording goes first, where cutting a long prompt never drops it. */
+export function withAdults(prompt: string, tags: boolean) {
+  const wording = tags ? TAG_ADULTS : IMAGE_ADULTS
+  if (prompt.includes(wording)) return prompt
+  return prompt.trim() ? `${wording}${tags ? ', ' : ' '}${prompt}` : wording
+}
+
+const NEGATIVE_CHARS = 1_800
+
+/** The negative prompt for one picture. What is always on goes first, so that a long one never cuts it off. */
+export function negativeFor(
+  model: Partial<Pick<ArtModel, 'negativePrompt'>>,
+  req: { negative?: string; adult?: unknown },
+) {
+  const adult = adultOn(req)
+  const parts = [NO_TEXT_NEGATIVE, adult ? ADULT_NEGATIVE : SAFETY_NEGATIVE, req.negative, model.negativePrompt]
+  const taken = new Set<string>()
+  let negative = ''
+  for (const term of parts.flatMap(part => (part ?? '').split(','))) {
+    const words = term.trim().replace(/\s+/g, ' ')
+    const key = words.toLowerCase()
+    if (!words || taken.has(key) || (adult && ADULT_DROPS.has(key))) continue
+    const longer = negative ? `${negative}, ${words}` : words
+    if (longer.length > NEGATIVE_CHARS) break
+    taken.add(key)
+    negative = longer
+  }
+  return negative
+}

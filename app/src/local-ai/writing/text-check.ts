@@ -1,0 +1,34 @@
+import { buildOrder, findEngines, type Machine, type Probe, probe, WRITING } from '../programs/engine-builds.ts'
+import type { EngineBuild, EngineCheck } from '../types.ts'
+
+const AGAIN_MS = 60_000
+const SLOW_PROBE_MS = 60_000
+
+/** A build that works is kept; one that doesn't is tried again after a minute: the computer may just have been busy. */
+export const stillHolds = (check: EngineCheck | null, now = Date.now()): check is EngineCheck =>
+  check !== null && (check.works || (check.at !== undefined && now - check.at < AGAIN_MS))
+
+type ProbeBuild = (build: EngineBuild, timeoutMs?: number) => Promise<Probe>
+
+const probeWriting: ProbeBuild = (build, timeoutMs) => probe(WRITING, build, { timeoutMs })
+
+/** Which of the writing engine's builds starts here. */
+export async function checkWriting(
+  machine: Machine,
+  preferGpu: boolean,
+  probeBuild: ProbeBuild = probeWriting,
+): Promise<{ check: EngineCheck; build: EngineBuild | null }> {
+  const builds = findEngines(WRITING, machine)
+  const check: EngineCheck = { found: builds.length > 0, works: false, variant: '', detail: '' }
+  const tried: string[] = []
+  for (const build of buildOrder(builds, preferGpu)) {
+    let result = await probeBuild(build)
+    // Just after a memory stop, or with a cold disk, even the version takes its time.
+    if (result.timedOut) result = await probeBuild(build, SLOW_PROBE_MS)
+    const { works, detail } = result
+    tried.push(build.variant)
+    Object.assign(check, { works, variant: build.variant, detail })
+    if (works) return { check, build }
+  }
+  return { check: tried.length ? { ...check, tried: tried.join(', '), at: Date.now() } : check, build: null }
+}

@@ -1,0 +1,54 @@
+import type { ChildProcess } from 'node:child_process'
+import type { TripReading } from '../computer/guard.ts'
+import type { EngineRequest, EngineResponse } from './engine-http.ts'
+import type { Writer } from './text-launch.ts'
+import type { SpawnEngine } from './writer-process.ts'
+
+export type WriterState = 'stopped' | 'starting' | 'ready' | 'busy' | 'error'
+
+/** Exit code or signal; null when the engine gave no answer. */
+export type EngineEnd = number | string | null
+
+export interface TextEngineEvents {
+  state: [{ state: WriterState; model: string; variant: string }]
+  /** A load is tried another way. */
+  fallback: [{ how: 'layers' | 'cpu'; model: string; layers?: number; why?: 'gpu-error' }]
+  /** The memory check refused a load (`refused`), or the memory guard stopped the engine. */
+  guard: [
+    | { model: string; kind: 'text'; refused: true; availableGB: number; needGB: number }
+    | ({ model: string; kind: 'text' } & TripReading),
+  ]
+  /** The graphics card failed while loading or answering. */
+  'gpu-failed': [{ kind: 'text'; model: string; code: EngineEnd; detail: string; tail: string }]
+  /** The engine ended while answering. */
+  crashed: [{ model: string; code: EngineEnd; gpu: boolean }]
+}
+
+export interface TextEngineOptions {
+  platform?: string
+  arch?: string
+  resourcesDir?: string | null
+  /** The folder the engine runs in; model files are named relative to it. */
+  modelsDir: string
+  /** Where the file of a catalog path lies on disk. */
+  resolve?: (rel: string) => string
+  /** For the engine's Unix socket on macOS. */
+  socketDir?: string
+  spawn?: SpawnEngine
+}
+
+/** The loaded engine, as a single answer needs it. */
+export interface AnsweringEngine {
+  readonly proc: ChildProcess | null
+  /** Catalog path of the picture reader loaded with the writer, or ''. */
+  readonly mmproj: string
+  readonly tripped: TripReading | null
+  /** Id of the writer loaded or about to be. */
+  readonly writerId: string
+  /** The answers in flight, each with the process that writes it; none while the engine is loaded again. */
+  readonly aborts: Map<AbortController, ChildProcess | null>
+  answering(): () => void
+  send(path: string, request?: EngineRequest): Promise<EngineResponse>
+  auth(): Record<string, string>
+  reload(model: Writer, code: EngineEnd): Promise<void>
+}

@@ -1,0 +1,30 @@
+import { type ErrorFlags, PersonError } from '../../common/errors.ts'
+
+export type WriterProblem =
+  'engine' | 'memory' | 'stopped' | 'spawn' | 'load' | 'chat' | 'empty' | 'timeout' | 'cancelled'
+
+interface Details extends ErrorFlags {
+  /** A line for the log, never for the person. */
+  diag?: string
+  /** The engine took the request and said no. */
+  refused?: boolean
+  timedOut?: boolean
+  cause?: unknown
+}
+
+/** Why a writer was not loaded or did not answer: the person's sentence, and a code for callers. */
+export class WriterError extends PersonError {
+  declare readonly code: WriterProblem
+  declare readonly diag?: string
+  declare readonly refused?: boolean
+  declare readonly timedOut?: boolean
+
+  constructor(code: WriterProblem, sentence: string, details: Details = {}) {
+    super(sentence, { ...details, code })
+    this.name = 'WriterError'
+  }
+}
+
+/** A load that was stopped, or overtaken by a newer one. */
+export const stoppedWhileLoading = () =>
+  new WriterError('stopped', 'The writing model was stopped while it loaded. Try again.', { cancelled: true })

@@ -1,0 +1,160 @@
+// The shell's account requests, and what follows every sign-in and comes before every sign-out.
+
+import { messageOf } from '../../common/errors.ts'
+import type { AccountProfile } from '../../common/route.ts'
+import type { Context } from '../context.ts'
+import { isRecord } from '../core/service-calls.ts'
+import type {} from '../studios/studio.ts'
+import type { Refused, SignedIn } from './account.ts'
+import { type BrowserEnd, browserSignIn } from './browser-signin.ts'
+
+export type AccountCheck =
+  { signedIn: false } | { signedIn: boolean; account: AccountProfile | null; offline?: true; need2fa?: true }
+
+declare module '../context.ts' {
+  interface Api {
+    'account.signIn': (who: { email: string; password: string }) => Promise<SignedIn | Refused>
+    'account.verify2fa': (code: { code?: string; recovery?: string }) => Promise<SignedIn | Refused>
+    'account.register': (who: {
+      email: string
+      password: string
+      agree: boolean
+      newsletter: boolean
+    }) => Promise<SignedIn | Refused>
+    'account.forgot': (email?: string) => boolean
+    'account.browserStart': (provider: string) => Promise<{ ok: true } | Refused | { ok: false; cancelled: true }>
+    'account.browserWait': () => Promise<BrowserEnd>
+    'account.browserAgain': () => true
+    'account.browserCancel': () => true
+    /** Null when it can't tell. */
+    'account.now': () => Promise<{ account: AccountProfile } | { signedOut: true } | null>
+    'account.check': () => Promise<AccountCheck>
+    'account.signOut': () => Promise<true>
+  }
+  interface Events {
+    account: { signedIn: boolean; account: AccountProfile | null }
+  }
+}
+
+/** What the last person chose here; everything else belongs to the computer. */
+const PERSONAL = {
+  routes: {},
+  lastUrl: {},
+  lastPlace: {},
+  adultOk: false,
+  aiSeen: {},
+  purpose: '',
+  onboarded: false,
+  step: 'purpose',
+}
+
+const fieldsOf = (value: unknown) => (isRecord(value) ? value : {})
+const text = (value: unknown) => String(value ?? '')
+
+export function apiAccount(ctx: Context) {
+  const { api, logger, prefs } = ctx
+  const account = ctx.account!
+
+  async function startClean() {
+    prefs.set(PERSONAL)
+    // Still open when the last person's sign-in ended by itself.
+    ctx.forgetSites?.()
+    const hosts = ctx as Context & Partial<Record<'manga' | 'audio', { reset?: () => unknown }>>
+    for (const ws of ['manga', 'audio'] as const) {
+      try {
+        await hosts[ws]?.reset?.()
+      } catch (error) {
+        logger.log('warn', 'account', `A workspace was not reset for the new person: ${messageOf(error)}`)
+      }
+    }
+    const done =
+      'A different account signed in: the last person’s choices and saved keys on this computer were cleared.'
+    logger.log('info', 'account', done)
+  }
+
+  /** In the background: requests answer before it ends. */
+  function pair(force: boolean) {
+    account
+      .ensurePaired(force)
+      .then(paired => paired && ctx.onPaired?.())
+      .catch(() => {})
+  }
+
+  async function afterSignIn(result: SignedIn | Refused): Promise<SignedIn | Refused> {
+    if (!result.ok || result.need2fa) return result
+    const person = account.fingerprint()
+    const last = prefs.get('accountId')
+    if (person && last && person !== last) await startClean()
+    if (person) prefs.set({ accountId: person })
+    pair(true)
+    ctx.send('account', { signedIn: true, account: account.profile })
+    return { ...result, account: account.profile }
+  }
+
+  const browser = browserSignIn(ctx, afterSignIn)
+
+  api['account.signIn'] = async who => {
+    const { email, password } = fieldsOf(who)
+    return afterSignIn(await account.signIn(text(email).trim(), text(password)))
+  }
+
+  api['account.verify2fa'] = async given => {
+    const { code, recovery } = fieldsOf(given)
+    return afterSignIn(await account.verify2fa(text(code), text(recovery)))
+  }
+
+  api['account.register'] = async who => {
+    const { email, password, agree, newsletter } = fieldsOf(who)
+    const choices = { agree: !!agree, newsletter: !!newsletter }
+    return afterSignIn(await account.register(text(email).trim(), text(password), choices))
+  }
+
+  api['account.forgot'] = email => {
+    const query = email ? `?email=${encodeURIComponent(text(email))}` : ''
+    return ctx.openExternal(ctx.siteUrl(ctx.config.PAGES.forgot) + query)
+  }
+
+  api['account.browserStart'] = provider => browser.start(provider)
+  api['account.browserWait'] = () => browser.wait()
+  api['account.browserAgain'] = () => {
+    browser.again()
+    return true as const
+  }
+  api['account.browserCancel'] = () => {
+    browser.end()
+    return true as const
+  }
+
+  api['account.now'] = async () => {
+    const profile = await account.me()
+    if (profile) return { account: profile }
+    return profile === null ? { signedOut: true } : null
+  }
+
+  api['account.check'] = async () => {
+    const profile = await account.me()
+    if (profile === null) return { signedIn: false }
+    if (!profile) return { signedIn: account.token.get() !== '', account: account.profile, offline: true }
+    if ((await account.siteSignedIn()) === false) {
+      const entered = await account.reenter()
+      if (entered.ok && entered.need2fa) return { signedIn: true, account: profile, need2fa: true }
+      if (!entered.ok && entered.signedOut) return { signedIn: false }
+    }
+    if (!account.hasSiteToken()) pair(false)
+    const person = account.fingerprint()
+    if (person && !prefs.get('accountId')) prefs.set({ accountId: person })
+    return { signedIn: true, account: profile }
+  }
+
+  api['account.signOut'] = async () => {
+    browser.end()
+    try {
+      await ctx.onSignOut?.()
+    } catch (error) {
+      logger.log('warn', 'account', `Sign-out clean-up: ${messageOf(error)}`)
+    }
+    await account.signOut()
+    ctx.send('account', { signedIn: false, account: null })
+    return true as const
+  }
+}

@@ -1,0 +1,82 @@
+import { strictSentences, trimmed } from '../rules/text.ts'
+import { type Draft, hitsIn } from './draft.ts'
+import lists from './lists.json' with { type: 'json' }
+
+const COMPARISON = /\b(?:like (?:an?|the|some)|as if|as though|the way an?)\b/gi
+const LY = /\b\w{3,}ly\b/g
+const NOT_LY = new Set(lists.notLy)
+
+const DESCRIBING = '[a-z]+(?:-[a-z]+)?'
+const STACK = new RegExp(
+  `\\b(?:an?|the|his|her|its|their|this|that)\\s+${DESCRIBING},\\s+(?:${DESCRIBING},\\s+)?${DESCRIBING}\\s+[a-z]+`,
+  'g',
+)
+
+const isSpeech = (text: string) => /^\s*["“]/.test(text)
+const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0
+
+function tooMuch(sentence: string, manyComparisons: boolean): string | undefined {
+  const comparisons = count(sentence, COMPARISON)
+  if (comparisons >= 2) return 'Two comparisons in one sentence'
+  if (manyComparisons && comparisons && sentence.trim().split(/\s+/).length > 28)
+    return 'A long sentence carried by a comparison, in a book with many'
+  const ly = (sentence.match(LY) ?? []).filter(word => !NOT_LY.has(word.toLowerCase())).length
+  if (ly >= 3) return `${ly} -ly words in one sentence`
+  const stacks = count(sentence, STACK)
+  if (stacks >= 2 || (stacks && comparisons)) return 'Describing words piled up'
+}
+
+const MOST_PURPLE = 200
+
+/** Comparisons, -ly words and describing words piled up in one sentence. */
+export function purple(draft: Draft) {
+  const many = hitsIn(draft, COMPARISON).length * 1000 > 3 * draft.words
+  const hint = 'say it plainly, the way a person would: one clear image at most, the ordinary word'
+  let told = 0
+  for (const [chapter, { paragraphs }] of draft.chapters.entries())
+    for (const paragraph of paragraphs)
+      for (const piece of strictSentences(paragraph.text)) {
+        const why = isSpeech(piece.text) ? undefined : tooMuch(piece.text, many)
+        if (!why) continue
+        const at = paragraph.at + trimmed(piece).at + 1
+        if (draft.onSentence('purple', chapter, at, why, { soft: true, hint }) && ++told === MOST_PURPLE) return
+      }
+}
+
+const SOMEONE = '(?:he|she|they|i)'
+/** What a last line says when it only sums up. */
+const CODAS = [
+  'felt (?:sacred|right|final|endless|eternal|like home|almost holy)',
+  'the (?:silence|emptiness|vastness|stillness|weight|void|enormity) of',
+  'a (?:reminder|promise|testament|warning) (?:of|that)',
+  'everything|nothing would|never be the same|for the first time|at last|it was enough|that was enough|all that mattered|that was all|in that moment|forever|once and for all|would change|had changed|meant something|it meant|no going back|there was no turning back|that much was clear|that much was certain',
+  `${SOMEONE} knew (?:then|now|at last|that this was|that it was)`,
+  `${SOMEONE} (?:had to|needed to) (?:move forward|keep going|go on|be ready)`,
+  `${SOMEONE} understood (?:now|then|at last)`,
+]
+const CODA = new RegExp(`\\b(?:${CODAS.join('|')})\\b`, 'i')
+const LAST_WORD =
+  /\b(?:silence|emptiness|void|eternity|darkness|vastness|infinity|forever|nothing|everything|the stars|the universe)["”’)]*[.!]["”’)]*$/i
+
+const isCoda = (line: string) =>
+  !/["“”]/.test(line) && line.split(/\s+/).length <= 24 && (CODA.test(line) || LAST_WORD.test(line))
+
+const MOST_CODAS = 120
+
+/** Last lines that only say again what their paragraph showed. */
+export function codas(draft: Draft) {
+  let told = 0
+  for (const [chapter, { paragraphs }] of draft.chapters.entries())
+    for (const { at: start, text } of paragraphs) {
+      if (isSpeech(text)) continue
+      const sentences = strictSentences(text)
+      if (sentences.length < 3) continue
+      const last = trimmed(sentences[sentences.length - 1])
+      const at = start + text.lastIndexOf(last.text)
+      if (!isCoda(last.text) || draft.isKeptOff(chapter, at)) continue
+      draft.keepOff(chapter, at, at + last.text.length)
+      const why = 'An extra last line that sums up what the paragraph already showed'
+      draft.add('coda', chapter, at, last.text, why, { cut: true, ai: false, soft: true })
+      if (++told === MOST_CODAS) return
+    }
+}

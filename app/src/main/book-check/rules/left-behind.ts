@@ -1,0 +1,95 @@
+import type { ChapterText } from '../../../common/finding.ts'
+import type { Habits } from './habits.ts'
+import type { Report } from './report.ts'
+import { stretches } from './stretches.ts'
+import { fillsLine, head, lineEnd, type Piece, trimmed } from './text.ts'
+
+const PLACEHOLDER = new RegExp(
+  [
+    '\\b(?:todo|tktk|tk|fixme|tbd|tba|x{3,})\\b',
+    '\\[(?:insert|add|describe|name|tbd|todo|placeholder|author|character|city|date|fill|expand|continue)[^\\]\\n]{0,80}\\]',
+    'lorem ipsum',
+    '\\?{3,}',
+  ].join('|'),
+  'gi',
+)
+
+export function placeholders(text: string, chapter: number, report: Report, habits: Habits) {
+  for (const { 0: quote, index } of text.matchAll(PLACEHOLDER)) {
+    if (/^tk$/i.test(quote) && quote !== 'TK') continue
+    if (habits.todoIsAWord && /^todo$/i.test(quote) && quote !== 'TODO') continue
+    report.add('placeholder', chapter, index, quote, 'A note that was meant to be replaced')
+  }
+}
+
+/** Anywhere in a line, in the order they are looked for. */
+const REFUSALS: [RegExp, string][] = [
+  [/\bas an ai\b[^.\n]{0,120}/gi, 'An AI speaking as itself'],
+  [/\bi['’]m sorry,? but i (?:can['’]?t|cannot|am unable)[^.\n]{0,120}/gi, 'An AI declining to write'],
+  [
+    /\bi (?:can['’]?t|cannot) (?:assist|help|continue|write|fulfill?|comply)[^.\n]{0,120}/gi,
+    'An AI declining to write',
+  ],
+]
+
+/** Whole lines, tried without the blanks around them. */
+const LINES: [RegExp, string][] = [
+  [
+    /^(?:here(?:['’]?s| is| are)|below is|(?:sure|certainly|of course|absolutely)[,!]).{0,140}(?:chapter|scene|version|rewrite|revision|draft|continuation|story).{0,80}[:.]?$/is,
+    'An AI introducing its own text',
+  ],
+  [/^[([]?(?:word count|total words?|approximately \d[\d,]* words).{0,60}$/is, 'A word count left in the text'],
+  [
+    /^\[?(?:end of (?:chapter|scene|part|excerpt)[^\]]{0,40}|to be continued\.{0,3}|continued in the next (?:chapter|part)[^\]]{0,30})\]?$/i,
+    'A marker left in the text',
+  ],
+  [
+    /^(?:note|author['’]?s note|a\/n|summary|chapter summary|outline|scene summary)\s*:\s*(?:\S.{0,159})?$/is,
+    'A note or summary left in the text',
+  ],
+  [
+    /^(?:would you like me to|shall i continue|let me know if you['’]?d like|i hope this (?:helps|meets)|feel free to (?:ask|let me know)).{0,160}$/is,
+    'An AI asking what to do next',
+  ],
+  [/^#{1,6}\s+\S.{0,120}$/s, 'A heading mark (#) left in the text'],
+  [/^```/, 'A code mark left in the text'],
+  [/^\*\*[^*]{2,80}\*\*:?$/, 'A bold heading left in the text'],
+]
+
+/** The only row that allows no blanks before it. */
+const INTRODUCTION = LINES[0]
+
+const SHOWN = 200
+const flat = (line: string) => line.replace(/[*#_:.\s]/g, '').toLowerCase()
+
+/** The first line that isn't blank. */
+function firstLine(text: string): Piece {
+  const at = text.length - text.trimStart().length
+  return trimmed({ at, text: text.slice(at, lineEnd(text, at)) })
+}
+
+export function leftovers({ title, text }: ChapterText, paragraphs: Piece[], chapter: number, report: Report) {
+  const told = stretches()
+  const tell = (match: Piece, why: string, wholeLine: boolean) => {
+    const { at, text: words } = match
+    const end = at + words.length
+    if (!words || told.meets(at, end)) return
+    told.add(at, end)
+    // A longer line than is shown stays for the person: a cut takes out what was seen, no more and no less.
+    const cut = wholeLine && words.length <= SHOWN
+    report.add('leftover', chapter, at, head(words, SHOWN), why, cut ? { cut } : {})
+  }
+  for (const [pattern, why] of REFUSALS)
+    for (const { 0: match, index } of text.matchAll(pattern)) {
+      const words = trimmed({ at: index, text: match })
+      tell(words, why, fillsLine(text, words.at, words.at + words.text.length))
+    }
+  const lines = paragraphs.map(trimmed).filter(line => line.text)
+  const indented = ({ at }: Piece) => at > 0 && text[at - 1] !== '\n'
+  for (const row of LINES)
+    for (const line of lines)
+      if (row[0].test(line.text) && !(row === INTRODUCTION && indented(line))) tell(line, row[1], true)
+  const first = firstLine(text)
+  if (flat(title) && first.text.length < 120 && flat(first.text) === flat(title))
+    tell(first, 'The chapter’s title is repeated as its first line', true)
+}

@@ -1,0 +1,100 @@
+// The suite's own settings, in one file. A value is kept only when it is of its default's kind, so a damaged or
+// hand-edited file never gives a module something else; what an object holds is its owner's to check.
+
+import { randomBytes } from 'node:crypto'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { jsonFile } from '../../common/json-file.ts'
+import { WORKSPACES } from './config.ts'
+
+type Entries = Readonly<Record<string, unknown>>
+
+const DEFAULTS = {
+  /** First-run step: 'account', 'purpose', 'ai', 'done'. */
+  step: 'account',
+  onboarded: false,
+  appearance: 'system',
+  workspace: 'write',
+  purpose: '',
+  /** Workspaces whose AI was set up or passed over at least once. */
+  aiSeen: {} as Entries,
+  sidebar: true,
+  /** This install's id; the site keeps one Local AI line for each. */
+  appId: '',
+  /** How each workspace's AI runs: 'local', 'own_key', 'plan' or ''. */
+  routes: {} as Entries,
+  /** The 18+ answer that allows uncensored writers. */
+  adultOk: false,
+  /** Fingerprint of the signed-in account. */
+  accountId: '',
+  /** The last page of each site workspace. */
+  lastUrl: {} as Entries,
+  /** The screen each workspace was left on. */
+  lastPlace: {} as Entries,
+  /** Interface size of the manga studio's pages, -1 to 2. */
+  uiZoom: 0,
+  usageCounts: true,
+  seenVersion: '',
+  backup: { folder: '', every: 'off', last: 0, audio: true, books: true } as Entries,
+}
+
+export type Settings = typeof DEFAULTS
+type Key = keyof Settings
+
+const KEYS = Object.keys(DEFAULTS) as Key[]
+const APPEARANCES = ['system', 'light', 'dark']
+
+const kind = (value: unknown) => (Array.isArray(value) ? 'list' : value === null ? 'null' : typeof value)
+const fits = (key: Key, value: unknown) => kind(value) === kind(DEFAULTS[key])
+
+export class Prefs {
+  readonly data: Settings = structuredClone(DEFAULTS)
+  readonly #folder: string
+  readonly #file: ReturnType<typeof jsonFile>
+
+  constructor(folder: string) {
+    this.#folder = folder
+    this.#file = jsonFile(join(folder, 'prefs.json'))
+    const stored = this.#file.read() ?? {}
+    for (const key of KEYS) if (Object.hasOwn(stored, key)) this.#take(key, stored[key])
+
+    if (!APPEARANCES.includes(this.data.appearance)) this.data.appearance = 'system'
+    if (!WORKSPACES.some(ws => ws === this.data.workspace)) this.data.workspace = 'write'
+    if (!/^[0-9a-f]{32}$/.test(this.data.appId)) {
+      this.data.appId = randomBytes(16).toString('hex')
+      this.save()
+    }
+  }
+
+  get<K extends Key>(key: K): Settings[K] {
+    return this.data[key]
+  }
+
+  /** Takes what fits and passes over the rest; writes only when something changed. */
+  set(patch: { readonly [K in Key]?: unknown }): Settings {
+    let changed = false
+    for (const key of KEYS) if (Object.hasOwn(patch, key)) changed = this.#take(key, patch[key]) || changed
+    if (changed) this.save()
+    return this.data
+  }
+
+  /** Sets one entry of an object setting. */
+  setIn(key: Key, sub: string, value: unknown): Settings {
+    const held: unknown = this.data[key]
+    return this.set({ [key]: { ...(kind(held) === 'object' ? (held as Entries) : {}), [sub]: value } })
+  }
+
+  /** A profile that can't be written keeps the settings for this run. */
+  save() {
+    try {
+      mkdirSync(this.#folder, { recursive: true })
+      this.#file.write(JSON.stringify(this.data, null, 2))
+    } catch {}
+  }
+
+  #take(key: Key, value: unknown) {
+    if (!fits(key, value) || JSON.stringify(value) === JSON.stringify(this.data[key])) return false
+    Object.assign(this.data, { [key]: value })
+    return true
+  }
+}

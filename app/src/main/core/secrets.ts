@@ -1,0 +1,105 @@
+// The suite's own small secrets by name, encrypted with the system's keychain. Where there is none they lie in a file
+// that only this user can read, and the log says so.
+
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { messageOf } from '../../common/errors.ts'
+import { jsonFile } from '../../common/json-file.ts'
+import type { StringCrypto } from '../../desktop/types.ts'
+import type { log } from './logger.ts'
+
+export interface Slot {
+  get(): string
+  set(value: string): void
+  clear(): void
+}
+
+export class Secrets {
+  readonly #folder: string
+  readonly #file: ReturnType<typeof jsonFile>
+  readonly #storage: StringCrypto
+  readonly #logger: { log: typeof log }
+  #held: Map<string, string> | null = null
+  #warned = false
+
+  constructor(folder: string, storage: StringCrypto, logger: { log: typeof log }) {
+    this.#folder = folder
+    this.#file = jsonFile(join(folder, 'secrets.json'), { mode: 0o600 })
+    this.#storage = storage
+    this.#logger = logger
+  }
+
+  canEncrypt() {
+    try {
+      return this.#storage.available()
+    } catch {
+      return false
+    }
+  }
+
+  get(name: string) {
+    return this.#all().get(name) ?? ''
+  }
+
+  set(name: string, value: string) {
+    const all = this.#all()
+    if (value) all.set(name, value)
+    else all.delete(name)
+    const encrypt = this.canEncrypt()
+    if (!encrypt && value && !this.#warned) {
+      this.#warned = true
+      const where = 'No system keychain: sign-in tokens are kept in a file only this user can read.'
+      this.#logger.log('warn', 'account', where)
+    }
+    try {
+      mkdirSync(this.#folder, { recursive: true })
+      const entries = [...all].map(([key, text]) => [key, encrypt ? { enc: this.#encrypt(text) } : { plain: text }])
+      this.#file.write(JSON.stringify(Object.fromEntries(entries)))
+    } catch (error) {
+      this.#logger.log('error', 'account', `Could not save a sign-in token: ${messageOf(error)}`)
+    }
+  }
+
+  clear(name: string) {
+    this.set(name, '')
+  }
+
+  /** One secret by itself; a stored value of another form than the pattern's reads as ''. */
+  slot(name: string, pattern?: RegExp): Slot {
+    return {
+      get: () => {
+        const value = this.get(name)
+        return pattern && !pattern.test(value) ? '' : value
+      },
+      set: value => this.set(name, value),
+      clear: () => this.clear(name),
+    }
+  }
+
+  #encrypt(text: string) {
+    return Buffer.from(this.#storage.encrypt(text)).toString('base64')
+  }
+
+  #all() {
+    if (this.#held) return this.#held
+    this.#held = new Map()
+    const encrypted = this.canEncrypt()
+    for (const [name, entry] of Object.entries(this.#file.read() ?? {})) {
+      const text = this.#read(entry, encrypted)
+      if (text) this.#held.set(name, text)
+    }
+    return this.#held
+  }
+
+  /** What another keychain or another user encrypted counts as not there. */
+  #read(entry: unknown, encrypted: boolean) {
+    const { enc, plain } = (entry ?? {}) as { enc?: unknown; plain?: unknown }
+    if (typeof enc !== 'string') return typeof plain === 'string' ? plain : ''
+    if (!encrypted) return ''
+    try {
+      return this.#storage.decrypt(Buffer.from(enc, 'base64'))
+    } catch {
+      return ''
+    }
+  }
+}

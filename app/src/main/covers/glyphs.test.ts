@@ -1,0 +1,97 @@
+import { copyFileSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { ownFile } from '../../common/places.ts'
+import { coverFontFiles, QF_COVER_FONTS } from '../../shell/covers/cover-fonts.ts'
+import { filesFor, glyphOutlines, shape, shapeAll } from './glyphs.ts'
+
+const shipped = ownFile('shell/fonts/cover')
+const folder = mkdtempSync(join(tmpdir(), 'glyphs-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+test('the shipped files are those of the table, each family with its licence', () => {
+  const there = readdirSync(shipped)
+  const files = coverFontFiles().map(font => font.file)
+  expect(files).toHaveLength(213)
+  expect(there.filter(name => name.endsWith('.woff2')).sort()).toEqual(files.sort())
+  expect(there.filter(name => name.endsWith('-LICENSE.txt'))).toHaveLength(QF_COVER_FONTS.length)
+})
+
+test.each([
+  ['Cormorant Garamond', 500, false, 400, 'normal'],
+  ['Cormorant Garamond', 650, false, 600, 'normal'],
+  ['Montserrat', 800, false, 700, 'normal'],
+  ['Cinzel', 700, true, 700, 'normal'],
+  ['Bodoni Moda', 900, true, 400, 'italic'],
+  ['Bodoni Moda', 'bold', false, 400, 'normal'],
+])('%s at %s, italic %s', (family, wanted, italic, weight, style) => {
+  expect(filesFor(family, wanted, italic)).toMatchObject({ family, weight, style })
+})
+
+test('outlines use absolute M, L, Q, C and Z with one decimal, whatever the typeface', () => {
+  for (const { family, weights } of QF_COVER_FONTS) {
+    const line = shape({ family, weight: weights[0], text: 'Affinity & Quiet, Vol. 3', size: 100 })
+    expect(line.glyphs.length, family).toBeGreaterThan(15)
+    for (const { d } of line.glyphs) {
+      expect(d).toMatch(/^([MLQC](-?\d+(\.\d)?( |(?=[MLQCZ])))+|Z)*$/)
+      expect(d).not.toMatch(/-0(?![.\d])/)
+    }
+    expect(line.width).toBeGreaterThan(300)
+    expect(line.cap).toBeGreaterThan(50)
+  }
+})
+
+test('letters stand where their advances, tracking and kerning put them', () => {
+  const plain = shape({ family: 'Cinzel', text: 'AVA', size: 200 })
+  const spaced = shape({ family: 'Cinzel', text: 'AVA', size: 200, tracking: 0.1 })
+  expect(spaced.width).toBeCloseTo(plain.width + 40, 5)
+  expect(spaced.glyphs.map((glyph, n) => glyph.x - plain.glyphs[n]!.x)).toEqual(
+    [0, 20, 40].map(n => expect.closeTo(n, 0)),
+  )
+  const apart = ['A', 'V', 'A'].reduce((sum, text) => sum + shape({ family: 'Cinzel', text, size: 200 }).width, 0)
+  expect(plain.width).toBeLessThan(apart)
+  const [, space] = shape({ text: 'a b' }).glyphs
+  expect(space).toMatchObject({ d: '' })
+  expect(space!.w).toBeGreaterThan(10)
+})
+
+test('a letter comes from the file that has it, is left out where none has, and is then named', () => {
+  const playfair = shape({ family: 'Playfair Display', text: 'Děti' })
+  expect(playfair.glyphs).toHaveLength(4)
+  expect(playfair.missing).toBeUndefined()
+  expect(shape({ family: 'Playfair Display', text: 'De\u030cti' }).glyphs).toEqual(playfair.glyphs)
+  const italiana = shape({ family: 'Italiana', text: 'Děti 雪雪' })
+  expect(italiana.glyphs).toHaveLength(4)
+  expect(italiana.missing).toBe('ě雪')
+})
+
+test('values out of range are held, unknown ones take their defaults', () => {
+  const none = { glyphs: [], width: 0, ascent: 80, descent: 20, cap: 70, xh: 50 }
+  expect(shape({ family: 'Lora', text: '' })).toEqual({ family: 'Lora', ...none })
+  expect(shape({ family: 'Comic Face', text: 'A' }).family).toBe('Montserrat')
+  const cap = shape({ text: 'A' }).cap
+  for (const [size, times] of [
+    [0, 1],
+    ['big', 1],
+    [null, 1],
+    [-5, 0.01],
+    [10_000, 40],
+  ])
+    expect(shape({ text: 'A', size }).cap).toBeCloseTo(cap * Number(times), 5)
+  expect(shape({ text: 'AA', tracking: 5 })).toEqual(shape({ text: 'AA', tracking: 2 }))
+  expect(shapeAll(Array.from({ length: 201 }, () => null))).toHaveLength(200)
+  expect(shapeAll('AA')).toEqual([])
+})
+
+test('a broken font file is passed over', () => {
+  const [latin, extended] = ['latin', 'latin-ext'].map(subset => `lora-${subset}-400-normal.woff2`)
+  writeFileSync(join(folder, latin!), 'wOF2 and then nothing of the kind')
+  copyFileSync(join(shipped, extended!), join(folder, extended!))
+  const outlines = glyphOutlines(folder, QF_COVER_FONTS)
+  const line = outlines.shape({ family: 'Lora', text: 'Děti' })
+  expect(line.glyphs).toHaveLength(1)
+  expect(line.missing).toBe('Dti')
+  expect(outlines.shape({ family: 'Cinzel', text: 'A' })).toMatchObject({ family: 'Cinzel', glyphs: [], cap: 70 })
+  expect(glyphOutlines(folder, []).shape({ family: 'Any', text: 'A' })).toMatchObject({ family: 'Any', width: 0 })
+})

@@ -1,0 +1,183 @@
+// Letter outlines for cover lettering: one line of words in one of the cover typefaces becomes vector paths, kerned and
+// with its ligatures. The page scales, bends and paints them.
+
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import * as fontkit from 'fontkit'
+import { ownFile } from '../../common/places.ts'
+import { type CoverFont, type FaceStyle, fontFile, QF_COVER_FONTS, SUBSETS } from '../../shell/covers/cover-fonts.ts'
+import { outline } from './glyph-path.ts'
+
+export interface ShapeRequest {
+  family: string
+  weight: number
+  italic: boolean
+  text: string
+  /** Pixels. */
+  size: number
+  /** Extra room after every letter, as a fraction of the size. */
+  tracking: number
+}
+
+/** Pixels at the asked size. */
+export interface Glyph {
+  /** Path data about the letter's own origin: baseline at 0, y downwards, only M, L, Q, C and Z. */
+  d: string
+  x: number
+  w: number
+}
+
+export interface GlyphShape {
+  /** The typeface that was used. */
+  family: string
+  glyphs: Glyph[]
+  width: number
+  ascent: number
+  descent: number
+  cap: number
+  xh: number
+  /** Letters that no file of the typeface draws; they are left out of the line. */
+  missing?: string
+}
+
+const FALLBACK = 'Montserrat'
+const MAX_CACHE = 3000
+const MAX_REQUESTS = 200
+const MAX_TEXT = 400
+
+const r1 = (n: number) => Math.round(n * 10) / 10 || 0
+const hold = (n: number, low: number, high: number) => Math.min(high, Math.max(low, n))
+const number = (value: unknown, otherwise: number) => {
+  const n = typeof value === 'string' && !value.trim() ? Number.NaN : Number(value)
+  return value !== null && Number.isFinite(n) ? n : otherwise
+}
+
+const nearest = (weights: readonly number[], wanted: number) =>
+  weights.reduce((best, weight) => (Math.abs(weight - wanted) < Math.abs(best - wanted) ? weight : best))
+
+/** Some typefaces state a cap height far below the capitals they draw; lettering is sized by it, so the letter wins. */
+function capHeight(font: fontkit.Font) {
+  const drawn = font.glyphForCodePoint(0x48).bbox.maxY
+  return font.capHeight && drawn > 1.25 * font.capHeight ? drawn : font.capHeight
+}
+
+/** Opened fonts stay open, and the last lines shaped stay at hand, for as long as the object lives. */
+export function glyphOutlines(folder: string, fonts: readonly CoverFont[]) {
+  const faces = new Map<string, fontkit.Font | null>()
+  const cache = new Map<string, GlyphShape>()
+
+  function open(file: string) {
+    const known = faces.get(file)
+    if (known !== undefined) return known
+    let font: fontkit.Font | null = null
+    try {
+      const read = fontkit.create(readFileSync(join(folder, file)))
+      // A damaged file may open and fail only at its first use.
+      if ('layout' in read && read.unitsPerEm > 0 && Number.isFinite(read.ascent)) font = read
+    } catch {}
+    faces.set(file, font)
+    return font
+  }
+
+  /** The files of the nearest weight that is shipped, the one for plain Latin first. */
+  function filesFor(family: string, weight?: unknown, italic?: unknown) {
+    const entry = fonts.find(font => font.family === family) ?? fonts.find(font => font.family === FALLBACK)
+    if (!entry) return { family, weight: 400, style: 'normal' as FaceStyle, files: [] as string[] }
+    const slanted = !!italic && entry.italics.length > 0
+    const pool = slanted ? entry.italics : entry.weights
+    const chosen = pool.length ? nearest(pool, number(weight, 0) || 400) : 400
+    const style: FaceStyle = slanted ? 'italic' : 'normal'
+    const files = SUBSETS.map(subset => fontFile(entry.family, subset, chosen, style)).filter(file =>
+      existsSync(join(folder, file)),
+    )
+    return { family: entry.family, weight: chosen, style, files }
+  }
+
+  /** The line cut where it passes from one font to another. */
+  function runsOf(text: string, from: fontkit.Font[]) {
+    const runs: { font: fontkit.Font; text: string }[] = []
+    let missing = ''
+    for (const letter of text) {
+      const code = letter.codePointAt(0)!
+      const font = from.find(each => each.hasGlyphForCodePoint(code)) ?? (/\s/.test(letter) ? from[0] : undefined)
+      const last = runs.at(-1)
+      if (!font) missing += missing.includes(letter) ? '' : letter
+      else if (last?.font === font) last.text += letter
+      else runs.push({ font, text: letter })
+    }
+    return { runs, missing }
+  }
+
+  function layOut(line: string, from: fontkit.Font[], size: number, tracking: number) {
+    const { runs, missing } = runsOf(line, from)
+    const glyphs: Glyph[] = []
+    let pen = 0
+    for (const { font, text } of runs) {
+      const scale = size / font.unitsPerEm
+      let run: fontkit.GlyphRun
+      try {
+        run = font.layout(text)
+      } catch {
+        continue
+      }
+      run.glyphs.forEach((glyph, n) => {
+        const { xAdvance = glyph.advanceWidth, xOffset = 0, yOffset = 0 } = run.positions[n] ?? {}
+        const advance = xAdvance * scale
+        glyphs.push({ d: outline(glyph, scale, xOffset, yOffset), x: r1(pen), w: r1(advance) })
+        pen += advance + tracking * size
+      })
+    }
+    const width = glyphs.length ? Math.max(0, pen - tracking * size) : 0
+    return { glyphs, width, ...(missing ? { missing } : {}) }
+  }
+
+  function shape(request: { [Key in keyof ShapeRequest]?: unknown }): GlyphShape {
+    const size = hold(number(request.size, 0) || 100, 1, 4000)
+    const tracking = hold(number(request.tracking, 0), -0.2, 2)
+    // An accent that follows its letter as a mark of its own has no glyph; as one letter it has.
+    const text = String(request.text ?? '')
+      .normalize('NFC')
+      .slice(0, MAX_TEXT)
+    const { family, files } = filesFor(String(request.family ?? ''), request.weight, request.italic)
+    const key = [family, request.weight, !!request.italic, size, tracking, text].join('|')
+    const known = cache.get(key)
+    if (known) return known
+
+    const from = files.map(open).filter(font => font !== null)
+    const [first] = from
+    let made: GlyphShape = {
+      family,
+      glyphs: [],
+      width: 0,
+      ascent: 0.8 * size,
+      descent: 0.2 * size,
+      cap: 0.7 * size,
+      xh: 0.5 * size,
+    }
+    if (first && text) {
+      const scale = size / first.unitsPerEm
+      const ascent = first.ascent * scale
+      made = {
+        family,
+        ...layOut(text, from, size, tracking),
+        ascent,
+        descent: -first.descent * scale,
+        cap: capHeight(first) * scale || 0.7 * ascent,
+        xh: first.xHeight * scale || 0.5 * ascent,
+      }
+    }
+    if (cache.size >= MAX_CACHE) cache.delete(cache.keys().next().value!)
+    cache.set(key, made)
+    return made
+  }
+
+  return {
+    filesFor,
+    shape,
+    /** One shape for each request, in order; the first 200 are served. */
+    shapeAll: (requests: unknown) =>
+      Array.isArray(requests) ? requests.slice(0, MAX_REQUESTS).map(request => shape(Object(request))) : [],
+  }
+}
+
+export const { filesFor, shape, shapeAll } = glyphOutlines(ownFile('shell/fonts/cover'), QF_COVER_FONTS)

@@ -1,0 +1,116 @@
+// The person's books, manga and comics, as the studio site lists them. Whatever the site says is checked here.
+
+import type { LibraryItem } from '../../common/library-item.ts'
+import { PAGES, SITE } from '../core/config.ts'
+import { isSite, studioUrl } from '../core/link-policy.ts'
+import { isRecord } from '../core/service-calls.ts'
+
+const LONGEST_PICTURE = 400_000
+const FRESH_MS = 20_000
+
+export interface SiteLists {
+  write: LibraryItem[]
+  manga: LibraryItem[]
+}
+
+const NONE: SiteLists = { write: [], manga: [] }
+
+export const isSiteId = (id: string) => /^\d{1,12}$/.test(id)
+const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
+
+/** A picture the shell may show: small ones as they are, the site's through `qf-media`; '' for any other. */
+export function picture(thumb: unknown) {
+  const given = text(thumb)
+  if (/^data:image\//i.test(given)) return given.length < LONGEST_PICTURE ? given : ''
+  const address = studioUrl(/^\/(?!\/)/.test(given) ? SITE + given : given)
+  return given && isSite(address) ? `qf-media://thumb/?u=${encodeURIComponent(address)}` : ''
+}
+
+/** The site gives date and time in UTC, without saying so. */
+function timeOf(updated: unknown) {
+  const time = Date.parse(`${text(updated).replace(' ', 'T')}Z`)
+  return Number.isFinite(time) ? time : 0
+}
+
+type Entry = Record<string, unknown>
+
+const entries = (list: unknown) =>
+  Array.isArray(list) ? list.filter((entry): entry is Entry => isRecord(entry) && isSiteId(text(entry.id))) : []
+
+function bookItem(entry: Entry): LibraryItem {
+  const id = text(entry.id)
+  return {
+    id,
+    kind: 'book',
+    title: text(entry.title) || 'Untitled book',
+    sub: text(entry.sub),
+    updated: timeOf(entry.updated_at),
+    cover: picture(entry.thumb),
+    target: { path: `/dashboard/write.php?id=${id}` },
+  }
+}
+
+function mangaItem(entry: Entry): LibraryItem {
+  const id = text(entry.id)
+  const isComic = /[?&]studio=comic(?!\w)/.test(text(entry.app_link))
+  const label = text(entry.kind) || (isComic ? 'Comic' : 'Manga')
+  return {
+    id,
+    kind: isComic ? 'comic' : 'manga',
+    title: text(entry.title) || 'Untitled',
+    sub: [label, text(entry.sub)].filter(Boolean).join(' · '),
+    updated: timeOf(entry.updated_at),
+    cover: picture(entry.thumb),
+    target: { path: `${isComic ? PAGES.manga.comic : PAGES.manga.studio}?manga_project_id=${id}` },
+  }
+}
+
+/** Null when the answer is no list. */
+export function readLists(answer: unknown): SiteLists | null {
+  if (!isRecord(answer) || answer.success !== true || !isRecord(answer.items)) return null
+  return { write: entries(answer.items.text).map(bookItem), manga: entries(answer.items.manga).map(mangaItem) }
+}
+
+/**
+ * Keeps the last good answer for 20 seconds, and as the fallback for as long as the person stays. `ask` gives the
+ * site's answer, or anything else when there is none.
+ */
+export function siteLists(ask: () => Promise<unknown>) {
+  let copy: SiteLists | null = null
+  let readAt = 0
+  let reading: Promise<SiteLists> | null = null
+
+  function read() {
+    const run = ask()
+      .catch(() => null)
+      .then(answer => {
+        const lists = readLists(answer)
+        // The person left while the site was asked: theirs is for nobody.
+        if (reading !== run) return NONE
+        reading = null
+        if (lists) {
+          copy = lists
+          readAt = Date.now()
+        }
+        return copy ?? NONE
+      })
+    reading = run
+    return run
+  }
+
+  return {
+    lists(force: boolean) {
+      if (!force && copy && Date.now() - readAt < FRESH_MS) return Promise.resolve(copy)
+      return reading ?? read()
+    },
+    /** The next call asks the site again. */
+    markStale() {
+      readAt = 0
+    },
+    forget() {
+      copy = null
+      readAt = 0
+      reading = null
+    },
+  }
+}

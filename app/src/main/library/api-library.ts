@@ -1,0 +1,186 @@
+// What the person has made, for the sidebar, the Homes and the Library: books, manga and comics from their account,
+// audiobooks and covers from this computer. It only reads.
+
+import { messageOf } from '../../common/errors.ts'
+import type { KeyedItem, LibraryItem } from '../../common/library-item.ts'
+import type { Workspace } from '../../common/route.ts'
+import type { Context } from '../context.ts'
+import { isSite, studioUrl } from '../core/link-policy.ts'
+import { isRecord } from '../core/service-calls.ts'
+import { addSignOut } from '../hooks.ts'
+import { answerMedia } from './api-library-media.ts'
+import { openingOf } from './api-library-opening.ts'
+import { isSiteId, siteLists } from './api-library-site.ts'
+
+type Opening = { ok: true; title: string; text: string } | { ok: false; error: string }
+
+declare module '../context.ts' {
+  interface Context {
+    /** A workspace's lists may have changed. */
+    libraryChanged?: (ws: Workspace) => void
+  }
+  interface Api {
+    /** At most 30, newest first; `force` asks the site again. */
+    'library.recent': (ws: Workspace, force?: boolean) => Promise<LibraryItem[]>
+    'library.all': (force?: boolean) => Promise<{ items: KeyedItem[]; signedIn: boolean }>
+    /** A Write book's title and how its first written chapter begins. */
+    'library.bookOpening': (id: string) => Promise<Opening>
+  }
+  interface Events {
+    library: { ws: Workspace }
+  }
+}
+
+/** What the audio host offers, when it is there. */
+interface Audio {
+  audio?: {
+    recent?(most: number): Promise<unknown> | unknown
+    textBook?(id: string, from: number, to: number): Promise<{ title?: string; chapters?: { text?: string }[] }>
+  }
+  audioSample?(path: string): string | null
+}
+
+const RECENT = 30
+const MOST_AUDIOBOOKS = 500
+const OPENING = 6000
+const SITE_LIMIT_MS = 30_000
+
+const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
+const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+const records = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : [])
+
+function audiobookItem(row: Record<string, unknown>): LibraryItem {
+  const cover = text(row.cover)
+  const fromBook = text(row.fromBook)
+  const listenUrl = studioUrl(text(row.listenUrl))
+  const recorded = typeof row.recorded === 'number' && Number.isFinite(row.recorded) ? row.recorded : null
+  return {
+    id: text(row.id),
+    kind: 'audiobook',
+    title: text(row.title) || 'Untitled audiobook',
+    sub: text(row.sub),
+    updated: number(row.updated),
+    cover: cover.startsWith('data:image/') ? cover : '',
+    target: isRecord(row.target) ? row.target : { route: 'library' },
+    fromBook: isSiteId(fromBook) ? fromBook : '',
+    recorded: recorded === null ? null : Math.min(100, Math.max(0, Math.round(recorded))),
+    listenUrl: isSite(listenUrl) ? listenUrl : '',
+  }
+}
+
+function coverItem(row: Record<string, unknown>): KeyedItem {
+  const id = text(row.id)
+  return {
+    key: `cover:${id}`,
+    ws: 'cover',
+    kind: 'cover',
+    id,
+    title: text(row.title) || 'Untitled cover',
+    sub: text(row.author),
+    updated: number(row.updated),
+    cover: text(row.thumb),
+    size: text(row.size) || 'ebook',
+    book: isRecord(row.book) ? (row.book as unknown as KeyedItem['book']) : null,
+    hasArt: !!row.hasArt,
+  }
+}
+
+const keyed =
+  (ws: Workspace) =>
+  (item: LibraryItem): KeyedItem => ({ key: `${ws}:${item.id}`, ws, ...item })
+
+export function apiLibrary(ctx: Context) {
+  const host = ctx as Context & Audio
+  const { logger } = ctx
+  const signedIn = () => !!ctx.account?.token.get()
+  const session = () => ctx.account!.siteSession()
+
+  const site = siteLists(async () => {
+    const answer = await session().fetch(ctx.siteUrl('/api/suite-library.php?n=60'), {
+      headers: { Accept: 'application/json' },
+      cache: 'no-store',
+      signal: AbortSignal.timeout(SITE_LIMIT_MS),
+    })
+    return answer.status === 200 ? answer.json() : null
+  })
+
+  async function listOf(ws: Workspace, force: boolean, all = false): Promise<LibraryItem[]> {
+    if (ws === 'audio') {
+      const most = all ? MOST_AUDIOBOOKS : RECENT
+      return records(await host.audio?.recent?.(most))
+        .slice(0, most)
+        .map(audiobookItem)
+    }
+    if (!signedIn()) return []
+    const list = (await site.lists(force))[ws]
+    return all ? list : list.slice(0, RECENT)
+  }
+
+  async function covers() {
+    const list = (ctx.api as Record<string, unknown>)['covers.list']
+    return typeof list === 'function' ? records(await list()).map(coverItem) : []
+  }
+
+  async function orNone(list: Promise<KeyedItem[]>) {
+    try {
+      return await list
+    } catch (error) {
+      logger.log('warn', 'library', `Library: ${messageOf(error)}`)
+      return []
+    }
+  }
+
+  async function bookOpening(id: string): Promise<Opening> {
+    if (!isSiteId(id)) return { ok: false, error: 'That book couldn’t be found.' }
+    if (!host.audio?.textBook) return { ok: false, error: 'That book couldn’t be read.' }
+    try {
+      const book = await host.audio.textBook(id, 1, 3)
+      const chapter = book.chapters?.find(({ text }) => text?.trim())
+      return { ok: true, title: book.title ?? '', text: openingOf(chapter?.text ?? '', OPENING) }
+    } catch (error) {
+      const message = messageOf(error)
+      logger.log('warn', 'library', `Book opening: ${message}`)
+      const again = /sign|401|pair/i.test(message)
+      return {
+        ok: false,
+        error: again
+          ? 'Sign in again to read your books.'
+          : 'That book couldn’t be read. Check your connection, then try again.',
+      }
+    }
+  }
+
+  Object.assign(ctx.api, {
+    'library.recent': async (asked, force) => {
+      const ws = ctx.config.WORKSPACES.find(name => name === asked)
+      if (!ws) return []
+      try {
+        return await listOf(ws, force === true)
+      } catch (error) {
+        logger.log('warn', 'library', `Recent ${ws}: ${messageOf(error)}`)
+        return []
+      }
+    },
+    'library.all': async force => {
+      const own = ctx.config.WORKSPACES.map(ws =>
+        orNone(listOf(ws, force === true, true).then(list => list.map(keyed(ws)))),
+      )
+      const lists = await Promise.all([...own, orNone(covers())])
+      return { items: lists.flat(), signedIn: signedIn() }
+    },
+    'library.bookOpening': id => bookOpening(text(id)),
+  } satisfies Context['api'])
+
+  ctx.libraryChanged = ws => {
+    if (ws !== 'audio') site.markStale()
+    ctx.send('library', { ws })
+  }
+  addSignOut(ctx, site.forget)
+
+  ctx.desktop.partition('').handleScheme('qf-media', request =>
+    answerMedia(request, {
+      fetchPicture: address => session().fetch(address, { headers: { Accept: 'image/*' } }),
+      sample: path => host.audioSample?.(path) ?? null,
+    }),
+  )
+}

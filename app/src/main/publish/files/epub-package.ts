@@ -1,0 +1,153 @@
+import type { BookObject } from '../../../common/book-object.ts'
+import { oneLine, plain, xml } from './text.ts'
+
+export interface EpubItem {
+  id: string
+  href: string
+  type: string
+  /** Pages are read in the order written; pictures are not read on their own. */
+  page: boolean
+  properties?: string
+}
+
+/** What the navigation and the package document are written from. */
+export interface EpubPackage {
+  book: BookObject
+  title: string
+  author: string
+  language: string
+  rtl: boolean
+  identifier: string
+  items: EpubItem[]
+  contents: { href: string; label: string }[]
+  /** The first chapter's label; empty without chapters. */
+  firstChapter: string
+  hasCover: boolean
+  hasPictures: boolean
+}
+
+/** A list without an entry is invalid: a book without chapters lists its title page. */
+const entries = ({ contents, title }: EpubPackage) =>
+  contents.length ? contents : [{ href: 'title.xhtml', label: title }]
+
+export function navigation(pack: EpubPackage) {
+  const list = entries(pack).map(({ href, label }) => `<li><a href="${href}">${xml(label)}</a></li>`)
+  const mark = (type: string, href: string, label: string) =>
+    `<li><a epub:type="${type}" href="${href}">${xml(label)}</a></li>`
+  const marks = [mark('toc', 'nav.xhtml#toc', 'Contents')]
+  if (pack.hasCover) marks.unshift(mark('cover', 'cover.xhtml', 'Cover'))
+  if (pack.firstChapter) marks.push(mark('bodymatter', 'ch-001.xhtml', pack.firstChapter))
+  return `<nav epub:type="toc" role="doc-toc" id="toc" aria-labelledby="toc-h">
+<h2 class="chapter" id="toc-h">Contents</h2>
+<ol>
+${list.join('\n')}
+</ol>
+</nav>
+<nav epub:type="landmarks" id="landmarks" hidden="">
+<ol>
+${marks.join('\n')}
+</ol>
+</nav>`
+}
+
+export function ncx(pack: EpubPackage) {
+  const points = entries(pack).map(
+    ({ href, label }, at) =>
+      `<navPoint id="n${at + 1}" playOrder="${at + 1}"><navLabel><text>${xml(label)}</text></navLabel><content src="${href}"/></navPoint>`,
+  )
+  return `<?xml version="1.0" encoding="utf-8"?>
+<ncx xmlns="http://www.daisy.org/z3986/2005/ncx/" version="2005-1" xml:lang="${pack.language}">
+<head>
+<meta name="dtb:uid" content="${pack.identifier}"/>
+<meta name="dtb:depth" content="1"/>
+<meta name="dtb:totalPageCount" content="0"/>
+<meta name="dtb:maxPageNumber" content="0"/>
+</head>
+<docTitle><text>${xml(pack.title)}</text></docTitle>
+<navMap>
+${points.join('\n')}
+</navMap>
+</ncx>
+`
+}
+
+const ACCESS =
+  'Reflowable text that can be read aloud and resized, in reading order, with a table of contents and a heading for every chapter.'
+
+function modifiedAt(value: BookObject['modified']) {
+  const time = new Date(value ?? Date.now())
+  const valid = Number.isNaN(time.getTime()) ? new Date() : time
+  return valid.toISOString().replace(/\.\d+Z$/, 'Z')
+}
+
+function metadata({ book, title, author, language, identifier, hasCover, hasPictures }: EpubPackage) {
+  const out: string[] = []
+  const element = (name: string, value: string, attributes = '') => {
+    if (value) out.push(`<${name}${attributes}>${xml(value)}</${name}>`)
+  }
+  const property = (name: string, value: string, attributes = '') =>
+    element('meta', value, ` property="${name}"${attributes}`)
+
+  const subtitle = oneLine(book.subtitle)
+  element('dc:identifier', identifier, ' id="uid"')
+  element('dc:title', subtitle ? `${title}: ${subtitle}` : title)
+  element('dc:language', language)
+  property('dcterms:modified', modifiedAt(book.modified))
+  if (author) {
+    element('dc:creator', author, ' id="creator"')
+    property('role', 'aut', ' refines="#creator" scheme="marc:relators"')
+  }
+  element('dc:publisher', oneLine(book.publisher))
+  element('dc:description', plain(book.description).trim())
+  const subjects = (book.subjects ?? []).map(oneLine).filter(Boolean)
+  for (const subject of subjects.slice(0, 12)) element('dc:subject', subject)
+  if (/^\d{4}(?:-\d{2}(?:-\d{2})?)?(?:T[\d:.]+(?:Z|[+-]\d{2}:\d{2}))?$/.test(book.date ?? '')) {
+    element('dc:date', book.date!)
+  }
+  element('dc:rights', oneLine(book.rights))
+  const series = oneLine(book.series)
+  if (series) {
+    property('belongs-to-collection', series, ' id="series"')
+    property('collection-type', 'series', ' refines="#series"')
+    if (book.seriesNo) property('group-position', String(book.seriesNo), ' refines="#series"')
+  }
+  if (hasCover) out.push('<meta name="cover" content="cover-image"/>')
+  if (/^\d{1,2}-\d{1,2}$/.test(book.ages ?? '')) property('schema:typicalAgeRange', book.ages!)
+  const pictures = hasCover || hasPictures
+  property('schema:accessMode', 'textual')
+  if (pictures) property('schema:accessMode', 'visual')
+  property('schema:accessModeSufficient', 'textual')
+  for (const feature of ['tableOfContents', 'readingOrder', 'structuralNavigation', 'displayTransformability']) {
+    property('schema:accessibilityFeature', feature)
+  }
+  if (pictures) property('schema:accessibilityFeature', 'alternativeText')
+  property('schema:accessibilityHazard', 'none')
+  property('schema:accessibilitySummary', ACCESS + (hasPictures ? ' Pictures have text descriptions.' : ''))
+  return out.join('\n')
+}
+
+export function packageDocument(pack: EpubPackage) {
+  const manifest = pack.items.map(
+    ({ id, href, type, properties }) =>
+      `<item id="${id}" href="${href}" media-type="${type}"${properties ? ` properties="${properties}"` : ''}/>`,
+  )
+  const spine = pack.items.filter(item => item.page).map(({ id }) => `<itemref idref="${id}"/>`)
+  // The landmarks lead to the contents page, so it must be in the reading order, though not between the pages.
+  return `<?xml version="1.0" encoding="utf-8"?>
+<package xmlns="http://www.idpf.org/2007/opf" version="3.0" unique-identifier="uid" xml:lang="${pack.language}">
+<metadata xmlns:dc="http://purl.org/dc/elements/1.1/">
+${metadata(pack)}
+</metadata>
+<manifest>
+<item id="css" href="style.css" media-type="text/css"/>
+<item id="nav" href="nav.xhtml" media-type="application/xhtml+xml" properties="nav"/>
+<item id="ncx" href="toc.ncx" media-type="application/x-dtbncx+xml"/>
+${manifest.join('\n')}
+</manifest>
+<spine toc="ncx"${pack.rtl ? ' page-progression-direction="rtl"' : ''}>
+${spine.join('\n')}
+<itemref idref="nav" linear="no"/>
+</spine>
+</package>
+`
+}

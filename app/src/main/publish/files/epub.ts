@@ -1,0 +1,214 @@
+import { randomUUID } from 'node:crypto'
+import { strToU8, type Zippable, zipSync } from 'fflate'
+import type { BookObject } from '../../../common/book-object.ts'
+import { type EpubPackage, navigation, ncx, packageDocument } from './epub-package.ts'
+import { EPUB_STYLE } from './epub-style.ts'
+import { type Picture, picture, pictureSize } from './picture.ts'
+import {
+  type Block,
+  blocks,
+  countWords,
+  isRtl,
+  langTag,
+  leadIn,
+  oneLine,
+  paragraphs,
+  type Run,
+  textChapters,
+  xml,
+} from './text.ts'
+
+const CONTAINER = `<?xml version="1.0" encoding="utf-8"?>
+<container version="1.0" xmlns="urn:oasis:names:tc:opendocument:xmlns:container">
+  <rootfiles>
+    <rootfile full-path="OEBPS/content.opf" media-type="application/oebps-package+xml"/>
+  </rootfiles>
+</container>
+`
+const MEDIA = { png: 'image/png', jpg: 'image/jpeg' } as const
+const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
+
+function runXhtml(run: Run) {
+  const text = xml(run.t)
+  const dressed = run.b ? `<b>${text}</b>` : run.i ? `<i>${text}</i>` : text
+  return run.sc ? `<span class="lead">${dressed}</span>` : dressed
+}
+
+const paragraph = (runs: Run[], kind: string) => `<p${kind && ` class="${kind}"`}>${runs.map(runXhtml).join('')}</p>`
+
+/** Blocks as XHTML; `dress` gives a paragraph's class. */
+const body = (all: Block[], dress: (first: boolean) => string, scene: string) =>
+  all.map(block => (block.type === 'break' ? scene : paragraph(block.runs, dress(block.first)))).join('\n')
+
+const SCENE = '<p class="scene" role="separator" aria-label="Scene break">* * *</p>'
+const story = (all: Block[]) => body(all, first => (first ? 'first' : ''), SCENE)
+const unindented = (all: Block[]) => body(all, () => 'plain', '<p class="plain">* * *</p>')
+
+function chapterBody(text: string) {
+  const [opening, ...rest] = blocks(text)
+  return story(opening?.type === 'p' ? [{ ...opening, runs: leadIn(opening.runs) }, ...rest] : rest)
+}
+
+/** A web address as e-book readers accept it, or empty when it is none. */
+function webAddress(url: string) {
+  if (!URL.canParse(url)) return ''
+  const { protocol, href } = new URL(url)
+  return /^https?:$/.test(protocol) ? href.replace(/[^\w\-.~:/?#[\]@!$&'()*+,;=%]/g, encodeURIComponent) : ''
+}
+
+/** A picture that readers can show: a broken header would make the whole book invalid. */
+function usable(bytes?: Uint8Array | null) {
+  const found = picture(bytes)
+  return found && pictureSize(found) ? found : null
+}
+
+/** An EPUB 3 e-book that also carries the older table of contents. */
+export function epub(book: BookObject) {
+  const language = langTag(book.language)
+  const rtl = isRtl(language)
+  const title = oneLine(book.title) || 'Untitled'
+  const author = oneLine(book.author)
+  const chapters = textChapters(book)
+  const isbn = (book.isbn ?? '').toUpperCase().replace(/[^0-9X]/g, '')
+  const uuid = UUID.test(book.uuid ?? '') ? book.uuid : randomUUID()
+
+  const files: Zippable = {
+    mimetype: [strToU8('application/epub+zip'), { level: 0 }],
+    'META-INF/container.xml': strToU8(CONTAINER),
+    'OEBPS/style.css': strToU8(EPUB_STYLE),
+  }
+  const pack: EpubPackage = {
+    book,
+    title,
+    author,
+    language,
+    rtl,
+    identifier: isbn ? `urn:isbn:${isbn}` : `urn:uuid:${uuid}`,
+    items: [],
+    contents: [],
+    firstChapter: chapters[0]?.label ?? '',
+    hasCover: false,
+    hasPictures: false,
+  }
+
+  const dir = rtl ? ' dir="rtl"' : ''
+  const page = (id: string, heading: string, inner: string) => {
+    files[`OEBPS/${id}.xhtml`] = strToU8(`<?xml version="1.0" encoding="utf-8"?>
+<!DOCTYPE html>
+<html xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops" xml:lang="${language}" lang="${language}"${dir}>
+<head>
+<meta charset="utf-8"/>
+<title>${xml(heading)}</title>
+<link rel="stylesheet" type="text/css" href="style.css"/>
+</head>
+<body>
+${inner}
+</body>
+</html>
+`)
+    if (id !== 'nav') pack.items.push({ id, href: `${id}.xhtml`, type: 'application/xhtml+xml', page: true })
+  }
+  const image = (id: string, name: string, { bytes, type }: Picture, properties = '') => {
+    const href = `images/${name}.${type}`
+    files[`OEBPS/${href}`] = bytes
+    pack.items.push({ id, href, type: MEDIA[type], page: false, properties })
+    return href
+  }
+  const art = (src: string, alt: string) => `<div class="art"><img src="${src}" alt="${xml(alt)}"/></div>\n`
+  const listed = (id: string, label: string) => pack.contents.push({ href: `${id}.xhtml`, label })
+  const head = (text: string, id = '') => `<h2 class="chapter"${id && ` id="${id}"`}>${xml(text)}</h2>\n`
+
+  const cover = usable(book.cover)
+  if (cover) {
+    pack.hasCover = true
+    const src = image('cover-image', 'cover', cover, 'cover-image')
+    const alt = `The cover of ${title}${author && ` by ${author}`}`
+    page(
+      'cover',
+      title,
+      `<div class="cover" epub:type="cover"><img role="doc-cover" src="${src}" alt="${xml(alt)}"/></div>`,
+    )
+  }
+
+  const line = (kind: string, text: string) => (text ? `\n<p class="${kind}">${xml(text)}</p>` : '')
+  page(
+    'title',
+    title,
+    `<section epub:type="titlepage">
+<h1>${xml(title)}</h1>${line('sub', oneLine(book.subtitle))}${line('sub', oneLine(book.series))}${line('author', author)}
+</section>`,
+  )
+
+  const rights = paragraphs(book.copyright)
+  if (rights.length) {
+    const parts = rights.map(part => `<p class="small">${part.split('\n').map(xml).join('<br/>')}</p>`)
+    page('copyright', 'Copyright', `<section epub:type="copyright-page">\n${parts.join('\n')}\n</section>`)
+  }
+  const dedication = (book.dedication ?? '').trim()
+  if (dedication) {
+    const words = dedication
+      .split(/\r\n?|\n/)
+      .map(xml)
+      .join('<br/>')
+    page(
+      'dedication',
+      'Dedication',
+      `<section epub:type="dedication">\n<p class="centre" style="margin-top: 30%"><i>${words}</i></p>\n</section>`,
+    )
+  }
+
+  for (const [at, chapter] of chapters.entries()) {
+    const n = String(at + 1).padStart(3, '0')
+    const found = usable(chapter.art)
+    let top = ''
+    if (found) {
+      pack.hasPictures = true
+      top = art(image(`img-${n}`, `ch-${n}`, found), oneLine(chapter.artAlt) || `Illustration for ${chapter.label}`)
+    }
+    page(
+      `ch-${n}`,
+      chapter.label,
+      `<section epub:type="chapter" role="doc-chapter" aria-labelledby="h-${n}">
+${top}${head(chapter.label, `h-${n}`)}${chapterBody(chapter.text)}
+</section>`,
+    )
+    listed(`ch-${n}`, chapter.label)
+  }
+
+  for (const extra of book.extras ?? []) {
+    const found = usable(extra.art)
+    if (!found) continue
+    pack.hasPictures = true
+    const id = `extra-${pack.contents.length + 1}`
+    const name = oneLine(extra.title)
+    const src = image(`img-${id}`, id, found)
+    const label = name || 'Illustration'
+    page(id, label, `<section>\n${name && head(name)}${art(src, label)}</section>`)
+    listed(id, label)
+  }
+
+  if (book.rest) {
+    const links = book.rest.links.flatMap(({ url, label }) => {
+      const href = webAddress(url)
+      return href ? [`<p class="plain"><a href="${xml(href)}">${xml(oneLine(label) || href)}</a></p>`] : []
+    })
+    const inner = [unindented(blocks(book.rest.text)), ...links].join('\n')
+    page('rest', 'Read the rest', `<section>\n${head('Read the rest')}${inner}\n</section>`)
+    listed('rest', 'Read the rest')
+  }
+  const bio = blocks(book.bio)
+  const ask = blocks(book.reviewAsk)
+  const closing = (id: string, heading: string, inner: string) => {
+    page(id, heading, `<section epub:type="afterword">\n${head(heading)}${inner}\n</section>`)
+    listed(id, heading)
+  }
+  if (bio.length) {
+    const about = body(bio, first => (first ? 'first' : 'plain'), SCENE)
+    closing('about', 'About the author', ask.length ? `${about}\n<p class="scene">* * *</p>\n${story(ask)}` : about)
+  } else if (ask.length) closing('thanks', 'Thank you for reading', unindented(ask))
+
+  page('nav', 'Contents', navigation(pack))
+  files['OEBPS/toc.ncx'] = strToU8(ncx(pack))
+  files['OEBPS/content.opf'] = strToU8(packageDocument(pack))
+  return { bytes: zipSync(files, { level: 9 }), chapters: chapters.length, words: countWords({ chapters }) }
+}

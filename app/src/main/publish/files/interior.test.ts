@@ -1,0 +1,95 @@
+import { execFile } from 'node:child_process'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { PDFDocument } from 'pdf-lib'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { BookObject } from '../../../common/book-object.ts'
+import { drawn, novel } from './books.fixture.ts'
+import { gutterFor, interior as inThread, withCover } from './index.ts'
+import { interior } from './interior.ts'
+import type { SettingTally } from './interior-tally.ts'
+
+const run = promisify(execFile)
+// Threads start slowly on a machine that has much to do.
+vi.setConfig({ testTimeout: 120_000 })
+let folder = ''
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'interior-'))
+})
+afterAll(() => rm(folder, { recursive: true, force: true }))
+
+async function ask(program: string, bytes: Uint8Array, ...args: string[]) {
+  const file = join(folder, `${program}.pdf`)
+  await writeFile(file, bytes)
+  return (await run(program, [file, ...args], { maxBuffer: 1e8 })).stdout
+}
+
+test('a novel is set without a widow, a torn line or three hyphens in a row, and can be read back', async () => {
+  const book = novel(30_000)
+  const stats: Partial<SettingTally> = {}
+  const progress: number[] = []
+  const made = await inThread(book, { stats, onProgress: done => progress.push(done) })
+  expect(made).toMatchObject({ gutter: gutterFor(made.pages), size: 11, missing: { count: 0 } })
+  expect(stats).toMatchObject({ runs: 0, alone: 0, fallback: 0, ragged: 0, breakAlone: 0 })
+  expect(stats.veryLoose! / stats.lines!).toBeLessThan(0.04)
+  expect(progress.slice(-6)).toEqual([1, 6, 11, 16, 21, 26])
+
+  const fonts = (await ask('pdffonts', made.bytes)).trim().split('\n').slice(2)
+  expect(fonts.length).toBeGreaterThanOrEqual(2)
+  for (const font of fonts) expect(font).toMatch(/^[A-Z]{6}\+SourceSerif4\S+ .* yes yes yes /)
+  const text = (await ask('pdftotext', made.bytes, '-')).replace(/\s+/g, ' ')
+  expect(text).toContain('“I saw something go,” she answered, and turned the key over in her glove.')
+  expect(made.bytes.length).toBeLessThan(1_500_000)
+})
+
+const story = (text: string, more: BookObject = {}): BookObject => ({ chapters: [{ text }, { text }], ...more })
+
+test('the story opens on a right-hand page, numbered 1', async () => {
+  const folios = async (book: BookObject, options = {}) => (await interior(book, options)).folios
+  expect(await folios(story('One.'))).toEqual([0, 0, 1, 2])
+  expect(await folios(story('One.'), { recto: true })).toEqual([0, 0, 1, 0, 3, 0])
+  expect(await folios(story('One.', { dedication: 'For A.' }))).toEqual([0, 0, 0, 0, 1, 2])
+  expect(await folios(story('One.', { dedication: 'For A.', bio: 'B.' }), { screen: true })).toEqual([0, 0, 0, 1, 2, 3])
+})
+
+test.each([
+  [{}, 11, 432],
+  [{ trim: { w: 3, h: 5 }, size: 30 }, 24, 432],
+  [{ trim: { w: 5, h: 8 } }, 10.5, 360],
+  [{ large: true, young: true }, 16, 432],
+  [{ young: true }, 14, 432],
+])('options %o give %d points on a page %d wide', async (options, size, width) => {
+  const made = await interior(story('One.'), options)
+  const [page] = (await PDFDocument.load(made.bytes)).getPages()
+  expect([made.size, page!.getWidth()]).toEqual([size, width])
+})
+
+test('what the face cannot set is reported and the rest is set', async () => {
+  const made = await interior(
+    story('He said שלום to 漢字 😀, co\u00adoperated and re\u2011read it.', { title: 'A', bio: '' }),
+  )
+  expect(made.missing.chars).toEqual([...'שלום漢字😀'])
+  expect(made.missing.count).toBe(14)
+  const around = { copyright: '© 権', dedication: '愛', bio: 'By \u2067\u0001人\u2069.', publisher: '社' }
+  expect((await interior(story('One.', around))).missing.chars).toEqual([...'社権愛人'])
+  expect(await ask('pdftotext', made.bytes, '-')).toContain('cooperated and re‐read it.')
+})
+
+test('pictures of odd shapes stay on the page; one that cannot be read fails the file', async () => {
+  for (const art of [await drawn(20, 2000, 'png'), await drawn(3000, 10)]) {
+    expect((await interior({ chapters: [{ text: 'One.', art }] })).pages).toBe(4)
+  }
+  const broken = { chapters: [{ text: 'One.', art: new Uint8Array([0xff, 0xd8, 0, 0]) }] }
+  await expect(inThread(broken)).rejects.toThrow('cannot be read')
+})
+
+test('the cover goes before the first page, with a blank back only in print', async () => {
+  const { bytes } = await interior(story('One.'))
+  const cover = await drawn(1600, 2560)
+  const pages = async (pdf: Uint8Array) => (await PDFDocument.load(pdf)).getPageCount()
+  expect(await pages(await withCover(bytes, cover))).toBe(6)
+  expect(await pages(await withCover(bytes, cover, { screen: true }))).toBe(5)
+  expect(await withCover(bytes, new Uint8Array(9))).toEqual(bytes)
+})

@@ -1,0 +1,41 @@
+import type { BookObject } from '../../../common/book-object.ts'
+import { type Picture, picture, pictureSize } from './picture.ts'
+import { type Block, blocks, leadIn, oneLine, paragraphs, type TextChapter } from './text.ts'
+
+/** A book read and measured once for every pass. Sizes in pixels. */
+export interface PreparedBook {
+  title: string
+  subtitle: string
+  author: string
+  publisher: string
+  copyright: string[]
+  dedication: string
+  chapters: { label: string; blocks: Block[]; art: { picture: Picture; w: number; h: number } | null }[]
+  bio: Block[]
+}
+
+function artOf(chapter: TextChapter) {
+  const found = picture(chapter.art)
+  if (!found) return null
+  const size = pictureSize(found)
+  if (!size) throw new Error(`The picture of “${chapter.label}” cannot be read`)
+  return { picture: found, ...size }
+}
+
+const lines = (text?: string | null) => (text ?? '').replace(/\r\n?/g, '\n').trim()
+
+/** A book object as the interior is laid out from it. */
+export const prepare = (book: BookObject, chapters: TextChapter[]): PreparedBook => ({
+  title: oneLine(book.title) || 'Untitled',
+  subtitle: oneLine(book.subtitle),
+  author: oneLine(book.author),
+  publisher: oneLine(book.publisher),
+  copyright: paragraphs(book.copyright),
+  dedication: lines(book.dedication),
+  bio: blocks(book.bio),
+  chapters: chapters.map(chapter => {
+    const [first, ...rest] = blocks(chapter.text)
+    const opening = first?.type === 'p' ? [{ ...first, runs: leadIn(first.runs) }] : []
+    return { label: chapter.label, art: artOf(chapter), blocks: [...opening, ...rest] }
+  }),
+})

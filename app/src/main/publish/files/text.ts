@@ -1,0 +1,186 @@
+import type { BookChapter, BookObject } from '../../../common/book-object.ts'
+
+/** A stretch of text in one dress; `sc` marks a chapter's first words, set in small capitals. */
+export interface Run {
+  t: string
+  i: boolean
+  b: boolean
+  sc?: boolean
+}
+
+/** `first` paragraphs, at the start and after a break, are set without indent. */
+export type Block = { type: 'p'; runs: Run[]; first: boolean } | { type: 'break' }
+
+const SCENE = /^(?:\*\s*\*\s*\*|\*{4,}|-{3,}|\u2014{2,}|#{1,3}|~{3,}|\u2022\s*\u2022\s*\u2022|\u2042)$/
+/** White space that a line may end at: no-break spaces stay as typed. */
+const SPACES = /[^\S\u00a0\u202f\u2007]+/g
+const STRONG = ['***', '___', '**', '__']
+const isWordChar = (char: string) => /^[A-Za-z0-9]$/.test(char)
+const isSpace = (char: string) => char === '' || /\s/.test(char)
+
+/** The bold stretch that opens at `at`. `unclosed` keeps the marks that close nowhere further on. */
+function boldAt(text: string, at: number, unclosed: Set<string>) {
+  for (const mark of STRONG) {
+    const from = at + mark.length
+    if (!text.startsWith(mark, at) || unclosed.has(mark) || isSpace(text.charAt(from))) continue
+    let to = text.indexOf(mark, from + 1)
+    while (to > 0 && isSpace(text.charAt(to - 1))) to = text.indexOf(mark, to + 1)
+    if (to > 0) return { from, to, after: to + mark.length }
+    unclosed.add(mark)
+  }
+  return null
+}
+
+/** The stretch between two single marks that opens at `at`. */
+function italicAt(text: string, at: number) {
+  const from = at + 1
+  let to = from
+  while (to < text.length && !'*_\n'.includes(text.charAt(to))) to++
+  const closes = text.charAt(to) === text.charAt(at) && !isWordChar(text.charAt(to + 1))
+  return closes && to > from && !isSpace(text.charAt(from)) && !isSpace(text.charAt(to - 1))
+    ? { from, to, after: to + 1 }
+    : null
+}
+
+/** One paragraph's text read into runs: two marks around bold, one around italics; a mark inside a word is no mark. */
+export function runs(text: string): Run[] {
+  const out: Run[] = []
+  const add = (t: string, i: boolean, b: boolean) => {
+    if (t) out.push({ t, i, b })
+  }
+  const unclosed = new Set<string>()
+  let plainFrom = 0
+  let at = text.search(/[*_]/)
+  while (at >= 0 && at < text.length) {
+    if (text.charAt(at) !== '*' && text.charAt(at) !== '_') {
+      at++
+      continue
+    }
+    const bold = boldAt(text, at, unclosed)
+    const found = bold ?? italicAt(text, at)
+    if (found && (bold || !isWordChar(text.charAt(at - 1)))) {
+      add(text.slice(plainFrom, at), false, false)
+      add(text.slice(found.from, found.to), !bold, !!bold)
+      plainFrom = found.after
+    }
+    at = found ? found.after : at + 1
+  }
+  add(text.slice(plainFrom), false, false)
+  return out
+}
+
+/** The author's text read into paragraphs and scene breaks; it never begins or ends with a break. */
+export function blocks(text?: string | null): Block[] {
+  const out: Block[] = []
+  let lines: string[] = []
+  let first = true
+  const endParagraph = () => {
+    if (!lines.length) return
+    out.push({ type: 'p', runs: runs(lines.join(' ').replace(SPACES, ' ')), first })
+    lines = []
+    first = false
+  }
+  for (const raw of (text ?? '').split(/\r\n?|\n/)) {
+    const line = raw.trim()
+    if (!line) endParagraph()
+    else if (!SCENE.test(line)) lines.push(line)
+    else {
+      endParagraph()
+      if (out.length && out.at(-1)!.type !== 'break') out.push({ type: 'break' })
+      first = true
+    }
+  }
+  endParagraph()
+  if (out.at(-1)?.type === 'break') out.pop()
+  return out
+}
+
+const letters = (text: string) => text.match(/\p{L}/gu)?.length ?? 0
+
+/** The runs with a chapter's opening words split off and marked `sc`; unchanged in writing without case. */
+export function leadIn(all: Run[]): Run[] {
+  const out: Run[] = []
+  let words = 0
+  let count = 0
+  let stopped = false
+  for (const run of all) {
+    if (stopped) {
+      out.push(run)
+      continue
+    }
+    let taken = 0
+    for (const [piece] of run.t.matchAll(/\s+|\S+/g)) {
+      if (/\S/.test(piece)) {
+        if (words >= 6 || (words >= 3 && count >= 12)) {
+          stopped = true
+          break
+        }
+        words++
+        count += letters(piece)
+        if (/[,;:.!?…—”"]$/.test(piece) && count >= 3) stopped = true
+      }
+      taken += piece.length
+      if (stopped) break
+    }
+    const lead = stopped ? run.t.slice(0, taken).trimEnd() : run.t
+    const rest = run.t.slice(lead.length)
+    if (lead) out.push({ ...run, t: lead, sc: true })
+    if (rest) out.push({ ...run, t: rest })
+  }
+  return out.some(run => run.sc && /\p{Ll}/u.test(run.t)) ? out : all
+}
+
+/** The author's text without its marks. */
+export const plain = (text?: string | null) =>
+  blocks(text)
+    .map(block => (block.type === 'break' ? '* * *' : block.runs.map(run => run.t).join('')))
+    .join('\n\n')
+
+export const countWords = (book: Pick<BookObject, 'chapters'>) =>
+  (book.chapters ?? []).reduce((sum, chapter) => sum + (chapter.text?.match(/\S+/g)?.length ?? 0), 0)
+
+/** A chapter that has text, with the label it goes by. */
+export interface TextChapter extends BookChapter {
+  text: string
+  label: string
+}
+
+/** The chapters with text, numbered as they remain. */
+export function textChapters(book: BookObject): TextChapter[] {
+  const out: TextChapter[] = []
+  for (const chapter of book.chapters ?? []) {
+    if (!chapter.text?.trim()) continue
+    out.push({ ...chapter, text: chapter.text, label: oneLine(chapter.title) || `Chapter ${out.length + 1}` })
+  }
+  return out
+}
+
+/** The text split at blank lines, each part trimmed. */
+export const paragraphs = (text?: string | null) =>
+  (text ?? '')
+    .replace(/\r\n?/g, '\n')
+    .split(/\n[^\S\n]*\n\s*/)
+    .map(part => part.trim())
+    .filter(Boolean)
+
+const NOT_XML =
+  /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]|[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g
+const ENTITIES = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' } as const
+
+/** A title, name or label: one line without the characters no file may hold. */
+export const oneLine = (text?: string | null) => (text ?? '').replace(NOT_XML, '').replace(SPACES, ' ').trim()
+
+/** Text made safe to stand in XML. */
+export const xml = (text: string) =>
+  text.replace(NOT_XML, '').replace(/[&<>"]/g, char => ENTITIES[char as keyof typeof ENTITIES])
+
+/** A well-formed language tag, "en" when the value names none. */
+export function langTag(value?: string | null) {
+  const tag = (value ?? '').trim().replaceAll('_', '-')
+  const whole = /^([A-Za-z]{2,3})((?:-[A-Za-z]{4})?(?:-(?:[A-Za-z]{2}|\d{3}))?)$/.exec(tag)
+  if (whole) return whole[1]!.toLowerCase() + whole[2]
+  return /^([A-Za-z]{2,3})(?:-|$)/.exec(tag)?.[1]?.toLowerCase() ?? 'en'
+}
+
+const RTL = new Set(['ar', 'he', 'iw', 'fa', 'ur', 'yi', 'ps', 'sd', 'ug', 'ckb', 'dv', 'syr'])
+export const isRtl = (tag: string) => RTL.has(tag.split('-')[0]!.toLowerCase())

@@ -1,0 +1,132 @@
+// Turns one sales or royalty report into plain sales rows: bytes in, rows out. Whose report it is shows by the names of
+// its sheets and columns alone, never by where a column stands or by the file's name.
+
+import { gunzipSync } from 'node:zlib'
+import { PersonError } from '../../../common/errors.ts'
+import type { SalesRow } from '../../../common/sales-row.ts'
+import { amazon } from './amazon.ts'
+import { MAX_PART, NOT_OPENED } from './archive.ts'
+import { acx, inaudio } from './audio.ts'
+import { d2d, publishdrive, streetlib } from './distributors.ts'
+import { apple, bn, google, kobo } from './ebook-stores.ts'
+import { ingram } from './ingram.ts'
+import { generic } from './loose.ts'
+import { own } from './own-list.ts'
+import { STORE_NAME, type StoreId } from './stores.ts'
+import { type Bag, type Doc, type Failure, fail, NOT_A_REPORT, type Reader } from './table.ts'
+import { text, textSheet } from './text.ts'
+import { xlsx } from './workbook.ts'
+
+export { FORMATS } from '../../../common/sales-row.ts'
+export { date } from './dates.ts'
+export { number } from './numbers.ts'
+export { EXPORT_HEAD, FORM_NAME, STORE_NAME, STORES } from './stores.ts'
+export { csv, text } from './text.ts'
+export { xlsx } from './workbook.ts'
+
+export interface Report {
+  ok: true
+  store: StoreId
+  storeName: string
+  rows: SalesRow[]
+  /** Sentences to show. */
+  warnings: string[]
+  /** The earliest and the latest date; empty without rows. */
+  period: { from: string; to: string }
+}
+
+export interface Refused {
+  ok: false
+  /** The sentence for the person. */
+  error: string
+}
+
+/** ACX comes before Amazon, whose reports also have a marketplace and an ASIN. */
+const READERS: readonly Reader[] = [
+  own,
+  acx,
+  amazon,
+  kobo,
+  google,
+  apple,
+  bn,
+  d2d,
+  streetlib,
+  publishdrive,
+  inaudio,
+  ingram,
+]
+
+const begins = (bytes: Uint8Array, ...first: number[]) => first.every((byte, i) => bytes[i] === byte)
+
+function unsqueezed(bytes: Uint8Array) {
+  if (!begins(bytes, 0x1f, 0x8b)) return bytes
+  try {
+    return gunzipSync(bytes, { maxOutputLength: MAX_PART })
+  } catch (cause) {
+    throw new PersonError('This file couldn’t be opened. Download the report again and bring that in.', { cause })
+  }
+}
+
+async function sheetsOf(bytes: Uint8Array) {
+  try {
+    return await xlsx(bytes)
+  } catch (cause) {
+    throw cause instanceof PersonError ? cause : new PersonError(NOT_OPENED, { cause })
+  }
+}
+
+/** A picture, a program or a web page under a report's name. */
+function isOther(text: string) {
+  const checked = text.slice(0, 4000)
+  const odd = checked.match(/[\0-\x08\x0b\x0c\x0e-\x1f\uFFFD]/g)?.length ?? 0
+  return odd > checked.length * 0.02 || /^\s*<(?:!doctype|html|\?xml)/i.test(checked)
+}
+
+async function documentOf(name: string, file: Uint8Array): Promise<Doc> {
+  if (!file.length) throw new PersonError('This file is empty.')
+  const bytes = unsqueezed(file)
+  if (begins(bytes, 0x50, 0x4b)) return { name, sheets: await sheetsOf(bytes) }
+  if (begins(bytes, 0xd0, 0xcf, 0x11, 0xe0)) {
+    throw new PersonError(
+      'This is an older Excel file (.xls), which can’t be read here. Open it in a spreadsheet, save it as .xlsx or .csv, and bring that in.',
+    )
+  }
+  if (begins(bytes, 0x25, 0x50, 0x44, 0x46, 0x2d)) {
+    throw new PersonError('This is a PDF. Download the report as a spreadsheet (.xlsx or .csv) and bring that in.')
+  }
+  const words = text(bytes)
+  if (isOther(words)) throw new PersonError(NOT_A_REPORT)
+  return { name, sheets: [textSheet(words)] }
+}
+
+function read(doc: Doc): Bag | Failure {
+  for (const reader of READERS) {
+    const answer = reader(doc)
+    if (answer) return answer
+  }
+  return generic(doc)
+}
+
+function finish({ store, rows, bad, warnings }: Bag): Report {
+  const period = { from: '', to: '' }
+  for (const { date } of rows) {
+    if (!period.from || date < period.from) period.from = date
+    if (date > period.to) period.to = date
+  }
+  const told = [...warnings]
+  if (bad === 1) told.push('One line couldn’t be read and was left out.')
+  if (bad > 1) told.push(`${bad} lines couldn’t be read and were left out.`)
+  if (!rows.length && !bad) told.push('This report has no sales in it.')
+  return { ok: true, store, storeName: STORE_NAME.get(store) ?? store, rows, warnings: told, period }
+}
+
+/** Reads one report. It never fails: what can't be read is answered with a sentence. */
+export async function parse(file: string, bytes: Uint8Array): Promise<Report | Refused> {
+  try {
+    const answer = read(await documentOf(file.replace(/^.*[\\/]/s, ''), bytes))
+    return 'error' in answer ? { ok: false, ...answer } : finish(answer)
+  } catch (error) {
+    return { ok: false, ...fail(error instanceof PersonError ? error.message : 'This file couldn’t be read.') }
+  }
+}

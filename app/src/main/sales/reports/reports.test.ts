@@ -1,0 +1,300 @@
+import { gzipSync } from 'node:zlib'
+import { describe, expect, it } from 'vitest'
+import type { SalesRow } from '../../../common/sales-row.ts'
+import { csvText, encode, workbook } from './files.fixture.ts'
+import { parse } from './index.ts'
+import type { Cell } from './numbers.ts'
+import { REPORTS, type Sums } from './samples.fixture.ts'
+
+const total = (rows: SalesRow[], field: 'units' | 'returned' | 'free' | 'pages') =>
+  rows.reduce((sum, row) => sum + row[field], 0)
+
+function sumsOf(rows: SalesRow[]): Sums {
+  const cents: Record<string, number> = {}
+  for (const { royalty, currency } of rows) {
+    if (royalty) cents[currency] = (cents[currency] ?? 0) + Math.round(royalty * 100)
+  }
+  return {
+    lines: rows.length,
+    units: total(rows, 'units'),
+    returned: total(rows, 'returned'),
+    free: total(rows, 'free'),
+    pages: total(rows, 'pages'),
+    cents,
+  }
+}
+
+const rowsOf = async (name: string, rows: readonly (readonly Cell[])[], separator?: string) => {
+  const answer = await parse(name, encode(csvText(rows, separator)))
+  return answer.ok ? answer : Promise.reject(new Error(answer.error))
+}
+
+const wanted = (sums: Sums) => ({ returned: 0, free: 0, pages: 0, ...sums })
+
+describe.each(REPORTS)('a report of $store', ({ store, file, sheets, text, sums, warnings = [] }) => {
+  it('adds up as text, in its own encoding and squeezed', async () => {
+    const rows = text.sheet ? sheets[text.sheet]! : Object.values(sheets)[0]!
+    const bytes = encode(csvText(rows, text.separator), text.encoding)
+    const answer = await parse(text.file ?? file, bytes)
+    expect(answer).toMatchObject({ ok: true, store, warnings, period: { from: expect.stringMatching(/^2026-10/) } })
+    expect(answer.ok && sumsOf(answer.rows)).toEqual(wanted(text.sums ?? sums))
+    expect(await parse(text.file ?? file, gzipSync(bytes))).toEqual(answer)
+  })
+
+  it('adds up as a workbook', async () => {
+    const answer = await parse(file, workbook(sheets))
+    expect(answer).toMatchObject({ ok: true, store, warnings })
+    expect(answer.ok && sumsOf(answer.rows)).toEqual(wanted(sums))
+    expect(answer.ok && answer.rows.every(({ date }) => date.startsWith('2026-10'))).toBe(true)
+  })
+})
+
+describe('Amazon', () => {
+  const head = [
+    'Royalty Date',
+    'Title',
+    'ASIN',
+    'Marketplace',
+    'Transaction Type',
+    'Units Sold',
+    'Units Refunded',
+    'Royalty',
+    'Currency',
+  ]
+  const line = (type: string, sold: Cell, back: Cell, date: Cell = '2026-10-05') => [
+    date,
+    'The Lamp',
+    'B0LAMP0001',
+    'Amazon.com',
+    type,
+    sold,
+    back,
+    5,
+    'USD',
+  ]
+
+  it('tells copies given away, refunds and lines it cannot read', async () => {
+    const { rows, warnings } = await rowsOf('kdp.csv', [
+      head,
+      line('Standard', 10, 2),
+      line('Free - Promotion', 30, 0),
+      line('Freedom deal', 1, 0),
+      line('Standard', 'many', 0),
+      line('Standard', 1, 0, 'soon'),
+    ])
+    expect(rows.map(({ units, returned, free }) => [units, returned, free])).toEqual([
+      [8, 2, 0],
+      [0, 0, 30],
+      [1, 0, 0],
+    ])
+    expect(warnings).toEqual(['2 lines couldn’t be read and were left out.'])
+  })
+
+  it('dates the prior months’ workbook by its period line, or by the file’s name', async () => {
+    const undated = [head.slice(1), line('Standard', 1, 0).slice(1)]
+    const period = [['Sales Period: October 2026'], ...undated]
+    expect((await rowsOf('kdp.csv', period)).period).toEqual({ from: '2026-10', to: '2026-10' })
+    expect((await rowsOf('KDP-Royalties-2026-10.csv', undated)).period.from).toBe('2026-10')
+    await expect(rowsOf('kdp.csv', undated)).rejects.toThrow('This report doesn’t say which days or month it covers.')
+  })
+
+  it('reads combined sales when there is nothing better, and orders alone with a word about them', async () => {
+    const { sheets } = REPORTS[0]!
+    const combined = await parse('a.xlsx', workbook({ 'Combined Sales': sheets['Combined Sales']! }))
+    expect(combined).toMatchObject({ rows: [{ format: 'ebook', units: 4, royalty: 13.96 }], warnings: [] })
+    const orders = await parse('a.xlsx', workbook({ 'Orders Processed': sheets['Orders Processed']! }))
+    expect(orders).toMatchObject({
+      rows: [{ units: 5 }, { units: 0, free: 40 }],
+      warnings: [expect.stringContaining('This report counts orders, not what they paid you.')],
+    })
+    const summary = await parse('a.xlsx', workbook({ Summary: sheets.Summary! }))
+    expect(summary).toMatchObject({ store: 'amazon', rows: [], warnings: ['This report has no sales in it.'] })
+  })
+
+  it('takes the estimator’s pages from the same line as its copies', async () => {
+    const { rows } = await rowsOf('estimate.csv', [
+      [
+        'Date',
+        'Title',
+        'ASIN',
+        'Marketplace',
+        'Net Units Sold',
+        'Royalty',
+        'KENP Read',
+        'Kindle+ Royalties',
+        'Currency',
+      ],
+      ['2026-10-05', 'The Lamp', 'B0LAMP0001', 'Amazon.com', 2, 6.98, 300, 1.35, 'USD'],
+    ])
+    expect(rows).toMatchObject([
+      { format: 'ebook', units: 2, royalty: 6.98, pages: 0 },
+      { format: 'pages', units: 0, royalty: 1.35, pages: 300 },
+    ])
+  })
+})
+
+describe('other layouts', () => {
+  it('reads Kobo Plus as money alone, by the month', async () => {
+    const { rows } = await rowsOf('plus.csv', [
+      ['Read Period', 'Title', 'Content Type', 'Total Minutes', 'Total (in payable currency)', 'Payable Currency'],
+      ['2026-10-31', 'Salt', 'eBook', 500, 2.5, 'CAD'],
+      ['October 2026', 'Salt', 'Audiobook', 90, 1.25, 'CAD'],
+    ])
+    expect(rows).toMatchObject([
+      { date: '2026-10', format: 'pages', units: 0, pages: 0, royalty: 2.5 },
+      { date: '2026-10', format: 'audio', royalty: 1.25 },
+    ])
+  })
+
+  it('refuses a Google workbook that holds a summary report, whatever else is in it', async () => {
+    const summary = [
+      ['Primary ISBN', 'Title', 'Country of Sale', 'Units Purchased'],
+      ['9780306406157', 'Salt', 'US', 3],
+    ]
+    const google = REPORTS.find(({ store }) => store === 'google')!
+    expect(await parse('g.xlsx', workbook({ ...google.sheets, Summary: summary }))).toEqual({
+      ok: false,
+      error: expect.stringContaining('This is Google’s summary report'),
+    })
+  })
+
+  it('reads Apple’s financial report, its returns and its month', async () => {
+    const { rows } = await rowsOf('fd.txt', [
+      'Start Date,End Date,ISRC/ISBN,Quantity,Partner Share,Extended Partner Share,Partner Share Currency,Sale or Return,Title,Country/Region of Sale'.split(
+        ',',
+      ),
+      ['09/27/2026', '10/31/2026', '9780306406157', 3, 2.1, 6.3, 'EUR', 'S', 'The Tide', 'FR'],
+      ['09/27/2026', '10/31/2026', '9780306406157', 1, 2.1, 2.1, 'EUR', 'R', 'The Tide', 'FR'],
+    ])
+    expect(rows).toMatchObject([
+      { date: '2026-10', units: 3, royalty: 6.3, market: 'FR' },
+      { date: '2026-10', units: -1, returned: 1, royalty: -2.1 },
+    ])
+  })
+
+  it('says when an Apple line covers more than a month', async () => {
+    const head = ['Title', 'Units', 'Begin Date', 'End Date', 'Royalty Price']
+    const { rows, warnings } = await rowsOf('s.txt', [
+      head,
+      ['Tide', 1, '10/01/2026', '11/15/2026', 3],
+      ['Tide', 1, '10/03/2026', '10/09/2026', 3],
+    ])
+    expect(rows.map(({ date }) => date)).toEqual(['2026-10-01', '2026-10-03'])
+    expect(warnings).toEqual([expect.stringContaining('This report puts more than a month into one line')])
+  })
+
+  it('tells Draft2Digital’s days from months, and dollars from the shop’s own money', async () => {
+    const { rows } = await rowsOf('d2d.csv', [
+      [
+        'Start Date',
+        'End Date',
+        'Title',
+        'Net Unit Sales',
+        'Publisher Share',
+        'Currency',
+        'Publisher Share USD',
+        'Sales Channel',
+        'Nation',
+      ],
+      ['10/01/26', '10/31/26', 'Fox', 1, 2.5, 'EUR', '', 'Tolino', 'DE'],
+      ['10/05/26', '10/05/26', 'Fox', 1, 2.5, 'EUR', 2.7, '', 'DE'],
+    ])
+    expect(rows).toMatchObject([
+      { date: '2026-10', royalty: 2.5, currency: 'EUR', market: 'Tolino · DE' },
+      { date: '2026-10-05', royalty: 2.7, currency: 'USD', market: 'DE' },
+    ])
+  })
+
+  it('files a period under its month when only its last day tells the order', async () => {
+    const { rows } = await rowsOf('d2d.csv', [
+      ['Start Date', 'End Date', 'Title', 'Net Unit Sales', 'Publisher Share USD'],
+      ['01/10/2026', '31/10/2026', 'Fox', 1, 2.7],
+    ])
+    expect(rows).toMatchObject([{ date: '2026-10' }])
+  })
+
+  it('takes ACX’s net copies when they are given, and the sum of its kinds of royalty without a total', async () => {
+    const { rows } = await rowsOf('acx-2026-10.csv', [
+      ['Title', 'AL', 'ALC', 'QR', 'Net Units', 'AL Royalty', 'ALC Royalty', 'QR Royalty', 'AL Royalty Rate'],
+      ['The Lamp', 5, 2, 1, 9, 10, 4, 1, 0.4],
+      ['The Lamp', 5, 2, 1, '', 10, 4, 1, 0.4],
+    ])
+    expect(rows.map(({ units, royalty }) => [units, royalty])).toEqual([
+      [9, 14],
+      [6, 14],
+    ])
+  })
+
+  it('reads IngramSpark’s sales report, and says that it names no money', async () => {
+    const { store, rows, warnings } = await rowsOf('sales-2026-10.csv', [
+      ['ISBN', 'Title', 'BISAC Code', 'Format', 'Units Sold', 'Units Sold YTD'],
+      ['9780306406157', 'The Lamp', 'FIC000000', 'PF', 4, 400],
+    ])
+    expect({ store, rows }).toMatchObject({ store: 'ingram', rows: [{ units: 4, royalty: 0, format: 'print' }] })
+    expect(warnings).toEqual(['This report counts copies and does not say what they paid you.'])
+  })
+
+  it('says when only some lines have a date', async () => {
+    const head = ['Title', 'AL', 'ALC', 'Total Royalty', 'Period']
+    const { rows, warnings } = await rowsOf('acx.csv', [
+      head,
+      ['Lamp', 1, 0, 3, 'October 2026'],
+      ['Lamp', 2, 0, 6, 'later'],
+    ])
+    expect(rows).toHaveLength(1)
+    expect(warnings).toEqual(['Some lines had no date and were left out.'])
+  })
+})
+
+it.each([
+  ['amazon', 'Title,ASIN,Marketplace,Units Sold,Units Refunded,Royalty', 'Fox,B0FOX00001,US,5,-1,14', 14],
+  ['bn', 'Title,BN ID / ISBN,Units Sold,Units Returned,Unit Royalty', 'Fox,294016,5,-1,3.50', 14],
+  ['acx', 'Title,AL,ALC,QR,Total Royalty', 'Fox,3,2,-1,14', 14],
+  ['other', 'Title,Units Sold,Returns,Royalty', 'Fox,5,-1,14', 14],
+])(
+  '%s takes off the copies that came back, also when they are written below zero',
+  async (store, head, line, royalty) => {
+    const answer = await rowsOf('2026-10.csv', [head.split(','), line.split(',')])
+    expect(answer).toMatchObject({ store, rows: [{ units: 4, returned: 1, royalty }], warnings: [] })
+  },
+)
+
+it('pays nothing for an Apple return whose price is below zero too', async () => {
+  const { rows } = await rowsOf('s.txt', [
+    ['Title', 'Units', 'Begin Date', 'Publisher Proceeds'],
+    ['Tide', -2, '10/05/2026', -3.5],
+  ])
+  expect(rows).toMatchObject([{ units: -2, returned: 2, royalty: -7 }])
+})
+
+describe('a table of an unknown shop', () => {
+  const head = ['Title', 'Units Sold', 'Returns', 'Royalty (GBP)']
+
+  it('takes its month from the file’s name, and its currency from the column’s', async () => {
+    const rows = [head, ['The Lamp', 5, 2, 9], ['Total Eclipse', 0, 0, 0], ['Total', 5, 2, 9]]
+    expect(await rowsOf('sales-2026-10.csv', rows)).toMatchObject({
+      store: 'other',
+      storeName: 'Another store',
+      rows: [{ date: '2026-10', units: 3, returned: 2, royalty: 9, currency: 'GBP' }],
+      warnings: [],
+    })
+    await expect(rowsOf('sales.csv', rows)).rejects.toThrow('Put the month in the file’s name')
+  })
+
+  it('counts what it cannot read', async () => {
+    const rows = [head, ['A', 1, 0, 'lots'], ['B', 1, 0, 'N/A'], ['C', 1, 0, ' $ -  '], ['D', 'x', 0, 1]]
+    const answer = await rowsOf('2026-10.csv', rows)
+    expect(answer.rows.map(({ title }) => title)).toEqual(['B', 'C'])
+    expect(answer.warnings).toEqual(['2 lines couldn’t be read and were left out.'])
+  })
+
+  it('reads the longest of several tables, and says so', async () => {
+    const line = ['The Lamp', 1, 0, 2]
+    const book = workbook({ Old: [head, line], New: [head, line, ['The Fox', 1, 0, 2]], Third: [head, line, line] })
+    const answer = await parse('2026-10.xlsx', book)
+    expect(answer).toMatchObject({
+      rows: [{ title: 'The Lamp' }, { title: 'The Fox' }],
+      warnings: [expect.stringContaining('“New”')],
+    })
+  })
+})

@@ -1,0 +1,221 @@
+// What every reader works with: a sheet's table found by the names of its columns, its cells as text, numbers and
+// dates, and the bag that the lines go into.
+
+import type { SalesRow } from '../../../common/sales-row.ts'
+import { date, dateOrder, monthInName, type Order, topMonth } from './dates.ts'
+import { type Cell, european, fold, NOTHING, number } from './numbers.ts'
+import type { StoreId } from './stores.ts'
+import { type Line, tidy } from './values.ts'
+
+export interface Sheet {
+  /** Empty for a text report. */
+  name: string
+  rows: Cell[][]
+  /** Lines that could not be made out. */
+  lost?: number
+}
+
+/** A report: the file's name and its sheets in their own order. */
+export interface Doc {
+  name: string
+  sheets: Sheet[]
+}
+
+/** Column names in their normal form, to the column. */
+export type Header = ReadonlyMap<string, number>
+
+export interface Table {
+  H: Header
+  /** The rows above the column names, and those below. */
+  top: Cell[][]
+  data: Cell[][]
+  /** Decimals are written with a comma. */
+  eu: boolean
+  sheet: string
+  orders: Map<number, Order>
+  /** Lines known to be missing from `data`. */
+  lost: number
+}
+
+export interface Bag {
+  store: StoreId
+  rows: SalesRow[]
+  /** Lines that could not be read. */
+  bad: number
+  warnings: string[]
+  add(line: Line): SalesRow | null
+  warn(sentence: string): void
+}
+
+export interface Failure {
+  error: string
+}
+
+/** Null when no sheet holds the reader's layout. */
+export type Reader = (doc: Doc) => Bag | Failure | null
+
+export const NOT_A_REPORT =
+  'This file doesn’t look like a sales report. A report is a table with a row of column names: one for the book’s title, and one for the copies sold or for what you were paid. A date for each line helps too.'
+export const NO_DATE =
+  'This report doesn’t say which days or month it covers. Put the month in the file’s name (for example “2026-10”) and bring it in again.'
+
+/** The form a column's name is looked up in. */
+export const norm = (name: string) =>
+  name
+    .toLowerCase()
+    .replaceAll('%', ' pct ')
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim()
+
+export function header(row: readonly Cell[]): Header {
+  const H = new Map<string, number>()
+  row.forEach((cell, column) => {
+    const name = typeof cell === 'string' && cell.length <= 1000 ? norm(cell) : ''
+    if (name && name.length <= 80 && !H.has(name)) H.set(name, column)
+  })
+  return H
+}
+
+/** The column of the first name that the table has, or -1. */
+export function at(H: Header, ...names: readonly string[]) {
+  for (const name of names) {
+    const column = H.get(name)
+    if (column !== undefined) return column
+  }
+  return -1
+}
+
+/** The leftmost column whose name fits, or -1. */
+export function like(H: Header, fits: RegExp, butNot?: RegExp) {
+  for (const [name, column] of H) if (fits.test(name) && !butNot?.test(name)) return column
+  return -1
+}
+
+const HEADER_ROWS = 60
+const filled = (row: readonly Cell[]) => row.filter(cell => cell !== '').length
+
+/** Whether a row above the column names is one of the table's lines, as in a sheet that somebody sorted. */
+const isLine = (row: readonly Cell[], H: Header) =>
+  H.size > 3 && filled(row) >= H.size * 0.75 && row.some(cell => number(cell) !== null)
+
+/** The table under the first row of column names that passes the test. */
+export function open(sheet: Sheet, test: (H: Header) => boolean): Table | null {
+  for (const [i, row] of sheet.rows.slice(0, HEADER_ROWS).entries()) {
+    const H = header(row)
+    if (H.size < 2 || !test(H)) continue
+    const top = sheet.rows.slice(0, i)
+    const data = sheet.rows.slice(i + 1)
+    const lost = (sheet.lost ?? 0) + top.filter(above => isLine(above, H)).length
+    return { H, top, data, eu: european(data), sheet: sheet.name, orders: new Map(), lost }
+  }
+  return null
+}
+
+/** A cell as text. */
+export function S(row: readonly Cell[], column: number) {
+  const cell = row[column]
+  if (cell === undefined) return ''
+  return typeof cell === 'number' ? String(cell) : fold(cell)
+}
+
+/** A cell as a number: 0 where there is none, NaN where there is something else. */
+export function N({ eu }: Table, row: readonly Cell[], column: number) {
+  if (column < 0) return 0
+  const cell = row[column]
+  if (cell === undefined || cell === '') return 0
+  const value = number(cell, eu)
+  if (value !== null) return value
+  // A spreadsheet's accounts show a zero as "$ -".
+  const text = String(cell)
+    .trim()
+    .replace(/^\p{Sc}\s*(?=-+$)/u, '')
+  return !text || NOTHING.test(text) ? 0 : Number.NaN
+}
+
+/** A column of returned copies, which some reports write below zero. */
+export const backIn = (table: Table, row: readonly Cell[], column: number) => Math.abs(N(table, row, column))
+
+const ORDER_ROWS = 5000
+
+/**
+ * A cell as a date. Where its column can't tell day from month, the table's other dates do: of a report that covers
+ * 01/10/2026 to 31/10/2026 only the second column says that the day comes first. `habit` is what the store writes.
+ */
+export function D({ top, data, orders }: Table, row: readonly Cell[], column: number, habit: Order = 'mdy') {
+  if (column < 0) return ''
+  let order = orders.get(column)
+  if (!order) {
+    const looked = data.slice(0, ORDER_ROWS)
+    const others = dateOrder([...top, ...looked].flat(), habit)
+    order = dateOrder(
+      looked.map(line => line[column]),
+      others,
+    )
+    orders.set(column, order)
+  }
+  return date(row[column] ?? '', order)
+}
+
+/** A closing line of sums, by its title: those words alone, for a book may begin with them. */
+export const isTotal = (title: string) => /^(?:(?:grand\s+|sub\s?)?totals?\s*:?|total_[a-z]+)$/i.test(title)
+
+/** The table's lines that name a book; what is known to be missing from it is counted. */
+export function sales(bag: Bag, table: Table, title: number) {
+  bag.bad += table.lost
+  return table.data.filter(row => {
+    const name = S(row, title)
+    return name !== '' && !isTotal(name)
+  })
+}
+
+export function bag(store: StoreId): Bag {
+  const made: Bag = {
+    store,
+    rows: [],
+    bad: 0,
+    warnings: [],
+    add(line) {
+      const row = tidy(line)
+      if (!row) return null
+      if (line.store) row.store = line.store
+      made.rows.push(row)
+      return row
+    },
+    warn(sentence) {
+      if (sentence && !made.warnings.includes(sentence)) made.warnings.push(sentence)
+    },
+  }
+  return made
+}
+
+export const fail = (error: string): Failure => ({ error })
+
+/** A report whose lines all lack a date is refused; where only some do, that is said. */
+export function closed(report: Bag, undated: boolean) {
+  if (undated && !report.rows.length) return fail(NO_DATE)
+  if (undated) report.warn('Some lines had no date and were left out.')
+  return report
+}
+
+export const joined = (...texts: readonly string[]) =>
+  texts
+    .map(text => text.trim())
+    .filter(Boolean)
+    .join(' · ')
+
+/** Copies below zero came back. Spread it last: an object that begins with a spread takes 200 times as long to make. */
+export const copies = (units: number) => ({ units, returned: Math.max(0, -units) })
+
+/** A header's columns by what they hold; -1 for one that the table lacks. */
+export function columns<Name extends string>(H: Header, names: Readonly<Record<Name, readonly string[]>>) {
+  const found = Object.entries<readonly string[]>(names).map(([name, known]) => [name, at(H, ...known)])
+  return Object.fromEntries(found) as Record<Name, number>
+}
+
+/** The month that a workbook is of, by the first sheet that names one or by the file's name; '' when neither does. */
+export const docMonth = ({ name, sheets }: Doc) =>
+  sheets.map(({ rows }) => topMonth(rows)).find(Boolean) || monthInName(name)
+
+/** The tables of the sheets that have one, in the workbook's order. */
+export const tables = ({ sheets }: Doc, test: (H: Header) => boolean) =>
+  sheets.map(sheet => open(sheet, test)).filter(table => table !== null)

@@ -1,0 +1,78 @@
+// The site's account page in a window over the suite's. It keeps to that one page: whatever leads on closes it.
+
+import { ownFile } from '../../common/places.ts'
+import type { Window } from '../../desktop/types.ts'
+import type { Context } from '../context.ts'
+import { isSite, parse } from '../core/link-policy.ts'
+import { pageColor } from '../window/look.ts'
+import type { SiteGuard } from './site-guard.ts'
+import { siteArgs } from './site-views.ts'
+
+export function accountWindow(ctx: Context, { route }: SiteGuard, closed: () => void) {
+  const { config, desktop } = ctx
+  const path = config.PAGES.write.account
+  const stays = (address: string) => isSite(address) && parse(address)?.pathname.toLowerCase() === path
+  let open: Window | null = null
+
+  function make() {
+    const window = desktop.createWindow({
+      width: 900,
+      height: 780,
+      minWidth: 560,
+      minHeight: 520,
+      title: 'Your account',
+      background: pageColor(ctx),
+      parent: ctx.win,
+      modal: ctx.app.platform !== 'linux',
+      autoHideMenu: true,
+      page: {
+        partition: desktop.partition(config.PARTITION),
+        bridge: ownFile('write/bridge.js'),
+        args: siteArgs(ctx, 'write'),
+        spellcheck: true,
+        background: pageColor(ctx),
+      },
+    })
+    const page = window.page!
+    page.setUserAgent(ctx.UA.write)
+
+    const leave = (address: string) => {
+      if (route(address, 'write')) ctx.send('go', { page: 'studio', ws: 'write', target: { url: address } })
+      window.close()
+    }
+    page.on('will-navigate', (event, address, isMainFrame) => {
+      if (!isMainFrame || stays(address)) return
+      event.preventDefault()
+      leave(address)
+    })
+    page.on('will-redirect', (event, address) => {
+      if (stays(address)) return
+      event.preventDefault()
+      leave(address)
+    })
+    page.on('window-request', ({ address }) => {
+      if (!address || address === 'about:blank') return
+      if (stays(address)) page.load(address).catch(() => {})
+      else leave(address)
+    })
+    page.on('attach-embedded-view', event => event.preventDefault())
+    window.on('title-change', event => event.preventDefault())
+    window.once('ready-to-show', () => window.show())
+    window.on('closed', () => {
+      open = null
+      closed()
+    })
+    return window
+  }
+
+  return {
+    open() {
+      const isNew = !open
+      open ??= make()
+      open.page!.load(config.SITE + path).catch(() => {})
+      if (!isNew) open.focus()
+      return true as const
+    },
+    close: () => open?.close(),
+  }
+}

@@ -1,0 +1,186 @@
+// The views that show the studio site's pages, one for Write and one for Manga, and what the shell hears of them.
+
+import { existsSync } from 'node:fs'
+import { ownFile } from '../../common/places.ts'
+import type { NavState } from '../../common/route.ts'
+import { QFStudioTitles } from '../../common/studio-titles.ts'
+import type { Page, View } from '../../desktop/types.ts'
+import type { Context } from '../context.ts'
+import { isSite, parse, type SiteWorkspace, where } from '../core/link-policy.ts'
+import { isRecord, textOf } from '../core/service-calls.ts'
+import { pageColor } from '../window/look.ts'
+import type { MainWindow } from '../window/window.ts'
+import { type SiteGuard, siteGuard } from './site-guard.ts'
+
+const SITE_WORKSPACES: readonly SiteWorkspace[] = ['write', 'manga']
+const REFRESH_AFTER = 10_000
+const LONGEST_TITLE = 60
+
+/** What a page says of itself; it counts only while the page is still at `path`. */
+export interface PageNote {
+  path?: string
+  project?: { id: string; title: string; kind: string } | null
+}
+
+/** What the page's bridge reads as its arguments. */
+export const siteArgs = ({ app, config, BUILD, VERSION }: Context, ws: SiteWorkspace) => [
+  `--xt-version=${config.COMPAT[ws].version}`,
+  `--xt-build=${BUILD}`,
+  `--xt-site=${new URL(config.SITE).origin}`,
+  `--xt-platform=${app.platform}`,
+  `--qf-version=${VERSION}`,
+]
+
+/** A bridge that is not in the build leaves its pages as they are on the web. From source it is not bundled yet. */
+export function bridgeOf(name: string) {
+  const bridge = ownFile(name)
+  return existsSync(bridge) || existsSync(bridge.replace(/\.js$/, '.ts')) ? { bridge } : {}
+}
+
+const pathOf = (address: string) => {
+  const url = parse(address)
+  return url ? url.pathname + url.search : ''
+}
+
+function titleOfBack(ws: SiteWorkspace, page: Page) {
+  try {
+    const before = page.previous()
+    if (!before) return ''
+    return QFStudioTitles.name(ws, parse(before.address)?.pathname ?? '', before.title).slice(0, LONGEST_TITLE)
+  } catch {
+    return ''
+  }
+}
+
+export function siteViews(ctx: Context, window: MainWindow) {
+  const { config, prefs, views } = ctx
+  const states = new Map<SiteWorkspace, NavState>()
+  const notes = new Map<SiteWorkspace, PageNote>()
+  const refreshes = new Map<SiteWorkspace, NodeJS.Timeout>()
+  /** Addresses that were asked for and don't show yet. */
+  const coming = new Map<SiteWorkspace, string>()
+  const guard: SiteGuard = siteGuard(ctx, ws => states.get(ws)?.url ?? '')
+
+  function stateOf(ws: SiteWorkspace, page: Page): NavState {
+    const next = coming.get(ws)
+    const url = next ?? page.address()
+    const path = pathOf(url)
+    const note = notes.get(ws)
+    const project = note?.path === path ? note.project : null
+    const name = QFStudioTitles.name(ws, parse(url)?.pathname ?? '', next ? '' : page.title())
+    return {
+      ws,
+      url,
+      path,
+      ...(project && { project }),
+      title: project?.title || name,
+      loading: page.isLoading(),
+      canBack: page.canGoBack(),
+      canForward: page.canGoForward(),
+      backTitle: titleOfBack(ws, page),
+    }
+  }
+
+  function tell(ws: SiteWorkspace, more: Pick<NavState, 'front'> = {}) {
+    const page = views[ws]?.page
+    if (!page || page.isDestroyed()) return
+    const state = { ...stateOf(ws, page), ...more }
+    states.set(ws, state)
+    ctx.send('nav', state)
+  }
+
+  /** One refresh for a burst of pages, 10 s after its first. */
+  function listsMayHaveChanged(ws: SiteWorkspace) {
+    if (refreshes.has(ws) || !ctx.libraryChanged) return
+    const timer = setTimeout(() => {
+      refreshes.delete(ws)
+      ctx.libraryChanged?.(ws)
+    }, REFRESH_AFTER)
+    refreshes.set(ws, timer.unref())
+  }
+
+  function siteView(ws: SiteWorkspace): View {
+    const known = views[ws]
+    if (known) return known
+    const view = ctx.desktop.createView({
+      ...bridgeOf(`${ws}/bridge.js`),
+      args: siteArgs(ctx, ws),
+      atStart: address => ctx.siteStart[ws]?.(address) ?? {},
+      partition: ctx.desktop.partition(config.PARTITION),
+      spellcheck: true,
+      alwaysAwake: true,
+      background: pageColor(ctx),
+    })
+    views[ws] = view
+    view.setVisible(false)
+    const { page } = view
+    page.setUserAgent(ctx.UA[ws])
+    guard.guard(page, ws)
+
+    // A view that was signed out may still have something to say.
+    const ifMine = (work: () => void) => () => {
+      if (views[ws] === view) work()
+    }
+    const changed = ifMine(() => tell(ws))
+    page.on('start-loading', changed)
+    page.on('stop-loading', changed)
+    page.on('navigate-in-page', changed)
+    page.on('title', changed)
+    page.on('navigate', address =>
+      ifMine(() => {
+        coming.delete(ws)
+        tell(ws)
+        const to = where(address, ws)
+        if (to.kind === 'view' && to.ws === ws && isSite(address)) prefs.setIn('lastUrl', ws, address)
+        listsMayHaveChanged(ws)
+      })(),
+    )
+    ctx.win!.addView(view)
+    window.placeStudio()
+    ctx.onSiteView?.(ws, view)
+    return view
+  }
+
+  /** A page that fails to load is the guard's. */
+  function load(ws: SiteWorkspace, address: string) {
+    coming.set(ws, address)
+    const ended = () => {
+      if (coming.get(ws) !== address) return
+      coming.delete(ws)
+      tell(ws)
+    }
+    siteView(ws).page.load(address).then(ended, ended)
+  }
+
+  function forget() {
+    window.showStudio(null)
+    for (const ws of SITE_WORKSPACES) {
+      const view = views[ws]
+      views[ws] = null
+      states.delete(ws)
+      notes.delete(ws)
+      coming.delete(ws)
+      if (!view) continue
+      ctx.win?.removeView(view)
+      view.close()
+    }
+    prefs.set({ lastUrl: {} })
+  }
+
+  return {
+    guard,
+    siteView,
+    load,
+    tell,
+    listsMayHaveChanged,
+    forget,
+    state: (ws: unknown) => SITE_WORKSPACES.flatMap(name => (name === ws ? states.get(name) : undefined)).find(Boolean),
+    pages: () => SITE_WORKSPACES.flatMap(ws => views[ws]?.page ?? []).filter(page => !page.isDestroyed()),
+    /** Keeps what a workspace's page says of itself; an empty note when it shows nothing of its own. */
+    note(ws: SiteWorkspace, note: PageNote | null | undefined) {
+      const { path, project } = note ?? {}
+      notes.set(ws, { path: textOf(path), project: isRecord(project) ? project : null })
+      tell(ws)
+    },
+  }
+}

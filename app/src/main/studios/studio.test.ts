@@ -1,0 +1,404 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TestPage } from '../../../test/desktop.ts'
+import { type TestSuite, testSuite } from '../../../test/suite.ts'
+import { SITE } from '../core/config.ts'
+
+let suite: TestSuite
+beforeEach(async () => {
+  suite = await testSuite()
+})
+afterEach(() => vi.useRealTimers())
+
+const loads = (page: TestPage) => suite.desktop.called('page.load', page).map(([address]) => address)
+const settled = () => new Promise(setImmediate)
+const go = () => suite.events().filter(([channel]) => channel === 'go')
+
+test('where a workspace opens', async () => {
+  const { ask, page, ctx } = suite
+  expect(await ask('nav.open', 'covers', {})).toBe(false)
+  expect(await ask('nav.open', 'write', {})).toBe(true)
+  await settled()
+  expect(page('write').address()).toBe(`${SITE}/dashboard/projects.php`)
+  expect([ctx.prefs.get('workspace'), ctx.studio]).toEqual(['write', 'write'])
+
+  const opens: [object, string | null][] = [
+    [{}, null],
+    [{ page: 'books' }, null],
+    [{ page: 'books', fresh: true }, '/dashboard/projects.php'],
+    [{ url: 'https://elsewhere.example/', page: 'media' }, '/dashboard/media.php'],
+    [{ path: '//elsewhere.example' }, null],
+    [{ page: 'constructor' }, null],
+    [{ path: '/dashboard/write.php?id=7' }, '/dashboard/write.php?id=7'],
+  ]
+  for (const [target, path] of opens) {
+    const before = loads(page('write')).length
+    await ask('nav.open', 'write', target)
+    await settled()
+    expect([target, loads(page('write')).slice(before)]).toEqual([target, path ? [SITE + path] : []])
+  }
+
+  await ask('nav.open', 'manga', { page: 'comic' })
+  await settled()
+  await ask('nav.open', 'manga', { page: 'studio', stay: true })
+  await ask('nav.open', 'manga', { page: 'library' })
+  await settled()
+  await ask('nav.open', 'manga', { page: 'studio', stay: true })
+  expect(loads(page('manga')).map(address => new URL(String(address)).pathname)).toEqual([
+    '/tools/ai-comic-studio',
+    '/manga-dashboard.php',
+    '/tools/ai-manga-generator',
+  ])
+})
+
+test('what the shell hears of a site page', async () => {
+  const { ask, ctx, page } = suite
+  await ask('nav.open', 'write', { page: 'books' })
+  // It says where it goes before anything shows.
+  const first = { ws: 'write', path: '/dashboard/projects.php', title: 'My books', loading: true, front: true }
+  expect(suite.events()).toContainEqual(['nav', expect.objectContaining(first)])
+  await settled()
+  await ask('nav.open', 'write', { path: '/dashboard/write.php?id=7' })
+  await settled()
+  page('write').state.title = 'The Salt Road | Xandrel Text'
+  page('write').fire('title', '')
+  expect(await ask('nav.state', 'write')).toMatchObject({
+    title: 'The Salt Road',
+    canBack: true,
+    backTitle: 'My books',
+    loading: false,
+  })
+  ctx.navExtra!('write', { path: '/dashboard/write.php?id=7', project: { id: '7', title: 'Mine', kind: 'manga' } })
+  expect(await ask('nav.state', 'write')).toMatchObject({ title: 'Mine', project: { id: '7' } })
+  await ask('nav.back')
+  await settled()
+  expect(await ask('nav.state', 'write')).not.toHaveProperty('project')
+  expect(await ask('nav.back')).toBe(true)
+  expect(page('write').address()).toBe(`${SITE}/dashboard/projects.php`)
+  expect(await ask('nav.state', 'constructor')).toBeUndefined()
+})
+
+test('signing out closes the site’s pages after everybody else is done with them', async () => {
+  const { ask, ctx, page, desktop } = suite
+  await ask('nav.open', 'write', { path: '/dashboard/write.php?id=7' })
+  await settled()
+  expect(ctx.prefs.get('lastUrl')).toEqual({ write: `${SITE}/dashboard/write.php?id=7` })
+  await ask('nav.account')
+  const old = page('write')
+  const { addSignOut } = await import('../hooks.ts')
+  addSignOut(ctx, () => expect(old.isDestroyed()).toBe(false))
+  await ctx.onSignOut!()
+  old.fire('navigate', `${SITE}/dashboard/write.php?id=8`)
+  expect([old.isDestroyed(), ctx.studio, ctx.siteWcs!(), ctx.prefs.get('lastUrl')]).toEqual([true, null, [], {}])
+  expect(await ask('nav.state', 'write')).toBeUndefined()
+  expect(desktop.windows.map(({ views }) => views.length)).toEqual([1])
+  await ask('nav.open', 'write')
+  await settled()
+  expect(page('write').address()).toBe(`${SITE}/dashboard/projects.php`)
+})
+
+test('a sign-in that ended by itself leaves its pages to the same person only', async () => {
+  const { ask, ctx, page } = suite
+  const account = ctx.account!
+  vi.spyOn(account, 'ensurePaired').mockResolvedValue(false)
+  vi.spyOn(account, 'signIn').mockImplementation(async email => {
+    account.profile = { id: '', email, name: '' }
+    return { ok: true, account: account.profile }
+  })
+  await ask('account.signIn', { email: 'ada@quillane.example' })
+  await ask('nav.open', 'write', { path: '/dashboard/write.php?id=7' })
+  const old = page('write')
+  await ask('account.signIn', { email: 'ada@quillane.example' })
+  expect(old.isDestroyed()).toBe(false)
+  await ask('account.signIn', { email: 'bram@quillane.example' })
+  expect([old.isDestroyed(), ctx.views.write]).toEqual([true, null])
+})
+
+test('the last page is opened again while it is still one for a view', async () => {
+  const { ask, ctx, page } = suite
+  ctx.prefs.set({ lastUrl: { write: `${SITE}/dashboard/write.php?id=3`, manga: 'https://evil.example/manga' } })
+  await ask('nav.open', 'write')
+  await ask('nav.open', 'manga')
+  expect([loads(page('write')), loads(page('manga'))]).toEqual([
+    [`${SITE}/dashboard/write.php?id=3`],
+    [`${SITE}/tools/ai-manga-generator`],
+  ])
+})
+
+test('a burst of pages refreshes the lists once, ten seconds after its first', async () => {
+  vi.useFakeTimers()
+  const { ask, ctx, page } = suite
+  const changed = vi.fn()
+  ctx.libraryChanged = changed
+  await ask('nav.open', 'manga')
+  for (let n = 0; n < 11; n++) page('manga').fire('navigate', `${SITE}/manga-gallery.php?n=${n}`)
+  vi.advanceTimersByTime(9_999)
+  expect(changed).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(60_000)
+  expect(changed.mock.calls).toEqual([['manga']])
+})
+
+test('links of a page go where they belong', async () => {
+  const { ask, page, ctx, desktop } = suite
+  await ask('nav.open', 'manga', { page: 'library' })
+  await settled()
+  const from = page('manga')
+  expect(await from.follow(`${SITE}/manga-gallery.php`)).toBe(true)
+  for (const path of ['/dashboard/', '/dashboard/media.php', '/dashboard/connect-ai.php', '/logout', '/blog/new'])
+    expect(await from.follow(SITE + path)).toBe(false)
+  expect(await from.follow('file:///etc/passwd')).toBe(false)
+  expect(suite.events().filter(([channel]) => channel !== 'nav')).toEqual([
+    ['go', { page: 'home', ws: 'write' }],
+    ['go', { ws: 'manga', page: 'library' }],
+    ['go', { ws: 'manga', page: 'ai', tab: 'manga' }],
+    ['cmd', 'signout'],
+  ])
+  expect(desktop.called('files.openAddress')).toEqual([[`${SITE}/blog/new`]])
+  expect(await from.follow(`${SITE}/dashboard/write.php?id=2`)).toBe(false)
+  expect([ctx.studio, loads(page('write'))]).toEqual(['write', [`${SITE}/dashboard/write.php?id=2`]])
+  expect(from.ask('attach-embedded-view')).toBe(true)
+  // Frames inside a page are the page's own.
+  expect(from.ask('will-navigate', 'https://player.example/', false)).toBe(false)
+})
+
+test('a form posted into a new window is loaded as it was posted', async () => {
+  const { ask, page, desktop } = suite
+  await ask('nav.open', 'write')
+  const body = Buffer.from('--b1\r\n…')
+  const post = { contentType: 'multipart/form-data; boundary=b1', body }
+  const address = `${SITE}/export.php`
+  page('write').fire('window-request', { address, referrer: `${SITE}/dashboard/exports.php`, post })
+  expect(desktop.called('page.load', page('write')).at(-1)).toEqual([
+    address,
+    { post: body, headers: { 'Content-Type': post.contentType }, referrer: `${SITE}/dashboard/exports.php` },
+  ])
+  const before = desktop.called('page.load').length
+  for (const empty of ['', 'about:blank']) page('write').fire('window-request', { address: empty, referrer: '', post })
+  expect(desktop.called('page.load')).toHaveLength(before)
+  // From another workspace the page opens, without the form.
+  await ask('nav.open', 'manga')
+  page('manga').fire('window-request', { address: `${address}?id=2`, referrer: '', post })
+  expect(desktop.called('page.load', page('write')).at(-1)).toEqual([`${address}?id=2`])
+})
+
+test('a page that stops is loaded again, three times a minute', async () => {
+  vi.useFakeTimers()
+  const { ask, page, desktop } = suite
+  await ask('nav.open', 'write')
+  const reloads = () => desktop.called('page.reload', page('write')).length
+  page('write').fire('process-gone', 'clean-exit')
+  vi.advanceTimersByTime(800)
+  expect(reloads()).toBe(0)
+  for (const expected of [1, 2, 3, 3]) {
+    const before = reloads()
+    page('write').fire('process-gone', 'crashed')
+    vi.advanceTimersByTime(799)
+    expect(reloads()).toBe(before)
+    vi.advanceTimersByTime(1)
+    expect(reloads()).toBe(expected)
+  }
+  vi.advanceTimersByTime(60_000)
+  page('write').fire('process-gone', 'oom')
+  vi.advanceTimersByTime(800)
+  expect(reloads()).toBe(4)
+})
+
+test('a page that does not load gives way to the offline page, which leads back', async () => {
+  const { ask, page, desktop } = suite
+  await ask('nav.open', 'write')
+  await settled()
+  const address = `${SITE}/dashboard/exports.php`
+  const failed = (code: number, isMainFrame = true) =>
+    page('write').fire('fail-load', { code, text: 'ERR', address, isMainFrame })
+  failed(-3)
+  failed(-106, false)
+  expect(desktop.called('page.loadFile', page('write'))).toEqual([])
+  failed(-106)
+  await settled()
+  expect(page('write').address()).toMatch(/main\/studios\/offline\/index\.html\?back=https%3A/)
+  expect(await page('write').follow(page('write').address())).toBe(true)
+  expect(await page('write').follow(address)).toBe(true)
+})
+
+test('a page sent to the site’s sign-in gets a new session and comes back, but not without end', async () => {
+  const { ask, page, ctx } = suite
+  const reenter = vi.spyOn(ctx.account!, 'reenter').mockResolvedValue({ ok: true })
+  await ask('nav.open', 'write', { path: '/dashboard/write.php?id=7' })
+  await settled()
+  for (let times = 1; times <= 3; times++) {
+    expect(page('write').ask('will-redirect', `${SITE}/login`)).toBe(true)
+    page('write').ask('will-redirect', `${SITE}/login`)
+    await settled()
+    expect([reenter.mock.calls.length, loads(page('write')).length]).toEqual([times, times + 1])
+  }
+  expect(loads(page('write')).at(-1)).toBe(`${SITE}/dashboard/write.php?id=7`)
+  page('write').ask('will-redirect', `${SITE}/login`)
+  expect(reenter).toHaveBeenCalledTimes(3)
+  expect(go()).toEqual([['go', { page: 'signin', reason: 'ended' }]])
+
+  // The other workspace has tries of its own.
+  await ask('nav.open', 'manga')
+  for (const [answer, reason] of [
+    [{ ok: true, need2fa: true }, '2fa'],
+    [{ ok: false, error: '' }, 'ended'],
+  ] as const) {
+    reenter.mockResolvedValue(answer)
+    page('manga').ask('will-redirect', `${SITE}/login.php`)
+    await settled()
+    expect(go().at(-1)).toEqual(['go', { page: 'signin', reason }])
+  }
+})
+
+test('the context menu', async () => {
+  const { ask, page, desktop } = suite
+  await ask('nav.open', 'write')
+  const nothing = { x: 0, y: 0, misspelt: '', suggestions: [], editable: false, selection: '', link: '' }
+  const rights = { canCut: false, canCopy: true, canPaste: true }
+  const menu = (info: object) => {
+    desktop.state.popUp = []
+    page('write').fire('context-menu', { ...nothing, ...rights, ...info })
+    return desktop.state.popUp.map(item => ('label' in item ? item.label : '-'))
+  }
+  expect(menu({})).toEqual([])
+  expect(menu({ selection: 'ink', link: 'HTTPS://a.example' })).toEqual(['Copy', 'Copy Link'])
+  expect(menu({ link: 'mailto:a@b.example' })).toEqual([])
+  const suggestions = ['the', 'ten', 'tea', 'tee', 'toe', 'tie']
+  expect(menu({ misspelt: 'teh', suggestions, editable: true })).toEqual([
+    ...suggestions.slice(0, 5),
+    '-',
+    'Cut',
+    'Copy',
+    'Paste',
+    '-',
+    'Select All',
+  ])
+  expect(desktop.state.popUp.filter(item => 'enabled' in item && !item.enabled)).toMatchObject([{ label: 'Cut' }])
+})
+
+test('the account window keeps to its page and sends everything else on', async () => {
+  const { ask, desktop, ctx } = suite
+  const account = `${SITE}/dashboard/account.php`
+  const open = async () => {
+    await ask('nav.account')
+    await settled()
+    return desktop.windows[1]!
+  }
+  let window = await open()
+  expect([window.page!.address(), window.isVisible()]).toEqual([account, false])
+  window.fire('ready-to-show')
+  expect(window.isVisible()).toBe(true)
+  await open()
+  expect(desktop.windows).toHaveLength(2)
+  expect(window.ask('title-change', 'Something else')).toBe(true)
+  expect(await window.page!.follow(`${SITE}/Dashboard/Account.php?tab=plan`)).toBe(true)
+
+  const address = `${SITE}/dashboard/projects.php`
+  expect(await window.page!.follow(address)).toBe(false)
+  expect([window.isDestroyed(), go()]).toEqual([
+    true,
+    [['go', { page: 'studio', ws: 'write', target: { url: address } }]],
+  ])
+  window = await open()
+  window.page!.fire('window-request', { address: 'https://bank.example/', referrer: '', post: null })
+  expect([window.isDestroyed(), desktop.called('files.openAddress')]).toEqual([true, [['https://bank.example/']]])
+  window = await open()
+  expect(window.page!.ask('will-redirect', `${SITE}/tools/ai-comic-studio`)).toBe(true)
+  expect([window.isDestroyed(), ctx.studio]).toEqual([true, 'manga'])
+})
+
+test('the audio studio goes back by its own steps, and is passed over while it is not built', async () => {
+  const { ask, ctx, page } = suite
+  expect(await ask('nav.open', 'audio', {})).toBe(false)
+  expect(go()).toEqual([['go', { page: 'home', ws: 'audio' }]])
+
+  const started: unknown[] = []
+  Object.assign(ctx, { audio: { start: (what: unknown) => started.push(what) } })
+  const from = { page: 'library' }
+  const target = { route: 'project', arg: 'p1', from, fromName: 'x'.repeat(99), start: { text: 'Once' } }
+  expect(await ask('nav.open', 'audio', target)).toBe(true)
+  await settled()
+  await ask('nav.back')
+  expect(page('audio').sent).toEqual([
+    {
+      channel: 'xa:event',
+      args: [{ channel: 'go', payload: { route: 'project', arg: 'p1', from, fromName: 'x'.repeat(60) } }],
+    },
+    { channel: 'xa:event', args: [{ channel: 'back' }] },
+  ])
+  expect(started).toEqual([{ text: 'Once' }])
+  expect(suite.events().at(-1)).toEqual(['nav', { ws: 'audio', front: true, partial: true }])
+})
+
+test('the writing pages’ channels answer the Write view on the site, and nobody else', async () => {
+  const { ask, ctx, desktop, page } = suite
+  await ask('nav.open', 'write', { page: 'books' })
+  await ask('nav.account')
+  await settled()
+  const write = page('write')
+  const request = (what: string, given?: unknown) => desktop.request(write, `xt:site-${what}`, [given])
+  const { atStart } = write.options
+  expect(atStart!(`${SITE}/dashboard/`)).toEqual({ dressed: true, accent: '' })
+  expect(atStart!(`${SITE}.evil.example/`)).toEqual({ dressed: false, accent: '' })
+  expect(desktop.windows[1]!.page!.options.atStart).toBeUndefined()
+
+  expect(await request('info')).toEqual({
+    version: '1.0.10',
+    build: 'linux',
+    theme: 'system',
+    route: '',
+    local: null,
+  })
+  const strangers = [
+    () => desktop.request(desktop.windows[1]!.page!, 'xt:site-info'),
+    () => desktop.request(write, 'xt:site-info', [], { isMainFrame: false }),
+    () => desktop.request(write, 'xt:site-info', [], { address: 'file:///offline/index.html' }),
+    () => desktop.request(write, 'xt:site-book-done', [{ id: 1 }], { address: `${SITE}.evil.example/` }),
+  ]
+  for (const stranger of strangers) await expect(stranger()).rejects.toThrow(/^Not allowed\.$/)
+
+  const told = () => suite.events().filter(([channel]) => channel !== 'nav')
+  for (const id of ['0042', '1234567890123', '4a', undefined, 7]) expect(await request('book-done', { id })).toBe(true)
+  expect(await request('book-done')).toBe(true)
+  expect(told()).toEqual([
+    ['book-done', { id: '0042' }],
+    ['book-done', { id: '7' }],
+  ])
+
+  await request('open-settings', 'local')
+  await request('open-settings', 'account')
+  expect(told().slice(2)).toEqual([
+    ['go', { page: 'ai', ws: 'write' }],
+    ['go', { page: 'settings' }],
+  ])
+
+  const poke = vi.fn()
+  expect(await request('ai-pressed')).toBe(true)
+  Object.assign(ctx, { relay: { poke } })
+  await request('ai-pressed')
+  expect(poke).toHaveBeenCalledOnce()
+})
+
+test('the site’s library opens things in the suite’s own workspaces', async () => {
+  const { ask, desktop, page } = suite
+  await ask('nav.open', 'write', { page: 'books' })
+  await settled()
+  const open = (app: string, link: string) => desktop.request(page('write'), 'xt:site-suite-open', [{ app, link }])
+  const comic = 'xandrelmanga://open?project=12&studio=comic'
+  expect(await open('manga', comic)).toEqual({ how: 'app' })
+  expect(loads(page('manga'))).toEqual([`${SITE}/tools/ai-comic-studio?manga_project_id=12`])
+  const no = [
+    ['audio', comic],
+    ['manga', 'xandrelmanga://open?project=12&studio=other'],
+    ['manga', 'xandrelmanga://open?project=12345678901'],
+    ['audio', 'xandrelaudio://open?book=../x'],
+  ] as const
+  for (const [app, link] of no) expect(await open(app, link)).toEqual({ how: 'none' })
+  await open('audio', 'xandrelaudio://open?book=the%20book')
+  expect(go().at(-1)).toEqual(['go', { page: 'studio', ws: 'audio', route: 'book:the book' }])
+  await expect(open('audio', 'xandrelaudio://open?book=%')).rejects.toThrow()
+
+  const manga = (given: object) => desktop.request(page('write'), 'xt:site-manga-open', [given])
+  expect(await manga({ project: 'x' })).toEqual({ ok: false })
+  expect(await manga({ project: 5 })).toEqual({ ok: true, how: 'app' })
+  const target = { path: '/tools/ai-manga-generator?manga_project_id=5' }
+  expect(go().at(-1)).toEqual(['go', { page: 'studio', ws: 'manga', target }])
+})

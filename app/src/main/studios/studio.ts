@@ -1,0 +1,190 @@
+// The studios: what fills the content area when a workspace is open. Each has a view of its own, made when it is first
+// needed and kept, so that switching keeps everyone's place.
+
+import { messageOf } from '../../common/errors.ts'
+import { ownFile } from '../../common/places.ts'
+import type { NavState, StudioTarget, Workspace } from '../../common/route.ts'
+import type { Page, View } from '../../desktop/types.ts'
+import type { Context } from '../context.ts'
+import { afterLoad } from '../core/after-load.ts'
+import { isSite, MANGA_STUDIO, type SiteWorkspace, where } from '../core/link-policy.ts'
+import { isRecord, type Json, textOf } from '../core/service-calls.ts'
+import { addSignOut } from '../hooks.ts'
+import { neighbours } from '../neighbours.ts'
+import { contextMenu } from '../window/context-menu.ts'
+import { pageColor } from '../window/look.ts'
+import type { MainWindow } from '../window/window.ts'
+import { accountWindow } from './account-window.ts'
+import { firstPage } from './site-guard.ts'
+import { bridgeOf, type PageNote, siteViews } from './site-views.ts'
+import { writeIdea } from './write-idea.ts'
+
+declare module '../context.ts' {
+  interface Context {
+    /** False where there is no such studio. */
+    openStudio?: (ws: Workspace, target?: StudioTarget) => boolean
+    /** The workspace's site view, made out of sight when there is none. Needs the main window. */
+    siteView?: (ws: SiteWorkspace) => View
+    /** The open pages of the Write and Manga views. */
+    siteWcs?: () => Page[]
+    navExtra?: (ws: SiteWorkspace, note?: PageNote | null) => void
+    /** Closes every page of the site: the next person must not find the last one's. */
+    forgetSites?: () => void
+    /** What each site view's bridge is told at the start of a page at this address. */
+    siteStart: Partial<Record<SiteWorkspace, (address: string) => Record<string, unknown>>>
+  }
+  interface Api {
+    'nav.open': (ws: Workspace, target?: StudioTarget) => boolean
+    'nav.hide': () => true
+    'nav.account': () => true
+    'nav.back': () => true
+    'nav.forward': () => true
+    'nav.reload': () => true
+    'nav.state': (ws: Workspace) => NavState | undefined
+    'nav.cmd': (name: string) => true
+  }
+}
+
+const LONGEST_NAME = 60
+const LONGEST_TITLE = 200
+
+/** Where a target leads on the site; '' when it names no place there. */
+function addressOf({ config }: Context, ws: SiteWorkspace, { url, path, page }: Json) {
+  if (isSite(url)) return new URL(String(url)).href
+  if (typeof path === 'string' && /^\/[^/]/.test(path)) return new URL(config.SITE + path).href
+  const pages: Readonly<Record<string, string>> = config.PAGES[ws]
+  return Object.hasOwn(pages, textOf(page)) ? config.SITE + pages[textOf(page)] : ''
+}
+
+export function studio(ctx: Context, window: MainWindow) {
+  const { api, config, logger, prefs, views } = ctx
+  const sites = siteViews(ctx, window)
+  const account = accountWindow(ctx, sites.guard, () => sites.listsMayHaveChanged('write'))
+  ctx.siteStart = {}
+
+  function audioView() {
+    if (views.audio) return views.audio
+    const view = ctx.desktop.createView({
+      ...bridgeOf('audio/ui/bridge.js'),
+      args: [`--xa-platform=${ctx.app.platform}`, '--qf-embedded=1'],
+      spellcheck: true,
+      alwaysAwake: true,
+      background: pageColor(ctx),
+    })
+    views.audio = view
+    view.setVisible(false)
+    const { page } = view
+    page.on('window-request', ({ address }) => ctx.openExternal(address))
+    page.on('will-navigate', (event, address) => {
+      if (address.startsWith('file:')) return
+      event.preventDefault()
+      ctx.openExternal(address)
+    })
+    page.on('context-menu', info => contextMenu(ctx.desktop, page, info))
+    page.loadFile(ownFile('audio/ui/index.html')).catch(() => {})
+    ctx.win!.addView(view)
+    window.placeStudio()
+    return view
+  }
+
+  function openAudio({ route, arg, from, fromName, start }: Json) {
+    if (!neighbours(ctx).audio) {
+      ctx.send('go', { page: 'home', ws: 'audio' })
+      return false
+    }
+    const { page } = audioView()
+    afterLoad(page, logger, () => {
+      if (route) {
+        const back = isRecord(from) ? { from, fromName: textOf(fromName).slice(0, LONGEST_NAME) } : {}
+        const payload = { route: String(route), ...(arg !== undefined && { arg }), ...back }
+        page.send('xa:event', { channel: 'go', payload })
+      }
+      if (start) begin('audio', () => neighbours(ctx).audio?.start?.(start))
+    })
+    window.showStudio('audio')
+    ctx.send('nav', { ws: 'audio', front: true, partial: true })
+    return true
+  }
+
+  async function begin(ws: 'audio' | 'manga', work: () => unknown) {
+    try {
+      await work()
+    } catch (error) {
+      logger.log('warn', ws, `Start: ${messageOf(error)}`)
+    }
+  }
+
+  /** What a site view has to load to show the target; '' when it stays as it is. */
+  function toLoad(ws: SiteWorkspace, page: Page, target: Json) {
+    const current = page.address()
+    const address = addressOf(ctx, ws, target)
+    if (address) {
+      const isStudio = isSite(current) && MANGA_STUDIO.test(new URL(current).pathname)
+      if (target.fresh) return address
+      return address === current || (target.stay && ws === 'manga' && isStudio) ? '' : address
+    }
+    if (current || page.isLoading()) return ''
+    const last = prefs.get('lastUrl')[ws]
+    return isSite(last) && where(last, ws).kind === 'view' ? String(last) : firstPage(ctx, ws)
+  }
+
+  function openSite(ws: SiteWorkspace, target: Json) {
+    const { page } = sites.siteView(ws)
+    const address = toLoad(ws, page, target)
+    if (address) sites.load(ws, address)
+    const { idea, format, title } = target
+    if (ws === 'write' && idea) afterLoad(page, logger, () => writeIdea(ctx, page, String(idea)))
+    if (ws === 'manga' && (idea || format)) {
+      const what = { idea: textOf(idea), format: textOf(format), title: textOf(title).slice(0, LONGEST_TITLE) }
+      afterLoad(page, logger, () => begin('manga', () => neighbours(ctx).manga?.start?.(page, what)))
+    }
+    window.showStudio(ws)
+    sites.tell(ws, { front: true })
+    return true
+  }
+
+  function open(asked: unknown, given: unknown) {
+    const ws = config.WORKSPACES.find(name => name === asked)
+    if (!ws) return false
+    prefs.set({ workspace: ws })
+    // On macOS the suite may run without one, and a file from the system still opens.
+    if (!ctx.win) window.open()
+    const target = isRecord(given) ? given : {}
+    return ws === 'audio' ? openAudio(target) : openSite(ws, target)
+  }
+
+  ctx.openStudio = open
+  ctx.siteView = sites.siteView
+  ctx.siteWcs = sites.pages
+  ctx.navExtra = sites.note
+  ctx.forgetSites = () => {
+    account.close()
+    sites.forget()
+  }
+  // The others' work may still need the site's pages.
+  addSignOut(ctx, ctx.forgetSites, 'afterOthers')
+
+  const front = () => (ctx.studio && views[ctx.studio]?.page) || null
+  const inFront = (work: (page: Page) => void) => () => {
+    const page = front()
+    if (page && !page.isDestroyed()) work(page)
+    return true as const
+  }
+
+  api['nav.open'] = open
+  api['nav.hide'] = () => {
+    window.showStudio(null)
+    return true
+  }
+  api['nav.account'] = account.open
+  api['nav.back'] = inFront(page => {
+    if (ctx.studio === 'audio') page.send('xa:event', { channel: 'back' })
+    else if (page.canGoBack()) page.back()
+  })
+  api['nav.forward'] = inFront(page => {
+    if (ctx.studio !== 'audio' && page.canGoForward()) page.forward()
+  })
+  api['nav.reload'] = inFront(page => page.reload())
+  api['nav.state'] = sites.state
+  api['nav.cmd'] = name => inFront(page => page.send('xt:app-cmd', String(name)))()
+}

@@ -1,0 +1,51 @@
+import type { AccountProfile } from '../../common/route.ts'
+import { QF } from '../lib.ts'
+import { isFramed } from './frame.ts'
+import { toSignIn } from './routing.ts'
+import { drawFoot } from './sidebar.ts'
+
+declare module '../lib.ts' {
+  interface Forge {
+    /** Signs out after a question. */
+    signOut(): Promise<void>
+    /** Takes over a name or address that was changed elsewhere; asks at most once a minute. */
+    refreshName(): Promise<void>
+  }
+}
+
+const MINUTE = 60_000
+let nameChecked = Date.now()
+
+/** Shows an account that may have another name now. */
+export function takeAccount(account: AccountProfile) {
+  QF.S.account = account
+  if (!isFramed()) return
+  drawFoot()
+  if (QF.S.route.page === 'home') QF.pages.home?.account?.()
+}
+
+QF.refreshName = async () => {
+  if (!QF.S.signedIn || Date.now() - nameChecked < MINUTE) return
+  nameChecked = Date.now()
+  const answer = (await QF.call('account.now').catch(() => null)) as { account?: AccountProfile } | null
+  const { account } = QF.S
+  if (!answer?.account || !account) return
+  if (answer.account.name !== account.name || answer.account.email !== account.email) takeAccount(answer.account)
+}
+
+window.addEventListener('focus', () => void QF.refreshName())
+
+QF.signOut = async () => {
+  const sure = await QF.sheet({
+    title: 'Sign out of Quillane Forge?',
+    text: 'Your books and comics stay safe in your account. Audiobooks and local AI models stay on this computer.',
+    buttons: [
+      { label: 'Cancel', value: false },
+      { label: 'Sign out', kind: 'primary', value: true },
+    ],
+  })
+  if (!sure) return
+  await QF.call('account.signOut').catch(() => {})
+  // The `account` event may have led there already.
+  if (QF.S.signedIn) toSignIn()
+}

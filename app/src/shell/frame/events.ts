@@ -1,0 +1,136 @@
+// What the main process tells the shell.
+
+import type { AccountProfile, NavState, Route, Workspace } from '../../common/route.ts'
+import { isWorkspace, QF, WORKSPACES } from '../lib.ts'
+import type {} from '../neighbours.ts'
+import { settledIn } from '../state.ts'
+import { drawFrame, drawPage, drawTop, isFramed, toggleSidebar } from './frame.ts'
+import { redrawWindow } from './page-window.ts'
+import { heardNav, samePlace } from './routes.ts'
+import { bringFront, loadRecents, toSignIn } from './routing.ts'
+import { drawFoot, drawPlaces, drawSwitch } from './sidebar.ts'
+
+export function hearNav(state: NavState | null | undefined) {
+  if (!state || !isWorkspace(state.ws)) return
+  const { ws } = state
+  Object.assign(QF.S, heardNav(QF.S, state))
+  if (!QF.S.signedIn) return
+  const inStudio = QF.S.route.page === 'studio'
+  if (state.front) {
+    bringFront(ws)
+    QF.S.at[ws] = 'studio'
+    if (!inStudio) {
+      QF.S.route = { page: 'studio' }
+      return drawFrame()
+    }
+    drawSwitch()
+  }
+  if (ws !== QF.S.ws || !inStudio || !isFramed()) return
+  drawTop()
+  drawPlaces()
+  if (ws === 'audio') QF.remember()
+}
+
+export function hearGo(route: Route | null | undefined) {
+  if (!route) return
+  if (route.page === 'signin') return toSignIn(route)
+  if (!QF.S.signedIn || !settledIn()) return
+  const { ws, book } = route
+  if (route.page === 'cover-for' && book) {
+    QF.coverForBook?.(book, { page: 'studio', ws: book.ws === 'audio' ? 'audio' : 'write' })
+    return
+  }
+  if (route.page === 'studio') {
+    const target = route.target ?? (route.route ? { route: route.route, arg: route.arg } : undefined)
+    return QF.open(ws ?? QF.S.ws, target)
+  }
+  if (route.switch && ws) return QF.switchTo(ws)
+  const from = ws && QF.S.studioFrom[ws]
+  const isFrom = from?.page === route.page && samePlace({ ...from, ws }, route)
+  QF.go(route._back && isFrom ? { ...from, ws, _back: true } : route)
+}
+
+interface AiMessage {
+  type: 'change' | 'progress'
+  id?: string
+  state?: string
+  pct?: number
+  text?: string
+}
+
+export function hearAi(message: AiMessage) {
+  if (message.type === 'change') QF.loadAi()
+  else if (QF.S.ai)
+    for (const ws of WORKSPACES) {
+      const ai = QF.S.ai[ws]
+      if (!ai?.downloading || ai.model !== message.id) continue
+      const before = Math.floor(ai.pct ?? 0)
+      ai.pct = message.pct
+      ai.text = message.text
+      if (message.state === 'paused') ai.state = 'paused'
+      if (Math.floor(ai.pct ?? 0) === before || ws !== QF.S.ws || !isFramed()) continue
+      drawFoot()
+      if (QF.S.route.page === 'home') QF.pages.home?.ai?.()
+    }
+  QF.pages.ai?.heard?.(message)
+}
+
+interface CoversMessage {
+  type: 'change' | 'progress'
+  id?: string
+  done?: boolean
+  ok?: boolean
+  title?: string
+}
+
+function hearCovers(message: CoversMessage) {
+  if (message.type === 'change') QF.pages.covers?.changed?.()
+  QF.pages.cover?.heard?.(message)
+  const { route } = QF.S
+  const isOpen = route.page === 'cover' && route.id === message.id
+  if (message.type === 'progress' && message.done && message.ok && !isOpen)
+    QF.toast(`The artwork for “${message.title || 'your cover'}” is ready.`, 6000)
+  if (message.type !== 'change') return
+  QF.pages.library?.changed?.('covers')
+  QF.wornCovers?.stale()
+  if (route.page === 'home') QF.pages.home?.recents?.()
+}
+
+function hearAccount({ signedIn, account }: { signedIn: boolean; account?: AccountProfile | null }) {
+  if (!signedIn) {
+    if (QF.S.signedIn) toSignIn()
+    return
+  }
+  QF.S.signedIn = true
+  QF.S.account = account ?? QF.S.account
+  drawFoot()
+}
+
+function hearTheme({ appearance }: { appearance?: string }) {
+  if (!appearance || appearance === QF.S.prefs.appearance) return
+  QF.S.prefs = { ...QF.S.prefs, appearance }
+  if (QF.S.route.page === 'settings' && isFramed()) drawPage()
+  else redrawWindow('settings')
+}
+
+export function listen() {
+  QF.on('nav', hearNav)
+  QF.on('go', hearGo)
+  QF.on('cmd', command => {
+    if (command === 'sidebar') toggleSidebar()
+    else if (command === 'signout' && QF.S.signedIn) QF.signOut()
+  })
+  QF.on('toast', message => {
+    if (typeof message === 'string') QF.toast(message)
+    else QF.toast(message.text, message.ms)
+  })
+  QF.on('account', message => hearAccount(message as Parameters<typeof hearAccount>[0]))
+  QF.on('library', message => {
+    const { ws } = message as { ws: Workspace }
+    if (isWorkspace(ws)) loadRecents(ws, true)
+    QF.pages.library?.changed?.(ws)
+  })
+  QF.on('ai', message => hearAi(message as AiMessage))
+  QF.on('covers', message => hearCovers(message as CoversMessage))
+  QF.on('theme', message => hearTheme(message as { appearance?: string }))
+}

@@ -1,0 +1,180 @@
+// Carries out what `routes.ts` works out: draws, asks the main process, keeps the last places.
+
+import type { LibraryItem } from '../../common/library-item.ts'
+import type { Workspace } from '../../common/route.ts'
+import { closeMenu } from '../kit/overlays.ts'
+import { isWorkspace, QF, takeTurns, WORKSPACES } from '../lib.ts'
+import { forgetPerson, type State, settledIn } from '../state.ts'
+import { drawBare, drawFrame, follow, isFramed, screenTitle } from './frame.ts'
+import { closeWindow, openWindow } from './page-window.ts'
+import {
+  lastPlace,
+  type Move,
+  moveTo,
+  openStudio,
+  placesToSave,
+  placeToKeep,
+  type ScreenRoute,
+  type StudioTarget,
+  wayOut,
+} from './routes.ts'
+import { drawFoot, drawRecents } from './sidebar.ts'
+
+declare module '../lib.ts' {
+  interface Forge {
+    /** Shows one of the suite's screens; Back leads to where the person was. */
+    go(route?: Partial<ScreenRoute>): void
+    /** Brings a workspace's studio to the front; without a target as it was left. */
+    open(ws: Workspace, target?: StudioTarget): void
+    /** Starts something new from a workspace's Home. */
+    start(ws: Workspace, what: { idea?: string; format?: string; title?: string; [what: string]: unknown }): void
+    enter(): void
+    /** Leaves the screen in front: to where it was opened from. */
+    leave(): void
+    /** Notes the place in front as the workspace's last one. */
+    remember(): void
+    loadAi(): Promise<State['ai']>
+    /** To where that workspace was left; the one in front goes to its Home. */
+    switchTo(ws: Workspace): void
+  }
+}
+
+/** Lists, overviews and studios asked for by one person never answer the next one. */
+const person = takeTurns()
+let isPerson = person.take()
+
+// Lists
+
+export async function loadRecents(ws: Workspace, force: boolean) {
+  const current = isPerson
+  const answer = await QF.call('library.recent', ws, force).catch(() => undefined)
+  if (!current()) return
+  const kept = QF.S.recents[ws] ?? []
+  QF.S.recents[ws] = answer === undefined ? kept : Array.isArray(answer) ? (answer as LibraryItem[]) : []
+  if (ws !== QF.S.ws || !isFramed()) return
+  drawRecents()
+  if (QF.S.route.page === 'home') QF.pages.home?.recents?.()
+}
+
+QF.loadAi = async () => {
+  const current = isPerson
+  const answer = (await QF.call('ai.overview').catch(() => null)) as State['ai']
+  document.documentElement.classList.add('ai-asked')
+  if (!current()) return QF.S.ai
+  if (answer) QF.S.ai = answer
+  if (isFramed()) {
+    drawFoot()
+    if (['home', 'cover'].includes(QF.S.route.page)) QF.pages[QF.S.route.page]?.ai?.()
+  }
+  return QF.S.ai
+}
+
+// Places
+
+/** The workspace comes to the front, with its lists. */
+export function bringFront(ws: Workspace | undefined) {
+  if (!isWorkspace(ws) || ws === QF.S.ws) return
+  QF.S.ws = ws
+  QF.S.prefs = { ...QF.S.prefs, workspace: ws }
+  QF.call('app.prefs', { workspace: ws }).catch(() => {})
+  loadRecents(ws, false)
+}
+
+function carryOut(move: Move) {
+  if (move.to === 'window') return openWindow(move.route)
+  closeWindow(true)
+  if (move.to === 'studio') return QF.open(move.ws, move.target)
+  const { route } = move
+  bringFront(route.ws)
+  QF.S.route = route
+  closeMenu()
+  QF.call('nav.hide').catch(() => {})
+  if (move.to === 'bare') return drawBare()
+  if (route.page === 'home') QF.S.at[QF.S.ws] = 'home'
+  drawFrame()
+}
+
+QF.go = (route = {}) => carryOut(moveTo(QF.S, route, isFramed(), screenTitle()))
+
+QF.open = async (ws, target) => {
+  if (!isWorkspace(ws)) return
+  closeWindow(true)
+  closeMenu()
+  const opened = openStudio(QF.S, ws, target, screenTitle())
+  Object.assign(QF.S, opened.places)
+  bringFront(ws)
+  QF.S.at[ws] = 'studio'
+  QF.S.route = { page: 'studio' }
+  drawFrame()
+  const current = isPerson
+  const came = await QF.call('nav.open', ws, opened.target ?? {}).catch(() => false)
+  if (came || !current() || QF.S.route.page !== 'studio') return
+  QF.toast('That part of the app isn’t ready yet.')
+  QF.go({ page: 'home', ws })
+}
+
+QF.start = (ws, what) => {
+  const { idea = '', format, title = '' } = what
+  if (ws === 'write') QF.open(ws, { page: 'start', idea, fresh: true })
+  else if (ws === 'manga') {
+    const page = format === 'comic' ? 'comic' : 'studio'
+    QF.open(ws, { page, idea, format: format || 'manga', title, fresh: true })
+  } else QF.open(ws, { route: 'library', start: what })
+}
+
+QF.leave = () => follow(wayOut(QF.S))
+
+export const toLastPlace = (ws: Workspace) => {
+  const move = lastPlace(QF.S, ws, QF.S.prefs.lastPlace?.[ws])
+  if (move.to === 'studio') QF.open(ws, move.target)
+  else QF.go(move.route)
+}
+
+QF.switchTo = ws => {
+  if (ws !== QF.S.ws) toLastPlace(ws)
+  else if (QF.S.route.page !== 'home') QF.go({ page: 'home' })
+}
+
+let sentPlaces = ''
+let saving: ReturnType<typeof setTimeout> | undefined
+
+function savePlaces() {
+  const lastPlace = placesToSave(QF.S.last)
+  const text = JSON.stringify(lastPlace)
+  if (text === sentPlaces || text === '{}') return
+  sentPlaces = text
+  QF.call('app.prefs', { lastPlace }).catch(() => {})
+}
+
+QF.remember = () => {
+  const { signedIn, ws, last } = QF.S
+  const place = signedIn && settledIn() ? placeToKeep(QF.S) : null
+  if (!place) return
+  last[ws] = place
+  clearTimeout(saving)
+  saving = setTimeout(savePlaces, 400)
+}
+
+// Coming and going of the person
+
+QF.enter = () => {
+  const { prefs } = QF.S
+  QF.loadAi()
+  if (!settledIn()) {
+    const step = prefs.step === 'ai' && prefs.purpose ? 'ai' : 'purpose'
+    return QF.go({ page: 'onboarding', step })
+  }
+  for (const ws of WORKSPACES) loadRecents(ws, false)
+  QF.shareWarm?.()
+  toLastPlace(isWorkspace(prefs.workspace) ? prefs.workspace : 'write')
+}
+
+/** To the sign-in screen, with nothing left of the last person; the same one comes back through the kept places. */
+export function toSignIn(route: Partial<ScreenRoute> = {}) {
+  clearTimeout(saving)
+  savePlaces()
+  sentPlaces = ''
+  isPerson = person.take()
+  forgetPerson()
+  QF.go({ ...route, page: 'signin' })
+}

@@ -1,0 +1,124 @@
+// What the Library knows of its items, without the page: kinds, order, search, and what belongs to what.
+
+import Fuse, { type FuseResult } from 'fuse.js'
+import type { KeyedItem, LibraryKind } from '../../../common/library-item.ts'
+
+export type Group = 'all' | 'books' | 'comics' | 'audio' | 'covers'
+export type Sort = 'recent' | 'title'
+
+interface Kind {
+  name: string
+  icon: string
+  group: Group
+  /** Names its colour. */
+  tint: string
+}
+
+export const KINDS: Record<LibraryKind, Kind> = {
+  book: { name: 'Book', icon: 'book-open', group: 'books', tint: 'write' },
+  manga: { name: 'Manga', icon: 'book-image', group: 'comics', tint: 'manga' },
+  comic: { name: 'Comic', icon: 'book-image', group: 'comics', tint: 'manga' },
+  audiobook: { name: 'Audiobook', icon: 'headphones', group: 'audio', tint: 'audio' },
+  cover: { name: 'Cover', icon: 'image', group: 'covers', tint: 'covers' },
+}
+
+const UNKNOWN: Kind = { ...KINDS.book, group: 'all' }
+
+export const kindOf = (item: KeyedItem) => (Object.hasOwn(KINDS, item.kind) ? KINDS[item.kind] : UNKNOWN)
+
+export const GROUPS: readonly (readonly [Group, string])[] = [
+  ['all', 'Everything'],
+  ['books', 'Books'],
+  ['comics', 'Manga and comics'],
+  ['audio', 'Audiobooks'],
+  ['covers', 'Covers'],
+]
+
+export const isGroup = (value: unknown): value is Group => GROUPS.some(([group]) => group === value)
+
+export const inGroup = (item: KeyedItem, group: Group) => group === 'all' || kindOf(item).group === group
+
+const FIELDS = [
+  { name: 'title', weight: 0.7 },
+  { name: 'kind', weight: 0.12, getFn: (item: KeyedItem) => kindOf(item).name },
+  { name: 'sub', weight: 0.1 },
+  { name: 'madeFor', weight: 0.08, getFn: (item: KeyedItem) => (item.kind === 'cover' && item.book?.title) || '' },
+]
+
+const SEARCH = { keys: FIELDS, threshold: 0.36, ignoreLocation: true, minMatchCharLength: 1, includeScore: true }
+
+/** A list with what is looked up in it again and again. */
+export interface Shelf {
+  items: readonly KeyedItem[]
+  counts: ReadonlyMap<Group, number>
+  /**
+   * Matches, best first; a mistyped letter still finds the book. Long lists are searched piece by piece with a pause
+   * for the keys between; null when `current` said meanwhile that nobody waits any more.
+   */
+  find(query: string, current?: () => boolean): Promise<readonly KeyedItem[] | null>
+  /** The newest cover made for a thing. */
+  coverFor(item: KeyedItem): KeyedItem | undefined
+  /** The first audiobook made from a book. */
+  audiobookOf(item: KeyedItem): KeyedItem | undefined
+  byKey(key: string): KeyedItem | undefined
+}
+
+const PIECE = 500
+
+const pause = () =>
+  new Promise<void>(resolve => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      port1.close()
+      resolve()
+    }
+    port2.postMessage(null)
+  })
+
+function finder(items: readonly KeyedItem[]): Shelf['find'] {
+  // Made at the first search: a visit without one costs nothing.
+  const pieces: Fuse<KeyedItem>[] = []
+  return async (query, current = () => true) => {
+    const found: FuseResult<KeyedItem>[] = []
+    for (let at = 0; at * PIECE < items.length; at++) {
+      if (at) await pause()
+      if (!current()) return null
+      pieces[at] ??= new Fuse(items.slice(at * PIECE, (at + 1) * PIECE), SEARCH)
+      found.push(...pieces[at].search(query.trim()))
+    }
+    return found.sort((a, b) => a.score! - b.score!).map(match => match.item)
+  }
+}
+
+export function shelf(items: readonly KeyedItem[]): Shelf {
+  const covers = new Map<string, KeyedItem>()
+  const audiobooks = new Map<string, KeyedItem>()
+  const keys = new Map<string, KeyedItem>()
+  const counts = new Map<Group, number>()
+  for (const item of items) {
+    keys.set(item.key, item)
+    for (const [group] of GROUPS) if (inGroup(item, group)) counts.set(group, (counts.get(group) ?? 0) + 1)
+    if (item.kind === 'cover' && item.book) {
+      const key = `${item.book.ws}:${item.book.id}`
+      const other = covers.get(key)
+      if (!other || item.updated > other.updated) covers.set(key, item)
+    }
+    if (item.fromBook && !audiobooks.has(String(item.fromBook))) audiobooks.set(String(item.fromBook), item)
+  }
+  return {
+    items,
+    counts,
+    find: finder(items),
+    coverFor: item => covers.get(`${item.ws}:${item.id}`),
+    audiobookOf: item => (item.kind === 'book' ? audiobooks.get(String(item.id)) : undefined),
+    byKey: key => keys.get(key),
+  }
+}
+
+const titles = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true })
+
+/** With a query the order is the search's, unless titles are asked for. */
+export function inOrder(items: readonly KeyedItem[], sort: Sort, query: string) {
+  if (sort === 'title') return [...items].sort((a, b) => titles.compare(a.title, b.title))
+  return query.trim() ? items : [...items].sort((a, b) => (b.updated || 0) - (a.updated || 0))
+}

@@ -1,0 +1,153 @@
+import type { AiUse, BookFacts } from '../../common/book-record.ts'
+import type { StoreRow } from './types.ts'
+
+/** How AI was used, in the words the person chooses among. */
+export const AI_HOW: readonly (readonly [AiUse, string])[] = [
+  ['', 'Not said yet'],
+  ['none', 'No AI'],
+  ['assisted', 'AI-assisted'],
+  ['generated', 'AI-generated'],
+]
+
+/** One answer to a store's question; `warn` when the store will not take the title. */
+export interface AiAnswer {
+  q: string
+  a: string
+  note?: string
+  warn?: boolean
+}
+
+type Facts = BookFacts | null | undefined
+type AiRules = Partial<StoreRow['ai']>
+
+const used = (record: Facts) => ({
+  text: record?.ai?.text === 'generated',
+  images: record?.ai?.images === 'generated',
+  translation: record?.ai?.translation === 'generated',
+})
+
+/** Whether the record says enough to answer a store. */
+export const aiSaid = (record?: Facts) => !!record?.ai?.text && !!record.ai.images
+
+function narration(record: Facts, { accepts, label, note }: AiRules): AiAnswer[] {
+  const q = 'Who narrates it?'
+  const by = record?.ai?.narration
+  if (by === 'human') return [{ q, a: record?.narrator || 'A person', note: '' }]
+  if (by !== 'ai') return [{ q, a: 'Not said yet', note: '' }]
+  const how = label || 'Say so where the store asks, and in the narrator’s name if it wants that.'
+  const answers: AiAnswer[] = [{ q, a: 'A digital (AI) voice', note: how }]
+  if (accepts === 'no') {
+    const why = note || 'This store does not take audiobooks narrated by an AI voice made outside its own tools.'
+    answers.push({ q: 'Can this audiobook go here?', a: 'No', warn: true, note: why })
+  }
+  return answers
+}
+
+/** Amazon's own form, answer by answer. */
+function amazon(record: Facts): AiAnswer[] {
+  const made = used(record)
+  const any = made.text || made.images || made.translation
+  const editing = record?.ai?.edited === 'extensive' ? 'extensive editing' : 'minimal or no editing'
+  const answers: AiAnswer[] = [
+    {
+      q: 'Did you use AI tools to create texts, images or translations in your book?',
+      a: any ? 'Yes' : 'No',
+      note: any ? '' : 'AI-assisted work (your own writing that a tool helped to edit or check) is answered “No”.',
+    },
+  ]
+  if (made.text) {
+    const note = 'Choose “Some sections” instead if only parts were written by the AI.'
+    answers.push({ q: 'Texts', a: `Entire work, with ${editing}`, note })
+  }
+  if (made.images) {
+    const drawn = (record?.art ?? []).filter(picture => !picture.own).length
+    const many = !!record?.parts?.comic || !!record?.picture?.on || drawn > 2
+    answers.push({
+      q: 'Images',
+      a: `${many ? 'Many AI-generated images' : 'One or a few AI-generated images'}, with minimal or no editing`,
+      note: many
+        ? 'The cover counts too.'
+        : 'The cover counts. Choose “Many” if the book has more AI pictures than its cover and one or two inside.',
+    })
+  }
+  if (made.translation) answers.push({ q: 'Translations', a: `Entire work, with ${editing}` })
+  if (any) {
+    const note = 'Amazon asks which tools were used: name the models from this title’s Rights page.'
+    answers.push({ q: 'Which tool?', a: 'A model on my own computer (Quillane Forge)', note })
+  }
+  return answers
+}
+
+/** The answers to one store's question about AI. */
+export function aiAnswers(record: Facts, store?: Partial<Pick<StoreRow, 'id' | 'for'>> & { ai?: AiRules }): AiAnswer[] {
+  const { accepts, asks, question, note = '' } = store?.ai ?? {}
+  if (store?.for === 'audio') return narration(record, store.ai ?? {})
+  if (asks === false && !note) return []
+  if (store?.id?.startsWith('kdp')) return amazon(record)
+  const made = used(record)
+  const parts = [made.text && 'the text', made.images && 'the pictures', made.translation && 'the translation'].filter(
+    Boolean,
+  )
+  const assisted = record?.ai?.text === 'assisted' || record?.ai?.images === 'assisted'
+  const said = assisted ? 'AI-assisted only' : aiSaid(record) ? 'No' : 'Not said yet'
+  return [
+    {
+      q: question || 'Was AI used to make it?',
+      a: parts.length ? `Yes: ${parts.join(', ')}` : said,
+      warn: parts.length > 0 && accepts === 'no',
+      note,
+    },
+  ]
+}
+
+const listed = (items: string[]) =>
+  items.length > 1 ? `${items.slice(0, -1).join(', ')} and ${items.at(-1)}` : (items[0] ?? '')
+
+/** How AI was used, in one honest paragraph; empty when there is nothing to say. */
+export function statement(record?: Facts, options: { audio?: boolean } = {}) {
+  const made = used(record)
+  const making: string[] = []
+  if (made.text) making.push('text')
+  if (made.images) making.push(record?.parts?.comic ? 'artwork' : 'cover art')
+  if (made.translation) making.push('translation')
+  const helping: string[] = []
+  if (record?.ai?.text === 'assisted') helping.push('editing')
+  if (record?.ai?.images === 'assisted') helping.push('artwork')
+  const sentences: string[] = []
+  if (making.length) {
+    const edited = record?.ai?.edited === 'extensive' ? ' and edited by the author' : ''
+    const were = making.length > 1 ? 'were' : 'was'
+    sentences.push(`The ${listed(making)} of this book ${were} created with the help of AI tools${edited}.`)
+  } else if (helping.length) sentences.push(`AI tools assisted with the ${listed(helping)} of this book.`)
+  if (record?.ai?.narration === 'ai' && options.audio !== false) {
+    sentences.push('The audiobook is narrated by a digital voice.')
+  }
+  return sentences.join(' ')
+}
+
+/** The book's copyright page, ready to set. */
+export function copyrightPage(record?: Facts) {
+  const { title, subtitle, copyrightYear, copyrightHolder, author, ids, edition, publisher } = record ?? {}
+  const lines = [
+    (title || 'Untitled') + (subtitle ? `: ${subtitle}` : ''),
+    '',
+    `Copyright © ${copyrightYear || new Date().getFullYear()} ${copyrightHolder || author || '[your name]'}`,
+    'All rights reserved.',
+    '',
+    'No part of this book may be reproduced or used in any manner without the written permission of the copyright owner, except for brief quotations in a review.',
+    '',
+    'This is a work of fiction. Names, characters, places and incidents are the product of the author’s imagination or are used fictitiously.',
+  ]
+  const about = statement(record, { audio: false })
+  if (about) lines.push('', about)
+  const isbns = [
+    [ids?.isbnPrint, 'paperback'],
+    [ids?.isbnHard, 'hardcover'],
+    [ids?.isbnEbook, 'e-book'],
+    [ids?.isbnAudio, 'audiobook'],
+  ].flatMap(([isbn, form]) => (isbn ? [`ISBN ${isbn} (${form})`] : []))
+  if (isbns.length) lines.push('', ...isbns)
+  if (edition) lines.push('', edition)
+  if (publisher) lines.push('', `Published by ${publisher}`)
+  return lines.join('\n')
+}

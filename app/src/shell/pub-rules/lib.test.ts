@@ -1,0 +1,254 @@
+import { describe, expect, test } from 'vitest'
+import type { BookFacts } from '../../common/book-record.ts'
+import { QF_PUB as pub } from './lib.ts'
+
+const row = (id: string) => pub.store(id)!
+
+test.each([
+  ['kdp-ebook', { price: 9.99 }, 6.84, '70 % of the price, less a delivery fee of about 0.15'],
+  ['kdp-ebook', { price: 4.99 }, 3.34, '70 % of the price, less a delivery fee of about 0.15'],
+  ['kdp-ebook', { price: 14.99 }, 5.25, '35 % of the price'],
+  ['kdp-ebook', { price: 250 }, 87.5, '35 % of the price'],
+  ['kdp-paperback', { price: 12.99, pages: 300 }, 3.19, '60 % of the price, less about 4.60 to print'],
+  ['kdp-paperback', { price: 4.99, pages: 300 }, 0, '50 % of the price, less about 4.60 to print'],
+])('one sale at %s of %o pays %d', (id, options, amount, how) => {
+  expect(pub.royalty(row(id), options)).toMatchObject({ amount, how })
+})
+
+test('no rate or no price gives no royalty', () => {
+  expect(pub.royalty(row('acx'), { price: 5 })).toBeNull()
+  expect(pub.royalty(row('kdp-ebook'), {})).toBeNull()
+})
+
+test.each([
+  ['978-0-306-40615-7', true],
+  ['978-0-306-40615-8', false],
+  ['0-306-40615-2', true],
+  ['080442957x', true],
+  ['123456789012', false],
+  [' - ', null],
+])('the ISBN %j checks out: %s', (isbn, ok) => expect(pub.isbnOk(isbn)).toBe(ok))
+
+test.each([
+  [`"It's late," she said. "Go!"`, '“It’s late,” she said. “Go!”'],
+  [`'Tis the '90s of rock 'n' roll`, '’Tis the ’90s of rock ’n’ roll'],
+  [`He said "*No*" and ("maybe")--"yes"`, 'He said “*No*” and (“maybe”)--“yes”'],
+  [`"'Stop,' he said," she said.`, '“‘Stop,’ he said,” she said.'],
+  ['“Already” it’s so', '“Already” it’s so'],
+  ["l'été d'Émile, the keepers' \"house\"", 'l’été d’Émile, the keepers’ “house”'],
+])('%s becomes %s', (straight, curly) => {
+  expect(pub.curl(straight)).toBe(curly)
+  expect(curly.length).toBe(straight.length)
+})
+
+test.each([
+  ['http://www.amazon.com/dp/1', null],
+  ['https://www.amazon.co.uk/dp/1', 'amazon'],
+  ['https://amazon.com.evil.example/dp/1', null],
+  ['https://www.paypal.com/donate?x=1', 'paypal'],
+  ['https://www.paypal.com/', null],
+  ['https://paypal.me/ada', 'paypal'],
+  ['https://ada.itch.io/book', 'itch'],
+  ['not a link', null],
+])('%s leads to %s', (url, store) => expect(pub.buyAt(url)?.store ?? null).toBe(store))
+
+test('placeholders and link names', () => {
+  expect(pub.gaps('[date], [price], [12], [ 3 ], [x] and [date]')).toEqual(['[date]', '[price]'])
+  expect(pub.linkName({ store: 'gumroad', label: 'Mine' })).toBe('Buy from the author')
+  expect(pub.linkName({ store: 'kobo', label: '' })).toBe('kobo')
+  expect(pub.linkName(null)).toBe('')
+  expect([pub.trim('6.14x9.21'), pub.trim('6 x 9'), pub.trim('6.1234x9')]).toEqual([
+    { w: 6.14, h: 9.21 },
+    { w: 6, h: 9 },
+    { w: 6, h: 9 },
+  ])
+})
+
+describe('the printed cover', () => {
+  test('a KDP paperback', () => {
+    const cover = pub.wrap({ trim: '6x9', pages: 300, paper: 'cream', printer: 'kdp' })
+    expect(cover).toMatchObject({
+      spine: 0.75,
+      width: 13,
+      height: 9.25,
+      px: { w: 3900, h: 2775 },
+      exact: true,
+      spineText: true,
+      spineBox: { x: 6.125, y: 0.125, w: 0.75, h: 9 },
+      front: { x: 6.875, y: 0.125, w: 6, h: 9 },
+      maxPages: 776,
+    })
+    expect(cover.barcode.x).toBeCloseTo(3.875)
+    expect(cover.barcode.y).toBeCloseTo(7.675)
+    expect(pub.wrap({ trim: '6x9', pages: 300, paper: 'white' })).toMatchObject({ spine: 0.676, width: 12.926 })
+    expect(pub.wrap({ pages: 300, spineIn: 0.8 })).toMatchObject({ width: 13.05, given: true, exact: true })
+  })
+
+  test('a hardcover of a printer that binds none', () => {
+    expect(pub.wrap({ pages: 200, printer: 'd2d', binding: 'hardcover' })).toMatchObject({
+      noHard: true,
+      spine: 0.736,
+      width: 14.942,
+      height: 10.418,
+      px: { w: 4483, h: 3125 },
+      exact: false,
+    })
+    expect(pub.wrap({ binding: 'hardcover', printer: 'bn' }).noHard).toBe(false)
+  })
+
+  test('odd input falls back', () => {
+    expect(pub.wrap({ pages: -5, trim: 'A4', paper: 'glossy' })).toMatchObject({ pages: 0, spine: 0, paper: 'glossy' })
+    expect([
+      pub.pagesFor(0),
+      pub.pagesFor(60000, '6x9'),
+      pub.pagesFor(60000, '5x8'),
+      pub.pagesFor(60000, '6x9', true),
+      pub.pagesFor(600, '2x2'),
+    ]).toEqual([8, 208, 280, 408, 18])
+  })
+})
+
+describe('store words', () => {
+  const text =
+    'She finds *one* key & **two** doors.\n\nWHAT WAITS\n\n- a <storm>\n- a friend\n\n***\n\n1. Read\n2. Weep'
+
+  test('a description in the markup each store takes', () => {
+    expect(pub.describe(text, row('kdp-ebook').limits.html)).toBe(
+      '<p>She finds <i>one</i> key &amp; <b>two</b> doors.</p>\n<h4>WHAT WAITS</h4>\n' +
+        '<ul><li>a &lt;storm&gt;</li><li>a friend</li></ul>\n<p>***</p>\n<ol><li>Read</li><li>Weep</li></ol>',
+    )
+    expect(pub.describe(text, ['br'])).toBe(
+      'She finds one key &amp; two doors.<br><br>WHAT WAITS<br><br>• a &lt;storm&gt;<br>• a friend<br><br>***<br><br>1. Read<br>2. Weep',
+    )
+    expect(pub.describe(text)).toBe(
+      'She finds one key & two doors.\n\nWHAT WAITS\n\n• a <storm>\n• a friend\n\n***\n\n1. Read\n2. Weep',
+    )
+  })
+
+  test('keywords within a store’s rule', () => {
+    const keywords = ['a', 'b', 'x'.repeat(60), 'c', 'A ', 'd', 'e', 'f', 'g', 'h']
+    expect(pub.keywordsFor(keywords, { count: 7, each: 50 })).toEqual({
+      fit: ['a', 'b', 'c', 'd', 'e', 'f', 'g'],
+      cut: ['x'.repeat(60), 'h'],
+    })
+    expect(pub.keywordsFor(keywords, { count: 0, each: 0 }).fit).toHaveLength(9)
+  })
+
+  test('subjects that share words with the title', () => {
+    const cozy = { genre: 'Cozy mystery', keywords: ['amateur sleuth', 'small town'], audience: 'adult' } as const
+    expect(pub.subjectsFor(cozy, 5)).toEqual([
+      'FICTION / Mystery & Detective / Amateur Sleuth',
+      'FICTION / Mystery & Detective / Cozy / General',
+      'FICTION / Mystery & Detective / Women Sleuths',
+      'FICTION / Romance / Small Town & Rural',
+      'FICTION / Small Town & Rural',
+    ])
+    expect(pub.subjectsFor({ genre: 'fantasy', parts: { comic: 'manga:1' } })[0]).toBe(
+      'COMICS & GRAPHIC NOVELS / Manga / Fantasy',
+    )
+    expect(pub.subjectsFor(null)).toEqual([])
+  })
+})
+
+describe('what is said about AI', () => {
+  const art = (n: number) => Array.from({ length: n }, () => ({ own: false }))
+  const answers = (record: BookFacts, id: string) => pub.aiAnswers(record, row(id)).map(one => one.a)
+
+  test('Amazon’s form', () => {
+    const record: BookFacts = { ai: { text: 'generated', images: 'generated', edited: 'extensive' }, art: art(2) }
+    expect(answers(record, 'kdp-paperback')).toEqual([
+      'Yes',
+      'Entire work, with extensive editing',
+      'One or a few AI-generated images, with minimal or no editing',
+      'A model on my own computer (Quillane Forge)',
+    ])
+    expect(answers({ ...record, art: art(3) }, 'kdp-ebook')[2]).toMatch(/^Many/)
+    expect(answers({ ai: { text: 'assisted', images: 'none' } }, 'kdp-ebook')).toEqual(['No'])
+  })
+
+  test('other stores and audiobooks', () => {
+    const made = { ai: { text: 'generated', translation: 'generated' } } as const
+    const refusing = { id: 'some-store', for: 'ebook', ai: { accepts: 'no', asks: true } } as const
+    expect(pub.aiAnswers(made, refusing)).toEqual([
+      { q: 'Was AI used to make it?', a: 'Yes: the text, the translation', warn: true, note: '' },
+    ])
+    expect(answers({ ai: { narration: 'ai' } }, 'acx')).toEqual(['A digital (AI) voice', 'No'])
+    expect(answers({ ai: { narration: 'human' } }, 'acx')).toEqual(['A person'])
+  })
+
+  test('the statement and the copyright page', () => {
+    const comic = {
+      parts: { comic: 'manga:1' },
+      ai: { text: 'generated', images: 'generated', translation: 'generated' },
+    }
+    expect(pub.statement(comic as BookFacts)).toBe(
+      'The text, artwork and translation of this book were created with the help of AI tools.',
+    )
+    expect(pub.statement({ ai: { text: 'assisted', images: 'assisted', narration: 'ai' } })).toBe(
+      'AI tools assisted with the editing and artwork of this book. The audiobook is narrated by a digital voice.',
+    )
+    const page = pub.copyrightPage({ title: 'Tide', ids: { isbnPrint: '978-1' }, publisher: 'Quay' }).split('\n')
+    expect(page[2]).toBe(`Copyright © ${new Date().getFullYear()} [your name]`)
+    expect(page.slice(8)).toEqual(['', 'ISBN 978-1 (paperback)', '', 'Published by Quay'])
+  })
+})
+
+describe('the way to readers', () => {
+  const parts = { book: 'write:1', audio: 'audio:a' }
+
+  test.each(['Pacific/Auckland', 'Pacific/Honolulu', 'America/New_York'])('the launch plan in %s', zone => {
+    const before = process.env.TZ
+    process.env.TZ = zone
+    try {
+      const plan = pub.launch({ launch: { date: '2027-03-01' }, parts })
+      expect([plan[0]!.when, plan.find(one => one.id === 'day')!.when, plan.at(-1)!.when]).toEqual([
+        '2027-01-04',
+        '2027-03-01',
+        '2027-03-31',
+      ])
+      const late = (hour: number) =>
+        pub
+          .launch({ launch: { date: '2027-03-01' } }, new Date(2027, 2, 2, hour).getTime())
+          .find(one => one.id === 'day')!.late
+      expect([late(11), late(13)]).toEqual([false, true])
+    } finally {
+      if (before === undefined) delete process.env.TZ
+      else process.env.TZ = before
+    }
+  })
+
+  test('a title without parts has fewer rows, and no date leaves them undated', () => {
+    expect(pub.launch({ parts: { audio: 'audio:a' } })).toHaveLength(11)
+    expect(pub.launch({})).toHaveLength(10)
+    expect(pub.launch({}).every(one => one.when === '' && !one.late)).toBe(true)
+  })
+
+  test('steps', () => {
+    const stores = { kobo: { on: true, status: 'live' }, tapas: { on: true, status: '' } } as const
+    const record: BookFacts = { title: 'T', author: 'A', blurb: 'B', keywords: ['a', 'b'], stores, parts }
+    const steps = pub.steps(record)
+    expect(steps[0]).toMatchObject({ done: false, hint: 'Add keywords' })
+    expect(steps).toHaveLength(8)
+    expect(steps.at(-1)).toMatchObject({ done: false, hint: '1 of 2 stores live' })
+  })
+
+  test('invitations take a reader’s name and link as typed', () => {
+    const text = 'Dear reader,\n\nThe book comes out on [date]. Read it: [link]\n\n\n\n[Name]'
+    const record = { author: 'Ada', title: 'Tide', kit: { items: [{ kind: 'arc-invite', text }] } }
+    expect(pub.invitation(record, { name: "$& O'Neil", url: 'https://x/$1' })).toBe(
+      "Dear $& O'Neil,\nRead it: https://x/$1\n\n$& O'Neil",
+    )
+    expect(pub.invitation(record, { role: 'editor', url: 'u' }, { until: '1 May' })).toBe(
+      'Hello there,\n\nHere is your advance copy of Tide:\nu\n\nThe link is yours alone, and it stays open until 1 May. There is a box at the end for what you think. You can leave a note on any chapter: select the passage it is about first.\n\nThank you,\nAda',
+    )
+  })
+
+  test.each([
+    ['Cozy Fantasy Mystery', 'cozy'],
+    ['Urban fantasy', 'urban'],
+    ['A history of the Silk Road', 'nonfiction'],
+    ['Historical romance', 'romance'],
+    ['Teen drama', 'ya'],
+    ['', ''],
+  ])('the cover genre of %j is %j', (genre, id) => expect(pub.coverGenre({ genre, audience: 'middle' })).toBe(id))
+})
