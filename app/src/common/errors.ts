@@ -31,3 +31,13 @@ export const isCancelled = (error: unknown) =>
 
 /** The failure in words, whatever was thrown. */
 export const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/** The failure with its stack, for the log. */
+export const stackOf = (error: unknown) => (error instanceof Error && error.stack) || String(error)
+
+/** What all work ends in when its `AbortSignal` fires. */
+export const stopped = () => new PersonError('Stopped.', { code: 'stopped', cancelled: true })
+
+export function throwIfStopped(signal?: AbortSignal | null) {
+  if (signal?.aborted) throw stopped()
+}

@@ -1,7 +1,18 @@
 import { readFileSync, renameSync } from 'node:fs'
 import { writeFileAtomic } from './atomic-file.ts'
+import { isRecord } from './values.ts'
 
 const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT'
+const parseFile = (file: string): unknown => JSON.parse(readFileSync(file, 'utf8').replace(/^\uFEFF/, ''))
+
+/** What a JSON file holds; `fallback` when it is missing or broken. Before writing such a file back, see `jsonFile`. */
+export function readJson(file: string, fallback: unknown = null) {
+  try {
+    return parseFile(file)
+  } catch {
+    return fallback
+  }
+}
 
 /**
  * A settings file that holds one JSON object. When it is there but can't be read, it is set aside as
@@ -14,8 +25,8 @@ export function jsonFile(file: string, options: { mode?: number } = {}) {
   function read(): Record<string, unknown> | null {
     unread = false
     try {
-      const value: unknown = JSON.parse(readFileSync(file, 'utf8').replace(/^\uFEFF/, ''))
-      if (typeof value === 'object' && value !== null && !Array.isArray(value)) return value as Record<string, unknown>
+      const value: unknown = parseFile(file)
+      if (isRecord(value)) return value
       unread = true
     } catch (error) {
       unread = !isMissing(error)

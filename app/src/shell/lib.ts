@@ -13,24 +13,13 @@ import { closeMenu, cover, menu, sheet, toast } from './kit/overlays.ts'
 import { redraw } from './kit/redraw.ts'
 import { ago, firstName } from './kit/words.ts'
 
-type Answer<Method> = Method extends keyof Api
-  ? Api[Method] extends (...args: never[]) => infer Result
-    ? Awaited<Result>
-    : never
-  : unknown
-type Args<Method> = Method extends keyof Api
-  ? Api[Method] extends (...args: infer Given) => unknown
-    ? Given
-    : never
-  : unknown[]
-type Payload<Channel> = Channel extends keyof Events ? Events[Channel] : unknown
-type Name<Known> = Known | (string & {})
+type Answer<Method extends keyof Api> = Awaited<ReturnType<Api[Method]>>
 
 /** All that the page gets of the world outside, as the global `qf`. */
 export interface Bridge {
   readonly platform: string
   readonly version: string
-  call<Method extends Name<keyof Api>>(method: Method, ...args: Args<Method>): Promise<Answer<Method>>
+  call<Method extends keyof Api>(method: Method, ...args: Parameters<Api[Method]>): Promise<Answer<Method>>
   /** `QF.on` is the handier one: it answers at once. */
   on(channel: string, listener: (payload: unknown) => void): Promise<() => void>
   /** The path on disk of a dropped file; '' when it has none. */
@@ -84,7 +73,7 @@ type Listener = (payload: never) => void
 const listeners = new Map<string, Set<Listener>>()
 
 /** Hears one channel of the main process; answers a function that ends it. A listener that fails never stops the others. */
-function on<Channel extends Name<keyof Events>>(channel: Channel, listener: (payload: Payload<Channel>) => void) {
+function on<Channel extends keyof Events>(channel: Channel, listener: (payload: Events[Channel]) => void) {
   const heard = listeners.get(channel) ?? new Set<Listener>()
   if (!listeners.has(channel)) {
     listeners.set(channel, heard)
@@ -124,7 +113,7 @@ const kit = {
   firstName,
   linkIn,
   on,
-  call: ((method: string, ...args: unknown[]) => qf.call(method, ...args)) as Bridge['call'],
+  call: ((method, ...args) => qf.call(method, ...args)) as Bridge['call'],
 }
 
 type Kit = typeof kit

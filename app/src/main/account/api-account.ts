@@ -59,10 +59,9 @@ export function apiAccount(ctx: Context) {
     prefs.set(PERSONAL)
     // Still open when the last person's sign-in ended by itself.
     ctx.forgetSites?.()
-    const hosts = ctx as Context & Partial<Record<'manga' | 'audio', { reset?: () => unknown }>>
     for (const ws of ['manga', 'audio'] as const) {
       try {
-        await hosts[ws]?.reset?.()
+        await ctx[ws]?.reset()
       } catch (error) {
         logger.log('warn', 'account', `A workspace was not reset for the new person: ${messageOf(error)}`)
       }

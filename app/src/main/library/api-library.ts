@@ -31,15 +31,6 @@ declare module '../context.ts' {
   }
 }
 
-/** What the audio host offers, when it is there. */
-interface Audio {
-  audio?: {
-    recent?(most: number): Promise<unknown> | unknown
-    textBook?(id: string, from: number, to: number): Promise<{ title?: string; chapters?: { text?: string }[] }>
-  }
-  audioSample?(path: string): string | null
-}
-
 const RECENT = 30
 const MOST_AUDIOBOOKS = 500
 const OPENING = 6000
@@ -90,7 +81,6 @@ const keyed =
   (item: LibraryItem): KeyedItem => ({ key: `${ws}:${item.id}`, ws, ...item })
 
 export function apiLibrary(ctx: Context) {
-  const host = ctx as Context & Audio
   const { logger } = ctx
   const signedIn = () => !!ctx.account?.token.get()
   const session = () => ctx.account!.siteSession()
@@ -107,7 +97,7 @@ export function apiLibrary(ctx: Context) {
   async function listOf(ws: Workspace, force: boolean, all = false): Promise<LibraryItem[]> {
     if (ws === 'audio') {
       const most = all ? MOST_AUDIOBOOKS : RECENT
-      return records(await host.audio?.recent?.(most))
+      return records(await ctx.audio?.recent(most))
         .slice(0, most)
         .map(audiobookItem)
     }
@@ -117,8 +107,7 @@ export function apiLibrary(ctx: Context) {
   }
 
   async function covers() {
-    const list = (ctx.api as Record<string, unknown>)['covers.list']
-    return typeof list === 'function' ? records(await list()).map(coverItem) : []
+    return records(await ctx.api['covers.list']?.()).map(coverItem)
   }
 
   async function orNone(list: Promise<KeyedItem[]>) {
@@ -132,9 +121,9 @@ export function apiLibrary(ctx: Context) {
 
   async function bookOpening(id: string): Promise<Opening> {
     if (!isSiteId(id)) return { ok: false, error: 'That book couldn’t be found.' }
-    if (!host.audio?.textBook) return { ok: false, error: 'That book couldn’t be read.' }
+    if (!ctx.audio?.textBook) return { ok: false, error: 'That book couldn’t be read.' }
     try {
-      const book = await host.audio.textBook(id, 1, 3)
+      const book = await ctx.audio.textBook(id, 1, 3)
       const chapter = book.chapters?.find(({ text }) => text?.trim())
       return { ok: true, title: book.title ?? '', text: openingOf(chapter?.text ?? '', OPENING) }
     } catch (error) {
@@ -180,7 +169,7 @@ export function apiLibrary(ctx: Context) {
   ctx.desktop.partition('').handleScheme('qf-media', request =>
     answerMedia(request, {
       fetchPicture: address => session().fetch(address, { headers: { Accept: 'image/*' } }),
-      sample: path => host.audioSample?.(path) ?? null,
+      sample: path => ctx.audioSample?.(path) ?? null,
     }),
   )
 }

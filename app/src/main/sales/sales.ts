@@ -3,19 +3,13 @@
 
 import { join } from 'node:path'
 import { messageOf, PersonError } from '../../common/errors.ts'
+import type { Cancelled, Refusal } from '../../common/result.ts'
 import type { Context } from '../context.ts'
+import { requestGuard } from '../core/guard.ts'
 import { isRecord, textOf } from '../core/service-calls.ts'
 import type { HandSale } from './by-hand.ts'
-import {
-  chooseReports,
-  MAX_BYTES,
-  type Offered,
-  reportName,
-  type Saved,
-  saveSheet,
-  TOO_LARGE,
-  UNREADABLE,
-} from './files.ts'
+import type { Saved } from './files.ts'
+import { chooseReports, MAX_BYTES, type Offered, reportName, saveSheet, TOO_LARGE, UNREADABLE } from './files.ts'
 import { type FileReply, isGroupKey, refused } from './jobs.ts'
 import { MAX_ROWS } from './ledger.ts'
 import { addUp, type Narrowing, type SalesState } from './sums.ts'
@@ -25,15 +19,6 @@ import { lookUp, titlesAmong } from './titles.ts'
 export { idKey, titleKey } from './keys.ts'
 export type { FileReply, HandSale, Narrowing, SalesState }
 
-export interface Refusal {
-  ok: false
-  /** The sentence for the person. */
-  error: string
-}
-export interface Cancelled {
-  ok: false
-  cancelled: true
-}
 /** `files` in the order given, the failed ones too; the sums are over all of them. */
 export interface BroughtIn {
   ok: true
@@ -76,11 +61,6 @@ declare module '../context.ts' {
   }
 }
 
-interface Neighbours {
-  records?: { all(): readonly unknown[] }
-  manuscript?: { saveAs?(name: string, extension: string, bytes: Uint8Array): Promise<Saved | Refusal> }
-}
-
 /** Bytes in whichever form a request brings them; null when they are none. */
 function bytesOf(value: unknown) {
   if (ArrayBuffer.isView(value)) return new Uint8Array(value.buffer, value.byteOffset, value.byteLength)
@@ -91,7 +71,7 @@ function bytesOf(value: unknown) {
 }
 
 export function sales(ctx: Context) {
-  const near = ctx as Context & Neighbours
+  const { guarded, refusalFor } = requestGuard(ctx.logger, 'sales')
   const log = (message: string) => ctx.logger.log('error', 'sales', message)
   const FILE = join(ctx.USER_DATA, 'sales', 'ledger.json')
   const ledger = ledgerThread(FILE, log)
@@ -100,34 +80,18 @@ export function sales(ctx: Context) {
   /** None while they can't be listed: what the person said about them is kept. */
   function titles() {
     try {
-      return titlesAmong(near.records?.all() ?? [])
+      return titlesAmong(ctx.records?.all() ?? [])
     } catch (error) {
       log(`the titles could not be listed: ${messageOf(error)}`)
       return []
     }
   }
 
-  function answered(error: unknown): Refusal {
-    if (error instanceof PersonError) return { ok: false, error: error.message }
-    log((error instanceof Error && error.stack) || String(error))
-    return { ok: false, error: 'Something went wrong. Try again.' }
-  }
-
-  const guarded =
-    <Args extends unknown[], Made>(work: (...args: Args) => Promise<Made>) =>
-    async (...args: Args): Promise<Made | Refusal> => {
-      try {
-        return await work(...args)
-      } catch (error) {
-        return answered(error)
-      }
-    }
-
   function state(asked?: unknown): SalesState | Refusal {
     try {
       return addUp(ledger.tally(), lookUp(titles()), asked)
     } catch (error) {
-      return answered(error)
+      return refusalFor(error)
     }
   }
 
@@ -200,7 +164,7 @@ export function sales(ctx: Context) {
 
     'sales.export': guarded(async () => {
       const bytes = await ledger.run('list', titles())
-      return near.manuscript?.saveAs?.('Sales', 'csv', bytes) ?? saveSheet(ctx, bytes)
+      return ctx.manuscript?.saveAs('Sales', 'csv', bytes) ?? saveSheet(ctx, bytes)
     }),
 
     'sales.clear': guarded(async () => {

@@ -6,7 +6,6 @@ import type { Sender } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { isSiteOrigin } from '../core/link-policy.ts'
 import { isRecord, type Json } from '../core/service-calls.ts'
-import { neighbours } from '../neighbours.ts'
 import type {} from './studio.ts'
 
 declare module '../context.ts' {
@@ -30,7 +29,6 @@ const AUDIO_LINK = /^xandrelaudio:\/\/open\?book=([\w%-]{1,120})$/
 export function siteWrite(ctx: Context) {
   const { config } = ctx
   const { channels } = ctx.desktop
-  const near = neighbours(ctx)
   const go = (route: Route) => ctx.send('go', route)
 
   const isWrite = ({ page, isMainFrame, address }: Sender) =>
@@ -90,14 +88,14 @@ export function siteWrite(ctx: Context) {
     build: ctx.BUILD,
     theme: 'system',
     route: ctx.prefs.get('routes').write ?? '',
-    local: near.localAi?.activeSummary?.() ?? null,
+    local: ctx.localAi?.activeSummary() ?? null,
   }))
   order('xt:site-open-settings', tab =>
     go(tab === 'ai' || tab === 'local' ? { page: 'ai', ws: 'write' } : { page: 'settings' }),
   )
-  order('xt:site-ai-pressed', () => near.relay?.poke?.())
-  order('xt:site-stop-local', () => near.relay?.stopCurrent?.())
-  order('xt:site-open-memory', () => near.openMemory?.({ steal: true }))
+  order('xt:site-ai-pressed', () => ctx.relay?.poke())
+  order('xt:site-stop-local', () => ctx.relay?.stopCurrent())
+  order('xt:site-open-memory', () => ctx.openMemory?.({ steal: true }))
   order('xt:site-book-done', given => {
     const id = String(fields(given).id ?? '')
     if (/^\d{1,12}$/.test(id)) ctx.send('book-done', { id })

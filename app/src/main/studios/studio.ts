@@ -10,7 +10,6 @@ import { afterLoad } from '../core/after-load.ts'
 import { isSite, MANGA_STUDIO, type SiteWorkspace, where } from '../core/link-policy.ts'
 import { isRecord, type Json, textOf } from '../core/service-calls.ts'
 import { addSignOut } from '../hooks.ts'
-import { neighbours } from '../neighbours.ts'
 import { contextMenu } from '../window/context-menu.ts'
 import { pageColor } from '../window/look.ts'
 import type { MainWindow } from '../window/window.ts'
@@ -88,7 +87,7 @@ export function studio(ctx: Context, window: MainWindow) {
   }
 
   function openAudio({ route, arg, from, fromName, start }: Json) {
-    if (!neighbours(ctx).audio) {
+    if (!ctx.audio) {
       ctx.send('go', { page: 'home', ws: 'audio' })
       return false
     }
@@ -99,7 +98,7 @@ export function studio(ctx: Context, window: MainWindow) {
         const payload = { route: String(route), ...(arg !== undefined && { arg }), ...back }
         page.send('xa:event', { channel: 'go', payload })
       }
-      if (start) begin('audio', () => neighbours(ctx).audio?.start?.(start))
+      if (start) begin('audio', () => ctx.audio?.start(start))
     })
     window.showStudio('audio')
     ctx.send('nav', { ws: 'audio', front: true, partial: true })
@@ -136,7 +135,7 @@ export function studio(ctx: Context, window: MainWindow) {
     if (ws === 'write' && idea) afterLoad(page, logger, () => writeIdea(ctx, page, String(idea)))
     if (ws === 'manga' && (idea || format)) {
       const what = { idea: textOf(idea), format: textOf(format), title: textOf(title).slice(0, LONGEST_TITLE) }
-      afterLoad(page, logger, () => begin('manga', () => neighbours(ctx).manga?.start?.(page, what)))
+      afterLoad(page, logger, () => begin('manga', () => ctx.manga?.start(page, what)))
     }
     window.showStudio(ws)
     sites.tell(ws, { front: true })

@@ -32,10 +32,9 @@ const NOTICE_LIMIT = 15_000
 
 /** What a restart would cut off. */
 function workOf(ctx: Context) {
-  const neighbours = ctx as Context & { relay?: { current?: unknown }; audio?: { busy?: () => unknown } }
-  if (neighbours.relay?.current) return 'The AI on this computer is still writing'
+  if (ctx.relay?.current) return 'The AI on this computer is still writing'
   try {
-    const work = neighbours.audio?.busy?.()
+    const work = ctx.audio?.busy()
     return typeof work === 'string' ? work : work ? 'An audiobook is still recording' : ''
   } catch {
     return ''

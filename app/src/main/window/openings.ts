@@ -5,7 +5,6 @@ import { resolve } from 'node:path'
 import { messageOf } from '../../common/errors.ts'
 import type { Context } from '../context.ts'
 import { fromArgs, target } from '../core/links.ts'
-import { neighbours } from '../neighbours.ts'
 import type { MainWindow } from './window.ts'
 
 const isManga = (path: unknown): path is string => typeof path === 'string' && /\.xmanga$/i.test(path)
@@ -24,7 +23,7 @@ export function openings(ctx: Context, window: MainWindow) {
 
   function openDoc(path: string) {
     if (!isManga(path)) return
-    const { manga } = neighbours(ctx)
+    const { manga } = ctx
     if (!isReady || !manga?.openFile) {
       files.push(path)
       return

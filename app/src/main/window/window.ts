@@ -7,7 +7,6 @@ import { ownFile } from '../../common/places.ts'
 import type { Workspace } from '../../common/route.ts'
 import type { Cancellable, Rect, Window, WindowFrame } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
-import { neighbours } from '../neighbours.ts'
 import { buttonColors, pageColor } from './look.ts'
 import { fitBounds, minSize } from './window-bounds.ts'
 
@@ -192,10 +191,9 @@ export function mainWindow(ctx: Context): MainWindow {
 
   /** On macOS the suite goes on without its window, so closing it cuts nothing off. */
   function askFirst(event: Cancellable) {
-    const near = neighbours(ctx)
-    if (app.platform === 'darwin' || !near.mayQuit || near.mayQuit()) return
+    if (app.platform === 'darwin' || !ctx.mayQuit || ctx.mayQuit()) return
     event.preventDefault()
-    near.askQuit?.().then(
+    ctx.askQuit?.().then(
       yes => yes && app.quit(),
       () => {},
     )

@@ -2,7 +2,6 @@
 
 import type { AccountProfile, NavState, Route, Workspace } from '../../common/route.ts'
 import { isWorkspace, QF, WORKSPACES } from '../lib.ts'
-import type {} from '../neighbours.ts'
 import { settledIn } from '../state.ts'
 import { drawFrame, drawPage, drawTop, isFramed, toggleSidebar } from './frame.ts'
 import { redrawWindow } from './page-window.ts'

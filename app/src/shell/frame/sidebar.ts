@@ -1,7 +1,6 @@
 import type { AccountProfile, Workspace } from '../../common/route.ts'
 import { type Attrs, h, icon } from '../kit/elements.ts'
 import { QF, WORKSPACES, WS } from '../lib.ts'
-import type {} from '../neighbours.ts'
 import type {} from '../state.ts'
 import { aiLine, jobName } from './foot-words.ts'
 import type { StudioTarget } from './routes.ts'

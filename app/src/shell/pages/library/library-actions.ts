@@ -3,7 +3,6 @@ import type { Route, Workspace } from '../../../common/route.ts'
 import type {} from '../../frame/routing.ts'
 import type { MenuItem } from '../../kit/overlays.ts'
 import { QF } from '../../lib.ts'
-import type {} from '../../neighbours.ts'
 import type { Shelf } from './library-items.ts'
 
 /** Where the Library's own menus and chips come back to. */

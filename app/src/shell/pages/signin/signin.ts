@@ -1,4 +1,5 @@
 import type { AccountProfile } from '../../../common/route.ts'
+import type { Api } from '../../../main/context.ts'
 import type {} from '../../frame/routing.ts'
 import { type Attrs, type Child, h, icon } from '../../kit/elements.ts'
 import { QF, takeTurns } from '../../lib.ts'
@@ -44,14 +45,15 @@ const WORDS = {
 
 const TRY_AGAIN = 'That didn’t work. Try again.'
 
-const ask = async (method: string, ...args: unknown[]): Promise<Answer> => {
+const ask = async <Method extends keyof Api>(method: Method, ...args: Parameters<Api[Method]>): Promise<Answer> => {
   try {
     return (await QF.call(method, ...args)) as Answer
   } catch {
     return { ok: false, error: 'Something went wrong. Try again.' }
   }
 }
-const tell = (method: string, ...args: unknown[]) => void QF.call(method, ...args).catch(() => {})
+const tell = <Method extends keyof Api>(method: Method, ...args: Parameters<Api[Method]>) =>
+  void QF.call(method, ...args).catch(() => {})
 
 let root: HTMLElement
 let email = ''

@@ -1,4 +1,5 @@
-// What the frame, Home and the Library ask of screens that may not be in the build. Each is used only when it is there.
+// Members that are already called while their screens are not built yet. A screen that lands declares them in its own
+// file and takes its lines out here.
 
 import type { KeyedItem, LibraryItem } from '../common/library-item.ts'
 import type { BookRef, Route, Workspace } from '../common/route.ts'

@@ -1,0 +1,27 @@
+import { PersonError, stackOf } from '../../common/errors.ts'
+import { type Refusal, refusal, WENT_WRONG } from '../../common/result.ts'
+import type * as logger from './logger.ts'
+
+/**
+ * Keeps a module's requests from rejecting: a `PersonError` is answered with its sentence and code, any other failure is
+ * logged under `source` and answered with the general sentence.
+ */
+export function requestGuard({ log }: Pick<typeof logger, 'log'>, source: string) {
+  function refusalFor(error: unknown): Refusal {
+    if (error instanceof PersonError) return refusal(error.message, error.code)
+    log('error', source, stackOf(error))
+    return refusal(WENT_WRONG)
+  }
+
+  const guarded =
+    <Args extends unknown[], Made>(work: (...args: Args) => Made | Promise<Made>) =>
+    async (...args: Args): Promise<Made | Refusal> => {
+      try {
+        return await work(...args)
+      } catch (error) {
+        return refusalFor(error)
+      }
+    }
+
+  return { guarded, refusalFor }
+}
