@@ -1,7 +1,7 @@
 import { defineConfig } from 'vitest/config'
 import type { Reporter } from 'vitest/node'
 
-/** Closes a run with the counts on a line of their own, for whoever reads the output by machine. */
+/** Names every test that needed a second try, each a fault to find, and closes with the counts on a line of their own. */
 const counts: Reporter = {
   onTestRunEnd(modules) {
     let passed = 0
@@ -11,6 +11,8 @@ const counts: Reporter = {
         const state = test.result().state
         if (state === 'passed') passed++
         if (state === 'failed') failed++
+        if (test.diagnostic()?.flaky)
+          console.log(`Passed only when tried again: ${module.relativeModuleId} › ${test.fullName}`)
       }
     }
     console.log(`\n${passed} passed, ${failed} failed`)

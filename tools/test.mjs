@@ -3,7 +3,6 @@ import { setUp } from './setup.mjs'
 await setUp({ tests: true })
 const { tool } = await import('./run.mjs')
 const { buildSuite } = await import('./build.mjs')
-tool('tsc', '--noEmit')
-tool('biome', 'check', '.')
+await import('./check.mjs')
 await buildSuite()
 tool('vitest', 'run', ...process.argv.slice(2))
