@@ -3,12 +3,13 @@
 // token that comes together with its own cookies.
 
 import { messageOf } from '../../common/errors.ts'
+import { isRecord, stringOf } from '../../common/values.ts'
 import type { Desktop, Partition, Window } from '../../desktop/types.ts'
 import { PAGES, SITE, SITE_TOKEN } from '../core/config.ts'
 import { isSiteOrigin } from '../core/link-policy.ts'
 import type { log } from '../core/logger.ts'
 import type { Secrets, Slot } from '../core/secrets.ts'
-import { isRecord, type Json, readJson, textOf, within } from '../core/service-calls.ts'
+import { bodyOf, type Json, timeLimit } from '../core/service-calls.ts'
 
 export interface AccountOptions {
   desktop: Desktop
@@ -121,9 +122,9 @@ export class SiteAccount {
         },
         body: raw ?? (form ? body : body && JSON.stringify(body)),
         cache: 'no-store',
-        signal: within(timeoutMs),
+        signal: timeLimit(timeoutMs),
       })
-      return { status: answer.status, json: readJson(await answer.text()) }
+      return { status: answer.status, json: bodyOf(await answer.text()) }
     } catch {
       return { status: 0, json: { success: false, error: OFFLINE, offline: true } }
     }
@@ -241,11 +242,11 @@ export class SiteAccount {
   }
 
   #takeToken({ ok, token, status, why, error }: Json) {
-    if (ok !== true || !textOf(token)) {
+    if (ok !== true || !stringOf(token)) {
       this.logger.log('warn', 'account', `Pairing failed: ${JSON.stringify({ status, why: why || error })}`)
       return false
     }
-    this.siteToken.set(textOf(token))
+    this.siteToken.set(stringOf(token))
     this.pairFailedAt = 0
     this.logger.log('info', 'account', 'Paired with the site.')
     return true

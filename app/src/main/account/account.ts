@@ -4,20 +4,11 @@
 
 import { createHash } from 'node:crypto'
 import type { AccountProfile } from '../../common/route.ts'
+import { isRecord, stringOf } from '../../common/values.ts'
 import type { Partition } from '../../desktop/types.ts'
 import { ACCOUNT_TOKEN, ACCOUNTS_API, BRIDGE, SITE } from '../core/config.ts'
 import type { Slot } from '../core/secrets.ts'
-import {
-  type Call,
-  callService,
-  isRecord,
-  type Json,
-  OFFLINE,
-  type Reply,
-  readJson,
-  textOf,
-  within,
-} from '../core/service-calls.ts'
+import { bodyOf, type Call, callService, type Json, OFFLINE, type Reply, timeLimit } from '../core/service-calls.ts'
 import { type AccountOptions, cookielessJar, SiteAccount, tokenForm } from './account-site.ts'
 
 export type { AccountOptions } from './account-site.ts'
@@ -46,7 +37,7 @@ const UNFINISHED = 'The sign-in could not be finished.'
 const NOT_MADE = 'The account couldn’t be made.'
 const SIGN_OUT_LIMIT = 5_000
 
-const orElse = (value: unknown, sentence: string) => textOf(value) || sentence
+const orElse = (value: unknown, sentence: string) => stringOf(value) || sentence
 
 export class Account extends SiteAccount {
   readonly device: string
@@ -96,11 +87,11 @@ export class Account extends SiteAccount {
   }
 
   keep({ token, account }: Json) {
-    if (textOf(token)) this.token.set(textOf(token))
+    if (stringOf(token)) this.token.set(stringOf(token))
     if (!isRecord(account)) return
     const { id, email, name } = account
     const known = typeof id === 'number' || typeof id === 'string' ? id : ''
-    this.profile = { id: known, email: textOf(email), name: textOf(name) }
+    this.profile = { id: known, email: stringOf(email), name: stringOf(name) }
   }
 
   async enter(handoff: unknown): Promise<Entered | Refused> {
@@ -114,7 +105,7 @@ export class Account extends SiteAccount {
     const { json } = await this.accounts('/login', { email, password, device: this.device }, { token: '' })
     if (!json.ok) {
       const error = orElse(json.error, 'Wrong email or password.')
-      return { ok: false, error, suggest: textOf(json.suggest), offline: !!json.offline }
+      return { ok: false, error, suggest: stringOf(json.suggest), offline: !!json.offline }
     }
     this.#begin(json)
     const entered = await this.enter(json.handoff)
@@ -148,7 +139,7 @@ export class Account extends SiteAccount {
 
     const site = await this.bridge('register', { handoff: json.handoff, password, newsletter })
     if (!site.json.ok || !site.json.signed_in) {
-      await this.accounts('/register/cancel', {}, { token: textOf(json.token) })
+      await this.accounts('/register/cancel', {}, { token: stringOf(json.token) })
       await this.forget()
       return refused(site.json)
     }
@@ -165,7 +156,7 @@ export class Account extends SiteAccount {
     const { json } = await this.accounts('/exchange', { attest, device: this.device }, { token: '' })
     if (!json.ok) return { ok: false, error: orElse(json.error, UNFINISHED) }
     if (!isWanted()) {
-      await this.accounts('/logout', {}, { token: textOf(json.token), timeoutMs: SIGN_OUT_LIMIT })
+      await this.accounts('/logout', {}, { token: stringOf(json.token), timeoutMs: SIGN_OUT_LIMIT })
       return { ok: false, error: UNFINISHED }
     }
     this.#begin(json)
@@ -198,7 +189,7 @@ export class Account extends SiteAccount {
       this.#endAccount()
       return signedOut
     }
-    if (!json.ok) return { ok: false, error: textOf(json.error), offline: !!json.offline }
+    if (!json.ok) return { ok: false, error: stringOf(json.error), offline: !!json.offline }
     return this.enter(json.handoff)
   }
 
@@ -218,7 +209,7 @@ export class Account extends SiteAccount {
       const answer = await this.siteSession().fetch(`${SITE}/api/desktop-ai.php?action=status`, {
         headers: { Accept: 'application/json' },
         cache: 'no-store',
-        signal: within(8_000),
+        signal: timeLimit(8_000),
       })
       if (answer.status === 403) return (await siteRefusal(answer)) ? false : null
       await answer.body?.cancel()
@@ -255,7 +246,7 @@ export class Account extends SiteAccount {
       this.token.get() && this.accounts('/logout', {}, { timeoutMs: SIGN_OUT_LIMIT }),
       this.siteToken.get() && this.unpair(),
       site
-        .fetch(`${SITE}/logout`, { cache: 'no-store', signal: within(SIGN_OUT_LIMIT) })
+        .fetch(`${SITE}/logout`, { cache: 'no-store', signal: timeLimit(SIGN_OUT_LIMIT) })
         .then(answer => answer.body?.cancel()),
     ])
     this.#dropTokens()
@@ -292,5 +283,5 @@ export class Account extends SiteAccount {
 /** The site's own refusal, not one of a firewall or a content network. */
 async function siteRefusal(answer: Response) {
   if (!/json/i.test(answer.headers.get('content-type') ?? '')) return false
-  return readJson(await answer.text())?.success === false
+  return bodyOf(await answer.text())?.success === false
 }

@@ -2,8 +2,8 @@
 
 import { messageOf } from '../../common/errors.ts'
 import type { AccountProfile } from '../../common/route.ts'
+import { isRecord } from '../../common/values.ts'
 import type { Context } from '../context.ts'
-import { isRecord } from '../core/service-calls.ts'
 import type {} from '../studios/studio.ts'
 import type { Refused, SignedIn } from './account.ts'
 import { type BrowserEnd, browserSignIn } from './browser-signin.ts'

@@ -2,8 +2,9 @@
 // through a listener on this computer. There is one such sign-in at a time.
 
 import { messageOf } from '../../common/errors.ts'
+import { stringOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
-import { OFFLINE, textOf } from '../core/service-calls.ts'
+import { OFFLINE } from '../core/service-calls.ts'
 import type { Refused, SignedIn } from './account.ts'
 import { type Listener, listen } from './signin-listener.ts'
 
@@ -96,13 +97,13 @@ export function browserSignIn(ctx: Context, afterSignIn: (result: SignedIn | Ref
       listener.close()
       return CANCELLED
     }
-    const url = textOf(json?.url)
+    const url = stringOf(json?.url)
     const rid = requestId(url)
-    const nonce = textOf(json?.nonce)
+    const nonce = stringOf(json?.nonce)
     if (!json?.success || !nonce || json.loopback !== true || !rid) {
       listener.close()
       forget()
-      return failed(textOf(json?.error) || textOf(OFFLINE.error))
+      return failed(stringOf(json?.error) || stringOf(OFFLINE.error))
     }
     Object.assign(ask, { nonce, listener, url })
     listener.setRid(rid)

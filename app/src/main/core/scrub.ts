@@ -2,6 +2,7 @@
 // time whatever the text: a run of characters is entered at its start only.
 
 import { homedir } from 'node:os'
+import { escapePattern } from '../../common/text.ts'
 import { ACCOUNT_TOKEN, SITE_TOKEN } from './config.ts'
 
 /** Published key prefixes, each followed by at least so many characters of a key. */
@@ -49,13 +50,11 @@ const USERS: readonly Rule[] = [
   [/([A-Za-z]:\\{1,2}Users\\{1,2})[^\\\s"'`]+/gi, '$1[user]'],
 ]
 
-const literal = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-
 function homeRules(home: string): Rule[] {
   if (home.length <= 3) return []
   const forms = new Set([home, home.replaceAll('\\', '\\\\')])
   // Another user's folder may begin with the same letters.
-  return [...forms].map(form => [new RegExp(`${literal(form)}(?![\\w-])`, 'g'), '~'])
+  return [...forms].map(form => [new RegExp(`${escapePattern(form)}(?![\\w-])`, 'g'), '~'])
 }
 
 function ownHome() {

@@ -1,5 +1,7 @@
 // One call to one of the maker's services. It always resolves: without a reply the status is 0.
 
+import { parseJson } from '../../common/json.ts'
+import { recordOf } from '../../common/values.ts'
 import type { Fetch } from '../../desktop/types.ts'
 
 export type Json = Record<string, unknown>
@@ -17,18 +19,10 @@ export interface Call {
   timeoutMs?: number
 }
 
-export const isRecord = (value: unknown): value is Json => typeof value === 'object' && value !== null
-
-/** A text of an answer; '' when it holds none. */
-export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-
-export function readJson(text: string): Json | null {
-  try {
-    const value: unknown = JSON.parse(text)
-    return isRecord(value) ? value : null
-  } catch {
-    return null
-  }
+/** An answer's object; null when it is no JSON or a bare value. The services write an empty object as `[]`. */
+export function bodyOf(text: string): Json | null {
+  const value = parseJson(text)
+  return typeof value === 'object' && value !== null ? recordOf(value) : null
 }
 
 export const OFFLINE: Json = {
@@ -37,7 +31,7 @@ export const OFFLINE: Json = {
   error: 'Can’t reach Quillane Forge. Check your connection, then try again.',
 }
 
-export const within = (ms: number | undefined) => (ms === undefined ? undefined : AbortSignal.timeout(ms))
+export const timeLimit = (ms: number | undefined) => (ms === undefined ? undefined : AbortSignal.timeout(ms))
 
 /** JSON out and in; null for a body that is none. */
 export async function callService(fetch: Fetch, address: string, { method, headers, body, timeoutMs }: Call) {
@@ -46,7 +40,7 @@ export async function callService(fetch: Fetch, address: string, { method, heade
     headers: { ...(body && { 'Content-Type': 'application/json' }), Accept: 'application/json', ...headers },
     ...(body && { body: JSON.stringify(body) }),
     cache: 'no-store',
-    signal: within(timeoutMs),
+    signal: timeLimit(timeoutMs),
   })
-  return { status: answer.status, json: readJson(await answer.text()) }
+  return { status: answer.status, json: bodyOf(await answer.text()) }
 }

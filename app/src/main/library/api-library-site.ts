@@ -1,9 +1,9 @@
 // The person's books, manga and comics, as the studio site lists them. Whatever the site says is checked here.
 
 import type { LibraryItem } from '../../common/library-item.ts'
+import { isRecord } from '../../common/values.ts'
 import { PAGES, SITE } from '../core/config.ts'
 import { isSite, studioUrl } from '../core/link-policy.ts'
-import { isRecord } from '../core/service-calls.ts'
 
 const LONGEST_PICTURE = 400_000
 const FRESH_MS = 20_000

@@ -2,7 +2,7 @@
 
 import { PersonError } from '../../common/errors.ts'
 import { FORMATS } from '../../common/sales-row.ts'
-import { isRecord } from '../core/service-calls.ts'
+import { isRecord } from '../../common/values.ts'
 import { keySet, stampedId } from './bring-in.ts'
 import { keyOf } from './keys.ts'
 import { FULL, type Ledger, type Line, line, MAX_ROWS } from './ledger.ts'

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { writeFileAtomic } from '../../common/atomic-file.ts'
 import { messageOf, PersonError } from '../../common/errors.ts'
 import { FORMATS, type SalesRow } from '../../common/sales-row.ts'
-import { isRecord } from '../core/service-calls.ts'
+import { isRecord } from '../../common/values.ts'
 
 export const MAX_ROWS = 200_000
 export const FULL =

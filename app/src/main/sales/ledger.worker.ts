@@ -1,51 +1,43 @@
 // The ledger's own thread: reading reports, and a file of up to 200,000 lines, would hold up every window.
 
-import { parentPort, workerData } from 'node:worker_threads'
-import { PersonError } from '../../common/errors.ts'
+import { workerData } from 'node:worker_threads'
+import { type Job, serve } from '../../common/thread-jobs.ts'
 import { type LedgerJobs, ledgerJobs } from './jobs.ts'
 import type { Tally } from './tally.ts'
 
 export type JobName = Exclude<keyof LedgerJobs, 'tally'>
 
-/** One job; without a name, the sums alone. */
-export interface Ask {
-  id: number
-  job: JobName | null
-  args: unknown[]
-}
+/** The sums come before a job's result whenever the ledger is another than when it was last told. */
+export type News = { log: string } | { sums: { stamp: string; tally: Tally } }
 
-export type Answer =
-  | { log: string }
-  /** Comes before the reply whenever the ledger is another than when it was last told. */
-  | { sums: { stamp: string; tally: Tally } }
-  | { id: number; made: unknown }
-  /** `sentence` is for the person; any other failure comes with its stack. */
-  | { id: number; failed: string; sentence: boolean }
-
-const port = parentPort!
-const tell = (answer: Answer, handed: ArrayBuffer[] = []) => port.postMessage(answer, handed)
-const jobs = ledgerJobs(String(workerData), message => tell({ log: message }))
+let running: Job<News>
 let told: Tally | null = null
+const ledger = ledgerJobs(String(workerData), log => running.progress({ log }))
 
 function tellSums() {
-  const sums = jobs.tally()
-  if (sums.tally !== told) tell({ sums })
+  const sums = ledger.tally()
+  if (sums.tally !== told) running.progress({ sums })
   told = sums.tally
 }
 
-port.on('message', async ({ id, job, args }: Ask) => {
-  try {
-    const run = job && (jobs[job] as (...args: unknown[]) => unknown)
-    const made = await run?.(...args)
+const jobs = {
+  sums(_: null, job: Job<News>) {
+    running = job
+    tellSums()
+  },
+
+  async work({ name, args }: { name: JobName; args: unknown[] }, job: Job<News>) {
+    running = job
+    const made = await (ledger[name] as (...args: unknown[]) => unknown)(...args)
     try {
       tellSums()
-    } catch (error) {
+    } catch {
       // What was asked is done and written; the sums can be asked for again.
-      if (!job) throw error
     }
-    tell({ id, made }, made instanceof Uint8Array ? [made.buffer as ArrayBuffer] : [])
-  } catch (error) {
-    const sentence = error instanceof PersonError
-    tell({ id, failed: sentence ? error.message : String((error instanceof Error && error.stack) || error), sentence })
-  }
-})
+    if (made instanceof Uint8Array && made.buffer instanceof ArrayBuffer) job.handOver(made.buffer)
+    return made
+  },
+}
+
+export type Jobs = typeof jobs
+serve(jobs)

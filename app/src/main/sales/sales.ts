@@ -4,9 +4,9 @@
 import { join } from 'node:path'
 import { messageOf, PersonError } from '../../common/errors.ts'
 import type { Cancelled, Refusal } from '../../common/result.ts'
+import { isRecord, stringOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import { requestGuard } from '../core/guard.ts'
-import { isRecord, textOf } from '../core/service-calls.ts'
 import type { HandSale } from './by-hand.ts'
 import type { Saved } from './files.ts'
 import { chooseReports, MAX_BYTES, type Offered, reportName, saveSheet, TOO_LARGE, UNREADABLE } from './files.ts'
@@ -137,7 +137,7 @@ export function sales(ctx: Context) {
     }),
 
     'sales.importBytes': guarded((name, bytes) =>
-      bringInAll([{ name: reportName(textOf(name)), bytes: async () => bytes }]),
+      bringInAll([{ name: reportName(stringOf(name)), bytes: async () => bytes }]),
     ),
 
     'sales.add': guarded(async sale => {
@@ -148,7 +148,7 @@ export function sales(ctx: Context) {
 
     'sales.remove': guarded(async what => {
       const { importId, id } = isRecord(what) ? what : {}
-      const chosen = textOf(importId) ? { importId: textOf(importId) } : { id: textOf(id) }
+      const chosen = stringOf(importId) ? { importId: stringOf(importId) } : { id: stringOf(id) }
       if (chosen.id === '') throw new PersonError('Nothing was chosen to take out.')
       const done = await ledger.run('remove', chosen, titles())
       if (done.changed) changed()
@@ -156,8 +156,8 @@ export function sales(ctx: Context) {
     }),
 
     'sales.tie': guarded(async (key, recId) => {
-      if (!isGroupKey(textOf(key))) throw new PersonError('Those lines couldn’t be found.')
-      const rows = await ledger.run('tie', textOf(key), textOf(recId), titles())
+      if (!isGroupKey(stringOf(key))) throw new PersonError('Those lines couldn’t be found.')
+      const rows = await ledger.run('tie', stringOf(key), stringOf(recId), titles())
       changed()
       return { ok: true, rows }
     }),
@@ -176,7 +176,7 @@ export function sales(ctx: Context) {
 
   ctx.sales = {
     state,
-    forRecord: recId => state({ recId: textOf(recId) || '-' }),
+    forRecord: recId => state({ recId: stringOf(recId) || '-' }),
     ready: () => ledger.ready(),
     FILE,
     MAX_ROWS,

@@ -1,9 +1,8 @@
-import type { Worker } from 'node:worker_threads'
 import { PersonError } from '../../common/errors.ts'
-import { startWorker } from '../../common/worker.ts'
+import { thread } from '../../common/thread.ts'
 import { type LedgerJobs, ledgerJobs } from './jobs.ts'
 import { type Log, NOT_READ, stampOf } from './ledger.ts'
-import type { Answer, Ask, JobName } from './ledger.worker.ts'
+import type { JobName, Jobs, News } from './ledger.worker.ts'
 import type { Tally } from './tally.ts'
 
 /** The thread goes when nothing was asked for so long, and the ledger's lines with it. */
@@ -19,60 +18,18 @@ const ownBuffer = (value: unknown) =>
 
 /** The ledger's lines live in a thread of their own; here stay the sums. */
 export function ledgerThread(file: string, log: Log) {
-  let worker: Worker | null = null
-  let rest: NodeJS.Timeout | undefined
+  const jobs = thread<Jobs>('main/sales/ledger.worker.ts', { data: file, restMs: REST_MS })
   let sums: { stamp: string; tally: Tally } | null = null
-  let last = 0
-  const waiting = new Map<number, { resolve: (made: unknown) => void; reject: (error: Error) => void }>()
+  let waiting = 0
 
-  function start() {
-    const started = startWorker('main/sales/ledger.worker.ts', { workerData: file })
-    started.on('message', (answer: Answer) => {
-      if ('log' in answer) return log(answer.log)
-      if ('sums' in answer) {
-        sums = answer.sums
-        return
-      }
-      const asked = waiting.get(answer.id)
-      settle(answer.id)
-      if ('made' in answer) asked?.resolve(answer.made)
-      else asked?.reject(answer.sentence ? new PersonError(answer.failed) : new Error(answer.failed))
-    })
-    const end = (error: Error) => {
-      if (worker !== started) return
-      worker = null
-      for (const [id, { reject }] of [...waiting]) {
-        settle(id)
-        reject(error)
-      }
-    }
-    started.on('error', end)
-    started.on('exit', code => end(new Error(`The ledger's thread ended (${code}).`)))
-    return started
+  function onProgress(news: News) {
+    if ('log' in news) log(news.log)
+    else sums = news.sums
   }
 
-  function settle(id: number) {
-    waiting.delete(id)
-    if (waiting.size) return
-    worker?.unref()
-    clearTimeout(rest)
-    rest = setTimeout(() => {
-      const resting = worker
-      worker = null
-      void resting?.terminate()
-    }, REST_MS)
-    rest.unref()
-  }
-
-  function ask(job: JobName | null, args: unknown[]) {
-    return new Promise<unknown>((resolve, reject) => {
-      clearTimeout(rest)
-      worker ??= start()
-      worker.ref()
-      const id = ++last
-      waiting.set(id, { resolve, reject })
-      worker.postMessage({ id, job, args } satisfies Ask, args.flatMap(ownBuffer))
-    })
+  function counted<Made>(job: Promise<Made>) {
+    waiting++
+    return job.finally(() => waiting--)
   }
 
   function isCurrent() {
@@ -85,11 +42,14 @@ export function ledgerThread(file: string, log: Log) {
 
   return {
     /** Bytes among the arguments are gone here afterwards. */
-    run: <Job extends JobName>(job: Job, ...args: Parameters<LedgerJobs[Job]>) => ask(job, args) as Promise<Made<Job>>,
+    run: <Job extends JobName>(name: Job, ...args: Parameters<LedgerJobs[Job]>) =>
+      counted(jobs.run('work', { name, args }, { onProgress, transfer: args.flatMap(ownBuffer) })) as Promise<
+        Made<Job>
+      >,
 
     /** Has the sums at hand before `tally` is asked. */
     async ready() {
-      if (!isCurrent()) await ask(null, [])
+      if (!isCurrent()) await counted(jobs.run('sums', null, { onProgress }))
     },
 
     /**
@@ -97,7 +57,7 @@ export function ledgerThread(file: string, log: Log) {
      * last sums hold: the file may already be the next one.
      */
     tally() {
-      if (!sums || (!waiting.size && !isCurrent())) sums = ledgerJobs(file, log).tally()
+      if (!sums || (!waiting && !isCurrent())) sums = ledgerJobs(file, log).tally()
       return sums.tally
     },
   }

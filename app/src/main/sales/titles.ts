@@ -1,6 +1,6 @@
 // Which of the person's titles a sales line belongs to.
 
-import { isRecord } from '../core/service-calls.ts'
+import { isRecord } from '../../common/values.ts'
 import { idKey, keysOf, titleKey } from './keys.ts'
 import { isTitleId, type Line } from './ledger.ts'
 import { HAND } from './reports/stores.ts'

@@ -4,10 +4,10 @@ import { existsSync } from 'node:fs'
 import { ownFile } from '../../common/places.ts'
 import type { NavState } from '../../common/route.ts'
 import { QFStudioTitles } from '../../common/studio-titles.ts'
+import { isRecord, stringOf } from '../../common/values.ts'
 import type { Page, View } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { isSite, parse, type SiteWorkspace, where } from '../core/link-policy.ts'
-import { isRecord, textOf } from '../core/service-calls.ts'
 import { pageColor } from '../window/look.ts'
 import type { MainWindow } from '../window/window.ts'
 import { type SiteGuard, siteGuard } from './site-guard.ts'
@@ -179,7 +179,7 @@ export function siteViews(ctx: Context, window: MainWindow) {
     /** Keeps what a workspace's page says of itself; an empty note when it shows nothing of its own. */
     note(ws: SiteWorkspace, note: PageNote | null | undefined) {
       const { path, project } = note ?? {}
-      notes.set(ws, { path: textOf(path), project: isRecord(project) ? project : null })
+      notes.set(ws, { path: stringOf(path), project: isRecord(project) ? project : null })
       tell(ws)
     },
   }

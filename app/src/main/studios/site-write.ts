@@ -2,10 +2,11 @@
 // site itself: the account window has the same bridge, and a page of the site may hold frames from elsewhere.
 
 import type { Route } from '../../common/route.ts'
+import { isRecord } from '../../common/values.ts'
 import type { Sender } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { isSiteOrigin } from '../core/link-policy.ts'
-import { isRecord, type Json } from '../core/service-calls.ts'
+import type { Json } from '../core/service-calls.ts'
 import type {} from './studio.ts'
 
 declare module '../context.ts' {

@@ -4,11 +4,12 @@
 import { messageOf } from '../../common/errors.ts'
 import { ownFile } from '../../common/places.ts'
 import type { NavState, StudioTarget, Workspace } from '../../common/route.ts'
+import { isRecord, stringOf } from '../../common/values.ts'
 import type { Page, View } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { afterLoad } from '../core/after-load.ts'
 import { isSite, MANGA_STUDIO, type SiteWorkspace, where } from '../core/link-policy.ts'
-import { isRecord, type Json, textOf } from '../core/service-calls.ts'
+import type { Json } from '../core/service-calls.ts'
 import { addSignOut } from '../hooks.ts'
 import { contextMenu } from '../window/context-menu.ts'
 import { pageColor } from '../window/look.ts'
@@ -52,7 +53,7 @@ function addressOf({ config }: Context, ws: SiteWorkspace, { url, path, page }: 
   if (isSite(url)) return new URL(String(url)).href
   if (typeof path === 'string' && /^\/[^/]/.test(path)) return new URL(config.SITE + path).href
   const pages: Readonly<Record<string, string>> = config.PAGES[ws]
-  return Object.hasOwn(pages, textOf(page)) ? config.SITE + pages[textOf(page)] : ''
+  return Object.hasOwn(pages, stringOf(page)) ? config.SITE + pages[stringOf(page)] : ''
 }
 
 export function studio(ctx: Context, window: MainWindow) {
@@ -94,7 +95,7 @@ export function studio(ctx: Context, window: MainWindow) {
     const { page } = audioView()
     afterLoad(page, logger, () => {
       if (route) {
-        const back = isRecord(from) ? { from, fromName: textOf(fromName).slice(0, LONGEST_NAME) } : {}
+        const back = isRecord(from) ? { from, fromName: stringOf(fromName).slice(0, LONGEST_NAME) } : {}
         const payload = { route: String(route), ...(arg !== undefined && { arg }), ...back }
         page.send('xa:event', { channel: 'go', payload })
       }
@@ -134,7 +135,7 @@ export function studio(ctx: Context, window: MainWindow) {
     const { idea, format, title } = target
     if (ws === 'write' && idea) afterLoad(page, logger, () => writeIdea(ctx, page, String(idea)))
     if (ws === 'manga' && (idea || format)) {
-      const what = { idea: textOf(idea), format: textOf(format), title: textOf(title).slice(0, LONGEST_TITLE) }
+      const what = { idea: stringOf(idea), format: stringOf(format), title: stringOf(title).slice(0, LONGEST_TITLE) }
       afterLoad(page, logger, () => begin('manga', () => ctx.manga?.start(page, what)))
     }
     window.showStudio(ws)

@@ -1,8 +1,8 @@
 // For copies that can't replace themselves: says when a newer version is out and opens the company's download page.
 
+import { isRecord } from '../../common/values.ts'
 import type { MenuItem } from '../../desktop/types.ts'
 import { COMPANY_SITE, companyUrl } from '../core/config.ts'
-import { isRecord } from '../core/service-calls.ts'
 import {
   disabled,
   firstLine,

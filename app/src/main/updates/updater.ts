@@ -48,7 +48,7 @@ const READ_ONLY = /read-only volume|AppTranslocation|translocat/i
 const UNPUBLISHED =
   /\b404\b|<!doctype html|<html|(?:cannot|could not|failed to|unable to) parse|YAMLException|no published versions?/i
 
-const textOf = (error: unknown) => {
+const messageWithCode = (error: unknown) => {
   const code = error instanceof Error && 'code' in error ? ` ${error.code}` : ''
   return (error instanceof Error ? error.message : String(error)) + code
 }
@@ -127,7 +127,7 @@ export function createUpdater(options: SelfUpdaterOptions): SelfUpdater {
   }
 
   function fail(error: unknown) {
-    const text = textOf(error)
+    const text = messageWithCode(error)
     const isOffline = OFFLINE.test(text)
     const isUnpublished = !isOffline && phase !== 'downloading' && UNPUBLISHED.test(text)
     if (isUnpublished) noteOnce(`No update is published on the website yet (${firstLine(error, 160)})`, 'unpublished')
@@ -187,7 +187,7 @@ export function createUpdater(options: SelfUpdaterOptions): SelfUpdater {
       updater = made
     } catch (error) {
       loadFailure = 'the auto-updater is not installed'
-      note('warn', `Automatic updates are off: ${loadFailure}`, textOf(error).slice(0, 300))
+      note('warn', `Automatic updates are off: ${loadFailure}`, messageWithCode(error).slice(0, 300))
       onChange()
     }
     return updater

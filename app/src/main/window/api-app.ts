@@ -1,9 +1,9 @@
 // What the shell page asks of the suite itself.
 
 import type { AccountProfile, Workspace } from '../../common/route.ts'
+import { isRecord } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import type { Settings } from '../core/prefs.ts'
-import { isRecord } from '../core/service-calls.ts'
 import { openLogs } from './menu.ts'
 import type { MainWindow } from './window.ts'
 

@@ -1,4 +1,5 @@
 import type { Around, ChapterText } from '../../../common/finding.ts'
+import { stringOf } from '../../../common/values.ts'
 
 /** A stretch of a longer text and where it starts there. */
 export interface Piece {
@@ -34,13 +35,11 @@ export const wordsFrom = (least: number, text: string) => (text.length < 2 * lea
 export const WORD_START = '\\b(?<![\\p{L}\\p{M}])'
 export const WORD_END = '\\b(?![\\p{L}\\p{M}])'
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-
 /** Chapters with nothing missing and every line end LF. */
 export const chaptersOf = (chapters?: readonly Partial<ChapterText>[] | null): ChapterText[] =>
   (chapters ?? []).map(chapter => ({
-    title: textOf(chapter?.title),
-    text: textOf(chapter?.text).replace(/\r\n?/g, '\n'),
+    title: stringOf(chapter?.title),
+    text: stringOf(chapter?.text).replace(/\r\n?/g, '\n'),
   }))
 
 /** Chapters as patterns can read them. */

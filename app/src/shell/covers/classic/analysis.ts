@@ -1,4 +1,5 @@
-import { clamp, hsl, hslOf } from '../title-art/numbers.ts'
+import { clamp } from '../../../common/values.ts'
+import { hsl, hslOf } from '../title-art/numbers.ts'
 import type { Analysis } from './record.ts'
 
 /** Where the bands begin and end, in heights of the cover. */

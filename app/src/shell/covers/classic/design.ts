@@ -1,8 +1,8 @@
 // Makes classic designs: each new one differs from the last and suits the genre, unless the author, the writer or the
 // artwork say otherwise.
 
+import { clamp } from '../../../common/values.ts'
 import type { Band } from '../title-art/index.ts'
-import { clamp } from '../title-art/numbers.ts'
 import type { Choice } from './briefs.ts'
 import { canItalic, font, isScript, weightFor } from './faces.ts'
 import type { Analysis, Block, ClassicDesign, Colours, Cover } from './record.ts'

@@ -1,8 +1,8 @@
 // The cover engine: how a cover is lettered, and the one drawing of the whole cover. Only `draw` and the setting of type
 // touch a canvas, which the caller hands in, so the main process can load it too.
 
+import { clamp } from '../../../common/values.ts'
 import { COVER_SIZES as SIZES } from '../cover-sizes.ts'
-import { clamp } from '../title-art/numbers.ts'
 import { analysePixels } from './analysis.ts'
 import { artBrief, designBrief, readChoice } from './briefs.ts'
 import { makeDesign, recolour, scrimFor } from './design.ts'

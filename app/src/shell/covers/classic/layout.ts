@@ -1,4 +1,4 @@
-import { clamp } from '../title-art/numbers.ts'
+import { clamp } from '../../../common/values.ts'
 import type {
   Block,
   ClassicDesign,

@@ -2,7 +2,8 @@
 // only by its thirds, so a small line can still end up across a bright cloud or a busy street. Such a line gets a soft
 // haze of its own, as strong as it needs, and an accent too dim for it is lightened.
 
-import { clamp, hexOf, mix, rgbOf } from '../title-art/numbers.ts'
+import { clamp } from '../../../common/values.ts'
+import { hexOf, mix, rgbOf } from '../title-art/numbers.ts'
 import { lineStart } from './paint-blocks.ts'
 import type { Block, Colours, PlacedBlock } from './record.ts'
 import { FILLS, type FillId } from './tables.ts'

@@ -1,8 +1,9 @@
 // What a cover shows under its lettering: the artwork or what stands in for it, and the shading over it.
 
+import { clamp } from '../../../common/values.ts'
 import { drawScrim } from '../letter-canvas.ts'
 import type { Composition } from '../title-art/index.ts'
-import { clamp, hexOf, rgbOf } from '../title-art/numbers.ts'
+import { hexOf, rgbOf } from '../title-art/numbers.ts'
 import type { ClassicDesign, Cover } from './record.ts'
 import { GENRES, genre } from './tables.ts'
 

@@ -1,31 +1,17 @@
 // The writer's answers, read strictly: known looks, typefaces and metals only. With nothing usable left the work goes on
 // without the writer, from the genre's own looks.
 
+import { objectInAnswer } from '../../../common/json.ts'
+import { clamp, isRecord } from '../../../common/values.ts'
 import { QF_COVER_FONTS } from '../cover-fonts.ts'
 import { fontsFor, looksFor } from './knobs.ts'
 import { isLook } from './look-table.ts'
 import { isMetal } from './metals.ts'
-import { clamp, num } from './numbers.ts'
+import { num } from './numbers.ts'
 import { calmZone } from './reading.ts'
 import type { Knobs, Op, Reading, TitleLine, Words } from './record.ts'
-import { isRecord, type Loose } from './style.ts'
+import type { Loose } from './style.ts'
 import { isZone } from './tables.ts'
-
-/** The one JSON object in an answer, whatever stands around it. */
-export function parseJson(answer: unknown): Loose | null {
-  const text = String(answer ?? '').replace(/```(?:json)?/gi, '')
-  const from = text.indexOf('{')
-  const to = text.lastIndexOf('}')
-  if (from < 0 || to < from) return null
-  const json = text.slice(from, to + 1)
-  for (const mended of [json, json.replace(/[“”]/g, '"').replace(/,(?=\s*[}\]])/g, '')]) {
-    try {
-      const value: unknown = JSON.parse(mended)
-      return isRecord(value) ? value : null
-    } catch {}
-  }
-  return null
-}
 
 const familyOf = (value: unknown) => {
   const name = String(value ?? '')
@@ -36,7 +22,7 @@ const familyOf = (value: unknown) => {
 
 /** At most 6 designs, each in another look; still to be filled. */
 export function readDesigns(answer: unknown): Knobs[] {
-  const object = parseJson(answer)
+  const object = objectInAnswer(answer)
   const given = Array.isArray(object?.designs) ? object.designs : object?.look ? [object] : []
   const taken = new Map<string, Knobs>()
   for (const design of given.slice(0, 6)) {
@@ -90,7 +76,7 @@ function knobsOp({ look, zone, lines, metal }: Loose): Op[] {
 
 /** A change on both covers; the values inside are checked when it is carried out. */
 export function readChange(answer: unknown): { say: string; ops: Op[] } {
-  const object = parseJson(answer)
+  const object = objectInAnswer(answer)
   const given = Array.isArray(object?.ops) ? object.ops : []
   const ops = given.slice(0, 20).flatMap((op): Op[] => {
     if (!isRecord(op)) return []

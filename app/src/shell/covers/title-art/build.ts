@@ -1,7 +1,8 @@
 // The lettering of one cover as an SVG document, and where each part ended up.
 
+import { escapeXml } from '../../../common/text.ts'
 import { drawPart, drawPlate } from './draw-part.ts'
-import { esc, mix, num, r1, r3 } from './numbers.ts'
+import { mix, num, r1, r3 } from './numbers.ts'
 import type { Defs } from './paint.ts'
 import type { Box } from './paths.ts'
 import { place, type Shapes } from './place.ts'
@@ -151,7 +152,7 @@ export function build(
   const all = extent(parts)
   const layer = layerOf(comp, all, W, H)
   const picture = art
-    ? `<image href="${esc(art)}" x="0" y="0" width="${W}" height="${H}" preserveAspectRatio="xMidYMid slice"/>`
+    ? `<image href="${escapeXml(art)}" x="0" y="0" width="${W}" height="${H}" preserveAspectRatio="xMidYMid slice"/>`
     : ''
   const shading = art || scrim ? scrimSvg(comp, W, H, defs) : ''
   const boxes = parts.map((part): PartBox => {

@@ -1,6 +1,7 @@
 // Will it read? A cover is judged first as a thumbnail on a shop's search page, and its words lie over a picture.
 
-import { clamp, contrast, hsl, lumOf, num } from './numbers.ts'
+import { clamp } from '../../../common/values.ts'
+import { contrast, hsl, lumOf, num } from './numbers.ts'
 import { seenColour } from './paint.ts'
 import { under } from './reading.ts'
 import type { Composition, Placed, Reading, Scrim, Style } from './record.ts'

@@ -1,6 +1,7 @@
 // Sets a design out for one cover: fills its choices, has the look build the parts, drops those without words, and
 // carries out every change.
 
+import { isRecord } from '../../../common/values.ts'
 import { carry } from './carry.ts'
 import { finish } from './finish.ts'
 import { fillKnobs } from './knobs.ts'
@@ -8,7 +9,7 @@ import { LOOKS } from './looks/index.ts'
 import { applyOp, setLayer, setScrim } from './ops.ts'
 import { paletteOf } from './palette.ts'
 import type { Composition, Design, Format, Part, Reading, Style, Words } from './record.ts'
-import { isRecord, makePart, solid, st } from './style.ts'
+import { makePart, solid, st } from './style.ts'
 import { textOf } from './words.ts'
 
 /** Without a reading, the one that the design was made with is used: so it looks the same wherever it is drawn. */

@@ -1,7 +1,9 @@
 // One part as SVG: its plate or badge, its depth, its edges and its face.
 
+import { escapeXml } from '../../../common/text.ts'
+import { clamp } from '../../../common/values.ts'
 import { METAL_GLOW } from './metals.ts'
-import { clamp, esc, lumOf, mix, num, r1, r3 } from './numbers.ts'
+import { lumOf, mix, num, r1, r3 } from './numbers.ts'
 import { backFilter, type Defs, faceFilter, fillPaint, seenColour } from './paint.ts'
 import { type Box, boxOf, platePath } from './paths.ts'
 import type { Edge, Placed, Plate, Style } from './record.ts'
@@ -196,6 +198,6 @@ export function drawPart(part: Placed, n: number, cover: Cover, defs: Defs) {
   const place = `transform="translate(${r1(cx)} ${r1(cy)})${it.rotate ? ` rotate(${r1(it.rotate)})` : ''}"`
   return {
     behind: apart && back ? `<g ${place}${back}>${under}<path d="${d}"/></g>` : '',
-    part: `<g id="part-${esc(it.id)}" data-role="${esc(it.role)}" ${place}>${plate}<g${apart ? '' : back}>${letters}</g></g>`,
+    part: `<g id="part-${escapeXml(it.id)}" data-role="${escapeXml(it.role)}" ${place}>${plate}<g${apart ? '' : back}>${letters}</g></g>`,
   }
 }

@@ -1,7 +1,9 @@
 // The title art of covers: lettering as data, composed for a cover and written as SVG. Plain computation that draws
 // nothing and keeps nothing, so it runs in the page and anywhere else.
 
-import { parseJson, presetKnobs, readChange, readDesigns } from './answers.ts'
+import { objectInAnswer } from '../../../common/json.ts'
+import { clamp } from '../../../common/values.ts'
+import { presetKnobs, readChange, readDesigns } from './answers.ts'
 import { changeAsk, colourWord, describe, designAsk } from './ask.ts'
 import { build } from './build.ts'
 import { check } from './check.ts'
@@ -12,7 +14,7 @@ import { fillKnobs, fontsFor, looksFor } from './knobs.ts'
 import { LOOK_IDS } from './look-table.ts'
 import { LOOKS } from './looks/index.ts'
 import { METAL_GLOW, METAL_NAMES, METALS } from './metals.ts'
-import { clamp, contrast, hueOf, mix } from './numbers.ts'
+import { contrast, hueOf, mix } from './numbers.ts'
 import { applyOp, targets, withOps } from './ops.ts'
 import { paletteOf } from './palette.ts'
 import { boxOf, mapPath, ornamentPath, platePath } from './paths.ts'
@@ -79,7 +81,7 @@ export const QFTitleArt = {
   changeAsk,
   readChange,
   wishOps,
-  parseJson,
+  parseJson: objectInAnswer,
   colourWord,
 }
 

@@ -1,13 +1,13 @@
 // Fills the choices that a design leaves open, anew each time it is composed: so a stored design keeps working when its
 // typefaces, its genre or its artwork change.
 
+import { isRecord } from '../../../common/values.ts'
 import { QF_COVER_FONTS } from '../cover-fonts.ts'
 import { genreStyle } from './genre-styles.ts'
 import { isLook, LOOK_IDS, LOOK_TEXTS, type LookId } from './look-table.ts'
 import { isMetal } from './metals.ts'
 import { calmZone } from './reading.ts'
 import type { FilledKnobs, Knobs, Reading, TitleLine, Words } from './record.ts'
-import { isRecord } from './style.ts'
 import { isZone } from './tables.ts'
 
 export const isFamily = (value: unknown): value is string => QF_COVER_FONTS.some(font => font.family === value)

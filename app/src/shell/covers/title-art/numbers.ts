@@ -1,6 +1,6 @@
 // Numbers and colours, read and written the same way all over title art. Colours are "#rrggbb".
 
-export const clamp = (n: number, low: number, high: number) => Math.max(low, Math.min(high, n))
+import { clamp } from '../../../common/values.ts'
 
 /** A number, or a text that spells one; else the default. */
 export function num(value: unknown, otherwise: number) {
@@ -10,9 +10,6 @@ export function num(value: unknown, otherwise: number) {
 
 export const r1 = (n: number) => Math.round(n * 10) / 10 || 0
 export const r3 = (n: number) => Math.round(n * 1000) / 1000 || 0
-
-const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-export const esc = (text: string) => text.replace(/[&<>"]/g, sign => ENTITIES[sign]!)
 
 export const isHex = (value: unknown): value is string => typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value)
 

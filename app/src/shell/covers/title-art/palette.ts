@@ -1,6 +1,7 @@
+import { clamp } from '../../../common/values.ts'
 import { genreStyle } from './genre-styles.ts'
 import { isMetal, type LightFamily, METAL_EDGE, METAL_FITS, METAL_GLOW, type Metal } from './metals.ts'
-import { clamp, hsl, hueOf, isHex, mix } from './numbers.ts'
+import { hsl, hueOf, isHex, mix } from './numbers.ts'
 import type { FilledKnobs, Palette, Reading } from './record.ts'
 import { ZONES } from './tables.ts'
 

@@ -1,9 +1,9 @@
 // Sets the parts of a composition out on a cover of W × H pixels: letter sizes, outlines, bends, and the stacks, shrunk
 // until they fit.
 
+import { clamp } from '../../../common/values.ts'
 import type { GlyphShape, ShapeRequest } from '../../../main/covers/glyphs.ts'
 import { keyOf } from './design.ts'
-import { clamp } from './numbers.ts'
 import { moveOutline, type Outline, ornamentPath, outlineBox, readPath, strokeOf, writePath } from './paths.ts'
 import type { Composition, Part, Placed, Words } from './record.ts'
 import { type Laid, setStacks, turned } from './stacks.ts'

@@ -1,8 +1,9 @@
 // What lettering needs to know of the artwork: how light and busy each place is, its colours, its light, and where the
 // eye goes. Plain sums over a small copy of the picture.
 
+import { clamp } from '../../../common/values.ts'
 import type { Metal } from './metals.ts'
-import { clamp, hexOf, hsl, hslOf, hueOf, r3 } from './numbers.ts'
+import { hexOf, hsl, hslOf, hueOf, r3 } from './numbers.ts'
 import type { Band, Reading, Zone } from './record.ts'
 import { ZONES } from './tables.ts'
 

@@ -1,19 +1,17 @@
 // Every style passes here before it reaches the drawing, wherever it came from: only known fills, well-formed colours and
 // numbers in range get through.
 
+import { clamp, isRecord, recordOf } from '../../../common/values.ts'
 import { PART } from './defaults.ts'
 import { isMetal } from './metals.ts'
-import { clamp, isHex, num } from './numbers.ts'
+import { isHex, num } from './numbers.ts'
 import type { Edge, Fill, Part, Style } from './record.ts'
 import type { Role } from './tables.ts'
 
 export type Loose = Record<string, unknown>
-export const isRecord = (value: unknown): value is Loose =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-const loose = (value: unknown): Loose => (isRecord(value) ? value : {})
 
 export function safeFill(value: unknown): Fill {
-  const fill = loose(value)
+  const fill = recordOf(value)
   if (fill.kind === 'metal' && isMetal(fill.metal)) return { kind: 'metal', metal: fill.metal }
   if (fill.kind === 'gradient' && Array.isArray(fill.stops)) {
     const stops = fill.stops
@@ -36,19 +34,19 @@ export function safeEdges(value: unknown, least = 0.002): Edge[] {
 }
 
 function safeGlow(value: unknown) {
-  const { color, amt } = loose(value)
+  const { color, amt } = recordOf(value)
   const amount = num(amt, 0.5)
   return isHex(color) && amount > 0.01 ? { color, amt: clamp(amount, 0, 1) } : null
 }
 
 function safeExtrude(value: unknown) {
-  const { color, depth } = loose(value)
+  const { color, depth } = recordOf(value)
   return isHex(color) ? { color, depth: clamp(num(depth, 0.05), 0.005, 0.2) } : null
 }
 
 /** The style with every key present and every value in its range. */
 export function st(value: unknown): Style {
-  const style = { shadow: 0.5, ...loose(value) } as Loose
+  const style = { shadow: 0.5, ...recordOf(value) } as Loose
   const share = (key: string) => clamp(num(style[key], 0), 0, 1)
   return {
     fill: safeFill(style.fill),

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { parseJson, presetKnobs, readChange, readDesigns } from './answers.ts'
+import { objectInAnswer } from '../../../common/json.ts'
+import { presetKnobs, readChange, readDesigns } from './answers.ts'
 import { changeAsk, colourWord, describe, designAsk } from './ask.ts'
 import { compose } from './compose.ts'
 import { newDesign } from './design.ts'
@@ -42,7 +43,7 @@ test.each([
   ['} nothing {', null],
   ['', null],
 ])('the answer %j', (answer, value) => {
-  expect(parseJson(answer)).toEqual(value)
+  expect(objectInAnswer(answer)).toEqual(value)
 })
 
 test('designs keep only what is known', () => {

@@ -6,28 +6,47 @@ import { type Build, frame, stacks, title, words } from './frame.ts'
 
 /** Huge stacked capitals, each line as wide as the cover, flat and worn; a known author as big, above the title. */
 export const block: Build = input => {
-  const { pal, ink: inkOn, fineAccent, z, T, A, sq, lines, narrator } = frame(input, 'words')
+  const {
+    pal,
+    ink: inkOn,
+    fineAccent,
+    titleZone,
+    titleFont,
+    authorFont,
+    sized,
+    lines,
+    narrator,
+  } = frame(input, 'words')
   const { k } = input
-  const other = oppositeZone(z)
+  const other = oppositeZone(titleZone)
   const inkAt = (zone: Zone) => (isHex(k.color) ? solid(k.color) : inkOn(zone))
-  const ink = inkAt(z)
+  const ink = inkAt(titleZone)
   const otherInk = inkAt(other)
   const accent = solid(pal.accent)
   const worn = { texture: num(k.texture, 0.18), shadow: 0.35 }
-  const known = k.authorZone === z
+  const known = k.authorZone === titleZone
   return {
-    groups: stacks([z], [other]),
+    groups: stacks([titleZone], [other]),
     items: [
       words(
         'tagline',
-        { group: z, font: A, weight: 700, size: 0.032, upper: false, maxW: 0.86 },
+        { group: titleZone, font: authorFont, weight: 700, size: 0.032, upper: false, maxW: 0.86 },
         { fill: ink, shadow: 0.6 },
       ),
       ...(known
         ? [
             words(
               'author',
-              { group: z, font: T, weight: 900, size: 0.12, fitW: sq(0.84, 0.7), tracking: 0.02, gap: 0.02, big: true },
+              {
+                group: titleZone,
+                font: titleFont,
+                weight: 900,
+                size: 0.12,
+                fitW: sized(0.84, 0.7),
+                tracking: 0.02,
+                gap: 0.02,
+                big: true,
+              },
               { fill: ink, ...worn },
             ),
           ]
@@ -37,12 +56,12 @@ export const block: Build = input => {
           i,
           t,
           {
-            group: z,
-            font: T,
+            group: titleZone,
+            font: titleFont,
             weight: 900,
             size: 0.2,
-            fitW: small ? sq(0.5, 0.4) : sq(0.86, 0.74),
-            maxSize: sq(0.26, 0.2),
+            fitW: small ? sized(0.5, 0.4) : sized(0.86, 0.74),
+            maxSize: sized(0.26, 0.2),
             tracking: 0.01,
             gap: 0.014,
           },
@@ -56,10 +75,10 @@ export const block: Build = input => {
               'author',
               {
                 group: other,
-                font: T,
+                font: titleFont,
                 weight: 900,
                 size: 0.07,
-                fitW: sq(0.5, 0.42),
+                fitW: sized(0.5, 0.42),
                 maxSize: 0.075,
                 tracking: 0.06,
               },
@@ -68,16 +87,16 @@ export const block: Build = input => {
           ]),
       words(
         'series',
-        { group: other, font: T, weight: 900, size: 0.04, tracking: 0.06, gap: 0.016 },
+        { group: other, font: titleFont, weight: 900, size: 0.04, tracking: 0.06, gap: 0.016 },
         { fill: fineAccent(other), shadow: 0.3 },
       ),
       ...narrator(
-        { group: other, font: A, weight: 700, size: 0.03, tracking: 0.12, gap: 0.012 },
+        { group: other, font: authorFont, weight: 700, size: 0.03, tracking: 0.12, gap: 0.012 },
         { fill: otherInk, shadow: 0.4 },
       ),
       words(
         'subtitle',
-        { group: z, font: A, weight: 700, size: 0.034, tracking: 0.1, gap: 0.016 },
+        { group: titleZone, font: authorFont, weight: 700, size: 0.034, tracking: 0.1, gap: 0.016 },
         { fill: ink, shadow: 0.4 },
       ),
     ],

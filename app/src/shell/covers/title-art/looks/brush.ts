@@ -4,19 +4,22 @@ import { type Build, frame, stacks, title, words } from './frame.ts'
 
 /** Brush lettering in two colours, tilted and overlapping. */
 export const brush: Build = input => {
-  const { pal, ink, fineAccent, cast, z, az, T, A, sq, lines, narrator } = frame(input, 'stack')
+  const { pal, ink, fineAccent, cast, titleZone, authorZone, titleFont, authorFont, sized, lines, narrator } = frame(
+    input,
+    'stack',
+  )
   const plain = (zone: Zone) => ({ fill: ink(zone, solid('#ffffff')), shadow: 0.9 })
   return {
-    groups: stacks([az], [z]),
+    groups: stacks([authorZone], [titleZone]),
     items: [
       ...lines.map(({ t, small }, i) =>
         title(
           i,
           t,
           {
-            group: z,
-            font: T,
-            size: small ? 0.07 : sq(0.17, 0.15),
+            group: titleZone,
+            font: titleFont,
+            size: small ? 0.07 : sized(0.17, 0.15),
             gap: small ? -0.01 : -0.025,
             upper: false,
             maxW: 0.9,
@@ -31,15 +34,30 @@ export const brush: Build = input => {
           },
         ),
       ),
-      words('subtitle', { group: z, font: A, weight: 700, size: 0.03, tracking: 0.14, gap: 0.03 }, plain(z)),
+      words(
+        'subtitle',
+        { group: titleZone, font: authorFont, weight: 700, size: 0.03, tracking: 0.14, gap: 0.03 },
+        plain(titleZone),
+      ),
       words(
         'series',
-        { group: az, font: A, weight: 700, size: 0.026, tracking: 0.2 },
-        { fill: fineAccent(az), shadow: 0.9 },
+        { group: authorZone, font: authorFont, weight: 700, size: 0.026, tracking: 0.2 },
+        { fill: fineAccent(authorZone), shadow: 0.9 },
       ),
-      words('author', { group: az, font: A, weight: 900, size: 0.062, tracking: 0.04, gap: 0.012 }, plain(az)),
-      words('tagline', { group: az, font: A, weight: 500, size: 0.03, gap: 0.014, upper: false, maxW: 0.8 }, plain(az)),
-      ...narrator({ group: az, font: A, weight: 700, size: 0.026, tracking: 0.14, gap: 0.012 }, plain(az)),
+      words(
+        'author',
+        { group: authorZone, font: authorFont, weight: 900, size: 0.062, tracking: 0.04, gap: 0.012 },
+        plain(authorZone),
+      ),
+      words(
+        'tagline',
+        { group: authorZone, font: authorFont, weight: 500, size: 0.03, gap: 0.014, upper: false, maxW: 0.8 },
+        plain(authorZone),
+      ),
+      ...narrator(
+        { group: authorZone, font: authorFont, weight: 700, size: 0.026, tracking: 0.14, gap: 0.012 },
+        plain(authorZone),
+      ),
     ],
   }
 }

@@ -5,25 +5,29 @@ import { type Build, frame, ornament, stacks, title, words } from './frame.ts'
 /** Serif capitals between a fine rule and a small ornament, in ivory, or gilt when a metal was chosen. */
 export const classic: Build = input => {
   const mode = wordsOf(input.doc.title).length > 3 ? 'words' : 'balanced'
-  const { ink: inkOn, z, az, T, A, sq, lines, narrator } = frame(input, mode)
-  const ink = inkOn(z)
+  const { ink: inkOn, titleZone, authorZone, titleFont, authorFont, sized, lines, narrator } = frame(input, mode)
+  const ink = inkOn(titleZone)
   const plain = { fill: ink, shadow: 0.5 }
-  const other = { fill: inkOn(az), shadow: 0.5 }
+  const other = { fill: inkOn(authorZone), shadow: 0.5 }
   const { metal } = input.k
   return {
-    groups: stacks([az], [z, z === 'top' ? { y: 0.08 } : {}]),
+    groups: stacks([authorZone], [titleZone, titleZone === 'top' ? { y: 0.08 } : {}]),
     items: [
-      words('series', { group: z, font: A, weight: 500, size: 0.024, tracking: 0.32 }, plain),
-      ornament('orn-1', { group: z, size: 0.003, gap: 0.018, ornament: 'rule', maxW: 0.3 }, { fill: ink, shadow: 0.3 }),
+      words('series', { group: titleZone, font: authorFont, weight: 500, size: 0.024, tracking: 0.32 }, plain),
+      ornament(
+        'orn-1',
+        { group: titleZone, size: 0.003, gap: 0.018, ornament: 'rule', maxW: 0.3 },
+        { fill: ink, shadow: 0.3 },
+      ),
       ...lines.map(({ t }, i) =>
         title(
           i,
           t,
           {
-            group: z,
-            font: T,
+            group: titleZone,
+            font: titleFont,
             weight: 700,
-            size: sq(0.115, 0.1),
+            size: sized(0.115, 0.1),
             tracking: 0.06,
             gap: i ? 0.008 : 0.03,
             maxW: 0.84,
@@ -34,13 +38,25 @@ export const classic: Build = input => {
       ),
       ornament(
         'orn-2',
-        { group: z, size: 0.004, gap: 0.03, ornament: 'diamond', maxW: 0.34 },
+        { group: titleZone, size: 0.004, gap: 0.03, ornament: 'diamond', maxW: 0.34 },
         { fill: ink, shadow: 0.3 },
       ),
-      words('subtitle', { group: z, font: T, size: 0.038, gap: 0.024, upper: false, italic: true, maxW: 0.8 }, plain),
-      words('tagline', { group: az, font: T, size: 0.032, upper: false, italic: true, maxW: 0.74 }, other),
-      words('author', { group: az, font: A, weight: 500, size: 0.05, tracking: 0.26, gap: 0.02 }, other),
-      ...narrator({ group: az, font: A, size: 0.024, tracking: 0.22, gap: 0.012 }, other),
+      words(
+        'subtitle',
+        { group: titleZone, font: titleFont, size: 0.038, gap: 0.024, upper: false, italic: true, maxW: 0.8 },
+        plain,
+      ),
+      words(
+        'tagline',
+        { group: authorZone, font: titleFont, size: 0.032, upper: false, italic: true, maxW: 0.74 },
+        other,
+      ),
+      words(
+        'author',
+        { group: authorZone, font: authorFont, weight: 500, size: 0.05, tracking: 0.26, gap: 0.02 },
+        other,
+      ),
+      ...narrator({ group: authorZone, font: authorFont, size: 0.024, tracking: 0.22, gap: 0.012 }, other),
     ],
   }
 }

@@ -2,9 +2,9 @@ import { type Build, frame, stacks, title, words } from './frame.ts'
 
 /** Large thin lettering with plenty of room; the tagline at the top, the author in bold condensed capitals at the foot. */
 export const clean: Build = input => {
-  const { ink, fineAccent, z, T, A, sq, lines, narrator } = frame(input, 'balanced')
+  const { ink, fineAccent, titleZone, titleFont, authorFont, sized, lines, narrator } = frame(input, 'balanced')
   return {
-    groups: stacks(['top'], ['bottom'], [z]),
+    groups: stacks(['top'], ['bottom'], [titleZone]),
     items: [
       words(
         'tagline',
@@ -16,36 +16,36 @@ export const clean: Build = input => {
           i,
           t,
           {
-            group: z,
-            font: T,
+            group: titleZone,
+            font: titleFont,
             // Any thinner, and a shop's search page loses it.
             weight: 300,
-            size: sq(0.15, 0.13),
+            size: sized(0.15, 0.13),
             tracking: 0.04,
             gap: i ? 0.012 : 0.03,
             maxW: 0.88,
             same: 'title',
           },
-          { fill: ink(z), shadow: 0.35 },
+          { fill: ink(titleZone), shadow: 0.35 },
         ),
       ),
       words(
         'subtitle',
-        { group: z, font: T, weight: 300, size: 0.034, tracking: 0.16, gap: 0.02 },
-        { fill: ink(z), shadow: 0.35 },
+        { group: titleZone, font: titleFont, weight: 300, size: 0.034, tracking: 0.16, gap: 0.02 },
+        { fill: ink(titleZone), shadow: 0.35 },
       ),
       words(
         'series',
-        { group: 'bottom', font: A, weight: 700, size: 0.026, tracking: 0.3 },
+        { group: 'bottom', font: authorFont, weight: 700, size: 0.026, tracking: 0.3 },
         { fill: fineAccent('bottom'), shadow: 0.4 },
       ),
       words(
         'author',
-        { group: 'bottom', font: A, weight: 900, size: sq(0.085, 0.08), tracking: 0.04, gap: 0.012 },
+        { group: 'bottom', font: authorFont, weight: 900, size: sized(0.085, 0.08), tracking: 0.04, gap: 0.012 },
         { fill: ink('bottom'), shadow: 0.4 },
       ),
       ...narrator(
-        { group: 'bottom', font: A, weight: 700, size: 0.026, tracking: 0.18, gap: 0.012 },
+        { group: 'bottom', font: authorFont, weight: 700, size: 0.026, tracking: 0.18, gap: 0.012 },
         { fill: ink('bottom'), shadow: 0.4 },
       ),
     ],

@@ -9,7 +9,10 @@ const BLACK = '#000000'
 
 /** A game's logo: arched metal letters with a thick dark outline on a plaque, the book's number in a badge. */
 export const emblem: Build = input => {
-  const { pal, ink, z, az, T, A, sq, lines, narrator, number } = frame(input, 'balanced')
+  const { pal, ink, titleZone, authorZone, titleFont, authorFont, sized, lines, narrator, number } = frame(
+    input,
+    'balanced',
+  )
   const { plate: shape } = input.k
   const metal = metalFill(pal.metal)
   const plain = (zone: Zone) => ({ fill: ink(zone), shadow: 0.9 })
@@ -30,11 +33,11 @@ export const emblem: Build = input => {
     opacity: 0.92,
   }
   return {
-    groups: stacks([az], [z, shape === 'none' ? {} : { plate }]),
+    groups: stacks([authorZone], [titleZone, shape === 'none' ? {} : { plate }]),
     items: [
       words(
         'author',
-        { group: az, font: A, weight: 700, size: sq(0.054, 0.056), tracking: 0.3 },
+        { group: authorZone, font: authorFont, weight: 700, size: sized(0.054, 0.056), tracking: 0.3 },
         {
           fill: lumOf(seenColour(metal)) < 0.3 ? solid(pal.light) : metal,
           strokes: [{ color: BLACK, w: 0.05 }],
@@ -47,10 +50,10 @@ export const emblem: Build = input => {
           i,
           t,
           {
-            group: z,
-            font: T,
+            group: titleZone,
+            font: titleFont,
             weight: 900,
-            size: small ? 0.05 : sq(0.135, 0.12),
+            size: small ? 0.05 : sized(0.135, 0.12),
             tracking: 0.01,
             gap: i ? 0.002 : 0,
             // Room for the plate's own ends inside the cover.
@@ -69,18 +72,29 @@ export const emblem: Build = input => {
           },
         ),
       ),
-      words('subtitle', { group: z, font: A, weight: 700, size: 0.03, tracking: 0.28, gap: 0.03 }, plain(z)),
+      words(
+        'subtitle',
+        { group: titleZone, font: authorFont, weight: 700, size: 0.03, tracking: 0.28, gap: 0.03 },
+        plain(titleZone),
+      ),
       ...number(
-        { group: z, font: T, weight: 900, size: 0.07, gap: 0.02, badge: 'hex' },
+        { group: titleZone, font: titleFont, weight: 900, size: 0.07, gap: 0.02, badge: 'hex' },
         { fill: metal, strokes: [{ color: BLACK, w: 0.12 }], bevel: 0.8, shadow: 0.8 },
       ),
-      words('series', { group: az, font: A, weight: 700, size: 0.026, tracking: 0.3, gap: 0.014 }, plain(az)),
+      words(
+        'series',
+        { group: authorZone, font: authorFont, weight: 700, size: 0.026, tracking: 0.3, gap: 0.014 },
+        plain(authorZone),
+      ),
       words(
         'tagline',
-        { group: az, font: A, weight: 500, size: 0.026, tracking: 0.2, gap: 0.014, maxW: 0.86 },
-        plain(az),
+        { group: authorZone, font: authorFont, weight: 500, size: 0.026, tracking: 0.2, gap: 0.014, maxW: 0.86 },
+        plain(authorZone),
       ),
-      ...narrator({ group: az, font: A, weight: 500, size: 0.024, tracking: 0.2, gap: 0.012 }, plain(az)),
+      ...narrator(
+        { group: authorZone, font: authorFont, weight: 500, size: 0.024, tracking: 0.2, gap: 0.012 },
+        plain(authorZone),
+      ),
     ],
   }
 }

@@ -101,13 +101,13 @@ export function frame({ doc, fmt, k, an, pal }: LookInput, mode: LineMode) {
     /** Around light letters. Over a bright picture it has to carry them. */
     edge: (color: string, w: number) => [{ color, w: pal.brightArt ? Math.max(w, 0.045) : w }],
     /** The title's stack, and the one at the author's end. */
-    z: k.zone,
-    az: k.authorZone ?? oppositeZone(k.zone),
+    titleZone: k.zone,
+    authorZone: k.authorZone ?? oppositeZone(k.zone),
     /** Typefaces of the title and of every other word. */
-    T: k.titleFont,
-    A: k.authorFont,
+    titleFont: k.titleFont,
+    authorFont: k.authorFont,
     /** A size on the book's cover and on the square one. */
-    sq: (book: number, onSquare: number) => (square ? onSquare : book),
+    sized: (book: number, onSquare: number) => (square ? onSquare : book),
     lines: k.lines?.length ? k.lines : titleLines(doc.title, mode),
     /** Only the audiobook names who reads. */
     narrator: (values: Values, style: Partial<Style>) =>

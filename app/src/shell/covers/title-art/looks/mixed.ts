@@ -7,7 +7,8 @@ const WHITE = '#ffffff'
 
 /** Light-novel lettering: little words small, one key word huge in the accent colour, the last word on a ribbon. */
 export const mixed: Build = input => {
-  const { pal, isBright, fineAccent, z, az, T, A, sq, lines, narrator, number } = frame(input, 'stack')
+  const { pal, isBright, fineAccent, titleZone, authorZone, titleFont, authorFont, sized, lines, narrator, number } =
+    frame(input, 'stack')
   const big = lines.flatMap((line, i) => (line.small ? [] : [i]))
   const key = big.at(-2) ?? big[0]
   const last = big.length > 1 && big.at(-1) === lines.length - 1 ? lines.length - 1 : undefined
@@ -24,24 +25,24 @@ export const mixed: Build = input => {
     shadow,
   })
   return {
-    groups: stacks([az], [z, z === 'top' ? { y: 0.04 } : {}]),
+    groups: stacks([authorZone], [titleZone, titleZone === 'top' ? { y: 0.04 } : {}]),
     items: [
       ...lines.map(({ t, small }, i) =>
         title(
           i,
           t,
           {
-            group: z,
-            font: T,
+            group: titleZone,
+            font: titleFont,
             weight: 900,
-            size: small ? 0.055 : i === key ? sq(0.16, 0.14) : sq(0.125, 0.11),
+            size: small ? 0.055 : i === key ? sized(0.16, 0.14) : sized(0.125, 0.11),
             gap: small ? 0.004 : 0.006,
             // Room for the ribbon's ends inside the cover.
             maxW: i === last ? 0.7 : 0.86,
             plate: i === last ? ribbon : null,
           },
           {
-            fill: solid(i === key ? pal.accent : i === last ? WHITE : inkAt(z)),
+            fill: solid(i === key ? pal.accent : i === last ? WHITE : inkAt(titleZone)),
             strokes:
               i === key
                 ? [
@@ -54,17 +55,28 @@ export const mixed: Build = input => {
         ),
       ),
       ...number(
-        { group: az, font: 'Playfair Display', weight: 900, size: 0.08, badge: 'diamond', x: 0.86 },
+        { group: authorZone, font: 'Playfair Display', weight: 900, size: 0.08, badge: 'diamond', x: 0.86 },
         { fill: solid(pal.accent), strokes: [{ color: WHITE, w: 0.08 }], shadow: 0.4 },
       ),
-      words('subtitle', { group: z, font: A, weight: 700, size: 0.03, tracking: 0.14, gap: 0.016 }, plain(z, 0.1, 0.2)),
-      words('author', { group: az, font: A, weight: 700, size: 0.05, tracking: 0.26, gap: 0.012 }, plain(az, 0.1, 0.3)),
+      words(
+        'subtitle',
+        { group: titleZone, font: authorFont, weight: 700, size: 0.03, tracking: 0.14, gap: 0.016 },
+        plain(titleZone, 0.1, 0.2),
+      ),
+      words(
+        'author',
+        { group: authorZone, font: authorFont, weight: 700, size: 0.05, tracking: 0.26, gap: 0.012 },
+        plain(authorZone, 0.1, 0.3),
+      ),
       words(
         'series',
-        { group: az, font: A, weight: 700, size: 0.024, tracking: 0.26, gap: 0.01 },
-        { ...plain(az, 0.12, 0.2), fill: fineAccent(az) },
+        { group: authorZone, font: authorFont, weight: 700, size: 0.024, tracking: 0.26, gap: 0.01 },
+        { ...plain(authorZone, 0.12, 0.2), fill: fineAccent(authorZone) },
       ),
-      ...narrator({ group: az, font: A, weight: 700, size: 0.024, tracking: 0.16, gap: 0.01 }, plain(az, 0.12, 0.2)),
+      ...narrator(
+        { group: authorZone, font: authorFont, weight: 700, size: 0.024, tracking: 0.16, gap: 0.01 },
+        plain(authorZone, 0.12, 0.2),
+      ),
     ],
   }
 }

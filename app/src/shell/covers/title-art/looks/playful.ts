@@ -1,4 +1,5 @@
-import { clamp, hsl, hueOf, mix } from '../numbers.ts'
+import { clamp } from '../../../../common/values.ts'
+import { hsl, hueOf, mix } from '../numbers.ts'
 import type { Plate } from '../record.ts'
 import { solid } from '../style.ts'
 import { type Build, frame, stacks, title, words } from './frame.ts'
@@ -14,7 +15,7 @@ function vivid(colour: string) {
 
 /** Fat round letters bouncing on a wave, each line its own bright colour; the author on a white plaque. */
 export const playful: Build = input => {
-  const { pal, z, az, T, A, sq, lines, narrator } = frame(input, 'balanced')
+  const { pal, titleZone, authorZone, titleFont, authorFont, sized, lines, narrator } = frame(input, 'balanced')
   const hues = [pal.accent, ...['#ffd23f', '#3fd0ff', '#ff6fae'].map(hue => vivid(mix(pal.accent, hue, 0.8)))]
   const outlined = (w: number) => ({ fill: solid(WHITE), strokes: [{ color: DARK, w }], shadow: 0.3 })
   const plaque: Plate = {
@@ -25,16 +26,16 @@ export const playful: Build = input => {
     opacity: 0.95,
   }
   return {
-    groups: stacks([az], [z]),
+    groups: stacks([authorZone], [titleZone]),
     items: [
       ...lines.map(({ t, small }, i) =>
         title(
           i,
           t,
           {
-            group: z,
-            font: T,
-            size: small ? 0.07 : sq(0.15, 0.13),
+            group: titleZone,
+            font: titleFont,
+            size: small ? 0.07 : sized(0.15, 0.13),
             gap: i ? 0.004 : 0,
             upper: false,
             maxW: 0.88,
@@ -52,19 +53,26 @@ export const playful: Build = input => {
           },
         ),
       ),
-      words('subtitle', { group: z, font: A, weight: 600, size: 0.036, gap: 0.02, upper: false }, outlined(0.16)),
-      words('series', { group: az, font: A, weight: 600, size: 0.03, upper: false }, outlined(0.16)),
+      words(
+        'subtitle',
+        { group: titleZone, font: authorFont, weight: 600, size: 0.036, gap: 0.02, upper: false },
+        outlined(0.16),
+      ),
+      words('series', { group: authorZone, font: authorFont, weight: 600, size: 0.03, upper: false }, outlined(0.16)),
       words(
         'author',
-        { group: az, font: A, weight: 600, size: 0.056, gap: 0.012, upper: false, plate: plaque },
+        { group: authorZone, font: authorFont, weight: 600, size: 0.056, gap: 0.012, upper: false, plate: plaque },
         { fill: solid(DARK), shadow: 0 },
       ),
       words(
         'tagline',
-        { group: az, font: A, weight: 600, size: 0.03, gap: 0.014, upper: false, maxW: 0.8 },
+        { group: authorZone, font: authorFont, weight: 600, size: 0.03, gap: 0.014, upper: false, maxW: 0.8 },
         outlined(0.14),
       ),
-      ...narrator({ group: az, font: A, weight: 600, size: 0.028, gap: 0.012, upper: false }, outlined(0.14)),
+      ...narrator(
+        { group: authorZone, font: authorFont, weight: 600, size: 0.028, gap: 0.012, upper: false },
+        outlined(0.14),
+      ),
     ],
   }
 }

@@ -5,21 +5,28 @@ import { type Build, frame, glowing, ornament, stacks, title, words } from './fr
 
 /** A flowing title in gold with a soft glow, stepping left and right, a flourish beneath it. */
 export const script: Build = input => {
-  const { pal, ink, shine, deepMetal, z, az, T, A, sq, lines, narrator } = frame(input, 'balanced')
+  const { pal, ink, shine, deepMetal, titleZone, authorZone, titleFont, authorFont, sized, lines, narrator } = frame(
+    input,
+    'balanced',
+  )
   const metal = metalFill(pal.metal)
   const plain = (zone: Zone) => ({ fill: ink(zone), shadow: 0.8 })
   return {
-    groups: stacks([az], [z]),
+    groups: stacks([authorZone], [titleZone]),
     items: [
-      words('series', { group: z, font: A, weight: 500, size: 0.026, tracking: 0.3 }, plain(z)),
+      words(
+        'series',
+        { group: titleZone, font: authorFont, weight: 500, size: 0.026, tracking: 0.3 },
+        plain(titleZone),
+      ),
       ...lines.map(({ t }, i) =>
         title(
           i,
           t,
           {
-            group: z,
-            font: T,
-            size: sq(0.19, 0.17),
+            group: titleZone,
+            font: titleFont,
+            size: sized(0.19, 0.17),
             gap: i ? -0.03 : 0.012,
             upper: false,
             maxW: 0.9,
@@ -38,17 +45,28 @@ export const script: Build = input => {
       ),
       ornament(
         'orn',
-        { group: z, size: 0.006, gap: 0.012, ornament: 'flourish', maxW: 0.5 },
-        { fill: ink(z, metal), shadow: 0.6 },
+        { group: titleZone, size: 0.006, gap: 0.012, ornament: 'flourish', maxW: 0.5 },
+        { fill: ink(titleZone, metal), shadow: 0.6 },
       ),
-      words('subtitle', { group: z, font: A, weight: 500, size: 0.03, tracking: 0.28, gap: 0.02 }, plain(z)),
-      words('tagline', { group: az, font: A, size: 0.03, tracking: 0.02, upper: false, maxW: 0.76 }, plain(az)),
+      words(
+        'subtitle',
+        { group: titleZone, font: authorFont, weight: 500, size: 0.03, tracking: 0.28, gap: 0.02 },
+        plain(titleZone),
+      ),
+      words(
+        'tagline',
+        { group: authorZone, font: authorFont, size: 0.03, tracking: 0.02, upper: false, maxW: 0.76 },
+        plain(authorZone),
+      ),
       words(
         'author',
-        { group: az, font: A, weight: 700, size: sq(0.05, 0.054), tracking: 0.3, gap: 0.018 },
-        { fill: ink(az, metal), shadow: 0.85 },
+        { group: authorZone, font: authorFont, weight: 700, size: sized(0.05, 0.054), tracking: 0.3, gap: 0.018 },
+        { fill: ink(authorZone, metal), shadow: 0.85 },
       ),
-      ...narrator({ group: az, font: A, weight: 500, size: 0.024, tracking: 0.24, gap: 0.012 }, plain(az)),
+      ...narrator(
+        { group: authorZone, font: authorFont, weight: 500, size: 0.024, tracking: 0.24, gap: 0.012 },
+        plain(authorZone),
+      ),
     ],
   }
 }

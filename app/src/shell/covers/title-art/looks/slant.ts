@@ -4,7 +4,7 @@ import { type Build, frame, stacks, title, words } from './frame.ts'
 
 /** Heavy capitals on a steep diagonal across the whole cover; only the tagline stays level, at the foot. */
 export const slant: Build = input => {
-  const { pal, fineAccent, T, A, sq, lines, narrator } = frame(input, 'words')
+  const { pal, fineAccent, titleFont, authorFont, sized, lines, narrator } = frame(input, 'words')
   const rotate = num(input.k.tilt, -32)
   const accent = { fill: fineAccent(input.k.zone), shadow: 0.9 }
   const light = { fill: solid(pal.light), strokes: [{ color: pal.dark, w: 0.04 }], shadow: 0.9 }
@@ -17,13 +17,13 @@ export const slant: Build = input => {
           i,
           t,
           {
-            font: T,
+            font: titleFont,
             weight: 900,
             size: 0.16,
-            fitW: small ? 0.3 : sq(0.68, 0.6),
+            fitW: small ? 0.3 : sized(0.68, 0.6),
             maxSize: 0.2,
             x: 0.46 + step * 0.05,
-            y: sq(0.36, 0.4) + step * sq(0.075, 0.1),
+            y: sized(0.36, 0.4) + step * sized(0.075, 0.1),
             rotate,
           },
           light,
@@ -31,26 +31,37 @@ export const slant: Build = input => {
       }),
       words(
         'series',
-        { font: A, weight: 700, size: 0.03, tracking: 0.1, maxW: 0.46, x: 0.24, y: sq(0.15, 0.16), rotate },
+        { font: authorFont, weight: 700, size: 0.03, tracking: 0.1, maxW: 0.46, x: 0.24, y: sized(0.15, 0.16), rotate },
         accent,
       ),
       words(
         'author',
-        { font: A, weight: 900, size: sq(0.085, 0.08), tracking: 0.02, x: 0.62, y: sq(0.78, 0.8), rotate },
+        {
+          font: authorFont,
+          weight: 900,
+          size: sized(0.085, 0.08),
+          tracking: 0.02,
+          x: 0.62,
+          y: sized(0.78, 0.8),
+          rotate,
+        },
         light,
       ),
       words(
         'subtitle',
-        { font: A, weight: 700, size: 0.03, tracking: 0.12, x: 0.6, y: sq(0.62, 0.64), rotate },
+        { font: authorFont, weight: 700, size: 0.03, tracking: 0.12, x: 0.6, y: sized(0.62, 0.64), rotate },
         accent,
       ),
       words(
         'tagline',
-        { group: 'bottom', font: A, weight: 500, size: 0.028, upper: false, maxW: 0.8 },
+        { group: 'bottom', font: authorFont, weight: 500, size: 0.028, upper: false, maxW: 0.8 },
         { fill: solid('#ffffff'), shadow: 0.9 },
       ),
       // Right under the author's name: any lower, and its start leaves the cover.
-      ...narrator({ font: A, weight: 700, size: 0.026, tracking: 0.14, maxW: 0.36, x: 0.66, y: 0.86, rotate }, accent),
+      ...narrator(
+        { font: authorFont, weight: 700, size: 0.026, tracking: 0.14, maxW: 0.36, x: 0.66, y: 0.86, rotate },
+        accent,
+      ),
     ],
   }
 }
