@@ -134,3 +134,29 @@ export interface StoresTable {
   checked: string
   stores: StoreRow[]
 }
+
+export interface LicenceRow {
+  /** In lower case: the model's id in Local AI's list, or the voice engine's. */
+  id: string
+  /** Other ids that this row answers for. */
+  ids: string[]
+  /** The family, then " · " and the size or variant. Rows of one family and licence have the same verdict. */
+  name: string
+  kind: 'writer' | 'art' | 'voice' | 'listen'
+  licence: string
+  url: string
+  /** May what it made be sold? */
+  sell: 'yes' | 'conditions' | 'unclear'
+  say: string
+  /** For a 'yes', things worth knowing. */
+  conditions: string[]
+  status: StoreRow['status']
+}
+
+export interface LicencesTable {
+  /** The day the licences were read, YYYY-MM-DD. */
+  checked: string
+  models: LicenceRow[]
+  /** Who owns work that an AI helped to make, by place. */
+  ownership: { title: string; text: string; url: string }[]
+}
