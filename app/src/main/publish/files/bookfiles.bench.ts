@@ -1,4 +1,4 @@
-import { drawn, novel } from './books.fixture.ts'
+import { drawn, novel, wordyNovel } from './books.fixture.ts'
 import { docx, epub, interior } from './index.ts'
 
 /** From the call to the finished bytes, the thread's own start included. */
@@ -29,3 +29,9 @@ await timed('Word manuscript of 90,000 words', () => docx(book))
 await timed('interior of 90,000 words', () => interior(book))
 await timed('large print of 90,000 words', () => interior(book, { large: true }))
 console.log(`main thread held up by an interior: ${await heldUp(() => interior(book))} ms`)
+
+const wordy = wordyNovel(100_000)
+const before = process.cpuUsage()
+await timed('interior of 100,000 words, 12,000 of them different', () => interior(wordy))
+const { user, system } = process.cpuUsage(before)
+console.log(`its processor time, on all threads: ${Math.round((user + system) / 1000)} ms`)

@@ -62,3 +62,13 @@ export function novel(words: number, chapters = 30): BookObject {
     chapters: Array.from({ length: chapters }, (_, n) => chapter(n + 1)),
   }
 }
+
+/** The same novel with a real one's number of different words: about one word in seven is a rare one. */
+export function wordyNovel(words: number): BookObject {
+  const roll = dice(11)
+  const syllables = 'har bour ter fin con tion de re ing ly af fect ment pro val ous si lent win dow qua ri'.split(' ')
+  const rare = () => Array.from({ length: 2 + roll(3) }, () => syllables[roll(syllables.length)]).join('')
+  const book = novel(words)
+  const vary = (text: string) => text.replace(/\b[a-z]{5,}\b/g, word => (roll(2) ? word : rare()))
+  return { ...book, chapters: book.chapters?.map(one => ({ ...one, text: vary(one.text ?? '') })) }
+}

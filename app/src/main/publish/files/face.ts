@@ -1,17 +1,12 @@
 import { readFile } from 'node:fs/promises'
-import fontkit, { type Font } from '@pdf-lib/fontkit'
+import type { Font } from '@pdf-lib/fontkit'
 import { ownFile } from '../../../common/places.ts'
+import { fontkit } from './font-reader.ts'
 import { settable } from './missing.ts'
+import { type Shaped, shaper } from './shaper.ts'
 
 export const CUTS = ['regular', 'italic', 'bold', 'bolditalic'] as const
 export type Cut = (typeof CUTS)[number]
-
-/** A text as one cut sets it, at size 1. */
-export interface Shaped {
-  w: number
-  /** For each glyph, how far the pen is pulled back before and after it, in thousandths of the size. */
-  pull: readonly (readonly [before: number, after: number])[]
-}
 
 /** The print typeface, measured and ready to embed. */
 export interface Face {
@@ -30,7 +25,7 @@ function reader(bytes: Uint8Array) {
   const known = new Map<string, boolean>()
   const shaped = new Map<string, Shaped>()
   const cleaned = new Map<string, string>()
-  const scale = 1000 / font.unitsPerEm
+  const shape = shaper(font)
 
   function has(char: string) {
     let found = known.get(char)
@@ -39,17 +34,6 @@ function reader(bytes: Uint8Array) {
       known.set(char, found)
     }
     return found
-  }
-
-  function shape(text: string): Shaped {
-    const { glyphs, positions } = font.layout(text)
-    let w = 0
-    const pull = glyphs.map((glyph, at) => {
-      const { xAdvance, xOffset } = positions[at]!
-      w += xAdvance
-      return [-xOffset * scale, (glyph.advanceWidth - xAdvance + xOffset) * scale] as const
-    })
-    return { w: w / font.unitsPerEm, pull }
   }
 
   return {

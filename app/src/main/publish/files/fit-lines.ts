@@ -1,10 +1,10 @@
+import { kept } from './kept.ts'
 import {
   breakable,
   breaksOf,
   endless,
   type Line,
   measured,
-  type Piece,
   spaceOf,
   type Type,
   textOf,
@@ -24,53 +24,64 @@ const DASH = 4
 const END = 5
 const INSIDE = { hyphen: HYPHEN, compound: COMPOUND, dash: DASH }
 
+/** A word, or a stretch of it between two places where it may be broken. */
 interface Fragment {
-  pieces: Piece[]
-  w: number
-  join: number
-  /** Which word it belongs to. */
-  word: number
+  /** As it stands on a line by itself. */
+  set: Word
+  /** What follows it inside its word; null for a word's last. */
+  inside: number | null
 }
 
+const fragmentsOfWords = new WeakMap<Word, Fragment[]>()
+
+function cutUp(type: Type, word: Word, sz: number): Fragment[] {
+  const piece = breakable(word)
+  const breaks = piece ? breaksOf(type, piece.t) : []
+  if (!piece || !breaks.length) return [{ set: word, inside: null }]
+  return [...breaks, { at: piece.t.length, kind: null }].map(({ at, kind }, n) => ({
+    set: wordOf([measured(type, piece.cut, piece.t.slice(breaks[n - 1]?.at ?? 0, at), sz)]),
+    inside: kind && INSIDE[kind],
+  }))
+}
+
+/** A paragraph's fragments in a row, with what follows each and which word it belongs to. */
 function fragmentsOf(type: Type, words: Word[], sz: number) {
-  const out: Fragment[] = []
-  const texts = words.map(textOf)
-  for (const [word, { pieces, w }] of words.entries()) {
-    const end = word === words.length - 1 ? END : tied(texts[word]!, texts[word + 1]!) ? TIE : SPACE
-    const piece = breakable(words[word]!)
-    const breaks = piece ? breaksOf(type, piece.t) : []
-    if (!piece || !breaks.length) {
-      out.push({ pieces, w, join: end, word })
+  const parts: Word[] = []
+  const joins: number[] = []
+  const owners: number[] = []
+  const cut = (word: Word) => cutUp(type, word, sz)
+  words.forEach((word, at) => {
+    const next = words[at + 1]
+    const end = !next ? END : tied(textOf(word), textOf(next)) ? TIE : SPACE
+    for (const { set, inside } of kept(fragmentsOfWords, word, cut)) {
+      parts.push(set)
+      joins.push(inside ?? end)
+      owners.push(at)
+    }
+  })
+  return { words, parts, joins, owners }
+}
+
+type Fragments = ReturnType<typeof fragmentsOf>
+
+/** The line of the fragments from `from` up to `end`. */
+function lineFrom(type: Type, all: Fragments, from: number, end: number, sz: number, space: number): Line {
+  const { parts, joins, owners } = all
+  const words: Word[] = []
+  const last = joins[end - 1]
+  for (let at = from; at < end; ) {
+    const first = at
+    const owner = owners[first]!
+    while (at < end && owners[at] === owner) at++
+    if (owners[first - 1] !== owner && owners[at] !== owner) {
+      words.push(all.words[owner]!)
       continue
     }
-    let from = 0
-    for (const { at, kind } of [...breaks, { at: piece.t.length, kind: null }]) {
-      const part = measured(type, piece.cut, piece.t.slice(from, at), sz)
-      out.push({ pieces: [part], w: part.w, join: kind ? INSIDE[kind] : end, word })
-      from = at
-    }
-  }
-  return out
-}
-
-/** One line's words from the fragments that ended up on it. */
-function lineFrom(type: Type, fragments: Fragment[], sz: number, space: number): Line {
-  const words: Word[] = []
-  const last = fragments.at(-1)!
-  for (let at = 0; at < fragments.length; ) {
-    const { word } = fragments[at]!
-    const parts: Fragment[] = []
-    while (fragments[at]?.word === word) parts.push(fragments[at++]!)
-    const hyphen = parts.at(-1) === last && last.join === HYPHEN ? '-' : ''
-    const [piece] = parts[0]!.pieces
-    words.push(
-      parts.length > 1 || hyphen
-        ? wordOf([measured(type, piece!.cut, parts.map(part => part.pieces[0]!.t).join('') + hyphen, sz)])
-        : { pieces: parts[0]!.pieces, w: parts[0]!.w },
-    )
+    const text = parts.slice(first, at).map(textOf).join('') + (at === end && last === HYPHEN ? '-' : '')
+    words.push(wordOf([measured(type, parts[first]!.pieces[0]!.cut, text, sz)]))
   }
   const w = words.reduce((sum, one) => sum + one.w, 0) + space * (words.length - 1)
-  return { words, w, hyph: last.join === HYPHEN || last.join === COMPOUND, last: last.join === END }
+  return { words, w, hyph: last === HYPHEN || last === COMPOUND, last: last === END }
 }
 
 const LOOSE = 10_000_000
@@ -78,6 +89,9 @@ const WORD_ALONE = 1e9
 /** The end of a broken word as a paragraph's whole last line. */
 const WORD_TAIL = 100_000
 const HAIR = 1e-6
+/** In place of a line's cost, which is never below 0. */
+const UNFIT = -1
+const TOO_LONG = -2
 
 export interface FitOptions {
   /** The line, from 0, that will end a page: it may not end inside a word. */
@@ -98,33 +112,34 @@ export function fitLines(
   const words = wordsOf(type, runs, sz)
   if (words.length < 3 || words.some(word => endless(word, width))) return null
   const all = fragmentsOf(type, words, sz)
-  const n = all.length
+  const { parts, joins, owners } = all
+  const n = parts.length
   const space = spaceOf(type, sz)
   const hyphen = type.face.width('regular', '-') * sz
 
   // Widths and gaps of the fragments before each place, so that any line is two subtractions.
   const before = new Float64Array(n + 1)
   const gapsBefore = new Int32Array(n + 1)
-  for (const [at, { w, join }] of all.entries()) {
-    before[at + 1] = before[at]! + w
-    gapsBefore[at + 1] = gapsBefore[at]! + (join <= TIE ? 1 : 0)
+  for (let at = 0; at < n; at++) {
+    before[at + 1] = before[at]! + parts[at]!.w
+    gapsBefore[at + 1] = gapsBefore[at]! + (joins[at]! <= TIE ? 1 : 0)
   }
-  const joinAt = (at: number) => (at < 0 ? SPACE : all[at]!.join)
+  const joinAt = (at: number) => (at < 0 ? SPACE : joins[at]!)
   const insideWord = (join: number) => join === HYPHEN || join === COMPOUND
 
-  /** The cost of the line of fragments `from` to `to`, or null when it cannot be set; `tooLong` ends the search. */
-  function lineCost(from: number, to: number): number | 'tooLong' | null {
-    const join = all[to]!.join
+  /** The cost of the line of fragments `from` to `to`, or `UNFIT`, or `TOO_LONG`, which ends the search. */
+  function lineCost(from: number, to: number) {
+    const join = joins[to]!
     const room = from === 0 ? width - indent : width
     const gaps = gapsBefore[to]! - gapsBefore[from]!
     const natural = before[to + 1]! - before[from]! + gaps * space + (join === HYPHEN ? hyphen : 0)
     const single = from === to
-    if (!single && natural - gaps * space * 0.2 > room + HAIR) return 'tooLong'
+    if (!single && natural - gaps * space * 0.2 > room + HAIR) return TOO_LONG
     if (join === END) {
-      if (!single && natural > room + HAIR) return null
+      if (!single && natural > room + HAIR) return UNFIT
       const tail = insideWord(joinAt(from - 1))
-      const short = single && all[to]!.w < 0.15 * width
-      return (tail ? 5000 : 0) + (short ? 2500 : 0) + (tail && all[to]!.word === all[from]!.word ? WORD_TAIL : 0)
+      const short = single && parts[to]!.w < 0.15 * width
+      return (tail ? 5000 : 0) + (short ? 2500 : 0) + (tail && owners[to] === owners[from] ? WORD_TAIL : 0)
     }
     const atHyphen = join === HYPHEN ? 6000 : join === COMPOUND ? 900 : 0
     if (!gaps) return (natural > room + HAIR ? 1000 * WORD_ALONE : WORD_ALONE) + atHyphen
@@ -139,14 +154,14 @@ export function fitLines(
   const origin = new Int32Array((n + 1) * states)
   totals[0] = 0
   for (let to = 0; to < n; to++) {
-    const { join } = all[to]!
+    const join = joins[to]!
     if (join === TIE) continue
     const inside = insideWord(join)
     for (let from = to; from >= 0; from--) {
       if (joinAt(from - 1) === TIE) continue
       const line = lineCost(from, to)
-      if (line === 'tooLong') break
-      if (line === null) continue
+      if (line === TOO_LONG) break
+      if (line === UNFIT) continue
       for (let state = 0; state < states; state++) {
         const sofar = totals[from * states + state]!
         if (sofar === Number.POSITIVE_INFINITY) continue
@@ -172,7 +187,7 @@ export function fitLines(
   const lines: Line[] = []
   for (let place = best; place >= states; place = origin[place]!) {
     const from = Math.floor(origin[place]! / states)
-    lines.push(lineFrom(type, all.slice(from, Math.floor(place / states)), sz, space))
+    lines.push(lineFrom(type, all, from, Math.floor(place / states), sz, space))
   }
   return { lines: lines.reverse(), cost: total }
 }

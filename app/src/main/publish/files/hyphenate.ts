@@ -1,3 +1,5 @@
+import { createRequire } from 'node:module'
+
 /** Marks where a word of letters may be broken by putting `mark` there. */
 export type Hyphenate = (word: string, mark: string) => string
 
@@ -28,7 +30,7 @@ const sayable = (broken: string, mark: string) =>
 
 async function load(set: string): Promise<Hyphenate | null> {
   try {
-    const { hyphenateSync } = (await import(`hyphen/${set}/index.js`)).default
+    const { hyphenateSync } = createRequire(import.meta.url)(`hyphen/${set}/index.js`)
     const plain: Hyphenate = (word, mark) => hyphenateSync(word, { hyphenChar: mark })
     return set.startsWith('en') ? (word, mark) => sayable(plain(word, mark), mark) : plain
   } catch {

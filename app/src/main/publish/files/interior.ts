@@ -1,16 +1,16 @@
-import fontkit from '@pdf-lib/fontkit'
 import type { PDFRef } from 'pdf-lib'
 import type { BookObject } from '../../../common/book-object.ts'
 import { type Face, loadFace } from './face.ts'
+import { fontkit } from './font-reader.ts'
 import { hyphenator } from './hyphenate.ts'
-import { layOut } from './interior-pages.ts'
+import { layOutWithGutter } from './interior-pages.ts'
 import { type SettingTally, tally } from './interior-tally.ts'
 import { type Line, linesOf, measured, plainRun, type Type, wordOf } from './lines.ts'
 import { missingLetters, settable } from './missing.ts'
 import { addPage, drawPicture, newPdf, savePdf, textWriter } from './pdf-draw.ts'
 import { embedPicture } from './pdf-picture.ts'
 import { type PreparedBook, prepare } from './prepare.ts'
-import { geometry, gutterFor, type Page, type Setup } from './sheet.ts'
+import { geometry, type Page, type Setup } from './sheet.ts'
 import { countWords, langTag, textChapters } from './text.ts'
 
 export interface InteriorOptions {
@@ -146,16 +146,8 @@ export async function interior(book: BookObject, options: InteriorOptions = {}):
   const chapters = textChapters(book)
   const prepared = prepare(book, chapters)
 
-  let gutter = 0.5
-  let pages = layOut(type, prepared, setup, gutter)
-  if (!setup.screen && gutterFor(pages.length) !== gutter) {
-    gutter = gutterFor(pages.length)
-    pages = layOut(type, prepared, setup, gutter)
-    if (gutterFor(pages.length) > gutter) {
-      gutter = gutterFor(pages.length)
-      pages = layOut(type, prepared, setup, gutter)
-    }
-  }
+  const letters = chapters.reduce((sum, one) => sum + one.text.length, 0)
+  const { gutter, pages } = layOutWithGutter(type, prepared, setup, letters)
   if (options.stats) {
     const { floor, leading } = geometry(setup, gutter)
     Object.assign(options.stats, tally(type, pages, floor, leading))

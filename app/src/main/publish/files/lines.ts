@@ -1,5 +1,6 @@
 import type { Cut, Face } from './face.ts'
 import type { Hyphenate } from './hyphenate.ts'
+import { kept } from './kept.ts'
 import type { Run } from './text.ts'
 
 /** A stretch of one word in one cut. `sz` is its own size, on small capitals only. */
@@ -47,7 +48,7 @@ export const measured = (type: Type, cut: Cut, t: string, sz: number): Piece => 
 export const wordOf = (pieces: Piece[]): Word => ({ pieces, w: pieces.reduce((sum, piece) => sum + piece.w, 0) })
 export const spaceOf = (type: Type, sz: number) => type.face.width('regular', ' ') * sz
 export const plainRun = (t: string): Run[] => [{ t, i: false, b: false }]
-export const textOf = (word: Word) => word.pieces.map(piece => piece.t).join('')
+export const textOf = ({ pieces }: Word) => (pieces.length === 1 ? pieces[0]!.t : pieces.map(piece => piece.t).join(''))
 
 const cutOf = ({ b, i }: Run): Cut => (b ? (i ? 'bolditalic' : 'bold') : i ? 'italic' : 'regular')
 
@@ -59,22 +60,34 @@ function smallCapitals(type: Type, cut: Cut, text: string, sz: number) {
   })
 }
 
+/** By type, by dress, by what was typed: a book says the same words again and again, and each is made once. */
+const vocabularies = new WeakMap<Type, Map<string, Map<string, Word>>>()
+
+function vocabulary(type: Type, run: Run, sz: number) {
+  const cut = cutOf(run)
+  const dresses = kept(vocabularies, type, () => new Map<string, Map<string, Word>>())
+  const known = kept(dresses, `${cut} ${sz} ${!!run.sc}`, () => new Map<string, Word>())
+  const make = (typed: string) => {
+    const text = type.face.clean(cut, typed)
+    return wordOf(!text ? [] : run.sc ? smallCapitals(type, cut, text, sz) : [measured(type, cut, text, sz)])
+  }
+  return (typed: string) => kept(known, typed, make)
+}
+
+/** Equal words are one object, which nobody may change. */
 export function wordsOf(type: Type, runs: Run[], sz: number): Word[] {
   const words: Word[] = []
-  let open: Piece[] = []
-  const end = () => {
-    if (open.length) words.push(wordOf(open))
-    open = []
-  }
+  let open = false
   for (const run of runs) {
-    const cut = cutOf(run)
-    for (const [at, part] of run.t.split(SPACE).entries()) {
-      if (at > 0) end()
-      const text = type.face.clean(cut, part)
-      if (text) open.push(...(run.sc ? smallCapitals(type, cut, text, sz) : [measured(type, cut, text, sz)]))
-    }
+    const wordFor = vocabulary(type, run, sz)
+    run.t.split(SPACE).forEach((typed, at) => {
+      if (at > 0) open = false
+      const word = wordFor(typed)
+      if (!word.pieces.length) return
+      words.push(open ? wordOf([...words.pop()!.pieces, ...word.pieces]) : word)
+      open = true
+    })
   }
-  end()
   return words
 }
 
@@ -95,6 +108,9 @@ const OWN_HYPHEN = /(?<=\p{L})-(?=\p{L})/gu
 
 /** Where a word may be broken, in order; by dictionary only where it has no hyphen of its own. */
 export function breaksOf(type: Type, text: string, noDictionary = false): Break[] {
+  if (!/[-\u2013\u2014]/.test(text)) {
+    return noDictionary ? [] : dictionaryBreaks(type, text).map(at => ({ at, kind: 'hyphen' }))
+  }
   const dashes = [...text.matchAll(DASH)].map(found => found.index + found[0].length)
   return [...dashes, text.length].flatMap((end, at) => {
     const start = dashes[at - 1] ?? 0
@@ -113,18 +129,10 @@ const BY_DICTIONARY = /^(\P{L}*(?:\p{L}{1,2}[’'])?)(\p{L}{6,80})\P{L}*$/u
 /** Places where the language's patterns let a word be broken, two letters from its start and three from its end. */
 function dictionaryBreaks({ hyphenate }: Type, text: string): number[] {
   if (!hyphenate) return []
-  let known = breaks.get(hyphenate)
-  if (!known) {
-    known = new Map()
-    breaks.set(hyphenate, known)
-  }
-  let places = known.get(text)
-  if (!places) {
-    const [, lead = '', letters = ''] = BY_DICTIONARY.exec(text) ?? []
-    places = letters ? patternBreaks(hyphenate, letters).map(at => at + lead.length) : []
-    known.set(text, places)
-  }
-  return places
+  const [, lead = '', letters = ''] = BY_DICTIONARY.exec(text) ?? []
+  if (!letters) return []
+  const known = kept(breaks, hyphenate, () => new Map<string, number[]>())
+  return kept(known, letters, () => patternBreaks(hyphenate, letters)).map(at => at + lead.length)
 }
 
 function patternBreaks(hyphenate: Hyphenate, letters: string) {
@@ -216,8 +224,8 @@ export const tied = (word: string, next: string) =>
   TITLES.has(word) ||
   OPENING_MARK.test(word) ||
   CLOSING_MARK.test(next) ||
-  (/[\p{L}\p{N},]$/u.test(word) && DASH_APART.test(next)) ||
-  (/\p{L}$/u.test(word) && /^\d{1,3}[.,;:!?)”’"']*$/.test(next))
+  (DASH_APART.test(next) && /[\p{L}\p{N},]$/u.test(word)) ||
+  (/^\d{1,3}[.,;:!?)”’"']*$/.test(next) && /\p{L}$/u.test(word))
 
 /** Lines filled one after another. */
 export function linesOf(type: Type, runs: Run[], sz: number, width: number, indent = 0, noDictionary = false): Line[] {

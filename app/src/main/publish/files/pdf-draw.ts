@@ -1,8 +1,9 @@
 import { randomInt } from 'node:crypto'
 import { deflateSync } from 'node:zlib'
-import fontkit from '@pdf-lib/fontkit'
 import { PDFDocument, type PDFFont, PDFName, type PDFPage, type PDFRef } from 'pdf-lib'
 import { CUTS, type Cut, type Face } from './face.ts'
+import { fontkit } from './font-reader.ts'
+import { kept } from './kept.ts'
 
 const NAMES = {
   regular: 'SourceSerif4-Regular',
@@ -37,6 +38,13 @@ export interface Inked {
   pieces: readonly { t: string; cut: Cut; sz?: number }[]
 }
 
+const byCut = (): Record<Cut, Map<string, string>> => ({
+  regular: new Map(),
+  italic: new Map(),
+  bold: new Map(),
+  bolditalic: new Map(),
+})
+
 const short = (value: number) => String(Math.round(value * 1000) / 1000)
 
 /**
@@ -50,20 +58,23 @@ export async function textWriter(pdf: PDFDocument, face: Face) {
     fonts.set(cut, await pdf.embedFont(face.files[cut], { subset: true, customName }))
   }
   const used = new Set<Cut>()
-  const encoded = new Map<string, string>()
+  const codesBy = byCut()
+  const glyphsBy = byCut()
+
+  /** Slow, since it shapes the text once more. */
+  const encode = (cut: Cut, text: string) => kept(codesBy[cut], text, () => fonts.get(cut)!.encodeText(text).asString())
 
   /** The glyphs with their kerning, as the inside of a TJ array. */
   function glyphs(cut: Cut, text: string) {
-    const key = cut + text
-    let out = encoded.get(key)
+    let out = glyphsBy[cut].get(text)
     if (out !== undefined) return out
     if (!used.has(cut)) {
       used.add(cut)
       // The space comes first: a no-break space shares its glyph, and the first to use one names it for copying.
-      fonts.get(cut)!.encodeText(' ')
+      encode(cut, ' ')
     }
-    const codes = fonts.get(cut)!.encodeText(text).asString().match(/.{4}/g) ?? []
-    const { pull } = face.shape(cut, text)
+    const { pull, letters } = face.shape(cut, text)
+    const codes = letters?.map(letter => encode(cut, letter)) ?? encode(cut, text).match(/.{4}/g) ?? []
     out = ''
     let open = ''
     let owed = 0
@@ -81,34 +92,26 @@ export async function textWriter(pdf: PDFDocument, face: Face) {
     }
     if (open) out += `<${open}>`
     if (Math.abs(owed) >= 0.5) out += Math.round(owed)
-    encoded.set(key, out)
+    glyphsBy[cut].set(text, out)
     return out
   }
 
   /** One line from its left edge and baseline. `gap` is the space between words in points. */
   function line(words: readonly Inked[], x: number, y: number, sz: number, gap: number) {
     let out = `1 0 0 1 ${short(x)} ${short(y)} Tm\n`
-    let dress = ''
-    let open = false
-    for (const [at, { pieces }] of words.entries()) {
-      for (const [n, piece] of pieces.entries()) {
-        const own = piece.sz ?? sz
-        const wanted = `/${piece.cut} ${short(own)} Tf\n`
-        if (wanted !== dress) {
-          if (open) out += ']TJ\n'
-          out += `${wanted}[`
-          open = true
-          dress = wanted
+    let dress: { cut: Cut; sz: number; space: string } | undefined
+    for (const { pieces } of words) {
+      out += dress?.space ?? ''
+      for (const { cut, t, sz: own = sz } of pieces) {
+        if (dress?.cut !== cut || dress.sz !== own) {
+          out += `${dress ? ']TJ\n' : ''}/${cut} ${short(own)} Tf\n[`
+          const stretch = ((face.width(cut, ' ') * own - gap) * 1000) / own
+          dress = { cut, sz: own, space: glyphs(cut, ' ') + (Math.abs(stretch) >= 0.5 ? Math.round(stretch) : '') }
         }
-        out += glyphs(piece.cut, piece.t)
-        if (n === pieces.length - 1 && at < words.length - 1) {
-          const stretch = ((face.width(piece.cut, ' ') * own - gap) * 1000) / own
-          out += glyphs(piece.cut, ' ')
-          if (Math.abs(stretch) >= 0.5) out += Math.round(stretch)
-        }
+        out += glyphs(cut, t)
       }
     }
-    return open ? `${out}]TJ\n` : ''
+    return dress ? `${out}]TJ\n` : ''
   }
 
   /** The fonts that were used, for a page's resources. */
@@ -132,7 +135,7 @@ export function addPage(pdf: PDFDocument, w: number, h: number, content: string,
   page.node.set(PDFName.of('Resources'), context.obj(resources))
   page.node.set(
     PDFName.of('Contents'),
-    context.register(context.stream(deflateSync(content), { Filter: 'FlateDecode' })),
+    context.register(context.stream(deflateSync(content, { level: 4 }), { Filter: 'FlateDecode' })),
   )
 }
 

@@ -1,5 +1,4 @@
 import { type PDFDocument, PDFName, type PDFRef } from 'pdf-lib'
-import sharp from 'sharp'
 import type { Picture } from './picture.ts'
 
 const COLOURS: Record<number, { space: 'DeviceGray' | 'DeviceRGB'; count: number }> = {
@@ -26,8 +25,10 @@ function plainPng(bytes: Uint8Array) {
 }
 
 /** On white, as the paper is: printers ask for files without transparent pictures. */
-const flattened = (bytes: Uint8Array) =>
-  sharp(bytes).flatten({ background: '#fff' }).toColourspace('srgb').png({ compressionLevel: 6 }).toBuffer()
+async function flattened(bytes: Uint8Array) {
+  const { default: sharp } = await import('sharp')
+  return sharp(bytes).flatten({ background: '#fff' }).toColourspace('srgb').png({ compressionLevel: 6 }).toBuffer()
+}
 
 /** Puts a picture into the document, JPEG and most PNG pixels as they are, and gives what pages draw. */
 export async function embedPicture(pdf: PDFDocument, { bytes, type }: Picture): Promise<PDFRef> {

@@ -1,7 +1,7 @@
-import fontkit from '@pdf-lib/fontkit'
 import type { BookObject } from '../../../common/book-object.ts'
 import { loadFace } from './face.ts'
 import { fitted } from './fitted.ts'
+import { fontkit } from './font-reader.ts'
 import { chop, endless, headLines, type Line, plainRun, spaceOf, type Type, wordsOf } from './lines.ts'
 import { missingLetters, settable } from './missing.ts'
 import { addPage, coverBox, newPdf, savePdf, textWriter, whiteBox } from './pdf-draw.ts'
