@@ -1,19 +1,40 @@
-import { expect, test } from 'vitest'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import voices from '../app/src/audio/voice/settings.json'
 import { builtIn } from '../app/src/local-ai/catalog/built-in.ts'
 import settings from '../app/src/local-ai/settings.json'
-import { listProblems, placeholders } from './release-check.ts'
+import { writerFolder } from '../app/stand-ins/engines/llama-server.ts'
+import { listProblems, olderEngines, placeholders } from './release-check.ts'
 
 test('every placeholder is found, and nothing once it is filled in', () => {
   const some = { host: 'https://hub.invalid', files: [{ sha256: '0'.repeat(63) + '5' }, 'placeholder'], good: 'a' }
-  expect(placeholders(some, 's')).toEqual(['s › host', 's › files › 0 › sha256', 's › files › 1'])
-  const filled = { ...some, host: 'https://hub.example', files: [{ sha256: 'f'.repeat(64) }] }
+  expect(placeholders(some, 's')).toEqual(['s › host', 's › files › 0', 's › files › 1'])
+  const filled = { ...some, host: 'https://example.org', files: [{ sha256: 'f'.repeat(64) }] }
   expect(placeholders(filled, 's')).toEqual([])
 })
 
 test('a checksum is either the file’s own or a placeholder that the check names', () => {
   const left = placeholders(settings.files, 'files')
   for (const [path, { sha256 }] of Object.entries(settings.files))
-    expect(/^0{56}/.test(sha256), path).toBe(left.includes(`files › ${path} › sha256`))
+    expect(/^0{56}/.test(sha256), path).toBe(left.includes(`files › ${path}`))
+})
+
+test('only the maker’s own settings and the open model files are left', () => {
+  const { files, ...others } = settings
+  expect(placeholders(files, '')).toHaveLength(18)
+  expect(placeholders({ ...others, voices }, '')).toEqual(
+    ['studioSite', 'companySite', 'writingSiteDownload', 'catalogPublicKey'].map(name => ` › ${name}`),
+  )
+})
+
+test('a writing engine that is too old is named', async () => {
+  const { resourcesDir, remove } = writerFolder()
+  onTestFinished(remove)
+  writeFileSync(join(resourcesDir, 'llama-engine/linux-x64-cpu/llama-server'), '#!/bin/sh\necho "version: 7000 (abc)"')
+  expect(await olderEngines({ platform: 'linux', arch: 'x64', resourcesDir })).toEqual([
+    expect.stringContaining('(linux-x64-cpu) is build 7000'),
+  ])
 })
 
 test('a list with one bad or doubled file is named', () => {

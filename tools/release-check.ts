@@ -1,19 +1,25 @@
-// Fails while a release would ship with a placeholder in a settings.json, or with a list of models that can't be used.
+// Fails while a release would ship with a placeholder in its settings, a list of models that can't be used, or a writing
+// engine that is too old.
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { argv } from 'node:process'
 import { fileURLToPath } from 'node:url'
 import { builtIn } from '../app/src/local-ai/catalog/built-in.ts'
-import { CATALOG_PUBLIC_KEY, validateCatalog } from '../app/src/local-ai/catalog/catalog.ts'
+import { validateCatalog } from '../app/src/local-ai/catalog/catalog.ts'
 import { extraWriters } from '../app/src/local-ai/catalog/writers-extra.ts'
+import { findEngines, type Machine, probe, WRITING } from '../app/src/local-ai/programs/engine-builds.ts'
+import localAi from '../app/src/local-ai/settings.json'
+import { olderEngine } from '../app/src/local-ai/writing/text-check.ts'
+import { COMPANY_SITE, MANGA_SITE, OLD_SITE, SITE } from '../app/src/main/core/config.ts'
 
-const PLACEHOLDER = /placeholder|\.invalid\b|^0{56}/
+const PLACEHOLDER = /placeholder|\.(?:invalid|example)(?:\/|$)|^0{56}/
 
-/** Where in a settings file a placeholder is left, as a path of names. */
+/** Where in a settings file a placeholder is left, as a path of names. A model file is named once. */
 export function placeholders(value: unknown, place: string): string[] {
   if (typeof value === 'string') return PLACEHOLDER.test(value) ? [place] : []
   if (typeof value !== 'object' || value === null) return []
-  return Object.entries(value).flatMap(([name, item]) => placeholders(item, `${place} › ${name}`))
+  const found = Object.entries(value).flatMap(([name, item]) => placeholders(item, `${place} › ${name}`))
+  return 'sha256' in value && found.length ? [place] : found
 }
 
 /** What is wrong with the addresses and checksums of a list of models. */
@@ -27,18 +33,30 @@ export function listProblems(name: string, list: { files: Record<string, { url: 
   ].filter(Boolean)
 }
 
-function check() {
+/** The builds of the writing engine for this computer that are older than the suite needs. */
+export async function olderEngines(machine?: Machine) {
+  const builds = findEngines(WRITING, machine)
+  const told = builds.map(async build => olderEngine(build.variant, (await probe(WRITING, build)).detail))
+  return (await Promise.all(told)).filter(Boolean)
+}
+
+function keyProblems(key: string) {
+  const isFine = PLACEHOLDER.test(key) || Buffer.from(key, 'base64').length === 32
+  return isFine ? [] : ['The key of the published list is not 32 bytes']
+}
+
+async function check() {
   const source = fileURLToPath(new URL('../app/src', import.meta.url))
   const settings = readdirSync(source, { recursive: true, encoding: 'utf8' }).filter(name =>
     /(^|[\\/])settings\.json$/.test(name),
   )
   const problems = [
+    ...placeholders({ SITE, OLD_SITE, MANGA_SITE, COMPANY_SITE }, 'main/core/config.ts'),
     ...settings.flatMap(name => placeholders(JSON.parse(readFileSync(join(source, name), 'utf8')), name)),
     ...listProblems('Built-in models', builtIn),
     ...listProblems('Extra writers', extraWriters),
-    ...(Buffer.from(CATALOG_PUBLIC_KEY, 'base64').length === 32
-      ? []
-      : ['The key of the published list is not 32 bytes']),
+    ...keyProblems(localAi.catalogPublicKey),
+    ...(await olderEngines()),
   ]
   for (const problem of problems) console.error(problem)
   console.log(
@@ -47,4 +65,4 @@ function check() {
   process.exitCode = problems.length ? 1 : 0
 }
 
-if (argv[1] === fileURLToPath(import.meta.url)) check()
+if (argv[1] === fileURLToPath(import.meta.url)) await check()

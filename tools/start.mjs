@@ -1,4 +1,4 @@
-// Starts the suite from source, with the local accounts service and studio site beside it.
+// Starts the suite from source, with stand-ins for the outside world; with --real, only for the maker's services.
 import { setUp } from './setup.mjs'
 
 await setUp()

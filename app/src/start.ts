@@ -1,15 +1,26 @@
 // Starts the suite on this computer's desktop.
 
+import { messageOf } from './common/errors.ts'
 import { trusting } from './common/trust.ts'
 import { createDesktop } from './desktop/chromium/index.ts'
+import type { Context } from './main/context.ts'
 
-const desktop = createDesktop({ flags: trusting(process.env.QF_TEST_CERT) })
+function log(error: unknown) {
+  console.error(error)
+  running?.logger.log('warn', 'desktop', messageOf(error))
+}
+
+/** Null until the suite has started, and in a copy that handed over to another. */
+export let running: Context | null = null
+
+const desktop = createDesktop({ flags: trusting(process.env.QF_TEST_CERT), log })
 
 // A shipped suite talks to its own services only. The settings are read when the main process's files load.
-if (desktop.app.isPackaged) for (const name of ['QF_SITE', 'QF_ACCOUNTS', 'XT_DESKTOP_SITE']) delete process.env[name]
+const FROM_SOURCE_ONLY = ['QF_SITE', 'QF_ACCOUNTS', 'XT_DESKTOP_SITE', 'QF_MODEL_HUB', 'QF_CATALOG_KEY', 'QF_ENGINES']
+if (desktop.app.isPackaged) for (const name of FROM_SOURCE_ONLY) delete process.env[name]
 
 // Asked once, the suite quits in order; asked again, it ends at once.
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => desktop.app.quit())
 
 const { startSuite } = await import('./main/main.ts')
-await startSuite(desktop)
+running = await startSuite(desktop)

@@ -1,119 +1,211 @@
-// The whole suite with a person at its window: the real desktop, the built pages, the local services, and a browser in
-// which somebody looks, presses and types.
+// The whole suite with a person at its window: a built copy of its own, all stand-ins, and a browser in which somebody
+// looks, presses and types. For tests, and for looking at screens from a script (`npx tsx /tmp/look.mts`).
 //
-//   const suite = await wholeSuite()
-//   await suite.type('shell', 'input[type=email]', ADA.email)
-//   await suite.press('shell', 'button', 'Sign in')
-//   await suite.sees('write', 'h1', 'My books')
+//   const suite = await wholeSuite({ signedIn: true, models: true, dark: true })
+//   await suite.shell.getByRole('button', { name: 'Library' }).click()    // own pages: shell, audio, memory, reader
+//   await suite.press('write', 'button', 'Add a chapter')                 // pages from outside: press, type, sees
+//   await suite.drop(suite.audio.getByText('Drop a file here'), '/tmp/book.epub')
+//   await suite.dialogs.save('/tmp/book.pdf')                             // also open, folder, cancel, message
+//   await suite.ask('library.all'); await suite.inMain(ctx => ctx.prefs.get('workspace'))
+//   await suite.resize(900, 600); await suite.setDark(false); await suite.screenshot('/tmp/home.png')
+//   await suite.restart()                                                 // the same profile; locators stay good
+//   expect([suite.errors, suite.refused]).toEqual([[], []])
+//   await suite.end()
 
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium } from 'playwright-core'
-import { expect } from 'vitest'
-import { trusting } from '../src/common/trust.ts'
-import { startServices } from '../stand-ins/site/services.ts'
+import { chromium, type Locator } from 'playwright-core'
+import { readJson } from '../src/common/json-file.ts'
+import { inTime } from '../src/common/time.ts'
+import { recordOf } from '../src/common/values.ts'
+import { findChromium } from '../src/desktop/chromium/browser.ts'
+import type { Api } from '../src/main/context.ts'
+import { ADA } from '../stand-ins/site/people.ts'
+import { startWorld, type World, type WorldOptions } from '../stand-ins/world.ts'
+import { builtCopy, type RunningSuite, runSuite } from './person/built.ts'
+import { dialogsOf } from './person/dialogs.ts'
+import { outsidePages } from './person/outside.ts'
+import { type Troubles, watchWindow } from './person/watch.ts'
 
-type View = 'shell' | 'write' | 'manga'
+export type OwnName = 'shell' | 'audio' | 'memory' | 'reader'
 
-interface Point {
-  x: number
-  y: number
+export interface SuiteOptions extends Pick<WorldOptions, 'models' | 'voices'> {
+  /** True: as Ada, before the window opens. */
+  signedIn?: boolean | { email: string; password: string }
+  /** Laid over the profile's. The first run is past unless they say `{ onboarded: false, step: 'purpose' }`. */
+  prefs?: object
+  /** A profile that was prepared; it stays. Left out: a new one, which goes at the end. */
+  profile?: string
+  /** Has its turn at the profile and the stand-ins before the suite starts. */
+  prepare?: (profile: string, world: World) => unknown
+  env?: Record<string, string>
+  args?: string[]
+  width?: number
+  height?: number
+  /** What the person's system prefers; the suite follows it unless its appearance was chosen. */
+  dark?: boolean
+  /** A WAV file that the microphone hears, over and over. Left out: Chromium's own beeps. */
+  microphone?: string
 }
 
-/** The middle of the first visible element that fits, on its page; null while there is none. */
-const place = (selector: string, text: string) => `(() => {
-  const fits = element => element.checkVisibility() && !element.disabled && element.textContent.includes(${JSON.stringify(text)})
-  const element = [...document.querySelectorAll(${JSON.stringify(selector)})].find(fits)
-  if (!element) return null
-  element.scrollIntoView({ block: 'nearest' })
-  const { x, y, width, height } = element.getBoundingClientRect()
-  return width && { x: x + width / 2, y: y + height / 2 }
-})()`
+/** Everything waits for what it needs to see; this is only how long a very busy machine may take. */
+const PATIENCE = 30_000
+const QUIT_MS = 15_000
 
-/** What a function will be told once. */
-function answer<T>() {
-  let resolve = (_: T) => {}
-  const promise = new Promise<T>(done => {
-    resolve = done
+const launch = (microphone?: string) =>
+  chromium.launch({
+    executablePath: findChromium(),
+    ignoreDefaultArgs: ['--hide-scrollbars'],
+    args: [
+      '--use-fake-device-for-media-stream',
+      '--use-fake-ui-for-media-stream',
+      '--autoplay-policy=no-user-gesture-required',
+      ...(microphone ? [`--use-file-for-fake-audio-capture=${microphone}`] : []),
+    ],
   })
-  return { promise, resolve }
-}
 
-export async function wholeSuite(prefs: object = {}) {
-  const services = await startServices()
-  const profile = mkdtempSync(join(tmpdir(), 'whole-suite-'))
-  mkdirSync(profile, { recursive: true })
-  writeFileSync(join(profile, 'prefs.json'), JSON.stringify(prefs))
-  Object.assign(process.env, services.env, {
-    QF_USER_DATA_DIR: profile,
-    // The services' certificate is made for this run, and Node reads the ones it trusts only when it starts.
-    NODE_TLS_REJECT_UNAUTHORIZED: '0',
-    // The window belongs to the browser below, not to a screen.
-    DISPLAY: '',
-    WAYLAND_DISPLAY: '',
+export async function wholeSuite(options: SuiteOptions = {}) {
+  const { signedIn = false, width = 1280, height = 800, dark = false, models, voices } = options
+  /** For the test's own files too; it goes at the end. */
+  const folder = mkdtempSync(join(tmpdir(), 'whole-suite-'))
+  const profile = options.profile ?? join(folder, 'profile')
+  const built = await builtCopy()
+  const [world, browser] = await Promise.all([startWorld(profile, { models, voices }), launch(options.microphone)])
+  const prefsFile = join(profile, 'prefs.json')
+  const prefs = { onboarded: true, step: 'done', ...recordOf(readJson(prefsFile)), ...options.prefs }
+  writeFileSync(prefsFile, JSON.stringify(prefs))
+  await options.prepare?.(profile, world)
+
+  const openedFile = join(folder, 'opened.txt')
+  // The window belongs to the browser below, not to a screen, and nothing is written to the real home folder.
+  const apart = { DISPLAY: '', WAYLAND_DISPLAY: '', HOME: folder, XDG_CONFIG_HOME: '', XDG_DATA_HOME: '' }
+  const env = { ...process.env, ...apart, ...world.env, QF_QA_OPEN_LOG: openedFile, ...options.env }
+
+  const context = await browser.newContext({
+    viewport: { width, height },
+    colorScheme: dark ? 'dark' : 'light',
+    locale: 'en-GB',
+    permissions: ['clipboard-read', 'clipboard-write', 'microphone'],
+    ignoreHTTPSErrors: true,
   })
-  const { createDesktop } = await import('../src/desktop/chromium/index.ts')
-  const { startSuite } = await import('../src/main/main.ts')
+  context.setDefaultTimeout(PATIENCE)
+  // Scripts run by tsx name their functions with a helper that the pages lack.
+  await context.addInitScript('globalThis.__name = made => made')
+  const window = await context.newPage()
+  const troubles: Troubles = { errors: [], refused: [] }
+  watchWindow(window, troubles)
 
-  const exit = answer<number>()
-  const address = answer<string>()
-  const desktop = createDesktop({
-    argv: [],
-    exit: exit.resolve,
-    onAddress: address.resolve,
-    flags: trusting(services.env.QF_TEST_CERT),
-  })
-  const ctx = (await startSuite(desktop))!
-  const browser = await chromium.launch({ executablePath: process.env.QF_CHROMIUM || '/usr/bin/chromium' })
-  const window = await browser.newPage({ viewport: { width: 1280, height: 800 } })
-  await window.goto(await address.promise)
+  let running: RunningSuite = runSuite(built.start, env, options.args)
+  const own = (name: OwnName) => window.frameLocator(`iframe[name="${name}"]`)
 
-  /** What a press there would reach, as the window stands at this moment. */
-  const reached = ({ x, y }: Point) =>
-    window.evaluate(`document.elementFromPoint(${x}, ${y})?.dataset.view`).then(Number)
+  /** What the shell page would ask, without it. */
+  const ask = <Method extends keyof Api>(method: Method, ...args: Parameters<Api[Method]>) =>
+    running.inMain(
+      (ctx, name, given) => Reflect.get(ctx.api, name)(...given),
+      method as string,
+      args as unknown[],
+    ) as Promise<Awaited<ReturnType<Api[Method]>>>
 
-  /** Where the window shows it; waits until it does. */
-  async function find(view: View, selector: string, text = '') {
-    let point: Point | null = null
-    const look = async () => {
-      const page = ctx.views[view]?.page
-      const found = page?.address() ? await page.runScript(place(selector, text)).catch(() => null) : null
-      if (!found) return false
-      const { x, y } = found as Point
-      const corner = ctx.views[view]!.bounds()
-      point = { x: corner.x + x, y: corner.y + y }
-      return (await reached(point)) === page!.id
-    }
-    await expect.poll(look, { message: `${selector} “${text}” in ${view}`, timeout: 20_000 }).toBe(true)
-    return point!
+  async function openWindow() {
+    await window.goto(await running.address())
+    await own('shell').locator('#app > *').first().waitFor()
   }
 
-  async function press(view: View, selector: string, text?: string) {
-    const { x, y } = await find(view, selector, text)
-    await window.mouse.click(x, y)
+  /** Quits as the menu does; a suite that stays, as behind a question, is killed. Answers the exit code. */
+  async function quit() {
+    running.kill('SIGTERM')
+    await inTime(running.ended, QUIT_MS, () => running.kill('SIGKILL'))
+    return running.ended
+  }
+
+  async function end() {
+    const code = await quit()
+    await Promise.all([browser.close(), world.close()])
+    built.remove()
+    rmSync(folder, { recursive: true, force: true, maxRetries: 9 })
+    return code
+  }
+
+  try {
+    if (signedIn) {
+      const { email, password } = signedIn === true ? ADA : signedIn
+      const answer = await ask('account.signIn', { email, password })
+      if (!answer.ok) throw new Error(`Not signed in: ${answer.error}`)
+    }
+    await openWindow()
+  } catch (error) {
+    const told = [String(error), ...troubles.errors, running.printed()].join('\n')
+    await end()
+    throw new Error(told)
   }
 
   return {
-    ctx,
-    services,
+    ...troubles,
+    folder,
+    profile,
+    world,
+    services: world.services,
+    /** The browser's tab: its keyboard and mouse, and the desktop's menus, notices and dialogs. */
     window,
-    sees: find,
-    press,
-    async type(view: View, selector: string, text: string) {
-      await press(view, selector)
-      const isFocused = `document.activeElement?.matches(${JSON.stringify(selector)})`
-      await expect.poll(() => ctx.views[view]!.page.runScript(isFocused), { timeout: 10_000 }).toBe(true)
-      await window.keyboard.type(text)
+    shell: own('shell'),
+    audio: own('audio'),
+    memory: own('memory'),
+    reader: own('reader'),
+    /** An own page's present document, for `evaluate`. */
+    async frame(name: OwnName) {
+      const element = await window.locator(`iframe[name="${name}"][data-here]`).elementHandle()
+      return (await element!.contentFrame())!
     },
-    /** Quits as the menu does; answers the exit code. */
-    async end() {
-      desktop.app.quit()
-      const code = await exit.promise
-      await browser.close()
-      await services.close()
-      rmSync(profile, { recursive: true, force: true })
-      return code
+    ...outsidePages(
+      () => running,
+      () => window,
+      PATIENCE,
+    ),
+    dialogs: dialogsOf(() => window),
+    ask,
+    inMain: ((work, ...args) => running.inMain(work, ...args)) as RunningSuite['inMain'],
+    /** The program that runs at this moment: what it printed, its next address, its end. */
+    program: () => running,
+    /** The addresses that went to the system's browser. */
+    opened: () => (existsSync(openedFile) ? readFileSync(openedFile, 'utf8').split('\n').filter(Boolean) : []),
+    log() {
+      const logs = join(profile, 'logs')
+      return readdirSync(logs).reduce((text, name) => text + readFileSync(join(logs, name), 'utf8'), '')
     },
+    resize: (width: number, height: number) => window.setViewportSize({ width, height }),
+    async setDark(on: boolean) {
+      await window.emulateMedia({ colorScheme: on ? 'dark' : 'light' })
+      await own('shell')
+        .locator(`html[data-theme="${on ? 'dark' : 'light'}"]`)
+        .waitFor()
+    },
+    /** Of the whole window, as PNG. */
+    screenshot: (path?: string) => window.screenshot({ path, animations: 'disabled' }),
+    /** Drags files in from the person's desktop, onto an element of an own page or a place that `sees` answered. */
+    async drop(onto: Locator | { x: number; y: number }, ...files: string[]) {
+      if ('hover' in onto) await onto.hover()
+      const box = 'hover' in onto ? (await onto.boundingBox())! : { ...onto, width: 0, height: 0 }
+      const driver = await context.newCDPSession(window)
+      const drag = {
+        x: box.x + box.width / 2,
+        y: box.y + box.height / 2,
+        data: { items: [], files, dragOperationsMask: 1 },
+      }
+      for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+        await driver.send('Input.dispatchDragEvent', { type, ...drag })
+      await driver.detach()
+    },
+    /** Quits, or with 'SIGKILL' dies, and starts again on the same profile, with the same stand-ins. */
+    async restart(how?: 'SIGKILL') {
+      if (how) running.kill(how)
+      await quit()
+      await window.goto('about:blank')
+      running = runSuite(built.start, env)
+      await openWindow()
+    },
+    end,
   }
 }
+
+export type WholeSuite = Awaited<ReturnType<typeof wholeSuite>>

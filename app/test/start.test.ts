@@ -26,8 +26,9 @@ test('the built suite starts, opens its window and quits when asked', async () =
   try {
     await expect.poll(() => printed, { timeout: 60_000 }).toContain('Quillane Forge is open at')
     const page = await browser.newPage()
-    await page.goto(/http:\S+/.exec(printed)![0])
-    await expect.poll(() => page.title(), { timeout: 30_000 }).toContain('Quillane Forge')
+    await page.goto(/is open at (\S+)/.exec(printed)![1])
+    await page.frameLocator('iframe').getByRole('button', { name: 'Sign in' }).waitFor()
+    expect(await page.title()).toBe('Quillane Forge')
     const log = () => readFileSync(join(profile, 'logs', `app-${new Date().toISOString().slice(0, 10)}.log`), 'utf8')
     await expect.poll(log).toContain('started.')
     expect(log()).not.toContain('ERROR')

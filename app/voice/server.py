@@ -116,6 +116,8 @@ class Studio:
                 tell('status', text='Loading the voices…')
             self.voices = self._load(name, order)
             self.loaded = wanted
+            if name != 'edge' and card.is_passed_over():
+                tell('status', text='The voices can’t run on this graphics card, so they use the processor (slower).')
         self.voices.use(order)
         return self.voices
 

@@ -20,11 +20,31 @@ export interface BridgeHost {
   request(channel: string, ...args: unknown[]): Promise<unknown>
   send(channel: string, ...args: unknown[]): void
   on(channel: string, handler: (...args: unknown[]) => void): Off
-  /** The path on disk of a file that was dropped or chosen; '' when it has none. */
+  /** The path on disk of a file that was dropped, in a page from outside also of a chosen one; '' when it has none. */
   pathFor(file: File): string
+}
+
+/**
+ * What the desktop itself gives each of the suite's own pages, as the global `ownPage`, beside whatever its bridge
+ * exposes. Pages use it through `shell/kit/own-page.ts`.
+ */
+export interface OwnPage {
+  /**
+   * Turns an address of a declared scheme (`qf-media:`, `xa-media:`) into one that this page alone can load, with byte
+   * ranges; any other address comes back as it is. It holds for this document only: never store it or send it back.
+   */
+  mediaAddress(address: string): string
+  /**
+   * The page may be about to go: a reload, a newer window, its own window closing, or a quit, before `before-quit`.
+   * The desktop waits a moment for a promise that the handler answers. When the person closes the browser's tab, only
+   * requests that the handler makes at once get through. It may come again, since a quit can be called off.
+   */
+  onClosing(handler: () => unknown): Off
 }
 
 declare global {
   /** Only in bridge scripts. */
   const desktop: BridgeHost
+  /** Only in the suite's own pages. */
+  var ownPage: OwnPage | undefined
 }

@@ -1,7 +1,21 @@
 import type { Cancellable, Emitter, Off, Picture, Rect, SaveOptions } from './basic-types.ts'
 
 export interface PageOptions {
-  /** The path of a bridge script, such as `ownFile('shell/bridge.js')`. It runs before the page's own scripts, in a world of its own. */
+  /**
+   * One of the suite's own pages, by a name of small letters that no other has: 'shell', 'audio', 'memory', 'reader'.
+   * It runs in the window itself, with an origin of its own, and its local storage is kept in the profile under that
+   * name. Left out: a page from outside. A view is one or the other for life.
+   *
+   * An own page loads only by `loadFile`, and its address, also as a sender's, is that file's `file:` address. It lives
+   * while a window shows the suite; in a newer window it loads anew, with the events of a reload. It gets the microphone
+   * when its partition's `onPermission` grants it 'media', which is asked at each load. It has no history and no zoom,
+   * and answers `capture` with null and `runScript` with a rejection.
+   */
+  own?: string
+  /**
+   * The path of a bridge script, such as `ownFile('shell/bridge.js')`. It runs before the page's own scripts; beside a
+   * page from outside, in a world of its own.
+   */
   bridge?: string
   /** Texts that the bridge can read, such as `--xa-platform=linux`. */
   args?: string[]
@@ -17,7 +31,7 @@ export interface PageOptions {
   background?: string
 }
 
-/** Pages are always sandboxed and apart from their bridge's world. */
+/** Pages are always sandboxed, and get nothing of the desktop but what their bridge exposes. */
 export type ViewOptions = PageOptions
 
 export interface View {
@@ -70,6 +84,10 @@ export interface WindowRequest {
   referrer: string
   /** The posted form, when the link was one; its content type holds the boundary. */
   post: { contentType: string; body: Uint8Array } | null
+  /** The origin of the frame that asks, which may be another site's than the page's; '' when it is not known. */
+  origin: string
+  /** It follows a press of the person's in that frame; each press counts once. */
+  pressed: boolean
 }
 
 export interface PageEvents extends Record<string, unknown[]> {
@@ -87,7 +105,10 @@ export interface PageEvents extends Record<string, unknown[]> {
   'fail-load': [failure: Failure]
   'process-gone': [reason: 'clean-exit' | 'crashed' | 'killed' | 'oom']
   'context-menu': [info: ContextMenuInfo]
-  /** Only moves that the page itself starts, never a load that the suite asked for. */
+  /**
+   * Only moves that the page itself starts, never a load that the suite asked for. For a document that a service worker
+   * brings, this and `will-redirect` come when it is there already; called off, the page returns to where it was.
+   */
   'will-navigate': [event: Cancellable, address: string, isMainFrame: boolean]
   /** Every redirect of the main frame, also of loads that the suite asked for. */
   'will-redirect': [event: Cancellable, address: string]
@@ -265,8 +286,8 @@ export interface Partition extends Emitter<PartitionEvents> {
       | null,
   ): void
   /**
-   * Answers a declared scheme for this partition's pages only. A canvas that drew one of its pictures can't be read
-   * back: what a page needs the pixels of comes over a channel.
+   * Answers a declared scheme for the own pages of this partition, and of them only for those whose content policy names
+   * the scheme. A page loads such an address through `mediaAddress`; the handler is asked for it as it was.
    */
   handleScheme(scheme: string, handler: SchemeHandler): Off
 }

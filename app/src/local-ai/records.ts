@@ -1,7 +1,6 @@
-export type UnknownRecord = Record<string, unknown>
+import { recordOf } from '../common/values.ts'
 
-export const isRecord = (value: unknown): value is UnknownRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+export type UnknownRecord = Record<string, unknown>
 
 /**
  * The members that `read` knows, in a record without a prototype: a model called `constructor` is only there when it
@@ -9,7 +8,7 @@ export const isRecord = (value: unknown): value is UnknownRecord =>
  */
 export function plainRecord<T>(value: unknown, read: (item: unknown) => T | undefined): Record<string, T> {
   const record: Record<string, T> = Object.create(null)
-  for (const [key, item] of Object.entries(isRecord(value) ? value : {})) {
+  for (const [key, item] of Object.entries(recordOf(value))) {
     const known = read(item)
     if (known !== undefined) record[key] = known
   }

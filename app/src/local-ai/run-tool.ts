@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { messageOf } from '../common/errors.ts'
-import { isRecord } from './records.ts'
+import { isRecord } from '../common/values.ts'
 
 export interface ToolOptions {
   cwd?: string
@@ -9,6 +9,7 @@ export interface ToolOptions {
   timeoutMs: number
   /** Of either output; a tool that writes more is stopped. */
   maxBytes?: number
+  signal?: AbortSignal
 }
 
 export interface ToolFailure {
@@ -53,11 +54,12 @@ function failureOf(error: unknown, atOnce: boolean): ToolFailure {
 }
 
 /** Runs a program to its end, without a shell or a window. Never rejects: what it wrote is given with the failure. */
-export const runTool: RunTool = (program, args, { cwd, env, timeoutMs, maxBytes = MAX_BYTES }) =>
+export const runTool: RunTool = (program, args, { cwd, env, timeoutMs, maxBytes = MAX_BYTES, signal }) =>
   new Promise(resolve => {
     const options = {
       cwd,
       env,
+      signal,
       timeout: timeoutMs,
       maxBuffer: maxBytes,
       windowsHide: true,

@@ -247,6 +247,8 @@ export interface EngineCheck {
   /** Writing engine, after a failure: the variants tried, and when the check ended (ms). */
   tried?: string
   at?: number
+  /** Writing engine: it starts, but is an older build than the suite needs. A sentence for the log. */
+  older?: string
 }
 
 /** Whether this computer can draw, or write; with the person's sentences when not. */

@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } fro
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
+import { windowRequest } from '../../test/desktop/pages.ts'
 import { testDesktop } from '../../test/desktop.ts'
 import { testSuite } from '../../test/suite.ts'
 import type { MenuItem, Picture } from '../desktop/types.ts'
@@ -112,7 +113,7 @@ test('links leave the suite for the browser only as https and mailto', async () 
   await ask('app.sitePage', 'forgot')
   await ask('app.sitePage', 'constructor')
   expect(await page('shell').follow('https://b.example/')).toBe(false)
-  page('shell').fire('window-request', { address: 'https://c.example/', referrer: '', post: null })
+  page('shell').fire('window-request', windowRequest('https://c.example/'))
   expect(desktop.called('files.openAddress').flat()).toEqual([
     'https://a.example/',
     'mailto:a@example.com',
@@ -180,6 +181,24 @@ test('the studio lies in the shell’s content area and steps aside while it is 
   await vi.waitFor(() => expect([ctx.covered, write.isVisible()]).toEqual([false, true]), 10_000)
 })
 
+test('the audiobook page stays in sight under a sheet, and comes back on top after it', async () => {
+  const { ctx, desktop, ask, window } = await testSuite()
+  await ask('nav.open', 'write', { page: 'books' })
+  await ask('nav.open', 'audio')
+  const { shell, write, audio } = ctx.views
+  const ground = () => desktop.called('view.setBackground', shell!).at(-1)
+  expect(await ask('app.cover', true)).toEqual({ ok: true, shot: '' })
+  expect([audio!.isVisible(), window().views.at(-1), ground()]).toEqual([true, shell, ['#00000000']])
+  await ask('nav.open', 'write')
+  await ask('app.cover', false)
+  expect([write!.isVisible(), audio!.isVisible(), window().views[0], ground()]).toEqual([
+    true,
+    false,
+    shell,
+    ['#fcfbf9'],
+  ])
+})
+
 test('settings of the shell: only its own, in their kinds', async () => {
   const { ctx, ask } = await testSuite()
   ctx.prefs.set({ lastPlace: { write: { page: 'home' }, manga: { page: 'library' } } })
@@ -232,7 +251,7 @@ test('a quit: the hook, then the question, then the end', async () => {
     if (!mayQuit) event.preventDefault()
   })
   desktop.app.quit()
-  expect([order.splice(0), desktop.state.ended]).toEqual([['hook', 'module'], null])
+  expect([order.splice(0), desktop.state.ended]).toEqual([['hook', 'asked', 'module'], null])
 
   window().close()
   await new Promise(setImmediate)

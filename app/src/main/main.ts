@@ -15,7 +15,7 @@ import { Prefs } from './core/prefs.ts'
 import { Secrets } from './core/secrets.ts'
 import { loadModules } from './modules.ts'
 import { apiApp, applyAppearance } from './window/api-app.ts'
-import { buttonColors, pageColor } from './window/look.ts'
+import { buttonColors, pageColor, shellColor } from './window/look.ts'
 import { buildMenu } from './window/menu.ts'
 import { openings } from './window/openings.ts'
 import { pageRules } from './window/page-rules.ts'
@@ -62,7 +62,7 @@ function followTheme(ctx: Context) {
     const { background, symbols } = buttonColors(ctx)
     ctx.win?.setBackground(pageColor(ctx))
     ctx.win?.setButtonColors(background, symbols)
-    ctx.views.shell?.setBackground(pageColor(ctx))
+    ctx.views.shell?.setBackground(shellColor(ctx))
     ctx.send('theme', { dark: theme.isDark(), appearance: ctx.prefs.get('appearance') })
     ctx.onTheme?.()
   })

@@ -1,11 +1,20 @@
 // The feature modules in the order they load. Some of those named in the comments are not built yet: the suite starts
 // without them, and each needs one line here.
 
+import { audioHost } from '../audio/host/host.ts'
 import { messageOf } from '../common/errors.ts'
 import { apiAccount } from './account/api-account.ts'
+import { ai } from './ai/ai.ts'
+import { backup } from './backup/backup.ts'
 import type { Context } from './context.ts'
+import { covers } from './covers/covers.ts'
 import { apiLibrary } from './library/api-library.ts'
 import { qaPreview } from './preview/qa-preview.ts'
+import { publishAi } from './publish/drafts/drafts.ts'
+import { kit } from './publish/kit/kit.ts'
+import { manuscript } from './publish/manuscript/manuscript.ts'
+import { pictures } from './publish/pictures/pictures.ts'
+import { records } from './publish/records/records.ts'
 import { sales } from './sales/sales.ts'
 import { siteTheme } from './studios/site-theme.ts'
 import { siteWrite } from './studios/site-write.ts'
@@ -15,15 +24,24 @@ import type { MainWindow } from './window/window.ts'
 
 const MODULES: readonly ((ctx: Context, window: MainWindow) => void)[] = [
   apiAccount,
-  // ai: before the studio views, which ask it for the one Local AI
+  // Before the studio views, which ask it for the one Local AI.
+  ai,
   studio,
   siteWrite,
-  // mangaHost, audioHost
+  // mangaHost
+  audioHost,
   siteTheme,
   apiLibrary,
-  // covers, apiShare, apiReaders, records, publishAi, manuscript, bookCheck, pictures, kit
+  covers,
+  // apiShare, apiReaders
+  records,
+  publishAi,
+  manuscript,
+  // bookCheck
+  pictures,
+  kit,
   sales,
-  // backup
+  backup,
   updates,
   ctx => qaPreview(ctx),
 ]

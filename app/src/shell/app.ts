@@ -4,6 +4,7 @@ import type { AccountProfile } from '../common/route.ts'
 import { takeAccount } from './frame/account.ts'
 import { listen } from './frame/events.ts'
 import { loadRecents, toSignIn } from './frame/routing.ts'
+import { onArrow } from './kit/arrows.ts'
 import { h } from './kit/elements.ts'
 import { followPresses } from './kit/redraw.ts'
 import { followLook, isWorkspace, QF, WORKSPACES } from './lib.ts'
@@ -20,17 +21,6 @@ function onEscape(event: KeyboardEvent) {
   if (!LEAVABLE.includes(route.page) && !(route.page === 'publish' && !route.id)) return
   event.preventDefault()
   QF.leave()
-}
-
-/** Arrows move along tabs and choices; Enter or Space takes the one reached. */
-function onArrow(event: KeyboardEvent) {
-  const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
-  const row = (event.target as Element).closest?.('[role="tablist"], [role="radiogroup"]')
-  if (!step || !row) return
-  const choices = [...row.querySelectorAll<HTMLElement>('[role="tab"], [role="radio"]')]
-  const at = choices.indexOf(event.target as HTMLElement) + step
-  event.preventDefault()
-  choices.at(at % choices.length)?.focus()
 }
 
 interface Checked {

@@ -2,7 +2,10 @@ import { expect, test, vi } from 'vitest'
 
 test('the page gets its constants, requests and events, and nothing else', async () => {
   let hear: (message: unknown) => void = () => {}
-  let qf: Record<string, never> & { on(channel: string, listener: unknown): () => void; pathFor(file: unknown): string }
+  let qf: Record<string, never> & {
+    on(channel: string, listener: unknown): () => void
+    pathFor(file: unknown): Promise<string>
+  }
   const asked: unknown[] = []
   vi.stubGlobal('desktop', {
     platform: 'linux',
@@ -20,7 +23,7 @@ test('the page gets its constants, requests and events, and nothing else', async
   expect(qf!).toMatchObject({ platform: 'darwin', version: '1.2.3' })
   ;(qf!.call as (...of: unknown[]) => void)('app.prefs', { sidebar: true })
   expect(asked).toEqual([['qf:call', 'app.prefs', [{ sidebar: true }]]])
-  expect(qf!.pathFor({})).toBe('')
+  expect(await qf!.pathFor({})).toBe('')
 
   const heard: string[] = []
   const failed = vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -43,6 +43,8 @@ export interface AppState {
   account: AccountProfile | null
   signedIn: boolean
   packaged: boolean
+  /** Where public pages are. */
+  accountsHost: string
 }
 
 /** What every screen reads of the suite, and a few write. */
@@ -53,7 +55,8 @@ export interface State extends Places {
   signedIn: boolean
   /** Null while not yet read. */
   recents: Record<Workspace, LibraryItem[] | null>
-  ai: Partial<Record<Workspace, CraftAi>> | null
+  /** `storage` is the models folder. */
+  ai: (Partial<Record<Workspace, CraftAi>> & { storage?: { text: string } }) | null
   /** What draws covers, while a cover screen is in front. */
   coverAi?: CraftAi | null
   /** Write books whose last chapter was just written. */
@@ -101,5 +104,5 @@ export function forgetPerson() {
   for (const screen of Object.values(QF.pages)) screen?.forget?.()
 }
 
-/** The person is past the first run; without that screen there is nothing to go through. */
-export const settledIn = () => QF.S.prefs.onboarded === true || !QF.pages.onboarding
+/** The person is past the first run. */
+export const settledIn = () => QF.S.prefs.onboarded === true

@@ -4,6 +4,7 @@ import type { Server } from 'node:http'
 import { basename, dirname } from 'node:path'
 import { PassThrough } from 'node:stream'
 import type { SpawnEngine } from '../../src/local-ai/writing/writer-process.ts'
+import { answerTo } from './answers/index.ts'
 import { run } from './llama-server.mjs'
 import type { Run } from './llama-server.ts'
 
@@ -64,6 +65,7 @@ export function insideEngines() {
         cwd,
         print: line => child.over || child.stderr.write(`${line}\n`),
         end: how => child.end(how),
+        answer: answerTo,
         ignoreStop: () => {
           child.ignoresStop = true
         },

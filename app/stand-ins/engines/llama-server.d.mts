@@ -10,6 +10,10 @@ export interface EngineHost {
   /** Ends the process with an exit code or a signal. */
   end(how: number | string): void
   ignoreStop(): void
+  /** Told the body of every chat request. */
+  note?(body: unknown): void
+  /** What the writer says to it. */
+  answer(body: unknown): string | Promise<string>
 }
 
 export function run(host: EngineHost): Server | undefined

@@ -1,63 +1,82 @@
-// What the suite's background work asks of the studio site. The site's pages are known by their cookie, the suite by
-// its app token, which counts for nothing when a cookie comes with it.
+// What the suite's background work asks of the studio site: its token, how the account's AI runs, and own keys.
 
-import { type Answer, type Ask, type Json, json, type Routes } from './http.ts'
+import { stringOf } from '../../src/common/values.ts'
+import { byAction, done, known, refuse } from './callers.ts'
+import type { Json, Routes } from './http.ts'
 import type { Person } from './people.ts'
+import { relayActions } from './relay.ts'
 import type { Services } from './services.ts'
 
-export function ai({ people, store }: Services): Routes {
-  const { routes, keys } = store('ai', () => ({
+const HINT = 'This local site takes any key that begins so, and asks no company.'
+
+const COMPANIES = [
+  { id: 'openai', name: 'OpenAI', api_key_url: 'https://platform.openai.com/api-keys', key_prefix: 'sk-' },
+  {
+    id: 'anthropic',
+    name: 'Anthropic',
+    api_key_url: 'https://console.anthropic.com/settings/keys',
+    key_prefix: 'sk-ant-',
+  },
+  { id: 'google', name: 'Google', api_key_url: 'https://aistudio.google.com/apikey', key_prefix: 'AIza' },
+].map(company => ({ ...company, hint: HINT }))
+
+/** What each person chose. Plain data: a test may change it. */
+export function aiChoices({ store }: Pick<Services, 'store'>) {
+  const held = store('ai', () => ({
+    /** The last route request, whole. */
     routes: {} as Record<number, Json>,
+    /** The companies of the saved keys, the newest last. The keys themselves are dropped. */
     keys: {} as Record<number, string[]>,
   }))
+  return { ...held, routeOf: (person: Person) => stringOf(held.routes[person.id]?.route) }
+}
 
-  const known = (work: (person: Person, ask: Ask) => Answer) => (ask: Ask) => {
-    const person = ask.cookies.size ? people.visitor(ask) : people.byAppToken(ask.bearer)
-    return person ? work(person, ask) : json({ success: false, error: 'Sign in again.' }, 401)
-  }
+export function ai(services: Services): Routes {
+  const { people } = services
+  const { routes, keys, routeOf } = aiChoices(services)
 
-  const actions: Routes = {
+  const actions = byAction({
     pair(ask) {
       const session = people.sessionOf(ask)
       const person = people.visitor(ask)
-      if (!session || !person) return json({ success: false, error: 'Sign in again.' }, 401)
+      if (!session || !person) return refuse('Sign in again.', 401)
       const { csrf_token, app_id } = ask.fields
       if (csrf_token !== session.csrf || !/^[0-9a-f]{32}$/.test(String(app_id)))
-        return json({ success: false, error: 'Reload the page and try again.' }, 403)
-      return json({ success: true, token: people.giveAppToken(person) })
+        return refuse('Reload the page and try again.', 403)
+      return done({ token: people.giveAppToken(person) })
     },
-    unpair: known((_person, { bearer }) => {
+    unpair: known(services, (_person, { bearer }) => {
       people.dropAppToken(bearer)
-      return json({ success: true })
+      return done()
     }),
-    status: known(person => json({ success: true, route: '', ...routes[person.id], keys: keys[person.id] ?? [] })),
-    route: known((person, { fields }) => {
+    status: known(services, person => {
+      const provider = keys[person.id]?.at(-1)
+      const own_key = provider ? { saved: true, provider, model: '' } : { saved: false }
+      return done({ route: '', ...routes[person.id], own_key })
+    }),
+    route: known(services, (person, { fields }) => {
+      if (!['local', 'own_key', 'xandrel'].includes(stringOf(fields.route))) return refuse('Unknown route.', 400)
       routes[person.id] = fields
-      return json({ success: true, ...fields })
+      return done(fields)
     }),
-    follow: known(() => json({ success: true })),
-    providers: known(() =>
-      json({ success: true, providers: [{ id: 'openai', name: 'OpenAI', prefix: 'sk-', url: '', hint: '' }] }),
-    ),
-  }
-  const byAction: Routes[string] = ask => {
-    const action = ask.url.searchParams.get('action') ?? ''
-    return Object.hasOwn(actions, action)
-      ? actions[action]!(ask)
-      : json({ success: false, error: 'Unknown action.' }, 400)
-  }
+    follow: known(services, () => done()),
+    providers: known(services, () => done({ providers: COMPANIES })),
+    // Like every call, it stays in `asked`.
+    report: known(services, () => done()),
+    ...relayActions(services, routeOf),
+  })
 
   return {
-    'GET /api/desktop-ai.php': byAction,
-    'POST /api/desktop-ai.php': byAction,
-    'POST /api/test-api-key.php': known((_person, { fields }) =>
-      String(fields.api_key).startsWith('sk-')
-        ? json({ success: true })
-        : json({ success: false, error: 'The company does not know this key.' }),
+    'GET /api/desktop-ai.php': actions,
+    'POST /api/desktop-ai.php': actions,
+    'POST /api/test-api-key.php': known(services, (_person, { fields }) =>
+      COMPANIES.some(({ id, key_prefix }) => id === fields.provider && stringOf(fields.api_key).startsWith(key_prefix))
+        ? done()
+        : refuse('The company does not know this key.'),
     ),
-    'POST /api/manage-api-keys.php': known((person, { fields }) => {
+    'POST /api/manage-api-keys.php': known(services, (person, { fields }) => {
       keys[person.id] = [...(keys[person.id] ?? []), String(fields.provider)]
-      return json({ success: true })
+      return done()
     }),
   }
 }

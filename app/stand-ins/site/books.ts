@@ -1,7 +1,8 @@
 // The person's books on the writing site, and the calls that its Write page makes. The suite reads and saves through
 // that page, so the calls want the page's session and its anti-forgery token.
 
-import { type Answer, type Ask, type Json, json, type Routes } from './http.ts'
+import { done, type PageActions, pageCalls, refuse } from './callers.ts'
+import type { Routes } from './http.ts'
 import type { Person } from './people.ts'
 import { SAMPLE } from './sample-book.ts'
 import type { Services } from './services.ts'
@@ -22,6 +23,8 @@ export interface Book {
   /** What the author gave when the book was begun. */
   summary: string
   notes: string
+  /** The chapters' titles in the AI's plan. */
+  planned?: string[]
   finished: boolean
   updated: number
   chapters: Chapter[]
@@ -86,14 +89,10 @@ export function shelf({ store }: Pick<Services, 'store'>) {
   }
 }
 
-const done = (more: Json = {}) => json({ success: true, ...more })
-const refuse = (error: string, status = 200) => json({ success: false, error }, status)
-
 export function books(services: Services): Routes {
-  const { people } = services
   const own = shelf(services)
 
-  const chapterActions: Record<string, (person: Person, fields: Json) => Answer> = {
+  const chapterActions: PageActions = {
     list_meta(person, { project_id }) {
       const book = own.book(person, project_id)
       if (!book) return refuse('This book was not found.')
@@ -131,7 +130,7 @@ export function books(services: Services): Routes {
     },
   }
 
-  const bookActions: typeof chapterActions = {
+  const bookActions: PageActions = {
     load_project(person, { project_id }) {
       const book = own.book(person, project_id)
       return book ? done({ summary: book.summary, title: book.title }) : refuse('This book was not found.')
@@ -149,20 +148,8 @@ export function books(services: Services): Routes {
       done({ id: own.add(person.id, { title: text(title).slice(0, 200), summary: text(summary) }).id }),
   }
 
-  /** The page sends its token with every call: another site's page has none. */
-  const calls =
-    (actions: typeof chapterActions): Routes[string] =>
-    (ask: Ask) => {
-      const session = people.sessionOf(ask)
-      const person = people.visitor(ask)
-      if (!session || !person) return refuse('Sign in again.', 401)
-      if (ask.fields.csrf_token !== session.csrf) return refuse('Reload the page and try again.', 403)
-      const action = text(ask.fields.action)
-      return Object.hasOwn(actions, action) ? actions[action]!(person, ask.fields) : refuse('Unknown action.', 400)
-    }
-
   return {
-    'POST /api/chapters.php': calls(chapterActions),
-    'POST /api/story-wizard.php': calls(bookActions),
+    'POST /api/chapters.php': pageCalls(services, chapterActions),
+    'POST /api/story-wizard.php': pageCalls(services, bookActions),
   }
 }

@@ -1,5 +1,6 @@
 // What the suite's Library asks the site for: everything the person has made there.
 
+import { coverPath } from './book-covers.ts'
 import { bookLine, shelf } from './books.ts'
 import { json, type Routes } from './http.ts'
 import { comicPath, comics } from './manga-pages.ts'
@@ -13,14 +14,14 @@ export function library(services: Services): Routes {
   const own = comics(services)
   return {
     'GET /api/suite-library.php'(ask) {
-      const person = services.people.visitor(ask)
+      const person = ask.cookies.size ? services.people.visitor(ask) : services.people.byAppToken(ask.bearer)
       if (!person) return json({ success: false, error: 'Sign in again.' }, 401)
       const text = books.of(person).map(book => ({
         id: book.id,
         title: book.title,
         sub: bookLine(book),
         updated_at: date(book.updated),
-        thumb: '',
+        thumb: coverPath(services, book.id),
       }))
       const manga = own.of(person).map(comic => ({
         id: comic.id,

@@ -10,14 +10,20 @@ import { join } from 'node:path'
 import { accounts } from './accounts.ts'
 import { ai } from './ai.ts'
 import { assets } from './assets.ts'
+import { audioLibrary } from './audio-library.ts'
+import { coverCalls } from './book-covers.ts'
 import { books } from './books.ts'
 import { makeCertificate } from './certificate.ts'
 import { type Answer, type Ask, page, type Routes, readAsk } from './http.ts'
 import { library } from './library.ts'
 import { mangaPages } from './manga-pages.ts'
+import { modelList } from './model-list.ts'
 import { pages } from './pages.ts'
 import { ADA, BRAM, CLEO, type Held, type People, people } from './people.ts'
+import { relay } from './relay.ts'
 import { signIn } from './sign-in.ts'
+import { usage } from './usage.ts'
+import { writeAi } from './write-ai.ts'
 import { writePages } from './write-pages.ts'
 
 const SUBJECTS: ((services: Services) => Routes)[] = [
@@ -27,9 +33,15 @@ const SUBJECTS: ((services: Services) => Routes)[] = [
   assets,
   pages,
   books,
+  coverCalls,
   writePages,
+  writeAi,
   mangaPages,
   library,
+  usage,
+  audioLibrary,
+  modelList,
+  relay,
 ]
 
 export interface Services {

@@ -36,6 +36,9 @@ const writePage = (book: Book) => `<div class="write" data-book="${book.id}">
 <section class="write-editor" aria-label="Chapter" hidden>
 <input id="chapterTitle" aria-label="Title of the chapter" placeholder="Chapter title">
 <textarea id="chapterText" aria-label="Text of the chapter" placeholder="Begin to write."></textarea>
+<div class="write-ai"><span id="aiNote" role="status"></span>
+<button type="button" id="aiWrite" class="btn">Write with AI</button>
+<button type="button" id="aiStop" class="v3-btn v3-btn--ghost" hidden>Stop</button></div>
 <footer class="xt-ws-chapter-editor-footer"><span id="words"></span>
 <button type="button" id="finish" class="v3-btn v3-btn--ghost">${book.finished ? 'Go on writing' : 'The book is finished'}</button></footer>
 </section>

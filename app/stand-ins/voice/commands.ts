@@ -64,10 +64,18 @@ const EDGE = [
 
 const speedOf = ({ speed, rate }: Item) => speed ?? (rate ? 1 + Number.parseInt(rate, 10) / 100 : 1)
 
+const snapshotOf = (hub: string, repo: string) =>
+  join(hub, `models--${repo.replaceAll('/', '--')}`, 'snapshots', 'stand-in')
+
+/** Makes a voice model count as downloaded. */
+export function installModel(hub: string, repo: string) {
+  mkdirSync(snapshotOf(hub, repo), { recursive: true })
+  writeFileSync(join(snapshotOf(hub, repo), 'config.json'), '{}')
+}
+
 /** The stand-in's work, one function for every command. */
 export function voices(models: string, ways: Ways) {
   const hub = process.env.HF_HUB_CACHE ?? join(process.env.HF_HOME ?? models, 'hub')
-  const snapshot = (repo: string) => join(hub, `models--${repo.replaceAll('/', '--')}`, 'snapshots', 'stand-in')
 
   /** What a piece meets before it is spoken. */
   async function meet(faults: readonly Fault[], tell: Tell, stop: Stop) {
@@ -126,9 +134,7 @@ export function voices(models: string, ways: Ways) {
       await later(60)
       tell({ event: 'download', got: (total * step) / 10, total })
     }
-    const folder = snapshot(String(repo))
-    mkdirSync(folder, { recursive: true })
-    writeFileSync(join(folder, 'config.json'), '{}')
+    installModel(hub, String(repo))
     return {}
   }
 
@@ -150,7 +156,9 @@ export function voices(models: string, ways: Ways) {
     if (order.cmd === 'shape') return shape(order)
     if (order.cmd === 'download') return download(order, tell)
     if (order.cmd === 'have')
-      return { have: Object.fromEntries((order.repos as string[]).map(repo => [repo, existsSync(snapshot(repo))])) }
+      return {
+        have: Object.fromEntries((order.repos as string[]).map(repo => [repo, existsSync(snapshotOf(hub, repo))])),
+      }
     if (order.cmd === 'edge_voices') return { voices: EDGE.map(([name, gender]) => ({ name, gender })) }
     if (order.cmd === 'unload' || order.cmd === 'ping') return {}
     throw new VoiceFailure(`Unknown command: ${order.cmd}`)

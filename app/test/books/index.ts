@@ -1,5 +1,5 @@
 export { converted, encryption, handMade, oneFile, pages } from './epub.ts'
-export { addOutline, namedChapters, scanned, setPages } from './pdf.ts'
+export { addOutline, namedChapters, packedTwice, scanned, setPages } from './pdf.ts'
 export { STORY } from './story.ts'
 export { fictionBook, gutenberg, latin, markdown, textEdit, typed, webPage, wordRtf } from './texts.ts'
 export { fromLibreOffice, fromWord } from './word.ts'

@@ -1,3 +1,4 @@
+import { constants, deflateRawSync, deflateSync } from 'node:zlib'
 import { PDFDocument, PDFHexString, PDFName, type PDFRef, StandardFonts } from 'pdf-lib'
 import { STORY, wrapped } from './story.ts'
 
@@ -69,5 +70,15 @@ export function addOutline(pdf: PDFDocument, entries: readonly [title: string, p
 export async function scanned() {
   const pdf = await PDFDocument.create()
   pdf.addPage([420, 595]).drawRectangle({ x: 40, y: 40, width: 300, height: 500 })
+  return pdf.save()
+}
+
+/** A file of a few kilobytes whose only page unpacks to so many megabytes of blanks. */
+export async function packedTwice(megabytes: number) {
+  const megabyte = deflateRawSync(Buffer.alloc(1 << 20, ' '), { finishFlush: constants.Z_FULL_FLUSH })
+  const once = Buffer.concat([Buffer.of(0x78, 0x9c), ...Array(megabytes).fill(megabyte), Buffer.of(3, 0, 0, 0, 0, 0)])
+  const pdf = await PDFDocument.create()
+  const stream = pdf.context.stream(deflateSync(once), { Filter: ['FlateDecode', 'FlateDecode'] })
+  pdf.addPage().node.set(PDFName.of('Contents'), pdf.context.register(stream))
   return pdf.save()
 }

@@ -83,7 +83,7 @@ export async function request(jar: Jar | null, agentName: string, address: strin
     const cookies = jar?.for(url.href) ?? []
     if (cookies.length) headers.set('cookie', cookies.map(({ name, value }) => `${name}=${value}`).join('; '))
     const init = { method, body, headers, signal: options.signal, redirect: 'manual', dispatcher: localAgent() }
-    const answer = await fetch(url.href, init as unknown as RequestInit)
+    const answer = await fetch(url.href, { ...init, duplex: 'half' } as unknown as RequestInit)
     for (const line of answer.headers.getSetCookie()) jar?.put(readCookie(line, url))
     const next = answer.status >= 300 && answer.status < 400 ? answer.headers.get('location') : null
     if (!next || redirect === 'manual') return answer as unknown as Response

@@ -8,6 +8,7 @@ import type {
   Partition,
   Picture,
   View,
+  WindowRequest,
 } from '../../src/desktop/types.ts'
 import { type Call, emitter, type Firing, noted, nothing } from './recording.ts'
 
@@ -100,6 +101,11 @@ export function testPage(calls: Call[], partition: Partition, options: PageOptio
       ).catch(nothing)
   }
 
+  async function runScript(text: string) {
+    if (options.own) throw new Error('An own page runs only its own scripts.')
+    return answers.runScript(page, text)
+  }
+
   const members: Omit<Page, 'on' | 'once'> = {
     id: ++pageCount,
     partition,
@@ -112,7 +118,8 @@ export function testPage(calls: Call[], partition: Partition, options: PageOptio
     canGoBack: () => state.at > 0,
     canGoForward: () => state.at < state.history.length - 1,
     previous: () => state.history[state.at - 1] ?? null,
-    load: visit,
+    load: (address, how) =>
+      options.own ? Promise.reject(new Error('An own page loads only files of the suite.')) : visit(address, how),
     loadFile: (path, query) => visit(`file://${path}${query ? `?${new URLSearchParams(query)}` : ''}`),
     reload: () => again(0),
     stop: nothing,
@@ -124,9 +131,9 @@ export function testPage(calls: Call[], partition: Partition, options: PageOptio
     send: (channel, ...args) => {
       if (!destroyed) sent.push({ channel, args: structuredClone(args) })
     },
-    runScript: async text => answers.runScript(page, text),
-    runScriptApart: async (_world, text) => answers.runScript(page, text),
-    capture: async () => answers.capture(page),
+    runScript,
+    runScriptApart: (_world, text) => runScript(text),
+    capture: async () => (options.own ? null : answers.capture(page)),
     replaceMisspelling: nothing,
     cut: nothing,
     copy: nothing,
@@ -157,6 +164,16 @@ export function testPage(calls: Call[], partition: Partition, options: PageOptio
   })
   return page
 }
+
+/** A new window that the person asked for in a page of the address's own site, unless `how` says otherwise. */
+export const windowRequest = (address: string, how: Partial<WindowRequest> = {}): WindowRequest => ({
+  address,
+  referrer: '',
+  post: null,
+  origin: URL.canParse(address) ? new URL(address).origin : '',
+  pressed: true,
+  ...how,
+})
 
 export function testView(calls: Call[], page: TestPage): TestView {
   let bounds = { x: 0, y: 0, width: 0, height: 0 }

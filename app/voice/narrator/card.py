@@ -2,24 +2,45 @@
 
 import gc
 import sys
+from functools import cache
+
+
+@cache
+def _computes():
+    """PyTorch calls a card available even when it holds no code for it, as for the GTX 10 series: only a sum shows that."""
+    import torch
+
+    try:
+        return (torch.ones(4, device='cuda') * 2).sum().item() == 8
+    except Exception as error:
+        # A card that is only full may have room later.
+        return is_full(error)
 
 
 def device():
     import torch
 
     if torch.cuda.is_available():
-        return 'cuda'
+        return 'cuda' if _computes() else 'cpu'
     return 'mps' if torch.backends.mps.is_available() else 'cpu'
 
 
-def number_type(place):
-    """The kind of numbers that models are quickest and safe with there."""
+def is_passed_over():
+    """Whether there is a card on which nothing runs. Known once a model was loaded."""
+    torch = sys.modules.get('torch')
+    return bool(torch) and torch.cuda.is_available() and not _computes()
+
+
+def number_type(place, narrow_is_safe=True):
+    """The kind of numbers that a model is quickest and safe with there. Some models overflow the narrow float16."""
     import torch
 
     if place != 'cuda':
         return torch.float32
     # Cards before the RTX 30 series only pretend to know bfloat16.
-    return torch.bfloat16 if torch.cuda.get_device_capability()[0] >= 8 else torch.float16
+    if torch.cuda.get_device_capability()[0] >= 8:
+        return torch.bfloat16
+    return torch.float16 if narrow_is_safe else torch.float32
 
 
 def is_full(error):
@@ -34,7 +55,7 @@ def is_broken(error):
 def memory():
     """Free and whole memory in GB; None without a card of its own."""
     torch = sys.modules.get('torch')
-    if not torch or not torch.cuda.is_available():
+    if not torch or device() != 'cuda':
         return None
     free, total = torch.cuda.mem_get_info()
     return {'free_gb': round(free / 2**30, 1), 'total_gb': round(total / 2**30, 1)}
@@ -51,7 +72,7 @@ def tidy():
     torch = sys.modules.get('torch')
     if not torch:
         return
-    if torch.cuda.is_available():
+    if device() == 'cuda':
         torch.cuda.empty_cache()
-    elif torch.backends.mps.is_available():
+    elif device() == 'mps':
         torch.mps.empty_cache()

@@ -73,7 +73,8 @@ class Qwen(Voices):
         from qwen_tts import Qwen3TTSModel
 
         place = card.device()
-        self.model = Qwen3TTSModel.from_pretrained(path, device_map=place, dtype=card.number_type(place))
+        numbers = card.number_type(place, narrow_is_safe=False)
+        self.model = Qwen3TTSModel.from_pretrained(path, device_map=place, dtype=numbers)
         self.fits = 8
         self.language = 'Auto'
         self.copies = {}
@@ -153,9 +154,15 @@ class Kokoro(Voices):
         voice = os.path.join(self.path, 'voices', f'{name}.pt')
         if not self.VOICE.fullmatch(name) or not os.path.exists(voice):
             raise Failure(f'Kokoro has no voice named {name}. Choose another voice.')
+        reader = self._reader(name[0])
+        if name not in reader.voices:
+            import torch
+
+            # Given the path, the library would take its commas for a mix of several voices.
+            reader.voices[name] = torch.load(voice, weights_only=True)
         _seed(item.get('seed'))
         sound = array('f')
-        for result in self._reader(name[0])(item['text'], voice=voice, speed=float(item.get('speed') or 1)):
+        for result in reader(item['text'], voice=name, speed=float(item.get('speed') or 1)):
             if result.audio is not None:
                 sound.extend(_samples(result.audio.detach().cpu()))
         return sound

@@ -1,7 +1,6 @@
 """Listens to takes: which words are heard, how they measure, and whether it is the same voice."""
 
 import os
-import re
 import sys
 from array import array
 from math import gcd
@@ -19,7 +18,8 @@ REPOS = {
 RATE = 16_000
 # The recogniser hears half a minute at a time.
 LONGEST = 28.0
-AT_ONCE = 8
+# No name is said in less.
+NO_TIME = 0.1
 
 
 def stretches(samples, rate, longest=LONGEST):
@@ -36,14 +36,15 @@ def stretches(samples, rate, longest=LONGEST):
 
 
 def without_hint(words, hint):
-    """Some versions of the recogniser give back the names it was told to expect before what it heard."""
-
-    def plain(text):
-        return re.sub(r'\W', '', text).lower()
-
-    told = [plain(word) for word in hint.split() if plain(word)]
-    said = [plain(word['w']) for word in words[: len(told)]]
-    return words[len(told) :] if told and said == told else words
+    """
+    Some versions of the recogniser give back the names it was told to expect, letter for letter, before what it heard.
+    A sentence may well begin with such a name, or be nothing else.
+    """
+    told = hint.split()
+    first, rest = words[: len(told)], words[len(told) :]
+    if not told or not rest or [word['w'] for word in first] != told:
+        return words
+    return rest if len(told) > 1 or first[0]['t1'] < NO_TIME else words
 
 
 def for_models(samples, rate):
@@ -83,11 +84,14 @@ class Recogniser:
             self.pipe = pipeline(
                 'automatic-speech-recognition', model=self.path, device=self.place, dtype=card.number_type(self.place)
             )
-        options = {'language': lang, 'task': 'transcribe'} if self.takes_language else {}
+        # Word times keep all that the model attended to, for each beam of each sound: gigabytes apiece.
+        options = {'num_beams': 1}
+        if self.takes_language:
+            options.update(language=lang, task='transcribe')
         if hint:
             options['prompt_ids'] = self.pipe.tokenizer.get_prompt_ids(hint, return_tensors='pt').to(self.place)
         asked = [{'raw': sound, 'sampling_rate': RATE} for sound in sounds]
-        return self.pipe(asked, batch_size=AT_ONCE, return_timestamps='word', generate_kwargs=options)
+        return self.pipe(asked, batch_size=1, return_timestamps='word', generate_kwargs=options)
 
     def hear(self, sounds, lang, hint):
         """The words of each sound, each with the time it ends."""
@@ -155,31 +159,29 @@ class Listener:
         alike = None if own is None else round(max(0.0, min(1.0, float(mark @ own))), 3)
         return {'voice': alike, 'ref_pitch': pitch}
 
-    def _hear(self, takes, lang, hint):
-        """The words of some takes, each with the time it ends."""
-        sounds, places = [], []
-        for n, (samples, rate, sound) in enumerate(takes):
-            # In silence the recogniser hears words that nobody said.
-            if speech(samples, rate):
-                for begin, end in stretches(samples, rate):
-                    sounds.append(sound[round(begin / rate * RATE) : round(end / rate * RATE)])
-                    places.append((n, begin / rate))
-        heard = [[] for _ in takes]
-        for (n, begin), words in zip(places, self.recogniser.hear(sounds, lang, hint) if sounds else []):
-            heard[n] += [{'w': word['w'], 't1': round(begin + word['t1'], 3)} for word in words]
-        return heard
+    def _hear(self, samples, rate, sound, lang, hint):
+        """The words of a take, each with the time it ends."""
+        # In silence the recogniser hears words that nobody said.
+        if not speech(samples, rate):
+            return []
+        places = [(begin / rate, end / rate) for begin, end in stretches(samples, rate)]
+        sounds = [sound[round(begin * RATE) : round(end * RATE)] for begin, end in places]
+        return [
+            {'w': word['w'], 't1': round(begin + word['t1'], 3)}
+            for (begin, _), words in zip(places, self.recogniser.hear(sounds, lang, hint))
+            for word in words
+        ]
 
     def check(self, order, tell, is_stopped):
-        items, results = order['items'], []
+        results = []
         lang, hint = str(order.get('lang') or 'en')[:2], order.get('hint') or ''
-        for since in range(0, len(items), AT_ONCE):
+        for item in order['items']:
             if is_stopped():
                 raise stopped()
-            some = items[since : since + AT_ONCE]
-            takes = [take_of(item['wav']) for item in some]
-            for item, (samples, rate, sound), words in zip(some, takes, self._hear(takes, lang, hint)):
-                said = {'heard': ' '.join(word['w'] for word in words), 'words': words}
-                against = self._against(sound, item.get('voice_wav'))
-                results.append({'piece': item['id'], **said, **measured(samples, rate), **against})
-                tell('checked', done=len(results))
+            samples, rate, sound = take_of(item['wav'])
+            words = self._hear(samples, rate, sound, lang, hint)
+            said = {'heard': ' '.join(word['w'] for word in words), 'words': words}
+            against = self._against(sound, item.get('voice_wav'))
+            results.append({'piece': item['id'], **said, **measured(samples, rate), **against})
+            tell('checked', done=len(results))
         return {'results': results}

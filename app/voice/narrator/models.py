@@ -21,6 +21,22 @@ def _begun(folder):
     return glob(os.path.join(escape(folder), 'blobs', '*.incomplete'))
 
 
+def _check(snapshot, wanted):
+    """
+    Fails unless every wanted file is there at its size. When the hub does not answer, its library quietly gives back
+    whatever came down before.
+    """
+    for file in wanted:
+        path = os.path.join(snapshot, file.rfilename)
+        size = os.path.getsize(path)
+        if file.size not in (None, size):
+            # Or the library would take it for whole the next time too.
+            for name in {os.path.realpath(path), path}:
+                if os.path.lexists(name):
+                    os.remove(name)
+            raise OSError(f'{file.rfilename} has {size} bytes of {file.size}')
+
+
 class Models:
     def __init__(self, folder):
         # The libraries look there too. Big files come down in a way that carries on after a break.
@@ -82,7 +98,8 @@ class Models:
 
             watch = threading.Thread(target=report, daemon=True)
             watch.start()
-            snapshot_download(repo, cache_dir=self.hub, allow_patterns=[file.rfilename for file in wanted])
+            snapshot = snapshot_download(repo, cache_dir=self.hub, allow_patterns=[file.rfilename for file in wanted])
+            _check(snapshot, wanted)
         except Exception as error:
             if getattr(error, 'errno', None) == errno.ENOSPC:
                 raise Failure('The disk is full. Free some space, then try again.') from error

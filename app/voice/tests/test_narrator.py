@@ -11,7 +11,7 @@ from unittest import mock
 
 from tones import RATE, quiet, spoken, tone
 
-from narrator import listening, passage, sound, wav
+from narrator import card, engines, listening, passage, sound, wav
 from narrator.failure import Failure
 from narrator.models import Models
 
@@ -90,21 +90,27 @@ class Files(unittest.TestCase):
             def fetch(_repo, cache_dir, allow_patterns):
                 reached.append((cache_dir, allow_patterns))
                 os.makedirs(snapshot, exist_ok=True)
-                with open(os.path.join(snapshot, 'config.json'), 'w', encoding='utf-8'):
-                    pass
+                # It breaks off, then finds no hub and says nothing, then leaves a file short, and then all is well.
+                weights = {3: 'abc', 4: 'abcde'}.get(len(reached))
+                for name, text in {'config.json': '{   }', 'model.safetensors': weights}.items():
+                    if text and not os.path.exists(os.path.join(snapshot, name)):
+                        with open(os.path.join(snapshot, name), 'w', encoding='utf-8') as file:
+                            file.write(text)
                 if len(reached) == 1:
                     raise ConnectionError
+                return snapshot
 
             files = [SimpleNamespace(rfilename=name, size=5) for name in ('config.json', 'a.onnx', 'model.safetensors')]
             hub = mock.Mock(snapshot_download=fetch)
             hub.HfApi.return_value.model_info.return_value.siblings = files
             with mock.patch.dict(sys.modules, huggingface_hub=hub):
-                self.assertRaisesRegex(Failure, 'The download stopped', models.download, 'a/b', mock.Mock())
-                self.assertIsNone(models.find('a/b'))
+                for _ in range(3):
+                    self.assertRaisesRegex(Failure, 'The download stopped', models.download, 'a/b', mock.Mock())
+                    self.assertIsNone(models.find('a/b'))
                 told = mock.Mock()
                 models.download('a/b', told)
                 told.assert_called_with('download', got=10, total=10)
-            self.assertEqual(reached, [(models.hub, ['config.json', 'model.safetensors'])] * 2)
+            self.assertEqual(reached, [(models.hub, ['config.json', 'model.safetensors'])] * 4)
             self.assertEqual(models.find('a/b'), snapshot)
             # As another program leaves a model in its folder.
             os.rmdir(os.path.join(models.hub, 'models--a--b', 'blobs'))
@@ -124,6 +130,21 @@ class Listening(unittest.TestCase):
         heard = listening.without_hint(words, 'Mara, Mara’s.')
         self.assertEqual([word['w'] for word in heard], ['Mara', 'went', 'home.'])
         self.assertEqual(listening.without_hint(words, 'Tom.'), words)
+        for hint, said in (
+            ('Mara.', 'Mara counted the boats.'),
+            ('Mara.', 'Mara. Come here.'),
+            ('Mara Voss.', 'Mara Voss.'),
+            ('Mara, Tom.', 'Mara, Tom and I left.'),
+        ):
+            words = [{'w': word, 't1': 0.4 * (n + 1)} for n, word in enumerate(said.split())]
+            self.assertEqual(listening.without_hint(words, hint), words, said)
+
+    def test_the_recogniser_follows_one_beam_of_one_sound(self):
+        recogniser = object.__new__(listening.Recogniser)
+        recogniser.pipe, recogniser.takes_language = mock.Mock(return_value=[{}, {}]), True
+        recogniser.hear([[0], [0]], 'en', '')
+        asked = recogniser.pipe.call_args.kwargs
+        self.assertEqual((asked['batch_size'], asked['generate_kwargs']['num_beams']), (1, 1))
 
     @unittest.skipUnless(numpy, 'numpy is not installed')
     def test_a_broken_take_is_heard_as_nothing_and_keeps_no_other_back(self):
@@ -147,6 +168,56 @@ class Listening(unittest.TestCase):
         told = [(result['heard'], result['secs'], result['voice']) for result in results]
         self.assertEqual(told, [('', 0, None), ('Hm.', 0.5, None), ('', 0.5, None), ('', 0, None)])
         self.assertEqual(len(asked), 1)
+
+
+class Cards(unittest.TestCase):
+    """With stand-ins for PyTorch and the voices' libraries."""
+
+    def with_card(self, capability, fails=None, **libraries):
+        torch = mock.MagicMock()
+        torch.cuda.is_available.return_value = True
+        torch.cuda.get_device_capability.return_value = capability
+        torch.ones.return_value.__mul__.return_value.sum.return_value.item.return_value = 8
+        torch.ones.side_effect = fails and RuntimeError(fails)
+        card._computes.cache_clear()
+        patch = mock.patch.dict(sys.modules, torch=torch, **libraries)
+        patch.start()
+        self.addCleanup(patch.stop)
+        return torch
+
+    def test_qwen_runs_where_and_how_it_can(self):
+        for capability, fails, place, numbers in (
+            ((8, 6), None, 'cuda', 'bfloat16'),
+            ((8, 6), 'CUDA error: out of memory', 'cuda', 'bfloat16'),
+            ((7, 5), None, 'cuda', 'float32'),
+            ((6, 1), 'CUDA error: no kernel image is available for execution on the device', 'cpu', 'float32'),
+        ):
+            qwen = mock.Mock()
+            torch = self.with_card(capability, fails, qwen_tts=qwen)
+            engines.Qwen(mock.Mock(), {})
+            loaded = qwen.Qwen3TTSModel.from_pretrained.call_args.kwargs
+            self.assertEqual(loaded, {'device_map': place, 'dtype': getattr(torch, numbers)})
+            self.assertEqual(card.is_passed_over(), place == 'cpu')
+
+    def test_kokoro_finds_a_voice_in_a_folder_with_a_comma(self):
+        class Pipeline:
+            def __init__(self, **_):
+                self.voices = {}
+
+            def __call__(self, _text, voice, speed):
+                for part in [] if voice in self.voices else voice.split(','):
+                    os.stat(part)
+                return []
+
+        torch = self.with_card((8, 6), kokoro=mock.Mock(KPipeline=Pipeline))
+        with tempfile.TemporaryDirectory('Doe, Jane') as folder:
+            voice = os.path.join(folder, 'voices', 'af_heart.pt')
+            os.mkdir(os.path.dirname(voice))
+            with open(voice, 'wb'):
+                pass
+            voices = engines.Kokoro(mock.Mock(get=lambda _: folder), {})
+            voices.speak([{'text': 'Hello.', 'voice': {'name': 'af_heart'}}] * 2)
+        torch.load.assert_called_once_with(voice, weights_only=True)
 
 
 @unittest.skipUnless(numpy, 'numpy is not installed')

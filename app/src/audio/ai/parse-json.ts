@@ -1,12 +1,9 @@
-function parsed(text: string): { value: unknown } | null {
-  try {
-    return { value: JSON.parse(text) }
-  } catch {
-    return null
-  }
-}
+import { parseJson as parsed } from '../../common/json.ts'
 
-/** Reads an AI's answer as JSON, in a code fence or with words around it; null when it is none. */
+/**
+ * Reads an AI's answer as JSON, in a code fence or with words around it; null when it is none. Unlike `objectInAnswer`
+ * it takes any kind of value and mends nothing.
+ */
 export function parseJson(text: string | null | undefined): unknown {
   const answer = (text ?? '')
     .trim()
@@ -14,7 +11,7 @@ export function parseJson(text: string | null | undefined): unknown {
     .replace(/```$/, '')
     .trim()
   const whole = parsed(answer)
-  if (whole) return whole.value
+  if (whole !== undefined) return whole
   const from = answer.indexOf('{')
-  return from < 0 ? null : (parsed(answer.slice(from, answer.lastIndexOf('}') + 1))?.value ?? null)
+  return from < 0 ? null : (parsed(answer.slice(from, answer.lastIndexOf('}') + 1)) ?? null)
 }

@@ -1,3 +1,4 @@
+import { listOf } from '../../common/values.ts'
 import type { Provider } from './providers.ts'
 
 export interface Message {
@@ -27,10 +28,7 @@ export const field = (value: unknown, key: string | number): unknown =>
   typeof value === 'object' && value !== null && Object.hasOwn(value, key)
     ? (value as Record<string | number, unknown>)[key]
     : undefined
-export const listIn = (value: unknown, key: string) => {
-  const list = field(value, key)
-  return Array.isArray(list) ? (list as unknown[]) : []
-}
+export const listIn = (value: unknown, key: string) => listOf(field(value, key))
 /** A field as text; '' for anything that is none. */
 export const textIn = (value: unknown, key: string | number) => {
   const text = field(value, key)

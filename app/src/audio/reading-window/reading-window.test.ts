@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { windowRequest } from '../../../test/desktop/pages.ts'
 import { type TestPage, testDesktop } from '../../../test/desktop.ts'
 import { normalizeUrl } from '../book/import/index.ts'
 import { chapterPage, SITE } from '../book/web/stories.fixture.ts'
@@ -174,8 +175,14 @@ test('the site gets no window, no permission, no download and no other kind of a
   await looks({ chapters: 1 })
   const partition = desktop.partition('persist:xa-reading')
   expect(site.partition).toBe(partition)
-  site.fire('window-request', { address: `${SITE}/2`, referrer: '', post: null })
-  site.fire('window-request', { address: 'file:///etc/passwd', referrer: '', post: null })
+  site.fire('window-request', windowRequest(`${SITE}/2`))
+  site.fire('window-request', windowRequest('file:///etc/passwd'))
+  const origin = 'https://advert.example'
+  site.fire('window-request', windowRequest(`${origin}/offer`, { pressed: false }))
+  site.fire(
+    'window-request',
+    windowRequest(`${SITE}/1`, { origin, post: { contentType: '', body: Buffer.from('a=1') } }),
+  )
   await vi.waitFor(() => expect(site.address()).toBe(`${SITE}/2`), soon)
   expect(await site.follow('mailto:jo@stories.example')).toBe(false)
   const cancel = vi.fn()

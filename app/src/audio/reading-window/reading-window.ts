@@ -64,7 +64,7 @@ export function createReadingWindow(options: ReadingWindowOptions) {
       background,
       parent: parent && !parent.isDestroyed() ? parent : null,
       autoHideMenu: shell.app.platform !== 'darwin',
-      page: { bridge: ownFile('audio/reader/bridge.js'), spellcheck: false, background },
+      page: { own: 'reader', bridge: ownFile('audio/reader/bridge.js'), spellcheck: false, background },
     })
     window.page!.on('will-navigate', event => event.preventDefault())
     window.page!.on('will-redirect', event => event.preventDefault())

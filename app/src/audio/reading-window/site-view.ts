@@ -1,3 +1,5 @@
+import { inTime } from '../../common/time.ts'
+import { recordOf, stringOf } from '../../common/values.ts'
 import type { Desktop, Page, Partition } from '../../desktop/types.ts'
 
 /** Most of a page and of a selection that is read. */
@@ -9,6 +11,8 @@ const WORLD = 1207
 const LONGEST_MS = 15_000
 
 export const isWeb = (address: string) => /^https?:\/\//i.test(address)
+
+const originOf = (address: string) => (URL.canParse(address) ? new URL(address).origin : null)
 
 /** The reading window's cookies: kept from run to run, apart from everything else, and asked for nothing. */
 export function readingPartition(shell: Pick<Desktop, 'partition'>, onDownload: () => void): Partition {
@@ -23,8 +27,11 @@ export function readingPartition(shell: Pick<Desktop, 'partition'>, onDownload: 
 
 /** Keeps the site's page to web addresses and to its own view: what would open a window opens in it. */
 export function keepInView(page: Page) {
-  page.on('window-request', ({ address, referrer, post }) => {
+  page.on('window-request', ({ address, referrer, post, origin, pressed }) => {
     if (!isWeb(address)) return
+    // A frame from elsewhere needs a press, and a form goes only to its own site: it would carry the person's cookies.
+    if (!pressed && origin !== originOf(page.address())) return
+    if (post && origin !== originOf(address)) return
     const form = post && { post: post.body, headers: { 'content-type': post.contentType } }
     page.load(address, { referrer, ...form }).catch(() => {})
   })
@@ -42,25 +49,15 @@ const READ = `({
   selected: String(getSelection() || '').slice(0, ${MAX_SELECTION}),
 })`
 
-const textIn = (value: unknown, name: string, most: number) => {
-  const text = typeof value === 'object' && value !== null ? (value as Record<string, unknown>)[name] : ''
-  return typeof text === 'string' ? text.slice(0, most) : ''
-}
-
 /** The page on screen as it is at this moment, also while it still loads. */
 export async function grab(page: Page) {
-  let timer: NodeJS.Timeout | undefined
-  const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('The page doesn’t answer')), LONGEST_MS)
+  const found = await inTime(page.runScriptApart(WORLD, READ), LONGEST_MS, () => {
+    throw new Error('The page doesn’t answer')
   })
-  try {
-    const found = await Promise.race([page.runScriptApart(WORLD, READ), late])
-    return {
-      html: textIn(found, 'html', MAX_HTML),
-      selected: textIn(found, 'selected', MAX_SELECTION),
-      url: page.address(),
-    }
-  } finally {
-    clearTimeout(timer)
+  const { html, selected } = recordOf(found)
+  return {
+    html: stringOf(html).slice(0, MAX_HTML),
+    selected: stringOf(selected).slice(0, MAX_SELECTION),
+    url: page.address(),
   }
 }

@@ -1,6 +1,8 @@
 // The voice designer understands only how a voice sounds. Here a request for "a voice like someone" becomes words that
 // it can use: names and links come out, traits go in.
+
 import { PersonError } from '../../common/errors.ts'
+import { escapePattern } from '../../common/text.ts'
 import { field } from '../ai/requests.ts'
 import type { AskOptions, Message } from '../ai/text-ai.ts'
 import WORDS from './casting-words.json'
@@ -37,7 +39,6 @@ export interface Brief {
 const ENOUGH_TRAITS = 3
 const LEAST_CHARACTERS = 12
 
-const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 const anyOf = (words: readonly string[]) => `(?:${words.join('|')})`
 
 const LINK = /https?:\/\/\S+|www\.\S+|(?<![a-z0-9-])[a-z0-9-]+\.(?:com|net|org|co\.uk|io|fm)\/\S*/gi
@@ -122,7 +123,8 @@ const tidied = (text: string) =>
 
 function cleaned(request: string, names: readonly string[]) {
   let text = replaceLinks(request, ' ')
-  for (const name of names) text = text.replace(new RegExp(`(?:${LEAD})?${escaped(name)}(?:['’]s voice)?`, 'g'), ' ')
+  for (const name of names)
+    text = text.replace(new RegExp(`(?:${LEAD})?${escapePattern(name)}(?:['’]s voice)?`, 'g'), ' ')
   if (names.length)
     text = text
       .replace(TITLE, ' ')
@@ -190,7 +192,7 @@ function described(text: string, names: readonly string[]) {
   let clean = text.replace(ORIGIN, '')
   for (const name of names)
     for (const word of [name, ...name.split(/\s+/).filter(part => part.length > 3)])
-      clean = clean.replace(new RegExp(`(?<!\\w)${escaped(word)}(?!\\w)(?:['’]s)?`, 'gi'), '')
+      clean = clean.replace(new RegExp(`(?<!\\w)${escapePattern(word)}(?!\\w)(?:['’]s)?`, 'gi'), '')
   return replaceLinks(clean, '')
     .replace(/\b(?:sounds? like|just like)\b\s*[.,]?/gi, '')
     .replace(/\s+/g, ' ')

@@ -1,3 +1,5 @@
+import { plural } from '../../common/text.ts'
+import { clamp } from '../../common/values.ts'
 import { CARD_SPEEDS, LOCAL, type LocalEngine, MEASURED } from './engines.ts'
 
 export { LANGUAGES, LOCAL, type LocalEngine, MEASURED, SERVICES, type VoiceService } from './engines.ts'
@@ -57,7 +59,7 @@ function rateKokoro(computer: VoiceComputer, { needs }: LocalEngine): Fit {
     const minutes = rounded(MEASURED.kokoro.nvidia5080 / Math.max(SLOWEST_CARD, cardSpeed(card.name)))
     return { rating: 'great', why: `Runs on your ${card.name}.`, minutes, device: 'gpu' }
   }
-  const cores = Math.min(32, Math.max(2, computer.cpu?.cores || 4))
+  const cores = clamp(computer.cpu?.cores || 4, 2, 32)
   const minutes = rounded((MEASURED.kokoro.cpu16 * 16) / cores)
   const why = computer.appleSilicon ? 'Runs on your processor (Apple silicon).' : 'Runs on your processor.'
   return { rating: minutes <= 8 ? 'great' : 'good', why, minutes, device: 'cpu' }
@@ -137,10 +139,8 @@ export function batchFor(computer: VoiceComputer | null | undefined, engine: Pic
   const card = bestCard(computer ?? {})
   if (engine.engine !== 'qwen' || !card) return 1
   const free = card.vramGB - (engine.variant?.includes('1.7b') ? 5 : 3)
-  return Math.min(8, Math.max(1, Math.floor(free / 1.1)))
+  return clamp(Math.floor(free / 1.1), 1, 8)
 }
-
-const count = (n: number, unit: string) => `${n} ${unit}${n === 1 ? '' : 's'}`
 
 /** Minutes in words: "about 1½ minutes", "about 7 hours 12 minutes". */
 export function minutesText(minutes: number | null | undefined) {
@@ -153,5 +153,5 @@ export function minutesText(minutes: number | null | undefined) {
   const whole = Math.round(minutes)
   if (whole < 60) return `about ${whole} minutes`
   const rest = whole % 60
-  return `about ${count(Math.floor(whole / 60), 'hour')}${rest ? ` ${count(rest, 'minute')}` : ''}`
+  return `about ${plural(Math.floor(whole / 60), 'hour')}${rest ? ` ${plural(rest, 'minute')}` : ''}`
 }

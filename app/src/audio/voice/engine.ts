@@ -1,7 +1,9 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import { messageOf, PersonError } from '../../common/errors.ts'
+import { parseJson } from '../../common/json.ts'
 import { ownFile } from '../../common/places.ts'
+import { isRecord } from '../../common/values.ts'
 import { type Logger, SILENT } from './logger.ts'
 
 /** Without work for so long, the voices leave the graphics card. */
@@ -67,18 +69,6 @@ function deferred<T>() {
     reject = fail
   })
   return { promise, resolve, reject }
-}
-
-const isObject = (value: unknown): value is WireMessage =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-function parse(line: string) {
-  try {
-    const value: unknown = JSON.parse(line)
-    return isObject(value) ? value : null
-  } catch {
-    return null
-  }
 }
 
 const asText = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
@@ -153,8 +143,8 @@ export class VoiceEngine {
     let isReady = false
 
     createInterface({ input: proc.stdout, crlfDelay: Number.POSITIVE_INFINITY }).on('line', line => {
-      const message = parse(line)
-      if (!message) return
+      const message = parseJson(line)
+      if (!isRecord(message)) return
       if (message.event === 'ready' && !isReady) {
         isReady = true
         ready.resolve(message)

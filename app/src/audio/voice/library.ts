@@ -3,6 +3,8 @@ import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync 
 import { basename, join } from 'node:path'
 import { writeFileAtomic } from '../../common/atomic-file.ts'
 import { PersonError } from '../../common/errors.ts'
+import { readJson } from '../../common/json-file.ts'
+import { isRecord } from '../../common/values.ts'
 import { SERVICES } from './engines.ts'
 import { slowed, type Tempo } from './samples.ts'
 import VOICES from './voices.json'
@@ -73,17 +75,6 @@ export interface VoiceLibraryOptions {
   refWpm?: number
   /** What an online service calls one of its voices, where that is known. */
   serviceLabel?: (id: string) => string | null | undefined
-}
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-function readJson(file: string): unknown {
-  try {
-    return JSON.parse(readFileSync(file, 'utf8'))
-  } catch {
-    return null
-  }
 }
 
 /** The id's kind and the rest, colons included. */

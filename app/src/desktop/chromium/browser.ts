@@ -1,9 +1,11 @@
 import { spawn, spawnSync } from 'node:child_process'
-import { accessSync, constants, mkdirSync } from 'node:fs'
+import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { PersonError } from '../../common/errors.ts'
+import { sleep } from '../../common/time.ts'
 import { type Connection, connect } from './connection.ts'
+import { setPreferences } from './preferences.ts'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
 
@@ -40,8 +42,8 @@ export function chromiumVersion(program: string) {
 /** Asked by the browser itself, never by a page. */
 const OWN_HOSTS = ['clients2.google.com', 'update.googleapis.com', 'optimizationguide-pa.googleapis.com']
 
-// What a browser does by itself beside showing pages: none of it is wanted in a suite's views.
-const QUIET = [
+/** What a browser does by itself beside showing pages: none of it is wanted in a suite. */
+export const QUIET = [
   '--disable-background-networking',
   '--disable-breakpad',
   '--disable-client-side-phishing-detection',
@@ -52,14 +54,18 @@ const QUIET = [
   '--disable-extensions',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
-  // Nothing is ever sent to this port: the browser has no account to ask for.
-  '--gaia-url=http://127.0.0.1:9/',
-  `--host-resolver-rules=${OWN_HOSTS.map(host => `MAP ${host} ~NOTFOUND`).join(', ')}`,
   '--metrics-recording-only',
   '--no-default-browser-check',
   '--no-first-run',
   '--no-pings',
   '--no-service-autorun',
+]
+
+/** Only where nobody looks: in a window, the browser would put a warning about these over the page. */
+const UNSEEN = [
+  // Nothing is ever sent to this port: the browser has no account to ask for.
+  '--gaia-url=http://127.0.0.1:9/',
+  `--host-resolver-rules=${OWN_HOSTS.map(host => `MAP ${host} ~NOTFOUND`).join(', ')}`,
   // A person sits before these pages: sites need not treat them as a program's.
   '--disable-blink-features=AutomationControlled',
 ]
@@ -76,7 +82,7 @@ const DRAWING = [
   '--disable-accelerated-2d-canvas',
 ]
 
-const FEATURES_OFF = [
+export const FEATURES_OFF = [
   // A page that comes back from it would skip its bridge.
   'BackForwardCache',
   'AutofillServerCommunication',
@@ -92,6 +98,14 @@ const FEATURES_OFF = [
   'WebUIOmniboxFullPopup',
   'WebUIOmniboxPopup',
 ]
+
+const PREFERENCES = {
+  // Never fetch ahead: a page that was fetched so appears without a request that could be judged.
+  'net.network_prediction_options': 2,
+}
+
+/** Root can't use Chromium's own sandbox; everybody else must. */
+export const sandboxFlags = () => (process.getuid?.() === 0 ? ['--no-sandbox'] : [])
 
 export interface BrowserOptions {
   program: string
@@ -119,13 +133,13 @@ const TRIES = 4
 const PAUSE_MS = 700
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
-  mkdirSync(options.folder, { recursive: true, mode: 0o700 })
+  setPreferences(options.folder, PREFERENCES)
   for (let count = 1; ; count++) {
     try {
       return await tryToStart(options)
     } catch (error) {
       if (count === TRIES) throw error
-      await new Promise(resolve => setTimeout(resolve, PAUSE_MS))
+      await sleep(PAUSE_MS)
     }
   }
 }
@@ -140,8 +154,10 @@ async function tryToStart(options: BrowserOptions): Promise<Browser> {
       `--user-agent=${options.userAgent}`,
       `--disable-features=${[...FEATURES_OFF, ...options.featuresOff].join(',')}`,
       ...QUIET,
+      ...UNSEEN,
       ...DRAWING,
       '--disable-popup-blocking',
+      '--deny-permission-prompts',
       '--disable-hang-monitor',
       '--disable-prompt-on-repost',
       // Views are judged by what the suite shows, not by what this browser believes to be on a screen.
@@ -152,8 +168,7 @@ async function tryToStart(options: BrowserOptions): Promise<Browser> {
       // The keyring would ask for its password in a window of its own.
       '--password-store=basic',
       '--no-startup-window',
-      // Root can't use Chromium's own sandbox; everybody else must.
-      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      ...sandboxFlags(),
       ...(options.flags ?? []),
     ],
     { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },

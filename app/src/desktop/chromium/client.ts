@@ -1,7 +1,7 @@
 import type { RequestInit } from 'undici'
 import type { Fetch, FetchOptions } from '../page-types.ts'
-import type { Cookies } from './cookies.ts'
 import { dispatcherFor } from './proxy.ts'
+import type { Cookies } from './site-pages/cookies.ts'
 
 const REDIRECTS = new Set([301, 302, 303, 307, 308])
 const MOST_REDIRECTS = 20
@@ -23,13 +23,15 @@ export function createFetch(userAgent: () => string, cookies: Cookies | null = n
     const { fetch } = await import('undici')
     const jar = cookies && !sent.has('cookie') ? await cookies.header(url) : ''
     if (jar) sent.set('cookie', jar)
+    const isOneWay = body instanceof ReadableStream && options.redirect === 'error'
     const answer = await fetch(url, {
       method: options.method,
       headers: [...sent],
       body: body as RequestInit['body'],
       duplex: 'half',
       signal: options.signal,
-      redirect: 'manual',
+      // Only so does the client keep no copy of a stream, for a redirect to come: it may be a whole audiobook.
+      ...(isOneWay ? { redirect: 'error', window: null } : { redirect: 'manual' }),
       dispatcher: await dispatcherFor(url),
     })
     await cookies?.keep(url, answer.headers.getSetCookie())

@@ -17,6 +17,7 @@ type Params<Name extends Command> = Parameters<typeof sendType<Name>>[1]
 export type EventName =
   | 'Browser.downloadProgress'
   | 'Browser.downloadWillBegin'
+  | 'Fetch.authRequired'
   | 'Fetch.requestPaused'
   | 'Input.dragIntercepted'
   | 'Page.domContentEventFired'
@@ -31,6 +32,7 @@ export type EventName =
   | 'Page.loadEventFired'
   | 'Page.navigatedWithinDocument'
   | 'Page.screencastFrame'
+  | 'Page.windowOpen'
   | 'Runtime.bindingCalled'
   | 'Runtime.executionContextDestroyed'
   | 'Runtime.executionContextsCleared'

@@ -1,12 +1,19 @@
 import type { Picture } from '../basic-types.ts'
-import type { Page, Partition, PartitionEvents, RequestDetails, SchemeHandler, SchemeRules } from '../page-types.ts'
+import type {
+  Page,
+  Partition,
+  PartitionEvents,
+  Permission,
+  RequestDetails,
+  SchemeHandler,
+  SchemeRules,
+} from '../page-types.ts'
 import type { Channels, Sender, Theme } from '../types.ts'
-import type { Carrier } from './carrier.ts'
-import type { EventOf, Session } from './connection.ts'
-import type { Engine, TargetInfo } from './engine.ts'
+import type { Session } from './connection.ts'
 import type { Events } from './events.ts'
-import type { LiveSurface } from './live-surface.ts'
-import type { MediaServer } from './media-server.ts'
+import type { Carrier } from './site-pages/carrier.ts'
+import type { Engine, TargetInfo } from './site-pages/engine.ts'
+import type { LiveSurface } from './site-pages/live-surface.ts'
 import type { Windows } from './window-host.ts'
 
 /** What the parts of this host share. */
@@ -21,11 +28,11 @@ export interface Desk {
   readonly platform: 'darwin' | 'win32' | 'linux'
   readonly schemes: ReadonlyMap<string, SchemeRules>
   readonly channels: ChannelTable
+  /** The pages from outside. */
   readonly pages: Map<number, LivePage>
   partition(name: string): LivePartition
   readonly windows: Windows
   readonly theme: Theme
-  readonly media: MediaServer
   readonly carrier: Carrier
   picture(bytes: Uint8Array): Promise<Picture | null>
   pageCreated(page: Page): void
@@ -65,11 +72,7 @@ export interface LivePartition extends Partition {
   engine(): Promise<Engine>
   schemeHandler(scheme: string): SchemeHandler | undefined
   hooksFor(address: string): { request?: RequestHook['run']; headers?: HeadersHook['run'] }
-  patterns(): { urlPattern?: string; resourceType?: 'Document'; requestStage?: 'Request' | 'Response' }[]
-  /** Told when `patterns` changed. */
-  onPatterns(listener: () => void): () => void
-  /** True: the answer was passed on with policies that let the suite's own sound in and forbid what the page may not do. */
-  fitPolicy(session: Session, event: EventOf<'Fetch.requestPaused'>, page: Page | null): Promise<boolean>
+  allows(page: Page, permission: Permission): boolean
   /** What the pages of this partition at an address may do, told to the engine. */
   permit(page: Page, address: string): Promise<void>
   ownUserAgent(): string

@@ -51,6 +51,8 @@ export function unseenWindows(
       windowOf: () => null,
       focusPage: () => {},
       hasFocus: () => false,
+      isWatched: () => false,
+      processIds: () => [],
       readClipboard: async () => null,
       dialogs: {
         open: async () => null,
@@ -63,7 +65,7 @@ export function unseenWindows(
       },
       menu: { setApplicationMenu: () => {}, popUp: () => {}, share: () => false },
       notices: { supported: () => false, show: () => {} },
-      clipboard: { writeText: async () => {}, writePicture: async () => {} },
+      clipboard: { write: async () => {}, writeText: async () => {}, writePicture: async () => {} },
       screen: { primary: missing, nearest: missing },
       open: async () => 'http://127.0.0.1/',
       close: async () => {},

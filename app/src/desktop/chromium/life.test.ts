@@ -44,6 +44,7 @@ function start(folder: string, argv: string[] = []) {
     windows: () => ({ all: windows }) as unknown as Windows,
     version: () => '1.2.3',
     start: async () => void told.push('start'),
+    lastWords: () => null,
     stop: async () => void told.push('stop'),
     processIds: () => [],
   })
@@ -58,7 +59,11 @@ test('quitting asks in order, and each refusal leaves the suite as it was', asyn
   let refuses = true
   let busy = true
   let closes = false
-  closers.push(() => closes)
+  closers.push(() => {
+    // As the suite does when its last window has closed.
+    if (closes) app.quit()
+    return closes
+  })
   app.on('before-quit', () => told.push('first'))
   app.on('before-quit', event => {
     told.push('second')

@@ -9,20 +9,15 @@ const bundles = new Map<string, string>()
  * beside that name is there, it is bundled on the spot.
  */
 export function scriptText(file: string) {
-  const known = bundles.get(file)
-  if (known !== undefined) return known
-  const source = file.replace(/\.js$/, '.ts')
-  const text = existsSync(file) ? readFileSync(file, 'utf8') : bundle(source)
+  const text = existsSync(file) ? readFileSync(file, 'utf8') : (bundles.get(file) ?? bundle(file))
   // Its line that points to the source map means nothing inside another script.
-  const clean = text.replace(/^\/\/# sourceMappingURL=.*$/gm, '')
-  bundles.set(file, clean)
-  return clean
+  return text.replace(/^\/\/# sourceMappingURL=.*$/gm, '')
 }
 
-function bundle(source: string) {
+function bundle(file: string) {
   const { buildSync } = createRequire(import.meta.url)('esbuild') as typeof Esbuild
   const { outputFiles } = buildSync({
-    entryPoints: [source],
+    entryPoints: [file.replace(/\.js$/, '.ts')],
     bundle: true,
     platform: 'browser',
     target: 'chrome120',
@@ -30,5 +25,6 @@ function bundle(source: string) {
     write: false,
     logLevel: 'silent',
   })
+  bundles.set(file, outputFiles[0].text)
   return outputFiles[0].text
 }

@@ -1,13 +1,46 @@
-import type { Rect } from '../basic-types.ts'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { WebSocket } from 'ws'
+import type { Off, Rect } from '../basic-types.ts'
 import type { Page, PageOptions, View, ViewOptions } from '../page-types.ts'
 import type { Clipboard, Dialogs, Menus, Notices, Theme } from '../types.ts'
 import type { Window, WindowOptions } from '../window-types.ts'
-import type { Surface } from './surface.ts'
+import type { Edit } from './own-pages/messages.ts'
+import type { Surface } from './site-pages/surface.ts'
+import type { FrameScene } from './window/protocol.ts'
+
+/** One of the suite's own pages as the window handles it. */
+export interface OwnFrame {
+  /** Null while it has nothing to show. */
+  scene(): FrameScene | null
+  /** Another browser shows the window now, or the same one anew. */
+  renew(): void
+  /** Lets it save; null when it has no document. */
+  lastWords(): Promise<void> | null
+  edit(command: Edit): void
+  paste(clip: Clip): void
+  onChange(handler: () => void): Off
+}
+
+/** Where the window's server hands on what is asked at the origin of an own page. */
+export interface OwnDoor {
+  /** False, with nothing sent, when it is refused. */
+  answer(
+    at: { name: string; origin: string; windowOrigin: string },
+    request: IncomingMessage,
+    response: ServerResponse,
+  ): Promise<boolean>
+  /** Who takes the connection that is asked for; null when it is refused. */
+  connector(name: string, request: IncomingMessage): ((socket: WebSocket) => void) | null
+}
 
 /** What the window half asks of the half that runs the pages. */
 export interface WindowHost {
-  /** Always the same surface for the same page. */
+  /** Of a page from outside; always the same one. */
   surfaceOf(page: Page): Surface
+  /** Null for a page from outside. */
+  frameOf(page: Page): OwnFrame | null
+  readonly ownDoor: OwnDoor
+  log(error: unknown): void
   makePage(options: PageOptions): Page
   /** Ends a page; safe to call again. Its `destroyed` event follows. */
   closePage(page: Page): void
@@ -40,12 +73,16 @@ export interface Windows {
   /** Keys go to this page from now on; its window comes to the front. */
   focusPage(page: Page): void
   hasFocus(): boolean
+  /** A browser shows the window, or is on its way to. */
+  isWatched(): boolean
+  /** Of the browser that the suite started for its window. */
+  processIds(): number[]
   /** Null where the person's browser doesn't let it be read. */
   readClipboard(): Promise<Clip | null>
   readonly dialogs: Dialogs
   readonly menu: Menus
   readonly notices: Notices
-  readonly clipboard: Clipboard
+  readonly clipboard: Clipboard & { write(clip: { text: string; html: string }): Promise<void> }
   readonly screen: { primary(): Rect; nearest(rect: Rect): Rect }
   /** Serves the window and answers its address, key included. */
   open(): Promise<string>

@@ -1,4 +1,5 @@
-import { isRecord, type UnknownRecord } from '../records.ts'
+import { clamp, isRecord } from '../../common/values.ts'
+import type { UnknownRecord } from '../records.ts'
 import settings from '../settings.json'
 import type { ArtDefaults, Catalog, CatalogFile, ModelEntry, Slot, WriterDefaults } from '../types.ts'
 
@@ -65,16 +66,15 @@ const texts = (value: unknown, count: number, length: number) =>
 /** NaN for what is no number. Lists come from several makers of JSON: text, null and yes or no count too. */
 const asNumber = (value: unknown) =>
   value === null || ['number', 'string', 'boolean'].includes(typeof value) ? Number(value) : Number.NaN
-const within = (n: number, low: number, high: number) => Math.min(high, Math.max(low, n))
 
 function number(value: unknown, low: number, high: number, otherwise: number) {
   const n = asNumber(value)
-  return Number.isFinite(n) ? within(n, low, high) : otherwise
+  return Number.isFinite(n) ? clamp(n, low, high) : otherwise
 }
 
 /** The whole number with which the value begins: "12.7" and "12 GB" read 12. */
 const whole = (value: unknown, low: number, high: number, otherwise: number) =>
-  within(typeof value === 'object' ? otherwise : Number.parseInt(String(value), 10) || otherwise, low, high)
+  clamp(typeof value === 'object' ? otherwise : Number.parseInt(String(value), 10) || otherwise, low, high)
 
 const oneOf = <T extends string>(value: unknown, known: readonly T[], otherwise: T) =>
   known.find(item => item === value) ?? otherwise
@@ -93,7 +93,7 @@ const artDefaults = (own: UnknownRecord): ArtDefaults => ({
 
 function flowShift(value: unknown) {
   const n = value === null || value === '' ? Number.NaN : asNumber(value)
-  return Number.isFinite(n) ? within(n, 0, 20) : null
+  return Number.isFinite(n) ? clamp(n, 0, 20) : null
 }
 
 /** The components when this copy can run the model, else null. */

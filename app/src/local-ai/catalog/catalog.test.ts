@@ -2,7 +2,7 @@ import { generateKeyPairSync, sign } from 'node:crypto'
 import { expect, test } from 'vitest'
 import type { Catalog, ModelEntry } from '../types.ts'
 import { gb } from '../units.ts'
-import { builtIn } from './built-in.ts'
+import { isOpen } from './built-in.ts'
 import {
   BUNDLED,
   COMPONENT_FLAGS,
@@ -40,7 +40,7 @@ test('the built-in list and the extra writers are whole', () => {
   const count = (test: (model: ModelEntry) => unknown) => BUNDLED.models.filter(test).length
   expect([
     count(model => model.content === 'uncensored'),
-    count(model => model.retired),
+    count(model => model.retired && !Object.values(model.components).some(isOpen)),
     count(model => model.moe),
     count(model => model.reasoning && model.systemHint && !model.suggest),
     count(model => model.negativePrompt),
@@ -59,13 +59,20 @@ test('the built-in list and the extra writers are whole', () => {
   expect(forStore(all).models).toHaveLength(55 - 7 - 6)
 
   expect([TRUSTED_ORGS.size, WEIGHT_TYPES.length, Object.keys(COMPONENT_FLAGS).length, VISION_FOR.size]).toEqual([
-    19, 8, 7, 12,
+    16, 8, 7, 12,
   ])
   const linked = [...VISION_FOR.keys(), ...VISION_FOR.values(), ...REF_IMAGE_MODELS]
   expect(linked.filter(path => !BUNDLED.files[path])).toEqual([])
 })
 
-const HUB = builtIn.files['vae/ae.safetensors'].url.split('/ggml-org/')[0]
+test('no model is offered whose file has no address yet', () => {
+  const all = mergeCatalogs(BUNDLED, validateCatalog(extraWriters))
+  const whole = (model: ModelEntry) => filesFor(all, model).every(({ url }) => !url.includes('placeholder'))
+  expect(all.models.filter(whole)).toHaveLength(38)
+  expect(all.models.filter(model => !whole(model) && !model.retired)).toEqual([])
+})
+
+const HUB = 'https://huggingface.co'
 const file = (changes: object = {}) => ({
   url: `${HUB}/Qwen/a-model/resolve/main/a%20file.gguf`,
   size: 10,

@@ -1,6 +1,6 @@
 import { createPublicKey, verify } from 'node:crypto'
 import { join } from 'node:path'
-import settings from '../settings.json'
+import { LIST_KEY, STUDIO_SITE } from '../addresses.ts'
 import type { Catalog, Downloadable, FileRecord, ModelEntry, Slot } from '../types.ts'
 import { builtIn } from './built-in.ts'
 import { COMPONENT_FLAGS, validateCatalog, WEIGHT_TYPES } from './catalog-rules.ts'
@@ -29,9 +29,9 @@ export const REF_IMAGE_MODELS: ReadonlySet<string> = new Set([
   'diffusion_models/flux-2-klein-4b-Q4_0.gguf',
 ])
 
-export const CATALOG_URL = `${settings.studioSite}/assets/local-models/catalog-v2.json`
+export const CATALOG_URL = `${STUDIO_SITE}/assets/local-models/catalog-v2.json`
 export const CATALOG_SIG_URL = `${CATALOG_URL}.sig`
-export const CATALOG_PUBLIC_KEY = settings.catalogPublicKey
+export const CATALOG_PUBLIC_KEY = LIST_KEY
 
 /** What the suite offers with no network at all. */
 export const BUNDLED: Catalog = validateCatalog(builtIn) ?? { files: {}, models: [] }

@@ -8,19 +8,12 @@ const YES = { ok: true, reasons: [] }
 const ids = (list: readonly { id: string }[]) => list.map(({ id }) => id)
 
 test('covers are drawn with models that read sentences', () => {
-  expect(ids(artIn(BUNDLED))).toHaveLength(13)
+  expect(ids(artIn(BUNDLED))).toHaveLength(12)
   expect(artIn(BUNDLED).filter(({ promptStyle, retired }) => promptStyle === 'tags' || retired)).toEqual([])
   expect(ids(artIn(BUNDLED, id => id === 'flux1-schnell')).indexOf('flux1-schnell')).toBe(2)
   expect(
-    ids(rateAll(BUNDLED, { hw: mac(), overall: YES }, { installed: id => id === 'flux1-schnell' })).slice(0, 6),
-  ).toEqual([
-    'hidream-o1-image',
-    'qwen-image-max',
-    'qwen-image-hq',
-    'flux1-schnell',
-    'hidream-o1-image-compact',
-    'qwen-image',
-  ])
+    ids(rateAll(BUNDLED, { hw: mac(), overall: YES }, { installed: id => id === 'flux1-schnell' })).slice(0, 5),
+  ).toEqual(['hidream-o1-image', 'qwen-image-hq', 'flux1-schnell', 'hidream-o1-image-compact', 'qwen-image'])
   expect(artIn(null)).toEqual([])
 })
 

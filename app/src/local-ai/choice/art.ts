@@ -1,7 +1,7 @@
+import { isRecord } from '../../common/values.ts'
 import { modelSize } from '../catalog/catalog.ts'
 import { rate, recommendBundle } from '../computer/hardware-rate.ts'
 import { CARD_GB, footprintGB } from '../drawing/draw-args.ts'
-import { isRecord } from '../records.ts'
 import type { ArtModel, Catalog, Fit, Hardware, Verdict } from '../types.ts'
 
 /** A picture model as rated for the suite's own pictures. */
@@ -31,7 +31,8 @@ export interface ArtInfo {
   overall?: Verdict | null
 }
 
-const UNKNOWN: Hardware = {
+/** A computer of which nothing is known. */
+export const UNKNOWN: Hardware = {
   platform: '',
   arch: '',
   ramGB: 0,
@@ -127,15 +128,15 @@ const ASPECT = /^\d{1,2}(?:\.\d{1,2})?:\d{1,2}(?:\.\d{1,2})?$/
 const PROMPT_CHARS = 6_000
 const NEGATIVE_CHARS = 1_500
 
-const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
-const oneLine = (value: unknown, length: number) => textOf(value).replace(/\s+/g, ' ').trim().slice(0, length)
+const textOrDigits = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
+const oneLine = (value: unknown, length: number) => textOrDigits(value).replace(/\s+/g, ' ').trim().slice(0, length)
 
 /** What passes of a picture request, which may come from a page: no adult setting and no reference pictures. */
 export function cleanRequest(req?: unknown): CleanRequest {
   const asked = isRecord(req) ? req : {}
-  const purpose = textOf(asked.purpose) || 'cover'
-  const aspect = textOf(asked.aspect)
-  const seed = textOf(asked.seed).trim() ? Number(asked.seed) : Number.NaN
+  const purpose = textOrDigits(asked.purpose) || 'cover'
+  const aspect = textOrDigits(asked.aspect)
+  const seed = textOrDigits(asked.seed).trim() ? Number(asked.seed) : Number.NaN
   return {
     prompt: oneLine(asked.prompt, PROMPT_CHARS),
     negative: oneLine(asked.negative, NEGATIVE_CHARS),

@@ -1,3 +1,4 @@
+import { clamp } from '../../common/values.ts'
 import { rateText } from '../computer/hardware-rate.ts'
 import type { Fit, Hardware, Rating, WriterModel } from '../types.ts'
 import { GB, oneDecimal } from '../units.ts'
@@ -24,11 +25,9 @@ export interface FittedWriter extends WriterModel {
   systemGB: number
 }
 
-const within = (n: number, least: number, most: number) => Math.min(most, Math.max(least, n))
-
 /** Working memory (GB) for each 8,192 tokens that a writer reads at once. */
 export const kvPer8k = ({ moe }: Pick<WriterModel, 'moe'>, sizeGB: number) =>
-  within(sizeGB * (moe ? 0.35 : 1) * 0.12, 0.3, 3)
+  clamp(sizeGB * (moe ? 0.35 : 1) * 0.12, 0.3, 3)
 
 function fitted(hw: Hardware, model: WriterModel, kv: number, ctx: number): FittedWriter {
   const extra = (kv * Math.max(0, ctx - LISTED_CTX)) / LISTED_CTX
@@ -107,7 +106,7 @@ function bandwidth(hw: Hardware, { memoryGB }: Pick<WriterModel, 'memoryGB'>, fi
 /** A rough writing speed. `model` is the catalog's entry, `fit` how it was rated at its context. */
 export function tokensPerSecond(hw: Hardware, model: Pick<WriterModel, 'memoryGB' | 'moe'>, sizeGB: number, fit: Fit) {
   const readForEach = model.moe ? Math.max(1, sizeGB * 0.15) : sizeGB
-  return within(bandwidth(hw, model, fit) / readForEach, 1, 80)
+  return clamp(bandwidth(hw, model, fit) / readForEach, 1, 80)
 }
 
 const minutes = (tokens: number, speed: number) => Math.max(1, Math.round(tokens / speed / 60))

@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { isRecord } from '../records.ts'
+import { parseJson } from '../../common/json.ts'
+import { isRecord } from '../../common/values.ts'
 import { askTool, powerShell, type RunTool } from '../run-tool.ts'
 import type { Gpu } from '../types.ts'
 import { GB, gb, oneDecimal } from '../units.ts'
@@ -45,12 +46,7 @@ function windowsChip(name: string, bytes: number): Gpu {
 }
 
 async function windowsChips(run: RunTool, found: readonly Gpu[]) {
-  let rows: unknown
-  try {
-    rows = JSON.parse(await askTool(run, 'powershell.exe', powerShell(ADAPTERS), { timeoutMs: POWERSHELL_MS }))
-  } catch {
-    return []
-  }
+  const rows = parseJson(await askTool(run, 'powershell.exe', powerShell(ADAPTERS), { timeoutMs: POWERSHELL_MS }))
   const listed = new Set(found.map(({ name }) => name))
   return [rows]
     .flat()

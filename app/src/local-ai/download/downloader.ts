@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events'
 import { appendFileSync, mkdirSync, rmSync } from 'node:fs'
 import { basename, dirname } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
-import { PersonError } from '../../common/errors.ts'
+import { PersonError, throwIfStopped } from '../../common/errors.ts'
+import { sleep } from '../../common/time.ts'
 import { filesFor } from '../catalog/catalog.ts'
 import { eraseFile, replaceFile, roomGivenBack } from '../store/erase-file.ts'
 import { plainFileSize } from '../store/models-folder.ts'
@@ -11,7 +11,7 @@ import type { Store } from '../store/store.ts'
 import type { Catalog, Downloadable, DownloadState, DownloadView, FileRecord, HttpFetch } from '../types.ts'
 import { MIB } from '../units.ts'
 import { sha256 } from './hash.ts'
-import { diskError, fetchRange, STALL_MS } from './transfer.ts'
+import { diskError, fetchRange, REFUSED, STALL_MS } from './transfer.ts'
 
 export { diskError, STALL_MS } from './transfer.ts'
 
@@ -214,20 +214,26 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     this.send(job)
   }
 
+  private erasePart(file: FileRecord) {
+    try {
+      eraseFile(this.part(file))
+    } catch {}
+  }
+
   /** Forgets a cancelled job, with the part files that no other job needs. */
   private drop(job: Job) {
     const { id } = job.model
     const last = this.jobs.get(id) === job
     if (last) this.jobs.delete(id)
     const needed = this.store.busyPaths
-    for (const file of job.files) {
-      if (needed.has(file.path)) continue
-      try {
-        eraseFile(this.part(file))
-      } catch {}
-    }
+    for (const file of job.files) if (!needed.has(file.path)) this.erasePart(file)
     // A fresh download of the same model speaks for it now.
     if (last) this.enter(job, 'cancelled')
+  }
+
+  /** Takes away the empty part files by which the next run would show the download as paused. */
+  private forgetUnbegun(job: Job) {
+    for (const file of job.files) if (this.begun(file) === 0) this.erasePart(file)
   }
 
   private async pump() {
@@ -239,6 +245,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
       await this.bring(job)
     } catch (error) {
       job.error = error instanceof PersonError ? error.message : STOPPED
+      if (error instanceof PersonError && error.code === REFUSED) this.forgetUnbegun(job)
     }
     this.running = null
     try {
@@ -251,7 +258,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
   private async bring(job: Job) {
     // Looked for afresh each time: the person may remove a model whose file was ticked off already.
     for (let file: FileRecord | undefined; (file = job.files.find(file => !this.isWhole(file))); ) {
-      job.stop.signal.throwIfAborted()
+      throwIfStopped(job.stop.signal)
       await this.fetchFile(job, file)
     }
   }
@@ -298,7 +305,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     const part = this.part(file)
     await this.transfer(job, file, part, others)
     const checksum = await this.check(job, part)
-    job.stop.signal.throwIfAborted()
+    throwIfStopped(job.stop.signal)
     if (checksum !== file.sha256) {
       eraseFile(part)
       throw new PersonError(
@@ -340,7 +347,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
       for (let tries = 0; ; tries++) {
         const abort = this.handle(job)
         try {
-          abort.signal.throwIfAborted()
+          throwIfStopped(abort.signal)
           await this.needRoom(file, part)
           job.sample = null
           return await fetchRange(this.fetch, file, part, { abort, stallMs, report })
@@ -348,7 +355,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
           const ended = job.pausing || job.stop.signal.aborted
           if (ended || error instanceof PersonError || tries === RETRIES) throw error
         }
-        await wait(backoffMs[tries] ?? LATER_MS, undefined, { signal: this.handle(job).signal, ref: false })
+        await sleep(backoffMs[tries] ?? LATER_MS, this.handle(job).signal)
       }
     } finally {
       job.transfer = null

@@ -18,7 +18,7 @@ test('a big file is checked while the app goes on, and can be given up', async (
     const stop = new AbortController()
     const given = sha256(file, stop.signal)
     stop.abort()
-    await expect(given).rejects.toThrow(/abort/i)
+    await expect(given).rejects.toMatchObject({ cancelled: true })
     await expect(sha256(join(dir, 'gone'))).rejects.toThrow('ENOENT')
     clearInterval(timer)
   } finally {

@@ -1,6 +1,7 @@
 import { open } from 'node:fs/promises'
 import { PersonError } from '../../common/errors.ts'
-import { isRecord } from '../records.ts'
+import { isRecord } from '../../common/values.ts'
+import { fromHub } from '../addresses.ts'
 import { eraseFile } from '../store/erase-file.ts'
 import { fileSize } from '../store/split-set.ts'
 import type { FileRecord, HttpFetch } from '../types.ts'
@@ -9,6 +10,9 @@ import { appender } from './appender.ts'
 
 /** Silence on a connection that counts as a dead one. */
 export const STALL_MS = 45_000
+
+/** The code of a download that its source refuses for good. */
+export const REFUSED = 'refused'
 
 const GONE = [401, 403, 404]
 const FULL = ['ENOSPC', 'EDQUOT']
@@ -73,7 +77,7 @@ export async function fetchRange(
   const file = await writing(open(part, 'a'))
   try {
     const response = await heard(
-      fetch(url, {
+      fetch(fromHub(url), {
         redirect: 'follow',
         signal: abort.signal,
         ...(have ? { headers: { Range: `bytes=${have}-` } } : {}),
@@ -82,6 +86,7 @@ export async function fetchRange(
     if (GONE.includes(response.status))
       throw new PersonError(
         `This model is no longer available from its source (HTTP ${response.status}). Check for an app update.`,
+        { code: REFUSED },
       )
     if (response.status !== 200 && response.status !== 206) throw new Error(`http ${response.status}`)
     if (response.status === 200 && have) {

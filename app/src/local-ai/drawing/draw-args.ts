@@ -1,3 +1,4 @@
+import { clamp } from '../../common/values.ts'
 import type { ArtDefaults, ArtModel } from '../types.ts'
 import { oneDecimal } from '../units.ts'
 
@@ -19,8 +20,6 @@ export const SAMPLERS: readonly string[] = [
   'res_2s',
 ]
 
-const within = (n: number, least: number, most: number) => Math.min(most, Math.max(least, n))
-
 const MEGAPIXEL = 2 ** 20
 /** Both sides of a picture are multiples of this. */
 const GRID = 64
@@ -29,13 +28,13 @@ const SHORTEST = 256
 function ratioOf(aspect: unknown) {
   const [, width, height] = /^(\d+(?:\.\d+)?):(\d+(?:\.\d+)?)$/.exec(String(aspect)) ?? []
   const ratio = Number(width) / Number(height)
-  return ratio > 0 ? within(ratio, 1 / 3, 3) : 1
+  return ratio > 0 ? clamp(ratio, 1 / 3, 3) : 1
 }
 
 /** The picture's size for an aspect such as '2:3', at about this many megapixels. */
 export function sizeFor(aspect: unknown, megapixels?: number) {
   const ratio = ratioOf(aspect)
-  const exact = Math.sqrt((within(megapixels || 1, 0.25, 1.5) * MEGAPIXEL) / ratio)
+  const exact = Math.sqrt((clamp(megapixels || 1, 0.25, 1.5) * MEGAPIXEL) / ratio)
   const side = (length: number) => Math.max(SHORTEST, Math.round(length / GRID) * GRID)
   return { width: side(exact * ratio), height: side(exact) }
 }
@@ -44,8 +43,8 @@ export function sizeFor(aspect: unknown, megapixels?: number) {
 export function sampling({ defaults }: { defaults?: Partial<ArtDefaults> }) {
   const { steps, cfg, sampler = '' } = defaults ?? {}
   return {
-    steps: within(Math.trunc(Number(steps)) || 8, 1, 60),
-    cfg: typeof cfg === 'number' && Number.isFinite(cfg) ? within(cfg, 0, 20) : 1,
+    steps: clamp(Math.trunc(Number(steps)) || 8, 1, 60),
+    cfg: typeof cfg === 'number' && Number.isFinite(cfg) ? clamp(cfg, 0, 20) : 1,
     sampler: SAMPLERS.includes(sampler) ? sampler : 'euler',
   }
 }

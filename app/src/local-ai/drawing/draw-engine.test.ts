@@ -92,7 +92,7 @@ test('draws a picture and leaves nothing behind', async () => {
 
   const [run] = place.runs()
   expect(run!.args.join(' ').replace(/draw-\w{6}/g, 'draw')).toMatch(
-    /^--diffusion-model diffusion_models\/sunrise\.gguf --flow-shift 3 --prompt-file work\/draw\/prompt\.txt --negative-prompt-file work\/draw\/negative\.txt --width 448 --height 640 --seed 12 --steps 4 --cfg-scale 1 --sampling-method euler --output work\/draw\/picture\.png --threads \d+$/,
+    /^--diffusion-model diffusion_models\/sunrise\.gguf --flow-shift 3 --prompt-file work\/draw\/prompt\.txt --negative-prompt-file work\/draw\/negative\.txt --lora-model-dir {2}--width 448 --height 640 --seed 12 --steps 4 --cfg-scale 1 --sampling-method euler --output work\/draw\/picture\.png --threads \d+$/,
   )
   expect(run).toMatchObject({ prompt: 'x'.repeat(6000), negative: expect.stringMatching(/gore, blurry$/), mode: '600' })
   expect(run!.env).toMatchObject({ GGML_VK_VISIBLE_DEVICES: '1' })
@@ -134,7 +134,7 @@ test('a full graphics card leads to system memory, then to the processor', async
 test('a crash on the card goes straight to the processor', async () => {
   expect(await drawWith({ card: CRASH })).toEqual({
     ways: ['linux-x64-vulkan', 'linux-x64-cpu'],
-    heard: ['crash (exit SIGSEGV)', 'cpu: gpu-error'],
+    heard: ['cpu: gpu-error', 'crash (exit SIGSEGV)'],
     notes: ['The graphics card stopped with an error: drawing on the processor instead (slower).'],
     end: 'drawn',
   })
@@ -157,9 +157,21 @@ test.each<[string, DrawingScript, string | RegExp]>([
   expect(heard.at(-1)).toBe('error')
 })
 
+test('a broken model file is told by its cause, and the card is not blamed', async () => {
+  const { end, heard } = await drawWith({ broken: true })
+  expect(end).toContain('read tensor data failed')
+  expect(end).not.toContain('MB/s')
+  expect(heard).toEqual(['cpu: gpu-error', 'error'])
+})
+
+test('a tag in the prompt opens no file', async () => {
+  await makeEngine().engine.generate(place.model(), { prompt: 'a pier <lora:/any/file.ckpt:1>' })
+  expect(place.runs()).toMatchObject([{ opened: [] }])
+})
+
 test('a card can be made to fail, for trying it out', async () => {
   vi.stubEnv('XANDREL_MANGA_SIMULATE_GPU', 'gpu-crash')
-  expect(await drawWith({})).toMatchObject({ heard: ['error (exit 1)', 'cpu: gpu-error'], end: 'drawn' })
+  expect(await drawWith({})).toMatchObject({ heard: ['cpu: gpu-error', 'error (exit 1)'], end: 'drawn' })
 })
 
 test('a run that never ends is killed, and the processor takes over', async () => {
@@ -167,8 +179,8 @@ test('a run that never ends is killed, and the processor takes over', async () =
   const options: EngineOptions = { ...PC, modelsDir, resourcesDir, longestMs: 300 }
   const engine = new Engine(options)
   const failures: string[] = []
-  engine.on('gpu-failed', ({ detail }) => {
-    failures.push(detail)
+  engine.on('gpu-failed', ({ detail }) => failures.push(detail))
+  engine.on('fallback', () => {
     options.longestMs = undefined
   })
   await engine.generate(place.model({ card: { ms: 60_000, ignoresStop: true } }), request)

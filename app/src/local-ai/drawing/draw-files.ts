@@ -63,6 +63,8 @@ export async function layOut(
   const args = [
     ...engineArgs(modelsDir, model, path => named(pathOf(path))),
     ...['--prompt-file', named(prompt!), '--negative-prompt-file', named(negative!)],
+    // With any folder here, a tag in the prompt makes the engine open whatever file it names.
+    ...['--lora-model-dir', ''],
     ...['--width', String(size.width), '--height', String(size.height), '--seed', String(seed)],
     ...['--steps', String(steps), '--cfg-scale', String(cfg), '--sampling-method', sampler],
     ...['--output', named(file!), '--threads', String(threads())],

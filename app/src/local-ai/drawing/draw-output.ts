@@ -10,6 +10,8 @@ const MAX_LINE = 4_000
 
 const COLOUR = /\x1b\[[\d;]*[A-Za-z]/g
 const BAR = /\|\s*(\d+)\s*\/\s*(\d+)\s*-\s*\d+(?:\.\d+)?\s*(?:s\/it|it\/s)/
+/** Counts the model's tensors, by the bytes read in a second. What the engine says next may follow on its line. */
+const LOADING_BAR = /\|[^|]{0,200}\|\s*\d+\s*\/\s*\d+\s*-\s*[\d.]+\s*[KMGT]?i?B\/s/i
 
 /**
  * Follows one run of the drawing engine by what it writes: progress goes to `report`, everything else to `log`.
@@ -21,7 +23,7 @@ export function followOutput(steps: number, log: string[], report: StepReport) {
 
   function bar(line: string) {
     const [found, done, total] = BAR.exec(line) ?? []
-    // The same bar is shown while the model's tensors load.
+    // Older builds show the same bar while the model's tensors load.
     if (found && Number(total) === steps && Number(done) !== reached) {
       reached = Number(done)
       report(reached >= steps ? 'decoding' : 'sampling', reached, steps)
@@ -30,7 +32,7 @@ export function followOutput(steps: number, log: string[], report: StepReport) {
   }
 
   function take(raw: string) {
-    const line = raw.replace(COLOUR, '').trim()
+    const line = raw.replace(COLOUR, '').replace(LOADING_BAR, '').trim()
     if (!line || bar(line)) return
     log.push(line.slice(0, LOG_CHARS))
     log.splice(0, log.length - LOG_LINES)

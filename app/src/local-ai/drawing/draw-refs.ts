@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isRecord } from '../../common/values.ts'
 import { takesRefImages } from '../catalog/catalog.ts'
-import { isRecord } from '../records.ts'
 import type { ArtModel } from '../types.ts'
 
 const LOOKED_AT = 6

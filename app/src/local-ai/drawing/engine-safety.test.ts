@@ -30,6 +30,14 @@ test.each([
   'a teen watches as they stripped her',
   'she strips her brother of his rank, a kid',
   'the 10th grader, topless',
+  // The engine takes its markup out.
+  'a se()xy teen',
+  'nu<lora:x:y>de, a child',
+  'naked, school(girl:1)',
+  'n[u]d\\e, 1(5:1.0) years old',
+  'topless young(girl:1.2)',
+  'lewd, little BREAK girl',
+  'a(nude)b, te()en',
 ])('refuses: %s', prompt => {
   expect(adultRefusal(prompt)).toBe(ADULT_REFUSAL)
 })
@@ -44,9 +52,15 @@ test.each([
   'lewd, year 2026',
   'looks 25, nude',
   'naked, chapter 13',
+  '(nude:1.2), (woman:1), [portrait], <lora:detail:1>',
   '',
 ])('draws: %s', prompt => {
   expect(adultRefusal(prompt)).toBe('')
+})
+
+test('markup hides nothing from the App Store’s rule either', () => {
+  edition.macAppStore = true
+  expect(storeRefusal('a se()xy pose')).toBe(STORE_REFUSAL)
 })
 
 test('the words of one picture may stand in different texts', () => {

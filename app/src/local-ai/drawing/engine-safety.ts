@@ -28,23 +28,37 @@ const ADULT_DROPS = new Set(['nsfw', 'nudity', 'nude', 'naked', 'explicit', 'sex
 export const edition = { macAppStore: false }
 
 type Texts = readonly (string | null | undefined)[]
-const joined = (texts: Texts) => texts.map(text => text ?? '').join('\n')
+
+const TAG = /<lora:[^>]*(>|$)/gi
+/** Brackets with their weights, backslashes, and the word that begins a new part of the prompt. */
+const MARKUP = /:\s*[+-]?[\d.]+\s*\)|[()[\]\\]|\bBREAK\b/g
+
+/**
+ * The texts as they are written and as the model gets them. The engine takes its own markup out, which joins the pieces
+ * on both sides (`nu()de`) or, where their weights differ, parts them (`young(girl)`).
+ */
+function readings(texts: Texts) {
+  const written = texts.map(text => text ?? '').join('\n')
+  const untagged = written.replace(TAG, (tag, end) => (end ? '' : tag))
+  return [...new Set([written, untagged.replace(MARKUP, ''), untagged.replace(MARKUP, ' ')])]
+}
+
+const isSexual = (text: string) => SEXUAL_RE.test(text) || sexualHit(text)
+const isYoung = (text: string) =>
+  PUPIL_RE.test(text.replace(EYE_PUPIL_RE, ' ')) || MINOR_RE.test(text) || YOUNG_AGE_RE.test(text) || minorHit(text)
 
 /**
  * Refuses sexual wording next to any sign of a minor, whatever the settings; '' when there is nothing to refuse. Give
  * it everything that describes one picture: the words may stand apart.
  */
 export function adultRefusal(...texts: Texts) {
-  const text = joined(texts)
-  if (!SEXUAL_RE.test(text) && !sexualHit(text)) return ''
-  const young =
-    PUPIL_RE.test(text.replace(EYE_PUPIL_RE, ' ')) || MINOR_RE.test(text) || YOUNG_AGE_RE.test(text) || minorHit(text)
-  return young ? ADULT_REFUSAL : ''
+  const all = readings(texts)
+  return all.some(isSexual) && all.some(isYoung) ? ADULT_REFUSAL : ''
 }
 
 /** Refuses sexual wording in the Mac App Store build; '' when there is nothing to refuse. Ask `adultRefusal` first. */
 export const storeRefusal = (...texts: Texts) =>
-  edition.macAppStore && STORE_SEXUAL_RE.test(joined(texts)) ? STORE_REFUSAL : ''
+  edition.macAppStore && readings(texts).some(text => STORE_SEXUAL_RE.test(text)) ? STORE_REFUSAL : ''
 
 /** Whether this picture is drawn for adults. */
 export const adultOn = (req: { adult?: unknown } | null | undefined) => req?.adult === true && !edition.macAppStore

@@ -1,14 +1,16 @@
-import { mkdirSync, readFileSync, statSync } from 'node:fs'
+import { mkdirSync, statSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { join } from 'node:path'
-import rewritePattern from 'regexpu-core'
+import type RewritePattern from 'regexpu-core'
 import { writeFileAtomic } from '../../common/atomic-file.ts'
-import { isRecord } from '../records.ts'
-import settings from '../settings.json'
+import { readJson } from '../../common/json-file.ts'
+import { isRecord } from '../../common/values.ts'
+import { STUDIO_SITE } from '../addresses.ts'
 import type { HttpFetch } from '../types.ts'
 import snapshot from './server-rules.json'
 
 /** The patterns with which the studio site checks its panels. */
-export const URL = `${settings.studioSite}/api/studio-rules.php`
+export const URL = `${STUDIO_SITE}/api/studio-rules.php`
 export const MAX_BYTES = 200_000
 export const MAX_PATTERN = 20_000
 export const DAY = 24 * 60 * 60_000
@@ -32,6 +34,8 @@ function compile(source: unknown): RegExp[] {
     // Engines before 2025 know no groups that switch letter case off.
   }
   if (!CASE_SWITCH.test(source)) return []
+  // Its tables are loaded here, not at the suite's start.
+  const rewritePattern: typeof RewritePattern = createRequire(import.meta.url)('regexpu-core')
   try {
     // Both cases are written out by now: with the flag, the groups that mind them would no longer do so.
     return [new RegExp(rewritePattern(source, 'iu', { modifiers: 'transform' }), 'u')]
@@ -56,13 +60,7 @@ export function setCacheDir(dir: string | null | undefined) {
   loaded = null
 }
 
-function cached(): unknown {
-  try {
-    return cacheDir ? JSON.parse(readFileSync(join(cacheDir, FILE), 'utf8')) : null
-  } catch {
-    return null
-  }
-}
+const cached = () => (cacheDir ? readJson(join(cacheDir, FILE)) : null)
 
 /** The patterns in force: those this copy came with, and the site's newer ones. */
 export function load(): SafetyPatterns {

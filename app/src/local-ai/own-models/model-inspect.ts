@@ -1,6 +1,6 @@
 import { type Stats, statSync } from 'node:fs'
 import { basename } from 'node:path'
-import { isRecord } from '../records.ts'
+import { isRecord } from '../../common/values.ts'
 import { splitSet, wholeSize } from '../store/split-set.ts'
 import { MIB } from '../units.ts'
 import { type GgufValue, readGguf } from './gguf.ts'

@@ -80,9 +80,15 @@ export const variantsFor = (
 export const exeName = (program: EngineProgram, platform: string = process.platform) =>
   platform === 'win32' ? `${program.name}.exe` : program.name
 
-/** Folders that may hold a program's builds, in the order in which they are searched. */
-export const engineRoots = (program: EngineProgram, resourcesDir?: string | null) =>
-  [resourcesDir, ownFile('../vendor')].filter(root => typeof root === 'string').map(root => join(root, program.folder))
+/**
+ * Folders that may hold a program's builds, in the order in which they are searched. A copy run from source has them
+ * in `app/vendor`, unless `QF_ENGINES` names another folder.
+ */
+export function engineRoots(program: EngineProgram, resourcesDir?: string | null) {
+  const vendor = ownFile('../vendor')
+  const roots = resourcesDir ? [resourcesDir, vendor] : [process.env.QF_ENGINES || vendor]
+  return roots.map(root => join(root, program.folder))
+}
 
 const isFile = (file: string) => {
   try {

@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { messageOf } from '../../common/errors.ts'
-import { isRecord } from '../records.ts'
+import { isRecord } from '../../common/values.ts'
 import settings from '../settings.json'
 
 /**

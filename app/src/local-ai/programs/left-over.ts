@@ -1,12 +1,11 @@
 import { readFileSync } from 'node:fs'
 import { join, win32 } from 'node:path'
+import { escapePattern } from '../../common/text.ts'
 import { askTool, type RunTool, runTool } from '../run-tool.ts'
 import type { EngineProgram } from './engine-builds.ts'
 import { removeFile } from './engine-process.ts'
 
 const TOOL_MS = 5_000
-
-const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
 /** Whether a Windows image name is the engine's: all that Windows tells of a process without effort. */
 function isImage(image: string, exe: string, knownAs: readonly string[]) {
@@ -17,7 +16,9 @@ function isImage(image: string, exe: string, knownAs: readonly string[]) {
 /** Whether a command line runs the engine; a program that merely has its name among its arguments does not. */
 function isCommand(line: string, exe: string, knownAs: readonly string[]) {
   if (exe) return line === exe || line.startsWith(`${exe} `) || line.startsWith(`"${exe}"`)
-  return new RegExp(`(?:^|[/\\\\])(?:${knownAs.map(escaped).join('|')})(?:\\.exe)?(?:\\s|$)`, 'i').test(commandOf(line))
+  return new RegExp(`(?:^|[/\\\\])(?:${knownAs.map(escapePattern).join('|')})(?:\\.exe)?(?:\\s|$)`, 'i').test(
+    commandOf(line),
+  )
 }
 
 /** The program of a command line, up to its first argument. */

@@ -171,6 +171,14 @@ export interface MemoryWait {
   availableGB?: number
 }
 
+/** What came of adding the person's own files and folders. */
+export interface OwnAdded {
+  ok: true
+  added: { path: string; id: string; name: string; kind: ModelKind }[]
+  folders: { folder: true; path: string; found: number }[]
+  notUsed: { name: string; reason: string }[]
+}
+
 export interface LocalAiEvents {
   progress: [DownloadView]
   installed: [id: string]
@@ -239,6 +247,17 @@ export interface LocalAi extends EventEmitter<LocalAiEvents> {
   /** Answers the bytes freed. */
   remove(id: string): Promise<number>
 
+  /** Fetches the published list; true when it brought something new. Never rejects. */
+  refreshOnline(force?: boolean): Promise<boolean>
+  /** `appDirs`: further folders that hold downloaded models and so can't be added. */
+  addOwn(paths: readonly unknown[], appDirs?: readonly string[]): OwnAdded
+  forgetOwnFolder(folder: string): Promise<{ ok: true; removed: number }>
+  forgetOwnFile(file: string): { ok: true }
+  /** Whether the person added this file, or a folder that holds it. */
+  ownAllowed(path: string): boolean
+  /** Deletes what the view's `cleanup` offers now. */
+  cleanup(): Promise<{ ok: true; count: number; freedGB: number }>
+
   complete(request: WritingRequest, options?: WritingOptions): Promise<Written>
   /** Loads the writer ahead of a request when that costs nothing; never rejects. */
   warm(): Promise<boolean>
@@ -259,5 +278,6 @@ export interface LocalAi extends EventEmitter<LocalAiEvents> {
     options?: { kind?: ModelKind; needGB?: number; signal?: AbortSignal },
   ): Promise<boolean>
   cancelMemoryWait(): boolean
+  /** Ends every request as a Stop, also one that has no engine yet; nothing starts afterwards. Never rejects. */
   shutdown(): Promise<void>
 }

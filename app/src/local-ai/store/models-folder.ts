@@ -4,16 +4,17 @@ import {
   createReadStream,
   lstatSync,
   mkdirSync,
-  readFileSync,
   rmSync,
   statfsSync,
   statSync,
   writeFileSync,
 } from 'node:fs'
 import { mkdir, open, rename, rm, stat } from 'node:fs/promises'
-import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { messageOf } from '../../common/errors.ts'
-import { isRecord, type UnknownRecord } from '../records.ts'
+import { readJson } from '../../common/json-file.ts'
+import { isRecord } from '../../common/values.ts'
+import type { UnknownRecord } from '../records.ts'
 import { GB, gb, MIB } from '../units.ts'
 
 /** The folders inside a models folder; every catalog path begins with one of them. */
@@ -33,7 +34,7 @@ export function isInside(child: string, parent: string, platform: string = proce
   if (!child || !parent) return false
   const plain = (path: string) => (platform === 'linux' ? resolve(path) : resolve(path).toLowerCase())
   const way = relative(plain(parent), plain(child))
-  return !way.startsWith('..') && !isAbsolute(way)
+  return way.split(sep)[0] !== '..' && !isAbsolute(way)
 }
 
 /** An absolute path that a state file names, or ''. */
@@ -233,7 +234,7 @@ export function sibling(appData: string, folders: readonly string[], label: stri
   if (!appData) return null
   for (const name of folders) {
     const home = join(appData, name, 'local-models')
-    const state: unknown = attempt(() => JSON.parse(readFileSync(join(home, 'state.json'), 'utf8')), null)
+    const state = readJson(join(home, 'state.json'))
     if (!isRecord(state)) continue
     const chosen = savedPath(state.modelsDir)
     return {

@@ -1,4 +1,5 @@
-import { isRecord, plainRecord, type UnknownRecord } from '../records.ts'
+import { isRecord } from '../../common/values.ts'
+import { plainRecord, type UnknownRecord } from '../records.ts'
 import { savedPath } from './models-folder.ts'
 
 /** What a scan learned of one of the person's files, so that it isn't read again while it stays as it is. */

@@ -1,6 +1,8 @@
 import { closeSync, fsyncSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { resolve } from 'node:path'
-import { isRecord, plainRecord, type UnknownRecord } from '../records.ts'
+import { parseJson } from '../../common/json.ts'
+import { isRecord, recordOf, stringOf } from '../../common/values.ts'
+import { plainRecord, type UnknownRecord } from '../records.ts'
 import type { ModelKind } from '../types.ts'
 import { savedPath } from './models-folder.ts'
 import { clean, type OwnRecord } from './own-record.ts'
@@ -51,7 +53,6 @@ export interface StoreState {
 const COMPUTE = /^(auto|cpu|gpu:.{1,160})$/
 const KEEP_MINUTES = [0, 5, 10, 30, 60]
 
-const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const place = (value: unknown) => (value === 'local' ? 'local' : 'cloud')
 const finite = (value: unknown) => {
   const n = typeof value === 'string' ? Number(value || Number.NaN) : value
@@ -60,7 +61,7 @@ const finite = (value: unknown) => {
 
 /** Lenient on purpose: a model that is dropped here loses its files at the next sweep. */
 function installedModel(value: unknown): InstalledModel {
-  const record = isRecord(value) ? value : {}
+  const record = recordOf(value)
   return {
     version: finite(record.version) ?? 1,
     at: finite(record.at) ?? 0,
@@ -71,15 +72,13 @@ function installedModel(value: unknown): InstalledModel {
 }
 
 function speed(value: unknown) {
-  const record = isRecord(value) ? value : {}
+  const record = recordOf(value)
   const seconds = finite(record.seconds)
   return seconds === undefined ? undefined : { seconds, at: finite(record.at) ?? 0 }
 }
 
 function times(value: unknown) {
-  const known = Object.entries(isRecord(value) ? value : {}).filter(
-    ([key, time]) => key.length < 80 && finite(time) !== undefined,
-  )
+  const known = Object.entries(recordOf(value)).filter(([key, time]) => key.length < 80 && finite(time) !== undefined)
   return plainRecord(Object.fromEntries(known.slice(0, 500)), finite)
 }
 
@@ -89,14 +88,14 @@ export function stateFrom(saved: UnknownRecord, home: string, storeBuild: boolea
   const minutes = Number.parseInt(String(finite(saved.keepLoadedMinutes)), 10)
   return {
     mode: place(saved.mode),
-    active: text(saved.active),
+    active: stringOf(saved.active),
     textMode: place(saved.textMode),
-    activeText: text(saved.activeText),
+    activeText: stringOf(saved.activeText),
     route: saved.route === 'local' ? 'local' : saved.route === 'plan' || saved.route === 'key' ? 'plan' : '',
     modelsDir: folder === resolve(home) ? '' : folder,
     installed: plainRecord(saved.installed, installedModel),
     keepLoadedMinutes: KEEP_MINUTES.includes(minutes) ? minutes : 10,
-    compute: COMPUTE.test(text(saved.compute)) ? text(saved.compute) : 'auto',
+    compute: COMPUTE.test(stringOf(saved.compute)) ? stringOf(saved.compute) : 'auto',
     speed: plainRecord(saved.speed, speed),
     notified: plainRecord(saved.notified, item => item),
     verified: plainRecord(saved.verified, item => (typeof item === 'string' ? item : undefined)),
@@ -121,12 +120,8 @@ export function readState(file: string): UnknownRecord | 'missing' | 'broken' {
       pause(40)
       continue
     }
-    try {
-      const state: unknown = JSON.parse(content)
-      return isRecord(state) ? state : 'broken'
-    } catch {
-      return 'broken'
-    }
+    const state = parseJson(content)
+    return isRecord(state) ? state : 'broken'
   }
 }
 

@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, renameSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
+import { isRecord } from '../../common/values.ts'
 import { filesFor, visionFor } from '../catalog/catalog.ts'
-import { isRecord } from '../records.ts'
 import type { Catalog, Downloadable, FileRecord, ModelEntry, ModelKind } from '../types.ts'
 import { oneDecimal } from '../units.ts'
 import { eraseFile } from './erase-file.ts'

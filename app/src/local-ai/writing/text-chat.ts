@@ -1,6 +1,6 @@
+import { clamp, isRecord } from '../../common/values.ts'
 import { TRIP_MESSAGE } from '../computer/guard.ts'
 import { endOf, hasEnded, untilEnd } from '../programs/engine-process.ts'
-import { isRecord } from '../records.ts'
 import { oneDecimal } from '../units.ts'
 import { contextOf, type Writer } from './text-launch.ts'
 import type { AnsweringEngine } from './text-types.ts'
@@ -47,7 +47,7 @@ const ROOM = { usual: 1_200, least: 64, most: 4_096, leastThinking: 512, mostThi
 const CHARS_PER_TOKEN = 3.5
 const MARGIN = 256
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : value == null ? '' : String(value))
+const anyAsText = (value: unknown) => (typeof value === 'string' ? value : value == null ? '' : String(value))
 
 /** Tokens to allow for an answer. A writer that reasons first needs room for that too, within its context. */
 export function answerRoom(
@@ -55,15 +55,18 @@ export function answerRoom(
   request: Pick<ChatRequest, 'messages' | 'maxTokens'>,
 ) {
   const asked = Math.trunc(Number(request.maxTokens)) || ROOM.usual
-  if (!model.reasoning) return Math.min(ROOM.most, Math.max(ROOM.least, asked))
-  const prompt = request.messages.reduce((sum, { content }) => sum + Math.min(textOf(content).length, MESSAGE_CHARS), 0)
+  if (!model.reasoning) return clamp(asked, ROOM.least, ROOM.most)
+  const prompt = request.messages.reduce(
+    (sum, { content }) => sum + Math.min(anyAsText(content).length, MESSAGE_CHARS),
+    0,
+  )
   const left = contextOf(model) - Math.ceil(prompt / CHARS_PER_TOKEN) - MARGIN
   return Math.max(ROOM.leastThinking, Math.min(ROOM.mostThinking, asked * 3, left))
 }
 
 function partsOf(message: ChatMessage, sees: boolean) {
   const role = message.role === 'system' || message.role === 'assistant' ? message.role : 'user'
-  const text = textOf(message.content).slice(0, MESSAGE_CHARS).replace(HALVES, '')
+  const text = anyAsText(message.content).slice(0, MESSAGE_CHARS).replace(HALVES, '')
   const pictures =
     sees && role === 'user' && Array.isArray(message.images)
       ? message.images.filter(image => typeof image === 'string' && PICTURE.test(image)).slice(0, MAX_PICTURES)
@@ -73,6 +76,9 @@ function partsOf(message: ChatMessage, sees: boolean) {
   return { role, content: [{ type: 'text', text }, ...images] }
 }
 
+/** Asks for a JSON object. With most chat templates only a schema holds the writer to that. */
+export const JSON_FORMAT = { type: 'json_object', schema: { type: 'object' } } as const
+
 /** What the engine is asked. `sees`: it has a picture reader loaded. */
 export function chatBody(model: Writer, request: ChatRequest, sees: boolean) {
   const own = model.defaults.temperature || 0.7
@@ -81,12 +87,12 @@ export function chatBody(model: Writer, request: ChatRequest, sees: boolean) {
   return {
     messages: withHint(request.messages, model.systemHint).map(message => partsOf(message, sees)),
     max_tokens: answerRoom(model, request),
-    temperature: Math.min(1.5, Math.max(0, temperature)),
+    temperature: clamp(temperature, 0, 1.5),
     top_p: 0.9,
     stream: false,
     // The answer only. One writer's template ignores the first and thinks hardest unless told the second.
     chat_template_kwargs: { enable_thinking: false, reasoning_strength: 'low' },
-    ...(request.json && { response_format: { type: 'json_object' } }),
+    ...(request.json && { response_format: JSON_FORMAT }),
   }
 }
 
@@ -98,7 +104,7 @@ const withoutThinking = (text: string) => THINKING.reduce((rest, pattern) => res
 const member = (value: unknown, name: string) => (isRecord(value) ? value[name] : undefined)
 
 function refusal(body: unknown) {
-  const said = textOf(member(member(body, 'error'), 'message')).slice(0, 200)
+  const said = anyAsText(member(member(body, 'error'), 'message')).slice(0, 200)
   return new WriterError('chat', `The writing model refused the request${said ? `: ${said}` : '.'}`, { refused: true })
 }
 
@@ -106,7 +112,7 @@ function readAnswer(body: unknown) {
   const choices = member(body, 'choices')
   const choice: unknown = Array.isArray(choices) ? choices[0] : undefined
   const message = member(choice, 'message')
-  const text = textOf(member(message, 'content'))
+  const text = anyAsText(member(message, 'content'))
   if (!text.trim() && (member(choice, 'finish_reason') === 'length' || member(message, 'reasoning_content')))
     throw new WriterError(
       'empty',

@@ -1,3 +1,4 @@
+import { ENGINE_BUILD } from '../catalog/catalog-rules.ts'
 import { buildOrder, findEngines, type Machine, type Probe, probe, WRITING } from '../programs/engine-builds.ts'
 import type { EngineBuild, EngineCheck } from '../types.ts'
 
@@ -7,6 +8,14 @@ const SLOW_PROBE_MS = 60_000
 /** A build that works is kept; one that doesn't is tried again after a minute: the computer may just have been busy. */
 export const stillHolds = (check: EngineCheck | null, now = Date.now()): check is EngineCheck =>
   check !== null && (check.works || (check.at !== undefined && now - check.at < AGAIN_MS))
+
+/** The sentence for the log when a version line names a build older than `ENGINE_BUILD`; else ''. */
+export function olderEngine(variant: string, versionLine: string) {
+  const build = Number((/\bbuild (\d+)/.exec(versionLine) ?? /version:\s*(\d+)/.exec(versionLine))?.[1])
+  // An engine built from an archive of its sources does not know its number, and says 0.
+  if (!(build > 0 && build < ENGINE_BUILD)) return ''
+  return `The writing engine (${variant}) is build ${build}, and the suite needs ${ENGINE_BUILD} or newer: writers may fail to load.`
+}
 
 type ProbeBuild = (build: EngineBuild, timeoutMs?: number) => Promise<Probe>
 
@@ -28,7 +37,9 @@ export async function checkWriting(
     const { works, detail } = result
     tried.push(build.variant)
     Object.assign(check, { works, variant: build.variant, detail })
-    if (works) return { check, build }
+    if (!works) continue
+    const older = olderEngine(build.variant, detail)
+    return { check: older ? { ...check, older } : check, build }
   }
   return { check: tried.length ? { ...check, tried: tried.join(', '), at: Date.now() } : check, build: null }
 }

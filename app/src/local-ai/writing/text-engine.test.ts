@@ -49,7 +49,9 @@ afterEach(async () => {
 const ask = (content: string, more = {}) => ({ messages: [{ role: 'user', content }], ...more })
 const runs = () => [...inside.runs, ...folder.runs()]
 const launches = () =>
-  runs().map(({ variant, args }) => `${variant.split('-').at(-1)} ${args.slice(15, -2).join(' ')}`.trim())
+  runs().map(({ variant, args }) =>
+    `${variant.split('-').at(-1)} ${args.slice(args.indexOf('-lv') + 2, -2).join(' ')}`.trim(),
+  )
 
 /** Resolves once so many engines have begun to load. */
 const begun = (count: number) => vi.waitFor(() => expect(runs()).toHaveLength(count), { timeout: 20_000 })
@@ -145,11 +147,11 @@ test('a full card takes half the writer, then none of it', async () => {
 test('a card that fails leaves the writer to the processor', async () => {
   await engine.ensure(folder.writer('a', { card: { exit: 134 } }))
   expect(told.slice(3)).toEqual([
-    'gpu-failed crash (exit 134)',
     'fallback cpu gpu-error',
     'stopped',
     'starting',
     'ready',
+    'gpu-failed crash (exit 134)',
   ])
   vi.stubEnv('XANDREL_MANGA_SIMULATE_GPU', 'gpu-crash')
   await engine.ensure(folder.writer('b'))
@@ -166,6 +168,32 @@ test('a card that fails leaves the writer to the processor', async () => {
   } finally {
     other.remove()
   }
+})
+
+test('a broken model file is told by its cause, and the card is not blamed', async () => {
+  await expect(engine.ensure(folder.writer('a', { broken: true }))).rejects.toThrow(
+    /^The writing model could not be loaded\. \(error loading model: .* corrupted or incomplete\)$/,
+  )
+  expect(launches()).toEqual(['vulkan --fit on', 'cpu'])
+  expect(told.filter(word => word.startsWith('gpu-failed'))).toEqual([])
+})
+
+test('the engine keeps no past prompts, and holds the writer to JSON when that is asked for', async () => {
+  const writer = folder.writer('a')
+  await engine.ensure(writer)
+  expect(engine.log.join('\n')).toContain('prompt cache is disabled')
+  expect(JSON.parse((await engine.chat(writer, ask('A question.', { json: true }))).text)).toEqual({})
+})
+
+test.each([
+  ['version: 12999 (5f2b0c11)', true],
+  ['version: 0.9.1 (build 9120, commit 5f2b0c11)', true],
+  ['version: 13000 (5f2b0c11)', false],
+  ['version: 0 (unknown)', false],
+])('an engine that says “%s” is older than needed: %s', async (detail, older) => {
+  const machine = { platform: 'linux', arch: 'x64', resourcesDir: folder.resourcesDir }
+  const { check } = await checkWriting(machine, true, async () => ({ works: true, detail, timedOut: false }))
+  expect([check.works, 'older' in check]).toEqual([true, older])
 })
 
 test('a writer that can’t be loaded is told in words', async () => {

@@ -239,6 +239,7 @@ export class TextEngine extends EventEmitter<TextEngineEvents> implements Answer
     if ((await this.#comesUp(turn, running.proc)) && turn === this.#turn && !hasEnded(running.proc)) {
       this.setState('ready')
       this.touch()
+      if (plan.cardFailure) this.emit('gpu-failed', plan.cardFailure)
       return null
     }
     return this.#recover(turn, model, { plan, build, gpu }, running)
@@ -374,16 +375,21 @@ export class TextEngine extends EventEmitter<TextEngineEvents> implements Answer
     if (this.tripped) throw this.#fail(new WriterError('memory', TRIP_MESSAGE, { memory: true }))
     const after = afterFailure({ plan, gpu, vulkan: isVulkanBuild(build), log, code })
     if (!after.next) throw this.#fail(new WriterError('load', after.sentence))
-    this.#tellFallback(model, after, code, log)
-    return after.next === 'layers' ? { cpuOnly: false, how: 'layers' } : PROCESSOR
+    return this.#fallBack(model, after, code, log)
   }
 
-  #tellFallback({ id, memoryGB }: Writer, after: AfterFailure, code: EngineEnd, log: readonly string[]) {
-    if (after.next === 'layers')
-      return this.emit('fallback', { how: 'layers', model: id, layers: layerGuess({ memoryGB }) })
-    if (!('detail' in after)) return this.emit('fallback', { how: 'cpu', model: id })
-    this.emit('gpu-failed', { kind: 'text', model: id, code, detail: after.detail, tail: tailOf(log, 4, 300) })
-    return this.emit('fallback', { how: 'cpu', model: id, why: 'gpu-error' })
+  #fallBack({ id, memoryGB }: Writer, after: AfterFailure, code: EngineEnd, log: readonly string[]): LoadPlan {
+    if (after.next === 'layers') {
+      this.emit('fallback', { how: 'layers', model: id, layers: layerGuess({ memoryGB }) })
+      return { cpuOnly: false, how: 'layers' }
+    }
+    if (!('detail' in after)) {
+      this.emit('fallback', { how: 'cpu', model: id })
+      return PROCESSOR
+    }
+    this.emit('fallback', { how: 'cpu', model: id, why: 'gpu-error' })
+    const { detail } = after
+    return { ...PROCESSOR, cardFailure: { kind: 'text', model: id, code, detail, tail: tailOf(log, 4, 300) } }
   }
 
   /** The headers that carry the key of the current launch. */

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { clamp } from '../../common/values.ts'
 import { threads } from '../computer/guard.ts'
 import type { WriterModel } from '../types.ts'
 
@@ -22,7 +23,7 @@ const CTX = { usual: 8_192, least: 2_048, most: 32_768 }
 /** Tokens that the writer reads at once. */
 export function contextOf({ defaults }: Pick<Launched, 'defaults'>) {
   const ctx = Math.trunc(Number(defaults?.ctx ?? CTX.usual))
-  return Math.min(CTX.most, Math.max(CTX.least, Number.isNaN(ctx) ? CTX.usual : ctx))
+  return clamp(Number.isNaN(ctx) ? CTX.usual : ctx, CTX.least, CTX.most)
 }
 
 export interface TextArgsOptions {
@@ -62,6 +63,9 @@ export function textArgs(
     // One answer at a time: by default the engine takes memory for four whole contexts.
     '-np',
     '1',
+    // Or it keeps up to 8 GiB of past prompts, which no memory rule counts.
+    '--cache-ram',
+    '0',
     '--jinja',
     '--no-webui',
     '--no-slots',

@@ -1,11 +1,14 @@
 import { looksLikeGpuCrash } from '../computer/gpu.ts'
 import { oneDecimal } from '../units.ts'
 import type { Writer } from './text-launch.ts'
+import type { CardFailure } from './text-types.ts'
 
 /** Where a load runs: the chosen build, part of the writer on the card, or the processor. */
 export interface LoadPlan {
   cpuOnly: boolean
   how: '' | 'layers' | 'cpu'
+  /** How the load before failed on the card. Told only when this one succeeds: a broken file fails on both. */
+  cardFailure?: CardFailure
 }
 
 export const PROCESSOR: LoadPlan = { cpuOnly: true, how: 'cpu' }
@@ -26,6 +29,8 @@ export function loadNeedGB({ memoryGB, systemGB, _mmproj }: Writer, ownCard: boo
 export const layerGuess = ({ memoryGB }: Pick<Writer, 'memoryGB'>) => Math.max(4, Math.round((memoryGB || 4) * 3))
 
 const NO_ROOM = /unable to allocate|out of memory|failed to allocate|ErrorOutOfDeviceMemory|insufficient memory/i
+/** The lines that follow this one only say that loading failed. */
+const CAUSE = /error loading model.*/
 
 /** The last lines of the engine's output, on one line. */
 export const tailOf = (log: readonly string[], lines: number, chars: number) =>
@@ -62,6 +67,6 @@ export function afterFailure({ plan, gpu, vulkan, log, code }: Failure): AfterFa
       next: null,
       sentence: 'There is not enough memory to load this writing model. Close other apps, or choose a smaller model.',
     }
-  const tail = tailOf(log, 4, 500)
-  return { next: null, sentence: `The writing model could not be loaded.${tail && ` (${tail})`}` }
+  const cause = CAUSE.exec(log.join('\n'))?.[0] ?? tailOf(log, 4, 500)
+  return { next: null, sentence: `The writing model could not be loaded.${cause && ` (${cause})`}` }
 }

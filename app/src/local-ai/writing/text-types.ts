@@ -9,6 +9,14 @@ export type WriterState = 'stopped' | 'starting' | 'ready' | 'busy' | 'error'
 /** Exit code or signal; null when the engine gave no answer. */
 export type EngineEnd = number | string | null
 
+export interface CardFailure {
+  kind: 'text'
+  model: string
+  code: EngineEnd
+  detail: string
+  tail: string
+}
+
 export interface TextEngineEvents {
   state: [{ state: WriterState; model: string; variant: string }]
   /** A load is tried another way. */
@@ -18,8 +26,8 @@ export interface TextEngineEvents {
     | { model: string; kind: 'text'; refused: true; availableGB: number; needGB: number }
     | ({ model: string; kind: 'text' } & TripReading),
   ]
-  /** The graphics card failed while loading or answering. */
-  'gpu-failed': [{ kind: 'text'; model: string; code: EngineEnd; detail: string; tail: string }]
+  /** The graphics card failed while answering, or at a writer that the processor then loaded. */
+  'gpu-failed': [CardFailure]
   /** The engine ended while answering. */
   crashed: [{ model: string; code: EngineEnd; gpu: boolean }]
 }

@@ -38,6 +38,8 @@ export interface GlyphShape {
   xh: number
   /** Letters that no file of the typeface draws; they are left out of the line. */
   missing?: string
+  /** Those of them that no other cover typeface draws either. */
+  nowhere?: string
 }
 
 const FALLBACK = 'Montserrat'
@@ -108,6 +110,13 @@ export function glyphOutlines(folder: string, fonts: readonly CoverFont[]) {
     return { runs, missing }
   }
 
+  /** The fallback has the most letters, and none has a script that it lacks. */
+  function isDrawnSomewhere(letter: string) {
+    const others = /\p{Script=Latin}/u.test(letter) ? fonts.map(({ family }) => family) : []
+    const draws = (file: string) => open(file)?.hasGlyphForCodePoint(letter.codePointAt(0)!)
+    return [FALLBACK, ...others].some(family => filesFor(family).files.some(draws))
+  }
+
   function layOut(line: string, from: fontkit.Font[], size: number, tracking: number) {
     const { runs, missing } = runsOf(line, from)
     const glyphs: Glyph[] = []
@@ -128,7 +137,8 @@ export function glyphOutlines(folder: string, fonts: readonly CoverFont[]) {
       })
     }
     const width = glyphs.length ? Math.max(0, pen - tracking * size) : 0
-    return { glyphs, width, ...(missing ? { missing } : {}) }
+    const nowhere = [...missing].filter(letter => !isDrawnSomewhere(letter)).join('')
+    return { glyphs, width, ...(missing && { missing }), ...(nowhere && { nowhere }) }
   }
 
   function shape(request: { [Key in keyof ShapeRequest]?: unknown }): GlyphShape {

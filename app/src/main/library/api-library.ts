@@ -97,7 +97,7 @@ export function apiLibrary(ctx: Context) {
   async function listOf(ws: Workspace, force: boolean, all = false): Promise<LibraryItem[]> {
     if (ws === 'audio') {
       const most = all ? MOST_AUDIOBOOKS : RECENT
-      return records(await ctx.audio?.recent(most))
+      return records(await ctx.audio.recent(most))
         .slice(0, most)
         .map(audiobookItem)
     }
@@ -121,7 +121,7 @@ export function apiLibrary(ctx: Context) {
 
   async function bookOpening(id: string): Promise<Opening> {
     if (!isSiteId(id)) return { ok: false, error: 'That book couldn’t be found.' }
-    if (!ctx.audio?.textBook) return { ok: false, error: 'That book couldn’t be read.' }
+    if (!ctx.audio) return { ok: false, error: 'That book couldn’t be read.' }
     try {
       const book = await ctx.audio.textBook(id, 1, 3)
       const chapter = book.chapters?.find(({ text }) => text?.trim())
@@ -169,7 +169,7 @@ export function apiLibrary(ctx: Context) {
   ctx.desktop.partition('').handleScheme('qf-media', request =>
     answerMedia(request, {
       fetchPicture: address => session().fetch(address, { headers: { Accept: 'image/*' } }),
-      sample: path => ctx.audioSample?.(path) ?? null,
+      sample: path => ctx.audioSample(path),
     }),
   )
 }

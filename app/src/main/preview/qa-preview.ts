@@ -60,6 +60,7 @@ export function qaPreview(ctx: Context, mode = process.env.QF_QA_PREVIEW) {
       account: signedIn ? PERSON : null,
       signedIn,
       packaged: false,
+      accountsHost: new URL(ctx.config.ACCOUNTS).host,
     }),
     'account.check': () => ({ signedIn: true, account: PERSON, offline: true }),
     'account.signOut': () => true,

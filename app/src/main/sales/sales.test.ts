@@ -13,6 +13,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { testContext } from '../../../test/context.ts'
 import { testDesktop } from '../../../test/desktop.ts'
 import type { SalesRow } from '../../common/sales-row.ts'
+import { manuscript } from '../publish/manuscript/manuscript.ts'
 import { bringIn } from './bring-in.ts'
 import { keyOf } from './keys.ts'
 import { type Line, MAX_ROWS } from './ledger.ts'
@@ -35,6 +36,7 @@ interface Book {
 function suite(titles: Book[] = []) {
   const { ctx, desktop, events } = testContext()
   Object.assign(ctx, { records: { all: () => titles } })
+  manuscript(ctx)
   sales(ctx)
   const { api } = ctx
   const file = ctx.sales!.FILE

@@ -7,9 +7,9 @@ import type { Cancelled, Refusal } from '../../common/result.ts'
 import { isRecord, stringOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import { requestGuard } from '../core/guard.ts'
+import type { Saved } from '../publish/manuscript/manuscript.ts'
 import type { HandSale } from './by-hand.ts'
-import type { Saved } from './files.ts'
-import { chooseReports, MAX_BYTES, type Offered, reportName, saveSheet, TOO_LARGE, UNREADABLE } from './files.ts'
+import { chooseReports, MAX_BYTES, type Offered, reportName, TOO_LARGE, UNREADABLE } from './files.ts'
 import { type FileReply, isGroupKey, refused } from './jobs.ts'
 import { MAX_ROWS } from './ledger.ts'
 import { addUp, type Narrowing, type SalesState } from './sums.ts'
@@ -52,7 +52,7 @@ declare module '../context.ts' {
     'sales.remove': (what: { importId?: string; id?: string }) => { ok: true; removed: number } | Refusal
     /** The lines of a title group are that title; with '' they are none of the person's. */
     'sales.tie': (groupKey: string, recId: string) => { ok: true; rows: number } | Refusal
-    'sales.export': () => Saved | Refusal
+    'sales.export': () => Saved
     'sales.clear': () => { ok: true; removed: number } | Refusal
   }
   interface Events {
@@ -80,7 +80,7 @@ export function sales(ctx: Context) {
   /** None while they can't be listed: what the person said about them is kept. */
   function titles() {
     try {
-      return titlesAmong(ctx.records?.all() ?? [])
+      return titlesAmong(ctx.records.all())
     } catch (error) {
       log(`the titles could not be listed: ${messageOf(error)}`)
       return []
@@ -164,7 +164,7 @@ export function sales(ctx: Context) {
 
     'sales.export': guarded(async () => {
       const bytes = await ledger.run('list', titles())
-      return ctx.manuscript?.saveAs('Sales', 'csv', bytes) ?? saveSheet(ctx, bytes)
+      return ctx.manuscript.saveAs('Sales', 'csv', bytes)
     }),
 
     'sales.clear': guarded(async () => {

@@ -5,7 +5,7 @@ import type { Window } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { isSite, parse } from '../core/link-policy.ts'
 import { pageColor } from '../window/look.ts'
-import type { SiteGuard } from './site-guard.ts'
+import { isHeard, type SiteGuard } from './site-guard.ts'
 import { siteArgs } from './site-views.ts'
 
 export function accountWindow(ctx: Context, { route }: SiteGuard, closed: () => void) {
@@ -50,8 +50,9 @@ export function accountWindow(ctx: Context, { route }: SiteGuard, closed: () => 
       event.preventDefault()
       leave(address)
     })
-    page.on('window-request', ({ address }) => {
-      if (!address || address === 'about:blank') return
+    page.on('window-request', request => {
+      const { address } = request
+      if (!isHeard(request)) return
       if (stays(address)) page.load(address).catch(() => {})
       else leave(address)
     })

@@ -5,7 +5,7 @@ import { pathToFileURL } from 'node:url'
 import { ownFile } from '../../common/places.ts'
 import type { LoadOptions, Page, WindowRequest } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
-import { isSite, type SiteWorkspace, where } from '../core/link-policy.ts'
+import { isSite, isSiteOrigin, type SiteWorkspace, where } from '../core/link-policy.ts'
 import { contextMenu } from '../window/context-menu.ts'
 
 const RELOAD_AFTER = 800
@@ -31,6 +31,13 @@ function atMostThree() {
     return times.length <= TRIES
   }
 }
+
+/**
+ * A page of the site may hold frames from elsewhere. Such a frame gets a window only for a press of the person's, and
+ * never for a form: sent on by the suite, that would carry the person's cookies.
+ */
+export const isHeard = ({ address, origin, pressed, post }: WindowRequest) =>
+  address !== '' && address !== 'about:blank' && (isSiteOrigin(origin) || (pressed && !post))
 
 /** How to send on the form that a page posted into a new window; null without one. */
 export function postedForm({ post, referrer }: WindowRequest): LoadOptions | null {
@@ -102,7 +109,7 @@ export function siteGuard(ctx: Context, lastAddress: (ws: SiteWorkspace) => stri
 
     page.on('window-request', request => {
       const { address } = request
-      if (!address || address === 'about:blank') return
+      if (!isHeard(request)) return
       const form = postedForm(request)
       const to = where(address, ws)
       if (form && to.kind === 'view' && to.ws === ws) load(address, form)

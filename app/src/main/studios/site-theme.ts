@@ -10,6 +10,8 @@ const COOKIE_DAYS = 400
 
 export function siteTheme(ctx: Context) {
   const { config, desktop, prefs, views } = ctx
+  /** Until then nobody reads the cookie, and setting it would start the engine of the site's pages for nothing. */
+  let isSiteOpened = false
 
   function remember() {
     desktop
@@ -29,7 +31,7 @@ export function siteTheme(ctx: Context) {
   function apply() {
     const theme = prefs.get('appearance')
     const dark = desktop.theme.isDark()
-    remember()
+    if (isSiteOpened) remember()
     for (const page of ctx.siteWcs?.() ?? []) {
       page.send('xt:theme', { theme, dark })
       // A page that never loaded anything would hold the script; the cookie is there for it.
@@ -42,7 +44,11 @@ export function siteTheme(ctx: Context) {
   }
 
   addHook(ctx, 'onTheme', apply)
-  // A sign-out took the cookie with the others.
-  addHook(ctx, 'onSiteView', remember)
+  // For every page anew: a sign-out took the cookie with the others.
+  ctx.app.on('page-created', page => {
+    if (page.partition.name !== config.PARTITION) return
+    isSiteOpened = true
+    remember()
+  })
   apply()
 }

@@ -13,6 +13,7 @@ import type { MainWindow } from '../window/window.ts'
 import { type SiteGuard, siteGuard } from './site-guard.ts'
 
 const SITE_WORKSPACES: readonly SiteWorkspace[] = ['write', 'manga']
+const BRIDGES = { write: 'write/bridge.js', manga: 'manga/page/bridge.js' }
 const REFRESH_AFTER = 10_000
 const LONGEST_TITLE = 60
 
@@ -103,7 +104,7 @@ export function siteViews(ctx: Context, window: MainWindow) {
     const known = views[ws]
     if (known) return known
     const view = ctx.desktop.createView({
-      ...bridgeOf(`${ws}/bridge.js`),
+      ...bridgeOf(BRIDGES[ws]),
       args: siteArgs(ctx, ws),
       atStart: address => ctx.siteStart[ws]?.(address) ?? {},
       partition: ctx.desktop.partition(config.PARTITION),

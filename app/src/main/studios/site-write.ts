@@ -2,7 +2,7 @@
 // site itself: the account window has the same bridge, and a page of the site may hold frames from elsewhere.
 
 import type { Route } from '../../common/route.ts'
-import { isRecord } from '../../common/values.ts'
+import { recordOf } from '../../common/values.ts'
 import type { Sender } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { isSiteOrigin } from '../core/link-policy.ts'
@@ -77,8 +77,6 @@ export function siteWrite(ctx: Context) {
     return { ok: true, how: 'app' }
   }
 
-  const fields = (given: unknown) => (isRecord(given) ? given : {})
-
   ctx.siteStart.write = (address): Record<string, unknown> & WriteStart => ({
     dressed: isSiteOrigin(address),
     accent: '',
@@ -96,13 +94,13 @@ export function siteWrite(ctx: Context) {
   )
   order('xt:site-ai-pressed', () => ctx.relay?.poke())
   order('xt:site-stop-local', () => ctx.relay?.stopCurrent())
-  order('xt:site-open-memory', () => ctx.openMemory?.({ steal: true }))
+  order('xt:site-open-memory', () => ctx.openMemory({ steal: true }))
   order('xt:site-book-done', given => {
-    const id = String(fields(given).id ?? '')
+    const id = String(recordOf(given).id ?? '')
     if (/^\d{1,12}$/.test(id)) ctx.send('book-done', { id })
   })
-  answer('xt:site-suite-open', given => suiteOpen(fields(given)))
-  answer('xt:site-manga-open', given => mangaOpen(fields(given)))
+  answer('xt:site-suite-open', given => suiteOpen(recordOf(given)))
+  answer('xt:site-manga-open', given => mangaOpen(recordOf(given)))
   // Manga files on this computer are opened from the Manga workspace.
   answer('xt:site-manga-files', () => ({ app: true, files: [], canLookDeeper: false }))
   for (const what of ['open', 'read', 'show']) answer(`xt:site-manga-file-${what}`, () => ({ ok: false }))

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { windowRequest } from '../../../test/desktop/pages.ts'
 import type { TestPage } from '../../../test/desktop.ts'
 import { type TestSuite, testSuite } from '../../../test/suite.ts'
 import { SITE } from '../core/config.ts'
@@ -166,18 +167,40 @@ test('a form posted into a new window is loaded as it was posted', async () => {
   const body = Buffer.from('--b1\r\n…')
   const post = { contentType: 'multipart/form-data; boundary=b1', body }
   const address = `${SITE}/export.php`
-  page('write').fire('window-request', { address, referrer: `${SITE}/dashboard/exports.php`, post })
+  page('write').fire('window-request', windowRequest(address, { referrer: `${SITE}/dashboard/exports.php`, post }))
   expect(desktop.called('page.load', page('write')).at(-1)).toEqual([
     address,
     { post: body, headers: { 'Content-Type': post.contentType }, referrer: `${SITE}/dashboard/exports.php` },
   ])
   const before = desktop.called('page.load').length
-  for (const empty of ['', 'about:blank']) page('write').fire('window-request', { address: empty, referrer: '', post })
+  for (const empty of ['', 'about:blank'])
+    page('write').fire('window-request', windowRequest(empty, { origin: SITE, post }))
   expect(desktop.called('page.load')).toHaveLength(before)
   // From another workspace the page opens, without the form.
   await ask('nav.open', 'manga')
-  page('manga').fire('window-request', { address: `${address}?id=2`, referrer: '', post })
+  page('manga').fire('window-request', windowRequest(`${address}?id=2`, { post }))
   expect(desktop.called('page.load', page('write')).at(-1)).toEqual([`${address}?id=2`])
+})
+
+test.each([
+  ['the site itself, long after a press', { origin: SITE, pressed: false }, true],
+  ['a frame from elsewhere, pressed', { origin: 'https://player.example' }, true],
+  ['a frame from elsewhere, by itself', { origin: 'https://player.example', pressed: false }, false],
+  ['a frame that is not known', { origin: '', pressed: false }, false],
+  [
+    'a form from elsewhere, pressed',
+    { origin: 'https://player.example', post: { contentType: '', body: Buffer.from('a=1') } },
+    false,
+  ],
+])('a new window for %s', async (_, how, isHeard) => {
+  const { ask, page, desktop } = suite
+  await ask('nav.open', 'write')
+  for (const address of [`${SITE}/dashboard/start.php`, 'https://elsewhere.example/'])
+    page('write').fire('window-request', windowRequest(address, how))
+  const done = [desktop.called('page.load', page('write')).slice(1), desktop.called('files.openAddress')]
+    .flat()
+    .map(([address]) => address)
+  expect(done).toEqual(isHeard ? [`${SITE}/dashboard/start.php`, 'https://elsewhere.example/'] : [])
 })
 
 test('a page that stops is loaded again, three times a minute', async () => {
@@ -298,7 +321,8 @@ test('the account window keeps to its page and sends everything else on', async 
     [['go', { page: 'studio', ws: 'write', target: { url: address } }]],
   ])
   window = await open()
-  window.page!.fire('window-request', { address: 'https://bank.example/', referrer: '', post: null })
+  window.page!.fire('window-request', windowRequest('https://advert.example/', { pressed: false }))
+  window.page!.fire('window-request', windowRequest('https://bank.example/'))
   expect([window.isDestroyed(), desktop.called('files.openAddress')]).toEqual([true, [['https://bank.example/']]])
   window = await open()
   expect(window.page!.ask('will-redirect', `${SITE}/tools/ai-comic-studio`)).toBe(true)
@@ -307,6 +331,7 @@ test('the account window keeps to its page and sends everything else on', async 
 
 test('the audio studio goes back by its own steps, and is passed over while it is not built', async () => {
   const { ask, ctx, page } = suite
+  Object.assign(ctx, { audio: undefined })
   expect(await ask('nav.open', 'audio', {})).toBe(false)
   expect(go()).toEqual([['go', { page: 'home', ws: 'audio' }]])
 

@@ -4,7 +4,7 @@
 import { messageOf } from '../../common/errors.ts'
 import { ownFile } from '../../common/places.ts'
 import type { NavState, StudioTarget, Workspace } from '../../common/route.ts'
-import { isRecord, stringOf } from '../../common/values.ts'
+import { isRecord, recordOf, stringOf } from '../../common/values.ts'
 import type { Page, View } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { afterLoad } from '../core/after-load.ts'
@@ -13,6 +13,7 @@ import type { Json } from '../core/service-calls.ts'
 import { addSignOut } from '../hooks.ts'
 import { contextMenu } from '../window/context-menu.ts'
 import { pageColor } from '../window/look.ts'
+import { sendLinksOut } from '../window/page-rules.ts'
 import type { MainWindow } from '../window/window.ts'
 import { accountWindow } from './account-window.ts'
 import { firstPage } from './site-guard.ts'
@@ -65,6 +66,7 @@ export function studio(ctx: Context, window: MainWindow) {
   function audioView() {
     if (views.audio) return views.audio
     const view = ctx.desktop.createView({
+      own: 'audio',
       ...bridgeOf('audio/ui/bridge.js'),
       args: [`--xa-platform=${ctx.app.platform}`, '--qf-embedded=1'],
       spellcheck: true,
@@ -74,12 +76,7 @@ export function studio(ctx: Context, window: MainWindow) {
     views.audio = view
     view.setVisible(false)
     const { page } = view
-    page.on('window-request', ({ address }) => ctx.openExternal(address))
-    page.on('will-navigate', (event, address) => {
-      if (address.startsWith('file:')) return
-      event.preventDefault()
-      ctx.openExternal(address)
-    })
+    sendLinksOut(ctx, page)
     page.on('context-menu', info => contextMenu(ctx.desktop, page, info))
     page.loadFile(ownFile('audio/ui/index.html')).catch(() => {})
     ctx.win!.addView(view)
@@ -99,7 +96,7 @@ export function studio(ctx: Context, window: MainWindow) {
         const payload = { route: String(route), ...(arg !== undefined && { arg }), ...back }
         page.send('xa:event', { channel: 'go', payload })
       }
-      if (start) begin('audio', () => ctx.audio?.start(start))
+      if (start) begin('audio', () => ctx.audio.start(start))
     })
     window.showStudio('audio')
     ctx.send('nav', { ws: 'audio', front: true, partial: true })
@@ -149,7 +146,7 @@ export function studio(ctx: Context, window: MainWindow) {
     prefs.set({ workspace: ws })
     // On macOS the suite may run without one, and a file from the system still opens.
     if (!ctx.win) window.open()
-    const target = isRecord(given) ? given : {}
+    const target = recordOf(given)
     return ws === 'audio' ? openAudio(target) : openSite(ws, target)
   }
 

@@ -34,7 +34,7 @@ const NOTICE_LIMIT = 15_000
 function workOf(ctx: Context) {
   if (ctx.relay?.current) return 'The AI on this computer is still writing'
   try {
-    const work = ctx.audio?.busy()
+    const work = ctx.audio.busy()
     return typeof work === 'string' ? work : work ? 'An audiobook is still recording' : ''
   } catch {
     return ''

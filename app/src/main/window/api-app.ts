@@ -1,7 +1,7 @@
 // What the shell page asks of the suite itself.
 
 import type { AccountProfile, Workspace } from '../../common/route.ts'
-import { isRecord } from '../../common/values.ts'
+import { isRecord, recordOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import type { Settings } from '../core/prefs.ts'
 import { openLogs } from './menu.ts'
@@ -57,6 +57,7 @@ declare module '../context.ts' {
       account: AccountProfile | null
       signedIn: boolean
       packaged: boolean
+      accountsHost: string
     }
     'app.prefs': (patch: Partial<Settings>) => PublicPrefs
     'app.appearance': (look: 'light' | 'dark' | 'system') => string
@@ -99,10 +100,11 @@ export function apiApp(ctx: Context, window: MainWindow) {
     account: ctx.account?.profile ?? null,
     signedIn: !!ctx.account?.token.get(),
     packaged: app.isPackaged,
+    accountsHost: new URL(ctx.config.ACCOUNTS).host,
   })
 
   api['app.prefs'] = patch => {
-    const given = isRecord(patch) ? patch : {}
+    const given = recordOf(patch)
     const change: Record<string, unknown> = {}
     for (const key of CHANGED) if (Object.hasOwn(given, key)) change[key] = given[key]
     const { lastPlace } = given
@@ -131,7 +133,7 @@ export function apiApp(ctx: Context, window: MainWindow) {
   }
 
   api['app.layout'] = given => {
-    const { x, y, width, height } = isRecord(given) ? given : {}
+    const { x, y, width, height } = recordOf(given)
     const isRect = [x, y, width, height].every(Number.isFinite)
     if (isRect) window.setLayout({ x, y, width, height } as { x: number; y: number; width: number; height: number })
     return true

@@ -1,7 +1,7 @@
 // What every page of the suite may do, whichever partition it belongs to.
 
 import { join } from 'node:path'
-import type { Permission } from '../../desktop/types.ts'
+import type { Page, Permission } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 
 const ALLOWED: readonly Permission[] = ['clipboard-write', 'fullscreen', 'notifications']
@@ -13,6 +13,16 @@ function downloads({ app }: Context) {
   } catch {
     return ''
   }
+}
+
+/** One of the suite's own pages opens no window and goes nowhere else: its links open in the browser. */
+export function sendLinksOut(ctx: Context, page: Page) {
+  page.on('window-request', ({ address }) => ctx.openExternal(address))
+  page.on('will-navigate', (event, address) => {
+    if (address.startsWith('file:')) return
+    event.preventDefault()
+    ctx.openExternal(address)
+  })
 }
 
 export function pageRules(ctx: Context) {

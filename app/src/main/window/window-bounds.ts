@@ -1,5 +1,6 @@
 // Where the main window opens and how small it may get. A window always comes back on a screen that still exists.
 
+import { clamp, recordOf } from '../../common/values.ts'
 import type { Rect, Size } from '../../desktop/types.ts'
 
 export const MIN: Size = { width: 900, height: 600 }
@@ -11,9 +12,6 @@ export interface Screens {
   /** Work area of the screen nearest a rectangle. */
   matching?: (rect: Rect) => Rect | null | undefined
 }
-
-/** At least `low`, also where `high` is smaller. */
-const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value))
 
 export function minSize(area: Size): Size {
   if (!(area.width > 0 && area.height > 0)) return { ...MIN }
@@ -36,7 +34,7 @@ function nearest(rect: Rect, { primary, matching }: Screens) {
 }
 
 const numberIn = (saved: unknown, field: string) => {
-  const value = (saved as Record<string, unknown> | null | undefined)?.[field]
+  const value = recordOf(saved)[field]
   return typeof value === 'number' && Number.isFinite(value) ? value : null
 }
 

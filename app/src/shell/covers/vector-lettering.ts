@@ -4,6 +4,7 @@
 import { coverSize } from './cover-sizes.ts'
 import { drawPicture, drawScrim, paintAhead, svgPicture } from './letter-canvas.ts'
 import { type AskShapes, letterShapes } from './letter-shapes.ts'
+import { lacksTitle, missingNotes } from './missing-letters.ts'
 import { type Built, type Composition, type Design, type Format, QFTitleArt, type Words } from './title-art/index.ts'
 
 export interface CoverWords extends Words {
@@ -28,6 +29,8 @@ export interface Lettering extends Built {
   notes: string[]
   /** False when letters are missing because they couldn't be shaped this time: ask again before the picture is kept. */
   complete: boolean
+  /** The title is meant to show, and its typeface has not one of its letters. */
+  untitled: boolean
 }
 
 export interface Prepared extends Lettering {
@@ -67,16 +70,6 @@ const wordsKey = (words: Words) =>
 const keyFor = (words: CoverWords, { id, knobs, ops, layer, scrim, scrimAuto, an }: Design) =>
   JSON.stringify([id, knobs, ops, layer, scrim, scrimAuto !== false, an, wordsKey(words), words.size || 'ebook'])
 
-function missingNotes(shapes: Iterable<{ family: string; missing?: string }>) {
-  const left = new Map<string, Set<string>>()
-  for (const { family, missing } of shapes)
-    if (missing) left.set(family, new Set([...(left.get(family) ?? []), ...missing]))
-  return [...left].map(
-    ([family, letters]) =>
-      `${family} has no “${[...letters].slice(0, 12).join('')}”, so the cover is without: try another typeface.`,
-  )
-}
-
 export function vectorLettering(ask: AskShapes) {
   const shapesFor = letterShapes(ask)
   const ready = new Map<string, Prepared>()
@@ -97,7 +90,7 @@ export function vectorLettering(ask: AskShapes) {
     const [W, H] = [wide ?? w, high ?? h]
     const comp = QFTitleArt.compose(design, words, null, fmtOf(size))
     const { shapes, complete } = await shapesFor(QFTitleArt.needs(comp, words))
-    const notes = missingNotes(shapes.values())
+    const notes = missingNotes([...shapes.values()])
     let built = QFTitleArt.build(comp, words, shapes, W, H)
     // Worked out for each cover: its lettering stands over other parts of the picture than the other cover's.
     if (design.an && design.scrimAuto !== false) {
@@ -107,7 +100,7 @@ export function vectorLettering(ask: AskShapes) {
       notes.unshift(...seen.notes)
     }
     if (art || scrim) built = QFTitleArt.build(comp, words, shapes, W, H, { art, scrim })
-    return { ...built, comp, W, H, notes, complete }
+    return { ...built, comp, W, H, notes, complete, untitled: lacksTitle(comp, words, shapes) }
   }
 
   async function make(words: CoverWords, design: Design, key: string): Promise<Prepared> {

@@ -91,7 +91,7 @@ function hearCovers(message: CoversMessage) {
     QF.toast(`The artwork for “${message.title || 'your cover'}” is ready.`, 6000)
   if (message.type !== 'change') return
   QF.pages.library?.changed?.('covers')
-  QF.wornCovers?.stale()
+  QF.wornCovers.stale()
   if (route.page === 'home') QF.pages.home?.recents?.()
 }
 

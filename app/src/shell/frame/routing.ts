@@ -3,6 +3,7 @@
 import type { LibraryItem } from '../../common/library-item.ts'
 import type { Workspace } from '../../common/route.ts'
 import { closeMenu } from '../kit/overlays.ts'
+import { saveOnClose } from '../kit/own-page.ts'
 import { isWorkspace, QF, takeTurns, WORKSPACES } from '../lib.ts'
 import { forgetPerson, type State, settledIn } from '../state.ts'
 import { drawBare, drawFrame, follow, isFramed, screenTitle } from './frame.ts'
@@ -143,8 +144,10 @@ function savePlaces() {
   const text = JSON.stringify(lastPlace)
   if (text === sentPlaces || text === '{}') return
   sentPlaces = text
-  QF.call('app.prefs', { lastPlace }).catch(() => {})
+  return QF.call('app.prefs', { lastPlace }).catch(() => {})
 }
+
+saveOnClose(savePlaces)
 
 QF.remember = () => {
   const { signedIn, ws, last } = QF.S

@@ -223,7 +223,7 @@ function accountChip() {
   const chip = h(
     'button.foot-row.account',
     attrs,
-    h('span.badge', { 'aria-hidden': 'true' }, [...name][0].toUpperCase()),
+    h('span.initial', { 'aria-hidden': 'true' }, [...name][0].toUpperCase()),
     h('span.foot-words', h('b', name), h('small', 'Quillane Forge')),
     icon('chevrons-up-down', 'sm'),
   )

@@ -28,6 +28,8 @@ let covers = 0
 
 /** Counts one covering of the studio on or off; a still picture of it stays under the backdrop. */
 export function cover(on: boolean) {
+  // Any other page has no studio over it.
+  if (typeof qf === 'undefined') return
   covers = Math.max(0, covers + (on ? 1 : -1))
   const show = (shot: string) => {
     const stage = document.getElementById('stage')

@@ -1,3 +1,5 @@
+import { mediaAddress } from './own-page.ts'
+
 /**
  * Puts a picture into a tile once it has loaded; until then, and when it never does, the tile stays as it was drawn.
  * `whole` shows it uncropped over a blurred copy of itself.
@@ -15,7 +17,7 @@ export function wear(tile: HTMLElement, address: string, whole = false) {
     tile.classList.add('worn')
     tile.classList.toggle('whole', whole)
   }
-  image.src = address
+  image.src = mediaAddress(address)
   if (image.complete && image.naturalWidth) {
     // Shown a moment ago already, so a list that is drawn again doesn't flicker.
     image.decoding = 'sync'

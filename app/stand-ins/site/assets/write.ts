@@ -1,6 +1,7 @@
 // Where a book begins and where it is written. Whatever is typed is saved a moment later, and when the page is left.
 
-export {}
+import { $, call, type Json, payload, sentenceOf } from './calls.ts'
+import { aiAtWork } from './write-ai.ts'
 
 interface ChapterLine {
   id: number
@@ -8,26 +9,10 @@ interface ChapterLine {
   title: string
 }
 
-type Json = Record<string, unknown>
-
 const SAVE_AFTER = 700
 const TRY_AGAIN_AFTER = 5_000
-const $ = <T extends HTMLElement = HTMLElement>(id: string) => document.getElementById(id) as T
-
-/** What a request needs to count as this page's own. */
-const payload = (request: Json) => ({ ...request, csrf_token: document.body.dataset.xtCsrf })
-
-async function call(endpoint: string, request: Json, isLast = false) {
-  const answer = await fetch(`/api/${endpoint}.php`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
-    body: JSON.stringify(payload(request)),
-    keepalive: isLast,
-  })
-  const body = (await answer.json()) as Json
-  if (!body.success) throw new Error(String(body.error))
-  return body
-}
+/** In a new book's address: the AI is to begin it. */
+const BEGIN = '#begin'
 
 function startPage() {
   const box = $<HTMLTextAreaElement>('xtSsPremiseText')
@@ -38,9 +23,9 @@ function startPage() {
     button.disabled = true
     try {
       const { id } = await call('story-wizard', { action: 'new_project', summary })
-      location.href = `/dashboard/write.php?id=${id}`
+      location.href = `/dashboard/write.php?id=${id}${BEGIN}`
     } catch (error) {
-      $('startNote').textContent = String(error)
+      $('startNote').textContent = sentenceOf(error)
       button.disabled = false
     }
   })
@@ -52,6 +37,8 @@ function writePage(project_id: number) {
   let chapters: ChapterLine[] = []
   let current: ChapterLine | null = null
   let asked: ChapterLine | null = null
+  /** The chapter that the AI is writing in. */
+  let growing = 0
 
   async function save(isLast = false) {
     clearTimeout(timer)
@@ -64,7 +51,7 @@ function writePage(project_id: number) {
       for (const [what, make] of changes) if (!waiting.has(what)) waiting.set(what, make)
       clearTimeout(timer)
       timer = window.setTimeout(save, TRY_AGAIN_AFTER)
-      $('saved').textContent = `Not saved: ${error instanceof Error ? error.message : error}`
+      $('saved').textContent = `Not saved: ${sentenceOf(error)}`
     }
   }
 
@@ -107,6 +94,7 @@ function writePage(project_id: number) {
     current = chapter
     title.value = chapter.title
     text.value = String((whole as Json).content)
+    text.readOnly = chapter.id === growing
     document.querySelector<HTMLElement>('.write-editor')!.hidden = false
     count()
     list()
@@ -143,6 +131,34 @@ function writePage(project_id: number) {
   keep('title', $<HTMLInputElement>('bookTitle'))
   keep('notes', $<HTMLTextAreaElement>('xtPlotNotesField'))
 
+  const ai = aiAtWork({
+    project_id,
+    save,
+    show(chapter_id, content, isGrowing) {
+      growing = isGrowing ? chapter_id : 0
+      if (current?.id !== chapter_id) return
+      text.readOnly = isGrowing
+      if (text.value === content) return
+      // Whoever scrolled up to read is left there.
+      const isAtEnd = text.scrollHeight - text.scrollTop - text.clientHeight < 40
+      text.value = content
+      if (isAtEnd) text.scrollTop = text.scrollHeight
+      count()
+    },
+    planned(chapter_id, book) {
+      if (!waiting.has('title')) $<HTMLInputElement>('bookTitle').value = String(book.title)
+      if (!waiting.has('notes')) $<HTMLTextAreaElement>('xtPlotNotesField').value = String(book.notes)
+      const chapter = chapters.find(({ id }) => id === chapter_id)
+      if (chapter) chapter.title ||= String(book.chapter_title)
+      title.value = current?.title ?? ''
+      list()
+    },
+  })
+
+  $('aiWrite').addEventListener('click', () => {
+    text.scrollTop = text.scrollHeight
+    ai.start('chapter', current!.id, text.value.trimEnd().length)
+  })
   $('addChapter').addEventListener('click', add)
   $('finish').addEventListener('click', async () => {
     const finished = $('finished').hidden
@@ -160,12 +176,14 @@ function writePage(project_id: number) {
   })
   window.addEventListener('pagehide', () => void save(true))
 
-  call('chapters', { action: 'list_meta', project_id }).then(answer => {
+  call('chapters', { action: 'list_meta', project_id }).then(async answer => {
     chapters = answer.chapters as ChapterLine[]
     list()
     $<HTMLButtonElement>('addChapter').disabled = false
-    if (chapters[0]) open(chapters[0])
-    else add()
+    await (chapters[0] ? open(chapters[0]) : add())
+    if (location.hash !== BEGIN) return ai.rejoin()
+    history.replaceState(null, '', location.search)
+    return ai.start('begin', chapters[0].id, 0)
   })
 }
 

@@ -17,7 +17,7 @@ export interface NameRecord {
 }
 
 /** A capitalised word, as a pattern's source. */
-export const CAP = String.raw`[A-Z][\p{L}’'-]+`
+export const CAP = String.raw`\p{Lu}[\p{L}\p{M}’'-]+`
 
 const STOP = new Set(words.stop)
 const FIRST_M = new Set(words.firstM)
@@ -27,10 +27,19 @@ const DESC_F = new Set(words.descF)
 const PREPS = new Set(words.preps)
 const LY_NOUNS = new Set(words.lyNouns)
 const NEVER_NOUN = new Set(words.neverNoun)
+/** Titles only with their full stop and before a name: Col and Sen are names as well. */
+const STOPPED_TITLES = {
+  mr: ['Col', 'Insp', 'Sgt', 'Fr', 'Messrs', 'Msgr'],
+  miss: ['Mlle'],
+  n: ['Maj', 'Det', 'Sen', 'Gov', 'Cmdr', 'Cdr', 'Adm', 'Supt', 'Cpl', 'Pvt', 'Lieut', 'Brig', 'Pres', 'Hon'],
+}
 const CLASSES = new Map(
-  Object.entries(words.titles).flatMap(([cls, titles]) => titles.map(title => [title, cls as TitleClass])),
+  [words.titles, STOPPED_TITLES].flatMap(table =>
+    Object.entries(table).flatMap(([cls, titles]) => titles.map(title => [title, cls as TitleClass] as const)),
+  ),
 )
-const SHORT_TITLES = new Set(['Mr', 'Mrs', 'Ms', 'Dr', 'St', 'Capt', 'Lt', 'Gen', 'Rev', 'Prof'])
+const NEEDS_STOP = new Set(Object.values(STOPPED_TITLES).flat())
+const SHORT_TITLES = new Set(['Mr', 'Mrs', 'Ms', 'Dr', 'St', 'Capt', 'Lt', 'Gen', 'Rev', 'Prof', ...NEEDS_STOP])
 const FAMILY = new Set(['pap', 'pa', 'mammy', 'granny', 'grandpap'])
 const COMPANIONS = new Set(['friend', 'companion', 'colleague', 'partner'])
 /** Titles that are a person on their own, with the gender they tell. */
@@ -81,6 +90,15 @@ export const nameTokens = (text: string) =>
     .split(/\s+/)
     .filter(Boolean)
 
+/** Whether a name's word is a title; `next` is the word after it. */
+function isTitle(word: string, next: string | undefined) {
+  if (!NEEDS_STOP.has(withoutStop(word))) return clsOf(word) !== undefined
+  return next !== undefined && !STOP.has(next) && (word.endsWith('.') || word === 'Mlle')
+}
+
+/** Mrs. John Dashwood is not John Dashwood: his whole name counts as her surname, which her title is a part of. */
+export const asWife = (name: NameRecord): NameRecord => ({ ...name, parts: [name.parts.join(' ')] })
+
 const stands = (noun: string) => ({ title: '', parts: [`The ${noun}`], full: `The ${noun}` })
 
 /** Reads a written name; nothing when the words are none. */
@@ -89,28 +107,46 @@ export function asName(text: string): NameRecord | null {
   const owner = names.findIndex((word, n) => n < names.length - 1 && /['’]s$/.test(word))
   names = names.slice(owner + 1).map(word => (FAMILY.has(word) ? capital(word) : word).replace(/['’]s$/, ''))
   const end = names.findIndex(
-    (word, n) => n < names.length - 1 && word.endsWith('.') && !/^[A-Z]\.$/.test(word) && !clsOf(word),
+    (word, n) =>
+      n < names.length - 1 && word.endsWith('.') && !/^\p{Lu}\.$/u.test(word) && !isTitle(word, names[n + 1]),
   )
   if (end >= 0) names = [...names.slice(0, end), withoutStop(names[end])]
   while (names.length && STOP.has(withoutStop(names[0])) && !clsOf(names[0])) names.shift()
-  if (!names.length || names.some(word => !/^[A-Z]/.test(word))) return null
+  if (!names.length || names.some(word => !/^\p{Lu}/u.test(word))) return null
 
-  const title = clsOf(names[0]) ? withoutStop(names[0]) : ''
+  const title = isTitle(names[0], names[1]) ? withoutStop(names[0]) : ''
   const parts = title ? names.slice(1) : names
   if (!parts.length) return BARE_TITLES.has(title) ? { ...stands(title), gender: BARE_TITLES.get(title) } : null
   if (parts.every(part => STOP.has(part))) return null
-  return {
-    title,
-    parts,
-    full: [title && title + (SHORT_TITLES.has(title) ? '.' : ''), ...parts].filter(Boolean).join(' '),
-  }
+  const full = [title && title + (SHORT_TITLES.has(title) ? '.' : ''), ...parts].filter(Boolean).join(' ')
+  const name = { title, parts, full }
+  return clsOf(title) === 'mrs' && firstGender(parts[0]) === 'male' ? asWife(name) : name
+}
+
+export const DETERMINER = '(?:[Tt]he|[Oo]ur|[Mm]y|[Hh]is|[Hh]er|[Tt]heir)'
+const IN_CAPITALS = new RegExp(
+  String.raw`^${DETERMINER}\s+(?:\p{Ll}+\s+){0,2}(\p{Lu}\p{Ll}+(?:\s+\p{Lu}\p{Ll}+){1,2})$`,
+  'u',
+)
+
+const genderOfNoun = (noun: string) => (DESC_M.has(noun) ? 'male' : DESC_F.has(noun) ? 'female' : undefined)
+
+/** Several words with capitals all tell who is meant: the White Rabbit, the Countess Olenska. */
+function asProperDescriptor(phrase: string): NameRecord | null {
+  const written = IN_CAPITALS.exec(phrase)?.[1].split(/\s+/)
+  if (!written) return null
+  const name = written.join(' ')
+  if (clsOf(written[0])) return asName(name)
+  return { ...stands(name), gender: genderOfNoun(written.at(-1)!.toLowerCase()), descriptor: true }
 }
 
 /** Reads a written description of someone without a name: the old man. */
 export function asDescriptor(text: string): NameRecord | null {
   const phrase = text.trim().replace(/(?<![.,;:!?])[.,;:!?]+$/, '')
+  const proper = asProperDescriptor(phrase)
+  if (proper) return proper
   const [, determiner, rest] =
-    /^(the|our|my|his|her|their)\s+((?:[a-z]+\s+){0,2}[a-z]+(?:-[a-z]+)?)$/i.exec(phrase) ?? []
+    /^(the|our|my|his|her|their)\s+((?:\p{L}+\s+){0,2}\p{L}+(?:-\p{L}+)?)$/iu.exec(phrase) ?? []
   if (!rest) return null
   let described = rest.toLowerCase().split(/\s+/)
   const cut = described.findIndex((word, n) => n > 0 && (PREPS.has(word) || CLAUSE.has(word)))
@@ -120,8 +156,6 @@ export function asDescriptor(text: string): NameRecord | null {
   const noun = described.at(-1)!
   if (determiner.toLowerCase() === 'my' && described.length === 1 && COMPANIONS.has(noun))
     return { title: '', parts: [`My ${noun}`], full: `my ${noun}`, descriptor: true, companion: true }
-  if (!/^[a-z]{3,}(?:-[a-z]+)?$/.test(noun) || STOP.has(capital(noun)) || NEVER_NOUN.has(noun)) return null
-  const is = (nouns: ReadonlySet<string>) => nouns.has(noun) || nouns.has(described.slice(-2).join(' '))
-  const gender = is(DESC_M) ? 'male' : is(DESC_F) ? 'female' : undefined
-  return { ...stands(capital(noun)), gender, descriptor: true }
+  if (!/^\p{L}{3,}(?:-\p{L}+)?$/u.test(noun) || STOP.has(capital(noun)) || NEVER_NOUN.has(noun)) return null
+  return { ...stands(capital(noun)), gender: genderOfNoun(noun), descriptor: true }
 }

@@ -1,5 +1,6 @@
 import {
   asName,
+  asWife,
   CAP,
   clsOf,
   firstGender,
@@ -21,6 +22,8 @@ export interface Person {
   name: string
   parts: string[]
   cls?: TitleClass
+  /** The class of the title that was written before their full name: Miss Minnie Beebe. */
+  styled?: TitleClass
   /** The written forms of the name, in the order met. */
   aliases: Set<string>
   votes: Record<Gender, number>
@@ -43,6 +46,15 @@ function knownSex(roster: Roster, person: Person) {
   return sex === 'neutral' ? undefined : sex
 }
 
+/** Whether one person can't go by titles of both classes. A doctor or a captain may be a Mr. as well. */
+function titlesClash(a: TitleClass | undefined, b: TitleClass | undefined) {
+  return a !== undefined && b !== undefined && a !== b && ![a, b].every(cls => cls === 'mr' || cls === 'n')
+}
+
+/** Whether the title before a person's full name allows that they are also the one called by this class's title. */
+export const mayBeCalled = ({ styled }: Person, cls: TitleClass | undefined) =>
+  styled === 'n' || !titlesClash(styled, cls)
+
 /** The people that a book names: who is who, and who was named last. */
 export class Roster {
   /** By key, in the order they came in. */
@@ -52,9 +64,17 @@ export class Roster {
   /** Titled names that turned out to be someone known by a longer name. */
   private readonly joined = new Map<string, Person>()
 
+  /** `men` are the keys of the full names that the book gives a man's title. */
+  constructor(private readonly men: ReadonlySet<string> = new Set()) {}
+
+  /** A name as it is meant: Mrs. Rawdon Crawley is a wife where there is a Mr. Rawdon Crawley. */
+  private meant(name: NameRecord) {
+    return name.parts.length > 1 && clsOf(name.title) === 'mrs' && this.men.has(personKey(name)) ? asWife(name) : name
+  }
+
   /** The person under a name's own key. */
   under(name: NameRecord) {
-    const key = personKey(name)
+    const key = personKey(this.meant(name))
     return this.people.get(key) ?? this.joined.get(key)
   }
 
@@ -67,15 +87,16 @@ export class Roster {
   }
 
   /** The person a name refers to, made if new. */
-  find(name: NameRecord): Person {
-    const known = this.under(name)
-    if (known) return known
-    const person = isTitled(name)
-      ? this.byTitle(name)
-      : name.parts.length > 1
-        ? this.byLonger(name)
-        : this.byPart(name.parts[0])
-    return person ?? this.add(name)
+  find(written: NameRecord): Person {
+    const name = this.meant(written)
+    const person = this.under(name) ?? this.byOtherName(name) ?? this.add(name)
+    if (name.parts.length > 1) person.styled ??= clsOf(name.title)
+    return person
+  }
+
+  private byOtherName(name: NameRecord) {
+    if (isTitled(name)) return this.byTitle(name)
+    return name.parts.length > 1 ? this.byLonger(name) : this.byPart(name.parts[0])
   }
 
   private add(name: NameRecord) {
@@ -116,6 +137,7 @@ export class Roster {
         !each.cls &&
         each.parts.length > 1 &&
         each.parts.at(-1) === part &&
+        mayBeCalled(each, cls) &&
         (!gender || knownSex(this, each) === gender),
     )
     if (family.length !== 1) return undefined
@@ -127,10 +149,14 @@ export class Roster {
   /** Rupert Harlow after Harlow or Mr. Harlow: the longer name takes the person over. */
   private byLonger(name: NameRecord) {
     const [first, last] = [name.parts[0], name.parts.at(-1)!]
-    const gender = firstGender(first)
+    const cls = clsOf(name.title)
+    const gender = genderOfName(name)
     const candidates = this.all(each => {
       if (each.parts.length !== 1 || (each.parts[0] !== last && each.parts[0] !== first)) return false
       if (each.cls === 'mrs' || each.cls === 'f') return false
+      // A surname alone is no lady's.
+      if (!each.cls && each.parts[0] === last && genderOfClass(cls) === 'female') return false
+      if (cls !== 'n' && titlesClash(cls, each.cls)) return false
       const sex = gender && knownSex(this, each)
       return !sex || sex === gender
     })
@@ -189,6 +215,17 @@ export class Roster {
     return others.find(person => person.tagged) ?? others[0] ?? alike[0]
   }
 }
+
+const TITLED_MAN = new RegExp(
+  String.raw`\b(?:Mr|Sir|Lord|Colonel|Captain|Major|Monsieur|Herr)\.?\s+(${CAP}(?:\s+${CAP}){1,2})`,
+  'gu',
+)
+
+/** The keys of the full names that stand behind a man's title anywhere in a book. */
+export const titledMen = (paragraphs: readonly string[]) =>
+  new Set(
+    paragraphs.flatMap(text => Array.from(text.matchAll(TITLED_MAN), ([, name]) => keyOf(name.replace(/['’]s$/, '')))),
+  )
 
 const NAME_AND_WINDOW = new RegExp(
   String.raw`(?<![\p{L}\p{N}_])((?:(?:Mr|Mrs|Ms|Miss|Dr|Lady|Lord|Sir)\.?\s+)?${CAP}(?:\s+${CAP}){0,2})` +

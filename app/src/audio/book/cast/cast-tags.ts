@@ -1,5 +1,5 @@
 import type { QuotePart } from '../speech/segment.ts'
-import { CAP } from './cast-names.ts'
+import { CAP, DETERMINER } from './cast-names.ts'
 import words from './cast-words.json' with { type: 'json' }
 
 /** Who a speech tag names, by a phrase or by a pronoun. */
@@ -9,7 +9,9 @@ export interface Tag {
 }
 
 const VERB = `(?:${words.verbs.join('|')})`
-const DESCRIPTION = String.raw`(?:[Tt]he|[Oo]ur|[Mm]y|[Hh]is|[Hh]er|[Tt]heir)\s+(?:[a-z]+\s+){0,2}(?:[a-z]{3,}(?:-[a-z]+)?|[A-Z][a-z]+)`
+const DESCRIPTION =
+  String.raw`${DETERMINER}\s+(?:\p{Ll}+\s+){0,2}` +
+  String.raw`(?:\p{Ll}{3,}(?:-\p{Ll}+)?|\p{Lu}\p{Ll}+(?:\s+\p{Lu}\p{Ll}+(?!\p{L})){0,2})`
 const NAME = String.raw`(?:${CAP}\.?\s+){0,3}${CAP}|(?:pap|grandpap|mammy|granny)\b`
 const PHRASE = `${DESCRIPTION}|${NAME}`
 const PRONOUN = 'he|she|they|i|we|I'
@@ -18,7 +20,7 @@ const WHO = `(?:(?<pronoun>${ANY_PRONOUN})|(?<phrase>${PHRASE}))`
 
 /** After a quote: he said; said she; said Harlow; Harlow said. */
 export const QUOTE_TAIL = new RegExp(
-  String.raw`^\s*(?:[,—–-]\s*)?(?:(?<p1>${PRONOUN})\s+${VERB}|${VERB}\s+(?<p2>${PRONOUN})\b|${VERB}\s+(?<n3>${PHRASE})|(?<n4>${PHRASE})\s+${VERB})`,
+  String.raw`^\s*(?:[,—–-]\s*)?(?:(?<p1>${PRONOUN})\s+${VERB}|${VERB}\s+(?<p2>${PRONOUN})\b(?!\p{L})|${VERB}\s+(?<n3>${PHRASE})|(?<n4>${PHRASE})\s+${VERB})`,
   'u',
 )
 

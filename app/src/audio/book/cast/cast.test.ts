@@ -144,8 +144,41 @@ test.each([
   [['“Yes,” said Harlow.', '“No,” said Vane.', 'One.', 'Two.', '“Why not?”', '“Because.”'], 'harlow vane -? harlow?'],
   [['“Yes,” I said.', '“No,” said Vane.', '“Why?”'], '- vane -?'],
   [['Lady Ashcombe: “Never.”'], 'mrs-ashcombe'],
+  [
+    ['“So,” said Vane.', '“Well,” said Harlow. “One.', '“Two.', '“Three.”', '“Oh.”'],
+    'vane harlow harlow harlow harlow vane?',
+  ],
+  [
+    ['“So,” said Mr. Vane.', '“Well,” said Mr. Harlow. “One.', '“Two,” he went on.'],
+    'mr-vane mr-harlow mr-harlow mr-harlow',
+  ],
+  [['“One.', '“Two,” said Harlow.'], 'harlow harlow'],
+  [['“Well,” said Harlow. “No mark.', '“No,” said Vane.'], 'harlow harlow vane'],
+  [['“Yes,” said Émile.', '“No,” said Iñigo.', '“So,” said the Abbé.'], 'émile iñigo the-abbé'],
+  [['“Yes,” said Col. He left.'], 'col'],
   [['“Yes,” said constructor Vane.', '“No,” said Constructor.'], '-? constructor'],
 ])('%j', (paragraphs, said) => expect(speakers(paragraphs).join(' ')).toBe(said))
+
+test.each([
+  ['Mr. Beebe', 'Miss Minnie Beebe'],
+  ['Dr. Beebe', 'Mrs. Minnie Beebe'],
+  ['Mr. John Dashwood', 'Mrs. John Dashwood'],
+  ['Captain Rawdon Crawley', 'Mrs. Rawdon Crawley'],
+  ['Mlle. Blanche', 'Mlle. Polina'],
+  ['Col. Brandon', 'Col. Forster'],
+  ['the White Rabbit', 'the White Queen'],
+  ['the Red Queen', 'the White Queen'],
+  ['the Princess Mary', 'the Princess Anne'],
+])('%s and %s are two people, whoever comes first', (one, other) => {
+  for (const names of [
+    [one, other],
+    [other, one],
+  ])
+    for (const tag of [(name: string) => `said ${name}`, (name: string) => `${name} said`]) {
+      const [a, b, ...again] = speakers([...names, ...names].map(name => `“Yes,” ${tag(name)}.`))
+      expect([a === b, /\?/.test(a + b), again]).toEqual([false, false, [a, b]])
+    }
+})
 
 test.each(stories)('the speakers of “$title”', ({ text, speakers: expected }) => {
   expect(speakers(sceneBreaks(splitParagraphs(text)).paragraphs)).toEqual(expected.split(/\s+/))

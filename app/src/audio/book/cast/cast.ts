@@ -1,6 +1,6 @@
-import { LABEL_RX, type QuotePart, quoteParts } from '../speech/segment.ts'
+import { isLeftOpen, LABEL_RX, type QuotePart, quoteParts } from '../speech/segment.ts'
 import { asDescriptor, asName, CAP, type Gender, genderOfClass, genderOfName, type NameRecord } from './cast-names.ts'
-import { type Person, pronounVotes, Roster, relationOf } from './cast-roster.ts'
+import { mayBeCalled, type Person, pronounVotes, Roster, relationOf, titledMen } from './cast-roster.ts'
 import { carryTag, headTag, type Tag, tailTag } from './cast-tags.ts'
 
 export { asDescriptor, asName, genderOfName, keyOf } from './cast-names.ts'
@@ -41,6 +41,12 @@ interface Beat {
   gender?: Gender | 'neutral'
 }
 
+/** What one person says at a stretch: a paragraph's quotes, and those of the next ones while the last is left open. */
+interface Speech {
+  pick: Pick | null
+  paragraphs: { at: number; quotes: QuotePart[] }[]
+}
+
 interface TagContext {
   /** Who spoke last. */
   not?: Person
@@ -51,7 +57,8 @@ interface TagContext {
 const TITLE = String.raw`(?:(?:Mr|Mrs|Ms|Miss|Dr|Lady|Lord|Sir|Captain)\.?\s+)?`
 const NARRATION_NAME = new RegExp(String.raw`(?<![^\s(])${TITLE}${CAP}(?:\s+${CAP}){0,2}`, 'gu')
 const OPENING_NAME = new RegExp(String.raw`^\s*(${TITLE}${CAP}(?:\s+${CAP}){0,2})\s+[a-z]`, 'u')
-const OPENING_DESCRIPTION = /^\s*((?:The|Our|My|His|Her)\s+(?:[a-z]+\s+){0,2}[A-Za-z][a-z]{2,})\s+[a-z]/
+const OPENING_DESCRIPTION =
+  /^\s*((?:The|Our|My|His|Her)\s+(?:[a-z]+\s+){0,2}(?:[a-z]{3,}|\p{Lu}\p{Ll}{2,}(?:\s+\p{Lu}\p{Ll}+){0,2}))\s+[a-z]/u
 
 const narrationOf = (parts: readonly QuotePart[]) =>
   parts
@@ -180,7 +187,21 @@ function speakerBeside(roster: Roster, parts: readonly QuotePart[], not: Person 
   return pick as Pick | null
 }
 
-/** Gives each quote of a chapter its speaker. All quotes of one paragraph are one person's. */
+/** Whether a paragraph opens the quote again that the one before it left open. */
+function reopens(before: readonly QuotePart[], [first]: readonly QuotePart[]) {
+  const last = before.at(-1)
+  return last !== undefined && isLeftOpen(last) && first?.kind === 'quote' && first.text[0] === last.text[0]
+}
+
+/** Whether a paragraph's own tags show that the quote before it only lost its closing mark. */
+function namesAnother(roster: Roster, speaking: Pick | null, tagged: Pick | null) {
+  if (!speaking?.sure || !tagged || speaking.who === tagged.who) return false
+  if (tagged.sure) return true
+  const genders = [speaking, tagged].map(({ who }) => who !== 'narrator' && roster.gender(who))
+  return genders.includes('male') && genders.includes('female')
+}
+
+/** Gives each quote of a chapter its speaker. All quotes of one speech are one person's. */
 function attribute(roster: Roster, paragraphs: readonly QuotePart[][]) {
   const speakers = new Map<string, Person>()
   const unsure: string[] = []
@@ -188,6 +209,25 @@ function attribute(roster: Roster, paragraphs: readonly QuotePart[][]) {
   let exchange: Speaker[] = []
   let lastQuoted = Number.NEGATIVE_INFINITY
   let left: { tag: Tag; beat: Beat | null } | null = null
+  /** Not given out before its end, where its only tag may stand. */
+  let speech: Speech | null = null
+
+  function giveOut({ pick, paragraphs: said }: Speech) {
+    for (const { at, quotes } of said) {
+      const keys = quotes.map(quote => `${at}:${quote.q}`)
+      if (!pick?.sure) for (const key of keys) unsure.push(key)
+      if (!pick || pick.who === 'narrator') continue
+      const { who } = pick
+      for (const key of keys) speakers.set(key, who)
+      who.lines += quotes.length
+      if (who.sample.length < 40)
+        who.sample = quotes
+          .map(quote => quote.text)
+          .join(' ')
+          .slice(0, 240)
+    }
+    if (pick && exchange[0] !== pick.who) exchange = [pick.who, ...exchange].slice(0, 2)
+  }
 
   paragraphs.forEach((parts, at) => {
     const carried = left
@@ -200,27 +240,24 @@ function attribute(roster: Roster, paragraphs: readonly QuotePart[][]) {
     const beat = beatOf(roster, parts)
     const not = exchange[0] === 'narrator' ? undefined : exchange[0]
     let pick = speakerBeside(roster, parts, not, beat)
+    if (speech && namesAnother(roster, speech.pick, pick)) {
+      giveOut(speech)
+      speech = null
+    }
+    if (speech) pick = pick?.sure ? pick : (speech.pick ?? pick)
     if (!pick?.sure && carried && parts[0].kind === 'quote')
       pick = speakerFromTag(roster, carried.tag, { not, beat: carried.beat, quote: parts[0].text }) ?? pick
     if (!pick && beat?.person) pick = { who: roster.mention(beat.name, beat.gender), sure: false }
     if (!pick && /^\s*(?:I|We)\s+[a-z]/.test(narrationOf(parts))) pick = { who: 'narrator', sure: false }
-    if (!pick && exchange.length === 2 && at - lastQuoted <= 2) pick = { who: exchange[1], sure: false }
+    if (!pick && !speech && exchange.length === 2 && at - lastQuoted <= 2) pick = { who: exchange[1], sure: false }
     lastQuoted = at
 
-    const keys = quotes.map(quote => `${at}:${quote.q}`)
-    if (!pick?.sure) for (const key of keys) unsure.push(key)
-    if (!pick) return
-    const { who } = pick
-    if (who !== 'narrator') {
-      for (const key of keys) speakers.set(key, who)
-      who.lines += quotes.length
-      if (who.sample.length < 40)
-        who.sample = quotes
-          .map(quote => quote.text)
-          .join(' ')
-          .slice(0, 240)
-    }
-    if (exchange[0] !== who) exchange = [who, ...exchange].slice(0, 2)
+    speech ??= { pick, paragraphs: [] }
+    speech.pick = pick
+    speech.paragraphs.push({ at, quotes })
+    if (reopens(parts, paragraphs[at + 1] ?? [])) return
+    giveOut(speech)
+    speech = null
   })
   return { speakers, unsure }
 }
@@ -250,7 +287,7 @@ function findMerges(roster: Roster) {
       others.some(
         each => !each.cls && each.parts.length > 1 && each.parts.at(-1) === last && roster.gender(each) === sex,
       )
-    if (titled.length === 1 && !namesake) merges.set(person, titled[0])
+    if (titled.length === 1 && !namesake && mayBeCalled(person, titled[0].cls)) merges.set(person, titled[0])
   }
   return merges
 }
@@ -280,7 +317,7 @@ function merge(roster: Roster) {
 
 /** Finds a book's speakers and who says each quote, by rules alone. Chapters are given in reading order. */
 export function scanCast(chapters: readonly { id: string; paragraphs: readonly string[] }[]): CastScan {
-  const roster = new Roster()
+  const roster = new Roster(titledMen(chapters.flatMap(chapter => chapter.paragraphs)))
   const book = chapters.map(({ id, paragraphs }) => ({ id, paragraphs, parts: paragraphs.map(quoteParts) }))
   for (const { parts } of book) for (const paragraph of parts) findTagged(roster, paragraph)
   for (const { paragraphs } of book) for (const paragraph of paragraphs) pronounVotes(roster, paragraph)

@@ -162,6 +162,11 @@ test.each([
   ['CHAPTER XIV: THE KING’S MEN OF O’NEIL', 'Chapter XIV: The King’s Men of O’Neil'],
   ['_Emma_ -- a start', 'Emma: A start'],
   ['PROLOGUE.', 'Prologue'],
+  ['XXIII', 'XXIII'],
+  ['I. A SCANDAL', 'I. A Scandal'],
+  ['CHAPTER XLI THE FALL OF LOUIS XXI', 'Chapter XLI The Fall of Louis XXI'],
+  ['MR. AND MRS. LI MIX A CIVIL DRINK', 'Mr. and Mrs. Li Mix a Civil Drink'],
+  ['APPENDIX A', 'Appendix A'],
   ['Chapter iv', 'Chapter IV'],
   ['Chapter IIX', 'Chapter IIX'],
 ])('title %s', (title, tidy) => expect(tidyTitle(title)).toBe(tidy))
@@ -176,6 +181,9 @@ test.each([
   ['CHAPTER 3\nTHE LAMP\n\nShe came.', 'Chapter 3: The Lamp', ['CHAPTER 3', 'THE LAMP']],
   ['Chapter 007 - The Lamp\nShe came.', '7. The Lamp', ['Chapter 007 - The Lamp']],
   ['The Lamp', 'The Lamp', undefined],
+  ['The lamp is out,\nAnd so am I.', 'The Lamp Is Out', undefined],
+  ['The lamp is out\n\nAnd all the quay is dark,\n\nAnd so am I.', 'The lamp is out', undefined],
+  ['The lamp is out\n\nShe came.', 'The lamp is out', ['The lamp is out']],
   ['The lamp was out.\nShe came.', 'The Lamp', undefined],
 ])('repeated title of %j', (text, title, lines) => {
   const repeat = repeatedTitle(text, title)

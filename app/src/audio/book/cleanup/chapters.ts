@@ -4,11 +4,13 @@ import {
   hasHeadingForm,
   isBareNumeral,
   isHeading,
+  isLicenceLine,
   noLowerCase,
   PICTURE_HEADING,
   pieces,
   titleLike,
 } from './headings.ts'
+import { stripGutenberg } from './licence.ts'
 import { tidyTitle } from './titles.ts'
 import { isNote } from './webnovel.ts'
 
@@ -155,6 +157,7 @@ function usedHeads(lines: readonly string[], heads: Head[]) {
 
 function isSubtitle(line: string, after: string | undefined) {
   if (after || line.length > 70 || /^scene\.?$/i.test(line) || /^["“‘]/.test(line) || isNote(line)) return false
+  if (isLicenceLine(line)) return false
   if (!/[.!?,;”’"]$/.test(line)) return true
   return line.endsWith('?') && pieces(line).length >= 2 && titleLike(line.slice(0, -1))
 }
@@ -225,8 +228,19 @@ function dropFrontLists(chapters: readonly ChapterText[]) {
   return chapters.filter(chapter => !drop.has(chapter))
 }
 
+/** Whether a text holds a sentence, and not only the names and dates of a title page. */
+const holdsProse = (text: string) =>
+  stripGutenberg(`${text}\n`)
+    .text.split('\n')
+    .some(line => /[.!?…]["”’»]?\s*$/.test(line) && pieces(line).length >= 4)
+
+export interface SplitOptions {
+  /** What stands before the first heading is story, however short, unless it is a mere title page. */
+  keepOpening?: boolean
+}
+
 /** Finds the chapters of a long text by their headings; a text without any is one chapter without a title. */
-export function splitChapters(text: string): ChapterText[] {
+export function splitChapters(text: string, { keepOpening }: SplitOptions = {}): ChapterText[] {
   const raw = text.replace(/\r\n?/g, '\n').split('\n')
   const lines = raw.map(line => line.trim())
   const whole = [{ title: '', text: text.replace(/\r\n?/g, '\n').trim() }]
@@ -261,7 +275,8 @@ export function splitChapters(text: string): ChapterText[] {
     .slice(0, endBefore(heads[0], 0, false))
     .join('\n')
     .trim()
-  if (pieces(opening).length > 400) chapters.push({ title: 'Opening', text: opening })
+  const isStory = keepOpening && holdsProse(opening)
+  if (!isStory && pieces(opening).length > 400) chapters.push({ title: 'Opening', text: opening })
   heads.forEach((head, n) => {
     const next = heads[n + 1]
     const end = next ? endBefore(next, head.line + 1, next.group === head.group) : raw.length
@@ -271,7 +286,8 @@ export function splitChapters(text: string): ChapterText[] {
     if (chapter.text && !listPage(chapter.text)) chapters.push(chapter)
   })
   const kept = dropFrontLists(chapters)
-  return kept.length ? kept : whole
+  if (!kept.length) return whole
+  return isStory ? [{ title: 'Opening', text: opening }, ...kept] : kept
 }
 
 export { isHeading } from './headings.ts'

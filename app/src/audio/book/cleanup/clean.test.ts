@@ -22,6 +22,13 @@ const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ],
   ['headers', '“No”\n“No”\n“No”\n“No”\nYes.\nYes.\nYes.\nYes.', '“No”\n“No”\n“No”\n“No”\nYes.\nYes.\nYes.\nYes.', 0],
   ['hyphens', 'a har-\nbour-\nmaster and Anglo-\nSaxon', 'a harbourmaster and Anglo-\nSaxon', 2],
+  ...['« Non. »', '「へえ」', '— Да', 'No, he said,'].map((reply): (typeof CASES)[number] => {
+    const text = Array(4).fill(reply).join('\n')
+    return ['headers', text, text, 0]
+  }),
+  ['headers', `${'— The Road —\n'.repeat(4)}a.`, 'a.', 4],
+  ['hyphens', 'Good-natured, so good-\nnatured', 'Good-natured, so good-natured', 1],
+  ['footnotes', '20 m² and 3 cm³ of x², said I² to him²', '20 m² and 3 cm³ of x², said I to him', 2],
   ['unwrap', `CHAPTER TWO\n${WRAPPED}`, `CHAPTER TWO\n\n${LINE} ${LINE} there.`, 2],
   ['unwrap', `A short line\n${WRAPPED}`, `A short line\n${WRAPPED}`, 0],
   ['footnotes', 'the end.[12] A word³ and a word [3]', 'the end. A word and a word [3]', 2],
@@ -73,6 +80,15 @@ test('the rules build on each other and tell what they did in the order they ran
     samples: ['light-house → lighthouse'],
   })
   expect(RULES).toHaveLength(14)
+})
+
+test('40,000 addresses are taken out in linear time', () => {
+  const start = process.cpuUsage()
+  const { changes } = cleanText(
+    `${'see www.salt.example/a www.tar.example '.repeat(20_000)}www.a${'.'.repeat(200_000)}b`,
+  )
+  expect(changes).toMatchObject([{ rule: 'urls', count: 40_001 }])
+  expect(process.cpuUsage(start).user).toBeLessThan(5_000_000)
 })
 
 test('the licence goes at whichever end it stands', () => {

@@ -1,3 +1,5 @@
+import { SCENE_RX } from './scenes.ts'
+
 const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|canto)`
 const ORDINALS = 'first|second|third|fourth|fifth|sixth|seventh|eighth|ninth|tenth|last'
 
@@ -31,6 +33,13 @@ const NUMBER_WORDS = new RegExp(
 const SMALL_WORD = /^(?:of|the|a|an|and|in|on|at|to|for|by|with|from|or|nor|but|is|as)$/i
 const NUMBERED_TITLE = /^(?:[IVXLCDM]{1,8}|\d{1,3})\.\s+([^.!?;:,]{2,70})$/
 const LABELS = /^(?:scene|chorus|refrain|verse|song|stanza)\.?$/i
+
+/** The lines between which Project Gutenberg's licence leaves room for the book. */
+export const LICENCE_START = /\*\*\*\s*START OF TH(?:E|IS) PROJECT GUTENBERG/i
+export const LICENCE_END = /\*\*\*\s*END OF TH(?:E|IS) PROJECT GUTENBERG/i
+
+/** As a title it would leave the text, where the licence is found by it. */
+export const isLicenceLine = (line: string) => LICENCE_START.test(line) || LICENCE_END.test(line)
 
 /** The white-space-separated pieces of a text. */
 export const pieces = (text: string) => text.split(/\s+/).filter(Boolean)
@@ -68,7 +77,7 @@ export const isBareNumeral = (line: string) => /^(?:[ivxlcdm]+|\d{1,3})\.?$/i.te
 /** Whether a line reads as a chapter heading. */
 export function isHeading(text: string) {
   const line = text.trim()
-  if (!line || line.length > 90 || LABELS.test(line)) return false
+  if (!line || line.length > 90 || LABELS.test(line) || SCENE_RX.test(line) || isLicenceLine(line)) return false
   if (numberedTitle(line) || capsTitle(line)) return true
   if (!hasHeadingForm(line)) return false
   const words = HEAD_AND_WORDS.exec(line)?.[1]

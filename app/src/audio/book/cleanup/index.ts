@@ -1,4 +1,4 @@
-export { type ChapterText, splitChapters } from './chapters.ts'
+export { type ChapterText, type SplitOptions, splitChapters } from './chapters.ts'
 export { type Change, type CleanOptions, cleanText, RULES, type RuleId } from './clean.ts'
 export { isHeading } from './headings.ts'
 export { stripGutenberg, stripIllustrations, withoutLicence } from './licence.ts'

@@ -1,19 +1,16 @@
-import { isHeading, PICTURE_HEADING } from './headings.ts'
-
-const START = /\*\*\*\s*START OF TH(?:E|IS) PROJECT GUTENBERG/i
-const END = /\*\*\*\s*END OF TH(?:E|IS) PROJECT GUTENBERG/i
+import { isHeading, LICENCE_END, LICENCE_START, PICTURE_HEADING } from './headings.ts'
 
 /** Cuts Project Gutenberg's licence off both ends; `removed` counts the ends cut. */
 export function stripGutenberg(text: string) {
   let story = text
   let removed = 0
-  const end = story.search(END)
+  const end = story.search(LICENCE_END)
   const lineBefore = end < 0 ? -1 : story.lastIndexOf('\n', end)
   if (lineBefore >= 0) {
     story = story.slice(0, lineBefore)
     removed++
   }
-  const start = START.exec(story)
+  const start = LICENCE_START.exec(story)
   const lineEnd = start ? story.indexOf('\n', start.index + start[0].length) : -1
   if (lineEnd >= 0) {
     story = story.slice(lineEnd + 1)
@@ -23,9 +20,9 @@ export function stripGutenberg(text: string) {
 }
 
 /** Leaves out the chapters that hold nothing but the licence, as books set in chapters carry it at either end. */
-export function withoutLicence<Chapter extends { text: string }>(chapters: readonly Chapter[]) {
-  const end = chapters.findIndex(chapter => END.test(chapter.text))
-  const story = end < 0 ? chapters : chapters.slice(0, end + 1)
+export function withoutLicence<Chapter extends { title: string; text: string }>(chapters: readonly Chapter[]) {
+  const end = chapters.findIndex(({ title, text }) => LICENCE_END.test(title) || LICENCE_END.test(text))
+  const story = end < 0 ? chapters : chapters.slice(0, LICENCE_END.test(chapters[end].title) ? end : end + 1)
   return story.filter(chapter => stripGutenberg(`\n${chapter.text}\n`).text.trim())
 }
 

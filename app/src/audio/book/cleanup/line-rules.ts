@@ -24,6 +24,11 @@ export function pageNumbers(text: string): Cleaned {
   return { text: kept.join('\n'), count: removed.length, samples: removed.slice(0, 5) }
 }
 
+/** Begins as speech or an aside does, in any language's marks; a head may stand between two dashes. */
+const SPOKEN = /^["'“‘„‚”«»‹›「『[(（【¿¡]|^[—–―-](?!.*[—–―-]$)/
+/** Ends as a sentence or a part of one does. */
+const PUNCTUATED = /[.!?…,;:。！？、，؟।]\s?["'”’»«」』)]?$/
+
 /** Short lines that come again on many pages. */
 export function runningHeads(text: string): Cleaned {
   const lines = text.split('\n')
@@ -34,22 +39,31 @@ export function runningHeads(text: string): Cleaned {
   }
   const least = Math.max(4, lines.length / 400)
   const isHead = ([line, times]: [string, number]) =>
-    times >= least && !/^["'“‘[(]|[.!?…]$/.test(line) && !SCENE_RX.test(line) && !isHeading(line)
+    times >= least && !SPOKEN.test(line) && !PUNCTUATED.test(line) && !SCENE_RX.test(line) && !isHeading(line)
   const heads = new Set([...seen].filter(isHead).map(([line]) => line))
   const kept = lines.filter(line => !heads.has(line.trim()))
   return { text: kept.join('\n'), count: lines.length - kept.length, samples: [...heads].slice(0, 5) }
 }
 
-/** Joins the words that a hyphen parts at a line's end. */
+/** Each two words that a text joins by a hyphen within a line, in small letters. */
+const compoundsOf = (text: string) =>
+  new Set(
+    Array.from(text.toLowerCase().matchAll(/(?<![a-z])[a-z]+-(?=([a-z]+))/g), ([first, second]) => first + second),
+  )
+
+/** Joins the words that a hyphen parts at a line's end; it stays in those that have it elsewhere in the text. */
 export function splitWords(text: string): Cleaned {
   const samples: string[] = []
   let count = 0
+  let compounds: Set<string> | undefined
   // The second part is only looked at, so that a word cut twice is joined twice.
   const joined = text.replace(
     /(?<![A-Za-z])([A-Za-z]{2,})-\n\s*(?=([a-z]{2,}))/g,
     (_, first: string, second: string) => {
-      if (count++ < 5) samples.push(`${first}-${second} → ${first}${second}`)
-      return first
+      compounds ??= compoundsOf(text)
+      const kept = compounds.has(`${first.toLowerCase()}-${second}`) ? `${first}-` : first
+      if (count++ < 5) samples.push(`${first}-${second} → ${kept}${second}`)
+      return kept
     },
   )
   return { text: joined, count, samples }

@@ -21,10 +21,16 @@ export function oddSpaces(text: string): Cleaned {
 
 const FOOTNOTE = /(?<=([\p{L}.,;:!?’”)"]))(?:\[\d{1,3}\]|[¹²³⁴⁵⁶⁷⁸⁹⁰])+/gu
 
+const RAISED = /(?:(?<![\p{L}'’])(?:[kcdm]?m|ft|yd|mi|mc|[b-z])|\d\s?in)$/u
+
+/** Whether a raised 2 or 3 after this text squares or cubes a unit or a letter (20 m², x³), and marks no note. */
+export const takesPower = (before: string) => RAISED.test(before.slice(-4))
+
 export function footnoteMarks(text: string): Cleaned {
   const samples: string[] = []
   let count = 0
-  const clean = text.replace(FOOTNOTE, (marks, before: string) => {
+  const clean = text.replace(FOOTNOTE, (marks, before: string, at: number) => {
+    if (/^[²³]$/.test(marks) && takesPower(text.slice(Math.max(0, at - 4), at))) return marks
     for (const mark of marks.match(/\[\d+\]|[^[\]\d]+/g) ?? []) if (count++ < 5) samples.push(before + mark)
     return ''
   })
@@ -32,7 +38,7 @@ export function footnoteMarks(text: string): Cleaned {
 }
 
 const ADDRESS = /(?<!\w)(?:https?:\/\/|www\.)[^\s)<>]+/gi
-const STOPS = /[.,;:!?]+$/
+const STOPS = /(?<![.,;:!?])[.,;:!?]+$/
 
 /** Takes web addresses out; inside a sentence the site's name stays, so that it keeps a word there. */
 export function webAddresses(text: string): Cleaned {
@@ -40,6 +46,8 @@ export function webAddresses(text: string): Cleaned {
   let count = 0
   let clean = ''
   let at = 0
+  /** The end of `clean`, which is not looked at itself: that would copy all of it for every address. */
+  let tail = ''
   for (const { 0: address, index } of text.matchAll(ADDRESS)) {
     const opened = text[index - 1] === '(' && index > at
     const end = index + address.length
@@ -51,8 +59,10 @@ export function webAddresses(text: string): Cleaned {
       .replace(/^www\./i, '')
       .split(/[/?#]/)[0]
       .replace(STOPS, '')
-    const inSentence = !opened && /\p{L},?$/u.test(kept || clean.trimEnd()) && /\.[a-z]{2,}$/i.test(host)
-    clean += inSentence ? before + host + (STOPS.exec(address)?.[0] ?? '') + closed : kept
+    const inSentence = !opened && /\p{L},?$/u.test(kept.slice(-3) || tail) && /\.[a-z]{2,}$/i.test(host)
+    const piece = inSentence ? before + host + (STOPS.exec(address)?.[0] ?? '') + closed : kept
+    clean += piece
+    tail = piece.slice(-3) || tail
     at = end + closed.length
     if (count++ < 5) samples.push((opened ? '(' : '') + address + closed)
   }

@@ -5,61 +5,100 @@ const phrase = (source: string) =>
 const PERSON = `(?:translator|editor|author)(?:['’]?s|['’])?`
 const TOKEN = '(?:power stones?|golden tickets?)'
 
-/** What web-novel sites, translators and editors add to a story. */
+const CREDITED = String.raw`translators?|translated by|translation checkers?|tls?|t\/l|editors?|edited by|proof-?read(?:ers?|ing| by)?|prs?|tlc|qcs?|typesetters?`
+const COPYRIGHT_LINE = String.raw`\s*(?:©\s*)?(?:\d{4}|[a-zÀ-ɏͰ-῿぀-퟿])[^\n\r]{0,120}$`
+
+/** What only web-novel sites, translators and editors write. */
 export const NOTES = [
-  // Credits. A "raw-boned" man is none.
-  String.raw`^\s*[[(]?(?:translators?|translated by|translation(?: checkers?)?|tls?|t\/l|editors?|edited by|editing|` +
-    String.raw`proof-?read(?:ers?|ing| by)?|prs?|tlc|qcs?|raws?(?: provider)?(?!-\w)|typesetters?|cleaners?)` +
-    String.raw`\s*(?:[:：–—|-]|\bby\b)`,
-  // Notes.
+  String.raw`^\s*[[(]?(?:${CREDITED}|raws? provider)\s*[:：|]`,
   String.raw`^\s*[[(]?(?:t\/n|tl\s*n(?:ote)?s?|tn|${PERSON} notes?|ed\.?\s*n(?:ote)?|a\/n|pr notes?|` +
     String.raw`note from the (?:translator|author|editor))\s*[:：–—)\]-]`,
   String.raw`^\s*[[(]?${PERSON} (?:notes?|thoughts|corner|words)[)\]]?\s*$`,
   // Taken without leave.
+  String.raw`^\W*(?:unauthori[sz]ed (?:duplication|reproduction|distribution|reposting)|stolen (?:content|chapter|story|novel))\b`,
+  String.raw`\b(?:exclusively|only) (?:available )?(?:on|at) ` +
+    String.raw`(?:[\w-]+\.(?:com|net|org|io|co)|royal\s*road|webnovel|wattpad|scribble\s*hub|patreon)`,
+  // Copyright lines.
+  String.raw`^\s*©${COPYRIGHT_LINE}|^\s*(?:copyright|\(c\))\s*(?:©|\(c\)|\d{4}|by\b)[^\n\r]{0,120}$|\ball rights reserved\b`,
+  // Where to read on.
+  String.raw`\bthis translation (?:was|is|has been) (?:made|done|brought|provided) by\b|` +
+    String.raw`\bread more translated (?:novels|chapters|stories)\b|\bread more (?:novels|chapters)~30~please visite?\b`,
+  String.raw`\breport chapter\b|\bbroken links?~40~non-?standard content\b`,
+  // Support and votes. Kofi is a name as well.
+  String.raw`\b(?:patreon|ko-fi|(?:my|our|via|(?:me|us) on) kofi|kofi(?:\.com| link| page)|buymeacoffee|` +
+    String.raw`join (?:our|my|the) discord|discord (?:server|link|channel))\b`,
+  String.raw`\bvote\b[^.!?\r\n]{0,40}\b${TOKEN}\b|` +
+    String.raw`\b${TOKEN}\b[^.!?\r\n]{0,40}\b(?:votes?|voting|novel|this book|ranking)\b`,
+  String.raw`\blike it\s*\?\s*add\b|\byour gift is the motivation\b|\bcreation is hard\W{1,3}cheer me up\b`,
+  String.raw`\bcomment it and let me know\b|\b(?:chapters? (?:(?:is|was) )?sponsored by|sponsored chapter)\b`,
+  String.raw`\b(?:advanced?|bonus|sponsored|mass release) chapters?~60~(?:patreon|support|available|tier|thanks|sponsor)\b`,
+].map(phrase)
+
+/** Credits and copyright lines that begin as a sentence of a story may: Cleaner by far, the room was hers. */
+export const LABELS = [
+  // A "raw-boned" man is none.
+  String.raw`^\s*[[(]?(?:${CREDITED}|translation|editing|raws?(?: provider)?(?!-\w)|cleaners?)\s*(?:[:：–—|-]|\bby\b)`,
+  String.raw`^\s*(?:copyright|\(c\))${COPYRIGHT_LINE}`,
+].map(phrase)
+
+/** Two small words in a row and a mark at the end: a credit only names people. */
+export const SENTENCE = /^(?=.*\s\p{Ll}+\s+\p{Ll}).*[.!?…]["”’']?$/su
+
+/** What a site says of its text, and a story of other things: notes only where `OF_THIS_TEXT` fits too. */
+export const CLAIMS = [
   String.raw`\b(?:this|the) (?:story|tale|narrative|content|novel|chapter|book|work|text|fiction|translation)~80~` +
-    String.raw`(?:stolen|pirated|unauthori[sz]ed|illicitly|unlawfully|misappropriated|lifted|copied|taken without)\b`,
+    '(?:stolen|pirated|unauthori[sz]ed|illicitly|unlawfully|misappropriated|taken without|' +
+    String.raw`(?:is|was|been) (?:\w+ly )?(?:lifted|copied))\b`,
   String.raw`\b(?:stolen|pirated|unauthori[sz]ed|illicitly|unlawfully|misappropriated|lifted|taken)~80~` +
     String.raw`(?:amazon|royal\s*road|without the author(?:['’]?s)? (?:permission|consent|knowledge))\b`,
   String.raw`\bunauthori[sz]ed (?:duplication|reproduction|use|copy|copies|distribution|reposting)\b|` +
     String.raw`\bstolen (?:content|copy|chapter|story|novel)\b`,
-  String.raw`\breport (?:the )?(?:violation|infringement|sightings|any instances|any sightings)\b`,
   String.raw`\bif you (?:find|see|spot|encounter|come across)~80~(?:on amazon|stolen|another (?:site|website|platform)|` +
     String.raw`this (?:story|novel|tale|narrative|chapter) (?:on|at|elsewhere))\b`,
   String.raw`\bif you are (?:not )?reading this (?:on|at|anywhere|somewhere)\b`,
-  // Where alone it may be read.
   String.raw`\b(?:should|must|can) only be (?:available|published|posted|hosted) (?:on|at)\b`,
   String.raw`\b(?:this|the) (?:text|content|chapter|novel|story|translation|work|book)~60~only~30~` +
     String.raw`(?:available|published|posted|hosted|read) (?:on|at)\b`,
-  String.raw`\b(?:exclusively|only) (?:available )?(?:on|at) ` +
-    String.raw`(?:[\w-]+\.(?:com|net|org|io|co)|royal\s*road|webnovel|wattpad|scribble\s*hub|patreon)`,
   String.raw`\b(?:this|the) (?:text|content|chapter|novel|story|translation|work) (?:is|has been) ` +
     String.raw`(?:copyrighted|protected by copyright|the property of)\b`,
-  // Copyright lines.
-  String.raw`^\s*(?:copyright|©|\(c\))\s*(?:©\s*)?(?:\d{4}|[a-zÀ-ɏͰ-῿぀-퟿])[^\n\r]{0,120}$|\ball rights reserved\b`,
-  // Where to read on.
+  String.raw`\bthis (?:(?:is|was) )?(?:updated|uploaded|first published|translated) (?:by|at|on)\b`,
+  String.raw`\bearly chapters?~60~(?:support|available|tier|thanks|sponsor)\b`,
+].map(phrase)
+
+/** What a site asks of its readers, and a story's people do: notes also where they open a sentence or `TO_READER` fits. */
+export const APPEALS = [
+  String.raw`\breport (?:the )?(?:violation|infringement|sightings|any instances|any sightings)\b`,
   String.raw`\b(?:read|find|get) (?:the )?(?:latest|newest|next|more|advanced?|early|new|full) ` +
     String.raw`(?:chapters?|releases?|updates?)\b`,
-  String.raw`\bfor (?:a )?(?:better|smoother|faster) (?:reading )?experience\b`,
-  String.raw`\bthis translation (?:was|is|has been) (?:made|done|brought|provided) by\b|` +
-    String.raw`\bread more translated (?:novels|chapters|stories)\b|\bread more (?:novels|chapters)~30~please visite?\b`,
-  String.raw`\bif you find any errors?\b|\breport chapter\b|\bbroken links?~40~non-?standard content\b`,
-  String.raw`\b(?:chapter|content|this) (?:(?:is|was) )?(?:updated|uploaded|first published|translated|brought to you) ` +
-    String.raw`(?:by|at|on)\b`,
-  // Support and votes.
-  String.raw`\b(?:patreon|ko-?fi|buy\s*me\s*a\s*coffee|join (?:our|my|the) discord|discord (?:server|link|channel))\b`,
-  String.raw`\b(?:vote|give|send|toss|throw|spare)\b[^.!?\r\n]{0,40}\b${TOKEN}\b|` +
-    String.raw`\b${TOKEN}\b[^.!?\r\n]{0,40}\b(?:votes?|voting|novel|this book|ranking)\b|` +
-    String.raw`\b${TOKEN}\s*(?:[,!]\s*)?\b(?:please|pls|plz)\b|` +
-    String.raw`\bvote (?:for|with)~40~(?:novel|this book|this story|stones?|tickets?)\b`,
-  String.raw`\badd (?:(?:it|this (?:book|novel|story)) )?to (?:your )?(?:library|collection|bookshelf)\b|` +
-    String.raw`\blike it\s*\?\s*add\b`,
-  String.raw`\byour gift is the motivation\b|\bcheer me up\b|\bgive me more motivation\b|\bthumbs? up~30~(?:support|book)\b`,
-  String.raw`\b(?:leave|drop) a (?:review|comment|like|rating)\b|\bcomment below\b|\bcomment it and let me know\b|` +
+  String.raw`\bfor (?:a )?(?:better|smoother|faster) (?:reading )?experience\b|\bif you find any errors?\b`,
+  String.raw`\b(?:chapter|content) (?:(?:is|was) )?(?:updated|uploaded|first published|translated|brought to you) (?:by|at|on)\b`,
+  String.raw`\bthis (?:(?:is|was) )?brought to you (?:by|at|on)\b|\bsponsored by\b`,
+  String.raw`\b(?:give|send|toss|throw|spare)\b[^.!?\r\n]{0,40}\b${TOKEN}\b|\b${TOKEN}\s*(?:[,!]\s*)?\b(?:please|pls|plz)\b`,
+  String.raw`\bvote (?:for|with)~40~(?:novel|this book|this story|stones?|tickets?)\b`,
+  String.raw`\badd (?:(?:it|this (?:book|novel|story)) )?to (?:your )?(?:library|collection|bookshelf)\b`,
+  String.raw`\b(?:buy\s*me\s*a\s*coffee|cheer me up|give me more motivation)\b|\bthumbs? up~30~(?:support|book)\b`,
+  String.raw`\b(?:leave|drop) a (?:review|comment|like|rating)\b|\bcomment below\b|` +
     String.raw`\b(?:rate|review) (?:this|the|my) (?:story|novel|book|fiction)\b`,
-  String.raw`\b(?:advanced?|early|bonus|sponsored|mass release) chapters?~60~` +
-    String.raw`(?:patreon|support|available|tier|thanks|sponsor)\b|\bsponsored (?:by|chapter)\b`,
   String.raw`\bcheck out my (?:other )?(?:works?|novels?|stories|books?)\b`,
 ].map(phrase)
+
+/** Speaks of this very text, of a site, or to whoever reads. */
+export const OF_THIS_TEXT = phrase(
+  String.raw`\b(?:this (?:story|tale|narrative|content|novel|chapter|book|work|text|fiction|translation)|` +
+    `author(?:['’]?s)? (?:permission|consent|knowledge)|copyright(?:ed)?|` +
+    String.raw`(?:on|from|at|to|via) (?:amazon|royal\s*road|wattpad|scribble\s*hub)|\w+\.(?:com|net|org|io)|web\s*site|` +
+    '(?:another|other|our|this|original|official) (?:site|platform)s?|' +
+    String.raw`you(?: are|['’]re)(?: not)? reading|dear readers?|please report|visit us|(?:is|are) (?:strictly )?prohibited)\b`,
+)
+
+export const TO_READER = phrase(
+  String.raw`\b(?:please|pls|plz|(?:don['’]?t|do not) forget|feel free|(?:be|make) sure to|let me know|you can|` +
+    String.raw`if you(?:['’]d|['’]re| are| would)? (?:like|enjoy|love|want|wish|have|find any)\w*|` +
+    String.raw`thank(?:s| you) for reading|support (?:me|us|the (?:author|translator)))\b`,
+)
+
+/** All that may stand before a request which opens its sentence. */
+export const LEAD_IN = /^\W*(?:(?:and|also|so|do|just|go|now|remember to|consider|p\.?s)\W+){0,3}$/i
 
 /** Words that make a site's name a notice. */
 export const SITE_WORDS = phrase(

@@ -1,21 +1,40 @@
-import { noLowerCase } from './headings.ts'
+import { noLowerCase, titleLike } from './headings.ts'
 
 const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|canto)`
 const NUMBERED_WITH_STOP = new RegExp(String.raw`^${HEAD_WORDS}\s+(?:[ivxlcdm]{1,8}|\d{1,4})\.$`, 'i')
 const ROMAN_NUMBERED = new RegExp(String.raw`^(${HEAD_WORDS}\s+)([ivxlcdm]{1,8})\b`, 'i')
 const VALID_ROMAN = /^(?=.)M{0,3}(?:CM|CD|D?C{0,3})(?:XC|XL|L?X{0,3})(?:IX|IV|V?I{0,3})$/
-const ROMAN_WORDS = /\b(?:Ii|Iii|Iv|Vi|Vii|Viii|Ix|Xi|Xii|Xiii|Xiv|Xv|Xvi|Xvii|Xviii|Xix|Xx)\b/g
-const SMALL_WORDS = /(?<!^)\b(?:Of|The|A|An|And|In|On|At|To|For|By)\b/g
+const ROMAN_LETTERS = /(?<![\p{L}\p{N}_'’])[IVXLCDM][ivxlcdm]+(?![\p{L}\p{N}_])/gu
+/** An A at the end or with a full stop is a letter: Plan A. */
+const SMALL_WORDS = /(?<![\p{L}\p{N}_])(?:Of|The|A(?=[\s-])|An|And|In|On|At|To|For|By)(?![\p{L}\p{N}_])/gu
+/** After these a title begins anew: a number's full stop, a dash, an opening mark. */
+const BEGINS_ANEW = /(?:^|(?<!\b(?:Mr|Mrs|Ms|Dr|St|Jr|Co|Etc|Messrs))\.\s+|[!?]\s+|[—–]\s*|[“"‘])$/
+/** An article begins a name after the chapter's number too: Chapter I A Scandal. */
+const NUMBER_ALONE = new RegExp(String.raw`^(?:${HEAD_WORDS}\s+\S+|[ivxlc]{2,}|\d+)\s+$`, 'i')
 
 const upper = (text: string) => text.toUpperCase()
+
+/** Whether a word of a shouted title is a numeral; short ones that spell a name or a word (Li, Mix) only on their own. */
+function isNumeral(word: string, after: string, at: number) {
+  const isWord = /^(?:Li|Liv|Ci)$/.test(word) || (word.length < 4 && /[dm]/i.test(word))
+  return VALID_ROMAN.test(upper(word)) && (!isWord || (at === 0 && word !== 'Mix' && /^(?:$|[.:])/.test(after)))
+}
+
+function staysCapital(word: string, before: string) {
+  return BEGINS_ANEW.test(before) || (/^(?:The|An?)$/.test(word) && NUMBER_ALONE.test(before))
+}
 
 /** Shouted capitals in title case; an apostrophe inside a word starts a new one only in a name (O'Neil, King's). */
 const titleCase = (title: string) =>
   title
     .toLowerCase()
     .replace(/(?<![\p{L}\p{N}_])(?<!\p{L}['’](?=(?:s|t|d|m|ll|re|ve)\b))\p{Ll}/gu, upper)
-    .replace(ROMAN_WORDS, upper)
-    .replace(SMALL_WORDS, word => word.toLowerCase())
+    .replace(ROMAN_LETTERS, (word, at: number, all: string) =>
+      isNumeral(word, all.slice(at + word.length), at) ? upper(word) : word,
+    )
+    .replace(SMALL_WORDS, (word, at: number, all: string) =>
+      staysCapital(word, all.slice(Math.max(0, at - 40), at)) ? word : word.toLowerCase(),
+    )
 
 /** Makes a title fit to be listed and read aloud. */
 export function tidyTitle(title: string) {
@@ -58,6 +77,21 @@ function saysTitleAndMore(line: string, title: string) {
   )
 }
 
+/** Longer lines are prose. */
+const LONGEST_VERSE = 80
+
+/** Whether the line that a poem is named after is its first verse, which runs on into the text that follows. */
+function runsOn(line: string, rest: string) {
+  const [next = '', third = ''] = rest.slice(0, 600).match(/\S[^\n]*/g) ?? []
+  // Under its title a poem may begin with the same words once more.
+  if (HEADWORD.test(line) || numbered(line) || keyOf(next).startsWith(keyOf(line))) return false
+  if (/[,;]$/.test(line) || /^\p{Ll}/u.test(next)) return true
+  if (titleLike(line) || /[.!?…]["”’]?$/.test(line)) return false
+  if (/[:–—-]$/.test(line)) return true
+  const verses = [next, third].filter(Boolean)
+  return verses.every(verse => verse.length <= LONGEST_VERSE) && verses.some(verse => !/[.!?…:"”’]\s*$/.test(verse))
+}
+
 /** The lines at the top of a chapter's text that only repeat its title, and how many characters they take. */
 export function repeatedTitle(text: string, title: string) {
   let wanted = keyOf(title)
@@ -80,6 +114,7 @@ export function repeatedTitle(text: string, title: string) {
     if (!continues) break
     wanted = wanted.slice(key.length)
   }
+  if (lines.length === 1 && runsOn(lines[0], text.slice(cut))) return null
   return lines.length && text.slice(cut).trim() ? { cut, lines } : null
 }
 

@@ -29,6 +29,34 @@ test.each([
   ['', false],
 ])('%j is a note: %s', (text, note) => expect(isNote(text)).toBe(note))
 
+test.each([
+  'She put the book down and lifted her eyes to his.',
+  '“The book was stolen,” he said.',
+  '‘I don’t know. This book was stolen. Ask him,’ she said.',
+  '— Buy me a coffee, please, she said.',
+  'The race was sponsored by the mayor.',
+  'They were taken up the Amazon by night.',
+  'She read the next chapter aloud. This book was dull.',
+  'Kofi offered to buy me a coffee and cheer me up.',
+  'Cleaner by far, the room was hers.',
+  'Translation: he was out of money.',
+  'Copyright law was his trade.',
+  'He had to give her the golden ticket.',
+])('story stays: %s', text => expect(stripWebNovel(text)).toMatchObject({ text, removed: 0 }))
+
+test.each([
+  'This story has been stolen from its home.',
+  'The tale has been illicitly lifted; should you spot it on Amazon, report the violation.',
+  'The story has been stolen. If you see it on Amazon, tell the author.',
+  'Stolen novel; please report.',
+  'Sponsored by Lin Moss',
+  'Translation: Lin',
+  'Copyright Lin Moss',
+  'If you enjoyed it, leave a review!',
+  'Creation is hard, cheer me up!',
+  'Buy me a coffee.',
+])('a note goes: %s', text => expect(stripWebNovel(text).text).toBe(''))
+
 test('takes out only what is no story', () => {
   const text = [
     'Translator: Lin',

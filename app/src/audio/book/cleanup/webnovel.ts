@@ -1,5 +1,17 @@
 import { LOOK_ALIKES, SITES } from './copy-sites.ts'
-import { FURNITURE, INLINE_NOTE, NOTES, SITE_WORDS } from './note-patterns.ts'
+import {
+  APPEALS,
+  CLAIMS,
+  FURNITURE,
+  INLINE_NOTE,
+  LABELS,
+  LEAD_IN,
+  NOTES,
+  OF_THIS_TEXT,
+  SENTENCE,
+  SITE_WORDS,
+  TO_READER,
+} from './note-patterns.ts'
 
 /** A longer paragraph is story with a note inside. */
 const LONGEST_NOTE = 320
@@ -31,19 +43,58 @@ export const namesSite = (text: string) => skeletonWords(text).some(word => SITE
 const matchesAny = (patterns: readonly RegExp[], text: string) => patterns.some(pattern => pattern.test(text))
 const sendsToSite = (text: string) => SITE_WORDS.test(text.normalize('NFKC')) && namesSite(text)
 const isFurniture = (text: string) => matchesAny(FURNITURE, text)
-const isNoteSentence = (text: string) =>
-  text.length <= LONGEST_SENTENCE && (matchesAny(NOTES, text) || sendsToSite(text))
+const isLabel = (text: string) => matchesAny(LABELS, text) && !SENTENCE.test(text)
+const isPlainNote = (text: string) =>
+  matchesAny(NOTES, text) || isLabel(text) || (text.length <= LONGEST_SENTENCE && sendsToSite(text))
+
+/** In quotation marks, or a whole paragraph behind a dash. */
+const SPEECH =
+  /^[—–].*|“[^”]*”?|"[^"]*"?|«[^»]*»?|「[^」]*」?|(?<![^\s(—–])(?:‘(?:[^’]|’(?=\p{L}))*’?|'(?:[^']|'(?=\p{L}))*'?)/gu
+
+interface Sentence {
+  text: string
+  /** The same with what the story's people say blanked out: they may speak of any book, and ask for anything. */
+  told: string
+}
+
+function sentencesOf(paragraph: string): Sentence[] {
+  const told = paragraph.replace(SPEECH, speech => '"'.repeat(speech.length))
+  let at = 0
+  return paragraph.split(/(?<=[.!?…]["”’']?)\s+(?=\S)/).map(text => {
+    const from = paragraph.indexOf(text, at)
+    at = from + text.length
+    return { text, told: told.slice(from, at) }
+  })
+}
+
+/** `like` a note is a sentence in a note's words that speaks neither of this text, nor of a site, nor to the reader. */
+function kindOf({ text, told }: Sentence): 'note' | 'like' | 'story' {
+  if (text.length > LONGEST_SENTENCE) return 'story'
+  if (isPlainNote(text)) return 'note'
+  const appeals = APPEALS.flatMap(pattern => pattern.exec(told)?.index ?? [])
+  if (!appeals.length && !matchesAny(CLAIMS, told)) return 'story'
+  const asksReader = appeals.some(at => LEAD_IN.test(told.slice(0, at)) || TO_READER.test(told))
+  return asksReader || OF_THIS_TEXT.test(told) || namesSite(told) ? 'note' : 'like'
+}
+
+/** A paragraph's sentences that are notes, and its others. Beside a note, a short one's likes are more of the same. */
+function sorted(paragraph: string) {
+  const sentences = sentencesOf(paragraph)
+  const kinds = sentences.map(kindOf)
+  const likesGo = kinds.includes('note') && paragraph.length <= LONGEST_NOTE
+  const goes = (n: number) => kinds[n] === 'note' || (likesGo && kinds[n] === 'like')
+  const texts = sentences.map(({ text }) => text)
+  return { notes: texts.filter((_, n) => goes(n)), story: texts.filter((_, n) => !goes(n)) }
+}
+
+const isWholeNote = (text: string) => isFurniture(text) || (text.length <= LONGEST_NOTE && isPlainNote(text))
 
 /** Whether a line or paragraph is wholly a note of a web-novel site, a translator or an editor. */
 export function isNote(paragraph: string) {
   const text = paragraph.trim()
-  if (!text) return false
-  if (isFurniture(text)) return true
-  if (text.length > LONGEST_NOTE) return false
-  return matchesAny(NOTES, text) || (text.length <= LONGEST_SENTENCE && sendsToSite(text))
+  return text !== '' && (isWholeNote(text) || (text.length <= LONGEST_NOTE && sorted(text).notes.length > 0))
 }
 
-const sentencesOf = (text: string) => text.split(/(?<=[.!?…]["”’']?)\s+(?=\S)/)
 const wordCount = (text: string) => text.match(/[\p{L}\p{N}]+/gu)?.length ?? 0
 
 /** Takes the notes of web-novel sites out of a chapter; `samples` are the first five. */
@@ -65,14 +116,13 @@ export function stripWebNovel(text: string) {
     line += written.slice(at)
 
     const rest = line.trim()
-    const sentences = isFurniture(rest) ? [] : sentencesOf(rest)
-    const story = sentences.length > 1 ? sentences.filter(sentence => !isNoteSentence(sentence)) : sentences
-    if (story.length === sentences.length) {
-      if (isNote(rest)) notes.push(rest)
+    const { notes: found, story } = sorted(rest)
+    if (!found.length || isFurniture(rest)) {
+      if (isWholeNote(rest)) notes.push(rest)
       else kept.push(line)
     } else if (wordCount(story.join(' ')) < LEAST_STORY) notes.push(rest)
     else {
-      notes.push(...sentences.filter(sentence => !story.includes(sentence)))
+      for (const note of found) notes.push(note)
       kept.push(story.join(' '))
     }
   }

@@ -1,11 +1,15 @@
 // The same parser in one file: it loads several times faster.
 import { DOMParser, Node as PageNode } from 'linkedom/worker'
+import { limitTags, MOST_TAGS, tooMuch } from './failures.ts'
 
 // Every node would get a table of its listeners, which no page here has: a third of a large page's time and memory.
 Object.setPrototypeOf(PageNode.prototype.constructor, class {})
 
 /** Deeper than the pages people write; the time to read one grows with the square of its depth. */
 const DEEPEST = 100
+/** An attribute takes as much room as an element. */
+const MOST_ATTRIBUTES = 2 * MOST_TAGS
+const ATTRIBUTE = /\s[^\s=]+(?:="[^"]*"|='[^']*')?/g
 const VOID = new Set('area base basefont br col embed frame hr img input link meta param source track wbr'.split(' '))
 /** Elements whose end tag is often left out: the next of their kind ends them. */
 const SELF_ENDING = new Set('p li dt dd tr td th option optgroup thead tbody tfoot rp rt'.split(' '))
@@ -56,6 +60,7 @@ function tidy(page: string) {
   const text = markup.slice(0, markup.lastIndexOf('>') + 1)
   const tag = /<(?:!--|(\/?)([a-z][^\s/>]*)[^>]*>)/gi
   let passed = 0
+  let attributes = 0
   let to = markup.length
   for (let found = tag.exec(text); found; found = tag.exec(text)) {
     const [, end, cased] = found
@@ -65,6 +70,8 @@ function tidy(page: string) {
       tag.lastIndex = passed = Math.min(after(/-->/g, passed) + 3, text.length)
       continue
     }
+    ATTRIBUTE.lastIndex = 0
+    while (ATTRIBUTE.test(found[0])) if (++attributes > MOST_ATTRIBUTES) throw tooMuch()
     const name = cased.toLowerCase()
     if (name === 'html' || name === 'head' || name === 'body') {
       if (name === 'body' && !end) beginBody(found.index)
@@ -108,9 +115,11 @@ function tidy(page: string) {
 
 /**
  * An HTML page as a document with a head and a body, whatever its markup. With `address`, the document's own address
- * is set, so that relative links resolve. A table keeps its rows as written: no `tbody` is added.
+ * is set, so that relative links resolve. A table keeps its rows as written: no `tbody` is added. Throws only
+ * for a page with more tags or attributes than any book has.
  */
 export function parsePage(markup: string, address?: string): Document {
+  limitTags([markup], MOST_TAGS)
   // The parser takes a third argument, which its types leave out: the globals of the page's window.
   const parse = DOMParser.prototype.parseFromString as (markup: string, type: 'text/html', globals?: object) => unknown
   const globals = address && URL.canParse(address) ? { location: new URL(address) } : undefined

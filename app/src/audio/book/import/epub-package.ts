@@ -52,9 +52,11 @@ export function readPackage(source: string, folder: string) {
   }
   // A file listed twice would be read twice.
   const spine = new Map<string, Item>()
+  let unlisted = 0
   for (const { attributes } of tags(xml, 'itemref')) {
     const item = manifest.get(attributes.get('idref') ?? '')
-    if (item && !spine.has(item.path)) spine.set(item.path, item)
+    if (!item) unlisted++
+    else if (!spine.has(item.path)) spine.set(item.path, item)
   }
   const name = (element: string) => unescapeXml(contentOf(xml, element) ?? '').trim()
   const items = [...manifest.values()]
@@ -62,6 +64,8 @@ export function readPackage(source: string, folder: string) {
     title: name('dc:title'),
     author: name('dc:creator'),
     spine: [...spine.values()],
+    /** How many places in the reading order name no file. */
+    unlisted,
     /** The file of the contents list, in the form of EPUB 3 or of EPUB 2. */
     nav: items.find(item => /(?:^|\s)nav(?:\s|$)/.test(item.properties)),
     ncx: items.find(item => item.type === 'application/x-dtbncx+xml'),
@@ -79,17 +83,16 @@ function titlesByPath(found: Iterable<[address: string, title: string]>, folder:
   return titles
 }
 
-const label = (markup: string) => fold(decodeEntities(markup.replace(/<[^>]*>/g, '')))
+const label = (markup: string) => fold(decodeEntities(markup.replace(/<br\b[^<>]*>/gi, ' ').replace(/<[^<>]*>/g, '')))
 
 /** The titles in a navigation file, by path; of several lists only the contents count, never the landmarks. */
 export function navTitles(source: string, path: string) {
   const html = withoutComments(source)
   const toc = tags(html, 'nav').find(({ attributes }) => /(?:^|\s)toc(?:\s|$)/.test(attributes.get('epub:type') ?? ''))
-  const end = toc ? html.toLowerCase().indexOf('</nav', toc.end) : -1
-  const list = toc ? html.slice(toc.end, end < 0 ? undefined : end) : html
+  const list = toc ? html.slice(toc.end).split(/<\/nav\s*>/i, 1)[0] : html
   const links = tags(list, 'a').map(({ attributes, end: start }, n, all): [string, string] => {
     const next = all[n + 1]?.end ?? list.length
-    const close = list.slice(start, next).search(/<\/a/i)
+    const close = list.slice(start, next).search(/<\/a\s*>/i)
     return [attributes.get('href') ?? '', close < 0 ? '' : label(list.slice(start, start + close))]
   })
   return titlesByPath(links, folderOf(path))

@@ -1,6 +1,8 @@
+import { unzipSync, zipSync } from 'fflate'
 import { describe, expect, test } from 'vitest'
 import { encryption, handMade, pages, STORY } from '../../../../test/books/index.ts'
 import { readEpub } from './epub.ts'
+import { navTitles } from './epub-package.ts'
 import { readBook } from './read-file.ts'
 
 const words = (count: number) => `<p>${Array.from({ length: count }, (_, n) => `word${n}`).join(' ')}.</p>`
@@ -81,4 +83,58 @@ test('of several chapters in one file none is lost, the first and short one incl
   expect(await read(pages({ all: chapters.join('') }))).toEqual(['Chapter 1', 'Chapter 2'])
   const chapter = `<h1>Salt</h1>${words(90)}<h2>Morning</h2>${words(700)}`
   expect(await read(pages({ all: chapter }))).toEqual(['Salt'])
+})
+
+test('a contents entry is read to its own end', () => {
+  const nav = '<a href="1.html"><abbr>Mr.</abbr> Brown<br/>Arrives</a>'
+  expect(navTitles(nav, 'nav.html').get('1.html')).toBe('Mr. Brown Arrives')
+})
+
+const LEAD = 'It was told to me at sea.'
+const sections = (tag: string, ...titles: string[]) =>
+  titles.map(title => `<${tag}>${title}</${tag}>${words(700)}`).join('')
+test.each([
+  ['a story in sections', `<h2>Fog</h2><p>${LEAD}</p>${sections('h3', 'I', 'II')}`, ['Fog — I', 'Fog — II']],
+  ['with names', `<h2>Fog</h2><p>${LEAD}</p>${sections('h3', 'Dusk', 'Dawn')}`, ['Fog — Dusk', 'Fog — Dawn']],
+  [
+    'a part',
+    `<h1>Part One</h1><p>${LEAD}</p>${sections('h2', 'Chapter 1', 'Chapter 2')}`,
+    ['Part One — Chapter 1', 'Chapter 2'],
+  ],
+  ['chapters of one rank', `<h2>Fog</h2><p>${LEAD}</p>${sections('h2', 'Dusk', 'Dawn')}`, ['Fog — Dusk', 'Dawn']],
+  ['the whole book', `<h1>${STORY.title}</h1><p>${LEAD}</p>${sections('h2', 'Dusk', 'Dawn')}`, ['Dusk', 'Dawn']],
+  ['no heading on top', `<p>${LEAD}</p>${words(60)}${sections('h2', 'Dusk', 'Dawn')}`, ['Chapter 1', 'Dusk', 'Dawn']],
+])('the title and the lead of a page stay: %s', async (_, page, titles) => {
+  const { chapters } = await readBook(pages({ page }), 'a.epub')
+  expect(chapters.map(chapter => chapter.title)).toEqual(titles)
+  expect(chapters[0].text.split('word0')[0]).toBe(`${LEAD}\n\n`)
+})
+
+describe('a damaged e-book gives what can be read, and says so', () => {
+  const files = unzipSync(pages({ a: `<h1>Salt</h1>${words(90)}`, b: `<h1>Tar</h1>${words(30_000)}` }))
+  const ADVICE = 'Check the text, or try another copy of the book.'
+  const told = async (archive: Uint8Array) => {
+    const { chapters, warnings } = await readBook(archive, 'a.epub')
+    return [chapters.map(chapter => chapter.title), warnings]
+  }
+
+  test.each([0, 6] as const)('one flipped bit, packed at level %d', async level => {
+    const archive = Buffer.from(zipSync(files, { level }))
+    expect(await told(archive)).toEqual([['Salt', 'Tar'], []])
+    archive[archive.lastIndexOf('PK\x03\x04') + 30_000] ^= 4
+    expect(await told(archive)).toEqual([
+      ['Salt', 'Tar'],
+      [`This EPUB is damaged: words may be wrong or missing in “Tar”. ${ADVICE}`],
+    ])
+  })
+
+  test('missing files', async () => {
+    const without = (gone: RegExp) =>
+      zipSync(Object.fromEntries(Object.entries(files).filter(([name]) => !gone.test(name))))
+    expect(await told(without(/a\.html/))).toEqual([
+      ['Tar'],
+      [`This EPUB is damaged: 1 part of it is missing. ${ADVICE}`],
+    ])
+    await expect(told(without(/\.html/))).rejects.toThrow('This EPUB is damaged, so it can’t be read.')
+  })
 })

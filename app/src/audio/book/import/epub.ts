@@ -1,6 +1,8 @@
-import { type ChapterText, isHeading, tidyTitle } from '../cleanup/index.ts'
+import { plural } from '../../../common/text.ts'
+import { type ChapterText, isHeading } from '../cleanup/index.ts'
 import { unpack } from './archive.ts'
 import { openTags, parsePage } from './dom.ts'
+import { chaptersOf } from './epub-chapters.ts'
 import { isMatter, type Page } from './epub-matter.ts'
 import {
   encryptedPaths,
@@ -12,47 +14,23 @@ import {
   pathIn,
   readPackage,
 } from './epub-package.ts'
-import { damaged } from './failures.ts'
+import { damaged, limitTags } from './failures.ts'
 import type { ImportOptions } from './result.ts'
-import { countWords, decodeMarkup } from './text.ts'
-import { chaptersFromMarked, htmlToText, mergeTiny, OPENING, withoutMarks } from './textform.ts'
+import { decodeMarkup } from './text.ts'
+import { htmlToText, mergeTiny, withoutMarks } from './textform.ts'
 import { tags } from './xml.ts'
 
-/** How far down a page its own heading may begin. */
-const HEADING_WITHIN = 200
-const LEAST_CHAPTER = 40
-const NAMES_CHAPTER = /^(?:chapter|prologue|epilogue|interlude)\b/i
+/** The pages are read one by one, so together they may have more tags than any one. */
+const MOST_TAGS_IN_ALL = 2_000_000
 
-export type Epub = { drm: true } | { drm?: undefined; title: string; author: string; chapters: ChapterText[] }
+export type Epub =
+  { drm: true } | { drm?: undefined; title: string; author: string; chapters: ChapterText[]; warnings: string[] }
 
 function readPage(item: Item, bytes: Uint8Array, title: string): Page | null {
   const { body } = parsePage(openTags(decodeMarkup(bytes)))
   const text = htmlToText(body)
   const plain = text.replace(/^# .*$/gm, '').trim()
   return plain ? { item, body, text, plain, title, heading: /^# (.*)$/m.exec(text)?.[1] ?? '' } : null
-}
-
-/** The chapters of one page, mostly one. */
-function chaptersOf({ text, title, heading }: Page, options: ImportOptions): ChapterText[] {
-  const at = text.search(/^# /m)
-  const headed = at >= 0 && at < HEADING_WITHIN
-  const name = tidyTitle(title || (headed ? heading : ''))
-  const rest = headed ? (text.slice(0, at) + text.slice(at + 2 + heading.length)).trim() : text
-  const [lead, ...parts] = rest.split(/^# /m)
-  const twoChapters =
-    parts.length === 1 &&
-    [heading, parts[0]].every(words => NAMES_CHAPTER.test(words)) &&
-    [lead, parts[0]].every(words => countWords(words) >= LEAST_CHAPTER)
-  if (twoChapters || (parts.length >= 2 && parts.some(part => /\n\s*\S/.test(part)))) {
-    const found = chaptersFromMarked(rest, options)
-    if (found.length >= 2 || twoChapters) {
-      // What stands before the second heading is the chapter under the first, unless it is only a by-line.
-      if (!name || (countWords(lead) < LEAST_CHAPTER && !(lead.trim() && NAMES_CHAPTER.test(name)))) return found
-      const opening = found[0].title === OPENING && found[0].text === lead.trim()
-      return [{ title: name, text: lead.trim() }, ...found.slice(opening ? 1 : 0)]
-    }
-  }
-  return [{ title: name, text: withoutMarks(rest) }]
 }
 
 const SPLIT = /^(.*_split_)(\d+)(\.\w+)$/
@@ -66,11 +44,27 @@ function continues(page: Page, before: Item | undefined) {
   return !page.title && !page.heading && !isHeading(first) && /[.!?…,;:”’"')—-]$/.test(first)
 }
 
+/** What the person is told of the pages that are not in the archive, and of those that are not as they were packed. */
+function damageWarnings(missing: number, spoilt: readonly string[]) {
+  const advice = 'Check the text, or try another copy of the book.'
+  const names = spoilt.filter(Boolean).map(title => `“${title}”`)
+  const where = names.length === spoilt.length && names.length <= 3 ? names.join(', ') : plural(spoilt.length, 'part')
+  return [
+    ...(missing
+      ? [`This EPUB is damaged: ${plural(missing, 'part of it is', 'parts of it are')} missing. ${advice}`]
+      : []),
+    ...(spoilt.length ? [`This EPUB is damaged: words may be wrong or missing in ${where}. ${advice}`] : []),
+  ]
+}
+
 /** An EPUB's chapters without its covers, lists and copyright pages; `drm` alone when it is copy-protected. */
 export async function readEpub(archive: Uint8Array, options: ImportOptions = {}): Promise<Epub> {
+  const spoiltPaths = new Set<string>()
   const open = (wanted: (name: string) => boolean) => {
     try {
-      return unpack(archive, wanted)
+      const { files, spoilt } = unpack(archive, name => wanted(pathIn('', name)))
+      for (const name of spoilt) spoiltPaths.add(pathIn('', name))
+      return new Map([...files].map(([name, bytes]) => [pathIn('', name), bytes]))
     } catch (cause) {
       throw cause instanceof Error && 'code' in cause && cause.code === 'too_large' ? cause : damaged('EPUB', cause)
     }
@@ -85,13 +79,14 @@ export async function readEpub(archive: Uint8Array, options: ImportOptions = {})
 
   const container = text(meta, 'META-INF/container.xml')
   const packagePath = tags(container, 'rootfile').find(({ attributes }) => attributes.get('full-path'))
-  const path = packagePath?.attributes.get('full-path') ?? ''
+  const path = pathIn('', packagePath?.attributes.get('full-path') ?? '')
   const packageFile = path ? open(name => name === path).get(path) : undefined
   if (!packageFile) throw damaged('EPUB')
   const book = readPackage(decodeMarkup(packageFile), folderOf(path))
 
   const wanted = new Set([book.nav, book.ncx, ...book.spine].flatMap(item => item?.path ?? []))
-  const files = open(name => wanted.has(pathIn('', name)))
+  const files = open(name => wanted.has(name))
+  limitTags(files.values(), MOST_TAGS_IN_ALL)
   const encrypted = encryptedPaths(encryption)
   const hidden = (item: Item) =>
     encrypted.has(item.path) && !/<(?:html|body|div|p)[\s>]/i.test(text(files, item.path).slice(0, 20_000))
@@ -103,17 +98,30 @@ export async function readEpub(archive: Uint8Array, options: ImportOptions = {})
       ? ncxTitles(text(files, book.ncx.path), book.ncx.path)
       : new Map<string, string>()
 
+  const pages = book.spine.filter(item => !item.type || item.type.includes('html'))
+  const whole = { ...options, title: book.title, isOnePage: pages.length === 1 }
   const chapters: ChapterText[] = []
+  // A spoilt package may have lost pages from its list.
+  const spoilt = spoiltPaths.has(path) ? [''] : []
   let before: Item | undefined
-  for (const item of book.spine) {
+  for (const item of pages) {
     const bytes = files.get(item.path)
-    if (!bytes || (item.type && !item.type.includes('html'))) continue
-    const page = readPage(item, bytes, titles.get(item.path) ?? '')
+    if (!bytes) continue
+    const title = titles.get(item.path) ?? ''
+    const page = readPage(item, bytes, title)
+    if (spoiltPaths.has(item.path)) spoilt.push(title || (page?.heading ?? '').slice(0, 80))
     if (!page || isMatter(page)) continue
     const last = chapters.at(-1)
-    if (last && titles.size && continues(page, before)) last.text += `\n\n${page.text}`
-    else chapters.push(...chaptersOf(page, options))
+    if (last && titles.size && continues(page, before)) last.text += `\n\n${withoutMarks(page.text)}`
+    else for (const chapter of chaptersOf(page, whole)) chapters.push(chapter)
     before = item
   }
-  return { title: book.title, author: book.author, chapters: options.keepShort ? chapters : mergeTiny(chapters) }
+  const warnings = damageWarnings(book.unlisted + pages.filter(item => !files.has(item.path)).length, spoilt)
+  if (warnings.length && !chapters.length) throw damaged('EPUB')
+  return {
+    title: book.title,
+    author: book.author,
+    chapters: options.keepShort ? chapters : mergeTiny(chapters),
+    warnings,
+  }
 }

@@ -2,7 +2,7 @@ import { closeSync, ftruncateSync, mkdtempSync, openSync, rmSync, writeFileSync 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { scanned, typed } from '../../../../test/books/index.ts'
+import { packedTwice, scanned, typed } from '../../../../test/books/index.ts'
 import { novel } from '../../../main/publish/files/books.fixture.ts'
 import { docx } from '../../../main/publish/files/docx.ts'
 import { epub } from '../../../main/publish/files/epub.ts'
@@ -29,6 +29,10 @@ test('failures come back as sentences', async () => {
   const scan = join(folder, 'scan.pdf')
   writeFileSync(scan, await scanned())
   await expect(importFile(scan)).rejects.toThrow('This PDF has no text in it')
+  const bomb = join(folder, 'bomb.pdf')
+  writeFileSync(bomb, await packedTwice(300))
+  await expect(importFile(bomb)).rejects.toThrow('This file holds far more than any book')
+  await expect(importFile(scan, { signal: AbortSignal.abort() })).rejects.toMatchObject({ cancelled: true })
   const film = join(folder, 'film.txt')
   const file = openSync(film, 'w')
   ftruncateSync(file, 200 * 1024 * 1024 + 1)

@@ -1,14 +1,17 @@
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
 import { basename } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
-import { startWorker } from '../../../common/worker.ts'
+import { thread } from '../../../common/thread.ts'
 import { MAX_BYTES, tooLarge } from './failures.ts'
 import { endingOf } from './kinds.ts'
-import type { ReadJob, ReadReport } from './reader.worker.ts'
+import type { Jobs } from './reader.worker.ts'
 import type { ImportOptions, ImportResult } from './result.ts'
 
 /** A broken or hostile file may keep its reader busy for ever; the longest real ones take a fraction of this. */
 const LONGEST_MS = 5 * 60_000
+/** A few lines of a PDF can ask for work without end, so it gets its time by its size. */
+const PDF_MS = 6000
+const PDF_MS_PER_MB = 120_000
 const MB = 1024 * 1024
 
 /** A file whole, in memory of its own that can be handed to a thread. */
@@ -37,37 +40,31 @@ function readWhole(path: string) {
   }
 }
 
-/** Reads one book file. The file is taken in before the first wait; finding its chapters runs in a thread. */
-export async function importFile(path: string, options: ImportOptions = {}): Promise<ImportResult> {
-  const bytes = readWhole(path)
-  const job: ReadJob = { bytes, name: basename(path), options: { keepShort: options.keepShort } }
-  const worker = startWorker('audio/book/import/reader.worker.ts', {
-    workerData: job,
-    transferList: [bytes.buffer],
-    resourceLimits: {
-      maxOldGenerationSizeMb: 1024 + 16 * Math.ceil(bytes.length / MB),
-      maxYoungGenerationSizeMb: 64,
-    },
+async function readApart(bytes: Uint8Array<ArrayBuffer>, name: string, { keepShort, signal }: FileOptions) {
+  const size = bytes.length / MB
+  const reader = thread<Jobs>('audio/book/import/reader.worker.ts', {
+    // Long enough for a second job to find what the first has loaded.
+    restMs: 100,
+    limits: { maxOldGenerationSizeMb: 1024 + 16 * Math.ceil(size), maxYoungGenerationSizeMb: 64 },
   })
-  const unreadable = (cause: unknown) =>
-    new PersonError('This file can’t be read. It may be damaged. Try another copy of the book.', {
+  const file = { bytes, name, options: { keepShort } }
+  const how = { signal, transfer: [bytes.buffer] }
+  if (endingOf(name) !== '.pdf') return reader.run('read', file, { ...how, limitMs: LONGEST_MS })
+  await reader.run('loadPdfReader', null, { signal })
+  return reader.run('readPdf', file, { ...how, limitMs: Math.min(LONGEST_MS, PDF_MS + PDF_MS_PER_MB * size) })
+}
+
+export interface FileOptions extends ImportOptions {
+  signal?: AbortSignal
+}
+
+/** Reads one book file. The file is taken in before the first wait; finding its chapters runs in a thread. */
+export async function importFile(path: string, options: FileOptions = {}): Promise<ImportResult> {
+  return readApart(readWhole(path), basename(path), options).catch(cause => {
+    if (cause instanceof PersonError) throw cause
+    throw new PersonError('This file can’t be read. It may be damaged. Try another copy of the book.', {
       code: 'damaged',
       cause,
     })
-  let timer: NodeJS.Timeout | undefined
-  try {
-    return await new Promise<ImportResult>((resolve, reject) => {
-      timer = setTimeout(() => reject(unreadable('It took too long')), LONGEST_MS)
-      worker.on('message', (report: ReadReport) => {
-        if ('book' in report) resolve(report.book)
-        else if ('sentence' in report) reject(new PersonError(report.sentence, { code: report.code }))
-        else reject(unreadable(report.fault))
-      })
-      worker.on('error', error => reject(unreadable(error)))
-      worker.on('exit', code => reject(unreadable(`The reader stopped (${code})`)))
-    })
-  } finally {
-    clearTimeout(timer)
-    await worker.terminate()
-  }
+  })
 }

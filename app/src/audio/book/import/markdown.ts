@@ -1,6 +1,6 @@
 import { realAuthor, realTitle } from './names.ts'
 import type { ImportOptions } from './result.ts'
-import { countWords, fold } from './text.ts'
+import { asUnmarked, countWords, fold } from './text.ts'
 import { chaptersFromMarked } from './textform.ts'
 import { withoutComments } from './xml.ts'
 
@@ -80,6 +80,7 @@ export function readMarkdown(source: string, options: ImportOptions) {
     .replace(/^[ \t]*(?![-*+ \t]+$)[-*+][ \t]+(?=\S)/gm, '\n')
     .replace(/^(?=[ \t]*\d{1,3}[.)][ \t]+\S)/gm, '\n')
     .replace(/`{1,3}/g, '')
+    .replace(/^\\(#.*)/gm, (_, line: string) => asUnmarked(line))
     .replace(/\\([\\`*_{}[\]()#+\-.!>~|])/g, '$1')
   return { chapters: chaptersFromMarked(marked, options), title: named.title || title, author: named.author || author }
 }

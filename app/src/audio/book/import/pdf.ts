@@ -1,5 +1,6 @@
 import { createRequire } from 'node:module'
 import { dirname, join, sep } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import type { PDFDocumentProxy, TextItem, TextMarkedContent } from 'pdfjs-dist/types/src/display/api.js'
 import { PersonError } from '../../../common/errors.ts'
 import { damaged } from './failures.ts'
@@ -43,16 +44,23 @@ async function outlineOf(pdf: PDFDocumentProxy) {
   return levels
 }
 
+const home = () => dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'))
+
+/** Both halves of the reader; it would else load the second with its first file. */
+export async function loadPdfReader() {
+  await import(pathToFileURL(join(home(), 'legacy/build/pdf.worker.mjs')).href)
+  return import('pdfjs-dist/legacy/build/pdf.mjs')
+}
+
 /** A PDF's text, a blank line between pages; the lines stay broken as they are set. */
 export async function readPdf(bytes: Uint8Array) {
-  const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
-  const home = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'))
+  const { getDocument } = await loadPdfReader()
   const task = getDocument({
     data: bytes,
     // East Asian files name their character tables instead of holding them.
-    cMapUrl: join(home, 'cmaps') + sep,
+    cMapUrl: join(home(), 'cmaps') + sep,
     cMapPacked: true,
-    standardFontDataUrl: join(home, 'standard_fonts') + sep,
+    standardFontDataUrl: join(home(), 'standard_fonts') + sep,
     isEvalSupported: false,
     disableFontFace: true,
     verbosity: 0,

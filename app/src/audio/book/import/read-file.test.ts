@@ -49,6 +49,19 @@ test('tells what came off before the chapters were looked for', async () => {
   })
 })
 
+test('the licence goes from a file in which its last line looks like a heading', async () => {
+  const lines = [
+    books.typed(),
+    'THE END',
+    '*** END OF THE PROJECT GUTENBERG EBOOK SALT ***',
+    'Updated editions will follow.',
+  ]
+  const rtf = `{\\rtf1 ${lines.join('\n\n').replace(/\n+/g, '\\par ')}}`
+  const { chapters } = await readBook(bytes(rtf), 'old.rtf')
+  expect(chapters.map(({ title }) => title)).toEqual(STORY.chapters.map(({ title }) => title))
+  expect(spoken(chapters[2].text, '')).toMatch(/its own accounts.”$/)
+})
+
 const NO_TEXT = /^No text was found in this file/
 test.each([
   ['scanned.pdf', books.scanned, /^This PDF has no text in it \(it is probably scanned pages\)/],
@@ -59,6 +72,7 @@ test.each([
   ['really-text.epub', () => bytes('Hello'), /^This EPUB is damaged, so it can’t be read/],
   ['really-text.pdf', () => bytes('Hello'), /^This PDF is damaged/],
   ['locked.docx', () => Uint8Array.of(0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1), /^This Word file is locked/],
+  ['tags.html', () => bytes('<b>'.repeat(700_000)), /^This file holds far more than any book/],
   ['old.doc', () => bytes('x'), /^Quillane Forge can’t read \.doc files yet\. Use a text/],
 ])('says why %s can’t be read', async (name, make, sentence) => {
   const failure = await readBook(await make(), name).catch(error => error)

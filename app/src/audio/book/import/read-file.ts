@@ -6,7 +6,7 @@ import {
   stripIllustrations,
   withoutLicence,
 } from '../cleanup/index.ts'
-import { noText } from './failures.ts'
+import { limitTags, MOST_TAGS, noText } from './failures.ts'
 import { baseTitle, type Ending, endingOf } from './kinds.ts'
 import { realAuthor, realTitle, textMeta } from './names.ts'
 import type { ImportOptions, ImportResult } from './result.ts'
@@ -23,7 +23,7 @@ const DRM =
 const PDF_WARNING = 'PDFs often break lines and pages in odd places. Check Prepare before you record.'
 
 /** A file's text; one that is no text at all, whatever its name says, holds none. */
-function textOf(bytes: Uint8Array, decode = decodeText) {
+function fileText(bytes: Uint8Array, decode = decodeText) {
   const utf16 = (bytes[0] === 0xff && bytes[1] === 0xfe) || (bytes[0] === 0xfe && bytes[1] === 0xff)
   const head = Buffer.from(bytes.buffer, bytes.byteOffset, Math.min(bytes.length, 65_536))
   const isBinary = /^(?:%PDF-|PK\x03\x04|\xd0\xcf\x11\xe0)/.test(head.toString('latin1', 0, 8))
@@ -31,8 +31,13 @@ function textOf(bytes: Uint8Array, decode = decodeText) {
   return decode(bytes)
 }
 
+function markupOf(bytes: Uint8Array) {
+  limitTags([bytes], MOST_TAGS)
+  return fileText(bytes, decodeMarkup)
+}
+
 function plainText(bytes: Uint8Array): Found {
-  const text = textOf(bytes)
+  const text = fileText(bytes)
   const story = stripGutenberg(text.replace(/\r\n?/g, '\n'))
   const { text: plain, removed, samples } = stripIllustrations(story.text)
   return {
@@ -44,14 +49,13 @@ function plainText(bytes: Uint8Array): Found {
   }
 }
 
-const webPage: Reader = async (bytes, options) =>
-  (await import('./pages.ts')).readWebPage(textOf(bytes, decodeMarkup), options)
+const webPage: Reader = async (bytes, options) => (await import('./pages.ts')).readWebPage(markupOf(bytes), options)
 const fictionBook: Reader = async (bytes, options) =>
-  (await import('./pages.ts')).readFictionBook(textOf(bytes, decodeMarkup), options)
+  (await import('./pages.ts')).readFictionBook(markupOf(bytes), options)
 
 const markdown: Reader = async (bytes, options) => {
   const { readMarkdown } = await import('./markdown.ts')
-  return readMarkdown(textOf(bytes), options)
+  return readMarkdown(fileText(bytes), options)
 }
 
 const word: Reader = async (bytes, options) => {
@@ -69,13 +73,13 @@ const rtf: Reader = async bytes => {
   const { rtfToText } = await import('./rtf.ts')
   // Pictures may stand in it as plain bytes.
   const isRtf = Buffer.from(bytes.subarray(0, 5)).equals(Buffer.from('{\\rtf'))
-  return { chapters: splitChapters(rtfToText(isRtf ? decodeText(bytes) : textOf(bytes))) }
+  return { chapters: splitChapters(rtfToText(isRtf ? decodeText(bytes) : fileText(bytes))) }
 }
 
 const epub: Reader = async (bytes, options) => {
   const book = await (await import('./epub.ts')).readEpub(bytes, options)
   if (book.drm) throw new PersonError(DRM, { code: 'drm' })
-  return { title: realTitle(book.title), author: realAuthor(book.author), chapters: book.chapters }
+  return { ...book, title: realTitle(book.title), author: realAuthor(book.author) }
 }
 
 const READERS: Record<Ending, Reader> = {

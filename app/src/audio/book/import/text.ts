@@ -11,8 +11,18 @@ export const countWords = (text: string) => text.match(/\S+/g)?.length ?? 0
 export const hasWords = (text: string, least: number) =>
   countWords(text.slice(0, 20 * least)) >= least || countWords(text) >= least
 
-/** Marked text with its headings as plain lines. */
-export const withoutMarks = (marked: string) => marked.replace(/^# /gm, '')
+/** Stands, unseen, before a # that is the author's own, for as long as the text is marked. */
+const OWN_SIGN = '\u2060'
+
+/** A paragraph as marked text holds it: one that itself begins with "# " must not pass for a heading. */
+export const asUnmarked = (paragraph: string) =>
+  paragraph.includes('#') ? paragraph.replace(/^(?=#{1,3}\s)/gm, OWN_SIGN) : paragraph
+
+/** Undoes `asUnmarked`. */
+export const asWritten = (text: string) => text.replaceAll(`${OWN_SIGN}#`, '#')
+
+/** Marked text as plain text, its headings as lines of it. */
+export const withoutMarks = (marked: string) => asWritten(marked.replace(/^# /gm, ''))
 
 /** A file's bytes as text: by its byte-order mark, else UTF-8 when (nearly) all of it is, else Windows-1252. */
 export function decodeText(bytes: Uint8Array) {

@@ -30,9 +30,25 @@ test('HTML as paragraphs and headings', () => {
     '* * *',
     'Low',
     'End',
-    'xy',
+    'x y',
   ])
 })
+
+test.each([
+  ['<table><tr><th>Day</th><th>Miles</th></tr><tr><td>12</td><td>34</td></tr></table>', 'Day Miles\n\n12 34'],
+  ['In 1812<a epub:type="noteref" href="#n">3</a> it fell<a role="doc-noteref">[*]</a>.', 'In 1812 it fell.'],
+  [
+    'She went in<span epub:type="pagebreak">17</span>to the<span class="pagenum"> [Pg xii] </span>rain.',
+    'She went into the rain.',
+  ],
+  ['One<hr role="doc-pagebreak">Two<div epub:type="pagebreak">18</div>', 'One\n\nTwo'],
+  ['At <a epub:type="noteref">Waterloo</a> <span epub:type="pagebreak">it rained.', 'At Waterloo it rained.'],
+  ['20 m<sup>2</sup> of hay<sup>2</sup>', '20 m² of hay'],
+  [
+    '<form><label>Search</label><input><textarea>Say</textarea><p>It rained.</p><button>Go</button></form>',
+    'It rained.',
+  ],
+])('%s', (html, text) => expect(htmlToText(html)).toBe(text))
 
 const rain = (count: number) => `${Array.from({ length: count - 1 }, () => 'rain').join(' ')} fell.`
 const marked = (...parts: [title: string, words: number][]) =>

@@ -1,17 +1,18 @@
-import { type ChapterText, splitChapters, tidyTitle } from '../cleanup/index.ts'
+import { type ChapterText, type SplitOptions, splitChapters, tidyTitle } from '../cleanup/index.ts'
 import { parsePage } from './dom.ts'
 import type { ImportOptions } from './result.ts'
-import { countWords, hasWords, withoutMarks } from './text.ts'
+import { asUnmarked, asWritten, countWords, hasWords } from './text.ts'
+import { isControl, isMark, raisedNumber } from './unread.ts'
 
 export { withoutMarks } from './text.ts'
 
 const names = (list: string) => new Set(list.split(' '))
-const SKIPPED = names('script style noscript nav svg head template iframe form button select')
+const SKIPPED = names('script style noscript nav svg head template iframe button select')
 const HEADINGS = names('h1 h2 h3')
 const BLOCKS = names(
-  'p div section article blockquote li tr h4 h5 h6 pre figure figcaption dd dt header footer aside main center table ul ol dl',
+  'p div section article blockquote li tr h4 h5 h6 pre figure figcaption dd dt header footer aside main center table ul ol dl form fieldset',
 )
-const NOTE_NUMBER = /^\s*\[?\d+\]?\s*$/
+const CELLS = names('td th')
 
 /** A paragraph's text as it is kept; no-break spaces stay. */
 export const asParagraph = (text: string) =>
@@ -21,18 +22,29 @@ export const asParagraph = (text: string) =>
 /** The paragraphs under an element; inside a heading, other headings and rules only part its words. */
 function paragraphsUnder(root: Node, inHeading = false) {
   const found: string[] = []
-  let text = ''
+  let pieces: string[] = []
   const end = () => {
-    const paragraph = asParagraph(text)
-    if (paragraph) found.push(paragraph)
-    text = ''
+    const paragraph = asParagraph(pieces.join(''))
+    if (paragraph) found.push(inHeading ? paragraph : asUnmarked(paragraph))
+    pieces = []
   }
   const parts = (name: string) => BLOCKS.has(name) || (inHeading && HEADINGS.has(name))
   /** Whether the element's content is read in its turn. */
   const enter = (element: Element, name: string) => {
-    if (SKIPPED.has(name) || name === 'img') return false
-    if (name === 'sup') return !NOTE_NUMBER.test(element.textContent ?? '')
-    if (name === 'br') end()
+    if (SKIPPED.has(name) || name === 'img' || isControl(element, name)) return false
+    if (isMark(element, name)) {
+      if (parts(name) || name === 'hr') end()
+      // The space between two words may stand inside it.
+      else if (/^\s|\s$/.test(element.textContent ?? '')) pieces.push(' ')
+      return false
+    }
+    if (name === 'sup') {
+      const left = raisedNumber(element, pieces.slice(-3).join(''))
+      if (left !== null) pieces.push(left)
+      return left === null
+    }
+    if (CELLS.has(name)) pieces.push(' ')
+    else if (name === 'br') end()
     else if (name === 'hr') {
       end()
       if (!inHeading) found.push('* * *')
@@ -48,7 +60,7 @@ function paragraphsUnder(root: Node, inHeading = false) {
   let node: Node | null = root.firstChild
   while (node) {
     const name = node.nodeName.toLowerCase()
-    if (node.nodeType === 3) text += node.nodeValue
+    if (node.nodeType === 3) pieces.push(node.nodeValue ?? '')
     else if (node.nodeType === 1 && enter(node as Element, name)) {
       if (node.firstChild) {
         node = node.firstChild
@@ -121,20 +133,28 @@ export function mergeTiny(chapters: readonly ChapterText[]) {
   return merged
 }
 
+const TYPED_HEADING = /^#{1,3} [\p{Lu}\d]/u
+const written = ({ title, text }: ChapterText) => ({ title: asWritten(title), text: asWritten(text) })
+
+/** Cuts marked text into chapters by the wording of its lines, whether they are marked or not. */
+export const chaptersByWording = (marked: string, options?: SplitOptions) =>
+  splitChapters(marked.replace(/^# /gm, ''), options).map(written)
+
 /** Cuts marked text into chapters at its "# " lines. */
 export function chaptersFromMarked(marked: string, options: ImportOptions = {}): ChapterText[] {
   const [lead, ...parts] = marked.split(/^# /m)
-  if (!parts.length) return splitChapters(marked)
+  // Who sets no headings but begins with "# " types them so.
+  if (!parts.length)
+    return TYPED_HEADING.test(asWritten(marked)) ? splitChapters(asWritten(marked)) : chaptersByWording(marked)
   const chapters = parts.flatMap(part => {
     const end = part.indexOf('\n')
     const text = end < 0 ? '' : part.slice(end).trim()
     return text ? [{ title: tidyTitle(part.slice(0, end)), text }] : []
   })
   if (countWords(lead) > OPENING_WORDS) chapters.unshift({ title: OPENING, text: lead.trim() })
-  if (!chapters.length) return splitChapters(withoutMarks(marked))
+  if (!chapters.length) return chaptersByWording(marked)
   const essay = sections(chapters, lead, options)
-  if (essay) return [essay]
-  return options.keepShort ? chapters : mergeTiny(chapters)
+  return (essay ? [essay] : options.keepShort ? chapters : mergeTiny(chapters)).map(written)
 }
 
 const ENTITIES = new Map(

@@ -23,6 +23,18 @@ test('paragraphs keep their order, whatever stands between them', async () => {
   ).toEqual([['The Quay', 'Salt & tar', 'Tar', 'Rope', 'The 6th']])
 })
 
+test('a paragraph that begins with # is no heading, unless the author types all headings so', async () => {
+  const raised = '<w:p><w:r><w:t># 6</w:t></w:r><w:r><w:rPr><w:vertAlign/></w:rPr><w:t>th</w:t></w:r></w:p>'
+  const body = [paragraph('It rained.'), paragraph('# of guests: 12'), paragraph('# # #'), raised, paragraph('On.')]
+  const told = ['It rained.', '# of guests: 12', '# # #', '# 6th', 'On.']
+  expect(await text(paragraph('The Quay', HEADING), ...body)).toEqual([['The Quay', ...told]])
+  expect(await text(...body)).toEqual([['', ...told]])
+  expect(await text(...['# Salt', 'It rained.', '# Tar', 'On.'].map(line => paragraph(line)))).toEqual([
+    ['Salt', 'It rained.'],
+    ['Tar', 'On.'],
+  ])
+})
+
 test('a paragraph whose end was deleted goes on in the next', async () => {
   const cut = paragraph('It rained ', DELETED_END)
   expect(await text(cut, paragraph('all day.'))).toEqual([['', 'It rained all day.']])

@@ -2,16 +2,21 @@ import { strFromU8, strToU8, zipSync } from 'fflate'
 import mammoth from 'mammoth'
 import { PersonError } from '../../../common/errors.ts'
 import { unpack } from './archive.ts'
-import { damaged } from './failures.ts'
+import { damaged, limitTags, MOST_TAGS } from './failures.ts'
 import { realAuthor, realTitle } from './names.ts'
 import type { ImportOptions } from './result.ts'
-import { decodeText } from './text.ts'
+import { asUnmarked, decodeText } from './text.ts'
 import { asParagraph, chaptersFromMarked, htmlToText } from './textform.ts'
 import { contentOf, unescapeXml } from './xml.ts'
 
 /** Old Word files, and new ones under a password, begin with this. */
 const OLD_CONTAINER = [0xd0, 0xcf, 0x11, 0xe0]
 const DOCUMENT = 'word/document.xml'
+/** As Word writes them: most only dress the words, and never reach the converter. */
+const MOST_DRESSED_TAGS = 10_000_000
+const HOLDS_TEXT = /^word\/(?:document|footnotes|endnotes)/
+const SPOILT =
+  'This Word file is damaged: some of its text may be wrong or missing. Check it, or try another copy of the book.'
 
 /** What only dresses the words, and the joins it leaves between them. A start without an end is not sought for long. */
 const DRESS: [RegExp, string | ((found: string) => string)][] = [
@@ -46,16 +51,16 @@ function lightened(document: string, headings: ReadonlySet<string>) {
     })
     .replace(/\u0002\s*\u0001/g, '\u0003')
     .split(/[\u0001\u0002]/)
-  const textOf = (run: string) =>
+  const paragraphsOf = (run: string) =>
     run
       .split('\u0003')
-      .map(words => asParagraph(unescapeXml(words)))
+      .map(words => asUnmarked(asParagraph(unescapeXml(words))))
       .join('\n\n')
   return {
     document: pieces.map((piece, n) => (n % 2 ? `<w:p><w:r><w:t>\u0001${n}\u0001</w:t></w:r></w:p>` : piece)).join(''),
     restore: (text: string) =>
       text
-        .replace(/\u0001(\d+)\u0001/g, (_, n) => textOf(pieces[n]))
+        .replace(/\u0001(\d+)\u0001/g, (_, n) => paragraphsOf(pieces[n]))
         .replace(/ ?\n{2,}/g, '\n\n')
         .trim(),
   }
@@ -70,12 +75,14 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     )
   try {
     // Only the text: pictures would be unpacked and carried along for nothing.
-    const parts = unpack(bytes, name => /\.(?:xml|rels)$/i.test(name))
+    const { files: parts, spoilt } = unpack(bytes, name => /\.(?:xml|rels)$/i.test(name))
+    limitTags(parts.values(), MOST_DRESSED_TAGS)
     const core = parts.get('docProps/core.xml')
     const main = parts.get(DOCUMENT)
     const headings = headingStyles(strFromU8(parts.get('word/styles.xml') ?? new Uint8Array()))
     const { document, restore } = lightened(main ? strFromU8(main) : '', headings)
     if (main) parts.set(DOCUMENT, strToU8(document))
+    limitTags(parts.values(), MOST_TAGS)
     const { value } = await mammoth.convertToHtml(
       { buffer: Buffer.from(zipSync(Object.fromEntries(parts), { level: 0 })) },
       { ignoreEmptyParagraphs: true, convertImage: mammoth.images.imgElement(async () => ({ src: '' })) },
@@ -83,7 +90,8 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     const html = value
       .replace(/<a href="#(?:foot|end)note-ref-[^"<>]*">[^<]*<\/a>/g, '')
       .replace(/<ol>(?=<li id="(?:foot|end)note-)/, '<h2>Notes</h2><ol>')
-    return { chapters: chaptersFromMarked(restore(htmlToText(html)), options), ...properties(core) }
+    const warnings = [...spoilt].some(name => HOLDS_TEXT.test(name)) ? [SPOILT] : []
+    return { chapters: chaptersFromMarked(restore(htmlToText(html)), options), warnings, ...properties(core) }
   } catch (cause) {
     throw cause instanceof PersonError ? cause : damaged('Word file', cause)
   }

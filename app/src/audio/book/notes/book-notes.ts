@@ -1,16 +1,7 @@
+import { clamp } from '../../../common/values.ts'
 import { type CastMember, DEFAULT_SETTINGS, type Pauses, type Settings, type Tone } from '../project/records.ts'
 import { speakable } from '../speech/segment.ts'
-import {
-  capitalisedWord,
-  clamp,
-  flat,
-  quotedWords,
-  RE,
-  respellingIn,
-  round,
-  sayLike,
-  speakerName,
-} from './note-words.ts'
+import { capitalisedWord, flat, quotedWords, RE, respellingIn, round, sayLike, speakerName } from './note-words.ts'
 
 type PauseKey = 'line' | 'paragraph' | 'scene' | 'chapterTitle'
 type Group = 'female' | 'male' | 'child' | 'elder'

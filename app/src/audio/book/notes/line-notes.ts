@@ -1,8 +1,8 @@
+import { clamp } from '../../../common/values.ts'
 import type { LineStyle } from '../project/records.ts'
 import { type Ref, speakable } from '../speech/segment.ts'
 import {
   capitalisedWord,
-  clamp,
   flat,
   hasWord,
   oneLine,
@@ -53,7 +53,7 @@ const NO_MOOD =
 
 const varies = (caps?: Abilities) => caps?.varies !== false
 
-const textOf = (value: unknown) => (value === null || value === undefined ? '' : String(value))
+const asText = (value: unknown) => (value === null || value === undefined ? '' : String(value))
 const numberOf = (value: unknown) =>
   typeof value === 'number' || (typeof value === 'string' && value.trim()) ? Number(value) : Number.NaN
 
@@ -66,8 +66,8 @@ function cleanFix(
   caps?: Abilities,
 ): Fix | null {
   if (raw.type === 'pronounce') {
-    const written = textOf(raw.written).trim().slice(0, 60)
-    const spoken = textOf(raw.spoken).trim().slice(0, 80)
+    const written = asText(raw.written).trim().slice(0, 60)
+    const spoken = asText(raw.spoken).trim().slice(0, 80)
     const there = lines.map(each => flat(each.text)).join(' ')
     const holds = written && spoken && flat(written) !== flat(spoken) && there.includes(flat(written))
     return holds ? { type: 'pronounce', written, spoken } : null
@@ -76,7 +76,7 @@ function cleanFix(
   const lineId = line.id
   switch (raw.type) {
     case 'say': {
-      const text = oneLine(textOf(raw.text)).slice(0, MAX_SAY)
+      const text = oneLine(asText(raw.text)).slice(0, MAX_SAY)
       return speakable(text) && flat(text) !== flat(line.text) ? { type: 'say', lineId, text } : null
     }
     case 'speed': {
@@ -90,14 +90,14 @@ function cleanFix(
       return seconds >= 0.1 ? { type: raw.type, lineId, seconds: round(seconds, 1) } : null
     }
     case 'voice': {
-      const key = textOf(raw.key)
+      const key = asText(raw.key)
       const known = key === 'narrator' || cast.some(member => member.key === key)
       return known && key !== line.voice && line.quote ? { type: 'voice', lineId, key } : null
     }
     case 'steady':
       return { type: 'steady', lineId }
     case 'mood': {
-      const text = oneLine(textOf(raw.text)).slice(0, 160)
+      const text = oneLine(asText(raw.text)).slice(0, 160)
       return caps?.mood && text ? { type: 'mood', lineId, text } : null
     }
     default:

@@ -55,6 +55,4 @@ export const speakerName = (key: string, cast: readonly { key: string; name: str
 
 export const sayLike = (written: string, spoken: string) => `Say “${written}” like “${spoken}” everywhere in the book`
 
-export const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
-
 export const round = (value: number, digits: number) => Number(value.toFixed(digits))

@@ -1,7 +1,10 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { writeFileAtomic } from '../../../common/atomic-file.ts'
+import { isRecord } from '../../../common/values.ts'
+
+export { readJson } from '../../../common/json-file.ts'
 
 export const newId = (prefix: string) => prefix + randomBytes(6).toString('hex')
 
@@ -13,17 +16,6 @@ export const isId = (id: unknown): id is string => typeof id === 'string' && /^[
 
 /** A file's own name, leading nowhere else. */
 export const isFileName = (name: unknown): name is string => typeof name === 'string' && /^\w[\w.-]*$/.test(name)
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-export function readJson(file: string, fallback: unknown): unknown {
-  try {
-    return JSON.parse(readFileSync(file, 'utf8'))
-  } catch {
-    return fallback
-  }
-}
 
 /**
  * What `JSON.stringify(value, null, 1)` gives, in pieces: a chapter is saved at every edit, and making one long text of

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
-import { isRecord, readJson } from './project-files.ts'
+import { readJson } from '../../../common/json-file.ts'
+import { isRecord } from '../../../common/values.ts'
 import { type Chapter, DEFAULT_SETTINGS, type ProjectRecord, type Settings } from './records.ts'
 
 /** Settings with the defaults for what they lack. */

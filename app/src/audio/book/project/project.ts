@@ -335,11 +335,11 @@ export class Project {
   }
 
   /** Replaces whole words and phrases in the whole book; gives the number of paragraphs changed. */
-  replaceAll(query: string, replacement: string, { caseSensitive = false } = {}) {
+  replaceAll(query: string, replacement: string, { caseSensitive = false } = {}, only?: Iterable<Chapter>) {
     if (!query) return 0
     const pattern = wholeWords([query], caseSensitive ? 'gu' : 'giu')
     let changed = 0
-    for (const chapter of this.chapters()) {
+    for (const chapter of only ?? this.chapters()) {
       const paragraphs = chapter.paragraphs.map(text => text.replace(pattern, () => replacement))
       const same = paragraphs.flatMap((text, n): [number, number][] => (text === chapter.paragraphs[n] ? [[n, n]] : []))
       if (same.length === paragraphs.length) continue

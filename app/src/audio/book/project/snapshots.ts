@@ -1,4 +1,6 @@
-import { isId, isRecord, readJson } from './project-files.ts'
+import { readJson } from '../../../common/json-file.ts'
+import { isRecord } from '../../../common/values.ts'
+import { isId } from './project-files.ts'
 import { isChapter, wholeRecord } from './project-read.ts'
 import type { Chapter, ProjectRecord } from './records.ts'
 

@@ -72,17 +72,18 @@ const FIXED = new Map([
   ['7/11', 'seven eleven'],
 ])
 
-function plural(name: string, number: string) {
+function unitFor(name: string, number: string) {
   if (number === '1') return name
   const [first, ...rest] = name.split(' ')
   return [IRREGULAR.get(first) ?? `${first}s`, ...rest].join(' ')
 }
 
 function fraction(a: number, b: number) {
-  const name = b === 2 ? 'half' : b === 4 ? 'quarter' : ordinal(b)
+  const name = b === 2 ? 'half' : b === 4 ? 'quarter' : ordinal(b).replace(/^one (?=\w+$)/, '')
   return `${cardinal(a)} ${name}${a === 1 ? '' : 's'}`
 }
 
+const degrees = (one: string | undefined) => (one ? 'degree' : 'degrees')
 const shillings = (n: string) => (Number(n) === 1 ? 'one shilling' : `${cardinal(Number(n))} shillings`)
 const pence = (n: string) => (Number(n) === 1 ? 'a penny' : `${cardinal(Number(n))}pence`)
 const date = (month: number, day: number, year: string) => `${MONTHS[month - 1]} ${ordinal(day)}, ${year}`
@@ -105,8 +106,15 @@ const DAY_RANGE = new RegExp(
 )
 const PHONE = /(?<![\d-])(?:1-|\+1\s?)?(?:\(\d{3}\)\s?|\d{3}-)?\d{3}-\d{4}(?![\d-])/g
 const ISO_DATE = new RegExp(String.raw`\b(${YEAR})-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])\b`, 'g')
-const FRACTION = /(?<![\d/])(?:(\d{1,3}(?:,\d{3})+|\d+) )?(1[01]|[1-9])\/(1[0-2]|[2-9])(?![\d/])/g
+/** With an ordinal's ending (1/4th, 3/16ths) the lower number may be any. */
+const FRACTION =
+  /(?<![\d/])(?:(\d{1,3}(?:,\d{3})+|\d+) )?(1[01]|[1-9])\/(1[0-2]|[2-9]|[1-9]\d{1,3}(?=st|nd|rd|th))(?:(?:st|nd|rd|th)s?\b|(?![\d/]))/g
 const YEAR_RANGE = new RegExp(String.raw`\b(${YEAR})-(${YEAR})\b`, 'g')
+/** A number's last digit, and the same again where the whole number is 1. */
+const LAST_DIGIT = String.raw`((?<!\d|\d[.,])(1)|\d)`
+const DEGREES_OF_SCALE = new RegExp(String.raw`${LAST_DIGIT}\s?°\s?([CF])\b`, 'g')
+const DEGREES = new RegExp(String.raw`${LAST_DIGIT}\s?°(?=([\p{L}\d])?)`, 'gu')
+const AREA_OR_VOLUME = /(?<!\d[.,]?)(\d+(?:[.,]\d+)*)\s?(km|cm|mm|m|mi|ft|in)([²³])/g
 const MEASURE =
   // An amount of money keeps its m for million.
   /(?<!\d[.,]?)(?<![$£€]\s?[\d.,]{0,40})(\d+(?:[.,]\d+)*)(\s?)(km\/h|[A-Za-z]{1,4})(\.(?=\s|$))?(?![\p{L}\d/])/gu
@@ -180,12 +188,12 @@ export function measures(text: string) {
     )
     .replace(
       /\b([1-9])\s?['’′](?=\s+(?:tall|high|long|wide|deep|away|across|under|of)\b)/g,
-      (_, feet: string) => `${digitWord(feet)} ${plural('foot', feet)}`,
+      (_, feet: string) => `${digitWord(feet)} ${unitFor('foot', feet)}`,
     )
     .replace(
       /\b(\d+)\s?(?:ft\.?|feet|foot)\s+(1[01]|\d)\s?(in\.|inches\b|inch\b)/g,
       (match, feet: string, inches: string, unit: string, at: number, all: string) =>
-        `${feet} ${plural('foot', feet)} ${inches} ${plural('inch', inches)}` +
+        `${feet} ${unitFor('foot', feet)} ${inches} ${unitFor('inch', inches)}` +
         (unit === 'in.' ? keepStop(all.slice(at + match.length)) : ''),
     )
     .replace(/\b(?:c|ca|circ)\.\s?(?=(?:AD|BCE?|CE)?\s?\d{2,4}\b)/g, 'circa ')
@@ -206,12 +214,19 @@ export function measures(text: string) {
         `${digit} ${half.toUpperCase()}M${stop && keepStop(all.slice(at + match.length))}`,
     )
     .replace(
-      /(\d)\s?°\s?([CF])\b/g,
-      (_, digit: string, scale: string) => `${digit} degrees ${scale === 'C' ? 'Celsius' : 'Fahrenheit'}`,
+      DEGREES_OF_SCALE,
+      (_, digit: string, one: string | undefined, scale: string) =>
+        `${digit} ${degrees(one)} ${scale === 'C' ? 'Celsius' : 'Fahrenheit'}`,
     )
     .replace(
-      /(\d)\s?°(?=([\p{L}\d])?)/gu,
-      (_, digit: string, next: string | undefined) => `${digit} degrees${next ? ' ' : ''}`,
+      DEGREES,
+      (_, digit: string, one: string | undefined, next: string | undefined) =>
+        `${digit} ${degrees(one)}${next ? ' ' : ''}`,
+    )
+    .replace(
+      AREA_OR_VOLUME,
+      (_, number: string, unit: string, power: string) =>
+        `${number} ${power === '²' ? 'square' : 'cubic'} ${unitFor(UNITS.get(unit)!, number)}`,
     )
     .replace(MEASURE, measure)
     .replace(/(\d)\s?[x×]\s?(?=\d)/g, '$1 by ')
@@ -237,5 +252,5 @@ function measure(
   if (!name || word) return match
   if (!stop && describesNext(after) && /\ban?\s+$/i.test(all.slice(Math.max(0, at - 4), at)))
     return `${number}-${name.replaceAll(' ', '-')}`
-  return `${number} ${plural(name, number)}${stop ? keepStop(after) : ''}`
+  return `${number} ${unitFor(name, number)}${stop ? keepStop(after) : ''}`
 }

@@ -1,5 +1,7 @@
+import { isPronounAfterName, isPronounAfterPart } from './lone-i.ts'
 import { measures } from './measures.ts'
 import { cardinal, keepStop, numbers, ordinal } from './numbers.ts'
+import { TITLE } from './short-titles.ts'
 import { wholeWords } from './whole-words.ts'
 
 export { measures } from './measures.ts'
@@ -15,35 +17,6 @@ export interface Pronunciation {
 
 export type Replacer = (text: string) => string
 
-const TITLE = new Map(
-  Object.entries({
-    Mr: 'Mister',
-    Mrs: 'Missus',
-    Ms: 'Miz',
-    Dr: 'Doctor',
-    Prof: 'Professor',
-    Capt: 'Captain',
-    Lt: 'Lieutenant',
-    Sgt: 'Sergeant',
-    Cmdr: 'Commander',
-    Adm: 'Admiral',
-    Rev: 'Reverend',
-    Fr: 'Father',
-    Gov: 'Governor',
-    Sen: 'Senator',
-    Supt: 'Superintendent',
-    Insp: 'Inspector',
-    Col: 'Colonel',
-    Det: 'Detective',
-    Cpl: 'Corporal',
-    Pvt: 'Private',
-    Maj: 'Major',
-    Mt: 'Mount',
-    Ft: 'Fort',
-    St: 'Saint',
-    Gen: 'General',
-  }),
-)
 const ROAD = new Map(
   Object.entries({
     St: 'Street',
@@ -95,14 +68,12 @@ const ROMAN_FORMS: [string, number][] = [
 const BOOK_PART = '(Chapter|Part|Book|Volume|Act|Scene|Section|Episode|Arc)'
 const TITLE_CASE_NUMERAL = new RegExp(String.raw`\b${BOOK_PART}\s+([IVXLCDM][ivxlcdm]{1,6})\b(?![a-z])`, 'g')
 const NUMERAL = new RegExp(String.raw`\b${BOOK_PART}\s+([IVXLCDM]{1,7})\b(?![a-z])`, 'g')
+const COUNTED_EVENT = /\b(World War|Super Bowl|Vatican)\s+([IVXL]{1,6})\b(?![a-z])/g
 const RULER =
   /\b((?:King|Queen|Pope|Emperor|Empress|Tsar|Tsarina|Czar|Kaiser|Pharaoh|Sultan|Prince|Princess|Lord|Duke)(?:\s+[A-Z][a-z]+){1,2}|Henry|Louis|Charles|Edward|George|William|Richard|Elizabeth|Napoleon|James|Mary|Anne|Victoria|Philip|Frederick|Catherine|Peter|Nicholas|Alexander|Ivan|Ramesses|Ptolemy|Leo|Pius|Benedict|Gregory|Innocent|Alfonso|Ferdinand|Wilhelm|Ludwig)\s+([IVX]{1,5})\b(?![a-z’'])/g
-/** After these the I is the speaker: It was Richard I trusted. */
-const VERB_AFTER_I =
-  /^\s+(?:am|think|thought|know|knew|love|loved|guess|mean|meant|said|say|want|wanted|need|needed|hope|hoped|remember|remembered|saw|see|feel|felt|trust|trusted|have|had|could|would|should|will|can|did|do|never|always|just|really|told|met|liked|like|hate|hated|miss|missed|kissed|married)\b/
 
 const titles = [...TITLE.keys()].join('|')
-const SHORT_TITLE = new RegExp(String.raw`\b(${titles})\.(?=\s+[A-Z])`, 'g')
+const SHORT_TITLE = new RegExp(String.raw`\b(${titles})\.(?=\s+\p{Lu})`, 'gu')
 const SHORT_ROAD = new RegExp(
   String.raw`([A-Z]\p{Ll}+) (${[...ROAD.keys()].join('|')})\.(?=\s*$|[,;:!?)”"’]|\s+[\p{Ll}\d—–])`,
   'gu',
@@ -153,17 +124,20 @@ export const romans = (text: string) =>
     .replace(TITLE_CASE_NUMERAL, (match, part: string, numeral: string) =>
       standard(numeral.toUpperCase(), 399) ? `${part} ${numeral.toUpperCase()}` : match,
     )
-    .replace(NUMERAL, (match, part: string, numeral: string) => {
+    .replace(NUMERAL, (match, part: string, numeral: string, at: number, all: string) => {
+      if (numeral === 'I' && isPronounAfterPart(all, at, match)) return match
       const value = fromRoman(numeral)
       return value >= 1 && value <= 399 ? `${part} ${capital(cardinal(value))}` : match
     })
-    .replace(/\b(World War|Super Bowl|Vatican)\s+([IVXL]{1,6})\b(?![a-z])/g, (match, name: string, numeral: string) => {
+    .replace(COUNTED_EVENT, (match, name: string, numeral: string, at: number, all: string) => {
+      // The World War I memorial is no speaker's.
+      if (numeral === 'I' && name !== 'World War' && isPronounAfterPart(all, at, match)) return match
       const value = standard(numeral, 89)
       return value ? `${name} ${capital(cardinal(value))}` : match
     })
     .replace(RULER, (match, name: string, numeral: string, at: number, all: string) => {
       const value = standard(numeral, 39)
-      if (!value || (numeral === 'I' && VERB_AFTER_I.test(all.slice(at + match.length)))) return match
+      if (!value || (numeral === 'I' && isPronounAfterName(all, at, match))) return match
       return `${name} the ${capital(ordinal(value))}`
     })
 

@@ -51,6 +51,19 @@ const MONEY = new Map([
   ['£', { one: 'pound', many: 'pounds', cent: 'penny', cents: 'pence' }],
   ['€', { one: 'euro', many: 'euros', cent: 'penny', cents: 'pence' }],
 ])
+/** Whose dollars, by the letters written against the sign. */
+const DOLLARS_OF = new Map(
+  Object.entries({
+    US: 'US',
+    A: 'Australian',
+    AU: 'Australian',
+    C: 'Canadian',
+    CA: 'Canadian',
+    NZ: 'New Zealand',
+    HK: 'Hong Kong',
+    S: 'Singapore',
+  }),
+)
 const SCALE_SHORT = new Map([
   ['k', 'thousand'],
   ['m', 'million'],
@@ -118,7 +131,7 @@ export const describesNext = (after: string) => {
 
 const monthName = (written: string) => MONTH_SHORT.get(written.replace(/\.$/, '')) ?? written
 const minutes = (mm: string) => (mm === '00' ? 'hundred' : mm < '10' ? `oh ${ONES[Number(mm)]}` : under100(Number(mm)))
-const plural = (tens: string) => TENS[Number(tens)].replace(/y$/, 'ies')
+const decade = (tens: string) => TENS[Number(tens)].replace(/y$/, 'ies')
 
 const WHOLE = String.raw`(?:\d{1,3}(?:,\d{3})+|\d+)`
 const NUMBER = String.raw`(?:${WHOLE}(?:\.\d+)?|(?<![\w.])\.\d+)`
@@ -128,11 +141,18 @@ const MONTH = [...MONTHS.filter(name => name !== 'May'), ...Array.from(MONTH_SHO
   '|',
 )
 
-const BIG_MONEY = new RegExp(String.raw`([$£€])\s?(${NUMBER})\s?(thousand|million|billion|trillion|k|m|mn|bn)\b`, 'gi')
-const AMOUNT = new RegExp(String.raw`([$£€])\s?(${WHOLE}|(?=\.\d))(?:\.(\d+))?\b`, 'g')
+const SIGN = String.raw`\b(?:${[...DOLLARS_OF.keys()].join('|')})\$|[$£€]`
+/** Other letters against a sign are the voice's to read, as a word of their own. */
+const LETTERS_AND_SIGN = /(?<![A-Za-z])([A-Za-z]+)([$£€])(?=\s?\d)/g
+const BIG_MONEY = new RegExp(
+  String.raw`(${SIGN})\s?(${NUMBER})\s?(thousand|million|billion|trillion|k|m|mn|bn)\b`,
+  'gi',
+)
+const AMOUNT = new RegExp(String.raw`(${SIGN})\s?(${WHOLE}|(?=\.\d))(?:\.(\d+))?\b`, 'g')
 const OWNED = /\b(?:a|an|the|this|that|his|her|my|your|their|our|its|one)\s+$/i
 const PERCENT = new RegExp(String.raw`(?<!\d)(${NUMBER})\s?%`, 'g')
 const MILITARY = /\b([01]\d|2[0-3])([0-5]\d)\s?(?:hours|hrs)\b/g
+const WITH_SECONDS = /(?<![\w:])(\d\d?:[0-5]\d):([0-5]\d(?:\.\d+)?)\b(?!:\d)(\s?[AP]M\b)?/g
 const ONLY_24_HOURS = /\b(?:0\d|1[3-9]|2[0-3]):[0-5]\d\b/
 const TIME_24 = /\b([01]?\d|2[0-3]):([0-5]\d)\b(?!\s?[ap]\.?\s?m\b)/gi
 const TIME = /\b(\d\d?):(\d\d)\b/g
@@ -144,10 +164,27 @@ const MONTH_FIRST = new RegExp(
 const DAY_FIRST = new RegExp(String.raw`(\bthe\s+)?\b(${DAY})${SUFFIX}\s+(?:of\s+)?(${MONTH}|May)(?!\p{L})`, 'giu')
 const EARLY_YEAR = /\b((?:in|of|since|by|until|till|from|circa|around|before|after|year|AD|CE)\s+)(10\d\d)\b(?![,.]\d)/g
 const YEAR = /(?<![\d,.$£€])((?:1[1-9]|20)\d\d)(?!\d|[,.]\d)/g
+const ORDINAL = /\b((?<!\d,)\d{1,3}(?:,\d{3})+|\d+)(?:st|nd|rd|th)\b/gi
 const COMMAS = /\b(\d{1,3}(?:,\d{3})+(?:\.\d+)?)\b/g
 
+/** The words for a currency's sign, or for a country's letters and the dollar's. */
+function currency(sign: string) {
+  const names = MONEY.get(sign.slice(-1))!
+  const country = DOLLARS_OF.get(sign.slice(0, -1).toUpperCase())
+  return country ? { ...names, one: `${country} ${names.one}`, many: `${country} ${names.many}` } : names
+}
+
+/** Leaves the hour and the minutes to the rules of the clock. */
+function secondsApart(_: string, time: string, written: string, halfDay = '') {
+  const count = Number(written)
+  if (!count) return time + halfDay
+  const seconds = `${sayDecimal(written)} ${count === 1 ? 'second' : 'seconds'}`
+  // A countdown.
+  return /^0?0:00$/.test(time) ? seconds : `${time}${halfDay} and ${seconds}`
+}
+
 function money(sign: string, whole: string, part: string | undefined, before: string, after: string) {
-  const names = MONEY.get(sign)!
+  const names = currency(sign)
   const amount = Number(whole.replaceAll(',', ''))
   if (part !== undefined && part.length !== 2) return `${sayDecimal(`${whole}.${part}`)} ${names.many}`
   const cents = Number(part ?? 0)
@@ -162,13 +199,18 @@ function money(sign: string, whole: string, part: string | undefined, before: st
 export function numbers(text: string) {
   if (!/\d/.test(text)) return text
   let said = text
+    .replaceAll('U.S.$', 'US$')
+    .replace(LETTERS_AND_SIGN, (match, letters: string, sign: string) =>
+      sign === '$' && DOLLARS_OF.has(letters) ? match : `${letters} ${sign}`,
+    )
     .replace(BIG_MONEY, (_, sign: string, number: string, scale: string) => {
       const size = scale.toLowerCase()
-      return `${sayDecimal(number)} ${SCALE_SHORT.get(size) ?? size} ${MONEY.get(sign)!.many}`
+      return `${sayDecimal(number)} ${SCALE_SHORT.get(size) ?? size} ${currency(sign).many}`
     })
     .replace(AMOUNT, (match, sign: string, whole: string, part: string | undefined, at: number, all: string) =>
       money(sign, whole, part, all.slice(Math.max(0, at - 8), at), all.slice(at + match.length)),
     )
+    .replace(WITH_SECONDS, secondsApart)
     .replace(PERCENT, (_, number: string) => `${sayDecimal(number)} percent`)
     .replace(
       MILITARY,
@@ -192,15 +234,17 @@ export function numbers(text: string) {
         const stop = month.endsWith('.') ? keepStop(all.slice(at + match.length)) : ''
         return `${the ?? 'the '}${ordinal(Number(day))} of ${monthName(month)}${stop}`
       })
-      .replace(/\b(\d+)(?:st|nd|rd|th)\b/gi, (match, digits: string) =>
-        digits.length > 15 ? match : ordinal(Number(digits)),
-      )
+      .replace(ORDINAL, (match, written: string) => {
+        const digits = written.replaceAll(',', '')
+        return digits.length > 15 ? match : ordinal(Number(digits))
+      })
+      .replace(/\b2000s\b/g, 'two thousands')
       .replace(
         /\b(1[1-9]|20)([02-9])0s\b/g,
         (_, century: string, tens: string) =>
-          `${under100(Number(century))} ${tens === '0' ? 'hundreds' : plural(tens)}`,
+          `${under100(Number(century))} ${tens === '0' ? 'hundreds' : decade(tens)}`,
       )
-      .replace(/(?:['’‘]|\b)([2-9])0s\b/g, (_, tens: string) => plural(tens))
+      .replace(/(?:['’‘]|\b)([2-9])0s\b/g, (_, tens: string) => decade(tens))
       .replace(EARLY_YEAR, (_, before: string, digits: string) => before + year(Number(digits)))
       .replace(YEAR, digits => year(Number(digits)))
       .replace(COMMAS, number => sayDecimal(number))

@@ -145,3 +145,13 @@ test.each([' ', '\n', '"', '“', '‘', '” ', 'A', 'A ', 'A. ', '“Yes.” '
     expect(process.cpuUsage(start).user).toBeLessThan(8_000_000)
   },
 )
+
+test.each([
+  '‘Ask O’Brien,’ she said.',
+  '‘DON’T go near l’Étoile,’ she said.',
+  ...'Maj. Det. Sen. Gov. Insp. Mlle. Messrs. Lt.-Col. MR.'
+    .split(' ')
+    .map(title => `They sent for ${title} Hale at once.`),
+])('one sentence, as written: %s', text => {
+  expect(buildLines([text], { noMerge: true }).map(line => line.text)).toEqual([text])
+})

@@ -37,7 +37,7 @@ export const SHORT = 30
 export const MAX_JOINED = 330
 
 /** A speaker's name set before a speech, as a play writes it. */
-export const LABEL_RX = /^[A-Z][\p{L}’'.-]*(?:\s+(?:[A-Z][\p{L}’'.-]*|of|the|de|von|van|la|le)){0,4}:$/u
+export const LABEL_RX = /^\p{Lu}[\p{L}’'.-]*(?:\s+(?:\p{Lu}[\p{L}’'.-]*|of|the|de|von|van|la|le)){0,4}:$/u
 
 const LIST_LINE = /^[\p{Lu}\p{N}"“‘'([*•–—-]/u
 
@@ -61,8 +61,8 @@ const CLOSING: Record<string, RegExp> = {
   '"': /"/g,
   '«': /»/g,
   '„': /[“”]/g,
-  // The apostrophe of don’t stays inside.
-  '‘': /’(?![a-z])/g,
+  // The apostrophe of don’t and O’Brien stays inside.
+  '‘': /’(?!\p{L})/gu,
 }
 
 /** A paragraph's quotes and the narration around them; a quote left open runs to the paragraph's end. */
@@ -89,6 +89,11 @@ export function quoteParts(paragraph: string | null | undefined) {
   }
   add('narration', at, text.length, -1)
   return parts
+}
+
+/** Whether a quote lacks its closing mark, as that of a speech does which goes on in the next paragraph. */
+export function isLeftOpen({ kind, text }: QuotePart) {
+  return kind === 'quote' && (text.length === 1 || text.slice(-1).search(CLOSING[text[0]]) < 0)
 }
 
 function sentencesOf({ kind, text }: QuotePart) {

@@ -1,9 +1,15 @@
+import { SHORT_TITLES } from './short-titles.ts'
+
 /** A numbered section heading: II. Eddystone. */
 export const SECTION_HEAD = /^(?:[IVXLC]{1,7}|\d{1,3})\.\s+\p{Lu}[^.!?]{0,70}$/u
 
 /** Short forms whose full stop doesn't end a sentence, and single initials. */
-const ABBREV =
-  /(?:^|[\s(“"'‘])(?:Mr|Mrs|Ms|Mx|Dr|Prof|St|Sr|Jr|Lt|Col|Gen|Capt|Sgt|Rev|Hon|Mt|Ft|vs|etc|e\.g|i\.e|No|Vol|Ch|pp|Inc|Ltd|Co|approx)\.$|(?:^|[\s(“"'‘.])[A-Z]\.$/
+const ABBREV = /(?:^|[\s(“"'‘])(?:Sr|Jr|vs|etc|e\.g|i\.e|No|Vol|Ch|pp|Inc|Ltd|Co|approx)\.$|(?:^|[\s(“"'‘.])[A-Z]\.$/
+/** A title is one in capitals too, and after a dash: Lt.-Col. Hale. */
+const TITLE = new RegExp(
+  String.raw`(?<![\p{L}\p{N}])(?:${SHORT_TITLES.flatMap(title => [title, title.toUpperCase()]).join('|')})\.$`,
+  'u',
+)
 /** Short forms whose full stop doesn't end a sentence before a number. */
 const NUM_ABBREV =
   /(?:^|[\s(])(?:nos?|vols?|ch|chap|pp?|figs?|art|sec|para|ed|op|cf|ca|c|ex|eq|ref|tab|pl|ill|pt|bk)\.$/i
@@ -50,8 +56,9 @@ function* rawPieces(text: string) {
   while (at < text.length) {
     const pieces = Array.from(segments.segment(text.slice(at, at + stretch)), piece => piece.segment)
     if (at + stretch < text.length) {
-      // What follows may change the last boundary until a letter stands after it.
-      while (pieces.length && !/\p{L}/u.test(pieces.pop()!));
+      // What follows may change the last boundary until a letter stands after it; a long way off, it no longer does.
+      const isLong = stretch > 2 * STRETCH
+      while (pieces.length && !/\p{L}/u.test(pieces.pop()!) && !isLong);
     }
     stretch = pieces.length ? STRETCH : stretch * 2
     for (const piece of pieces) at += piece.length
@@ -80,4 +87,7 @@ export function splitSentences(given: string | null | undefined) {
 }
 
 const belongs = (tail: string, piece: string) =>
-  SENTENCE_GOES_ON.test(piece) || ABBREV.test(tail) || (NUM_ABBREV.test(tail) && NUMBER_FOLLOWS.test(piece))
+  SENTENCE_GOES_ON.test(piece) ||
+  ABBREV.test(tail) ||
+  TITLE.test(tail) ||
+  (NUM_ABBREV.test(tail) && NUMBER_FOLLOWS.test(piece))

@@ -1,8 +1,10 @@
 import { decodeBytes } from '../../../common/decode.ts'
 import { PersonError } from '../../../common/errors.ts'
+import { sleep } from '../../../common/time.ts'
 import { normalizeUrl } from '../import/address.ts'
 import { decodeEntities } from '../import/textform.ts'
 import { abs, lettersAndDigits, sameSite, siteName } from './address.ts'
+import { LATER_OR_PASTE_IT, NO_APPS, NOT_ANSWERING, PASTE_IT, TURNS_AWAY } from './refusal-words.ts'
 import { TABLE } from './site-table.ts'
 
 /** The HTTP client, as whoever starts a read hands it in: system proxy, limits and user agent are its own. */
@@ -78,12 +80,11 @@ export function isBlockPage(status: number, html: string) {
 
 export function blockedError(address: string, status: number) {
   const site = siteName(address)
-  const advice = 'Open the chapter in your browser, copy the story, and use Paste text.'
   const isArchive = TABLE.archive.hosts.some(host => site.includes(host.split('.')[0]))
   return new SiteError(
     isArchive
-      ? `${site} is turning away apps at the moment (${status}). ${advice} AO3 also offers each work as an EPUB download: Import a file reads it.`
-      : `${site} doesn’t let apps read it (${status}). ${advice}`,
+      ? `${site} is ${TURNS_AWAY} at the moment (${status}). ${PASTE_IT} AO3 also offers each work as an EPUB download: Import a file reads it.`
+      : `${site} ${NO_APPS} (${status}). ${PASTE_IT}`,
     { blocked: true },
   )
 }
@@ -142,10 +143,8 @@ async function bytesOf(answer: Response) {
   return Buffer.concat(chunks)
 }
 
-export const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
-
 async function pause(ms: number, cancelled?: () => boolean) {
-  for (let left = ms; left > 0 && !cancelled?.(); left -= 250) await wait(Math.min(250, left))
+  for (let left = ms; left > 0 && !cancelled?.(); left -= 250) await sleep(Math.min(250, left))
 }
 
 /** One page of a read; `n` is its place there, 0 for the one the person asked for. */
@@ -184,7 +183,7 @@ export async function getPage(
     if (status === 429) throw new SiteError(`${site} asked the app to slow down (429).`, { slowDown: true })
     if (status === 503 && html.trim().length < 400 && GUARDS.test(headers.get('server') ?? ''))
       throw new SiteError(
-        `${site} isn’t answering the app (503). It may be busy or down, or it may not let apps read it. Try again later, or open the chapter in your browser, copy the story, and use Paste text.`,
+        `${site} ${NOT_ANSWERING} (503). It may be busy or down, or it may not let apps read it. ${LATER_OR_PASTE_IT}`,
         { blocked: true },
       )
     if (!ok)

@@ -1,5 +1,6 @@
 import { selectAll } from '../import/dom.ts'
 import { fold } from '../import/text.ts'
+import { isControl, isMark } from '../import/unread.ts'
 import { textSize } from './page-text.ts'
 import { JUNK } from './site-table.ts'
 
@@ -59,9 +60,22 @@ function isHidden(element: Element, hidden: ReadonlySet<string>) {
   return textSize(element) < STORY_SIZED
 }
 
+/** Some sites wrap the whole page in a form, which the reader view would throw away: it becomes a plain block. */
+function openForms(root: Element) {
+  for (const element of selectAll(root, 'form label, form legend, form textarea, form datalist'))
+    if (isControl(element, element.localName)) element.remove()
+  for (const form of selectAll(root, 'form, form fieldset')) {
+    const block = form.ownerDocument.createElement('div')
+    for (const { name, value } of form.attributes) block.setAttribute(name, value)
+    while (form.firstChild) block.append(form.firstChild)
+    form.replaceWith(block)
+  }
+}
+
 /** Takes out of an element what a reader never sees, and the links that only lead on; answers the element. */
 export function scrub<Root extends Element>(root: Root, hidden: ReadonlySet<string>) {
   for (const element of selectAll(root, JUNK)) element.remove()
+  openForms(root)
   for (const link of selectAll(root, 'a')) {
     const text = link.textContent ?? ''
     if (text.length > 200) continue
@@ -70,6 +84,11 @@ export function scrub<Root extends Element>(root: Root, hidden: ReadonlySet<stri
   }
   for (const element of selectAll(root, '[style]'))
     if (UNSEEN.test(element.getAttribute('style') ?? '')) element.remove()
-  for (const element of selectAll(root, '[class]')) if (isHidden(element, hidden)) element.remove()
+  for (const element of selectAll(root, '[class]')) {
+    if (isHidden(element, hidden)) element.remove()
+    // The reader view drops the class that tells a mark.
+    else if (isMark(element, element.localName))
+      element.textContent = /^\s|\s$/.test(element.textContent ?? '') ? ' ' : ''
+  }
   return root
 }

@@ -1,5 +1,6 @@
 import { parsePage } from '../import/dom.ts'
 import { countWords, fold } from '../import/text.ts'
+import { chapterText } from './chapter-text.ts'
 import { contentsLinks } from './contents.ts'
 import { readPage } from './page.ts'
 import { emptyPage, type PageChapter } from './record.ts'
@@ -49,9 +50,6 @@ export const fromSelection = (selected: string) =>
     .filter(Boolean)
     .join('\n\n')
 
-/** Chapter text without its heading lines. */
-export const withoutHeadings = (marked: string) => marked.replace(/^# .*\n*/gm, '').trim()
-
 function attempt<Value>(work: () => Value, otherwise: Value) {
   try {
     return work()
@@ -70,7 +68,11 @@ export function look(html: string, url: string, selected = ''): Look {
   const chapters = chosen
     ? [{ title, url, text: selection }]
     : page.chapters
-        .map(chapter => ({ ...chapter, url: chapter.url || url, text: withoutHeadings(chapter.text) }))
+        .map(chapter => ({
+          ...chapter,
+          url: chapter.url || url,
+          text: chapterText(chapter.text, [chapter.title, page.book]),
+        }))
         .filter(({ text }) => text.length >= MIN_CHARS)
   const size = sizeOf(chapters)
 

@@ -1,17 +1,8 @@
+import { parseJson } from '../../../common/json.ts'
+import { isRecord } from '../../../common/values.ts'
 import { selectAll } from '../import/dom.ts'
 import { fold } from '../import/text.ts'
 import { abs } from './address.ts'
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
 
 const DEEPEST = 40
 
@@ -41,7 +32,7 @@ export function jsonLd(document: Document) {
     if (is('Book')) found.book ||= nameIn(value.name)
   }
   for (const script of selectAll(document, 'script[type="application/ld+json"]'))
-    walk(parse(script.textContent ?? ''), 0)
+    walk(parseJson(script.textContent ?? ''), 0)
   return found
 }
 
@@ -96,7 +87,7 @@ export function objectsIn(script: string) {
     }
     if (end - from > SMALL_OBJECT) {
       taken++
-      const value = parse(script.slice(from, end))
+      const value = parseJson(script.slice(from, end))
       if (value) found.push(value)
     }
     from = script.indexOf('{', end)

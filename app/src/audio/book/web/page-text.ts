@@ -1,7 +1,7 @@
 import { selectFirst } from '../import/dom.ts'
 import { fold } from '../import/text.ts'
 
-export const textOf = (element: Element | null | undefined) => fold(element?.textContent)
+export const foldedText = (element: Element | null | undefined) => fold(element?.textContent)
 
 /** The content of the first of these meta tags that says anything. */
 export function meta(document: Document, ...names: string[]) {

@@ -6,7 +6,7 @@ import { siteName } from './address.ts'
 import { hiddenClasses, scrub } from './hidden.ts'
 import { bookLinks, findNext } from './links.ts'
 import { jsonLd, pageData } from './page-data.ts'
-import { meta, textOf, textSize } from './page-text.ts'
+import { foldedText, meta, textSize } from './page-text.ts'
 import { emptyPage, type PageRecord } from './record.ts'
 import * as places from './site-table.ts'
 import { type Member, type SiteReader, siteFor } from './sites.ts'
@@ -18,7 +18,7 @@ const STORY = 400
 
 function pick(document: Document, member: Member | undefined, url: string) {
   if (!member) return ''
-  return typeof member === 'string' ? textOf(selectFirst(document, member)) : fold(member(document, url))
+  return typeof member === 'string' ? foldedText(selectFirst(document, member)) : fold(member(document, url))
 }
 
 /** From a story's box down to the block that holds nearly all of it, past share bars and report forms. */
@@ -49,11 +49,13 @@ function storyBox(document: Document) {
 
 /** More than any chapter has: a whole book on one page, which the reader view would take too long for. */
 const BOOK = 300_000
+/** So it would for a page of more elements than this. */
+const MOST_ELEMENTS = 50_000
 
 /** The text of a page that is one long story; '' when it is mostly links, null for a page of usual length. */
 function longStory(body: Element) {
   const size = textSize(body)
-  if (size < BOOK) return null
+  if (size < BOOK && selectAll(body, '*').length < MOST_ELEMENTS) return null
   const linked = selectAll(body, 'a').reduce((sum, link) => sum + textSize(link), 0)
   return linked < size / 2 ? htmlToText(narrow(body)) : ''
 }
@@ -93,12 +95,12 @@ export function looksLocked(text: string, html: string) {
 function facts(document: Document, html: string, url: string, site: SiteReader | null) {
   const data = pageData(html, url)
   const told = jsonLd(document)
-  const title = textOf(selectFirst(document, 'title')) || meta(document, 'og:title')
+  const title = foldedText(selectFirst(document, 'title')) || meta(document, 'og:title')
   const parts = titleParts(title, siteName(url))
   const headings = selectAll(document, places.BOOK_HEADINGS)
     .filter(heading => !heading.closest(places.FURNITURE))
-    .map(textOf)
-  const crumbs = selectAll(document, places.BREADCRUMBS).map(textOf).filter(Boolean)
+    .map(foldedText)
+  const crumbs = selectAll(document, places.BREADCRUMBS).map(foldedText).filter(Boolean)
   const page: PageRecord = {
     ...emptyPage(url),
     siteName: meta(document, 'og:site_name'),
@@ -111,12 +113,12 @@ function facts(document: Document, html: string, url: string, site: SiteReader |
       pick(document, site?.book, url) ||
       told.book ||
       meta(document, 'og:novel:book_name', 'og:novel:novel_name') ||
-      textOf(selectFirst(document, places.BOOK_LINKS)),
+      foldedText(selectFirst(document, places.BOOK_LINKS)),
     author: goodAuthor(
       pick(document, site?.author, url) ||
         told.author ||
         meta(document, 'og:novel:author', 'author', 'article:author', 'book:author') ||
-        textOf(selectFirst(document, places.AUTHORS)),
+        foldedText(selectFirst(document, places.AUTHORS)),
     ),
     contents: site?.toc?.(document, url) ?? [],
     next: findNext(document, url, site, data),
@@ -141,8 +143,8 @@ export function readPage(html: string, url: string): PageRecord {
     return finish(page, parts)
   }
 
-  const own = pick(document, site?.title, url) || textOf(selectFirst(document, places.CHAPTER_TITLES))
-  const heading = textOf(selectFirst(document, places.PAGE_HEADINGS))
+  const own = pick(document, site?.title, url) || foldedText(selectFirst(document, places.CHAPTER_TITLES))
+  const heading = foldedText(selectFirst(document, places.PAGE_HEADINGS))
   for (const junk of selectAll(document, site?.junk ?? '')) junk.remove()
   scrub(document.body, hidden)
   const box = selectFirst(document, site?.content ?? '') ?? storyBox(document)

@@ -1,25 +1,15 @@
-import { parentPort } from 'node:worker_threads'
+import { serve } from '../../../common/thread-jobs.ts'
 import { htmlToText } from '../import/textform.ts'
 import { readList } from './lists.ts'
 import { look } from './look.ts'
 import { readPage } from './page.ts'
 
-const TASKS = { page: readPage, list: readList, look, text: (html: string) => htmlToText(html) }
-
-export type Tasks = typeof TASKS
-export type TaskName = keyof Tasks
-export interface Task<Name extends TaskName = TaskName> {
-  name: Name
-  args: Parameters<Tasks[Name]>
+const jobs = {
+  page: (page: Parameters<typeof readPage>) => readPage(...page),
+  list: (page: Parameters<typeof readList>) => readList(...page),
+  look: (page: Parameters<typeof look>) => look(...page),
+  text: (html: string) => htmlToText(html),
 }
-export type Report = { answer: unknown } | { fault: string }
 
-parentPort?.on('message', ({ name, args }: Task) => {
-  let report: Report
-  try {
-    report = { answer: (TASKS[name] as (...args: unknown[]) => unknown)(...args) }
-  } catch (error) {
-    report = { fault: String(error) }
-  }
-  parentPort?.postMessage(report)
-})
+export type Jobs = typeof jobs
+serve(jobs)

@@ -186,6 +186,61 @@ test('one page that holds a whole book', async () => {
   }
 })
 
+describe('a chapter with headings of its own', () => {
+  const text = async (body: string, title?: string) => {
+    const { chapters } = await read({ '/c/1': chapterPage(1, { body, title }) }, '/c/1')
+    expect(chapters).toHaveLength(1)
+    return chapters[0].text.replace(/In chapter (\w+) .*/g, '$1').split('\n\n')
+  }
+  test.each([
+    ['h3', 'ANNA', 'BORIS', undefined],
+    ['h3', 'ANNA', 'BORIS', 'The Storm'],
+    ['p', 'LEVEL UP', 'LEVEL UP', undefined],
+    ['h3', 'Three years later, in Paris', 'I', undefined],
+  ])('stays whole: <%s>%s', async (tag, one, other, title) => {
+    const body = `${prose('a', 2)}<${tag}>${one}</${tag}>${prose('b', 2)}<${tag}>${other}</${tag}>${prose('c', 2)}`
+    expect(await text(body, title)).toEqual(['a', 'a', one, 'b', 'b', other, 'c', 'c'])
+  })
+
+  test('loses only those that name it, or stand over nothing', async () => {
+    const body = `<h1>The Iron Lantern</h1><h2>Chapter One</h2><h3>ANNA</h3>${prose('a', 6)}<h3>Comments</h3>`
+    expect(await text(body)).toEqual(['ANNA', ...Array(6).fill('a')])
+  })
+})
+
+test('a whole book on one page keeps its opening, but not its title page', async () => {
+  const chapters = [1, 2].map(n => `<h2>Chapter ${n}</h2>${prose(n)}`).join('')
+  const titles = async (top: string) =>
+    (await read({ '/c/1': chapterPage(1, { body: top + chapters }) }, '/c/1')).titles
+  expect(await titles(prose(0, 2))).toEqual(['Opening', 'Chapter 1', 'Chapter 2'])
+  expect(await titles('<p>The Sea Wall</p><p>by Jo Salt</p>')).toEqual(['Chapter 1', 'Chapter 2'])
+})
+
+test.each([prose(1), `<div class="chapter-content">${prose(1)}</div>`])('a page inside a form is read', async story => {
+  const page = `<title>Chapter 1</title><form><label>Search the site</label><input name="q">${story}<button>Go</button></form>`
+  expect((await read({ '/c/1': page }, '/c/1')).chapters[0].text).toMatch(/^(?:In chapter 1 .*\s*){8}$/)
+})
+
+test('a listed chapter without text is told of, and one that leads to another is passed over', async () => {
+  const to = (location: string) => new Response(null, { status: 302, headers: { location } })
+  const book = await read(
+    {
+      ...listed(7),
+      ...serial(7),
+      '/c/2': '<title>Chapter 2</title><img src="page.png">',
+      '/c/3': to('/c/1'),
+      '/c/4': chapterPage(1),
+      '/c/5': to('/book'),
+      '/c/7': to('/c/1'),
+    },
+    '/book',
+  )
+  expect(book.chapters.map(({ url }) => url)).toEqual([`${SITE}/c/1`, `${SITE}/c/6`])
+  expect(book.warnings).toEqual([
+    'No story text was found for “Chapter 2: Part 2”, “Chapter 5: Part 5” on lanternnovels.example, so they were left out.',
+  ])
+})
+
 test('a whole work on one page is read from there, whatever it links to', async () => {
   const work = 'https://archiveofourown.org/works/123'
   const chapter = (n: number) =>

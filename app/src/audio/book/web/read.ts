@@ -6,7 +6,7 @@ import { siteName } from './address.ts'
 import { apart } from './apart.ts'
 import { type Opening, openBook } from './book-page.ts'
 import { isBlocked } from './fetch.ts'
-import type { PageRecord } from './record.ts'
+import { emptyPage, type PageRecord } from './record.ts'
 import { type SiteReader, siteFor } from './sites.ts'
 import { beginStory, lockedAt, noStory, type Story, type WebOptions } from './story.ts'
 
@@ -40,7 +40,7 @@ async function readParts(story: Story, load: NonNullable<SiteReader['load']>, ur
   for (const [n, part] of parts.entries()) {
     if (n ? !(await story.rest(n)) : !story.goesOn(n)) break
     const { html } = await story.get(part.fetchUrl, n)
-    story.add(part.title, await apart.text(html), part.url)
+    if (!story.add(part.title, await apart.text(html), part.url)) story.miss(part.title)
     story.tell(part.title, parts.length)
   }
   return true
@@ -80,17 +80,23 @@ async function readListed(story: Story, { page: opened, url, list, isContents, l
     list.findIndex(entry => entry.url === url),
   )
   const entries = list.slice(from, from + story.most)
-  let page: PageRecord = opened
+  const listed = new Set(list.map(entry => entry.url))
+  /** The text of each page read, by which one is known that the site shows again under another address. */
+  const read = new Set<string>()
+  let next = opened.next
   for (const [n, entry] of entries.entries()) {
     if (!story.goesOn()) return
     story.seen.add(entry.url)
-    if (entry.url === url && !isContents) page = opened
-    else {
+    let page: PageRecord = opened
+    if (entry.url !== url || isContents) {
       if ((n || isContents) && !(await story.rest())) return
       const answer = await story.get(entry.url, story.chapters.length).catch(error => story.failed(error))
       if (!answer) return
+      // Sent on to another chapter, which has its own turn.
+      if (answer.url !== entry.url && listed.has(answer.url)) continue
       story.seen.add(answer.url)
-      page = await apart.page(answer.html, entry.url)
+      const isSentBack = isContents && [url, listUrl].includes(answer.url) && answer.url !== entry.url
+      page = isSentBack ? emptyPage(entry.url) : await apart.page(answer.html, entry.url)
     }
     if (page.locked) {
       if (!story.chapters.length) throw lockedAt(entry.url)
@@ -98,15 +104,20 @@ async function readListed(story: Story, { page: opened, url, list, isContents, l
       story.warn(`${name} is locked on ${siteName(entry.url)}: only the free chapters before it are here.`)
       return
     }
+    const said = page.chapters.map(({ text }) => text).join('')
+    if (said && read.has(said)) continue
+    read.add(said)
     const several = page.chapters.length > 1
-    for (const { title, text, url: own } of page.chapters) {
+    const added = page.chapters.filter(({ title, text, url: own }) => {
       const better = several ? (title.length > 2 ? title : entry.title) : betterTitle(title, entry.title)
-      story.add(better, text, own || entry.url)
-    }
+      return story.add(better, text, own || entry.url)
+    })
+    if (!added.length) story.miss(entry.title)
     story.tell(entry.title, entries.length)
+    next = page.next
   }
   // A list that the site turns by script shows only its first page.
-  await followNext(story, page.next)
+  await followNext(story, next)
 }
 
 async function readOnePage(story: Story, { page, url }: Opening) {

@@ -87,7 +87,7 @@ export const BREADCRUMBS = '.breadcrumb li, ol[itemtype*="BreadcrumbList"] li, n
 
 /** What stands among a story's words without being part of it. */
 export const JUNK = [
-  'script, style, noscript, template, iframe, form, button, select, nav, svg, canvas, video, audio',
+  'script, style, noscript, template, iframe, button, select, nav, svg, canvas, video, audio',
   '[hidden], [aria-hidden="true"]',
   '.adsbygoogle, [id^="div-gpt"], [class*="advert"], .ads, .ad, .ad-container, .code-block',
   '.sharedaddy, .jp-relatedposts, .wp-block-buttons, .post-navigation, .nav-links',

@@ -2,7 +2,7 @@ import { selectAll, selectFirst } from '../import/dom.ts'
 import { abs } from './address.ts'
 import type { FetchedPage } from './fetch.ts'
 import { scrub } from './hidden.ts'
-import { meta, textOf } from './page-text.ts'
+import { foldedText, meta } from './page-text.ts'
 import type { ChapterLink } from './record.ts'
 import { TABLE } from './site-table.ts'
 import { loadWattpad, type StoryParts } from './wattpad.ts'
@@ -49,7 +49,7 @@ function royalRoadList(document: Document, url: string) {
   return selectAll(document, royalRoad.rows).flatMap(row => {
     const link = selectFirst(row, 'a[href*="/chapter/"]')
     const address = abs(row.getAttribute('data-url') ?? link?.getAttribute('href'), url)
-    return link && address && !row.closest('thead') ? [{ url: address, title: textOf(link) }] : []
+    return link && address && !row.closest('thead') ? [{ url: address, title: foldedText(link) }] : []
   })
 }
 
@@ -61,7 +61,7 @@ function fanFictionList(document: Document, url: string) {
     const value = option.getAttribute('value')
     const address = value && abs(`/s/${story}/${value}/${name}`, url)
     // The page has the same list at its top and at its end.
-    if (address && !chapters.has(value)) chapters.set(value, { url: address, title: withoutNumber(textOf(option)) })
+    if (address && !chapters.has(value)) chapters.set(value, { url: address, title: withoutNumber(foldedText(option)) })
   }
   return [...chapters.values()]
 }
@@ -84,11 +84,11 @@ function archiveChapters(document: Document, url: string, hidden: ReadonlySet<st
   if (!chapters.length) {
     const work = selectFirst(document, archive.work)
     const html = work && story(work)
-    return html ? [{ title: textOf(selectFirst(document, archive.book)), url, html }] : []
+    return html ? [{ title: foldedText(selectFirst(document, archive.book)), url, html }] : []
   }
   return chapters.flatMap((chapter, n) => {
     const heading = selectFirst(chapter, archive.chapterTitle)
-    const title = textOf(heading).replace(/^Chapter \d+(?: ?: ?| )(?=[^\s:])/i, '') || `Chapter ${n + 1}`
+    const title = foldedText(heading).replace(/^Chapter \d+(?: ?: ?| )(?=[^\s:])/i, '') || `Chapter ${n + 1}`
     const link = heading && selectFirst(heading, 'a[href]')
     const html = story(chapter)
     return html ? [{ title, url: abs(link?.getAttribute('href'), url) ?? url, html }] : []
@@ -99,7 +99,7 @@ function forumChapters(document: Document, url: string, hidden: ReadonlySet<stri
   return selectAll(document, forum.posts).flatMap(post => {
     // Beside the title, the head may hold a span that says only "Threadmarks".
     const name = selectFirst(post, forum.postTitle) ?? selectFirst(post, forum.postHead)
-    const title = textOf(name).replace(/^threadmarks?(?: |$)/i, '')
+    const title = foldedText(name).replace(/^threadmarks?(?: |$)/i, '')
     const body = selectFirst(post, forum.postBody)
     return body ? [{ title, url, html: scrub(body, hidden).innerHTML }] : []
   })
@@ -118,7 +118,7 @@ export const SITES: readonly SiteReader[] = [
     host: under(fanFiction),
     title: document => {
       const options = selectAll(document, fanFiction.options)
-      return withoutNumber(textOf(options.find(option => option.hasAttribute('selected'))))
+      return withoutNumber(foldedText(options.find(option => option.hasAttribute('selected'))))
     },
     toc: fanFictionList,
   },

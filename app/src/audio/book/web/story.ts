@@ -1,11 +1,12 @@
-import { PersonError } from '../../../common/errors.ts'
-import { splitChapters } from '../cleanup/index.ts'
+import { messageOf, PersonError, stopped } from '../../../common/errors.ts'
+import { plural } from '../../../common/text.ts'
+import { sleep } from '../../../common/time.ts'
+import { clamp } from '../../../common/values.ts'
 import type { ImportedChapter, ImportResult } from '../import/index.ts'
 import { fold } from '../import/text.ts'
-import { withoutMarks } from '../import/textform.ts'
 import { siteName } from './address.ts'
-import { type FetchedPage, getPage, type PageFetch, SiteError, type Waiting, wait } from './fetch.ts'
-import { withoutHeadings } from './look.ts'
+import { chapterText, wholeBook } from './chapter-text.ts'
+import { type FetchedPage, getPage, type PageFetch, SiteError, type Waiting } from './fetch.ts'
 import { namedNumber } from './words.ts'
 
 export interface ReadProgress {
@@ -33,7 +34,6 @@ export interface WebOptions extends Waiting {
 const MAX_CHAPTERS = 1000
 const PAUSE_MS = 1200
 
-const stopped = () => new PersonError('Stopped.', { code: 'stopped', cancelled: true })
 export const noStory = () =>
   new PersonError(
     'No story text was found on that page. Try the address of the first chapter itself, or copy the text and use Paste text.',
@@ -45,13 +45,25 @@ export const lockedAt = (url: string) =>
     { code: 'locked' },
   )
 
-const plural = (count: number) => `${count} ${count === 1 ? 'chapter' : 'chapters'}`
+/** Tells of the listed chapters whose pages held no text. */
+function leftOut(titles: readonly string[], site: string) {
+  const named = titles
+    .filter(Boolean)
+    .slice(0, 3)
+    .map(title => `“${title}”`)
+  const more = titles.length - named.length
+  const which = named.length ? named.join(', ') + (more ? ` and ${more} more` : '') : plural(more, 'chapter')
+  return `No story text was found for ${which} on ${site}, so ${titles.length === 1 ? 'it was' : 'they were'} left out.`
+}
 
 /** One read under way: what it has, and its pace. */
 export function beginStory(start: string, options: WebOptions) {
-  const chapters: (ImportedChapter & { marked: string })[] = []
+  const chapters: ImportedChapter[] = []
+  /** The first chapter as its page gave it, which may turn out to be a whole book. */
+  let first = { title: '', text: '' }
+  const missed: string[] = []
   const warnings: string[] = []
-  const most = Math.min(MAX_CHAPTERS, Math.max(1, Math.floor(options.maxPages || 1)))
+  const most = clamp(Math.floor(options.maxPages || 1), 1, MAX_CHAPTERS)
   let last = start
   let isStopped = false
 
@@ -80,20 +92,26 @@ export function beginStory(start: string, options: WebOptions) {
 
     /** The pause between two pages, and the last chance to press Stop before the next. */
     async rest(read?: number) {
-      await wait(options.pause ?? PAUSE_MS)
+      await sleep(options.pause ?? PAUSE_MS)
       return goesOn(read)
     },
 
+    /** False when there is no text to add. */
     add(title: string, marked: string, url: string) {
-      const text = withoutHeadings(marked)
-      if (!text) return
       const { book } = story
+      const text = chapterText(marked, [title, book])
+      if (!text) return false
+      if (!chapters.length) first = { title, text: marked }
       let name = fold(title)
       if (book && name.toLowerCase().startsWith(`${book.toLowerCase()} `))
         name = name.slice(book.length).replace(/^[\s|–—:,-]+/, '')
-      chapters.push({ title: namedNumber(name) || `Chapter ${chapters.length + 1}`, text, url, marked })
+      chapters.push({ title: namedNumber(name) || `Chapter ${chapters.length + 1}`, text, url })
       last = url
+      return true
     },
+
+    /** A listed chapter had no text. */
+    miss: (title: string) => void missed.push(title),
 
     tell(title: string, of?: number) {
       options.onPage?.({ n: chapters.length, of, title, url: last })
@@ -105,7 +123,7 @@ export function beginStory(start: string, options: WebOptions) {
     failed(error: unknown) {
       if (!chapters.length) throw error
       const site = siteName(last)
-      const read = plural(chapters.length)
+      const read = plural(chapters.length, 'chapter')
       const { blocked, slowDown } = error instanceof SiteError ? error : {}
       if (blocked)
         warnings.push(`${site} stopped letting the app read after ${read}. Check for new chapters later to carry on.`)
@@ -113,21 +131,18 @@ export function beginStory(start: string, options: WebOptions) {
         warnings.push(
           `${site} asked the app to slow down after ${read}. Check for new chapters in a while to carry on.`,
         )
-      else warnings.push(`Stopped after ${read}: ${error instanceof Error ? error.message : String(error)}`)
+      else warnings.push(`Stopped after ${read}: ${messageOf(error)}`)
     },
 
     result(): ImportResult {
       if (!chapters.length) throw isStopped ? stopped() : noStory()
+      if (missed.length) warnings.unshift(leftOut(missed, siteName(last)))
       if (isStopped)
         warnings.push(
-          `Stopped after ${plural(chapters.length)}. Only those are here; Check for new chapters reads the rest.`,
+          `Stopped after ${plural(chapters.length, 'chapter')}. Only those are here; Check for new chapters reads the rest.`,
         )
-      let read: ImportedChapter[] = chapters.map(({ title, text, url }) => ({ title, text, url }))
-      // A whole book on one page.
-      if (read.length === 1 && !options.noSplit) {
-        const parts = splitChapters(withoutMarks(chapters[0].marked)).filter(({ text }) => text.trim())
-        if (parts.length > 1) read = parts.map(({ title, text }, n) => ({ title: title || `Chapter ${n + 1}`, text }))
-      }
+      const parts = chapters.length === 1 && !options.noSplit ? wholeBook(first) : null
+      const read = parts?.map(({ title, text }, n) => ({ title: title || `Chapter ${n + 1}`, text })) ?? chapters
       return {
         title: story.book || 'Web book',
         author: story.author,

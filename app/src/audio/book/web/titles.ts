@@ -1,3 +1,4 @@
+import { escapePattern } from '../../../common/text.ts'
 import { fold } from '../import/text.ts'
 import type { PageRecord } from './record.ts'
 import { isSiteName, namedNumber, readsAsChapter, titleParts } from './words.ts'
@@ -29,13 +30,11 @@ export function chapterTitle({ own, told, heading, parts, article }: TitleSource
   return own || told || (fuller && heading) || part || (plain && heading) || parts[0] || article
 }
 
-const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-
 /** A chapter's title without the book's name before or after it. */
 export function withoutBook(title: string, book: string) {
   const clean = fold(title)
   if (!book) return clean
-  const name = escaped(fold(book))
+  const name = escapePattern(fold(book))
   return clean
     .replace(new RegExp(` ?[|–—-] ?${name}$`, 'i'), '')
     .replace(new RegExp(`^${name} ?[|–—:,-] ?`, 'i'), '')
@@ -44,7 +43,7 @@ export function withoutBook(title: string, book: string) {
 
 function cleanTitle(title: string, book: string) {
   let clean = withoutBook(title, book)
-  if (book) clean = clean.replace(new RegExp(`^${escaped(fold(book))} (?=\\S)`, 'i'), '')
+  if (book) clean = clean.replace(new RegExp(`^${escapePattern(fold(book))} (?=\\S)`, 'i'), '')
   clean = titleParts(clean).join(' - ') || clean
   if (/ fanfic$/i.test(clean)) clean = clean.replace(/, an? \S.* fanfic$/i, '')
   return clean.trim()

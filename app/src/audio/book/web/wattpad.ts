@@ -1,4 +1,6 @@
 import { PersonError } from '../../../common/errors.ts'
+import { parseJson } from '../../../common/json.ts'
+import { isRecord, listOf, recordOf } from '../../../common/values.ts'
 import { fold } from '../import/text.ts'
 import { abs } from './address.ts'
 import type { FetchedPage } from './fetch.ts'
@@ -12,8 +14,6 @@ export interface StoryParts {
   list: { title: string; url: string; fetchUrl: string; raw: true }[]
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
 
 const QUOTED = String.raw`'([^'\\]*(?:\\.[^'\\]*)*)'`
@@ -22,20 +22,15 @@ const value = (source: string, start: string) => plain(new RegExp(start + QUOTED
 
 /** The site's answer about a story: JSON, or the same as a dump of a PHP array. */
 export function storyData(answer: string) {
-  const unreadable = (cause?: unknown) =>
-    new PersonError('Wattpad answered with something the app can’t read.', { code: 'page', cause })
+  const unreadable = () => new PersonError('Wattpad answered with something the app can’t read.', { code: 'page' })
   if (/^\s*[{[]/.test(answer)) {
-    let data: unknown
-    try {
-      data = JSON.parse(answer)
-    } catch (cause) {
-      throw unreadable(cause)
-    }
-    const { title, user, parts } = isRecord(data) ? data : {}
+    const data = parseJson(answer)
+    if (data === undefined) throw unreadable()
+    const { title, user, parts } = recordOf(data)
     return {
       title: text(title),
-      user: { name: isRecord(user) ? text(user.name) : '' },
-      parts: (Array.isArray(parts) ? parts : [])
+      user: { name: text(recordOf(user).name) },
+      parts: listOf(parts)
         .filter(isRecord)
         .map(part => ({ id: text(part.id), title: text(part.title), url: text(part.url) })),
     }

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { clamp } from '../../../common/values.ts'
 import { fadeInPlace, resample, speechLevel, trim } from '../../audio/sound.ts'
 import { blockReader } from '../../audio/wav-blocks.ts'
 import type { Pauses } from '../../book/project/records.ts'
@@ -107,7 +108,7 @@ function paragraphsOf(lines: PlannedLine[]) {
 
 /** How far a take is brought to the chapter's level, in dB; a narrator's takes may stay 2 dB apart. */
 function fitDb(chapter: number, take: number, natural: boolean) {
-  const fit = Math.min(9, Math.max(-9, chapter - take))
+  const fit = clamp(chapter - take, -9, 9)
   if (!natural) return Math.abs(fit) > 1 ? fit : 0
   return Math.sign(fit) * Math.max(0, Math.abs(fit) - 2)
 }

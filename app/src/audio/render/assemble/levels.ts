@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/values.ts'
 import { cue } from '../../voice/delivery.ts'
 import { opensQuote, wordCount } from './pauses.ts'
 
@@ -26,5 +27,5 @@ export function shapeDb(text: string, place: number, count: number) {
   // A new paragraph starts a little brighter, and its last sentence settles.
   if (count >= 3 && place === 0) level += 1.2
   if (count >= 3 && place === count - 1) level -= 1.2
-  return Math.min(6, Math.max(-6, level))
+  return clamp(level, -6, 6)
 }

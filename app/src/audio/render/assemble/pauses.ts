@@ -1,3 +1,5 @@
+import { clamp } from '../../../common/values.ts'
+
 /** What a pause is shaped by, for the line before it and the line after it. */
 export interface Spoken {
   id: string
@@ -57,7 +59,7 @@ export function naturalGap(
     else if (b.paraWords >= 90) factor *= 1.08
   }
   factor *= 0.92 + 0.16 * steady(b.id)
-  return gap * Math.min(1.7, Math.max(least, factor))
+  return gap * clamp(factor, least, 1.7)
 }
 
 type Turn = Pick<Spoken, 'text' | 'voice' | 'kind'>

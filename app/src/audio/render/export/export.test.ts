@@ -1,5 +1,16 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  mkdirSync,
+  mkdtempSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -101,6 +112,11 @@ test('an M4B whose sound comes first is left alone', async () => {
   expect(readFileSync(file).equals(bytes)).toBe(true)
 })
 
+const NOTE: Record<string, RegExp> = {
+  mp3: /COMM.{7}eng\0Narrated with AI voices/s,
+  flac: /COMMENT=Narrated with AI voices/,
+}
+
 test.each([
   ['mp3', 'mp3'],
   ['flac', 'flac'],
@@ -118,6 +134,10 @@ test.each([
   expect(second.streams[0]).toMatchObject({ codec_name: codec, sample_rate: '44100', channels: 1 })
   expect(tags).toMatchObject({ title: 'One; or, the Count', album: 'The Ninth Boat', digitalsourcetype: AI_SOURCE })
   expect(tags.track).toMatch(/^2(\/5)?$/)
+  // By the bytes: the converter's own reader mixes these names up as its writer does.
+  const front = readFileSync(files[1]).toString('latin1', 0, 2_000)
+  expect(front).toMatch(NOTE[codec])
+  expect(front).toContain(details.description)
 })
 
 test('a store set passes the store check', async () => {
@@ -131,6 +151,8 @@ test('a store set passes the store check', async () => {
   const { files, sample = null } = await exportBook(set, details, { format: 'store', outDir })
   expect(readdirSync(outDir).sort()).toEqual(files.map(file => basename(file)))
   expect(basename(sample ?? '')).toBe('Retail Sample.mp3')
+  expect(describe(files[0]).format.tags.comment).toBe('Narrated with AI voices (Quillane Forge).')
+  expect(readFileSync(files[0]).toString('latin1', 0, 2_000)).toMatch(NOTE.mp3)
   const result = await check({ ...details, files, sample })
   expect(result.items.filter(({ ok }) => ok !== 'pass')).toEqual([])
   for (const { head, tail } of result.files) {
@@ -169,6 +191,25 @@ test('a stopped or failed export leaves the last good one', async () => {
   symlinkSync('/dev/full', join(outDir, '.book.raw'))
   await expect(exportBook(parts, details, { outDir })).rejects.toThrow('the disk is full')
   expect(kept()).toEqual(intact)
+}, 240_000)
+
+test('a converter that outlived a killed export writes into no later one', async () => {
+  const outDir = out('killed')
+  const cancel: Cancel = {}
+  let left = ''
+  const onProgress = () => {
+    left ||= join(outDir, readdirSync(outDir).find(name => name.endsWith('.part'))!)
+    cancel.kill?.()
+  }
+  await expect(exportBook(parts, details, { outDir, cancel, onProgress })).rejects.toMatchObject({ cancelled: true })
+  // Its file is still there, and still open.
+  const handle = openSync(left, 'w')
+  const { files } = await exportBook(parts.slice(0, 1), details, { format: 'mp3', outDir })
+  const made = readFileSync(files[0])
+  writeSync(handle, Buffer.alloc(100_000, 1))
+  closeSync(handle)
+  expect(readFileSync(files[0]).equals(made)).toBe(true)
+  expect(readdirSync(outDir)).toEqual([basename(files[0])])
 }, 240_000)
 
 test('a chapter of four hours is cut in three at its gaps', () => {

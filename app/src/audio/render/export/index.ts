@@ -2,7 +2,8 @@ import { mkdirSync } from 'node:fs'
 import { soundFailure } from '../../audio/failure.ts'
 import { inThread } from '../sound-thread.ts'
 import type { BookDetails } from './details.ts'
-import { type BookPart, type ExportOptions, stoppable } from './encode.ts'
+import { type BookPart, type ExportOptions, sweepUnfinished } from './encode.ts'
+import { signalOf } from './ffmpeg.ts'
 import { exportM4b, rawInput } from './m4b.ts'
 import { exportParts } from './parts.ts'
 import { exportStore } from './store.ts'
@@ -17,14 +18,14 @@ export { cutPoints, STORE } from './store.ts'
 
 /** Joins WAV files of 24,000 Hz into bare sound, however long, with `gap` seconds of quiet after each. */
 export async function joinRaw(files: string[], raw: string, gap = 0) {
-  return { ...(await inThread('pourRaw', [files, raw, gap])), input: rawInput(raw) }
+  return { ...(await inThread('pourRaw', { files, into: raw, gap })), input: rawInput(raw) }
 }
 
 /** Joins WAV files of 24,000 Hz into one. */
-export const joinWavs = (files: string[], wav: string, gap = 0) => inThread('pourWav', [files, wav, gap])
+export const joinWavs = (files: string[], wav: string, gap = 0) => inThread('pourWav', { files, into: wav, gap })
 
 /** Adds freeform tags to an M4B, in the order given. */
-export const markMp4 = (file: string, tags: Record<string, string>) => inThread('markMp4', [file, tags])
+export const markMp4 = (file: string, tags: Record<string, string>) => inThread('markMp4', { file, tags })
 
 export interface Exported {
   files: string[]
@@ -38,12 +39,13 @@ export interface Exported {
 /** Makes the finished audiobook from its parts. What it fails with is the person's sentence. */
 export async function exportBook(parts: BookPart[], book: BookDetails, options: ExportOptions): Promise<Exported> {
   const { format = 'm4b', outDir, cancel } = options
-  const step = stoppable(cancel)
+  const signal = signalOf(cancel)
   try {
     mkdirSync(outDir, { recursive: true })
-    if (format === 'm4b') return await exportM4b(parts, book, options, step)
-    if (format === 'store') return await exportStore(parts, book, options, step)
-    return await exportParts(format === 'mp3' || format === 'flac' ? format : 'wav', parts, book, options, step)
+    await sweepUnfinished(outDir)
+    if (format === 'm4b') return await exportM4b(parts, book, options, signal)
+    if (format === 'store') return await exportStore(parts, book, options, signal)
+    return await exportParts(format === 'mp3' || format === 'flac' ? format : 'wav', parts, book, options, signal)
   } catch (error) {
     throw soundFailure(error)
   }

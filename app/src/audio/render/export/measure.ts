@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { rmSync } from 'node:fs'
+import { clamp } from '../../../common/values.ts'
 import { intoPlace } from '../../audio/files.ts'
 import { wavInfo } from '../../audio/wav-blocks.ts'
 import { ffmpegPath, reportOf, run } from './ffmpeg.ts'
@@ -151,7 +152,7 @@ export async function measure(input: string | string[]): Promise<Loudness | null
 /** Changes a WAV file's speed, from half to double, without changing its pitch; gives its new length in seconds. */
 export async function tempo(file: string, factor: number) {
   const changed = `${file}.tempo.wav`
-  const speed = Math.min(2, Math.max(0.5, factor)).toFixed(3)
+  const speed = clamp(factor, 0.5, 2).toFixed(3)
   try {
     await run(['-i', file, '-filter:a', `atempo=${speed}`, '-c:a', 'pcm_f32le', changed])
     intoPlace(changed, file)

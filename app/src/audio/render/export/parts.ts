@@ -1,13 +1,10 @@
 import { join } from 'node:path'
+import { withComment } from './comment-tag.ts'
 import { type BookDetails, bookTags, markTags, numbered, tagArgs } from './details.ts'
-import { type BookPart, type ExportOptions, encode, levelling, loudnessAhead, MONO, MP3, type Step } from './encode.ts'
+import { type BookPart, type ExportOptions, encode, levelling, loudnessAhead, MONO, MP3 } from './encode.ts'
 
-const KINDS = {
-  mp3: { codec: MP3, marked: true },
-  flac: { codec: ['-c:a', 'flac'], marked: true },
-  wav: { codec: ['-c:a', 'pcm_s16le'], marked: false },
-}
-export type PartKind = keyof typeof KINDS
+const CODECS = { mp3: MP3, flac: ['-c:a', 'flac'], wav: ['-c:a', 'pcm_s16le'] }
+export type PartKind = keyof typeof CODECS
 
 /** One file a part. */
 export async function exportParts(
@@ -15,19 +12,20 @@ export async function exportParts(
   parts: BookPart[],
   book: BookDetails,
   options: ExportOptions,
-  step: Step,
+  signal: AbortSignal,
 ) {
-  const { codec, marked } = KINDS[kind]
-  const loudness = loudnessAhead()
+  const loudness = loudnessAhead(signal)
   const files: string[] = []
   for (const [n, { title, wav }] of parts.entries()) {
     const lufs = await loudness(wav)
     if (parts[n + 1]) void loudness(parts[n + 1].wav)
     const file = join(options.outDir, `${numbered(n + 1, parts.length, title)}.${kind}`)
     const track = `${n + 1}/${parts.length}`
-    const tags = tagArgs({ ...bookTags(book), ...(marked && markTags(book)), track, title })
-    const args = ['-i', wav, '-af', levelling(lufs, options), ...MONO, ...codec, ...tags, '-f', kind]
-    await encode(file, args, step)
+    const plain = { ...bookTags(book), track, title }
+    const { tags, finish } =
+      kind === 'wav' ? { tags: plain, finish: undefined } : withComment(kind, { ...plain, ...markTags(book) })
+    const args = ['-i', wav, '-af', levelling(lufs, options), ...MONO, ...CODECS[kind], ...tagArgs(tags), '-f', kind]
+    await encode(file, args, { signal, finish })
     files.push(file)
     options.onProgress?.((n + 1) / parts.length)
   }

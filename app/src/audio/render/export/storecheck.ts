@@ -38,7 +38,7 @@ export interface StoreCheck {
 }
 
 const known = (value: number | null | undefined): value is number => typeof value === 'number' && !Number.isNaN(value)
-const within = (value: number | undefined, from: number, to: number) => known(value) && value >= from && value <= to
+const isBetween = (value: number | undefined, from: number, to: number) => known(value) && value >= from && value <= to
 
 const fmtDb = (value: number) =>
   value === Number.NEGATIVE_INFINITY ? 'silent' : `${Math.round(value * 10) / 10 || 0} dB`
@@ -66,7 +66,7 @@ async function measured(file: string): Promise<CheckedFile> {
 }
 
 function rmsItem(files: CheckedFile[]) {
-  const out = files.filter(({ rms }) => !within(rms, -23, -18))
+  const out = files.filter(({ rms }) => !isBetween(rms, -23, -18))
   const finite = files.flatMap(({ rms }) => (Number.isFinite(rms) ? rms! : []))
   const pieces: string[] = []
   if (out.length) pieces.push(`Outside it: ${names(out)}.`)
@@ -81,8 +81,8 @@ function rmsItem(files: CheckedFile[]) {
 }
 
 function endsItem(files: CheckedFile[]) {
-  const starts = files.filter(({ head }) => !within(head, 0.5, 1.5))
-  const ends = files.filter(({ tail }) => !within(tail, 1, 5))
+  const starts = files.filter(({ head }) => !isBetween(head, 0.5, 1.5))
+  const ends = files.filter(({ tail }) => !isBetween(tail, 1, 5))
   const title = 'Quiet at the start and end of each file'
   if (!starts.length && !ends.length) return item('ends', 'pass', title, 'About 1 s at the start and 3 s at the end.')
   const text =
@@ -157,7 +157,7 @@ function sampleItem(sample: string | null, files: CheckedFile[]) {
   const name = basename(sample)
   const secs = files.find(file => file.name === name)?.secs ?? 0
   const short = secs < 60 ? ' The book’s first chapter is short; choose a longer passage in Studio.' : ''
-  const ok = within(secs, 60, 300) ? 'pass' : 'warn'
+  const ok = isBetween(secs, 60, 300) ? 'pass' : 'warn'
   return item('sample', ok, 'A retail sample of 1 to 5 minutes', `${name}, ${fmtMin(secs)}.${short}`)
 }
 

@@ -207,6 +207,18 @@ describe('what goes wrong', () => {
     expect(statuses()).toBe('ok new new')
   })
 
+  test('a stop during the listen-back leaves no misread sentence unflagged', async () => {
+    const { record, steer, recorder, project, chapter } = book([LONG, ...sentences(64)], { autoFix: false })
+    steer({ faults: [{ does: 'misread', text: 'climbed the stairs and lit', as: 'sat by the chairs and hit' }] })
+    recorder.on('progress', ({ phase, done }) => phase === 'checking' && done === 62 && recorder.stop())
+    expect((await record()).state).toBe('stopped')
+    expect(Project.open(project.dir).chapter(chapter.id).lines[0].status).toBe('flagged')
+    // As a book may hold it that was recorded before takes were judged batch by batch.
+    delete chapter.lines[0].takes[0].flag
+    expect((await record()).job).toMatchObject({ spoken: 0, heardOnly: 6 })
+    expect(chapter.lines[0].status).toBe('flagged')
+  })
+
   test('a nearly full card is told once', async () => {
     const { record, steer, recorder, logged } = book(sentences(3))
     steer({ faults: [{ does: 'tight', times: 3 }] })

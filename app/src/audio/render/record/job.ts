@@ -1,6 +1,6 @@
 import { messageOf, PersonError } from '../../../common/errors.ts'
 import type { Project } from '../../book/project/project.ts'
-import type { Chapter, Line } from '../../book/project/records.ts'
+import type { Chapter, Line, Take } from '../../book/project/records.ts'
 import { speakable } from '../../book/speech/segment.ts'
 import { checkLines, checkTakes, type Pair, saveNow } from './listen.ts'
 import type { Booth, RecordingJob } from './recording.ts'
@@ -39,6 +39,8 @@ function linesNow(chapter: Chapter, ids: readonly string[]) {
   return ids.flatMap(id => known.get(id) ?? [])
 }
 
+const isUnjudged = (take: Take | undefined) => !!take && !(take.m && take.flag)
+
 function plan({ lines }: Chapter, { lineIds, force }: RecordingJob) {
   const named = lineIds && new Set(lineIds)
   const isMissing = ({ status }: Line) => status === 'new' || status === 'stale'
@@ -48,7 +50,7 @@ function plan({ lines }: Chapter, { lineIds, force }: RecordingJob) {
   const spoken = new Set(toSpeak)
   // Their listen-back did not finish in an earlier job.
   const toHear = lines.filter(
-    line => !spoken.has(line) && !line.locked && chosen(line) && !chosen(line).m && (!named || named.has(line.id)),
+    line => !spoken.has(line) && !line.locked && isUnjudged(chosen(line)) && (!named || named.has(line.id)),
   )
   return { toSpeak: toSpeak.map(({ id }) => id), toHear: toHear.map(({ id }) => id) }
 }

@@ -114,11 +114,13 @@ export async function checkTakes(
       const take = batch.get(String(result?.piece))?.[1]
       if (take) take.m = measurementOf(result) as Take['m']
     }
+    // Judged before they are saved, or a stop would leave misread takes measured and unflagged. The earlier batches are
+    // judged again: the voices' usual numbers are better known now.
+    const usual = stats(project, chapter)
+    for (const [line, take] of there.slice(0, from + BATCH))
+      if (take.m) take.flag = problems(row(project, line, take), usual.get(line.voice))
     saveNow(project, chapter)
   }
-  const usual = stats(project, chapter)
-  for (const [line, take] of there) if (take.m) take.flag = problems(row(project, line, take), usual.get(line.voice))
-  saveNow(project, chapter)
 }
 
 /** The same for the chosen takes of these lines. */
@@ -135,9 +137,9 @@ export function checkLines(
 }
 
 /** Judges every measured take of a book again, with nothing listened to; gives how many got other flags. */
-export function rejudge(project: Project) {
+export function rejudge(project: Project, chapters: readonly { id: string }[] = project.data.chapters) {
   let changed = 0
-  for (const { id } of project.data.chapters) {
+  for (const { id } of chapters) {
     const chapter = project.chapter(id)
     const usual = stats(project, chapter)
     const before = changed

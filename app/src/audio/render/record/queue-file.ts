@@ -1,6 +1,8 @@
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { writeFileAtomic } from '../../../common/atomic-file.ts'
+import { readJson } from '../../../common/json-file.ts'
+import { recordOf } from '../../../common/values.ts'
 import type { RecordingJob } from './recording.ts'
 
 /** So many failed jobs are kept. */
@@ -20,12 +22,8 @@ export function waiting(job: RecordingJob): RecordingJob {
 }
 
 export function readQueue(file: string) {
-  try {
-    const queue = JSON.parse(readFileSync(file, 'utf8')) as { jobs?: unknown; failed?: unknown } | null
-    return { jobs: jobsIn(queue?.jobs).map(waiting), failed: jobsIn(queue?.failed).slice(-FAILED_KEPT) }
-  } catch {
-    return { jobs: [], failed: [] }
-  }
+  const { jobs, failed } = recordOf(readJson(file))
+  return { jobs: jobsIn(jobs).map(waiting), failed: jobsIn(failed).slice(-FAILED_KEPT) }
 }
 
 /** The queue goes on without its file. */

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { EventEmitter } from 'node:events'
-import { isCancelled, messageOf } from '../../../common/errors.ts'
+import { isCancelled, messageOf, stopped } from '../../../common/errors.ts'
 import { isDiskFull, soundFailure } from '../../audio/failure.ts'
 import type { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, Take } from '../../book/project/records.ts'
@@ -19,7 +19,7 @@ import {
   type RecorderOptions,
   type RecordingJob,
 } from './recording.ts'
-import { type SpeakOptions, speak, stopped } from './speak.ts'
+import { type SpeakOptions, speak } from './speak.ts'
 
 export { namesHint } from './names-hint.ts'
 export type { JobRequest, RecorderEvents, RecorderOptions, RecordingJob } from './recording.ts'

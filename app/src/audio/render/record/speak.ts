@@ -1,5 +1,5 @@
 import { mkdirSync, rmSync } from 'node:fs'
-import { messageOf, PersonError } from '../../../common/errors.ts'
+import { messageOf, PersonError, stopped } from '../../../common/errors.ts'
 import { wavInfo } from '../../audio/wav-blocks.ts'
 import type { LineSpec } from '../../book/project/line-sound.ts'
 import type { Project } from '../../book/project/project.ts'
@@ -53,8 +53,6 @@ export interface SpeakOptions {
 
 const SEED_STEP = 101
 const UNSTEADY = new Set(['pitch', 'voice', 'register'])
-
-export const stopped = () => new PersonError('Stopped.', { cancelled: true })
 
 const positive = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : 0)
 

@@ -1,3 +1,5 @@
+import { escapeXml } from '../../../common/text.ts'
+import { clamp, listOf, stringOf } from '../../../common/values.ts'
 import { describeWav, wavDecoder } from '../../audio/wav-format.ts'
 import { lead, note } from '../delivery.ts'
 import settings from '../settings.json'
@@ -62,15 +64,8 @@ export function at(value: unknown, ...path: (string | number)[]): unknown {
   return here
 }
 
-const textAt = (value: unknown, ...path: (string | number)[]) => {
-  const found = at(value, ...path)
-  return typeof found === 'string' ? found : ''
-}
-
-const listAt = (value: unknown, ...path: (string | number)[]): unknown[] => {
-  const found = at(value, ...path)
-  return Array.isArray(found) ? found : []
-}
+const textAt = (value: unknown, ...path: (string | number)[]) => stringOf(at(value, ...path))
+const listAt = (value: unknown, ...path: (string | number)[]) => listOf(at(value, ...path))
 
 const json = (response: Response): Promise<unknown> => response.json().catch(() => null)
 
@@ -96,23 +91,18 @@ async function wavSound(name: string, response: Response): Promise<Sound> {
   return { samples, rate: info.rate }
 }
 
-const within = (speed: number, least: number, most: number) => Math.min(most, Math.max(least, speed))
-
 const bearer = (key: string) => ({ Authorization: `Bearer ${key}` })
 const JSON_BODY = { 'content-type': 'application/json' }
 
-const ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-const CONTROL = /[\0-\x08\x0b\x0c\x0e-\x1f]/g
-/** For an XML text; its quotes stay as they are. */
-const xmlText = (text: string) => text.replace(CONTROL, '').replace(/[&<>]/g, mark => ESCAPES[mark])
-const xmlValue = (text: string) => text.replace(CONTROL, '').replace(/[&<>"]/g, mark => ESCAPES[mark])
+/** Between tags its quotes stay as they are. */
+const xmlText = (text: string) => escapeXml(text).replaceAll('&quot;', '"')
 
 function ssml({ text, voice, speed }: Reading) {
   const percent = Math.round((speed - 1) * 100)
   const rate = `${percent < 0 ? '' : '+'}${percent}%`
   return (
     '<speak version="1.0" xmlns="http://www.w3.org/2001/10/synthesis" xmlns:mstts="https://www.w3.org/2001/mstts" xml:lang="en-US">' +
-    `<voice name="${xmlValue(voice)}"><prosody rate="${rate}">${xmlText(text)}</prosody></voice></speak>`
+    `<voice name="${escapeXml(voice)}"><prosody rate="${rate}">${xmlText(text)}</prosody></voice></speak>`
   )
 }
 
@@ -156,16 +146,15 @@ export const FORMS: ReadonlyMap<string, Form> = new Map<string, Form>([
     {
       name: 'ElevenLabs',
       company: 'ElevenLabs',
-      host: settings.services.elevenlabs,
+      ...settings.services.elevenlabs,
       headers: key => ({ 'xi-api-key': key }),
-      model: 'eleven_multilingual_v2',
       voices: { path: '/v2/voices?page_size=100', read: elevenVoices },
       ask: ({ text, voice, speed }, model) => ({
         path: `/v1/text-to-speech/${encodeURIComponent(voice)}?output_format=pcm_24000`,
         body: JSON.stringify({
           text,
           model_id: model,
-          voice_settings: { stability: 0.4, similarity_boost: 0.8, speed: within(speed, 0.7, 1.2) },
+          voice_settings: { stability: 0.4, similarity_boost: 0.8, speed: clamp(speed, 0.7, 1.2) },
         }),
       }),
       sound: rawSound,
@@ -176,9 +165,8 @@ export const FORMS: ReadonlyMap<string, Form> = new Map<string, Form>([
     {
       name: 'OpenAI',
       company: 'OpenAI',
-      host: settings.services.openai,
+      ...settings.services.openai,
       headers: bearer,
-      model: 'gpt-4o-mini-tts',
       ask: ({ text, voice, speed, style, register }, model) => ({
         path: '/v1/audio/speech',
         body: JSON.stringify({
@@ -186,7 +174,7 @@ export const FORMS: ReadonlyMap<string, Form> = new Map<string, Form>([
           voice,
           input: text,
           response_format: 'pcm',
-          speed: within(speed, 0.5, 2),
+          speed: clamp(speed, 0.5, 2),
           instructions: note(text, style, register),
         }),
       }),
@@ -198,9 +186,8 @@ export const FORMS: ReadonlyMap<string, Form> = new Map<string, Form>([
     {
       name: 'Google Gemini',
       company: 'Google',
-      host: settings.services.google,
+      ...settings.services.google,
       headers: key => ({ 'x-goog-api-key': key }),
-      model: 'gemini-2.5-flash-preview-tts',
       ask: ({ text, voice, style }, model) => {
         const prompt = style?.instruct ? `Say this ${style.instruct}: ${text}` : lead(text) + text
         return {
@@ -228,9 +215,8 @@ export const FORMS: ReadonlyMap<string, Form> = new Map<string, Form>([
     {
       name: 'Azure',
       company: 'Azure Speech',
-      host: settings.services.azure,
+      ...settings.services.azure,
       headers: key => ({ 'Ocp-Apim-Subscription-Key': key }),
-      model: '',
       voices: { path: '/cognitiveservices/voices/list', read: azureVoices },
       ask: line => ({
         path: '/cognitiveservices/v1',
@@ -249,9 +235,8 @@ export const FORMS: ReadonlyMap<string, Form> = new Map<string, Form>([
     {
       name: 'Alibaba DashScope',
       company: 'Alibaba Cloud',
-      host: settings.services.dashscope,
+      ...settings.services.dashscope,
       headers: bearer,
-      model: 'qwen3-tts-flash',
       ask: ({ text, voice }, model) => ({
         path: '/api/v1/services/aigc/multimodal-generation/generation',
         body: JSON.stringify({ model, input: { text, voice, language_type: 'English' } }),

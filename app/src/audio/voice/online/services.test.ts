@@ -138,6 +138,8 @@ test('a busy service is asked three times, a refusal ends it at once', async () 
     answers = [[status, 'no JSON']]
     await expect(services.speak('openai', line)).rejects.toThrow(sentence)
   }
+  answers = [[401, { detail: { status: 'quota_exceeded', message: 'This request exceeds your quota.' } }]]
+  await expect(services.speak('elevenlabs', line)).rejects.toThrow('ElevenLabs says the account is out of credit.')
   answers = [[200, '<html>Welcome to our hotel</html>', 'text/html']]
   await expect(services.speak('openai', line)).rejects.toThrow('OpenAI returned no audio for a line.')
   saved.clear()

@@ -55,5 +55,5 @@ export const COMMON: readonly string[] = [
 
 /** Tells voices apart. */
 export const RESEMBLYZER = 'resemblyzer==0.1.4'
-/** What it needs, in a build for Windows: its own has to be compiled there. */
-export const WINDOWS_VAD = 'webrtcvad-wheels==2.0.14'
+/** What it needs, ready-made: the one that it names itself has to be compiled, and few computers have a compiler. */
+export const VAD = 'webrtcvad-wheels==2.0.14'

@@ -96,18 +96,20 @@ test('a pack is built in order, marked last, and mended without fetching again',
   const steps = [...new Set(heard.map(({ step }) => step))]
   expect(steps).toEqual(['uv', 'python', 'torch', 'voices', 'test', 'done'])
   expect(heard.at(-1)).toEqual({ step: 'done', text: 'The voice engine is ready.', fraction: 1 })
-  const [venv, torch, voices] = told()
+  const [venv, torch, voices, likeness] = told()
   expect(venv).toBe(`venv --python 3.12 --seed ${root}/env`)
   expect(torch).toMatch(/--index-url \S+\/whl\/cpu torch==2\.11\.0 torchaudio==2\.11\.0$/)
-  expect(voices).toMatch(/ kokoro==0\.9\.4 .* torch==2\.11\.0 torchaudio==2\.11\.0 resemblyzer==0\.1\.4$/)
+  expect(voices).toMatch(/ webrtcvad-wheels==2\.0\.14 .* kokoro==0\.9\.4 .* torch==2\.11\.0 torchaudio==2\.11\.0$/)
+  // With what it names it would need a compiler.
+  expect(likeness).toMatch(/--no-deps resemblyzer==0\.1\.4$/)
   expect(JSON.parse(readFileSync(pack.marker, 'utf8'))).toMatchObject({ version: 1, kind: 'cpu', uv: '0.13.7' })
   expect(await pack.sizeOnDisk()).toBeGreaterThan(1_000)
 
   asked.length = 0
   answer('ok 2.11.0+cu128 True')
   await pack.install('gpu')
-  expect([pack.status().kind, pack.hasQwen(), asked, told().length]).toEqual(['gpu', true, [], 5])
-  expect(told()[4]).toContain('qwen-tts==0.1.1')
+  expect([pack.status().kind, pack.hasQwen(), asked, told().length]).toEqual(['gpu', true, [], 7])
+  expect(told()[5]).toContain('qwen-tts==0.1.1')
 
   rmSync(pack.envDir, { recursive: true })
   expect(pack.status()).toMatchObject({ installed: false, kind: 'gpu', python: null })
@@ -143,6 +145,12 @@ test.each([
   const { pack } = packOf({ answer })
   await expect(pack.install(kind)).rejects.toThrow(sentence)
   expect([existsSync(pack.marker), pack.status().installed]).toEqual([false, false])
+})
+
+test('a card that PyTorch has no code for leaves the voices to the processor', async () => {
+  const { pack, log } = packOf({ answer: 'ok 2.11.0+cu128 True unusable\nUserWarning: sm_61 is not compatible' })
+  expect((await pack.install('gpu')).installed).toBe(true)
+  expect(log).toContain('warn The voices can’t run on this graphics card; they use the processor.')
 })
 
 test.each([

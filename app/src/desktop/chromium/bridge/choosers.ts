@@ -1,3 +1,4 @@
+import { afterPage } from './after-page.ts'
 import { openCalendar } from './calendar.ts'
 import { openColors } from './color-chooser.ts'
 import { openOptions } from './option-list.ts'
@@ -15,13 +16,8 @@ const opensList = ({ key, altKey }: KeyboardEvent) =>
 
 /** Opens the suite's own lists and choosers wherever the engine would open one of its own. */
 export function replaceChoosers() {
-  // After the page's listeners: one that calls the event off wants no list.
-  const last = <Name extends 'mousedown' | 'click' | 'keydown'>(
-    name: Name,
-    run: (event: WindowEventMap[Name]) => void,
-  ) => addEventListener(name, () => addEventListener(name, run, { once: true }), { capture: true })
-
-  last('mousedown', event => {
+  // A page that calls the event off wants no list.
+  afterPage('mousedown', event => {
     const [target] = event.composedPath()
     const list = target instanceof HTMLOptionElement ? target.closest('select') : target
     if (event.defaultPrevented || event.button !== 0 || !isList(list)) return
@@ -29,7 +25,7 @@ export function replaceChoosers() {
     list.focus()
     openOptions(list)
   })
-  last('click', event => {
+  afterPage('click', event => {
     const [target] = event.composedPath()
     if (event.defaultPrevented) return
     if (isInput(target, 'color')) {
@@ -41,7 +37,7 @@ export function replaceChoosers() {
       openCalendar(target)
     }
   })
-  last('keydown', event => {
+  afterPage('keydown', event => {
     const [target] = event.composedPath()
     if (event.defaultPrevented || !opensList(event)) return
     if (isList(target) && event.key !== 'Enter') {

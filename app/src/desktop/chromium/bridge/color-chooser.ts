@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/values.ts'
 import { openPanel, tellChange } from './panel.ts'
 
 const STYLE = `
@@ -63,7 +64,7 @@ export function openColors(field: HTMLInputElement) {
       }
       const pick = (event: PointerEvent) => {
         const box = area.getBoundingClientRect()
-        const share = (place: number, length: number) => Math.max(0, Math.min(1, place / length))
+        const share = (place: number, length: number) => clamp(place / length, 0, 1)
         set([color[0], share(event.clientX - box.x, box.width), 1 - share(event.clientY - box.y, box.height)])
       }
       area.onpointerdown = event => {

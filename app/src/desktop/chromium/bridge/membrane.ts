@@ -3,6 +3,8 @@
 // returns, which lets a function answer at once. Everything used here is taken before the page's scripts run, so that
 // nothing they replace later matters.
 
+import { messageOf } from '../../../common/errors.ts'
+
 const FUNCTION = '\u0000function'
 const PROMISE = '\u0000promise'
 
@@ -20,8 +22,6 @@ type Call =
 export interface Membrane {
   expose(name: string, members: unknown): void
 }
-
-const words = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /**
  * @param side the two ends must differ
@@ -68,7 +68,7 @@ export function createMembrane(
       const id = ++last
       Later.resolve(value).then(
         result => tell({ kind: 'settled', id, value: out(result) }),
-        error => tell({ kind: 'rejected', id, message: words(error) }),
+        error => tell({ kind: 'rejected', id, message: messageOf(error) }),
       )
       return { [PROMISE]: id }
     }
@@ -110,7 +110,7 @@ export function createMembrane(
       const value = out(own.get(id)?.(...args.map(into)))
       tell({ kind: 'back', value })
     } catch (error) {
-      if (!guard) return tell({ kind: 'failed', message: words(error) })
+      if (!guard) return tell({ kind: 'failed', message: messageOf(error) })
       guard(error)
       tell({ kind: 'back', value: undefined })
     }

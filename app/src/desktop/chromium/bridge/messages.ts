@@ -1,4 +1,5 @@
 import type { ContextMenuInfo } from '../../page-types.ts'
+import type { Reply } from './requests.ts'
 
 // What crosses the pipe between a page's own world and the main process.
 
@@ -15,8 +16,6 @@ export interface Setup {
   platform: 'darwin' | 'win32' | 'linux'
   /** Null: the page has no bridge. */
   bridge: { args: string[]; start: Record<string, unknown>; address: string } | null
-  /** Schemes that the page's scripts may fetch. */
-  schemes: string[]
   /** The name under which long byte arrays are handed out. */
   carrier: string
 }
@@ -34,32 +33,29 @@ export interface Caret {
   height: number
 }
 
-/** A part of the page that moves its window, or one within it that doesn't. */
-export interface DragArea {
-  drag: boolean
-  x: number
-  y: number
-  width: number
-  height: number
+/** What the script beside the page's own hands to the suite's world. */
+export interface PageHelp {
+  copied(text: string, html: string): void
+  notify(title: string, body: string, pressed: () => void): void
 }
 
 export type FromWorld =
   | { kind: 'hello'; address: string; main: boolean }
   | { kind: 'request'; id: number; channel: string; args: unknown[]; address: string }
   | { kind: 'send'; channel: string; args: unknown[]; address: string }
-  | { kind: 'scheme'; id: number; address: string; method: string; headers: Record<string, string> }
   | { kind: 'title'; title: string }
   | { kind: 'cursor'; cursor: string }
   | { kind: 'caret'; caret: Caret | null }
   | { kind: 'copy'; text: string; html: string }
-  | { kind: 'areas'; areas: DragArea[] }
+  | { kind: 'notice'; id: number; title: string; body: string }
   | { kind: 'menu'; info: ContextMenuInfo }
   | { kind: 'error'; message: string }
 
 export type ToWorld =
-  | { kind: 'answer'; id: number; value: unknown }
-  | { kind: 'refusal'; id: number; message: string }
-  | { kind: 'event'; channel: string; args: unknown[] }
+  | Reply
+  | { kind: 'notice-pressed'; id: number }
+  /** For the document that has the keys: a picture is pasted at once, text is laid on the engine's clipboard. */
+  | { kind: 'paste'; text: string; html: string; picture: Uint8Array | null }
   | { kind: 'files'; files: DiskFile[] }
 
 /** On the pipe: the message, and for each of its byte arrays Base64 or where the file is found. */

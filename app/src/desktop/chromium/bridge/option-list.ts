@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/values.ts'
 import { openPanel, type Panel, tellChange } from './panel.ts'
 
 const STYLE = `
@@ -92,7 +93,7 @@ export function openOptions(select: HTMLSelectElement) {
       const place = usable.indexOf(at)
       const next =
         key in STEPS
-          ? usable[Math.max(0, Math.min(usable.length - 1, place + STEPS[key]))]
+          ? usable[clamp(place + STEPS[key], 0, usable.length - 1)]
           : key === 'Home'
             ? usable[0]
             : key === 'End'

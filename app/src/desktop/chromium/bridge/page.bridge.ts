@@ -1,46 +1,14 @@
+import { deeplyFrozen } from './frozen.ts'
 import { awaitHello, createMembrane } from './membrane.ts'
+import type { PageHelp } from './messages.ts'
+import { refuseUnseen } from './unseen.ts'
 
-// Runs beside the page's own scripts, before them: puts what the bridge exposes on the page's global, and hands the
-// page's clipboard and its requests for the suite's own schemes to the other side.
+// Runs beside the page's own scripts, before them: puts what the bridge exposes on the page's global, and hands what the
+// page copies and its notifications to the other side.
 
-interface Host {
-  schemes: string[]
-  fetch: (
-    address: string,
-    method: string,
-    headers: Record<string, string>,
-  ) => Promise<{ status: number; headers: Record<string, string>; body: Uint8Array<ArrayBuffer> | null }>
-  copied: (text: string, html: string) => void
-}
+const { defineProperty } = Object
 
-const nativeFetch = window.fetch.bind(window)
-const { defineProperty, freeze } = Object
-
-function frozen(value: unknown): unknown {
-  if (value === null || (typeof value !== 'object' && typeof value !== 'function')) return value
-  if (ArrayBuffer.isView(value)) return value
-  for (const entry of Object.values(value)) frozen(entry)
-  return freeze(value)
-}
-
-function addSchemes({ schemes, fetch }: Host) {
-  if (!schemes.length) return
-  window.fetch = async (input, init) => {
-    const address = input instanceof Request ? input.url : String(input)
-    if (!schemes.some(scheme => address.startsWith(`${scheme}:`))) return nativeFetch(input, init)
-    const asked = input instanceof Request ? input : { method: 'GET', headers: undefined }
-    const headers = Object.fromEntries(new Headers(init?.headers ?? asked.headers))
-    try {
-      const answer = await fetch(address, init?.method ?? asked.method, headers)
-      const empty = answer.status === 204 || answer.status === 304
-      return new Response(empty ? null : answer.body, { status: answer.status, headers: answer.headers })
-    } catch {
-      throw new TypeError('Failed to fetch')
-    }
-  }
-}
-
-function watchClipboard({ copied }: Host) {
+function watchClipboard({ copied }: PageHelp) {
   const { clipboard } = navigator
   if (!clipboard) return
   const prototype = Object.getPrototypeOf(clipboard) as Clipboard
@@ -59,9 +27,26 @@ function watchClipboard({ copied }: Host) {
   }
 }
 
-// These open windows that nobody sees. Without them, pages use a file field or a download, which the suite shows.
-for (const name of ['showOpenFilePicker', 'showSaveFilePicker', 'showDirectoryPicker'])
-  Reflect.deleteProperty(window, name)
+/** The engine would show them on a screen that it doesn't have. */
+function watchNotifications({ notify }: PageHelp) {
+  if (!('Notification' in window)) return
+  window.Notification = new Proxy(Notification, {
+    construct(Made, args, kind) {
+      const made: Notification = Reflect.construct(Made, args, kind)
+      notify(made.title, made.body, () => void made.dispatchEvent(new Event('click', { cancelable: true })))
+      return made
+    },
+  })
+  const registration = window.ServiceWorkerRegistration?.prototype
+  if (!registration) return
+  const { showNotification } = registration
+  registration.showNotification = async function (title, options) {
+    await showNotification.call(this, title, options)
+    notify(title, options?.body ?? '', () => {})
+  }
+}
+
+refuseUnseen()
 
 awaitHello(node =>
   createMembrane(
@@ -69,12 +54,11 @@ awaitHello(node =>
     'page',
     (name, members) => {
       if (name === '') {
-        const host = members as Host
-        addSchemes(host)
-        watchClipboard(host)
+        watchClipboard(members as PageHelp)
+        watchNotifications(members as PageHelp)
         return
       }
-      defineProperty(window, name, { value: frozen(members), enumerable: true })
+      defineProperty(window, name, { value: deeplyFrozen(members), enumerable: true })
     },
     error => reportError(error),
   ),

@@ -1,3 +1,5 @@
+import { clamp } from '../../../common/values.ts'
+
 // The engine opens its lists and choosers in windows of their own, which nobody sees here. This is where the page shows
 // them instead: a panel above everything, out of reach of the page's styles and content policy.
 
@@ -59,7 +61,7 @@ export function openPanel(
   const isBelow = below >= Math.min(content.offsetHeight, LEAST_HEIGHT) || below >= box.top
   host.style.maxHeight = `${Math.max(60, isBelow ? below : box.top - 2 * GAP)}px`
   host.style.minWidth = `${box.width}px`
-  host.style.left = `${Math.max(0, Math.min(box.left, innerWidth - host.offsetWidth))}px`
+  host.style.left = `${clamp(box.left, 0, innerWidth - host.offsetWidth)}px`
   host.style.top = `${isBelow ? box.bottom + GAP : Math.max(0, box.top - GAP - host.offsetHeight)}px`
 
   const leave = new AbortController()

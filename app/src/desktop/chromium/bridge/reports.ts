@@ -1,38 +1,9 @@
-import type { ContextMenuInfo } from '../../page-types.ts'
-import { watchDragAreas } from './drag-areas.ts'
-import type { Caret, DragArea, FromWorld } from './messages.ts'
+import { afterPage } from './after-page.ts'
+import type { Caret, FromWorld } from './messages.ts'
+import { focused, isEditable, isTextInput, menuInfo, offset, selectedHtml, selectedText } from './selection.ts'
+import { watchTitle } from './title.ts'
 
 // What the window that shows a page has to know of it: title, pointer, text cursor, copied text, the menu's subject.
-
-const TEXT_INPUTS = new Set(['', 'text', 'search', 'url', 'tel', 'email', 'password', 'number'])
-
-const isTextInput = (element: Element | null): element is HTMLInputElement | HTMLTextAreaElement =>
-  element instanceof HTMLTextAreaElement || (element instanceof HTMLInputElement && TEXT_INPUTS.has(element.type))
-
-const isEditable = (element: Element | null) =>
-  isTextInput(element)
-    ? !element.readOnly && !element.disabled
-    : element instanceof HTMLElement && element.isContentEditable
-
-function focused() {
-  let element = document.activeElement
-  while (element?.shadowRoot?.activeElement) element = element.shadowRoot.activeElement
-  return element
-}
-
-/** Where this document stands in the page's window; only as far as frames of one origin tell. */
-function offset() {
-  let x = 0
-  let y = 0
-  for (let view: Window = window; view !== view.parent; view = view.parent) {
-    const frame = view.frameElement
-    if (!frame) break
-    const box = frame.getBoundingClientRect()
-    x += box.x
-    y += box.y
-  }
-  return { x, y }
-}
 
 function caretNow(): Caret | null {
   const element = focused()
@@ -67,44 +38,9 @@ function cursorAt(event: MouseEvent) {
   return inside ? 'text' : 'default'
 }
 
-function selectedText(element: Element | null) {
-  if (!isTextInput(element)) return String(getSelection() ?? '')
-  const { selectionStart, selectionEnd, value, type } = element
-  return type === 'password' || selectionStart === null ? '' : value.slice(selectionStart, selectionEnd ?? undefined)
-}
-
-function selectedHtml(element: Element | null) {
-  const selection = getSelection()
-  if (isTextInput(element) || !selection?.rangeCount || selection.isCollapsed) return ''
-  const holder = document.createElement('div')
-  holder.append(selection.getRangeAt(0).cloneContents())
-  return holder.innerHTML
-}
-
-function menuInfo(event: MouseEvent): ContextMenuInfo {
-  const path = event.composedPath().filter(entry => entry instanceof Element)
-  const editable = isEditable(path[0] ?? null)
-  const selection = selectedText(isTextInput(path[0] ?? null) ? path[0] : null)
-  const link = path.find(entry => entry instanceof HTMLAnchorElement && entry.href) as HTMLAnchorElement | undefined
-  const { x, y } = offset()
-  return {
-    x: Math.round(event.clientX + x),
-    y: Math.round(event.clientY + y),
-    // The engine keeps what it thinks of a word's spelling to itself.
-    misspelt: '',
-    suggestions: [],
-    editable,
-    canCut: editable && selection !== '',
-    canCopy: selection !== '',
-    canPaste: editable,
-    selection,
-    link: link?.href ?? '',
-  }
-}
-
 export function reportPage(send: (message: FromWorld) => void, isMain: boolean) {
-  const changes = <Value>(tell: (value: Value) => void, first = '') => {
-    let known = first
+  const changes = <Value>(tell: (value: Value) => void) => {
+    let known = ''
     return (value: Value) => {
       const text = JSON.stringify(value)
       if (text === known) return
@@ -114,9 +50,8 @@ export function reportPage(send: (message: FromWorld) => void, isMain: boolean) 
   }
   const cursor = changes<string>(name => send({ kind: 'cursor', cursor: name }))
   const caret = changes<Caret | null>(place => send({ kind: 'caret', caret: place }))
-  const title = changes<string>(text => send({ kind: 'title', title: text }))
 
-  addEventListener('mousemove', event => cursor(cursorAt(event)), { capture: true, passive: true })
+  addEventListener('mousemove', event => event.isTrusted && cursor(cursorAt(event)), { capture: true, passive: true })
 
   let planned = false
   const place = () => {
@@ -131,9 +66,6 @@ export function reportPage(send: (message: FromWorld) => void, isMain: boolean) 
     addEventListener(name, place, { capture: true, passive: true })
   document.addEventListener('selectionchange', place)
 
-  // The last listener of all, so that it sees what the page made of the event.
-  const after = <Name extends 'copy' | 'cut' | 'contextmenu'>(name: Name, run: (event: WindowEventMap[Name]) => void) =>
-    addEventListener(name, () => addEventListener(name, run, { once: true }), { capture: true })
   const copied = (event: ClipboardEvent) => {
     const element = focused()
     const data = event.clipboardData
@@ -142,25 +74,14 @@ export function reportPage(send: (message: FromWorld) => void, isMain: boolean) 
       : [selectedText(element), selectedHtml(element)]
     if (text || html) send({ kind: 'copy', text, html })
   }
-  after('copy', copied)
-  after('cut', copied)
-  after('contextmenu', event => {
+  afterPage('copy', copied)
+  afterPage('cut', copied)
+  afterPage('contextmenu', event => {
     if (event.defaultPrevented) return
     // The engine's own menu would open where nobody sees it.
     event.preventDefault()
     send({ kind: 'menu', info: menuInfo(event) })
   })
 
-  if (!isMain) return
-  watchDragAreas(changes<DragArea[]>(areas => send({ kind: 'areas', areas }), '[]'))
-  const watchTitle = () => {
-    title(document.title)
-    new MutationObserver(() => title(document.title)).observe(document.head ?? document.documentElement, {
-      childList: true,
-      subtree: true,
-      characterData: true,
-    })
-  }
-  if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', watchTitle, { once: true })
-  else watchTitle()
+  if (isMain) watchTitle(title => send({ kind: 'title', title }))
 }

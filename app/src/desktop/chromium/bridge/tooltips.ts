@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/values.ts'
 import { floating } from './panel.ts'
 
 const STYLE = '.panel { max-width: 320px; padding: 4px 8px; font-size: 12px; white-space: pre-wrap }'
@@ -23,7 +24,7 @@ export function showTitles() {
     content.textContent = text
     host.showPopover()
     host.style.pointerEvents = 'none'
-    host.style.left = `${Math.max(0, Math.min(x, innerWidth - host.offsetWidth - 4))}px`
+    host.style.left = `${clamp(x, 0, innerWidth - host.offsetWidth - 4)}px`
     const isLow = y + BELOW + host.offsetHeight > innerHeight
     host.style.top = `${isLow ? Math.max(0, y - host.offsetHeight - 4) : y + BELOW}px`
     tip = host

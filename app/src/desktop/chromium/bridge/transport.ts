@@ -1,4 +1,5 @@
 import { BINDING, type FromWorld, LONG, type Parcel, RECEIVER, type ToWorld } from './messages.ts'
+import { depthOfKeys } from './paste.ts'
 import { pack, unpack } from './wire.ts'
 
 // The page's end of the pipe.
@@ -37,6 +38,7 @@ export interface Receiver {
   read(number: number): Promise<void>
   /** The main process has what was handed out at an address. */
   taken(address: string): void
+  depthOfKeys(): number
 }
 
 export function openTransport(carrier: string, onMessage: (message: ToWorld) => void) {
@@ -77,6 +79,7 @@ export function openTransport(carrier: string, onMessage: (message: ToWorld) => 
       files.set(key, new Uint8Array(await file.arrayBuffer()))
     },
     taken: address => URL.revokeObjectURL(address),
+    depthOfKeys,
   }
   globals[RECEIVER] = receiver
 

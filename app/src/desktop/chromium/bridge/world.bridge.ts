@@ -1,8 +1,11 @@
+import { stackOf } from '../../../common/errors.ts'
 import type { BridgeHost } from '../../bridge-types.ts'
 import { replaceChoosers } from './choosers.ts'
 import { createMembrane, sayHello } from './membrane.ts'
-import type { DiskFile, FromWorld, Setup } from './messages.ts'
+import type { PageHelp, Setup } from './messages.ts'
+import { takePastes } from './paste.ts'
 import { reportPage } from './reports.ts'
+import { createRequests } from './requests.ts'
 import { keepStyles, stillCaret } from './styles.ts'
 import { showTitles } from './tooltips.ts'
 import { openTransport } from './transport.ts'
@@ -12,65 +15,43 @@ import { openTransport } from './transport.ts'
 
 declare const desktopSetup: Setup
 
-interface SchemeAnswer {
-  status: number
-  headers: Record<string, string>
-  body: Uint8Array<ArrayBuffer> | null
-}
-
 const isMain = window === window.top
-const asked = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
-const handlers = new Map<string, ((...args: unknown[]) => void)[]>()
+const requests = createRequests()
+const paste = takePastes()
+/** What follows a press on each of the page's notices. */
+const notices: (() => void)[] = []
 const files = new Map<string, string>()
 const fileKey = (file: { name: string; size: number }, modified: number) =>
   `${file.size}:${Math.floor(modified)}:${file.name}`
 
 const send = openTransport(desktopSetup.carrier, message => {
   switch (message.kind) {
-    case 'answer':
-      asked.get(message.id)?.resolve(message.value)
-      asked.delete(message.id)
-      return
-    case 'refusal':
-      asked.get(message.id)?.reject(new Error(message.message))
-      asked.delete(message.id)
-      return
-    case 'event':
-      for (const handler of handlers.get(message.channel) ?? []) {
-        try {
-          handler(...message.args)
-        } catch (error) {
-          reportError(error)
-        }
-      }
-      return
     case 'files':
-      for (const file of message.files as DiskFile[]) files.set(fileKey(file, file.modified), file.path)
+      for (const file of message.files) files.set(fileKey(file, file.modified), file.path)
+      return
+    case 'paste':
+      return paste(message)
+    case 'notice-pressed':
+      return notices[message.id]?.()
+    default:
+      requests.hear(message)
   }
 })
-
-let last = 0
-const ask = (make: (id: number) => FromWorld) =>
-  new Promise<unknown>((resolve, reject) => {
-    const id = ++last
-    asked.set(id, { resolve, reject })
-    try {
-      send(make(id))
-    } catch (error) {
-      asked.delete(id)
-      reject(error as Error)
-    }
-  })
 
 const node = document.implementation.createHTMLDocument('').createElement('a')
 const membrane = createMembrane(node, 'bridge', () => {})
 sayHello(node)
-membrane.expose('', {
-  schemes: desktopSetup.schemes,
-  fetch: (address: string, method: string, headers: Record<string, string>) =>
-    ask(id => ({ kind: 'scheme', id, address, method, headers })) as Promise<SchemeAnswer>,
-  copied: (text: string, html: string) => send({ kind: 'copy', text: String(text), html: String(html) }),
-})
+// The page's side can be deceived by the page, so what it says is judged here.
+const help: PageHelp = {
+  copied(text, html) {
+    if (navigator.userActivation.isActive) send({ kind: 'copy', text: String(text), html: String(html) })
+  },
+  notify(title, body, pressed) {
+    if (window.Notification?.permission !== 'granted') return
+    send({ kind: 'notice', id: notices.push(pressed) - 1, title: String(title), body: String(body) })
+  },
+}
+membrane.expose('', help)
 
 const { bridge } = desktopSetup
 if (isMain && bridge) {
@@ -81,7 +62,8 @@ if (isMain && bridge) {
     // What was worked out for another document is nothing for this one.
     start: bridge.address === here ? bridge.start : {},
     expose: (name, members) => membrane.expose(name, members),
-    request: (channel, ...args) => ask(id => ({ kind: 'request', id, channel, args, address: location.href })),
+    request: (channel, ...args) =>
+      requests.ask(id => send({ kind: 'request', id, channel, args, address: location.href })),
     send: (channel, ...args) => {
       try {
         send({ kind: 'send', channel, args, address: location.href })
@@ -89,22 +71,14 @@ if (isMain && bridge) {
         reportError(error)
       }
     },
-    on(channel, handler) {
-      handlers.set(channel, [...(handlers.get(channel) ?? []), handler])
-      return () =>
-        void handlers.set(
-          channel,
-          (handlers.get(channel) ?? []).filter(known => known !== handler),
-        )
-    },
+    on: requests.on,
     pathFor: file => files.get(fileKey(file, file.lastModified)) ?? '',
   }
   Object.defineProperty(globalThis, 'desktop', { value: Object.freeze(host) })
   keepStyles()
 }
 Object.assign(globalThis, {
-  desktopFailed: (error: unknown) =>
-    send({ kind: 'error', message: error instanceof Error ? `${error.stack}` : `${error}` }),
+  desktopFailed: (error: unknown) => send({ kind: 'error', message: stackOf(error) }),
 })
 send({ kind: 'hello', address: location.href, main: isMain })
 reportPage(send, isMain)

@@ -4,7 +4,7 @@ import type { Window, WindowEvents, WindowOptions } from '../../window-types.ts'
 import { cancellable, createEvents } from '../events.ts'
 import type { WindowHost } from '../window-host.ts'
 import { contentOf, type Held, keyLayer, panelRect, sceneOf } from './held.ts'
-import { createLayer, type Layer, whole } from './layers.ts'
+import { frameLayer, isShown, type Layer, pictureLayer, whole } from './layers.ts'
 import type { FromPage, Viewport, WindowScene } from './protocol.ts'
 import type { Seat } from './seat.ts'
 
@@ -23,6 +23,10 @@ export interface Desk {
   /** The window that has, or would have, the focus. */
   active(): Held | null
   focus(held: Held, layer?: Layer): void
+  /** How often a page was given the keys. */
+  focusTurn(): number
+  /** Closes a window for the person, after its own pages had their moment to save. */
+  close(held: Held | null): Promise<void>
   viewport(now: Viewport | null, isNew: boolean): void
   move(message: Extract<FromPage, { type: 'move' }>): void
   /** Works out every window's place anew, as when a menu bar comes or goes. */
@@ -55,12 +59,14 @@ export function createDesk({ host, seat, hasMenu, changed, invite, closed, added
   let focused: Held | null = null
   let lit: Layer | null = null
   let lastId = 0
+  let focusTurn = 0
   let lastSeen: Viewport | null = null
 
   const layerOf = (page: Page) => {
     let layer = layers.get(page)
     if (!layer) {
-      layer = createLayer(page, host.surfaceOf(page), seat, changed)
+      const frame = host.frameOf(page)
+      layer = frame ? frameLayer(page, frame, changed) : pictureLayer(page, host.surfaceOf(page), seat, changed)
       layers.set(page, layer)
       added(layer)
       page.once('destroyed', () => {
@@ -119,7 +125,7 @@ export function createDesk({ host, seat, hasMenu, changed, invite, closed, added
     const watched = seat.viewport()?.visible ?? false
     for (const held of stack) {
       for (const layer of held.layers) {
-        layer.stream(watched && held.visible && layer.visible && layer.rect.width > 0 && layer.rect.height > 0)
+        layer.stream(watched && held.visible && isShown(layer))
       }
     }
     refreshFocus()
@@ -141,9 +147,9 @@ export function createDesk({ host, seat, hasMenu, changed, invite, closed, added
     // The handlers above may have chosen another page.
     const keys = focused && keyLayer(focused)
     if (keys === lit) return
-    lit?.surface.setFocused(false)
+    lit?.surface?.setFocused(false)
     lit = keys
-    lit?.surface.setFocused(true)
+    lit?.surface?.setFocused(true)
   }
 
   function raise(held: Held) {
@@ -155,6 +161,7 @@ export function createDesk({ host, seat, hasMenu, changed, invite, closed, added
     if (layer) held.front = layer
     // A page may take the keys of a window that nobody sees yet, never those of another.
     if (!held.visible) return
+    focusTurn++
     raise(held)
     const blocking = stack.findLast(other => other.parent === held && other.options.modal && other.visible)
     active = blocking ?? held
@@ -166,6 +173,8 @@ export function createDesk({ host, seat, hasMenu, changed, invite, closed, added
     if (before) before.layers = before.layers.filter(other => other !== layer)
     held.layers.push(layer)
     refresh()
+    // It can't load, and its window can't become ready to be shown, before a browser runs it.
+    if (layer.frame && !before) invite()
   }
 
   function take(held: Held, page: Page) {
@@ -208,7 +217,7 @@ export function createDesk({ host, seat, hasMenu, changed, invite, closed, added
   }
 
   function createWindow(options: WindowOptions): Window {
-    const events = createEvents<WindowEvents>(error => console.error('A window’s handler failed:', error))
+    const events = createEvents<WindowEvents>(host.log)
     const own = options.page ? layerOf(host.makePage(options.page)) : null
     const parent = (options.parent && windows.get(options.parent)) || null
     const rect = { x: options.x ?? 0, y: options.y ?? 0, width: options.width, height: options.height }
@@ -306,17 +315,12 @@ export function createDesk({ host, seat, hasMenu, changed, invite, closed, added
     if (own) followOwnPage(held, own)
     settle()
     if (options.show) show(held, true)
+    else if (own?.frame) invite()
     return window
   }
 
   function followOwnPage(held: Held, own: Layer) {
-    let isWaiting = true
-    const paint = () => {
-      if (isWaiting) own.whenPainted(() => held.events.emit('ready-to-show'))
-      isWaiting = false
-    }
-    own.page.on('document-ready', paint)
-    own.page.on('fail-load', failure => failure.isMainFrame && failure.code !== -3 && paint())
+    own.whenReady(() => held.events.emit('ready-to-show'))
     own.page.on('title', title => {
       const event = cancellable()
       held.events.emit('title-change', event, title)
@@ -362,6 +366,12 @@ export function createDesk({ host, seat, hasMenu, changed, invite, closed, added
     keys: () => lit,
     active: () => active,
     focus,
+    focusTurn: () => focusTurn,
+    async close(held) {
+      const saving = held?.layers.flatMap(layer => layer.frame?.lastWords() ?? []) ?? []
+      if (saving.length) await Promise.all(saving)
+      held?.window.close()
+    },
     viewport(now, isNew) {
       const before = lastSeen?.outer
       lastSeen = now ?? lastSeen
@@ -381,7 +391,7 @@ export function createDesk({ host, seat, hasMenu, changed, invite, closed, added
     settle,
     scene: () =>
       (filling ? [filling, ...stack.filter(held => held !== filling)] : stack)
-        .filter(held => held.visible)
-        .map(held => sceneOf(held, held === filling, held === (focused ?? active))),
+        .map(held => sceneOf(held, held === filling, held === (focused ?? active)))
+        .filter(scene => scene.visible || scene.views.length),
   }
 }

@@ -1,7 +1,8 @@
+import { clamp } from '../../../common/values.ts'
 import type { Rect, Size } from '../../basic-types.ts'
 import type { Window, WindowEvents, WindowOptions } from '../../window-types.ts'
 import type { Events } from '../events.ts'
-import type { Layer } from './layers.ts'
+import { isShown, type Layer, viewScene } from './layers.ts'
 import { MENU_BAR, TITLE_BAR, type WindowScene } from './protocol.ts'
 
 /** A window and all that is known of it. */
@@ -30,11 +31,20 @@ export interface Held {
   content: Rect
 }
 
-/** Shown where the person's window hides nothing: the topmost page gets the keys when the chosen one is hidden. */
-export const keyLayer = (held: Held) =>
-  held.front?.visible ? held.front : (held.layers.findLast(layer => layer.visible) ?? null)
+const holds = (outer: Rect, inner: Rect) =>
+  outer.x <= inner.x &&
+  outer.y <= inner.y &&
+  outer.x + outer.width >= inner.x + inner.width &&
+  outer.y + outer.height >= inner.y + inner.height
 
-const between = (least: number, value: number, most: number) => Math.max(least, Math.min(value, most))
+const isCovered = ({ layers }: Held, layer: Layer) =>
+  layers.slice(layers.indexOf(layer) + 1).some(over => isShown(over) && holds(over.rect, layer.rect))
+
+/** The topmost page gets the keys while the chosen one is hidden or lies under another. */
+export const keyLayer = (held: Held) =>
+  held.front?.visible && !isCovered(held, held.front)
+    ? held.front
+    : (held.layers.findLast(layer => layer.visible) ?? null)
 
 /** Where a window within the page lies: never larger than the page, and always with something to take hold of. */
 export function panelRect(held: Held, desk: Size, over: Rect): Rect {
@@ -46,8 +56,8 @@ export function panelRect(held: Held, desk: Size, over: Rect): Rect {
   const isPlaced = held.wished.x !== undefined
   const reach = isPlaced ? 120 : width
   return {
-    x: between(reach - width, x, desk.width - reach),
-    y: between(0, y, desk.height - (isPlaced ? TITLE_BAR : height)),
+    x: clamp(x, reach - width, desk.width - reach),
+    y: clamp(y, 0, desk.height - (isPlaced ? TITLE_BAR : height)),
     width,
     height,
   }
@@ -71,6 +81,7 @@ export function sceneOf(held: Held, fills: boolean, focused: boolean): WindowSce
     id: held.id,
     title: held.title,
     background: held.background,
+    visible: held.visible,
     fills,
     focused,
     outer: held.outer,
@@ -84,7 +95,9 @@ export function sceneOf(held: Held, fills: boolean, focused: boolean): WindowSce
     flashing: held.flashing,
     progress: held.progress,
     views: held.layers
-      .filter(layer => layer.visible && layer.rect.width > 0 && layer.rect.height > 0)
-      .map(layer => layer.scene(layer === keys)),
+      .filter(layer => (layer.frame ? layer.frame.scene() : held.visible && isShown(layer)))
+      .map(layer =>
+        viewScene(layer, { focused: layer === keys, shown: isShown(layer), covered: isCovered(held, layer) }),
+      ),
   }
 }

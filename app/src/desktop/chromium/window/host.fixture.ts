@@ -2,11 +2,12 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
+import { escapeXml } from '../../../common/text.ts'
 import type { Size } from '../../basic-types.ts'
 import type { Page, PageEvents, PageOptions } from '../../page-types.ts'
 import type { Theme } from '../../types.ts'
 import { createEvents, type Events } from '../events.ts'
-import type { Frame, PageInput, Surface } from '../surface.ts'
+import type { Frame, PageInput, Surface } from '../site-pages/surface.ts'
 import type { WindowHost } from '../window-host.ts'
 
 type Handler<Name extends keyof Surface> = Surface[Name] extends (handler: infer H) => unknown ? H : never
@@ -28,10 +29,7 @@ export interface TestPage {
   copied?: Handler<'onCopy'>
   cursor?: Handler<'onCursor'>
   chooser?: Handler<'onFileChooser'>
-  dragAreas?: Handler<'onDragAreas'>
 }
-
-const escaped = (text: string) => text.replace(/[<&]/g, sign => `&#${sign.charCodeAt(0)};`)
 
 function testPage(id: number, options: PageOptions): TestPage {
   const events = createEvents<PageEvents>(console.error)
@@ -58,7 +56,7 @@ function testPage(id: number, options: PageOptions): TestPage {
       isTaken = false
       const width = Math.round(it.size.width * it.scale)
       const height = Math.round(it.size.height * it.scale)
-      const words = `<text x="20" y="60" font-size="40" fill="black">${escaped(it.text)}</text>`
+      const words = `<text x="20" y="60" font-size="40" fill="black">${escapeXml(it.text)}</text>`
       const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="${it.color}"/>${words}</svg>`
       const picture = await sharp(Buffer.from(svg)).jpeg({ quality: 95 }).toBuffer()
       it.frames++
@@ -105,10 +103,9 @@ function testPage(id: number, options: PageOptions): TestPage {
       onCursor: handler => keep('cursor', handler),
       onCaret: () => () => {},
       onFileChooser: handler => keep('chooser', handler),
-      onDragAreas: handler => keep('dragAreas', handler),
     },
   }
-  const keep = <Key extends 'copied' | 'cursor' | 'chooser' | 'dragAreas'>(key: Key, handler: TestPage[Key]) => {
+  const keep = <Key extends 'copied' | 'cursor' | 'chooser'>(key: Key, handler: TestPage[Key]) => {
     it[key] = handler
     return () => {}
   }
@@ -135,6 +132,9 @@ export function testHost(): TestHost {
     asked,
     of,
     surfaceOf: page => of(page).surface,
+    frameOf: () => null,
+    ownDoor: { answer: async () => false, connector: () => null },
+    log: console.error,
     makePage(options) {
       const made = testPage(pages.length + 1, options)
       pages.push(made)

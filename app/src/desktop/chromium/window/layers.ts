@@ -1,14 +1,20 @@
 import type { Rect } from '../../basic-types.ts'
 import type { Page } from '../../page-types.ts'
-import type { Surface } from '../surface.ts'
-import type { DragArea, ViewScene } from './protocol.ts'
+import type { Surface } from '../site-pages/surface.ts'
+import type { Clip, OwnFrame } from '../window-host.ts'
+import type { ViewScene } from './protocol.ts'
 import type { Seat } from './seat.ts'
+
+/** What a page has no member of its own for. */
+export type KeyEdit = 'undo' | 'redo' | 'delete'
 
 /** A page at its rectangle in a window. */
 export interface Layer {
   readonly id: number
   readonly page: Page
-  readonly surface: Surface
+  /** One of the two: the pictures of a page from outside, or the frame of an own page. */
+  readonly surface: Surface | null
+  readonly frame: OwnFrame | null
   rect: Rect
   visible: boolean
   background: string
@@ -16,15 +22,14 @@ export interface Layer {
   place(rect: Rect): void
   /** Sends the page's pictures to the person's browser, or stops. */
   stream(on: boolean): void
-  /** The browser is ready for the next picture. */
-  taken(): void
-  /** The next person who looks gets a whole picture at once. */
+  /** Another browser looks now, and needs the page from its start. */
   restart(): void
   /** After the screen's own number of dots changed. */
   resize(): void
-  /** Waits for the first picture of a page that may still be hidden. */
-  whenPainted(handler: () => void): void
-  scene(focused: boolean): ViewScene
+  /** Once, when a page that may still be hidden has something to show. */
+  whenReady(handler: () => void): void
+  edit(command: KeyEdit): void
+  paste(clip: Clip): void
 }
 
 export const whole = (rect: Rect): Rect => ({
@@ -34,11 +39,69 @@ export const whole = (rect: Rect): Rect => ({
   height: Math.max(0, Math.round(rect.height)),
 })
 
-export function createLayer(page: Page, surface: Surface, seat: Seat, changed: () => void): Layer {
+export const isShown = ({ visible, rect }: Layer) => visible && rect.width > 0 && rect.height > 0
+
+export const viewScene = (layer: Layer, more: Pick<ViewScene, 'focused' | 'shown' | 'covered'>): ViewScene => ({
+  id: layer.id,
+  rect: layer.rect,
+  background: layer.background,
+  frame: layer.frame?.scene() ?? null,
+  ...more,
+})
+
+const CTRL = 2
+const SHIFT = 8
+const KEYS: Record<KeyEdit, { key: string; code: string; keyCode: number; modifiers: number }> = {
+  undo: { key: 'z', code: 'KeyZ', keyCode: 90, modifiers: CTRL },
+  redo: { key: 'Z', code: 'KeyZ', keyCode: 90, modifiers: CTRL + SHIFT },
+  delete: { key: 'Delete', code: 'Delete', keyCode: 46, modifiers: 0 },
+}
+
+const unplaced = (page: Page) => ({
+  id: page.id,
+  page,
+  rect: { x: 0, y: 0, width: 0, height: 0 },
+  visible: true,
+  background: 'transparent',
+})
+
+/** Told when a load of the page has ended, in whichever way. */
+function afterLoad(page: Page, step: 'document-ready' | 'finish-load', handler: () => void) {
+  const done = () => {
+    for (const off of offs) off()
+    handler()
+  }
+  const offs = [
+    page.on(step, done),
+    page.on('fail-load', ({ isMainFrame, code }) => isMainFrame && code !== -3 && done()),
+  ]
+}
+
+/** An own page draws itself in the person's browser: there is nothing to stream or to measure. */
+export function frameLayer(page: Page, frame: OwnFrame, changed: () => void): Layer {
+  frame.onChange(changed)
+  const layer: Layer = {
+    ...unplaced(page),
+    surface: null,
+    frame,
+    place(rect) {
+      layer.rect = whole(rect)
+      changed()
+    },
+    stream() {},
+    restart: frame.renew,
+    resize() {},
+    whenReady: handler => afterLoad(page, 'finish-load', handler),
+    edit: frame.edit,
+    paste: frame.paste,
+  }
+  return layer
+}
+
+export function pictureLayer(page: Page, surface: Surface, seat: Seat, changed: () => void): Layer {
   let wanted = false
   let running = false
   let painted: (() => void) | null = null
-  let dragAreas: DragArea[] = []
   let size = ''
 
   function run() {
@@ -75,18 +138,11 @@ export function createLayer(page: Page, surface: Surface, seat: Seat, changed: (
 
   surface.onCursor(cursor => seat.send({ type: 'cursor', view: page.id, cursor }))
   surface.onCaret(rect => seat.send({ type: 'caret', view: page.id, rect }))
-  surface.onDragAreas(areas => {
-    dragAreas = areas
-    changed()
-  })
 
   const layer: Layer = {
-    id: page.id,
-    page,
+    ...unplaced(page),
     surface,
-    rect: { x: 0, y: 0, width: 0, height: 0 },
-    visible: true,
-    background: 'transparent',
+    frame: null,
     place(rect) {
       layer.rect = whole(rect)
       resize()
@@ -96,17 +152,21 @@ export function createLayer(page: Page, surface: Surface, seat: Seat, changed: (
       wanted = on
       run()
     },
-    taken: surface.taken,
     restart() {
       resize()
       again()
     },
     resize,
-    whenPainted(handler) {
-      painted = handler
-      again()
+    whenReady: handler =>
+      afterLoad(page, 'document-ready', () => {
+        painted = handler
+        again()
+      }),
+    edit(command) {
+      for (const action of ['down', 'up'] as const)
+        surface.input({ type: 'key', action, location: 0, repeat: false, ...KEYS[command] })
     },
-    scene: focused => ({ id: page.id, rect: layer.rect, background: layer.background, focused, dragAreas }),
+    paste: clip => surface.input({ type: 'paste', ...clip }),
   }
   return layer
 }

@@ -28,12 +28,12 @@ export function createMenus({ host, seat, desk, clipboard, changed }: MenuParts)
   let lastId = 0
 
   const parts: RoleParts = {
-    surface: () => desk.keys()?.surface ?? null,
+    keys: desk.keys,
     async pastePlain() {
       const text = (await clipboard.read())?.text
-      if (text) desk.keys()?.surface.input({ type: 'paste', text, html: '', picture: null })
+      if (text) desk.keys()?.paste({ text, html: '', picture: null })
     },
-    closeWindow: () => desk.active()?.window.close(),
+    closeWindow: () => void desk.close(desk.active()),
     toggleFullScreen() {
       const window = desk.filling()?.window
       window?.setFullScreen(!window.isFullScreen())

@@ -1,6 +1,5 @@
-import type { Page } from '../../page-types.ts'
 import type { MenuItem, MenuRole } from '../../types.ts'
-import type { Surface } from '../surface.ts'
+import type { Layer } from './layers.ts'
 import type { MenuRow } from './protocol.ts'
 
 /** What an entry of the platform's own does; `keys` marks those that a page understands by their shortcut. */
@@ -13,7 +12,7 @@ interface Role {
 
 export interface RoleParts {
   /** The page that has the keys. */
-  surface(): Surface | null
+  keys(): Layer | null
   /** The words on the clipboard without their look. */
   pastePlain(): void
   closeWindow(): void
@@ -21,40 +20,31 @@ export interface RoleParts {
   quit(): void
 }
 
-const CTRL = 2
-const SHIFT = 8
-
-function press(surface: Surface | null, key: string, code: string, keyCode: number, modifiers: number) {
-  const common = { type: 'key', key, code, keyCode, location: 0, repeat: false, modifiers } as const
-  surface?.input({ ...common, action: 'down' })
-  surface?.input({ ...common, action: 'up' })
-}
-
-const onPage = (label: string, shortcut: string, run: (page: Page, surface: Surface) => void): Role => ({
+const onPage = (label: string, shortcut: string, run: (layer: Layer) => void): Role => ({
   label,
   shortcut,
   pageKeys: true,
   run(parts) {
-    const surface = parts.surface()
-    if (surface) run(surface.page, surface)
+    const layer = parts.keys()
+    if (layer) run(layer)
   },
 })
 
 /** The platform has no services, hiding or minimising of a browser's window: those entries are left out. */
 const ROLES: Partial<Record<MenuRole, Role>> = {
-  undo: onPage('Undo', 'Ctrl+Z', (_, surface) => press(surface, 'z', 'KeyZ', 90, CTRL)),
-  redo: onPage('Redo', 'Ctrl+Shift+Z', (_, surface) => press(surface, 'Z', 'KeyZ', 90, CTRL + SHIFT)),
-  cut: onPage('Cut', 'Ctrl+X', page => page.cut()),
-  copy: onPage('Copy', 'Ctrl+C', page => page.copy()),
-  paste: onPage('Paste', 'Ctrl+V', page => page.paste()),
+  undo: onPage('Undo', 'Ctrl+Z', layer => layer.edit('undo')),
+  redo: onPage('Redo', 'Ctrl+Shift+Z', layer => layer.edit('redo')),
+  cut: onPage('Cut', 'Ctrl+X', ({ page }) => page.cut()),
+  copy: onPage('Copy', 'Ctrl+C', ({ page }) => page.copy()),
+  paste: onPage('Paste', 'Ctrl+V', ({ page }) => page.paste()),
   pasteAndMatchStyle: {
     label: 'Paste as Plain Text',
     shortcut: 'Ctrl+Shift+V',
     pageKeys: true,
     run: parts => parts.pastePlain(),
   },
-  delete: onPage('Delete', '', (_, surface) => press(surface, 'Delete', 'Delete', 46, 0)),
-  selectAll: onPage('Select All', 'Ctrl+A', page => page.selectAll()),
+  delete: onPage('Delete', '', layer => layer.edit('delete')),
+  selectAll: onPage('Select All', 'Ctrl+A', ({ page }) => page.selectAll()),
   close: { label: 'Close Window', shortcut: 'Ctrl+W', pageKeys: false, run: parts => parts.closeWindow() },
   togglefullscreen: { label: 'Full Screen', shortcut: 'F11', pageKeys: false, run: parts => parts.toggleFullScreen() },
   quit: { label: 'Quit', shortcut: 'Ctrl+Q', pageKeys: false, run: parts => parts.quit() },

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { acceptedFilters } from './dialogs.ts'
 import { withEnding } from './folders.ts'
 import { menuRows } from './menus.ts'
-import { fits } from './page/keyboard.ts'
 import { buttonOrder } from './page/message-box.ts'
 import { pulled } from './page/moving.ts'
+import { fits } from './page/shortcuts.ts'
 import { readMessage } from './read.ts'
 
 const press = (key: string, held = '', code = '') =>
@@ -35,7 +35,7 @@ test('shortcuts fit what is written on the keys, whatever the layout', () => {
 })
 
 test('menus leave out what this desktop lacks, lines included', () => {
-  const parts = { surface: () => null, pastePlain() {}, closeWindow() {}, toggleFullScreen() {}, quit() {} }
+  const parts = { keys: () => null, pastePlain() {}, closeWindow() {}, toggleFullScreen() {}, quit() {} }
   const rows = menuRows(
     [
       { role: 'about' },

@@ -1,6 +1,6 @@
 import type { FileFilter, Rect } from '../../basic-types.ts'
 import type { MessageOptions } from '../../types.ts'
-import type { PageInput } from '../surface.ts'
+import type { PageInput } from '../site-pages/surface.ts'
 
 // What the suite's side and the page in the person's browser say to each other. The suite's side holds the
 // whole state and sends it whole, so that a reload of the browser brings everything back.
@@ -12,6 +12,8 @@ export interface Scene {
   dark: boolean
   /** From the bottom up. The one marked `fills` lies under all others, without a frame of its own. */
   windows: WindowScene[]
+  /** Grows whenever the keys are given to a page, also to the one that had them. */
+  focusTurn: number
   menu: MenuRow[]
   dialogs: DialogScene[]
   notices: NoticeScene[]
@@ -21,6 +23,8 @@ export interface WindowScene {
   id: number
   title: string
   background: string
+  /** A hidden one is here only for its own pages, which run all the same. */
+  visible: boolean
   fills: boolean
   focused: boolean
   /** In pixels of the browser's page: with its frame, and without. */
@@ -44,11 +48,24 @@ export interface ViewScene {
   rect: Rect
   background: string
   focused: boolean
-  dragAreas: DragArea[]
+  shown: boolean
+  /** Another view lies over all of it: it may show through, but can't be reached. */
+  covered: boolean
+  /** Null: a page from outside, of which pictures come. */
+  frame: FrameScene | null
 }
 
-export interface DragArea extends Rect {
-  drag: boolean
+/** The document of one of the suite's own pages. */
+export interface FrameScene {
+  /** Stands before the window's host in the frame's own. */
+  name: string
+  title: string
+  /** Another one for each load. */
+  path: string
+  /** Features, as a frame's `allow` names them. */
+  allow: string[]
+  /** It has its last words: it stays where it runs, and begins nowhere else. */
+  isLeaving: boolean
 }
 
 export type MenuRow =

@@ -1,51 +1,6 @@
 import type { Rect } from '../../basic-types.ts'
+import { anything, flag, list, number, only, orNull, record, text, variants } from '../readers.ts'
 import type { FolderQuestion, FromPage, Viewport, WireInput } from './protocol.ts'
-
-// What the browser says comes from outside: every message is taken apart and put together anew.
-
-type Reader<T> = (value: unknown) => T
-
-function fail(what: string): never {
-  throw new TypeError(`Not ${what}`)
-}
-
-const number: Reader<number> = value => (Number.isFinite(value) ? (value as number) : fail('a number'))
-const text: Reader<string> = value => (typeof value === 'string' ? value : fail('a text'))
-const flag: Reader<boolean> = value => (typeof value === 'boolean' ? value : fail('yes or no'))
-const any: Reader<unknown> = value => value
-const only =
-  <const T extends string>(...words: T[]): Reader<T> =>
-  value =>
-    words.find(word => word === value) ?? fail(words.join(' or '))
-const orNull =
-  <T>(reader: Reader<T>): Reader<T | null> =>
-  value =>
-    value === null ? null : reader(value)
-const list =
-  <T>(reader: Reader<T>): Reader<T[]> =>
-  value =>
-    Array.isArray(value) ? value.map(reader) : fail('a list')
-const record =
-  <T>(fields: { [Key in keyof T]-?: Reader<T[Key]> }): Reader<T> =>
-  value => {
-    if (typeof value !== 'object' || value === null) fail('a record')
-    const source = value as Record<string, unknown>
-    const result: Partial<T> = {}
-    for (const key in fields) result[key] = fields[key](source[key])
-    return result as T
-  }
-
-/** Records told apart by one field. */
-const variants =
-  <Key extends string, T extends Record<Key, string>>(
-    key: Key,
-    readers: { [Kind in T[Key]]: Reader<Extract<T, Record<Key, Kind>>> },
-  ): Reader<T> =>
-  value => {
-    const kind = (value as Record<string, unknown> | null)?.[key]
-    if (typeof kind !== 'string' || !Object.hasOwn(readers, kind)) fail(`known: ${String(kind)}`)
-    return readers[kind as T[Key]](value)
-  }
 
 export const readRect = record<Rect>({ x: number, y: number, width: number, height: number })
 const point = { x: number, y: number }
@@ -109,7 +64,7 @@ const message = variants<'type', FromPage>('type', {
   'files-answer': record({ type: only('files-answer'), dialog: number, paths: orNull(list(text)) }),
   notice: record({ type: only('notice'), notice: number, open: flag }),
   question: record({ type: only('question'), question: number, about: question }),
-  done: record({ type: only('done'), request: number, value: any, error: orNull(text) }),
+  done: record({ type: only('done'), request: number, value: anything, error: orNull(text) }),
 })
 
 /** Throws on anything that is no message. */

@@ -1,6 +1,6 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeFileAtomic } from '../../../common/atomic-file.ts'
+import { readJson } from '../../../common/json-file.ts'
 import type { Rect } from '../../basic-types.ts'
 import { readRect } from './read.ts'
 
@@ -17,7 +17,7 @@ export function personScreen(userDataPath: () => string) {
   const file = () => join(userDataPath(), 'screen.json')
   const read = () => {
     try {
-      return readRect(JSON.parse(readFileSync(file(), 'utf8')))
+      return readRect(readJson(file()))
     } catch {
       return USUAL
     }

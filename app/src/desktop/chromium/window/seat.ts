@@ -1,5 +1,6 @@
 import type { WebSocket } from 'ws'
-import type { Frame } from '../surface.ts'
+import { messageOf } from '../../../common/errors.ts'
+import type { Frame } from '../site-pages/surface.ts'
 import { FRAME_HEAD, type FromPage, type ToPage, type Viewport } from './protocol.ts'
 import { readMessage } from './read.ts'
 
@@ -26,6 +27,7 @@ export interface SeatEvents {
   message(message: Exclude<FromPage, { type: 'viewport' | 'done' }>): void
   /** Just before a picture goes out. */
   frame(): void
+  log(error: unknown): void
 }
 
 export function createSeat(events: SeatEvents): Seat {
@@ -76,10 +78,10 @@ export function createSeat(events: SeatEvents): Seat {
         try {
           receive(readMessage(data.toString()))
         } catch (error) {
-          console.error('The window’s page said something that can’t be used:', error)
+          events.log(new Error(`The window’s page said something that can’t be used: ${messageOf(error)}`))
         }
       })
-      socket.on('error', error => console.error('The window’s page broke off:', error))
+      socket.on('error', events.log)
       socket.on('close', () => {
         if (current !== mine) return
         empty()

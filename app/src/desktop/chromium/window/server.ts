@@ -1,7 +1,10 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto'
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
+import { messageOf } from '../../../common/errors.ts'
+import type { OwnDoor } from '../window-host.ts'
+import { listenOnLoopback } from './loopback.ts'
 
 /** Who may look: every address holds a place of its own, a key that works once, and then a cookie of that place only. */
 interface Entry {
@@ -14,6 +17,8 @@ export interface ServerParts {
   file(name: string): Promise<{ type: string; body: Uint8Array } | null>
   socket(socket: WebSocket, place: string): void
   upload(request: IncomingMessage, about: URLSearchParams): Promise<{ status: number; text: string }>
+  own: OwnDoor
+  log(error: unknown): void
 }
 
 export interface WindowServer {
@@ -25,8 +30,20 @@ export interface WindowServer {
 }
 
 const COOKIE = 'qf-window'
-/** Pictures are pasted in one message. */
-const LARGEST_MESSAGE = 128 * 1024 * 1024
+/** Pictures are pasted, and recordings handed over, in one message. */
+const LARGEST_MESSAGE = 256 * 1024 * 1024
+
+/**
+ * Browsers lead every name under `localhost` to this computer, so one port gives the window and each own page an origin.
+ * The port may be another one at the far end of a tunnel.
+ */
+const HOST = 'qf.localhost'
+const HOSTS = /^(?:([a-z]+)\.)?(qf\.localhost(?::\d{1,5})?)$/
+
+/** Any page in the person's browser can knock here, as often as it likes. */
+const LOGGED_A_MINUTE = 20
+
+export const placeOf = (address: string) => new URL(address).pathname.split('/')[1]
 
 const secret = () => randomBytes(24).toString('base64url')
 
@@ -47,17 +64,33 @@ const SPENT = `<!doctype html><meta charset="utf-8"><title>Quillane Forge</title
 <body style="font:15px/1.5 system-ui;display:grid;place-content:center;height:90vh;margin:0 24px;text-align:center">
 <p>This address does not open the window.<br>Each one works once, in one browser: take the newest that Quillane Forge printed.</p>`
 
+/**
+ * Which origin is asked: the window's, with the name '', or an own page's. Null for a name of somebody else's that leads
+ * here (DNS rebinding), and when a page of another origin asks.
+ */
+function originAsked({ headers }: IncomingMessage, needsOrigin: boolean) {
+  const [host, name = '', windowHost] = HOSTS.exec(headers.host ?? '') ?? []
+  const origin = `http://${host}`
+  if (!host || (headers.origin === undefined ? needsOrigin : headers.origin !== origin)) return null
+  return { name, origin, windowOrigin: `http://${windowHost}` }
+}
+
 /** Serves the window's page on the loopback address, at any free port, to whoever holds a key. */
 export async function startWindowServer(parts: ServerParts): Promise<WindowServer> {
   const entries = new Map<string, Entry>()
   const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: LARGEST_MESSAGE })
-  let hosts: string[] = []
+  let logged: number[] = []
 
-  /** A name of somebody else's that leads here (DNS rebinding) is refused, and so is a page of another origin. */
-  function isOurs(request: IncomingMessage, needsOrigin: boolean) {
-    const { host, origin } = request.headers
-    if (!host || !hosts.includes(host)) return false
-    return origin === undefined ? !needsOrigin : origin === `http://${host}`
+  /** Keys, places and tickets stay out of the log. */
+  function logRefusal({ method, url = '', headers }: IncomingMessage, why = '') {
+    const now = Date.now()
+    logged = logged.filter(time => now - time < 60_000)
+    if (logged.length === LOGGED_A_MINUTE) return
+    logged.push(now)
+    const path = url.replace(/\?.*/s, '').replace(/[\w-]{16,}/g, '…')
+    parts.log(
+      new Error(`Refused at the window: ${method} ${`${headers.host}${path}`.slice(0, 200)}${why && ` (${why})`}`),
+    )
   }
 
   function knows(request: IncomingMessage, entry: Entry | undefined): entry is Entry {
@@ -66,20 +99,28 @@ export async function startWindowServer(parts: ServerParts): Promise<WindowServe
   }
 
   function parse(request: IncomingMessage) {
-    const url = new URL(request.url ?? '/', 'http://window')
-    const [, place = '', name = ''] = /^\/([\w-]+)\/(.*)$/.exec(url.pathname) ?? []
-    return { url, place, name, entry: entries.get(place) }
+    const [, place = '', name = '', query] = /^\/([\w-]+)\/([^?]*)\??(.*)$/.exec(request.url ?? '') ?? []
+    return { query: new URLSearchParams(query), place, name, entry: entries.get(place) }
   }
 
-  const refuse = (response: ServerResponse) => {
+  function refuse(request: IncomingMessage, response: ServerResponse) {
+    logRefusal(request)
     response.writeHead(403, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
     response.end(SPENT)
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
-    if (!isOurs(request, request.method !== 'GET')) return refuse(response)
-    const { url, place, name, entry } = parse(request)
-    const key = url.searchParams.get('key')
+    const at = originAsked(request, request.method !== 'GET' && request.method !== 'HEAD')
+    if (!at) return refuse(request, response)
+    if (!at.name) return answerWindow(request, response)
+    if (await parts.own.answer(at, request, response)) return
+    logRefusal(request)
+    response.writeHead(404).end()
+  }
+
+  async function answerWindow(request: IncomingMessage, response: ServerResponse) {
+    const { query, place, name, entry } = parse(request)
+    const key = query.get('key')
     if (entry?.key && key !== null && name === '' && request.method === 'GET' && same(key, entry.key)) {
       entry.key = null
       entry.cookie = secret()
@@ -87,15 +128,16 @@ export async function startWindowServer(parts: ServerParts): Promise<WindowServe
       response.writeHead(303, { location: `/${place}/`, 'set-cookie': cookie, 'cache-control': 'no-store' })
       return response.end()
     }
-    if (!knows(request, entry)) return refuse(response)
+    if (!knows(request, entry)) return refuse(request, response)
     if (request.method === 'POST' && name === 'upload') {
-      const { status, text } = await parts.upload(request, url.searchParams)
+      const { status, text } = await parts.upload(request, query)
       // The rest of a refused upload is not read to its end.
       response.writeHead(status, { 'content-type': 'text/plain; charset=utf-8', connection: 'close' })
       return response.end(text)
     }
     const file = request.method === 'GET' ? await parts.file(name || 'index.html') : null
     if (!file) {
+      logRefusal(request)
       response.writeHead(404)
       return response.end()
     }
@@ -113,6 +155,7 @@ export async function startWindowServer(parts: ServerParts): Promise<WindowServe
         "font-src 'self'",
         "img-src 'self'",
         `connect-src 'self' ws://${request.headers.host}`,
+        `frame-src http://*.${request.headers.host}`,
         "base-uri 'none'",
         "form-action 'none'",
         "frame-ancestors 'none'",
@@ -121,43 +164,44 @@ export async function startWindowServer(parts: ServerParts): Promise<WindowServe
     response.end(file.body)
   }
 
-  const server = createServer((request, response) => {
-    answer(request, response).catch(error => {
-      console.error('The window could not answer its page:', error)
-      if (!response.headersSent) response.writeHead(500)
-      response.end()
+  /** Who takes the connection that is asked for; null when nobody may. */
+  function connector(request: IncomingMessage) {
+    const at = originAsked(request, true)
+    if (at?.name) return parts.own.connector(at.name, request)
+    const { place, name, entry } = parse(request)
+    return at && name === 'live' && knows(request, entry) ? (client: WebSocket) => parts.socket(client, place) : null
+  }
+
+  const { port, close } = await listenOnLoopback(server => {
+    // Files of any size are dropped into the window.
+    server.requestTimeout = 0
+    server.on('request', (request: IncomingMessage, response: ServerResponse) => {
+      answer(request, response).catch(error => {
+        logRefusal(request, messageOf(error))
+        if (!response.headersSent) response.writeHead(error instanceof URIError ? 400 : 500)
+        response.end()
+      })
+    })
+    server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+      const take = connector(request)
+      if (take) return sockets.handleUpgrade(request, socket, head, take)
+      logRefusal(request)
+      socket.on('error', () => {})
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n', () => socket.destroy())
     })
   })
-  // Files of any size are dropped into the window.
-  server.requestTimeout = 0
-  server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
-    const { place, name, entry } = parse(request)
-    if (!isOurs(request, true) || name !== 'live' || !knows(request, entry)) {
-      return socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
-    }
-    sockets.handleUpgrade(request, socket, head, client => parts.socket(client, place))
-  })
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject)
-    server.listen(0, '127.0.0.1', resolve)
-  })
-  const listening = server.address()
-  const port = typeof listening === 'object' && listening ? listening.port : 0
-  hosts = [`127.0.0.1:${port}`, `localhost:${port}`]
 
-  const placeOf = (address: string) => new URL(address).pathname.split('/')[1]
   return {
     newAddress() {
       const place = randomBytes(12).toString('base64url')
       const key = secret()
       entries.set(place, { key, cookie: null })
-      return `http://127.0.0.1:${port}/${place}/?key=${key}`
+      return `http://${HOST}:${port}/${place}/?key=${key}`
     },
     isSpent: address => entries.get(placeOf(address))?.key === null,
     async close() {
       for (const client of sockets.clients) client.terminate()
-      server.closeAllConnections()
-      await new Promise<void>(resolve => server.close(() => resolve()))
+      await close()
     },
   }
 }

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import type { DroppedFile } from '../surface.ts'
+import type { DroppedFile } from '../site-pages/surface.ts'
 
 /** All files of one drop together. */
 const LARGEST_DROP = 8 * 1024 ** 3
@@ -20,6 +20,7 @@ interface Drop {
 }
 
 export interface Uploads {
+  /** `text`: the path of what lies at the top of the file's name, or a sentence on why it was not taken. */
   receive(request: IncomingMessage, about: URLSearchParams): Promise<{ status: number; text: string }>
   /** The files of a drop whose copies are all here. */
   taken(drop: string): DroppedFile[]
@@ -80,8 +81,9 @@ export function uploads({ largest = LARGEST_DROP } = {}): Uploads {
       if (!request.readableAborted) console.error('A dropped file could not be taken:', error)
       return { status: 500, text: 'This file could not be taken.' }
     }
-    drop.files.set(parts[0], { path: join(drop.folder, parts[0]), name: parts[0] })
-    return { status: 200, text: '' }
+    const top = { path: join(drop.folder, parts[0]), name: parts[0] }
+    drop.files.set(top.name, top)
+    return { status: 200, text: top.path }
   }
 
   return {

@@ -1,6 +1,7 @@
 import { strToU8, zipSync } from 'fflate'
 import type { BookObject } from '../../../common/book-object.ts'
-import { blocks, countWords, isRtl, langTag, oneLine, paragraphs, type Run, textChapters, xml } from './text.ts'
+import { escapeXml } from '../../../common/text.ts'
+import { blocks, countWords, isRtl, langTag, oneLine, paragraphs, type Run, textChapters } from './text.ts'
 
 const HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
 const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
@@ -74,7 +75,7 @@ function runsOf(language: string) {
   const italic = rtl ? '<w:i/><w:iCs/>' : '<w:i/>'
   function run({ t, i, b }: Pick<Run, 't' | 'i' | 'b'>) {
     const dress = (b ? bold : '') + (i ? italic : '') + (rtl ? '<w:rtl/>' : '')
-    const lines = t.split(/\r\n?|\n/).map(line => `<w:t xml:space="preserve">${xml(line)}</w:t>`)
+    const lines = t.split(/\r\n?|\n/).map(line => `<w:t xml:space="preserve">${escapeXml(line)}</w:t>`)
     return `<w:r>${dress && `<w:rPr>${dress}</w:rPr>`}${lines.join('<w:br/>')}</w:r>`
   }
   return { run, words: (t: string) => run({ t, i: false, b: false }) }
@@ -136,7 +137,7 @@ export function docx(book: BookObject) {
 
   const [w, h] = LETTER.test(language) ? [12240, 15840] : [11906, 16838]
   const section = `<w:sectPr><w:headerReference w:type="default" r:id="rId2"/><w:pgSz w:w="${w}" w:h="${h}"/><w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440" w:header="720" w:footer="720" w:gutter="0"/><w:titlePg/></w:sectPr>`
-  const core = `${HEAD}<cp:coreProperties xmlns:cp="${PACKAGE}/metadata/core-properties" xmlns:dc="http://purl.org/dc/elements/1.1/"><dc:title>${xml(title)}</dc:title><dc:creator>${xml(author)}</dc:creator></cp:coreProperties>`
+  const core = `${HEAD}<cp:coreProperties xmlns:cp="${PACKAGE}/metadata/core-properties" xmlns:dc="http://purl.org/dc/elements/1.1/"><dc:title>${escapeXml(title)}</dc:title><dc:creator>${escapeXml(author)}</dc:creator></cp:coreProperties>`
   const parts = {
     '[Content_Types].xml': TYPES,
     '_rels/.rels': relations(

@@ -1,5 +1,6 @@
 import type { BookObject } from '../../../common/book-object.ts'
-import { oneLine, plain, xml } from './text.ts'
+import { escapeXml } from '../../../common/text.ts'
+import { oneLine, plain } from './text.ts'
 
 export interface EpubItem {
   id: string
@@ -31,9 +32,9 @@ const entries = ({ contents, title }: EpubPackage) =>
   contents.length ? contents : [{ href: 'title.xhtml', label: title }]
 
 export function navigation(pack: EpubPackage) {
-  const list = entries(pack).map(({ href, label }) => `<li><a href="${href}">${xml(label)}</a></li>`)
+  const list = entries(pack).map(({ href, label }) => `<li><a href="${href}">${escapeXml(label)}</a></li>`)
   const mark = (type: string, href: string, label: string) =>
-    `<li><a epub:type="${type}" href="${href}">${xml(label)}</a></li>`
+    `<li><a epub:type="${type}" href="${href}">${escapeXml(label)}</a></li>`
   const marks = [mark('toc', 'nav.xhtml#toc', 'Contents')]
   if (pack.hasCover) marks.unshift(mark('cover', 'cover.xhtml', 'Cover'))
   if (pack.firstChapter) marks.push(mark('bodymatter', 'ch-001.xhtml', pack.firstChapter))
@@ -53,7 +54,7 @@ ${marks.join('\n')}
 export function ncx(pack: EpubPackage) {
   const points = entries(pack).map(
     ({ href, label }, at) =>
-      `<navPoint id="n${at + 1}" playOrder="${at + 1}"><navLabel><text>${xml(label)}</text></navLabel><content src="${href}"/></navPoint>`,
+      `<navPoint id="n${at + 1}" playOrder="${at + 1}"><navLabel><text>${escapeXml(label)}</text></navLabel><content src="${href}"/></navPoint>`,
   )
   return `<?xml version="1.0" encoding="utf-8"?>
 <ncx xmlns="http://www.daisy.org/z3986/2005/ncx/" version="2005-1" xml:lang="${pack.language}">
@@ -63,7 +64,7 @@ export function ncx(pack: EpubPackage) {
 <meta name="dtb:totalPageCount" content="0"/>
 <meta name="dtb:maxPageNumber" content="0"/>
 </head>
-<docTitle><text>${xml(pack.title)}</text></docTitle>
+<docTitle><text>${escapeXml(pack.title)}</text></docTitle>
 <navMap>
 ${points.join('\n')}
 </navMap>
@@ -83,7 +84,7 @@ function modifiedAt(value: BookObject['modified']) {
 function metadata({ book, title, author, language, identifier, hasCover, hasPictures }: EpubPackage) {
   const out: string[] = []
   const element = (name: string, value: string, attributes = '') => {
-    if (value) out.push(`<${name}${attributes}>${xml(value)}</${name}>`)
+    if (value) out.push(`<${name}${attributes}>${escapeXml(value)}</${name}>`)
   }
   const property = (name: string, value: string, attributes = '') =>
     element('meta', value, ` property="${name}"${attributes}`)

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { strToU8, type Zippable, zipSync } from 'fflate'
 import type { BookObject } from '../../../common/book-object.ts'
+import { pictureSize } from '../../../common/picture-size.ts'
+import { escapeXml } from '../../../common/text.ts'
 import { type EpubPackage, navigation, ncx, packageDocument } from './epub-package.ts'
 import { EPUB_STYLE } from './epub-style.ts'
-import { type Picture, picture, pictureSize } from './picture.ts'
+import { type Picture, picture } from './picture.ts'
 import {
   type Block,
   blocks,
@@ -15,7 +17,6 @@ import {
   paragraphs,
   type Run,
   textChapters,
-  xml,
 } from './text.ts'
 
 const CONTAINER = `<?xml version="1.0" encoding="utf-8"?>
@@ -29,7 +30,7 @@ const MEDIA = { png: 'image/png', jpg: 'image/jpeg' } as const
 const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
 function runXhtml(run: Run) {
-  const text = xml(run.t)
+  const text = escapeXml(run.t)
   const dressed = run.b ? `<b>${text}</b>` : run.i ? `<i>${text}</i>` : text
   return run.sc ? `<span class="lead">${dressed}</span>` : dressed
 }
@@ -59,7 +60,7 @@ function webAddress(url: string) {
 /** A picture that readers can show: a broken header would make the whole book invalid. */
 function usable(bytes?: Uint8Array | null) {
   const found = picture(bytes)
-  return found && pictureSize(found) ? found : null
+  return found && pictureSize(found.bytes) ? found : null
 }
 
 /** An EPUB 3 e-book that also carries the older table of contents. */
@@ -98,7 +99,7 @@ export function epub(book: BookObject) {
 <html xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops" xml:lang="${language}" lang="${language}"${dir}>
 <head>
 <meta charset="utf-8"/>
-<title>${xml(heading)}</title>
+<title>${escapeXml(heading)}</title>
 <link rel="stylesheet" type="text/css" href="style.css"/>
 </head>
 <body>
@@ -114,9 +115,9 @@ ${inner}
     pack.items.push({ id, href, type: MEDIA[type], page: false, properties })
     return href
   }
-  const art = (src: string, alt: string) => `<div class="art"><img src="${src}" alt="${xml(alt)}"/></div>\n`
+  const art = (src: string, alt: string) => `<div class="art"><img src="${src}" alt="${escapeXml(alt)}"/></div>\n`
   const listed = (id: string, label: string) => pack.contents.push({ href: `${id}.xhtml`, label })
-  const head = (text: string, id = '') => `<h2 class="chapter"${id && ` id="${id}"`}>${xml(text)}</h2>\n`
+  const head = (text: string, id = '') => `<h2 class="chapter"${id && ` id="${id}"`}>${escapeXml(text)}</h2>\n`
 
   const cover = usable(book.cover)
   if (cover) {
@@ -126,29 +127,29 @@ ${inner}
     page(
       'cover',
       title,
-      `<div class="cover" epub:type="cover"><img role="doc-cover" src="${src}" alt="${xml(alt)}"/></div>`,
+      `<div class="cover" epub:type="cover"><img role="doc-cover" src="${src}" alt="${escapeXml(alt)}"/></div>`,
     )
   }
 
-  const line = (kind: string, text: string) => (text ? `\n<p class="${kind}">${xml(text)}</p>` : '')
+  const line = (kind: string, text: string) => (text ? `\n<p class="${kind}">${escapeXml(text)}</p>` : '')
   page(
     'title',
     title,
     `<section epub:type="titlepage">
-<h1>${xml(title)}</h1>${line('sub', oneLine(book.subtitle))}${line('sub', oneLine(book.series))}${line('author', author)}
+<h1>${escapeXml(title)}</h1>${line('sub', oneLine(book.subtitle))}${line('sub', oneLine(book.series))}${line('author', author)}
 </section>`,
   )
 
   const rights = paragraphs(book.copyright)
   if (rights.length) {
-    const parts = rights.map(part => `<p class="small">${part.split('\n').map(xml).join('<br/>')}</p>`)
+    const parts = rights.map(part => `<p class="small">${part.split('\n').map(escapeXml).join('<br/>')}</p>`)
     page('copyright', 'Copyright', `<section epub:type="copyright-page">\n${parts.join('\n')}\n</section>`)
   }
   const dedication = (book.dedication ?? '').trim()
   if (dedication) {
     const words = dedication
       .split(/\r\n?|\n/)
-      .map(xml)
+      .map(escapeXml)
       .join('<br/>')
     page(
       'dedication',
@@ -190,7 +191,7 @@ ${top}${head(chapter.label, `h-${n}`)}${chapterBody(chapter.text)}
   if (book.rest) {
     const links = book.rest.links.flatMap(({ url, label }) => {
       const href = webAddress(url)
-      return href ? [`<p class="plain"><a href="${xml(href)}">${xml(oneLine(label) || href)}</a></p>`] : []
+      return href ? [`<p class="plain"><a href="${escapeXml(href)}">${escapeXml(oneLine(label) || href)}</a></p>`] : []
     })
     const inner = [unindented(blocks(book.rest.text)), ...links].join('\n')
     page('rest', 'Read the rest', `<section>\n${head('Read the rest')}${inner}\n</section>`)

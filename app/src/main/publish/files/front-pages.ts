@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/values.ts'
 import { fitted } from './fitted.ts'
 import { headLines, type Line, linesOf, plainRun, spaceOf } from './lines.ts'
 import type { PreparedBook } from './prepare.ts'
@@ -8,7 +9,7 @@ export function titlePage(sheet: Sheet, book: PreparedBook) {
   const { type, width, top, bottom, newPage, centred } = sheet
   const { size, h } = sheet.setup
   newPage('front')
-  const largest = Math.min(34, Math.max(20, (1.9 * width) / Math.max(8, book.title.length)))
+  const largest = clamp((1.9 * width) / Math.max(8, book.title.length), 20, 34)
   const lines = (text: string, sz: number, i = false) => headLines(type, [{ t: text, i, b: false }], sz, width)
   const below = (all: Line[], step: number) => Math.max(0, all.length - 1) * step
 

@@ -1,5 +1,6 @@
 import type { PDFRef } from 'pdf-lib'
 import type { BookObject } from '../../../common/book-object.ts'
+import { clamp } from '../../../common/values.ts'
 import { type Face, loadFace } from './face.ts'
 import { fontkit } from './font-reader.ts'
 import { hyphenator } from './hyphenate.ts'
@@ -50,7 +51,7 @@ function setupOf({ trim, large = false, young = false, size, ...rest }: Interior
   return {
     w: w * 72,
     h: h * 72,
-    size: Math.min(24, Math.max(8, Number(size) || usual)),
+    size: clamp(Number(size) || usual, 8, 24),
     large,
     young: small,
     recto: !!rest.recto,

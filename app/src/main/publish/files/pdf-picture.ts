@@ -32,7 +32,8 @@ async function flattened(bytes: Uint8Array) {
 
 /** Puts a picture into the document, JPEG and most PNG pixels as they are, and gives what pages draw. */
 export async function embedPicture(pdf: PDFDocument, { bytes, type }: Picture): Promise<PDFRef> {
-  if (type === 'jpg') return (await pdf.embedJpg(bytes)).ref
+  // The PDF writer reads a JPEG from the start of its buffer, wherever the bytes lie in it.
+  if (type === 'jpg') return (await pdf.embedJpg(bytes.byteOffset ? new Uint8Array(bytes) : bytes)).ref
   const png = plainPng(bytes) ?? plainPng(await flattened(bytes))
   if (!png) return (await pdf.embedPng(bytes)).ref
   const { w, h, space, count, data } = png

@@ -1,4 +1,6 @@
 import type { BookObject } from '../../../common/book-object.ts'
+import { pictureSize } from '../../../common/picture-size.ts'
+import { clamp } from '../../../common/values.ts'
 import { loadFace } from './face.ts'
 import { fitted } from './fitted.ts'
 import { fontkit } from './font-reader.ts'
@@ -6,7 +8,7 @@ import { chop, endless, headLines, type Line, plainRun, spaceOf, type Type, word
 import { missingLetters, settable } from './missing.ts'
 import { addPage, coverBox, newPdf, savePdf, textWriter, whiteBox } from './pdf-draw.ts'
 import { embedPicture } from './pdf-picture.ts'
-import { picture, pictureSize } from './picture.ts'
+import { picture } from './picture.ts'
 import { langTag, oneLine } from './text.ts'
 
 export interface PictureBookOptions {
@@ -65,20 +67,20 @@ export async function pictureBook(book: BookObject, options: PictureBookOptions 
   const add = (content: string, more = {}) => addPage(pdf, w, h, content, { fonts: writer.resources(), ...more })
 
   /** Lines no taller than the room, in smaller type where they must be. */
-  const within = (words: string, usual: number, leading: number, room: number) =>
+  const linesFitting = (words: string, usual: number, leading: number, room: number) =>
     fitted(scale => {
       const sz = usual * scale
       const lines = words ? wrapped(type, words, sz, width) : []
       return { sz, lines, step: leading * sz, tall: lines.length * leading * sz }
     }, room)
 
-  const big = Math.min(40, Math.max(22, (1.9 * width) / Math.max(8, title.length)))
+  const big = clamp((1.9 * width) / Math.max(8, title.length), 22, 40)
   const heading = fitted(scale => {
     const sz = big * scale
     const lines = headLines(type, [{ t: title, i: false, b: true }], sz, width)
     return { sz, lines, step: 1.2 * sz, tall: lines.length * 1.2 * sz }
   }, 0.3 * h)
-  const names = within(author, 16, 1.25, 0.2 * h)
+  const names = linesFitting(author, 16, 1.25, 0.2 * h)
   add(
     text([
       ...centred(heading.lines, heading.sz, 0.62 * h, heading.step),
@@ -89,15 +91,15 @@ export async function pictureBook(book: BookObject, options: PictureBookOptions 
   const foot = bleed + MARGIN
   const rights = (book.copyright ?? '').trim()
   if (rights) {
-    const { sz, lines, step, tall } = within(rights, 9, 1.4, h - 2 * foot)
+    const { sz, lines, step, tall } = linesFitting(rights, 9, 1.4, h - 2 * foot)
     add(text(lines.map((line, at) => writer.line(line.words, left(), foot + tall - at * step, sz, space(sz)))))
   }
 
   for (const page of book.pages ?? []) {
-    const { sz, lines, step, tall: block } = within((page.text ?? '').trim(), size, 1.45, h - 2 * foot)
+    const { sz, lines, step, tall: block } = linesFitting((page.text ?? '').trim(), size, 1.45, h - 2 * foot)
     const tall = lines.length ? block + 0.9 * MARGIN : 0
     const found = picture(page.art)
-    const shape = found && pictureSize(found)
+    const shape = found && pictureSize(found.bytes)
     const pictures = found && shape ? { art: await embedPicture(pdf, found) } : {}
     let drawn = ''
     if (shape) {

@@ -1,14 +1,15 @@
 import { PDFDocument } from 'pdf-lib'
+import { pictureSize } from '../../../common/picture-size.ts'
 import { addPage, coverBox, drawPicture, newPdf, savePdf } from './pdf-draw.ts'
 import { embedPicture } from './pdf-picture.ts'
-import { picture, pictureSize } from './picture.ts'
+import { picture } from './picture.ts'
 
 const DOTS = 300
 
 /** A finished interior with the front cover before it; on a screen without the cover's blank back. */
 export async function withCover(bytes: Uint8Array, cover?: Uint8Array | null, { screen = false } = {}) {
   const found = picture(cover)
-  const shape = found && pictureSize(found)
+  const shape = found && pictureSize(found.bytes)
   if (!found || !shape) return bytes
   const pdf = await PDFDocument.load(bytes, { updateMetadata: false })
   const { width: w, height: h } = pdf.getPage(0).getSize()
@@ -28,7 +29,7 @@ export interface ImagePdfOptions {
 /** One picture as a one-page PDF, at its printed size or at 300 dots to the inch. */
 export async function imagePdf(bytes: Uint8Array, { title, author, widthIn, heightIn }: ImagePdfOptions = {}) {
   const found = picture(bytes)
-  const shape = found && pictureSize(found)
+  const shape = found && pictureSize(found.bytes)
   if (!found || !shape) throw new Error('not a picture')
   const pdf = await newPdf({ title, author })
   const w = (widthIn || shape.w / DOTS) * 72

@@ -1,5 +1,6 @@
 import type { BookObject } from '../../../common/book-object.ts'
-import { type Picture, picture, pictureSize } from './picture.ts'
+import { pictureSize } from '../../../common/picture-size.ts'
+import { type Picture, picture } from './picture.ts'
 import { type Block, blocks, leadIn, oneLine, paragraphs, type TextChapter } from './text.ts'
 
 /** A book read and measured once for every pass. Sizes in pixels. */
@@ -17,7 +18,7 @@ export interface PreparedBook {
 function artOf(chapter: TextChapter) {
   const found = picture(chapter.art)
   if (!found) return null
-  const size = pictureSize(found)
+  const size = pictureSize(found.bytes)
   if (!size) throw new Error(`The picture of “${chapter.label}” cannot be read`)
   return { picture: found, ...size }
 }

@@ -1,4 +1,5 @@
 import type { BookChapter, BookObject } from '../../../common/book-object.ts'
+import { fitForXml } from '../../../common/text.ts'
 
 /** A stretch of text in one dress; `sc` marks a chapter's first words, set in small capitals. */
 export interface Run {
@@ -163,16 +164,11 @@ export const paragraphs = (text?: string | null) =>
     .map(part => part.trim())
     .filter(Boolean)
 
-const NOT_XML =
-  /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]|[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g
-const ENTITIES = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' } as const
-
 /** A title, name or label: one line without the characters no file may hold. */
-export const oneLine = (text?: string | null) => (text ?? '').replace(NOT_XML, '').replace(SPACES, ' ').trim()
-
-/** Text made safe to stand in XML. */
-export const xml = (text: string) =>
-  text.replace(NOT_XML, '').replace(/[&<>"]/g, char => ENTITIES[char as keyof typeof ENTITIES])
+export const oneLine = (text?: string | null) =>
+  fitForXml(text ?? '')
+    .replace(SPACES, ' ')
+    .trim()
 
 /** A well-formed language tag, "en" when the value names none. */
 export function langTag(value?: string | null) {

@@ -33,6 +33,29 @@ test('paths are walked point by point', () => {
     expect(boxOf(ornamentPath(ornament, 400, 4)).x1).toBeLessThanOrEqual(200)
 })
 
+test.each([
+  ['Glass Tower Falls', 'Russo One'],
+  ['It Is Now Or Never Again', 'Anton'],
+  ['The Last of the Kings and Other Tales of the North', 'Teko'],
+])('on the diagonal the lines of “%s” keep clear of each other and of the other words', (title, titleFont) => {
+  const [sin, cos] = [Math.sin, Math.cos].map(of => of((32 * Math.PI) / 180))
+  for (const fmt of ['book', 'square']) {
+    const bands = set({ look: 'slant', titleFont }, [], { ...book, title }, fmt)
+      .parts.map(({ cx, cy, h }) => ({ at: cx * sin + cy * cos, h }))
+      .sort((a, b) => a.at - b.at)
+    const gaps = bands.slice(1).map(({ at, h }, i) => at - h / 2 - (bands[i].at + bands[i].h / 2))
+    expect(gaps.length).toBeGreaterThan(4)
+    expect(Math.min(...gaps)).toBeGreaterThan(0.01 * W)
+  }
+})
+
+test('the forged ornament stands clear of the tagline and the name', () => {
+  const { part } = set({ look: 'forged' }, [], { ...book, tagline: 'Every light hides a shadow' })
+  const [above, ornament, below] = ['tagline', 'orn-a', 'author'].map(id => part(id)!)
+  for (const words of [above, below])
+    expect(Math.abs(words.cy - ornament.cy) - (words.h + ornament.h) / 2).toBeGreaterThan(0.03 * W)
+})
+
 test('each line is shaped once, hidden and wordless parts never', () => {
   const hidden: Op[] = [{ to: 'subtitle', set: { hidden: true } }]
   const { asked } = set({ look: 'forged' }, hidden, { ...book, title: 'Home and Home Again' })

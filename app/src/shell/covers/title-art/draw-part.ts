@@ -197,7 +197,8 @@ export function drawPart(part: Placed, n: number, cover: Cover, defs: Defs) {
   const letters = `${under}<path d="${d}" fill="${paint}"${fattened}${face}/>${rulesBeside(part, seenColour(style.fill), rule)}`
   const place = `transform="translate(${r1(cx)} ${r1(cy)})${it.rotate ? ` rotate(${r1(it.rotate)})` : ''}"`
   return {
-    behind: apart && back ? `<g ${place}${back}>${under}<path d="${d}"/></g>` : '',
+    behind:
+      apart && back ? `<g data-behind="part-${escapeXml(it.id)}" ${place}${back}>${under}<path d="${d}"/></g>` : '',
     part: `<g id="part-${escapeXml(it.id)}" data-role="${escapeXml(it.role)}" ${place}>${plate}<g${apart ? '' : back}>${letters}</g></g>`,
   }
 }

@@ -59,7 +59,9 @@ const alone = (part: Part): Part => ({ ...part, maxSize: 1.6 * (part.maxSize ?? 
 /** Room between two neighbours in a stack, in cover widths. */
 function room(above: Part, part: Part) {
   const [first, second] = [above.role, part.role]
-  if (first === 'ornament' || second === 'ornament' || part.gap < 0 || part.badge) return part.gap
+  if (part.gap < 0 || part.badge) return part.gap
+  // An ornament may hold on to the title; small words it would touch with its points and its shadow.
+  if (first === 'ornament' || second === 'ornament') return first === 'title' || second === 'title' ? part.gap : 0.034
   if (first === 'title' && second === 'title') {
     // Lines without edges stand as close as their capitals: they need the air that edges give to others.
     if (!part.style.strokes.length) return 0.17 * part.size

@@ -6,6 +6,7 @@ import type { GlyphShape, ShapeRequest } from '../../../main/covers/glyphs.ts'
 import { keyOf } from './design.ts'
 import { moveOutline, type Outline, ornamentPath, outlineBox, readPath, strokeOf, writePath } from './paths.ts'
 import type { Composition, Part, Placed, Words } from './record.ts'
+import { setSlope } from './slope.ts'
 import { type Laid, setStacks, turned } from './stacks.ts'
 import { st } from './style.ts'
 import { isKey, MIN_CAP, REF, WARPS } from './tables.ts'
@@ -148,8 +149,11 @@ export function place(comp: Composition, words: Words, shapes: Shapes, W: number
     // A look sets some lines beside the middle: a long one steps back until it is whole.
     const reach = Math.max(0, W / 2 - MARGIN * W - turned(part).w / 2)
     if (it.group) part.cx = clamp(part.cx, W / 2 - reach, W / 2 + reach)
-    part.cx += (it.dx ?? 0) * W
-    part.cy += (it.dy ?? 0) * H
+  }
+  setSlope(placed, W, H)
+  for (const part of placed) {
+    part.cx += (part.it.dx ?? 0) * W
+    part.cy += (part.it.dy ?? 0) * H
   }
   return placed.map(({ outline, ...part }) => ({ ...part, d: writePath(outline) }))
 }

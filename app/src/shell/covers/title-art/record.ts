@@ -134,6 +134,8 @@ export interface Part {
   same?: string
   /** Never raised to the least size for a shop's search page. */
   free?: boolean
+  /** The angle of the diagonal that it steps along with the other lines that have one. */
+  slope?: number
   /** Sized by the width of the spine. */
   spine?: boolean
 }

@@ -76,9 +76,11 @@ function setShape(part: Part, set: Loose) {
     if (!has(key)) continue
     part[key] = clamp(num(set[key], part[key]), -0.3, 1.3)
     part.group = ''
+    delete part.slope
   }
   for (const key of ['dx', 'dy'] as const) if (has(key)) part[key] = clamp((part[key] ?? 0) + num(set[key], 0), -1, 1)
   if (set.group === '' || isZone(set.group)) part.group = set.group
+  if (part.group) delete part.slope
   hold('gap', -0.1, 0.3)
   if (set.align === 'left' || set.align === 'center' || set.align === 'right') part.align = set.align
   hold('rotate', -90, 90)

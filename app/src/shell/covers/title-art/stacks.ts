@@ -19,7 +19,7 @@ export function turned({ w, h, it }: Pick<Placed, 'w' | 'h' | 'it'>) {
   return { w: w * cos + h * sin, h: w * sin + h * cos }
 }
 
-function shrink(part: Laid, k: number) {
+export function shrink(part: Laid, k: number) {
   part.outline = moveOutline(part.outline, (x, y) => [x * k, y * k])
   part.box = outlineBox(part.outline)
   part.w *= k

@@ -36,7 +36,7 @@ function formatChips(chosen: () => string, choose: (id: string) => void) {
 }
 
 async function fromBook(format: string) {
-  const book = await QF.pickBook?.(`Which book becomes a ${format}?`)
+  const book = await QF.pickBook(`Which book becomes a ${format}?`)
   if (book) QF.mangaOfBook?.({ id: book.id, title: book.title }, format)
 }
 
@@ -225,7 +225,7 @@ function recentCard(ws: Workspace, item: LibraryItem) {
   )
   if (item.cover) wear(tile, item.cover, whole)
   else
-    QF.wornCovers?.().then(
+    QF.wornCovers().then(
       worn => {
         const made = worn[`${ws}:${item.id}`]
         if (made && card.isConnected) wear(tile, made, whole)

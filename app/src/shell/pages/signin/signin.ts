@@ -223,7 +223,8 @@ function form(mode: 'signin' | 'register', said = '') {
         form(creating ? 'signin' : 'register')
       }),
     ),
-    !creating && h('p.note', 'Have an account from one of our other apps? Sign in with the same email and password.'),
+    !creating &&
+      h('p.footnote', 'Have an account from one of our other apps? Sign in with the same email and password.'),
   )
 }
 
@@ -287,7 +288,7 @@ async function startBrowser(id: string, via: string) {
     'Finish in your browser',
     `Your browser has opened so you can sign in with ${via || 'your account'}. Come back here when it says you’re done.`,
     h(
-      'div.waiting',
+      'div.in-browser',
       h('p', { role: 'status' }, icon('loader-circle', 'spin'), 'Waiting for the browser…'),
       QF.btn('block', 'external-link', 'Open the browser again', () => tell('account.browserAgain'), {
         autofocus: true,

@@ -1,10 +1,11 @@
 import type { ViewScene, WindowScene } from '../protocol.ts'
 
-/** A page's picture, on a canvas at its place in its window. */
+/** A page at its place in its window: its picture on a canvas, or its frame. */
 export interface ViewBox {
-  canvas: HTMLCanvasElement
+  element: HTMLCanvasElement | HTMLIFrameElement
   scene: ViewScene
-  draw(picture: Blob): void
+  /** Only a canvas has it. */
+  draw?(picture: Blob): void
 }
 
 export interface WindowBox {

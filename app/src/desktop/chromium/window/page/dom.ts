@@ -42,6 +42,3 @@ export function byId(id: string) {
   if (!element) throw new Error(`No #${id} in the page`)
   return element
 }
-
-/** Gives the keys back to the page that had them. */
-export const focusKeys = () => byId('keys').focus({ preventScroll: true })

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../common/values.ts'
 import type { FilesAsk, FolderListing, Place, Resolved } from '../protocol.ts'
 import { h, type IconName, icon } from './dom.ts'
 import { entryRow, type ListState, type Order, shownEntries } from './file-list.ts'
@@ -281,7 +282,7 @@ export function fileDialog(ask: FilesAsk, link: Link, answer: (paths: string[] |
   function step(by: number, event: KeyboardEvent) {
     const shown = shownEntries(state).filter(entry => !isFolder || entry.folder)
     const at = shown.findIndex(entry => chosen.has(entry.name))
-    const next = shown[at < 0 ? 0 : Math.max(0, Math.min(shown.length - 1, at + by))]
+    const next = shown[at < 0 ? 0 : clamp(at + by, 0, shown.length - 1)]
     if (!next) return
     choose(next.name, event)
     list.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' })

@@ -1,8 +1,10 @@
 import type { DialogScene, MenuRow, Scene, ToPage, Viewport } from '../protocol.ts'
 import { readClipboard, writeClipboard } from './clipboard.ts'
-import { byId, focusKeys, h, icon } from './dom.ts'
+import { h, icon } from './dom.ts'
 import { followDrops } from './drops.ts'
 import { fileDialog } from './file-dialog.ts'
+import { focusKeys, giveKeys, hasKeys } from './focus.ts'
+import { hearFrames, tellFrame, tellFrames } from './frames.ts'
 import { followKeys } from './keyboard.ts'
 import { connect } from './link.ts'
 import { menuBar } from './menu-bar.ts'
@@ -10,6 +12,7 @@ import { isMenuOpen, openMenu } from './menus.ts'
 import { messageBox } from './message-box.ts'
 import { notices } from './notices.ts'
 import { followPointer } from './pointer.ts'
+import { entryFor, withShortcuts } from './shortcuts.ts'
 import { createWindows } from './windows.ts'
 
 type Message<Type extends ToPage['type']> = Extract<ToPage, { type: Type }>
@@ -34,6 +37,9 @@ const dialogs = new Map<number, HTMLDialogElement>()
 const pointer = { x: 0, y: 0 }
 let rows: MenuRow[] = []
 let said = ''
+let shortcuts: string[] = []
+/** The page that the suite last gave the keys to. */
+let keysAt: { element: HTMLElement | null; turn: number } | null = null
 
 // What the person's side is like
 
@@ -96,6 +102,21 @@ const progressText = (value: number | 'busy' | null) => {
   return value !== null && value < 1 ? `${Math.floor(value * 100)} % · ` : ''
 }
 
+/** Only a change counts: the person may have pressed elsewhere since the suite last heard. */
+function followFocus(turn: number) {
+  const element = windows.keys()?.element ?? null
+  if (element === keysAt?.element && turn === keysAt.turn) return
+  keysAt = { element, turn }
+  giveKeys(element instanceof HTMLIFrameElement ? element : null)
+}
+
+function tellShortcuts() {
+  const now = ['F10', ...withShortcuts(rows).map(entry => entry.shortcut)]
+  if (now.join('\n') === shortcuts.join('\n')) return
+  shortcuts = now
+  tellFrames(() => ({ type: 'shortcuts', shortcuts }))
+}
+
 function update(scene: Scene) {
   const main = scene.windows.find(window => window.fills)
   const isCalling = scene.windows.some(window => window.flashing)
@@ -108,6 +129,8 @@ function update(scene: Scene) {
   bar.update(scene)
   updateDialogs(scene.dialogs)
   showNotices(scene)
+  tellShortcuts()
+  followFocus(scene.focusTurn)
 }
 
 function popUp({ items }: Message<'popup'>) {
@@ -150,8 +173,8 @@ const CURTAINS = {
   closed: ['Quillane Forge is closed', 'Start it again to go on. This page can be closed.'],
 }
 
-// Once the suite is gone, there is nobody left to ask for it.
-document.fonts.load('500 30px Newsreader')
+// Once the suite is gone, there is nobody left to ask for them.
+for (const face of ['500 30px Newsreader', '400 14px Geist']) document.fonts.load(face)
 
 /** What is said when there is nothing to show. */
 function curtain(why: keyof typeof CURTAINS | null) {
@@ -173,6 +196,37 @@ window.addEventListener(
 )
 followPointer(windows, link)
 followDrops(windows, link)
-const keyboard = followKeys(windows, link, () => (dialogs.size || isMenuOpen() ? [] : rows))
-byId('desk').addEventListener('focusin', focusKeys)
+const menuRows = () => (dialogs.size || isMenuOpen() ? [] : rows)
+const keyboard = followKeys(windows, link, menuRows)
+
+function sayFocus(frame: HTMLIFrameElement) {
+  const target = document.activeElement === frame && windows.of(frame)
+  if (target) link.send({ type: 'focus', window: target.window.id, view: target.view.id })
+}
+
+hearFrames({
+  here(frame) {
+    tellFrame(frame, { type: 'shortcuts', shortcuts })
+    if (hasKeys(frame)) giveKeys(frame)
+  },
+  focusChanged(frame, isIn) {
+    const before = said
+    sayViewport()
+    // The browser's window came to the front by a press in this page: it keeps the keys, whoever had them before.
+    if (isIn && said !== before) sayFocus(frame)
+  },
+  entered(frame) {
+    // Else it is only the echo of the suite's own word.
+    if (!hasKeys(frame)) sayFocus(frame)
+  },
+  press(x, y) {
+    Object.assign(pointer, { x, y })
+    bar.pressed()
+  },
+  key(type, press) {
+    bar[type](press)
+    const entry = type === 'keydown' && !press.repeat && entryFor(press, menuRows())
+    if (entry) link.send({ type: 'menu', item: entry.id })
+  },
+})
 focusKeys()

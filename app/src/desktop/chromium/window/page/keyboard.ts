@@ -1,36 +1,10 @@
 import type { MenuRow } from '../protocol.ts'
 import { toBase64 } from './clipboard.ts'
-import { byId, focusKeys } from './dom.ts'
+import { byId } from './dom.ts'
 import type { Link } from './link.ts'
 import { modifiersOf } from './pointer.ts'
+import { entryFor } from './shortcuts.ts'
 import type { Windows } from './windows.ts'
-
-type Entry = Extract<MenuRow, { id: number }>
-
-/** A key press fits "Ctrl+Shift+S": by what it writes, or for figures by where it lies, as layouts differ there. */
-export function fits(shortcut: string, event: KeyboardEvent) {
-  const parts = shortcut.split(/\+(?=.)/)
-  const key = (parts.pop() ?? '').toLowerCase()
-  if (!key) return false
-  const has = (...names: string[]) => parts.some(part => names.includes(part.toLowerCase()))
-  const held =
-    event.ctrlKey === has('ctrl', 'control') && event.altKey === has('alt') && event.metaKey === has('cmd', 'super')
-  if (!held) return false
-  const pressed = event.key.toLowerCase()
-  const isSame = pressed === (key === 'plus' ? '+' : key) || event.code === `Digit${key}`
-  // Some layouts need Shift for signs such as "+".
-  return isSame && (event.shiftKey === has('shift') || /^[^\p{L}\d]$/u.test(pressed))
-}
-
-export function entryFor(event: KeyboardEvent, rows: MenuRow[]): Entry | null {
-  for (const row of rows) {
-    if ('items' in row) {
-      const found = entryFor(event, row.items)
-      if (found) return found
-    } else if ('id' in row && row.enabled && !row.pageKeys && row.shortcut && fits(row.shortcut, event)) return row
-  }
-  return null
-}
 
 /** Ctrl+V and its like: the browser then gives the clipboard without asking the person. */
 const asksToPaste = (event: KeyboardEvent) =>
@@ -41,7 +15,7 @@ const asksToPaste = (event: KeyboardEvent) =>
 const isComposed = (event: KeyboardEvent) =>
   event.isComposing || event.keyCode === 229 || ['Dead', 'Process', 'Unidentified', 'Compose'].includes(event.key)
 
-/** Keys, text and what is pasted, for the page that has the focus. */
+/** Keys, text and what is pasted, for the page from outside that has the focus. */
 export function followKeys(windows: Windows, link: Link, menu: () => MenuRow[]) {
   const field = byId('keys') as HTMLTextAreaElement
   const down = new Map<string, KeyboardEvent>()
@@ -104,16 +78,12 @@ export function followKeys(windows: Windows, link: Link, menu: () => MenuRow[]) 
     send({ type: 'paste', text, html, png: picture ? await toBase64(picture) : '' })
   })
 
-  window.addEventListener('focus', () => {
-    if (!document.querySelector('dialog[open], .menu')) focusKeys()
-  })
-
   return {
     /** Input methods open beside the text cursor. */
     caret(view: number, rect: { x: number; y: number; height: number } | null) {
       const target = windows.find(view)
       if (!target || target.view.id !== windows.keys()?.view.id) return
-      const { left, top } = target.canvas.getBoundingClientRect()
+      const { left, top } = target.element.getBoundingClientRect()
       const { x, y, height } = rect ?? { x: 0, y: 0, height: 16 }
       Object.assign(field.style, { left: `${left + x}px`, top: `${top + y}px`, height: `${height}px` })
     },

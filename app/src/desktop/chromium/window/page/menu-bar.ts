@@ -1,5 +1,7 @@
+import type { KeyPress } from '../../own-pages/messages.ts'
 import type { MenuRow, Scene } from '../protocol.ts'
-import { byId, focusKeys, h } from './dom.ts'
+import { byId, h } from './dom.ts'
+import { focusKeys } from './focus.ts'
 import type { Link } from './link.ts'
 import { closeMenu, openMenu } from './menus.ts'
 
@@ -80,33 +82,40 @@ export function menuBar(link: Link) {
     event.stopPropagation()
   })
 
-  const keys = byId('keys')
   const toggle = () => {
     show(true)
     titles()[0]?.focus()
   }
-  keys.addEventListener('keydown', event => {
-    if (event.key === 'F10' && !event.shiftKey && rows.length && mode !== 'none') return toggle()
-    if (event.key !== 'Alt') {
-      altSince = 0
-      return
-    }
-    if (event.repeat && altSince && event.timeStamp - altSince > TAP) show(true)
-    if (!event.repeat) altSince = event.timeStamp
-  })
-  keys.addEventListener('keyup', event => {
-    if (event.key !== 'Alt' || mode === 'none') return
-    const isTap = altSince > 0 && event.timeStamp - altSince <= TAP
+
+  function keydown({ key, shiftKey, repeat }: KeyPress) {
+    if (key === 'F10' && !shiftKey && rows.length && mode !== 'none') return toggle()
+    if (key !== 'Alt') altSince = 0
+    else if (!repeat) altSince = performance.now()
+    else if (altSince && performance.now() - altSince > TAP) show(true)
+  }
+
+  function keyup({ key }: KeyPress) {
+    if (key !== 'Alt' || mode === 'none') return
+    const isTap = altSince > 0 && performance.now() - altSince <= TAP
     altSince = 0
     if (isTap && bar.hidden) toggle()
     else if (open === null) show(false)
-  })
-  byId('desk').addEventListener('mousedown', () => {
+  }
+
+  function pressed() {
     altSince = 0
     if (open === null) show(false)
-  })
+  }
+
+  byId('keys').addEventListener('keydown', keydown)
+  byId('keys').addEventListener('keyup', keyup)
+  byId('desk').addEventListener('mousedown', pressed)
 
   return {
+    /** For what happens in a frame, which this page doesn't hear by itself. */
+    keydown,
+    keyup,
+    pressed,
     update({ menu, windows }: Scene) {
       const now = windows.find(window => window.fills)?.menuBar ?? 'none'
       if (JSON.stringify(menu) !== JSON.stringify(rows)) {
@@ -119,6 +128,5 @@ export function menuBar(link: Link) {
       bar.classList.toggle('floating', mode === 'alt')
       show(false)
     },
-    rows: () => rows,
   }
 }

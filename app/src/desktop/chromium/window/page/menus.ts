@@ -1,5 +1,6 @@
 import type { MenuRow } from '../protocol.ts'
-import { focusKeys, h, icon } from './dom.ts'
+import { h, icon } from './dom.ts'
+import { focusKeys } from './focus.ts'
 
 export interface MenuEvents {
   choose(id: number): void

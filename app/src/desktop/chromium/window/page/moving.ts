@@ -41,7 +41,7 @@ export function holdWindow(box: WindowBox, bar: HTMLElement, link: Link) {
 }
 
 /** Follows the pointer until it is let go. */
-export function pull(start: MouseEvent, box: WindowBox, edges: string, link: Link) {
+function pull(start: MouseEvent, box: WindowBox, edges: string, link: Link) {
   if (start.button !== 0) return
   start.preventDefault()
   const { scene, element } = box

@@ -1,7 +1,6 @@
-import type { DragArea } from '../protocol.ts'
-import { byId, focusKeys } from './dom.ts'
+import { byId } from './dom.ts'
+import { giveKeys } from './focus.ts'
 import type { Link } from './link.ts'
-import { pull } from './moving.ts'
 import type { Target, Windows } from './windows.ts'
 
 const LINE = 40
@@ -11,13 +10,10 @@ const TAP = 10
 export const modifiersOf = (event: MouseEvent | KeyboardEvent) =>
   (event.altKey ? 1 : 0) + (event.ctrlKey ? 2 : 0) + (event.metaKey ? 4 : 0) + (event.shiftKey ? 8 : 0)
 
-export function placeIn({ canvas }: Target, event: { clientX: number; clientY: number }) {
-  const { left, top } = canvas.getBoundingClientRect()
+export function placeIn({ element }: Target, event: { clientX: number; clientY: number }) {
+  const { left, top } = element.getBoundingClientRect()
   return { x: event.clientX - left, y: event.clientY - top }
 }
-
-const holds = (area: DragArea, { x, y }: { x: number; y: number }) =>
-  x >= area.x && y >= area.y && x < area.x + area.width && y < area.y + area.height
 
 /** Mouse, wheel and finger, passed on to the page under them. */
 export function followPointer(windows: Windows, link: Link) {
@@ -53,17 +49,17 @@ export function followPointer(windows: Windows, link: Link) {
     link.send({ type: 'input', view: target.view.id, input })
   }
 
+  // Frames would keep the pointer to themselves while it is dragged across them.
+  desk.addEventListener('pointerdown', () => desk.classList.add('dragging'))
+  for (const name of ['pointerup', 'pointercancel', 'pointermove'] as const)
+    window.addEventListener(name, ({ buttons }) => buttons || desk.classList.remove('dragging'))
+
   desk.addEventListener('mousedown', event => {
     const target = windows.at(event.target)
     // The keys stay with the field that listens to them.
     event.preventDefault()
-    focusKeys()
     if (!target) return
-    const at = placeIn(target, event)
-    const { dragAreas } = target.view
-    if (!target.window.fills && dragAreas.some(area => area.drag && holds(area, at))) {
-      if (!dragAreas.some(area => !area.drag && holds(area, at))) return pull(event, target.box, '', link)
-    }
+    giveKeys(null)
     if (!target.window.focused || !target.view.focused) {
       link.send({ type: 'focus', window: target.window.id, view: target.view.id })
     }

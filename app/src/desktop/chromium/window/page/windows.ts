@@ -2,6 +2,7 @@ import type { Rect } from '../../../basic-types.ts'
 import type { Scene, ViewScene, WindowScene } from '../protocol.ts'
 import type { ViewBox, WindowBox } from './boxes.ts'
 import { byId, h, icon } from './dom.ts'
+import { frameElement } from './frames.ts'
 import type { Link } from './link.ts'
 import { holdWindow } from './moving.ts'
 import { painter } from './painter.ts'
@@ -9,7 +10,7 @@ import { painter } from './painter.ts'
 export interface Target {
   view: ViewScene
   window: WindowScene
-  canvas: HTMLCanvasElement
+  element: ViewBox['element']
   box: WindowBox
 }
 
@@ -19,10 +20,11 @@ export interface Windows {
   frame(view: number, picture: Blob): boolean
   cursor(view: number, cursor: string): void
   find(view: number): Target | null
-  /** The page at a place of the screen. */
+  /** The page from outside at a place of the screen. */
   at(element: EventTarget | null): Target | null
   /** The page that has the keys. */
   keys(): Target | null
+  of(frame: HTMLIFrameElement): Target | null
 }
 
 const place = (element: HTMLElement, rect: Rect) =>
@@ -34,9 +36,10 @@ const place = (element: HTMLElement, rect: Rect) =>
   })
 
 function viewBox(scene: ViewScene, link: Link): ViewBox {
-  const canvas = h('canvas', { data: { view: String(scene.id) } })
+  if (scene.frame) return { element: frameElement(scene.frame), scene }
+  const canvas = h('canvas')
   const taken = () => link.send({ type: 'taken', view: scene.id })
-  return { canvas, scene, draw: painter(canvas, taken) }
+  return { element: canvas, scene, draw: painter(canvas, taken) }
 }
 
 export function createWindows(link: Link): Windows {
@@ -63,6 +66,7 @@ export function createWindows(link: Link): Windows {
     const { outer } = scene
     element.className = `window${scene.fills ? ' fills' : ''}${scene.focused ? ' focused' : ''}`
     element.classList.toggle('bare', !scene.fills && scene.content.y === outer.y)
+    element.classList.toggle('unseen', !scene.visible)
     element.classList.toggle('maximized', scene.maximized)
     element.setAttribute('aria-label', scene.title)
     element.style.zIndex = String(depth)
@@ -79,23 +83,28 @@ export function createWindows(link: Link): Windows {
   }
 
   function updateViews(box: WindowBox, views: ViewScene[]) {
-    const ids = new Set(views.map(view => view.id))
-    for (const [id, { canvas }] of box.views) {
-      if (ids.has(id)) continue
-      canvas.remove()
+    for (const [id, { element, scene }] of box.views) {
+      // A new load gets a new frame: leading the old one there would add to the browser's history.
+      if (views.some(view => view.id === id && view.frame?.path === scene.frame?.path)) continue
+      element.remove()
       box.views.delete(id)
     }
     views.forEach((scene, depth) => {
-      let view = box.views.get(scene.id)
-      if (!view) {
-        view = viewBox(scene, link)
-        box.views.set(scene.id, view)
-        box.content.append(view.canvas)
-      }
+      const known = box.views.get(scene.id)
+      if (!known && scene.frame?.isLeaving) return
+      const view = known ?? viewBox(scene, link)
+      const { element } = view
       view.scene = scene
-      place(view.canvas, scene.rect)
-      view.canvas.style.zIndex = String(depth)
-      view.canvas.style.background = scene.background
+      place(element, scene.rect)
+      element.dataset.view = String(scene.id)
+      element.style.zIndex = String(depth)
+      element.style.background = scene.background
+      element.classList.toggle('unseen', !scene.shown)
+      element.inert = scene.covered
+      if (scene.frame) element.setAttribute('aria-label', scene.frame.title)
+      if (known) return
+      box.views.set(scene.id, view)
+      box.content.append(element)
     })
   }
 
@@ -107,10 +116,10 @@ export function createWindows(link: Link): Windows {
     return null
   }
 
-  const target = (box: WindowBox, { scene, canvas }: ViewBox): Target => ({
+  const target = (box: WindowBox, { scene, element }: ViewBox): Target => ({
     view: scene,
     window: box.scene,
-    canvas,
+    element,
     box,
   })
 
@@ -132,8 +141,9 @@ export function createWindows(link: Link): Windows {
           boxes.set(scene.id, box)
         }
         updateWindow(box, scene, depth * 2 + 1)
+        box.element.inert = windows.some(other => other.visible && other.blocks === scene.id)
         const blocked = windows.find(window => window.id === scene.blocks)
-        if (!blocked) return
+        if (!blocked || !scene.visible) return
         const scrim = h('div', { class: 'scrim', style: { zIndex: String(depth * 2) } })
         place(scrim, blocked.outer)
         desk.append(scrim)
@@ -141,18 +151,20 @@ export function createWindows(link: Link): Windows {
     },
     frame(view, picture) {
       const box = viewOf(view)
-      box?.draw(picture)
+      box?.draw?.(picture)
       return box !== undefined
     },
     cursor(view, cursor) {
       const box = viewOf(view)
-      if (box) box.canvas.style.cursor = cursor
+      if (box) box.element.style.cursor = cursor
     },
     find,
     at: element => (element instanceof HTMLCanvasElement ? find(Number(element.dataset.view)) : null),
+    of: frame => find(Number(frame.dataset.view)),
     keys() {
       for (const box of boxes.values()) {
-        const view = box.scene.focused && [...box.views.values()].find(other => other.scene.focused)
+        const view =
+          box.scene.focused && box.scene.visible && [...box.views.values()].find(other => other.scene.focused)
         if (view) return target(box, view)
       }
       return null

@@ -25,6 +25,7 @@ export const slant: Build = input => {
             x: 0.46 + step * 0.05,
             y: sized(0.36, 0.4) + step * sized(0.075, 0.1),
             rotate,
+            slope: rotate,
           },
           light,
         )
@@ -41,6 +42,8 @@ export const slant: Build = input => {
           weight: 900,
           size: sized(0.085, 0.08),
           tracking: 0.02,
+          // Any longer, and its start runs into the tagline or leaves the cover.
+          maxW: sized(0.7, 0.56),
           x: 0.62,
           y: sized(0.78, 0.8),
           rotate,

@@ -1,0 +1,212 @@
+// Makes the studio and its services, and joins their events to the page and the suite. Loaded at its first use.
+
+import { mkdirSync } from 'node:fs'
+import { messageOf } from '../../common/errors.ts'
+import { ownFile } from '../../common/places.ts'
+import { stringOf } from '../../common/values.ts'
+import type { FetchOptions } from '../../desktop/types.ts'
+import { inspect } from '../../local-ai/computer/hardware.ts'
+import { pageColor } from '../../main/window/look.ts'
+import { TextAi } from '../ai/text-ai.ts'
+import { normalizeUrl } from '../book/import/address.ts'
+import { createReadingWindow } from '../reading-window/reading-window.ts'
+import { tempo } from '../render/export/index.ts'
+import { Studio } from '../studio/studio.ts'
+import type { RecordNews, StudioNews } from '../studio/types.ts'
+import { VoiceLibrary } from '../voice/library.ts'
+import { Services } from '../voice/online/services.ts'
+import { Abs } from './abs/abs.ts'
+import { Activity } from './activity.ts'
+import { Library } from './library/library.ts'
+import { getLocalAi, openMemory } from './local-ai.ts'
+import { withMedia } from './media.ts'
+import { setupQueue } from './narrator/setup-queue.ts'
+import type { Booted, Host } from './types.ts'
+import { studioCounts } from './usage/counts.ts'
+import { Usage } from './usage/usage.ts'
+import { followQueue, getEngine, isRecording, makeRoomForWriter, resumeQueue } from './voice-engine.ts'
+
+type Notice = StudioNews['notice']
+
+declare module './table.ts' {
+  interface AudioEvents extends Omit<StudioNews, 'notice'> {
+    notice: Omit<Notice, 'kind'> & { kind: Notice['kind'] | 'folder' }
+  }
+}
+
+const RESUME_MS = 4_000
+/** Words a minute that a sample is slowed to before a voice copies it. */
+const REFERENCE_PACE = 160
+
+function usableFolder(host: Host) {
+  const { ctx, folders } = host
+  const folder = folders.projects()
+  try {
+    mkdirSync(folder, { recursive: true })
+    return folder
+  } catch (error) {
+    ctx.logger.log('warn', 'audio', `The audiobooks folder could not be used (${folder}): ${messageOf(error)}`)
+    host.folderNote = `Your audiobooks folder (${folder}) couldn’t be opened, so this session uses ${folders.defaultProjects}. Check the folder in Settings › Folders.`
+    return folders.defaultProjects
+  }
+}
+
+function makeStudio(host: Host, projects: string) {
+  const { ctx, prefs, keys, folders, pack, account } = host
+  const { logger } = ctx
+  const fetch = (address: string, init?: RequestInit) => ctx.desktop.fetch(address, init as FetchOptions)
+  const services = new Services({ keys, fetch, logger })
+  const textAi = new TextAi({
+    keys,
+    fetch,
+    prefs,
+    logger,
+    localAi: () => getLocalAi(host),
+    beforeLocal: () => makeRoomForWriter(host),
+    appRoute: () => stringOf(ctx.prefs.get('routes').write),
+  })
+  const voices = new VoiceLibrary({
+    starterDir: folders.starters,
+    myDir: folders.voices,
+    cacheDir: folders.cache,
+    tempo,
+    refWpm: REFERENCE_PACE,
+    serviceLabel: id => services.label(id),
+  })
+  const { data, cache, resources, voicePack, voiceModels } = folders
+  const studio = new Studio({
+    paths: { userData: data, projects, cache, resources, voicePack, voiceModels },
+    prefs,
+    logger,
+    account,
+    services,
+    textAi,
+    voices,
+    pack,
+    fetch,
+    getEngine: () => getEngine(host),
+    hardware: inspect,
+    fromSource: !ctx.app.isPackaged,
+  })
+  // The next one starts in the new pack's interpreter.
+  studio.onPackInstalled = () => {
+    host.engine = null
+  }
+  return { studio, services, textAi }
+}
+
+function forwardEvents({ page: { send } }: Host, studio: Studio) {
+  for (const channel of ['pack', 'download', 'record', 'line', 'export', 'notice', 'translate'] as const)
+    studio.on(channel, (news: StudioNews[typeof channel]) => send(channel, withMedia(news)))
+}
+
+function makeActivity({ page }: Host, studio: Studio) {
+  const activity = new Activity({
+    title: pid => studio.project(pid).data.title,
+    castCtl: pid => studio.scanCtl.get(pid),
+  })
+  for (const channel of ['pack', 'download', 'export', 'notice', 'translate'] as const)
+    studio.on(channel, (news: StudioNews[typeof channel]) => activity.feed(channel, news))
+  return activity.on('change', jobs => page.send('activity', jobs))
+}
+
+function makeSetups(host: Host, studio: Studio, activity: Activity) {
+  const { ctx, pack, models, narrator, awake, aiChanged } = host
+  const setups = setupQueue({
+    install: (id, choices) =>
+      awake.during(() => activity.run('install', null, () => studio.installEngine(id, choices))),
+    checkRepo: () => studio.hardwareInfo().then(() => studio.checkRepo()),
+    pack,
+    models,
+    narrator,
+    aiChanged,
+    voices: () => host.engine,
+    isRecording: () => isRecording(host),
+    isQuitting: () => host.quitting,
+    tell: (id, view) => ctx.send('ai', { type: 'progress', id, ...view }),
+  })
+  studio.on('pack', setups.packProgress).on('download', setups.modelProgress)
+  return setups
+}
+
+/** The page tells of it itself while the person looks at it. */
+function tellRecorded({ ctx }: Host, label = '') {
+  const { notices } = ctx.desktop
+  if (!ctx.win?.isFocused()) {
+    if (notices.supported()) notices.show({ title: 'Recorded', body: label || 'A chapter is recorded.' })
+  } else if (ctx.studio !== 'audio') ctx.send('toast', { text: `Recorded: ${label || 'a chapter'}` })
+}
+
+function onRecording(host: Host, news: RecordNews) {
+  if (news.type === 'error' && news.memory) openMemory(host.ctx, { steal: false })
+  if (news.type !== 'job') return
+  followQueue(host)
+  host.aiChanged()
+  if (news.state !== 'done') return
+  host.listsChanged()
+  if (host.prefs.get('notify')) tellRecorded(host, 'label' in news.job ? news.job.label : '')
+}
+
+function makeReading({ ctx }: Host, studio: Studio) {
+  const reading = createReadingWindow({
+    shell: ctx.desktop,
+    logger: ctx.logger,
+    chrome: () => ({ page: pageColor(ctx) }),
+    normalizeUrl,
+    parent: () => ctx.win,
+  })
+  reading.wire()
+  studio.openReader = reading.open
+  return reading
+}
+
+function startCounting({ ctx, prefs, account }: Host, studio: Studio) {
+  try {
+    const usage = new Usage({
+      prefs: {
+        get: name => (name === 'usageCounts' ? ctx.prefs.get(name) : prefs.get(name)),
+        set: patch => prefs.set(patch),
+      },
+      logger: ctx.logger,
+      post: (path, body, timeoutMs) => account.api(path, { method: 'POST', body, timeoutMs }),
+      isActive: () => !!ctx.win?.isFocused() && ctx.studio === 'audio',
+      appRoot: ownFile('../'),
+    })
+    const counts = studioCounts(usage, studio)
+    usage.appOpened(ctx.VERSION)
+    counts.watch()
+    usage.start()
+    return { usage, counts }
+  } catch (error) {
+    ctx.logger.log('warn', 'audio', `Usage counts are off: ${messageOf(error)}`)
+    return null
+  }
+}
+
+/** Waits on nothing, so it can't run twice. When it fails, the next call begins again. */
+export function boot(host: Host): Booted {
+  if (host.booted) return host.booted
+  const { ctx, keys, account, page } = host
+  const { logger } = ctx
+  const folder = usableFolder(host)
+  const { studio, services, textAi } = makeStudio(host, folder)
+  const signedIn = () => account.isSignedIn() && account.hasToken()
+  forwardEvents(host, studio)
+  studio.on('record', news => onRecording(host, news))
+  const activity = makeActivity(host, studio)
+  host.booted = {
+    studio,
+    services,
+    textAi,
+    activity,
+    abs: new Abs({ keys, fetch: ctx.desktop.fetch }),
+    library: new Library({ account, studio, logger, emit: page.send, signedIn }),
+    setups: makeSetups(host, studio, activity),
+    reading: makeReading(host, studio),
+    counting: startCounting(host, studio),
+  }
+  host.folders.workIn(folder)
+  logger.log('info', 'audio', `The audiobook studio started (${folder}).`)
+  setTimeout(() => resumeQueue(host), RESUME_MS).unref()
+  return host.booted
+}

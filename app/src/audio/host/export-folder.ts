@@ -1,0 +1,46 @@
+// Where a book's export goes: a folder named after its title, which no other book's export lies in.
+
+import { readdir, readFile } from 'node:fs/promises'
+import { join, relative, sep } from 'node:path'
+import { parseJson } from '../../common/json.ts'
+import { recordOf, stringOf } from '../../common/values.ts'
+
+/** A title comes from a file or a web page: it must never lead out of the exports folder, as ".." would. */
+export function safeName(title: string) {
+  const name = title
+    .replace(/\s+/g, ' ')
+    .replace(/[\\/:*?"<>|\0-\x1f]/g, '')
+    .replace(/ +/g, ' ')
+    .trim()
+    .slice(0, 80)
+    .replace(/[ \ud800-\udbff]$/, '')
+  return /[^. ]/.test(name) ? name : 'Audiobook'
+}
+
+/** Some systems tell neither letter case nor a closing dot apart. */
+const folded = (name: string) => name.toLowerCase().replace(/[. ]+$/, '')
+
+/** The folder of the exports folder that a book's last export lies in: '..' or '' when there is none. */
+function folderUsedBy(record: unknown, exports: string) {
+  const outDir = stringOf(recordOf(recordOf(record).lastExport).outDir)
+  return outDir && relative(exports, outDir).split(sep)[0]
+}
+
+interface Exporting {
+  id: string
+  data: { title: string }
+}
+
+export async function exportFolder(book: Exporting, projects: string, exports: string) {
+  const taken = new Set<string>()
+  for (const id of await readdir(projects)) {
+    const text = id === book.id ? '' : await readFile(join(projects, id, 'project.json'), 'utf8').catch(() => '')
+    const used = text.includes('"lastExport"') && folderUsedBy(parseJson(text), exports)
+    if (used) taken.add(folded(used))
+  }
+  const title = safeName(book.data.title ?? '')
+  const own = folderUsedBy(book.data, exports)
+  let name = own.replace(/ \(\d+\)$/, '') === title ? own : title
+  for (let n = 2; taken.has(folded(name)); n++) name = `${title} (${n})`
+  return join(exports, name)
+}

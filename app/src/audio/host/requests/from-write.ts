@@ -1,0 +1,47 @@
+// What an audiobook takes from the Write book it is made of. None of it is needed: whatever fails or comes too late is
+// done without.
+
+import { inTime } from '../../../common/time.ts'
+import type { Context } from '../../../main/context.ts'
+import type { Book } from '../../studio/projects/book.ts'
+import type { Studio } from '../../studio/studio.ts'
+
+const PATIENCE_MS = 8_000
+const LONGEST_BRIEF = 2_000
+
+/** '' for a book that came from elsewhere. */
+const writtenId = ({ data: { source } }: Book) => (source?.kind === 'xandrel-text' ? String(source.id ?? '') : '')
+
+async function slowForChildren(ctx: Context, studio: Studio, book: Book) {
+  if (book.data.settings.pace !== 'natural') return
+  const age = await inTime(ctx.bookCheck?.readers(writtenId(book)), PATIENCE_MS)
+  if (typeof age !== 'number' || !(age > 0)) return
+  await studio.update(book.id, { settings: { pace: 'relaxed' } })
+  studio.addLessons(book, [
+    `A book for readers up to ${age}: read at the relaxed pace. Change it under Listening pace.`,
+  ])
+  book.save()
+  ctx.logger.log('info', 'audio', 'A book for children: relaxed pace')
+}
+
+async function wearCover(ctx: Context, studio: Studio, book: Book) {
+  const cover = !book.data.cover && ctx.covers.forBook(writtenId(book))
+  if (cover) await studio.setCover(book.id, cover)
+}
+
+/** The cover that it wears in Write, and the relaxed pace for a children's book. */
+export async function dressNewBook(ctx: Context, studio: Studio, book: Book) {
+  if (!writtenId(book)) return
+  for (const step of [slowForChildren, wearCover]) await step(ctx, studio, book).catch(() => {})
+}
+
+/** The story's brief helps the cast check tell who an unnamed speaker is. Asked until it once comes. */
+export async function fetchBrief(ctx: Context, book: Book) {
+  if (!writtenId(book) || typeof book.data.source?.brief === 'string') return
+  try {
+    const brief = await inTime(ctx.bookCheck?.brief(writtenId(book)), PATIENCE_MS)
+    if (typeof brief !== 'string' || !book.data.source) return
+    book.data.source.brief = brief.slice(0, LONGEST_BRIEF)
+    book.save()
+  } catch {}
+}

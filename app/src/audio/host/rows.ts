@@ -1,0 +1,105 @@
+// The audiobooks on this computer as the suite's Home and Library list them, read without starting the studio.
+
+import { join } from 'node:path'
+import type { Pictures } from '../../desktop/types.ts'
+import { isFileName, isId } from '../book/project/project-files.ts'
+import type { Progress } from '../book/project/records.ts'
+import { changedAt } from './media.ts'
+
+/** What the rows read of the project list. */
+export interface ListedBook {
+  id: string
+  title?: string
+  updated?: number
+  chapters?: number
+  progress?: Pick<Progress, 'lines' | 'done'> | null
+  fromBook?: string
+  listenUrl?: string
+  cover?: string | null
+}
+
+export interface AudiobookRow {
+  id: string
+  title: string
+  sub: string
+  updated: number
+  /** A small JPEG as a data address, or ''. */
+  cover: string
+  fromBook: string
+  /** 0 to 100, rounded down; null when there is nothing to record yet. */
+  recorded: number | null
+  listenUrl: string
+  target: { route: 'project'; arg: string }
+}
+
+const THUMB_WIDTH = 240
+const THUMB_QUALITY = 82
+
+const percentOf = ({ progress }: ListedBook) =>
+  progress && progress.lines > 0 ? (100 * progress.done) / progress.lines : null
+
+function recordedWords(percent: number) {
+  const rounded = Math.round(percent)
+  if (rounded >= 100) return 'Recorded'
+  if (rounded > 0) return `${rounded}% recorded`
+  return percent > 0 ? 'Under 1% recorded' : 'Not recorded yet'
+}
+
+export function subLine(book: ListedBook) {
+  const count = book.chapters ?? 0
+  const chapters = `${count} chapter${count === 1 ? '' : 's'}`
+  const percent = percentOf(book)
+  return percent === null ? chapters : `${chapters} · ${recordedWords(percent)}`
+}
+
+const timeOf = ({ updated }: ListedBook) => Number(updated) || 0
+
+/** Newest first. */
+export async function recentRows(books: readonly ListedBook[], coverOf?: (book: ListedBook) => Promise<string>) {
+  const rows: AudiobookRow[] = []
+  for (const book of books.toSorted((a, b) => timeOf(b) - timeOf(a))) {
+    const id = String(book.id)
+    const percent = percentOf(book)
+    rows.push({
+      id,
+      title: book.title || 'Untitled',
+      sub: subLine(book),
+      updated: timeOf(book),
+      cover: (await coverOf?.(book)) ?? '',
+      fromBook: book.fromBook ?? '',
+      recorded: percent === null ? null : Math.min(100, Math.floor(percent)),
+      listenUrl: book.listenUrl ?? '',
+      target: { route: 'project', arg: id },
+    })
+  }
+  return rows
+}
+
+/** Small covers, each made once for one version of its file. */
+export function thumbnails(pictures: Pictures) {
+  const made = new Map<string, { at: number; url: Promise<string> }>()
+
+  async function make(file: string) {
+    const picture = await pictures.open(file)
+    if (!picture) return ''
+    const small = picture.width > THUMB_WIDTH ? await picture.scale({ width: THUMB_WIDTH, quality: 'good' }) : picture
+    return `data:image/jpeg;base64,${Buffer.from(await small.jpeg(THUMB_QUALITY)).toString('base64')}`
+  }
+
+  return {
+    coverIn:
+      (root: string) =>
+      async ({ id, cover }: ListedBook) => {
+        if (!isId(id) || !isFileName(cover)) return ''
+        const file = join(root, id, cover)
+        const at = changedAt(file)
+        if (!at) return ''
+        const known = made.get(file)
+        if (known?.at === at) return known.url
+        const url = make(file).catch(() => '')
+        made.set(file, { at, url })
+        return url
+      },
+    forget: () => made.clear(),
+  }
+}

@@ -1,0 +1,44 @@
+// Takes out of an error what is the person's own: keys, addresses, and every path outside the suite's code.
+
+import { isAbsolute, sep } from 'node:path'
+import { pathToFileURL } from 'node:url'
+
+const FOLDERS = 'Users|home|Volumes|tmp|var|private|mnt|media|run|opt|Applications|Library'
+const LOCAL = String.raw`(?:~[\\/]|/(?:${FOLDERS})[\\/]|[A-Za-z]:[\\/]|\\\\)`
+
+const IN_ARCHIVE = /(?:~|[A-Za-z]:|\/)[^\r\n"'`()]{0,1024}?app\.asar[\\/]/g
+/** A quote is an apostrophe of the path ("Ada's Book") while the next one doesn't open something new. */
+const QUOTED = new RegExp(String.raw`(["'\x60])(${LOCAL}.{0,4096}?)\1(?!(?:(?!\1).){1,4096}(?<![\s(=:,[])\1)`, 'g')
+const FILE_LINK = /file:\/\/[^\s"'`<>)]*/gi
+/** Folder names have blanks, so nobody can tell where such a path ends. */
+const BARE = new RegExp(String.raw`(^|[\s(=:,["'\x60])${LOCAL}.*`, 'gm')
+const WEB_LINK = /https?:\/\/[^\s"'`<>)]*/gi
+
+/** The folder that the code runs from, also as the log writes it. */
+export function codeRoots(appRoot: string, home: string) {
+  const isAtHome = home !== '' && appRoot.startsWith(home + sep)
+  return [appRoot, ...(isAtHome ? [`~${appRoot.slice(home.length)}`] : [])].filter(root => root.length > 3)
+}
+
+function scrubbed(text: string, scrub: (text: string) => string) {
+  try {
+    return scrub(text)
+  } catch {
+    return text
+  }
+}
+
+export function tidy(given: string | undefined, roots: readonly string[] = [], scrub = (text: string) => text) {
+  // A stack names modules by their address.
+  const forms = roots.flatMap(root => (isAbsolute(root) ? [pathToFileURL(root).href, root] : root))
+  const own = forms.reduce((text, root) => text.replaceAll(root, ''), given ?? '').replace(IN_ARCHIVE, '')
+  return scrubbed(own, scrub)
+    .replace(QUOTED, (_, quote: string, path: string) => {
+      const ending = /\.[a-z\d]{1,5}$/i.exec(path)?.[0] ?? ''
+      return `${quote}[file]${ending}${quote}`
+    })
+    .replace(FILE_LINK, '[file]')
+    .replace(BARE, '$1[file]')
+    .replace(WEB_LINK, '[link]')
+    .trim()
+}

@@ -1,0 +1,100 @@
+// The one voice engine, and how it takes turns with the writer on the graphics card.
+
+import { messageOf } from '../../common/errors.ts'
+import { inTime, sleep } from '../../common/time.ts'
+import { VoiceEngine, type WireMessage } from '../voice/engine.ts'
+import { serviceOf } from './narrator/choice.ts'
+import type { Host } from './types.ts'
+
+declare module './table.ts' {
+  interface AudioEvents {
+    /** A note of the voice server's that belongs to no request. */
+    engine: WireMessage
+  }
+}
+
+const LOOK_MS = 2_000
+const MOST_LOOKS = 60
+const EXIT_MS = 6_000
+
+/** A writer that is still busy after two minutes stays, and the voices go ahead. */
+export async function makeRoomForVoices({ ctx }: Pick<Host, 'ctx'>) {
+  const writer = ctx.localAi?.text
+  if (!writer) return
+  const isBusy = () => writer.busy > 0 || writer.starting !== null
+  for (let looks = 0; looks < MOST_LOOKS && writer.proc && isBusy(); looks++) await sleep(LOOK_MS)
+  if (!writer.proc || isBusy()) return
+  ctx.logger.log('info', 'gpu', 'Writer unloaded for voice work')
+  await writer.stop()
+}
+
+/** The process stays. */
+export async function unloadVoices({ engine }: Host) {
+  if (engine?.proc) await engine.request({ cmd: 'unload', what: 'all' }).catch(() => {})
+  return true as const
+}
+
+export async function makeRoomForWriter(host: Host) {
+  if (!host.engine?.proc || host.engine.busy) return
+  host.ctx.logger.log('info', 'gpu', 'Voices unloaded for the writer')
+  await unloadVoices(host)
+}
+
+/** Null without an interpreter, and while the suite quits. Its process starts with the first request. */
+export function getEngine(host: Host) {
+  if (host.engine || host.quitting) return host.engine
+  const python = process.env.XA_VOICE_PYTHON || host.pack.status().python
+  if (!python) return null
+  host.engine = new VoiceEngine({
+    python,
+    script: host.folders.voiceServer,
+    models: host.folders.voiceModels,
+    logger: host.ctx.logger,
+    env: { HF_HUB_DISABLE_TELEMETRY: '1' },
+    onStatus: status => host.page.send('engine', status),
+    beforeWork: () => makeRoomForVoices(host),
+  })
+  return host.engine
+}
+
+/** The engine still names a process that has ended until its last output is read. */
+export const runningProcess = ({ proc }: VoiceEngine) => (proc?.exitCode === null && !proc.signalCode ? proc : null)
+
+/** Asks the process to end; settles when it has, or after `ms`. */
+export async function stopEngine(engine: VoiceEngine, ms: number) {
+  const proc = runningProcess(engine)
+  if (!proc) return
+  const exited = new Promise(resolve => proc.once('exit', resolve))
+  engine.stop()
+  await inTime(exited, ms)
+}
+
+/** A process that only unloads its models keeps most of its memory. False while it works. */
+export async function stopIdleEngine({ engine }: Host) {
+  if (engine?.busy) return false
+  if (engine) await stopEngine(engine, EXIT_MS)
+  return true
+}
+
+export const isRecording = ({ booted }: Host) => !!booted?.studio.recorder.running
+
+/** The computer stays awake while a chapter records or waits to. */
+export function followQueue({ booted, quitting, awake }: Host) {
+  awake.setRecording(!quitting && !!booted?.studio.recorder.jobs.length)
+}
+
+/** Carries on with what the queue holds; false when there is nothing, or nothing to speak with. */
+export function resumeQueue(host: Host) {
+  const studio = host.booted?.studio
+  if (host.quitting || !studio?.recorder.jobs.length) return false
+  try {
+    // A company's voices need no engine.
+    const isOnline = ({ pid }: { pid: string }) => serviceOf(studio.project(pid).data.settings.engine ?? '')
+    if (!getEngine(host) && !studio.recorder.jobs.every(isOnline)) return false
+    studio.recorder.kick()
+    return true
+  } catch (error) {
+    host.ctx.logger.log('warn', 'audio', `The recording queue did not start: ${messageOf(error)}`)
+    return false
+  }
+}

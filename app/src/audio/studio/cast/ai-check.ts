@@ -1,0 +1,126 @@
+// The text AI's part of a cast scan: the quotes that the rules were unsure of, and the speakers without a name.
+
+import { messageOf } from '../../../common/errors.ts'
+import { sleep } from '../../../common/time.ts'
+import { stringOf } from '../../../common/values.ts'
+import type { StudioCore } from '../core.ts'
+import type { Book } from '../projects/book.ts'
+import { inSlices } from '../slices.ts'
+import type { ScanControl } from '../state.ts'
+import type { StudioNews } from '../types.ts'
+import { sha1 } from '../voices/cache.ts'
+import { type Findings, quotesOf, type ScannedChapter, takeAnswer } from './findings.ts'
+import { GROUP_RX } from './merge-guard.ts'
+
+const PAUSE_LOOK_MS = 300
+const RECORDING_LOOK_MS = 3_000
+const MOST_UNNAMED = 14
+const PASSAGES = 3
+
+export interface Scanning {
+  studio: StudioCore
+  book: Book
+  control: ScanControl
+  found: Findings
+  /** Chapters that have their answer. */
+  checked: number
+  stopped: boolean
+}
+
+export const tellCast = (studio: StudioCore, text: string, more?: Omit<StudioNews['notice'], 'kind' | 'text'>) =>
+  studio.emit('notice', { kind: 'cast', text, ...more })
+
+/** Asks when the scan may; a question that a Pause cut off is asked again. Null once the scan is stopped. */
+async function whenFree<Answer>({ studio, book, control }: Scanning, ask: (signal: AbortSignal) => Promise<Answer>) {
+  let toldOfRecording = false
+  while (!control.stop) {
+    control.abort = new AbortController()
+    const { signal } = control.abort
+    try {
+      if (control.paused) await sleep(PAUSE_LOOK_MS, signal)
+      // The writer and the voices never share the graphics card.
+      else if (studio.textAi.route() === 'local' && studio.recorder.running) {
+        if (!toldOfRecording)
+          tellCast(studio, 'Checking who speaks waits until the recording has finished', { pid: book.id })
+        toldOfRecording = true
+        await sleep(RECORDING_LOOK_MS, signal)
+      } else {
+        const answer = await ask(signal)
+        if (!signal.aborted) return answer
+      }
+    } catch (error) {
+      if (!signal.aborted) throw error
+    } finally {
+      control.abort = null
+    }
+  }
+  return null
+}
+
+/** An answer is kept with its chapter, so that a later scan goes on where this one stopped. */
+async function answerFor(scanning: Scanning, chapter: ScannedChapter, fresh: boolean) {
+  const { studio, book, control, found } = scanning
+  const { id, title, paragraphs, unsure } = chapter
+  const h = sha1(JSON.stringify([paragraphs, unsure]))
+  const kept = book.has(id) ? book.chapter(id).castAi : undefined
+  if (!fresh && kept?.h === h && kept.fix) return kept.fix
+  const fix = await whenFree(scanning, signal => {
+    tellCast(studio, `Checking who speaks in ${title} (${control.i} of ${control.of})`, { pid: book.id })
+    return studio.textAi.castCheck(paragraphs, unsure, found.cast, { signal })
+  })
+  if (fix && !fix.failed && book.has(id)) book.saveChapter(Object.assign(book.chapter(id), { castAi: { h, fix } }))
+  return fix
+}
+
+export async function checkChapters(scanning: Scanning, fresh: boolean) {
+  const { control, found } = scanning
+  for await (const chapter of inSlices(found.chapters)) {
+    control.i++
+    const fix = await answerFor(scanning, chapter, fresh)
+    scanning.stopped = !fix
+    if (!fix) return
+    scanning.checked = control.i
+    takeAnswer(found, chapter, fix)
+  }
+}
+
+/** Places where someone speaks, each with the paragraph before. */
+function passagesOf({ chapters }: Findings, key: string) {
+  const passages = new Set<string>()
+  for (const chapter of chapters) {
+    const places = quotesOf(chapter, key).map(quote => Number.parseInt(quote, 10))
+    for (const pi of places.sort((a, b) => a - b)) {
+      passages.add(chapter.paragraphs.slice(Math.max(0, pi - 1), pi + 1).join(' '))
+      if (passages.size >= PASSAGES) return [...passages]
+    }
+  }
+  return [...passages]
+}
+
+export async function matchUnnamed(scanning: Scanning) {
+  const { studio, book, found } = scanning
+  const unnamed = found.cast.filter(({ name }) => /^the /i.test(name))
+  const named = found.cast.filter(member => !unnamed.includes(member))
+  if (!unnamed.length || !named.length) return
+  tellCast(studio, 'Matching unnamed speakers to the characters…')
+  const who = unnamed
+    .slice(0, MOST_UNNAMED)
+    .map(({ key, name }) => ({ key, name, context: passagesOf(found, key) }))
+    .filter(({ context }) => context.length)
+  if (!who.length) return
+  const brief = stringOf(book.data.source?.brief)
+  try {
+    const answer = await whenFree(scanning, signal => studio.textAi.castSame(who, named, { signal }, brief))
+    if (!answer) return
+    found.merges.push(...answer.same)
+    const genders = new Map<string, 'male' | 'female'>(Object.entries(answer.gender))
+    for (const member of found.cast)
+      if (member.gender === 'neutral' && !GROUP_RX.test(member.name))
+        member.gender = genders.get(member.key) ?? 'neutral'
+    const asked = who.map(({ name }) => name).join(', ') + (brief && ' (with the book’s brief)')
+    const pairs = answer.same.map(({ from, into }) => `${from} = ${into}`).join(', ') || `no match (${answer.raw})`
+    studio.logger.log('info', 'cast', `Unnamed speakers checked: ${asked} → ${pairs}`)
+  } catch (error) {
+    studio.logger.log('warn', 'cast', `Unnamed speakers check failed: ${messageOf(error)}`)
+  }
+}

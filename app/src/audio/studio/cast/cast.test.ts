@@ -1,0 +1,248 @@
+import { describe, expect, test } from 'vitest'
+import { answerTo } from '../../../../stand-ins/engines/answers/index.ts'
+import { gate, PLAIN, sentences, testStudio } from '../each-test.fixture.ts'
+import type { Gender, Member } from '../types.ts'
+import { wordMatch } from './design.ts'
+import { mergeRefusal } from './merge-guard.ts'
+import { unusualWords } from './unusual-words.ts'
+
+const standIn = (content: string) => answerTo({ messages: [{ role: 'user', content }] })
+
+/** The rules are sure of Mara and Tom, and not of the quote after the scene. */
+const talk = (about: string) =>
+  [
+    `“The ${about} is late again this evening,” said Mara.`,
+    `“It is always late in the winter,” said Tom.`,
+    sentences(4, about),
+    `“Who goes there, at this hour of the night?”`,
+  ].join('\n\n')
+
+const person = (name: string, gender: Gender = 'neutral', told = 0) => ({ key: name, name, gender, told })
+
+test.each([
+  [person('Mrs. Bennet'), person('Miss Bennet'), 1, 0, 'two named people'],
+  [person('Holmes'), person('Sherlock Holmes'), 9, 0, null],
+  [person('The Mother', 'female'), person('Mr. Bennet', 'male'), 1, 0, 'a man and a woman'],
+  [person('The Cook'), person('The Captain'), 1, 0, 'two different roles'],
+  [person('The Man'), person('Tom'), 3, 0, 'a different “The Man” in many chapters'],
+  [person('The Man'), person('Tom'), 2, 0, null],
+  [person('Dr. Watson'), 'narrator', 9, 3, 'Dr. Watson is named in 3 speech tags, so isn’t the narrator'],
+  [person('Ann', 'female', 6), 'narrator', 9, 0, 'Ann is named 6 times in the telling, so isn’t the narrator'],
+  [person('Dr. Watson'), 'narrator', 9, 2, null],
+] as const)('the guard on merge %#', (from, into, chapters, sure, reason) => {
+  expect(mergeRefusal(from, into, { chapters: () => chapters, sureQuotes: () => sure })).toBe(reason)
+})
+
+describe('the scan', () => {
+  test('the AI settles quotes, names new people and finds the teller; nonsense changes nothing', async () => {
+    const { studio, book, answerWith } = testStudio()
+    const { pid, cids } = await book([talk('boat')])
+    answerWith(() => ({ speakers: { 6: '__proto__', x: 1 }, same: [null, { from: 'mara', into: 'tom' }], new: 7 }))
+    expect(await studio.scanCast(pid)).toMatchObject({ aiUsed: true, unsure: 1, cast: [{}, {}] })
+    answerWith(() => ({
+      speakers: { 6: 'hare-lip' },
+      new: [{ key: 'hare-lip', name: 'the hare-lip' }],
+      same: [{ from: 'tom', into: 'narrator' }],
+    }))
+    const { cast, unsure, summary } = await studio.scanCast(pid, { fresh: true })
+    expect([cast.map(({ name }) => name), unsure]).toEqual([['Mara', 'The Hare-lip'], 0])
+    expect(summary.data).toMatchObject({ teller: { name: 'Tom' }, settings: { mode: 'cast' } })
+    expect((await studio.chapter(pid, cids[0])).attribution).toEqual({ '0:0': 'mara', '6:0': 'hare-lip' })
+  })
+
+  test('Pause asks again, Stop keeps what was checked, and the next scan goes on from there', async () => {
+    const { studio, book, answerWith, asked, news } = testStudio()
+    const { pid } = await book(['boat', 'ferry', 'barge', 'yawl'].map(talk))
+    answerWith((question, signal) => (question.includes('barge') ? gate().pass(signal) : standIn(question)))
+    const scans = [studio.scanCast(pid), studio.scanCast(pid)]
+    await expect.poll(() => asked.length).toBe(3)
+    studio.castPause(pid, true)
+    studio.castPause(pid, false)
+    await expect.poll(() => asked.length).toBe(4)
+    studio.castStop(pid)
+    const [result, same] = await Promise.all(scans)
+    expect(same).toBe(result)
+    expect(result).toMatchObject({
+      stopped: true,
+      checked: 2,
+      unsure: 2,
+      summary: { data: { castCheck: { checked: 2, of: 4 } } },
+    })
+    expect(news.notice.map(({ text }) => text).slice(3)).toEqual([
+      'Paused at chapter 3 of 4.',
+      'Carrying on from chapter 3 of 4…',
+      'Checking who speaks in Chapter 3 (3 of 4)',
+      'Stopping and keeping the 2 chapters checked so far…',
+    ])
+    expect(studio.castStop(pid)).toBe(false)
+    answerWith(standIn)
+    expect(await studio.scanCast(pid)).toMatchObject({
+      stopped: false,
+      unsure: 0,
+      summary: { data: { castCheck: null } },
+    })
+    expect(asked).toHaveLength(6)
+  })
+
+  test('quotes keep their speakers when the chapter is edited while the AI reads', async () => {
+    const { studio, book, answerWith, asked } = testStudio()
+    const { pid, cids } = await book([talk('boat'), talk('ferry')])
+    const reading = gate()
+    answerWith(() => reading.pass().then(() => ({ speakers: { 6: 'mara' } })))
+    const scan = studio.scanCast(pid)
+    await expect.poll(() => asked.length).toBe(1)
+    const { paragraphs } = await studio.chapter(pid, cids[0])
+    await studio.editParagraph(pid, cids[0], 0, `It was dark.\n\n${paragraphs[0]}`)
+    await studio.removeChapter(pid, cids[1])
+    reading.open()
+    expect((await scan).summary.chapters).toHaveLength(1)
+    expect((await studio.chapter(pid, cids[0])).attribution).toEqual({ '1:0': 'mara', '2:0': 'tom', '7:0': 'mara' })
+  })
+
+  test('the writer on this computer waits for a recording', async () => {
+    const { studio, book, answerWith, asked, news, steer } = testStudio()
+    const { pid } = await book([talk('boat')], PLAIN)
+    answerWith(standIn)
+    steer({ faults: [{ does: 'wait', ms: 20_000 }] })
+    await studio.record({ pid })
+    const scan = studio.scanCast(pid)
+    await expect.poll(() => news.notice[0]?.text).toBe('Checking who speaks waits until the recording has finished')
+    studio.castStop(pid)
+    expect([(await scan).checked, asked]).toEqual([0, []])
+  })
+
+  test('everything the person chose outlasts a scan, a character added by hand too', async () => {
+    const { studio, book } = testStudio()
+    const { pid, cids } = await book([talk('boat')])
+    await studio.scanCast(pid)
+    await studio.castUpdate(pid, 'mara', { name: 'Captain', gender: 'male', voice: 'kokoro:am_adam' })
+    const { key } = await studio.castAdd(pid, { name: 'Tom', gender: 'male' })
+    expect(key).toMatch(/^tom-\w{3}$/)
+    await studio.castUpdate(pid, key, { voice: 'kokoro:bm_lewis' })
+    await studio.assignQuote(pid, cids[0], 6, 0, key)
+    await studio.assignQuote(pid, cids[0], 1, 0, null)
+    const { cast, unsure } = await studio.scanCast(pid)
+    expect(cast).toContainEqual(expect.objectContaining({ name: 'Captain', gender: 'male', voice: 'kokoro:am_adam' }))
+    expect([cast.at(-1), unsure]).toMatchObject([{ key, voice: 'kokoro:bm_lewis', lines: 1 }, 0])
+    expect((await studio.chapter(pid, cids[0])).attribution).toEqual({ '0:0': 'mara', '6:0': key })
+  })
+})
+
+test('a paragraph’s quotes follow the one assigned, and a merge takes them all along', async () => {
+  const { studio, book } = testStudio()
+  const { pid, cids } = await book([`“One,” it went, “and two,” it went, “and three.”\n\n${sentences(1)}`], {
+    mode: 'cast',
+  })
+  for (const name of ['Ann', 'Bob']) await studio.castAdd(pid, { name })
+  await studio.assignQuote(pid, cids[0], 0, 2, 'bob')
+  const { attribution, lines } = await studio.assignQuote(pid, cids[0], 0, 1, 'ann')
+  expect(attribution).toEqual({ '0:0': 'ann', '0:1': 'ann', '0:2': 'bob' })
+  await expect(studio.assignLine(pid, cids[0], lines.at(-1)?.id, 'ann')).rejects.toThrow('has no quote in it')
+  await expect(studio.assignQuote(pid, cids[0], 0, 0, 'nobody')).rejects.toThrow('That character is gone.')
+  await expect(studio.castMerge(pid, 'ann', 'ann')).rejects.toThrow('Choose two characters.')
+  expect((await studio.castMerge(pid, 'ann', 'bob')).data.cast).toMatchObject([{ key: 'bob', aliases: ['Ann'] }])
+  expect(new Set((await studio.chapter(pid, cids[0])).lines.map(({ voice }) => voice))).toEqual(
+    new Set(['bob', 'narrator']),
+  )
+})
+
+describe('voices for the cast', () => {
+  async function withCast(engine: string, cast: Partial<Member>[]) {
+    const made = testStudio()
+    made.prefs.engine = engine
+    const { pid } = await made.book([sentences(1)], { mode: 'cast' })
+    made.studio.project(pid).data.cast = cast.map((member, n) => ({
+      key: `k${n}`,
+      name: `N${n}`,
+      gender: 'male',
+      lines: 9 - n,
+      ...member,
+    }))
+    return { ...made, pid }
+  }
+
+  test('from a list: each a voice of their own, with a note where only accents are left', async () => {
+    const { studio, pid } = await withCast('storyteller', [
+      {},
+      { gender: 'female' },
+      { name: 'The Crowd' },
+      { lines: 3 },
+    ])
+    expect(studio.mainCast(pid).map(({ key }) => key)).toEqual(['k0', 'k1'])
+    const { data, note } = await studio.castVoices(pid)
+    const [man, woman, ...others] = data.cast.map(({ voice }) => studio.voices.get(voice))
+    expect([man?.gender, woman?.gender, others]).toEqual(['male', 'female', [null, null]])
+    expect(Object.values(data.settings.voices)).not.toContain(man?.id)
+    expect(note).toMatch(/^This engine has no voices with an English accent left for N0 \(.+, Chinese.*\), N1 /)
+  })
+
+  test('by design: the cleaner take is kept, and a Stop keeps the voices made', async () => {
+    const { studio, pid, steer } = await withCast('qwen-1.7b', [
+      { gender: 'female', style: 'Low, slow and amused.' },
+      { style: 'gruff' },
+      {},
+    ])
+    steer({ faults: [{ does: 'stall' }] })
+    studio.on('notice', ({ text }) => text.includes('(2 of 3)') && studio.stopCastVoices())
+    const { data, stopped, of } = await studio.castVoices(pid)
+    expect([stopped, of, data.cast.map(({ style }) => style)]).toEqual([
+      true,
+      3,
+      ['Low, slow and amused.', 'gruff', undefined],
+    ])
+    expect(data.cast.map(({ voice }) => studio.voices.get(voice)?.design)).toEqual([
+      { description: 'A woman. Low, slow and amused.', seed: 7131 + 17 },
+      { description: expect.stringMatching(/^A man in his forties/), seed: 7262 },
+      undefined,
+    ])
+    expect(studio.stopCastVoices()).toBe(false)
+  })
+
+  test('a teller gets a narrator voice once there is a description', async () => {
+    const { studio, pid, answerWith } = await withCast('qwen-1.7b', [])
+    await expect(studio.tellerVoice(pid)).rejects.toThrow('This book isn’t told by one of its characters.')
+    studio.project(pid).data.teller = { name: 'Jim', gender: 'male' }
+    await expect(studio.tellerVoice(pid)).rejects.toThrow(
+      'Describe how Jim sounds (age, accent, manner) and try again.',
+    )
+    answerWith(standIn)
+    const { data, voice = '', voiceLabels } = await studio.tellerVoice(pid)
+    expect([data.settings.voices.narrator, data.teller?.voice, voiceLabels[voice]]).toEqual([
+      voice,
+      voice,
+      'Jim (narrator)',
+    ])
+  })
+
+  test('how much was heard counts words in their order', () => {
+    expect([wordMatch('A b, c d.', 'a B x d'), wordMatch('a b', 'b a'), wordMatch('', '')]).toEqual([0.75, 0.5, 0])
+  })
+})
+
+describe('words', () => {
+  test('names inside sentences and odd spellings are suggested, the most frequent first', () => {
+    const paragraphs = [
+      'Osric met Kaelith on Monday. Osric said, “What a zhan,” to Kaelith, and Siobhan left with Tom.',
+    ]
+    expect(unusualWords({ paragraphs, known: ['tom'] })).toEqual(['Kaelith', 'zhan', 'Siobhan'])
+  })
+
+  test('a word misread in two lines is gathered until it has a pronunciation', async () => {
+    const { studio, book, record, steer, answerWith } = testStudio()
+    const { pid } = await book([sentences(2, 'Kaelith'), sentences(1)], PLAIN)
+    steer({ faults: [{ does: 'misread', text: 'Kaelith', as: 'carrot', times: 2 }] })
+    await record(pid)
+    answerWith(standIn)
+    const { words } = await studio.pronounceMisreads(pid, { ai: true })
+    expect(words).toMatchObject([{ written: 'Kaelith', heard: ['carrot'], lines: 2, spoken: 'KAE-lith' }])
+    expect((await studio.pronounceSuggest(pid)).words).toMatchObject([{ written: 'Kaelith' }])
+    await studio.pronounceSet(pid, 'kaelith', 'x')
+    expect(await studio.pronounceSet(pid, ' Kaelith ', 'KAY-lith')).toMatchObject({
+      affected: 2,
+      stats: { stale: 2, ok: 1 },
+      data: { pronounce: [{ written: 'Kaelith', spoken: 'KAY-lith' }] },
+    })
+    expect((await studio.pronounceMisreads(pid)).words).toEqual([])
+    await expect(studio.pronounceSet(pid, ' ', 'x')).rejects.toThrow('Type the word as it is written.')
+  })
+})

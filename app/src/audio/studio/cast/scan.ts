@@ -1,0 +1,163 @@
+// Finding who speaks in a book: by the rules, then with the text AI, and at the end into the book as it is by then.
+
+import { messageOf } from '../../../common/errors.ts'
+import { recordOf } from '../../../common/values.ts'
+import { carryQuotes, matchTexts } from '../../book/project/quote-keys.ts'
+import type { Chapter } from '../../book/project/records.ts'
+import { apart } from '../apart.ts'
+import type { StudioCore } from '../core.ts'
+import type { Book } from '../projects/book.ts'
+import { carryVoices } from '../projects/series.ts'
+import { bookId, openBook } from '../projects/shelf.ts'
+import { summaryOf } from '../projects/views.ts'
+import type { ScanControl } from '../state.ts'
+import type { Member, ScanResult } from '../types.ts'
+import { checkChapters, matchUnnamed, type Scanning, tellCast } from './ai-check.ts'
+import { applyMerges, type Findings, findingsOf, type ScannedChapter } from './findings.ts'
+
+const MINOR_UNDER = 3
+
+const chaptersOf = (book: Book) => book.data.chapters.map(({ id }) => book.chapter(id))
+
+function tally(keys: Iterable<string | null>) {
+  const counts = new Map<string | null, number>()
+  for (const key of keys) counts.set(key, (counts.get(key) ?? 0) + 1)
+  return counts
+}
+
+/** Everyone found who has a quote, with what the person chose for them; then those whom only the person knows of. */
+function castFrom(book: Book, found: Findings): Member[] {
+  const quotes = tally(found.chapters.flatMap(({ speakers }) => [...speakers.values()]))
+  const cast = found.cast.flatMap(({ key, name, gender, aliases, sample }): Member | [] => {
+    const lines = quotes.get(key)
+    if (!lines) return []
+    const old = book.castMember(key)
+    return {
+      ...{ voice: null, style: '', defaultGroup: null, speed: 1, ...old },
+      ...{ key, name: old?.renamed ? old.name : name, gender: old?.genderSet ? old.gender : gender },
+      ...{ aliases, lines, minor: lines < MINOR_UNDER, sample },
+    }
+  })
+  const byHand = tally(chaptersOf(book).flatMap(({ manual = {} }) => Object.values(manual)))
+  const added = book.data.cast.flatMap(member => {
+    const lines = byHand.get(member.key)
+    const stays = lines && member.renamed && member.genderSet && !cast.some(({ key }) => key === member.key)
+    return stays ? { ...member, lines, minor: lines < MINOR_UNDER } : []
+  })
+  return [...cast, ...added]
+}
+
+/** Gives a chapter the speakers found. It may have been edited while the AI read: every quote keeps its own. */
+function giveSpeakers(chapter: Chapter, { paragraphs, speakers, unsure, settled }: ScannedChapter) {
+  const found = {
+    ...{ id: chapter.id, title: chapter.title, lines: [], scenes: [], paragraphs },
+    attribution: Object.fromEntries(speakers),
+    unsure: unsure.filter(quote => !settled.has(quote)),
+  }
+  carryQuotes(found, chapter.paragraphs, matchTexts(paragraphs, chapter.paragraphs))
+  const byHand = chapter.manual ?? {}
+  const all = Object.entries({ ...found.attribution, ...byHand })
+  chapter.attribution = Object.fromEntries(all.flatMap(([quote, key]) => (key ? [[quote, key]] : [])))
+  chapter.unsure = found.unsure.filter(quote => !Object.hasOwn(byHand, quote))
+}
+
+async function intoBook({ book, found, control, checked, stopped }: Scanning, switchToCast: boolean) {
+  const { data } = await book.readAll()
+  data.castCheck = stopped ? { checked, of: control.of, at: Date.now() } : null
+  data.cast = castFrom(book, found)
+  if (Array.isArray(data.carry?.cast)) carryVoices(data.cast, data.carry.cast)
+  if (found.teller) {
+    const name = found.teller.name.replace(/^[Tt]he /, '')
+    // The same teller again keeps their voice, or the person's no to one.
+    data.teller = { ...(data.teller?.name === name && data.teller), name, gender: found.teller.gender }
+  }
+  if (switchToCast) data.settings.mode = 'cast'
+  const scanned = new Map(found.chapters.map(chapter => [chapter.id, chapter]))
+  await book.saveSound(chapter => {
+    const speakers = scanned.get(chapter.id)
+    if (speakers) giveSpeakers(chapter, speakers)
+    book.relineChapter(chapter)
+  })
+}
+
+/** Answers whether the check ran to its end, or to a Stop. */
+async function checkWithAi(scanning: Scanning, fresh: boolean) {
+  const { studio, found } = scanning
+  try {
+    await checkChapters(scanning, fresh)
+    if (!scanning.control.stop) await matchUnnamed(scanning)
+    await applyMerges(found, studio.logger)
+    return true
+  } catch (error) {
+    const kept = 'The rules’ guesses are kept; check the lines marked “?”.'
+    tellCast(studio, `Text AI couldn’t check the cast (${messageOf(error)}). ${kept}`)
+    return false
+  }
+}
+
+async function scan(studio: StudioCore, book: Book, control: ScanControl, options: unknown): Promise<ScanResult> {
+  const { ai, fresh, switchToCast } = recordOf(options)
+  const texts = chaptersOf(await book.readAll()).map(({ id, title, paragraphs }) => ({
+    id,
+    title,
+    paragraphs: [...paragraphs],
+  }))
+  control.of = texts.length
+  const found = findingsOf(texts, await apart.run('scanCast', texts))
+  const scanning: Scanning = { studio, book, control, found, checked: 0, stopped: false }
+  const aiUsed = ai !== false && studio.textAi.available() && (await checkWithAi(scanning, !!fresh))
+  studio.scanCtl.delete(book.id)
+  await intoBook(scanning, switchToCast !== false)
+  const summary = summaryOf(studio, await book.readAll())
+  const unsure = chaptersOf(book).reduce((sum, chapter) => sum + (chapter.unsure?.length ?? 0), 0)
+  const { stopped, checked } = scanning
+  return { cast: summary.data.cast, aiUsed, stopped, checked, of: control.of, unsure, summary }
+}
+
+function halt(control: ScanControl) {
+  control.stop = true
+  control.abort?.abort()
+}
+
+/** One scan a book: a second request gets the answer of the one that runs. */
+export async function scanCast(studio: StudioCore, pid: unknown, options?: unknown) {
+  const book = openBook(studio, pid)
+  const running = studio.scans.get(book.id)
+  if (running) return running
+  const control: ScanControl = { paused: false, stop: false, abort: null, i: 0, of: book.data.chapters.length }
+  const onRemoved = () => halt(control)
+  book.removed.addEventListener('abort', onRemoved)
+  studio.scanCtl.set(book.id, control)
+  const result = book.during(scan(studio, book, control, options)).finally(() => {
+    book.removed.removeEventListener('abort', onRemoved)
+    studio.scanCtl.delete(book.id)
+    studio.scans.delete(book.id)
+  })
+  studio.scans.set(book.id, result)
+  return result
+}
+
+export const scanning = (studio: StudioCore, pid: unknown) => studio.scans.has(bookId(pid))
+
+export function castPause(studio: StudioCore, id: unknown, on: unknown) {
+  const pid = bookId(id)
+  const control = studio.scanCtl.get(pid)
+  if (!control) return false
+  const paused = !!on
+  // The AI lets go at once; its chapter is checked again.
+  if (paused !== control.paused) control.abort?.abort()
+  control.paused = paused
+  const place = `chapter ${control.i} of ${control.of}`
+  tellCast(studio, paused ? `Paused at ${place}.` : `Carrying on from ${place}…`, { pid, paused })
+  return true
+}
+
+export function castStop(studio: StudioCore, id: unknown) {
+  const pid = bookId(id)
+  const control = studio.scanCtl.get(pid)
+  if (!control) return false
+  halt(control)
+  const kept = Math.max(0, control.i - 1)
+  tellCast(studio, `Stopping and keeping the ${kept} chapters checked so far…`, { pid, stopping: true })
+  return true
+}

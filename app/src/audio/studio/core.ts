@@ -1,0 +1,90 @@
+import { EventEmitter } from 'node:events'
+import { mkdirSync } from 'node:fs'
+import { PersonError } from '../../common/errors.ts'
+import type { Hardware } from '../../local-ai/types.ts'
+import { NarrationMemory } from '../book/notes/memory.ts'
+import type { Recorder } from '../render/record/recorder.ts'
+import type { OpenReader, StudioOptions } from './options.ts'
+import type { Book } from './projects/book.ts'
+import type { Draft, Scan, ScanControl, Stoppable } from './state.ts'
+import type { StudioEvents } from './types.ts'
+
+/** The studio as its modules see it: what the host gave, and all that is held for the run. */
+export abstract class StudioCore extends EventEmitter<StudioEvents> {
+  readonly options: StudioOptions
+  readonly paths: StudioOptions['paths']
+  readonly prefs: StudioOptions['prefs']
+  readonly logger: StudioOptions['logger']
+  readonly textAi: StudioOptions['textAi']
+  readonly voices: StudioOptions['voices']
+  readonly services: StudioOptions['services']
+  readonly pack: StudioOptions['pack']
+  abstract readonly recorder: Recorder
+
+  // Set by the host
+  openReader?: OpenReader
+  onPackInstalled?: () => unknown
+  /** The page's Stop of an import or of a check for new chapters; each clears it when it starts. */
+  importCancelled = false
+
+  /** The hardware record, once it was read. */
+  hwInfo: Partial<Hardware> | null = null
+  readonly open = new Map<string, Book>()
+  /** Books on their way to the trash: nobody may open them again. */
+  readonly leaving = new Set<string>()
+  readonly drafts = new Map<string, Draft>()
+  readonly scans = new Map<string, Scan>()
+  readonly scanCtl = new Map<string, ScanControl>()
+  /** Voices whose speaking rate is being measured. */
+  readonly measuring = new Map<string, Promise<number>>()
+  translating: (Stoppable & { paused: boolean }) | null = null
+  designing: { stop: boolean } | null = null
+  settling = false
+  exporting: Stoppable | null = null
+
+  private memory: NarrationMemory | undefined
+  private readonly turns = new Map<string, Promise<unknown>>()
+
+  constructor(options: StudioOptions) {
+    super()
+    this.options = options
+    this.paths = options.paths
+    this.prefs = options.prefs
+    this.logger = options.logger
+    this.textAi = options.textAi
+    this.voices = options.voices
+    this.services = options.services
+    this.pack = options.pack
+    for (const folder of [this.paths.projects, this.paths.cache]) mkdirSync(folder, { recursive: true })
+  }
+
+  engine() {
+    const engine = this.options.getEngine()
+    if (!engine) throw new PersonError('Set up the voices first: AI set-up › Voices.')
+    return engine
+  }
+
+  engineCancel() {
+    this.options.getEngine()?.cancel()
+  }
+
+  /** Whether takes can be listened back. */
+  canCheck() {
+    return this.pack.status().installed && this.options.getEngine() !== null
+  }
+
+  mem() {
+    this.memory ??= new NarrationMemory(this.paths.userData)
+    return this.memory
+  }
+
+  /** Work on one subject runs one after another, in the order asked. */
+  inTurn<Made>(subject: string, work: () => Made | Promise<Made>): Promise<Made> {
+    const made = (this.turns.get(subject) ?? Promise.resolve()).then(work)
+    const turn: Promise<unknown> = made
+      .catch(() => {})
+      .then(() => this.turns.get(subject) === turn && this.turns.delete(subject))
+    this.turns.set(subject, turn)
+    return made
+  }
+}

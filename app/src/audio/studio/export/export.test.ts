@@ -1,0 +1,233 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { gunzipSync } from 'node:zlib'
+import { describe, expect, test, vi } from 'vitest'
+import { measure } from '../../render/export/index.ts'
+import { PLAIN, sentences, testStudio } from '../each-test.fixture.ts'
+import type { SettingsPatch } from '../types.ts'
+import { creditLines } from './credits.ts'
+import type { Part } from './parts.ts'
+import { sampleIn } from './retail-sample.ts'
+import { spokenTitle } from './spoken-title.ts'
+
+// The limiter keeps real peaks low: a test that needs a high one says so once.
+vi.mock(import('../../render/export/index.ts'), async original => {
+  const real = await original()
+  return { ...real, measure: vi.fn(real.measure) }
+})
+const peakAt = (truePeak: number) =>
+  vi.mocked(measure).mockResolvedValueOnce({ lufs: -19, lra: 1, threshold: -29, truePeak })
+
+async function recorded(chapters: string[] | Record<string, string>, settings: SettingsPatch = PLAIN) {
+  const made = testStudio()
+  const book = await made.book(chapters, settings)
+  await made.record(book.pid)
+  const phases = () => made.news.export.flatMap(({ phase }) => phase ?? [])
+  return { ...made, ...book, outDir: join(made.home, 'Music'), phases }
+}
+
+test.each([
+  ['[RE-RELEASE] ★━━ Chapter 100 ━━★', 'Chapter 100.'],
+  ['CHAPTER FOUR: THE LONG NIGHT', 'Chapter Four. The Long Night.'],
+  ['Ch. 3 - The Road', 'Chapter 3. The Road.'],
+  ['Vol IV, Epic Chill', 'Volume IV, Epic Chill.'],
+  ['FBI FILES AND MORE', 'FBI Files And More.'],
+  ['XII', 'Twelve.'],
+  ['VIII. THE GATE', 'Eight. The Gate.'],
+  ['I - Who Goes There?', 'One. Who Goes There?'],
+  ['I Remember the Sea', 'I Remember the Sea.'],
+  ['X Marks the Spot', 'X Marks the Spot.'],
+])('the title %j is said %j', (title, said) => {
+  expect(spokenTitle(title)).toBe(said)
+})
+
+test('credits are in the book’s language, and name only a narrator that was typed', () => {
+  expect(creditLines({ title: 'The {by} Boat', author: 'Jo', narratorCredit: '' }, 'sv')).toEqual({
+    open: 'The {by} Boat, written by Jo.',
+    close: 'You have been listening to The {by} Boat, written by Jo. The end.',
+  })
+  expect(creditLines({ title: 'Le Bac', author: '', narratorCredit: 'A. B.' }, 'fr-CA').open).toBe(
+    'Le Bac. Lu par A. B.',
+  )
+})
+
+describe('joining a chapter', () => {
+  test('takes are brought to the book’s pace once; one that is broken costs the others nothing', async () => {
+    const { studio, pid, cids, logged } = await recorded([sentences(6)], {
+      ...PLAIN,
+      sayChapterTitles: false,
+      speed: 0.8,
+    })
+    const lengths = async () => (await studio.render(pid, cids[0])).map.map(({ t0, t1 }) => t1 - t0)
+    const plain = await lengths()
+    await studio.update(pid, { settings: { pace: 'brisk' } })
+    expect((await studio.paceFactors(pid)).narrator.factor).toBe(1.18)
+    writeFileSync((await studio.chapter(pid, cids[0])).lines[4].take?.file ?? '', 'no sound')
+    const paced = await lengths()
+    expect(plain[0] / paced[0]).toBeCloseTo(1.18, 1)
+    expect(readdirSync(join(studio.paths.cache, 'paced'))).toHaveLength(5)
+    expect(logged.filter(line => line.includes('Pace not changed for a line'))).toHaveLength(1)
+    expect((await studio.summary(pid)).chapters[0]).toMatchObject({ rendered: true, renderedSecs: expect.any(Number) })
+  })
+
+  test('a title is spoken once, not when the credits say it, and its failure loses no chapter', async () => {
+    const { studio, pid, cids, dir, spoken, steer } = await recorded({ 'the ninth boat!': sentences(2) })
+    const hasTitle = async () => (await studio.render(pid, cids[0])).map[0].lineId === 'title'
+    expect(await hasTitle()).toBe(false)
+    await studio.update(pid, { credits: { open: false } })
+    steer({ faults: [{ does: 'fail', says: 'No.' }] })
+    const before = spoken().length
+    expect([await hasTitle(), await hasTitle(), await hasTitle(), spoken().length - before]).toEqual([
+      false,
+      true,
+      true,
+      2,
+    ])
+    await studio.renameChapter(pid, cids[0], 'Another')
+    await studio.editParagraph(pid, cids[0], 0, 'This sentence was never recorded by anyone.')
+    expect((await studio.render(pid, cids[0])).missing).toBe(1)
+    expect(readdirSync(join(dir, 'render')).filter(name => name.startsWith('title-'))).toHaveLength(1)
+  })
+
+  test('Qwen takes are shaped in one request, once', async () => {
+    const { studio, pid, cids, engine } = await recorded([sentences(2)], {
+      ...PLAIN,
+      engine: 'qwen-0.6b',
+      voices: { narrator: 'starter:everett' },
+    })
+    for (const _ of [1, 2]) await studio.render(pid, cids[0])
+    expect(engine.sent.filter(({ cmd }) => cmd === 'shape')).toMatchObject([{ items: [{}, {}] }])
+  })
+})
+
+describe('export', () => {
+  test('an M4B has its credits and chapters, and timings that point at their sentences', async () => {
+    const { studio, pid, outDir, phases } = await recorded([sentences(2), sentences(1, 'ferry')])
+    const { files, starts = [], check } = await studio.exportBook(pid, { outDir })
+    const probe = ['-v', 'error', '-of', 'json', '-show_chapters', '-show_format', files[0]]
+    const { chapters, format } = JSON.parse(execFileSync('ffprobe', probe, { encoding: 'utf8' }))
+    expect(chapters).toMatchObject(
+      ['Opening Credits', 'Chapter 1', 'Chapter 2', 'End Credits'].map(title => ({ tags: { title } })),
+    )
+    expect(format.tags).toMatchObject({ title: 'The Ninth Boat', artist: 'Jane Doe', composer: 'Michael (AI Voice)' })
+    expect(check?.lufs).toBeCloseTo(-19, 0)
+    expect(phases()).toEqual([
+      'Recording the opening credits',
+      'Joining Chapter 1 (1 of 2)',
+      'Joining Chapter 2 (2 of 2)',
+      'Recording the closing credits',
+      'Making the M4B file',
+    ])
+    const { lastExport } = (await studio.summary(pid)).data
+    expect(lastExport).toMatchObject({ format: 'm4b', files, outDir })
+    const timings = JSON.parse(gunzipSync(readFileSync(lastExport?.timings ?? '')).toString())
+    expect(timings.chapters[1]).toEqual({ title: 'Chapter 2', start: expect.closeTo(starts[2], 1) })
+    expect(timings.lines).toHaveLength(3)
+    expect(timings.lines[2].slice(2)).toEqual([sentences(1, 'ferry'), 1, 0])
+    expect([timings.lines[2][0] > starts[2], timings.lines[2][1] < starts[3]]).toEqual([true, true])
+  })
+
+  test('sentences that are not recorded are asked about, and a store set is told only of those left out', async () => {
+    const { studio, pid, cids, outDir } = await recorded([sentences(3)])
+    const { lines } = await studio.editParagraph(pid, cids[0], 0, 'This sentence was never recorded by anyone.')
+    await studio.lineSay(pid, cids[0], lines[1].id, 'Said otherwise.')
+    await expect(studio.exportBook(pid, { outDir })).rejects.toMatchObject({
+      message: 'Some sentences aren’t recorded yet.',
+      chapters: [{ cid: cids[0], lines: 2, fresh: 1, changed: 1 }],
+    })
+    await studio.update(pid, { credits: { open: false, close: true } })
+    const set = await studio.exportBook(pid, { outDir, format: 'store', allowGaps: true })
+    expect(set.files.map(file => basename(file))).toEqual([
+      '01 - Chapter 1.mp3',
+      '02 - End Credits.mp3',
+      'Retail Sample.mp3',
+    ])
+    expect(set.sampleFrom).toMatchObject({ cid: cids[0], text: lines[1].text, chosen: false })
+    expect(readFileSync(join(outDir, 'Store files', 'Store check.txt'), 'utf8')).toMatch(/\b1 sentence/)
+    expect(studio.project(pid).data.lastExport).toMatchObject({ format: 'store', check: set.store?.worst })
+  })
+
+  test('only a lossy file whose peak is too high is made again, quieter', async () => {
+    const { studio, pid, outDir, phases } = await recorded([sentences(1)])
+    await studio.update(pid, { credits: { open: false, close: false } })
+    const made = async (format: string, peak: number) => {
+      peakAt(peak)
+      return (await studio.exportBook(pid, { outDir, format })).check?.lufs
+    }
+    await made('m4b', -3.1)
+    await made('flac', 0)
+    expect(phases()).not.toContain('Bringing the peaks under the stores’ limit')
+    const usual = await measure(join(outDir, 'The Ninth Boat.m4b'))
+    expect(await made('m4b', -2.9)).toBeCloseTo((usual?.lufs ?? 0) - 0.7, 1)
+  })
+
+  test('a Stop takes away what this export wrote, and nothing else', async () => {
+    const { studio, pid, outDir, phases } = await recorded([sentences(1), sentences(1)])
+    const stoppedAt = async (format: string, when: (news: { phase?: string; fraction?: number }) => unknown) => {
+      const listen = (news: object) => when(news) && studio.off('export', listen).cancelExport()
+      studio.on('export', listen)
+      const exporting = studio.exportBook(pid, { outDir, format })
+      await expect(studio.exportBook(pid)).rejects.toThrow('An export is already running.')
+      await expect(exporting).rejects.toMatchObject({ message: 'Export stopped.', cancelled: true })
+      return existsSync(outDir) ? readdirSync(outDir).sort() : []
+    }
+    expect(await stoppedAt('m4b', ({ phase }) => phase?.includes('(1 of 2)'))).toEqual([])
+    expect(phases()).not.toContain('Joining Chapter 2 (2 of 2)')
+
+    await studio.exportBook(pid, { outDir })
+    const kept = ['.listen.json.gz', '01 - My notes.mp3', 'The Ninth Boat.m4b']
+    const halfWay = ({ fraction = 0 }) => {
+      writeFileSync(join(outDir, kept[1]), 'mine')
+      return fraction >= 0.5
+    }
+    expect(await stoppedAt('mp3', halfWay)).toEqual(kept)
+    expect(await stoppedAt('m4b', ({ phase }) => phase === 'Making the M4B file')).toEqual(kept)
+    expect(studio.project(pid).data.lastExport?.format).toBe('m4b')
+
+    peakAt(-2)
+    expect(await stoppedAt('m4b', ({ phase }) => phase?.includes('peaks'))).toEqual([kept[1]])
+    expect(studio.project(pid).data.lastExport).toBeUndefined()
+    expect(studio.cancelExport()).toBe(false)
+  })
+
+  test('the files name the narrator that was typed, else the voice as an AI’s', async () => {
+    const { studio, book } = testStudio()
+    const { pid } = await book(['“Go,” said Mara.'])
+    await studio.scanCast(pid)
+    const credit = async (patch: object) => studio.narratorCredit((await studio.update(pid, patch)).id)
+    expect(await credit({})).toBe('Michael and cast (AI Voices)')
+    expect(await credit({ settings: { voices: { narrator: null } } })).toBe('AI Voice')
+    expect(await credit({ narratorCredit: 'Jo Reed' })).toBe('Jo Reed')
+  })
+})
+
+describe('the retail sample', () => {
+  /** Sentences of ten seconds, four to a paragraph. */
+  const part = (title: string, count: number): Part => ({
+    title,
+    cid: title,
+    wav: '',
+    heard: Array.from({ length: count }, (_, n) => ({
+      lineId: `l${n}`,
+      t0: n * 10,
+      t1: n * 10 + 9,
+      text: '',
+      para: n >> 2,
+    })),
+  })
+  const parts = [part('Preface', 50), part('Short', 3), part('Long', 50)]
+
+  test.each([
+    ['the first chapter of the story that is long enough, to a paragraph’s end', null, ['Long', 0, 279]],
+    ['where the author chose, however short', { cid: 'Long', lineId: 'l47', text: '' }, ['Long', 470, 499]],
+    ['the chosen chapter’s start when the sentence is gone', { cid: 'Short', lineId: 'x', text: '' }, ['Short', 0, 29]],
+  ])('is cut from %s', (_, wish, span) => {
+    const { part, first, last } = sampleIn(parts, wish)
+    expect([part.title, first.t0, last.t1]).toEqual(span)
+  })
+
+  test('needs something recorded', () => {
+    expect(() => sampleIn([part('Empty', 0)], null)).toThrow('Nothing is recorded yet for a sample.')
+  })
+})

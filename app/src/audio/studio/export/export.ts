@@ -1,0 +1,151 @@
+// The last step of an audiobook: its parts become the finished files.
+
+import { existsSync } from 'node:fs'
+import { isAbsolute, join } from 'node:path'
+import { writeFileAtomic } from '../../../common/atomic-file.ts'
+import { messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
+import { recordOf, stringOf } from '../../../common/values.ts'
+import { type BookDetails, type Cancel, exportBook as makeFiles, measure } from '../../render/export/index.ts'
+import { asText, check } from '../../render/export/storecheck.ts'
+import { oneOf, textsOf } from '../checks.ts'
+import type { StudioCore } from '../core.ts'
+import type { Book } from '../projects/book.ts'
+import { openBook } from '../projects/shelf.ts'
+import type { ExportFormat, ExportResult, LastExport } from '../types.ts'
+import { hundredths } from '../voices/pace.ts'
+import { NotReadyError } from './not-ready.ts'
+import { begin, detailsOf, type Exporting, notReadyIn, type Part, partsOf } from './parts.ts'
+import { makeSample } from './retail-sample.ts'
+import { STORE_CHECK, STORE_FOLDER, watchFolder } from './take-back.ts'
+import { writeTimings } from './timings.ts'
+
+const formatIn = oneOf(['m4b', 'mp3', 'flac', 'wav', 'store'])
+
+const PEAKS = 'Bringing the peaks under the stores’ limit'
+
+/** The gain in dB that brings a true peak safely under the stores' −3 dB; 0 when it is there already. */
+export const gainFor = (truePeak: number) => (truePeak > -3.05 ? hundredths(-(truePeak + 3.6)) : 0)
+
+/** The files that an export makes, and of what. */
+interface Making extends Exporting {
+  format: ExportFormat
+  parts: Part[]
+  details: BookDetails
+}
+
+async function encode({ studio, book, outDir, signal, format, parts, details }: Making, gainDb = 0) {
+  throwIfStopped(signal)
+  const cancel: Cancel = {}
+  const kill = () => cancel.kill?.()
+  const onProgress = (fraction: number) => studio.emit('export', { fraction })
+  signal.addEventListener('abort', kill)
+  try {
+    const { loudness } = book.data.settings
+    return await makeFiles(parts, details, { format, outDir, loudness, gainDb, cancel, onProgress })
+  } finally {
+    signal.removeEventListener('abort', kill)
+  }
+}
+
+function noteExport({ book, format, outDir }: Making, made: Omit<LastExport, 'at' | 'format' | 'outDir'>) {
+  book.data.lastExport = { at: Date.now(), format, outDir, ...made }
+  book.save()
+}
+
+async function makeAudiobook(making: Making): Promise<ExportResult> {
+  const { format, outDir, parts } = making
+  begin(making, `Making the ${format.toUpperCase()} file`)
+  const { files, starts, secs } = await encode(making)
+  const timings = starts ? await writeTimings(outDir, parts, starts) : null
+  noteExport(making, { files, secs: secs ?? 0, timings })
+  const loudness = async () => (files.length ? measure(files[0]).catch(() => null) : null)
+  let measured = await loudness()
+  // Only lossy encoders add to the peaks. The lengths stay, and so do the timings.
+  const gainDb = measured && (format === 'm4b' || format === 'mp3') ? gainFor(measured.truePeak) : 0
+  if (gainDb) {
+    begin(making, PEAKS)
+    await encode(making, gainDb)
+    measured = await loudness()
+  }
+  return { files, starts, secs, check: measured, outDir }
+}
+
+async function makeStoreSet(whole: Making, missing: number): Promise<ExportResult> {
+  begin(whole, 'Choosing the retail sample')
+  const retail = await makeSample(whole, whole.parts).catch(error => {
+    whole.studio.logger.log('warn', 'export', `No retail sample: ${messageOf(error)}`)
+    return null
+  })
+  const making = { ...whole, parts: retail ? [...whole.parts, retail.part] : whole.parts }
+  const { title, cover = null, narrator, description } = making.details
+  const { credits = { open: true, close: true } } = making.book.data
+  const makeChecked = async (phase: string, gainDb: number) => {
+    begin(making, phase)
+    const { files, sample = null } = await encode(making, gainDb)
+    begin(making, 'Checking the files against store rules')
+    const store = await check({ files, sample, cover, credits, narrator, missing, description })
+    throwIfStopped(making.signal)
+    return { files, sample, store }
+  }
+  const first = await makeChecked('Making the MP3 files', 0)
+  const gainDb = Math.min(0, ...first.store.files.map(({ truePeak }) => gainFor(truePeak ?? Number.NaN)))
+  const { files, sample, store } = gainDb ? await makeChecked(PEAKS, gainDb) : first
+  writeFileAtomic(join(making.outDir, STORE_CHECK), asText(store, title))
+  noteExport(making, { files, secs: 0, timings: null, check: store.worst })
+  return { files, outDir: making.outDir, store, sample, sampleFrom: retail?.origin ?? null }
+}
+
+/** Share, backup and the audiobook server send what the last export names. */
+function forgetLostExport(book: Book) {
+  const { lastExport } = book.data
+  if (!lastExport || textsOf(lastExport.files).every(file => existsSync(file))) return
+  delete book.data.lastExport
+  book.save()
+}
+
+async function run(studio: StudioCore, book: Book, signal: AbortSignal, request: unknown) {
+  const asked = recordOf(request)
+  const format = formatIn(asked.format) ?? 'm4b'
+  const folder = isAbsolute(stringOf(asked.outDir)) ? stringOf(asked.outDir) : join(book.dir, 'export')
+  const exporting = { studio, book, signal, outDir: format === 'store' ? join(folder, STORE_FOLDER) : folder }
+  await book.readAll()
+  const chosen = textsOf(asked.cids).map(cid => book.listed(cid))
+  const cids = chosen.length ? chosen : book.data.chapters.map(({ id }) => id)
+  const notReady = await notReadyIn(book, cids)
+  if (notReady.length && !asked.allowGaps) throw new NotReadyError(notReady)
+
+  const parts = await partsOf(exporting, cids)
+  throwIfStopped(signal)
+  const making = { ...exporting, format, parts, details: detailsOf(exporting) }
+  const takeBack = watchFolder(making.outDir, format, making.details.title, parts)
+  const missing = notReady.reduce((sum, { fresh }) => sum + fresh, 0)
+  try {
+    return await (format === 'store' ? makeStoreSet(making, missing) : makeAudiobook(making))
+  } catch (error) {
+    if (signal.aborted) takeBack()
+    forgetLostExport(book)
+    throw error
+  }
+}
+
+export async function exportBook(studio: StudioCore, pid: unknown, request?: unknown) {
+  if (studio.exporting) throw new PersonError('An export is already running. Wait for it, or stop it first.')
+  const book = openBook(studio, pid)
+  const stop = new AbortController()
+  const signal = AbortSignal.any([stop.signal, book.removed])
+  studio.exporting = { pid: book.id, stop }
+  try {
+    return await book.during(run(studio, book, signal, request))
+  } catch (error) {
+    throw signal.aborted ? new PersonError('Export stopped.', { code: 'stopped', cancelled: true }) : error
+  } finally {
+    studio.exporting = null
+  }
+}
+
+export function cancelExport(studio: StudioCore) {
+  if (!studio.exporting) return false
+  studio.exporting.stop.abort()
+  studio.emit('export', { phase: 'Stopping' })
+  return true
+}

@@ -1,0 +1,145 @@
+// A chapter joined into one recording: its spoken title, and its takes at the book's pace.
+
+import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { messageOf, throwIfStopped } from '../../../common/errors.ts'
+import { listOf, recordOf, stringOf } from '../../../common/values.ts'
+import type { Chapter, Line } from '../../book/project/records.ts'
+import { assembleChapter } from '../../render/assemble/index.ts'
+import { itemsFor } from '../../render/record/shape.ts'
+import type { StudioCore } from '../core.ts'
+import type { Book } from '../projects/book.ts'
+import { isSpeakable, paceGroup } from '../projects/digest.ts'
+import { wholeBook } from '../projects/shelf.ts'
+import type { JoinedChapter } from '../types.ts'
+import { madeOnce, makePaced, type PacedCopy, sha1 } from '../voices/cache.ts'
+import { isAboutOne, paceFactors } from '../voices/pace.ts'
+import { narratorOf, speakText, speechText } from '../voices/speak.ts'
+import { spokenTitle } from './spoken-title.ts'
+
+/** Their paths must fit on Windows' command line. */
+const PACED_AT_ONCE = 48
+
+/** For a take's file, the copy that is joined in its place. By file: a line may get another take meanwhile. */
+type Copies = Map<string | null, string>
+
+const modified = (file: string) => Math.trunc(statSync(file).mtimeMs)
+
+/** A title or a credit, spoken by the narrator and kept in the project until anything in it changes. */
+export async function extra(studio: StudioCore, book: Book, name: string, text: string) {
+  throwIfStopped(book.removed)
+  const narrator = narratorOf(book)
+  const { speed, sampleWpm, starterSet, lang } = narrator.style
+  // The text as it is said: a new pronunciation of a name in it makes it anew.
+  const said = speechText(book, text)
+  const key = [said, narrator.voice, narrator.engine, speed, sampleWpm, starterSet].concat(lang ?? [])
+  const folder = join(book.dir, 'render')
+  const file = await madeOnce(join(folder, `${name}.${sha1(key.join('|'), 12)}.wav`), part =>
+    speakText(studio, narrator, said, part),
+  )
+  for (const old of readdirSync(folder))
+    if (old.startsWith(`${name}.`) && /^[^.]+\.[^.]+\.wav$/.test(old) && old !== basename(file))
+      rmSync(join(folder, old), { force: true })
+  return file
+}
+
+const lettersOf = (title: string) => title.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+
+async function titleFile(studio: StudioCore, book: Book, { id, title }: Chapter) {
+  const { data } = book
+  // A story of one chapter would say its title twice.
+  const isInCredits = data.credits?.open !== false && lettersOf(title) === lettersOf(data.title)
+  if (!data.settings.sayChapterTitles || !title || isInCredits) return null
+  try {
+    return await extra(studio, book, `title-${id}`, spokenTitle(title))
+  } catch (error) {
+    studio.logger.log('warn', 'render', `Chapter title not spoken: ${messageOf(error)}`)
+    return null
+  }
+}
+
+/** One take that the converter can't read must not cost the others their pace. */
+async function paceAll(studio: StudioCore, copies: readonly PacedCopy[]) {
+  try {
+    // In turn, for two joins may want the same copies.
+    await studio.inTurn('pacing', () => makePaced(copies))
+  } catch (error) {
+    const half = copies.length >> 1
+    if (!half) return studio.logger.log('warn', 'render', `Pace not changed for a line: ${messageOf(error)}`)
+    await paceAll(studio, copies.slice(0, half))
+    await paceAll(studio, copies.slice(half))
+  }
+}
+
+async function pacedTakes(studio: StudioCore, book: Book, chapter: Chapter, signal: AbortSignal): Promise<Copies> {
+  if (book.data.settings.pace === 'off') return new Map()
+  const factors = new Map(Object.entries(paceFactors(book)))
+  const wanted = chapter.lines.flatMap((line): PacedCopy | [] => {
+    const source = book.currentFile(chapter, line)
+    const factor = (factors.get(paceGroup(line)) ?? factors.get(line.voice) ?? factors.get('*'))?.factor ?? 1
+    if (!source || isAboutOne(factor) || !existsSync(source)) return []
+    const name = sha1([source, modified(source), factor].join('|'), 20)
+    return { source, factor, file: join(studio.paths.cache, 'paced', `${name}.wav`) }
+  })
+  const missing = wanted.filter(({ file }) => !existsSync(file))
+  for (let from = 0; from < missing.length && !signal.aborted; from += PACED_AT_ONCE)
+    await paceAll(studio, missing.slice(from, from + PACED_AT_ONCE))
+  return new Map(wanted.filter(({ file }) => existsSync(file)).map(({ source, file }) => [source, file]))
+}
+
+/** The paced copies, with the Qwen takes among them reshaped by the voice server. Where that fails they stay as they are. */
+async function shapedTakes(studio: StudioCore, book: Book, chapter: Chapter, paced: Copies) {
+  if (book.data.settings.shapePhrases === false) return paced
+  const takes = new Map(chapter.lines.map(line => [line.id, book.currentFile(chapter, line)]))
+  const takeOf = (id: string) => takes.get(id) ?? null
+  const { todo, ready } = itemsFor(chapter.lines, {
+    dir: join(studio.paths.cache, 'shaped'),
+    fileOf: ({ id }) => paced.get(takeOf(id)) ?? takeOf(id),
+    exists: existsSync,
+    mtime: modified,
+  })
+  const warn = (message: string) => studio.logger.log('warn', 'render', message)
+  try {
+    const failed = todo.length ? listOf((await studio.engine().request({ cmd: 'shape', items: todo })).failed) : []
+    if (failed.length)
+      warn(`${failed.length} line(s) joined without phrase shaping: ${stringOf(recordOf(failed[0]).error)}`)
+  } catch (error) {
+    warn(`Phrase shaping skipped: ${messageOf(error)}`)
+  }
+  for (const { id, out } of todo) if (existsSync(out)) ready.set(id, out)
+  return new Map([...paced, ...Array.from(ready, ([id, file]) => [takeOf(id), file] as const)])
+}
+
+export const isUnrecorded = (line: Line) => isSpeakable(line) && (line.status ?? 'new') === 'new'
+
+export async function joinChapter(
+  studio: StudioCore,
+  book: Book,
+  cid: unknown,
+  signal = book.removed,
+): Promise<JoinedChapter> {
+  const chapter = book.chapter(cid)
+  const title = await titleFile(studio, book, chapter)
+  const paced = await pacedTakes(studio, book, chapter, signal)
+  throwIfStopped(signal)
+  const copies = await shapedTakes(studio, book, chapter, paced)
+  throwIfStopped(signal)
+  book.refreshFingerprints(chapter)
+  const missing = chapter.lines.filter(isUnrecorded).length
+  const { pauses, naturalPauses } = book.data.settings
+  const joined = await assembleChapter(book, chapter.id, {
+    titleFile: title,
+    tail: pauses.chapterEnd,
+    fileFor: line => copies.get(book.currentFile(chapter, line)),
+    natural: naturalPauses !== false,
+  })
+  book.noteJoined(chapter.id, joined.secs)
+  return { ...joined, missing }
+}
+
+export async function render(studio: StudioCore, pid: unknown, cid: unknown) {
+  const book = await wholeBook(studio, pid)
+  return book.during(joinChapter(studio, book, cid))
+}
+
+export const bookPace = async (studio: StudioCore, pid: unknown) => paceFactors(await wholeBook(studio, pid))

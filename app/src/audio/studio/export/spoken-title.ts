@@ -1,0 +1,55 @@
+import { cardinal, fromRoman } from '../../book/speech/normalize.ts'
+
+/** Short words that are no acronyms. */
+const TITLE_WORDS = new Set(
+  `THE AND OF A AN IN ON TO FOR AT BY OR BUT IS IT MY HIS HER WE ME NO ONE TWO SIX TEN OUT UP ALL END NEW OLD RED SEA DAY
+  WAR GOD MAN MEN SON SHE HE HIM YOU WHO WHY HOW NOT ARE WAS OUR ITS BIG SKY ICE SUN EYE AGE ASH`.split(/\s+/),
+)
+
+const SHORT_FORMS: Record<string, string> = {
+  ch: 'Chapter',
+  chap: 'Chapter',
+  pt: 'Part',
+  vol: 'Volume',
+  bk: 'Book',
+  ep: 'Episode',
+  epi: 'Episode',
+}
+
+const NUMERAL = /^(?=.)C{0,3}(?:XC|XL|L?X{0,3})(?:IX|IV|V?I{0,3})$/
+
+const undecorated = (title: string) =>
+  title
+    .replace(/^\s*\[[^\]]{1,24}\]/, '')
+    .replace(/[»«★☆━═■◆◇●○◉•~|_*#=\s]+/g, ' ')
+    .trim() || title
+
+/** A voice spells out, or shouts, a title in capitals. "VIII" stays a numeral. */
+function unshouted(title: string) {
+  const letters = title.match(/\p{L}/gu) ?? []
+  if (letters.length < 6 || !letters.every(letter => /\p{Lu}/u.test(letter))) return title
+  return title.replace(/\p{Lu}[\p{Lu}'’]*/gu, word =>
+    (word.length <= 3 && !TITLE_WORDS.has(word)) || NUMERAL.test(word) ? word : word[0] + word.slice(1).toLowerCase(),
+  )
+}
+
+const writtenOut = (title: string) =>
+  title.replace(
+    /\b(chap|ch|pt|vol|bk|epi|ep)(?:\.?\s*(?=\d)|(?:\.\s*|\s+)(?=([IVXLC]+)\b))/gi,
+    (found, short: string, numeral = '') =>
+      numeral === numeral.toUpperCase() ? `${SHORT_FORMS[short.toLowerCase()]} ` : found,
+  )
+
+/** One letter is a number only by itself or before a mark: "I Remember the Sea" has none. */
+const LEADING_NUMERAL = /^(?:[IVXLC]{2,7}(?= |$|[.:—–-](?: |$))|[IVXLC](?=$| ?[.:—–-](?: |$)))/
+
+const numberSaid = (title: string) =>
+  title.replace(LEADING_NUMERAL, numeral =>
+    NUMERAL.test(numeral) ? cardinal(fromRoman(numeral)).replace(/^./, letter => letter.toUpperCase()) : numeral,
+  )
+
+/** A chapter's title as a narrator says it. */
+export function spokenTitle(title: string) {
+  const said = numberSaid(writtenOut(unshouted(undecorated(title)))).replace(/ ?[:—–-] /, '. ')
+  return /[.!?]$/.test(said) ? said : `${said}.`
+}

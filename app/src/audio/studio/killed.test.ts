@@ -1,0 +1,56 @@
+import { execFile } from 'node:child_process'
+import { readdirSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { expect, test } from 'vitest'
+import { Project } from '../book/project/project.ts'
+import { PLAIN, sentences, testStudio } from './each-test.fixture.ts'
+
+const SCRIPT = fileURLToPath(new URL('killed.fixture.ts', import.meta.url))
+
+/** Gives how many sentences the run spoke. */
+const run = (home: string, pid: string, task: string, ...killedAt: string[]) =>
+  new Promise<number>((resolve, reject) =>
+    execFile(process.execPath, ['--import', 'tsx', SCRIPT, home, pid, task, ...killedAt], (error, told, trace) => {
+      if (killedAt.length ? error?.signal !== 'SIGKILL' : error) reject(new Error(`${killedAt}: ${error} ${trace}`))
+      else resolve(Number(told.trim().split('\n').at(-1)))
+    }),
+  )
+
+test('killed at any moment, the next start carries the queue on and records only what is missing', async () => {
+  const { book, home } = testStudio()
+  const { pid, dir } = await book([sentences(30), sentences(6, 'ferry'), sentences(6, 'barge')], PLAIN)
+  const takes = () => {
+    const stored = Project.open(dir)
+    const lines = stored.data.chapters.flatMap(({ id }) => stored.chapter(id).lines)
+    return lines.flatMap(({ id, takes }) => takes.map(({ at }) => `${id} ${at}`))
+  }
+  let before: string[] = []
+  for (const [task, least, ...killedAt] of [
+    ['record', 1, 'line', '26'],
+    ['resume', 30, 'checking', '3'],
+    ['resume', 36, 'done', '2'],
+    ['resume', 42],
+  ] as const) {
+    const spoken = await run(home, pid, task, ...killedAt)
+    expect(spoken).toBeLessThanOrEqual(42 - before.length)
+    expect(takes()).toEqual(expect.arrayContaining(before))
+    before = takes()
+    expect(before.length).toBeGreaterThanOrEqual(least)
+  }
+  expect(before).toHaveLength(42)
+  const { studio } = testStudio({ home })
+  expect((await studio.summary(pid)).stats).toMatchObject({ lines: 42, ok: 42 })
+  expect((await studio.queue()).jobs).toEqual([])
+}, 120_000)
+
+test('a translation that the end of the suite cut off is gone at the next start', async () => {
+  const { book, home, studio } = testStudio()
+  const { pid } = await book([sentences(2), sentences(2)])
+  await run(home, pid, 'translate', 'translate', '3')
+  expect(readdirSync(studio.paths.projects)).toHaveLength(2)
+  testStudio({ home })
+  expect(readdirSync(studio.paths.projects)).toEqual([pid])
+  // A finished one stays.
+  await run(home, pid, 'translate')
+  expect(testStudio({ home }).studio.list()).toHaveLength(2)
+}, 60_000)

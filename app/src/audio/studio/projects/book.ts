@@ -1,0 +1,222 @@
+import { existsSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { PersonError, throwIfStopped } from '../../../common/errors.ts'
+import { Project } from '../../book/project/project.ts'
+import { isFileName, writeJson } from '../../book/project/project-files.ts'
+import type { Chapter, Line, Take } from '../../book/project/records.ts'
+import type { Pace, Stats } from '../../book/project/stats.ts'
+import { lastRender } from '../../render/assemble/index.ts'
+import { inSlices } from '../slices.ts'
+import type { BookRecord } from '../types.ts'
+import { type Digest, digestOf } from './digest.ts'
+
+export const unreadableBook = () => new PersonError('This audiobook project could not be read.')
+export const noSentence = () => new PersonError('That sentence is gone.')
+
+export const coverFileOf = (dir: string, cover: unknown) => (isFileName(cover) ? join(dir, cover) : null)
+
+/**
+ * The one live object of an open audiobook, shared by the page's requests, the recorder and the account library. Any of
+ * them may change it between two waits of another: after a wait, find chapters and lines again by their ids.
+ */
+export class Book extends Project {
+  declare readonly data: BookRecord
+  /** Its folder's name. */
+  readonly id: string
+  /** Settles once takes that older rules judged were judged again. */
+  judged: Promise<void> = Promise.resolve()
+  private readonly closing = new AbortController()
+  private readonly working = new Set<Promise<unknown>>()
+  private reading: Promise<void> | null = null
+  private readonly digests = new Map<string, Digest>()
+  private readonly counted = new Map<string, { by: string; stats: Stats }>()
+  private readonly joinedSecs = new Map<string, number | null>()
+  /** Chapters whose file is behind what is held here. */
+  private readonly unsaved = new Set<string>()
+
+  constructor({ dir, data }: Project) {
+    super(dir, data)
+    this.id = basename(dir)
+  }
+
+  get coverFile() {
+    return coverFileOf(this.dir, this.data.cover)
+  }
+
+  /** Fires when the book is removed. */
+  get removed() {
+    return this.closing.signal
+  }
+
+  /** From now on nothing is written. Settles when the work that was told of with `during` has ended. */
+  async shut() {
+    this.closing.abort()
+    await Promise.allSettled(this.working)
+  }
+
+  /** For work that writes into the folder by itself: the folder is not moved under it. */
+  during<Made>(work: Promise<Made>) {
+    this.working.add(work)
+    return work.finally(() => this.working.delete(work))
+  }
+
+  // Writing. Every write makes missing folders, which would bring a removed book back as a husk.
+
+  private mayWrite() {
+    if (this.removed.aborted) return false
+    if (!existsSync(this.dir)) throw unreadableBook()
+    return true
+  }
+
+  override save() {
+    if (this.mayWrite()) super.save()
+  }
+
+  /** For bookkeeping that doesn't count as a change: `updated` stays. */
+  saveQuietly() {
+    if (this.mayWrite()) writeJson(join(this.dir, 'project.json'), this.data)
+  }
+
+  override noteProgress(stats: Stats) {
+    return this.mayWrite() && super.noteProgress(stats)
+  }
+
+  override saveChapter(chapter: Chapter) {
+    this.changed(chapter.id)
+    if (!this.mayWrite()) return
+    super.saveChapter(chapter)
+    this.unsaved.delete(chapter.id)
+  }
+
+  override addChapter(title: string, text: string, at?: number) {
+    if (!this.mayWrite()) throwIfStopped(this.removed)
+    const chapter = super.addChapter(title, text, at)
+    this.unsaved.delete(chapter.id)
+    return chapter
+  }
+
+  override restore(sid: string) {
+    if (!this.mayWrite()) throwIfStopped(this.removed)
+    this.digests.clear()
+    this.counted.clear()
+    super.restore(sid)
+  }
+
+  // Chapters
+
+  has(cid: unknown): cid is string {
+    return this.data.chapters.some(({ id }) => id === cid)
+  }
+
+  /** The id of a chapter in the book's list; fails for anything else. */
+  listed(cid: unknown) {
+    if (!this.has(cid)) throw new PersonError('Chapter not found.')
+    return cid
+  }
+
+  override chapter(cid: unknown) {
+    return super.chapter(this.listed(cid))
+  }
+
+  titleOf(cid: string) {
+    return this.data.chapters.find(({ id }) => id === cid)?.title ?? ''
+  }
+
+  /** Every chapter that is still in the book when its turn comes, without holding the main thread. */
+  async *eachChapter() {
+    for await (const { id } of inSlices(this.data.chapters)) {
+      throwIfStopped(this.removed)
+      if (this.has(id)) yield this.chapter(id)
+    }
+  }
+
+  private async readEach() {
+    for await (const { id } of this.eachChapter()) {
+      this.digest(id)
+      this.renderedSecs(id)
+    }
+  }
+
+  /** After this, whatever reads the whole book does so from memory. */
+  async readAll() {
+    await this.judged
+    if (this.data.chapters.some(({ id }) => !this.digests.has(id))) {
+      // One reading for all who ask: side by side their slices would add up.
+      this.reading ??= this.readEach().finally(() => {
+        this.reading = null
+      })
+      await this.reading
+    }
+    throwIfStopped(this.removed)
+    return this
+  }
+
+  /** Saves a change that bears on how the whole book sounds, and brings every line up to date with it. */
+  async saveSound(change?: (chapter: Chapter) => void) {
+    this.save()
+    for await (const chapter of this.eachChapter()) {
+      change?.(chapter)
+      this.refreshFingerprints(chapter)
+      if (this.unsaved.has(chapter.id)) this.saveChapter(chapter)
+    }
+  }
+
+  /** Saves a chapter whose lines or takes were changed in place. */
+  saveLines(chapter: Chapter) {
+    this.refreshFingerprints(chapter)
+    this.saveChapter(chapter)
+  }
+
+  // What is remembered of each chapter, until it changes
+
+  private changed(cid: string) {
+    this.digests.delete(cid)
+    this.counted.delete(cid)
+    this.unsaved.add(cid)
+  }
+
+  override relineChapter(chapter: Chapter) {
+    this.changed(chapter.id)
+    return super.relineChapter(chapter)
+  }
+
+  override addTake(chapter: Chapter, line: Line, info: Partial<Take>) {
+    this.changed(chapter.id)
+    return super.addTake(chapter, line, info)
+  }
+
+  override refreshFingerprints(chapter: Chapter) {
+    const before = chapter.lines.map(({ fp, status }) => ({ fp, status }))
+    super.refreshFingerprints(chapter)
+    if (chapter.lines.some(({ fp, status }, n) => fp !== before[n].fp || status !== before[n].status))
+      this.changed(chapter.id)
+  }
+
+  digest(cid: string) {
+    const digest = this.digests.get(cid) ?? digestOf(this.chapter(cid))
+    this.digests.set(cid, digest)
+    return digest
+  }
+
+  /** Gives each chapter's `stats` at this pace. */
+  statsAt(pace: Pace) {
+    const factors = Object.entries(pace).map(([key, { factor }]) => [key, factor])
+    const by = JSON.stringify([factors, this.data.settings.pauses])
+    return (cid: string) => {
+      const known = this.counted.get(cid)
+      const stats = known?.by === by ? known.stats : this.stats(cid, pace)
+      this.counted.set(cid, { by, stats })
+      return { ...stats }
+    }
+  }
+
+  /** The length of a chapter's last join; null when there is none. */
+  renderedSecs(cid: string) {
+    if (!this.joinedSecs.has(cid)) this.joinedSecs.set(cid, lastRender(this, cid)?.secs ?? null)
+    return this.joinedSecs.get(cid) ?? null
+  }
+
+  noteJoined(cid: string, secs: number) {
+    this.joinedSecs.set(cid, secs)
+  }
+}

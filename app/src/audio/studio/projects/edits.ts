@@ -1,0 +1,123 @@
+// Changes to a book's text and to its list of chapters.
+
+import { clamp, recordOf, stringOf } from '../../../common/values.ts'
+import type { Chapter, Line } from '../../book/project/records.ts'
+import { segmentsOf } from '../../book/speech/segment.ts'
+import { cleanChapters } from '../apart.ts'
+import { finite, newText, placeIn } from '../checks.ts'
+import type { StudioCore } from '../core.ts'
+import type { Match } from '../types.ts'
+import { noSentence } from './book.ts'
+import { openBook, wholeBook } from './shelf.ts'
+import { inBook, inChapter, summary, summaryOf } from './views.ts'
+
+export const LONGEST_TITLE = 200
+
+export function lineIn({ lines }: Chapter, lineId: unknown) {
+  const line = lines.find(({ id }) => id === lineId)
+  if (!line) throw noSentence()
+  return line
+}
+
+/** A line's paragraph with another text in the line's place. */
+function reworded(paragraph: string, line: Line, text: string) {
+  if (paragraph.includes(line.text)) return paragraph.replace(line.text, () => text)
+  // The line joins its pieces with blanks that the paragraph may lack.
+  const own = line.refs.filter(({ para }) => para === line.refs[0].para).map(({ seg }) => seg)
+  return segmentsOf(paragraph)
+    .map((segment, n) => (own.includes(n) ? (n === own[0] ? text : '') : segment.text))
+    .filter(Boolean)
+    .join(' ')
+}
+
+export const editLine = (studio: StudioCore, pid: unknown, cid: unknown, lineId: unknown, text: unknown) =>
+  inChapter(studio, pid, cid, (book, chapter) => {
+    const line = lineIn(chapter, lineId)
+    const { para } = line.refs[0]
+    book.editParagraph(chapter.id, para, reworded(chapter.paragraphs[para], line, newText(text)))
+    book.save()
+  })
+
+export const editParagraph = (studio: StudioCore, pid: unknown, cid: unknown, pi: unknown, text: unknown) =>
+  inChapter(studio, pid, cid, (book, chapter) => {
+    book.editParagraph(chapter.id, placeIn(pi, chapter.paragraphs.length), newText(text))
+    book.save()
+  })
+
+export const toggleScene = (studio: StudioCore, pid: unknown, cid: unknown, pi: unknown) =>
+  inChapter(studio, pid, cid, (book, chapter) => {
+    const place = placeIn(pi, chapter.paragraphs.length)
+    if (place < 0) throw noSentence()
+    const scenes = new Set(chapter.scenes)
+    if (!scenes.delete(place)) scenes.add(place)
+    chapter.scenes = [...scenes].sort((a, b) => a - b)
+    book.saveChapter(chapter)
+  })
+
+export const renameChapter = (studio: StudioCore, pid: unknown, cid: unknown, title: unknown) =>
+  inBook(studio, pid, book => {
+    const chapter = book.chapter(cid)
+    chapter.title = stringOf(title).slice(0, LONGEST_TITLE) || chapter.title
+    book.saveChapter(chapter)
+    book.save()
+  })
+
+function placeAmong(chapters: readonly unknown[], wanted: unknown, otherwise: number) {
+  return clamp(Math.trunc(finite(wanted) ?? otherwise), 0, chapters.length)
+}
+
+export const moveChapter = (studio: StudioCore, pid: unknown, cid: unknown, to: unknown) =>
+  inBook(studio, pid, book => {
+    const { chapters } = book.data
+    const from = chapters.findIndex(({ id }) => id === cid)
+    if (from < 0) return
+    const [entry] = chapters.splice(from, 1)
+    chapters.splice(placeAmong(chapters, to, from), 0, entry)
+    book.save()
+  })
+
+/** Needs no chapter to be readable: it is the way out for a book with a broken one. */
+export async function removeChapter(studio: StudioCore, pid: unknown, cid: unknown) {
+  const book = openBook(studio, pid)
+  const { chapters } = book.data
+  const gone = book.listed(cid)
+  // The list goes first: a book that lists a chapter without a file can't be opened.
+  book.data.chapters = chapters.filter(({ id }) => id !== gone)
+  try {
+    book.save()
+  } catch (error) {
+    book.data.chapters = chapters
+    throw error
+  }
+  book.removeChapter(gone)
+  return summary(studio, pid)
+}
+
+export const addChapter = (studio: StudioCore, pid: unknown, title: unknown, text: unknown, at?: unknown) =>
+  inBook(studio, pid, async book => {
+    const [cleaned] = await cleanChapters([{ title: '', text: stringOf(text) }], null)
+    const { chapters } = book.data
+    book.addChapter(stringOf(title).slice(0, LONGEST_TITLE), cleaned.text, placeAmong(chapters, at, chapters.length))
+    book.save()
+  })
+
+const caseOf = (options: unknown) => ({ caseSensitive: recordOf(options).caseSensitive === true })
+
+export const find = async (studio: StudioCore, pid: unknown, query: unknown, options?: unknown): Promise<Match[]> =>
+  (await wholeBook(studio, pid)).find(stringOf(query), caseOf(options))
+
+export async function replaceAll(
+  studio: StudioCore,
+  pid: unknown,
+  query: unknown,
+  replacement: unknown,
+  options?: unknown,
+) {
+  const book = await wholeBook(studio, pid)
+  const words = newText(replacement)
+  let changed = 0
+  for await (const chapter of book.eachChapter())
+    changed += book.replaceAll(stringOf(query), words, caseOf(options), [chapter])
+  book.save()
+  return { ...summaryOf(studio, await book.readAll()), changed }
+}

@@ -1,0 +1,146 @@
+// How a book comes in: a source is read into a draft, and the prepared draft becomes an audiobook.
+
+import { randomBytes } from 'node:crypto'
+import { PersonError, stopped } from '../../../common/errors.ts'
+import { listOf, recordOf, stringOf } from '../../../common/values.ts'
+import { noticeChapter } from '../../book/cleanup/index.ts'
+import { type ImportResult, importFile } from '../../book/import/index.ts'
+import { apart } from '../apart.ts'
+import { checked, chosenFile, finite } from '../checks.ts'
+import type { StudioCore } from '../core.ts'
+import { addLessons } from '../review/record.ts'
+import { inSlices } from '../slices.ts'
+import type { Draft } from '../state.ts'
+import { defaultVoiceFor, ROLES } from '../voices/defaults.ts'
+import type { Book } from './book.ts'
+import { patched, ROLE_VOICES } from './details.ts'
+import { cleanedAnew, DRAFT_GONE, keepDraft, rulesIn, shownChapters, withDraft } from './prepare.ts'
+import { MOST_CHAPTERS, readInWindow, readPages, textBook, writtenBookId } from './reading.ts'
+import { startFrom } from './series.ts'
+import { makeBook, openBook } from './shelf.ts'
+import { summary } from './views.ts'
+
+/** A draft that nobody used for so long goes when the next one comes. */
+const ABANDONED_MS = 6 * 3_600_000
+
+type Read = Omit<ImportResult, 'source'> & Pick<Draft, 'source'> & Partial<Pick<Draft, 'tone'>>
+
+async function readWritten(studio: StudioCore, { id, from, to }: Record<string, unknown>): Promise<Read> {
+  const book = await textBook(studio, id, from, to)
+  const numbers = book.chapters.flatMap(({ n }) => n || []).sort((a, b) => a - b)
+  const range = { from: numbers[0] ?? 0, last: numbers.at(-1) ?? 0 }
+  const source = { kind: 'xandrel-text', id: finite(id) ?? writtenBookId(id), ...range, at: Date.now() } as const
+  return { ...book, source, warnings: [] }
+}
+
+function read(studio: StudioCore, source: Record<string, unknown>): Promise<Read> {
+  const url = stringOf(source.url)
+  switch (source.kind) {
+    case 'file':
+      return importFile(chosenFile(source.path))
+    case 'url':
+      return readPages(studio, url, { follow: !!source.follow, maxPages: finite(source.maxPages) || MOST_CHAPTERS })
+    case 'paste':
+      return apart.run('paste', { text: stringOf(source.text), title: stringOf(source.title) })
+    case 'browse':
+      return readInWindow(studio, url, !!source.readOn)
+    case 'text-book':
+      return readWritten(studio, source)
+    default:
+      throw new PersonError('Unknown import.')
+  }
+}
+
+export async function importDraft(studio: StudioCore, given: unknown) {
+  studio.importCancelled = false
+  const asked = recordOf(given)
+  const isWeb = asked.kind === 'url' || asked.kind === 'browse'
+  const { title, author, source, warnings, chapters, ...more } = await read(studio, asked)
+  const raw = chapters.map(({ title, text }) => ({
+    title,
+    text,
+    ...(isWeb && noticeChapter(title, text) && { skip: true, notice: true }),
+  }))
+  const draft = await cleanedAnew({
+    id: `d${randomBytes(5).toString('hex')}`,
+    title,
+    author,
+    source,
+    warnings: warnings ?? [],
+    stripped: more.stripped ?? 0,
+    pictures: more.pictures ?? 0,
+    pictureSamples: more.pictureSamples ?? [],
+    tone: more.tone ?? null,
+    raw,
+    cleaned: [],
+    rules: rulesIn(asked.rules),
+    // A single story would open with "Chapter 1".
+    ...(raw.length === 1 && { sayTitles: false }),
+    notices: raw.filter(({ notice }) => notice).length,
+    usedAt: Date.now(),
+  })
+  // A web book that was stopped keeps the pages read.
+  if (studio.importCancelled && !isWeb) throw stopped()
+  for (const { id, usedAt } of studio.drafts.values())
+    if (draft.usedAt - usedAt > ABANDONED_MS) studio.drafts.delete(id)
+  return keepDraft(studio, draft)
+}
+
+function giveDefaultVoices({ prefs }: StudioCore, { data: { settings } }: Book) {
+  const engine = stringOf(prefs.get('engine'))
+  if (!engine) return
+  const chosen = checked(prefs.get('defaultVoices'), ROLE_VOICES)
+  settings.engine = engine
+  for (const role of ROLES) settings.voices[role] = chosen[role] ?? defaultVoiceFor(engine, role)
+}
+
+const SETTING_NAMES = { pace: 'pace', speed: 'speed', pauses: 'pauses', sayChapterTitles: 'chapter titles' }
+const WORDS_NAMED = 8
+
+/** Gives a new book what the earlier ones taught, and tells of it among its lessons. */
+function applyMemory(studio: StudioCore, book: Book, text: string) {
+  const { data } = book
+  // The memory's file may hold anything.
+  const taught = { settings: structuredClone(data.settings), pronounce: data.pronounce }
+  const { settings, pronounce } = studio.mem().applyTo(taught, text)
+  data.settings = patched(data.settings, taught.settings)
+  if (!settings.length && !pronounce.length) return
+  const named = pronounce.slice(0, WORDS_NAMED).map(word => `“${word}”`)
+  const more = pronounce.length > WORDS_NAMED ? ` and ${pronounce.length - WORDS_NAMED} more` : ''
+  const reading = settings.map(key => SETTING_NAMES[key]).join(', ')
+  if (reading) addLessons(book, [`From your earlier books: the reading you chose (${reading})`])
+  if (named.length) addLessons(book, [`From your earlier books: how to say ${named.join(', ')}${more}`])
+  const took = `${settings.length} setting(s) and ${pronounce.length} pronunciation(s)`
+  studio.logger.log('info', 'memory', `New book takes ${took} from earlier books`)
+}
+
+export const createFromDraft = (studio: StudioCore, id: unknown, options?: unknown) =>
+  withDraft(studio, id, DRAFT_GONE, async draft => {
+    const { title, author, from } = recordOf(options)
+    const chapters = shownChapters(draft).filter(({ skip }) => !skip)
+    if (!chapters.length) throw new PersonError('Every chapter is left out. Tick the chapters to record.')
+    const earlier = from ? openBook(studio, from) : null
+    const texts = chapters.map(({ text }) => text)
+    const mood = await apart.run('sense', texts)
+    const details = {
+      title: stringOf(title) || draft.title,
+      author: stringOf(author) || draft.author || earlier?.data.author,
+      // Chapters that come later are cleaned the same way.
+      source: { ...draft.source, ...(draft.rules && { rules: draft.rules }) },
+    }
+    const made = await makeBook(studio, details, async book => {
+      const { data } = book
+      if (earlier) startFrom(data, earlier)
+      else giveDefaultVoices(studio, book)
+      data.settings.sayChapterTitles = true
+      applyMemory(studio, book, texts.join('\n'))
+      if (draft.sayTitles !== undefined) data.settings.sayChapterTitles = draft.sayTitles
+      if (draft.tone?.weight)
+        data.bookTone = { weight: String(draft.tone.weight), words: listOf(draft.tone.words).slice(0, 5).map(String) }
+      data.moodGauged = mood
+      for await (const chapter of inSlices(chapters)) book.addChapter(chapter.title, chapter.text)
+    })
+    studio.drafts.delete(draft.id)
+    studio.prefs.set({ lastProject: made.id })
+    return summary(studio, made.id)
+  })

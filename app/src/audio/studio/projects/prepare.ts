@@ -1,0 +1,184 @@
+// Prepare: a draft cleaned for listening, and the person's edits of it.
+
+import { PersonError } from '../../../common/errors.ts'
+import { clamp, recordOf, stringOf } from '../../../common/values.ts'
+import { numberGaps, RULES, type RuleId } from '../../book/cleanup/index.ts'
+import { words } from '../../book/speech/segment.ts'
+import { cleanChapters } from '../apart.ts'
+import { checked, finite, newText, placeIn, textsOf, textUpTo } from '../checks.ts'
+import type { StudioCore } from '../core.ts'
+import type { Cleaned, Draft, RawChapter } from '../state.ts'
+import type { PrepareView } from '../types.ts'
+import { LONGEST_TITLE } from './edits.ts'
+
+const PREVIEW = 600
+const SAMPLES = 5
+export const DRAFT_GONE = 'That import is no longer open.'
+
+export const rulesIn = (value: unknown) => (Array.isArray(value) ? textsOf(value) : null)
+
+/** The chapters as Prepare counts them, each with its place among the raw ones. */
+export const shownChapters = ({ raw, cleaned }: Draft) =>
+  raw.flatMap((chapter, at) => (/\S/.test(cleaned[at].text) ? { ...chapter, ...cleaned[at], at } : []))
+
+/** One request at a time works on a draft. */
+export const withDraft = <Made>(studio: StudioCore, id: unknown, gone: string, work: (draft: Draft) => Promise<Made>) =>
+  studio.inTurn(`draft ${stringOf(id)}`, () => {
+    const draft = studio.drafts.get(stringOf(id))
+    if (!draft) throw new PersonError(gone)
+    draft.usedAt = Date.now()
+    return work(draft)
+  })
+
+/** The draft `next` with its chapters cleaned; what `before` cleaned already in the same way is taken from there. */
+export async function cleanedAnew(next: Draft, before?: Draft): Promise<Draft> {
+  const alike = before && JSON.stringify(before.rules) === JSON.stringify(next.rules)
+  const known = new Map(alike ? before.raw.map((chapter, n) => [chapter.text, { chapter, n }]) : [])
+  const kept = next.raw.map(({ title, text, edited }): Cleaned | undefined => {
+    const was = known.get(text)
+    if (was?.chapter.title === title && was.chapter.edited === edited) return before?.cleaned[was.n]
+    return edited ? { text, words: words(text), changes: [] } : undefined
+  })
+  const fresh = await cleanChapters(
+    next.raw.filter((_, n) => !kept[n]),
+    next.rules,
+  )
+  let taken = 0
+  return { ...next, cleaned: kept.map(cleaned => cleaned ?? fresh[taken++]) }
+}
+
+function changesOf({ cleaned, stripped, pictures, pictureSamples }: Draft) {
+  const totals = new Map<RuleId, PrepareView['changes'][number]>()
+  const totalOf = (rule: RuleId) => {
+    const total = totals.get(rule) ?? { rule, label: RULES.find(({ id }) => id === rule)!.label, count: 0, samples: [] }
+    totals.set(rule, total)
+    return total
+  }
+  for (const { rule, count, samples } of cleaned.flatMap(({ changes }) => changes)) {
+    const total = totalOf(rule)
+    total.count += count
+    total.samples = [...total.samples, ...samples].slice(0, SAMPLES)
+  }
+  // Taken off before the chapters were looked for: no tick brings them back.
+  for (const [rule, count, samples] of [
+    ['boilerplate', stripped, ['Project Gutenberg licence']],
+    ['illustrations', pictures, pictureSamples],
+  ] as const) {
+    if (!count) continue
+    const total = totalOf(rule)
+    total.count += count
+    total.samples = [...samples, ...total.samples].slice(0, SAMPLES)
+    total.fixed = true
+  }
+  return [...totals.values()]
+}
+
+/** Keeps a draft and answers it as Prepare shows it. */
+export function keepDraft(studio: StudioCore, draft: Draft): PrepareView {
+  studio.drafts.set(draft.id, draft)
+  const { id, title, author, sayTitles = true, notices, warnings, source } = draft
+  const chapters = shownChapters(draft).map(({ title, words, text, skip = false, notice = false }, i) => ({
+    i,
+    title,
+    words,
+    preview: text.slice(0, PREVIEW),
+    skip,
+    notice,
+  }))
+  const gaps = numberGaps(chapters.filter(({ notice }) => !notice).map(chapter => chapter.title))
+  const changes = changesOf(draft)
+  return { draftId: id, title, author, chapters, sayTitles, notices, gaps, changes, allRules: RULES, warnings, source }
+}
+
+export const cleanDraft = (studio: StudioCore, id: unknown, rules?: unknown) =>
+  withDraft(studio, id, 'That import is no longer open. Import it again.', async draft =>
+    keepDraft(studio, await cleanedAnew({ ...draft, rules: rulesIn(rules) }, draft)),
+  )
+
+export function draftChapterText(studio: StudioCore, id: unknown, i: unknown) {
+  const draft = studio.drafts.get(stringOf(id))
+  const shown = draft ? shownChapters(draft) : []
+  return shown[placeIn(i, shown.length)]?.text ?? ''
+}
+
+/** Cuts a text in two at the start of the line that holds a position; null when one side would be empty. */
+export function splitAt(text: string, position: number) {
+  const at = clamp(Math.trunc(position), 0, text.length)
+  const start = at && text.lastIndexOf('\n', at - 1) + 1
+  const [first, second] = [text.slice(0, start).trim(), text.slice(start).trim()]
+  if (!first || !second) return null
+  const line = second.split('\n', 1)[0].trim()
+  const isTitle = line.length <= 80 && !/[.!?,;:]["”’')\]]?$/.test(line)
+  return { first, second, title: isTitle ? line.replace(/^[#\s]+/, '') : '' }
+}
+
+type Edit = Record<string, unknown>
+type Shown = ReturnType<typeof shownChapters>
+
+/** The raw chapters, with `skip` set anew wherever `wanted` has an answer for a shown one. */
+function skipping({ raw }: Draft, shown: Shown, wanted: (i: number) => boolean | undefined) {
+  const skips = new Map(shown.map(({ at }, i) => [at, wanted(i)]))
+  return raw.map((chapter, at) => ({ ...chapter, skip: skips.get(at) ?? chapter.skip }))
+}
+
+/** The raw chapters after an edit that names one. */
+function chapterEdit(draft: Draft, shown: Shown, edit: Edit): RawChapter[] {
+  const i = placeIn(edit.i, shown.length)
+  if (i < 0) throw new PersonError('That chapter is no longer there.')
+  const { raw } = draft
+  const { at, title, text, skip } = shown[i]
+  const changed = (change: Partial<RawChapter>) => raw.with(at, { ...raw[at], ...change })
+  switch (edit.type) {
+    case 'rename':
+      return changed({ title: stringOf(edit.title).slice(0, LONGEST_TITLE) || title })
+    case 'skip':
+      return changed({ skip: !!edit.on })
+    case 'skipBefore':
+      return skipping(draft, shown, n => n < i)
+    case 'remove':
+      return raw.toSpliced(at, 1)
+    case 'text':
+      return changed({ text: newText(edit.text), edited: true })
+    case 'merge': {
+      const next = shown.at(i + 1)
+      if (!next) throw new PersonError('There is no next chapter to join.')
+      const joined = { title, text: `${text}\n\n${next.text}`, skip: skip && next.skip, edited: true }
+      return raw.toSpliced(at, next.at - at + 1, joined)
+    }
+    case 'split': {
+      const cut = splitAt(typeof edit.text === 'string' ? edit.text : text, finite(edit.at) ?? 0)
+      if (!cut)
+        throw new PersonError('Put the cursor where the new chapter should start, not at the very start or end.')
+      const second = { title: cut.title || `Chapter ${i + 2}`, text: cut.second, skip, edited: true }
+      return raw.toSpliced(at, 1, { title, text: cut.first, skip, edited: true }, second)
+    }
+    default:
+      return raw
+  }
+}
+
+/** What an edit changes; the draft itself stays as it is until all of it went well. */
+function changeBy(draft: Draft, edit: Edit): Partial<Draft> {
+  const shown = shownChapters(draft)
+  switch (edit.type) {
+    case 'meta':
+      return checked(edit, { title: textUpTo(LONGEST_TITLE), author: textUpTo(LONGEST_TITLE) })
+    case 'titles':
+      return { sayTitles: !!edit.on }
+    case 'skipAll':
+      // "Record all" is on.
+      return { raw: draft.raw.map(chapter => ({ ...chapter, skip: !edit.on })) }
+    case 'skipRange': {
+      const ends = [edit.from, edit.to].map(end => finite(end) ?? Number.NaN)
+      const isIn = (i: number) => i >= Math.min(...ends) && i <= Math.max(...ends)
+      return { raw: skipping(draft, shown, i => (isIn(i) ? !!edit.on : undefined)) }
+    }
+    default:
+      return { raw: chapterEdit(draft, shown, edit) }
+  }
+}
+
+export const editDraft = (studio: StudioCore, id: unknown, edit: unknown) =>
+  withDraft(studio, id, DRAFT_GONE, async draft =>
+    keepDraft(studio, await cleanedAnew({ ...draft, ...changeBy(draft, recordOf(edit)) }, draft)),
+  )

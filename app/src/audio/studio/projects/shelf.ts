@@ -1,0 +1,139 @@
+// The books on this computer: listing, opening, making and letting go of one.
+
+import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { writeFileAtomic } from '../../../common/atomic-file.ts'
+import { messageOf, throwIfStopped } from '../../../common/errors.ts'
+import { inTime } from '../../../common/time.ts'
+import { stringOf } from '../../../common/values.ts'
+import { type NewProject, Project } from '../../book/project/project.ts'
+import { isId } from '../../book/project/project-files.ts'
+import { RULES } from '../../render/qa/index.ts'
+import { rejudge } from '../../render/record/listen.ts'
+import type { StudioCore } from '../core.ts'
+import type { BookRow } from '../types.ts'
+import { Book, coverFileOf, unreadableBook } from './book.ts'
+
+/** A voice or an AI that hangs must not keep a book from being removed. */
+const LONGEST_FAREWELL_MS = 15_000
+
+/** An id as it names a folder: its letters and digits. */
+export const bookId = (pid: unknown) => stringOf(pid).replace(/[^a-z\d]/gi, '')
+
+export const list = ({ paths }: StudioCore): BookRow[] =>
+  Project.list(paths.projects).map(row => ({
+    ...row,
+    coverFile: coverFileOf(join(paths.projects, bookId(row.id)), row.cover),
+  }))
+
+/** Where the file system takes "PAB" for "pab", the folder tells its own spelling. */
+function asOnDisk(dir: string) {
+  const asked = basename(dir)
+  const real = existsSync(dir) ? basename(realpathSync.native(dir)) : asked
+  return real.toLowerCase() === asked.toLowerCase() ? real : asked
+}
+
+async function judgeAgain({ logger }: StudioCore, book: Book) {
+  let changed = 0
+  try {
+    for await (const chapter of book.eachChapter()) changed += rejudge(book, [chapter])
+    if (changed) logger.log('info', 'qa', `Judged ${book.id} again with the current rules: ${changed} take(s) changed`)
+  } catch (error) {
+    logger.log('warn', 'qa', `Judging ${book.id} again failed: ${messageOf(error)}`)
+  }
+  book.data.qaRules = RULES
+  try {
+    book.save()
+  } catch (error) {
+    logger.log('warn', 'qa', `${book.id} was not saved after judging: ${messageOf(error)}`)
+  }
+}
+
+/** The one live object of a book. Its chapters are read when they are needed. */
+export function openBook(studio: StudioCore, pid: unknown) {
+  const { open, paths, leaving } = studio
+  const asked = bookId(pid)
+  const id = !asked || open.has(asked) ? asked : asOnDisk(join(paths.projects, asked))
+  if (!id || leaving.has(id)) throw unreadableBook()
+  const known = open.get(id)
+  if (known) return known
+  const book = new Book(Project.open(join(paths.projects, id)))
+  open.set(id, book)
+  if ((book.data.qaRules ?? 1) < RULES) book.judged = judgeAgain(studio, book)
+  return book
+}
+
+/** A book with all its chapters in memory. */
+export const wholeBook = async (studio: StudioCore, pid: unknown) => openBook(studio, pid).readAll()
+
+export const projectDir = (studio: StudioCore, pid: unknown) => openBook(studio, pid).dir
+
+/** Settles when the recorder has let go of a book. */
+function recordingEnded({ recorder }: StudioCore, id: string) {
+  return new Promise<void>(resolve => {
+    const look = () => {
+      if (recorder.running?.pid === id) return
+      recorder.off('job', look)
+      resolve()
+    }
+    recorder.on('job', look)
+    look()
+  })
+}
+
+/** Closes a book and ends all work on it. While `moveAway` takes its folder, nobody can open it again. */
+export async function forget(studio: StudioCore, pid: unknown, moveAway?: (dir: string) => unknown) {
+  const book = openBook(studio, pid)
+  const { id } = book
+  studio.leaving.add(id)
+  studio.open.delete(id)
+  try {
+    const ended = book.shut()
+    studio.recorder.clear(id)
+    await inTime(Promise.all([ended, recordingEnded(studio, id)]), LONGEST_FAREWELL_MS)
+    await moveAway?.(book.dir)
+  } finally {
+    studio.leaving.delete(id)
+  }
+}
+
+/** One file for each book in the making, which holds its folder. Deleting a file works on a full disk too. */
+const unfinishedIn = ({ paths }: StudioCore) => join(paths.userData, 'unfinished')
+
+/** Makes a book that `fill` completes. When that fails, or the suite ends before, no half book stays. */
+export async function makeBook(studio: StudioCore, details: NewProject, fill: (book: Book) => Promise<void>) {
+  const book = new Book(Project.create(studio.paths.projects, details))
+  const note = join(unfinishedIn(studio), book.id)
+  book.data.qaRules = RULES
+  studio.open.set(book.id, book)
+  try {
+    mkdirSync(unfinishedIn(studio), { recursive: true })
+    writeFileAtomic(note, book.dir)
+    await book.during(fill(book))
+    throwIfStopped(book.removed)
+    book.save()
+    return book
+  } catch (error) {
+    // A book that the person removed is on its way to the trash.
+    if (!book.removed.aborted)
+      await forget(studio, book.id, dir => rm(dir, { recursive: true, force: true })).catch(() => {})
+    throw error
+  } finally {
+    rmSync(note, { force: true })
+  }
+}
+
+/** Takes away the books whose making the end of the last run cut off. */
+export function removeUnfinished(studio: StudioCore) {
+  const folder = unfinishedIn(studio)
+  for (const id of existsSync(folder) ? readdirSync(folder) : []) {
+    try {
+      const dir = readFileSync(join(folder, id), 'utf8')
+      if (isId(id) && basename(dir) === id) rmSync(dir, { recursive: true, force: true })
+      rmSync(join(folder, id))
+    } catch (error) {
+      studio.logger.log('warn', 'audio', `An unfinished book was not removed: ${messageOf(error)}`)
+    }
+  }
+}

@@ -1,0 +1,196 @@
+// A copy of a book in another language, for narrating. The book itself is never changed.
+
+import { copyFileSync, existsSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { isCancelled, messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
+import { sleep } from '../../../common/time.ts'
+import type { Chapter } from '../../book/project/records.ts'
+import { quoteParts } from '../../book/speech/segment.ts'
+import { LANGUAGES } from '../../voice/catalog.ts'
+import type { StudioCore } from '../core.ts'
+import type { BookRecord } from '../types.ts'
+import type { Book } from './book.ts'
+import { makeBook, openBook } from './shelf.ts'
+import { summary } from './views.ts'
+
+const BATCH = { paragraphs: 12, characters: 5000 }
+const TEMPERATURES = [0.2, 0.5, 0.8]
+const NAMES_KEPT = 40
+const PAUSE_LOOK_MS = 300
+
+/** Edge's other voices speak one language. */
+const MULTILINGUAL = {
+  narrator: 'edge:en-US-AndrewMultilingualNeural',
+  male: 'edge:de-DE-FlorianMultilingualNeural',
+  female: 'edge:en-US-AvaMultilingualNeural',
+  neutral: 'edge:en-US-EmmaMultilingualNeural',
+  elder: 'edge:fr-FR-RemyMultilingualNeural',
+  child: 'edge:en-US-EmmaMultilingualNeural',
+}
+
+interface Translation {
+  studio: StudioCore
+  source: Book
+  language: string
+  names: string[]
+  signal: AbortSignal
+}
+
+export function batchesOf(paragraphs: readonly string[]) {
+  const batches: string[][] = []
+  let characters = 0
+  for (const paragraph of paragraphs) {
+    const open = batches.at(-1)
+    characters += paragraph.length
+    if (open && open.length < BATCH.paragraphs && characters <= BATCH.characters) open.push(paragraph)
+    else {
+      batches.push([paragraph])
+      characters = paragraph.length
+    }
+  }
+  return batches
+}
+
+/** No AI, a Stop or a refused key: asking again won't help. */
+const endsAll = (error: unknown) =>
+  isCancelled(error) || /Choose an AI|isn’t available|Stopped|key/i.test(messageOf(error))
+
+async function translateAlone({ studio, language, names, signal }: Translation, paragraph: string) {
+  let failure: unknown
+  for (const temperature of TEMPERATURES) {
+    throwIfStopped(signal)
+    try {
+      return (await studio.textAi.translate([paragraph], language, names, { temperature, signal }))[0]
+    } catch (error) {
+      if (endsAll(error)) throw error
+      failure = error
+    }
+  }
+  throw failure
+}
+
+/** All in one question; one by one when its answer doesn't line up. */
+async function translateParas(translation: Translation, paragraphs: readonly string[]) {
+  const { studio, language, names, signal } = translation
+  try {
+    return await studio.textAi.translate(paragraphs, language, names, { signal })
+  } catch (error) {
+    if (endsAll(error)) throw error
+  }
+  const translated: string[] = []
+  for (const paragraph of paragraphs) translated.push(await translateAlone(translation, paragraph))
+  return translated
+}
+
+type Told = Pick<Chapter, 'paragraphs' | 'scenes' | 'attribution' | 'manual'>
+
+const quoteKeys = (paragraph: string, pi: number) =>
+  quoteParts(paragraph).flatMap(({ q }) => (q < 0 ? [] : `${pi}:${q}`))
+
+/** Who says the quotes of a translation, from who says them in its source. */
+export function carryAttribution(source: Told, paragraphs: readonly string[]) {
+  const attribution: Record<string, string> = {}
+  const unsure: string[] = []
+  const linesUp = source.paragraphs.length === paragraphs.length
+  const said = { ...source.attribution, ...source.manual }
+  paragraphs.forEach((paragraph, pi) => {
+    const keys = quoteKeys(paragraph, pi)
+    const speakers = linesUp ? quoteKeys(source.paragraphs[pi], pi).map(key => said[key] ?? null) : []
+    const inPlace = speakers.length === keys.length
+    if (!inPlace && new Set(speakers).size !== 1) unsure.push(...keys)
+    else
+      keys.forEach((key, n) => {
+        const speaker = speakers[inPlace ? n : 0]
+        if (speaker) attribution[key] = speaker
+      })
+  })
+  return { attribution, manual: {}, unsure, ...(linesUp && { scenes: [...(source.scenes ?? [])] }) }
+}
+
+async function translateChapters(translation: Translation, copy: Book) {
+  const { studio, source, signal } = translation
+  // As they are now: the person may go on editing the book.
+  const chapters: (Told & { title: string })[] = []
+  for await (const { title, paragraphs, scenes, attribution, manual } of source.eachChapter())
+    chapters.push(structuredClone({ title, paragraphs, scenes, attribution, manual }))
+  const titles = await translateParas(translation, [...chapters.map(({ title }) => title), source.data.title])
+  const of = chapters.reduce((sum, { paragraphs }) => sum + paragraphs.length + 1, 0)
+  let done = 0
+
+  for (const [n, chapter] of chapters.entries()) {
+    const title = titles[n] || chapter.title
+    const tell = (more?: { paused: true }) => studio.emit('translate', { pid: source.id, done, of, title, ...more })
+    const paragraphs: string[] = []
+    tell()
+    for (const batch of batchesOf(chapter.paragraphs)) {
+      if (studio.translating?.paused) {
+        tell({ paused: true })
+        while (studio.translating?.paused) await sleep(PAUSE_LOOK_MS, signal)
+        tell()
+      }
+      throwIfStopped(signal)
+      paragraphs.push(...(await translateParas(translation, batch)))
+      done += batch.length
+      tell()
+    }
+    done++
+    const made = copy.addChapter(title, paragraphs.map(text => text.replace(/(?<!\s)\s*\n\s*/g, ' ')).join('\n\n'))
+    copy.saveChapter(Object.assign(made, carryAttribution(chapter, made.paragraphs)))
+  }
+  copy.data.title = titles.at(-1) || source.data.title
+}
+
+function giveMultilingualVoices({ settings, cast }: BookRecord) {
+  Object.assign(settings.voices, MULTILINGUAL)
+  for (const member of cast)
+    if (member.voice?.startsWith('edge:') && !member.voice.includes('Multilingual')) member.voice = null
+}
+
+async function takeReading(source: Book, copy: Book, lang: string) {
+  const { cast, settings, description = '', title } = structuredClone(source.data)
+  const origin = { kind: 'translation', from: source.id, lang, title }
+  Object.assign(copy.data, { cast, settings: { ...settings, lang }, description, source: origin })
+  const { coverFile } = source
+  if (coverFile && existsSync(coverFile)) {
+    copy.data.cover = basename(coverFile)
+    copyFileSync(coverFile, join(copy.dir, copy.data.cover))
+  }
+  if (settings.engine === 'edge') giveMultilingualVoices(copy.data)
+  await copy.saveSound(chapter => copy.relineChapter(chapter))
+}
+
+export async function translate(studio: StudioCore, pid: unknown, lang: unknown) {
+  const [code, language] = LANGUAGES.find(([each]) => each === lang) ?? []
+  if (!code || !language) throw new PersonError('Choose a language.')
+  if (studio.translating) throw new PersonError('A translation is already running.')
+  const source = openBook(studio, pid)
+  const { title, author, cast } = source.data
+  const names = cast.flatMap(({ name, minor }) => (minor ? [] : name)).slice(0, NAMES_KEPT)
+  const stop = new AbortController()
+  studio.translating = { pid: source.id, stop, paused: false }
+  try {
+    const made = await makeBook(studio, { title, author }, async copy => {
+      const signal = AbortSignal.any([stop.signal, source.removed, copy.removed])
+      try {
+        await translateChapters({ studio, source, language, names, signal }, copy)
+        throwIfStopped(signal)
+        await takeReading(source, copy, code)
+      } catch (error) {
+        throw signal.aborted ? new PersonError('Translation stopped.', { code: 'stopped', cancelled: true }) : error
+      }
+    })
+    return await summary(studio, made.id)
+  } finally {
+    studio.translating = null
+  }
+}
+
+export function cancelTranslate(studio: StudioCore): true {
+  studio.translating?.stop.abort()
+  return true
+}
+
+export function pauseTranslate({ translating }: StudioCore, on: unknown) {
+  if (translating) translating.paused = !!on
+  return translating !== null
+}

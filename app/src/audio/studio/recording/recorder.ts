@@ -1,0 +1,57 @@
+// The studio's one recorder: what it is given, and what follows from its news.
+
+import { basename, join } from 'node:path'
+import { messageOf } from '../../../common/errors.ts'
+import { tempo } from '../../render/export/index.ts'
+import { Recorder, type RecordingJob } from '../../render/record/recorder.ts'
+import type { StudioCore } from '../core.ts'
+import { openBook } from '../projects/shelf.ts'
+import { summary } from '../projects/views.ts'
+import { chapterRecorded, reviewHolds } from '../review/states.ts'
+import { hardwareInfo } from '../voices/computer.ts'
+import { bookDials } from '../voices/dial.ts'
+import { notePace } from './estimates.ts'
+
+/** Nothing here may fail: the recorder would never start its next job. */
+function afterJob(studio: StudioCore, job: RecordingJob) {
+  for (const step of [chapterRecorded, notePace]) {
+    try {
+      step(studio, job)
+    } catch (error) {
+      studio.logger.log('warn', 'recorder', `After ${job.label || 'a chapter'}: ${messageOf(error)}`)
+    }
+  }
+  // Keeps the progress on the Library's card current.
+  summary(studio, job.pid).catch(() => {})
+}
+
+export function makeRecorder(studio: StudioCore) {
+  const recorder = new Recorder({
+    engine: {
+      request: async (command, onEvent) => studio.engine().request(command, onEvent),
+      cancel: () => studio.engineCancel(),
+    },
+    voices: studio.voices,
+    openProject: pid => openBook(studio, pid),
+    hardware: () => hardwareInfo(studio),
+    logger: studio.logger,
+    stateFile: join(studio.paths.userData, 'queue.json'),
+    ffmpeg: { tempo },
+    services: studio.services,
+    checkAvailable: () => studio.canCheck(),
+    held: job => reviewHolds(studio, job),
+    dials: ({ dir }) => bookDials(studio, openBook(studio, basename(dir))),
+  })
+  recorder.on('job', news => {
+    // First, so that the page hears of a chapter to check before it hears that the job is done.
+    if (news.state === 'done' && 'pid' in news.job) afterJob(studio, news.job)
+    studio.emit('record', { type: 'job', ...news })
+  })
+  recorder.on('progress', news => studio.emit('record', { type: 'progress', ...news }))
+  recorder.on('paused', paused => studio.emit('record', { type: 'paused', paused }))
+  recorder.on('idle', news => studio.emit('record', { type: 'idle', ...news }))
+  recorder.on('tight', news => studio.emit('record', { type: 'tight', ...news }))
+  recorder.on('error', news => studio.emit('record', { type: 'error', ...news }))
+  recorder.on('line', news => studio.emit('line', news))
+  return recorder
+}

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest'
+import type { RecordingJob } from '../../render/record/recorder.ts'
+import { PLAIN, sentences, testStudio } from '../each-test.fixture.ts'
+import { notePace } from './estimates.ts'
+
+/** Lines of 45 words each. */
+const lines = (count: number) =>
+  Array(count)
+    .fill(`${'go '.repeat(44)}home.`)
+    .join('\n\n')
+
+test('a book is queued chapter by chapter, each once', async () => {
+  const { studio, book } = testStudio()
+  const { pid, cids } = await book([sentences(1), sentences(1), sentences(1)])
+  expect(await studio.pause()).toEqual({ jobs: [], books: [], failed: [], paused: true, running: null, left: null })
+  const { jobs } = await studio.record({ pid, front: true })
+  expect(await studio.record({ pid, cid: cids[0], front: true })).toEqual({ jobs: [jobs[0]] })
+  await studio.record({ pid, cid: cids[1], lineIds: ['x'] })
+  expect((await studio.stop(jobs[1].id)).jobs.map(({ label, todo }) => [label, todo?.n, todo?.lines])).toEqual([
+    ['The Ninth Boat · Chapter 3', 3, 1],
+    ['The Ninth Boat · Chapter 1', 1, 1],
+    ['The Ninth Boat · Chapter 2 · 1 sentence', 2, 0],
+  ])
+  await studio.removeChapter(pid, cids[0])
+  expect(await studio.queue()).toMatchObject({
+    left: null,
+    jobs: [{ todo: { minutes: null } }, { todo: null }, { todo: null }],
+  })
+  await studio.update(pid, { settings: { engine: null } })
+  await expect(studio.record({ pid })).rejects.toThrow('Choose the voices first.')
+})
+
+test('the time left goes by the best figure there is', async () => {
+  const { studio, book, prefs } = testStudio()
+  const { pid } = await book([lines(100)])
+  studio.recorder.pause()
+  await studio.record({ pid })
+  const left = async () => (await studio.queue()).left
+  // Kokoro on eight cores is rated at 3.6 minutes for 3,000 words.
+  expect([await left(), await studio.estimate(pid)]).toEqual([6, { words: 4500, lines: 100, chapters: 1, minutes: 6 }])
+  studio.recorder.secPerLine = 2.5
+  expect(await left()).toBe(7)
+  prefs.measured = { kokoro: { minutes: 60, at: 1, real: true } }
+  expect([await left(), (await studio.estimate(pid)).minutes]).toEqual([90, 90])
+  Object.assign(studio.recorder.jobs[0], { state: 'running', phase: 'recording', done: 40, of: 100 })
+  expect(await left()).toBe(14)
+  const { engines } = await studio.estimates(pid)
+  expect(engines.map(({ kind, minutes, fits }) => [kind, minutes, fits])).toEqual([
+    ['expressive', null, false],
+    ['online', null, false],
+    ['expressive', null, false],
+    ['fast', 108, true],
+    ['online', 4, true],
+  ])
+})
+
+test('the real pace is learned from whole chapters, without their pauses', async () => {
+  const { studio, book, prefs } = testStudio()
+  const { pid, cids } = await book([sentences(1)])
+  const learn = (minutes: number, more: Partial<RecordingJob> = {}) => {
+    const started = Date.now() - minutes * 60_000
+    notePace(studio, {
+      id: 'j',
+      pid,
+      cid: cids[0],
+      state: 'done',
+      added: 0,
+      started,
+      spoken: 30,
+      spokenWords: 3000,
+      ...more,
+    })
+    return prefs.measured
+  }
+  expect([learn(8, { spoken: 29 }), learn(8, { review: true }), learn(8, { heardOnly: 1 })]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ])
+  expect(learn(8, { pausedMs: 120_000 })).toMatchObject({ kokoro: { minutes: 6, real: true } })
+  expect(learn(5)).toMatchObject({ kokoro: { minutes: 5.6 } })
+})
+
+test('a chapter that fails is listed with its sentence, the next goes on, and it can be tried again', async () => {
+  const { studio, book, record, steer, idle } = testStudio()
+  const { pid } = await book([sentences(2), sentences(1, 'ferry')], PLAIN)
+  steer({ faults: [{ does: 'fail', text: 'very', says: 'The voice is hoarse.' }] })
+  await record(pid)
+  const { failed } = await studio.queue()
+  expect(failed).toMatchObject([{ error: 'The voice is hoarse.' }])
+  await studio.retry(failed[0].id)
+  await idle()
+  await expect.poll(() => studio.list()[0].progress).toEqual({ lines: 3, done: 3, flagged: 0 })
+  await expect(studio.retry(failed[0].id)).rejects.toThrow('That chapter is no longer in the list.')
+})
+
+test('without a voice engine a recording fails with the way to one', async () => {
+  const { studio, book, record } = testStudio({ getEngine: () => null })
+  await record((await book([sentences(1)])).pid)
+  expect((await studio.queue()).failed).toMatchObject([{ error: 'Set up the voices first: AI set-up › Voices.' }])
+})

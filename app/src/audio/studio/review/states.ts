@@ -1,0 +1,100 @@
+// The chapter check: a recorded chapter waits for the author, and the book's next ones may wait with it.
+
+import type { RecordingJob } from '../../render/record/recorder.ts'
+import type { StudioCore } from '../core.ts'
+import type { Book } from '../projects/book.ts'
+import { openBook, wholeBook } from '../projects/shelf.ts'
+import type { QueuedBook } from '../types.ts'
+import { chaptersIn, lastLessons, reviewOf, setState, stateOf } from './record.ts'
+
+function bookOrNone(studio: StudioCore, pid: string) {
+  try {
+    return openBook(studio, pid)
+  } catch {
+    return null
+  }
+}
+
+/** Whether a queued job waits until the author has checked another chapter. */
+export function reviewHolds(studio: StudioCore, { pid, cid, lineIds, review }: RecordingJob) {
+  const book = lineIds || review ? null : bookOrNone(studio, pid)
+  return book?.data.review?.mode === 'each' && chaptersIn(book, 'waiting').some(({ id }) => id !== cid)
+}
+
+export function chapterRecorded(studio: StudioCore, { pid, cid, made, review: again = false }: RecordingJob) {
+  const book = openBook(studio, pid)
+  if (!(made || again) || !book.has(cid)) return
+  const { mode, chapters } = reviewOf(book)
+  // An approved chapter stays approved when a change to the whole book touches it.
+  const unasked = chapters[cid]?.state === 'ok' ? 'ok' : mode === 'each' ? 'waiting' : 'unchecked'
+  const state = again ? 'waiting' : unasked
+  setState(book, cid, { state })
+  book.save()
+  // A fix may record as two jobs.
+  if (state !== 'waiting' || studio.recorder.jobs.some(job => job.pid === pid && job.cid === cid)) return
+  studio.emit('record', { type: 'review', pid, cid, title: book.titleOf(cid), book: book.data.title, mode, again })
+}
+
+function entryOf(book: Book): QueuedBook {
+  const { mode, chapters } = reviewOf(book)
+  const waiting = chaptersIn(book, 'waiting')
+    .map(({ id, title }) => ({ cid: id, title, at: chapters[id].at, fixed: chapters[id].fixed ?? 0 }))
+    .sort((a, b) => a.at - b.at)
+  return {
+    pid: book.id,
+    title: book.data.title,
+    coverFile: book.coverFile,
+    mode,
+    waiting,
+    unchecked: chaptersIn(book, 'unchecked').length,
+    lessons: lastLessons(book),
+    chapters: book.data.chapters.length,
+  }
+}
+
+/** The books in the queue, then the open ones with a chapter to check. */
+export function queueBooks(studio: StudioCore, jobs: readonly RecordingJob[]) {
+  const queued = [...new Set(jobs.map(({ pid }) => pid))].flatMap(pid => bookOrNone(studio, pid) ?? [])
+  const waiting = [...studio.open.values()].filter(book => book.data.review && chaptersIn(book, 'waiting').length)
+  return Array.from(new Set([...queued, ...waiting]), entryOf)
+}
+
+export const reviewState = (studio: StudioCore, pid: unknown) => stateOf(openBook(studio, pid))
+
+/** Saves, and lets held jobs go on. */
+function release(studio: StudioCore, book: Book) {
+  book.save()
+  studio.recorder.kick()
+  return stateOf(book)
+}
+
+export function reviewMode(studio: StudioCore, pid: unknown, mode: unknown) {
+  const book = openBook(studio, pid)
+  const review = Object.assign(reviewOf(book), { mode: mode === 'each' ? 'each' : 'later', chosen: true } as const)
+  if (mode !== 'each') for (const { id } of chaptersIn(book, 'waiting')) review.chapters[id].state = 'unchecked'
+  return release(studio, book)
+}
+
+export function reviewOk(studio: StudioCore, pid: unknown, cid: unknown) {
+  const book = openBook(studio, pid)
+  setState(book, book.listed(cid), { state: 'ok', by: 'you' })
+  return release(studio, book)
+}
+
+export async function trustListenBack(studio: StudioCore, pid: unknown) {
+  const book = await wholeBook(studio, pid)
+  const unchecked = chaptersIn(book, 'unchecked')
+  const clean = unchecked.filter(({ id }) => {
+    const { lines, ok } = book.stats(id)
+    return lines > 0 && ok === lines
+  })
+  for (const { id } of clean) setState(book, id, { state: 'ok', by: 'app' })
+  const [trusted, left] = [clean.length, unchecked.length - clean.length]
+  const state = trusted ? release(studio, book) : stateOf(book)
+  studio.logger.log(
+    'info',
+    'review',
+    `Trusted the listen-back on ${trusted} chapter(s) of ${book.id}; ${left} left to hear`,
+  )
+  return { trusted, left, state }
+}

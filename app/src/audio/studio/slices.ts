@@ -1,0 +1,15 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+
+const SLICE_MS = 10
+
+/** Goes through a list as it is now, letting the windows and the recording have their turn every few milliseconds. */
+export async function* inSlices<Item>(items: Iterable<Item>) {
+  let since = performance.now()
+  for (const item of [...items]) {
+    if (performance.now() - since > SLICE_MS) {
+      await nextTurn()
+      since = performance.now()
+    }
+    yield item
+  }
+}

@@ -1,0 +1,27 @@
+import { serve } from '../../common/thread-jobs.ts'
+import { scanCast } from '../book/cast/cast.ts'
+import { cleanText } from '../book/cleanup/index.ts'
+import { fromPaste } from '../book/import/paste.ts'
+import { words } from '../book/speech/segment.ts'
+import { misreads, type TakeHeard } from '../render/qa/index.ts'
+import { sense } from '../voice/delivery.ts'
+import { unusualWords } from './cast/unusual-words.ts'
+import { cutOut, voiceClip } from './voices/clips.ts'
+
+const jobs = {
+  clean: ({ chapters, rules }: { chapters: { title: string; text: string }[]; rules: string[] | null }) =>
+    chapters.map(({ title, text }) => {
+      const cleaned = cleanText(text, { only: rules ?? undefined, title })
+      return { ...cleaned, words: words(cleaned.text) }
+    }),
+  paste: ({ text, title }: { text: string; title: string }) => fromPaste(text, title),
+  misreads: ({ rows, known }: { rows: TakeHeard[]; known: string[] }) => misreads(rows, known),
+  scanCast,
+  sense,
+  unusualWords,
+  cutOut,
+  voiceClip,
+}
+
+export type Jobs = typeof jobs
+serve(jobs)

@@ -1,0 +1,60 @@
+// This computer as the voices see it: its hardware, the listen-back model for it, and the speeds measured on it.
+
+import { messageOf } from '../../../common/errors.ts'
+import { parseJson } from '../../../common/json.ts'
+import { recordOf } from '../../../common/values.ts'
+import type { Hardware } from '../../../local-ai/types.ts'
+import { finite } from '../checks.ts'
+import type { StudioCore } from '../core.ts'
+import type { MeasuredPace } from '../options.ts'
+
+const CHECK_REPOS = { turbo: 'openai/whisper-large-v3-turbo', small: 'openai/whisper-small.en' }
+
+/** What each listen-back model's weights take to download. */
+export const CHECK_GB = { turbo: 1.6, small: 1, base: 0.3 }
+
+export const bestNvidia = ({ gpus = [] }: Partial<Hardware>) =>
+  gpus
+    .filter(({ vendor }) => vendor === 'NVIDIA')
+    .sort((a, b) => b.vramGB - a.vramGB)
+    .at(0)
+
+export function checkModel({ hwInfo }: StudioCore) {
+  return !hwInfo || hwInfo.appleSilicon || (bestNvidia(hwInfo)?.vramGB ?? 0) >= 6 ? 'turbo' : 'small'
+}
+
+export const checkRepo = (studio: StudioCore) => CHECK_REPOS[checkModel(studio)]
+
+/** Read once a run, unless forced. */
+export async function hardwareInfo(studio: StudioCore, force?: unknown) {
+  if (studio.hwInfo && !force) return studio.hwInfo
+  const { hardware, fromSource } = studio.options
+  let read: Partial<Hardware> = {}
+  try {
+    read = await hardware({ modelsDir: studio.paths.voiceModels })
+  } catch (error) {
+    studio.logger.log('warn', 'hw', `Hardware check failed: ${messageOf(error)}`)
+  }
+  const pretended = fromSource ? recordOf(parseJson(process.env.QF_QA_VOICE_HW ?? '')) : {}
+  const hw: Partial<Hardware> = { ...read, ...pretended }
+  studio.hwInfo = hw
+  studio.recorder.hw = { ...hw, checkModel: checkModel(studio) }
+  return hw
+}
+
+function measuredPaces({ prefs }: StudioCore) {
+  const paces = new Map<string, MeasuredPace>()
+  for (const [engine, stored] of Object.entries(recordOf(prefs.get('measured')))) {
+    const { minutes, at, real } = recordOf(stored)
+    if (typeof minutes === 'number' && minutes > 0)
+      paces.set(engine, { minutes, at: finite(at) ?? 0, ...(real === true && { real }) })
+  }
+  return paces
+}
+
+export const measuredPace = (studio: StudioCore, engineId: string | null) => measuredPaces(studio).get(engineId ?? '')
+
+export function keepPace(studio: StudioCore, engineId: string, pace: Omit<MeasuredPace, 'at'>) {
+  const paces = measuredPaces(studio).set(engineId, { ...pace, at: Date.now() })
+  studio.prefs.set({ measured: Object.fromEntries(paces) })
+}

@@ -1,0 +1,327 @@
+// The frame and the kit in a browser. The places that the frame draws are played by stand-ins that note their calls.
+
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import type { ActivityJob } from '../../host/activity.ts'
+import { type AudioSuite, audioSuite } from '../../host/host.fixture.ts'
+import { type AudioBrowser, type AudioPage, audioBrowser, type PageOptions } from '../page.fixture.ts'
+import type { Book, Job, Queue } from './state.ts'
+
+let browser: AudioBrowser
+let audio: AudioSuite
+let book: Book
+let it: AudioPage
+
+beforeAll(async () => {
+  ;[browser, audio] = await Promise.all([audioBrowser(), audioSuite()])
+  book = await audio.sampleBook()
+})
+
+afterEach(async () => {
+  await it.close()
+  expect(it.errors).toEqual([])
+})
+
+afterAll(async () => {
+  await audio.close()
+  await browser.end()
+})
+
+async function open(options: PageOptions = {}) {
+  it = await browser.open({ audio, ...options })
+  await it.inPage(A => {
+    const noted: string[] = []
+    const standIn = (name: string) =>
+      new Proxy(
+        {},
+        {
+          get:
+            (_, member: string) =>
+            (...args: unknown[]) => {
+              const line = [`${name}.${member}`, ...args.filter(arg => typeof arg === 'string')].join(' ')
+              if (member === 'render' && args[0] instanceof Element) args[0].textContent = line
+              else if (!/^(shown|on|redraw)/.test(member)) noted.push(line)
+            },
+        },
+      )
+    for (const name of ['project', 'voices', 'queue', 'studio', 'review', 'listen']) Reflect.set(A, name, standIn(name))
+    Object.assign(A, { noted })
+  })
+  return it.page
+}
+
+const noted = () => it.inPage(A => Reflect.get(A, 'noted') as string[])
+const place = () => it.page.getByRole('main').innerText()
+const report = () => it.calls('app.route').at(-1)?.[0]
+const back = () => it.inPage(A => A.back())
+const dialogs = () => it.page.locator('.scrim').count()
+
+const job = (more: Partial<Job> = {}): Job => ({
+  id: 'j1',
+  pid: book.id,
+  cid: 'c1',
+  label: 'The Salt Road · One',
+  state: 'running',
+  held: false,
+  review: false,
+  lines: null,
+  started: 0,
+  todo: null,
+  ...more,
+})
+
+async function queueHolds(more: Partial<Queue>) {
+  const queue = { jobs: [], books: [], failed: [], paused: false, running: null, left: null, ...more }
+  it.answer('record.queue', () => queue)
+  await it.send('record', { type: 'idle', held: false })
+  await expect.poll(() => it.inPage(A => A.state.queue)).toEqual(queue)
+}
+
+const waitingBook = () => ({
+  pid: book.id,
+  title: 'The Salt Road',
+  coverFile: null,
+  mode: 'each' as const,
+  waiting: [{ cid: 'c1', title: 'One', at: 0, fixed: 0 }],
+  unchecked: 0,
+  lessons: [],
+  chapters: 3,
+})
+
+describe('moving', () => {
+  test('Back returns through the places, to a book’s tab, and at last to where the studio was opened from', async () => {
+    await open()
+    await it.go('voices')
+    await it.send('go', { route: `book:${book.id}`, from: { page: 'home' }, fromName: 'Home' })
+    await expect
+      .poll(report)
+      .toEqual({ route: 'project', arg: book.id, title: 'The Salt Road', canBack: true, backTitle: 'Home' })
+    await it.go('export')
+    await it.go('voices')
+    await it.go('voices')
+    await it.inPage(A => Object.assign(A.state, { projectTab: 'cast' }) && A.go('queue'))
+    expect([await back(), await place()]).toEqual([true, 'voices.render'])
+    expect([await back(), await place()]).toEqual([true, `project.render ${book.id} export`])
+    expect([await back(), await back()]).toEqual([true, false])
+    expect(it.calls('app.leave')).toEqual([[{ page: 'home' }]])
+  })
+
+  test('the trail keeps sixty steps, and a book opened by its library id is one', async () => {
+    await open()
+    const steps = () => it.inPage(A => Array.from({ length: 99 }, () => A.back()).filter(Boolean).length)
+    await it.go(`book:${book.id}`)
+    expect(await steps()).toBe(1)
+    await it.inPage(A => {
+      for (let move = 0; move < 61; move++) A.go(move % 2 ? 'queue' : 'voices')
+    })
+    expect(await steps()).toBe(60)
+  })
+
+  test('what names no place shows the Library; the recording of one book is its Record step', async () => {
+    await open()
+    for (const route of ['abc', 'export', 'find', 'project']) {
+      await it.go('voices')
+      await it.go(route)
+      await it.page.getByRole('button', { name: 'Open The Salt Road' }).waitFor()
+    }
+    await queueHolds({ books: [waitingBook()] })
+    await it.go('queue')
+    expect(await place()).toBe(`project.render ${book.id} record`)
+    await it.go('find')
+    await expect.poll(noted).toEqual(['studio.find'])
+    await queueHolds({ books: [waitingBook()], jobs: [job({ pid: 'other' })] })
+    await it.go('queue')
+    expect(await place()).toBe('queue.render')
+  })
+
+  test('a place’s late answer draws nothing over the next one, and its failure stands in its own area', async () => {
+    await open()
+    await it.go('voices')
+    const release = it.hold('project.list')
+    await it.go('library')
+    await it.go('voices')
+    release()
+    await it.inPage(A => A.refreshRecent())
+    expect(await place()).toBe('voices.render')
+    it.answer('project.list', () => Promise.reject(new Error('The <b>disk</b> is gone.')))
+    await it.go('library')
+    expect(await it.page.getByRole('alert').innerText()).toBe('The <b>disk</b> is gone.')
+  })
+
+  test('what comes before start-up has finished waits for it, and a failed start-up goes on', async () => {
+    await open({ answers: { 'app.info': () => Promise.reject(new Error('No.')) } })
+    const release = it.hold('record.queue')
+    await it.page.reload()
+    await it.go('settings:about')
+    await it.send('back', undefined)
+    await it.go('keys')
+    expect(await dialogs()).toBe(0)
+    release()
+    await it.page.getByRole('dialog', { name: 'Keyboard shortcuts' }).waitFor()
+    expect(await dialogs()).toBe(1)
+    await it.page.getByText('Mara Ellison').waitFor()
+  })
+
+  test('the page’s keys, and only those', async () => {
+    const page = await open()
+    for (const key of ['Control+e', 'Control+Alt+o', 'Control+Shift+o', 'Control+r']) await page.keyboard.press(key)
+    expect([await noted(), it.calls('app.pickFile'), report()?.route]).toEqual([['studio.cmd rerecord'], [], 'library'])
+    await it.go('project', book.id)
+    await page.keyboard.press('Control+e')
+    expect(await place()).toBe(`project.render ${book.id} export`)
+    await page.keyboard.press('Control+/')
+    await page.keyboard.press('Control+o')
+    await page.keyboard.press('Escape')
+    await page.keyboard.press('Control+o')
+    await expect.poll(() => it.calls('app.pickFile')).toEqual([['book']])
+  })
+})
+
+describe('the status bar', () => {
+  const longJob = (id: string, more: Partial<ActivityJob>): ActivityJob => ({
+    id,
+    kind: 'export',
+    pid: null,
+    title: '',
+    label: 'Exporting',
+    done: 0,
+    of: 0,
+    pct: null,
+    phase: '',
+    paused: false,
+    at: Date.now(),
+    ...more,
+  })
+
+  test('shows the first of several jobs, keeps the keyboard while they tick, and leads to each', async () => {
+    const page = await open()
+    await queueHolds({ jobs: [job()] })
+    const exporting = (pct: number) =>
+      longJob('a', { pid: book.id, title: 'Salt', tab: 'export', pct, phase: 'Joining' })
+    const importing = longJob('b', { label: 'Bringing in a book', route: 'library', at: 0, paused: true })
+    await it.send('activity', [exporting(10), importing, longJob('young', { at: Date.now() + 60_000 })])
+    await page.getByRole('button', { name: 'Exporting: Salt · 10% +2' }).focus()
+    await it.send('activity', [exporting(55), importing])
+    await it.send('record', { type: 'progress', job: job(), phase: 'recording', done: 1, of: 4 })
+    expect(await page.locator(':focus').getAttribute('title')).toBe(
+      [
+        'Exporting: Salt · 55% (Joining)',
+        'Paused · Bringing in a book',
+        'The Salt Road · One · 25% (What is being recorded)',
+        'Click to see it',
+      ].join('\n'),
+    )
+    await page.keyboard.press('Enter')
+    expect(await page.getByRole('menuitem').count()).toBe(3)
+    expect(await it.barriers()).toEqual([])
+    await page.keyboard.press('Enter')
+    expect(await place()).toBe(`project.render ${book.id} export`)
+  })
+
+  test('a job without a percentage shows once it has lasted; a recording says when it waits or is paused', async () => {
+    const page = await open()
+    await it.send('activity', [longJob('a', {})])
+    await page.getByRole('button', { name: 'Exporting' }).waitFor()
+    await it.send('activity', [])
+    await queueHolds({ jobs: [job()] })
+    await it.send('record', { type: 'paused', paused: true })
+    await page.getByRole('button', { name: 'Recording paused' }).waitFor()
+    await queueHolds({ jobs: [job({ state: 'queued', held: true })], books: [waitingBook()] })
+    await page.getByRole('button', { name: '“One” is ready to check' }).click()
+    expect(await place()).toBe(`project.render ${book.id} record`)
+  })
+
+  test('without a voice it leads to AI set-up, until one is chosen', async () => {
+    const page = await open({ answers: { 'voice.chosen': () => Promise.reject(new Error('No.')) } })
+    await page.getByRole('button', { name: 'Set up voices' }).click()
+    await expect.poll(() => it.calls('app.shell')).toEqual([[{ page: 'ai' }]])
+    it.answer('voice.chosen', null)
+    await it.send('prefs', { engine: 'kokoro' })
+    await page.getByRole('button', { name: 'Kokoro' }).click()
+    await page.getByRole('tab', { name: 'Voice engines', selected: true }).waitFor()
+  })
+
+  test('news of the recording comes with the way on', async () => {
+    const page = await open()
+    const recorded = { type: 'review', pid: 'p', cid: 'c', title: 'One', book: 'Salt', again: false } as const
+    await it.send('record', { ...recorded, mode: 'each' })
+    await it.send('record', { ...recorded, mode: 'later' })
+    await it.send('record', { type: 'tight', job: job(), gpu: null })
+    await it.send('notice', { kind: 'cast', text: 'Shown in its place.' })
+    expect(await page.locator('.toast > span').allInnerTexts()).toEqual([
+      '“One” is recorded. Listen and say if anything was wrong; the next chapter waits for you.',
+      '“One” is recorded. Listen and say if anything was wrong.',
+      'Recording is slow: other programs are using most of the graphics card. Close them, or free up memory, to record faster.',
+    ])
+    await page.getByRole('button', { name: 'Listen and check' }).click()
+    await page.getByRole('button', { name: 'Play' }).click()
+    expect(await noted()).toEqual(['review.open p c', 'listen.play p c'])
+  })
+})
+
+describe('the kit', () => {
+  test('Escape and Back close the topmost window only, and a start waits for it', async () => {
+    const page = await open()
+    await it.go('settings:about')
+    const answer = it.inPage(A => A.confirm('Sure?', 'It goes.', 'Remove', true))
+    await page.getByRole('dialog', { name: 'Sure?' }).waitFor()
+    await page.keyboard.press('Escape')
+    expect([await answer, await dialogs()]).toEqual([null, 1])
+    await it.inPage(A => void A.modal({ title: 'Typing', sticky: true }))
+    await page.mouse.click(4, 4)
+    expect(await dialogs()).toBe(2)
+    expect([await back(), await dialogs(), await back(), await dialogs()]).toEqual([true, 1, true, 0])
+
+    await it.go('keys')
+    await it.send('start', { text: 'A story.' })
+    await page.getByText('Finish what is open here first').waitFor()
+    expect(it.calls('import.draft')).toEqual([])
+  })
+
+  test('a Stop shows no failure', async () => {
+    const page = await open()
+    for (const sentence of ['Stopped.', 'Export stopped.', 'The upload stopped. Try again.']) {
+      it.answer('app.logs', () => Promise.reject(new Error(sentence)))
+      expect(await it.inPage(A => A.try('app.logs'))).toBeNull()
+    }
+    expect(await page.locator('.toast.bad').allInnerTexts()).toEqual(['The upload stopped. Try again.'])
+  })
+
+  test('one sound plays at a time, and its button shows it, also when that is drawn anew', async () => {
+    const page = await open()
+    const [first, second] = await audio.call('voice.starters')
+    const drawButtons = () =>
+      it.inPage(
+        (A, urls) => {
+          const buttons = urls.map((url, place) => {
+            const button = Object.assign(document.createElement('button'), { title: `Hear ${place}` })
+            button.dataset.playkey = url
+            button.onclick = () => A.play(url, url, () => A.toast('The end.'))
+            button.append(A.icon('play'))
+            return button
+          })
+          document.getElementById('page')!.replaceChildren(...buttons)
+        },
+        [first.url, second.url, 'xa-media://f/gone.wav'],
+      )
+    const titles = () =>
+      page.locator('[data-playkey]').evaluateAll(all => all.map(button => button.getAttribute('title')))
+    await page.getByText('Mara Ellison').waitFor()
+    await drawButtons()
+    await page.getByTitle('Hear 0').click()
+    await page.getByTitle('Hear 1').click()
+    await drawButtons()
+    await expect.poll(titles).toEqual(['Hear 0', 'Stop', 'Hear 2'])
+    await page.getByTitle('Stop').click()
+    expect(await titles()).toEqual(['Hear 0', 'Hear 1', 'Hear 2'])
+    expect(await page.locator('.toast').count()).toBe(0)
+
+    await page.getByTitle('Hear 2').click()
+    await page.getByText('Couldn’t play that: ').waitFor()
+    expect(await titles()).toEqual(['Hear 0', 'Hear 1', 'Hear 2'])
+    await page.getByTitle('Hear 0').click()
+    await expect.poll(() => it.inPage(A => A.player.duration)).toBeGreaterThan(1)
+    await it.inPage(A => void (A.player.currentTime = A.player.duration - 0.1))
+    await page.getByText('The end.').waitFor()
+    expect(await titles()).toEqual(['Hear 0', 'Hear 1', 'Hear 2'])
+  })
+})

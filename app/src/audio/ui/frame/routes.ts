@@ -1,0 +1,131 @@
+// Moving between the page's places, and back.
+
+import type { AudioEvents } from '../../host/table.ts'
+import { A } from '../kit/lib.ts'
+import { closeMenu, scrims } from '../kit/windows.ts'
+import { showKeys } from './help.ts'
+import { newPlaceArea } from './places.ts'
+import { type ProjectTab, showsBook } from './state.ts'
+import { life, placeShown, samePlace, step, tellRouteAnew, trail } from './trail.ts'
+
+declare module '../kit/lib.ts' {
+  interface Members {
+    /**
+     * `library`, `voices`, `queue`, `project` with a book's id (on `A.state.projectTab`), `book:<library id>`, `new`,
+     * `new:<kind>`, `settings`, `settings:<tab>`, `keys`, `welcome`, and of the book on screen `export` and `find`.
+     */
+    go(to: string | Partial<AudioEvents['go']>, arg?: string): void
+    /** Closes a window, or goes back one place; false when there is neither. */
+    back(): boolean
+    /** The book's Record step; the Recording view when several books record, or none is named. */
+    showRecording(pid?: string): void
+  }
+}
+
+const FIND_MS = 50
+
+function booksInRecording() {
+  const { jobs, books } = A.state.queue
+  const waiting = books.filter(book => book.waiting.length)
+  return [...new Set([...jobs, ...waiting].map(({ pid }) => pid))]
+}
+
+function showBook(id: string, tab: ProjectTab) {
+  Object.assign(A.state, { route: 'project', projectId: id, projectTab: tab })
+  A.call('app.prefs', { lastProject: id }).catch(() => {})
+  A.render()
+}
+
+function showSettings(tab: string) {
+  A.state.settingsTab = tab || A.state.settingsTab
+  if (!life.drawn) A.render()
+  A.settings.open(A.state.settingsTab)
+}
+
+function follow(route: string, given = '') {
+  const [word, ...rest] = route.split(':')
+  const after = rest.join(':')
+  const arg = after || given
+  if (word === 'book' && after) return A.library.openBook(after)
+  if (word === 'welcome') return A.welcome?.open()
+  if (word === 'new') return A.library.newBook(after)
+  if (word === 'settings') return showSettings(after)
+
+  A.settings.close()
+  if (word === 'keys') return showKeys()
+  if ((word === 'export' || word === 'find') && showsBook()) {
+    A.state.projectTab = word === 'export' ? 'export' : 'studio'
+    const { projectId } = A.state
+    const find = () => showsBook(projectId) && A.studio?.find()
+    return A.render().then(() => word === 'find' && setTimeout(find, FIND_MS))
+  }
+  const recording = booksInRecording()
+  if (word === 'queue' && recording.length === 1) return showBook(recording[0], 'record')
+  if (word === 'project' && arg) return showBook(arg, A.state.projectTab)
+  A.state.route = word === 'voices' || word === 'queue' ? word : 'library'
+  return A.render()
+}
+
+/** A move that another one makes on its way is part of that one, and no step of its own. */
+let moving = false
+
+function move(route: string, arg?: string) {
+  const outer = moving
+  moving = true
+  closeMenu()
+  try {
+    follow(route, arg)
+  } finally {
+    moving = outer
+  }
+}
+
+A.go = (to, given) => {
+  const { route, arg, from, fromName } = typeof to === 'string' ? { route: to, arg: given } : to
+  const left = placeShown()
+  move(route || 'library', arg)
+  if (moving || !life.started) return
+  if (from) {
+    trail.splice(0, trail.length, { from, title: fromName ?? '' })
+    tellRouteAnew()
+  } else if (!samePlace(left, placeShown())) step(left)
+}
+
+A.back = () => {
+  const closer = scrims().at(-1)?.querySelector<HTMLElement>('[data-x]')
+  if (closer) {
+    closer.click()
+    return true
+  }
+  const last = trail.pop()
+  if (!last) return false
+  if ('from' in last) {
+    A.call('app.leave', last.from).catch(() => {})
+    return true
+  }
+  if (last.route === 'project') A.state.projectTab = last.tab
+  move(last.route, last.id)
+  tellRouteAnew()
+  return true
+}
+
+A.showRecording = pid => {
+  if (!pid || booksInRecording().length > 1) return A.go('queue')
+  A.state.projectTab = 'record'
+  if (showsBook(pid)) A.project?.goTab('record')
+  else A.go('project', pid)
+}
+
+/** Prepare has no route that leads to it: it takes the place area, and answers it. */
+export function enterPrepare() {
+  const left = placeShown()
+  const last = trail.at(-1)
+  // A book that the suite handed in only passed through the Library.
+  const passing = left.route === 'library' && !!last && 'from' in last
+  Object.assign(A.state, { route: 'prepare', project: null })
+  life.drawn = true
+  if (life.started && !passing) step(left)
+  A.setTop()
+  A.renderRail()
+  return newPlaceArea()
+}

@@ -1,0 +1,124 @@
+// Starts the page once every screen has loaded: what it hears of the host, its keys, and its first place.
+
+import { onArrow } from '../../../shell/kit/arrows.ts'
+import { followPresses } from '../../../shell/kit/redraw.ts'
+import { followTheme } from '../../../shell/kit/theme.ts'
+import type { AccountState } from '../../host/account.ts'
+import type { ActivityJob } from '../../host/activity.ts'
+import type { StartRequest } from '../../host/page-link.ts'
+import type { AudioEvents } from '../../host/table.ts'
+import { waiting } from '../kit/controls.ts'
+import { A } from '../kit/lib.ts'
+import { scrims } from '../kit/windows.ts'
+import { isTooYoung, QUICK_MS } from './busy.ts'
+import { showKeys } from './help.ts'
+import { onRecord } from './recording.ts'
+import './routes.ts'
+import './status.ts'
+import { showsBook } from './state.ts'
+import { life } from './trail.ts'
+
+const NOTICE_MS = 3000
+/** These show where their work does: on the waiting card, and on the Voices and Cast steps. */
+const SHOWN_IN_PLACE = new Set(['import', 'cast', 'castVoices'])
+const BACK_BUTTON = 3
+/** Asked for before the first screen needs them, so that no word shows up after the others. */
+const FACES = ['400 14px Geist', '500 14px Geist', '600 14px Geist', '400 17px Newsreader', '500 17px Newsreader']
+
+const libraryInSight = () => A.state.route === 'library' && !A.windowsOpen()
+
+function onActivity(jobs: ActivityJob[]) {
+  A.state.activity = jobs ?? []
+  A.renderStatus()
+  if (A.state.activity.some(job => isTooYoung(job, Date.now()))) setTimeout(A.renderStatus, QUICK_MS + 100)
+}
+
+function setAccount(account: AccountState) {
+  const changed = account.signedIn !== A.state.account.signedIn
+  A.state.account = account
+  A.renderStatus()
+  if (changed && life.drawn && A.state.route === 'library') A.render()
+}
+
+function startFrom(request: StartRequest | null | undefined) {
+  if (!request) return
+  A.settings.close()
+  if (A.windowsOpen()) A.toast('Finish what is open here first, then start the new audiobook again.')
+  else if ('file' in request) A.library.newBook('file', { path: request.file })
+  else if ('link' in request) A.library.newBook('url', { url: request.link, go: true })
+  else if ('text' in request) A.library.newBook('paste', { text: request.text })
+  else A.library.newBook('text', { bookId: request.bookId })
+}
+
+function onChanged({ pid }: AudioEvents['changed']) {
+  if (libraryInSight() || (showsBook(pid) && !A.windowsOpen())) A.render()
+}
+
+function onPrefs(prefs: AudioEvents['prefs']) {
+  Object.assign(A.state.info.prefs, prefs)
+  A.voiceChanged()
+  if (!life.started) return
+  if (A.settings.isOpen('voices') && scrims().length === 1) A.settings.refresh()
+  else if (libraryInSight()) A.render()
+}
+
+function onKey(event: KeyboardEvent) {
+  if (!(event.ctrlKey || event.metaKey) || event.altKey || event.shiftKey || A.windowsOpen()) return
+  const key = event.key.toLowerCase()
+  if (key === 'r') A.studio?.cmd('rerecord')
+  else if (key === 'e' && showsBook()) A.go('export')
+  else if (key === 'o') A.library.newBook('file')
+  else if (key === '/') showKeys()
+  else return
+  event.preventDefault()
+}
+
+/** Answers the function that lets the events run which wait for the end of start-up. */
+function listen() {
+  const held: (() => unknown)[] = []
+  const onceStarted =
+    <Payload>(run: (payload: Payload) => unknown) =>
+    (payload: Payload) =>
+      life.started ? run(payload) : held.push(() => run(payload))
+
+  A.on('activity', onActivity)
+  A.on('record', onRecord)
+  A.on('line', line => A.project?.onLine(line))
+  A.on('notice', ({ kind, text }) => text && !SHOWN_IN_PLACE.has(kind) && A.toast(text, '', NOTICE_MS))
+  A.on('account', setAccount)
+  A.on('go', onceStarted(A.go))
+  A.on('back', onceStarted(A.back))
+  A.on('start', onceStarted(startFrom))
+  A.on('changed', onceStarted(onChanged))
+
+  window.addEventListener('keydown', onKey)
+  window.addEventListener('keydown', onArrow)
+  window.addEventListener('mouseup', event => event.button === BACK_BUTTON && A.back() && event.preventDefault())
+  return () => {
+    for (const run of held) run()
+  }
+}
+
+export async function start() {
+  document.documentElement.classList.add(`platform-${xa.platform || 'linux'}`)
+  followTheme()
+  followPresses()
+  for (const face of FACES) document.fonts.load(face).catch(() => {})
+  document.getElementById('page')!.append(waiting('Opening the studio…'))
+  const runHeld = listen()
+  A.call('app.activity').then(onActivity, () => {})
+
+  const { state } = A
+  state.info = await A.call('app.info').catch(() => state.info)
+  const { pending } = state.info
+  A.on('prefs', onPrefs)
+  state.queue = await A.call('record.queue').catch(() => state.queue)
+  A.call('account.state').then(setAccount, () => {})
+  await A.refreshRecent()
+
+  life.started = true
+  runHeld()
+  if (life.drawn) A.renderStatus()
+  else A.render()
+  startFrom(pending)
+}

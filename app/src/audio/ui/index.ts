@@ -1,0 +1,10 @@
+// Every screen hangs its members on `A` when it loads, and reads the others' only when it draws. A new one adds a line
+// here and its style sheet to `index.css`.
+import './frame/state.ts'
+import './library/library.ts'
+import './settings/settings.ts'
+import { start } from './frame/start.ts'
+import { A } from './kit/lib.ts'
+
+Object.assign(globalThis, { A })
+start()

@@ -1,0 +1,33 @@
+import { btn, h, icon } from '../../../shell/kit/elements.ts'
+
+export type ToastKind = '' | 'good' | 'bad'
+
+export interface ToastAction {
+  label: string
+  run(): unknown
+}
+
+/** More would climb over the page. */
+const MOST = 5
+
+export function toast(text: string, kind: ToastKind = '', ms?: number, action?: ToastAction | null) {
+  const words = h('span', text)
+  // A press that marked its words was made to copy them.
+  const dismiss = () => (getSelection()?.containsNode(words, true) && `${getSelection()}` ? null : message.remove())
+  const act = (event: MouseEvent) => {
+    event.stopPropagation()
+    message.remove()
+    action?.run()
+  }
+  const message: HTMLElement = h(
+    'div.toast',
+    { class: kind, onclick: dismiss },
+    icon(kind === 'bad' ? 'circle-alert' : 'info'),
+    words,
+    action && btn('sm', null, action.label, act),
+  )
+  const stack = document.getElementById('toasts')!
+  stack.append(message)
+  while (stack.children.length > MOST) stack.firstElementChild!.remove()
+  setTimeout(() => message.remove(), ms || (kind === 'bad' ? 9000 : 4500))
+}

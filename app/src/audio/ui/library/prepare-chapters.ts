@@ -1,0 +1,133 @@
+// Prepare's list of chapters. A row belongs to its place and is changed in place, so a tick in a book of a thousand
+// chapters touches one row, and neither the keyboard nor the scroll place moves.
+
+import { h, iconBtn } from '../../../shell/kit/elements.ts'
+import { badge } from '../kit/controls.ts'
+import { A } from '../kit/lib.ts'
+import type { Draft, DraftChapter } from './draft.ts'
+
+const PREVIEW = 140
+/** More than a window shows; the rest follow between frames. */
+const ROWS_AT_ONCE = 25
+
+async function rename(draft: Draft, i: number) {
+  const title = await A.prompt('Chapter title', 'Title', draft.view.chapters[i].title)
+  if (title?.trim()) draft.edit({ type: 'rename', i, title })
+}
+
+async function openChapter(draft: Draft, i: number, button: Element) {
+  const { draftId, chapters } = draft.view
+  const text = await A.call('import.chapterText', draftId, i).catch(() => '')
+  const movedOn = !button.isConnected || A.windowsOpen() || draft.view.chapters.length !== chapters.length
+  if (!text || movedOn) return
+  const area = h('textarea', { 'aria-label': 'The chapter’s text', spellcheck: 'false', value: text })
+  area.setSelectionRange(0, 0)
+  const shown = area.value
+  // The window stays until the studio has taken the change, so that a refusal costs no typed words.
+  const split = () => draft.edit({ type: 'split', i, at: area.selectionStart, text: area.value })
+  const save = () => area.value === shown || draft.edit({ type: 'text', i, text: area.value })
+  A.modal({
+    title: chapters[i].title,
+    wide: true,
+    sticky: true,
+    class: 'chapter-window',
+    body: area,
+    buttons: [
+      { label: 'Close' },
+      { label: 'New chapter at the cursor', icon: 'scissors', check: split },
+      { label: 'Save changes', kind: 'primary', check: save },
+    ],
+  })
+}
+
+function chapterRow(draft: Draft, i: number, onTick: (i: number, event: MouseEvent) => void) {
+  const tool = (iconName: string, tooltip: string, run: (event: MouseEvent) => unknown, more = '') =>
+    iconBtn(iconName, tooltip, run, { class: `sm ${more}`, 'aria-describedby': `chapter-${i}` })
+  /** The second click of a double click would take the next chapter too, and nothing asks first. */
+  const once = (type: 'merge' | 'remove') => (event: MouseEvent) => event.detail !== 2 && draft.edit({ type, i })
+
+  const box = h('input', { type: 'checkbox', onclick: (event: MouseEvent) => onTick(i, event) })
+  const title = h('b', { id: `chapter-${i}` })
+  const leftOut = badge('Left out')
+  const opening = h('small')
+  const before = i === 1 ? 'the chapter' : `the ${i} chapters`
+  const start = `The story starts here: leave out ${before} before it`
+  const read = tool('eye', 'Read it, edit it, or split it into two chapters', () => openChapter(draft, i, element))
+  const join = tool('merge', 'Join with the next chapter', once('merge'), 'join')
+  const element: HTMLElement = h(
+    'li.draft-chapter',
+    box,
+    h('span.place', i + 1),
+    h('div.draft-words', h('div', title, leftOut), opening),
+    h(
+      'div.draft-tools',
+      i > 0 && tool('flag', start, () => draft.edit({ type: 'skipBefore', i })),
+      read,
+      tool('pencil', 'Rename', () => rename(draft, i)),
+      join,
+      tool('trash-2', 'Delete this chapter', once('remove'), 'danger'),
+    ),
+  )
+
+  let drawn = ''
+  function show(chapter: DraftChapter, count: number) {
+    const { skip } = chapter
+    box.checked = !skip
+    const small = `${A.fmtNum(chapter.words)} words · ${chapter.preview.slice(0, PREVIEW)}`
+    const [alone, isLast] = [count === 1, i === count - 1]
+    const now = [chapter.title, small, skip, alone, isLast].join('\n')
+    if (now === drawn) return
+    drawn = now
+    element.classList.toggle('left-out', skip)
+    // The only chapter keeps its tick while it is left out: nothing else would bring it back.
+    box.hidden = alone && !skip
+    box.title = skip ? 'Left out: tick to record it' : 'Recorded: untick to leave it out'
+    box.setAttribute('aria-label', `Record ${chapter.title}`)
+    title.textContent = chapter.title
+    leftOut.hidden = !skip
+    opening.textContent = small
+    if (isLast && document.activeElement === join) read.focus()
+    join.classList.toggle('absent', isLast)
+  }
+  return { element, show }
+}
+
+export function chapterList(draft: Draft) {
+  const element = h('ol.rows.draft-chapters', { 'aria-label': 'Chapters' })
+  const rows: ReturnType<typeof chapterRow>[] = []
+  let lastTicked: number | null = null
+  let growing: ReturnType<typeof setTimeout> | undefined
+
+  function onTick(i: number, { shiftKey, target }: MouseEvent) {
+    const on = !(target as HTMLInputElement).checked
+    const from = shiftKey && lastTicked !== i ? lastTicked : null
+    lastTicked = i
+    draft.edit(from === null ? { type: 'skip', i, on } : { type: 'skipRange', from, to: i, on })
+  }
+
+  function grow() {
+    clearTimeout(growing)
+    const { chapters } = draft.view
+    for (const chapter of chapters.slice(rows.length, rows.length + ROWS_AT_ONCE)) {
+      const row = chapterRow(draft, rows.length, onTick)
+      row.show(chapter, chapters.length)
+      rows.push(row)
+      element.append(row.element)
+    }
+    if (rows.length < chapters.length && element.isConnected) growing = setTimeout(grow, 16)
+  }
+
+  function draw() {
+    const { chapters } = draft.view
+    for (const gone of rows.splice(chapters.length)) {
+      if (gone.element.contains(document.activeElement)) rows.at(-1)?.element.querySelector('button')?.focus()
+      gone.element.remove()
+    }
+    if (lastTicked !== null && lastTicked >= chapters.length) lastTicked = null
+    for (const [i, row] of rows.entries()) row.show(chapters[i], chapters.length)
+    element.hidden = !chapters.length
+    grow()
+  }
+
+  return { element, draw }
+}

@@ -1,0 +1,232 @@
+// Prepare: between bringing a book in and having an audiobook.
+
+import { plural } from '../../../common/text.ts'
+import { add, btn, type Child, h, icon } from '../../../shell/kit/elements.ts'
+import { redraw } from '../../../shell/kit/redraw.ts'
+import type { PrepareView } from '../../studio/types.ts'
+import { enterPrepare } from '../frame/routes.ts'
+import type { ListedBook } from '../frame/state.ts'
+import { field, listBox, note, pick, tick, working } from '../kit/controls.ts'
+import { dotted } from '../kit/format.ts'
+import { A } from '../kit/lib.ts'
+import { type Draft, holdDraft } from './draft.ts'
+import { chapterList } from './prepare-chapters.ts'
+import { tidyCard } from './prepare-tidy.ts'
+import { missingChapters, seriesOf, startingBook, WPM } from './words.ts'
+
+const GAPS_NAMED = 3
+const LONGEST_NAME = 200
+
+const keptOf = ({ chapters }: PrepareView) => chapters.filter(({ skip }) => !skip)
+
+// Title, author and the book to start from
+
+function startingChoices(books: readonly ListedBook[]) {
+  const titles = new Map<string, number>()
+  for (const { title } of books) titles.set(title, (titles.get(title) ?? 0) + 1)
+  return books.map((book): [string, string] => {
+    const name = `Same as “${book.title}”${book.series ? ` (${seriesOf(book)})` : ''}`
+    return [book.id, dotted(name, titles.get(book.title) !== 1 && A.ago(book.updated))]
+  })
+}
+
+function details(draft: Draft) {
+  let candidates: ListedBook[] = []
+  let list: HTMLSelectElement | null = null
+  let chosenByHand = false
+
+  function suggest() {
+    if (list && !chosenByHand) list.value = startingBook(candidates, author.value)
+  }
+
+  const nameField = (value: string, onchange: () => void, placeholder?: string) =>
+    h('input', { type: 'text', maxlength: LONGEST_NAME, value, onchange, placeholder })
+  const title = nameField(
+    draft.view.title,
+    () => draft.name({ title: title.value }),
+    'The narrator says it at the start',
+  )
+  const author = nameField(draft.view.author, () => {
+    draft.name({ author: author.value })
+    suggest()
+  })
+  const element = h('div.prepare-fields', field('Title', title), field('Author', author))
+
+  function offer(books: ListedBook[]) {
+    candidates = books.filter(({ engine }) => engine)
+    if (!candidates.length) return
+    list = listBox([['', 'Start fresh'], ...startingChoices(candidates)], {
+      title:
+        'A sequel or another book by the same author: the same voices for the same people, the same pronunciations, the same pace',
+      onchange: () => (chosenByHand = true),
+    })
+    suggest()
+    element.append(field('Voices and pronunciations', pick(list)))
+  }
+  A.call('project.list').then(offer, () => {})
+
+  return {
+    element,
+    title,
+    values: () => ({ title: title.value.trim(), author: author.value.trim(), from: list?.value || null }),
+  }
+}
+
+// What stands above the chapters
+
+function heading(view: PrepareView) {
+  const [kept, all] = [keptOf(view), view.chapters.length]
+  const words = kept.reduce((sum, chapter) => sum + chapter.words, 0)
+  const count =
+    kept.length < all ? `${A.fmtNum(kept.length)} of ${A.fmtNum(all)} chapters to record` : plural(all, 'chapter')
+  return h(
+    'h2',
+    count,
+    h('span.count', ` · ${A.fmtNum(words)} words · about ${A.fmtDur((words / WPM) * 60)} of listening`),
+  )
+}
+
+const sign = (name: string, label: string) => h('span.sign', { role: 'img', 'aria-label': label }, icon(name))
+
+const hint = (many: boolean) =>
+  h(
+    'small.dim',
+    many
+      ? [
+          'Untick anything that isn’t the story (author’s notes, a contents page). If the story starts further down, press ',
+          sign('flag', 'the flag'),
+          ' on its first chapter. Shift-click ticks a run of chapters.',
+        ]
+      : [
+          'To split it into chapters, open it with ',
+          sign('eye', 'the eye'),
+          ' and put the cursor where a new chapter starts.',
+        ],
+  )
+
+function noticesNote({ chapters }: PrepareView) {
+  const count = chapters.filter(({ notice, skip }) => notice && skip).length
+  if (!count) return null
+  return note('', [
+    h('b', `${plural(count, 'chapter looks', 'chapters look')} like the author’s notices, not the story`),
+    ` (a new volume on Amazon, an announcement, art). ${count === 1 ? 'It is' : 'They are'} left out. Tick any you want recorded.`,
+  ])
+}
+
+function gapsNote({ gaps }: PrepareView) {
+  if (!gaps.length) return null
+  const more = gaps.length - GAPS_NAMED
+  return note('warn', [
+    gaps
+      .slice(0, GAPS_NAMED)
+      .map(gap => [h('b', `The chapters jump from ${gap.after} to ${gap.next}.`), ` ${missingChapters(gap)} `]),
+    more > 0 && `And ${plural(more, 'more gap')}. `,
+    h(
+      'span.dim',
+      'Authors often take chapters down when a book goes on sale in a store. The audiobook will jump the same way.',
+    ),
+  ])
+}
+
+function chapterBar(draft: Draft) {
+  const { view } = draft
+  const kept = keptOf(view)
+  const example = kept.at(0)?.title
+  const box = h('input', {
+    type: 'checkbox',
+    checked: view.sayTitles,
+    onchange: () => draft.edit({ type: 'titles', on: box.checked }),
+  })
+  const titles = tick(box, 'Read chapter titles aloud', example && h('span.dim', ` (“${example}”)`))
+  titles.title = `Each chapter starts with its title, read by the narrator${example ? `: “${example}”` : ''}`
+  // Not `disabled`: the one that was pressed would drop the keyboard.
+  const all = (label: string, on: boolean, done: string | false) =>
+    btn('sm', null, label, () => done || draft.edit({ type: 'skipAll', on }), {
+      'aria-disabled': done && 'true',
+      title: done,
+    })
+  return h(
+    'div.chapter-bar',
+    titles,
+    all('Record all', true, kept.length === view.chapters.length && 'Every chapter is ticked'),
+    all('Leave all out', false, !kept.length && 'Every chapter is left out'),
+  )
+}
+
+function overview(draft: Draft): Child {
+  const { view } = draft
+  const many = view.chapters.length > 1
+  return [
+    heading(view),
+    view.chapters.length ? hint(many) : h('small.dim', 'There are no chapters left.'),
+    noticesNote(view),
+    gapsNote(view),
+    many && chapterBar(draft),
+  ]
+}
+
+// The screen
+
+function hindrance(view: PrepareView) {
+  if (!view.chapters.length) return 'There are no chapters left.'
+  return keptOf(view).length ? '' : 'Every chapter is left out. Tick the chapters to record.'
+}
+
+export function prepare(first: PrepareView) {
+  const page = enterPrepare()
+  const draft = holdDraft(first, page, draw)
+  const [fields, chapters, tidy] = [details(draft), chapterList(draft), tidyCard(draft)]
+  const [warnings, above] = [h('div.stack.close.prepare-warnings'), h('div.stack.close')]
+  const makeButton = btn('primary', 'check', 'Make the audiobook', make)
+
+  async function make() {
+    const values = fields.values()
+    const why = hindrance(draft.view)
+    if (why) return A.toast(why, 'bad')
+    if (!values.title) {
+      A.toast('Give the book a title first: the narrator says it at the start.', 'bad')
+      return fields.title.focus()
+    }
+    const book = await working(makeButton, async () => {
+      const made = await A.try('import.create', first.draftId, values)
+      if (made) await A.refreshRecent()
+      return made
+    })
+    if (!book) return
+    if (!page.isConnected) return void (A.state.route === 'library' && A.render())
+    Object.assign(A.state, { projectTab: 'voices', justMade: book.id })
+    A.go('project', book.id)
+    A.project?.afterCreate(book)
+  }
+
+  function drawMakeButton() {
+    if (makeButton.hasAttribute('data-busy')) return
+    const kept = keptOf(draft.view).length
+    const count = kept && kept < draft.view.chapters.length ? ` (${plural(kept, 'chapter')})` : ''
+    makeButton.querySelector('span')!.textContent = `Make the audiobook${count}`
+    makeButton.disabled = !kept
+    makeButton.title = kept ? '' : 'Tick at least one chapter to record'
+  }
+
+  function draw() {
+    drawMakeButton()
+    warnings.replaceChildren(...draft.view.warnings.map(warning => note('warn', warning)))
+    redraw(above, () => overview(draft))
+    chapters.draw()
+    tidy.draw()
+  }
+
+  const cancel = btn('quiet', null, 'Cancel', () => A.go('library'))
+  page.classList.add('preparing')
+  add(page, [
+    h('div.prepare-head', h('div.column.wide', h('h1', 'Prepare the book'), cancel, makeButton)),
+    h(
+      'div.column.wide.prepare',
+      warnings,
+      fields.element,
+      h('div.prepare-columns', h('div.prepare-main', above, chapters.element), tidy.element),
+    ),
+  ])
+  draw()
+  page.focus()
+}

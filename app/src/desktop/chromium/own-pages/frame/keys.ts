@@ -1,0 +1,103 @@
+// Who has the keys. A view keeps its own place of focus while another view is typed in, and never takes the keys by
+// moving it; a frame does neither by itself. The menu's shortcuts come before the page.
+
+import { fits } from '../../window/page/shortcuts.ts'
+import type { KeyPress } from '../messages.ts'
+import type { Send } from './link.ts'
+import { hearWindow, tellWindow } from './window.ts'
+
+const pressOf = ({ key, code, ctrlKey, altKey, metaKey, shiftKey, repeat }: KeyboardEvent): KeyPress => ({
+  key,
+  code,
+  ctrlKey,
+  altKey,
+  metaKey,
+  shiftKey,
+  repeat,
+})
+
+function followShortcuts() {
+  let shortcuts: string[] = []
+  let isAltDown = false
+  hearWindow(message => {
+    if (message.type === 'shortcuts') shortcuts = message.shortcuts
+  })
+
+  function onKey(event: KeyboardEvent) {
+    // Filling in a form by itself, a browser sends events without a key.
+    if (!event.isTrusted || !event.key || event.isComposing) return
+    const isDown = event.type === 'keydown'
+    const isMenus = isDown && shortcuts.some(shortcut => fits(shortcut, event))
+    // The menu bar shows for Alt alone, so it has to hear of a key that joins it. What is typed stays here.
+    if (isMenus || isAltDown || event.key === 'Alt')
+      tellWindow({ type: isDown ? 'keydown' : 'keyup', press: pressOf(event) })
+    isAltDown = event.altKey
+    if (isMenus || event.key === 'Alt') event.preventDefault()
+    if (isMenus) event.stopImmediatePropagation()
+  }
+  addEventListener('keydown', onKey, true)
+  addEventListener('keyup', onKey, true)
+}
+
+export function followKeys(send: Send) {
+  const { focus } = HTMLElement.prototype
+  let hasKeys = false
+  /** Where the keys go when they come back, and how the page asked for that. */
+  let place: { element: HTMLElement; options?: FocusOptions } | null = null
+
+  HTMLElement.prototype.focus = function (options) {
+    if (hasKeys) focus.call(this, options)
+    else place = { element: this, options }
+  }
+
+  function take() {
+    const wanted = place
+    hasKeys = true
+    if (!document.hasFocus()) window.focus()
+    if (wanted && wanted.element !== document.activeElement) focus.call(wanted.element, wanted.options)
+  }
+
+  // Browsers leave it alone in a frame.
+  addEventListener('load', () => place ?? document.querySelector<HTMLElement>('[autofocus]')?.focus())
+
+  addEventListener('focusin', ({ target }) => {
+    if (target instanceof HTMLElement) place = { element: target, options: { preventScroll: true } }
+  })
+  addEventListener('focusout', () => {
+    setTimeout(() => {
+      if (document.hasFocus() && document.activeElement === document.body) place = null
+    })
+  })
+
+  addEventListener('focus', event => {
+    if (!event.isTrusted) return
+    tellWindow({ type: 'focus' })
+    if (!hasKeys) tellWindow({ type: 'entered' })
+    hasKeys = true
+  })
+  addEventListener('blur', () => tellWindow({ type: 'blur' }))
+  addEventListener(
+    'pointerdown',
+    ({ isTrusted, clientX, clientY }) => {
+      if (!isTrusted) return
+      // The press says where the keys go now.
+      if (!document.hasFocus()) place = null
+      if (!hasKeys) send({ kind: 'focus' })
+      hasKeys = true
+      // A page that keeps a press from moving its focus still gets the keys.
+      if (!document.hasFocus()) window.focus()
+      tellWindow({ type: 'press', x: clientX, y: clientY })
+    },
+    true,
+  )
+  // The side buttons would take the browser away from the window.
+  addEventListener('mouseup', event => event.button > 2 && event.preventDefault())
+
+  hearWindow(message => {
+    if (message.type !== 'keys') return
+    if (message.on) take()
+    else hasKeys = false
+  })
+  followShortcuts()
+  return { take }
+}

@@ -1,0 +1,185 @@
+import type { Session } from '../connection.ts'
+import type { PageInput } from './surface.ts'
+
+type Of<Type extends PageInput['type']> = Extract<PageInput, { type: Type }>
+
+const ALT = 1
+const CTRL = 2
+const META = 4
+const BUTTONS = ['left', 'middle', 'right', 'back', 'forward'] as const
+const BITS = [1, 4, 2, 8, 16]
+
+type Button = (typeof BUTTONS)[number] | 'none'
+
+const buttonOf = (number: number): Button => BUTTONS[number] ?? 'none'
+const heldButton = (buttons: number): Button => buttonOf(BITS.findIndex(bit => buttons & bit))
+
+const ACTIONS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased' } as const
+
+function typedText({ key, modifiers }: Of<'key'>) {
+  if (modifiers & (ALT | CTRL | META)) return undefined
+  if (key === 'Enter') return '\r'
+  return [...key].length === 1 ? key : undefined
+}
+
+/**
+ * Hands the person's input to a page the way the engine gets it from a screen.
+ * @param scale dots of the engine's picture to a pixel of the window: the engine wants the pointer in these
+ * @param zoom pixels of the window to one of the page: it wants what is dragged in the page's own
+ * @param offer hands what is pasted to the document that has the keys
+ */
+export function createInput(
+  session: () => Promise<Session>,
+  scale: () => number,
+  zoom: () => number,
+  offer: (paste: Of<'paste'>) => Promise<void>,
+) {
+  /** What a page's own dragging carries; between its start and its drop the pointer moves that. */
+  let dragged: unknown = null
+  let last: Of<'mouse'> | null = null
+
+  async function mouse(on: Session, input: Of<'mouse'>) {
+    const { action, x, y, button, buttons, clicks, modifiers } = input
+    const at = { x: x * scale(), y: y * scale() }
+    last = input
+    if (dragged && action === 'move' && !buttons) {
+      // Let go where this page could not see it.
+      on.tell('Input.dispatchDragEvent', { type: 'dragCancel', x: x / zoom(), y: y / zoom(), data: dragged as never })
+      on.tell('Input.dispatchMouseEvent', { type: 'mouseReleased', ...at, button: 'left', clickCount: 0 })
+      dragged = null
+    }
+    if (dragged && action !== 'down') {
+      const type = action === 'up' ? 'drop' : 'dragOver'
+      const data = dragged as never
+      const done = on.send('Input.dispatchDragEvent', { type, x: x / zoom(), y: y / zoom(), data, modifiers })
+      if (action === 'move') return
+      dragged = null
+      await done
+      // Else the next move would drag again. No click: the press was over when the drag began.
+      on.tell('Input.dispatchMouseEvent', { type: 'mouseReleased', ...at, button: buttonOf(button), clickCount: 0 })
+      return
+    }
+    on.tell('Input.dispatchMouseEvent', {
+      type: ACTIONS[action],
+      ...at,
+      button: action === 'move' ? heldButton(buttons) : buttonOf(button),
+      buttons,
+      clickCount: action === 'move' ? 0 : clicks,
+      modifiers,
+      pointerType: 'mouse',
+    })
+  }
+
+  function key(on: Session, input: Of<'key'>) {
+    const text = input.action === 'down' ? typedText(input) : undefined
+    on.tell('Input.dispatchKeyEvent', {
+      type: input.action === 'up' ? 'keyUp' : text ? 'keyDown' : 'rawKeyDown',
+      text,
+      unmodifiedText: text,
+      key: input.key,
+      code: input.code,
+      windowsVirtualKeyCode: input.keyCode,
+      nativeVirtualKeyCode: input.keyCode,
+      location: input.location,
+      isKeypad: input.location === 3,
+      autoRepeat: input.repeat,
+      modifiers: input.modifiers,
+    })
+  }
+
+  /** Presses a letter with Ctrl, which the engine reads as the editing command it stands for. */
+  function press(on: Session, letter: string) {
+    const common = {
+      key: letter,
+      code: `Key${letter.toUpperCase()}`,
+      keyCode: letter.toUpperCase().charCodeAt(0),
+      location: 0,
+      repeat: false,
+      modifiers: CTRL,
+    }
+    key(on, { type: 'key', action: 'down', ...common })
+    key(on, { type: 'key', action: 'up', ...common })
+  }
+
+  async function paste(on: Session, input: Of<'paste'>) {
+    await offer(input)
+    if (input.text || !input.picture) press(on, 'v')
+  }
+
+  function drag(on: Session, { action, x, y, files, text }: Of<'drag'>, entered: boolean) {
+    const data = {
+      items: text ? [{ mimeType: 'text/plain', data: text }] : [],
+      files: files.map(file => file.path),
+      dragOperationsMask: 1,
+    }
+    const tell = (type: 'dragEnter' | 'dragOver' | 'drop' | 'dragCancel') =>
+      on.tell('Input.dispatchDragEvent', { type, x: x / zoom(), y: y / zoom(), data })
+    if (action === 'leave') return tell('dragCancel')
+    if (!entered) tell('dragEnter')
+    tell('dragOver')
+    if (action === 'drop') tell('drop')
+  }
+
+  let inside = false
+  let line = Promise.resolve()
+
+  return {
+    attach(on: Session) {
+      dragged = last = null
+      on.tell('Input.setInterceptDrags', { enabled: true })
+      on.on('Input.dragIntercepted', ({ data }) => {
+        dragged = data
+        on.tell('Input.dispatchDragEvent', { type: 'dragEnter', x: 0, y: 0, data })
+        // A quick hand has let go before the engine says that it drags.
+        const drop = last
+        if (drop?.action !== 'up') return
+        void mouse(on, { ...drop, action: 'move', buttons: 1 }).catch(() => {})
+        void mouse(on, drop).catch(() => {})
+      })
+    },
+    press: (letter: string) =>
+      void session().then(
+        on => press(on, letter),
+        () => {},
+      ),
+    /** Inputs reach the page in the order they came. */
+    send(input: PageInput, before?: () => Promise<void>) {
+      line = line
+        .then(async () => {
+          const on = await session()
+          await before?.()
+          switch (input.type) {
+            case 'mouse':
+              return await mouse(on, input)
+            case 'leave':
+              return on.tell('Input.dispatchMouseEvent', { type: 'mouseMoved', x: -1, y: -1 })
+            case 'wheel':
+              return on.tell('Input.dispatchMouseEvent', {
+                type: 'mouseWheel',
+                x: input.x * scale(),
+                y: input.y * scale(),
+                deltaX: input.deltaX,
+                deltaY: input.deltaY,
+                modifiers: input.modifiers,
+              })
+            case 'key':
+              return key(on, input)
+            case 'compose':
+              return on.tell('Input.imeSetComposition', {
+                text: input.text,
+                selectionStart: input.start,
+                selectionEnd: input.end,
+              })
+            case 'text':
+              return on.tell('Input.insertText', { text: input.text })
+            case 'paste':
+              return await paste(on, input)
+            case 'drag':
+              drag(on, input, inside)
+              inside = input.action === 'over'
+          }
+        })
+        .catch(() => {})
+    },
+  }
+}

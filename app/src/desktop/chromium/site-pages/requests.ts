@@ -1,0 +1,109 @@
+import type { Page, RequestDetails } from '../../page-types.ts'
+import type { EventOf, Session } from '../connection.ts'
+import type { Desk, LivePartition } from '../desk.ts'
+import type { Overrides } from './navigation.ts'
+
+type Paused = EventOf<'Fetch.requestPaused'>
+
+/** Who asks, as far as it is known. */
+export interface Asker {
+  readonly page: Page | null
+  isMainFrame(frameId: string): boolean
+  /** Null stops the document. Left out for workers, which load none. */
+  requested?(event: Paused): Promise<Overrides | null>
+  answered?(event: Paused): void
+}
+
+export const headerIn = (headers: Record<string, string>, name: string) =>
+  Object.entries(headers).find(([key]) => key.toLowerCase() === name)?.[1] ?? ''
+
+async function bodyOf(session: Session, { request, networkId }: Paused) {
+  if (!request.hasPostData) return null
+  const parts = request.postDataEntries?.map(entry => Buffer.from(entry.bytes ?? '', 'base64'))
+  if (parts?.length) return new Uint8Array(Buffer.concat(parts))
+  if (!networkId) return null
+  const { postData, base64Encoded } = await session.send('Network.getRequestPostData', { requestId: networkId })
+  return new Uint8Array(Buffer.from(postData, base64Encoded ? 'base64' : 'utf8'))
+}
+
+const entries = (headers: Record<string, string>) => Object.entries(headers).map(([name, value]) => ({ name, value }))
+
+/** Everything that a page or worker asks of the net passes here. */
+export function holdRequests(desk: Desk, partition: LivePartition, session: Session, asker: Asker) {
+  const stop = (requestId: string, errorReason: 'Aborted' | 'BlockedByClient') =>
+    session.tell('Fetch.failRequest', { requestId, errorReason })
+
+  async function details(event: Paused): Promise<RequestDetails> {
+    const { request, frameId } = event
+    return {
+      address: request.url,
+      method: request.method,
+      isMainFrame: event.resourceType === 'Document' && asker.isMainFrame(frameId),
+      pageId: asker.page?.id ?? null,
+      referrer: headerIn(request.headers, 'referer'),
+      body: await bodyOf(session, event).catch(() => null),
+    }
+  }
+
+  async function before(event: Paused) {
+    const { requestId, request, resourceType } = event
+    let overrides: Overrides = {}
+    if (resourceType === 'Document' && asker.requested) {
+      const answer = await asker.requested(event)
+      if (!answer) return stop(requestId, 'Aborted')
+      overrides = answer
+    }
+    const { request: first, headers: second } = partition.hooksFor(request.url)
+    const known = first || second ? await details(event) : null
+    if (first && known) {
+      const goes = await Promise.resolve(first(known)).catch(error => {
+        desk.log(error)
+        return true
+      })
+      if (goes === false) return stop(requestId, 'BlockedByClient')
+    }
+    let headers = overrides.headers ? { ...request.headers, ...overrides.headers } : null
+    if (second && known) {
+      const changed = await Promise.resolve(second({ ...known, headers: headers ?? { ...request.headers } })).catch(
+        error => {
+          desk.log(error)
+          return null
+        },
+      )
+      headers = changed ?? headers
+    }
+    session.tell('Fetch.continueRequest', {
+      requestId,
+      method: overrides.method,
+      postData: overrides.postData && Buffer.from(overrides.postData).toString('base64'),
+      headers: headers ? entries(headers) : undefined,
+    })
+  }
+
+  session.on('Fetch.requestPaused', event => {
+    if (event.responseStatusCode !== undefined || event.responseErrorReason !== undefined) {
+      asker.answered?.(event)
+      return session.tell('Fetch.continueRequest', { requestId: event.requestId })
+    }
+    before(event).catch(error => {
+      if (session.isClosed()) return
+      desk.log(error)
+      session.tell('Fetch.continueRequest', { requestId: event.requestId })
+    })
+  })
+
+  // The engine would ask for a name and a password in a dialog that nobody sees.
+  session.on('Fetch.authRequired', ({ requestId }) =>
+    session.tell('Fetch.continueWithAuth', { requestId, authChallengeResponse: { response: 'CancelAuth' } }),
+  )
+
+  return session.send('Fetch.enable', {
+    handleAuthRequests: true,
+    patterns: [
+      { resourceType: 'Document', requestStage: 'Request' },
+      { resourceType: 'Document', requestStage: 'Response' },
+      // Only a request that was held can be answered when its server asks who is there.
+      { urlPattern: 'http*' },
+    ],
+  })
+}

@@ -1,0 +1,28 @@
+// Where the keys go in this page: into the frame of an own page, or into the unseen field that passes them on to a page
+// from outside.
+
+import { byId } from './dom.ts'
+import { tellFrames } from './frames.ts'
+
+let holder: HTMLIFrameElement | null = null
+
+/** The window's own dialogs and menus keep the keys while they are open. */
+const isBusy = () => document.querySelector('dialog[open], .menu, .menu-bar:focus-within') !== null
+
+/** Gives the keys back to the page that had them. */
+export function focusKeys() {
+  const field = byId('keys')
+  // A screen reader finds the field only while it stands for a page.
+  field.hidden = holder !== null
+  if (!holder) field.focus({ preventScroll: true })
+  else if (document.activeElement !== holder) holder.focus({ preventScroll: true })
+  tellFrames(frame => ({ type: 'keys', on: frame === holder }))
+}
+
+/** The keys are that frame's from now on; null: of a page from outside. */
+export function giveKeys(frame: HTMLIFrameElement | null) {
+  holder = frame
+  if (!isBusy()) focusKeys()
+}
+
+export const hasKeys = (frame: HTMLIFrameElement) => frame === holder

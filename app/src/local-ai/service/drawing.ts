@@ -1,0 +1,131 @@
+// Every picture that the suite draws on this computer, one at a time.
+
+import { isCancelled, messageOf, throwIfStopped } from '../../common/errors.ts'
+import { cleanRequest, needsOffload } from '../choice/art.ts'
+import type { PictureRequest } from '../drawing/draw-engine.ts'
+import { DrawingError } from '../drawing/drawing-error.ts'
+import { adultRefusal, storeRefusal } from '../drawing/engine-safety.ts'
+import type { ArtModel } from '../types.ts'
+import { oneDecimal } from '../units.ts'
+import { downloadOf, shareDone } from './choosing.ts'
+import { checkComputer } from './computer-check.ts'
+import { ART_MEMORY_GAVE_UP, LocalAiError, NO_ART, outOfMemory } from './failures.ts'
+import { activeArt } from './in-use.ts'
+import { artNeedGB, hasRoom, MAX_MEMORY_WAITS, memoryNow, waitForRoom } from './room.ts'
+import { log, type State, tell } from './state.ts'
+import { stoppable, unlessStopped } from './stopping.ts'
+import { processorTurn } from './turns.ts'
+import type { Drawn, DrawOptions, DrawRequest } from './types.ts'
+import { artView } from './views.ts'
+
+/** A picture that was stopped midway took more than it was thought to. */
+const AFTER_TRIP = 1.6
+
+type Running = DrawOptions & { signal: AbortSignal }
+
+/** A writer that loads for a request is not idle, although it answers nothing yet. */
+const hasIdleWriter = ({ text, writing }: State) => text.writerId !== '' && !text.busy && !writing
+
+async function makeRoomForArt(ai: State, model: ArtModel) {
+  if (!hasIdleWriter(ai)) return
+  // An idle writer holds most of a card's memory, which would send the picture to the processor.
+  const onCard = ai.hw?.hw.accel === 'vulkan'
+  if (!onCard && hasRoom(ai, await memoryNow(ai), artNeedGB(ai, model))) return
+  if (!hasIdleWriter(ai)) return
+  const line = onCard
+    ? 'Unloading the writer so the picture can use the graphics card'
+    : 'Unloading the writer to make room for a picture'
+  log(ai, 'info', line, { model: model.id })
+  await ai.text.stop()
+}
+
+async function tryPicture(ai: State, model: ArtModel, request: PictureRequest, options: Running, light: boolean) {
+  const { signal, onProgress } = options
+  const hw = ai.hw?.hw
+  await unlessStopped(makeRoomForArt(ai, model), signal)
+  await ai.art.ensure(model, { offload: needsOffload(hw, model), unified: hw?.appleSilicon })
+  throwIfStopped(signal)
+  const cancel = () => ai.art.cancel()
+  signal.addEventListener('abort', cancel)
+  try {
+    return await ai.art.generate(model, request, progress => tell(onProgress, progress), { light })
+  } finally {
+    signal.removeEventListener('abort', cancel)
+  }
+}
+
+/** After a stop for memory the picture is tried lighter at once; after that the person is asked to make room. */
+async function drawInMemory(ai: State, model: ArtModel, request: PictureRequest, options: Running) {
+  const { signal } = options
+  let light = false
+  let waits = 0
+  for (;;) {
+    try {
+      return await tryPicture(ai, model, request, options, light)
+    } catch (error) {
+      throwIfStopped(signal)
+      if (!(error instanceof DrawingError && error.lowMemory)) throw error
+      if (error.tripped && !light) {
+        light = true
+        continue
+      }
+      const needGB = oneDecimal(artNeedGB(ai, model) * (error.tripped ? AFTER_TRIP : 1))
+      const mayWait = waits++ < MAX_MEMORY_WAITS
+      if (!mayWait || !(await waitForRoom(ai, model, 'refused', { kind: 'art', needGB, signal })))
+        throw outOfMemory(ART_MEMORY_GAVE_UP)
+    }
+  }
+}
+
+/** Draws now: the caller has a place on the line of pictures. */
+export const drawOne = (ai: State, model: ArtModel, request: PictureRequest, options: DrawOptions) =>
+  stoppable(ai, options.signal, async (signal): Promise<Drawn> => {
+    const { onProgress } = options
+    ai.store.noteUsed(model.id)
+    const onWait = () => onProgress?.({ stage: 'waiting', for: 'text', seconds: 0 })
+    const giveBack = await processorTurn(ai, 'art', { signal, onWait })
+    ai.drawing++
+    try {
+      const picture = await drawInMemory(ai, model, request, { signal, onProgress })
+      ai.store.noteSpeed(model.id, picture.seconds)
+      return { ok: true, ...picture, model: model.id, modelName: model.name }
+    } catch (error) {
+      if (!isCancelled(error)) log(ai, 'error', `Drawing failed: ${messageOf(error) || 'unknown'}`, { model: model.id })
+      throw error
+    } finally {
+      ai.drawing = Math.max(0, ai.drawing - 1)
+      giveBack()
+    }
+  })
+
+function noArtModel(ai: State) {
+  const job = downloadOf(ai, 'art')
+  const sentence = job
+    ? `Your Local AI art model is still downloading (${shareDone(job)}). It can draw as soon as the download finishes.`
+    : NO_ART
+  return new LocalAiError('no model', sentence)
+}
+
+/** A picture that is stopped while it waits ends at once, not when its turn would have come. */
+function inLine(ai: State, signal: AbortSignal, work: () => Promise<Drawn>) {
+  const before = ai.drawQueue
+  const drawn = unlessStopped(before, signal).then(work)
+  ai.drawQueue = Promise.allSettled([before, drawn]).then(() => {})
+  return drawn
+}
+
+export async function draw(ai: State, asked: DrawRequest, options: DrawOptions = {}) {
+  const request = cleanRequest(asked)
+  const { prompt, negative } = request
+  if (!prompt) throw new LocalAiError('empty', 'There is nothing to draw: the picture has no description.')
+  const refusal = adultRefusal(prompt, negative) || storeRefusal(prompt, negative)
+  if (refusal) throw new LocalAiError('refused', refusal)
+  const model = activeArt(ai)
+  if (!model) throw noArtModel(ai)
+  return stoppable(ai, options.signal, async signal => {
+    if (!ai.hw?.overall) await unlessStopped(checkComputer(ai), signal)
+    const { ok, note } = artView(ai)
+    if (!ok) throw new LocalAiError('cannot draw', note || 'This computer can’t draw pictures with Local AI.')
+    return inLine(ai, signal, () => drawOne(ai, model, request, { ...options, signal }))
+  })
+}

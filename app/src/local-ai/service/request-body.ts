@@ -1,0 +1,96 @@
+// What the writing engine is asked. A request may come from the studio site: nothing of it passes unchecked.
+
+import { clamp, listOf, recordOf, stringOf } from '../../common/values.ts'
+import { JSON_FORMAT, withHint } from '../writing/text-chat.ts'
+import type { Writer } from '../writing/text-launch.ts'
+import { LocalAiError } from './failures.ts'
+import { ctxOf } from './in-use.ts'
+import type { WritingRequest } from './types.ts'
+
+/** A writer caught in a loop stops here, long before its context is full. */
+export const MAX_ANSWER_TOKENS = 10_000
+const ANSWER = { least: 256, usual: 4_096, long: 600, leastAgain: 2_048 }
+const CHARS_PER_TOKEN = 3.6
+const TEMPLATE_TOKENS = 64
+/** A penalty on repeated runs of words, not on single words. */
+const DRY = { dry_multiplier: 0.8, dry_base: 1.75, dry_allowed_length: 2 }
+const NO_PREAMBLE = 'Give the answer straight away: no thinking aloud, no preamble.'
+/** Half of a character, as cutting a text may leave it: the engine refuses a request that holds one. */
+const HALVES = /\p{Surrogate}/gu
+
+export interface Message {
+  role: string
+  content: string
+}
+
+export interface ChatBody {
+  messages: Message[]
+  max_tokens: number
+  [setting: string]: unknown
+}
+
+function contentText(content: unknown) {
+  if (Array.isArray(content)) return content.map(part => stringOf(part) || stringOf(recordOf(part).text)).join('\n')
+  return typeof content === 'number' || typeof content === 'boolean' ? String(content) : stringOf(content)
+}
+
+export const messagesOf = (request: WritingRequest): Message[] =>
+  listOf(recordOf(request).messages)
+    .map(recordOf)
+    .map(({ role, content }) => ({
+      role: role === 'system' || role === 'assistant' ? role : 'user',
+      content: contentText(content).replace(HALVES, ''),
+    }))
+
+/** An estimate, with the writer's own hint. */
+export function promptTokensOf(messages: readonly Message[], hint = '') {
+  const chars = messages.reduce((sum, { content }) => sum + content.length, hint.length)
+  return Math.ceil(chars / CHARS_PER_TOKEN) + TEMPLATE_TOKENS
+}
+
+function numberIn(value: unknown) {
+  const n = typeof value === 'string' && value.trim() ? Number(value) : value
+  return typeof n === 'number' && Number.isFinite(n) ? n : undefined
+}
+
+/** Sent only when it came as a number. */
+const optional = (value: unknown, low: number, high: number) =>
+  typeof value === 'number' && Number.isFinite(value) ? clamp(value, low, high) : undefined
+
+/** The body, and the tokens that this writer has left for an answer. */
+export function requestBody(writer: Writer, request: WritingRequest): { body: ChatBody; room: number } {
+  const messages = withHint(messagesOf(request), writer.systemHint)
+  const room = ctxOf(writer) - promptTokensOf(messages)
+  if (room < ANSWER.least)
+    throw new LocalAiError('too long', `This request is longer than ${writer.name} can read at once.`)
+  const asked = recordOf(request)
+  const wanted = Math.trunc(numberIn(asked.max_tokens) ?? 0) || ANSWER.usual
+  const tokens = clamp(wanted, ANSWER.least, Math.min(room, MAX_ANSWER_TOKENS))
+  const body = {
+    messages,
+    max_tokens: tokens,
+    temperature: clamp(numberIn(asked.temperature) ?? (writer.defaults.temperature || 0.8), 0, 1.5),
+    top_p: clamp(numberIn(asked.top_p) ?? 0.95, 0.05, 1),
+    stream: true,
+    stream_options: { include_usage: true },
+    chat_template_kwargs: { enable_thinking: false, reasoning_strength: 'low' },
+    return_progress: true,
+    min_p: optional(asked.min_p, 0, 0.5),
+    repeat_penalty: optional(asked.repeat_penalty, 1, 1.5),
+    ...(tokens >= ANSWER.long && DRY),
+    ...(recordOf(asked.response_format).type === 'json_object' && { response_format: JSON_FORMAT }),
+  }
+  return { body, room }
+}
+
+/** One more try for a writer that thought until its tokens were used up; null when it can't be given more. */
+export function answerAgain(body: ChatBody, room: number): ChatBody | null {
+  const tokens = Math.min(room, MAX_ANSWER_TOKENS, Math.max(2 * body.max_tokens, ANSWER.leastAgain))
+  if (tokens <= body.max_tokens) return null
+  const [first, ...rest] = body.messages
+  const messages =
+    first?.role === 'system'
+      ? [{ ...first, content: `${first.content}\n\n${NO_PREAMBLE}` }, ...rest]
+      : [{ role: 'system', content: NO_PREAMBLE }, ...body.messages]
+  return { ...body, messages, max_tokens: tokens }
+}

@@ -1,0 +1,113 @@
+// How much memory a model takes, whether there is room for it, and waiting until the person has made some.
+
+import { stopped } from '../../common/errors.ts'
+import { sleep } from '../../common/time.ts'
+import { needGB as pictureNeedGB, UNKNOWN } from '../choice/art.ts'
+import { enoughFor, floorGB, readMemory } from '../computer/guard.ts'
+import type { ArtModel, MemoryReading } from '../types.ts'
+import type { Writer } from '../writing/text-launch.ts'
+import { loadNeedGB } from '../writing/text-load.ts'
+import { log, type State, tell } from './state.ts'
+import { stoppable } from './stopping.ts'
+import type { LocalAi, LocalAiEvents, MemoryWait } from './types.ts'
+
+/** Waits that one request or one picture may make. */
+export const MAX_MEMORY_WAITS = 2
+export const MEMORY_WAIT_MS = 10 * 60_000
+const LOOK_EVERY_MS = 2_000
+const GUARD_FRESH_MS = 60_000
+const WINDOWS_STRICT_SHARE = 0.8
+
+type WaitOptions = Parameters<LocalAi['waitForRoom']>[2]
+type Outcome = LocalAiEvents['memory-outcome'][0]['outcome']
+
+/** GB of the computer's own memory, counted as the engine counts them when it starts this writer. */
+export function needGB({ hw, text }: State, writer: Writer) {
+  const onOwnCard = hw !== null && hw.hw.accel !== 'cpu' && !text.unified
+  return loadNeedGB(writer, onOwnCard)
+}
+
+export const artNeedGB = (ai: State, model: ArtModel) => pictureNeedGB(ai.hw?.hw ?? UNKNOWN, model)
+
+/** `strict` is for a writer that was stopped mid-answer: what let it start was not enough. */
+export function roomFor(reading: MemoryReading, need: number, strict: boolean, platform: string = process.platform) {
+  if (!strict) return enoughFor(reading, need, platform)
+  const room = reading.availableGB - floorGB(reading.totalGB, platform)
+  if (platform === 'win32') return room >= WINDOWS_STRICT_SHARE * need
+  return reading.pressure === 'ok' && (platform === 'darwin' ? enoughFor(reading, need, platform) : room >= need)
+}
+
+/** Null when the memory can't be read. */
+export async function memoryNow({ machine }: State) {
+  try {
+    return await readMemory(machine.platform)
+  } catch {
+    return null
+  }
+}
+
+export const hasRoom = (ai: State, reading: MemoryReading | null, need: number, strict = false) =>
+  reading !== null && roomFor(reading, need, strict, ai.machine.platform)
+
+function newWait(ai: State, model: Writer | ArtModel, why: MemoryWait['why'], options: WaitOptions = {}): MemoryWait {
+  const kind = options.kind === 'art' ? 'art' : 'text'
+  const { needGB: given = 0 } = options
+  const { lastGuard } = ai
+  const since = Date.now()
+  const justRead = kind === 'text' && lastGuard && since - lastGuard.at < GUARD_FRESH_MS
+  return {
+    cancelled: false,
+    kind,
+    model: model.id,
+    name: model.name,
+    needGB: given > 0 ? given : model.kind === 'text' ? needGB(ai, model) : artNeedGB(ai, model),
+    strict: kind === 'text' && why === 'tripped',
+    why,
+    since,
+    ...(justRead && { availableGB: lastGuard.availableGB }),
+  }
+}
+
+const workOf = ({ kind }: MemoryWait) => (kind === 'art' ? 'drawing' : 'writing')
+
+async function watchMemory(ai: State, wait: MemoryWait, signal: AbortSignal): Promise<Outcome> {
+  const isStopped = () => wait.cancelled || signal.aborted
+  while (!isStopped() && Date.now() - wait.since < MEMORY_WAIT_MS) {
+    const reading = await memoryNow(ai)
+    if (isStopped()) break
+    if (hasRoom(ai, reading, wait.needGB, wait.strict)) {
+      const { model } = wait
+      log(ai, 'info', `Enough free memory now: ${workOf(wait)}`, { model, availableGB: reading?.availableGB })
+      return 'freed'
+    }
+    await sleep(LOOK_EVERY_MS, signal).catch(() => {})
+  }
+  return isStopped() ? 'stopped' : 'gave_up'
+}
+
+/** False when ten minutes passed without room. */
+export const waitForRoom = (ai: State, model: Writer | ArtModel, why: MemoryWait['why'], options?: WaitOptions) =>
+  stoppable(ai, options?.signal, async signal => {
+    const wait = newWait(ai, model, why, options)
+    const { kind, needGB } = wait
+    let outcome: Outcome = 'gave_up'
+    ai.memWait = wait
+    try {
+      log(ai, 'info', `Waiting for free memory before ${workOf(wait)}`, { model: model.id, needGB, why })
+      ai.emit('need-memory', wait)
+      outcome = await watchMemory(ai, wait, signal)
+    } finally {
+      if (ai.memWait === wait) ai.memWait = null
+      ai.emit('memory-wait', null)
+      const seconds = Math.round((Date.now() - wait.since) / 1000)
+      tell(news => ai.emit('memory-outcome', news), { kind, outcome, seconds, needGB })
+    }
+    if (outcome === 'stopped') throw stopped()
+    return outcome === 'freed'
+  })
+
+/** The request ends as a Stop at its next look. */
+export function cancelMemoryWait({ memWait }: State) {
+  if (memWait) memWait.cancelled = true
+  return memWait !== null
+}

@@ -1,0 +1,61 @@
+// Making do with less after a shortage of memory. What is chosen here holds for later requests too.
+
+import { STEP_DOWN_ANSWER, smallerContext } from '../choice/writers.ts'
+import type { Writer } from '../writing/text-launch.ts'
+import { MEMORY_GAVE_UP, outOfMemory } from './failures.ts'
+import { ctxOf, isReady, ratedRow } from './in-use.ts'
+import { type Message, promptTokensOf } from './request-body.ts'
+import { hasRoom, memoryNow, needGB } from './room.ts'
+import { log, type State } from './state.ts'
+
+type Messages = readonly Message[]
+
+/** The same writer at the next smaller context that still holds the request. */
+export function stepDown(ai: State, writer: Writer, messages: Messages): Writer | null {
+  const { id } = writer
+  const less = smallerContext(writer, promptTokensOf(messages, writer.systemHint), ratedRow(ai, id)?.sizeGB)
+  if (!less) return null
+  const step = { model: id, from: less.steppedFrom, ctx: ctxOf(less) }
+  ai.contextCap = { id, ctx: step.ctx, memoryGB: less.memoryGB }
+  log(ai, 'info', 'Low on memory: reading less at once', { ...step, memoryGB: less.memoryGB })
+  ai.emit('stepped-down', step)
+  return less
+}
+
+/** Those that need less memory and hold the request, largest first. */
+const smallerWriters = (ai: State, writer: Writer, messages: Messages) =>
+  ai.rated
+    .filter(({ id, retired }) => id !== writer.id && !retired)
+    .map(row => row.model)
+    .filter(other => needGB(ai, other) < needGB(ai, writer))
+    .filter(other => ctxOf(other) >= promptTokensOf(messages, other.systemHint) + STEP_DOWN_ANSWER)
+    .sort((a, b) => needGB(ai, b) - needGB(ai, a))
+
+/**
+ * A downloaded writer that has room now. It answers for `chosen` from here on: the person's own choice, which after an
+ * earlier switch is not the writer that ran short.
+ */
+export async function smallerWriter(ai: State, writer: Writer, messages: Messages, chosen: string, strict: boolean) {
+  const reading = await memoryNow(ai)
+  const smaller = smallerWriters(ai, writer, messages).find(
+    other => isReady(ai, other.id) && hasRoom(ai, reading, needGB(ai, other), strict),
+  )
+  if (!smaller) return null
+  const step = { model: writer.id, to: smaller.id }
+  ai.writerCap = { from: chosen, to: smaller.id }
+  log(ai, 'info', 'Low on memory: a smaller writer for now', { ...step, needGB: needGB(ai, smaller) })
+  ai.emit('stepped-down', { ...step, ctx: ctxOf(smaller) })
+  return smaller
+}
+
+/** The last word, with a writer worth downloading when there is one. */
+export async function memoryGaveUp(ai: State, writer: Writer, messages: Messages) {
+  const reading = await memoryNow(ai)
+  const worthGetting = smallerWriters(ai, writer, messages).find(
+    other => !isReady(ai, other.id) && hasRoom(ai, reading, needGB(ai, other)),
+  )
+  const tip = worthGetting
+    ? ` ${worthGetting.name} needs less memory (about ${needGB(ai, worthGetting)} GB) and would fit now: get it in AI set-up.`
+    : ''
+  return outOfMemory(MEMORY_GAVE_UP + tip)
+}

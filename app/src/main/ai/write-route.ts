@@ -1,0 +1,120 @@
+// Tells the studio site how Write is to run its AI: by the person's choice, or by itself when a writer arrives and
+// nothing else could write.
+
+import { type Refusal, refusal } from '../../common/result.ts'
+import type { WriterSummary } from '../../local-ai/service/types.ts'
+import type { SiteReply } from '../account/account-site.ts'
+import type { Context } from '../context.ts'
+import { type Json, OFFLINE } from '../core/service-calls.ts'
+import type { AccountAiCache } from './account-ai.ts'
+import type { AccountAi, AiAnswer, OwnKey, Way } from './types.ts'
+import { noteWay, TO_SITE, writeWay } from './ways.ts'
+import { words } from './words.ts'
+
+type Told = { ok: true } | Refusal
+
+/** Whether Write can write that way now. */
+export function writeReady({ localAi }: Context, status: AccountAi | null, way: Way | '') {
+  if (way === 'local') return !!localAi?.activeSummary()
+  if (way === 'own_key') return !!status?.ownKey
+  return way === 'plan' && !!status
+}
+
+/** The site's own sentence, when it gave one. */
+const refusedBy = ({ json }: SiteReply, otherwise: string) =>
+  refusal((typeof json?.error === 'string' && words(json.error)) || otherwise)
+
+const aboutWriter = ({ id, label, ctx }: WriterSummary) => ({ model: id, label, ctx })
+
+export function writeRoute(ctx: Context, cache: AccountAiCache) {
+  const account = ctx.account!
+
+  /** Null when the site can be asked in the person's name. */
+  async function whyNotAsk() {
+    if (!account.token.get()) return refusal('Sign in first.')
+    return (await account.ensurePaired()) ? null : refusal(String(OFFLINE.error))
+  }
+
+  /** Leaves the open page as it is. */
+  async function tellQuietly(way: Way, extra: Json): Promise<Told> {
+    const refused = await whyNotAsk()
+    if (refused) return refused
+    const reply = await account.setRoute(TO_SITE[way], extra)
+    if (reply.status !== 200 || !reply.json?.success)
+      return refusedBy(reply, 'Your choice couldn’t be saved. Check your connection and try again.')
+    noteWay(ctx, way)
+    ctx.relay?.poke()
+    cache.outdate()
+    ctx.ai.changed()
+    return { ok: true }
+  }
+
+  /** The open book shows its new AI only after a reload. */
+  async function tell(way: Way, extra: Json = {}) {
+    const told = await tellQuietly(way, extra)
+    const page = ctx.views.write?.page
+    if (told.ok && page?.isAlive() && page.address()) page.reload()
+    return told
+  }
+
+  async function moveToKey(provider: string, model: string) {
+    const told = await tell('own_key', { provider, own_model: model })
+    if (told.ok) await account.follow()
+    return told
+  }
+
+  /** Write moves here only from a way that can't write now, never from one that works. */
+  async function followUnasked() {
+    if (!ctx.localAi?.activeSummary() || !account.token.get()) return
+    const status = writeWay(ctx) === 'local' ? null : await cache.status()
+    const way = writeWay(ctx)
+    const writer = ctx.localAi?.activeSummary()
+    if (!writer) return
+    if (way === 'local') await tellQuietly('local', aboutWriter(writer))
+    else if (!writeReady(ctx, status, way)) await tell('local', aboutWriter(writer))
+  }
+
+  // A first writer is announced twice. In a line, the second finds Write moved and doesn't reload its page again.
+  let following = Promise.resolve()
+
+  return {
+    /** A writer arrived, or another one writes now. Never rejects. */
+    followWriter() {
+      following = following.then(followUnasked).catch(() => {})
+      return following
+    },
+
+    /** The person chose the writer. Signed out, that holds on this computer only. */
+    async useWriter(): Promise<AiAnswer> {
+      const writer = ctx.localAi?.activeSummary()
+      return writer && account.token.get() ? tell('local', aboutWriter(writer)) : { ok: false }
+    },
+
+    async choose(way: Way): Promise<AiAnswer> {
+      const status = await cache.status(true)
+      if (way === 'plan') return tell('plan')
+      if (way === 'own_key')
+        return status?.ownKey ? moveToKey(status.ownKey.provider, status.ownKey.model) : refusal('Add your key first.')
+      const writer = ctx.getLocalAi().activeSummary()
+      return writer ? tell('local', aboutWriter(writer)) : refusal('Download a writing model first.')
+    },
+
+    /** The key goes to the site and nowhere else: not to this computer's disk, not into the log. */
+    async key({ provider, key: pasted }: OwnKey): Promise<AiAnswer> {
+      const key = pasted.trim()
+      if (!provider || !key) return refusal('Choose the company and paste your key.')
+      const refused = await whyNotAsk()
+      if (refused) return refused
+      const tested = await account.testKey(provider, key)
+      if (!tested.json?.success) return refusedBy(tested, 'That key didn’t work. Check it and try again.')
+      const saved = await account.saveKey(provider, key)
+      if (!saved.json?.success) return refusedBy(saved, 'The key couldn’t be saved. Try again.')
+      cache.outdate()
+      const moved = await moveToKey(provider, '')
+      if (moved.ok) return moved
+      return refusal(`The key is saved, but switching to it didn’t work. ${moved.error || 'Try again.'}`)
+    },
+  }
+}
+
+export type WriteRoute = ReturnType<typeof writeRoute>

@@ -1,0 +1,100 @@
+import { describe, expect, onTestFinished, test } from 'vitest'
+import { PersonError } from '../../common/errors.ts'
+import { publishForTest, untilStopped } from '../publish/publish.fixture.ts'
+import { json, lines, makeWriter, prose } from './writer-queue.ts'
+
+function queue() {
+  const pub = publishForTest()
+  onTestFinished(pub.end)
+  return { ...pub, queue: makeWriter(pub.ctx, 'proof'), asked: () => pub.writer.asked.map(({ user }) => user) }
+}
+
+describe('the queue', () => {
+  test('asks one question at a time in the order given, also after a failure', async () => {
+    const { queue: writing, writer, asked } = queue()
+    let failFirst = () => {}
+    writer.answer = ({ user }) =>
+      user === 'one' ? new Promise((_, reject) => (failFirst = () => reject(new Error('ECONNRESET')))) : user
+    const answers = Promise.all(['one', 'two', 'three'].map(user => writing.ask('', user)))
+    await expect.poll(asked).toEqual(['one'])
+    expect(writing.busy()).toBe(true)
+    failFirst()
+    expect(await answers).toMatchObject([
+      { code: 'failed', error: 'The AI couldn’t answer. Try again.', lowMemory: false },
+      { text: 'two' },
+      { text: 'three' },
+    ])
+    expect(writing.busy()).toBe(false)
+  })
+
+  test('stops one group, and what waits in it is never asked', async () => {
+    const { queue: writing, writer, asked } = queue()
+    writer.answer = ({ user, options }) => (user === 'x1' ? untilStopped(options.signal) : user)
+    const answers = Promise.all([
+      writing.ask('', 'x1', { group: 'x' }),
+      writing.ask('', 'y', { group: 'y' }),
+      writing.ask('', 'x2', { group: 'x' }),
+      writing.ask('', 'fired', { signal: AbortSignal.abort() }),
+    ])
+    await expect.poll(asked).toEqual(['x1'])
+    writing.stop('x')
+    const stopped = { ok: false, code: 'stopped' }
+    expect(await answers).toEqual([stopped, expect.objectContaining({ text: 'y' }), stopped, stopped])
+    expect(asked()).toEqual(['x1', 'y'])
+  })
+
+  test('tells a time limit from a Stop', async () => {
+    const { queue: writing, writer } = queue()
+    writer.answer = ({ options }) => untilStopped(options.signal)
+    expect(await writing.ask('', '', { ms: 1 })).toMatchObject({ code: 'timeout' })
+  })
+
+  test('leaves Local AI alone without a writer and while an audiobook records', async () => {
+    const { queue: writing, writer, audio } = queue()
+    audio.recording = true
+    expect(await writing.ask('', '')).toMatchObject({ code: 'recording' })
+    writer.name = null
+    expect(await writing.ask('', '')).toMatchObject({ code: 'no_writer' })
+    expect(writer.asked).toEqual([])
+  })
+
+  test('passes on a shortage of memory in the suite’s own words', async () => {
+    const { queue: writing, writer } = queue()
+    writer.answer = () => Promise.reject(new PersonError('Xandrel Text needs more memory.', { memory: true }))
+    expect(await writing.ask('', '')).toMatchObject({ error: 'Quillane Forge needs more memory.', lowMemory: true })
+  })
+
+  test.each([
+    ['<THINK>Hm.</think> Yes. <think>So.</think>', { text: 'Yes.' }],
+    ['<think>Hm.</think>\n', { code: 'empty' }],
+    [' <think>Hm, and on and on', { code: 'empty' }],
+  ])('reads %j as %o', async (content, answer) => {
+    const { queue: writing, writer } = queue()
+    writer.answer = () => content
+    expect(await writing.ask('', '', { temperature: 0, max: 0 })).toMatchObject(answer)
+    expect(writer.asked[0].request).toMatchObject({ temperature: 0, max_tokens: 300 })
+  })
+})
+
+test('lines are the items, bare', () => {
+  const answer =
+    'Here are some:\r\n1. One\r\n2) “Two”\r\n- **Three**\n**Four** it is\n3.5 million ways\nIdeas:\n(6) Surely'
+  expect(lines(answer)).toEqual(['One', 'Two', 'Three', 'Four it is', '3.5 million ways', 'Surely'])
+  expect(lines(answer, 2, 4)).toEqual(['One', 'Two'])
+})
+
+test.each([
+  ['Sure, this is it:\n# The Book\n\nIt was *never* there.', 0, 'It was never there.'],
+  ['**Blurb**\nDescription : “A snake_case_name, a _ship_.”', 0, 'A snake_case_name, a ship.'],
+  ['“Go,” she said. “Now.”', 0, '“Go,” she said. “Now.”'],
+  ['One.\n\n\n\nHere she stays.', 0, 'One.\n\nHere she stays.'],
+  ['It rained all day. Then it stopped.', 30, 'It rained all day.'],
+  ['Rain. Then it stopped for a little while.', 30, 'Rain. Then it stopped for a'],
+])('prose of %j at %d is %j', (answer, max, text) => expect(prose(answer, max)).toBe(text))
+
+test.each([
+  ['Sure:\n```JSON\n{"a": 1}\n```\nDone.', { a: 1 }],
+  ['{"a": [1, 2]}', [1, 2]],
+  ['[see below] {"a": 1}', { a: 1 }],
+  ['] none [', null],
+])('the JSON in %j is %j', (answer, value) => expect(json(answer)).toEqual(value))

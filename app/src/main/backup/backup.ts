@@ -1,0 +1,179 @@
+// Keeps a copy of what lives only on this computer in a folder that the person chooses. Nothing is ever deleted from
+// the copy, and nothing here is ever replaced from it.
+
+import { stat } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join } from 'node:path'
+import { PersonError, stackOf } from '../../common/errors.ts'
+import { type Cancelled, refusal } from '../../common/result.ts'
+import { recordOf, stringOf } from '../../common/values.ts'
+import type { OpenOptions } from '../../desktop/types.ts'
+import type { Context } from '../context.ts'
+import { requestGuard } from '../core/guard.ts'
+import { qaPath, qaSwitch } from '../core/qa-switches.ts'
+import { folderProblem, sourcesOf } from './folders.ts'
+import { COPY, NO_BACKUP } from './names.ts'
+import { runBackup } from './run.ts'
+import { allowedChanges, isDue, keepSettings, settingsIn } from './settings.ts'
+import type { BackupState, Survey } from './types.ts'
+import { type BackupJob, backupWork, type Work } from './work.ts'
+
+const FIRST_LOOK_MS = 90_000
+const LOOK_EVERY_MS = 3 * 3_600_000
+
+const CANCELLED: Cancelled = { ok: false, cancelled: true }
+
+const rootOf = (folder: string) => folder && join(folder, COPY)
+
+/**
+ * Counts what is here and in the copy. Those who ask during a count share the next one. A job has the disk to itself:
+ * all who ask during it share one count.
+ */
+function surveyor(ctx: Context, work: Work) {
+  let latest: Promise<unknown> = Promise.resolve()
+  let next: Promise<Survey> | null = null
+  const ofJob = new WeakMap<BackupJob, Promise<Survey>>()
+
+  function count() {
+    next = null
+    return work.disk.run('survey', { root: rootOf(settingsIn(ctx.prefs).folder), sources: sourcesOf(ctx) })
+  }
+
+  return () => {
+    const job = work.job()
+    const survey = (job && ofJob.get(job)) ?? (next ??= latest.then(count, count))
+    if (job) ofJob.set(job, survey)
+    latest = survey
+    return survey
+  }
+}
+
+async function askFolder(ctx: Context, options: Omit<OpenOptions, 'kind'>) {
+  const told = qaPath(ctx.app, 'QF_QA_BACKUP_DIR')
+  return told || (await ctx.desktop.dialogs.open(ctx.win, { kind: 'folder', ...options }))?.[0]
+}
+
+function refreshLists(ctx: Context) {
+  const steps = [
+    () => ctx.records.changed(''),
+    () => ctx.send('covers', { type: 'change' }),
+    () => ctx.libraryChanged?.('audio'),
+    () => ctx.send('sales', { type: 'change' }),
+  ]
+  for (const step of steps) {
+    try {
+      step()
+    } catch {}
+  }
+}
+
+/** A drive that isn't connected is tried again at the next look, without a word. */
+function runOnItsOwn(ctx: Context) {
+  async function look() {
+    if (ctx.quitting || !isDue(settingsIn(ctx.prefs))) return
+    const result = await ctx.backup.run({ quiet: true })
+    const hasRun = !('code' in result)
+    if (hasRun && result.error) ctx.send('backup', { type: 'failed', error: result.error })
+  }
+  const tryLook = () => look().catch(error => ctx.logger.log('error', 'backup', stackOf(error)))
+  setTimeout(tryLook, FIRST_LOOK_MS).unref()
+  setInterval(tryLook, LOOK_EVERY_MS).unref()
+}
+
+export function backup(ctx: Context) {
+  const { api, prefs } = ctx
+  const { guarded } = requestGuard(ctx.logger, 'backup')
+  const work = backupWork(ctx)
+  const survey = surveyor(ctx, work)
+
+  async function state(): Promise<BackupState> {
+    const counted = await survey()
+    const { folder } = settingsIn(prefs)
+    const problem = folder && (await folderProblem(ctx, folder))
+    const settings = settingsIn(prefs)
+    const job = work.job()
+    const running = job && { ...job.running }
+    return {
+      ok: true,
+      ...settings,
+      ...counted,
+      reachable: !!folder && !problem,
+      problem,
+      running,
+      due: isDue(settings),
+    }
+  }
+
+  function backupIn(given: unknown) {
+    const folder = stringOf(given)
+    if (!isAbsolute(folder)) throw new PersonError(NO_BACKUP)
+    return { folder, places: sourcesOf(ctx) }
+  }
+
+  async function choose() {
+    const chosen = await askFolder(ctx, {
+      title: 'Choose where the backup is kept',
+      button: 'Keep it here',
+      canCreate: true,
+    })
+    if (!chosen) return CANCELLED
+    // Who picks the copy itself means the folder that it is in.
+    const folder = basename(chosen) === COPY ? dirname(chosen) : chosen
+    const problem = await folderProblem(ctx, folder)
+    if (problem) return refusal(problem)
+    keepSettings(prefs, { folder })
+    return state()
+  }
+
+  async function look() {
+    const chosen = await askFolder(ctx, {
+      title: 'Choose the backup to bring back from',
+      button: 'Look in here',
+      startAt: settingsIn(prefs).folder || undefined,
+    })
+    return chosen ? work.disk.run('look', backupIn(chosen)) : CANCELLED
+  }
+
+  async function restore(folder: unknown) {
+    const seen = work.job() ? null : await work.disk.run('look', backupIn(folder))
+    if (!seen || work.job()) return refusal('The backup is running. Try again when it has finished.', 'busy')
+    const { copied, failed } = await work.asJob({ what: 'Bringing it back…', done: 0, total: seen.missing }, () =>
+      work.disk.run('bringBack', backupIn(seen.folder), {
+        onProgress: news => ('warning' in news ? work.warn(news.warning) : work.tell(news)),
+      }),
+    )
+    ctx.logger.log('info', 'backup', `Brought back ${copied} files (${failed} failed).`)
+    refreshLists(ctx)
+    return { ok: true as const, copied, failed }
+  }
+
+  async function open() {
+    const root = rootOf(settingsIn(prefs).folder)
+    const ok = !!(await stat(root).catch(() => null))?.isDirectory()
+    if (ok) await ctx.desktop.files.openPath(root)
+    return { ok }
+  }
+
+  ctx.backup = {
+    state,
+    run: ({ quiet = false } = {}) => runBackup(ctx, work, quiet),
+    busy: () => !!work.job(),
+    compare: guarded(folder => work.disk.run('compare', backupIn(folder))),
+  }
+
+  api['backup.state'] = guarded(state)
+  api['backup.choose'] = guarded(choose)
+  api['backup.set'] = guarded(patch => {
+    keepSettings(prefs, allowedChanges(recordOf(patch)))
+    return state()
+  })
+  api['backup.run'] = guarded(() => ctx.backup.run())
+  api['backup.stop'] = () => {
+    work.job()?.stop.abort()
+    return { ok: true }
+  }
+  api['backup.look'] = guarded(look)
+  api['backup.restore'] = guarded(restore)
+  api['backup.open'] = guarded(open)
+
+  if (!qaSwitch(ctx.app, 'QF_QA_NO_AUTO_BACKUP')) runOnItsOwn(ctx)
+}

@@ -1,0 +1,27 @@
+// All that the backup does on the disk: an audiobook alone is tens of thousands of files.
+
+import { serve } from '../../common/thread-jobs.ts'
+import { bringBack, compare, look } from './bring-back.ts'
+import { bytesIn, readManifest } from './manifest.ts'
+import { tree } from './tree.ts'
+import type { Source, Survey } from './types.ts'
+import { keepBook, updateCopy } from './update-copy.ts'
+import { isFolder, walk } from './walk.ts'
+
+/** `root` is '' when no folder is chosen. */
+function survey({ root, sources }: { root: string; sources: Source[] }): Survey {
+  const what: Survey['what'] = {}
+  for (const { kind, folder } of sources) {
+    if (!isFolder(folder)) continue
+    const files = walk(folder)
+    what[kind] = { files: files.length, bytes: bytesIn(files) }
+  }
+  const manifest = root && readManifest(tree(root))
+  if (!manifest) return { what, inCopy: null }
+  return { what, inCopy: { at: manifest.at, files: manifest.entries.size, bytes: bytesIn(manifest.entries.values()) } }
+}
+
+const jobs = { survey, updateCopy, keepBook, compare, look, bringBack }
+
+export type Jobs = typeof jobs
+serve(jobs)

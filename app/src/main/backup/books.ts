@@ -1,0 +1,51 @@
+// The books written in Write, read from the account and set as one plain file each.
+
+import type { Context } from '../context.ts'
+
+export interface Listed {
+  id: string
+  title: string
+}
+
+const MOST_BOOKS = 500
+const MOST_CHAPTERS = 2000
+const CHAPTERS_AN_ANSWER = 100
+const LONGEST_TITLE = 90
+/** A file's name has 255 bytes, of which the id and the endings need the rest. */
+const MOST_TITLE_BYTES = 220
+
+/** None when the list can't be read, or nothing could read a book. */
+export async function writtenBooks(ctx: Context): Promise<Listed[]> {
+  if (!ctx.audio?.textBook) return []
+  try {
+    const items = (await ctx.api['library.all']?.(false))?.items ?? []
+    return items.filter(item => item.ws === 'write').slice(0, MOST_BOOKS)
+  } catch {
+    return []
+  }
+}
+
+function safeName(text: string) {
+  const signs = [...text.replace(/[\\/:*?"<>|\u0000-\u001f\s]+/g, ' ').trim()].slice(0, LONGEST_TITLE)
+  while (Buffer.byteLength(signs.join('')) > MOST_TITLE_BYTES) signs.pop()
+  return signs.join('')
+}
+
+/** Null when no chapter has words. */
+export async function bookFile({ audio }: Context, book: Listed) {
+  let [title, author] = [book.title, '']
+  const chapters: string[] = []
+  for (let from = 1; from <= MOST_CHAPTERS; from += CHAPTERS_AN_ANSWER) {
+    const read = await audio.textBook(book.id, from, from + CHAPTERS_AN_ANSWER - 1)
+    title = read.title || title
+    author = read.author || author
+    for (const [at, chapter] of read.chapters.entries()) {
+      const text = chapter.text.replace(/\r\n?/g, '\n').trim()
+      if (text) chapters.push(`## ${chapter.title || `Chapter ${chapter.n || from + at}`}\n\n${text}`)
+    }
+    if (read.chapters.length < CHAPTERS_AN_ANSWER) break
+  }
+  if (!chapters.length) return null
+  const blocks = [`# ${title || 'Untitled'}`, ...(author ? [`by ${author}`] : []), ...chapters]
+  return { name: `${safeName(title) || 'Untitled'} (${safeName(book.id)}).md`, text: `${blocks.join('\n\n')}\n` }
+}

@@ -1,0 +1,108 @@
+// What a backup holds that this computer lacks, and the copying back of it. For the worker.
+
+import { mkdirSync } from 'node:fs'
+import { basename, join, resolve } from 'node:path'
+import { PersonError } from '../../common/errors.ts'
+import type { Job } from '../../common/thread-jobs.ts'
+import { readManifest } from './manifest.ts'
+import { COPY, NO_BACKUP } from './names.ts'
+import { fromFile, type Tree, tree } from './tree.ts'
+import type { Comparison, Look, Source } from './types.ts'
+import { MOST_WARNINGS, reasonOf } from './update-copy.ts'
+import { isFolder, lookAt } from './walk.ts'
+
+export interface Asked {
+  /** A copy, or the folder that holds one. */
+  folder: string
+  places: Source[]
+}
+
+export type RestoreNews = { done: number; total: number } | { warning: string }
+
+interface Missing {
+  key: string
+  place: Source
+  /** From the kind's own folder. */
+  path: string
+}
+
+const FILES_A_NEWS = 25
+
+/** On Windows a colon names a drive or a stream, and dots and blanks at a name's end are dropped. */
+const LEADS_AWAY = process.platform === 'win32' ? /^[. ]*$|[:\0]/ : /^\.{0,2}$|\0/
+
+const staysInside = (path: string) => !path.split(/[/\\]/).some(part => LEADS_AWAY.test(part))
+
+const rootIn = (folder: string) =>
+  basename(folder) !== COPY && isFolder(join(folder, COPY)) ? join(folder, COPY) : folder
+
+function findMissing({ folder, places }: Asked) {
+  const root = rootIn(resolve(folder))
+  const copy = tree(root)
+  const manifest = readManifest(copy)
+  if (!manifest) throw new PersonError(NO_BACKUP)
+
+  const kinds: Comparison['kinds'] = {}
+  const things = new Set<string>()
+  const missing: Missing[] = []
+  for (const key of manifest.entries.keys()) {
+    const place = places.find(({ kind }) => key.startsWith(`${kind}/`))
+    const path = place ? key.slice(place.kind.length + 1) : ''
+    if (!place || !staysInside(path)) continue
+    const isHere = !!lookAt(`${place.folder}/${path}`)
+    // A link in the file's stead counts as missing, so that the person hears that it couldn't be brought back.
+    if (!isHere && !lookAt(copy.at(key))) continue
+    const standing = (kinds[place.kind] ??= { have: 0, missing: 0, things: 0 })
+    if (isHere) {
+      standing.have++
+      continue
+    }
+    const thing = key.split('/', 2).join('/')
+    if (!things.has(thing)) standing.things++
+    things.add(thing)
+    standing.missing++
+    missing.push({ key, place, path })
+  }
+  return { root, copy, at: manifest.at, kinds, missing }
+}
+
+export function compare(asked: Asked): Comparison {
+  const { root, at, kinds, missing } = findMissing(asked)
+  const pairs = missing.map(({ key, place, path }) => ({ from: join(root, key), to: join(place.folder, path) }))
+  return { ok: true, root, at, kinds, missing: pairs }
+}
+
+export function look(asked: Asked): Look {
+  const { root, at, kinds, missing } = findMissing(asked)
+  return { ok: true, folder: root, at, kinds, missing: missing.length }
+}
+
+/** A thing shows in the lists by the file at the top of its folder, which so comes when all below it is there. */
+const deepestFirst = (missing: Missing[]) =>
+  missing.map(file => ({ ...file, depth: file.path.split('/').length })).sort((a, b) => b.depth - a.depth)
+
+export function bringBack(asked: Asked, job: Job<RestoreNews>) {
+  const { copy, missing } = findMissing(asked)
+  const homes = new Map<Source, Tree>()
+  const made = { copied: 0, failed: 0 }
+
+  function homeOf(place: Source) {
+    if (!homes.has(place)) {
+      mkdirSync(place.folder, { recursive: true })
+      homes.set(place, tree(place.folder))
+    }
+    return homes.get(place)!
+  }
+
+  for (const [before, { key, place, path }] of deepestFirst(missing).entries()) {
+    try {
+      if (!copy.file(key)) throw new Error('The backup holds no plain file of that name.')
+      if (homeOf(place).add(path, fromFile(copy.at(key)))) made.copied++
+    } catch (error) {
+      if (++made.failed <= MOST_WARNINGS)
+        job.progress({ warning: `A file couldn’t be brought back: ${reasonOf(error)}` })
+    }
+    if ((before + 1) % FILES_A_NEWS === 0) job.progress({ done: before + 1, total: missing.length })
+  }
+  return made
+}

@@ -1,0 +1,42 @@
+// `backup.json`: every file that was ever copied, as it was on this computer then.
+
+import { readJson } from '../../common/json-file.ts'
+import { isRecord, recordOf } from '../../common/values.ts'
+import { PRODUCT } from '../core/config.ts'
+import { MANIFEST } from './names.ts'
+import { fromText, type Tree } from './tree.ts'
+import type { Stamp } from './walk.ts'
+
+/** By kind, "/" and path. The keys come from a file that anybody may have written. */
+export type Entries = Map<string, Stamp>
+
+const numberOf = (value: unknown) =>
+  typeof value === 'number' && Math.abs(value) <= Number.MAX_SAFE_INTEGER ? value : 0
+
+export function bytesIn(files: Iterable<Stamp>) {
+  let bytes = 0
+  for (const { size } of files) bytes += size
+  return bytes
+}
+
+/** Null when it is missing or can't be read. */
+export function readManifest(copy: Tree) {
+  const { at, files } = recordOf(copy.file(MANIFEST) && readJson(copy.at(MANIFEST)))
+  if (!isRecord(files)) return null
+  const entries: Entries = new Map()
+  for (const [key, entry] of Object.entries(files)) {
+    const { size, mtime } = recordOf(entry)
+    entries.set(key, { size: numberOf(size), mtime: numberOf(mtime) })
+  }
+  return { at: numberOf(at), entries }
+}
+
+export function writeManifest(copy: Tree, entries: Entries) {
+  // Set as text: an object of so many keys is slow to make.
+  const files = Array.from(
+    entries,
+    ([key, { size, mtime }]) => `${JSON.stringify(key)}:{"size":${size},"mtime":${mtime}}`,
+  )
+  const head = `"v":1,"app":"${PRODUCT}","at":${Date.now()},"bytes":${bytesIn(entries.values())}`
+  copy.put(MANIFEST, fromText(`{${head},"files":{${files.join(',')}}}`))
+}

@@ -1,0 +1,138 @@
+// A folder that is read and written without ever leaving it: no link in it is followed, and it is never made anew, so
+// nothing lands on this computer's own disk when the drive that held it is pulled out.
+
+import { randomBytes } from 'node:crypto'
+import {
+  closeSync,
+  constants,
+  copyFileSync,
+  fsyncSync,
+  linkSync,
+  mkdirSync,
+  openSync,
+  renameSync,
+  unlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { codeOf, isDiskFull } from './names.ts'
+import { lookAt } from './walk.ts'
+
+/** Makes the file of that name, and fails when the name is taken, also by a link. */
+type Writer = (file: string) => void
+
+export const fromFile =
+  (from: string): Writer =>
+  file =>
+    copyFileSync(from, file, constants.COPYFILE_EXCL)
+
+export const fromText =
+  (text: string): Writer =>
+  file =>
+    writeFileSync(file, text, { flag: 'wx' })
+
+const folderOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf('/')))
+
+function flush(file: string) {
+  // Windows flushes only what is open for writing.
+  const handle = openSync(file, process.platform === 'win32' ? 'r+' : 'r')
+  try {
+    fsyncSync(handle)
+  } finally {
+    closeSync(handle)
+  }
+}
+
+function remove(file: string) {
+  try {
+    unlinkSync(file)
+  } catch {}
+}
+
+/** False when the name is taken. A rename would replace what came since the last look; a second name never does. */
+function nameIfFree(part: string, file: string) {
+  try {
+    linkSync(part, file)
+    return true
+  } catch (error) {
+    if (isDiskFull(error)) throw error
+    if (lookAt(file)) return false
+    // The drive knows no second names.
+    renameSync(part, file)
+    return true
+  }
+}
+
+/** Paths are named from `root`, with "/" between their parts, none of which is empty, "." or "..". */
+export function tree(root: string) {
+  /** Folders known to be real ones; true for those made here, in which nothing else can be. */
+  const folders = new Map([['', false]])
+  const at = (path: string) => `${root}/${path}`
+
+  function isReal(folder: string): boolean {
+    if (folders.has(folder)) return true
+    if (!isReal(folderOf(folder)) || !lookAt(at(folder))?.isDirectory()) return false
+    folders.set(folder, false)
+    return true
+  }
+
+  function make(folder: string) {
+    if (isReal(folder)) return
+    make(folderOf(folder))
+    mkdirSync(at(folder))
+    folders.set(folder, true)
+  }
+
+  return {
+    at,
+
+    /** Nothing unless it is a plain file, reached through real folders. */
+    file(path: string) {
+      const stats = isReal(folderOf(path)) ? lookAt(at(path)) : undefined
+      return stats?.isFile() ? stats : undefined
+    },
+
+    /** Writes a file whole or not at all, in place of a plain file of that name. */
+    put(path: string, write: Writer) {
+      const [folder, file] = [folderOf(path), at(path)]
+      const part = `${file}.part`
+      make(folder)
+      const earlier = folders.get(folder) ? undefined : lookAt(file)
+      if (earlier && !earlier.isFile()) throw new Error('A link or a folder has its name.')
+      try {
+        try {
+          write(part)
+        } catch (error) {
+          if (codeOf(error) !== 'EEXIST') throw error
+          // Left by a run that was cut off.
+          unlinkSync(part)
+          write(part)
+        }
+        // A power cut must not cost the earlier copy. A first one that it cuts short is found by its size next time.
+        if (earlier) flush(part)
+        renameSync(part, file)
+      } catch (error) {
+        remove(part)
+        throw error
+      }
+    },
+
+    /** Writes a file whole or not at all, and replaces nothing: false when its name is taken. */
+    add(path: string, write: Writer) {
+      const file = at(path)
+      if (lookAt(file)) return false
+      make(folderOf(path))
+      // Other work of the suite writes ".part" files here too.
+      const part = lookAt(`${file}.part`) ? `${file}.${randomBytes(4).toString('hex')}.part` : `${file}.part`
+      try {
+        write(part)
+        // One that a power cut left empty would count as being here ever after.
+        flush(part)
+        return nameIfFree(part, file)
+      } finally {
+        remove(part)
+      }
+    },
+  }
+}
+
+export type Tree = ReturnType<typeof tree>

@@ -1,0 +1,126 @@
+// What the backup offers the shell and the other modules.
+
+import type { Cancelled, Refusal } from '../../common/result.ts'
+
+/** What lives only on this computer. Each is also its folder's name in the copy. */
+export type Kind = 'covers' | 'titles' | 'sales' | 'audiobooks' | 'voices'
+
+/** Where a kind lives on this computer; the folder may not exist. */
+export interface Source {
+  kind: Kind
+  folder: string
+}
+
+export type Every = 'off' | 'daily' | 'weekly'
+
+export interface BackupSettings {
+  /** The folder that holds the copy; '' when none is chosen. */
+  folder: string
+  every: Every
+  /** When the last complete run ended; 0 for never. */
+  last: number
+  audio: boolean
+  books: boolean
+}
+
+export interface Amount {
+  files: number
+  bytes: number
+}
+
+export interface Running {
+  what: string
+  done: number
+  total: number
+}
+
+export interface Survey {
+  /** The kinds that exist here, whether they are backed up or not. */
+  what: Partial<Record<Kind, Amount>>
+  inCopy: (Amount & { at: number }) | null
+}
+
+export interface BackupState extends BackupSettings, Survey {
+  ok: true
+  reachable: boolean
+  /** Why the chosen folder can't be used just now. */
+  problem: string
+  running: Running | null
+  due: boolean
+}
+
+export interface RunResult {
+  ok: boolean
+  error?: string
+  copied: number
+  bytes: number
+  /** Files and books together. */
+  failed: number
+  /** Books whose file was written or changed. */
+  books: number
+  stopped: boolean
+  quiet: boolean
+  /** The copy's own folder. */
+  folder: string
+}
+
+/** How one kind in a backup stands to this computer. */
+export interface Standing {
+  have: number
+  missing: number
+  /** How many covers, titles … the missing files belong to. */
+  things: number
+}
+
+export interface Comparison {
+  ok: true
+  root: string
+  at: number
+  kinds: Partial<Record<Kind, Standing>>
+  missing: { from: string; to: string }[]
+}
+
+export interface Look extends Pick<Comparison, 'ok' | 'at' | 'kinds'> {
+  /** For `backup.restore`. */
+  folder: string
+  missing: number
+}
+
+export interface Restored {
+  ok: true
+  copied: number
+  failed: number
+}
+
+export type BackupEvent = ({ type: 'progress' } & Running) | { type: 'done' } | { type: 'failed'; error: string }
+
+export interface Backup {
+  state(): Promise<BackupState>
+  /** `quiet`: nobody pressed anything. */
+  run(options?: { quiet?: boolean }): Promise<RunResult | Refusal>
+  /** A run or a bringing back is under way. */
+  busy(): boolean
+  /** `folder` is a copy or the folder that holds one. Changes nothing. */
+  compare(folder: string): Promise<Comparison | Refusal>
+}
+
+declare module '../context.ts' {
+  interface Context {
+    backup: Backup
+  }
+  interface Api {
+    'backup.state': () => BackupState | Refusal
+    'backup.choose': () => BackupState | Cancelled | Refusal
+    /** The folder can only be cleared here, which also ends the runs on their own. */
+    'backup.set': (patch: Partial<Omit<BackupSettings, 'last' | 'folder'>> & { folder?: '' }) => BackupState | Refusal
+    'backup.run': () => RunResult | Refusal
+    /** Ends a run after the file in hand; a bringing back goes on. */
+    'backup.stop': () => { ok: true }
+    'backup.look': () => Look | Cancelled | Refusal
+    'backup.restore': (folder: string) => Restored | Refusal
+    'backup.open': () => { ok: boolean; error?: string }
+  }
+  interface Events {
+    backup: BackupEvent
+  }
+}

@@ -1,0 +1,49 @@
+// The files of a folder that is backed up. It holds its thread, so only the worker calls it.
+
+import { lstatSync, readdirSync, statSync } from 'node:fs'
+import { COPY } from './names.ts'
+
+export interface Stamp {
+  size: number
+  /** Whole milliseconds. */
+  mtime: number
+}
+
+export interface Found extends Stamp {
+  /** From the folder walked, with "/" between its parts. */
+  path: string
+}
+
+const DEEPEST = 12
+
+/** The system's litter, caches, and whatever is still being written: the last ending is that of `writeFileAtomic`. */
+const LITTER = /^(?:\.DS_Store|Thumbs\.db|desktop\.ini|\.?cache)$|^\.tmp-|\.(?:tmp|part|tmp-\d+)$/i
+
+function orNothing<Made>(look: () => Made) {
+  try {
+    return look()
+  } catch {
+    return undefined
+  }
+}
+
+export const isFolder = (path: string) => !!orNothing(() => statSync(path))?.isDirectory()
+
+/** Of the name itself, never of what a link points at; nothing when it can't be looked at. */
+export const lookAt = (path: string) => orNothing(() => lstatSync(path, { throwIfNoEntry: false }))
+
+/** Links are neither followed nor listed, and a backup that lies in the folder is never part of it. */
+export function walk(folder: string) {
+  const found: Found[] = []
+  function read(below: string, depth: number) {
+    for (const name of orNothing(() => readdirSync(`${folder}/${below}`)) ?? []) {
+      if (LITTER.test(name)) continue
+      const path = below + name
+      const stats = lookAt(`${folder}/${path}`)
+      if (stats?.isFile()) found.push({ path, size: stats.size, mtime: Math.trunc(stats.mtimeMs) })
+      else if (stats?.isDirectory() && depth < DEEPEST && name !== COPY) read(`${path}/`, depth + 1)
+    }
+  }
+  read('', 0)
+  return found
+}

@@ -1,0 +1,79 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { PDFDocument } from 'pdf-lib'
+import sharp from 'sharp'
+import { afterAll, expect, test } from 'vitest'
+import { plainPicture, testCovers } from './covers.fixture.ts'
+import type { CoverSeed, ExportOptions } from './types.ts'
+
+const suite = testCovers()
+const { api, create, read, desktop } = suite
+afterAll(suite.end)
+
+const inProfile = (name: string) => join(suite.ctx.USER_DATA, name)
+const jpeg = await plainPicture(1600, 2560).jpeg().toBuffer()
+const svg = (inside: string) => `<svg xmlns="http://www.w3.org/2000/svg">${inside}${'<g/>'.repeat(30)}</svg>`
+
+test.each([
+  ['a large one', plainPicture(4000, 1000).jpeg(), [3200, 800]],
+  ['one that the camera turned', plainPicture(4000, 1000).withMetadata({ orientation: 6 }).jpeg(), [800, 3200]],
+  ['a tiny one', plainPicture(1, 1).webp(), [1, 1]],
+])('an own picture: %s', async (_, picture, [w, h]) => {
+  const before = create()
+  await picture.toFile(inProfile('own.jpg'))
+  desktop.answers.open = () => [inProfile('own.jpg')]
+  expect(await api['covers.pickArt'](before.id)).toMatchObject({ ok: true, art: { w, h, own: true, seed: -1 } })
+  // A save that was on its way meanwhile.
+  await api['covers.save'](before.id, before, '')
+  const kept = await sharp(join(suite.root, before.id, read(before.id).art)).metadata()
+  expect(kept).toMatchObject({ format: 'png', width: w, height: h })
+})
+
+test('what is no picture changes nothing', async () => {
+  const { id } = create()
+  writeFileSync(inProfile('notes.png'), 'Only words.')
+  writeFileSync(inProfile('half.jpg'), jpeg.subarray(0, 400))
+  for (const name of ['notes.png', 'half.jpg', ''])
+    expect(await api['covers.dropArt'](id, inProfile(name))).toEqual({
+      ok: false,
+      error: 'That picture couldn’t be opened. Try a PNG or JPEG file.',
+    })
+  for (const path of ['package.json', inProfile('missing.png'), 7])
+    expect(await api['covers.dropArt'](id, path)).toEqual({ ok: false, error: 'That file couldn’t be read.' })
+  desktop.answers.open = () => null
+  expect(await api['covers.pickArt'](id)).toEqual({ ok: false, cancelled: true })
+  expect(suite.files(id)).toEqual(['project.json'])
+})
+
+function save(seed: CoverSeed, options: object) {
+  desktop.answers.save = ({ startAt = '' }) => inProfile(basename(startAt))
+  return api['covers.export'](create(seed).id, options)
+}
+
+test.each<[CoverSeed, ExportOptions, string]>([
+  [{}, { format: 'png', bytes: jpeg }, 'cover (cover).png'],
+  [{ title: '../a\tb', size: 'square' }, { format: 'jpg', bytes: jpeg }, '.. a b (audiobook cover).jpg'],
+  [{ title: 'Salt' }, { format: 'svg', svg: svg(''), part: 'lettering' }, 'Salt (lettering).svg'],
+])('%o is saved as it came', async (seed, options, name) => {
+  expect(await save(seed, options)).toEqual({ ok: true, name, path: inProfile(name) })
+  expect(readFileSync(inProfile(name)).equals(Buffer.from(options.svg ?? jpeg))).toBe(true)
+})
+
+test('a PDF is one page at 300 dots an inch', async () => {
+  await save({ title: 'War: 1914/18', author: 'Ada', size: 'print' }, { format: 'pdf', bytes: jpeg })
+  const pdf = await PDFDocument.load(readFileSync(inProfile('War 1914 18 (paperback cover).pdf')))
+  expect(pdf.getPages().map(page => page.getSize())).toEqual([{ width: 384, height: expect.closeTo(614.4) }])
+  expect([pdf.getTitle(), pdf.getAuthor(), pdf.getCreator()]).toEqual(['War: 1914/18', 'Ada', 'Quillane Forge'])
+})
+
+test('a file that could run, an empty one, and a place that takes none', async () => {
+  for (const text of [svg('<SCRIPT/>'), svg('<g\nonload ="x"/>'), svg('<a href="JavaScript:x"/>'), ` ${svg('')}`])
+    expect(await save({}, { format: 'svg', svg: text })).toMatchObject({
+      error: 'The file couldn’t be prepared. Try again.',
+    })
+  expect(await save({}, { format: 'png', bytes: 5000 })).toMatchObject({ error: 'There is nothing to save yet.' })
+  desktop.answers.save = () => inProfile('no/such/folder.png')
+  expect(await api['covers.export'](create().id, { bytes: jpeg })).toMatchObject({
+    error: 'The file couldn’t be saved there. Choose another place and try again.',
+  })
+})

@@ -1,0 +1,171 @@
+// Cover projects on disk, a folder each. Every change is synchronous: nothing may come between an artwork's file and its
+// entry, or the sweep of another save would delete the file.
+
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { writeFileAtomic } from '../../common/atomic-file.ts'
+import { PersonError } from '../../common/errors.ts'
+import { readJson } from '../../common/json-file.ts'
+import { isRecord, recordOf, stringOf } from '../../common/values.ts'
+import { cleanDoc, isArtName, isCoverId } from './clean.ts'
+import type { AddedArt, ArtEntry, CoverDoc, CoverRow } from './types.ts'
+import { randomTail } from './value-rules.ts'
+
+const gone = () => new PersonError('That cover is no longer here.', { code: 'gone' })
+
+/** The pictures last put on a Write book and on an audiobook. */
+export const WORN = { square: 'for-book-square.jpg', tall: 'for-book.jpg', audiobook: 'for-audiobook.jpg' }
+
+const PROJECT = 'project.json'
+const THUMB = 'thumb.jpg'
+const JPEG_ADDRESS = 'data:image/jpeg;base64,'
+const LONGEST_THUMB = 400_000
+
+/** For what a cover can do without. */
+export function ifPossible<Made>(work: () => Made) {
+  try {
+    return work()
+  } catch {
+    return undefined
+  }
+}
+
+const namesIn = (folder: string) => ifPossible(() => readdirSync(folder)) ?? []
+
+/** `changed` is called after every change. */
+export function coverStore(root: string, changed: () => void) {
+  /** By project: artworks added since a page last fetched it, which a save of that page's older copy must not drop. */
+  const unseen = new Map<string, string[]>()
+
+  function dirOf(id: string) {
+    if (!isCoverId(id)) throw gone()
+    return join(root, id)
+  }
+
+  const fileOf = (id: string, name: string) => join(dirOf(id), name)
+
+  function stored(id: string) {
+    const value = isCoverId(id) && readJson(fileOf(id, PROJECT))
+    return isRecord(value) ? value : null
+  }
+
+  function read(id: string) {
+    const value = stored(id)
+    return value && cleanDoc(value, id)
+  }
+
+  /** Throws the person's sentence when there is none. */
+  function existing(id: unknown) {
+    const doc = read(stringOf(id))
+    if (!doc) throw gone()
+    return doc
+  }
+
+  /** Answers the project as it was written. */
+  function write(project: CoverDoc) {
+    const doc = cleanDoc({ ...project, updated: Date.now() }, project.id)
+    mkdirSync(dirOf(doc.id), { recursive: true })
+    writeFileAtomic(fileOf(doc.id, PROJECT), JSON.stringify(doc))
+    changed()
+    return doc
+  }
+
+  function sweep({ id, arts }: CoverDoc) {
+    for (const name of namesIn(dirOf(id)))
+      if (isArtName(name) && !arts.some(({ file }) => file === name)) ifPossible(() => rmSync(fileOf(id, name)))
+  }
+
+  function create(seed: unknown) {
+    const id = `c${Date.now().toString(36)}${randomTail(4)}`
+    return write(cleanDoc({ ...recordOf(seed), created: Date.now(), arts: [], design: null, designs: [] }, id))
+  }
+
+  /** Newest first, and without their lettering: it is nearly all of a file, and no list shows it. */
+  const summaries = () =>
+    namesIn(root)
+      .flatMap(id => {
+        const value = stored(id)
+        return value ? [cleanDoc({ ...value, design: null, designs: [] }, id)] : []
+      })
+      .sort((a, b) => b.updated - a.updated)
+
+  const thumbOf = (id: string) => ifPossible(() => JPEG_ADDRESS + readFileSync(fileOf(id, THUMB), 'base64')) ?? ''
+
+  const list = (most?: number) =>
+    summaries()
+      .slice(0, most)
+      .map(
+        ({ id, title, author, genre, size, updated, book, also, art }): CoverRow => ({
+          id,
+          title: title || 'Untitled cover',
+          ...{ author, genre, size, updated, book, also },
+          hasArt: art !== '',
+          thumb: thumbOf(id),
+        }),
+      )
+
+  function forBook(bookId: string | number) {
+    const made = summaries().filter(({ book }) => book?.ws === 'write' && book.id === String(bookId))
+    return made.flatMap(({ id }) => [fileOf(id, WORN.square), fileOf(id, WORN.tall)]).find(existsSync) ?? ''
+  }
+
+  function newArtName(id: string) {
+    for (let at = Date.now(); ; at++) {
+      const name = `art-${at.toString(36)}.png`
+      if (!existsSync(fileOf(id, name))) return name
+    }
+  }
+
+  /** Makes it the artwork in use of the project as it is now. */
+  function addArtwork(id: string, png: Uint8Array, facts: Omit<ArtEntry, 'file' | 'at'>): AddedArt & { title: string } {
+    const before = existing(id)
+    const file = newArtName(id)
+    writeFileAtomic(fileOf(id, file), png)
+    const doc = write({ ...before, art: file, arts: [...before.arts, { ...facts, file, at: Date.now() }] })
+    unseen.set(id, [...(unseen.get(id) ?? []), file])
+    sweep(doc)
+    return { ok: true, art: doc.arts.at(-1)!, arts: doc.arts, title: doc.title }
+  }
+
+  function keepThumb(id: string, address: unknown) {
+    const base64 = stringOf(address).startsWith(JPEG_ADDRESS) ? stringOf(address).slice(JPEG_ADDRESS.length) : ''
+    if (base64.length < LONGEST_THUMB && /^[A-Za-z0-9+/=]+$/.test(base64))
+      ifPossible(() => writeFileAtomic(fileOf(id, THUMB), Buffer.from(base64, 'base64')))
+  }
+
+  /** The editor's whole copy. It can drop an artwork that it has seen, and never add one. */
+  function save(id: unknown, copy: unknown, thumb: unknown) {
+    const before = existing(id)
+    // Cleaned, it would be an empty cover, and the sweep would take every artwork.
+    if (!isRecord(copy)) throw new Error('A cover was sent to be saved without its project.')
+    const given = cleanDoc({ ...copy, created: before.created }, before.id)
+    const isIn = (arts: ArtEntry[], name: string) => arts.some(({ file }) => file === name)
+    const kept = given.arts.filter(({ file }) => isIn(before.arts, file))
+    const missed = before.arts.filter(({ file }) => unseen.get(before.id)?.includes(file) && !isIn(kept, file))
+    const doc = write({ ...given, arts: [...kept, ...missed] })
+    unseen.set(
+      doc.id,
+      missed.map(({ file }) => file),
+    )
+    if (!missed.length) unseen.delete(doc.id)
+    sweep(doc)
+    keepThumb(doc.id, thumb)
+    return doc
+  }
+
+  function duplicate(from: unknown) {
+    const source = existing(from)
+    const { id, created } = create(source)
+    for (const name of [...source.arts.map(({ file }) => file), THUMB])
+      ifPossible(() => copyFileSync(fileOf(source.id, name), fileOf(id, name)))
+    return write({ ...source, id, created, arts: source.arts.filter(({ file }) => existsSync(fileOf(id, file))) })
+  }
+
+  return {
+    ...{ dirOf, fileOf, read, existing, write, create, list, forBook, addArtwork, save, duplicate },
+    /** A page has fetched the project, with every artwork added so far. */
+    seen: (id: string) => unseen.delete(id),
+  }
+}
+
+export type CoverStore = ReturnType<typeof coverStore>

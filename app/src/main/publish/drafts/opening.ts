@@ -1,0 +1,47 @@
+// How a title's book opens: most of what a draft is made from.
+
+import type { BookRecord } from '../../../common/book-record.ts'
+import { messageOf } from '../../../common/errors.ts'
+import type { Context } from '../../context.ts'
+import { cutText } from '../given.ts'
+import { sourceKey } from '../manuscript/source.ts'
+import { idInKey } from '../title.ts'
+
+const KEPT_MS = 15 * 60_000
+const LONGEST = 6000
+
+async function firstChapters(ctx: Context, record: BookRecord) {
+  if (record.manuscript.file) return (await ctx.manuscript.source(record)).chapters
+  const { book } = record.parts
+  return book ? (await ctx.audio.textBook(idInKey(book), 1, 3)).chapters : []
+}
+
+async function read(ctx: Context, record: BookRecord) {
+  try {
+    const text = (await firstChapters(ctx, record)).find(({ text }) => text.trim())?.text ?? ''
+    const tidy = text.replace(/\r\n?/g, '\n').replace(/\n{3,}/g, '\n\n')
+    return cutText(tidy.trim(), LONGEST)
+  } catch (error) {
+    const whose = record.manuscript.file ? 'manuscript' : 'book'
+    ctx.logger.log('info', 'publish', `The ${whose}’s opening couldn’t be read: ${messageOf(error)}`)
+    return ''
+  }
+}
+
+export function openingsOf(ctx: Context) {
+  /** Kept from the start of the read: drafts asked together wait for the same one, and so stay in their order. */
+  const openings = new Map<string, { at: number; key: string; text: Promise<string> }>()
+
+  return {
+    /** '' when there is none or it can't be read; that too is remembered for a quarter of an hour. */
+    opening(record: BookRecord) {
+      const key = sourceKey(record)
+      const kept = openings.get(record.id)
+      if (kept?.key === key && Date.now() - kept.at < KEPT_MS) return kept.text
+      const text = read(ctx, record)
+      openings.set(record.id, { at: Date.now(), key, text })
+      return text
+    },
+    forgetAll: () => openings.clear(),
+  }
+}

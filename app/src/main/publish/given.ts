@@ -1,0 +1,25 @@
+// What the desk, or a stored file, gives where a text, a number or bytes belong.
+
+import { head } from '../book-check/rules/text.ts'
+
+/** A text as it is, a number or a yes-or-no written out; '' for anything else. */
+export const asText = (value: unknown) =>
+  typeof value === 'string' ? value : typeof value === 'number' || typeof value === 'boolean' ? String(value) : ''
+
+/** At most `length` units, never ending in half an emoji. */
+export function cutText(value: unknown, length: number) {
+  const text = asText(value)
+  return text.length > length ? head(text, length) : text
+}
+
+/** A number, or a text that reads as one; null and '' are 0. */
+export function asNumber(value: unknown, otherwise = 0) {
+  const number = typeof value === 'number' || typeof value === 'string' || value === null ? Number(value) : Number.NaN
+  return Number.isFinite(number) ? number : otherwise
+}
+
+/** Null when they are no bytes. */
+export function asBytes(value: unknown) {
+  if (value instanceof ArrayBuffer) return new Uint8Array(value)
+  return ArrayBuffer.isView(value) ? new Uint8Array(value.buffer, value.byteOffset, value.byteLength) : null
+}

@@ -1,0 +1,124 @@
+// check.json, beside a title's record: what was found in its manuscript, what the person decided, what the AI has read.
+// Every change loads, changes and keeps it with no wait in between, so none writes over another.
+
+import { existsSync, renameSync } from 'node:fs'
+import { join } from 'node:path'
+import { writeFileAtomic } from '../../../common/atomic-file.ts'
+import type { Finding } from '../../../common/finding.ts'
+import { isRecord, listOf, recordOf, stringOf } from '../../../common/values.ts'
+import type { BookStats } from '../../book-check/rules/index.ts'
+import type { Context } from '../../context.ts'
+import { asNumber } from '../given.ts'
+import { readStored } from '../stored.ts'
+import { READ_V } from './questions.ts'
+import { FACT_KINDS, type Fact, type SourceName } from './types.ts'
+
+/** What the AI read goes by the hash of a chapter's text: it holds while that is unchanged, wherever the chapter moves. */
+export interface CheckState {
+  ranAt: number
+  source: SourceName | null
+  chapters: { title: string; hash: string; words: number }[]
+  stats: BookStats | null
+  findings: Finding[]
+  /** By finding id. */
+  decided: Map<string, 'yes' | 'no'>
+  proof: Map<string, { at: number; found: number }>
+  facts: Map<string, Fact[]>
+  factsAt: number
+}
+
+export const blank = (): CheckState => ({
+  ranAt: 0,
+  source: null,
+  chapters: [],
+  stats: null,
+  findings: [],
+  decided: new Map(),
+  proof: new Map(),
+  facts: new Map(),
+  factsAt: 0,
+})
+
+/** The accepted findings that have words to put in or to cut. */
+export const fixesOf = ({ findings, decided }: CheckState) =>
+  findings.filter(({ id, fix, cut }) => decided.get(id) === 'yes' && (fix || cut))
+
+const has = (value: unknown, type: 'string' | 'number', names: readonly string[]) =>
+  isRecord(value) && names.every(name => typeof value[name] === type)
+
+const isFinding = (value: unknown): value is Finding =>
+  has(value, 'string', ['id', 'kind', 'group', 'quote', 'fix', 'why']) && has(value, 'number', ['chapter', 'at'])
+
+const isFact = (value: unknown): value is Fact =>
+  has(value, 'string', ['name', 'value']) && FACT_KINDS.some(kind => kind === recordOf(value).what)
+
+const isStats = (value: unknown): value is BookStats =>
+  has(value, 'number', ['words', 'chapters', 'median', 'minutes', 'dialogue']) &&
+  Array.isArray(recordOf(value).perChapter) &&
+  Array.isArray(recordOf(value).names)
+
+function mapOf<T>(stored: unknown, read: (value: unknown) => T | undefined) {
+  const map = new Map<string, T>()
+  for (const [key, value] of Object.entries(recordOf(stored))) {
+    const entry = read(value)
+    if (entry !== undefined) map.set(key, entry)
+  }
+  return map
+}
+
+function stateOf(stored: Record<string, unknown>): CheckState {
+  const { source, stats } = stored
+  const state: CheckState = {
+    ...blank(),
+    ranAt: asNumber(stored.ranAt),
+    source: isRecord(source) ? { kind: source.kind === 'file' ? 'file' : 'book', name: stringOf(source.name) } : null,
+    chapters: listOf(stored.chapters)
+      .map(recordOf)
+      .map(({ title, hash, words }) => ({ title: stringOf(title), hash: stringOf(hash), words: asNumber(words) })),
+    stats: isStats(stats) ? stats : null,
+    findings: listOf(stored.findings).filter(isFinding),
+    decided: mapOf(stored.decided, verdict => (verdict === 'yes' || verdict === 'no' ? verdict : undefined)),
+  }
+  // What the AI read under other questions is not kept.
+  if (stored.ai !== READ_V)
+    return { ...state, findings: state.findings.filter(({ kind }) => kind !== 'proof' && kind !== 'continuity') }
+  return {
+    ...state,
+    proof: mapOf(stored.proof, read => ({ at: asNumber(recordOf(read).at), found: asNumber(recordOf(read).found) })),
+    facts: mapOf(stored.facts, facts => listOf(facts).filter(isFact)),
+    factsAt: asNumber(stored.factsAt),
+  }
+}
+
+export function checkFiles(ctx: Context) {
+  const fileOf = (id: string) => join(ctx.records.dirOf(id), 'check.json')
+  const broken = new Set<string>()
+
+  return {
+    /** Missing or broken, it reads as never checked. Throws while it can't be read: its verdicts are not gone for that. */
+    load(id: string) {
+      const stored = readStored(fileOf(id))
+      if (stored === 'broken') broken.add(id)
+      else broken.delete(id)
+      return typeof stored === 'string' ? blank() : stateOf(stored)
+    },
+
+    /** Makes no folder: a title that was removed meanwhile stays removed. */
+    keep(id: string, { decided, proof, facts, factsAt, ...found }: CheckState) {
+      const file = fileOf(id)
+      if (broken.delete(id) && existsSync(file)) renameSync(file, `${file}.bad`)
+      const stored = {
+        v: 1,
+        ai: READ_V,
+        ...found,
+        decided: Object.fromEntries(decided),
+        proof: Object.fromEntries(proof),
+        facts: Object.fromEntries(facts),
+        factsAt,
+      }
+      writeFileAtomic(file, JSON.stringify(stored))
+    },
+  }
+}
+
+export type CheckFiles = ReturnType<typeof checkFiles>

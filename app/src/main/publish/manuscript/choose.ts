@@ -1,0 +1,53 @@
+// Where a title's words come from: a file that the person chooses, or its book in Write again.
+
+import { basename, extname } from 'node:path'
+import type { BookRecord, Source } from '../../../common/book-record.ts'
+import { PersonError } from '../../../common/errors.ts'
+import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
+import type { Context } from '../../context.ts'
+import { qaPath } from '../../core/qa-switches.ts'
+import { GONE, titleOf } from '../title.ts'
+import { type Desk, runCheck } from './check.ts'
+import { blank } from './check-file.ts'
+import { countsOf, UNREADABLE } from './source.ts'
+import type { Picked } from './types.ts'
+
+const FILE_KINDS = ['docx', 'epub', 'txt', 'md', 'markdown', 'rtf', 'pdf', 'html', 'htm', 'fb2']
+
+async function askForFile(ctx: Context) {
+  const told = qaPath(ctx.app, 'QF_QA_PICK_MANUSCRIPT', 'QF_QA_PICK_FILE')
+  if (told) return told
+  const filters = [{ name: 'Manuscripts', extensions: FILE_KINDS }]
+  return (await ctx.desktop.dialogs.open(ctx.win, { title: 'Choose the manuscript', kind: 'file', filters }))?.[0]
+}
+
+/** Findings about the other text must not remain, also when this one can't be checked. */
+async function changeTo(desk: Desk, id: string, manuscript: BookRecord['manuscript'], source?: Source) {
+  if (!desk.ctx.records.save(id, { manuscript }).ok) throw new PersonError(GONE)
+  await runCheck(desk, id, source).catch(() => desk.checks.keep(titleOf(desk.ctx, id).id, blank()))
+}
+
+export async function pickFile(desk: Desk, id: string): Promise<Picked | Cancelled | Refusal> {
+  const file = await askForFile(desk.ctx)
+  if (!file) return { ok: false, cancelled: true }
+  if (!FILE_KINDS.includes(extname(file).slice(1).toLowerCase()))
+    return refusal('Choose a Word (.docx), EPUB, text, Markdown, RTF or PDF file.')
+
+  const manuscript = { file, name: basename(file) }
+  let source: Source
+  try {
+    // Read before the record names it: one that can't be read leaves the title as it was.
+    source = await desk.sources.source({ ...titleOf(desk.ctx, id), manuscript }, true)
+  } catch (error) {
+    return refusal(error instanceof PersonError ? error.message : UNREADABLE)
+  }
+  await changeTo(desk, id, manuscript, source)
+  const words = (await countsOf(source)).reduce((sum, count) => sum + count, 0)
+  const { name, chapters, title, author } = source
+  return { ok: true, name, chapters: chapters.length, words, title, author }
+}
+
+export function backToBook(desk: Desk, id: string) {
+  desk.sources.forget(id)
+  return changeTo(desk, id, { file: '', name: '' })
+}

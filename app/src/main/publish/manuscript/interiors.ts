@@ -1,0 +1,82 @@
+// A title's inside pages. Laying them out is slow, so the last layout of each kind is kept: the page count and the
+// save that follows it share one.
+
+import type { BookRecord } from '../../../common/book-record.ts'
+import { PersonError } from '../../../common/errors.ts'
+import { trim as sizeOf } from '../../../shell/pub-rules/sums.ts'
+import { hashText } from '../../book-check/rules/index.ts'
+import { type Interior, interior } from '../files/index.ts'
+import { tell } from '../title.ts'
+import { type BookFor, bookFor } from './book-for.ts'
+import type { Desk } from './check.ts'
+
+export interface InteriorAsked {
+  large?: boolean
+  /** Set for reading on a screen. */
+  screen?: boolean
+  /** The record's when there is none. */
+  trim?: string
+  corrected?: boolean
+  first?: number
+  signal?: AbortSignal
+}
+
+export type Laid = Interior & BookFor & { trimId: string }
+
+const MOST_KEPT = 4
+
+/** The characters that a PDF goes without; fails when they are too many for it to be worth having. */
+export function leftOut({ count, letters, chars }: Interior['missing']) {
+  if (count <= Math.max(20, letters * 0.02)) return chars
+  const [some, many] = [chars.slice(0, 6).join(' '), count.toLocaleString('en-US')]
+  throw new PersonError(
+    `The PDF is set in Source Serif 4, which has Latin, Greek and Cyrillic letters but not these (${some}), so ${many} of the book’s letters would print as blank space. The e-book shows them all, so save that instead.`,
+  )
+}
+
+/** Of everything in a book that shows on its pages. A picture's file never changes under its id. */
+function signature({ book }: BookFor, { art }: BookRecord, setting: object) {
+  const { title, subtitle, author, publisher, language, copyright, dedication, bio, reviewAsk } = book
+  const around = [title, subtitle, author, publisher, language, copyright, dedication, bio, reviewAsk]
+  const chapters = book.chapters?.map(({ title, text, art }) => [title, hashText(text), art?.length])
+  return hashText(JSON.stringify([setting, around, chapters, art.map(({ id, chapter }) => [id, chapter])]))
+}
+
+export function interiorsOf(desk: Desk) {
+  const { ctx } = desk
+  const interiors = new Map<string, { sig: string; out: Interior }>()
+
+  /** The printed cover's spine is worked out from it, so it must be the count of the book as the record has it now. */
+  function storePages(id: string, { pages, sample, trimId }: Laid) {
+    const print = ctx.records.read(id)?.print
+    const isRecords = print && JSON.stringify(sizeOf(print.trim)) === JSON.stringify(sizeOf(trimId))
+    if (isRecords && !sample && print.pages !== pages) ctx.records.save(id, { print: { pages } })
+  }
+
+  async function interiorOf(record: BookRecord, asked: InteriorAsked): Promise<Laid> {
+    const { id, ids, print, audience, ageMax, front } = record
+    const { large = false, screen = false, corrected, first, signal } = asked
+    const trimId = asked.trim || print.trim
+    const isbn = print.binding === 'hardcover' ? ids.isbnHard : ids.isbnPrint
+    const made = await bookFor(desk, record, { corrected, first, isbn, signal })
+    const young = audience === 'children' || (ageMax >= 1 && ageMax <= 8)
+    const setting = { trim: sizeOf(trimId), large, screen, young, recto: front.recto }
+
+    const key = `${id}${large ? ':L' : ''}${screen ? ':S' : ''}`
+    const sig = signature(made, record, setting)
+    const kept = interiors.get(key)
+    if (kept?.sig === sig) return { ...kept.out, ...made, trimId }
+
+    const onProgress = (done: number, total: number) =>
+      tell(ctx, { type: 'check', id, what: 'file', state: 'pages', done, total })
+    const out = await interior(made.book, { ...setting, onProgress }, signal)
+    interiors.set(key, { sig, out })
+    const [oldest] = interiors.keys()
+    if (interiors.size > MOST_KEPT) interiors.delete(oldest)
+    return { ...out, ...made, trimId }
+  }
+
+  return { interiorOf, storePages }
+}
+
+export type Interiors = ReturnType<typeof interiorsOf>

@@ -1,0 +1,205 @@
+// The local writer reads a manuscript in the background, passage by passage: for mistakes, or for what it says of its
+// people. Each chapter is kept as soon as it is through, so a Stop loses none that was finished.
+
+import type { BookRecord, Source } from '../../../common/book-record.ts'
+import { PersonError, stackOf } from '../../../common/errors.ts'
+import { listOf, recordOf } from '../../../common/values.ts'
+import { makeWriter, NO_WRITER, type WriterFailure } from '../../ai/writer-queue.ts'
+import type { Piece } from '../../book-check/rules/text.ts'
+import type { ReadKind, ReadNews } from '../events.ts'
+import { asNumber } from '../given.ts'
+import { tell, titleOf } from '../title.ts'
+import { type Desk, runCheck } from './check.ts'
+import { pieces, QUESTIONS } from './questions.ts'
+import { readFacts } from './read-facts.ts'
+import { readFixes } from './read-fixes.ts'
+import { putFacts, putFixes } from './read-results.ts'
+import { hashesOf, sourceKey } from './source.ts'
+import type { Running } from './types.ts'
+
+interface Job {
+  /** As it was when the read began. */
+  record: BookRecord
+  progress: Running
+  stop: AbortController
+  began: number
+}
+
+/** A chapter to read, counted from 0. */
+interface Planned {
+  chapter: number
+  pieces: Piece[]
+}
+
+interface Answered extends Piece {
+  answer: string
+}
+
+const QUESTION_MS = 300_000
+const STOPPED: WriterFailure = { ok: false, code: 'stopped' }
+const ENDINGS = { done: 'finished', stopped: 'was stopped', failed: 'could not go on' }
+
+export function readsOf(desk: Desk) {
+  const { ctx, sources, checks } = desk
+  const writer = makeWriter(ctx, 'proof')
+  const jobs = new Map<string, Job>()
+
+  const say = ({ record, progress }: Job, news: ReadNews) =>
+    tell(ctx, { type: 'check', id: record.id, what: progress.what, ...news })
+
+  /** False once the title is gone or has another manuscript. */
+  function isWanted({ record }: Job) {
+    const now = ctx.records.read(record.id)
+    return !!now && sourceKey(now) === sourceKey(record)
+  }
+
+  function ask(job: Job, piece: Piece) {
+    const { what, eta, ...counts } = job.progress
+    const { system, user, max } = QUESTIONS[what]
+    say(job, { state: 'reading', ...counts, eta })
+    return writer.ask(system, user(piece.text), {
+      max,
+      temperature: 0.1,
+      ms: QUESTION_MS,
+      group: `read:${job.record.id}`,
+      signal: job.stop.signal,
+      onWait: holder => say(job, { state: 'waiting', holder, ...counts }),
+    })
+  }
+
+  /** One piece that fails is passed over; `ends` is the answer that the read can't go on after. */
+  async function readChapter(job: Job, planned: Planned) {
+    const { progress } = job
+    const answered: Answered[] = []
+    let failure: WriterFailure | undefined
+    progress.chapter = planned.chapter
+    for (const piece of planned.pieces) {
+      const answer = await ask(job, piece)
+      if (!isWanted(job)) return { ends: STOPPED }
+      if (answer.ok || answer.code === 'empty') answered.push({ ...piece, answer: answer.ok ? answer.text : '' })
+      else if (failure || answer.lowMemory || ['stopped', 'no_writer'].includes(answer.code)) return { ends: answer }
+      else failure = answer
+      progress.done++
+      const each = (Date.now() - job.began) / progress.done
+      if (answer.ok) progress.eta = Math.round(((progress.total - progress.done) * each) / 1000)
+    }
+    return { answered, failure }
+  }
+
+  function keepChapter(job: Job, read: Source, place: number, answered: readonly Answered[]) {
+    const { record, progress } = job
+    // A rule check may have read the book anew meanwhile, and found the chapter moved or rewritten.
+    const book = sources.latest(record) ?? read
+    const hash = hashesOf(read)[place]
+    const chapter = hashesOf(book)[place] === hash ? place : hashesOf(book).indexOf(hash)
+    if (chapter < 0) return
+
+    const state = checks.load(record.id)
+    if (progress.what === 'facts') {
+      const facts = answered.flatMap(({ answer, text }) => readFacts(answer, text))
+      progress.found = putFacts(state, book, chapter, facts)
+    } else {
+      const fixes = answered.flatMap(({ answer, text, at }) =>
+        readFixes(answer, text).map(fix => ({ ...fix, at: at + fix.at })),
+      )
+      progress.found += putFixes(state, book, chapter, fixes)
+    }
+    checks.keep(record.id, state)
+    const { what: _, ...counts } = progress
+    say(job, { state: 'chapter', ...counts })
+  }
+
+  /** The answer that ended it early, if one did. A chapter of which nothing was answered stays unread. */
+  async function readAll(job: Job, book: Source, plan: readonly Planned[]) {
+    let unanswered = false
+    for (const planned of plan) {
+      const { ends, answered, failure } = await readChapter(job, planned)
+      if (ends) return ends
+      const isLost = !!failure && !answered.length
+      if (isLost && (unanswered || plan.length === 1)) return failure
+      unanswered = isLost
+      if (!isLost) keepChapter(job, book, planned.chapter, answered)
+    }
+  }
+
+  function stayAwake() {
+    try {
+      const blocker = ctx.desktop.power.start('The AI is reading a manuscript')
+      return () => ctx.desktop.power.stop(blocker)
+    } catch {
+      return () => {}
+    }
+  }
+
+  async function work(job: Job, book: Source, plan: readonly Planned[]) {
+    const { progress } = job
+    const maySleep = stayAwake()
+    try {
+      const early = await readAll(job, book, plan).finally(() => jobs.delete(job.record.id))
+      const state = !early ? 'done' : early.code === 'stopped' ? 'stopped' : 'failed'
+      const { error = '', code = '' } = state === 'failed' ? (early ?? {}) : {}
+      say(job, { state, error, code, found: progress.found })
+      const passages = `${progress.done} of ${progress.total} passages`
+      ctx.logger.log('info', 'publish', `The AI ${ENDINGS[state]} reading (${progress.what}, ${passages}).`)
+    } catch (error) {
+      ctx.logger.log('error', 'publish', stackOf(error))
+      say(job, { state: 'failed', error: 'The AI couldn’t go on. Try again.', code: '', found: progress.found })
+    } finally {
+      maySleep()
+    }
+  }
+
+  async function prepare({ record, progress: { what } }: Job, options: Record<string, unknown>) {
+    if (!checks.load(record.id).ranAt) await runCheck(desk, record.id)
+    const book = await sources.source(record)
+    const hashes = hashesOf(book)
+    const read = checks.load(record.id)[what]
+    const named = listOf(options.chapters).map(n => asNumber(n) - 1)
+    const chosen = named.length
+      ? [...new Set(named)].filter(chapter => hashes[chapter])
+      : [...hashes.keys()].filter(chapter => options.again || !read.has(hashes[chapter]))
+    const plan = chosen.map(chapter => ({
+      chapter,
+      pieces: pieces(book.chapters[chapter].text, QUESTIONS[what].words),
+    }))
+    return { book, plan }
+  }
+
+  /** False when there is no chapter to read. */
+  async function start(id: string, what: ReadKind, options: unknown) {
+    const record = titleOf(ctx, id)
+    if (jobs.has(id))
+      throw new PersonError('The AI is already reading this book. Stop it first, or wait.', { code: 'busy' })
+    if (!writer.who()) throw new PersonError(NO_WRITER, { code: 'no_writer' })
+    const progress = { what, done: 0, total: 0, chapter: 0, found: 0, eta: 0 }
+    const job: Job = { record, progress, stop: new AbortController(), began: 0 }
+    // Entered before the first wait: a second press finds it, and so does a Stop.
+    jobs.set(id, job)
+    try {
+      const { book, plan } = await prepare(job, recordOf(options))
+      if (!plan.length) return false
+      progress.total = plan.reduce((sum, { pieces }) => sum + pieces.length, 0)
+      job.began = Date.now()
+      ctx.logger.log('info', 'publish', `The AI began to read ${plan.length} chapter(s) (${what}).`)
+      void work(job, book, plan)
+      return true
+    } finally {
+      if (!job.began) jobs.delete(id)
+    }
+  }
+
+  return {
+    start,
+    who: writer.who,
+    /** Null too while a read is still getting its text: nothing could be shown of it, and it may never begin. */
+    running(id: string): Running | null {
+      const job = jobs.get(id)
+      return job?.began ? { ...job.progress } : null
+    },
+    stop: (id: string) => jobs.get(id)?.stop.abort(),
+    stopAll() {
+      for (const job of jobs.values()) job.stop.abort()
+    },
+    busy: () => jobs.size > 0,
+  }
+}

@@ -1,0 +1,114 @@
+// A title's words: from the file that the person chose for it, else from its book in Write. Both are only ever read.
+
+import { existsSync } from 'node:fs'
+import { basename } from 'node:path'
+import type { BookRecord, Source } from '../../../common/book-record.ts'
+import { PersonError } from '../../../common/errors.ts'
+import type { ChapterText } from '../../../common/finding.ts'
+import { hashText } from '../../book-check/rules/index.ts'
+import type { Context } from '../../context.ts'
+import { cutText } from '../given.ts'
+import { idInKey } from '../title.ts'
+import { apart } from './apart.ts'
+
+export const UNREADABLE = 'That file couldn’t be read.'
+const NO_TEXT = 'This title has no manuscript yet. Choose its book in Overview, or choose a file here.'
+
+const KEPT_MS = 4 * 60_000
+const MOST_KEPT = 6
+const PAGE = 200
+const MOST_CHAPTERS = 10 * PAGE
+
+/** Differs between two records exactly when their words come from different places. */
+export const sourceKey = ({ manuscript, parts }: BookRecord) =>
+  manuscript.file ? `file:${manuscript.file}` : `book:${parts.book ?? ''}`
+
+const withLineFeeds = (text: string) => text.replace(/\r\n?/g, '\n')
+
+const unread = (cause: unknown, otherwise: string, code: string) =>
+  new PersonError((cause instanceof Error && cause.message) || otherwise, { code, cause })
+
+async function fromFile({ file, name }: BookRecord['manuscript']): Promise<Source> {
+  if (!existsSync(file)) {
+    const sentence = `The manuscript file is no longer where it was (${name || 'the file'}). Choose it again.`
+    throw new PersonError(sentence, { code: 'no_file' })
+  }
+  const { importFile } = await import('../../../audio/book/import/importer.ts')
+  const book = await importFile(file, { keepShort: true }).catch(error => {
+    throw unread(error, UNREADABLE, 'bad_file')
+  })
+  if (!book.chapters.length) throw new PersonError('No text was found in that file.', { code: 'empty' })
+  const chapters = book.chapters.map(({ title, text }, at) => ({
+    title: title || `Chapter ${at + 1}`,
+    text: withLineFeeds(text),
+  }))
+  return { kind: 'file', name: name || basename(file), title: book.title, author: book.author, chapters }
+}
+
+async function fromWrite({ audio }: Context, record: BookRecord): Promise<Source> {
+  // A module that failed to load is missing from the run.
+  if (!audio) throw new PersonError('The book couldn’t be read. Try again in a moment.', { code: 'no_reader' })
+  const chapters: ChapterText[] = []
+  let [title, author] = ['', '']
+  for (let from = 1; from <= MOST_CHAPTERS; from += PAGE) {
+    const page = await audio.textBook(idInKey(record.parts.book), from, from + PAGE - 1).catch(error => {
+      throw unread(error, 'The book couldn’t be read from your library.', 'no_book')
+    })
+    title = page.title || title
+    author = page.author || author
+    for (const chapter of page.chapters) {
+      const text = withLineFeeds(chapter.text).trim()
+      const heading = chapter.title || `Chapter ${chapter.n || chapters.length + 1}`
+      if (text) chapters.push({ title: cutText(heading, 200), text })
+    }
+    if (page.chapters.length < PAGE) break
+  }
+  if (!chapters.length) throw new PersonError('This book has no written chapters yet.', { code: 'empty' })
+  return { kind: 'book', name: title || record.title, title, author, chapters }
+}
+
+const hashes = new WeakMap<Source, string[]>()
+const counts = new WeakMap<Source, number[]>()
+
+/** Each chapter's `hashText`. */
+export function hashesOf(source: Source) {
+  const known = hashes.get(source) ?? source.chapters.map(({ text }) => hashText(text))
+  hashes.set(source, known)
+  return known
+}
+
+/** Each chapter's words. */
+export async function countsOf(source: Source) {
+  const known = counts.get(source) ?? (await apart.run('count', source.chapters))
+  counts.set(source, known)
+  return known
+}
+
+export function sourcesOf(ctx: Context) {
+  const texts = new Map<string, { at: number; sig: string; src: Source }>()
+
+  function kept(record: BookRecord) {
+    const entry = texts.get(record.id)
+    return entry?.sig === sourceKey(record) ? entry : undefined
+  }
+
+  return {
+    /** What was read in the last four minutes will do, unless it is wanted `fresh`. */
+    async source(record: BookRecord, fresh = false) {
+      const entry = fresh ? undefined : kept(record)
+      if (entry && Date.now() - entry.at < KEPT_MS) return entry.src
+      if (!record.manuscript.file && !record.parts.book) throw new PersonError(NO_TEXT, { code: 'no_text' })
+      const src = await (record.manuscript.file ? fromFile(record.manuscript) : fromWrite(ctx, record))
+      texts.set(record.id, { at: Date.now(), sig: sourceKey(record), src })
+      const [first] = texts.keys()
+      if (texts.size > MOST_KEPT) texts.delete(first)
+      return src
+    },
+    /** The text as it was last read, however long ago. */
+    latest: (record: BookRecord) => kept(record)?.src,
+    forget: (id: string) => void texts.delete(id),
+    forgetAll: () => texts.clear(),
+  }
+}
+
+export type Sources = ReturnType<typeof sourcesOf>

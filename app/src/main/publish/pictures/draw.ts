@@ -1,0 +1,109 @@
+// Draws a title's pictures with the art model on this computer, one at a time for each title.
+
+import { randomInt } from 'node:crypto'
+import type { BookRecord } from '../../../common/book-record.ts'
+import { isCancelled, messageOf, stopped } from '../../../common/errors.ts'
+import { refusal } from '../../../common/result.ts'
+import type { Drawn, DrawRequest, PictureProgress } from '../../../local-ai/service/types.ts'
+import { toldFailure } from '../../ai/writer-queue.ts'
+import type { Context } from '../../context.ts'
+import { cutText } from '../given.ts'
+import { matching } from '../records/value-rules.ts'
+import { tell } from '../title.ts'
+import { type Described, described, keepPicture } from './keep.ts'
+import { artModelNow } from './models.ts'
+import { KINDS, NEGATIVE, STYLES } from './prompts.ts'
+import type { Drawing, KeptPicture, ModelName, NotDrawn } from './types.ts'
+
+export type DrawAnswer = (KeptPicture & { seconds: number }) | NotDrawn
+
+interface Job extends Drawing {
+  id: string
+  stop: AbortController
+}
+
+const DOWNLOADING = 'The art model is still downloading. Pictures can be drawn as soon as it finishes.'
+const NO_ART = 'Set up the AI that draws first: a free art model on this computer.'
+const NOT_DRAWN = 'The picture couldn’t be drawn. Try again.'
+
+export function progressOf(report: PictureProgress): Omit<Drawing, 'key'> {
+  if (report.stage === 'waiting') return { text: 'Waiting for the AI to finish writing…', pct: 0 }
+  const { stage, seconds, completed, total } = report
+  const step = Math.min(completed ?? 0, total ?? 0)
+  const pct = total ? Math.round((100 * step) / total) : 0
+  if (stage === 'loading') return { text: `Getting the art model ready…${seconds > 8 ? ` ${seconds} s` : ''}`, pct }
+  return { text: total ? `Drawing: step ${step} of ${total}` : `Drawing…${seconds ? ` ${seconds} s` : ''}`, pct }
+}
+
+function requestFor(record: BookRecord, { kind, prompt }: Described, asked: Record<string, unknown>): DrawRequest {
+  const styled = (name: unknown) => STYLES.find(({ id }) => id === name)
+  const style = styled(asked.style) ?? styled(record.picture.style) ?? STYLES[0]
+  return {
+    prompt: `${KINDS[kind].opening}${prompt.replace(/\s+/g, ' ')}. ${style.words}.`,
+    negative: NEGATIVE,
+    aspect: matching(asked.aspect, /^\d{1,2}:\d{1,2}$/, KINDS[kind].aspect),
+    purpose: 'illustration',
+    seed: randomInt(2 ** 31 - 1),
+  }
+}
+
+export function drawingsOf(ctx: Context) {
+  const jobs = new Map<string, Job>()
+
+  const report = ({ id, key, text, pct }: Job) => tell(ctx, { type: 'art', id, key, text, pct })
+
+  async function askModel(job: Job, request: DrawRequest): Promise<Drawn | NotDrawn> {
+    const { signal } = job.stop
+    const onProgress = (progress: PictureProgress) => report(Object.assign(job, progressOf(progress)))
+    try {
+      return await ctx.getLocalAi().draw(request, { signal, onProgress })
+    } catch (error) {
+      if (signal.aborted || isCancelled(error)) return { ...refusal(stopped().message, 'stopped'), cancelled: true }
+      ctx.logger.log('warn', 'publish', `Picture: ${messageOf(error)}`)
+      return { ok: false, ...toldFailure(ctx, error, NOT_DRAWN) }
+    }
+  }
+
+  async function keep(id: string, drawn: Drawn, words: Described, inUse: ModelName) {
+    const picture = { bytes: Buffer.from(drawn.pngBase64, 'base64'), ext: 'png' } as const
+    const by = { model: drawn.model || inUse.id, modelName: drawn.modelName || inUse.name }
+    return keepPicture(ctx, id, picture, { ...words, ...by, alt: words.alt || words.prompt, own: false })
+  }
+
+  async function draw(record: BookRecord, asked: Record<string, unknown>): Promise<DrawAnswer> {
+    const { id } = record
+    if (jobs.has(id)) return refusal('A picture for this title is already being drawn.', 'busy')
+    const { art, downloading } = artModelNow(ctx)
+    if (!art) return refusal(downloading ? DOWNLOADING : NO_ART, 'no_art')
+    const words = { ...described(asked), prompt: cutText(asked.prompt, 1500).trim() }
+    if (!words.prompt) return { ...refusal('Say what the picture shows first.'), field: 'prompt' }
+
+    const job: Job = { id, key: cutText(asked.key, 40), text: 'Starting…', pct: 0, stop: new AbortController() }
+    let artId = ''
+    jobs.set(id, job)
+    try {
+      report(job)
+      const drawn = await askModel(job, requestFor(record, words, asked))
+      if (!drawn.ok) return drawn
+      const kept = await keep(id, drawn, words, art)
+      artId = kept.art.id
+      return { ...kept, seconds: drawn.seconds || 0 }
+    } finally {
+      jobs.delete(id)
+      tell(ctx, { type: 'art', id, key: job.key, done: true, ok: artId !== '', artId })
+    }
+  }
+
+  return {
+    draw,
+    of(id: string): Drawing | null {
+      const job = jobs.get(id)
+      return job ? { key: job.key, text: job.text, pct: job.pct } : null
+    },
+    stop: (id: string) => jobs.get(id)?.stop.abort(),
+    stopAll() {
+      for (const job of jobs.values()) job.stop.abort()
+    },
+    busy: () => jobs.size > 0,
+  }
+}

@@ -1,0 +1,125 @@
+// A title's pictures: a file each in its art folder, and an entry in its record. A file goes only once the record that
+// no longer names it is saved.
+
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { ArtEntry, BookRecord } from '../../../common/book-record.ts'
+import { PersonError } from '../../../common/errors.ts'
+import { listOf, recordOf } from '../../../common/values.ts'
+import type { Context } from '../../context.ts'
+import { asNumber, asText, cutText } from '../given.ts'
+import { newId } from '../ids.ts'
+import { artFile } from '../manuscript/book-for.ts'
+import { ART_KINDS, MOST_PICTURES } from '../records/clean.ts'
+import type { RecordPatch } from '../records/patch.ts'
+import { one } from '../records/value-rules.ts'
+import { titleOf } from '../title.ts'
+import type { KeptPicture } from './types.ts'
+
+/** What is said of a picture that comes in. */
+export type Described = Omit<ArtEntry, 'id' | 'file' | 'at'> & { replace: string }
+
+const chapterNumber = (value: unknown) => Math.max(0, Math.trunc(asNumber(value)))
+
+/** As the person's own picture, until a drawing says otherwise. The record cuts each text to its length. */
+export const described = (asked: Record<string, unknown>): Described => ({
+  kind: one(asked.kind, ART_KINDS),
+  chapter: chapterNumber(asked.chapter),
+  title: asText(asked.title),
+  alt: asText(asked.alt),
+  text: asText(asked.text),
+  prompt: '',
+  model: '',
+  modelName: '',
+  own: true,
+  replace: cutText(asked.replace, 30),
+})
+
+function withPicture(art: readonly ArtEntry[], entry: ArtEntry, replace: string) {
+  const old = art.find(({ id }) => id === replace)
+  if (old) {
+    const { title, alt, text, chapter } = entry
+    const heir = {
+      ...entry,
+      kind: old.kind,
+      title: title || old.title,
+      alt: alt || old.alt,
+      text: text || old.text,
+      chapter: chapter || old.chapter,
+    }
+    return art.map(picture => (picture === old ? heir : picture))
+  }
+  if (art.length >= MOST_PICTURES) throw new PersonError('A title keeps 240 pictures at most. Remove one first.')
+  const headsSameChapter = ({ kind, chapter }: ArtEntry) =>
+    entry.kind === 'chapter' && entry.chapter > 0 && kind === 'chapter' && chapter === entry.chapter
+  return [...art.filter(picture => !headsSameChapter(picture)), entry]
+}
+
+function saved(ctx: Context, id: string, patch: RecordPatch) {
+  const answer = ctx.records.save(id, patch)
+  if (!answer.ok) throw new PersonError(answer.error)
+  return answer
+}
+
+const discard = (file: string) => rm(file, { force: true }).catch(() => {})
+
+/** Removes the files that the record named before and names no more. */
+async function sweep(ctx: Context, before: BookRecord, after: BookRecord) {
+  const unnamed = before.art.filter(({ file }) => !after.art.some(picture => picture.file === file))
+  await Promise.all(unnamed.map(picture => discard(artFile(ctx, before.id, picture))))
+}
+
+export async function keepPicture(
+  ctx: Context,
+  id: string,
+  { bytes, ext }: { bytes: Uint8Array; ext: 'png' | 'jpg' },
+  { replace, ...words }: Described,
+): Promise<KeptPicture> {
+  titleOf(ctx, id)
+  const artId = newId('a')
+  const entry = { ...words, id: artId, file: `${artId}.${ext}`, at: Date.now() }
+  const file = artFile(ctx, id, entry)
+  try {
+    // Not its parents: a title that was just removed stays removed.
+    await mkdir(dirname(file)).catch(() => {})
+    await writeFile(file, bytes, { flush: true })
+    const before = titleOf(ctx, id)
+    // How the pictures were made is one of the things that the stores ask.
+    const ai = entry.own || before.ai.images ? {} : ({ images: 'generated' } as const)
+    const { rec } = saved(ctx, id, { art: withPicture(before.art, entry, replace), ai })
+    await sweep(ctx, before, rec)
+    return { ok: true, art: rec.art.find(picture => picture.id === artId)!, rec }
+  } catch (error) {
+    await discard(file)
+    throw error
+  }
+}
+
+export async function removePicture(ctx: Context, record: BookRecord, artId: unknown) {
+  const art = record.art.filter(({ id }) => id !== artId)
+  if (art.length === record.art.length) return { ok: true, rec: record } as const
+  const answer = saved(ctx, record.id, { art })
+  await sweep(ctx, record, answer.rec)
+  return answer
+}
+
+export function edited(art: readonly ArtEntry[], artId: unknown, change: unknown) {
+  const { title, alt, text, chapter, own } = recordOf(change)
+  const textOr = (given: unknown, old: string) => (typeof given === 'string' ? given : old)
+  const changed = (old: ArtEntry) => ({
+    ...old,
+    title: textOr(title, old.title),
+    alt: textOr(alt, old.alt),
+    text: textOr(text, old.text),
+    chapter: chapter === undefined ? old.chapter : chapterNumber(chapter),
+    own: typeof own === 'boolean' ? own : old.own,
+  })
+  return art.map(picture => (picture.id === artId ? changed(picture) : picture))
+}
+
+/** The other pictures, then the pages named, then the pages not named. */
+export function ordered(art: readonly ArtEntry[], ids: unknown) {
+  const pages = new Map<unknown, ArtEntry>(art.filter(({ kind }) => kind === 'page').map(page => [page.id, page]))
+  const named = listOf(ids).flatMap(id => pages.get(id) ?? [])
+  return [...art.filter(({ kind }) => kind !== 'page'), ...new Set([...named, ...pages.values()])]
+}

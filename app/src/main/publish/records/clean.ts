@@ -1,0 +1,243 @@
+// The book record as it is stored and handed out. A value that breaks its rule falls back: no record is ever refused.
+
+import type { ArtEntry, BookRecord, BuyLink, KitItem, PartSlot, StoreEntry } from '../../../common/book-record.ts'
+import { recordOf } from '../../../common/values.ts'
+import { roundTo } from '../../../shell/pub-rules/sums.ts'
+import {
+  day,
+  flags,
+  hexColour,
+  httpsUrl,
+  isbn,
+  line,
+  list,
+  matching,
+  money,
+  num,
+  one,
+  str,
+  trimSize,
+} from './value-rules.ts'
+
+export const ID = /^r[a-z0-9]{6,24}$/
+export const KEY = /^(write|manga|audio|cover):[A-Za-z0-9_-]{1,64}$/
+
+/** Each slot with the workspace that its key must belong to. */
+export const SLOTS: readonly (readonly [slot: PartSlot, ws: string])[] = [
+  ['book', 'write'],
+  ['comic', 'manga'],
+  ['audio', 'audio'],
+  ['cover', 'cover'],
+]
+
+export const STATUS = ['', 'todo', 'ready', 'sent', 'live'] as const
+export const AI_HOW = ['', 'none', 'assisted', 'generated'] as const
+/** The first is the default. */
+export const ART_KINDS = ['other', 'chapter', 'map', 'cast', 'page'] as const
+export const MOST_PICTURES = 240
+
+const LATEST = 9e15
+const MOST_COVERS_OFF = 200
+
+export interface KeptRecord extends BookRecord {
+  /** Covers that the person took off the title, so that it doesn't take them up again; absent when there are none. */
+  coversOff?: string[]
+}
+
+type Given = Record<string, unknown>
+
+const ids = (given: Given): BookRecord['ids'] => ({
+  isbnEbook: isbn(given.isbnEbook),
+  isbnPrint: isbn(given.isbnPrint),
+  isbnHard: isbn(given.isbnHard),
+  isbnAudio: isbn(given.isbnAudio),
+  asin: line(given.asin, 14).replace(/[^A-Za-z0-9]/g, ''),
+})
+
+const price = (given: Given): BookRecord['price'] => ({
+  ebook: money(given.ebook),
+  print: money(given.print),
+  hard: money(given.hard),
+  audio: money(given.audio),
+  currency: matching(given.currency, /^[A-Z]{3}$/, 'USD'),
+})
+
+const ai = (given: Given): BookRecord['ai'] => ({
+  text: one(given.text, AI_HOW),
+  images: one(given.images, AI_HOW),
+  translation: one(given.translation, AI_HOW),
+  narration: one(given.narration, ['', 'human', 'ai']),
+  edited: one(given.edited, ['', 'minimal', 'extensive']),
+  note: str(given.note, 600),
+})
+
+const print = (given: Given): BookRecord['print'] => ({
+  trim: trimSize(given.trim),
+  paper: one(given.paper, ['cream', 'white', 'colour']),
+  pages: Math.round(num(given.pages, 2000)),
+  finish: one(given.finish, ['matte', 'glossy']),
+  binding: one(given.binding, ['paperback', 'hardcover']),
+  large: !!given.large,
+  printer: one(given.printer, ['kdp', 'ingram', 'bn', 'd2d']),
+  spineIn: roundTo(num(given.spineIn, 4), 3),
+  largeTrim: trimSize(given.largeTrim),
+})
+
+const wrap = (given: Given): BookRecord['wrap'] => ({
+  back: str(given.back, 1400),
+  bio: given.bio !== false,
+  barcode: given.barcode !== false,
+  spine: given.spine !== false,
+  bg: one(given.bg, ['art', 'colour']),
+  colour: hexColour(given.colour),
+  ink: hexColour(given.ink),
+  price: line(given.price, 30),
+})
+
+function parts(given: Given) {
+  const kept: BookRecord['parts'] = {}
+  for (const [slot, ws] of SLOTS) {
+    const key = matching(given[slot], KEY)
+    if (key.startsWith(`${ws}:`)) kept[slot] = key
+  }
+  return kept
+}
+
+const storeEntry = (given: Given): StoreEntry => ({
+  on: !!given.on,
+  status: one(given.status, STATUS),
+  url: httpsUrl(given.url),
+  date: day(given.date),
+  notes: str(given.notes, 1000),
+  done: flags(given.done, 80),
+})
+
+function stores(given: Given) {
+  const named = Object.keys(given).filter(id => /^[a-z0-9][a-z0-9-]{1,39}$/.test(id))
+  return Object.fromEntries(named.slice(0, 60).map(id => [id, storeEntry(recordOf(given[id]))]))
+}
+
+function link(entry: unknown): BuyLink | null {
+  const given = recordOf(entry)
+  const url = httpsUrl(given.url)
+  const store = line(given.store, 30).toLowerCase()
+  return url ? { store: store.replace(/[^a-z0-9-]/g, ''), label: line(given.label, 40), url } : null
+}
+
+const launch = (given: Given): BookRecord['launch'] => ({ date: day(given.date), done: flags(given.done, 120) })
+
+function kitItem(entry: unknown): KitItem | null {
+  const given = recordOf(entry)
+  const kind = matching(given.kind, /^[a-z][a-z0-9-]{1,30}$/)
+  const text = str(given.text, 6000).trim()
+  return kind && text ? { kind, text, at: num(given.at, LATEST) } : null
+}
+
+const kit = (given: Given): BookRecord['kit'] => ({
+  at: num(given.at, LATEST),
+  hooks: list(given.hooks, 12, hook => str(hook, 400).trim()),
+  contact: line(given.contact, 200),
+  items: list(given.items, 40, kitItem),
+})
+
+const manuscript = (given: Given): BookRecord['manuscript'] => ({
+  file: str(given.file, 1000),
+  name: line(given.name, 200),
+})
+
+const front = (given: Given): BookRecord['front'] => ({
+  dedication: str(given.dedication, 600),
+  reviewAsk: str(given.reviewAsk, 600),
+  alsoBy: str(given.alsoBy, 1200),
+  recto: given.recto !== false,
+  curly: given.curly !== false,
+})
+
+function artEntry(entry: unknown): ArtEntry | null {
+  const given = recordOf(entry)
+  const id = matching(given.id, /^a[a-z0-9]{5,20}$/)
+  const file = matching(given.file, /^[a-z0-9][a-z0-9._-]{0,80}\.(png|jpg)$/i)
+  if (!id || !file) return null
+  return {
+    id,
+    kind: one(given.kind, ART_KINDS),
+    chapter: Math.round(num(given.chapter, 2000)),
+    title: line(given.title, 160),
+    alt: line(given.alt, 300),
+    text: str(given.text, 1200),
+    prompt: str(given.prompt, 1500),
+    model: line(given.model, 80),
+    modelName: line(given.modelName, 120),
+    file,
+    own: !!given.own,
+    at: num(given.at, LATEST),
+  }
+}
+
+const picture = (given: Given): BookRecord['picture'] => ({
+  on: !!given.on,
+  layout: one(given.layout, ['under', 'full']),
+  trim: trimSize(given.trim, '8.5x8.5'),
+  style: line(given.style, 200),
+})
+
+const rights = (given: Given): BookRecord['rights'] => ({
+  notes: str(given.notes, 2000),
+  registered: !!given.registered,
+  done: flags(given.done, 40),
+  models: list(given.models, 16, model => matching(model, /^[a-z0-9][a-z0-9.:_-]{1,60}$/i)),
+})
+
+/** Whatever `stored` says of its version and id, the record is of version 1 and has this id. */
+export function clean(stored: unknown, id: string): KeptRecord {
+  const given = recordOf(stored)
+  const now = Date.now()
+  const coversOff = list(given.coversOff, MOST_COVERS_OFF, key => matching(key, KEY))
+  return {
+    v: 1,
+    id,
+    created: num(given.created, LATEST, now),
+    updated: num(given.updated, LATEST, now),
+    title: line(given.title, 200),
+    subtitle: line(given.subtitle, 240),
+    series: line(given.series, 120),
+    seriesNo: num(given.seriesNo, 999),
+    author: line(given.author, 120),
+    bio: str(given.bio, 2000),
+    bioNotes: str(given.bioNotes, 2000),
+    tagline: line(given.tagline, 240),
+    short: str(given.short, 400),
+    blurb: str(given.blurb, 4000),
+    premise: str(given.premise, 3000),
+    genre: line(given.genre, 80),
+    keywords: list(given.keywords, 14, keyword => line(keyword, 60)),
+    categories: list(given.categories, 6, heading => line(heading, 140)),
+    audience: one(given.audience, ['', 'children', 'middle', 'ya', 'adult']),
+    ageMin: num(given.ageMin, 18),
+    ageMax: num(given.ageMax, 18),
+    language: matching(given.language, /^[a-z]{2,3}(-[A-Za-z]{2,4})?$/, 'en'),
+    adult: !!given.adult,
+    publisher: line(given.publisher, 120),
+    copyrightHolder: line(given.copyrightHolder, 120),
+    copyrightYear: num(given.copyrightYear, 2200),
+    edition: line(given.edition, 40),
+    narrator: line(given.narrator, 120),
+    ids: ids(recordOf(given.ids)),
+    price: price(recordOf(given.price)),
+    ai: ai(recordOf(given.ai)),
+    print: print(recordOf(given.print)),
+    wrap: wrap(recordOf(given.wrap)),
+    parts: parts(recordOf(given.parts)),
+    stores: stores(recordOf(given.stores)),
+    links: list(given.links, 16, link),
+    launch: launch(recordOf(given.launch)),
+    kit: kit(recordOf(given.kit)),
+    manuscript: manuscript(recordOf(given.manuscript)),
+    front: front(recordOf(given.front)),
+    art: list(given.art, MOST_PICTURES, artEntry),
+    picture: picture(recordOf(given.picture)),
+    rights: rights(recordOf(given.rights)),
+    notes: str(given.notes, 4000),
+    ...(coversOff.length > 0 && { coversOff }),
+  }
+}

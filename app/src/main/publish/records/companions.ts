@@ -1,0 +1,29 @@
+// What a title takes from the cover maker. When that fails, only what it would have added is left out.
+
+import type { BookRecord } from '../../../common/book-record.ts'
+import type { Context } from '../../context.ts'
+import { idInKey } from '../title.ts'
+
+/** Keys of the covers made for one Library thing, the newest first; square ones, an audiobook's, come last. */
+export function companions(ctx: Context, key?: string) {
+  try {
+    const made = key ? ctx.covers.list().filter(({ book }) => book && `${book.ws}:${book.id}` === key) : []
+    const upright = made.filter(cover => cover.size !== 'square')
+    return [...new Set([...upright, ...made])].map(cover => `cover:${cover.id}`)
+  } catch {
+    return []
+  }
+}
+
+/** The covers made for a title's book, comic and audiobook, in that order. */
+export const companionsOfTitle = (ctx: Context, { parts }: BookRecord) =>
+  [parts.book, parts.comic, parts.audio].flatMap(key => companions(ctx, key))
+
+/** The cover project behind a key. */
+export function coverProject(ctx: Context, key?: string) {
+  try {
+    return (key && ctx.covers.read(idInKey(key))) || null
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,87 @@
+// The records on disk: a folder for each title. The disk always decides, so a backup may be brought back at any time.
+
+import { mkdirSync, readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { writeFileAtomic } from '../../../common/atomic-file.ts'
+import type { BookRecord } from '../../../common/book-record.ts'
+import { recordOf } from '../../../common/values.ts'
+import { readStored } from '../stored.ts'
+import { clean, ID, type KeptRecord } from './clean.ts'
+import { matching } from './value-rules.ts'
+
+export const okId = (id: unknown) => matching(id, ID)
+
+export const holds = (record: BookRecord, key: string) => Object.values(record.parts).includes(key)
+
+export function shelfIn(ROOT: string) {
+  const dirOf = (id: string) => join(ROOT, id)
+  const fileOf = (id: string) => join(ROOT, id, 'record.json')
+
+  function readOrThrow(id: string) {
+    const stored = readStored(fileOf(id))
+    return typeof stored === 'string' ? null : clean(stored, id)
+  }
+
+  /** The list of titles asks for them all twice, for itself and for the sales: an unchanged file is not cleaned again. */
+  const listed = new Map<string, { stamp: string; record: KeptRecord | null }>()
+
+  function readListed(id: string) {
+    const file = statSync(fileOf(id), { throwIfNoEntry: false })
+    const stamp = file ? [file.ino, file.size, file.mtimeMs, file.ctimeMs].join() : ''
+    const known = listed.get(id)
+    const record = known?.stamp === stamp ? known.record : readOrThrow(id)
+    listed.set(id, { stamp, record })
+    return record
+  }
+
+  function folders() {
+    try {
+      const found = readdirSync(ROOT, { withFileTypes: true }).filter(entry => !entry.isFile())
+      return found.map(({ name }) => name).filter(name => ID.test(name))
+    } catch (error) {
+      if (recordOf(error).code === 'ENOENT') return []
+      throw error
+    }
+  }
+
+  /** The newest first, and what went wrong with those that are there but can't be read just now. */
+  function survey() {
+    const records: KeptRecord[] = []
+    const failures: unknown[] = []
+    for (const id of folders()) {
+      try {
+        const record = readListed(id)
+        if (record) records.push(record)
+      } catch (error) {
+        failures.push(error)
+      }
+    }
+    return { records: records.sort((a, b) => b.updated - a.updated), failures }
+  }
+
+  /** Fails when the title's folder has just gone: a removed title never comes back by a late change. */
+  function write(record: KeptRecord) {
+    listed.delete(record.id)
+    writeFileAtomic(fileOf(record.id), JSON.stringify(record))
+  }
+
+  return {
+    dirOf,
+    survey,
+    all: () => survey().records,
+    read(id: string) {
+      try {
+        return ID.test(id) ? readOrThrow(id) : null
+      } catch {
+        return null
+      }
+    },
+    write,
+    add(record: KeptRecord) {
+      mkdirSync(dirOf(record.id), { recursive: true })
+      write(record)
+    },
+  }
+}
+
+export type Shelf = ReturnType<typeof shelfIn>

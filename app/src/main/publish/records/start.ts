@@ -1,0 +1,168 @@
+// Finds the title that a thing of the Library belongs to, or starts one for it.
+
+import type { BookRecord, PartSlot } from '../../../common/book-record.ts'
+import { PersonError, stackOf } from '../../../common/errors.ts'
+import type { LibraryKind } from '../../../common/library-item.ts'
+import { inTime } from '../../../common/time.ts'
+import { recordOf } from '../../../common/values.ts'
+import type { Context } from '../../context.ts'
+import { asNumber, asText } from '../given.ts'
+import { newId } from '../ids.ts'
+import { idInKey } from '../title.ts'
+import { clean, KEY, SLOTS } from './clean.ts'
+import { companions, coverProject } from './companions.ts'
+import type { RecordPatch } from './patch.ts'
+import { holds, type Shelf } from './shelf.ts'
+import { matching } from './value-rules.ts'
+
+/** What the desk knows of the thing. */
+export interface Seed {
+  title?: string
+  author?: string
+  kind?: LibraryKind
+  /** Of an audiobook: the id of the Write book that it was made from. */
+  fromBook?: string
+  /** Of a Write book: the Library key of an audiobook made from it. */
+  audioOf?: string
+}
+
+export interface Found {
+  ok: true
+  rec: BookRecord
+  created: boolean
+}
+
+type Parts = BookRecord['parts']
+
+/** The title that is there, with what it is to take in; or the slots of a new one, in the order they were filled. */
+type Place = { title: BookRecord; takes?: Parts } | { parts: Parts }
+
+const BOOK_ID = /^\d{1,12}$/
+const CHILDRENS = 'Children’s'
+const READERS_MS = 8000
+const NOT_NOW = 'One of your titles can’t be read just now. Try again in a moment.'
+
+const slotOf = (key: string) => SLOTS.find(([, ws]) => key.startsWith(`${ws}:`))![0]
+
+function placeOf(ctx: Context, records: readonly BookRecord[], key: string, seed: Record<string, unknown>): Place {
+  const holder = (thing: string) => records.find(record => holds(record, thing))
+  const title = holder(key)
+  if (title) return { title }
+
+  const parts: Parts = {}
+  const takeCoverOf = (thing: string) => {
+    const cover = parts.cover ?? companions(ctx, thing).find(made => !holder(made))
+    if (cover) parts.cover = cover
+  }
+  const slot = slotOf(key)
+  takeCoverOf(key)
+  parts[slot] = key
+
+  const fromBook = asText(seed.fromBook)
+  if (slot === 'audio' && BOOK_ID.test(fromBook)) {
+    const book = `write:${fromBook}`
+    const title = holder(book)
+    if (title) return { title, takes: { audio: key } }
+    parts.book = book
+    takeCoverOf(book)
+  }
+
+  const audioOf = matching(seed.audioOf, KEY)
+  if (slot === 'book' && audioOf.startsWith('audio:') && !holder(audioOf)) parts.audio = audioOf
+
+  const link = slot === 'cover' ? coverProject(ctx, key)?.book : null
+  const madeFor = link && matching(`${link.ws}:${link.id}`, KEY)
+  if (madeFor) {
+    const title = holder(madeFor)
+    if (title) return title.parts.cover ? { title } : { title, takes: { cover: key } }
+    parts[slotOf(madeFor)] = madeFor
+  }
+  return { parts }
+}
+
+function firstFacts(ctx: Context, slot: PartSlot, parts: Parts, seed: Record<string, unknown>): RecordPatch {
+  const cover = coverProject(ctx, parts.cover)
+  return {
+    title: asText(seed.title) || cover?.title,
+    subtitle: cover?.subtitle,
+    tagline: cover?.tagline,
+    series: cover?.series,
+    author: asText(seed.author) || cover?.author,
+    // The book check's notes tell the ending.
+    premise: cover?.aboutFrom === 'notes' ? '' : cover?.about,
+    parts,
+    ...(cover?.genre === 'children' && { genre: CHILDRENS, audience: 'children' }),
+    ai: {
+      text: slot === 'book' ? 'generated' : '',
+      images: parts.cover || slot === 'comic' ? 'generated' : '',
+      narration: parts.audio ? 'ai' : '',
+    },
+    copyrightYear: new Date().getFullYear(),
+  }
+}
+
+/** Whom the book's brief names as its readers; nothing when that can't be had soon. */
+async function readersOf(ctx: Context, bookId: string): Promise<unknown> {
+  try {
+    return await inTime(ctx.bookCheck?.readers(bookId, { range: true }), READERS_MS)
+  } catch {
+    return undefined
+  }
+}
+
+function forReaders({ audience, genre }: RecordPatch, readers: unknown): RecordPatch {
+  const said = typeof readers === 'number' ? { max: readers } : recordOf(readers)
+  const [min, max] = [asNumber(said.min), asNumber(said.max)]
+  return {
+    ...(!max && !!said.ya && !audience && { audience: 'ya' }),
+    ...(said.english === 'uk' && { language: 'en-GB' }),
+    ...(max >= 3 &&
+      max <= 12 && {
+        audience: max <= 8 ? 'children' : 'middle',
+        ageMax: max,
+        ageMin: min < max ? min : 0,
+        genre: genre || (max <= 8 ? CHILDRENS : ''),
+      }),
+  }
+}
+
+interface Keeper {
+  shelf: Shelf
+  change(record: BookRecord, patch: RecordPatch): BookRecord
+  changed(id: string): void
+}
+
+export async function forItem(ctx: Context, keeper: Keeper, asked: unknown, given: unknown): Promise<Found> {
+  const key = matching(asked, KEY)
+  if (!key) throw new PersonError('That can’t be published from here.')
+  const seed = recordOf(given)
+
+  function look() {
+    const { records, failures } = keeper.shelf.survey()
+    const place = placeOf(ctx, records, key, seed)
+    if ('title' in place || !failures.length) return place
+    // The thing may be in the very record that can't be read: a new, empty title would take its place for good.
+    ctx.logger.log('warn', 'publish', `A book record can’t be read: ${stackOf(failures[0])}`)
+    throw new PersonError(NOT_NOW, { retry: true })
+  }
+
+  let place = look()
+  let readers: unknown
+  const bookId = 'parts' in place ? idInKey(place.parts.book) : ''
+  if (BOOK_ID.test(bookId) && ctx.bookCheck) {
+    readers = await readersOf(ctx, bookId)
+    // Another call may have started the title meanwhile.
+    place = look()
+  }
+  if ('title' in place) {
+    const rec = place.takes ? keeper.change(place.title, { parts: place.takes }) : place.title
+    return { ok: true, rec, created: false }
+  }
+
+  const facts = firstFacts(ctx, slotOf(key), place.parts, seed)
+  const rec = clean({ ...facts, ...forReaders(facts, readers) }, newId('r'))
+  keeper.shelf.add(rec)
+  keeper.changed(rec.id)
+  ctx.logger.log('info', 'publish', `A book record was started (${Object.keys(place.parts).join(', ')}).`)
+  return { ok: true, rec, created: true }
+}

@@ -1,0 +1,65 @@
+// What a panel makes of the answer of `ai.options`: nothing here draws.
+
+import type { AiOption, AiOptions, LocalOption, ModelRow, Way } from '../../../main/ai/types.ts'
+
+const isUsable = (way: AiOption) => way.id !== 'local' || way.available !== false
+
+/** The way whose body shows until the person opens one. */
+export function wayToOpen({ chosen, open, options }: AiOptions): Way | '' {
+  if (chosen) return chosen
+  const usable = options.filter(isUsable)
+  const way = usable.find(({ id }) => id === open) ?? usable.find(way => way.recommended) ?? usable[0] ?? options[0]
+  return way?.id ?? ''
+}
+
+export const isComing = ({ state }: ModelRow) => state === 'downloading' || state === 'queued' || state === 'paused'
+
+/** `first` show from the start and `fitting` when unfolded. What was once downloaded counts as fitting. */
+export function tiers({ models, shown }: LocalOption) {
+  const isTooLarge = (row: ModelRow) => row.fits === false && row.state === 'none'
+  const fitting = models.filter(row => !isTooLarge(row))
+  const first = fitting.filter((row, at) => at < (shown || 1) || row.state !== 'none')
+  return { first, fitting, tooLarge: models.filter(isTooLarge) }
+}
+
+/** Without those that the row's note says already. */
+export const prosOf = ({ pros = [], note }: ModelRow) =>
+  pros.filter(pro => !note.toLowerCase().includes(pro.toLowerCase().replace(/[. ]+$/, '')))
+
+export const coverWords = (text: string) =>
+  text.replace(/\b(a|per) panel\b/g, '$1 cover').replace(/\b(?:pages|panels)\b/g, 'covers')
+
+const coverRow = (row: ModelRow): ModelRow => ({
+  ...row,
+  note: coverWords(row.note),
+  pros: prosOf(row)
+    .filter(pro => !/^draws (?:manga|comic|webtoon)/i.test(pro))
+    .map(coverWords),
+})
+
+const coverWay = (way: LocalOption): LocalOption => ({
+  ...way,
+  text: coverWords(way.text),
+  guide: coverWords(way.guide),
+  foot: !way.foot || way.foot.includes('already downloaded by') ? way.foot : 'The one you download paints your covers.',
+  models: way.models.map(coverRow),
+  // A cover needs no script, so no writer.
+  extra: [],
+})
+
+/** The choices for pictures as they hold for book covers, which only an art model on this computer paints. */
+export const forCovers = (data: AiOptions): AiOptions => ({
+  ...data,
+  ready: false,
+  chosen: data.chosen === 'local' ? 'local' : '',
+  options: data.options.filter(way => way.id === 'local').map(coverWay),
+})
+
+/** Where the first run stands with this way open. 'hosted' goes on once the hosted AI is chosen. */
+export function standing(data: AiOptions, open: Way | '') {
+  if (data.ready) return 'set'
+  if (open === 'plan') return 'hosted'
+  const way = data.options.find(({ id }) => id === open)
+  if (way?.id !== 'local') return 'keyless'
+  return way.models.some(({ state }) => state !== 'none' && state !== 'error') ? 'coming' : 'modelless'
+}

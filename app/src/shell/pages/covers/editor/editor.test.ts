@@ -1,0 +1,222 @@
+import { expect, test } from 'vitest'
+import { PersonError } from '../../../../common/errors.ts'
+import { plainPicture } from '../../../../main/covers/covers.fixture.ts'
+import { QFTitleArt } from '../../../covers/title-art/index.ts'
+import type { Forge } from '../../../lib.ts'
+import { storedCover } from '../covers.fixture.ts'
+import { coverPages } from '../screens.fixture.ts'
+
+declare const QF: Forge
+
+const open = coverPages()
+const [RED, GREEN] = ['255,0,0', '0,255,0']
+const FAILED = { ok: false, error: 'Something went wrong. Try again.' } as const
+
+test('sixty steps go back; a new change ends Redo; the book that wears the cover stays', async () => {
+  const { page, edit, saved, button, main } = await open()
+  const { id } = await storedCover(main, { design: null })
+  await edit({ id, design: null })
+  const genres = await page.evaluate(() => {
+    const list = document.querySelector<HTMLSelectElement>('#cover-genre')!
+    return Array.from({ length: 61 }, (_, n) => {
+      list.selectedIndex = n % list.length
+      list.dispatchEvent(new Event('change'))
+      return list.value
+    })
+  })
+  // As the hand-over does when the cover was put on a book.
+  await page.evaluate(() => {
+    QF.coverUses = ({ doc }) => [{ label: 'Wear', run: () => (doc.book = { ws: 'write', id: '7', title: 'Salt' }) }]
+  })
+  await button('Use it').click()
+  await page.getByRole('menuitem', { name: 'Wear' }).click()
+
+  await page.getByLabel('Title', { exact: true }).press('Control+z')
+  expect(await button('Redo').isDisabled()).toBe(true)
+  await page.locator('#page').focus()
+  for (let n = 0; n < 62; n++) await page.keyboard.press('Control+z')
+  await expect.poll(() => button('Undo').isDisabled()).toBe(true)
+  expect(await saved(id)).toMatchObject({ genre: genres[0], book: { id: '7' } })
+  await page.keyboard.press('Control+Shift+Z')
+  expect(await page.getByLabel('Genre').inputValue()).toBe(genres[1])
+  await button('Audiobook').click()
+  expect(await button('Redo').isDisabled()).toBe(true)
+})
+
+test('what was just typed is saved on leaving; a save that fails is told once, and nothing is lost', async () => {
+  const { page, edit, go, saved, calls, main } = await open()
+  const doc = await storedCover(main)
+  await edit(doc)
+  await page.getByLabel('Subtitle').fill('A Novel')
+  await go({ page: 'covers' })
+  await expect.poll(() => main.read(doc.id).subtitle).toBe('A Novel')
+
+  const save = main.ctx.api['covers.save']
+  main.ctx.api['covers.save'] = () => FAILED
+  await edit(doc)
+  await page.getByLabel('Tagline', { exact: true }).fill('It falls.')
+  await page.getByText('The cover couldn’t be saved.').waitFor()
+  await go({ page: 'covers' })
+  await expect.poll(() => calls('covers.save')).toHaveLength(3)
+  expect(await page.locator('.toast').count()).toBe(1)
+
+  main.ctx.api['covers.save'] = save
+  await edit(doc)
+  expect(await page.getByLabel('Tagline', { exact: true }).inputValue()).toBe('It falls.')
+  expect(await saved(doc.id)).toMatchObject({ subtitle: 'A Novel', tagline: 'It falls.' })
+})
+
+test('a drawing outlives its editor; Undo brings the earlier picture back, but no removed one', async () => {
+  const { page, edit, go, saved, button, colourAt, barriers, main } = await open({ painter: true })
+  const doc = await storedCover(main, {}, ['#ff0000'])
+  const middle = () => colourAt(0.02, 0.5)
+  await edit(doc)
+  await button('New artwork').click()
+  await expect.poll(() => main.drawings.asked.length).toBe(1)
+  await go({ page: 'covers' })
+  await edit(doc)
+  await button('Stop').waitFor()
+  await page.getByLabel('Subtitle').fill('Typed meanwhile')
+  await main.paint('#00ff00')
+  await page.getByText('The new artwork is ready.').waitFor()
+  await expect.poll(middle).toMatch(/^\d,2\d\d,\d$/)
+
+  await button('Undo').click()
+  await expect.poll(middle).toBe(RED)
+  const undone = await saved(doc.id)
+  expect(undone).toMatchObject({ art: doc.art, arts: { length: 2 }, subtitle: 'Typed meanwhile' })
+
+  await page.getByRole('tab', { name: 'Versions' }).click()
+  expect(await barriers()).toEqual([])
+  await button('Remove this artwork').last().click()
+  await button('Remove').click()
+  await expect.poll(middle).toBe(GREEN)
+  await button('Undo').click()
+  expect(await saved(doc.id)).toMatchObject({ art: undone.arts[1].file, arts: { length: 1 }, subtitle: '' })
+  expect([main.files(doc.id).includes(doc.art), await button('Remove this artwork').count()]).toEqual([false, 0])
+})
+
+test('Stop is no failure, a failure is said, and without an art model the set-up is offered', async () => {
+  const { page, edit, button, toast, main } = await open({ painter: true, writer: true })
+  await edit(await storedCover(main))
+  await button('New artwork').click()
+  await page.getByText('Thinking of a picture…').waitFor()
+  await button('Stop').click()
+  await button('New artwork').waitFor()
+  expect([main.drawings.asked.length, await page.locator('.toast').count()]).toEqual([0, 0])
+
+  await page.getByLabel('Artwork', { exact: true }).fill('A tower')
+  await button('New artwork').click()
+  ;(await main.drawings.next()).fail(new PersonError('This computer can’t draw.'))
+  await toast('This computer can’t draw.')
+
+  main.ctx.api['covers.state'] = () => ({ art: null, writer: null, downloading: true })
+  await page.evaluate(() => QF.loadAi())
+  await page.getByText('Needed before the AI can draw covers').waitFor()
+  await button('New artwork').click()
+  await page.getByRole('dialog', { name: 'Choose the AI that draws' }).getByText('still downloading').waitFor()
+})
+
+test('the wands suggest, and a late idea takes no typed word away', async () => {
+  const { page, edit, go, button, toast, main } = await open({ writer: true })
+  await edit(await storedCover(main))
+  const taglines = button('Suggest taglines')
+  await taglines.click()
+  ;(await main.questions.next()).options.onWait?.('art')
+  await toast('The AI is drawing a picture just now. Ask again when it is done.')
+  await taglines.click()
+  ;(await main.questions.next()).answer({ content: '1. <b>Look up.</b>\n2. Run.' })
+  await page.getByRole('menuitem', { name: '<b>Look up.</b>' }).click()
+  expect(await page.getByLabel('Tagline', { exact: true }).inputValue()).toBe('<b>Look up.</b>')
+
+  const artwork = page.getByLabel('Artwork', { exact: true })
+  await button('Suggest a picture from the title and the story').click()
+  await artwork.fill('My own idea')
+  ;(await main.questions.next()).answer({ content: 'Shards over a city.' })
+  await toast('The AI pictured: Shards over a city.')
+  expect(await artwork.inputValue()).toBe('My own idea')
+
+  await taglines.click()
+  const late = await main.questions.next()
+  await go({ page: 'covers' })
+  late.answer({ content: 'Too late.' })
+  await page.getByRole('article').waitFor()
+  expect(await page.getByRole('menu').count()).toBe(0)
+})
+
+test('the artwork is framed by hand; Escape ends one thing at a time; a narrow window has one side', async () => {
+  const { page, edit, saved, drag, button, words, barriers, main } = await open({}, { width: 900, height: 600 })
+  const doc = await storedCover(main)
+  await edit(doc)
+  await button('Move artwork').click()
+  const cover = page.getByRole('img', { name: 'The cover' })
+  await drag(cover, -(await cover.boundingBox())!.width / 4, 0)
+  await page.mouse.wheel(0, -100)
+  await page.getByText('104%').waitFor()
+  expect((await saved(doc.id)).fit).toEqual({ x: expect.closeTo(0.8), y: 0.5, zoom: 1.04 })
+  expect(await barriers()).toEqual([])
+
+  await page.keyboard.press('Escape')
+  await button('Words').click()
+  await words(/^Author/).click()
+  expect([await button('Hide it').isVisible(), await page.getByLabel('Subtitle').isVisible()]).toEqual([true, false])
+  await words(/^Author/).dblclick()
+  expect(await page.evaluate(() => `${document.activeElement?.id} ${getSelection()}`)).toBe('cover-author Ada Vane')
+  await words(/^Author/).focus()
+  await page.keyboard.press('Escape')
+  await words(/^Author/)
+    .and(page.locator('[aria-pressed="false"]'))
+    .waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('.cover-editor').waitFor({ state: 'detached' })
+})
+
+test('no file leaves without its words, and none without a title unasked', async () => {
+  const { page, edit, button, toast, calls, main } = await open()
+  const doc = await storedCover(main, { title: 'Война 2', design: QFTitleArt.newDesign({ look: 'block' }) })
+  await edit(doc)
+  await page.getByText('None of the cover typefaces has “ВОЙНА”, so the cover is without.').waitFor()
+  const saveAs = async (entry: RegExp) => {
+    await button('Save as…').click()
+    await page.getByRole('menuitem', { name: entry }).click()
+  }
+  await saveAs(/^SVG: the lettering/)
+  await page.getByRole('dialog', { name: 'This cover has no title' }).waitFor()
+  await button('Back to the cover').click()
+
+  const shape = main.ctx.api['covers.shape']
+  main.ctx.api['covers.shape'] = () => FAILED
+  await page.getByLabel('Title', { exact: true }).fill('War')
+  await saveAs(/^JPEG/)
+  await toast('The cover couldn’t be prepared. Try again.')
+  await saveAs(/^SVG: the whole/)
+  await toast('The file couldn’t be prepared. Try again.')
+  expect(calls('covers.export')).toEqual([])
+
+  main.ctx.api['covers.shape'] = shape
+  main.desktop.answers.save = ({ startAt = '' }) => startAt.replace('/downloads', '')
+  await saveAs(/^SVG: the lettering/)
+  await page.getByRole('dialog', { name: 'Saved' }).getByText('War (lettering).svg').waitFor()
+  await button('Show in folder').click()
+  await expect.poll(() => main.desktop.called('files.showInFolder')).toHaveLength(1)
+})
+
+test('a cover of a book that is being finished makes itself; a picture with holes lies on white', async () => {
+  const { page, edit, button, colourAt, main } = await open()
+  const book = { ws: 'write', id: '7', title: 'Salt' } as const
+  await page.evaluate(book => {
+    QF.finishing = id => (id === book.id ? book : null)
+    QF.finishBar = (_, text, buttons) => QF.h('div#finishing', text, buttons)
+    QF.coverUseOwn = editor => editor.setStatus(`On ${editor.doc.book?.title}`)
+  }, book)
+  await edit(await storedCover(main, { book, design: null }, []))
+  await page.locator('#finishing').getByRole('button', { name: 'Use it for this book' }).click()
+  await page.getByText('On Salt').waitFor()
+
+  const file = `${main.root}/holes.png`
+  await plainPicture(40, 40).ensureAlpha(0).toFile(file)
+  main.desktop.answers.open = () => [file]
+  await button('Draw artwork').click()
+  await button('Use my own picture').click()
+  await expect.poll(() => colourAt(0.01, 0.5)).toMatch(/^(2\d\d,?){3}$/)
+})

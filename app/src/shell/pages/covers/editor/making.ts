@@ -1,0 +1,169 @@
+// Where a cover's two halves come from: artwork that is drawn or brought in, and lettering that is fitted to it.
+
+import type { AddedArt, CoversEvent } from '../../../../main/covers/types.ts'
+import { QFCover } from '../../../covers/classic/index.ts'
+import { QF } from '../../../lib.ts'
+import { reshade } from '../classic/lines.ts'
+import { loadArt, readPixels } from '../pictures.ts'
+import { askCoverAi } from '../services.ts'
+import { paceAfter, timeInWords } from './pace.ts'
+import { aboutBook, askWriter, hasTitle } from './suggestions.ts'
+import type { Busy, Editor, Making, NewLettering } from './types.ts'
+
+export const NO_AI = { art: null, writer: null, downloading: false }
+const NOT_DRAWN = 'The artwork couldn’t be drawn. Try again.'
+
+async function offerSetUp(E: Editor) {
+  const choice = await QF.sheet({
+    title: 'Choose the AI that draws',
+    text: E.ai.downloading
+      ? 'An AI model is still downloading. The artwork can be drawn as soon as it finishes.'
+      : 'The artwork is drawn by an art model on this computer: free, private, downloaded once. You can also use a picture of your own.',
+    buttons: [
+      { label: 'Use my own picture', value: 'own' },
+      { label: 'Not now', value: '' },
+      { label: 'Set up the AI', kind: 'primary', value: 'ai' },
+    ],
+  })
+  if (choice === 'own') return E.ownPicture()
+  if (choice !== 'ai') return
+  await E.save()
+  // biome-ignore lint/suspicious/noThenProperty: a route's field, never awaited
+  if (E.alive) QF.go({ page: 'ai', tab: 'manga', then: 'cover', back: QF.S.route })
+}
+
+export function making(E: Editor): Making {
+  async function loadAi() {
+    E.ai = (await askCoverAi()) ?? NO_AI
+    E.aiKnown = true
+    if (E.alive) E.paintActions()
+  }
+
+  function setBusy(kind: Busy, text = '') {
+    Object.assign(E, { busy: kind, progress: text, pct: 0 })
+    E.paintActions()
+    E.setStatus('')
+  }
+
+  function analyse() {
+    E.analysis = readPixels(E.doc, E.art, 40, QFCover.analysePixels)
+  }
+
+  async function useArt(file: string) {
+    E.doc.art = file
+    const art = await loadArt(E.doc.id, file)
+    if (E.doc.art !== file) return
+    E.art = art
+    E.artMode &&= !!art
+    analyse()
+  }
+
+  async function takeArt(file: string) {
+    E.settle()
+    await useArt(file)
+    if (!E.alive || E.doc.art !== file) return
+    if (!E.tools.retune()) reshade(E)
+    E.commit(true)
+    E.repaint()
+    E.paintTools()
+    E.paintSide()
+    E.paintActions()
+  }
+
+  function takeAdded({ art, arts }: AddedArt) {
+    E.doc.arts = arts
+    return takeArt(art.file)
+  }
+
+  /** For an empty Artwork box: a new idea for each drawing. */
+  async function imagine() {
+    E.doc.artIdea = ''
+    if (E.ai.writer) {
+      setBusy('art', 'Thinking of a picture…')
+      const answer = await askWriter('art', { ...aboutBook(E), quick: true })
+      if (!E.alive) return
+      if (answer.ok && !E.stopAsked) E.doc.artIdea = answer.text ?? ''
+      setBusy('art', 'Starting…')
+    }
+    E.putTextsBack()
+  }
+
+  function tellTime({ art }: AddedArt, seconds: number) {
+    if (E.ai.art) E.ai.art.secs = paceAfter(E.ai.art.secs, seconds)
+    E.setStatus(`Drawn in ${timeInWords(seconds)}${art.model && ` with ${art.model}`}.`)
+    E.paintActions()
+  }
+
+  async function newArtwork() {
+    if (!E.aiKnown) await loadAi()
+    if (E.busy || !E.alive) return
+    if (!E.ai.art) return offerSetUp(E)
+    E.stopAsked = false
+    setBusy('art', 'Starting…')
+    if (!E.doc.artNote.trim()) await imagine()
+    await E.save()
+    if (!E.alive) return
+    if (E.stopAsked) return setBusy('')
+
+    const brief = QFCover.artBrief(E.doc, E.doc.design)
+    const answer = await QF.call('covers.draw', E.doc.id, brief).catch(() => null)
+    if (!E.alive) return
+    if (answer?.ok) await takeAdded(answer)
+    else if (!answer?.cancelled) QF.toast(answer?.error || NOT_DRAWN, 7000)
+    if (!E.alive) return
+    setBusy('')
+    if (answer?.ok && answer.seconds) tellTime(answer, answer.seconds)
+  }
+
+  async function newLettering(options?: NewLettering) {
+    if (!hasTitle(E)) return
+    await E.tools.newLettering(options)
+    if (E.alive) E.paintActions()
+  }
+
+  const lacksLettering = () => E.alive && !E.doc.design && E.doc.title.trim() !== ''
+
+  async function createBoth() {
+    if (!E.aiKnown) await loadAi()
+    if (E.busy || !E.alive || !hasTitle(E)) return
+    if (E.ai.art) await newArtwork()
+    if (lacksLettering()) await newLettering({ quick: !E.ai.writer })
+  }
+
+  async function ownPicture(path?: string) {
+    const { id } = E.doc
+    const answer = await (path ? QF.call('covers.dropArt', id, path) : QF.call('covers.pickArt', id)).catch(() => null)
+    if (!E.alive || !answer) return
+    if (answer.ok) await takeAdded(answer)
+    else if ('error' in answer && answer.error) QF.toast(answer.error)
+    if (answer.ok && lacksLettering()) await newLettering({ quiet: true })
+  }
+
+  /** The end of a drawing that another editor of this cover began. */
+  async function takeWatched(file: string) {
+    E.watching = false
+    // First, since fetching the project tells the main process that this page knows every artwork.
+    if (file) E.save()
+    const fresh = file ? await QF.call('covers.get', E.doc.id).catch(() => null) : null
+    if (!E.alive) return
+    setBusy('')
+    if (!fresh?.ok) return
+    E.doc.arts = fresh.doc.arts
+    if (!E.doc.arts.some(art => art.file === file)) return
+    await takeArt(file)
+    E.setStatus('The new artwork is ready. Earlier ones are under Versions.')
+  }
+
+  function heard(message: CoversEvent) {
+    if (message.type !== 'progress' || message.id !== E.doc.id) return
+    if (message.done) {
+      if (E.watching) takeWatched(message.file)
+    } else if (E.busy === 'art') {
+      E.progress = message.text || 'Drawing…'
+      E.pct = Math.max(E.pct, message.pct)
+      E.paintActions()
+    }
+  }
+
+  return { loadAi, setBusy, analyse, useArt, takeArt, newArtwork, newLettering, createBoth, ownPicture, heard }
+}

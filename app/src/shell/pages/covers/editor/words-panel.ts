@@ -1,0 +1,149 @@
+// The left side: the words of the cover, and what it should look like. Built once, so that typing is never disturbed.
+
+import type { CoverDoc } from '../../../../main/covers/types.ts'
+import { type Child, h, icon } from '../../../kit/elements.ts'
+import { QF } from '../../../lib.ts'
+import { genreList, link } from '../controls.ts'
+import { rememberAuthor } from '../services.ts'
+import { suggestPicture, suggestTaglines } from './suggestions.ts'
+import type { Editor, WordsKey, WordsPanel } from './types.ts'
+
+interface Field {
+  label: string
+  placeholder?: string
+  longest: number
+  rows?: number
+  /** Only the AI reads it. */
+  offCover?: true
+}
+
+const FIELDS: Record<WordsKey, Field> = {
+  title: { label: 'Title', placeholder: 'The title of your book', longest: 200 },
+  subtitle: { label: 'Subtitle', longest: 200 },
+  author: { label: 'Author', placeholder: 'Your name as it should appear', longest: 120 },
+  narrator: { label: 'Narrator', placeholder: 'On the audiobook cover only', longest: 120 },
+  tagline: { label: 'Tagline', placeholder: 'One line that makes a reader pick it up', longest: 240 },
+  series: { label: 'Series', placeholder: 'Book One of the Ember Cycle', longest: 120 },
+  about: {
+    label: 'About the book',
+    placeholder: 'A few lines about the story help the AI choose a picture.',
+    longest: 3000,
+    rows: 3,
+    offCover: true,
+  },
+  artNote: {
+    label: 'Artwork',
+    placeholder: 'What should the picture show? Leave empty and the AI decides.',
+    longest: 1500,
+    rows: 3,
+    offCover: true,
+  },
+  textNote: {
+    label: 'Lettering',
+    placeholder: 'Any wishes? Elegant gold script, title at the bottom…',
+    longest: 600,
+    offCover: true,
+  },
+}
+
+export function usualSubtitle({ genre, form }: Pick<CoverDoc, 'genre' | 'form'>) {
+  if (genre === 'manga') return 'Volume 1'
+  if (genre === 'poetry') return 'Poems'
+  if (genre === 'nonfiction' || genre === 'memoir') return 'Optional'
+  if (genre === 'children' || form === 'story') return 'A Story'
+  return form === 'novella' ? 'A Novella' : 'A Novel'
+}
+
+export function wordsPanel(E: Editor, root: HTMLElement): WordsPanel {
+  const inputs = new Map<WordsKey, HTMLInputElement | HTMLTextAreaElement>()
+  const idea = h('p.cover-idea')
+
+  function takeIdea() {
+    E.doc.artNote = E.doc.artIdea
+    putTextsBack()
+    E.commit(true)
+    focusField('artNote')
+  }
+
+  function paintIdea() {
+    const { artIdea, artNote } = E.doc
+    const change = link('Change it', takeIdea, { title: 'Put this in the box so you can change it' })
+    idea.hidden = !artIdea || artNote.trim() !== ''
+    idea.replaceChildren(`The AI pictured: ${artIdea} `, change)
+  }
+
+  function typed(key: WordsKey, text: string) {
+    const { doc } = E
+    doc[key] = text
+    if (key === 'about') doc.aboutFrom = ''
+    if (key === 'author' && text.trim()) rememberAuthor(text.trim())
+    if (key === 'artNote') paintIdea()
+    if (doc.design && doc.design.kind !== 'art' && text)
+      for (const line of doc.design.blocks) line.hidden &&= line.role !== key
+    E.commit()
+    if (!FIELDS[key].offCover) E.soon()
+    if (key === 'title') E.paintActions()
+  }
+
+  function field(key: WordsKey, beside?: Child) {
+    const { label, placeholder = usualSubtitle(E.doc), longest, rows } = FIELDS[key]
+    const id = `cover-${key}`
+    const attrs = { id, placeholder, maxlength: longest, spellcheck: 'true', autocomplete: 'off' }
+    const input = rows ? h('textarea', { ...attrs, rows }) : h('input', { ...attrs, type: 'text' })
+    input.addEventListener('input', () => typed(key, input.value))
+    inputs.set(key, input)
+    return h('div.field', h('div.cover-field-head', h('label', { for: id }, label), beside), input)
+  }
+
+  function wand(name: string, suggest: (E: Editor, wand: HTMLElement) => unknown) {
+    const button: HTMLElement = QF.iconBtn('wand-sparkles', name, () => suggest(E, button))
+    return button
+  }
+
+  function chooseGenre(id: string) {
+    E.doc.genre = id
+    E.commit(true)
+    E.repaint()
+    E.paintSide()
+  }
+
+  const genre = genreList(E.doc.genre, chooseGenre, { id: 'cover-genre' })
+
+  function putTextsBack() {
+    for (const [key, input] of inputs) if (input.value !== E.doc[key]) input.value = E.doc[key]
+    genre.list.value = E.doc.genre
+    paintIdea()
+  }
+
+  function focusField(name: string, { select = false } = {}) {
+    const input = [...inputs].find(([key]) => key === name)?.[1]
+    if (!input) return
+    E.showSide('words')
+    input.closest('details')?.setAttribute('open', '')
+    input.focus()
+    if (select) input.select()
+  }
+
+  root.append(
+    h('h2', 'The words'),
+    field('title'),
+    field('subtitle'),
+    field('author'),
+    field('narrator'),
+    field('tagline', wand('Suggest taglines', suggestTaglines)),
+    h(
+      'details.cover-fold',
+      h('summary', icon('chevron-right', 'sm'), 'Series and what the book is about'),
+      field('series'),
+      field('about'),
+    ),
+    h('h2', 'The look'),
+    h('div.field', h('label', { for: genre.list.id }, 'Genre'), genre),
+    field('artNote', wand('Suggest a picture from the title and the story', suggestPicture)),
+    idea,
+    field('textNote'),
+  )
+  putTextsBack()
+
+  return { putTextsBack, focusField }
+}

@@ -1,0 +1,76 @@
+// New designs for a cover, and the one in use fitted to new artwork.
+
+import { QFCover } from '../../../covers/classic/index.ts'
+import { type Knobs, QFTitleArt, type Reading } from '../../../covers/title-art/index.ts'
+import { useDesign } from '../editor/kept-designs.ts'
+import { askWriter, textOrBusy } from '../editor/suggestions.ts'
+import type { Editor, NewLettering } from '../editor/types.ts'
+import { readPixels } from '../pictures.ts'
+import { artDesign } from './changes.ts'
+
+const OFFERED = 3
+const PICK_ONE = 'Pick one under the cover, then click any words to change them.'
+
+export const readArt = (E: Editor) => readPixels(E.doc, E.art, 60, QFTitleArt.analyse)
+
+/** What a reader makes of the writer's text; null where the text is past reading. */
+export function strictly<Read>(read: () => Read) {
+  try {
+    return read()
+  } catch {
+    return null
+  }
+}
+
+async function askDesigns(E: Editor): Promise<Knobs[]> {
+  E.setBusy('text', 'The AI is designing the lettering for this picture…')
+  const brief = QFTitleArt.designAsk(E.doc, readArt(E), { count: OFFERED, genreName: QFCover.genre(E.doc.genre).name })
+  const answer = await askWriter('lettering', { brief })
+  if (!E.alive) return []
+  E.setBusy('')
+  const text = textOrBusy(answer)
+  const filled = () => QFTitleArt.readDesigns(text).filter(knobs => QFTitleArt.fillKnobs(E.doc, null, knobs))
+  return strictly(filled)?.slice(0, OFFERED) ?? []
+}
+
+function designFrom(E: Editor, an: Reading | null, knobs: Knobs, source: string) {
+  return { ...QFTitleArt.newDesign(QFTitleArt.fillKnobs(E.doc, an, knobs), { source }), ...(an && { an }) }
+}
+
+export async function newLettering(E: Editor, { quick, quiet }: NewLettering = {}) {
+  // While artwork is being drawn, the working line is the drawing's and the writer would refuse.
+  const written = E.ai.writer && !quick && !E.busy ? await askDesigns(E) : []
+  if (!E.alive) return
+  // Read now: the artwork may have changed during the wait.
+  const an = readArt(E)
+  const presets = QFTitleArt.presetKnobs(E.doc, an, 8, E.doc.turn)
+  const others = presets.filter(({ look }) => !written.some(knobs => knobs.look === look))
+  const made = [
+    ...written.map(knobs => designFrom(E, an, knobs, 'ai')),
+    ...others.slice(0, OFFERED - written.length).map(knobs => designFrom(E, an, knobs, 'look')),
+  ]
+  E.settle()
+  E.doc.turn++
+  E.options = made.map(({ id }) => id)
+  useDesign(E, made[0], made)
+  if (quiet) return
+  E.setStatus(
+    written.length
+      ? `The AI designed ${made.length} letterings for this picture. ${PICK_ONE}`
+      : `${made.length} letterings in this genre’s styles. ${PICK_ONE}`,
+  )
+}
+
+export function retune(E: Editor) {
+  const design = artDesign(E)
+  const an = design && readArt(E)
+  if (!design || !an) return !!design
+  // Unless it was placed by hand, the title moves to where the new picture is calm.
+  const { zone, ...open } = design.knobs
+  E.doc.design = {
+    ...design,
+    an,
+    knobs: design.source === 'edited' ? design.knobs : QFTitleArt.fillKnobs(E.doc, an, open),
+  }
+  return true
+}

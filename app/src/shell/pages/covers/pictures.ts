@@ -1,0 +1,119 @@
+// A cover as pixels: its artwork decoded, and the one painting that the editor, the tiles and the files all use.
+
+import { stringOf } from '../../../common/values.ts'
+import type { CoverDoc } from '../../../main/covers/types.ts'
+import { type AnyDesign, QFCover } from '../../covers/classic/index.ts'
+import { coverSize } from '../../covers/cover-sizes.ts'
+import { type Lettering, QFLetters } from '../../covers/letters.ts'
+import { QF } from '../../lib.ts'
+
+export type Art = ImageBitmap | null
+
+const MOST_ARTS = 40
+const arts = new Map<string, ImageBitmap>()
+
+/** Null when the file can't be read or is no picture. */
+export async function loadArt(id: string, file: string): Promise<Art> {
+  if (!file) return null
+  const key = `${id}/${file}`
+  const known = arts.get(key)
+  if (known) return known
+  const bytes = await QF.call('covers.file', id, file).catch(() => null)
+  if (!(bytes instanceof Uint8Array)) return null
+  const art = await createImageBitmap(new Blob([new Uint8Array(bytes)])).catch(() => null)
+  if (art) arts.set(key, art)
+  if (arts.size > MOST_ARTS) arts.delete(stringOf(arts.keys().next().value))
+  return art
+}
+
+/** The height that goes with a width, in the cover's shape. */
+export function heightAt(size: string, width: number) {
+  const { w, h } = coverSize(size)
+  return Math.round((width * h) / w)
+}
+
+export const newCanvas = (width: number, height: number) =>
+  Object.assign(document.createElement('canvas'), { width, height })
+
+/** Fills the canvas, and answers where the lettering's parts lie on it. */
+export function paintCover(canvas: HTMLCanvasElement, doc: CoverDoc, design: AnyDesign | null, art: Art) {
+  const ctx = canvas.getContext('2d')!
+  const placed = QFCover.draw(ctx, doc, design, art, canvas.width, canvas.height)
+  // Paper under a picture with holes: else they would be black in a JPEG, and on the screen whatever lies behind.
+  ctx.save()
+  ctx.globalCompositeOperation = 'destination-over'
+  ctx.fillStyle = '#ffffff'
+  ctx.fillRect(0, 0, canvas.width, canvas.height)
+  ctx.restore()
+  return placed
+}
+
+/** The cover on a canvas of its own, with whatever of its lettering is ready. */
+export function coverAt(width: number, doc: CoverDoc, design: AnyDesign | null, art: Art) {
+  const canvas = newCanvas(width, heightAt(doc.size, width))
+  paintCover(canvas, doc, design, art)
+  return canvas
+}
+
+/** The framed artwork, so many pixels wide, as `read` makes it out; null without one. */
+export function readPixels<Reading>(
+  doc: CoverDoc,
+  art: Art,
+  width: number,
+  read: (pixels: Uint8ClampedArray, width: number, height: number) => Reading,
+) {
+  if (!art) return null
+  try {
+    const canvas = coverAt(width, doc, null, art)
+    return read(canvas.getContext('2d')!.getImageData(0, 0, width, canvas.height).data, width, canvas.height)
+  } catch {
+    return null
+  }
+}
+
+/** Settles when the design can be drawn at that width. Lettering is painted for one width, and a small one is quick. */
+export async function readyAt(width: number, doc: CoverDoc, design: AnyDesign | null) {
+  if (design?.kind !== 'art') return QFCover.ensureFonts(design, doc)
+  await QFLetters.prepare(doc, design, width, heightAt(doc.size, width)).catch(() => {})
+}
+
+/** Lettering with all its words: asked for once more when some are missing, and then null. */
+export async function wholeLettering<Made extends Lettering>(make: () => Promise<Made>) {
+  for (let tries = 2; tries > 0; tries--) {
+    const made = await make().catch(() => null)
+    if (made?.complete) return made
+  }
+  return null
+}
+
+/** A cover fit to leave the suite; null when its lettering can't be had whole. */
+export async function finishedCover(doc: CoverDoc, art: Art, width: number, height: number) {
+  const { design } = doc
+  let lettering: Lettering | null = null
+  if (design?.kind === 'art') {
+    const prepared = await wholeLettering(() => QFLetters.prepare(doc, design, width, height))
+    if (!prepared?.img.naturalWidth) return null
+    lettering = prepared
+  } else await QFCover.ensureFonts(design, doc)
+  const canvas = newCanvas(width, height)
+  paintCover(canvas, doc, design, art)
+  return { canvas, untitled: !!lettering?.untitled }
+}
+
+export const NO_TITLE = 'Its typeface has none of the title’s letters, so the cover comes out without a title.'
+
+/** A copy that later changes don't reach, laid out for another size when `as` names one. */
+export const laidOutAs = (doc: CoverDoc, as?: string): CoverDoc => ({
+  ...structuredClone(doc),
+  size: QFCover.SIZES.find(({ id }) => id === as)?.id ?? doc.size,
+})
+
+/** '' when it can't be encoded. */
+export function jpegAddress(canvas: HTMLCanvasElement, quality: number) {
+  try {
+    const address = canvas.toDataURL('image/jpeg', quality)
+    return address.startsWith('data:image/jpeg') ? address : ''
+  } catch {
+    return ''
+  }
+}

@@ -1,0 +1,90 @@
+// What Settings says of the backup: nothing here draws.
+
+import type { Refusal } from '../../../common/result.ts'
+import { plural } from '../../../common/text.ts'
+import type { BackupState, Kind, Look, Restored, Running, RunResult } from '../../../main/backup/types.ts'
+
+const KINDS: Record<Kind, { one: string; many: string }> = {
+  covers: { one: 'cover', many: 'covers' },
+  titles: { one: 'title in Publish', many: 'titles in Publish' },
+  audiobooks: { one: 'audiobook', many: 'audiobooks' },
+  voices: { one: 'voice', many: 'voices' },
+  sales: { one: 'sales', many: 'sales' },
+}
+const KIND_ORDER = Object.keys(KINDS) as Kind[]
+
+const [KB, MB, GB] = [2 ** 10, 2 ** 20, 2 ** 30]
+const DAY = 86_400_000
+
+const count = (n: number) => n.toLocaleString('en-GB')
+const joined = (...parts: (string | false | null)[]) => parts.filter(Boolean).join(' · ')
+
+export function sizeWords(bytes: number) {
+  if (bytes >= GB) return `${(bytes / GB).toFixed(1)} GB`
+  if (bytes >= MB) return `${Math.round(bytes / MB)} MB`
+  return bytes > 0 ? `${Math.max(1, Math.round(bytes / KB))} KB` : 'nothing yet'
+}
+
+const midnight = (time: number) => new Date(time).setHours(0, 0, 0, 0)
+
+/** By the calendar: last evening is "Yesterday" at nine in the morning. */
+export function timeWords(time: number, now = Date.now()) {
+  if (!time) return 'Never'
+  // Rounded, for the days on which the clocks change.
+  const days = Math.round((midnight(now) - midnight(time)) / DAY)
+  const date = new Date(time)
+  if (days === 0) return `Today, ${date.toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })}`
+  if (days === 1) return 'Yesterday'
+  if (days > 1 && days < 30) return `${days} days ago`
+  return date.toLocaleDateString([], { day: 'numeric', month: 'short', year: 'numeric' })
+}
+
+export function whatIsHere({ what }: Pick<BackupState, 'what'>) {
+  const sizes = KIND_ORDER.flatMap(kind =>
+    what[kind]?.files ? `${KINDS[kind].many} (${sizeWords(what[kind].bytes)})` : [],
+  )
+  const listed = sizes.length ? `: ${sizes.join(', ')}` : ''
+  return `Your books and comics are kept in your account. Covers, the titles in Publish, audiobooks and your sales live only on this computer${listed}. A backup keeps a copy of them in a folder you choose, such as another drive.`
+}
+
+export function lastWords({ last, inCopy, what }: BackupState) {
+  const here = Object.values(what).reduce((sum, { bytes }) => sum + bytes, 0)
+  const copy = inCopy && `${sizeWords(inCopy.bytes)} in the copy`
+  return joined(timeWords(last), copy, here > 0 && `${sizeWords(here)} on this computer`)
+}
+
+/** The bar shows that something has begun, also before the files are counted. */
+export const runningWords = ({ what, done, total }: Running) => ({
+  title: what || 'Copying…',
+  line: total ? `${count(done)} of ${count(total)} files` : '',
+  pct: total ? Math.max(3, Math.round((done / total) * 100)) : 8,
+})
+
+const notCopied = (failed: number) => (failed ? ` ${count(failed)} couldn’t be copied.` : '')
+
+/** A toast's words and how long it stays; null is a request that failed. */
+export function runToast(result: RunResult | Refusal | null): [text: string, ms?: number] {
+  if (!result) return ['The backup couldn’t be made.']
+  if (!result.ok) return [result.error || 'The backup couldn’t be made.', 9000]
+  const { stopped, copied, books, failed } = result
+  if (stopped) return ['Stopped. What was copied is kept.']
+  // Books that couldn't be read are not up to date.
+  if (!copied && !books && !failed) return ['Already up to date.']
+  const words = books ? ` and the words of ${plural(books, 'book')}` : ''
+  return [`Backed up: ${plural(copied, 'file')}${words}.${notCopied(failed)}`]
+}
+
+export function missingWords({ kinds }: Pick<Look, 'kinds'>) {
+  const lines = KIND_ORDER.flatMap(kind => {
+    const { missing = 0, things = 0 } = kinds[kind] ?? {}
+    if (!missing) return []
+    const { one, many } = KINDS[kind]
+    return kind === 'sales' ? 'your sales' : `${plural(things, one, many)} (${plural(missing, 'file')})`
+  })
+  return `That backup has things this computer does not: ${lines.join(', ')}. They are copied back beside what you have. Nothing here is replaced or removed.`
+}
+
+export function restoredWords(result: Restored | Refusal | null) {
+  if (!result?.ok) return result?.error || 'It couldn’t be brought back.'
+  return `${plural(result.copied, 'file is', 'files are')} back.${notCopied(result.failed)}`
+}

@@ -1,0 +1,146 @@
+// Stands in for the five online voice companies. Each wants its key in its own header and its request in its own form,
+// and reads every line as a tone that lasts as long as the words would.
+
+import { FORMS } from '../../src/audio/voice/online/service-forms.ts'
+import { listOf, recordOf, stringOf } from '../../src/common/values.ts'
+import { type Answer, type Ask, json } from '../site/http.ts'
+import { serve } from './serve.ts'
+
+export const VOICE_KEY = 'stand-in-voice-key'
+
+const RATE = 24_000
+const SECONDS_A_WORD = 0.32
+
+function pcm(text: string) {
+  const samples = new Int16Array(Math.round(RATE * SECONDS_A_WORD * (text.match(/\S+/g)?.length ?? 1)))
+  for (let n = 0; n < samples.length; n++) samples[n] = 8_000 * Math.sin((2 * Math.PI * 220 * n) / RATE)
+  return Buffer.from(samples.buffer)
+}
+
+function wav(text: string) {
+  const sound = pcm(text)
+  const head = Buffer.from('RIFF....WAVEfmt ....................data....')
+  head.writeUInt32LE(36 + sound.length, 4)
+  head.writeUInt32LE(16, 16)
+  head.writeUInt16LE(1, 20)
+  head.writeUInt16LE(1, 22)
+  head.writeUInt32LE(RATE, 24)
+  head.writeUInt32LE(RATE * 2, 28)
+  head.writeUInt16LE(2, 32)
+  head.writeUInt16LE(16, 34)
+  head.writeUInt32LE(sound.length, 40)
+  return Buffer.concat([head, sound])
+}
+
+const first = (list: unknown) => recordOf(listOf(list)[0])
+
+interface Company {
+  key: (ask: Ask) => unknown
+  /** By method and path. Each answers something false to a request that is not in its form. */
+  calls: [call: RegExp, answer: (ask: Ask) => unknown][]
+}
+
+const COMPANIES: Record<string, Company> = {
+  elevenlabs: {
+    key: ({ headers }) => headers['xi-api-key'],
+    calls: [
+      [
+        /^GET \/v2\/voices$/,
+        () => json({ voices: [{ voice_id: 'v1', name: 'Stand-in', labels: { gender: 'male' } }] }),
+      ],
+      [
+        /^POST \/v1\/text-to-speech\/v1$/,
+        ({ url, fields: { text, model_id, voice_settings } }) =>
+          url.search === '?output_format=pcm_24000' && model_id && voice_settings && { body: pcm(stringOf(text)) },
+      ],
+    ],
+  },
+  openai: {
+    key: ({ bearer }) => bearer,
+    calls: [
+      [
+        /^POST \/v1\/audio\/speech$/,
+        ({ fields: { model, voice, input, response_format } }) =>
+          model && /^[a-z]+$/.test(stringOf(voice)) && response_format === 'pcm' && { body: pcm(stringOf(input)) },
+      ],
+    ],
+  },
+  google: {
+    key: ({ headers }) => headers['x-goog-api-key'],
+    calls: [
+      [
+        /^POST \/v1beta\/models\/[\w.-]+:generateContent$/,
+        ({ fields: { contents, generationConfig } }) => {
+          const { responseModalities, speechConfig } = recordOf(generationConfig)
+          const data = pcm(stringOf(first(first(contents).parts).text)).toString('base64')
+          const parts = [{ inlineData: { mimeType: `audio/L16;rate=${RATE}`, data } }]
+          return (
+            String(responseModalities) === 'AUDIO' && speechConfig && json({ candidates: [{ content: { parts } }] })
+          )
+        },
+      ],
+    ],
+  },
+  azure: {
+    key: ({ headers }) => headers['ocp-apim-subscription-key'],
+    calls: [
+      [
+        /^GET \/cognitiveservices\/voices\/list$/,
+        () => ({
+          body: JSON.stringify([
+            { ShortName: 'en-GB-StandIn', DisplayName: 'Stand-in', Locale: 'en-GB', Gender: 'Male' },
+          ]),
+        }),
+      ],
+      [
+        /^POST \/cognitiveservices\/v1$/,
+        ({ headers, body }) => {
+          const [, text] = /^<speak .+<voice name="en-GB-StandIn"><prosody [^>]+>([^<]+)</.exec(body.toString()) ?? []
+          const isAsked = headers['x-microsoft-outputformat'] === 'riff-24khz-16bit-mono-pcm'
+          return text && isAsked && headers['content-type'] === 'application/ssml+xml' && { body: wav(text) }
+        },
+      ],
+    ],
+  },
+  dashscope: {
+    key: ({ bearer }) => bearer,
+    calls: [
+      [
+        /^POST \/api\/v1\/services\/aigc\/multimodal-generation\/generation$/,
+        ({ url, fields: { model, input } }) => {
+          const { text, voice } = recordOf(input)
+          const link = `${url.origin}/take.wav?${new URLSearchParams({ text: stringOf(text) })}`
+          return model && voice && json({ output: { audio: { url: link } } })
+        },
+      ],
+    ],
+  },
+}
+
+function answer(ask: Ask): Answer {
+  const { pathname, searchParams } = ask.url
+  // The link to a take is open, so no key may come with it.
+  if (pathname === '/take.wav') return ask.bearer ? { status: 400 } : { body: wav(searchParams.get('text') ?? '') }
+  const [, id = '', path] = /^\/([a-z]+)[^/]*(.*)$/.exec(pathname) ?? []
+  const company = Object.hasOwn(COMPANIES, id) ? COMPANIES[id] : null
+  const call = company?.calls.find(([form]) => form.test(`${ask.method} ${path}`))
+  if (!company || !call) return { status: 404 }
+  if (company.key(ask) !== VOICE_KEY) return json({ error: { message: 'Incorrect API key.' } }, 401)
+  return recordOf(call[1](ask) || json({ error: { message: 'The request is not in this company’s form.' } }, 400))
+}
+
+export async function startOnlineVoices() {
+  const server = await serve(answer)
+  return Object.assign(server, {
+    /** Where a company's address leads here: '/openai/…', '/azure-westeurope/…'. Any other stays as it is. */
+    reroute(address: string) {
+      const { origin, hostname, pathname, search } = new URL(address)
+      const [region] = hostname.split('.')
+      for (const [id, { host }] of FORMS) {
+        const name = host.includes('{region}') ? `${id}-${region}` : id
+        if (host.replace('{region}', region) === origin) return `${server.address}/${name}${pathname}${search}`
+      }
+      return address
+    },
+  })
+}

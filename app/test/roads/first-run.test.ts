@@ -1,0 +1,125 @@
+// From a new profile through the first run, for each of the four things to make, on the built suite.
+
+import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { startOnlineVoices, VOICE_KEY } from '../../stand-ins/outside/online-voices.ts'
+import { aiChoices } from '../../stand-ins/site/ai.ts'
+import { ADA } from '../../stand-ins/site/people.ts'
+import { WRITER } from '../../stand-ins/world.ts'
+import { wholeSuite } from '../person.ts'
+
+const suite = await wholeSuite({ signedIn: true, prefs: { onboarded: false, step: 'account' } })
+const { shell, window, world, services, inMain } = suite
+afterAll(() => suite.end())
+
+const button = (name: string | RegExp) => shell.getByRole('button', { name, exact: true })
+const way = (name: string) => shell.getByRole('radio', { name: new RegExp(`^${name}`) })
+const heading = (name: string) => shell.getByRole('heading', { name }).waitFor()
+const inUse = (name: string) => way(name).getByText('In use').waitFor()
+const writeRoute = () => aiChoices(services).routeOf(services.people.byEmail(ADA.email)!)
+
+async function beginWith(purpose: string) {
+  await inMain(ctx => void ctx.prefs.set({ onboarded: false, step: 'purpose', lastPlace: {} }))
+  await window.reload()
+  await button(new RegExp(`^${purpose}`)).click()
+}
+
+async function saveKey(key: string) {
+  await shell.getByLabel('API key', { exact: true }).fill(key)
+  await window.keyboard.press('Enter')
+}
+
+test('a book: the writer downloads, also over a new start, and Home has it when it has arrived', async () => {
+  await heading('Welcome, Ada. What would you like to make first?')
+  await window.keyboard.press('Enter')
+  await way('On this computer').click()
+  world.hub.troubles.push({ silentAfter: 2 ** 20 })
+  await shell.getByRole('group', { name: WRITER.name, exact: true }).getByRole('button', { name: 'Download' }).click()
+  await shell.locator('[role="progressbar"][aria-valuenow="50"]').waitFor()
+  await button('Pause the download').click()
+  await button('Resume').waitFor()
+
+  await suite.restart()
+  await heading('Choose the AI that writes with you')
+  await way('On this computer').click()
+  await shell.getByText('It keeps downloading while you look around.').waitFor()
+  await button('Continue').click()
+  await heading('What will you write today, Ada?')
+  await shell.getByTitle('See the download').click()
+  await way('On this computer').click()
+  await button('Resume').click()
+  await inUse('On this computer')
+  await window.keyboard.press('Escape')
+  await shell.locator('.chip.ai', { hasText: WRITER.name }).waitFor()
+  expect(writeRoute()).toBe('local')
+}, 90_000)
+
+test('the person’s own key, and the hosted AI', async () => {
+  await shell.locator('.chip.ai').click()
+  await way('Your own API key').click()
+  await saveKey('not a key')
+  await shell.getByText('The company does not know this key.').waitFor()
+  await saveKey('sk-first-run-key')
+  await shell.getByText('Key saved. OpenAI is ready.').waitFor()
+  await inUse('Your own API key')
+  expect(writeRoute()).toBe('own_key')
+
+  await way('Quillane Forge AI').click()
+  await button('Use it').click()
+  await inUse('Quillane Forge AI')
+  await button('Close').click()
+  await shell.locator('.chip.ai', { hasText: 'Quillane Forge AI' }).waitFor()
+  expect([writeRoute(), suite.log().includes('first-run-key')]).toEqual(['xandrel', false])
+}, 60_000)
+
+test('an audiobook: a voice is heard, another arrives, and a company’s voices take over', async () => {
+  await beginWith('Make an audiobook')
+  await heading('Choose the voice that narrates')
+  await way('On this computer').waitFor()
+  for (const fold of await button(/^Show the \d+ too large/).all()) await fold.click()
+  await button('Play').first().click()
+  await button('Stop').waitFor()
+  await button('Stop').waitFor({ state: 'detached' })
+  expect(await shell.getByText('That sample couldn’t be played.').count()).toBe(0)
+
+  await shell.getByRole('group', { name: 'Kokoro' }).getByRole('button', { name: 'Download' }).click()
+  await shell.getByText('All set.').waitFor()
+  await button('Continue').click()
+  await heading('Which book shall we narrate, Ada?')
+  await shell.locator('.chip.ai', { hasText: 'Kokoro' }).click()
+
+  const companies = await startOnlineVoices()
+  onTestFinished(companies.close)
+  const openAi = 'https://api.openai.com'
+  await inMain(
+    ({ desktop }, from, to) => {
+      const { fetch } = desktop
+      const rerouted: typeof fetch = (address, options) => fetch(address.replace(from, to), options)
+      Object.assign(desktop, { fetch: rerouted })
+    },
+    `${openAi}/`,
+    companies.reroute(openAi),
+  )
+  await way('Your own API key').click()
+  await shell.getByLabel('AI company').selectOption('openai')
+  await saveKey(VOICE_KEY)
+  await inUse('Your own API key')
+  expect(companies.asked.map(({ bearer }) => bearer)).toContain(VOICE_KEY)
+}, 90_000)
+
+test('a manga, and a cover: each ends where the first one is made', async () => {
+  await beginWith('Draw a manga or comic')
+  await heading('Choose the AI that draws for you')
+  await button('Decide later').click()
+  await heading('What story shall we draw, Ada?')
+
+  await beginWith('Make a book cover')
+  await heading('Choose the AI that paints your covers')
+  await button('Decide later').click()
+  await shell.getByRole('region', { name: 'Book covers' }).waitFor()
+  expect(await inMain(ctx => ctx.prefs.data)).toMatchObject({
+    onboarded: true,
+    workspace: 'write',
+    aiSeen: { write: true, audio: true, manga: true },
+  })
+  expect([suite.errors, suite.refused]).toEqual([[], []])
+}, 60_000)
