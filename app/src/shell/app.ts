@@ -7,7 +7,8 @@ import { loadRecents, toSignIn } from './frame/routing.ts'
 import { onArrow } from './kit/arrows.ts'
 import { h } from './kit/elements.ts'
 import { followPresses } from './kit/redraw.ts'
-import { followLook, isWorkspace, QF, WORKSPACES } from './lib.ts'
+import { followTheme } from './kit/theme.ts'
+import { isWorkspace, QF, WORKSPACES } from './lib.ts'
 import type { AppState } from './state.ts'
 
 const LEAVABLE = ['ai', 'settings', 'covers', 'library']
@@ -44,7 +45,8 @@ async function checkAccount() {
 const FACES = ['400 14px Geist', '500 14px Geist', '600 14px Geist', '400 17px Newsreader', '500 17px Newsreader']
 
 export async function start() {
-  followLook()
+  followTheme()
+  document.documentElement.classList.add({ darwin: 'mac', win32: 'win' }[qf.platform] ?? 'linux')
   followPresses()
   for (const face of FACES) document.fonts.load(face).catch(() => {})
   window.addEventListener('keydown', onEscape)

@@ -122,30 +122,4 @@ export interface Forge extends Kit {}
 /** Members of the frame and the screens are there once their scripts have loaded. */
 export const QF = kit as Forge
 
-/**
- * Drops answers that come too late: `const current = turns.take()` before asking, `if (!current()) return` after.
- * The next `take` or `end` makes every earlier turn past.
- */
-export function takeTurns() {
-  let now = 0
-  return {
-    take() {
-      const mine = ++now
-      return () => mine === now
-    },
-    end() {
-      now++
-    },
-  }
-}
-
-/** The page's look follows the system's, which the main process points at the person's choice. */
-export function followLook() {
-  const dark = matchMedia('(prefers-color-scheme: dark)')
-  const apply = () => {
-    document.documentElement.dataset.theme = dark.matches ? 'dark' : 'light'
-  }
-  apply()
-  dark.addEventListener('change', apply)
-  document.documentElement.classList.add({ darwin: 'mac', win32: 'win' }[qf.platform] ?? 'linux')
-}
+export { takeTurns } from './kit/turns.ts'

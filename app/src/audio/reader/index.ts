@@ -1,4 +1,5 @@
 import { h, icon, iconBtn } from '../../shell/kit/elements.ts'
+import { followTheme } from '../../shell/kit/theme.ts'
 import type { ReaderState, ShownPage } from './state.ts'
 
 interface Reader {
@@ -100,12 +101,7 @@ function draw(state: ReaderState | null) {
 
 const press = (id: string, action: () => unknown) => at(id).addEventListener('click', action)
 
-const dark = matchMedia('(prefers-color-scheme: dark)')
-const followLook = () => {
-  document.documentElement.dataset.theme = dark.matches ? 'dark' : 'light'
-}
-followLook()
-dark.addEventListener('change', followLook)
+followTheme()
 
 at('back').append(icon('arrow-left'))
 at('forward').append(icon('arrow-right'))

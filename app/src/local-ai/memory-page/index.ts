@@ -1,5 +1,6 @@
 // Free up memory: shows what keeps a model from starting, and says so the moment there is room.
 
+import { followTheme } from '../../shell/kit/theme.ts'
 import { memoryList } from './list.ts'
 import { renderMeter } from './meter.ts'
 import { at, toast } from './page.ts'
@@ -32,12 +33,7 @@ at('stop-waiting').addEventListener('click', async () => {
   refresh()
 })
 
-const dark = matchMedia('(prefers-color-scheme: dark)')
-const followLook = () => {
-  document.documentElement.dataset.theme = dark.matches ? 'dark' : 'light'
-}
-followLook()
-dark.addEventListener('change', followLook)
+followTheme()
 
 memHelper.onUpdate(render)
 refresh()

@@ -65,7 +65,7 @@ QF.loadAi = async () => {
   if (answer) QF.S.ai = answer
   if (isFramed()) {
     drawFoot()
-    if (['home', 'cover'].includes(QF.S.route.page)) QF.pages[QF.S.route.page]?.ai?.()
+    if (['home', 'covers', 'cover'].includes(QF.S.route.page)) QF.pages[QF.S.route.page]?.ai?.()
   }
   return QF.S.ai
 }

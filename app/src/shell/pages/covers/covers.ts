@@ -109,6 +109,7 @@ async function copy({ id }: CoverRow) {
 
 function card(cover: CoverRow) {
   const size = coverSize(cover.size)
+  const when = QF.ago(cover.updated)
   const open = () => QF.go({ page: 'cover', id: cover.id })
   const tile = h('div.tile.covers', { style: { aspectRatio: `${size.w} / ${size.h}` } }, icon('image', 'xl'))
   wear(tile, cover.thumb)
@@ -132,7 +133,7 @@ function card(cover: CoverRow) {
     h('div.cover-stand', { 'aria-hidden': 'true' }, tile),
     h('button.card-title', { type: 'button' }, cover.title),
     more,
-    h('div.card-sub', [size.name, QF.ago(cover.updated)].filter(Boolean).join(' · ')),
+    h('div.card-sub', size.name, when && [' · ', h('span', when)]),
   )
 }
 
@@ -172,6 +173,7 @@ function render(root: HTMLElement) {
 QF.pages.covers = {
   render,
   changed: () => drawList?.(),
+  ai: askCoverAi,
   leave() {
     drawList = null
     lists.end()

@@ -54,6 +54,8 @@ export function stage(E: Editor, room: HTMLElement): Stage {
   room.append(sheet)
 
   let frame = 0
+  /** Not before the artwork and the typefaces are there: what stands in for them would only flash up. */
+  let begun = false
   let space = { width: 0, height: 0 }
   let shown: Asked | null = null
   let setting = false
@@ -111,7 +113,7 @@ export function stage(E: Editor, room: HTMLElement): Stage {
   function paintNow() {
     cancelAnimationFrame(frame)
     frame = 0
-    if (!E.alive || !space.width) return
+    if (!E.alive || !begun || !space.width) return
     const width = fitToRoom()
     const design = E.preview ?? E.doc.design
     if (design?.kind === 'art') E.placed = paintVector(design, width)
@@ -130,6 +132,7 @@ export function stage(E: Editor, room: HTMLElement): Stage {
   async function repaint() {
     const { design } = E.doc
     if (design && design.kind !== 'art') await QFCover.ensureFonts(design, E.doc)
+    begun = true
     paintNow()
   }
 
