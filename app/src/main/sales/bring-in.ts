@@ -3,10 +3,10 @@
 import { randomBytes } from 'node:crypto'
 import { PersonError } from '../../common/errors.ts'
 import type { SalesRow } from '../../common/sales-row.ts'
-import { keyOf } from './keys.ts'
+import { keyOf, keysOf } from './keys.ts'
 import { FULL, type Ledger, type Line, line, MAX_ROWS, notesOf } from './ledger.ts'
 import type { Report } from './reports/index.ts'
-import { OWN } from './reports/stores.ts'
+import { HAND, OWN } from './reports/stores.ts'
 import { lookUp, type Title, tieOf } from './titles.ts'
 
 /** For ids: the time in ms and three random bytes. */
@@ -19,12 +19,28 @@ export function keySet(ledger: Ledger) {
 
 const kindOf = ({ store, format, date }: Line) => `${store} ${format} ${date.slice(0, 7)}`
 
-/** The one double count that keys can't see: the same sales by the day and by the month. */
+/** A double count that keys can't see: the same sales by the day and by the month. */
 function countedAnotherWay(held: readonly Line[], added: readonly Line[]) {
   const daily = new Set<string>()
   const monthly = new Set<string>()
   for (const line of added) (line.date.length === 7 ? monthly : daily).add(kindOf(line))
   return held.some(line => (line.date.length === 7 ? daily : monthly).has(kindOf(line)))
+}
+
+function slotOf(line: Line) {
+  const { name, number } = keysOf(line)
+  return [line.store, number || name, line.market.toLowerCase(), line.format, line.date].join('\n')
+}
+
+/**
+ * The other: one report lists a book's sales singly and another sums them, or a running month was downloaded again.
+ * A held line that this report lists too is no sign of it: the new one is then a further sale.
+ */
+function summedAnotherWay(held: readonly Line[], added: readonly Line[], listed: (key: string) => boolean) {
+  const dates = new Set(added.map(({ date }) => date))
+  const others = held.filter(line => line.importId !== HAND.id && dates.has(line.date) && !listed(line.key))
+  const slots = new Set(others.map(slotOf))
+  return slots.size > 0 && added.some(line => slots.has(slotOf(line)))
 }
 
 /** Written out in full: a copied row takes ten times as long, and there may be 200,000. */
@@ -62,6 +78,7 @@ export function bringIn(ledger: Ledger, file: string, report: Report, titles: re
   const importId = stampedId('i', at)
   const keys = keySet(ledger)
   const repeats = new Map<string, number>()
+  const again = new Set<string>()
   const lines: Line[] = []
 
   for (const row of report.rows) {
@@ -70,7 +87,10 @@ export function bringIn(ledger: Ledger, file: string, report: Report, titles: re
     const repeat = repeats.get(bare) ?? 0
     repeats.set(bare, repeat + 1)
     sale.key = repeat ? `${bare}#${repeat}` : bare
-    if (keys.has(sale.key)) continue
+    if (keys.has(sale.key)) {
+      again.add(sale.key)
+      continue
+    }
     sale.id = `${importId}.${lines.length.toString(36)}`
     lines.push(sale)
   }
@@ -80,10 +100,14 @@ export function bringIn(ledger: Ledger, file: string, report: Report, titles: re
   if (!lines.length) return { added: 0, skipped, warnings: report.warnings }
 
   const warnings = [...report.warnings]
+  const source = report.store === OWN.id ? 'the same store' : report.storeName
   if (countedAnotherWay(ledger.rows, lines)) {
-    const source = report.store === OWN.id ? 'the same store' : report.storeName
     warnings.push(
       `Your sales already hold a report from ${source} for the same month, counted another way (one by the day, one by the month). If both cover the same sales they are now counted twice: take one of the two out.`,
+    )
+  } else if (summedAnotherWay(ledger.rows, lines, key => again.has(key))) {
+    warnings.push(
+      `Your sales already hold a report from ${source} with other figures for the same book and date. If both cover the same sales they are now counted twice: take one of the two out.`,
     )
   }
 

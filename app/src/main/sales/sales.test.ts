@@ -140,6 +140,18 @@ describe('bringing reports in', () => {
     })
   })
 
+  it.each([
+    ['sums what the first listed singly', [sale('2026-10-05', 'The Lamp', '', 2)], true],
+    ['lists the same sales and one more', [sale('2026-10-05'), sale('2026-10-05'), sale('2026-10-05')], false],
+    ['is of another book', [sale('2026-10-05', 'The Tide', '', 2)], false],
+  ])('a second report of a day that %s', async (_, rows, warned) => {
+    const { bring } = suite()
+    await bring('first.csv', [HEAD, sale('2026-10-05'), sale('2026-10-05')])
+    const { files } = await bring('second.csv', [HEAD, ...rows])
+    expect(files[0]).toMatchObject({ added: 1 })
+    expect(JSON.stringify(files).includes('counted twice')).toBe(warned)
+  })
+
   it('ends the same in any order, twice, cut into months or overlapping', async () => {
     const days = Array.from({ length: 120 }, (_, i) => new Date(Date.UTC(2026, 6, 1 + i)).toISOString().slice(0, 10))
     const year = days.flatMap((day, i) => [sale(day, 'The Lamp', '', 1 + (i % 3)), sale(day), sale(day)])

@@ -44,7 +44,7 @@ const ALL_PAGES = [
   'kenp read',
   'kenp',
 ]
-const ORDERS_ONLY =
+export const ORDERS_ONLY =
   'This report counts orders, not what they paid you. If you also bring in the royalties report for the same days, those copies are counted twice.'
 
 interface AmazonTable extends Table {

@@ -32,11 +32,14 @@ const sold = (units: number, paid: number, free: boolean, returned = Math.max(0,
 
 const readsZero = (table: Table, row: Cell[], column: number) => column !== -1 && N(table, row, column) === 0
 
+const KOBO_COPIES = ['total qty', 'quantity']
+const KOBO_PAID = ['net due payable currency', 'cogs in payable currency', 'cogs payable currency']
+
 function koboSales(report: Bag, table: Table, { name }: Doc) {
   const c = columns(table.H, {
     date: ['date'],
-    copies: ['total qty'],
-    paid: ['net due payable currency', 'cogs in payable currency'],
+    copies: KOBO_COPIES,
+    paid: KOBO_PAID,
     currency: ['payable currency'],
     title: ['title'],
     author: ['author'],
@@ -100,8 +103,7 @@ function koboPlus(report: Bag, table: Table) {
   }
 }
 
-const isKoboSales = (H: Header) =>
-  has(H, 'title') && has(H, 'total qty') && has(H, 'net due payable currency', 'cogs in payable currency')
+const isKoboSales = (H: Header) => has(H, 'title') && has(H, ...KOBO_COPIES) && has(H, ...KOBO_PAID)
 const isKoboPlus = (H: Header) =>
   has(H, 'title') && has(H, 'read period') && has(H, 'total minutes', 'reads', 'total in payable currency')
 

@@ -4,7 +4,8 @@
 import { gunzipSync } from 'node:zlib'
 import { PersonError } from '../../../common/errors.ts'
 import type { SalesRow } from '../../../common/sales-row.ts'
-import { amazon } from './amazon.ts'
+import { acxStatement } from './acx-statement.ts'
+import { amazon, ORDERS_ONLY } from './amazon.ts'
 import { MAX_PART, NOT_OPENED } from './archive.ts'
 import { acx, inaudio } from './audio.ts'
 import { d2d, publishdrive, streetlib } from './distributors.ts'
@@ -13,7 +14,7 @@ import { ingram } from './ingram.ts'
 import { generic } from './loose.ts'
 import { own } from './own-list.ts'
 import { STORE_NAME, type StoreId } from './stores.ts'
-import { type Bag, type Doc, type Failure, fail, NOT_A_REPORT, type Reader } from './table.ts'
+import { type Bag, type Doc, type Failure, fail, NO_MONEY, NOT_A_REPORT, type Reader } from './table.ts'
 import { text, textSheet } from './text.ts'
 import { xlsx } from './workbook.ts'
 
@@ -44,6 +45,7 @@ export interface Refused {
 /** ACX comes before Amazon, whose reports also have a marketplace and an ASIN. */
 const READERS: readonly Reader[] = [
   own,
+  acxStatement,
   acx,
   amazon,
   kobo,
@@ -115,6 +117,8 @@ function finish({ store, rows, bad, warnings }: Bag): Report {
     if (date > period.to) period.to = date
   }
   const told = [...warnings]
+  const unpaid = rows.some(({ units }) => units > 0) && !rows.some(({ royalty }) => royalty)
+  if (unpaid && !told.includes(NO_MONEY) && !told.includes(ORDERS_ONLY)) told.push(NO_MONEY)
   if (bad === 1) told.push('One line couldn’t be read and was left out.')
   if (bad > 1) told.push(`${bad} lines couldn’t be read and were left out.`)
   if (!rows.length && !bad) told.push('This report has no sales in it.')

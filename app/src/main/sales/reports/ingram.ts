@@ -13,6 +13,7 @@ import {
   isTotal,
   like,
   N,
+  NO_MONEY,
   type Reader,
   S,
   sales,
@@ -31,6 +32,12 @@ const isIngram = (H: Header) =>
   at(H, ...BOOK) !== -1 &&
   (like(H, PAID, YEAR) !== -1 || (H.has('bisac code') && like(H, COPIES, YEAR) !== -1))
 
+/** Where both stand, the net figure is the one with the returns taken off. */
+function netFirst(H: Header, fits: RegExp) {
+  const net = [...H].find(([name]) => /\bnet\b/.test(name) && fits.test(name) && !YEAR.test(name))
+  return net?.[1] ?? like(H, fits, YEAR)
+}
+
 export const ingram: Reader = doc => {
   const found = tables(doc, isIngram)
   if (!found.length) return null
@@ -43,13 +50,13 @@ export const ingram: Reader = doc => {
       book: BOOK,
       title: ['title'],
       author: ['author'],
-      currency: ['currency'],
+      currency: ['currency', 'reporting currency code'],
       market: ['country', 'market', 'sales market', 'description'],
       form: ['format', 'binding'],
-      date: ['sales from', 'period', 'month', 'date', 'sale date'],
+      date: ['sales from', 'period', 'period name', 'month', 'date', 'sale date'],
     })
-    const counted = like(H, COPIES, YEAR)
-    const paid = like(H, PAID, YEAR)
+    const counted = netFirst(H, COPIES)
+    const paid = netFirst(H, PAID)
     const stated = /\b(?:USD|GBP|EUR|AUD|CAD)\b/.exec([...top.flat(), sheet].join(' '))?.[0] ?? ''
     const month = topMonth(top) || monthInName(doc.name)
     const ebooks = H.has('distribution charge') || /e-?book/i.test(sheet)
@@ -79,7 +86,7 @@ export const ingram: Reader = doc => {
         ...copies(units),
       })
     }
-    if (paid === -1) report.warn('This report counts copies and does not say what they paid you.')
+    if (paid === -1) report.warn(NO_MONEY)
   }
   return closed(report, undated)
 }

@@ -3,6 +3,7 @@
 import { monthIn, monthInName, topMonth } from './dates.ts'
 import { currency, currencyOf } from './numbers.ts'
 import {
+  allAt,
   at,
   type Bag,
   backIn,
@@ -105,8 +106,14 @@ export function generic(doc: Doc): Bag | Failure {
 
   const c = guess(table.H)
   const month = topMonth(table.top) || monthInName(doc.name)
-  const royaltyName = [...table.H].find(([, column]) => column === c.royalty)?.[0] ?? ''
-  const headed = currency(royaltyName.toUpperCase())
+  const nameAt = (column: number) => [...table.H].find(([, own]) => own === column)?.[0] ?? ''
+  const headed = currency(nameAt(c.royalty).toUpperCase())
+  for (const column of [c.net, c.sold, c.back, c.free, c.pages, c.royalty]) {
+    if (column === -1 || allAt(table, nameAt(column)).length < 2) continue
+    report.warn(
+      `This report has more than one column named “${S(table.names, column)}”. Only the first was read: compare the sums with the report’s own.`,
+    )
+  }
   let undated = false
 
   for (const row of sales(report, table, c.title)) {

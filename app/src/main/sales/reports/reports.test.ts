@@ -5,6 +5,7 @@ import { csvText, encode, workbook } from './files.fixture.ts'
 import { parse } from './index.ts'
 import type { Cell } from './numbers.ts'
 import { REPORTS, type Sums } from './samples.fixture.ts'
+import { NO_MONEY } from './table.ts'
 
 const total = (rows: SalesRow[], field: 'units' | 'returned' | 'free' | 'pages') =>
   rows.reduce((sum, row) => sum + row[field], 0)
@@ -285,7 +286,7 @@ describe('a table of an unknown shop', () => {
     const rows = [head, ['A', 1, 0, 'lots'], ['B', 1, 0, 'N/A'], ['C', 1, 0, ' $ -  '], ['D', 'x', 0, 1]]
     const answer = await rowsOf('2026-10.csv', rows)
     expect(answer.rows.map(({ title }) => title)).toEqual(['B', 'C'])
-    expect(answer.warnings).toEqual(['2 lines couldn’t be read and were left out.'])
+    expect(answer.warnings).toEqual([NO_MONEY, '2 lines couldn’t be read and were left out.'])
   })
 
   it('reads the longest of several tables, and says so', async () => {
@@ -296,5 +297,50 @@ describe('a table of an unknown shop', () => {
       rows: [{ title: 'The Lamp' }, { title: 'The Fox' }],
       warnings: [expect.stringContaining('“New”')],
     })
+  })
+})
+
+describe('layouts as publishers really get them', () => {
+  const group = ['Qty.', 'Net\nSales', 'Royalty\nEarned']
+  const lamp = ['', 'BK_ACX0_1', 'The Lamp', 'Ada Brook']
+  const acx = [
+    ['Content Sales Royalty Report', '', 'Nov-2022', '', 'ACX'],
+    [...Array(8).fill(''), 'A la Carte', '', '', 'Audible Listener', '', '', '', '', '', 'Grand Total'],
+    [...Array(8).fill(''), 'ALC', '', '', 'AL', '', '', 'ALOP'],
+    ['', 'Product ID', 'Title', 'Author', 'Mkt', 'Offer', 'Royalty\nShare', '', ...group, ...group, ...group, ...group],
+    [...lamp, 'US', '', '40%', '', 5, 92.3, 36.92, 60, 630, 252, 20, 200, 80, 85, 922.3, 368.92],
+    [...lamp, 'UK', '', '40%', '', '', '', '', 4, 55.98, 22.39, '', '', '', 4, 55.98, 22.39],
+    ['', '', 'Total', '', '', '', '', '', 5, 92.3, 36.92, 64, 685.98, 274.39, 20, 200, 80, 89, 978.28, 391.31],
+  ]
+  const kobo = (copies: string, paid: string) => [
+    ['Date', 'Title', copies, paid, 'Payable Currency'],
+    ['2026-05-03', 'The Lamp', 2, 6.98, 'CAD'],
+  ]
+  const ingram = [
+    'isbn title period_name reporting_currency_code MTD_Quantity MTD_pub_comp MTD_net_quantity MTD_net_pub_comp YTD_net_quantity'.split(
+      ' ',
+    ),
+    ['9780306406157', 'The Lamp', 'MAY-26', 'GBP', 10, 30, 7, 21, 99],
+  ]
+
+  it.each([
+    ['acx', acx, '2022-11', 89, { '': 39131 }],
+    ['kobo', kobo('Total Qty', 'COGS (Payable Currency)'), '2026-05-03', 2, { CAD: 698 }],
+    ['kobo', kobo('Quantity', 'COGS in Payable Currency'), '2026-05-03', 2, { CAD: 698 }],
+    ['ingram', ingram, '2026-05', 7, { GBP: 2100 }],
+  ])('%s adds up as text and as a workbook', async (store, rows, from, units, cents) => {
+    for (const bytes of [encode(csvText(rows)), workbook({ Sheet1: rows })]) {
+      const answer = await parse('report', bytes)
+      expect(answer).toMatchObject({ ok: true, store, warnings: [], period: { from } })
+      expect(answer.ok && sumsOf(answer.rows)).toMatchObject({ units, cents })
+    }
+  })
+
+  it.each([
+    [['Date', 'Title', 'Units', 'Our Cut'], /does not say what they paid/],
+    [['Date', 'Title', 'Units', 'Royalty', 'Royalty'], /more than one column named “Royalty”/],
+  ])('sums that may be short are not given in silence: %j', async (head, warning) => {
+    const { warnings } = await rowsOf('shop.csv', [head, ['2026-05-03', 'The Lamp', 2, 4, 9].slice(0, head.length)])
+    expect(warnings).toEqual([expect.stringMatching(warning)])
   })
 })

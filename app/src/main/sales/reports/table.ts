@@ -26,6 +26,8 @@ export type Header = ReadonlyMap<string, number>
 
 export interface Table {
   H: Header
+  /** The row of column names; `H` holds only the first of a name that stands twice. */
+  names: Cell[]
   /** The rows above the column names, and those below. */
   top: Cell[][]
   data: Cell[][]
@@ -56,6 +58,7 @@ export type Reader = (doc: Doc) => Bag | Failure | null
 
 export const NOT_A_REPORT =
   'This file doesn’t look like a sales report. A report is a table with a row of column names: one for the book’s title, and one for the copies sold or for what you were paid. A date for each line helps too.'
+export const NO_MONEY = 'This report counts copies and does not say what they paid you.'
 export const NO_DATE =
   'This report doesn’t say which days or month it covers. Put the month in the file’s name (for example “2026-10”) and bring it in again.'
 
@@ -85,6 +88,10 @@ export function at(H: Header, ...names: readonly string[]) {
   return -1
 }
 
+/** Every column of that name, from the left. */
+export const allAt = ({ names }: Table, name: string) =>
+  names.flatMap((cell, column) => (typeof cell === 'string' && norm(cell.slice(0, 1000)) === name ? [column] : []))
+
 /** The leftmost column whose name fits, or -1. */
 export function like(H: Header, fits: RegExp, butNot?: RegExp) {
   for (const [name, column] of H) if (fits.test(name) && !butNot?.test(name)) return column
@@ -106,7 +113,7 @@ export function open(sheet: Sheet, test: (H: Header) => boolean): Table | null {
     const top = sheet.rows.slice(0, i)
     const data = sheet.rows.slice(i + 1)
     const lost = (sheet.lost ?? 0) + top.filter(above => isLine(above, H)).length
-    return { H, top, data, eu: european(data), sheet: sheet.name, orders: new Map(), lost }
+    return { H, names: row, top, data, eu: european(data), sheet: sheet.name, orders: new Map(), lost }
   }
   return null
 }
