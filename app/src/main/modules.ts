@@ -15,7 +15,9 @@ import { kit } from './publish/kit/kit.ts'
 import { manuscript } from './publish/manuscript/manuscript.ts'
 import { pictures } from './publish/pictures/pictures.ts'
 import { records } from './publish/records/records.ts'
+import { apiReaders } from './readers/api-readers.ts'
 import { sales } from './sales/sales.ts'
+import { apiShare } from './share/api-share.ts'
 import { siteTheme } from './studios/site-theme.ts'
 import { siteWrite } from './studios/site-write.ts'
 import { studio } from './studios/studio.ts'
@@ -33,7 +35,8 @@ const MODULES: readonly ((ctx: Context, window: MainWindow) => void)[] = [
   siteTheme,
   apiLibrary,
   covers,
-  // apiShare, apiReaders
+  apiShare,
+  apiReaders,
   records,
   publishAi,
   manuscript,

@@ -5,18 +5,25 @@ import { type Answer, type Ask, type Json, json, type Routes } from './http.ts'
 import type { Person } from './people.ts'
 import type { Services } from './services.ts'
 
-const API = '/wp-json/quillane/v1'
+export const API = '/wp-json/quillane/v1'
 const TRIES = 5
 const MINUTE = 60_000
 
 const profile = ({ id, email, name }: Person) => ({ id, email, name })
 
+export const answer = (body: Json, status = 200) =>
+  json(body, status, { 'Set-Cookie': 'wp_visit=1; Path=/; Secure; Max-Age=3600' })
+export const refuse = (error: string, status = 400, more: Json = {}) => answer({ ok: false, error, ...more }, status)
+
+export const withAccount =
+  (people: Services['people']) => (work: (person: Person, ask: Ask) => Answer) => (ask: Ask) => {
+    const person = people.byAccountToken(ask.bearer)
+    return person && !ask.cookies.has('wp_visit') ? work(person, ask) : refuse('Sign in again.', 401)
+  }
+
 export function accounts({ people }: Services): Routes {
   const misses = new Map<string, number[]>()
 
-  const answer = (body: Json, status = 200) =>
-    json(body, status, { 'Set-Cookie': 'wp_visit=1; Path=/; Secure; Max-Age=3600' })
-  const refuse = (error: string, status = 400, more: Json = {}) => answer({ ok: false, error, ...more }, status)
   const papers = (person: Person) => ({
     ok: true,
     token: people.giveAccountToken(person),
@@ -24,10 +31,7 @@ export function accounts({ people }: Services): Routes {
     handoff: people.giveHandoff(person),
   })
 
-  const signedIn = (work: (person: Person, ask: Ask) => Answer) => (ask: Ask) => {
-    const person = people.byAccountToken(ask.bearer)
-    return person && !ask.cookies.has('wp_visit') ? work(person, ask) : refuse('Sign in again.', 401)
-  }
+  const signedIn = withAccount(people)
 
   return {
     [`POST ${API}/login`]({ fields }) {

@@ -20,7 +20,9 @@ import { mangaPages } from './manga-pages.ts'
 import { modelList } from './model-list.ts'
 import { pages } from './pages.ts'
 import { ADA, BRAM, CLEO, type Held, type People, people } from './people.ts'
+import { readers } from './readers.ts'
 import { relay } from './relay.ts'
+import { shelf } from './shelf.ts'
 import { signIn } from './sign-in.ts'
 import { usage } from './usage.ts'
 import { writeAi } from './write-ai.ts'
@@ -42,6 +44,8 @@ const SUBJECTS: ((services: Services) => Routes)[] = [
   audioLibrary,
   modelList,
   relay,
+  shelf,
+  readers,
 ]
 
 export interface Services {

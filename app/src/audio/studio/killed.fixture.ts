@@ -26,5 +26,10 @@ studio.on('record', news =>
 
 answerWith(content => answerTo({ messages: [{ role: 'user', content }] }))
 if (task === 'translate') await studio.translate(pid, 'fr')
-if (task === 'record') await studio.record({ pid })
+if (task === 'record') {
+  // The voice in this process is quicker than the queueing.
+  studio.recorder.pause()
+  await studio.record({ pid })
+  studio.recorder.resume()
+}
 await idle()

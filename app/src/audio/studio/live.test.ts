@@ -6,6 +6,7 @@ import { sleep } from '../../common/time.ts'
 import { stories } from '../book/cast/stories.fixture.ts'
 import { Project } from '../book/project/project.ts'
 import type { Line } from '../book/project/records.ts'
+import { segmentsOf } from '../book/speech/segment.ts'
 import { PLAIN, testStudio } from './each-test.fixture.ts'
 
 const STEPS = 70
@@ -71,10 +72,16 @@ test.each(['one', 'two', 'three'])(
     const stored = Project.open(dir)
     expect(news.record.filter(({ type }) => type === 'error')).toEqual([])
     expect(new Map(cids.map(cid => [cid, stored.chapter(cid).paragraphs]))).toEqual(written)
-    const lettersOf = (all: string[]) => all.join('').replace(/\s/g, '')
+    const lettersOf = (all: { text: string }[]) =>
+      all
+        .map(({ text }) => text)
+        .join('')
+        .replace(/\s/g, '')
     for (const cid of cids) {
       const chapter = stored.chapter(cid)
-      expect(lettersOf(chapter.lines.map(({ text }) => text))).toBe(lettersOf(chapter.paragraphs))
+      // A cast doesn't read out the names before a play's speeches.
+      const toRead = chapter.paragraphs.flatMap(segmentsOf).filter(({ kind }) => kind !== 'label')
+      expect(lettersOf(chapter.lines)).toBe(lettersOf(toRead))
       for (const line of chapter.lines) {
         expect(new Set(line.takes.map(({ n }) => n))).toEqual(taken.get(line.id) ?? new Set())
         const file = stored.currentFile(chapter, line)
@@ -85,7 +92,8 @@ test.each(['one', 'two', 'three'])(
     expect(linesOf(stored).filter(({ takes }) => takes.length).length).toBeGreaterThan(20)
     expect(linesOf(stored)).toEqual(JSON.parse(JSON.stringify(linesOf(live))))
     // Nothing that is remembered of a chapter went stale either.
-    const { stats } = await studio.summary(pid)
-    expect({ ...stats, seconds: 0 }).toEqual({ ...stored.stats(), seconds: 0 })
+    const { stats } = await studio.update(pid, { settings: { pace: 'brisk' } })
+    const counted = stored.stats(null, await studio.paceFactors(pid))
+    expect(stats).toEqual({ ...counted, seconds: expect.closeTo(counted.seconds) })
   },
 )

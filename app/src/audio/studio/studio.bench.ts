@@ -1,6 +1,8 @@
 // The studio on a book of 200 chapters and 500,000 words, nearly all of it recorded and listened back.
 
-import { copyFileSync, mkdirSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { copyFileSync, mkdirSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { sleep } from '../../common/time.ts'
@@ -63,8 +65,8 @@ function pretendRecorded(book: Book) {
   }
 }
 
-async function firstRun() {
-  const { studio, home } = makeStudio()
+async function firstRun(home: string) {
+  const { studio } = makeStudio({ home })
   const text = Array.from({ length: CHAPTERS }, (_, n) => chapterText(n)).join('\n\n')
   const { draftId, chapters } = await watch('read a pasted book', () => studio.importDraft({ kind: 'paste', text }))
   console.log(`${chapters.length} chapters, ${chapters.reduce((sum, each) => sum + each.words, 0)} words`)
@@ -76,11 +78,15 @@ async function firstRun() {
   const { id: pid } = await watch('make the audiobook', () => studio.createFromDraft(draftId))
   await watch('find the cast', () => studio.scanCast(pid))
   pretendRecorded(studio.project(pid))
-  studio.open.clear()
-  return { home, pid }
 }
 
-const { home, pid } = await firstRun()
+// The book is made in one run of the suite and recorded in the next, which has read nothing of it yet.
+if (process.argv[2]) {
+  await firstRun(process.argv[2])
+  process.exit()
+}
+const home = mkdtempSync(join(tmpdir(), 'bench-'))
+execFileSync(process.execPath, [...process.execArgv, process.argv[1], home], { stdio: 'inherit' })
 // The voice in a process of its own, as in the suite.
 const engine = new VoiceEngine({
   python: join(home, 'audio/voice-pack/env/bin/python'),
@@ -88,6 +94,7 @@ const engine = new VoiceEngine({
 })
 const bench = makeStudio({ home, getEngine: () => engine })
 const { studio } = bench
+const [{ id: pid }] = studio.list()
 try {
   await watch(`start, queue the book and record ${SPOKEN} chapters (limit 100 ms)`, async () => {
     const looking = setInterval(() => Promise.all([studio.queue(), studio.summary(pid)]), 500)

@@ -88,7 +88,7 @@ export const audiobook: Answerer[] = [
   {
     asks: /You fix sentences that a text-to-speech voice recorded badly/,
     answer({ user }) {
-      const value = speedAskedIn(user.split('\n')[0])
+      const value = speedAskedIn(/^What was wrong: .*/m.exec(user)?.[0] ?? '')
       const fixes = found(user, /"id":"(\w+)"/g).map(([, lineId]) =>
         value ? { type: 'speed', lineId, value } : { type: 'pauseAfter', lineId, seconds: 0.4 },
       )

@@ -22,7 +22,7 @@ export type Pace = Readonly<Record<string, { factor: number }>>
 /** How much of its silence the join leaves a take: 0.08 s on either side. */
 const KEPT_SILENCE = 0.16
 
-const factorOf = (pace: Pace | undefined, voice: string) => {
+export const factorOf = (pace: Pace | undefined, voice: string) => {
   const key = [voice, '*'].find(each => pace && Object.hasOwn(pace, each))
   return (key && pace![key].factor) || 1
 }
@@ -32,12 +32,14 @@ export function statsOf(chapters: Iterable<Chapter>, pauses: Pauses, pace?: Pace
   for (const chapter of chapters) {
     const lines = chapter.lines.filter(line => speakable(line.spoken || line.text))
     const done = lines.filter(line => count(stats, line, pace)).length
-    if (!pace || !done) continue
-    const paragraphs = (done / lines.length) * chapter.paragraphs.length
-    stats.seconds += done * pauses.line + paragraphs * Math.max(0, pauses.paragraph - pauses.line)
+    if (pace && done) stats.seconds += pauseSeconds(done, (done / lines.length) * chapter.paragraphs.length, pauses)
   }
   return stats
 }
+
+/** About the quiet that the join puts between so many recorded lines in so many paragraphs. */
+export const pauseSeconds = (lines: number, paragraphs: number, pauses: Pauses) =>
+  lines * pauses.line + paragraphs * Math.max(0, pauses.paragraph - pauses.line)
 
 /** Counts one line; true when it has a recording. */
 function count(stats: Stats, line: Line, pace: Pace | undefined) {

@@ -1,4 +1,5 @@
 import { basename } from 'node:path'
+import { setTimeout as nextTurn } from 'node:timers/promises'
 import { imageSize } from './image-size.ts'
 import { measure, type Probe, probe, type Scan, scan } from './measure.ts'
 
@@ -61,7 +62,11 @@ const rule = (id: string, title: string, out: CheckedFile[], bad: (names: string
   item(id, out.length ? 'fail' : 'pass', title, out.length ? bad(names(out)) : good)
 
 async function measured(file: string): Promise<CheckedFile> {
-  const [what, heard, loud] = await Promise.all([probe(file), scan(file), measure(file)])
+  // Each start of the converter holds the main thread for a moment: never two in one turn.
+  const measuring = measure(file)
+  await nextTurn()
+  const what = await probe(file)
+  const [heard, loud] = await Promise.all([scan(file), measuring])
   return { name: basename(file), ...what, ...heard, lufs: loud?.lufs ?? null, truePeak: loud?.truePeak ?? null }
 }
 

@@ -229,18 +229,21 @@ describe('words', () => {
 
   test('a word misread in two lines is gathered until it has a pronunciation', async () => {
     const { studio, book, record, steer, answerWith } = testStudio()
-    const { pid } = await book([sentences(2, 'Kaelith'), sentences(1)], PLAIN)
-    steer({ faults: [{ does: 'misread', text: 'Kaelith', as: 'carrot', times: 2 }] })
+    const { pid } = await book(
+      ['They waited for the khedive all night long.\n\nNobody had seen the khedive since the spring.', sentences(1)],
+      PLAIN,
+    )
+    steer({ faults: [{ does: 'misread', text: 'khedive', as: 'carrot', times: 2 }] })
     await record(pid)
     answerWith(standIn)
     const { words } = await studio.pronounceMisreads(pid, { ai: true })
-    expect(words).toMatchObject([{ written: 'Kaelith', heard: ['carrot'], lines: 2, spoken: 'KAE-lith' }])
-    expect((await studio.pronounceSuggest(pid)).words).toMatchObject([{ written: 'Kaelith' }])
-    await studio.pronounceSet(pid, 'kaelith', 'x')
-    expect(await studio.pronounceSet(pid, ' Kaelith ', 'KAY-lith')).toMatchObject({
+    expect(words).toMatchObject([{ written: 'khedive', heard: ['carrot'], lines: 2, spoken: 'KHE-di-ve' }])
+    expect((await studio.pronounceSuggest(pid)).words).toMatchObject([{ written: 'khedive' }])
+    await studio.pronounceSet(pid, 'Khedive', 'x')
+    expect(await studio.pronounceSet(pid, ' khedive ', 'keh-DEEV')).toMatchObject({
       affected: 2,
       stats: { stale: 2, ok: 1 },
-      data: { pronounce: [{ written: 'Kaelith', spoken: 'KAY-lith' }] },
+      data: { pronounce: [{ written: 'khedive', spoken: 'keh-DEEV' }] },
     })
     expect((await studio.pronounceMisreads(pid)).words).toEqual([])
     await expect(studio.pronounceSet(pid, ' ', 'x')).rejects.toThrow('Type the word as it is written.')

@@ -1,5 +1,6 @@
 // What a book says of itself at its start and its end, and whom its files name as the narrator.
 
+import { aiCredit } from '../../book/project/ai-credit.ts'
 import type { StudioCore } from '../core.ts'
 import { openBook } from '../projects/shelf.ts'
 import type { BookRecord } from '../types.ts'
@@ -25,15 +26,9 @@ export function creditLines({ title, author, narratorCredit }: Credited, lang = 
   }
 }
 
-function aiNarrator({ voices }: StudioCore, { settings, cast }: BookRecord) {
-  const label = voices.label(settings.voices.narrator)
-  const name = label
-    .split(' · ')[0]
-    .replace(/\([^()]*\)$/, '')
-    .trim()
-  if (!name || label === voices.label(null)) return 'AI Voice'
-  const hasCast = settings.mode === 'cast' && cast.some(({ voice, lines }) => voice || lines)
-  return hasCast ? `${name} and cast (AI Voices)` : `${name} (AI Voice)`
+function aiNarrator({ voices }: StudioCore, book: BookRecord) {
+  const label = voices.label(book.settings.voices.narrator)
+  return aiCredit(label === voices.label(null) ? '' : label, book)
 }
 
 export function narratorCredit(studio: StudioCore, pid: unknown) {

@@ -8,7 +8,7 @@ import type { Pace, Stats } from '../../book/project/stats.ts'
 import { lastRender } from '../../render/assemble/index.ts'
 import { inSlices } from '../slices.ts'
 import type { BookRecord } from '../types.ts'
-import { type Digest, digestOf } from './digest.ts'
+import { type Digest, digestOf, statsAt } from './digest.ts'
 
 export const unreadableBook = () => new PersonError('This audiobook project could not be read.')
 export const noSentence = () => new PersonError('That sentence is gone.')
@@ -29,7 +29,6 @@ export class Book extends Project {
   private readonly working = new Set<Promise<unknown>>()
   private reading: Promise<void> | null = null
   private readonly digests = new Map<string, Digest>()
-  private readonly counted = new Map<string, { by: string; stats: Stats }>()
   private readonly joinedSecs = new Map<string, number | null>()
   /** Chapters whose file is behind what is held here. */
   private readonly unsaved = new Set<string>()
@@ -98,7 +97,6 @@ export class Book extends Project {
   override restore(sid: string) {
     if (!this.mayWrite()) throwIfStopped(this.removed)
     this.digests.clear()
-    this.counted.clear()
     super.restore(sid)
   }
 
@@ -171,8 +169,12 @@ export class Book extends Project {
 
   private changed(cid: string) {
     this.digests.delete(cid)
-    this.counted.delete(cid)
     this.unsaved.add(cid)
+  }
+
+  override removeChapter(cid: string) {
+    this.changed(cid)
+    super.removeChapter(cid)
   }
 
   override relineChapter(chapter: Chapter) {
@@ -198,16 +200,8 @@ export class Book extends Project {
     return digest
   }
 
-  /** Gives each chapter's `stats` at this pace. */
-  statsAt(pace: Pace) {
-    const factors = Object.entries(pace).map(([key, { factor }]) => [key, factor])
-    const by = JSON.stringify([factors, this.data.settings.pauses])
-    return (cid: string) => {
-      const known = this.counted.get(cid)
-      const stats = known?.by === by ? known.stats : this.stats(cid, pace)
-      this.counted.set(cid, { by, stats })
-      return { ...stats }
-    }
+  statsAt(cid: string, pace: Pace) {
+    return statsAt(this.digest(cid), pace, this.data.settings.pauses)
   }
 
   /** The length of a chapter's last join; null when there is none. */

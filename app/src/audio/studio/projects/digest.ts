@@ -2,7 +2,8 @@
 // so it is worked out once for each change of the chapter.
 
 import { chosenTake } from '../../book/project/line-sound.ts'
-import type { Chapter, Line } from '../../book/project/records.ts'
+import { type Chapter, DEFAULT_SETTINGS, type Line, type Pauses } from '../../book/project/records.ts'
+import { factorOf, type Pace, pauseSeconds, type Stats, statsOf } from '../../book/project/stats.ts'
 import { speakable, words } from '../../book/speech/segment.ts'
 import { wordCount } from '../../render/assemble/pauses.ts'
 
@@ -26,6 +27,10 @@ export interface Digest {
   toRecord: Amount
   /** What the listen-back measured, by pace group. */
   measured: Map<string, Span>
+  /** Each voice's lines, with their speech as it was recorded and no pauses. */
+  voices: Map<string, Stats>
+  /** The lines with a recording, and their share of the paragraphs. */
+  recorded: { lines: number; paragraphs: number }
 }
 
 /** A shorter line says little about a voice's pace. */
@@ -54,7 +59,36 @@ export function addSpan(spans: Map<string, Span>, key: string, { words, secs }: 
   spans.set(key, { words: known.words + words, secs: known.secs + secs })
 }
 
-export function digestOf({ lines, scenes }: Chapter): Digest {
+export function sumOfStats(all: readonly Stats[]) {
+  const sum: Stats = { lines: 0, ok: 0, flagged: 0, stale: 0, new: 0, seconds: 0, listened: 0, marked: 0 }
+  const keys = Object.keys(sum) as (keyof Stats)[]
+  for (const stats of all) for (const key of keys) sum[key] += stats[key]
+  return sum
+}
+
+/** What the project's own `stats` gives for a chapter, without going through its lines. */
+export function statsAt({ voices, recorded }: Digest, pace: Pace, pauses: Pauses) {
+  const paced = Array.from(voices, ([voice, stats]) => {
+    const factor = factorOf(pace, voice)
+    return { ...stats, seconds: stats.seconds / factor, listened: stats.listened / factor }
+  })
+  const sum = sumOfStats(paced)
+  return { ...sum, seconds: sum.seconds + pauseSeconds(recorded.lines, recorded.paragraphs, pauses) }
+}
+
+const NO_PAUSES = { ...DEFAULT_SETTINGS.pauses, line: 0, paragraph: 0 }
+
+function recordingsOf(chapter: Chapter): Pick<Digest, 'voices' | 'recorded'> {
+  const lines = chapter.lines.filter(isSpeakable)
+  const voices = new Map<string, Stats>()
+  for (const voice of new Set(lines.map(line => line.voice)))
+    voices.set(voice, statsOf([{ ...chapter, lines: lines.filter(line => line.voice === voice) }], NO_PAUSES, {}))
+  const done = lines.filter(line => chosenTake(line)?.secs).length
+  return { voices, recorded: { lines: done, paragraphs: done && (done / lines.length) * chapter.paragraphs.length } }
+}
+
+export function digestOf(chapter: Chapter): Digest {
+  const { lines, scenes } = chapter
   const spoken = { lines: 0, words: 0 }
   const paragraphs = new Set<number | undefined>()
   const measured = new Map<string, Span>()
@@ -74,5 +108,6 @@ export function digestOf({ lines, scenes }: Chapter): Digest {
     every: amountOf(lines),
     toRecord: amountOf(lines.filter(needsRecording)),
     measured,
+    ...recordingsOf(chapter),
   }
 }

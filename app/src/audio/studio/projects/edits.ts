@@ -90,6 +90,8 @@ export async function removeChapter(studio: StudioCore, pid: unknown, cid: unkno
     throw error
   }
   book.removeChapter(gone)
+  // The book's other chapters may have waited for this one to be checked.
+  if (studio.recorder.jobs.length) studio.recorder.kick()
   return summary(studio, pid)
 }
 

@@ -6,10 +6,11 @@ import type { Chapter, Line, Settings } from '../../book/project/records.ts'
 import { type Segment, segmentsOf } from '../../book/speech/segment.ts'
 import { lastRender } from '../../render/assemble/index.ts'
 import type { StudioCore } from '../core.ts'
-import type { BookSummary, ChapterView, LineView, Stats } from '../types.ts'
+import type { BookSummary, ChapterView, LineView } from '../types.ts'
 import { ROLES } from '../voices/defaults.ts'
 import { paceFactors } from '../voices/pace.ts'
 import type { Book } from './book.ts'
+import { sumOfStats } from './digest.ts'
 import { wholeBook } from './shelf.ts'
 
 /** The role voices and the cast's own, each once. */
@@ -25,20 +26,13 @@ function voiceLabels({ voices }: StudioCore, { data }: Book) {
   return Object.fromEntries(used.map(id => [id, own.find(voice => voice.id === id)?.label || voices.label(id)]))
 }
 
-function sumOf(all: readonly Stats[]) {
-  const sum: Stats = { lines: 0, ok: 0, flagged: 0, stale: 0, new: 0, seconds: 0, listened: 0, marked: 0 }
-  const keys = Object.keys(sum) as (keyof Stats)[]
-  for (const stats of all) for (const key of keys) sum[key] += stats[key]
-  return sum
-}
-
 export function summaryOf(studio: StudioCore, book: Book): BookSummary {
-  const statsOf = book.statsAt(paceFactors(book))
+  const pace = paceFactors(book)
   const chapters = book.data.chapters.map(({ id, title, words }) => {
     const secs = book.renderedSecs(id)
-    return { id, title, words, stats: statsOf(id), rendered: secs !== null, renderedSecs: secs ?? 0 }
+    return { id, title, words, stats: book.statsAt(id, pace), rendered: secs !== null, renderedSecs: secs ?? 0 }
   })
-  const stats = sumOf(chapters.map(chapter => chapter.stats))
+  const stats = sumOfStats(chapters.map(chapter => chapter.stats))
   try {
     book.noteProgress(stats)
   } catch {
@@ -121,7 +115,7 @@ export function chapterViewOf(book: Book, cid: unknown): ChapterView {
     scenes: [...scenes],
     attribution: { ...attribution },
     render: lastRender(book, id),
-    stats: book.statsAt(paceFactors(book))(id),
+    stats: book.statsAt(id, paceFactors(book)),
     lines,
   }
 }

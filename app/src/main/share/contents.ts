@@ -1,0 +1,48 @@
+// What a shared page may hold besides words and picture: a book's chapters, an audiobook's short listen.
+
+import { readFile } from 'node:fs/promises'
+import { messageOf } from '../../common/errors.ts'
+import type { Context } from '../context.ts'
+import { cut, type Failure } from '../core/service-answers.ts'
+
+const AUDIO_MAX = 2.4 * 1024 * 1024
+const BODY_MAX = 2.9 * 1024 * 1024
+const MOST_CHAPTERS = 400
+const LISTEN_SECS = 75
+
+const noBody = (error: string): Failure => ({ ok: false, field: 'body', error })
+const noAudio = (error: string): Failure => ({ ok: false, field: 'audio', error })
+
+export async function chapters(ctx: Context, id: string, read: 'first' | 'all') {
+  const book = await ctx.audio
+    .textBook(id, 1, read === 'first' ? 1 : MOST_CHAPTERS)
+    .catch(error => noBody(messageOf(error) || 'The book’s chapters couldn’t be read.'))
+  if ('error' in book) return book
+
+  const kept: { title: string; text: string }[] = []
+  let bytes = 0
+  for (const chapter of book.chapters) {
+    const text = chapter.text.trim()
+    if (!text) continue
+    const title = cut(chapter.title || `Chapter ${chapter.n || kept.length + 1}`, 200)
+    bytes += Buffer.byteLength(title) + Buffer.byteLength(text)
+    if (bytes > BODY_MAX) {
+      return noBody('This book is too long to share whole (3 MB of text at most). Share its first chapter instead.')
+    }
+    kept.push({ title, text })
+  }
+  return kept.length ? { body: { chapters: kept } } : noBody('This book has no written chapters to share yet.')
+}
+
+export async function listen(ctx: Context, id: string) {
+  const sample = await ctx.audio.shareSample(id, LISTEN_SECS).catch(error => {
+    ctx.logger.log('warn', 'share', `Sample: ${messageOf(error)}`)
+    return null
+  })
+  if (!sample) {
+    return noAudio('There is nothing to listen to yet: record the start of the first chapter, then share a listen.')
+  }
+  const sound = await readFile(sample.file).catch(() => null)
+  if (!sound || sound.length > AUDIO_MAX) return noAudio('The listen couldn’t be prepared. Try again.')
+  return { audio: sound.toString('base64') }
+}
