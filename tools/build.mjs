@@ -11,7 +11,7 @@ import { build } from 'esbuild'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const source = join(root, 'app/src')
-const COPIED = ['shell/fonts', 'shell/icon.png', 'print-fonts']
+const COPIED = ['shell/fonts', 'shell/icon.png', 'print-fonts', 'manga/page/sheets']
 /** Served by the desktop at an address of its own, with the typefaces beside it. */
 const WINDOW_PAGE = 'desktop/chromium/window/page'
 
@@ -69,7 +69,7 @@ export async function buildPage(page, out, files = sourceFiles()) {
 }
 
 /** Bridges run beside pages from outside: readable in the developer tools, so never minified. */
-const buildBridges = (out, names) => forBrowser(out, names, { external: ['*.woff2'] })
+const buildBridges = (out, names) => forBrowser(out, names, { external: ['*.woff2'], loader: { '.jpg': 'dataurl' } })
 
 /** What an earlier build left, once the new one is complete. */
 function removeOlder(out, started) {

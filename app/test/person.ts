@@ -197,11 +197,11 @@ export async function wholeSuite(options: SuiteOptions = {}) {
       await driver.detach()
     },
     /** Quits, or with 'SIGKILL' dies, and starts again on the same profile, with the same stand-ins. */
-    async restart(how?: 'SIGKILL') {
+    async restart(how?: 'SIGKILL', args?: string[]) {
       if (how) running.kill(how)
       await quit()
       await window.goto('about:blank')
-      running = runSuite(built.start, env)
+      running = runSuite(built.start, env, args)
       await openWindow()
     },
     end,

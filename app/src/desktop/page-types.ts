@@ -231,6 +231,8 @@ export interface RequestDetails {
   /** Null for a service worker. */
   pageId: number | null
   referrer: string
+  /** A server sent the request on to this address. */
+  isRedirected?: boolean
   /** The posted bytes; null without a body. */
   body: Uint8Array | null
 }

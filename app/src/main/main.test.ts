@@ -97,7 +97,7 @@ test('files and links that come before the suite is ready wait; the later link w
   ready()
   const suite = await starting
   expect(suite.ctx.prefs.get('workspace')).toBe('audio')
-  // They wait on until the manga studio is there to take them.
+  // Files that are gone change nothing, and later ones go straight on.
   const paths = opened(suite)
   desktop.app.fire('second-instance', { argv: ['c.xmanga'], cwd: '/' })
   expect(paths).toEqual(['/c.xmanga'])

@@ -3,9 +3,11 @@
 
 import { audioHost } from '../audio/host/host.ts'
 import { messageOf } from '../common/errors.ts'
+import { mangaHost } from '../manga/host/host.ts'
 import { apiAccount } from './account/api-account.ts'
 import { ai } from './ai/ai.ts'
 import { backup } from './backup/backup.ts'
+import { bookCheck } from './book-check/book-check.ts'
 import type { Context } from './context.ts'
 import { covers } from './covers/covers.ts'
 import { apiLibrary } from './library/api-library.ts'
@@ -30,7 +32,7 @@ const MODULES: readonly ((ctx: Context, window: MainWindow) => void)[] = [
   ai,
   studio,
   siteWrite,
-  // mangaHost
+  mangaHost,
   audioHost,
   siteTheme,
   apiLibrary,
@@ -40,7 +42,7 @@ const MODULES: readonly ((ctx: Context, window: MainWindow) => void)[] = [
   records,
   publishAi,
   manuscript,
-  // bookCheck
+  bookCheck,
   pictures,
   kit,
   sales,

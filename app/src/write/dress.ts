@@ -1,17 +1,11 @@
 // The suite's look over the site's pages. It has to be in before the first paint.
 
 import type { WriteStart } from '../main/studios/site-write.ts'
+import { layered, withRoot } from './page.ts'
 import suite from './quillane.css' with { type: 'text' }
 import frame from './site-frame.css' with { type: 'text' }
 
 const ID = 'xtd-suite-css'
-const IMPORT = /@import[^;]*;/
-
-/**
- * Plain, and once more in a layer that comes before any of the site's: of two declarations marked important, the one in
- * the earlier layer wins, and an unlayered one loses to both. An import only counts as the first rule.
- */
-export const layered = (sheet: string) => `${sheet}\n@layer xt-app {\n${sheet.replace(IMPORT, '')}\n}`
 
 const channel = (value: number) => {
   const part = value / 255
@@ -41,12 +35,4 @@ function put(root: HTMLElement, { dressed, accent }: Partial<WriteStart>) {
   root.prepend(style)
 }
 
-export function dress(start: Partial<WriteStart>) {
-  if (document.documentElement) return put(document.documentElement, start)
-  const watcher = new MutationObserver(() => {
-    if (!document.documentElement) return
-    watcher.disconnect()
-    put(document.documentElement, start)
-  })
-  watcher.observe(document, { childList: true })
-}
+export const dress = (start: Partial<WriteStart>) => withRoot(root => put(root, start))

@@ -1,10 +1,31 @@
+// What a bridge needs to work in a page of the site. The manga pages' bridge uses it too.
+
 /** Once the document has been parsed; at once when it already has. */
 export function parsed(work: () => void) {
   if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', work, { once: true })
   else work()
 }
 
-type Attributes = Record<string, string>
+/** At once, or the moment that the document has a root: a bridge starts before the first tag is read. */
+export function withRoot(work: (root: HTMLElement) => void) {
+  if (document.documentElement) return work(document.documentElement)
+  const watcher = new MutationObserver(() => {
+    if (!document.documentElement) return
+    watcher.disconnect()
+    work(document.documentElement)
+  })
+  watcher.observe(document, { childList: true })
+}
+
+const IMPORT = /@import[^;]*;/
+
+/**
+ * Plain, and once more in a layer that comes before any of the site's: of two declarations marked important, the one in
+ * the earlier layer wins, and an unlayered one loses to both. An import only counts as the first rule.
+ */
+export const layered = (sheet: string) => `${sheet}\n@layer xt-app {\n${sheet.replace(IMPORT, '')}\n}`
+
+export type Attributes = Record<string, string>
 
 export function make<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,

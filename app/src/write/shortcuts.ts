@@ -1,6 +1,6 @@
 // The keys that work in the suite. The sheet only lists them.
 
-import { button, make } from './page.ts'
+import { KEYS_SHEET, keysSheet } from './keys-sheet.ts'
 
 type Build = 'mac' | 'win' | 'linux'
 
@@ -32,48 +32,13 @@ export function keysOf(build: string) {
   }).filter(({ keys }) => keys.length)
 }
 
-const ID = 'xt-app-keys'
-const sheet = () => document.getElementById(ID)
+const sheet = () => document.getElementById(KEYS_SHEET)
 
 export const isSheetOpen = () => sheet()?.hidden === false
 
 function makeSheet(build: string) {
-  const rows = keysOf(build)
-  const groups = [...new Set(rows.map(({ group }) => group))].map(name =>
-    make(
-      'section',
-      {},
-      make('h3', {}, name),
-      ...rows
-        .filter(({ group }) => group === name)
-        .map(({ label, keys }) =>
-          make(
-            'div',
-            { class: 'xt-app-keys__row' },
-            make('span', {}, label),
-            make('span', {}, ...keys.map(key => make('kbd', {}, key))),
-          ),
-        ),
-    ),
-  )
-  const close = button('✕', { 'aria-label': 'Close', class: 'xt-app-keys__close' }, () => toggleSheet(build, false))
-  const card = make(
-    'div',
-    { class: 'xt-app-keys__card' },
-    close,
-    make('h2', {}, 'Keyboard shortcuts'),
-    make('p', {}, 'Work faster in the app. The Write page lists its own with the keyboard button on its toolbar.'),
-    make('div', { class: 'xt-app-keys__groups' }, ...groups),
-    make('footer', {}, 'Press ', make('kbd', {}, 'Esc'), ' to close.'),
-  )
-  const made = make(
-    'div',
-    { id: ID, role: 'dialog', 'aria-modal': 'true', 'aria-label': 'Keyboard shortcuts', hidden: '' },
-    card,
-  )
-  made.addEventListener('click', event => {
-    if (event.target === made) toggleSheet(build, false)
-  })
+  const lead = 'Work faster in the app. The Write page lists its own with the keyboard button on its toolbar.'
+  const made = keysSheet(keysOf(build), lead, () => toggleSheet(build, false))
   window.addEventListener(
     'keydown',
     event => {

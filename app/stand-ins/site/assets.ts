@@ -37,9 +37,10 @@ const faces = [
 export function assets(): Routes {
   return {
     'GET /assets/css/site.css': () => answer('text/css; charset=utf-8', readFileSync(own('site.css'))),
+    'GET /assets/css/manga.css': () => answer('text/css; charset=utf-8', readFileSync(own('manga.css'))),
     'GET /assets/css/xm-icons.css': () => answer('text/css; charset=utf-8', faces),
     async 'GET /assets/js/*'({ url }) {
-      const name = /^\/assets\/js\/(site|write)\.js$/.exec(url.pathname)?.[1]
+      const name = /^\/assets\/js\/(site|write|manga|manga-support|xm-help-search)\.js$/.exec(url.pathname)?.[1]
       return name ? answer('text/javascript; charset=utf-8', await script(name)) : { status: 404 }
     },
     'GET /assets/fonts/*'({ url }) {

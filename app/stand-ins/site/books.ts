@@ -1,6 +1,7 @@
 // The person's books on the writing site, and the calls that its Write page makes. The suite reads and saves through
 // that page, so the calls want the page's session and its anti-forgery token.
 
+import { troubled } from './book-troubles.ts'
 import { done, type PageActions, pageCalls, refuse } from './callers.ts'
 import type { Routes } from './http.ts'
 import type { Person } from './people.ts'
@@ -149,7 +150,7 @@ export function books(services: Services): Routes {
   }
 
   return {
-    'POST /api/chapters.php': pageCalls(services, chapterActions),
+    'POST /api/chapters.php': troubled(services, pageCalls(services, chapterActions)),
     'POST /api/story-wizard.php': pageCalls(services, bookActions),
   }
 }

@@ -3,7 +3,7 @@
 import { coverPath } from './book-covers.ts'
 import { bookLine, shelf } from './books.ts'
 import { json, type Routes } from './http.ts'
-import { comicPath, comics } from './manga-pages.ts'
+import { comicPath, comics, thumbPath } from './manga-projects.ts'
 import type { Services } from './services.ts'
 
 /** UTC, without saying so. */
@@ -29,7 +29,7 @@ export function library(services: Services): Routes {
         kind: comic.isComic ? 'Comic' : 'Manga',
         sub: '',
         updated_at: date(comic.updated),
-        thumb: '',
+        thumb: thumbPath(comic),
         app_link: comicPath(comic).replace('?', comic.isComic ? '?studio=comic&' : '?'),
       }))
       return json({ success: true, items: { text, manga } })

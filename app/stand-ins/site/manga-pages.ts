@@ -1,82 +1,61 @@
-// The pages of the Manga workspace, as far as a comic's script goes: the site's drawing studio is not part of this copy.
+// The pages of the Manga workspace: the two studios, the list of comics, the gallery, a shared comic, and support.
 
+import { done, pageCalls } from './callers.ts'
 import { studioPage } from './frame.ts'
-import { escapeHtml, type Routes, redirect } from './http.ts'
+import { escapeHtml, page, type Routes } from './http.ts'
+import { type Comic, comicPath, comics, thumbPath } from './manga-projects.ts'
+import { MANGA_SHEET, studio } from './manga-studio.ts'
 import { forVisitors } from './pages.ts'
-import type { Person } from './people.ts'
 import type { Services } from './services.ts'
 
-export interface Comic {
-  id: number
-  owner: number
-  isComic: boolean
-  title: string
-  script: string
-  updated: number
-}
+const titleOf = (comic: Comic) => escapeHtml(comic.title || 'Untitled')
 
-const STUDIOS = { '/tools/ai-manga-generator': false, '/tools/ai-comic-studio': true }
+const card = (comic: Comic) => `<a class="v3-card book__card xmd-card" href="${comicPath(comic)}">
+${thumbPath(comic) && `<img src="${escapeHtml(thumbPath(comic))}" alt="">`}
+<strong>${titleOf(comic)}</strong><span>${comic.isComic ? 'Comic' : 'Manga'}</span></a>`
 
-export function comics({ store }: Pick<Services, 'store'>) {
-  const held = store('comics', () => ({ next: 500, comics: [] as Comic[] }))
-  const own = (person: Person) => held.comics.filter(comic => comic.owner === person.id)
-  return {
-    of: (person: Person) => own(person).sort((a, b) => b.updated - a.updated),
-    find: (person: Person, id: unknown) => own(person).find(comic => comic.id === Number(id)) ?? null,
-    add(person: Person, isComic: boolean) {
-      const comic: Comic = { id: ++held.next, owner: person.id, isComic, title: '', script: '', updated: 0 }
-      held.comics.push(comic)
-      return comic
-    },
-  }
-}
+const shelf = (all: Comic[]) => `<section><header class="row"><h1 class="xmd-title">Your manga</h1>
+<a class="btn btn-xt-primary" href="/tools/ai-manga-generator?new=1">New manga</a></header>
+<h2 id="xmd-shelf-h">Library <small>${all.length}</small></h2>
+<div class="cards xmd-shelf">${all.map(card).join('')}</div>${all.length ? '' : '<p>Your manga and comics will be here.</p>'}</section>`
 
-export const comicPath = ({ id, isComic }: Comic) =>
-  `${isComic ? '/tools/ai-comic-studio' : '/tools/ai-manga-generator'}?manga_project_id=${id}`
+const GALLERY =
+  '<section><h1 class="xmd-title">Gallery</h1><p>Nobody has shown a comic on Xandrel Manga yet.</p></section>'
 
-const card = (comic: Comic) => `<a class="v3-card book__card" href="${comicPath(comic)}">
-<strong>${escapeHtml(comic.title || 'Untitled')}</strong><span>${comic.isComic ? 'Comic' : 'Manga'}</span></a>`
-
-const studio = (comic: Comic | null, path: string) => `<section class="narrow">
-<h1>${path === '/tools/ai-comic-studio' ? 'Comic studio' : 'Manga studio'}</h1>
-<p>Write what each panel shows. This local copy of the site keeps the script; it draws nothing.</p>
-<form method="post" action="${path}">
-<input type="hidden" name="id" value="${comic?.id ?? ''}">
-<input name="title" aria-label="Title" placeholder="Title" value="${escapeHtml(comic?.title ?? '')}" required>
-<textarea name="script" rows="12" aria-label="Script" placeholder="Panel 1: …">${escapeHtml(comic?.script ?? '')}</textarea>
-<button class="btn">Save</button></form></section>`
+const SUPPORT = `<section class="narrow"><h1 class="xmd-title">Support</h1>
+<p>This local copy of the site takes a message, and sends it to nobody.</p>
+<form id="support"><input id="subject" aria-label="Subject" placeholder="Subject" required>
+<textarea id="message" rows="12" aria-label="Message" placeholder="What happened?"></textarea>
+<button class="btn btn-xt-primary">Send</button></form><p id="sent" role="status"></p></section>`
 
 export function mangaPages(services: Services): Routes {
   const own = comics(services)
-  const studios = Object.entries(STUDIOS).flatMap(([path, isComic]): [string, Routes[string]][] => [
-    [
-      `GET ${path}`,
-      forVisitors(services, (person, { url }, session) => {
-        const comic = own.find(person, url.searchParams.get('manga_project_id'))
-        return studioPage(comic?.title || 'Studio', studio(comic, path), session)
-      }),
-    ],
-    [
-      `POST ${path}`,
-      forVisitors(services, (person, { fields }) => {
-        const comic = own.find(person, fields.id) ?? own.add(person, isComic)
-        const { title, script } = fields
-        Object.assign(comic, { title: String(title).slice(0, 200), script: String(script), updated: Date.now() })
-        return redirect(comicPath(comic))
-      }),
-    ],
-  ])
-
   return {
-    ...Object.fromEntries(studios),
-    'GET /manga-dashboard.php': forVisitors(services, (person, _ask, session) => {
-      const list = own.of(person).map(card).join('') || '<p>Your manga and comics will be here.</p>'
-      const head =
-        '<header class="row"><h1>My comics</h1><a class="btn" href="/tools/ai-manga-generator">New manga</a></header>'
-      return studioPage('My comics', `<section>${head}<div class="cards">${list}</div></section>`, session)
-    }),
-    'GET /manga-gallery.php': forVisitors(services, (_person, _ask, session) =>
-      studioPage('Gallery', '<section><h1>Gallery</h1><p>Nobody has shown a comic here yet.</p></section>', session),
+    'GET /tools/ai-manga-generator': forVisitors(services, (_person, _ask, session) => studio(false, session)),
+    'GET /tools/ai-comic-studio': forVisitors(services, (_person, _ask, session) => studio(true, session)),
+    'GET /manga-dashboard.php': forVisitors(services, (person, _ask, session) =>
+      studioPage('My comics', shelf(own.of(person)), session, MANGA_SHEET),
     ),
+    'GET /manga-gallery.php': forVisitors(services, (_person, _ask, session) =>
+      studioPage('Gallery', GALLERY, session, MANGA_SHEET),
+    ),
+    'GET /manga-share.php'({ url }) {
+      const comic = own.sharedAs(url.searchParams.get('token'))
+      if (!comic) return { ...page('Not shared', '<h1>This comic is not shared.</h1>'), status: 404 }
+      const sheets = comic.sheets?.map((sheet, n) => `<img src="${sheet}" alt="Page ${n + 1}">`) ?? []
+      return page(comic.title, `<main class="xm-reader"><h1>${titleOf(comic)}</h1>${sheets.join('')}</main>`, {
+        head: MANGA_SHEET,
+      })
+    },
+    'GET /support.php': forVisitors(services, (_person, _ask, session) =>
+      studioPage(
+        'Support',
+        SUPPORT,
+        session,
+        `${MANGA_SHEET}<script defer src="/assets/js/manga-support.js"></script>`,
+      ),
+    ),
+    // Like every call, it stays in `asked`.
+    'POST /api/support-contact.php': pageCalls(services, { send: () => done() }),
   }
 }

@@ -16,7 +16,9 @@ import { books } from './books.ts'
 import { makeCertificate } from './certificate.ts'
 import { type Answer, type Ask, page, type Routes, readAsk } from './http.ts'
 import { library } from './library.ts'
+import { mangaAi } from './manga-ai.ts'
 import { mangaPages } from './manga-pages.ts'
+import { mangaProjects } from './manga-projects.ts'
 import { modelList } from './model-list.ts'
 import { pages } from './pages.ts'
 import { ADA, BRAM, CLEO, type Held, type People, people } from './people.ts'
@@ -39,6 +41,8 @@ const SUBJECTS: ((services: Services) => Routes)[] = [
   writePages,
   writeAi,
   mangaPages,
+  mangaProjects,
+  mangaAi,
   library,
   usage,
   audioLibrary,

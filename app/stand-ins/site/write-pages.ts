@@ -38,7 +38,7 @@ const writePage = (book: Book) => `<div class="write" data-book="${book.id}">
 <textarea id="chapterText" aria-label="Text of the chapter" placeholder="Begin to write."></textarea>
 <div class="write-ai"><span id="aiNote" role="status"></span>
 <button type="button" id="aiWrite" class="btn">Write with AI</button>
-<button type="button" id="aiStop" class="v3-btn v3-btn--ghost" hidden>Stop</button></div>
+<button type="button" id="aiStop" class="v3-btn v3-btn--ghost" hidden>Stop generation</button></div>
 <footer class="xt-ws-chapter-editor-footer"><span id="words"></span>
 <button type="button" id="finish" class="v3-btn v3-btn--ghost">${book.finished ? 'Go on writing' : 'The book is finished'}</button></footer>
 </section>
@@ -87,8 +87,8 @@ export function writePages(services: Services): Routes {
     'GET /dashboard/write.php': forVisitors(services, (person, { url }, session) => {
       const book = own.book(person, url.searchParams.get('id'))
       if (!book) return missing(session)
-      if (url.searchParams.get('tab') === 'ship') return sitePage(book.title, shipPage(book), session)
-      return sitePage(book.title, writePage(book), session, '<script src="/assets/js/write.js" defer></script>')
+      const shown = url.searchParams.get('tab') === 'ship' ? shipPage(book) : writePage(book)
+      return sitePage(book.title, shown, session, '<script src="/assets/js/write.js" defer></script>')
     }),
     'GET /dashboard/import.php': forVisitors(services, (_person, _ask, session) =>
       sitePage(

@@ -64,12 +64,21 @@ function samplePitch(file: string) {
   return pitch
 }
 
+const SOME_WORDS = 'The stand-in hears that somebody speaks, but not the words.'
+
+/** Speech swells and fades many times; silence and a hum don't. */
+function soundsSpoken(decibels: readonly number[]) {
+  const swell = Math.max(QUIET_DB, decibels.reduce((most, db) => Math.max(most, db), QUIET_DB) - 15)
+  return decibels.filter((db, n) => db > swell && decibels[n - 1] <= swell).length >= 5
+}
+
 /** What the listen-back says of a take: its words as it was told them, the rest as it sounds. */
 export function listen(wav: string, voiceWav: string | null | undefined) {
   const { samples, rate } = readWav(wav)
   const tag = tagOf(wav)
   const hop = Math.floor(rate * 0.02)
-  const loud = Array.from(levels(samples, hop), db => db > QUIET_DB)
+  const decibels = Array.from(levels(samples, hop))
+  const loud = decibels.map(db => db > QUIET_DB)
   const first = Math.max(0, loud.indexOf(true))
   const last = loud.lastIndexOf(true)
   let pause = 0
@@ -79,7 +88,8 @@ export function listen(wav: string, voiceWav: string | null | undefined) {
   }
   const secs = samples.length / rate
   const [lead, end] = [(first * hop) / rate, Math.min(secs, ((last + 1) * hop) / rate)]
-  const heard = tag?.heard ?? ''
+  // A person's own recording carries no words.
+  const heard = tag?.heard ?? (!voiceWav && soundsSpoken(decibels) ? SOME_WORDS : '')
   const sample = voiceWav ? tagOf(voiceWav) : null
   const same = !sample || !tag || sample.speaker.variant === tag.speaker.variant
   return {

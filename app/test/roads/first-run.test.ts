@@ -1,6 +1,7 @@
 // From a new profile through the first run, for each of the four things to make, on the built suite.
 
 import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { PAINTER, TAG_PAINTER } from '../../stand-ins/models.ts'
 import { startOnlineVoices, VOICE_KEY } from '../../stand-ins/outside/online-voices.ts'
 import { aiChoices } from '../../stand-ins/site/ai.ts'
 import { ADA } from '../../stand-ins/site/people.ts'
@@ -106,19 +107,32 @@ test('an audiobook: a voice is heard, another arrives, and a company’s voices 
   expect(companies.asked.map(({ bearer }) => bearer)).toContain(VOICE_KEY)
 }, 90_000)
 
-test('a manga, and a cover: each ends where the first one is made', async () => {
+test('a manga, and a cover: each gets its picture model and ends where the first one is made', async () => {
+  const row = ({ name }: { name: string }) => shell.getByRole('group', { name, exact: true })
+  const painters = () => inMain(({ localAi }) => [localAi?.store.state.active, localAi?.activeArtId()])
+
   await beginWith('Draw a manga or comic')
   await heading('Choose the AI that draws for you')
-  await button('Decide later').click()
+  await way('On this computer').click()
+  await button(/^More to choose from/).click()
+  await row(TAG_PAINTER).getByRole('button', { name: 'Download' }).click()
+  await inUse('On this computer')
+  await button('Continue').click()
   await heading('What story shall we draw, Ada?')
+  await shell.locator('.chip.ai', { hasText: TAG_PAINTER.name }).waitFor()
+  // A model that reads tags draws panels only.
+  expect(await painters()).toEqual([TAG_PAINTER.id, ''])
 
   await beginWith('Make a book cover')
   await heading('Choose the AI that paints your covers')
-  await button('Decide later').click()
+  await row(PAINTER).getByRole('button', { name: 'Download' }).click()
+  await expect.poll(async () => (await painters())[1], { timeout: 30_000 }).toBe(PAINTER.id)
+  await button('Continue').click()
   await shell.getByRole('region', { name: 'Book covers' }).waitFor()
   expect(await inMain(ctx => ctx.prefs.data)).toMatchObject({
     onboarded: true,
     workspace: 'write',
+    routes: { manga: 'local' },
     aiSeen: { write: true, audio: true, manga: true },
   })
   expect([suite.errors, suite.refused]).toEqual([[], []])

@@ -28,18 +28,26 @@ function isRunning(pid: number) {
 
 test('a writer is chosen, and Home shows it download', async () => {
   await shell.getByText('One step left: choose the AI that writes').waitFor()
-  const [local] = (await ask('ai.options', 'write')).options
-  expect(local).toMatchObject({ models: [{ id: WRITER.id, recommended: true, state: 'none' }, {}] })
+  await shell.getByRole('button', { name: 'Set it up' }).click()
+  const setUp = shell.getByRole('dialog')
+  const row = setUp.getByRole('group', { name: WRITER.name, exact: true })
+  await setUp.getByRole('radio', { name: /^On this computer/ }).click()
+  await row.getByText('Best for this computer').waitFor()
 
   world.hub.troubles.push({ silentAfter: 2 ** 20 })
-  await ask('ai.model', 'write', 'download', WRITER.id)
+  await row.getByRole('button', { name: 'Download', exact: true }).click()
+  await expect.poll(() => inMain(ctx => ctx.localAi?.dl.list()[0]?.received)).toBe(2 ** 20)
+  await row.getByRole('button', { name: 'Pause the download' }).click()
+  await row.getByText(/^Paused at/).waitFor()
+  await setUp.getByRole('button', { name: 'Close', exact: true }).click()
   await shell.getByText(`Getting ${WRITER.name} ready`).waitFor()
-  await ask('ai.model', 'write', 'pause', WRITER.id)
-  await shell
-    .getByText(/Paused/)
-    .first()
-    .waitFor()
-  await ask('ai.model', 'write', 'resume', WRITER.id)
+  await shell.getByText(/^The download is paused/).waitFor()
+
+  await shell.getByRole('button', { name: 'See the download' }).click()
+  await setUp.getByRole('radio', { name: /^On this computer/ }).click()
+  await row.getByRole('button', { name: 'Resume' }).click()
+  await row.getByText('In use').waitFor()
+  await setUp.getByRole('button', { name: 'Close', exact: true }).click()
   await shell.locator('.chip.ai', { hasText: WRITER.name }).waitFor()
 }, 60_000)
 

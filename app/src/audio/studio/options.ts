@@ -32,6 +32,8 @@ export interface MeasuredPace {
 /** The audio preferences that the studio writes. */
 export interface StudioPrefs {
   engine: string
+  /** The studio only ever empties them. */
+  defaultVoices: Record<string, never>
   lastProject: string
   measured: Record<string, MeasuredPace>
   /** Words a minute at speed 1, by '<engine>|<voice>|<version>'. */

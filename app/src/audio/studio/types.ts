@@ -315,6 +315,7 @@ export interface VoiceRow {
   description?: string
   kind?: string
   lang?: string
+  recommended?: boolean
   /** Of one of the person's own: its sample's name in their voices folder. */
   file?: string
 }

@@ -6,8 +6,9 @@ import { escapePattern } from '../../common/text.ts'
 import { field } from '../ai/requests.ts'
 import type { AskOptions, Message } from '../ai/text-ai.ts'
 import WORDS from './casting-words.json'
+import { type PickedTraits, type Trait, traitSentence } from './trait-sentence.ts'
 
-export type Trait = keyof typeof WORDS.traits
+export type { Trait }
 
 /** The words that give each kind of trait, in the order in which missing ones are named. */
 export const TRAITS: Readonly<Record<Trait, readonly string[]>> = WORDS.traits
@@ -151,15 +152,8 @@ export function check(request: string | null | undefined): BriefCheck {
 }
 
 /** The picked trait buttons as one sentence; '' when none is picked. */
-export function fromButtons(picked: Readonly<Partial<Record<Trait, string | null>>>, gender?: string | null) {
-  const phrase = (kind: Trait) => BUTTONS[kind].find(([label]) => label === picked[kind])?.[1] ?? ''
-  const [who, their] =
-    gender === 'male' ? ['A man', 'his'] : gender === 'female' ? ['A woman', 'her'] : ['Someone', 'their']
-  const withA = (kind: Trait) => phrase(kind) && `with ${phrase(kind)}`
-  const parts = [withA('pitch'), phrase('texture'), withA('accent'), phrase('pace'), phrase('manner')].filter(Boolean)
-  const age = phrase('age').replace('their', their)
-  return age || parts.length ? `${[age ? `${who} ${age}` : who, ...parts].join(', ')}.` : ''
-}
+export const fromButtons = (picked: Readonly<PickedTraits>, gender?: string | null) =>
+  traitSentence(BUTTONS, picked, gender)
 
 function question(request: string, gender: string | null | undefined, hasLink: boolean): Message[] {
   const chosen = gender && gender !== 'neutral' && `They chose: a ${gender === 'male' ? 'man' : 'woman'}.\n`

@@ -28,7 +28,8 @@ export interface ModelFiles {
   resolve?: (path: string) => string
 }
 
-const PROMPT_CHARS = 6_000
+/** The engine is given no more of a prompt. */
+export const PROMPT_CHARS = 6_000
 const MAX_SEED = 2 ** 31 - 1
 /** Megapixels of a lighter second try. */
 const LIGHT_MEGAPIXELS = 0.5

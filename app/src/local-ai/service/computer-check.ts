@@ -52,7 +52,6 @@ async function checkBuild(ai: State, what: 'writing' | 'drawing', hw: Hardware) 
   if (check.found && !check.works)
     log(ai, 'error', `The ${what} engine could not start (${check.variant}): ${check.detail.slice(0, DETAIL_CHARS)}`)
   if (check.older) log(ai, 'warn', check.older)
-  if (check.older) log(ai, 'warn', check.older)
   return check
 }
 

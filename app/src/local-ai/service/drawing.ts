@@ -107,7 +107,7 @@ function noArtModel(ai: State) {
 }
 
 /** A picture that is stopped while it waits ends at once, not when its turn would have come. */
-function inLine(ai: State, signal: AbortSignal, work: () => Promise<Drawn>) {
+export function inLine(ai: Pick<State, 'drawQueue'>, signal: AbortSignal, work: () => Promise<Drawn>) {
   const before = ai.drawQueue
   const drawn = unlessStopped(before, signal).then(work)
   ai.drawQueue = Promise.allSettled([before, drawn]).then(() => {})

@@ -61,7 +61,7 @@ export function apiAccount(ctx: Context) {
     ctx.forgetSites?.()
     for (const ws of ['manga', 'audio'] as const) {
       try {
-        await ctx[ws]?.reset()
+        await ctx[ws].reset()
       } catch (error) {
         logger.log('warn', 'account', `A workspace was not reset for the new person: ${messageOf(error)}`)
       }

@@ -50,6 +50,12 @@ test('a first writer: offered, seen downloading, and Write moves to it with one 
   await expect.poll(events).toContainEqual(['ai', { type: 'change' }])
 })
 
+test('the very first overview knows an installed writer, without a check of the computer', async () => {
+  const { api, ctx } = await startAi({ models: true, route: 'local' })
+  expect((await api['ai.overview']()).write).toMatchObject({ ready: true, short: WRITER.name })
+  expect(ctx.localAi?.hw).toBeNull()
+})
+
 test('a writer that arrives never moves Write from a way that works; "Use this one" does', async () => {
   const { api, ctx, reloads } = await startAi({ route: 'xandrel' })
   expect(await api['ai.model']('write', 'download', SECOND_WRITER.id)).toEqual({ ok: false, ask: 'adult' })

@@ -90,6 +90,8 @@ export function setUpAi(ctx: Context, makeLocalAi: () => LocalAi) {
     relay = siteRelay(ctx, localAi, cache, working)
     ctx.relay = relay
     startRelay()
+    // A download left by the last run shows now, not only after the computer check.
+    changed()
     return localAi
   }
 

@@ -11,17 +11,17 @@ import type { WriteRoute } from './write-route.ts'
 
 const writerNow = (localAi: LocalAi) => localAi.activeSummary()?.id ?? ''
 
+export function downloadWriter(ctx: Context, localAi: LocalAi, id: string): AiAnswer {
+  const writer = localAi.model(id)
+  if (!writer) return refusal('That model is no longer offered. Choose another.')
+  if (writer.content === 'uncensored' && !ctx.prefs.get('adultOk')) return { ok: false, ask: 'adult' }
+  const started = localAi.download(id)
+  return started.ok ? { ok: true } : refusal(words(started.error) || 'The download couldn’t start.')
+}
+
 export function writeModels(ctx: Context, route: WriteRoute) {
   /** As last seen, so that a change is told to the site once. */
   let writerWas = ''
-
-  function download(localAi: LocalAi, id: string): AiAnswer {
-    const writer = localAi.model(id)
-    if (!writer) return refusal('That model is no longer offered. Choose another.')
-    if (writer.content === 'uncensored' && !ctx.prefs.get('adultOk')) return { ok: false, ask: 'adult' }
-    const started = localAi.download(id)
-    return started.ok ? { ok: true } : refusal(words(started.error) || 'The download couldn’t start.')
-  }
 
   function use(localAi: LocalAi, id: string) {
     const before = writerWas
@@ -40,7 +40,7 @@ export function writeModels(ctx: Context, route: WriteRoute) {
   return {
     act(action: ModelAction, id: string): AiAnswer | Promise<AiAnswer> {
       const localAi = ctx.getLocalAi()
-      if (action === 'download') return download(localAi, id)
+      if (action === 'download') return downloadWriter(ctx, localAi, id)
       if (action === 'use') return use(localAi, id)
       if (action === 'remove') return remove(localAi, id)
       localAi[action](id)

@@ -95,12 +95,13 @@ export function writeRecords(ctx: Context, cache: AccountAiCache) {
   }
 
   return {
-    /** Never makes the Local AI: the sidebar asks while the suite starts. */
+    /** The sidebar asks while the suite starts: the Local AI is made only when the answer depends on it. */
     async overview(): Promise<Partial<AiLine>> {
       const status = await cache.status()
       // For the name of a saved key's company.
       if (status && !cache.hasCompanies()) await cache.companies()
       const way = wayIn(status)
+      if (way === 'local') ctx.getLocalAi()
       if (!writeReady(ctx, status, way)) return comingWriter(ctx.localAi)
       if (way === 'plan') return readyLine(HOSTED, 'Online, with your account', HOSTED)
       if (way === 'own_key') return readyLine('Your own key', cache.companyName(status?.ownKey?.provider ?? ''))

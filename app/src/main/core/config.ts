@@ -5,8 +5,10 @@ import type { Workspace } from '../../common/route.ts'
 
 const origin = (address: string) => address.replace(/\/+$/, '')
 
+/** The maker's own studio site, whichever one this copy was told to use. */
+export const LIVE_SITE = 'https://studio.quillane.example'
 /** The studio site, whose pages the Write and Manga workspaces show. */
-export const SITE = origin(process.env.QF_SITE || process.env.XT_DESKTOP_SITE || 'https://studio.quillane.example')
+export const SITE = origin(process.env.QF_SITE || process.env.XT_DESKTOP_SITE || LIVE_SITE)
 /** Former origins of the writing and the manga site: still found in saved data and older pages, never opened. */
 export const OLD_SITE = 'https://www.xandreltext.example'
 export const MANGA_SITE = 'https://www.xandrelmanga.example'

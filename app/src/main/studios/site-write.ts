@@ -25,7 +25,7 @@ export interface WriteStart {
 }
 
 const MANGA_LINK = /^xandrelmanga:\/\/open\?project=(\d{1,10})(&studio=comic)?$/
-const AUDIO_LINK = /^xandrelaudio:\/\/open\?book=([\w%-]{1,120})$/
+export const AUDIO_LINK = /^xandrelaudio:\/\/open\?book=([\w%-]{1,120})$/
 
 export function siteWrite(ctx: Context) {
   const { config } = ctx

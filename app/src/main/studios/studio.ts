@@ -133,7 +133,7 @@ export function studio(ctx: Context, window: MainWindow) {
     if (ws === 'write' && idea) afterLoad(page, logger, () => writeIdea(ctx, page, String(idea)))
     if (ws === 'manga' && (idea || format)) {
       const what = { idea: stringOf(idea), format: stringOf(format), title: stringOf(title).slice(0, LONGEST_TITLE) }
-      afterLoad(page, logger, () => begin('manga', () => ctx.manga?.start(page, what)))
+      afterLoad(page, logger, () => begin('manga', () => ctx.manga.start(page, what)))
     }
     window.showStudio(ws)
     sites.tell(ws, { front: true })

@@ -23,17 +23,14 @@ export function openings(ctx: Context, window: MainWindow) {
 
   function openDoc(path: string) {
     if (!isManga(path)) return
-    const { manga } = ctx
-    if (!isReady || !manga?.openFile) {
+    if (!isReady) {
       files.push(path)
       return
     }
-    const failed = (error: unknown) =>
-      ctx.logger.log('warn', 'app', `A manga file could not be opened: ${messageOf(error)}`)
     try {
-      Promise.resolve(manga.openFile(resolve(path))).catch(failed)
+      ctx.manga.openFile(resolve(path))
     } catch (error) {
-      failed(error)
+      ctx.logger.log('warn', 'app', `A manga file could not be opened: ${messageOf(error)}`)
     }
   }
 

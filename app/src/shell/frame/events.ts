@@ -36,7 +36,7 @@ export function hearGo(route: Route | null | undefined) {
   if (!QF.S.signedIn || !settledIn()) return
   const { ws, book } = route
   if (route.page === 'cover-for' && book) {
-    QF.coverForBook?.(book, { page: 'studio', ws: book.ws === 'audio' ? 'audio' : 'write' })
+    QF.coverForBook(book, { page: 'studio', ws: book.ws === 'audio' ? 'audio' : 'write' })
     return
   }
   if (route.page === 'studio') {

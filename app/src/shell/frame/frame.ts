@@ -92,7 +92,7 @@ function ownTitle() {
 }
 
 function steps() {
-  const book = QF.S.ws === 'write' ? QF.bookOnScreen?.() : null
+  const book = QF.S.ws === 'write' ? QF.bookOnScreen() : null
   if (!book) return null
   const step = (n: string, label: string, on: boolean, tab: string) =>
     h(
@@ -132,7 +132,7 @@ export function drawTop() {
     inStudio &&
       nav[ws]?.loading &&
       h('span.top-loading', { role: 'status', 'aria-label': 'Loading' }, icon('loader-circle', 'spin')),
-    inStudio && h('div.top-actions', QF.bookActions?.()),
+    inStudio && h('div.top-actions', QF.bookActions()),
   ])
   drawStrip()
   app().classList.toggle('in-studio', inStudio)
@@ -143,7 +143,7 @@ let stripKey = ''
 function drawStrip() {
   const strip = el('strip')
   if (!strip) return
-  const line = QF.S.route.page === 'studio' ? QF.publishStrip?.() : null
+  const line = QF.S.route.page === 'studio' ? QF.publishStrip() : null
   const key = line?.textContent ?? ''
   if (key === stripKey && strip.hidden === !line) return
   stripKey = key

@@ -10,6 +10,8 @@ export interface ScreenRoute extends Route {
   find?: boolean
   /** The Publish desk's title was just made. */
   fresh?: boolean
+  /** Of the book that is being checked. */
+  title?: string
 }
 
 export type { BookRef, NavState, Route, StudioTarget, Workspace }

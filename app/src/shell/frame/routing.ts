@@ -168,7 +168,7 @@ QF.enter = () => {
     return QF.go({ page: 'onboarding', step })
   }
   for (const ws of WORKSPACES) loadRecents(ws, false)
-  QF.shareWarm?.()
+  QF.shareWarm()
   toLastPlace(isWorkspace(prefs.workspace) ? prefs.workspace : 'write')
 }
 

@@ -37,7 +37,8 @@ function respelled(word: string) {
 
 const consonants = (words: string) => words.toLowerCase().replace(/[^b-df-gj-np-tvxz]/g, '')
 
-const speedAskedIn = (note: string) => (/too fast|slower/i.test(note) ? 0.9 : /too slow|faster/i.test(note) ? 1.1 : 0)
+const speedAskedIn = (note: string) =>
+  /too fast|slower|slow down/i.test(note) ? 0.9 : /too slow|faster/i.test(note) ? 1.1 : 0
 
 export const audiobook: Answerer[] = [
   {

@@ -2,7 +2,9 @@
 
 import { listOf, recordOf, stringOf } from '../../../src/common/values.ts'
 import { audiobook } from './audiobook.ts'
+import { bookCheck } from './book-check.ts'
 import { covers } from './covers.ts'
+import { manga } from './manga.ts'
 import { byLength } from './prose.ts'
 import { publish } from './publish.ts'
 import type { Answerer, Question } from './question.ts'
@@ -12,10 +14,12 @@ import { write } from './write.ts'
 /** The first answerer that fits answers. */
 const SUBJECTS: (readonly Answerer[])[] = [
   // One subject a line.
+  bookCheck,
   audiobook,
   write,
   publish,
   covers,
+  manga,
 ]
 
 export const PLAIN_ANSWER = 'This is the stand-in writer: it has no model behind it, and no answer to this question.'

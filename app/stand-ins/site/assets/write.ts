@@ -190,4 +190,4 @@ function writePage(project_id: number) {
 Object.assign(window, { xtWriteStudioPayload: payload })
 const book = document.querySelector<HTMLElement>('[data-book]')
 if (book) writePage(Number(book.dataset.book))
-else startPage()
+else if ($('xtSsPremiseText')) startPage()

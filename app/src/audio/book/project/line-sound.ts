@@ -1,4 +1,5 @@
 import { type Replacer, spoken } from '../speech/normalize.ts'
+import { ownVoice } from './own-voice.ts'
 import { sha } from './project-files.ts'
 import type { CastMember, Line, LineStatus, LineStyle, ProjectRecord, Take, VoiceGroup } from './records.ts'
 import { takesNotes } from './takes-notes.ts'
@@ -29,7 +30,8 @@ export function voiceFor({ settings, cast }: ProjectRecord, key: string) {
   const { voices, mode } = settings
   const member = key === 'narrator' || mode !== 'cast' ? undefined : cast.find(each => each.key === key)
   if (!member) return voices.narrator
-  if (member.voice) return member.voice
+  const own = ownVoice(member, settings.engine)
+  if (own) return own
   const group = GROUPS.find(each => each === (member.defaultGroup || member.gender))
   if (group && voices[group]) return voices[group]
   if (member.minor && voices.extras.length) return voices.extras[hashIndex(key, voices.extras.length)]

@@ -14,7 +14,7 @@ const writtenId = ({ data: { source } }: Book) => (source?.kind === 'xandrel-tex
 
 async function slowForChildren(ctx: Context, studio: Studio, book: Book) {
   if (book.data.settings.pace !== 'natural') return
-  const age = await inTime(ctx.bookCheck?.readers(writtenId(book)), PATIENCE_MS)
+  const age = await inTime(ctx.bookCheck.readers(writtenId(book)), PATIENCE_MS)
   if (typeof age !== 'number' || !(age > 0)) return
   await studio.update(book.id, { settings: { pace: 'relaxed' } })
   studio.addLessons(book, [
@@ -39,7 +39,7 @@ export async function dressNewBook(ctx: Context, studio: Studio, book: Book) {
 export async function fetchBrief(ctx: Context, book: Book) {
   if (!writtenId(book) || typeof book.data.source?.brief === 'string') return
   try {
-    const brief = await inTime(ctx.bookCheck?.brief(writtenId(book)), PATIENCE_MS)
+    const brief = await inTime(ctx.bookCheck.brief(writtenId(book)), PATIENCE_MS)
     if (typeof brief !== 'string' || !book.data.source) return
     book.data.source.brief = brief.slice(0, LONGEST_BRIEF)
     book.save()

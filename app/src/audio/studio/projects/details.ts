@@ -104,7 +104,9 @@ export const update = (studio: StudioCore, pid: unknown, patch: unknown) =>
     // Named is enough: a second try after a full disk changes no setting, and still has the lines to do.
     if (!SOUND.some(key => key in given)) book.save()
     else await book.saveSound('mode' in given ? chapter => book.relineChapter(chapter) : undefined)
-    if (given.engine && data.settings.engine) studio.prefs.set({ engine: data.settings.engine })
+    const { engine } = data.settings
+    // The voices for new books were the last engine's.
+    if (given.engine && engine && engine !== studio.prefs.get('engine')) studio.prefs.set({ engine, defaultVoices: {} })
   })
 
 const COVERS = new Map([

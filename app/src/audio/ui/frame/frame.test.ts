@@ -1,4 +1,4 @@
-// The frame and the kit in a browser. The places that the frame draws are played by stand-ins that note their calls.
+// The frame and the kit in a browser. What it only passes on to is played by stand-ins that note their calls.
 
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
 import type { ActivityJob } from '../../host/activity.ts'
@@ -43,7 +43,7 @@ async function open(options: PageOptions = {}) {
             },
         },
       )
-    for (const name of ['project', 'voices', 'queue', 'studio', 'review', 'listen']) Reflect.set(A, name, standIn(name))
+    for (const name of ['studio', 'listen']) Reflect.set(A, name, standIn(name))
     Object.assign(A, { noted })
   })
   return it.page
@@ -51,6 +51,8 @@ async function open(options: PageOptions = {}) {
 
 const noted = () => it.inPage(A => Reflect.get(A, 'noted') as string[])
 const place = () => it.page.getByRole('main').innerText()
+/** Waits until the book's tab is drawn. */
+const showsTab = (tab: string) => it.page.locator(`[data-place="project:${book.id}"] > [data-tab="${tab}"]`).waitFor()
 const report = () => it.calls('app.route').at(-1)?.[0]
 const back = () => it.inPage(A => A.back())
 const dialogs = () => it.page.locator('.scrim').count()
@@ -99,8 +101,10 @@ describe('moving', () => {
     await it.go('voices')
     await it.go('voices')
     await it.inPage(A => Object.assign(A.state, { projectTab: 'cast' }) && A.go('queue'))
-    expect([await back(), await place()]).toEqual([true, 'voices.render'])
-    expect([await back(), await place()]).toEqual([true, `project.render ${book.id} export`])
+    expect(await back()).toBe(true)
+    await it.page.getByRole('tab', { name: 'My voices' }).waitFor()
+    expect(await back()).toBe(true)
+    await showsTab('export')
     expect([await back(), await back()]).toEqual([true, false])
     expect(it.calls('app.leave')).toEqual([[{ page: 'home' }]])
   })
@@ -125,12 +129,12 @@ describe('moving', () => {
     }
     await queueHolds({ books: [waitingBook()] })
     await it.go('queue')
-    expect(await place()).toBe(`project.render ${book.id} record`)
+    await showsTab('record')
     await it.go('find')
     await expect.poll(noted).toEqual(['studio.find'])
     await queueHolds({ books: [waitingBook()], jobs: [job({ pid: 'other' })] })
     await it.go('queue')
-    expect(await place()).toBe('queue.render')
+    await it.page.getByRole('heading', { name: 'Recording' }).waitFor()
   })
 
   test('a place’s late answer draws nothing over the next one, and its failure stands in its own area', async () => {
@@ -141,7 +145,7 @@ describe('moving', () => {
     await it.go('voices')
     release()
     await it.inPage(A => A.refreshRecent())
-    expect(await place()).toBe('voices.render')
+    expect(await place()).toMatch(/^My voices/)
     it.answer('project.list', () => Promise.reject(new Error('The <b>disk</b> is gone.')))
     await it.go('library')
     expect(await it.page.getByRole('alert').innerText()).toBe('The <b>disk</b> is gone.')
@@ -167,7 +171,7 @@ describe('moving', () => {
     expect([await noted(), it.calls('app.pickFile'), report()?.route]).toEqual([['studio.cmd rerecord'], [], 'library'])
     await it.go('project', book.id)
     await page.keyboard.press('Control+e')
-    expect(await place()).toBe(`project.render ${book.id} export`)
+    await showsTab('export')
     await page.keyboard.press('Control+/')
     await page.keyboard.press('Control+o')
     await page.keyboard.press('Escape')
@@ -214,7 +218,7 @@ describe('the status bar', () => {
     expect(await page.getByRole('menuitem').count()).toBe(3)
     expect(await it.barriers()).toEqual([])
     await page.keyboard.press('Enter')
-    expect(await place()).toBe(`project.render ${book.id} export`)
+    await showsTab('export')
   })
 
   test('a job without a percentage shows once it has lasted; a recording says when it waits or is paused', async () => {
@@ -227,7 +231,7 @@ describe('the status bar', () => {
     await page.getByRole('button', { name: 'Recording paused' }).waitFor()
     await queueHolds({ jobs: [job({ state: 'queued', held: true })], books: [waitingBook()] })
     await page.getByRole('button', { name: '“One” is ready to check' }).click()
-    expect(await place()).toBe(`project.render ${book.id} record`)
+    await showsTab('record')
   })
 
   test('without a voice it leads to AI set-up, until one is chosen', async () => {
@@ -253,8 +257,9 @@ describe('the status bar', () => {
       'Recording is slow: other programs are using most of the graphics card. Close them, or free up memory, to record faster.',
     ])
     await page.getByRole('button', { name: 'Listen and check' }).click()
+    await expect.poll(() => it.calls('render.chapter')).toEqual([['p', 'c']])
     await page.getByRole('button', { name: 'Play' }).click()
-    expect(await noted()).toEqual(['review.open p c', 'listen.play p c'])
+    expect(await noted()).toEqual(['listen.play p c'])
   })
 })
 

@@ -20,9 +20,9 @@ declare module '../kit/lib.ts' {
 
 const DRAW: Record<Exclude<Route, 'prepare'>, (page: HTMLElement) => unknown> = {
   library: page => A.library.render(page),
-  voices: page => A.voices?.render(page),
-  queue: page => A.queue?.render(page),
-  project: page => A.project?.render(page, A.state.projectId, A.state.projectTab),
+  voices: page => A.voices.render(page),
+  queue: page => A.queue.render(page),
+  project: page => A.project.render(page, A.state.projectId, A.state.projectTab),
 }
 
 const region = (id: 'page' | 'tb-mid' | 'tb-right') => document.getElementById(id)!

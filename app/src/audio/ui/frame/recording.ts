@@ -25,8 +25,8 @@ async function readQueue() {
 async function queueChanged() {
   if (!(await readQueue())) return
   A.renderStatus()
-  A.queue?.redraw()
-  A.project?.onQueue()
+  A.queue.redraw()
+  A.project.onQueue()
 }
 
 let leftReadAt = Number.NEGATIVE_INFINITY
@@ -47,7 +47,7 @@ function takeProgress(news: News<'progress'>) {
   if (job) Object.assign(job, { state: 'running', phase, done, of, note })
   A.renderStatus()
   if (A.state.route === 'queue') refreshLeft()
-  A.queue?.onProgress(news)
+  A.queue.onProgress(news)
 }
 
 function tellRecorded({ pid, cid, title, mode, again }: News<'review'>) {
@@ -57,8 +57,8 @@ function tellRecorded({ pid, cid, title, mode, again }: News<'review'>) {
     : `“${title}” is recorded. Listen and say if anything was wrong${end}`
   const action =
     mode === 'each' || again
-      ? { label: 'Listen and check', run: () => A.review?.open(pid, cid) }
-      : { label: 'Play', run: () => A.listen?.play(pid, cid) }
+      ? { label: 'Listen and check', run: () => A.review.open(pid, cid) }
+      : { label: 'Play', run: () => A.listen.play(pid, cid) }
   A.toast(text, 'good', LONG_MS, action)
 }
 
@@ -90,12 +90,12 @@ function tellFailure({ job, error, memory }: News<'error'>) {
 export function onRecord(news: RecordNews) {
   if (news.type === 'progress') takeProgress(news)
   if (news.type === 'job' || news.type === 'idle' || news.type === 'review') queueChanged()
-  if (news.type === 'review' && !A.queue?.shown()) tellRecorded(news)
+  if (news.type === 'review' && !A.queue.shown()) tellRecorded(news)
   if (news.type === 'tight') tellTight(news)
   if (news.type === 'error') tellFailure(news)
   if (news.type === 'paused') {
     A.state.queue.paused = news.paused
     A.renderStatus()
   }
-  A.project?.onRecord(news)
+  A.project.onRecord(news)
 }

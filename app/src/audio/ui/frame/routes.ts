@@ -47,7 +47,7 @@ function follow(route: string, given = '') {
   const after = rest.join(':')
   const arg = after || given
   if (word === 'book' && after) return A.library.openBook(after)
-  if (word === 'welcome') return A.welcome?.open()
+  if (word === 'welcome') return A.welcome.open()
   if (word === 'new') return A.library.newBook(after)
   if (word === 'settings') return showSettings(after)
 
@@ -56,7 +56,7 @@ function follow(route: string, given = '') {
   if ((word === 'export' || word === 'find') && showsBook()) {
     A.state.projectTab = word === 'export' ? 'export' : 'studio'
     const { projectId } = A.state
-    const find = () => showsBook(projectId) && A.studio?.find()
+    const find = () => showsBook(projectId) && A.studio.find()
     return A.render().then(() => word === 'find' && setTimeout(find, FIND_MS))
   }
   const recording = booksInRecording()
@@ -112,7 +112,7 @@ A.back = () => {
 A.showRecording = pid => {
   if (!pid || booksInRecording().length > 1) return A.go('queue')
   A.state.projectTab = 'record'
-  if (showsBook(pid)) A.project?.goTab('record')
+  if (showsBook(pid)) A.project.goTab('record')
   else A.go('project', pid)
 }
 

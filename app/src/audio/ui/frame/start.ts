@@ -65,7 +65,7 @@ function onPrefs(prefs: AudioEvents['prefs']) {
 function onKey(event: KeyboardEvent) {
   if (!(event.ctrlKey || event.metaKey) || event.altKey || event.shiftKey || A.windowsOpen()) return
   const key = event.key.toLowerCase()
-  if (key === 'r') A.studio?.cmd('rerecord')
+  if (key === 'r') A.studio.cmd('rerecord')
   else if (key === 'e' && showsBook()) A.go('export')
   else if (key === 'o') A.library.newBook('file')
   else if (key === '/') showKeys()
@@ -83,7 +83,7 @@ function listen() {
 
   A.on('activity', onActivity)
   A.on('record', onRecord)
-  A.on('line', line => A.project?.onLine(line))
+  A.on('line', line => A.project.onLine(line))
   A.on('notice', ({ kind, text }) => text && !SHOWN_IN_PLACE.has(kind) && A.toast(text, '', NOTICE_MS))
   A.on('account', setAccount)
   A.on('go', onceStarted(A.go))

@@ -28,6 +28,7 @@ export function toast(text: string, kind: ToastKind = '', ms?: number, action?: 
   )
   const stack = document.getElementById('toasts')!
   stack.append(message)
-  while (stack.children.length > MOST) stack.firstElementChild!.remove()
+  // The card of a long job stands among them, and stays until that ends.
+  for (const old of [...stack.querySelectorAll(':scope > :not([data-stays])')].slice(0, -MOST)) old.remove()
   setTimeout(() => message.remove(), ms || (kind === 'bad' ? 9000 : 4500))
 }

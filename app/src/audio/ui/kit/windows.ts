@@ -57,6 +57,9 @@ export interface ModalOptions<Value> {
   onMount?(root: HTMLElement, close: (value?: Value | null) => void): unknown
 }
 
+/** Of the window that `check` or `onMount` was given. */
+export const mainButton = (root: HTMLElement) => root.querySelector<HTMLButtonElement>('.modal-foot .primary')!
+
 const FIRST_FOCUS = [
   '[autofocus]',
   'input:not([type]), input[type="text"], input[type="password"], input[type="search"], textarea',

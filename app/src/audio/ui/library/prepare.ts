@@ -196,7 +196,7 @@ export function prepare(first: PrepareView) {
     if (!page.isConnected) return void (A.state.route === 'library' && A.render())
     Object.assign(A.state, { projectTab: 'voices', justMade: book.id })
     A.go('project', book.id)
-    A.project?.afterCreate(book)
+    A.project.afterCreate(book)
   }
 
   function drawMakeButton() {

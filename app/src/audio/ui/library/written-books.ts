@@ -137,7 +137,7 @@ async function noBooks() {
 
 /** Opens straight on the chapters of the book that is named, when the account has it. */
 export async function askWrittenBook(bookId = '') {
-  if (!A.state.account.signedIn && !(await A.welcome?.signIn())?.signedIn) return null
+  if (!A.state.account.signedIn && !(await A.welcome.signIn())?.signedIn) return null
   const card = busy('Reading your books…')
   const books = await A.try('account.books')
   card.close()

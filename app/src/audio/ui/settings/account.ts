@@ -84,7 +84,7 @@ export async function account(body: HTMLElement) {
   A.renderRail()
   if (!state?.signedIn) {
     const why = 'Sign in to Quillane Forge to keep your audiobooks in your library and share a link to listen.'
-    const signIn = btn('primary', null, 'Sign in', () => A.welcome?.signIn())
+    const signIn = btn('primary', null, 'Sign in', () => A.welcome.signIn())
     return body.replaceChildren(personCard('cloud', 'Not signed in', [why], signIn))
   }
   const lines = [state.email, state.offline && 'Offline: showing what was true last time.']

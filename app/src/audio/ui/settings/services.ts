@@ -8,8 +8,7 @@ import { A } from '../kit/lib.ts'
 import { saved } from './saved.ts'
 
 /** Both answer what was saved, or nothing. */
-const addKey = async (service: ServiceCard) =>
-  (await A.voices?.connectService(service)) && `${service.name} key checked`
+const addKey = async (service: ServiceCard) => (await A.voices.connectService(service)) && `${service.name} key checked`
 
 async function removeKey({ name, serviceId }: ServiceCard) {
   const sure = await A.confirm(

@@ -210,35 +210,19 @@ test('an audiobook server is connected, given a destination, and can be left whe
 test('voices for new books are saved role by role, and a new engine is offered to the book on screen', async () => {
   const [{ id }] = await audio.call('project.list')
   const page = await open('about')
-  // The engine cards, the pickers and the book's workspace are played by stand-ins.
-  await it.inPage(
-    (A, book) => {
-      const engineCards = (box: HTMLElement, { onChoose }: { onChoose(id: string): void }) => {
-        const onclick = async () => {
-          A.state.info.prefs = await A.call('app.prefs', { engine: 'service:openai' })
-          onChoose('service:openai')
-        }
-        box.append(Object.assign(document.createElement('button'), { textContent: 'Use OpenAI', onclick }))
-      }
-      const wirePickers = (_root: unknown, _engine: string, pick: unknown) => Object.assign(globalThis, { pick })
-      const useEngine = (engine: string, name: string) => A.toast(`Offered: ${engine}, ${name}`)
-      Object.assign(A, {
-        voices: { engineCards, wirePickers, pickerHtml: () => null },
-        project: { render() {}, redraw() {}, summary: () => book, useEngine },
-      })
-      A.go('project', book.id)
-      A.go('settings:voices')
-    },
-    await audio.call('project.get', id),
-  )
-  await page.getByRole('group', { name: 'Children' }).waitFor()
-  await page.evaluate(`pick('narrator', 'kokoro:a'); pick('elder', 'kokoro:b'); pick('narrator', '')`)
-  await expect.poll(() => it.calls('app.prefs').at(-1)).toEqual([{ defaultVoices: { elder: 'kokoro:b' } }])
+  await it.go('project', id)
+  await it.go('settings:voices')
+  const voice = (role: string) => page.getByRole('combobox', { name: role })
+  await voice('Narrator').selectOption('kokoro:bf_emma')
+  await voice('Older people').selectOption('kokoro:bm_lewis')
+  await voice('Narrator').selectOption('')
+  await expect.poll(() => it.calls('app.prefs').at(-1)).toEqual([{ defaultVoices: { elder: 'kokoro:bm_lewis' } }])
   await says('narrator in new books')
-  await button('Use OpenAI').click()
-  await says('new books use')
+  await button('Use Microsoft Edge voices').click()
+  await says('new books use Microsoft Edge voices')
   await page.keyboard.press('Escape')
-  await page.getByText('New books will use OpenAI. “The Salt Road” still uses Kokoro.').waitFor()
+  await page.getByText('New books will use Microsoft Edge voices. “The Salt Road” still uses Kokoro.').waitFor()
   await button('Use it for this book').click()
-  await page.getByText('Offered: service:openai, OpenAI').waitFor()
+  await page.getByText('“The Salt Road” now reads with Microsoft Edge voices.').waitFor()
+  expect((await audio.call('project.get', id)).data.settings.voices.elder).toMatch(/^edge:/)
 })

@@ -94,7 +94,7 @@ function open(key = '') {
 
 /** The book on screen keeps its engine unless the person says otherwise. */
 async function offerEngine(engine: string) {
-  const book = showsBook() ? A.project?.summary() : null
+  const book = showsBook() ? A.project.summary() : null
   const own = book?.data.settings.engine
   if (!book || !own || own === engine) return
   const engines = await A.call('voice.engines').catch(() => null)
@@ -103,7 +103,7 @@ async function offerEngine(engine: string) {
   const name = (id: string) => engineName(id) ?? id.replace(/^service:/, '')
   A.toast(`New books will use ${name(engine)}. “${book.data.title}” still uses ${name(own)}.`, '', OFFER_MS, {
     label: 'Use it for this book',
-    run: () => showsBook(book.id) && A.project?.useEngine(engine, name(engine)),
+    run: () => showsBook(book.id) && A.project.useEngine(engine, name(engine)),
   })
 }
 
@@ -116,7 +116,7 @@ function close() {
   if (!changes.size) return
   A.state.engines = null
   A.state.voiceCache.clear()
-  if (showsBook()) A.project?.redraw()
+  if (showsBook()) A.project.redraw()
   else A.render()
   const { engine } = A.state.info.prefs
   if (changes.has('engine') && engine && engine !== before) offerEngine(engine)

@@ -35,13 +35,13 @@ async function fillRoles(card: HTMLElement) {
       'div.role-voice',
       { role: 'group', 'aria-label': label },
       h('b', label),
-      A.voices?.pickerHtml(role, voices, defaultVoices?.[role] ?? '', { none: 'The app’s choice' }),
+      A.voices.pickerHtml(role, voices, defaultVoices?.[role] ?? '', { none: 'The app’s choice', name: label }),
     ),
   )
   card.replaceChildren(...rows)
   // Each choice builds on the one before.
   let saving = Promise.resolve()
-  A.voices?.wirePickers(card, engine, (role, voice) => {
+  A.voices.wirePickers(card, engine, (role, voice) => {
     saving = saving.then(() => setDefault(role, voice))
   })
 }
@@ -87,5 +87,5 @@ export async function voiceEngines(body: HTMLElement) {
     h('h2', 'Memory'),
     memoryCard(),
   ])
-  await Promise.all([A.voices?.engineCards(cards, { onChoose }), fillRoles(roles)])
+  await Promise.all([A.voices.engineCards(cards, { onChoose }), fillRoles(roles)])
 }

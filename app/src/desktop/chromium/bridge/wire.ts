@@ -45,7 +45,8 @@ export function pack(value: unknown): Packed {
     if (item instanceof Set) return mark('set', copy([...item], depth + 1))
     if (item instanceof Error) return { name: item.name, message: item.message }
     const out: Record<string, unknown> = {}
-    for (const [key, entry] of Object.entries(item)) {
+    for (const key of Object.keys(item)) {
+      const entry: unknown = Reflect.get(item, key)
       if (key === MARK) throw new Error('The data has a key that can not be sent.')
       if (entry !== undefined) out[key] = copy(entry, depth + 1)
     }
@@ -58,6 +59,8 @@ export function pack(value: unknown): Packed {
 
 export function unpack({ json, bytes }: Packed): unknown {
   if (json === '') return unpack({ json: new TextDecoder().decode(bytes[0]), bytes: bytes.slice(1) })
+  // A reviver makes parsing many times slower, and most messages have nothing to revive.
+  if (!json.includes(JSON.stringify(MARK))) return JSON.parse(json)
   return JSON.parse(json, (_key, item) => {
     if (item === null || typeof item !== 'object' || !(MARK in item)) return item
     switch (item[MARK]) {

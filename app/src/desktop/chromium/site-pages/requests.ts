@@ -41,6 +41,7 @@ export function holdRequests(desk: Desk, partition: LivePartition, session: Sess
       isMainFrame: event.resourceType === 'Document' && asker.isMainFrame(frameId),
       pageId: asker.page?.id ?? null,
       referrer: headerIn(request.headers, 'referer'),
+      isRedirected: event.redirectedRequestId !== undefined,
       body: await bodyOf(session, event).catch(() => null),
     }
   }

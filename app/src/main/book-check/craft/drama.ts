@@ -1,6 +1,7 @@
 import { strictSentences, trimmed } from '../rules/text.ts'
 import { type Draft, hitsIn } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
+import { standsAlone, wholeSentences } from './sentences.ts'
 
 const COMPARISON = /\b(?:like (?:an?|the|some)|as if|as though|the way an?)\b/gi
 const LY = /\b\w{3,}ly\b/g
@@ -69,14 +70,17 @@ export function codas(draft: Draft) {
   for (const [chapter, { paragraphs }] of draft.chapters.entries())
     for (const { at: start, text } of paragraphs) {
       if (isSpeech(text)) continue
-      const sentences = strictSentences(text)
+      const sentences = wholeSentences(text)
       if (sentences.length < 3) continue
-      const last = trimmed(sentences[sentences.length - 1])
+      const closing = sentences[sentences.length - 1]
+      const last = trimmed(closing)
       const at = start + text.lastIndexOf(last.text)
       if (!isCoda(last.text) || draft.isKeptOff(chapter, at)) continue
       draft.keepOff(chapter, at, at + last.text.length)
       const why = 'An extra last line that sums up what the paragraph already showed'
-      draft.add('coda', chapter, at, last.text, why, { cut: true, ai: false, soft: true })
+      // With a full stop inside it may be two sentences after all: "He lived on Baker St. It was enough."
+      const cut = strictSentences(last.text).length === 1 && standsAlone(text, closing)
+      draft.add('coda', chapter, at, last.text, why, { ...(cut && { cut }), ai: false, soft: true })
       if (++told === MOST_CODAS) return
     }
 }

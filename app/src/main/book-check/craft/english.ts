@@ -2,6 +2,7 @@ import { type Spelled, spellingFinder } from '../rules/spelling.ts'
 import { lower } from '../rules/text.ts'
 import type { Draft } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
+import { sentenceAt } from './sentences.ts'
 
 const find = spellingFinder(lists.pairs, ['s', 'ed', 'ing', 'ly', 'er', 'ers', 'ful'])
 
@@ -12,27 +13,73 @@ const hasNoSay = (pair: number) => EITHER.has(lists.pairs[pair][0])
 const ENGLISH = ['American', 'British']
 const MOST = 40
 
+/** People are called so: at a sentence's start nothing tells the name from the word. */
+const ALSO_NAMES = /^(?:Gr[ae]y|Honou?r|Armou?r)s?$/
+
+/** What stands before "meter" when it is a length, and not the thing on the wall. */
+const A_NUMBER =
+  /(?:\d|\b(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|\w+teen|(?:twen|thir|for|fif|six|seven|eigh|nine)ty|hundred|thousand|dozen|few|several|half a|square|cubic|(?:hundreds|thousands|couple) of))[ -]$/i
+
+/** A name is spelled as its bearer spells it. What is `unsure` is told of, but has no say and is never changed. */
+type Sense = 'word' | 'name' | 'unsure'
+
+interface Use extends Spelled {
+  chapter: number
+  sense: Sense
+}
+
+function senseOf(text: string, { pair, at, length }: Spelled): Sense {
+  const word = text.slice(at, at + length)
+  const before = text.slice(Math.max(0, at - 24), at)
+  const after = text.slice(at + length, at + length + 16)
+  if (/^\p{Lu}/u.test(word) && !hasNoSay(pair)) {
+    const opening = sentenceAt(before + word, before.length)
+    const opens = !/[\p{L}\p{Nd}]/u.test(before.slice(opening.at)) || /(?:^|\s)["“‘]$/.test(before)
+    if (!opens || /^ \p{Lu}\p{L}/u.test(after)) return 'name'
+    if (ALSO_NAMES.test(word) || word === word.toUpperCase()) return 'unsure'
+  }
+  if (/^meter/i.test(word) && !(/^meters?$/i.test(word) && A_NUMBER.test(before))) return 'unsure'
+  if (/^analyses$/i.test(word)) return 'unsure'
+  if (word === 'mum' && /\b(?:keep|keeps|keeping|kept|stay|stays|stayed) $/i.test(before)) return 'unsure'
+  return 'word'
+}
+
+/** Every use of a listed word that is no name, in book order. */
+function usesIn(draft: Draft): Use[] {
+  const uses = draft.chapters.flatMap(({ text, lower: lowerText }, chapter) =>
+    Array.from(find(lowerText), found => ({ ...found, chapter, sense: senseOf(text, found) })),
+  )
+  const written = ({ chapter, at, length }: Use) => draft.chapters[chapter].text.slice(at, at + length)
+  // What is a name inside one sentence may well be one at the start of another.
+  const names = new Set(uses.filter(({ sense }) => sense === 'name').map(written))
+  return uses.filter(use => !names.has(written(use)))
+}
+
+/** "centre" and "ed" make "centred". */
+const joined = (word: string, ending: string) => (/^[ei]/.test(ending) ? word.replace(/e$/, '') : word) + ending
+
 /** Gives the book one spelling: the one the author asked for, or else the one it mostly uses. */
 export function oneEnglish(draft: Draft) {
-  /** For each pair, the places of its American and of its British word. */
-  const uses = lists.pairs.map((): (Spelled & { chapter: number })[][] => [[], []])
-  draft.chapters.forEach((text, chapter) => {
-    for (const found of find(text.lower)) uses[found.pair][found.side].push({ ...found, chapter })
-  })
-  const votes = [0, 1].map(side =>
-    uses.reduce((sum, places, pair) => sum + (hasNoSay(pair) ? 0 : places[side].length), 0),
-  )
+  /** For each pair, the uses of its American and of its British word. */
+  const uses = lists.pairs.map((): Use[][] => [[], []])
+  const certain = new Set<string>()
+  for (const use of usesIn(draft)) {
+    uses[use.pair][use.side].push(use)
+    if (use.sense === 'word') certain.add(`${use.chapter} ${use.at}`)
+  }
+  const counts = uses.map(sides => sides.map(side => side.filter(({ sense }) => sense === 'word').length))
+  const votes = [0, 1].map(side => counts.reduce((sum, n, pair) => sum + (hasNoSay(pair) ? 0 : n[side]), 0))
   const asked = ['us', 'uk'].indexOf(draft.options.english ?? '')
   const ours = asked >= 0 ? asked : votes[0] >= votes[1] ? 0 : 1
   const theirs = 1 - ours
-  const changes = (pair: number) => uses[pair][theirs].length > 0 && (!hasNoSay(pair) || uses[pair][ours].length > 0)
+  const changes = (pair: number) => !hasNoSay(pair) || counts[pair][ours] > 0
 
-  const inOurs = (text: string) => {
+  const inOurs = (text: string, chapter: number, start: number) => {
     let changed = ''
     let from = 0
     for (const { pair, side, ending, at, length } of find(lower(text))) {
-      if (side === ours || !changes(pair)) continue
-      const word = lists.pairs[pair][ours] + ending
+      if (side === ours || !changes(pair) || !certain.has(`${chapter} ${start + at}`)) continue
+      const word = joined(lists.pairs[pair][ours], ending)
       changed += text.slice(from, at) + (/\p{Lu}/u.test(text[at]) ? word[0].toUpperCase() + word.slice(1) : word)
       from = at + length
     }
@@ -41,22 +88,23 @@ export function oneEnglish(draft: Draft) {
 
   lists.pairs.forEach((words, pair) => {
     if (!changes(pair)) return
-    const n = uses[pair][ours].length
+    const n = counts[pair][ours]
     let told = 0
-    for (const { chapter, at, length } of uses[pair][theirs]) {
+    for (const { chapter, at, length, sense } of uses[pair][theirs]) {
       if (told === MOST) return
-      const { text, sentenceAt } = draft.chapters[chapter]
-      const sentence = sentenceAt(at)
-      if (draft.isTaken(chapter, sentence.at)) continue
-      const fix = inOurs(sentence.text)
-      if (fix === sentence.text) continue
-      draft.take(chapter, sentence.at)
-      const spelled = `“${text.slice(at, at + length)}” is spelled the ${ENGLISH[theirs]} way`
+      const { text } = draft.chapters[chapter]
+      const form = text.slice(at, at + length)
+      const spelled = `“${form}” is spelled the ${ENGLISH[theirs]} way`
       const why =
         asked >= 0
           ? `${spelled}; the brief asks for ${ENGLISH[ours]} English, which spells it “${words[ours]}”`
           : `${spelled}; the book spells it “${words[ours]}”${n ? ` ${n} times` : ''} and is ${ENGLISH[ours]} English`
-      draft.add('spelling', chapter, sentence.at, sentence.text, why, { fix, ai: false })
+      const sentence = draft.chapters[chapter].sentenceAt(at)
+      if (sense === 'unsure') draft.add('spelling', chapter, at, form, why, { ai: false, soft: true })
+      else if (draft.take(chapter, sentence.at)) {
+        const fix = inOurs(sentence.text, chapter, sentence.at)
+        draft.add('spelling', chapter, sentence.at, sentence.text, why, { fix, ai: false })
+      } else continue
       told++
     }
   })

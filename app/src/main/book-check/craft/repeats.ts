@@ -1,5 +1,6 @@
-import { type Piece, strictSentences, trimmed } from '../rules/text.ts'
+import { type Piece, trimmed } from '../rules/text.ts'
 import { type Draft, isSceneBreak } from './draft.ts'
+import { standsAlone, wholeSentences } from './sentences.ts'
 
 /** A line or sentence by its words alone. */
 const key = (text: string) =>
@@ -11,10 +12,10 @@ const key = (text: string) =>
 
 const wordsOf = (lineKey: string) => (lineKey ? lineKey.split(' ').length : 0)
 
-function offerCut(draft: Draft, chapter: number, piece: Piece, why: string) {
+function offerCut(draft: Draft, chapter: number, piece: Piece, why: string, cut = true) {
   const { at, text } = trimmed(piece)
   draft.keepOff(chapter, at, at + text.length)
-  draft.add('repeat', chapter, at, text, why, { cut: true, ai: false })
+  draft.add('repeat', chapter, at, text, why, { ...(cut && { cut }), ai: false })
 }
 
 /** A word masked with asterisks, as "d**n" is: they are meant to print. */
@@ -86,7 +87,7 @@ export function saidTwice(draft: Draft) {
   draft.chapters.forEach(({ paragraphs }, chapter) => {
     const said = new Set<string>()
     for (const paragraph of paragraphs) {
-      const sentences = strictSentences(paragraph.text)
+      const sentences = wholeSentences(paragraph.text)
         .map(piece => ({ piece, key: key(piece.text) }))
         .map(sentence => ({ ...sentence, words: wordsOf(sentence.key) }))
         .filter(({ words }) => words >= COUNTS)
@@ -105,6 +106,7 @@ export function saidTwice(draft: Draft) {
             chapter,
             { at: paragraph.at + piece.at, text: piece.text },
             'This sentence is already in the chapter, word for word',
+            standsAlone(paragraph.text, piece),
           )
       for (const sentence of sentences) said.add(sentence.key)
     }

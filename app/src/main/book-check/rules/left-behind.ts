@@ -27,18 +27,39 @@ const REFUSALS: [RegExp, string][] = [
   [/\bas an ai\b[^.\n]{0,120}/gi, 'An AI speaking as itself'],
   [/\bi['’]m sorry,? but i (?:can['’]?t|cannot|am unable)[^.\n]{0,120}/gi, 'An AI declining to write'],
   [
-    /\bi (?:can['’]?t|cannot) (?:assist|help|continue|write|fulfill?|comply)[^.\n]{0,120}/gi,
+    /\bi (?:can['’]?t|cannot) (?:assist|help (?:you )?with (?:that|this)|continue|write|fulfill?|comply)[^.\n]{0,120}/gi,
     'An AI declining to write',
   ],
 ]
 
-/** Whole lines, tried without the blanks around them. */
-const LINES: [RegExp, string][] = [
+/** People in novels can't write or go on either: only a line that also speaks like this is offered to be cut. */
+const AS_ASSISTANT = /\b(?:(?:that|this|your) (?:request|prompt)|language model|content polic|guidelines)/i
+
+const HERE_IS = "(?:here(?:['’]?s| is| are)|below is) (?:the |an? |your )?"
+const EDITED = '(?:revised|rewritten|expanded|updated|edited|polished|improved|requested)'
+const PIECE = String.raw`(?:(?:next|new|full|complete|first|final|opening|${EDITED}) )*(?:chapter|rewrite|revision|draft|continuation|next scene)\b`
+
+/** "Here is where my story begins" is a narrator; these are how an AI hands its work over. */
+const HANDING_OVER = new RegExp(
+  [
+    `^(?:sure|certainly|of course|absolutely)[,!.] ${HERE_IS}(?:${EDITED} |${PIECE}(?! of (?:my|our|his|her|their) ))`,
+    `^${HERE_IS}(?:${EDITED} (?:chapter|scene|version|draft|story)|${PIECE}.*:$|chapter \\d)`,
+  ].join('|'),
+  'i',
+)
+
+/** Whole lines, tried without the blanks around them. With a third pattern, only a line that fits it too is cut. */
+const LINES: [RegExp, string, RegExp?][] = [
   [
     /^(?:here(?:['’]?s| is| are)|below is|(?:sure|certainly|of course|absolutely)[,!]).{0,140}(?:chapter|scene|version|rewrite|revision|draft|continuation|story).{0,80}[:.]?$/is,
     'An AI introducing its own text',
+    HANDING_OVER,
   ],
-  [/^[([]?(?:word count|total words?|approximately \d[\d,]* words).{0,60}$/is, 'A word count left in the text'],
+  [
+    /^[([]?(?:word count|total words?|approximately \d[\d,]* words).{0,60}$/is,
+    'A word count left in the text',
+    /^[([]|:.*\d|\d(?: words)?\.?$/i,
+  ],
   [
     /^\[?(?:end of (?:chapter|scene|part|excerpt)[^\]]{0,40}|to be continued\.{0,3}|continued in the next (?:chapter|part)[^\]]{0,30})\]?$/i,
     'A marker left in the text',
@@ -46,10 +67,12 @@ const LINES: [RegExp, string][] = [
   [
     /^(?:note|author['’]?s note|a\/n|summary|chapter summary|outline|scene summary)\s*:\s*(?:\S.{0,159})?$/is,
     'A note or summary left in the text',
+    /^(?!note\b)/i,
   ],
   [
     /^(?:would you like me to|shall i continue|let me know if you['’]?d like|i hope this (?:helps|meets)|feel free to (?:ask|let me know)).{0,160}$/is,
     'An AI asking what to do next',
+    /\b(?:chapter|scene|draft|rewrite|revis\w+|expand|adjust\w*|any (?:changes|edits))\b|me to (?:continue|go on)\?$|^i hope this helps!$/i,
   ],
   [/^#{1,6}\s+\S.{0,120}$/s, 'A heading mark (#) left in the text'],
   [/^```/, 'A code mark left in the text'],
@@ -70,25 +93,28 @@ function firstLine(text: string): Piece {
 
 export function leftovers({ title, text }: ChapterText, paragraphs: Piece[], chapter: number, report: Report) {
   const told = stretches()
-  const tell = (match: Piece, why: string, wholeLine: boolean) => {
+  const tell = (match: Piece, why: string, mayGo: boolean) => {
     const { at, text: words } = match
     const end = at + words.length
     if (!words || told.meets(at, end)) return
     told.add(at, end)
     // A longer line than is shown stays for the person: a cut takes out what was seen, no more and no less.
-    const cut = wholeLine && words.length <= SHOWN
+    const cut = mayGo && words.length <= SHOWN
     report.add('leftover', chapter, at, head(words, SHOWN), why, cut ? { cut } : {})
   }
   for (const [pattern, why] of REFUSALS)
     for (const { 0: match, index } of text.matchAll(pattern)) {
       const words = trimmed({ at: index, text: match })
-      tell(words, why, fillsLine(text, words.at, words.at + words.text.length))
+      tell(words, why, fillsLine(text, words.at, words.at + words.text.length) && AS_ASSISTANT.test(words.text))
     }
   const lines = paragraphs.map(trimmed).filter(line => line.text)
   const indented = ({ at }: Piece) => at > 0 && text[at - 1] !== '\n'
-  for (const row of LINES)
+  for (const row of LINES) {
+    const [pattern, why, certain] = row
     for (const line of lines)
-      if (row[0].test(line.text) && !(row === INTRODUCTION && indented(line))) tell(line, row[1], true)
+      if (pattern.test(line.text) && !(row === INTRODUCTION && indented(line)))
+        tell(line, why, certain?.test(line.text) ?? true)
+  }
   const first = firstLine(text)
   if (flat(title) && first.text.length < 120 && flat(first.text) === flat(title))
     tell(first, 'The chapter’s title is repeated as its first line', true)

@@ -69,6 +69,9 @@ function nounsHaveCapitals(names: Map<string, Seen>, words: number) {
 
 const plural = (a: string, b: string) => a === `${b}s` || b === `${a}s`
 
+/** "Elton’s" and "Eltons" are two forms of one name, and both are right. */
+const sameButApostrophe = (a: string, b: string) => a.replace(/['’]/g, '') === b.replace(/['’]/g, '')
+
 function tellOneName(names: Map<string, Seen>, told: Set<string>, report: Report) {
   const list = [...names].filter(([name]) => name.length >= 5)
   const near = neighbours(list.map(([name]) => name.toLowerCase()))
@@ -76,7 +79,8 @@ function tellOneName(names: Map<string, Seen>, told: Set<string>, report: Report
     if (often < 4) continue
     for (const index of near(right.toLowerCase())) {
       const [name, { n, chapter, at }] = list[index]
-      if (name[0] !== right[0] || n * 5 > often || n > 12 || told.has(name) || plural(name, right)) continue
+      if (name[0] !== right[0] || n * 5 > often || n > 12 || told.has(name)) continue
+      if (plural(name, right) || sameButApostrophe(name, right)) continue
       told.add(name)
       const why = `“${name}” appears ${n} time${n === 1 ? '' : 's'} and “${right}” ${often} times: the same name?`
       report.add('name', chapter, at, name, why, { fix: right })

@@ -5,13 +5,18 @@ import { head, type Piece, sentencePieces, trimmed, WORD_END, WORD_START, wordsF
 
 const DOUBLE_OK = new Set(lists.doubleOk)
 
-// The tail of a short form is no word: "we’re re-reading" is right.
-const DOUBLE = new RegExp(`${WORD_START}(?<!\\p{L}['’])(\\p{L}{2,})[^\\S\\n]+\\1${WORD_END}`, 'giu')
+/** One may end a clause and begin the next: "if I take you you will see". */
+const MAYBE_MEANT = new Set(['you', 'it'])
+
+// Part of a short form or of a joined word is no word: "we’re re-reading", "you you’ll" and "by by-ways" are right.
+const DOUBLE = new RegExp(`${WORD_START}(?<!\\p{L}['’-])(\\p{L}{2,})[^\\S\\n]+\\1${WORD_END}(?!['’-]\\p{L})`, 'giu')
 
 export function doubleWords(text: string, chapter: number, report: Report) {
-  for (const { 0: quote, 1: word, index } of text.matchAll(DOUBLE))
-    if (!DOUBLE_OK.has(word.toLowerCase()))
-      report.add('double-word', chapter, index, quote, `“${word}” is typed twice`, { fix: word })
+  for (const { 0: quote, 1: word, index } of text.matchAll(DOUBLE)) {
+    if (DOUBLE_OK.has(word.toLowerCase())) continue
+    const offer = MAYBE_MEANT.has(word.toLowerCase()) ? {} : { fix: word }
+    report.add('double-word', chapter, index, quote, `“${word}” is typed twice`, offer)
+  }
 }
 
 /** So many runs of spaces are told of in a chapter; more are a way of writing. */

@@ -104,7 +104,7 @@ function firstFacts(ctx: Context, slot: PartSlot, parts: Parts, seed: Record<str
 /** Whom the book's brief names as its readers; nothing when that can't be had soon. */
 async function readersOf(ctx: Context, bookId: string): Promise<unknown> {
   try {
-    return await inTime(ctx.bookCheck?.readers(bookId, { range: true }), READERS_MS)
+    return await inTime(ctx.bookCheck.readers(bookId, { range: true }), READERS_MS)
   } catch {
     return undefined
   }
@@ -149,7 +149,7 @@ export async function forItem(ctx: Context, keeper: Keeper, asked: unknown, give
   let place = look()
   let readers: unknown
   const bookId = 'parts' in place ? idInKey(place.parts.book) : ''
-  if (BOOK_ID.test(bookId) && ctx.bookCheck) {
+  if (BOOK_ID.test(bookId)) {
     readers = await readersOf(ctx, bookId)
     // Another call may have started the title meanwhile.
     place = look()

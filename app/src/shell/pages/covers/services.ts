@@ -5,7 +5,7 @@ import type { CoverAi, CoverDoc, CoverSeed } from '../../../main/covers/types.ts
 import { coverSize } from '../../covers/cover-sizes.ts'
 import type { ScreenRoute } from '../../frame/routes.ts'
 import type {} from '../../frame/routing.ts'
-import { h, icon } from '../../kit/elements.ts'
+import { chooseOne } from '../../kit/choose.ts'
 import { QF } from '../../lib.ts'
 import { type Art, finishedCover, heightAt, jpegAddress, laidOutAs, loadArt, NO_TITLE } from './pictures.ts'
 
@@ -114,22 +114,10 @@ QF.pickBook = async title => {
     QF.toast('Your books will be listed here once you have written one.')
     return null
   }
-  const row = (book: LibraryItem, choose: (book: LibraryItem) => void) =>
-    h(
-      'button.cover-book',
-      { type: 'button', onclick: () => choose(book) },
-      icon('book'),
-      h('span', h('b', book.title), book.sub && h('small', book.sub)),
-    )
-  return QF.sheet<LibraryItem | null>({
-    title: title || 'Which book is the cover for?',
-    body: close =>
-      h(
-        'div.cover-books',
-        books.map(book => row(book, close)),
-      ),
-    buttons: [{ label: 'Cancel', value: null }],
-  })
+  return chooseOne(
+    { title: title || 'Which book is the cover for?' },
+    books.map(book => ({ ...book, icon: 'book' })),
+  )
 }
 
 const AUTHOR_KEY = 'qfCoverAuthor'

@@ -37,7 +37,7 @@ function formatChips(chosen: () => string, choose: (id: string) => void) {
 
 async function fromBook(format: string) {
   const book = await QF.pickBook(`Which book becomes a ${format}?`)
-  if (book) QF.mangaOfBook?.({ id: book.id, title: book.title }, format)
+  if (book) QF.mangaOfBook({ id: book.id, title: book.title }, format)
 }
 
 function quickRow(ws: Workspace, format: () => string) {

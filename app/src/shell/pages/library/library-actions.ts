@@ -21,13 +21,13 @@ export function openItem(item: KeyedItem, back?: Route) {
 }
 
 export function makeCover(item: KeyedItem, back: Route) {
-  if (item.ws !== 'cover') QF.coverForBook?.({ ws: item.ws, id: item.id, title: item.title }, back)
+  if (item.ws !== 'cover') QF.coverForBook({ ws: item.ws, id: item.id, title: item.title }, back)
 }
 
 export function makeAudiobook(held: Held, item: KeyedItem, back: Route) {
   const made = held.shelf.audiobookOf(item)
   if (made) openItem(made, back)
-  else QF.audiobookOfBook?.({ id: item.id, title: item.title })
+  else QF.audiobookOfBook({ id: item.id, title: item.title })
 }
 
 async function remove(held: Held, item: KeyedItem) {
@@ -68,7 +68,7 @@ function goesWith(held: Held, item: KeyedItem, back: Route): MenuItem[] {
     item.kind === 'book' && {
       icon: 'panels-top-left',
       label: 'Make a manga or comic of it…',
-      run: () => QF.mangaOfBook?.({ id, title }),
+      run: () => QF.mangaOfBook({ id, title }),
     },
   ]
 }
@@ -77,17 +77,17 @@ function goesWith(held: Held, item: KeyedItem, back: Route): MenuItem[] {
 export function actions(held: Held, item: KeyedItem, back: Route = HERE): MenuItem[] {
   const isCover = item.kind === 'cover'
   const publishes = !isCover && !!QF.publish
-  const shares = !!QF.share && !QF.sharingOff?.()
+  const shares = !QF.sharingOff()
   return [
     { icon: isCover ? 'square-pen' : 'arrow-up-right', label: 'Open', run: () => openItem(item, back) },
     ...goesWith(held, item, back),
     publishes && '-',
-    publishes && { icon: 'rocket', label: 'Publish…', run: () => QF.publish?.(item, back) },
+    publishes && { icon: 'rocket', label: 'Publish…', run: () => QF.publish(item, back) },
     shares && !publishes && '-',
     shares && {
       icon: 'share-2',
       label: held.shared[item.key] ? 'Sharing…' : 'Share…',
-      run: () => QF.share?.(item),
+      run: () => QF.share(item),
     },
     isCover && '-',
     isCover && { icon: 'trash-2', label: 'Delete', danger: true, run: () => void remove(held, item) },

@@ -45,13 +45,13 @@ async function load(force: boolean) {
   const current = isPerson
   const [all, shared] = await Promise.all([
     QF.call('library.all', force).catch(() => null),
-    QF.sharedMap?.(force).catch(() => null),
+    QF.sharedMap(force).catch(() => null),
   ])
   if (!current()) return
   const items = (all as { items?: KeyedItem[] } | null)?.items
   if (Array.isArray(items)) state.shelf = shelf(items)
   state.shelf ??= shelf([])
-  if (shared) state.shared = shared
+  if (shared) state.shared = Object.fromEntries(Object.entries(shared).filter(([, item]) => !item?.removed))
   // As far down as the person has come: the list must not jump under them.
   await search(drawn)
 }
@@ -312,7 +312,7 @@ QF.pages.library = {
     clearTimeout(typing)
     view = null
   },
-  actions: () => QF.shareActions?.(),
+  actions: () => QF.shareActions(),
   changed() {
     if (QF.S.route.page !== 'library') {
       state.stale = true

@@ -1,7 +1,6 @@
 // The groups of Settings that only show how things stand and lead elsewhere.
 
 import type { Workspace } from '../../../common/route.ts'
-import type {} from '../../awaited.ts'
 import type {} from '../../frame/account.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { toggle } from '../../kit/rows.ts'
@@ -41,7 +40,7 @@ export function appearanceGroup() {
 }
 
 function publicPageRow(): HTMLElement | null {
-  const profile = QF.shareProfile?.()
+  const profile = QF.shareProfile()
   if (!profile) return null
   const { open, url, handle } = profile
   const address = open && (url || (handle && `${QF.S.app?.accountsHost}/u/${handle}`))
@@ -49,7 +48,7 @@ function publicPageRow(): HTMLElement | null {
     ? address.replace(/^https?:\/\//, '')
     : 'A page under your name that shows only what you choose to put on it.'
   async function edit() {
-    await QF.publicPage?.()
+    await QF.publicPage()
     const next = publicPageRow()
     const hadFocus = row.contains(document.activeElement)
     row.replaceWith(next ?? '')

@@ -10,7 +10,7 @@ import type { Editor } from './types.ts'
 
 /** The Write book that the cover was made for, while "Finish it for me" is finishing it. */
 export const bookBeingFinished = ({ doc: { book } }: Editor) =>
-  book?.ws === 'write' && QF.finishing?.(book.id) ? book : null
+  book?.ws === 'write' && QF.finishing(book.id) ? book : null
 
 function finishingBar(E: Editor) {
   const book = bookBeingFinished(E)
@@ -19,7 +19,7 @@ function finishingBar(E: Editor) {
     ? 'Making the cover. Then the choice is yours.'
     : 'Your choice: the cover. Try New artwork or New lettering until you like it, then Use it for this book. The audiobook comes next.'
   const mayUse = !E.busy && isStarted(E)
-  return QF.finishBar?.(book, text, [
+  return QF.finishBar(book, text, [
     mayUse ? QF.btn('primary sm', 'check', 'Use it for this book', () => useOnOwnBook(E)) : null,
   ])
 }

@@ -205,9 +205,9 @@ test('a cover of a book that is being finished makes itself; a picture with hole
   const { page, edit, button, colourAt, main } = await open()
   const book = { ws: 'write', id: '7', title: 'Salt' } as const
   await page.evaluate(book => {
-    QF.finishing = id => (id === book.id ? book : null)
+    QF.finishing = id => (id === book.id ? { ...book, at: 0 } : null)
     QF.finishBar = (_, text, buttons) => QF.h('div#finishing', text, buttons)
-    QF.coverUseOwn = editor => editor.setStatus(`On ${editor.doc.book?.title}`)
+    QF.coverUseOwn = async editor => editor.setStatus(`On ${editor.doc.book?.title}`)
   }, book)
   await edit(await storedCover(main, { book, design: null }, []))
   await page.locator('#finishing').getByRole('button', { name: 'Use it for this book' }).click()

@@ -7,7 +7,7 @@ import type { CoverUse, Editor } from './types.ts'
 
 export const isStarted = ({ doc }: Editor) => !!doc.design || doc.art !== ''
 
-export const useOnOwnBook = (E: Editor) => QF.coverUseOwn?.(E)
+export const useOnOwnBook = (E: Editor) => QF.coverUseOwn(E)
 
 const formats = (E: Editor): MenuItem[] => [
   { icon: 'image', label: 'PNG picture (best quality)', run: () => exportAs(E, 'png') },
@@ -34,7 +34,7 @@ export function topButtons(E: Editor) {
 
   const offerUses = (wanted: (use: CoverUse) => boolean) => (at: Element) => {
     if (!isStarted(E)) return QF.toast('Create the cover first.')
-    const uses = (QF.coverUses?.(E) ?? []).filter(wanted)
+    const uses = (QF.coverUses(E) ?? []).filter(wanted)
     const asPicture = { icon: 'download', label: 'Save it as a picture', run: () => exportAs(E, 'jpg') }
     QF.menu(at, [...uses, uses.length > 0 && '-', asPicture])
   }

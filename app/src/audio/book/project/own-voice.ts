@@ -1,0 +1,16 @@
+// A voice belongs to one engine. A character keeps theirs when the book moves to another, and has it again on the way back.
+
+import type { CastMember } from './records.ts'
+
+/** What stands before the colon in the ids of an engine's voices. */
+function voiceKinds(engine: string) {
+  if (engine.startsWith('qwen')) return ['starter', 'my']
+  return [engine === 'storyteller' ? 'story' : engine.replace(/^service:/, '')]
+}
+
+export const isOfOtherEngine = (voice: string, engine: string | null) =>
+  !!engine && voice.includes(':') && !voiceKinds(engine).includes(voice.split(':')[0])
+
+/** Null when they have none that the engine can speak with. */
+export const ownVoice = ({ voice }: Pick<CastMember, 'voice'>, engine: string | null) =>
+  voice && !isOfOtherEngine(voice, engine) ? voice : null

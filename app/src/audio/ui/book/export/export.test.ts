@@ -1,0 +1,167 @@
+// The Export tab, the listen link and the person's own server, in front of the real studio.
+
+import { basename } from 'node:path'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { startAudiobookServer, TOKEN } from '../../../../../stand-ins/outside/audiobook-server.ts'
+import { bookPages, refusing } from '../book.fixture.ts'
+
+const pages = bookPages({ signedIn: true })
+let pid = ''
+
+const record = () => pages.audio().call('project.get', pid)
+
+beforeAll(async () => {
+  const { call, recordingEnded } = pages.audio()
+  const text = '# One\n\nThe fog came in.\n\n# Two\n\nOsric counted the carts again.\n\nThere were ten of them.'
+  const book = await call('import.create', (await call('import.draft', { kind: 'paste', text })).draftId)
+  pid = book.id
+  await call('record.start', { pid, cid: book.chapters[0].id })
+  await recordingEnded()
+})
+
+async function open() {
+  const it = await pages.open()
+  await it.openBook(pid, 'export')
+  return it
+}
+
+async function exportAnyway(it: Awaited<ReturnType<typeof open>>) {
+  await it.button('Export the audiobook').click()
+  await it.button('Export anyway').click()
+}
+
+test('what was typed a moment ago is in the files, and gaps are asked about', async () => {
+  const it = await open()
+  await it.sees('2 sentences aren’t recorded yet. Record them, or export what is done.')
+  expect(await it.barriers()).toEqual([])
+  // The wait before a save never ends.
+  await it.page.clock.install()
+  await it.page.clock.pauseAt(Date.now() + 60_000)
+  await it.page.getByLabel('Title', { exact: true }).fill(' Ten Carts ')
+  await it.button('Export the audiobook').press('Enter')
+  await it.sees('Two: 2. 2 sentences aren’t recorded yet: they are left out')
+  await it.page.keyboard.press('Enter')
+  await it.sees(/^Loudness -\d+\.\d LUFS/)
+  expect(it.calls('export.book').map(([, asked]) => asked)).toEqual([
+    { format: 'm4b' },
+    { format: 'm4b', allowGaps: true },
+  ])
+  expect(basename((await record()).data.lastExport!.files[0])).toBe('Ten Carts.m4b')
+  await it.page.keyboard.press('Escape')
+  expect(await it.page.locator(':focus').innerText()).toBe('Export the audiobook')
+  await it.sees(/ · M4B$/)
+})
+
+test('details are saved together, never with an empty title, and also when the window closes', async () => {
+  const it = await open()
+  const { title } = (await record()).data
+  await it.page.clock.install()
+  await it.page.clock.pauseAt(Date.now() + 60_000)
+  await it.page.getByLabel('Title', { exact: true }).fill('')
+  await it.page.getByLabel('Narrated by').fill('Everett (AI)')
+  await it.page.getByLabel('Closing credits').dblclick()
+  await it.page.clock.runFor(500)
+  await it.page.getByText('What to write when you upload').click()
+  await it.sees('(voice: Everett)')
+  expect(it.calls('project.update')).toMatchObject([[pid, { title, credits: { open: true, close: true } }]])
+  await it.page.getByRole('group', { name: 'Storytel' }).getByRole('button').click()
+  expect(await it.page.evaluate(() => navigator.clipboard.readText())).toBe('Everett (AI)')
+
+  await it.page.getByLabel('Year').fill('1999')
+  await it.tab('Chapters')
+  await it.tab('Export')
+  expect(await it.page.getByLabel('Year').inputValue()).toBe('1999')
+  await it.sayClosing()
+  expect((await record()).data.year).toBe('1999')
+})
+
+test('a running export outlasts the tab; a Stop is no failure, and a failure is explained', async () => {
+  const it = await open()
+  it.answer('export.book', refusing('Export stopped.'))
+  const release = it.hold('export.book')
+  await it.button('Export the audiobook').click()
+  await it.send('export', { fraction: 0.424 })
+  await it.tab('Chapters')
+  await it.tab('Export')
+  await it.sees('Writing the file… 42%')
+  await it.button('Export the audiobook').press('Enter')
+  await it.button('Stop').click()
+  await it.sees('Stopping…')
+  release()
+  await it.sees('Export stopped. The unfinished file was taken away')
+  expect([it.calls('export.book').length, it.calls('export.cancel').length, await it.dialog().count()]).toEqual([
+    1, 1, 0,
+  ])
+
+  it.answer('export.book', refusing('EPERM: <b>mkdir</b>'))
+  await it.button('Export the audiobook').click()
+  await it.sees('isn’t allowed to write to the export folder')
+  await it.button('Copy details').click()
+  await it.sees('Copied.')
+  expect(await it.page.evaluate(() => navigator.clipboard.readText())).toBe('EPERM: <b>mkdir</b>')
+})
+
+test('the listen link: made after a failure, of an older export, and withdrawn', async () => {
+  const it = await open()
+  await it.audio.call('export.book', pid, { allowGaps: true })
+  await it.inPage(A => A.project.redraw())
+  await it.button('Share a link to listen').click()
+  it.answer('library.share', refusing('The upload stopped. Try again.'))
+  await it.page.getByRole('radio', { name: /^Public/ }).check()
+  await it.button('Make the link').click()
+  await it.sees('The upload stopped. Try again.')
+  expect(await it.barriers()).toEqual([])
+  it.answer('library.share', null)
+  await it.button('Make the link').click()
+  await it.sees('Public: anyone can find and play it.')
+  expect(await it.page.getByLabel('The link').inputValue()).toBe((await record()).data.library?.shareUrl)
+  await it.button('Done').click()
+  await it.sees('Shared publicly.')
+
+  await exportAnyway(it)
+  await it.sees('Shared publicly (an older export; share again to update it).')
+  await it.dialog().getByRole('button', { name: 'Share a link to listen' }).click()
+  await it.sees('(your last export)')
+  await it.button('Make the link').click()
+  await it.button('Stop sharing').click()
+  await it.page.getByRole('dialog', { name: 'Stop sharing?' }).getByRole('button', { name: 'Stop sharing' }).click()
+  await it.sees('(it is there already)')
+  await it.send('account', { signedIn: false })
+  await it.sees('Sign in to keep your audiobooks')
+})
+
+test('a book that the server holds already is replaced only when the person agrees', async () => {
+  const server = await startAudiobookServer()
+  onTestFinished(() => server.close())
+  const { call } = pages.audio()
+  await call('export.book', pid, { allowGaps: true })
+  await call('abs.connect', server.address, TOKEN)
+  await call('abs.choose', 'lib 1', 'Audiobooks', 'fol1', '/audiobooks')
+  const it = await open()
+  await it.button('Send to Audiobookshelf').click()
+  await it.sees('Sent just now to Audiobooks.')
+  for (const answer of ['Cancel', 'Replace it']) {
+    await it.button('Send again').click()
+    await it.button(answer).click()
+  }
+  await expect.poll(async () => (await it.toasts()).filter(text => text.startsWith('Sent.')).length).toBe(2)
+  expect(it.calls('abs.send').map(([, asked]) => asked?.overwrite)).toEqual([false, false, false, true])
+})
+
+test('the store set: its sample, its check, and the format stays chosen', { timeout: 60_000 }, async () => {
+  const { call } = pages.audio()
+  const cid = (await record()).chapters[0].id
+  const [{ id: lineId, text }] = (await call('project.chapter', pid, cid)).lines
+  await call('project.update', pid, { sample: { cid, lineId, text } })
+  const it = await open()
+  await it.page.getByRole('radio', { name: /^Files for audiobook stores/ }).check()
+  await it.sees('from “The fog came in.” in One.')
+  await it.button('Let the app pick').click()
+  await it.button('Choose a passage in Studio').click()
+  await it.tab('Export')
+  await exportAnyway(it)
+  await it.page.getByRole('dialog', { name: 'Store files are ready' }).waitFor({ timeout: 50_000 })
+  await it.sees('Some things need fixing before stores will take it.')
+  expect(await it.page.getByRole('img', { name: 'Failed' }).count()).toBeGreaterThan(0)
+  expect(await it.barriers()).toEqual([])
+})

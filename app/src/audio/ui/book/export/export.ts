@@ -1,0 +1,168 @@
+// The Export tab: the format, the details, and the button. Its fields are drawn once; all else follows in place.
+
+import { btn, h } from '../../../../shell/kit/elements.ts'
+import type { AbsState } from '../../../host/abs/abs.ts'
+import type { ExportFormat } from '../../../studio/types.ts'
+import type { Book } from '../../frame/state.ts'
+import { bar, note } from '../../kit/controls.ts'
+import { A } from '../../kit/lib.ts'
+import { inPlace } from '../in-place.ts'
+import { link, openInStudio, optionCard } from '../shared.ts'
+import { toRecordOf } from '../standing.ts'
+import { registerTab } from '../tabs.ts'
+import { sendToServer } from './audiobookshelf.ts'
+import { detailsForm } from './details.ts'
+import { shareDialog } from './listen-link.ts'
+import { showReady, showStoreFiles } from './results.ts'
+import { runExport, running, stopExport } from './run.ts'
+import { side } from './side.ts'
+import { excerpt } from './words.ts'
+
+declare module '../../frame/state.ts' {
+  interface State {
+    /** The format chosen last, for every book alike. */
+    exportFmt?: ExportFormat
+  }
+}
+
+const FORMATS: readonly [ExportFormat, string, string][] = [
+  [
+    'm4b',
+    'One audiobook file (M4B)',
+    'Chapters, cover and details; what Apple Books, Audiobookshelf, Smart AudioBook Player and most audiobook apps want.',
+  ],
+  ['mp3', 'MP3 files, one per chapter', 'Plays anywhere: car stereos, old players, phones.'],
+  [
+    'store',
+    'Files for audiobook stores',
+    'MP3 per chapter in the stores’ format, a retail sample, and a check against their rules, for Google Play Books, Kobo, Storytel and others.',
+  ],
+  ['flac', 'FLAC files, one per chapter', 'Lossless, for archiving or further editing.'],
+]
+
+const formatChosen = () => A.state.exportFmt ?? 'm4b'
+
+let shown: { aside: HTMLElement; foot: HTMLElement; server?: AbsState | null } | null = null
+
+function follow() {
+  const book = A.project.summary()
+  if (!book || !shown?.aside.isConnected) return
+  inPlace(shown.aside, side(book, shown.server, follow))
+  inPlace(shown.foot, [formatChosen() === 'store' && sampleLine(book), exportRow(book.id)])
+}
+
+function chooseSample() {
+  const book = A.project.summary()
+  const chapter = book?.chapters.find(({ id }) => id === book.data.sample?.cid) ?? book?.chapters[0]
+  openInStudio(chapter?.id)
+  A.toast('Select the sentence the sample should start at, then press “Start the retail sample here”.', '', 6000)
+}
+
+async function dropSample(pid: string) {
+  A.project.set(await A.call('project.update', pid, { sample: null }).catch(() => null))
+  follow()
+}
+
+function sampleLine({ id, data: { sample }, chapters }: Book) {
+  const chapter = chapters.find(({ id }) => id === sample?.cid)
+  return h(
+    'p.export-sample',
+    h('b', 'Retail sample'),
+    ' (up to 5 minutes): ',
+    sample && chapter
+      ? [
+          `from “${excerpt(sample.text)}” in ${chapter.title}. `,
+          link('Choose another', chooseSample),
+          ' · ',
+          link('Let the app pick', () => dropSample(id)),
+        ]
+      : ['the start of the first chapter. ', link('Choose a passage in Studio', chooseSample)],
+  )
+}
+
+async function exportBook(pid: string) {
+  const format = formatChosen()
+  const made = await runExport(pid, format, follow)
+  if (!made) return
+  await A.project.reload()
+  follow()
+  if (made.store) return showStoreFiles(made, made.store)
+  const next = await showReady(made, format)
+  // The person may have opened another book meanwhile.
+  const book = (next === 'share' || next === 'send') && (await A.try('project.get', pid))
+  if (book) await (next === 'share' ? shareDialog(book) : sendToServer(book))
+  follow()
+}
+
+/** Buttons that wait are marked, not disabled: a disabled one would drop the keyboard. */
+function exportRow(pid: string) {
+  const run = running.get(pid)
+  const stop = () => {
+    stopExport(pid)
+    follow()
+  }
+  return h(
+    'div.export-go',
+    btn('primary lg', 'download', 'Export the audiobook', () => exportBook(pid), {
+      'aria-disabled': run && 'true',
+      title: run && 'An export is running',
+    }),
+    run && btn('lg', null, 'Stop', stop, { 'aria-disabled': run.stopping && 'true' }),
+    h(
+      'div.export-progress',
+      h('small.dim', { role: 'status' }, run?.words),
+      typeof run?.pct === 'number' && bar(run.pct, 'Written of the file'),
+    ),
+  )
+}
+
+function formatCards() {
+  const choose = (format: ExportFormat) => () => {
+    A.state.exportFmt = format
+    follow()
+  }
+  return h(
+    'div.halves',
+    { role: 'radiogroup', 'aria-label': 'Format' },
+    FORMATS.map(([format, title, text]) =>
+      optionCard('format', title, text, format === formatChosen(), choose(format)),
+    ),
+  )
+}
+
+registerTab('export', (body, book) => {
+  const left = toRecordOf(book.stats)
+  const drawn: typeof shown = { aside: h('div.export-side'), foot: h('div.export-foot') }
+  const warning = [
+    `${left} sentences aren’t recorded yet. `,
+    link('Record them', () => A.project.recordBook()),
+    ', or export what is done.',
+  ]
+  body.append(
+    h(
+      'div.column.stack',
+      left > 0 && note('warn', warning),
+      h(
+        'div.export',
+        h(
+          'div.export-form',
+          h('h2', 'Format'),
+          formatCards(),
+          h('h2', 'Details'),
+          detailsForm(book, follow),
+          drawn.foot,
+        ),
+        drawn.aside,
+      ),
+    ),
+  )
+  shown = drawn
+  follow()
+  A.whileShown(body, 'account', follow)
+  A.call('abs.state')
+    .catch(() => null)
+    .then(server => {
+      drawn.server = server
+      follow()
+    })
+})

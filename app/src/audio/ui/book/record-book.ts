@@ -1,0 +1,89 @@
+// The Record the book dialog: how long it takes, when to listen, and the start of every chapter that has work left.
+
+import { plural } from '../../../common/text.ts'
+import { h } from '../../../shell/kit/elements.ts'
+import type { Estimate, Review } from '../../studio/types.ts'
+import { showsBook } from '../frame/state.ts'
+import { note } from '../kit/controls.ts'
+import { A } from '../kit/lib.ts'
+import { askForVoice, optionCard, readQueue } from './shared.ts'
+import { toRecordOf } from './standing.ts'
+
+type Way = Review['mode']
+
+const WAYS: readonly { way: Way; title: string; text: string }[] = [
+  {
+    way: 'each',
+    title: 'Check each chapter as it’s done',
+    text: 'Recording waits after each chapter so you can listen and say what was wrong. Your fixes are used for the rest of the book, so the same mistake isn’t made again.',
+  },
+  {
+    way: 'later',
+    title: 'Record the whole book, check later',
+    text: 'Records every chapter without stopping. Listen and fix any chapter afterwards from the Recording screen or the Chapters tab.',
+  },
+]
+
+const LONG_MINUTES = 60
+
+function askTheWay(chapters: number, estimate: Estimate | null, first: Way) {
+  const minutes = estimate?.minutes ?? 0
+  let chosen = first
+  const cards = WAYS.map(({ way, title, text }) =>
+    optionCard('record-way', title, text, way === first, () => (chosen = way)),
+  )
+  return A.modal<Way>({
+    title: `Record ${plural(chapters, 'chapter')}?`,
+    icon: 'circle-dot',
+    class: 'record-book',
+    body: [
+      h(
+        'p.dim',
+        minutes > 0 &&
+          `About ${A.fmtDur(minutes * 60)} on this computer (${A.fmtNum(estimate?.lines)} sentences), listening back included. `,
+        'You can keep working, close this book, or pause any time; it carries on after a restart.',
+      ),
+      minutes >= LONG_MINUTES &&
+        note(
+          '',
+          'Leave the computer on, plugged in if it’s a laptop. It stays awake while it records, but closing a laptop’s lid still puts it to sleep, and recording waits until it wakes.',
+          { icon: 'laptop' },
+        ),
+      chapters > 1 && h('div.stack.close', { role: 'radiogroup', 'aria-label': 'When to listen' }, cards),
+    ],
+    buttons: [{ label: 'Cancel' }, { label: 'Record', kind: 'primary', value: () => chosen }],
+  })
+}
+
+async function askAndStart(pid: string, cids: readonly string[]) {
+  const [estimate, review] = await Promise.all([
+    A.call('record.estimate', pid).catch(() => null),
+    A.call('review.state', pid).catch(() => null),
+  ])
+  const way = showsBook(pid) && (await askTheWay(cids.length, estimate, review?.chosen ? review.mode : 'each'))
+  if (!way) return
+  await A.try('review.mode', pid, way)
+  let started = 0
+  for (const cid of cids) if (await A.try('record.start', { pid, cid })) started++
+  await readQueue()
+  if (!started) return
+  A.toast(
+    `Recording ${plural(started, 'chapter')}. It carries on in the background while you work on anything else.`,
+    'good',
+    6000,
+  )
+  if (showsBook(pid)) A.project.goTab('record')
+}
+
+/** By book: a second press while the estimate is worked out opens no second dialog. */
+const underWay = new Set<string>()
+
+export async function recordBook() {
+  const book = A.project.summary()
+  if (!book || underWay.has(book.id)) return
+  if (!A.project.voiceReady()) return askForVoice()
+  const cids = book.chapters.filter(({ stats }) => toRecordOf(stats) > 0).map(({ id }) => id)
+  if (!cids.length) return A.toast('Every sentence is recorded. Export it from the Export tab.')
+  underWay.add(book.id)
+  await askAndStart(book.id, cids).finally(() => underWay.delete(book.id))
+}

@@ -1,0 +1,220 @@
+// Check a chapter: the person listens, and says in their own words what was wrong, or that it sounds right.
+
+import { plural } from '../../../../common/text.ts'
+import { btn, type Child, h, icon } from '../../../../shell/kit/elements.ts'
+import type { NoteResult, ReviewState } from '../../../studio/types.ts'
+import { note, waiting, working } from '../../kit/controls.ts'
+import { A } from '../../kit/lib.ts'
+import { readQueue } from '../shared.ts'
+import { checkPlayer } from './check-player.ts'
+import { lessonsFold, textList } from './jobs.ts'
+
+declare module '../../kit/lib.ts' {
+  interface Members {
+    /** `open` is answered when the dialog is open. */
+    review: { open(pid: string, cid: string): Promise<void> }
+  }
+}
+
+interface Check {
+  pid: string
+  cid: string
+  title: string | undefined
+  review: ReviewState
+  close(): void
+}
+
+const EXAMPLES = [
+  '“Kaelith” should sound like KAY-lith',
+  'too fast',
+  'longer pauses between paragraphs',
+  'at 2:31 a word was skipped',
+  'Mara should be a woman',
+  'don’t read the chapter titles',
+]
+
+const refreshPage = () => Promise.all([readQueue(), A.queue.redraw(), A.project.reload()])
+
+async function soundsRight({ pid, cid, title, review, close }: Check) {
+  close()
+  const next = review.mode === 'each' ? ' The next chapter is recording.' : ''
+  if (await A.try('review.ok', pid, cid)) A.toast(`“${title || 'The chapter'}” is checked.${next}`, 'good', 5000)
+  await refreshPage()
+}
+
+async function recordTheRest({ pid, cid, close }: Check) {
+  close()
+  const approved = await A.try('review.ok', pid, cid)
+  if ((await A.try('review.mode', pid, 'later')) && approved)
+    A.toast(
+      'Recording the rest of the book without stopping. Check any chapter later from Recording or the book’s Chapters.',
+      'good',
+      7000,
+    )
+  await refreshPage()
+}
+
+const didNothing = ({ book, lines, rerecord }: NoteResult) => !book.length && !lines.length && !rerecord
+
+function resultWords(result: NoteResult) {
+  const { reply, book, lines, rerecord, joinOnly } = result
+  if (didNothing(result)) return note('warn', reply)
+  const again = `Recording ${plural(rerecord, 'sentence')} again. The chapter comes back to Recording for you to listen again.`
+  const joined =
+    'Nothing needs recording again: pace and pauses change when the chapter is joined. Listen again to hear it.'
+  return [
+    book.length > 0 &&
+      h(
+        'div.stack.close',
+        h('h3', 'For the whole book'),
+        textList(book),
+        h('small.dim', 'The chapters still to record are read this way.'),
+      ),
+    lines.length > 0
+      ? h('div.stack.close', h('h3', 'For the sentences you meant'), textList(lines))
+      : reply && h('p', reply),
+    rerecord > 0
+      ? h('div.note', icon('loader-circle', 'spin'), h('div.note-words', again))
+      : joinOnly && note('', joined),
+  ]
+}
+
+function resultButtons(result: NoteResult, { pid, cid, close }: Check) {
+  const listenAgain = result.joinOnly && !result.rerecord && !didNothing(result)
+  const reopen = () => {
+    close()
+    open(pid, cid)
+  }
+  return [
+    didNothing(result) && btn('', null, 'Try again', reopen),
+    listenAgain && btn('primary', 'play', 'Listen again', reopen),
+    btn(listenAgain ? '' : 'primary', null, 'Done', () => close()),
+  ]
+}
+
+function noteField(typed: () => void) {
+  const placeholder = `For example: ${EXAMPLES.slice(0, 3).join(' · ')}`
+  const text = h('textarea#check-note', { rows: 3, placeholder, oninput: typed })
+  const count = h('span.dim')
+  const add = (example: string) => () => {
+    text.value = [text.value.trim(), example].filter(Boolean).join('; ')
+    text.focus()
+    typed()
+  }
+  const examples = EXAMPLES.map(example =>
+    h('button.chip', { type: 'button', onclick: add(example) }, h('span', example)),
+  )
+  return {
+    text,
+    shown: [
+      h('div.field', h('label', { for: text.id }, 'What was wrong? ', count), text),
+      h('div.line-up.check-examples', { role: 'group', 'aria-label': 'Examples' }, examples),
+    ],
+    showPicked(picked: number) {
+      count.textContent = picked ? `(about ${plural(picked, 'sentence')} you picked)` : ''
+      if (picked && !text.value) text.focus()
+    },
+  }
+}
+
+const explained = () =>
+  h(
+    'small.dim',
+    'A word said wrong, the pace, pauses, chapter titles and who a character is are changed for ',
+    h('b', 'the whole book'),
+    ', so the next chapters get it right too. Press the sentences that were wrong (or quote them, or give the time) and they are recorded again.',
+  )
+
+/** Puts the player and the note into the window, and later what came of the note. */
+function fill(root: HTMLElement, check: Check, { chapter, joined }: Read) {
+  const { pid, cid, review } = check
+  const each = review.mode === 'each'
+  const fixButton = btn('primary', null, 'Fix and record again', fix)
+  const field = noteField(followNote)
+  const player = checkPlayer(`review:${pid}:${cid}`, chapter, joined, field.showPicked)
+  const body = root.querySelector<HTMLElement>('.modal-body')!
+  const foot = root.appendChild(h('div.sheet-buttons.modal-foot'))
+  let fixing = false
+
+  function show(content: Child, buttons: Child) {
+    body.replaceChildren(...h('div', content).childNodes)
+    foot.replaceChildren(...h('div', buttons).childNodes)
+  }
+
+  function followNote() {
+    const empty = !field.text.value.trim()
+    fixButton.disabled = fixing || empty
+    fixButton.title = empty ? 'Say what was wrong first' : ''
+  }
+
+  async function fix() {
+    const request = { pid, cid, note: field.text.value.trim(), lineIds: [...player.picked] }
+    if (!request.note) return
+    fixing = true
+    A.stop()
+    const result = await working(fixButton, () => A.try('review.note', request), 'Working it out…')
+    fixing = false
+    if (!result) return followNote()
+    // The book has changed, however the window is closed.
+    refreshPage()
+    root.classList.remove('listening')
+    show(h('div.stack', { role: 'status' }, resultWords(result)), resultButtons(result, check))
+    foot.querySelector<HTMLElement>('.primary')?.focus()
+  }
+
+  const lessons =
+    review.lessons.length > 0 && lessonsFold(`Already used for this book (${review.lessons.length})`, review.lessons)
+  const rest = btn('quiet check-rest', null, 'Record the rest without stopping', () => recordTheRest(check), {
+    title: 'Stop waiting after each chapter; you can check any chapter later',
+  })
+  show(
+    [player.shown, field.shown, explained(), lessons],
+    [
+      each && rest,
+      btn('', 'check', each ? 'Sounds right, carry on' : 'Sounds right', () => soundsRight(check)),
+      fixButton,
+    ],
+  )
+  followNote()
+  player.button.focus()
+  return player.end
+}
+
+async function read(pid: string, cid: string) {
+  const [chapter, joined, review, book] = await Promise.all([
+    A.call('project.chapter', pid, cid),
+    A.call('render.chapter', pid, cid),
+    A.call('review.state', pid),
+    A.call('project.get', pid),
+  ])
+  return { chapter, joined, review, title: book.data.chapters.find(({ id }) => id === cid)?.title }
+}
+
+type Read = Awaited<ReturnType<typeof read>>
+
+/** Null after a failure, and when the person closed the waiting window. */
+const getReady = (pid: string, cid: string) =>
+  A.modal<Read>({
+    title: 'Getting the chapter ready…',
+    body: waiting('Joining its sentences into one recording.'),
+    sticky: true,
+    onMount: (root, close) =>
+      read(pid, cid).then(close, error => close(root.isConnected ? A.showFailure(error) : null)),
+  })
+
+async function open(pid: string, cid: string) {
+  const ready = await getReady(pid, cid)
+  if (!ready) return
+  const { title, review } = ready
+  let end = () => {}
+  A.modal({
+    title: `Check “${title || 'this chapter'}”`,
+    wide: true,
+    class: 'check listening',
+    onMount(root, close) {
+      end = fill(root, { pid, cid, title, review, close }, ready)
+    },
+  }).then(() => end())
+}
+
+A.review = { open }

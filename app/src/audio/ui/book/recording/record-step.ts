@@ -1,0 +1,116 @@
+// A book's Record step: its share of the queue, the next thing to do, and the chapters that are recorded.
+
+import { plural } from '../../../../common/text.ts'
+import { btn, h, iconBtn } from '../../../../shell/kit/elements.ts'
+import type { ChapterRow } from '../../../studio/types.ts'
+import type { Book, Job } from '../../frame/state.ts'
+import { badge } from '../../kit/controls.ts'
+import { dotted } from '../../kit/format.ts'
+import { A } from '../../kit/lib.ts'
+import { jobsOf, recordedOf, toRecordOf } from '../standing.ts'
+import { countIs } from '../words.ts'
+import { failedRow } from './failed.ts'
+import { type BookInLine, bookInLine, modeSwitch } from './jobs.ts'
+import { stopJob, trustListenBack, view } from './view.ts'
+import { aboutAll, allHeld, chapterName } from './words.ts'
+
+const checkOf = (cid: string) => view.review?.chapters[cid]?.state
+
+/** The queue knows only the books that record, or that waited for a check since the suite started. */
+function entryOf({ id: pid, chapters }: Book): BookInLine {
+  const queued = A.state.queue.books.find(book => book.pid === pid)
+  if (queued) return queued
+  const titleOf = (cid: string) => chapters.find(({ id }) => id === cid)?.title ?? 'Chapter'
+  const waiting = Object.entries(view.review?.chapters ?? {})
+    .filter(([, { state }]) => state === 'waiting')
+    .map(([cid, { at, fixed = 0 }]) => ({ cid, title: titleOf(cid), at, fixed }))
+  return { pid, mode: view.review?.mode ?? 'later', lessons: view.review?.lessons ?? [], waiting }
+}
+
+function standing(book: Book, jobs: readonly Job[]) {
+  if (!jobs.length) return h('b', toRecordOf(book.stats) ? 'Not recording' : 'Every sentence is recorded')
+  const going = A.state.queue.paused ? 'Paused' : 'Recording'
+  return [
+    h('b', allHeld(jobs) ? 'Waiting for you to listen' : going),
+    ` · ${dotted(`${plural(jobs.length, 'chapter')} to go`, aboutAll(jobs))}`,
+  ]
+}
+
+const nextThing = (title: string, line: string, ...buttons: (HTMLElement | false | undefined)[]) =>
+  h('div.panel.empty.next-thing', h('h2', title), h('p', line), h('div.row', buttons))
+
+function whatNext({ id, stats, chapters }: Book) {
+  const left = toRecordOf(stats)
+  if (left)
+    return nextThing(
+      `${countIs(left, 'sentence')} still to record.`,
+      'Recording runs in the background and carries on after a restart.',
+      btn('primary', 'circle-dot', A.project.voiceReady() ? 'Record the book' : 'Choose a voice first', () =>
+        A.project.recordBook(),
+      ),
+    )
+  const unchecked = chapters.filter(chapter => checkOf(chapter.id) === 'unchecked')
+  const heardRight = unchecked.filter(chapter => chapter.stats.lines && chapter.stats.ok === chapter.stats.lines).length
+  const first = unchecked.at(0)
+  return nextThing(
+    'The whole book is recorded.',
+    first
+      ? 'Listen to the chapters you haven’t checked, then export it.'
+      : 'Export it as an M4B or MP3s for the stores.',
+    first &&
+      btn('primary', 'headphones', `Check “${first.title}”`, () => A.review.open(id, first.id), {
+        'data-key': first.id,
+      }),
+    heardRight > 0 &&
+      btn('', 'check-check', `Trust the listen-back for ${heardRight}`, () => trustListenBack(id), {
+        title:
+          'The app listened to every sentence after recording it. Chapters where it heard every word right are marked as checked; chapters with anything flagged stay for you to hear.',
+      }),
+    btn(first ? '' : 'primary', 'download', 'Export', () => A.project.goTab('export')),
+  )
+}
+
+function recordedRow(pid: string, { id, title, stats, renderedSecs }: ChapterRow, place: number) {
+  const left = toRecordOf(stats)
+  return h(
+    'li.item.recorded',
+    { 'data-key': id },
+    iconBtn('play', `Play ${title}`, () => A.listen.play(pid, id), { title: 'Play it in the player', class: 'sm' }),
+    h('span.chapter-number', place + 1),
+    h('span.job-name', title),
+    left > 0 && h('small.to-check', `${A.fmtNum(left)} to record`),
+    renderedSecs > 0 && h('small.dim', A.fmtTime(renderedSecs)),
+    h(
+      'span.recorded-check',
+      checkOf(id) === 'ok' && badge('Checked', 'good', 'check'),
+      checkOf(id) === 'unchecked' && btn('sm', null, 'Check', () => A.review.open(pid, id)),
+    ),
+  )
+}
+
+function recordedList({ id: pid, chapters }: Book, elsewhere: readonly { cid: string }[]) {
+  const shownAbove = new Set(elsewhere.map(({ cid }) => cid))
+  const rows = chapters.flatMap((chapter, place) =>
+    recordedOf(chapter.stats) && !shownAbove.has(chapter.id) ? [recordedRow(pid, chapter, place)] : [],
+  )
+  return (
+    rows.length > 0 && [
+      h('h2', 'Recorded ', h('span.count', `${rows.length} of ${chapters.length}`)),
+      h('ol.rows.book-chapters', { 'aria-label': 'Recorded chapters' }, rows),
+    ]
+  )
+}
+
+export function recordStep(book: Book) {
+  const { queue } = A.state
+  const jobs = jobsOf(queue, book.id)
+  const entry = entryOf(book)
+  const remove = (id: string) => btn('sm', null, 'Remove', () => stopJob(id))
+  return [
+    h('div.record-bar', h('p', standing(book, jobs)), modeSwitch(entry)),
+    queue.failed.filter(({ pid }) => pid === book.id).map(job => failedRow(job, chapterName(job), remove(job.id))),
+    bookInLine(entry, jobs),
+    !jobs.length && !entry.waiting.length && whatNext(book),
+    recordedList(book, [...jobs, ...entry.waiting]),
+  ]
+}

@@ -1,0 +1,44 @@
+// Where a book stands: what is recorded, which steps are done, and what to do next.
+
+import type { Stats } from '../../studio/types.ts'
+import type { Book, Engines, ProjectTab, Queue } from '../frame/state.ts'
+import { type Step, TOOLS } from './tabs.ts'
+
+export const recordedOf = (stats: Stats) => stats.ok + (stats.flagged || 0)
+
+export const toRecordOf = (stats: Stats) => stats.new + stats.stale
+
+export const jobsOf = (queue: Queue, pid: string) => queue.jobs.filter(job => job.pid === pid)
+
+const DONE: Record<Step, (book: Book) => boolean> = {
+  chapters: ({ chapters, stats }) => chapters.length > 0 && stats.lines > 0,
+  voices: ({ stats, data: { settings, cast } }) =>
+    stats.lines > 0 && !!settings.engine && recordedOf(stats) > 0 && (settings.mode !== 'cast' || cast.length > 0),
+  record: ({ stats }) => stats.lines > 0 && toRecordOf(stats) === 0,
+  export: ({ data }) => !!data.lastExport,
+}
+
+export const stepDone = (step: Step, book: Book) => DONE[step](book)
+
+export const toolsShown = (book: Book, tab: ProjectTab): readonly ProjectTab[] =>
+  book.data.settings.mode === 'cast' || tab === 'cast' ? ['cast', ...TOOLS] : TOOLS
+
+/** Until the engines are read, a book's engine is taken to be there. */
+export function isVoiceReady(book: Book, engines: Engines | null) {
+  const { engine } = book.data.settings
+  if (!engine || !engines) return !!engine
+  return (
+    engines.local.some(({ id, ready }) => id === engine && ready) ||
+    engines.services.some(({ id, connected }) => id === engine && connected)
+  )
+}
+
+export type MainAction = 'recording' | 'voice' | 'record' | 'export' | null
+
+export function headAction(book: Book, tab: ProjectTab, queue: Queue, engines: Engines | null): MainAction {
+  if (jobsOf(queue, book.id).length) return 'recording'
+  if (tab === 'record') return null
+  if (!isVoiceReady(book, engines)) return tab === 'voices' ? null : 'voice'
+  if (toRecordOf(book.stats)) return 'record'
+  return tab === 'export' ? null : 'export'
+}

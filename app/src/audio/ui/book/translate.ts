@@ -1,0 +1,136 @@
+// A copy of a book in another language, made by the text AI. Its card stays among the toasts wherever the person goes.
+
+import { isCancelled, messageOf } from '../../../common/errors.ts'
+import { btn, h, icon } from '../../../shell/kit/elements.ts'
+import type { AudioAnswer } from '../../host/table.ts'
+import { type Book, showsBook } from '../frame/state.ts'
+import { bar, field, listBox, pick, setBar } from '../kit/controls.ts'
+import { dotted, percent } from '../kit/format.ts'
+import { A } from '../kit/lib.ts'
+
+type Languages = AudioAnswer<'project.languages'>
+type TextAi = AudioAnswer<'ai.state'>
+
+/** A bar that shows something has begun. */
+const BEGUN = 2
+
+async function offered(languages: Languages, { data: { settings } }: Book) {
+  const engines = A.state.engines ?? (await A.call('voice.engines').catch(() => null))
+  const engine = engines?.local.find(({ id }) => id === settings.engine)
+  const isRead = (code: string) => !engine || engine.languages.includes('*') || engine.languages.includes(code)
+  return languages
+    .filter(([code]) => code !== (settings.lang || 'en'))
+    .map(([code, name]) => [code, isRead(code) ? name : `${name} (not read by ${engine?.name})`] as const)
+}
+
+function costWords({ route, label }: TextAi, { chapters }: Book) {
+  const words = A.fmtNum(chapters.reduce((sum, chapter) => sum + chapter.words, 0))
+  const cost =
+    route === 'local'
+      ? ' take a while on this computer (often an hour or more for a novel); you can keep working meanwhile.'
+      : ` are sent to ${label || 'your AI provider'}, paid with your key.`
+  return `Translated by ${label || 'your Text AI'}. ${words} words${cost}`
+}
+
+async function askLanguage(book: Book, languages: Languages, ai: TextAi) {
+  const list = listBox(await offered(languages, book), { autofocus: true })
+  if (!showsBook(book.id)) return null
+  return A.modal<string>({
+    title: 'Translate the book',
+    icon: 'languages',
+    body: [
+      h(
+        'p.dim',
+        `A new copy of “${book.data.title}” is made in the language you choose, with the same chapters, cast and voices. This book stays as it is.`,
+      ),
+      field('Language', pick(list), costWords(ai, book)),
+      h(
+        'small.dim',
+        'Qwen voices read 10 languages; Edge’s multilingual voices read most. Check a chapter before recording it all: machine translation can miss.',
+      ),
+    ],
+    buttons: [{ label: 'Cancel' }, { label: 'Translate', kind: 'primary', value: () => list.value }],
+  })
+}
+
+/** Answers the function that takes it away. */
+function progressCard(language: string) {
+  const title = `Translating into ${language}`
+  const line = h('small.dim', 'Starting…')
+  const progress = bar(BEGUN, title)
+  const pause = btn('sm', null, 'Pause', switchPause)
+  let paused = false
+  let stopping = false
+
+  function switchPause() {
+    paused = !paused
+    A.try('project.pauseTranslate', paused)
+    pause.textContent = paused ? 'Carry on' : 'Pause'
+    if (paused) line.textContent = 'Pausing after these paragraphs…'
+  }
+
+  async function stop() {
+    const sure = await A.confirm(
+      'Stop the translation?',
+      'The unfinished copy is taken away; the original book stays as it is. Pause keeps it instead.',
+      'Stop translating',
+    )
+    if (!sure || !card.isConnected) return
+    stopping = true
+    line.textContent = 'Stopping…'
+    A.try('project.cancelTranslate')
+  }
+
+  const card = h(
+    'div.toast.translating',
+    { role: 'group', 'aria-label': title, 'data-stays': true },
+    icon('loader-circle', 'spin'),
+    // Read out at every paragraph, it would never be still.
+    h('div.translating-words', h('b', title), h('div', { 'aria-live': 'off' }, line, progress)),
+    pause,
+    btn('sm', null, 'Stop', stop),
+  )
+  document.getElementById('toasts')!.append(card)
+  const stopHearing = A.on('translate', news => {
+    if (!news.of || stopping) return
+    const share = percent(news.done, news.of)
+    line.textContent = dotted(news.paused && 'Paused', news.title, `${share}%`)
+    setBar(progress, Math.max(BEGUN, share))
+  })
+  return () => {
+    stopHearing()
+    card.remove()
+  }
+}
+
+async function translate(pid: string, code: string, language: string) {
+  const takeAway = progressCard(language)
+  try {
+    const copy = await A.call('project.translate', pid, code).finally(takeAway)
+    await A.refreshRecent()
+    A.toast(`“${copy.data.title}” is ready in ${language}. Check a chapter, then record it.`, 'good', 9000, {
+      label: 'Open it',
+      run: () => A.go('project', copy.id),
+    })
+  } catch (error) {
+    if (!isCancelled(error)) A.toast(`The translation stopped: ${messageOf(error)}`, 'bad', 12_000)
+  }
+}
+
+async function offerSettings() {
+  const wanted = await A.confirm(
+    'Choose a Text AI first',
+    'Translating uses Local AI (free, on this computer) or your own AI key. Set one up in Settings › Text AI.',
+    'Open Settings',
+  )
+  if (wanted) A.go('settings:ai')
+}
+
+export async function translateBook(book: Book) {
+  const [languages, ai] = await Promise.all([A.try('project.languages'), A.try('ai.state')])
+  if (!languages || !ai || !showsBook(book.id)) return
+  if (!ai.route || ai.route === 'none') return offerSettings()
+  const code = await askLanguage(book, languages, ai)
+  const language = languages.find(([known]) => known === code)
+  if (language) await translate(book.id, language[0], language[1])
+}

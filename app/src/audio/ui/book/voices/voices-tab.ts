@@ -1,0 +1,199 @@
+// The Voices step: who reads a book, in which voices, and how.
+
+import { btn, h } from '../../../../shell/kit/elements.ts'
+import { redraw } from '../../../../shell/kit/redraw.ts'
+import { takeTurns } from '../../../../shell/kit/turns.ts'
+import type { VoiceRow } from '../../../studio/types.ts'
+import type { Book } from '../../frame/state.ts'
+import { note, waiting } from '../../kit/controls.ts'
+import { A } from '../../kit/lib.ts'
+import { ROLES } from '../roles.ts'
+import { toRecordOf } from '../standing.ts'
+import { registerTab } from '../tabs.ts'
+import { followCast } from './cast-work.ts'
+import { castCard } from './characters.ts'
+import { compareNarrators } from './compare.ts'
+import { deliveryCard } from './delivery.ts'
+import { saveEngine, saveSettings, voicesOf } from './settings.ts'
+import { engineRow, nameOfEngine, switchEngine, type Usable, usableEngines } from './who-reads.ts'
+import { engineNote } from './words.ts'
+
+type Draw = () => unknown
+
+const hasCast = ({ data }: Book) => data.settings.mode === 'cast'
+
+/** Why the person is here. It is said once. */
+function takeHandOffs(pid: string) {
+  const handed = { sentHere: !!A.state.needVoice, justMade: A.state.justMade === pid }
+  A.state.needVoice = false
+  if (handed.justMade) A.state.justMade = null
+  return handed
+}
+
+function noEngineYet(book: Book) {
+  const cards = h('div')
+  const sentHere = A.state.needVoice
+  A.state.needVoice = false
+
+  async function onChoose(id: string) {
+    // A set-up takes long, and the person may be at another book by now.
+    const open = A.project.summary()
+    if (open?.id !== book.id || !A.project.shows('voices')) return
+    if (open.data.settings.engine !== id) await switchEngine(open, { id, name: nameOfEngine(id) })
+    A.state.engines = null
+    if (A.project.shows('voices')) await A.project.goTab('voices')
+  }
+
+  A.voices.engineCards(cards, { onChoose })
+  const why = sentHere
+    ? [
+        h('b', 'Before recording, this computer needs a voice.'),
+        ' Choose one below. It runs on this computer and is free; once it is set up, press ',
+        h('b', 'Record the book'),
+        '.',
+      ]
+    : 'Set up a voice engine first. It runs on this computer and is free.'
+  return [note('warn', why), cards]
+}
+
+const notSetUpNote = (engine: string) =>
+  note('warn', [
+    h('b', `${nameOfEngine(engine)} isn’t set up on this computer.`),
+    ' Choose another voice engine above, or set it up with ',
+    h('b', 'More engines'),
+    ', then record.',
+  ])
+
+const sentHereNote = () =>
+  note('warn', [
+    h('b', 'Choose who reads the book first.'),
+    ' Then press ',
+    h('b', 'Next: record the book'),
+    ' at the bottom of this page.',
+  ])
+
+function firstTimeNotes(book: Book) {
+  const { carry } = book.data
+  const people = hasCast(book) ? '; the people who were in it get their voices back once the cast is found.' : '.'
+  return [
+    carry && note('', `Voices, pace and pronunciations come from “${carry.title}”${people}`, { icon: 'history' }),
+    note('good', [
+      'Your book is ready. Choose who reads it here, then press ',
+      h('b', 'Record the book'),
+      ' at the top.',
+    ]),
+  ]
+}
+
+function modeLine(book: Book) {
+  const found = book.data.cast.length
+  if (hasCast(book))
+    return h(
+      'p.dim.mode-line',
+      h('b', 'A full cast:'),
+      ' the narrator reads the story and the characters speak their quotes in their own voices. The app works out who says each line.',
+    )
+  return h(
+    'p.dim.mode-line',
+    h('b', 'One narrator:'),
+    ' one voice reads everything, quotes included. Choose ',
+    h('i', 'A full cast'),
+    ' to give the characters their own voices.',
+    found > 0 && ` The ${found} characters found before are kept for when you do.`,
+  )
+}
+
+function roleCard(book: Book, voices: readonly VoiceRow[], onNarrator: (book: Book) => void, draw: Draw) {
+  const { settings } = book.data
+  const rows = (hasCast(book) ? ROLES : ROLES.slice(0, 1)).map(({ role, label, hint }) =>
+    h(
+      'div.item.role-row',
+      { role: 'group', 'aria-label': label },
+      h('div.item-words', h('div.item-title', label), h('small.dim', hint)),
+      A.voices.pickerHtml(role, voices, settings.voices[role], { name: label }),
+    ),
+  )
+  const compare = async () => (await compareNarrators(A.project.summary() ?? book, voices)) && draw()
+  const card = h(
+    'div.rows',
+    rows,
+    h(
+      'div.item.role-foot',
+      hasCast(book) && h('small.dim', 'Characters without a voice of their own use the voice for their group.'),
+      btn('', 'headphones', 'Compare narrators on this book', compare),
+    ),
+  )
+  A.voices.wirePickers(card, settings.engine ?? '', async (role, voice) => {
+    const saved = await saveSettings(book.id, { voices: { [role]: voice } })
+    if (saved && role === 'narrator') onNarrator(saved)
+  })
+  return card
+}
+
+/** Follows the jobs on the cast by itself: the rest of the tab may be under the person's hands. */
+function charactersCard(drawn: Book, tab: HTMLElement, draw: Draw) {
+  const card = h('section.panel.stack.cast-card', { 'aria-label': 'Characters' }, hasCast(drawn) && castCard(drawn))
+  followCast(drawn.id, tab, () => {
+    const book = A.project.summary() ?? drawn
+    if (hasCast(book) !== hasCast(drawn)) draw()
+    else if (hasCast(book)) redraw(card, () => castCard(book))
+  })
+  return hasCast(drawn) && card
+}
+
+async function readEngines() {
+  const engines = A.state.engines ?? (await A.call('voice.engines').catch(() => null))
+  A.state.engines = engines
+  // The header's main action depends on them.
+  A.project.set(A.project.summary())
+  return engines
+}
+
+function tabVoices(body: HTMLElement, { id }: Book) {
+  const tab = body.appendChild(h('div.column.stack.voices-tab', waiting('Reading the voices…')))
+  const drawings = takeTurns()
+  const open = () => A.project.summary()!
+
+  async function withEngine(engine: string, usable: Usable[]) {
+    const [voices, estimates] = await Promise.all([voicesOf(engine), A.call('record.estimates', id).catch(() => null)])
+    return () => {
+      const book = open()
+      const ready = A.project.voiceReady()
+      const { sentHere, justMade } = takeHandOffs(id)
+      const delivery = deliveryCard(book)
+      return [
+        engineRow(book, usable, estimates?.engines ?? [], draw),
+        ready ? sentHere && sentHereNote() : notSetUpNote(engine),
+        h('small.dim.unless-empty.engine-note', engineNote(engine, estimates) || null),
+        justMade && firstTimeNotes(book),
+        modeLine(book),
+        charactersCard(book, tab, draw),
+        roleCard(book, voices, delivery.followNarrator, draw),
+        h('h2', 'Delivery'),
+        delivery.element,
+        h(
+          'small.dim',
+          'Changing a voice or the speed marks the sentences it touches as “to record again”. Nothing is re-recorded until you press Record.',
+        ),
+        ready && A.project.nextStep('record', toRecordOf(book.stats) ? 'Next: record the book' : 'Next: the recording'),
+      ]
+    }
+  }
+
+  async function draw(): Promise<unknown> {
+    const turn = drawings.take()
+    const current = () => turn() && tab.isConnected
+    const engines = await readEngines()
+    if (!current()) return
+    const { engine } = open().data.settings
+    const usable = engines ? usableEngines(engines, engine) : []
+    // Only after an answer: a save that fails would be tried for ever. The cards then offer the way on.
+    if (!engine && usable.length && (await saveEngine(id, usable[0].id))) return current() && draw()
+    const children = engine && usable.length ? await withEngine(engine, usable) : () => noEngineYet(open())
+    return current() && redraw(tab, children)
+  }
+
+  return draw()
+}
+
+registerTab('voices', tabVoices)

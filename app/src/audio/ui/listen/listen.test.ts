@@ -1,0 +1,165 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type AudioSuite, audioSuite, until } from '../../host/host.fixture.ts'
+import type { Book } from '../frame/state.ts'
+import { type AudioBrowser, type AudioPage, audioBrowser } from '../page.fixture.ts'
+import { recordFrom } from './record.ts'
+
+let browser: AudioBrowser
+let audio: AudioSuite
+let book: Book
+let other: Book
+let it: AudioPage
+
+beforeAll(async () => {
+  ;[browser, audio] = await Promise.all([audioBrowser(), audioSuite()])
+  book = await audio.sampleBook('recorded')
+  other = await audio.sampleBook()
+}, 120_000)
+
+afterEach(async () => {
+  await it.close()
+  expect(it.errors).toEqual([])
+})
+
+afterAll(async () => {
+  await audio.close()
+  await browser.end()
+})
+
+const cid = (place: number) => book.chapters[place].id
+const button = (name: string | RegExp) => it.page.getByRole('button', { name, exact: true })
+const toast = (text: string | RegExp) => it.page.locator('.toast', { hasText: text }).waitFor()
+const press = (key: string) => it.page.keyboard.press(key)
+const place = () => it.inPage(A => A.player.currentTime)
+const saved = () => recordFrom(it.calls('project.update').at(-1)?.[1].listen)
+const ready = () => it.page.locator('.play-main[aria-disabled="false"]').waitFor()
+const sounding = () => until(() => it.inPage(A => !A.player.paused && A.player.readyState > 2))
+const sentence = (place: number) => it.page.locator('.listen .sentence').nth(place)
+
+async function show(pid: string) {
+  await it.inPage(A => Object.assign(A.state, { projectTab: 'listen' }) && null)
+  await it.go('project', pid)
+}
+
+async function open(listen: Record<string, unknown> = {}) {
+  await audio.call('project.update', book.id, { listen })
+  it = await browser.open({ audio })
+  await show(book.id)
+  await ready()
+}
+
+async function playToTheEnd() {
+  await it.page.getByRole('slider').press('End')
+  await press('Space')
+}
+
+test('with nothing recorded it says so, and no key acts', async () => {
+  it = await browser.open({ audio })
+  await show(other.id)
+  await it.page.getByText('Nothing is recorded yet.').waitFor()
+  await press('b')
+  expect([it.calls('project.chapter'), it.calls('project.update'), await it.barriers()]).toEqual([[], [], []])
+})
+
+test('it resumes the kept place, and keeps place, settings and bookmarks across tools', async () => {
+  await open({ cid: cid(1), t: 8, opts: { size: 15 } })
+  await toast('Carrying on where you left off: Chapter 2: Salt, 0:08. Press Space to play.')
+  await until(async () => (await place()) === 8)
+  expect(await it.barriers()).toEqual([])
+  await press('b')
+  await press('ArrowLeft')
+  await button('Smaller text').click()
+  await button('Easier reading').click()
+  await it.page.getByLabel('Speed').selectOption('1.5')
+  await until(() => saved().opts.rate === 1.5)
+  expect(saved()).toMatchObject({ cid: cid(1), t: 0, opts: { size: 14, easy: true }, bookmarks: [{ t: 8 }] })
+
+  await it.inPage(A => A.project.goTab('chapters').then(() => A.project.goTab('listen')))
+  await button('Next chapter').click()
+  await it.page.getByText('The Salt Road · Chapter 3 of 3').waitFor()
+  await button('Bookmarks (1)').click()
+  await button(/^Chapter 2: Salt · 0:08/).click()
+  await until(() => saved().cid === cid(1) && saved().t === 8)
+  await button('Play').click()
+  await sounding()
+  expect(await it.inPage(A => [A.player.playbackRate, A.player.currentTime >= 8])).toEqual([1.5, true])
+
+  await button('Bookmarks (1)').click()
+  await button('Remove').click()
+  await it.page.getByText('No bookmarks yet.').waitFor()
+})
+
+test('a sentence that was skipped is not heard, and what was heard goes under its own book', async () => {
+  await open({ opts: { rate: 2 } })
+  const { lines } = await audio.call('project.chapter', book.id, cid(0))
+  await sentence(0).click()
+  await sounding()
+  await sentence(2).click()
+  await sentence(4).and(it.page.locator('.lit')).waitFor()
+  await show(other.id)
+  await until(() => it.inPage(A => A.player.paused))
+  await it.sayClosing()
+  const [[pid, chapter, ids]] = it.calls('proof.heard')
+  expect([pid, chapter, ids[0]]).toEqual([book.id, cid(0), lines[2].id])
+  expect(saved().t).toBeGreaterThan(5)
+})
+
+test('the next chapter starts by itself, unless the sleep timer waits for the end; the last one ends the book', async () => {
+  await open()
+  const sleep = it.page.getByLabel('Sleep timer')
+  await sleep.selectOption('End of chapter')
+  await playToTheEnd()
+  await toast('Stopped at the end of the chapter (sleep timer).')
+  expect([await sleep.inputValue(), saved().cid]).toEqual(['', cid(0)])
+
+  await playToTheEnd()
+  await until(() => it.inPage((A, id) => A.listen.playingChapter(id), cid(1)))
+  await press(']')
+  await until(() => it.inPage((A, id) => A.listen.playingChapter(id), cid(2)))
+  await it.page.getByRole('slider').press('End')
+  await toast('That’s the end of what is recorded.')
+  await it.inPage(A => A.project.goTab('listen'))
+  await until(() => saved().cid === cid(2) && saved().t === 0)
+})
+
+test('the sleep fade gives the volume back, also when it is called off', async () => {
+  await open()
+  const volume = () => it.inPage(A => A.player.volume)
+  const sleep = it.page.getByLabel('Sleep timer')
+  async function overdue() {
+    await sleep.selectOption('15 min')
+    await it.page.evaluate(() => {
+      const { now } = Date
+      Date.now = () => now() + 16 * 60_000
+    })
+  }
+  await overdue()
+  await button('Play').click()
+  await until(async () => (await volume()) < 1)
+  await sleep.selectOption('Sleep')
+  expect(await volume()).toBe(1)
+
+  await overdue()
+  await toast('Sleep timer: stopped. Your place is kept.')
+  expect([await volume(), await it.inPage(A => A.player.paused), await sleep.inputValue()]).toEqual([1, true, ''])
+})
+
+test('the chapter opened last wins, and one that can’t be joined keeps its text', async () => {
+  await open()
+  const chooser = it.page.getByRole('combobox', { name: 'Chapter' })
+  await button('Play').click()
+  const release = it.hold('render.chapter')
+  await chooser.selectOption(cid(1))
+  await it.page.getByText('–:––').waitFor()
+  await chooser.selectOption(cid(2))
+  await until(() => it.calls('render.chapter').length === 3)
+  release()
+  await until(() => it.inPage((A, id) => A.listen.playingChapter(id), cid(2)))
+  expect(await it.inPage(A => A.player.src)).toContain(cid(2))
+
+  it.answer('render.chapter', () => Promise.reject(new Error('The disk is full.')))
+  await button('Previous chapter').click()
+  await toast('The disk is full.')
+  await it.page.getByRole('heading', { name: 'Chapter 2: Salt' }).waitFor()
+  expect([await button('Play').isDisabled(), await it.page.locator('.play-main .spin').count()]).toEqual([true, 0])
+})

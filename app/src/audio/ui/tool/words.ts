@@ -1,0 +1,58 @@
+// The Studio's words that depend on a sentence or on a chapter's figures.
+
+import { escapePattern, plural } from '../../../common/text.ts'
+import type { LineStatus, LineView, Stats } from '../../studio/types.ts'
+import { recordedOf } from '../book/standing.ts'
+import { dotted, fmtDur } from '../kit/format.ts'
+
+export const STATUS_BADGES = {
+  new: ['Not recorded', ''],
+  stale: ['Changed', ''],
+  flagged: ['To check', 'warn'],
+  ok: ['Recorded', 'good'],
+} as const satisfies Record<LineStatus, unknown>
+
+export function tooltipOf({ status, take }: Pick<LineView, 'status' | 'take'>) {
+  if (status === 'new') return 'Not recorded yet'
+  if (status === 'stale') return 'Changed since it was recorded: record it again'
+  if (status === 'ok') return 'Recorded'
+  if (!take?.mark) return take?.flag.map(({ text }) => text).join('; ') || 'The check heard a problem'
+  const note = take.mark.note ? `: ${take.mark.note}` : ''
+  return `You marked this while listening${note}. Say what was wrong below, re-record it, or press M to clear the mark.`
+}
+
+export function progressWords(stats: Stats) {
+  const recorded = recordedOf(stats)
+  const done = recorded === stats.lines ? fmtDur(stats.seconds) : `${recorded}/${stats.lines}`
+  return dotted(done, stats.flagged > 0 && `${stats.flagged} to check`)
+}
+
+export const chapterFacts = (stats: Stats) =>
+  dotted(plural(stats.lines, 'sentence'), `${recordedOf(stats)} recorded`, stats.seconds > 0 && fmtDur(stats.seconds))
+
+export const listenedWords = ({ listened, seconds, marked }: Stats) =>
+  dotted(
+    listened ? `Listened ${fmtDur(listened)} of ${fmtDur(seconds)}` : 'Listen through and press M at anything wrong',
+    marked > 0 && `${marked} marked`,
+  )
+
+/** Longer than `most`: its first `kept` characters and an ellipsis. */
+export const shortened = (text: string, most: number, kept: number) =>
+  text.length > most ? `${text.slice(0, kept)}…` : text
+
+export const isSpeakable = ({ text }: Pick<LineView, 'text'>) => /[\p{L}\p{N}]/u.test(text)
+
+/** Finds the words in any case. Comparing in lower case would shift the places after a letter such as İ. */
+export const patternOf = (words: string) => new RegExp(escapePattern(words), 'giu')
+
+type Spoken = Pick<LineView, 'voice' | 'quote'>
+
+/** What stands before a sentence of a full-cast book; `before` is the one before it in its paragraph. */
+export function speakerLabel(line: Spoken, before: Spoken | undefined, nameOf: (key: string) => string) {
+  const named = line.voice !== 'narrator' && line.voice !== before?.voice
+  return (named ? nameOf(line.voice) : '') + (line.quote?.unsure ? '?' : '')
+}
+
+export const onThisComputer = (mac: string, elsewhere: string) => (xa.platform === 'darwin' ? mac : elsewhere)
+
+export const nextProblemKey = () => onThisComputer('⌘J', 'Ctrl+J')

@@ -1,0 +1,75 @@
+// A list box of an engine's voices, with a button to hear the one chosen and one to browse them all.
+
+import { h, iconBtn } from '../../../shell/kit/elements.ts'
+import type { VoiceRow } from '../../studio/types.ts'
+import { pick } from '../kit/controls.ts'
+import { A } from '../kit/lib.ts'
+import { browse } from './gallery.ts'
+import { hearSample } from './hear.ts'
+import { groupOf, optionWords } from './words.ts'
+
+export interface PickerOptions {
+  /** The words of a first entry that stands for no voice. */
+  none?: string
+  /** What a screen reader calls the list. */
+  name?: string
+}
+
+export function voiceList(voices: readonly VoiceRow[], selected?: string | null, options: PickerOptions = {}) {
+  const { none, name = 'Voice' } = options
+  const option = (voice: VoiceRow) => h('option', { value: voice.id }, optionWords(voice))
+  const group = (label: string) =>
+    h('optgroup', { label }, voices.filter(voice => groupOf(voice) === label).map(option))
+  // Left alone, the list would show its first voice in the place of one that is gone.
+  const isOffered = selected ? voices.some(({ id }) => id === selected) : none !== undefined
+  return h(
+    'select',
+    { 'aria-label': name, value: isOffered && (selected ?? '') },
+    none !== undefined && h('option', { value: '' }, none),
+    !isOffered && h('option', { value: '', selected: true, disabled: true }, 'Choose a voice'),
+    [...new Set(voices.map(groupOf))].map(group),
+  )
+}
+
+/** `id` is what `wirePickers` calls it. */
+export const pickerHtml = (
+  id: string,
+  voices: readonly VoiceRow[],
+  selected?: string | null,
+  options?: PickerOptions,
+) =>
+  h(
+    'div.voice-picker',
+    { 'data-picker': id },
+    pick(voiceList(voices, selected, options)),
+    iconBtn('play', 'Hear this voice'),
+    iconBtn('list-music', 'Browse and hear every voice'),
+  )
+
+function wire(picker: HTMLElement, engine: string, onChange: (voice: string) => unknown) {
+  const list = picker.querySelector('select')!
+  const [hear, browseAll] = picker.querySelectorAll('button')
+  const key = () => `hear:${engine}:${list.value}`
+
+  function changed() {
+    hear.dataset.playkey = key()
+    A.paintPlay()
+    onChange(list.value)
+  }
+
+  hear.dataset.playkey = key()
+  list.addEventListener('change', changed)
+  hear.addEventListener('click', () => list.value && hearSample(hear, key(), { engine, voice: list.value }))
+  browseAll.addEventListener('click', async () => {
+    const voice = await browse(engine, list.value)
+    if (!voice || voice === list.value || ![...list.options].some(({ value }) => value === voice)) return
+    list.value = voice
+    changed()
+  })
+}
+
+/** `onChange` hears '' for the entry that stands for no voice. */
+export function wirePickers(root: HTMLElement, engine: string, onChange: (id: string, voice: string) => unknown) {
+  for (const picker of root.querySelectorAll<HTMLElement>('[data-picker]'))
+    wire(picker, engine, voice => onChange(picker.dataset.picker!, voice))
+}

@@ -1,0 +1,294 @@
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { type AudioSuite, audioSuite } from '../../host/host.fixture.ts'
+import { type AudioBrowser, type AudioPage, audioBrowser, type PageOptions } from '../page.fixture.ts'
+import { finders, refusing, WITH_CARD } from './voices.fixture.ts'
+
+let browser: AudioBrowser
+let audio: AudioSuite
+let it: AudioPage
+const { button, group, sees, plays, isSilent, settled } = finders(() => it)
+
+beforeAll(async () => {
+  ;[browser, audio] = await Promise.all([audioBrowser(), audioSuite()])
+})
+
+afterEach(async () => {
+  await it.close()
+  expect(it.errors).toEqual([])
+})
+
+afterAll(async () => {
+  await audio.close()
+  await browser.end()
+})
+
+async function open(tab: string, options: PageOptions = { audio }) {
+  it = await browser.open(options)
+  await it.go('voices')
+  await it.page.getByRole('tab', { name: tab }).click()
+  return it.page
+}
+
+const card = (name: string) => it.page.getByRole('region', { name, exact: true })
+const prefs = async () => (await it.audio.call('app.info')).prefs
+
+async function newVoice(way: RegExp) {
+  await button('New voice').click()
+  await it.page.getByRole('menuitem', { name: way }).click()
+}
+
+describe('the place', () => {
+  test('a voice is renamed and removed; a late list never draws into the next tab', async () => {
+    const [starter] = await audio.call('voice.starters')
+    await audio.call('voice.save', { file: starter.file, label: '<b>Ada</b>' })
+    const page = await open('My voices')
+    await card('<b>Ada</b>').getByRole('button', { name: 'Rename' }).click()
+    await page.getByRole('textbox', { name: 'Name' }).fill('Aunt Ada')
+    await page.keyboard.press('Enter')
+    await card('Aunt Ada').getByRole('button', { name: 'Remove' }).click()
+    await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
+    await sees('No voices of your own yet.')
+
+    const release = it.hold('voice.starters')
+    await page.getByRole('tab', { name: 'Quillane voices' }).click()
+    it.answer('voice.mine', refusing('The disk is gone.'))
+    await page.getByRole('tab', { name: 'My voices' }).click()
+    await sees('The disk is gone.')
+    release()
+    await audio.call('voice.starters').then(settled)
+    expect(await page.getByRole('tabpanel').innerText()).toBe('The disk is gone.')
+  })
+
+  test('the hand-over to the suite’s AI set-up and sign-in', async () => {
+    await open('My voices')
+    await it.go('welcome')
+    await expect.poll(() => it.calls('app.shell')).toEqual([[{ page: 'ai' }]])
+    it.answer('account.login', () => ({ signedIn: true, name: 'Ada', email: 'ada@quillane.example', books: 0 }))
+    await it.inPage(A => A.welcome.signIn())
+    it.answer('account.login', refusing('No.'))
+    expect(await it.inPage(async A => [await A.welcome.signIn(), A.state.account.signedIn])).toEqual([null, true])
+  })
+})
+
+describe('engines', () => {
+  test('what can’t run here comes last, with nothing to press, and has no designer', async () => {
+    const page = await open('Voice engines')
+    await card('Kokoro').getByText('Best for you').waitFor()
+    expect((await page.getByRole('heading', { level: 3 }).allInnerTexts()).slice(0, 3)).toEqual([
+      'Kokoro',
+      'Microsoft Edge voices',
+      'Qwen3-TTS',
+    ])
+    expect(await card('Qwen3-TTS').getByRole('button').count()).toBe(0)
+    expect(await it.barriers()).toEqual([])
+    await newVoice(/^Design/)
+    await sees('Voice design needs Qwen3-TTS')
+    await button('OK').click()
+    await page.getByRole('tab', { name: 'My voices', selected: true }).waitFor()
+  })
+
+  test('the gallery filters and plays; a narrator picked for another engine comes along with it', async () => {
+    await audio.call('app.prefs', { engine: 'kokoro', defaultVoices: { elder: 'kokoro:bm_george' } })
+    const page = await open('Voice engines')
+    await button('Hear all 28 voices').click()
+    await button('Women').click()
+    await button('British').click()
+    expect(await page.locator('.voice-tile:visible small').allInnerTexts()).toEqual(Array(4).fill('Female · British'))
+    await group('Emma').getByRole('button', { name: 'Hear this voice' }).click()
+    await plays('gal:kokoro:kokoro:bf_emma')
+    await group('Emma').getByRole('button', { name: 'Use as narrator' }).click()
+    await sees('New books start with this narrator.')
+    expect((await prefs()).defaultVoices).toEqual({ elder: 'kokoro:bm_george', narrator: 'kokoro:bf_emma' })
+    const release = it.hold('voice.sample')
+    await group('Isabella').getByRole('button', { name: 'Hear this voice' }).click()
+    await button('Done').click()
+    release()
+    await audio.call('voice.sample', { engine: 'kokoro', voice: 'kokoro:bf_isabella' }).then(settled)
+    expect(await isSilent()).toBe(true)
+
+    await button('Hear all 19 voices').click()
+    await group('Guy').getByRole('button', { name: 'Choose' }).click()
+    await sees('Guy will narrate when you use Microsoft Edge voices.')
+    await button('Done').click()
+    expect((await prefs()).engine).toBe('kokoro')
+    await button('Use Microsoft Edge voices').click()
+    await card('Microsoft Edge voices').getByRole('button', { name: 'In use' }).waitFor()
+    expect((await prefs()).defaultVoices).toEqual({ narrator: 'edge:en-US-GuyNeural' })
+  })
+
+  test('a set-up shows how far it is; a Stop chooses nothing, and a failure can be tried again', async () => {
+    const page = await open('Voice engines', { voices: false })
+    const share = () => page.getByRole('progressbar').getAttribute('aria-valuenow')
+    it.answer('voice.install', refusing('Stopped.'))
+    const release = it.hold('voice.install')
+    await button('Set up Kokoro').click()
+    await it.send('pack', { step: 'torch', text: 'x'.repeat(140), fraction: 0.5 })
+    await sees('Downloading PyTorch (the largest part)…')
+    expect(await share()).toBe('30')
+    await it.send('download', { repo: 'maker/Kokoro-82M', state: 'progress', got: 2 ** 30, total: 2 ** 31 })
+    await sees('Downloading Kokoro-82M · 1.0 GB of 2.0 GB')
+    expect(await share()).toBe('80')
+    await button('Stop').click()
+    release()
+    await sees('Setup stopped. You can start it again any time.')
+    expect([it.calls('voice.cancelInstall'), it.calls('app.prefs'), await button('Stop').count()]).toEqual([
+      [[]],
+      [],
+      0,
+    ])
+
+    it.answer('voice.install', refusing('The disk is full.'))
+    await button('Set up Kokoro').click()
+    await page.getByRole('alert').getByText('The disk is full.').waitFor()
+    it.answer('voice.install', null)
+    await button('Try again').click()
+    await card('Kokoro').getByRole('button', { name: 'In use' }).waitFor()
+    expect(it.calls('app.prefs')).toEqual([[{ engine: 'kokoro', defaultVoices: {} }]])
+  })
+
+  test('a service is heard only with a key, and its window stays until one is accepted', async () => {
+    const page = await open('Voice engines')
+    await card('OpenAI').getByRole('button', { name: 'See all voices' }).click()
+    await button('Hear this voice').first().click()
+    await sees('Add your key for this company to hear its voices.')
+    await page.keyboard.press('Escape')
+
+    await card('Microsoft Azure Speech').getByRole('button', { name: 'Add your key' }).click()
+    await page.keyboard.type('  \n')
+    it.answer('services.connect', refusing('Refused.'))
+    await page.getByLabel('Region').fill('')
+    await page.getByLabel('API key').fill(' abc ')
+    await page.keyboard.press('Enter')
+    await sees('Refused.')
+    expect([it.calls('services.connect'), it.calls('voice.sample')]).toEqual([
+      [['azure', 'abc', { region: 'eastus' }]],
+      [],
+    ])
+    it.answer('services.connect', () => true)
+    await button('Check and save').click()
+    await expect.poll(async () => (await prefs()).engine).toBe('service:azure')
+  })
+})
+
+describe('the designer', () => {
+  let withCard: AudioSuite
+  beforeAll(async () => {
+    withCard = await audioSuite(WITH_CARD)
+    await withCard.call('voice.install', 'qwen-1.7b', { designer: true })
+  })
+  afterAll(() => withCard.close())
+
+  const box = () => it.page.getByRole('textbox', { name: 'Description' })
+  const designs = () => it.calls('voice.design').map(([request]) => request)
+
+  async function make(description?: string) {
+    if (description) await box().fill(description)
+    await button('Make three takes').click()
+  }
+
+  test('knows no people, warns once of a vague text, and starts the next takes from the one named', async () => {
+    const page = await open('My voices', { audio: withCard })
+    await newVoice(/^Design/)
+    await make('Deep, like Arlo Penhallow')
+    await sees('The designer can’t know who Arlo Penhallow is: it only understands')
+    expect(await box().inputValue()).toBe('Deep')
+    await group('Accent (missing)').waitFor()
+    await make('A pleasant one')
+    await sees('so the takes will be a lucky dip. Add pitch, texture, age below, or press Make three takes again')
+    expect([designs(), await it.barriers()]).toEqual([[], []])
+    await button('Woman').click()
+    await make()
+    await button('Take 3').waitFor()
+    expect(designs()).toEqual([{ description: 'A woman. A pleasant one', count: 3 }])
+
+    for (const name of ['Man', '50s', 'Low', 'Gravelly', 'British', 'Slow', 'Dry, wry']) await button(name).click()
+    const sentence =
+      'A man in his fifties, with a low voice, gravelly, with a British accent, slow and unhurried, dry and wry.'
+    await sees(`Adds: “${sentence}”`)
+    const takes = await withCard.call('voice.design', { description: sentence, seed: 7 })
+    it.answer('voice.design', () => takes)
+    await make()
+    await page.getByRole('textbox', { name: 'What should change?' }).fill('like take 2 but older')
+    await button('Try again').click()
+    await button('Before').click()
+    await plays('designBefore')
+    const description = `A pleasant one. ${sentence} Older.`
+    expect(designs().at(-1)).toEqual({ description, count: 3, seed: 24 })
+
+    await group('Take 3').getByRole('radio').check()
+    it.answer('voice.design', refusing('Out of graphics memory.'))
+    await button('Try again').click()
+    await sees('Out of graphics memory.')
+    await button('Keep this voice').click()
+    await card('My voice').waitFor()
+    expect(await withCard.call('voice.mine')).toMatchObject([{ gender: 'male', design: { description, seed: 41 } }])
+    expect(await isSilent()).toBe(true)
+  })
+
+  test('has the text AI describe a person who is named', async () => {
+    await open('My voices', { audio: withCard })
+    it.answer('voice.briefCheck', async text => ({ ...(await withCard.call('voice.briefCheck', text)), ai: true }))
+    it.answer('voice.brief', () => ({ description: 'A dry old voice.', unsure: true, note: 'Went by the words.' }))
+    await newVoice(/^Design/)
+    await make('Just like Arlo Penhallow')
+    await sees('Here’s that as a description of the sound (went by the words). The designer makes')
+    await sees('The AI doesn’t know that voice well')
+    expect([await box().inputValue(), designs()]).toEqual(['A dry old voice.', []])
+    it.answer('voice.brief', refusing('The AI is away.'))
+    await button('Describe it for me').click()
+    await sees('The AI is away.')
+  })
+})
+
+describe('a voice from a recording', () => {
+  test('the microphone is let go when the window closes, also while the system still asks for it', async () => {
+    const page = await open('My voices')
+    await page.evaluate(`{
+      const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+      globalThis.tracks = []
+      navigator.mediaDevices.getUserMedia = async wish => {
+        await globalThis.allowed
+        const stream = await ask(wish)
+        tracks.push(...stream.getTracks())
+        return stream
+      }
+    }`)
+    const states = () => page.evaluate('tracks.map(track => track.readyState)')
+    await newVoice(/^Record my own/)
+    await button('Start recording').click()
+    await button('Stop').waitFor()
+    await button('Make the voice').click()
+    await sees('Record first.')
+    expect(await states()).toEqual(['live'])
+    await page.keyboard.press('Escape')
+    await expect.poll(states).toEqual(['ended'])
+
+    await page.evaluate('void (globalThis.allowed = new Promise(resolve => (globalThis.allow = resolve)))')
+    await newVoice(/^Record my own/)
+    await button('Start recording').click()
+    await button('Cancel').click()
+    await page.evaluate('allow()')
+    await expect.poll(states).toEqual(['ended', 'ended'])
+    expect(it.calls('app.saveRecording')).toEqual([])
+
+    await page.evaluate('void (navigator.mediaDevices.getUserMedia = () => Promise.reject(new Error("Denied")))')
+    await newVoice(/^Record my own/)
+    await button('Start recording').click()
+    await sees('The microphone isn’t available: Denied')
+  })
+
+  test('a file needs the speaker’s permission, and a refusal leaves the window open', async () => {
+    const page = await open('My voices')
+    it.answer('app.pickFile', () => 'C:\\Sounds\\gran.mp3')
+    it.answer('voice.import', refusing('No speech was heard in that recording.'))
+    await newVoice(/^Use a recording/)
+    await button('Choose a recording…').click()
+    await page.getByText('gran.mp3', { exact: true }).waitFor()
+    await button('Make the voice').click()
+    await sees('Tick the permission box first.')
+    await page.getByRole('checkbox').check()
+    await button('Make the voice').click()
+    await sees('No speech was heard in that recording.')
+    expect(it.calls('voice.import')).toEqual([[{ file: 'C:\\Sounds\\gran.mp3', label: 'My voice' }]])
+  })
+})

@@ -1,0 +1,50 @@
+// What the lists, tiles and cards say of voices and engines.
+
+import type { EngineCard, ServiceCard, VoiceRow } from '../../studio/types.ts'
+import { dotted } from '../kit/format.ts'
+
+export const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
+
+export const voiceName = ({ label, name, id }: VoiceRow) => label || name || id
+
+export const toldGender = ({ gender }: VoiceRow) => gender !== 'neutral' && gender
+
+export const groupOf = ({ kind, accent }: VoiceRow) =>
+  kind === 'my' ? 'My voices' : kind === 'starter' ? 'Quillane voices' : accent || 'Voices'
+
+/** "American female voice" only repeats the group and the gender. */
+export function optionWords(voice: VoiceRow) {
+  const { kind, description = '' } = voice
+  return dotted(voiceName(voice), toldGender(voice), kind !== 'my' && !description.endsWith(' voice') && description)
+}
+
+export function tileWords(voice: VoiceRow) {
+  const { accent, kind, description } = voice
+  const described = !accent && description !== 'OpenAI voice' && description
+  return capital(dotted(toldGender(voice), accent, kind === 'my' && 'your voice', described))
+}
+
+export const isService = (engine: EngineCard | ServiceCard) => 'serviceId' in engine
+
+export const canSpeak = (engine: EngineCard | ServiceCard) => (isService(engine) ? engine.connected : engine.ready)
+
+function howToHear(engine: EngineCard | ServiceCard) {
+  if (isService(engine))
+    return engine.connected
+      ? 'Press play to hear each voice (each sample is spoken with your key).'
+      : `The voices ${engine.name} offers.`
+  return engine.ready || engine.online
+    ? 'Press play to hear each voice.'
+    : `Press play to hear each voice. These are recordings, so you can listen before setting ${engine.name} up.`
+}
+
+export const galleryWords = (engine: EngineCard | ServiceCard) =>
+  `${howToHear(engine)} The narrator reads everything except the dialogue; characters get their own voices.`
+
+export const cannotRun = ({ possible, fit }: EngineCard) => !possible || fit.rating === 'no'
+
+/** The recommended one, the others that run here, and those that don't. */
+export function inCardOrder<Card extends EngineCard>(engines: readonly Card[], recommended: string) {
+  const weight = (engine: Card) => (cannotRun(engine) ? 2 : 0) - (engine.id === recommended ? 1 : 0)
+  return [...engines].sort((a, b) => weight(a) - weight(b))
+}

@@ -1,0 +1,70 @@
+// The AI that reads: the writer on this computer, or the person's own key. The hosted AI never does.
+
+import type { TextAi } from '../../../audio/ai/text-ai.ts'
+import { PersonError } from '../../../common/errors.ts'
+import { makeWriter, withoutThinking } from '../../ai/writer-queue.ts'
+import type { Context } from '../../context.ts'
+import type { Question } from './questions.ts'
+
+export type Answer = { ok: true; text: string } | { ok: false; code: string; error?: string; lowMemory?: boolean }
+
+export interface Reader {
+  kind: 'local' | 'key'
+  label: string
+  /** How many tokens it reads at once. */
+  tokens: number
+  /** Never rejects. */
+  ask(question: Question, signal: AbortSignal): Promise<Answer>
+}
+
+const LOCAL_LIMIT_MS = 420_000
+const KEY_TOKENS = 16_384
+
+function keyReader(textAi: TextAi, route: string): Reader {
+  async function ask({ system, user, max, temperature }: Question, signal: AbortSignal): Promise<Answer> {
+    try {
+      const reply = await textAi.complete(
+        [
+          { role: 'system', content: system },
+          { role: 'user', content: user },
+        ],
+        { route, maxTokens: max, temperature, signal },
+      )
+      const text = withoutThinking(reply)
+      return text ? { ok: true, text } : { ok: false, code: 'empty' }
+    } catch (error) {
+      if (signal.aborted) return { ok: false, code: 'stopped' }
+      return {
+        ok: false,
+        code: 'failed',
+        error: error instanceof PersonError ? error.message : 'The AI couldn’t answer.',
+      }
+    }
+  }
+  return { kind: 'key', label: textAi.label(), tokens: KEY_TOKENS, ask }
+}
+
+/** Answers a function that tells which AI would read now. */
+export function readerChoice(ctx: Context) {
+  const writer = makeWriter(ctx, 'book-check')
+
+  function local(): Reader | null {
+    const who = writer.who()
+    const ask: Reader['ask'] = ({ system, user, max, temperature }, signal) =>
+      writer.ask(system, user, { max, temperature, signal, ms: LOCAL_LIMIT_MS })
+    return who && { kind: 'local', label: who.name, tokens: who.ctx, ask }
+  }
+
+  /** Starts the audio studio, which holds the keys: only asked when the answer matters. */
+  async function key() {
+    try {
+      const textAi = await ctx.audio.textAi()
+      const route = textAi?.route() ?? ''
+      return textAi && route.startsWith('key:') ? keyReader(textAi, route) : null
+    } catch {
+      return null
+    }
+  }
+
+  return async () => (ctx.prefs.get('routes').write === 'own_key' ? ((await key()) ?? local()) : (local() ?? key()))
+}

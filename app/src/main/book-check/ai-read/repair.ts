@@ -1,0 +1,153 @@
+// A small writer that is asked to change one thing also bends a name, drops a last letter or says a word twice. This
+// puts such slips back and leaves the change it meant.
+
+import { clamp } from '../../../common/values.ts'
+import { lev } from '../rules/lev.ts'
+import { flat, toks, type Vocabulary } from './words.ts'
+
+const TENSE = new Map([
+  ['was', 'is'],
+  ['were', 'are'],
+  ['had', 'has'],
+  ['did', 'does'],
+  ["wasn't", "isn't"],
+  ["weren't", "aren't"],
+  ["hadn't", "hasn't"],
+  ["didn't", "doesn't"],
+])
+
+const LONGEST_BOOK_SENTENCE = 160
+const LONGEST_AI_SENTENCE = 200
+
+const normal = (word: string) =>
+  flat(word)
+    .toLowerCase()
+    .replace(/[^\p{L}\p{Nd}'-]/gu, '')
+
+const endsSentence = (word?: string) => /[.!?]["”’)]*$/.test(word ?? '')
+const beginsSmall = (text: string) => /^["'“‘(]*\p{Ll}/u.test(text)
+const beginsLarge = (text: string) => /^["'“‘(]*\p{Lu}/u.test(text)
+const withCapital = (text: string) =>
+  text.replace(/^(["'“‘(]*)(\p{Ll})/u, (_, marks: string, letter: string) => marks + letter.toUpperCase())
+
+const stemOf = (word: string) => word.replace(/(?:ing|ed|es|s)$/, '')
+
+/** A verb or noun with another ending: the sentence was rebuilt. */
+function isOtherForm(x: string, y: string) {
+  if (x.length < 4 || y.length < 4) return false
+  return stemOf(x) === y || stemOf(y) === x || (stemOf(x) === stemOf(y) && stemOf(x).length >= 4)
+}
+
+const lettersOf = (word: string) => toks(word).join('')
+
+/** Whether the AI's word is the book's word gone wrong, and no new one. */
+function isSlip(ours: string, theirs: string, vocabulary?: Vocabulary) {
+  const x = normal(ours)
+  const y = normal(theirs)
+  if (!x || !y || x === y) return false
+  if (TENSE.get(x) === y) return true
+  if (/\d/.test(x + y) || isOtherForm(x, y)) return false
+  if (vocabulary?.has(lettersOf(y)) && !/(?<!\p{L})(\p{L}+)-\1(?!\p{L})/u.test(y)) {
+    const lost = x.startsWith(y) ? x.length - y.length : 0
+    return lost === 1 || (lost === 2 && y.length >= 2 && !vocabulary.has(lettersOf(x)))
+  }
+  if (/^\p{Lu}/u.test(ours) && /^\p{Lu}/u.test(theirs) && x.length >= 5 && y.startsWith(x.slice(0, 5))) return true
+  const limit = clamp(Math.floor(Math.max(x.length, y.length) / 3), 2, 4)
+  return x.slice(0, 2) === y.slice(0, 2) && lev(x, y, limit) <= limit
+}
+
+/** For every two places, how many words the rest of both lists have in common, in order. */
+function commonAfter(a: string[], b: string[]) {
+  const common = Array.from({ length: a.length + 1 }, () => new Uint8Array(b.length + 1))
+  for (let i = a.length - 1; i >= 0; i--)
+    for (let j = b.length - 1; j >= 0; j--)
+      common[i][j] = a[i] === b[j] ? common[i + 1][j + 1] + 1 : Math.max(common[i + 1][j], common[i][j + 1])
+  return common
+}
+
+/** How a word that both have is written. The two `before` are the words that stand before it in the book and now. */
+function spelling(ours: string, theirs: string, oursBefore?: string, nowBefore?: string) {
+  if (endsSentence(nowBefore) && !endsSentence(oursBefore)) return withCapital(theirs)
+  const began = oursBefore === undefined || endsSentence(oursBefore)
+  if (began && !endsSentence(nowBefore) && beginsSmall(theirs)) return theirs
+  return flat(ours).toLowerCase() === flat(theirs).toLowerCase() ? ours : theirs
+}
+
+/** A word put in beside a longer one that begins with it. */
+function stutters(word: string, before = '', after = '') {
+  const [it, last, next] = [word, before, after].map(normal)
+  if (it.length < 3) return false
+  return (next !== it && next.startsWith(it)) || (!!last && last !== it && (last.startsWith(it) || it.startsWith(last)))
+}
+
+/** The AI's words where they stand for the book's, without their slips. */
+function mended(ours: string[], theirs: string[], vocabulary?: Vocabulary) {
+  if (theirs.length > ours.length) return theirs
+  const slips = theirs.map((word, at) => isSlip(ours[at], word, vocabulary))
+  const allKnown = theirs.every((word, at) => slips[at] || normal(word) === normal(ours[at]))
+  if (theirs.length < ours.length && !allKnown) return theirs
+  return theirs.map((word, at) => (slips[at] ? ours[at] : word))
+}
+
+function merged(ours: string[], theirs: string[], vocabulary?: Vocabulary) {
+  const a = ours.map(normal)
+  const b = theirs.map(normal)
+  const common = commonAfter(a, b)
+  const same = (i: number, j: number) => i < a.length && j < b.length && a[i] === b[j]
+  const result: string[] = []
+  let i = 0
+  let j = 0
+  while (i < a.length || j < b.length) {
+    if (same(i, j)) {
+      result.push(spelling(ours[i], theirs[j], ours[i - 1], result.at(-1)))
+      i++
+      j++
+      continue
+    }
+    const [fromOurs, fromTheirs] = [i, j]
+    while ((i < a.length || j < b.length) && !(same(i, j) && common[i][j] === common[fromOurs][fromTheirs])) {
+      if (j < b.length && (i === a.length || common[i][j + 1] >= common[i + 1][j])) j++
+      else i++
+    }
+    const out = ours.slice(fromOurs, i)
+    const put = theirs.slice(fromTheirs, j)
+    if (!out.length && put.length === 1 && stutters(put[0], result.at(-1), theirs[j])) continue
+    result.push(...mended(out, put, vocabulary))
+  }
+  return result.join(' ')
+}
+
+const DOUBLED = /(?<![\p{L}'’-])(\p{L}{2,}) \1(?![\p{L}-]|['’]\p{L})/giu
+const SMALL_START = /(\p{L}{3,}[.!?]["”’)]*\s+)(\p{Ll})/gu
+const LITTLE_WORD = /(?<=[,;:\p{Ll}]\s+)(?:The|An?|His|Her|Their|Its|This|That|And|But)(?!\p{L})/gu
+
+/** Doubled words and capitals, wherever the book's sentence isn't like that itself. */
+function tidied(text: string, sentence: string) {
+  const lowerSentence = sentence.toLowerCase()
+  const ownCapitals: string[] = sentence.match(LITTLE_WORD) ?? []
+  const single = text.replace(DOUBLED, (both, word: string) =>
+    lowerSentence.includes(both.toLowerCase()) ? both : word,
+  )
+  return (beginsLarge(sentence.trimStart()) ? withCapital(single) : single)
+    .replace(SMALL_START, (all, end: string, letter: string) =>
+      sentence.includes(all) ? all : end + letter.toUpperCase(),
+    )
+    .replace(LITTLE_WORD, word => (ownCapitals.includes(word) ? word : word.toLowerCase()))
+}
+
+/** Among the book's curly marks, the AI's straight ones would stand out, or pair with them. */
+function curled(text: string, sentence: string) {
+  if (!/[“”‘’]/.test(sentence) || /["']/.test(sentence)) return text
+  return text
+    .replace(/(?<=^|[\s(])"/g, '“')
+    .replaceAll('"', '”')
+    .replace(/(?<=^|[\s(“])'/g, '‘')
+    .replaceAll("'", '’')
+}
+
+export function repair(sentence: string, written: string, vocabulary?: Vocabulary) {
+  const ours: string[] = sentence.match(/\S+/g) ?? []
+  const theirs: string[] = written.match(/\S+/g) ?? []
+  if (ours.length > LONGEST_BOOK_SENTENCE || theirs.length > LONGEST_AI_SENTENCE) return written
+  return curled(tidied(merged(ours, theirs, vocabulary), sentence), sentence)
+}

@@ -1,0 +1,94 @@
+// The book against the author's brief: its beats, the chapter that shows each, and new paragraphs for those that none does.
+
+import { beatsKey, keptBrief } from '../../brief.ts'
+import { idOf } from '../../rules/ids.ts'
+import type { Beat } from '../../types.ts'
+import { passagesFor, readBeats, readCover } from '../answers/beats.ts'
+import { beatsQuestion, beatTries, placingQuestion, secondLookQuestion } from '../questions.ts'
+import type { Read } from '../read.ts'
+import { clip, plainAnswer } from '../words.ts'
+import { firstUsable, offerParagraphs, storyBefore } from './new-paragraphs.ts'
+
+const AT_ONCE = 8
+const MOST_WRITTEN = 10
+
+/** Nothing when the AI didn't answer. */
+async function beatsOf(read: Read, brief: string) {
+  const { beats = [], beatsFor } = read.check()
+  if (beatsFor?.startsWith(beatsKey(brief))) return beats.map(({ text }) => text)
+  const answer = await read.ask(beatsQuestion(brief))
+  return answer === undefined ? undefined : readBeats(answer, brief)
+}
+
+/** Answers whether every question was answered. */
+async function place(read: Read, beats: Beat[]) {
+  const { notes } = read.check()
+  const summaries = read.chapters.map(({ id }) => notes[id]?.summary ?? '')
+  const inBook = (n: number) => (n >= 1 && n <= summaries.length ? n : 0)
+  let isWhole = true
+  for (let from = 0; from < beats.length; from += AT_ONCE) {
+    const batch = beats.slice(from, from + AT_ONCE)
+    const texts = batch.map(({ text }) => text)
+    const answer = await read.ask(placingQuestion(summaries, texts))
+    if (answer === undefined) isWhole = false
+    for (const { n, chapter, missing, best } of readCover(answer ?? '', batch.length)) {
+      batch[n - 1].chapter = inBook(missing ? best : chapter)
+      if (missing) batch[n - 1].state = 'missing'
+    }
+  }
+  return isWhole
+}
+
+/** A summary leaves much out: the chapters' own words may show the beat after all. */
+async function lookAgain(read: Read, beat: Beat) {
+  const passages = passagesFor(beat.text, read.chapters, Math.min(6000, 0.3 * read.budget))
+  const answer = passages && (await read.askInPassing(secondLookQuestion(passages, beat.text)))
+  if (!/^\s*yes/i.test(plainAnswer(answer ?? ''))) return
+  beat.state = 'in'
+  beat.chapter = Number(/\d+/.exec(passages)?.[0])
+}
+
+async function writeIn(read: Read, beat: Beat) {
+  const chapter = read.chapters[beat.chapter - 1]
+  const id = idOf('brief', chapter.hash, beat.text)
+  if (!read.check().findings.some(finding => finding.id === id)) {
+    const grown = await firstUsable(
+      read,
+      chapter,
+      beatTries(storyBefore(read, chapter), beat.text, chapter),
+      reason => `A missing beat for chapter ${beat.chapter} not used (${reason})`,
+    )
+    if (!grown) return
+    const why = `Your brief asks for this, and the book doesn’t show it yet: ${clip(beat.text, 200)}`
+    offerParagraphs(read, chapter, grown, { id, kind: 'brief', group: 'The book you asked for', why, beat: beat.text })
+  }
+  beat.state = 'written'
+}
+
+export async function briefStage(read: Read) {
+  const brief = await keptBrief(read.desk, read.bookId)
+  const key = beatsKey(brief, read.chapters)
+  if (!brief || read.check().beatsFor === key) return
+
+  read.begin('brief', 3)
+  read.progress(0)
+  const texts = await beatsOf(read, brief)
+  if (!texts) return
+  const beats = texts.map((text): Beat => ({ text, chapter: 0, state: 'in' }))
+  read.progress(1)
+  const isWhole = await place(read, beats)
+  read.progress(2)
+  for (const beat of beats) if (beat.state === 'missing') await lookAgain(read, beat)
+
+  const missing = beats.filter(({ state, chapter }) => state === 'missing' && chapter).slice(0, MOST_WRITTEN)
+  if (missing.length) read.begin('brief', missing.length)
+  for (const [done, beat] of missing.entries()) {
+    read.progress(done, beat.chapter - 1)
+    await writeIn(read, beat)
+  }
+  read.change(check => {
+    check.beats = beats
+    // Beats that were never placed are placed by the next read.
+    check.beatsFor = isWhole ? key : beatsKey(brief)
+  })
+}

@@ -1,0 +1,66 @@
+// Each chapter against the story so far.
+
+import { conflicts } from '../../findings.ts'
+import { idOf } from '../../rules/ids.ts'
+import { around } from '../../rules/text.ts'
+import { type ContinuityChange, readContinuity, readVerdict } from '../answers/continuity.ts'
+import { continuityQuestion, secondOpinionQuestion } from '../questions.ts'
+import { type Read, type ReadChapter, unchanged } from '../read.ts'
+import { before } from '../story-so-far.ts'
+import { clip } from '../words.ts'
+
+type Backed = ContinuityChange & { unsure?: true }
+
+/** A small writer sees contradictions everywhere: a change stays only when it can name the fact that is contradicted. */
+async function backedByFacts(read: Read, chapter: ReadChapter, changes: ContinuityChange[], facts: string) {
+  const backed: Backed[] = []
+  for (const change of changes) {
+    const answer = await read.ask(secondOpinionQuestion(facts, chapter.place, change))
+    const verdict = answer === undefined ? undefined : readVerdict(answer, facts)
+    if (!verdict) backed.push({ ...change, unsure: true })
+    else if (!verdict.keep) read.setAside++
+    else {
+      const source = verdict.ch ? `Chapter ${verdict.ch} says` : 'Earlier'
+      backed.push({ ...change, why: `${source}: ${clip(verdict.fact, 180)}` })
+    }
+  }
+  return backed
+}
+
+function offer(read: Read, chapter: ReadChapter, changes: Backed[]) {
+  const { text, hash } = chapter
+  read.keep(chapter, (check, place) => {
+    for (const change of changes) {
+      const id = idOf('cont', hash, change.at, change.quote, change.fix)
+      if (check.findings.some(finding => finding.id === id)) continue
+      const ctx = around(text, change.at, change.quote.length)
+      check.findings.push({
+        id,
+        kind: 'continuity',
+        group: 'Continuity',
+        by: 'ai',
+        chapter: place,
+        hash,
+        ...change,
+        ctx,
+      })
+    }
+    check.read[chapter.id] = hash
+    conflicts(check.findings)
+  })
+}
+
+export async function continuityStage(read: Read) {
+  const { read: readAt } = read.check()
+  const chapters = unchanged(read).filter(({ id, hash, place }) => place > 0 && readAt[id] !== hash)
+  read.isRound = chapters.length > 0
+  read.begin('continuity', chapters.length)
+  for (const [done, chapter] of chapters.entries()) {
+    read.progress(done, chapter.place)
+    const soFar = before({ chapters: read.chapters, notes: read.check().notes }, chapter.place, read.budget)
+    const answer = await read.ask(continuityQuestion(soFar, chapter))
+    if (answer === undefined) continue
+    const changes = readContinuity(answer, chapter.text, read.vocabulary)
+    offer(read, chapter, soFar.facts ? await backedByFacts(read, chapter, changes, soFar.facts) : changes)
+  }
+}

@@ -1,0 +1,21 @@
+// The author's brief, as the check keeps it.
+
+import type { Desk } from './desk.ts'
+import { hashText } from './rules/ids.ts'
+import { ownBrief } from './stock.ts'
+
+/** The kept brief; without one that of Write, which is kept unless the person typed one while Write was asked. */
+export async function keptBrief({ store, write }: Desk, bookId: string) {
+  if (!ownBrief(store.read(bookId).brief)) {
+    const found = await write.briefFromWrite(bookId)
+    if (found && !ownBrief(store.read(bookId).brief))
+      store.change(bookId, check => {
+        check.brief = found
+      })
+  }
+  return ownBrief(store.read(bookId).brief)
+}
+
+/** What beats are worked out for. Without chapters it is how every key of that brief begins. */
+export const beatsKey = (brief: string, chapters: readonly { hash: string }[] = []) =>
+  `${hashText(brief.trim())}|${chapters.map(({ hash }) => hash).join(',')}`

@@ -1,0 +1,50 @@
+// Lays the accepted changes of one chapter on its text.
+
+import { adds } from './findings.ts'
+import { putIn } from './rules/apply.ts'
+import { stretches } from './rules/stretches.ts'
+import { lineEnd } from './rules/text.ts'
+import type { BookFinding } from './types.ts'
+
+/** The person's version of new paragraphs may have reworded the one before them too. */
+const replacesParagraph = (finding: BookFinding) => adds(finding) && !finding.fix.startsWith(finding.quote)
+
+/** Of changes to the same words only one can go in: a reworded paragraph first, then what continuity asks. */
+function withoutOverlaps(changes: readonly BookFinding[]) {
+  const taken = stretches()
+  for (const { at, quote } of changes.filter(replacesParagraph)) taken.add(at, at + quote.length)
+  const words = changes.filter(change => !adds(change))
+  const isContinuity = ({ kind }: BookFinding) => kind === 'continuity'
+  return [...words.filter(isContinuity), ...words.filter(change => !isContinuity(change))].filter(({ at, quote }) => {
+    if (taken.meets(at, at + quote.length)) return false
+    taken.add(at, at + quote.length)
+    return true
+  })
+}
+
+/** Nothing when the paragraph that they follow can't be told any more. */
+function withParagraphs(text: string, finding: BookFinding) {
+  const added = finding.fix.slice(finding.quote.length)
+  const opening = finding.quote.slice(0, 60)
+  const at = text.indexOf(opening)
+  if (at < 0 || text.includes(opening, at + 1)) return
+  const end = lineEnd(text, at)
+  if (replacesParagraph(finding)) return text.slice(0, at) + finding.fix + text.slice(end)
+  return text.startsWith(added, end) ? text : text.slice(0, end) + added + text.slice(end)
+}
+
+/** `done` are the ids of exactly those changes that the new text holds. Titles are not for here. */
+export function layChanges(text: string, changes: readonly BookFinding[]) {
+  const worded = putIn(
+    [{ text }],
+    withoutOverlaps(changes).map(change => ({ ...change, chapter: 0 })),
+  )
+  const laid = { text: worded.chapters[0].text, done: worded.done.map(({ id }) => id) }
+  for (const finding of changes.filter(adds)) {
+    const longer = withParagraphs(laid.text, finding)
+    if (longer === undefined) continue
+    laid.text = longer
+    laid.done.push(finding.id)
+  }
+  return laid
+}

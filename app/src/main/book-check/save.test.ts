@@ -1,0 +1,179 @@
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { type ChapterTrouble, REFUSED } from '../../../stand-ins/site/book-troubles.ts'
+import { bookCheckForTest } from './book-check.fixture.ts'
+import { FLAWED } from './flawed-book.fixture.ts'
+import { layChanges } from './lay-changes.ts'
+import type { BookFinding } from './types.ts'
+
+vi.setConfig({ testTimeout: 60_000 })
+
+async function checked(chapters: readonly (readonly [string, string])[] = FLAWED.chapters) {
+  const check = bookCheckForTest()
+  onTestFinished(check.end)
+  const added = check.addBook(chapters)
+  await check.ok('bookcheck.run', added.id)
+
+  /** Every finding of these kinds; with words, the first of them in the person's own. */
+  async function accept(kinds: string[], fix?: string) {
+    const { findings } = await check.ok('bookcheck.state', added.id)
+    const ids = findings.filter(({ kind }) => kinds.includes(kind)).map(({ id }) => id)
+    expect(ids).not.toEqual([])
+    await check.ok('bookcheck.decide', added.id, fix ? ids[0] : ids, 'yes', { fix })
+  }
+  return { ...check, ...added, accept, updates: () => check.asked.filter(({ action }) => action === 'update') }
+}
+
+test('only what was accepted goes in, with the old text kept as a revision', async () => {
+  const { ok, id, book, accept, asked, updates, audio, desktop } = await checked()
+  const calls = asked.length
+  expect([(await ok('bookcheck.save', id)).saved, asked.length]).toEqual([0, calls])
+
+  await accept(['coda'], 'He rowed faster.')
+  await accept(['leftover'])
+  await ok('bookcheck.run', id)
+  const saved = await ok('bookcheck.save', id)
+  expect(saved).toMatchObject({ saved: 2, missed: 0, chaptersChanged: 1, applied: 2, counts: { applied: 0, yes: 0 } })
+  const [, old] = FLAWED.chapters[1]
+  expect(book.chapters[1]).toMatchObject({
+    content: old.slice(old.indexOf('Halfway')).replace('It was enough.', 'He rowed faster.'),
+    revisions: [{ content: old, source: 'polish' }],
+  })
+  expect([updates().length, audio.told, (await ok('bookcheck.progress', id)).checked]).toEqual([1, [id], true])
+  expect(JSON.stringify(desktop.calls)).toContain('reload')
+})
+
+test('changes follow their chapter, and those whose words are gone are missed and not done', async () => {
+  const { ok, id, book, accept, texts, read } = await checked()
+  await read(id, { stages: ['titles'] })
+  await accept(['double-word', 'coda', 'spacing', 'title'])
+  const [first, second] = book.chapters
+  first.chapter_number = 7
+  second.title = 'Fog'
+  second.content = second.content.replace('It was enough.', 'It was odd.')
+  expect(await ok('bookcheck.save', id)).toMatchObject({ saved: 2, missed: 2, applied: 2 })
+  expect([texts()[0], texts()[1], second.title]).toEqual([
+    expect.stringContaining('counted the sacks'),
+    expect.stringMatching(/It was odd\.\n\nSomething shifted under the tarpaulin, and/),
+    'Fog',
+  ])
+})
+
+test('words that are typed in Write during the save stay', async () => {
+  const { ok, id, book, accept, texts, troubles } = await checked()
+  await accept(['double-word', 'spacing'])
+  let answer = () => {}
+  troubles.push({ action: 'update', how: new Promise<void>(resolve => (answer = resolve)) })
+  const saving = ok('bookcheck.save', id)
+  await expect.poll(() => troubles.length).toBe(0)
+  book.chapters[1].content = `Typed meanwhile.\n\n${book.chapters[1].content}`
+  answer()
+  await saving
+  expect(texts()[1]).toMatch(/^Typed meanwhile\..*tarpaulin, and/s)
+})
+
+describe('a save that breaks off and is made again doubles and loses nothing', () => {
+  const CHAPTERS = [1, 2, 3, 4, 5].map(
+    n =>
+      [`Chapter ${n}: Zebras`, `On day ${n} the ferryman crossed the water again.\n\nHe saw the the shore.`] as const,
+  )
+
+  /** New paragraphs, a title, and own words that hold the old ones: each could go in twice. */
+  async function allAccepted() {
+    const check = await checked(CHAPTERS)
+    const { ok, id } = check
+    await ok('bookcheck.goal', id, 9000)
+    await check.read(id, { stages: ['titles', 'grow'] })
+    await check.accept(['grow', 'title'])
+    const { findings } = await ok('bookcheck.state', id)
+    for (const slip of findings.filter(({ kind }) => kind === 'double-word'))
+      await ok('bookcheck.decide', id, slip.id, 'yes', { fix: 'the the far' })
+    const of = (kind: string, at: number) => findings.find(one => one.kind === kind && one.chapter === at)!.fix
+    const whole = CHAPTERS.map((_, at) => ({
+      title: of('title', at),
+      content: `${of('grow', at)}\n\nHe saw the the far shore.`,
+    }))
+    return { ...check, whole }
+  }
+
+  const WAYS: Record<string, (chapter: number) => ChapterTrouble[]> = {
+    'refuses to read': chapter => [{ action: 'get', chapter, how: 'refuse' }],
+    'refuses to update': chapter => [{ action: 'update', chapter, how: 'refuse' }],
+    'never gets the update': chapter => [{ action: 'update', chapter, how: 'drop' }],
+    'refuses the title': chapter => [{ action: 'update_title', chapter, how: 'refuse' }],
+  }
+
+  test.each(Object.keys(WAYS).flatMap(way => [0, 2, 4].map(at => [way, at] as const)))(
+    'the site %s at chapter %i',
+    async (way, at) => {
+      const { ask, ok, id, book, troubles, whole, audio } = await allAccepted()
+      troubles.push(...WAYS[way](book.chapters[at].id))
+      const saved = 3 * at + (way.includes('title') ? 2 : 0)
+      expect(await ask('bookcheck.save', id)).toMatchObject({ ok: false, code: 'api', saved, unsure: false })
+      expect((await ok('bookcheck.state', id)).counts).toMatchObject({ applied: saved, yes: 15 - saved })
+      expect(audio.told).toHaveLength(saved ? 1 : 0)
+      expect(await ok('bookcheck.save', id)).toMatchObject({ saved: 15 - saved, missed: 0, applied: 15 })
+      expect(book.chapters).toMatchObject(whole)
+    },
+  )
+
+  test('a lost answer is made up for by reading the chapter back', async () => {
+    const { ok, id, book, troubles, whole } = await allAccepted()
+    troubles.push({ action: 'update', how: 'lose', times: 5 }, { action: 'update_title', how: 'lose', times: 5 })
+    expect(await ok('bookcheck.save', id)).toMatchObject({ saved: 15, chaptersChanged: 5 })
+    expect(book.chapters).toMatchObject(whole)
+  })
+
+  test.each(['save', 'run', 'write on'])(
+    'the answer is lost, the site goes down, the suite quits; then: %s',
+    async next => {
+      const { ask, ok, id, book, troubles, whole, restart } = await allAccepted()
+      const third = book.chapters[2]
+      troubles.push(
+        { action: 'get', chapter: third.id, how: Promise.resolve() },
+        { action: 'update', chapter: third.id, how: 'lose' },
+        { action: 'get', chapter: third.id, how: 'refuse' },
+      )
+      expect(await ask('bookcheck.save', id)).toMatchObject({ error: REFUSED, saved: 6, unsure: true })
+      restart()
+      if (next === 'run') {
+        await ok('bookcheck.run', id)
+        // A title was written for the chapter as it read before.
+        whole[2].title = third.title
+      }
+      if (next === 'write on') for (const chapter of [third, whole[2]]) chapter.content += ' He landed.'
+      await ok('bookcheck.save', id)
+      expect(book.chapters).toMatchObject(whole)
+    },
+  )
+})
+
+describe('changes laid on a chapter', () => {
+  const TEXT =
+    'Her eyes were brown and wet.\n\nThe boat lay low in the water, and the tide had not yet turned for home. Nobody spoke.'
+  const PARAGRAPH = TEXT.slice(TEXT.indexOf('The boat'))
+  const change = (id: string, kind: string, quote: string, fix: string) =>
+    ({ id, kind, quote, fix, chapter: 4, at: TEXT.indexOf(quote) }) as BookFinding
+  const grow = change('grow', 'grow', PARAGRAPH, `${PARAGRAPH}\n\nNew.`)
+
+  test.each([
+    [
+      TEXT,
+      [change('line', 'tell', 'brown and wet', 'dry'), change('eyes', 'continuity', 'were brown', 'were grey')],
+      ['eyes'],
+      /grey and wet/,
+    ],
+    [TEXT, [grow, change('end', 'tell', 'Nobody spoke.', 'Ivo sang.')], ['end', 'grow'], /Ivo sang\.\n\nNew\.$/],
+    [TEXT.replace('The boat', 'A boat'), [grow], [], /spoke\.$/],
+    [`${TEXT}\n\n${PARAGRAPH}`, [grow], [], /spoke\.$/],
+    [`${TEXT}\n\nNew.`, [grow], ['grow'], /spoke\.\n\nNew\.$/],
+    [
+      TEXT,
+      [{ ...grow, fix: 'All mine.' }, change('end', 'tell', 'Nobody spoke.', '.')],
+      ['grow'],
+      /wet\.\n\nAll mine\.$/,
+    ],
+    [`So. ${TEXT} Nobody spoke.`, [change('end', 'tell', 'Nobody spoke.', '.')], [], /spoke\. Nobody spoke\.$/],
+  ])('(%#)', (text, changes, done, result) =>
+    expect(layChanges(text, changes)).toEqual({ done, text: expect.stringMatching(result) }),
+  )
+})

@@ -1,0 +1,143 @@
+// Saves the accepted changes into the book in Write, chapter by chapter. Each is noted as done the moment the site has
+// it, so a save may break off anywhere and be made again.
+
+import { messageOf } from '../../common/errors.ts'
+import type { Desk } from './desk.ts'
+import { hasChange } from './findings.ts'
+import { layChanges } from './lay-changes.ts'
+import { ruleRun } from './rule-run.ts'
+import { head } from './rules/text.ts'
+import { arrived, markDone, sendingOf, settle } from './sending.ts'
+import type { BookFinding, BrokenOff, Check, Saved, WriteChapter } from './types.ts'
+import { type Listed, NoReply } from './write-page.ts'
+
+const LONGEST_TITLE = 200
+
+const accepted = (check: Check) => check.findings.filter(one => check.decided[one.id] === 'yes' && hasChange(one))
+
+function saving({ store, write }: Desk, bookId: string) {
+  const tally = { saved: 0, missed: 0, chaptersChanged: 0, unsure: false }
+
+  function done(ids: string[]) {
+    tally.saved += ids.length
+    store.change(bookId, check => {
+      markDone(check, ids)
+      delete check.sending
+    })
+  }
+
+  /** Sends, and when no reply comes looks whether the site took it all the same. */
+  async function deliver(chapter: Listed, send: () => Promise<unknown>, isThere: (now: WriteChapter) => boolean) {
+    try {
+      await send()
+    } catch (error) {
+      if (!(error instanceof NoReply)) {
+        store.change(bookId, check => delete check.sending)
+        throw error
+      }
+      tally.unsure = true
+      const now = await write.get(bookId, chapter)
+      tally.unsure = false
+      if (!isThere(now)) throw error
+    }
+  }
+
+  async function saveWords(chapter: WriteChapter, changes: BookFinding[]) {
+    const laid = layChanges(chapter.text, changes)
+    if (laid.text !== chapter.text) {
+      const sending = sendingOf(chapter, laid.text, laid.done)
+      store.change(bookId, check => {
+        check.sending = sending
+      })
+      await deliver(
+        chapter,
+        () => write.update(bookId, chapter, laid.text),
+        now => arrived(sending, now.text),
+      )
+      tally.chaptersChanged++
+    }
+    tally.missed += changes.length - laid.done.length
+    if (laid.done.length) done(laid.done)
+  }
+
+  async function saveTitle(chapter: WriteChapter, { id, quote, fix }: BookFinding) {
+    const title = head(fix.trim(), LONGEST_TITLE).trim()
+    if (!title) return
+    const isThere = (now: WriteChapter) => now.title.trim() === title
+    if (!isThere(chapter)) {
+      if (chapter.title.trim() !== quote.trim()) return void tally.missed++
+      await deliver(chapter, () => write.retitle(bookId, chapter, title), isThere)
+    }
+    done([id])
+  }
+
+  /** The last save may have ended without knowing what became of a chapter. */
+  async function settleLast(listed: Listed[]) {
+    const { sending } = store.read(bookId)
+    if (!sending) return
+    const chapter = listed.find(({ id }) => String(id) === sending.chapter)
+    const now = chapter ? [await write.get(bookId, chapter)] : []
+    const found = store.change(bookId, check => settle(check, now))
+    tally.saved += found
+    if (found) tally.chaptersChanged++
+  }
+
+  async function everyChapter() {
+    tally.unsure = !!store.read(bookId).sending
+    const listed = await write.list(bookId)
+    await settleLast(listed)
+    tally.unsure = false
+
+    const { chapters: checked } = store.read(bookId)
+    const acceptedIn = (place: number) => accepted(store.read(bookId)).filter(({ chapter }) => chapter === place)
+    const places = new Set(accepted(store.read(bookId)).map(({ chapter }) => chapter))
+    for (const place of [...places].sort((a, b) => a - b)) {
+      const there = listed.find(({ id }) => String(id) === String(checked[place]?.id)) ?? listed[place]
+      if (!there) {
+        tally.missed += acceptedIn(place).length
+        continue
+      }
+      // Both as late as can be: the person may be writing in the chapter, or taking a verdict back.
+      const chapter = await write.get(bookId, there)
+      const changes = acceptedIn(place)
+      await saveWords(
+        chapter,
+        changes.filter(({ title }) => !title),
+      )
+      for (const change of changes) if (change.title) await saveTitle(chapter, change)
+    }
+    store.change(bookId, check => markDone(check, []))
+  }
+
+  return { tally, everyChapter }
+}
+
+async function tellAudiobooks({ ctx, log }: Desk, bookId: string) {
+  try {
+    return await ctx.audio.bookChanged(bookId)
+  } catch (error) {
+    log('warn', `The audiobook didn’t take the changes: ${messageOf(error)}`)
+    return []
+  }
+}
+
+export async function save(desk: Desk, bookId: string): Promise<Saved | (BrokenOff & { failure: unknown })> {
+  const { store, write, texts, log } = desk
+  if (!accepted(store.read(bookId)).length) return { saved: 0, missed: 0, chaptersChanged: 0, audiobooks: [] }
+
+  const { tally, everyChapter } = saving(desk, bookId)
+  const broken = await everyChapter().catch((failure: unknown) => ({ failure }))
+  const { saved, missed, chaptersChanged, unsure } = tally
+  if (broken && !saved && !unsure) return { ...broken, saved, unsure }
+
+  // Also after a failure: Write's editor would put the old text back with the next key.
+  texts.delete(bookId)
+  await write.reload(bookId)
+  log('info', `Saved ${saved} change(s) into ${chaptersChanged} chapter(s); ${missed} no longer fitted.`)
+  const audiobooks = chaptersChanged ? await tellAudiobooks(desk, bookId) : []
+  if (broken) return { ...broken, saved, unsure }
+
+  // The changes are in the book whatever becomes of this.
+  await ruleRun(desk, bookId).catch(error => log('warn', `Not checked again after the save: ${messageOf(error)}`))
+  return { saved, missed, chaptersChanged, audiobooks }
+}

@@ -1,0 +1,164 @@
+// Reads and saves a Write book. The site's chapter service wants the Write page's session, so that page makes every
+// request, in the view that the person writes in.
+
+import { PersonError } from '../../common/errors.ts'
+import { inTime, sleep } from '../../common/time.ts'
+import { isRecord, listOf, recordOf, stringOf } from '../../common/values.ts'
+import type { Page } from '../../desktop/types.ts'
+import type { Context } from '../context.ts'
+import { parse } from '../core/link-policy.ts'
+import { oneAtATime } from './one-at-a-time.ts'
+import { LONGEST_BRIEF, ownBrief } from './stock.ts'
+import type { WriteChapter } from './types.ts'
+
+const CHAPTERS = '/api/chapters.php'
+const WIZARD = '/api/story-wizard.php'
+
+const LOAD_MS = 45_000
+const REQUEST_MS = 90_000
+const BRIEF_MS = 15_000
+const READY_TRIES = 60
+
+const NOT_READ = 'The book couldn’t be read. Try again.'
+
+const IS_READY = `typeof window.xtWriteStudioPayload === 'function'`
+const IS_WRITING = String.raw`/(?:Writing|Rewriting|Drafting) Chapter \d|Stop generation/.test(document.body.innerText)`
+const PLOT_NOTES = `(field => field && (field.value || field.textContent))(document.querySelector('#xtPlotNotesField'))`
+
+/** What the browser says of a failed request is no sentence for the person, so such a request has no reply at all. */
+const posting = (endpoint: string, request: object) => `(async () => {
+  try {
+    const reply = await fetch(${JSON.stringify(endpoint)}, {
+      method: 'POST',
+      credentials: 'same-origin',
+      headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
+      body: JSON.stringify(window.xtWriteStudioPayload(${JSON.stringify(request)})),
+    })
+    return await reply.json()
+  } catch (error) {
+    return { lost: String(error) }
+  }
+})()`
+
+/** A request that got no reply: the site may have carried it out all the same. */
+export class NoReply extends PersonError {}
+
+export type Listed = Omit<WriteChapter, 'text'>
+
+export function onBook(address: string, bookId: string) {
+  const url = parse(address)
+  return !!url && url.pathname.endsWith('/dashboard/write.php') && url.searchParams.get('id') === bookId
+}
+
+/** Nothing when the page doesn't answer in time. One that never loaded would hold the question, so it isn't asked. */
+async function question(page: Page, script: string, ms: number) {
+  return page.address() ? inTime(page.runScript(script), ms).catch(() => undefined) : undefined
+}
+
+const isId = (value: unknown) => typeof value === 'number' || (typeof value === 'string' && value !== '')
+
+function listedOf(chapter: unknown, otherwise: Listed = { id: '', n: 0, title: '' }): Listed {
+  const { id, chapter_number, title } = recordOf(chapter)
+  return {
+    id: isId(id) ? (id as string | number) : otherwise.id,
+    n: Number(chapter_number) || otherwise.n,
+    title: stringOf(title) || otherwise.title,
+  }
+}
+
+export function writePage(ctx: Context) {
+  /** There is one page for all books: two callers at once would pull it from under each other's requests. */
+  const inTurn = oneAtATime()
+
+  async function studio(bookId: string, { write = false } = {}) {
+    if (!ctx.siteView)
+      throw new PersonError('Write isn’t ready yet. Open Write once, then try again.', { code: 'no_write' })
+    const { page } = ctx.siteView('write')
+    if (page.isDestroyed()) throw new PersonError('Write isn’t ready yet. Try again.', { code: 'no_write' })
+
+    const refuseWhileWriting = async (sentence: string) => {
+      if ((await question(page, IS_WRITING, 5000)) === true) throw new PersonError(sentence, { code: 'busy' })
+    }
+    if (!onBook(page.address(), bookId)) {
+      await refuseWhileWriting('Write is still writing a chapter. Wait until it finishes, then check the book.')
+      const address = `${ctx.config.SITE}/dashboard/write.php?id=${encodeURIComponent(bookId)}&tab=write`
+      await inTime(page.load(address), LOAD_MS).catch(() => {})
+    } else if (write)
+      await refuseWhileWriting('Write is still writing a chapter. Wait until it finishes, then save the changes.')
+
+    for (let tries = 0; tries < READY_TRIES && !page.isDestroyed(); tries++) {
+      if (onBook(page.address(), bookId) && (await question(page, IS_READY, 3000)) === true) return page
+      await sleep(500)
+    }
+    throw new PersonError('The book couldn’t be opened. Sign in to Write and try again.', { code: 'no_book' })
+  }
+
+  async function api(bookId: string, request: object, { write = false, endpoint = CHAPTERS, ms = REQUEST_MS } = {}) {
+    const page = await studio(bookId, { write })
+    const reply = await inTime(page.runScript(posting(endpoint, request)), ms).catch(error => ({ lost: `${error}` }))
+    const told = recordOf(reply)
+    if (told.success === true) return told
+    if (told.success === false) throw new PersonError(stringOf(told.error) || NOT_READ, { code: 'api' })
+    ctx.logger.log('warn', 'book-check', `No reply from the site: ${stringOf(told.lost) || 'none in time'}`)
+    throw new NoReply(write ? 'The site didn’t answer. Try again.' : NOT_READ, { code: 'api' })
+  }
+
+  async function list(bookId: string) {
+    const { chapters } = await api(bookId, { action: 'list_meta', project_id: Number(bookId) })
+    return listOf(chapters)
+      .map(chapter => listedOf(chapter))
+      .sort((a, b) => a.n - b.n)
+  }
+
+  async function get(bookId: string, listed: Listed): Promise<WriteChapter> {
+    const { chapter } = await api(bookId, { action: 'get', chapter_id: listed.id })
+    const content = isRecord(chapter) ? stringOf(chapter.content) : ''
+    return { ...listedOf(chapter, listed), text: content.replace(/\r\n?/g, '\n') }
+  }
+
+  async function readBook(bookId: string) {
+    const chapters: WriteChapter[] = []
+    for (const listed of await list(bookId)) chapters.push(await get(bookId, listed))
+    return chapters
+  }
+
+  async function briefFromWrite(bookId: string) {
+    const page = await studio(bookId)
+    const request = { action: 'load_project', project_id: Number(bookId) }
+    const project = await api(bookId, request, { endpoint: WIZARD, ms: BRIEF_MS }).catch(() => null)
+    const brief = ownBrief(stringOf(project?.summary)) || ownBrief(stringOf(await question(page, PLOT_NOTES, 5000)))
+    return brief.slice(0, LONGEST_BRIEF)
+  }
+
+  /** Waits for the new page: a request made meanwhile would end with the old one. */
+  async function reload(bookId: string) {
+    const page = ctx.views.write?.page
+    if (!page || page.isDestroyed() || !onBook(page.address(), bookId)) return
+    if ((await question(page, IS_WRITING, 5000)) === true) return
+    let loaded = () => {}
+    const ended = new Promise<void>(resolve => (loaded = resolve))
+    const unhear = page.on('stop-loading', loaded)
+    page.reload()
+    await inTime(ended, LOAD_MS).finally(unhear)
+  }
+
+  const send = (bookId: string, request: object) => inTurn(() => api(bookId, request, { write: true }))
+
+  return {
+    /** In the site's chapter order. */
+    readBook: (bookId: string) => inTurn(() => readBook(bookId)),
+    list: (bookId: string) => inTurn(() => list(bookId)),
+    get: (bookId: string, listed: Listed) => inTurn(() => get(bookId, listed)),
+    /** Write keeps the text that was there as a revision. */
+    update: (bookId: string, { id }: Listed, content: string) =>
+      send(bookId, { action: 'update', chapter_id: id, content, revision_source: 'polish' }),
+    retitle: (bookId: string, { id }: Listed, title: string) =>
+      send(bookId, { action: 'update_title', chapter_id: id, title }),
+    /** '' when Write has none, or can't be asked. */
+    briefFromWrite: (bookId: string) => inTurn(() => briefFromWrite(bookId)).catch(() => ''),
+    /** When the view shows this book and Write isn't writing in it. Never fails. */
+    reload: (bookId: string) => inTurn(() => reload(bookId)).catch(() => {}),
+  }
+}
+
+export type WritePage = ReturnType<typeof writePage>

@@ -1,0 +1,97 @@
+// The hooks on a partition of real Chromium, with a small site in the place of the maker's own.
+
+import { rmSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
+import { afterAll, expect, test, vi } from 'vitest'
+import { site, startUnseen } from '../../desktop/chromium/desktop.fixture.ts'
+
+const DRAW = '/api/public-tool-manga.php'
+const SCRIPT = '/api/public-tool-manga-script.php'
+const KEY = 'sk-only-for-the-studio-0123456789'
+
+const open = (response: ServerResponse, status = 200, more = {}) =>
+  response.writeHead(status, { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*', ...more }).end()
+
+const web = await site({
+  '/tools/ai-manga-generator': '<h1>Studio</h1>',
+  '/moved': (_request, response) => open(response, 307, { location: DRAW }),
+  '/elsewhere': (_request, response) => open(response),
+  [DRAW]: (_request, response) => open(response),
+  [SCRIPT]: ({ url = '' }, response) => open(response, 307, { location: decodeURIComponent(url.split('?')[1]) }),
+})
+vi.doMock('../../main/core/config.ts', async original => ({
+  ...(await original<object>()),
+  SITE: web.at(''),
+  LIVE_SITE: web.at(''),
+}))
+const { testContext } = await import('../../../test/context.ts')
+const { mangaChannels } = await import('../host/ipc-guard.ts')
+const { accountKeys } = await import('./keys/account-keys.ts')
+const { requestHooks } = await import('./request-hooks.ts')
+
+const real = await startUnseen()
+const { ctx, desktop } = testContext()
+const keys = accountKeys(ctx)
+const partition = real.desktop.partition(ctx.config.PARTITION)
+Object.assign(desktop, { partition: () => partition })
+ctx.views.manga = real.desktop.createView({ partition })
+const { page } = ctx.views.manga
+let route: 'local' | 'own_key' = 'local'
+requestHooks(ctx, mangaChannels(ctx), keys, () => route)
+keys.mine().set('openai', KEY)
+
+afterAll(async () => {
+  await real.stop()
+  web.close()
+  rmSync(ctx.USER_DATA, { recursive: true, force: true })
+})
+
+const post = (address: string, options = '') => `fetch('${address}', { method: 'POST', ${options} }).catch(() => {})`
+const refusals = () => ctx.logger.tail(400).match(/Refused with Local AI chosen/g)?.length ?? 0
+const form = (...fields: string[]) =>
+  `body: [${fields.join()}].reduce((form, field) => (form.append(...field), form), new FormData())`
+
+test('with Local AI chosen, no request for AI arrives, however it is sent', async () => {
+  await page.load(web.at('/tools/ai-manga-generator'))
+  const ways = [
+    post(DRAW),
+    post(DRAW, `body: JSON.stringify({ prompt: 'x'.repeat(3e6) })`),
+    post(DRAW, `body: new URLSearchParams({ action: 'draw' })`),
+    post(DRAW, `body: new Blob(['{"action":"draw"}'])`),
+    post(DRAW, 'body: new Uint8Array(9), keepalive: true'),
+    post(DRAW, `body: new Blob(['a']).stream(), duplex: 'half'`),
+    post(DRAW, form(`['file', new Blob(['{"action":"local_prompt"}'])]`)),
+    post(DRAW, `method: 'PUT'`),
+    post('/moved', `body: 'a'`),
+    `navigator.sendBeacon('${DRAW}', 'a')`,
+    `{ const request = new XMLHttpRequest(); request.open('POST', '${DRAW}'); request.send('a') }`,
+    `void new Worker(URL.createObjectURL(new Blob([\`${post(web.at(DRAW))}\`])))`,
+    `document.body.innerHTML = '<iframe name="f"></iframe><form method="post" target="f" action="${DRAW}">'; document.forms[0].submit()`,
+  ]
+  for (const [number, way] of ways.entries()) {
+    await page.runScript(way)
+    await expect.poll(() => [way, refusals()], { timeout: 20_000 }).toEqual([way, number + 1])
+  }
+  const arrived = () => web.seen.filter(({ path }) => path === DRAW)
+  expect(arrived()).toEqual([])
+
+  await page.runScript(post(DRAW, `body: JSON.stringify({ action: 'local_prompt' })`))
+  await page.runScript(post(DRAW, form(`['file', new Blob([new Uint8Array(1e6)])]`, `['action', 'adopt_media']`)))
+  expect(arrived().map(({ headers }) => headers['x-xm-ai-key'])).toEqual([undefined, undefined])
+}, 60_000)
+
+test('a key rides on the request that the page made, and not on where it is sent on to', async () => {
+  route = 'own_key'
+  await page.load(web.at('/tools/ai-manga-generator'))
+  web.seen.length = 0
+  for (const next of [web.at('/elsewhere', 'localhost'), '/elsewhere', DRAW])
+    await page.runScript(post(`${SCRIPT}?${encodeURIComponent(next)}`, `headers: { 'x-xm-ai-text-model': 'mine' }`))
+  const posts = web.seen.filter(({ method }) => method === 'POST')
+  expect(posts.map(({ path, headers }) => [path, JSON.stringify(headers).includes(KEY)])).toEqual(
+    ['/elsewhere', '/elsewhere', DRAW].flatMap(next => [
+      [SCRIPT, true],
+      [next, false],
+    ]),
+  )
+  expect(posts[0].headers['x-xm-ai-text-model']).toBeUndefined()
+}, 60_000)

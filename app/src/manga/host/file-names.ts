@@ -1,0 +1,37 @@
+// Names for exports that every system takes, and that never replace an earlier file.
+
+import { extname, join } from 'node:path'
+
+const LONGEST = 150
+/** File systems count a name's bytes, 255 at most; a number and a temporary ending may still be added. */
+const MOST_BYTES = 235
+const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
+
+export function safeName(name: unknown) {
+  const plain = String(name ?? '')
+    .replace(/[\\/:*?"<>|\u0000-\u001f]/g, '-')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .replace(/^\.+/, '')
+  return (DEVICE.test(plain) ? `_${plain}` : plain || 'comic').slice(0, LONGEST)
+}
+
+/** A safe name with the ending that the file came with: cut blindly, a long "….exe.png" would become a program. */
+export function exportName(name: string) {
+  const dot = name.lastIndexOf('.')
+  const ending = name.slice(dot)
+  const letters = [...safeName(name.slice(0, dot))]
+  const whole = () => letters.join('') + ending
+  while (letters.length > 1 && (whole().length > LONGEST || Buffer.byteLength(whole()) > MOST_BYTES)) letters.pop()
+  return whole()
+}
+
+/** "Page.png", then "Page (2).png" and so on. */
+export function uniquePath(dir: string, name: unknown, exists: (path: string) => boolean) {
+  const safe = safeName(name)
+  const ending = extname(safe)
+  const base = safe.slice(0, safe.length - ending.length)
+  let path = join(dir, safe)
+  for (let number = 2; exists(path); number++) path = join(dir, `${base} (${number})${ending}`)
+  return path
+}

@@ -1,0 +1,95 @@
+// The Manga workspace's side of the main process. The studio itself is the site's: here it gets this computer's files,
+// AI and keys, through the channels of `channels.ts`.
+
+import type { Page, View } from '../../desktop/types.ts'
+import type { WorkspaceAi } from '../../main/ai/types.ts'
+import type { Context } from '../../main/context.ts'
+import { isSiteOrigin } from '../../main/core/link-policy.ts'
+import { addHook, addSignOut } from '../../main/hooks.ts'
+import { mangaAi } from '../ai/ai.ts'
+import type { SessionHooks } from '../ai/request-hooks.ts'
+import { pageRoute } from '../ai/routes.ts'
+import type { Boot } from './channels.ts'
+import { mangaExports } from './exports.ts'
+import { mangaFiles } from './files.ts'
+import { mangaFrame } from './frame.ts'
+import { mangaHelp } from './help.ts'
+import { mangaChannels } from './ipc-guard.ts'
+import { longWork } from './long-work.ts'
+import { mangaSettings } from './settings-file.ts'
+import { mangaShare } from './share.ts'
+import { type Idea, mangaStart } from './start.ts'
+import type { Started } from './start-idea.ts'
+import { mangaSupport } from './support.ts'
+import { syncedSettings } from './synced.ts'
+import { followView } from './view.ts'
+
+declare module '../../main/context.ts' {
+  interface Context {
+    manga: {
+      ai: WorkspaceAi
+      /** Puts an idea into the studio that the page shows. */
+      start(page: Page | null, what: Partial<Idea>): Promise<Started>
+      /** True when the file is on its way to the studio. */
+      openFile(path: string): boolean
+      openFileDialog(): Promise<void>
+      /** Another account has signed in. */
+      reset(): void
+      /** The site's partition keeps one hook of each kind: whoever sets another has to call these from it. */
+      session: SessionHooks
+    }
+  }
+}
+
+export function mangaHost(ctx: Context) {
+  const channels = mangaChannels(ctx)
+  const settings = mangaSettings(ctx.app, ctx.USER_DATA)
+  const frame = mangaFrame(ctx)
+  const ai = mangaAi(ctx, channels)
+  const exports = mangaExports(ctx, channels, settings)
+  const files = mangaFiles(ctx, channels, settings)
+  const synced = syncedSettings(ctx, channels, settings)
+  const support = mangaSupport(ctx, channels)
+  const work = longWork(ctx, channels)
+  const start = mangaStart(ctx)
+  mangaShare(ctx, channels, exports)
+  mangaHelp(ctx, channels, { settings, exports, files, support })
+
+  const boot = (): Boot => ({
+    ...frame.sheets(),
+    dark: ctx.desktop.theme.isDark(),
+    route: ai.route(),
+    pageRoute: pageRoute(ai.route()),
+    signedIn: !!ctx.account?.token.get(),
+    qf: ctx.VERSION,
+  })
+  ctx.siteStart.manga = address => (isSiteOrigin(address) ? boot() : {})
+
+  const follow = ({ page }: View) => followView(ctx, page, { files, frame, start, synced, work })
+  addHook(ctx, 'onSiteView', (ws, view) => ws === 'manga' && follow(view))
+  if (ctx.views.manga) follow(ctx.views.manga)
+
+  function forgetWhatWaits() {
+    start.forget()
+    files.forget()
+    support.forget()
+  }
+
+  addSignOut(ctx, () => {
+    forgetWhatWaits()
+    ai.signOut()
+    work.idle()
+  })
+
+  ctx.manga = {
+    ai: ai.rows,
+    start: start.start,
+    openFile: files.openFile,
+    openFileDialog: files.openFileDialog,
+    reset() {
+      forgetWhatWaits()
+      ai.reset()
+    },
+    session: ai.session,
+  }
+}

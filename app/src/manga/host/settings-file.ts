@@ -1,0 +1,54 @@
+// `manga.json`: the workspace's settings on this computer.
+
+import { mkdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { jsonFile } from '../../common/json-file.ts'
+import { recordOf, stringOf } from '../../common/values.ts'
+import type { App, PlaceName } from '../../desktop/types.ts'
+
+export function isFolder(path: string) {
+  try {
+    return statSync(path).isDirectory()
+  } catch {
+    return false
+  }
+}
+
+/** One of the person's folders; where the system names none, the usual one in the home folder. */
+export function systemFolder(app: App, place: Extract<PlaceName, 'documents' | 'downloads'>) {
+  try {
+    return app.getPath(place)
+  } catch {
+    return join(app.getPath('home'), place === 'documents' ? 'Documents' : 'Downloads')
+  }
+}
+
+export function mangaSettings(app: App, folder: string) {
+  const file = jsonFile(join(folder, 'manga.json'))
+  const stored = file.read() ?? {}
+  const values = {
+    /** Where a manga file was last opened or saved. */
+    mangaDir: stringOf(stored.mangaDir),
+    /** Chosen by the person when the usual folder could not be written. */
+    exportDir: stringOf(stored.exportDir),
+    lastStudio: typeof stored.lastStudio === 'string' ? stored.lastStudio : 'manga',
+    /** When each setting that is kept with the account last changed. */
+    stamps: recordOf(stored.stamps),
+  }
+
+  return {
+    values,
+    /** A profile that can't be written keeps the settings for this run. */
+    save(change: Partial<typeof values> = {}) {
+      Object.assign(values, change)
+      try {
+        mkdirSync(folder, { recursive: true })
+        file.write(JSON.stringify(values, null, 2))
+      } catch {}
+    },
+    /** Where the Open and Save windows for manga files start. */
+    mangaFolder: () => (isFolder(values.mangaDir) ? values.mangaDir : systemFolder(app, 'documents')),
+  }
+}
+
+export type MangaSettings = ReturnType<typeof mangaSettings>

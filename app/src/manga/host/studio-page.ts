@@ -1,0 +1,30 @@
+// The manga view's page, and the two pages of the site on which comics are made.
+
+import type { StudioTarget } from '../../common/route.ts'
+import type { Context } from '../../main/context.ts'
+import { PAGES } from '../../main/core/config.ts'
+import { isSiteOrigin, parse } from '../../main/core/link-policy.ts'
+
+export type StudioKind = 'manga' | 'comic'
+
+export const STUDIO_PATH = /^\/tools\/ai-(manga-generator|comic-studio)\/?$/
+
+export const pathnameOf = (address: string) => parse(address)?.pathname ?? ''
+export const isStudio = (address: string) => isSiteOrigin(address) && STUDIO_PATH.test(pathnameOf(address))
+export const kindOf = (address: string): StudioKind =>
+  pathnameOf(address).includes('ai-comic-studio') ? 'comic' : 'manga'
+
+export const studioPath = (kind: string) => (kind === 'comic' ? PAGES.manga.comic : PAGES.manga.studio)
+
+/** Null before the studio was first opened, and after a sign-out. */
+export function mangaPage({ views }: Context) {
+  const page = views.manga?.page
+  return page && !page.isDestroyed() ? page : null
+}
+
+/** Without a target it comes to the front as it is. */
+export const showStudio = (ctx: Context, target?: StudioTarget) =>
+  ctx.send('go', { page: 'studio', ws: 'manga', ...(target && { target }) })
+
+export const isInFront = ({ win, studio }: Context) =>
+  !!win && !win.isDestroyed() && win.isFocused() && studio === 'manga'

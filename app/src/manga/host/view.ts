@@ -1,0 +1,110 @@
+// Follows the pages of the manga view: what a studio page is given, and what ends when a page goes.
+
+import { recordOf } from '../../common/values.ts'
+import type { Page } from '../../desktop/types.ts'
+import type { Context } from '../../main/context.ts'
+import type { MangaFiles } from './files.ts'
+import type { MangaFrame } from './frame.ts'
+import { textUpTo } from './given.ts'
+import type { LongWork } from './long-work.ts'
+import { OPEN_PROJECT } from './page-scripts.ts'
+import type { MangaStart } from './start.ts'
+import { LONGEST_TITLE } from './start-idea.ts'
+import { isStudio, kindOf } from './studio-page.ts'
+import type { SyncedSettings } from './synced.ts'
+
+const FIRST_LOOK_MS = 800
+const LOOK_EVERY_MS = 2_500
+/** The failure of a load that was called off, or became a download. */
+const ABORTED = -3
+
+interface Followers {
+  files: MangaFiles
+  frame: MangaFrame
+  start: MangaStart
+  synced: SyncedSettings
+  work: LongWork
+}
+
+/** Tells the suite which comic is open, for its top bar. Answers how to stop. */
+function watchProject(ctx: Context, page: Page) {
+  let timer = setTimeout(look, FIRST_LOOK_MS).unref()
+  let isStopped = false
+  let reported = ''
+
+  async function report(address: string) {
+    const said = recordOf(await page.runScript(OPEN_PROJECT))
+    if (isStopped || page.isDestroyed() || page.address() !== address) return
+    const id = textUpTo(said.id, 64)
+    const title = textUpTo(said.title, 2 * LONGEST_TITLE)
+      .trim()
+      .slice(0, LONGEST_TITLE)
+    const { pathname, search } = new URL(address)
+    const note = { path: pathname + search, project: id || title ? { id, title, kind: kindOf(address) } : null }
+    if (JSON.stringify(note) === reported) return
+    reported = JSON.stringify(note)
+    ctx.navExtra?.('manga', note)
+  }
+
+  async function look() {
+    if (page.isDestroyed()) return
+    if (!isStudio(page.address())) return ctx.navExtra?.('manga', {})
+    await report(page.address()).catch(() => {})
+    if (!isStopped) timer = setTimeout(look, LOOK_EVERY_MS).unref()
+  }
+
+  return () => {
+    isStopped = true
+    clearTimeout(timer)
+  }
+}
+
+/** What a page asked for ends when it leaves. A move that turns into a download leaves it there, with its wishes. */
+function followLeaving(ctx: Context, page: Page, { files, work }: Followers) {
+  let shouldItStay: (() => void)[] = []
+
+  function leaves() {
+    // The end of a view that was signed out may come when the next person's is at work.
+    const shown = ctx.views.manga?.page
+    if (!shown || shown === page) shouldItStay.unshift(files.pageLeaves(), work.idle())
+  }
+
+  function hasLeft() {
+    shouldItStay = []
+  }
+
+  page.on('navigation-started', ({ isMainFrame, sameDocument }) => isMainFrame && !sameDocument && leaves())
+  page.on('navigate', hasLeft)
+  page.on('fail-load', ({ isMainFrame, code }) => isMainFrame && code !== ABORTED && hasLeft())
+  page.on('stop-loading', () => {
+    if (!page.isLoading()) for (const takeUp of shouldItStay.splice(0)) takeUp()
+  })
+  for (const end of ['process-gone', 'destroyed'] as const)
+    page.on(end, () => {
+      leaves()
+      hasLeft()
+    })
+}
+
+export function followView(ctx: Context, page: Page, followers: Followers) {
+  const { files, frame, start, synced } = followers
+  let stopWatching = () => {}
+
+  page.on('document-ready', () => {
+    if (!isStudio(page.address())) return
+    stopWatching()
+    stopWatching = watchProject(ctx, page)
+    frame.playScene(page)
+    synced.noteStudio(kindOf(page.address()))
+  })
+
+  page.on('finish-load', () => {
+    page.setPinchZoomLimits(1, 1)
+    synced.zoomPage()
+    if (isStudio(page.address())) start.carryOn(page)
+  })
+
+  // The workspace opens where it was left, which may be no place for a file that waits.
+  page.once('finish-load', () => isStudio(page.address()) || files.deliver())
+  followLeaving(ctx, page, followers)
+}

@@ -1,0 +1,122 @@
+// What the screen's buttons do.
+
+import type { ShownFinding } from '../../../main/book-check/types.ts'
+import { h } from '../../kit/elements.ts'
+import { QF } from '../../lib.ts'
+import { readyIn, type Said, toMake } from './sorting.ts'
+import { ask, refresh, showKept, take, takeOrTell, type Visit } from './visit.ts'
+import { brokenOffLine, handedLine, num, savedLine } from './words.ts'
+
+/** The main process looks at no more findings in one request. */
+const IDS_AT_ONCE = 10_000
+const QUOTE_SHOWN = 220
+/** Long enough to see that the save went through. */
+const ON_TO_COVER_MS = 1200
+
+const NOT_KEPT = 'That couldn’t be kept. Try again.'
+
+async function whileBusy<Answer>(visit: Visit, busy: Visit['busy'], work: () => Promise<Answer>) {
+  Object.assign(visit, { busy, error: '' })
+  visit.draw()
+  const answer = await work()
+  visit.busy = ''
+  return answer
+}
+
+export async function checkByRule(visit: Visit) {
+  const options = { title: visit.book.title, goal: visit.state?.goal ?? 0 }
+  const answer = await whileBusy(visit, 'rules', () => ask(visit, 'bookcheck.run', options))
+  if (takeOrTell(visit, answer, 'The book couldn’t be read.', 7000) || answer.ok || !visit.isShown()) return
+  visit.error = answer.error || 'The book couldn’t be read.'
+  visit.draw()
+}
+
+/** Shown at once, and taken back when it can't be kept. Answers whether it was. */
+export async function decide(visit: Visit, findings: readonly ShownFinding[], verdict: Said) {
+  for (let from = 0; from < findings.length; from += IDS_AT_ONCE) {
+    const ids = findings.slice(from, from + IDS_AT_ONCE).map(({ id }) => id)
+    const mine = { verdict }
+    for (const id of ids) visit.said.set(id, mine)
+    const answering = ask(visit, 'bookcheck.decide', ids, verdict)
+    showKept(visit)
+    const answer = await answering
+    for (const id of ids) if (visit.said.get(id) === mine) visit.said.delete(id)
+    if (takeOrTell(visit, answer, NOT_KEPT)) continue
+    if (visit.isShown()) showKept(visit)
+    return false
+  }
+  return true
+}
+
+export async function setGoal(visit: Visit, typed: string) {
+  takeOrTell(visit, await ask(visit, 'bookcheck.goal', Math.max(0, Math.round(Number(typed)) || 0)), NOT_KEPT)
+}
+
+export async function ownWords(visit: Visit, { id, kind, quote, fix }: ShownFinding) {
+  const rows = kind === 'grow' || kind === 'brief' ? 10 : 4
+  const box = h('textarea.own-words', { rows, 'aria-label': 'Your words', value: fix || quote })
+  const answer = QF.sheet({
+    title: 'Your words',
+    text: `What goes in place of: “${quote.slice(0, QUOTE_SHOWN)}${quote.length > QUOTE_SHOWN ? '…' : ''}”`,
+    body: box,
+    wide: true,
+    buttons: [{ label: 'Cancel' }, { label: 'Accept these words', kind: 'primary', value: true }],
+  })
+  box.focus()
+  if (!(await answer) || !box.value.trim()) return
+  takeOrTell(visit, await ask(visit, 'bookcheck.decide', [id], 'yes', { fix: box.value }), NOT_KEPT)
+}
+
+async function startRead(visit: Visit, ...options: [] | [{ stages: ['lines'] }]) {
+  takeOrTell(visit, await ask(visit, 'bookcheck.read', ...options), 'The AI couldn’t start.', 7000)
+}
+
+export async function readWithAi(visit: Visit) {
+  if (visit.state?.ai) return startRead(visit)
+  const toSetUp = await QF.sheet({
+    title: 'Choose an AI first',
+    text: 'The book check reads with the AI you chose for Write: the writer on this computer (free), or your own key with an AI company.',
+    buttons: [{ label: 'Not now' }, { label: 'AI set-up', kind: 'primary', value: true }],
+  })
+  if (toSetUp) QF.go({ page: 'ai', ws: 'write' })
+}
+
+export async function handNotesToAi(visit: Visit) {
+  const answer = await ask(visit, 'bookcheck.notesToAi')
+  if (!takeOrTell(visit, answer, 'That couldn’t be done. Try again.')) return
+  if (!answer.handed) return QF.toast('None of these notes points at one sentence the AI could rewrite.')
+  const waits = answer.waitsFor === 'recording'
+  QF.toast(handedLine(answer.handed, waits), waits ? 7000 : 6000)
+  if (!waits) await startRead(visit, { stages: ['lines'] })
+}
+
+export async function saveAccepted(visit: Visit) {
+  if (visit.busy) return
+  const answer = await whileBusy(visit, 'save', () => ask(visit, 'bookcheck.save'))
+  if (!visit.isShown()) return
+  if (!answer.ok) {
+    QF.toast(answer.error || 'The changes couldn’t be saved.', 8000)
+    visit.error = `${answer.error || 'The changes couldn’t be saved. Try again.'} ${brokenOffLine(answer)}`.trim()
+    visit.draw()
+    // Some changes may be in the book by now.
+    return void refresh(visit)
+  }
+  take(visit, answer)
+  QF.toast(savedLine(answer), 10_000)
+  if (QF.finishing(visit.book.id))
+    setTimeout(() => visit.isShown() && QF.finishNext(visit.book, 'cover'), ON_TO_COVER_MS)
+}
+
+export async function saveAll(visit: Visit) {
+  const { state, busy } = visit
+  if (!state || busy) return
+  const count = toMake(state)
+  if (!count) return QF.toast('Nothing is ready to change yet.')
+  const sure = await QF.sheet({
+    title: `Make all ${num(count)} changes?`,
+    text: 'Every change with new words ready is saved into the book in Write. The chapters as they were stay in each chapter’s revisions, so nothing is lost.',
+    buttons: [{ label: 'Cancel' }, { label: 'Make the changes', kind: 'primary', value: true }],
+  })
+  // Only those that were counted: the AI may have written more while the question stood.
+  if (sure && visit.isShown() && (await decide(visit, readyIn(state), 'yes'))) await saveAccepted(visit)
+}

@@ -1,0 +1,228 @@
+// The screen in a real browser, over the real book check.
+
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { answerTo } from '../../../../stand-ins/engines/answers/index.ts'
+import type { Answers } from '../../../../test/shell-page.ts'
+import { bookCheckForTest } from '../../../main/book-check/book-check.fixture.ts'
+import { FLAWED } from '../../../main/book-check/flawed-book.fixture.ts'
+import { untilStopped } from '../../../main/publish/publish.fixture.ts'
+import type { Forge } from '../../lib.ts'
+import { screens } from '../screens.fixture.ts'
+
+declare const QF: Forge
+
+vi.setConfig({ testTimeout: 90_000 })
+
+const open = screens()
+
+async function start(chapters: readonly (readonly [string, string])[] = FLAWED.chapters, answers: Answers = {}) {
+  const check = bookCheckForTest()
+  onTestFinished(check.end)
+  const added = check.addBook(chapters, chapters === FLAWED.chapters ? FLAWED.summary : '')
+  const shell = await open({ ...(check.ctx.api as Answers), ...answers })
+  check.listen((channel, event) => shell.send(channel, event).catch(() => {}))
+  const { page } = shell
+  const row = (words: string) => page.locator('.finding', { hasText: words })
+  return {
+    ...shell,
+    check,
+    ...added,
+    row,
+    inRow: (words: string, name: string) => row(words).getByRole('button', { name, exact: true }),
+    async show() {
+      await page.evaluate(id => QF.checkBook({ id, title: 'Salt' }), added.id)
+      await page.locator('.check-glance, .check-trouble > *').locator('visible=true').waitFor()
+    },
+  }
+}
+
+test('by keyboard alone: accept, go on to the next, word one by hand, take one back, save', async () => {
+  const { page, show, inRow, button, toast, texts, focused } = await start()
+  await show()
+  const { keyboard } = page
+  const focusedRow = () =>
+    page.evaluate(() => document.activeElement?.closest('.finding')?.querySelector('b')?.textContent)
+  await inRow('An extra last line', 'Accept').focus()
+  await keyboard.press('Tab')
+  await keyboard.press('Enter')
+  await keyboard.press('Control+A')
+  await keyboard.type('<b>He rowed.</b>')
+  for (const key of ['Tab', 'Tab', 'Enter']) await keyboard.press(key)
+
+  // Each was the last row of its group.
+  await expect.poll(focusedRow).toMatch(/^Speech followed by/)
+  await keyboard.press('Shift+Tab')
+  await keyboard.press('Enter')
+  await expect.poll(focusedRow).toBe('“the” is typed twice')
+  expect(await focused()).toBe('Accept')
+
+  await page.getByRole('tab', { name: 'Accepted 2' }).press('Enter')
+  expect(await page.locator('ins').first().textContent()).toBe('<b>He rowed.</b>')
+  await inRow('Speech followed by', 'Undo').press('Enter')
+  await button('Save 1 accepted').press('Enter')
+  await toast('1 change saved into 1 chapter.')
+  expect(texts()).toEqual(FLAWED.chapters.map(([, text]) => text.replace('It was enough.', '<b>He rowed.</b>')))
+  await page.getByText('Nothing here.').waitFor()
+  expect(await focused()).toBe('Accepted 0')
+})
+
+test('Fix all leaves the brief’s additions and changes in conflict; nothing stands in anybody’s way', async () => {
+  const { page, show, check, book, id, button, toast, texts, barriers, row } = await start()
+  book.chapters[2].content += ' Nell’s eyes were grey in the lamplight.'
+  await check.read(id)
+  await show()
+  for (const summary of await page.locator('summary').all()) await summary.click()
+  expect(await row('choose which is right').count()).toBe(2)
+  expect(await barriers()).toEqual([])
+
+  const before = texts().join()
+  await button(/^Fix all \d+$/).click()
+  await button('Cancel').click()
+  expect((await check.ok('bookcheck.state', id)).counts.yes).toBe(0)
+  await button('Fix all 9').click()
+  await button('Make the changes').click()
+  await toast('9 changes saved into 3 chapters.')
+  const eyes = (text: string) => text.match(/eyes were \w+/g)
+  expect([eyes(texts().join()), texts().join().includes('burns the ledger')]).toEqual([eyes(before), false])
+})
+
+test('long groups and notes come in portions, and a group out of the order comes last', async () => {
+  const twice = 'The ferry came in late that night and nobody was there to meet it.'
+  const lines = (count: number, line: (n: number) => string) =>
+    Array.from({ length: count }, (_, n) => line(n)).join('\n')
+  const { page, show, button, toast, calls } = await start([
+    ['', `${twice}\n${lines(100, n => `w${n} the the x${n}`)}\n${twice}`],
+    ['', `${lines(13, n => `## h${n}`)}\n${lines(81, n => `q${n} has one” too many`)}`],
+  ])
+  await show()
+  const rows = (name: string) => page.getByRole('region', { name }).getByRole('listitem').count()
+  expect(await page.locator('.check-group h3').allTextContents()).toEqual(['Slips', 'Left behind', 'Said twice'])
+  await button('Show 1 more of 1').click()
+  const seen = [await rows('Slips')]
+  for (const label of ['40 more of 88', '40 more of 48', '8 more of 8']) {
+    await button(`Show ${label}`).click()
+    seen.push(await rows('Slips'))
+  }
+  expect([seen, await rows('Left behind')]).toEqual([[12, 52, 92, 100], 13])
+
+  await page.getByText('Notes, no change needed').click()
+  await button('Accept all 100').click()
+  await button('Save 100 accepted').waitFor()
+  await button('Let the AI fix the worst 80').click()
+  await toast('The AI is writing new lines for 80 notes. They appear under its group to accept.')
+  await expect.poll(() => calls('bookcheck.read')).toMatchObject([[expect.any(String), { stages: ['lines'] }]])
+})
+
+test('while the AI reads: the bar follows this book alone, typed words stay, and Stop is no failure', async () => {
+  const { page, show, check, id, button, send, calls } = await start()
+  check.writer.answer = ({ request, options }) =>
+    check.writer.asked.length === 2 ? untilStopped(options.signal) : answerTo(request)
+  await show()
+  await button('Read it with the AI').click()
+  await page.getByText('Taking notes on each chapter · chapter 2 · 1 of 3').waitFor()
+  expect(await button('Check again').isDisabled()).toBe(true)
+
+  await page.getByText(/^What you asked for:/).click()
+  const brief = page.getByRole('textbox', { name: 'What you asked for' })
+  await brief.fill('Half typed')
+  const reading = { state: 'reading', done: 9, total: 10, chapter: 1, eta: 0 }
+  const asked = calls('bookcheck.state').length
+  await send('bookcheck', { ...reading, id: '1', stage: 'notes' })
+  await send('bookcheck', { ...reading, id, stage: 'grow' })
+  await expect.poll(() => calls('bookcheck.state').length).toBeGreaterThan(asked)
+  await page.keyboard.type(', and on')
+  expect(await page.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('33')
+
+  await button('Stop').click()
+  await button('Carry on reading').waitFor()
+  expect([await brief.inputValue(), await page.locator('.toast').count()]).toEqual(['Half typed, and on', 0])
+  await button('Keep this brief').click()
+  await expect.poll(() => check.ctx.bookCheck.brief(id)).toBe('Half typed, and on')
+})
+
+test('a failed first check has a way on; a fresh check is not run again; the goal is kept', async () => {
+  const { page, show, check, button, calls } = await start()
+  check.troubles.push({ action: 'list_meta', how: 'drop' })
+  await show()
+  await page.getByRole('alert').getByText('The book couldn’t be read. Try again.').waitFor()
+  await button('Check again').click()
+  const goal = page.getByLabel('The book’s goal in words')
+  await goal.fill('5000.4')
+  await goal.press('Tab')
+  await expect.poll(() => goal.inputValue()).toBe('5000')
+  await button('Library').click()
+  await show()
+  expect([calls('bookcheck.run').length, await goal.inputValue()]).toEqual([2, '5000'])
+})
+
+test('a verdict shows before it is kept, and is taken back when it can’t be', async () => {
+  let refuse = () => {}
+  const refused = new Promise((_, reject) => (refuse = () => reject(new Error('Gone.'))))
+  const { page, show, inRow, row, toast } = await start(FLAWED.chapters, { 'bookcheck.decide': () => refused })
+  await show()
+  await inRow('typed twice', 'Accept').click()
+  await page.getByRole('tab', { name: 'Accepted 1' }).waitFor()
+  refuse()
+  await toast('The app didn’t answer. Try again.')
+  expect([await row('typed twice').count(), await page.getByRole('tab', { name: 'Accepted 0' }).count()]).toEqual([
+    1, 1,
+  ])
+})
+
+test('without an AI the read leads to its set-up; during a recording it waits', async () => {
+  const { page, show, check, button, send } = await start()
+  check.writer.name = null
+  await show()
+  await button('Read it with the AI').click()
+  await page.getByRole('dialog', { name: 'Choose an AI first' }).waitFor()
+  await button('Not now').click()
+  check.writer.name = 'Chosen since'
+  check.audio.recording = true
+  await send('ai', { type: 'change' })
+  await page.getByText(/Read by Chosen since/).waitFor()
+  expect(await button('Read it with the AI').getAttribute('title')).toBe('Waits for the recording to finish')
+})
+
+test('“Finish it for me” starts the read, stops for the choice, and goes on to the cover after the save', async () => {
+  const { page, show, button, calls } = await start()
+  await show()
+  await button('Finish it for me').click()
+  await page.getByText('The AI has read the whole book.').waitFor()
+  await button(/^Make all \d+ and go on$/).click()
+  await button('Make the changes').click()
+  await expect.poll(() => calls('bookcheck.coverSeed').length).toBe(1)
+  expect(calls('bookcheck.read')).toHaveLength(1)
+})
+
+describe('the steps', () => {
+  const fail = () => Promise.reject(new Error('No.'))
+  const cover = (ws: string, thumb: string) => ({ book: { ws, id: '12' }, thumb })
+  const answers = (covers: object[], recorded?: number | null) => ({
+    'bookcheck.progress': () => ({ ok: true, checked: true }),
+    'covers.list': () => covers,
+    'library.recent': (ws: string) =>
+      ws === 'audio' && recorded !== undefined ? [{ id: 'p', fromBook: 12, recorded }] : [],
+  })
+
+  test.each([
+    [
+      { 'bookcheck.progress': fail, 'covers.list': fail, 'library.recent': fail },
+      '✓Written >2Checked 3Cover 4Audiobook 5Publish',
+      1,
+    ],
+    [answers([cover('write', ''), cover('audio', 'x')], null), '✓Written ✓Checked >3Cover 4Audiobook 5Publish', 0],
+    [answers([cover('write', 'x')], 40), '✓Written ✓Checked ✓Cover >4Audiobook · 40% 5Publish', 0],
+    [answers([cover('write', 'x')], 100), '✓Written ✓Checked ✓Cover ✓Audiobook >5Publish', 0],
+  ])('are ticked by the book’s own state (%#)', async (given, strip, finishButtons) => {
+    const { page, button } = await open(given)
+    await page.evaluate(() => document.getElementById('page')!.prepend(QF.finishSteps(null, { id: 12, title: 'Salt' })))
+    const shown = () =>
+      page
+        .locator('.road-step')
+        .evaluateAll(steps =>
+          steps.map(step => (step.matches('.done') ? '✓' : step.ariaCurrent ? '>' : '') + step.textContent).join(' '),
+        )
+    await expect.poll(shown).toBe(strip)
+    expect(await button('Finish it for me').count()).toBe(finishButtons)
+  })
+})

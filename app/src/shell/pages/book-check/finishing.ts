@@ -1,0 +1,38 @@
+// The bar that stands over the screen while "Finish it for me" is finishing the book.
+
+import { btn } from '../../kit/elements.ts'
+import { QF } from '../../lib.ts'
+import { saveAll } from './actions.ts'
+import { readingLeft, toMake } from './sorting.ts'
+import type { Visit } from './visit.ts'
+import { mins, num } from './words.ts'
+
+function contents(visit: Visit): [text: string, buttons?: HTMLElement[]] {
+  const { book, state, busy } = visit
+  if (!state) return ['Reading every chapter…']
+  if (state.running) {
+    const left = state.running.etaAll ? `, ${mins(state.running.etaAll)} to go` : ''
+    return [`The AI is reading the book${left}. Then the choice of changes is yours.`]
+  }
+
+  const goOn = (kind: string, title?: string) =>
+    btn(`sm ${kind}`, null, 'Go on to the cover', () => QF.finishNext(book, 'cover'), { title })
+  const plain = goOn('', 'Leave the changes as they are for now')
+  if (state.waitsFor && readingLeft(state))
+    return ['An audiobook is recording on this computer: the AI reads the book once it has finished.', [plain]]
+
+  const count = toMake(state)
+  if (!count) {
+    const text = state.ai
+      ? 'Nothing to change. Next, the cover.'
+      : 'No AI is chosen for Write, so only the rules read the book. Next, the cover.'
+    return [text, [goOn('primary')]]
+  }
+  return [
+    'Your choice: the changes. Make them all, or accept the ones you like and save them. The cover comes next.',
+    [btn('sm primary', null, `Make all ${num(count)} and go on`, () => saveAll(visit), { disabled: !!busy }), plain],
+  ]
+}
+
+export const finishingBar = (visit: Visit) =>
+  QF.finishing(visit.book.id) ? QF.finishBar(visit.book, ...contents(visit)) : null

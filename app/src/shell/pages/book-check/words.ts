@@ -1,0 +1,109 @@
+// What the screen says, worked out from the check's state.
+
+import type { Refusal } from '../../../common/result.ts'
+import type { BrokenOff, CheckState, Progress, Saved, ShownFinding } from '../../../main/book-check/types.ts'
+import lines from './lines.json' with { type: 'json' }
+
+const STAGE = new Map(Object.entries(lines.stages))
+const NOTE = new Map(Object.entries(lines.groups))
+
+const digits = new Intl.NumberFormat()
+
+export const num = (n: number) => digits.format(n)
+
+const counted = (n: number, one: string, many = `${one}s`) => `${num(n)} ${n === 1 ? one : many}`
+
+export const groupLine = (group: string) => NOTE.get(group) ?? ''
+
+export function mins(seconds: number) {
+  if (seconds < 90) return 'about a minute'
+  if (seconds < 3600) return `about ${Math.round(seconds / 60)} minutes`
+  return `about ${counted(Math.round(seconds / 360) / 10, 'hour')}`
+}
+
+/** `rest` is the seconds that the read takes after this stage. */
+export function runLine({ stage, chapter, done, total, eta }: Progress, rest: number) {
+  const whole = rest > 120 ? `, ${mins(eta + rest)} for the whole read` : ''
+  return [
+    STAGE.get(stage) ?? 'Reading',
+    chapter && `chapter ${num(chapter)}`,
+    `${num(done)} of ${num(total)}`,
+    eta && `${mins(eta)} left in this step${whole}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+export function whereOf({ chapters }: CheckState, { chapter }: ShownFinding) {
+  if (chapter < 0) return 'The whole book'
+  return chapters[chapter]?.title || `Chapter ${chapters[chapter]?.n || chapter + 1}`
+}
+
+export function readSoFar({ chapters, counts: { waiting } }: CheckState) {
+  const noted = chapters.filter(chapter => chapter.noted).length
+  const read = chapters.filter(chapter => chapter.read).length
+  const lacking = waiting ? ` · ${counted(waiting, 'line still needs', 'lines still need')} the AI’s new words` : ''
+  return `${num(noted)} of ${num(chapters.length)} chapters noted · ${num(read)} read for continuity${lacking}`
+}
+
+/** How long the read will take; '' when there is nothing worth saying. */
+export function timeAhead({ ai, estimate, chapters }: CheckState, started: boolean) {
+  if (!ai) return ''
+  if (estimate !== null && estimate > 60) {
+    const where =
+      ai.kind === 'local'
+        ? ' on this computer. It keeps the computer awake while it reads, and you can stop it and carry on later.'
+        : ' with your key.'
+    return (started ? 'The rest takes ' : 'Takes ') + mins(estimate) + where
+  }
+  return ai.kind === 'local' && estimate === null && chapters.some(chapter => !chapter.noted)
+    ? 'On this computer a long book takes hours. The read times itself on the first chapters and then says how long the rest takes. You can stop it and carry on later.'
+    : ''
+}
+
+export function briefLine({ text, beats, current }: CheckState['brief']) {
+  if (!text) return 'What you asked for: not added yet'
+  if (!beats.length) return 'What you asked for: the AI compares the book with it when it reads'
+  const [shown, written, missing] = ['in', 'written', 'missing'].map(
+    state => beats.filter(beat => beat.state === state).length,
+  )
+  return [
+    `What you asked for: ${counted(beats.length, 'beat')}`,
+    `${shown} in the book`,
+    written && `${written} written in, below`,
+    missing && `${missing} not found`,
+    !current && 'changed since, read again to update',
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+export function handedLine(handed: number, waitsForRecording: boolean) {
+  const one = handed === 1
+  if (waitsForRecording)
+    return `${one ? 'The note is' : `${num(handed)} notes are`} kept for the AI. It writes ${one ? 'its new line' : 'their new lines'} when the audiobook has finished recording.`
+  return `The AI is writing ${one ? 'a new line for this note. It appears' : `new lines for ${num(handed)} notes. They appear`} under its group to accept.`
+}
+
+export function savedLine({ saved, chaptersChanged, missed, audiobooks }: Saved) {
+  const sentences = audiobooks.reduce((sum, book) => sum + book.sentences, 0)
+  const records = sentences ? ` and records the ${num(sentences)} changed sentences.` : '.'
+  return (
+    `${counted(saved, 'change')} saved into ${counted(chaptersChanged, 'chapter')}.` +
+    (missed ? ` ${num(missed)} no longer fitted the words and were left.` : '') +
+    (audiobooks.some(book => book.edited || book.added) ? ` The audiobook has the new words${records}` : '')
+  )
+}
+
+/** What a save that failed has left in the book; '' when the main process didn't say. */
+export function brokenOffLine({ saved, unsure }: Refusal & Partial<BrokenOff>) {
+  if (saved === undefined) return ''
+  if (!saved && !unsure) return 'Your book is as it was, and the changes are still accepted.'
+  return [
+    saved && `${counted(saved, 'change is', 'changes are')} in the book.`,
+    unsure && 'The site didn’t say whether it took the last chapter sent.',
+    'The rest are still accepted: save again, and nothing is put in twice.',
+  ]
+    .filter(Boolean)
+    .join(' ')
+}

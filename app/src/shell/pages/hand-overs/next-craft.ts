@@ -1,0 +1,81 @@
+// Opening the cover maker, the audiobook studio or the manga studio for a book.
+
+import type { BookRef, Route } from '../../../common/route.ts'
+import type { CoverRow, CoverSeed } from '../../../main/covers/types.ts'
+import { chooseOne } from '../../kit/choose.ts'
+import { isWorkspace, QF } from '../../lib.ts'
+import { isSiteId } from './on-screen.ts'
+import { type Book, clipped, isSame, type Thing } from './things.ts'
+
+const FORMATS = [
+  { format: 'manga', icon: 'book-image', title: 'Manga', sub: 'Full colour, read right to left' },
+  { format: 'comic', icon: 'speech-bubble', title: 'Comic', sub: 'Full colour, read left to right' },
+  { format: 'webtoon', icon: 'gallery-horizontal-end', title: 'Webtoon', sub: 'Colour, one long scroll for phones' },
+]
+
+/** The newest first; none when they can't be read. */
+export async function coverRows(): Promise<CoverRow[]> {
+  const rows = await QF.call('covers.list').catch(() => null)
+  return Array.isArray(rows) ? rows : []
+}
+
+/** What the book check has learnt of a book. */
+async function knownOf(id: string): Promise<CoverSeed> {
+  const known = await QF.call('bookcheck.coverSeed', id).catch(() => null)
+  if (!known?.ok) return {}
+  const { genre, about, form } = known
+  return { ...(genre && { genre }), ...(about && { about, aboutFrom: 'notes' }), ...(form && { form }) }
+}
+
+/** A second press while a cover is being started would start another. */
+let findingCover = false
+
+export async function coverForBook(given: (Book & Partial<BookRef>) | null | undefined, backTo?: Route) {
+  if (!given || findingCover) return
+  const book = { ws: isWorkspace(given.ws) ? given.ws : 'write', id: String(given.id), title: given.title }
+  const back = backTo ?? { page: 'studio', ws: book.ws }
+  findingCover = true
+  try {
+    const rows = await coverRows()
+    const made = rows.find(row => isSame(row.book, book)) ?? rows.find(row => row.also?.some(one => isSame(one, book)))
+    if (made) return QF.go({ page: 'cover', id: made.id, back })
+    const known = book.ws === 'write' ? await knownOf(book.id) : {}
+    await QF.startCover({ title: book.title, book, ...known, ...(book.ws === 'audio' && { size: 'square' }) }, { back })
+  } finally {
+    findingCover = false
+  }
+}
+
+export async function audiobookOfBook(book: Book | null | undefined) {
+  if (!book) return
+  const made = await QF.audiobookMadeFrom?.(book.id).catch(() => null)
+  QF.open('audio', made?.target ?? { route: 'library', start: { fromBooks: true, bookId: book.id } })
+}
+
+async function askFormat({ title }: Book) {
+  const words = {
+    title: `Make “${clipped(title)}” a manga or a comic`,
+    text: 'The studio opens with your book’s title and its opening pages in the idea box. Read it over, change anything, then let the AI plan the pages.',
+  }
+  return (await chooseOne(words, FORMATS))?.format
+}
+
+export async function mangaOfBook(book: Book | null | undefined, wanted?: string) {
+  if (!book) return
+  const format = FORMATS.some(one => one.format === wanted) ? wanted : await askFormat(book)
+  if (!format) return
+  const opening = await QF.call('library.bookOpening', book.id).catch(() => null)
+  if (!opening?.ok) return QF.toast(opening?.error || 'That book couldn’t be read. Try again.', 6000)
+  const title = opening.title || book.title
+  const idea = `A ${format} of my book “${title}”.${opening.text && `\n\nHow the book opens:\n\n${opening.text}`}`
+  QF.start('manga', { idea, format, title })
+}
+
+/** The studio's page opens the window from its own address. */
+export function openMangaWith(thing: Pick<Thing, 'id' | 'kind'>, what: 'together' | 'publish') {
+  const id = thing.id.replace(/^manga:/, '')
+  if (!isSiteId(id)) return
+  const page = thing.kind === 'comic' ? '/tools/ai-comic-studio' : '/tools/ai-manga-generator'
+  const asked = what === 'publish' ? 'publish' : 'together'
+  QF.open('manga', { path: `${page}?manga_project_id=${id}&${asked}=1`, fresh: true })
+}

@@ -1,0 +1,50 @@
+// The Library's list as the desk last read it, and the pictures that titles wear.
+
+import type { KeyedItem } from '../../../common/library-item.ts'
+import { h, icon } from '../../kit/elements.ts'
+import { wear } from '../../kit/pictures.ts'
+import { QF } from '../../lib.ts'
+import type { BookRecord } from '../../pub/desk.ts'
+
+const FRESH_MS = 20_000
+
+let cache = { items: [] as KeyedItem[], at: 0 }
+
+export const items = () => cache.items
+export const itemOf = (key: string | undefined) => cache.items.find(item => item.key === key) ?? null
+
+export function forgetItems() {
+  cache = { items: [], at: 0 }
+}
+
+export async function readItems(force = false) {
+  if (!force && Date.now() - cache.at < FRESH_MS) return cache.items
+  const before = cache
+  const answer = await QF.call('library.all', force).catch(() => null)
+  // Written into what was there: after a sign-out meanwhile, that is nobody's cache.
+  if (Array.isArray(answer?.items)) Object.assign(before, { items: answer.items, at: Date.now() })
+  return cache.items
+}
+
+export const KIND = {
+  write: { label: 'Book', icon: 'book-open', tint: 'write' },
+  manga: { label: 'Manga or comic', icon: 'book-image', tint: 'manga' },
+  audio: { label: 'Audiobook', icon: 'headphones', tint: 'audio' },
+  cover: { label: 'Cover', icon: 'image', tint: 'covers' },
+}
+
+type Parts = BookRecord['parts']
+
+export const pictureOf = ({ cover, book, comic, audio }: Parts) =>
+  [cover, book, comic, audio].map(key => itemOf(key)?.cover).find(Boolean) ?? ''
+
+export function tile(kind: (typeof KIND)['write'], picture: string) {
+  const box = h('div.tile', { class: kind.tint, 'aria-hidden': 'true' }, icon(kind.icon, 'lg'))
+  wear(box, picture)
+  return box
+}
+
+export function thumb(parts: Parts) {
+  const { book, comic, audio } = parts
+  return tile(book ? KIND.write : comic ? KIND.manga : audio ? KIND.audio : KIND.write, pictureOf(parts))
+}

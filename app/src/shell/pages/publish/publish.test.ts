@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import type { KeyedItem } from '../../../common/library-item.ts'
+import { desks } from '../../pub/desk.fixture.ts'
+
+const open = desks()
+
+const thing = (ws: 'write' | 'audio', id: string, title: string, more: Partial<KeyedItem> = {}): KeyedItem => ({
+  ...{ key: `${ws}:${id}`, ws, id, title, sub: '', updated: 0, cover: '' },
+  kind: ws === 'write' ? 'book' : 'audiobook',
+  ...more,
+})
+const LAMP = [thing('write', '7', 'The Lamp'), thing('audio', 'a1', 'The Lamp, read', { fromBook: '7' })]
+
+test('a book and its audiobook are one card, and become one title', async () => {
+  const { page, button, group, pub, barriers } = await open({ items: LAMP })
+  expect(await page.locator('.pub-card').allTextContents()).toEqual(['The LampBook · with its audiobook'])
+  expect(await barriers()).toEqual([])
+  await page.locator('.pub-card').click()
+  await group('The audiobook').getByText('The Lamp, read').waitFor()
+  expect(await barriers()).toEqual([])
+
+  await group('The audiobook').getByRole('button', { name: 'Choose another' }).click()
+  await button(/^None/).click()
+  await group('The audiobook').getByText('None yet').waitFor()
+  expect((await pub.ok('pub.find', 'write:7')).rec.parts).toEqual({ book: 'write:7' })
+
+  await page.getByLabel('The day it comes out').fill('2020-03-01')
+  await page
+    .getByText(/^Was due /)
+    .first()
+    .waitFor()
+  await button('Remove this title from Publish').click()
+  await button('Remove').click()
+  await page.locator('.pub-card').waitFor()
+})
+
+test('details are marked as they are typed, and saved when the desk is left a moment later', async () => {
+  const patch = { author: '', language: 'en-GB' }
+  const { page, button, toast, stored, barriers } = await open({ section: 'details', patch })
+  expect(await button('Details').getAttribute('title')).toBe(
+    'Still to fill in: the author, the description and keywords',
+  )
+  expect(await page.getByLabel('Language').inputValue()).toBe('en-GB')
+  await page.getByLabel('ISBN of the paperback').fill('978-0-306-40615-8')
+  await page.getByText('Not a valid ISBN').waitFor()
+
+  await page.getByLabel('Add a keyword').fill('salt roads; Ferry  tales; SALT ROADS')
+  await page.keyboard.press('Enter')
+  await button('Choose').click()
+  for (const n of [0, 1, 2, 3, 4, 5, 6]) await page.locator('.pub-headings button').nth(n).click()
+  await toast('Six is the most: remove one first.')
+  await button('Done').click()
+  expect(await barriers()).toEqual([])
+
+  await page.getByLabel('Author', { exact: true }).fill('Mara Ellison')
+  await button('All titles').click()
+  await expect.poll(stored).toMatchObject({
+    author: 'Mara Ellison',
+    keywords: ['salt roads', 'Ferry tales'],
+    categories: { length: 6 },
+    ids: { isbnPrint: '978-0-306-40615-8' },
+  })
+})
+
+test('drafts wait under their boxes until they are taken; a Stop is silent; no writer leads to set-up', async () => {
+  const { page, button, toast, stored, pub } = await open({ section: 'details' })
+  await button('Draft what is empty').click()
+  await toast('The AI is drafting 5 of them, one after another. Read each, then keep it or not.')
+  await page.getByText('The AI’s choice: press the ones to keep').waitFor()
+  expect((await stored()).blurb).toBe('')
+  await button('Use it').first().click()
+  await expect.poll(async () => (await stored()).blurb).not.toBe('')
+
+  const { untilStopped } = await import('../../../main/publish/publish.fixture.ts')
+  pub.writer.answer = ({ options }) => untilStopped(options.signal)
+  await button('Read my book and say').click()
+  await button('Stop').click()
+  await button('Read my book and say').waitFor()
+  expect(await page.locator('.pub-draft').first().isHidden()).toBe(true)
+
+  pub.writer.name = null
+  await button('Read my book and say').click()
+  await page.getByRole('dialog', { name: 'Set up a writer first' }).waitFor()
+})

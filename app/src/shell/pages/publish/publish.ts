@@ -1,0 +1,88 @@
+// The Publish screen: the list of titles, or one title's desk.
+
+import type { KeyedItem } from '../../../common/library-item.ts'
+import type { Route } from '../../../common/route.ts'
+import { h } from '../../kit/elements.ts'
+import { QF, takeTurns } from '../../lib.ts'
+import { type BookRecord, type Desk, type PubEvent, pubSections, sectionOf } from '../../pub/desk.ts'
+import { pubUi } from '../../pub/kit/ui.ts'
+import '../../pub/sections.ts'
+import type { Thing } from '../hand-overs/things.ts'
+import { forgetItems, itemOf, readItems } from './library-cache.ts'
+import { renderList } from './list.ts'
+import { openDesk } from './open-desk.ts'
+import { allTitles } from './rail.ts'
+import { GONE } from './saving.ts'
+
+declare module '../../lib.ts' {
+  interface Forge {
+    pubSections: typeof pubSections
+    pubUi: typeof pubUi
+    /** Opens the desk of a thing of the Library, starting its record when it has none. */
+    publish(thing: Thing | null | undefined, back?: Route, section?: string): Promise<void>
+    /** The record that holds a Library key. */
+    recordOf(key: string): Promise<BookRecord | null>
+    /** From the Library as the desk last read it. */
+    pubItemOf(key: string): KeyedItem | null
+  }
+}
+
+let paintList: (() => unknown) | null = null
+let desk: Desk | null = null
+/** The saves of the desk that was left last: the next one must read what they wrote. */
+let leaving: Promise<void> | undefined
+const turns = takeTurns()
+
+async function renderDesk(root: HTMLElement, id: string, section?: string) {
+  const current = turns.take()
+  await leaving
+  const [answer] = await Promise.all([QF.call('pub.get', id).catch(() => null), readItems()])
+  if (!current()) return
+  if (!answer?.ok) return root.append(h('div.empty', h('h2', answer?.error || GONE), h('div.row', allTitles(null))))
+  desk = openDesk(root, answer.rec, section)
+  QF.retitle()
+}
+
+function heard(message: PubEvent | null) {
+  if (!message) return
+  if (message.type === 'change') paintList?.()
+  desk?.heard(message)
+}
+
+const page = {
+  render(root: HTMLElement, { id, section }: Route) {
+    if (id) renderDesk(root, id, section)
+    else paintList = renderList(root)
+  },
+  leave() {
+    turns.end()
+    if (desk) leaving = desk.leave()
+    paintList = desk = null
+    return leaving
+  },
+  title: () => (desk ? desk.rec.title || 'Untitled' : 'Publish'),
+  actions: () => desk && sectionOf(desk.section)?.actions?.(desk),
+  forget: forgetItems,
+  desk: () => desk,
+}
+
+QF.pages.publish = page
+QF.on('pub', heard)
+Object.assign(QF, { pubSections, pubUi, pubItemOf: itemOf })
+
+QF.recordOf = async key => {
+  const answer = await QF.call('pub.find', key).catch(() => null)
+  return answer?.ok ? answer.rec : null
+}
+
+QF.publish = async (thing, back, section) => {
+  if (!thing) return
+  const { kind, id, title, fromBook = '' } = thing
+  const key = thing.key || `${kind === 'cover' ? 'cover' : thing.ws}:${id}`
+  const name = QF.S.account?.name ?? ''
+  const audioOf = kind === 'book' ? (await readItems()).find(item => item.fromBook === id)?.key : undefined
+  const seed = { title, kind, fromBook, author: name.includes('@') ? '' : name, audioOf }
+  const answer = await QF.call('pub.forItem', key, seed).catch(() => null)
+  if (!answer?.ok) return QF.toast(answer?.error || 'That couldn’t be opened. Try again.')
+  QF.go({ page: 'publish', id: answer.rec.id, section: section ?? (answer.created ? 'overview' : undefined), back })
+}

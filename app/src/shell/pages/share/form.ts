@@ -1,0 +1,77 @@
+// What the Share sheet holds, and how it goes to the shelf.
+
+import { recordOf } from '../../../common/values.ts'
+import type { ShareAsked, ShelfItem } from '../../../main/share/types.ts'
+import { readStored, store } from '../../kit/stored.ts'
+import { isWorkspace, QF } from '../../lib.ts'
+import type { CoverEditor } from '../covers/editor/types.ts'
+import { coverRows } from '../hand-overs/next-craft.ts'
+import { isSame, type Thing } from '../hand-overs/things.ts'
+
+export type Shareable = Thing & { editor?: CoverEditor }
+export type Form = Required<Pick<ShareAsked, 'blurb' | 'read' | 'listen' | 'listed' | 'adult' | 'link'>>
+
+/** The shelf says only whether a share holds chapters; how many is kept here. */
+const AMOUNTS = 'qfShareRead'
+export const MOST_WORDS = 600
+
+export const keyOf = ({ key, kind, ws, id }: Thing) => key || `${kind === 'cover' ? 'cover' : ws}:${id}`
+
+export function shortened(description: string) {
+  const text = description.trim()
+  return text.length > MOST_WORDS ? `${text.slice(0, MOST_WORDS - 3).replace(/\s+\S*$/, '')}…` : text
+}
+
+export async function formFor(thing: Thing, current: ShelfItem | undefined): Promise<Form> {
+  if (current) {
+    const { blurb, listed, adult, link, hasAudio, hasBody } = current
+    const amount = recordOf(readStored(AMOUNTS))[current.ref]
+    const known = amount === 'first' || amount === 'all' ? amount : 'keep'
+    return { blurb, listed, adult, link, listen: hasAudio, read: hasBody ? known : 'none' }
+  }
+  const record = await QF.recordOf(keyOf(thing))
+  const listen = thing.kind === 'audiobook'
+  const blurb = shortened(record?.short || record?.blurb || '')
+  return { blurb, read: 'none', listen, listed: false, adult: false, link: (listen && thing.listenUrl) || '' }
+}
+
+const drawn = (coverId: string) => QF.coverPicture(coverId).catch(() => '')
+
+/** The newest cover made for a thing that has no picture of its own. */
+async function madeCover(thing: Thing) {
+  const ws = thing.ws ?? keyOf(thing).split(':')[0]
+  if (thing.cover || !isWorkspace(ws)) return ''
+  const made = (await coverRows()).filter(row => isSame(row.book, { ws, id: thing.id }))
+  const [newest] = made.sort((a, b) => b.updated - a.updated)
+  return newest ? drawn(newest.id) : ''
+}
+
+function workOf({ kind }: Thing, { listen, read }: Form) {
+  if (kind === 'audiobook' && listen) return 'Preparing the listen…'
+  return kind === 'book' && (read === 'first' || read === 'all') ? 'Copying the chapters…' : 'Sharing…'
+}
+
+/** The share as it is on the shelf, with the amount of chapters that the sheet compares against. */
+export interface Before {
+  item: ShelfItem | undefined
+  read: Form['read']
+}
+
+export async function put(thing: Thing, form: Form, { item, read }: Before, say: (status: string) => void) {
+  const { kind, id, title } = thing
+  const sameListen = kind !== 'audiobook' || form.listen === item?.hasAudio
+  const onlyWords = !!item && form.read === read && sameListen && kind !== 'cover'
+  const found = onlyWords && !item.hasCover ? await madeCover(thing) : ''
+  const quick = onlyWords && !found
+  say(quick ? 'Saving…' : workOf(thing, form))
+  const cover = found || (quick ? '' : await (kind === 'cover' ? drawn(id) : madeCover(thing)))
+
+  const key = keyOf(thing)
+  const listed = form.listed && !form.adult
+  const asked = { key, kind, id, title, ...form, listed, cover, shown: thing.cover ?? '', quick }
+  const answer = await QF.call('share.put', asked).catch(() => null)
+  if (answer?.ok && kind === 'book' && form.read !== 'keep') {
+    store(AMOUNTS, { ...recordOf(readStored(AMOUNTS)), [key]: form.read })
+  }
+  return answer
+}

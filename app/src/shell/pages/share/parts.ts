@@ -1,0 +1,43 @@
+// What both sheets are made of.
+
+import { type Attrs, btn, type Child, h } from '../../kit/elements.ts'
+import { QF } from '../../lib.ts'
+
+let ids = 0
+
+export const accountsHost = () => QF.S.app?.accountsHost ?? ''
+
+/** Ties a note to its control, for a screen reader. */
+function noteOf(control: HTMLElement, note: Child) {
+  if (!note) return null
+  const id = `share-note-${++ids}`
+  control.setAttribute('aria-describedby', id)
+  return h('small.share-note', { id }, note)
+}
+
+export function field(label: string, control: HTMLElement, note?: Child, shown: HTMLElement = control) {
+  control.id = `share-field-${++ids}`
+  return h('div.field', h('label', { for: control.id }, label), shown, noteOf(control, note))
+}
+
+export function tick(label: string, note: Child, attrs: Attrs) {
+  const box = h('input', { type: 'checkbox', 'aria-label': label, ...attrs })
+  return { box, row: h('label.tick', box, h('span.share-tick', label, noteOf(box, note))) }
+}
+
+export const errorLine = () => h('p.form-error', { role: 'alert' })
+
+export async function copy(address: string) {
+  return !!(await QF.call('share.copy', address).catch(() => null))?.ok
+}
+
+export async function copyLink(address: string) {
+  QF.toast((await copy(address)) ? 'Link copied.' : 'The link couldn’t be copied.')
+}
+
+export const seeButton = (label: string, address: string) =>
+  btn('sm', 'external-link', label, () => QF.call('share.open', address).catch(() => {}))
+
+export function reloadLibrary() {
+  if (QF.S.route.page === 'library') QF.pages.library?.reload?.()
+}

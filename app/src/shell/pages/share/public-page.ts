@@ -1,0 +1,159 @@
+// The sheet of the person's public page: one address that lists what they chose to put on it.
+
+import { plural } from '../../../common/text.ts'
+import type { ShareKind, Shelf, ShelfItem } from '../../../main/share/types.ts'
+import { btn, h, icon, iconBtn } from '../../kit/elements.ts'
+import { QF } from '../../lib.ts'
+import { accountsHost, copy, copyLink, errorLine, field, reloadLibrary, seeButton, tick } from './parts.ts'
+import { shelfToActOn, takeProfile } from './shelf.ts'
+
+const MOST_HANDLE = 30
+const ICONS = new Map(Object.entries({ book: 'book', comic: 'book-image', audiobook: 'headphones', cover: 'image' }))
+
+/** While it is typed, a hyphen may stand at its end. */
+export const typedHandle = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-/, '')
+
+const finishedHandle = (text: string) => typedHandle(text).slice(0, MOST_HANDLE).replace(/-$/, '')
+
+function sharedRow(item: ShelfItem) {
+  const { ref, title, blurb, adult, link, views } = item
+  let listed = item.listed && !adult
+  const line = h('small.share-note')
+  function show() {
+    const where = adult ? 'Adults only, by link' : listed ? 'On your page' : 'By link only'
+    line.textContent = views ? `${where} · seen ${plural(views, 'time')}` : where
+    toggle.ariaChecked = String(listed)
+  }
+  async function flip() {
+    if (toggle.ariaBusy) return
+    toggle.ariaBusy = 'true'
+    toggle.ariaChecked = String(!listed)
+    const named = { key: ref, kind: item.kind as ShareKind, id: ref.slice(ref.indexOf(':') + 1) }
+    const asked = { ...named, title, blurb, adult, link, listed: !listed, quick: true }
+    const answer = await QF.call('share.put', asked).catch(() => null)
+    if (answer?.ok) listed = answer.item.listed
+    else QF.toast(answer?.error || 'That couldn’t be changed.')
+    toggle.ariaBusy = null
+    show()
+  }
+  const toggle = h('button.toggle', {
+    type: 'button',
+    role: 'switch',
+    'aria-label': 'On your public page',
+    title: adult ? 'Adult work is shared by link only' : 'Show it on your public page',
+    disabled: adult,
+    onclick: flip,
+  })
+  show()
+  return h(
+    'div.item',
+    { role: 'group', 'aria-label': title },
+    icon(ICONS.get(item.kind) ?? 'file'),
+    h('div.item-words', h('div.item-title', title), line),
+    h(
+      'div.item-actions',
+      iconBtn('copy', 'Copy its link', () => copyLink(item.url)),
+      toggle,
+    ),
+  )
+}
+
+function sharedList(items: ShelfItem[]) {
+  const live = items.filter(item => !item.removed)
+  const none = 'Nothing is shared yet. Share something from your Library and choose “Also show it on my public page”.'
+  return h(
+    'section.share-part',
+    h('h3', 'What you have shared'),
+    live.length ? h('div.rows', live.map(sharedRow)) : h('p.share-note', none),
+  )
+}
+
+function addressRow(address: string) {
+  const copyIt = async () => QF.toast((await copy(address)) ? 'Address copied.' : 'The address couldn’t be copied.')
+  return h('div.share-row', seeButton('See my page', address), btn('sm', 'copy', 'Copy its address', copyIt))
+}
+
+function handleField(value: string, suggested: string) {
+  const preview = h('span')
+  const show = () => (preview.textContent = `${accountsHost()}/u/${finishedHandle(box.value) || '…'}`)
+  function typed() {
+    const caret = typedHandle(box.value.slice(0, box.selectionStart ?? undefined)).length
+    box.value = typedHandle(box.value)
+    box.setSelectionRange(caret, caret)
+    show()
+  }
+  const placeholder = suggested || 'your-name'
+  const plain = { spellcheck: 'false', autocapitalize: 'off' }
+  const box = h('input', { maxlength: MOST_HANDLE, ...plain, placeholder, value, oninput: typed })
+  show()
+  return { box, row: field('The address of your page', box, preview) }
+}
+
+function contents({ profile, items }: Shelf, first: boolean, close: (open?: boolean) => void) {
+  const suggested = finishedHandle(QF.firstName(QF.S.account))
+  const handle = handleField(profile.handle, suggested)
+  const placeholder = 'The name shown at the top (a pen name is fine)'
+  const name = h('input', { maxlength: 60, placeholder, value: profile.name })
+  const about = 'A line or two about you and what you make (optional)'
+  const bio = h('textarea', { rows: 2, maxlength: 300, placeholder: about, value: profile.bio })
+  const open = tick('My page is public', 'Off: the address shows nothing, and your private links still work.', {
+    checked: first || profile.open,
+  })
+  const error = errorLine()
+  const main = btn('primary', null, first ? 'Make my page' : 'Save', save)
+
+  function refuse(sentence: string, at?: string) {
+    error.textContent = sentence
+    if (at === 'handle') handle.box.focus()
+  }
+
+  async function save() {
+    if (main.ariaDisabled) return
+    error.textContent = ''
+    const isPublic = open.box.checked
+    const chosen = finishedHandle(handle.box.value) || (isPublic ? suggested : '')
+    if (isPublic && !chosen) return refuse('Choose a name for the address first.', 'handle')
+    main.ariaDisabled = 'true'
+    const patch = { handle: chosen, name: name.value, bio: bio.value, open: isPublic }
+    const answer = await QF.call('share.profile', patch).catch(() => null)
+    main.ariaDisabled = null
+    if (!answer?.ok) return refuse(answer?.error || 'Your page couldn’t be saved. Try again.', answer?.field)
+    takeProfile(answer.profile)
+    QF.toast(answer.profile.open ? 'Your page is public.' : 'Saved. Your page is not public.')
+    close(answer.profile.open)
+  }
+
+  // Not on the main button, where an Enter that is still held down would make the page public.
+  queueMicrotask(() => handle.box.focus())
+  const leave = btn(null, null, first ? 'Not now' : 'Close', () => close(false))
+  return h(
+    'div.share',
+    profile.open && profile.url ? addressRow(profile.url) : null,
+    handle.row,
+    field('Your name on it', name),
+    field('About you (optional)', bio),
+    open.row,
+    !first && sharedList(items),
+    h('div.share-foot', error, h('div.sheet-buttons', leave, main)),
+  )
+}
+
+/** Answers whether the page was saved as public. `first`: it is asked for on the way to sharing something. */
+export async function publicPage({ first = false } = {}) {
+  const shelf = await shelfToActOn()
+  if (!shelf) return false
+  const like = shelf.profile.handle ? '' : `, like ${accountsHost()}/u/your-name`
+  const open = await QF.sheet<boolean>({
+    title: first ? 'First, your public page' : 'Your public page',
+    text: `One address for the work you choose to show${like}. It lists only what you put on it, and you can take it down at any time.`,
+    wide: true,
+    buttons: [],
+    body: close => contents(shelf, first, close),
+  })
+  reloadLibrary()
+  return open === true
+}

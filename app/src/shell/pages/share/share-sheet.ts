@@ -1,0 +1,163 @@
+// The Share sheet for one thing. Nothing is shared until its button is pressed.
+
+import type { LibraryKind } from '../../../common/library-item.ts'
+import type { ShelfItem } from '../../../main/share/types.ts'
+import { btn, h } from '../../kit/elements.ts'
+import { QF } from '../../lib.ts'
+import { isSiteId } from '../hand-overs/on-screen.ts'
+import type { Thing } from '../hand-overs/things.ts'
+import { kindFields, whoSees, wordsField } from './fields.ts'
+import { type Before, type Form, formFor, keyOf, put, type Shareable } from './form.ts'
+import { linkBlock } from './link-block.ts'
+import { accountsHost, copy, errorLine, reloadLibrary } from './parts.ts'
+import { publicPage } from './public-page.ts'
+import { shareProfile, shelfToActOn } from './shelf.ts'
+
+const NOUNS: Record<LibraryKind, string> = {
+  book: 'book',
+  manga: 'manga',
+  comic: 'comic',
+  audiobook: 'audiobook',
+  cover: 'cover',
+}
+
+const heading = ({ title }: Thing, item?: ShelfItem) => (item ? `“${title}” is shared` : `Share “${title}”`)
+
+const lead = (wasTakenDown: boolean) =>
+  h(
+    'p.dim',
+    `It gets a page of its own at ${accountsHost()}. Only people you give the link to can open it, unless you also put it on your public page.`,
+    wasTakenDown && ' An earlier share of this was taken down by Quillane Forge; sharing it again makes a new page.',
+  )
+
+function moreWays(thing: Thing, close: () => void) {
+  if ((thing.kind !== 'manga' && thing.kind !== 'comic') || !isSiteId(thing.id)) return null
+  const way = (iconName: string, label: string, title: string, run: () => unknown) => {
+    const go = () => {
+      close()
+      run()
+    }
+    return btn('sm', iconName, label, go, { title })
+  }
+  return h(
+    'section.share-part',
+    h('h3', 'More ways to share'),
+    h(
+      'div.share-row',
+      QF.mangaOnScreen()?.id === thing.id &&
+        way('send', 'Post this page…', 'A picture of the page on screen, for social media or email', () =>
+          QF.call('nav.cmd', 'share').catch(() => {}),
+        ),
+      way('user-plus', 'Invite people to make it with you', 'They edit or read along in the studio', () =>
+        QF.openMangaWith(thing, 'together'),
+      ),
+    ),
+  )
+}
+
+const askToStop = ({ title, kind }: Thing) =>
+  QF.sheet({
+    title: `Stop sharing “${title}”?`,
+    text: `Its page comes down at once and the link stops working. The ${NOUNS[kind] ?? 'work'} itself is not touched.`,
+    buttons: [{ label: 'Keep sharing' }, { label: 'Stop sharing', kind: 'danger', value: true }],
+  })
+
+function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => void) {
+  const before: Before = { item: shares.find(item => !item.removed), read: form.read }
+  const top = h('div')
+  const who = whoSees(form)
+  const error = errorLine()
+  const status = h('span.share-status', { role: 'status' })
+  const stop = btn('danger', null, 'Stop sharing', () => atWork(stopSharing))
+  const leave = btn(null, null, 'Cancel', () => close())
+  const main = btn('primary', null, 'Share', () => atWork(save))
+  const root = h(
+    'div.share',
+    top,
+    wordsField(form),
+    kindFields(form, thing),
+    who.rows,
+    moreWays(thing, close),
+    h('div.share-foot', error, h('div.sheet-buttons', stop, status, leave, main)),
+  )
+
+  function show() {
+    const { item } = before
+    root.closest('.sheet')?.querySelector('h2')?.replaceChildren(heading(thing, item))
+    QF.redraw(top, () => (item ? linkBlock(item, thing.title) : lead(shares.length > 0)))
+    stop.hidden = !item
+    leave.textContent = item ? 'Done' : 'Cancel'
+    main.textContent = item ? 'Save changes' : 'Share'
+  }
+
+  /** One thing at a time. The buttons are marked, not disabled, so that the keyboard stays on them. */
+  async function atWork(work: () => Promise<string | undefined>) {
+    if (root.ariaBusy) return
+    error.textContent = ''
+    const mark = (busy: 'true' | null) => {
+      root.ariaBusy = main.ariaDisabled = stop.ariaDisabled = busy
+    }
+    mark('true')
+    error.textContent = (await work()) ?? ''
+    status.textContent = ''
+    mark(null)
+  }
+
+  /** Both answer the sentence of their failure. */
+  async function save() {
+    if (form.listed && !shareProfile()?.open) {
+      form.listed = await publicPage({ first: true })
+      who.show()
+      if (!form.listed) return
+    }
+    const sent = { ...form }
+    const answer = await put(thing, sent, before, text => (status.textContent = text))
+    if (!root.isConnected) return
+    if (!answer?.ok) return answer?.error || 'It couldn’t be shared. Try again.'
+    const isFirst = !before.item
+    Object.assign(before, { item: answer.item, read: sent.read })
+    show()
+    if (isFirst) QF.toast((await copy(answer.item.url)) ? 'Shared. The link is copied.' : 'Shared.')
+    else QF.toast('Saved.')
+  }
+
+  async function stopSharing() {
+    if (!before.item || !(await askToStop(thing))) return
+    const answer = await QF.call('share.remove', before.item.id).catch(() => null)
+    if (answer?.ok) {
+      QF.toast('No longer shared.')
+      return void close()
+    }
+    const sentence = answer?.error || 'It couldn’t be taken down. Try again.'
+    // The page is still up: the person must hear it even when they have closed the sheet.
+    if (!root.isConnected) QF.toast(sentence, 9000)
+    return sentence
+  }
+
+  show()
+  // Not on the Share button, where an Enter that is still held down would press it.
+  if (!before.item) queueMicrotask(() => root.querySelector('textarea')?.focus())
+  return root
+}
+
+/** A second press while the shelf is read would open a second sheet. */
+let isOpen = false
+
+/** Ends when the sheet closes. */
+export async function share(thing: Shareable) {
+  if (isOpen) return
+  isOpen = true
+  try {
+    await thing.editor?.save()
+    const shelf = await shelfToActOn()
+    if (!shelf) return
+    const shares = shelf.items.filter(({ ref }) => ref === keyOf(thing))
+    const current = shares.find(item => !item.removed)
+    const form = await formFor(thing, current)
+    const body = (close: () => void) => contents(thing, form, shares, close)
+    await QF.sheet({ title: heading(thing, current), wide: true, buttons: [], body })
+    reloadLibrary()
+  } finally {
+    isOpen = false
+  }
+}

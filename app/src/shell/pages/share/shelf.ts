@@ -1,0 +1,53 @@
+// The shelf as this page last heard it, which decides whether Share is offered at all.
+
+import type { Shelf, ShelfItem } from '../../../main/share/types.ts'
+import { QF } from '../../lib.ts'
+
+type Heard = Shelf | { ok: false; code: string }
+
+const UNAVAILABLE: Record<string, { title: string; text: string } | undefined> = {
+  signin: { title: 'Sign in to share', text: 'Sign in again, then share.' },
+  off: {
+    title: 'Sharing isn’t switched on yet',
+    text: 'It arrives with a coming update. Your work stays where it is.',
+  },
+}
+const UNREACHED = { title: 'Can’t reach Quillane Forge', text: 'Check your connection, then try again.' }
+
+/** Null until the first answer. */
+let heard: Heard | null = null
+
+export async function refresh(force: boolean | 'act' = false) {
+  const answer = await QF.call('share.state', force).catch(() => null)
+  heard = answer?.ok ? answer : { ok: false, code: answer?.code ?? 'offline' }
+  return heard
+}
+
+export function forgetShelf() {
+  heard = null
+}
+
+/** Read fresh for a sheet; null, after the person was told why, when it can't be had. */
+export async function shelfToActOn() {
+  const shelf = await refresh('act')
+  if (shelf.ok) return shelf
+  QF.retitle()
+  await QF.sheet(UNAVAILABLE[shelf.code] ?? UNREACHED)
+  return null
+}
+
+export const sharingOff = () => heard?.ok === false && heard.code === 'off'
+
+export const shareProfile = () => (heard?.ok ? heard.profile : null)
+
+export function takeProfile(profile: Shelf['profile']) {
+  if (heard?.ok) heard = { ...heard, profile }
+}
+
+export async function sharedMap(force?: boolean): Promise<Record<string, ShelfItem | undefined> | null> {
+  const shelf = await refresh(!!force)
+  if (!shelf.ok) return shelf.code === 'off' ? null : {}
+  // A live share stands over one that was taken down, in whatever order the service lists them.
+  const inOrder = shelf.items.filter(({ ref }) => ref).sort((a, b) => Number(b.removed) - Number(a.removed))
+  return Object.fromEntries(inOrder.map(item => [item.ref, item]))
+}

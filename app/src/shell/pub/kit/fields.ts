@@ -1,0 +1,148 @@
+// Blocks, boxes tied to the record, and lines of fact.
+
+import { btn, type Child, h } from '../../kit/elements.ts'
+import { listBox, pick } from '../../kit/rows.ts'
+import { QF } from '../../lib.ts'
+import type { BookRecord, Desk } from '../desk.ts'
+
+let ids = 0
+const newId = () => `pub-field-${++ids}`
+
+export const group = (title: string | null, note: Child, ...children: Child[]) =>
+  h(
+    'section.pub-group',
+    { 'aria-label': title || null },
+    title ? h('header.pub-group-head', h('h2', title), note ? h('p.pub-note', note) : null) : null,
+    children,
+  )
+
+/** Side by side in two equal columns. */
+export const row = (...children: Child[]) => h('div.pub-row', children)
+
+function labelled(label: string, control: HTMLElement, shown: HTMLElement, note: Child, ...beside: Child[]) {
+  control.id = newId()
+  const under = note ? h('small.pub-note', { id: newId() }, note) : null
+  if (under) control.setAttribute('aria-describedby', under.id)
+  return h('div.field.pub-field', h('div.pub-label', h('label', { for: control.id }, label), beside), shown, under)
+}
+
+export interface FieldOptions<Value> {
+  area?: boolean
+  rows?: number
+  /** Shown as a counter; typing does not stop at it. */
+  max?: number
+  placeholder?: string
+  note?: Child
+  get?(): string | number | null | undefined
+  put?(value: Value): unknown
+  wide?: boolean
+  type?: string
+  spell?: boolean
+  /** Shows 0 as "0", not as an empty box. */
+  zero?: boolean
+  /** Stands in the label's line. */
+  tool?: Child
+  onchange?(text: string): void
+}
+
+export type Field = HTMLDivElement & {
+  input: HTMLInputElement | HTMLTextAreaElement
+  /** Puts it into the box and saves it. */
+  setValue(value: string | number): void
+}
+
+/** `key` is the record's field; '' where `get` and `put` say what is shown and changed. */
+export function field(
+  desk: Desk,
+  label: string,
+  key: keyof BookRecord | '',
+  options: FieldOptions<number> & { type: 'number' },
+): Field
+export function field(desk: Desk, label: string, key: keyof BookRecord | '', options?: FieldOptions<string>): Field
+export function field(desk: Desk, label: string, key: keyof BookRecord | '', options: FieldOptions<never> = {}): Field {
+  const { area, rows = 4, max, placeholder, type = 'text' } = options
+  const put: (value: never) => unknown = options.put ?? (value => desk.set({ [key]: value }))
+  const first = options.get ? options.get() : key && desk.rec[key]
+  const shared = { placeholder, value: first === 0 && !options.zero ? '' : String(first ?? '') }
+  const input = area
+    ? h('textarea', { ...shared, rows, spellcheck: 'true' })
+    : h('input', { ...shared, type, step: type === 'number' && 'any', spellcheck: String(options.spell !== false) })
+  const counter = max ? h('span.pub-count') : null
+
+  function count() {
+    if (!counter || !max) return
+    counter.textContent = `${input.value.length} / ${max}`
+    counter.classList.toggle('over', input.value.length > max)
+  }
+  function take() {
+    put((type === 'number' ? Number(input.value) || 0 : input.value) as never)
+    count()
+  }
+  input.addEventListener('input', () => {
+    take()
+    options.onchange?.(input.value)
+  })
+  count()
+
+  const element = labelled(label, input, input, options.note, options.tool, counter)
+  element.classList.toggle('wide', !!options.wide)
+  function setValue(value: string | number) {
+    input.value = String(value)
+    take()
+  }
+  return Object.assign(element, { input, setValue })
+}
+
+export function select<Value extends string>(
+  _desk: Desk,
+  label: string,
+  choices: readonly (readonly [Value, string])[],
+  value: string,
+  onchange: (value: Value) => unknown,
+  note?: Child,
+) {
+  const list = listBox(choices, { value, onchange: () => onchange(choices[list.selectedIndex][0]) })
+  return labelled(label, list, pick(list), note)
+}
+
+export function toggle(label: string, note: Child, on: boolean, onchange: (on: boolean) => unknown) {
+  const under = note ? h('small.pub-note', { id: newId() }, note) : null
+  const named = { 'aria-label': label, 'aria-describedby': under?.id }
+  const box = h('input', { type: 'checkbox', ...named, checked: on, onchange: () => onchange(box.checked) })
+  return h('label.tick.pub-toggle', box, h('span', h('b', label), under))
+}
+
+export async function copy(text: string) {
+  const answer = await QF.call('pub.copy', text).catch(() => null)
+  QF.toast(answer?.ok ? 'Copied.' : 'That couldn’t be copied.')
+}
+
+export interface CopyOptions {
+  max?: number
+  /** In a fixed-width face. */
+  pre?: boolean
+  empty?: string
+  /** Shown where there is no `max`. */
+  note?: Child
+  under?: Child
+}
+
+export function copyRow(label: string, text: string, { max, pre, empty, note, under }: CopyOptions = {}) {
+  const over = !!max && text.length > max
+  const counted = `${text.length} / ${max}${over ? ' · too long for this store' : ''}`
+  return h(
+    'div.pub-copy',
+    { class: over && 'over', role: 'group', 'aria-label': label },
+    h(
+      'div.pub-copy-head',
+      h('b', label),
+      max ? h('span.pub-count', { class: over && 'over' }, counted) : h('small.pub-note', note ?? ''),
+      text && btn('sm quiet', 'copy', 'Copy', () => copy(text)),
+    ),
+    text ? h('div.pub-copy-text', { class: pre && 'pre' }, text) : h('div.pub-copy-text.none', empty ?? 'Nothing yet'),
+    under,
+  )
+}
+
+/** A section's headline and the line under it. */
+export const head = (title: string, lead: string) => h('header.pub-head', h('h1', title), h('p.pub-lead', lead))

@@ -1,0 +1,73 @@
+// The button that makes a file of the book, and the notice that follows any saved file.
+
+import { plural } from '../../../common/text.ts'
+import type { FileKind, MadeFile, MakeOptions } from '../../../main/publish/manuscript/types.ts'
+import { btn, h, icon } from '../../kit/elements.ts'
+import { QF } from '../../lib.ts'
+import type { Desk } from '../desk.ts'
+
+type Saved =
+  | { ok: true; name: string; path: string; leftOut?: readonly string[] }
+  | { ok: false; error?: string; cancelled?: boolean }
+
+export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
+  if (!answer?.ok) {
+    if (!answer?.cancelled) QF.toast(answer?.error || 'That couldn’t be saved. Try again.')
+    return
+  }
+  const { name, path, leftOut = [] } = answer
+  const missing = leftOut.length
+    ? ` Left out of the pages, as the print typeface has no letter for ${leftOut.length === 1 ? 'it' : 'them'}: ${leftOut.join(' ')}`
+    : ''
+  QF.toast(`${what}: ${name}${missing}`, {
+    action: 'Show in folder',
+    onAction: () => QF.call('pub.reveal', path).catch(() => {}),
+    ms: missing ? 12_000 : undefined,
+  })
+}
+
+type Asked = MakeOptions | false | null | undefined
+
+/** A make that lasts longer offers a Stop. */
+const STOP_AFTER_MS = 3000
+
+/** `options` may be a function that asks the person first; false calls the file off. */
+export function makeButton(
+  desk: Desk,
+  classes: string | null,
+  iconName: string,
+  label: string,
+  kind: FileKind,
+  options?: Asked | (() => Asked | Promise<Asked>),
+  done?: (answer: MadeFile) => void,
+) {
+  const button = btn(classes, iconName, label, press)
+
+  function showBusy(busy: boolean) {
+    button.ariaBusy = button.ariaDisabled = busy ? 'true' : null
+    button.replaceChildren(busy ? icon('loader-circle', 'spin') : icon(iconName), h('span', label))
+  }
+
+  async function make() {
+    await desk.flush()
+    const asked = typeof options === 'function' ? await options() : options
+    if (asked === false) return
+    const { id } = desk.rec
+    const stop = btn('sm quiet', null, 'Stop', () => QF.call('pub.makeStop', id).catch(() => {}))
+    const offer = setTimeout(() => button.after(stop), STOP_AFTER_MS)
+    const answer = await QF.call('pub.make', id, kind, asked ?? {}).catch(() => null)
+    clearTimeout(offer)
+    stop.remove()
+    savedToast(answer, answer?.ok && answer.fixed ? `Saved with ${plural(answer.fixed, 'fix', 'fixes')}` : 'Saved')
+    return answer
+  }
+
+  async function press() {
+    if (button.ariaBusy) return
+    showBusy(true)
+    const answer = await make().finally(() => showBusy(false))
+    if (answer?.ok) done?.(answer)
+  }
+
+  return button
+}

@@ -1,0 +1,23 @@
+// What every section of the desk is drawn with. Classes without a builder (`pub-note`, `pub-buttons`) are in kit.css.
+
+import { chips } from './chips.ts'
+import { draft, needWriter } from './draft.ts'
+import { copyRow, field, group, row, select, toggle } from './fields.ts'
+import { makeButton, savedToast } from './files.ts'
+import { money, when } from './words.ts'
+
+export const pubUi = {
+  group,
+  row,
+  field,
+  select,
+  toggle,
+  copyRow,
+  needWriter,
+  draft,
+  chips,
+  when,
+  money,
+  savedToast,
+  makeButton,
+}

@@ -1,0 +1,98 @@
+// The things of the Library that make up a title.
+
+import type { KeyedItem } from '../../../common/library-item.ts'
+import { chooseOne } from '../../kit/choose.ts'
+import { btn, h, icon, iconBtn } from '../../kit/elements.ts'
+import { wear } from '../../kit/pictures.ts'
+import { QF } from '../../lib.ts'
+import type { Desk } from '../desk.ts'
+import { idIn, pubCoverFor } from './cover-for.ts'
+
+function makeAudiobook({ rec: { parts, title } }: Desk) {
+  if (parts.book) QF.audiobookOfBook({ id: idIn(parts.book), title })
+  else QF.go({ page: 'home', ws: 'audio', focus: true })
+}
+
+const PARTS = [
+  { slot: 'book', ws: 'write', name: 'The book', icon: 'book-open', make: null },
+  { slot: 'comic', ws: 'manga', name: 'The manga or comic', icon: 'book-image', make: null },
+  { slot: 'audio', ws: 'audio', name: 'The audiobook', icon: 'headphones', make: makeAudiobook },
+  { slot: 'cover', ws: 'cover', name: 'The cover', icon: 'image', make: pubCoverFor },
+] as const
+type Part = (typeof PARTS)[number]
+
+const MOST_LISTED = 80
+const NONE = {
+  key: '',
+  icon: 'ban',
+  title: 'None',
+  sub: 'It stays in your Library; it is only no longer part of this title',
+}
+
+async function choose(desk: Desk, part: Part) {
+  const pool = desk.items().filter(item => item.ws === part.ws)
+  const things = pool.slice(0, MOST_LISTED).map(({ key, title, sub }) => ({ key, title, sub, icon: part.icon }))
+  const words = {
+    title: `${part.name} of “${desk.rec.title || 'this title'}”`,
+    text: pool.length
+      ? 'Choose which one in your Library it is.'
+      : 'There is nothing of that kind in your Library yet.',
+  }
+  const chosen = await chooseOne(words, [...things, ...(desk.rec.parts[part.slot] ? [NONE] : [])])
+  if (!chosen) return
+  await desk.set({ parts: { [part.slot]: chosen.key } }, true)
+  await desk.reload()
+}
+
+function open({ rec }: Desk, { ws, id, target }: KeyedItem) {
+  if (ws === 'cover') QF.go({ page: 'cover', id, back: { page: 'publish', id: rec.id, section: 'overview' } })
+  else QF.open(ws, target)
+}
+
+function partRow(desk: Desk, part: Part) {
+  const key = desk.rec.parts[part.slot]
+  const thing = key ? desk.item(key) : null
+  const tile = h(
+    'div.tile',
+    { class: part.ws === 'cover' ? 'covers' : part.ws, 'aria-hidden': 'true' },
+    icon(part.icon),
+  )
+  wear(tile, thing?.cover ?? '')
+  const afterSaving = (run: () => unknown) => () => desk.flush().then(run)
+  const { make } = part
+  return h(
+    'div.item.pub-part',
+    { role: 'group', 'aria-label': part.name },
+    tile,
+    h(
+      'div.item-words',
+      h('small.pub-note', part.name),
+      h('b', { class: !key && 'dim' }, thing?.title ?? (key ? 'No longer in your Library' : 'None yet')),
+    ),
+    h(
+      'div.item-actions',
+      thing &&
+        btn(
+          'sm',
+          null,
+          'Open',
+          afterSaving(() => open(desk, thing)),
+        ),
+      !key &&
+        make &&
+        btn(
+          'sm',
+          'plus',
+          'Make it',
+          afterSaving(() => make(desk)),
+        ),
+      iconBtn('replace', key ? 'Choose another' : 'Choose one from your Library', () => choose(desk, part)),
+    ),
+  )
+}
+
+export const partRows = (desk: Desk) =>
+  h(
+    'div.rows',
+    PARTS.map(part => partRow(desk, part)),
+  )

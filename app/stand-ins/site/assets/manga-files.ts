@@ -1,0 +1,77 @@
+// What leaves the studio as a download, and a manga file that comes in.
+
+import { zipSync } from 'fflate'
+import { parseJson } from '../../../src/common/json.ts'
+import { recordOf } from '../../../src/common/values.ts'
+import { $, sentenceOf } from './calls.ts'
+import { whileBusy } from './manga-ai.ts'
+import { blank, drawPage } from './manga-canvas.ts'
+import { projectOf } from './manga-model.ts'
+import { changed, openPage, replaceProject, showFailure, showToast, state } from './manga-state.ts'
+
+const POSTS: Record<string, [number, number]> = { instagram: [1080, 1080], story: [1080, 1920], twitter: [1600, 900] }
+
+const title = () => state.project.title || 'comic'
+const pageName = () => `${title()}-page-${state.page + 1}`
+
+const png = (canvas: HTMLCanvasElement) => new Promise<Blob>(resolve => canvas.toBlob(blob => resolve(blob!)))
+
+function download(download: string, file: Blob) {
+  const link = { href: URL.createObjectURL(file), download }
+  Object.assign(document.createElement('a'), link).click()
+  return link
+}
+
+function exported(make: () => Promise<[name: string, file: Blob]>) {
+  const isEmpty = !openPage().some(({ art }) => art)
+  state.lastExportError = isEmpty ? 'Draw a panel of this page first.' : ''
+  if (isEmpty) return showToast(state.lastExportError, 'warning')
+  return whileBusy('Exporting', async () => {
+    const [name, file] = await make().catch(error => {
+      state.lastExportError = sentenceOf(error)
+      throw error
+    })
+    Object.assign($('xt-mgc-export-ready-link'), download(name, file), { textContent: 'Download' })
+    $('xt-mgc-export-ready-msg').textContent = 'Export ready.'
+    $('xt-mgc-export-ready-banner').hidden = false
+  })
+}
+
+export const EXPORTS = {
+  png: () => exported(async () => [`${pageName()}.png`, await png(await drawPage(state.project, openPage()))]),
+
+  cbz: () =>
+    exported(async () => {
+      const files: Record<string, Uint8Array> = {}
+      for (const [n, page] of state.project.pages.entries()) {
+        const picture = await png(await drawPage(state.project, page))
+        files[`${String(n + 1).padStart(3, '0')}.png`] = new Uint8Array(await picture.arrayBuffer())
+      }
+      return [`${title()}.cbz`, new Blob([new Uint8Array(zipSync(files, { level: 0 }))])]
+    }),
+
+  social: () =>
+    exported(async () => {
+      const preset = $<HTMLSelectElement>('xt-mgc-social-preset').value
+      const [width, height] = POSTS[preset]
+      const page = await drawPage(state.project, openPage())
+      const scale = Math.min(width / page.width, height / page.height)
+      const [wide, tall] = [page.width * scale, page.height * scale]
+      const pen = blank(width, height)
+      pen.drawImage(page, (width - wide) / 2, (height - tall) / 2, wide, tall)
+      return [`${pageName()}-${preset}.png`, await png(pen.canvas)]
+    }),
+}
+
+export function saveFile() {
+  download(`${title()}.xmanga`, new Blob([JSON.stringify({ xmanga: 1, project: state.project })]))
+}
+
+/** It becomes a project of its own: the account's copy that it came from may have moved on. */
+export async function openFile({ name, bytes }: { name: string; bytes: Uint8Array }) {
+  const { xmanga, project } = recordOf(parseJson(new TextDecoder().decode(bytes)))
+  if (!xmanga) return showFailure(`${name} could not be opened: it is not a manga file.`)
+  if (!(await replaceProject(projectOf({ ...recordOf(project), id: '', cloudProjectId: 0 })))) return
+  changed()
+  showToast(`Opened ${name}.`)
+}

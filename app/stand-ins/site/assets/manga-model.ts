@@ -1,0 +1,50 @@
+// A comic, as the studio, its files and the account hold it.
+
+import { listOf, recordOf, stringOf } from '../../../src/common/values.ts'
+
+export const FORMATS = ['manga', 'comic', 'webtoon'] as const
+export type Format = (typeof FORMATS)[number]
+
+export interface Panel {
+  scene: string
+  /** What is said in it. */
+  line: string
+  /** A data address; '' until it is drawn. */
+  art: string
+}
+
+export interface Project {
+  id: string
+  /** 0 until the account has it. */
+  cloudProjectId: number
+  title: string
+  format: Format
+  rightToLeft: boolean
+  /** At least one, each of four panels. */
+  pages: Panel[][]
+}
+
+export const isPicture = (address: string) => /^data:image\/(?:png|jpeg);base64,[A-Za-z0-9+/=]+$/.test(address)
+
+export const pageOf = (panels?: unknown): Panel[] =>
+  Array.from({ length: 4 }, (_, n) => {
+    const { scene, line, art } = recordOf(listOf(panels)[n])
+    return { scene: stringOf(scene), line: stringOf(line), art: isPicture(stringOf(art)) ? stringOf(art) : '' }
+  })
+
+/** A whole project, whatever is given. */
+export function projectOf(given: unknown): Project {
+  const { id, cloudProjectId, title, format, rightToLeft, pages } = recordOf(given)
+  const known = FORMATS.find(name => name === format) ?? 'manga'
+  return {
+    id: stringOf(id) || crypto.randomUUID(),
+    cloudProjectId: Number(cloudProjectId) || 0,
+    title: stringOf(title).slice(0, 200),
+    format: known,
+    rightToLeft: Boolean(rightToLeft ?? known === 'manga'),
+    pages: listOf(pages).length ? listOf(pages).map(pageOf) : [pageOf()],
+  }
+}
+
+export const hasWork = ({ title, pages }: Project) =>
+  Boolean(title) || pages.flat().some(({ scene, line, art }) => scene || line || art)

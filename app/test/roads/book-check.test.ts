@@ -1,0 +1,77 @@
+// A Write book is checked, some changes are taken, and the Write studio shows exactly those: on the built suite.
+
+import { afterAll, expect, test } from 'vitest'
+import { FLAWED } from '../../src/main/book-check/flawed-book.fixture.ts'
+import { chapterTroubles, REFUSED } from '../../stand-ins/site/book-troubles.ts'
+import { shelf } from '../../stand-ins/site/books.ts'
+import { ADA } from '../../stand-ins/site/people.ts'
+import { wholeSuite } from '../person.ts'
+
+const suite = await wholeSuite({
+  signedIn: true,
+  models: true,
+  prefs: { routes: { write: 'local' } },
+  prepare(_profile, world) {
+    const own = shelf(world.services)
+    const added = own.add(ADA.id, { title: FLAWED.title, summary: FLAWED.summary })
+    for (const [title, text] of FLAWED.chapters) own.addChapter(added, title, text)
+  },
+})
+const { shell, services, sees, press, inPage } = suite
+afterAll(() => suite.end())
+
+const book = shelf(services)
+  .of(ADA)
+  .find(({ title }) => title === FLAWED.title)!
+const [[, first], [, second], [, third]] = FLAWED.chapters
+
+const button = (name: string | RegExp) => shell.getByRole('button', { name, exact: true })
+const row = (why: string) => shell.getByRole('listitem').filter({ hasText: why })
+const accept = async (why: string) => {
+  await row(why).getByRole('button', { name: 'Accept' }).click()
+  await row(why).waitFor({ state: 'detached' })
+}
+
+test('a book is opened in Write, checked by rule and read by the AI', async () => {
+  await button('Library').click()
+  await shell.getByRole('main').getByRole('button', { name: FLAWED.title, exact: true }).click()
+  await sees('write', '#chapterText')
+  await button('Check').click()
+  await row('“the” is typed twice').waitFor()
+  await button('Read it with the AI').click()
+  await shell.getByText('The AI has read the whole book.').waitFor()
+  await row('Chapter 1 says: Nell').waitFor()
+}, 90_000)
+
+test('a save that breaks off says how far it came, and the next one ends it', async () => {
+  await accept('“the” is typed twice')
+  await accept('Chapter 1 says: Nell')
+  await row('An extra last line').getByRole('button', { name: 'Edit' }).click()
+  await shell.getByRole('textbox', { name: 'Your words' }).fill('He rowed faster.')
+  await button('Accept these words').click()
+
+  chapterTroubles(services).push(
+    { action: 'update', chapter: book.chapters[0].id, how: 'lose' },
+    { action: 'update', chapter: book.chapters[1].id, how: 'refuse' },
+  )
+  await button('Save 3 accepted').click()
+  await shell.getByRole('alert').getByText(`${REFUSED} 1 change is in the book.`).waitFor()
+  expect(book.chapters[1].content).toBe(second)
+  await button('Save 2 accepted').click()
+  await shell.getByText('2 changes saved into 1 chapter.').waitFor()
+}, 60_000)
+
+test('the Write studio shows exactly those changes', async () => {
+  const wanted = [
+    first.replace('the the', 'the'),
+    second.replace('eyes were brown', 'eyes were grey').replace('It was enough.', 'He rowed faster.'),
+    third,
+  ]
+  await button('Written').click()
+  for (const [at, text] of wanted.entries()) {
+    await press('write', '#chapters button', FLAWED.chapters[at][0])
+    await expect.poll(() => inPage('write', 'chapterText.value')).toBe(text)
+  }
+  expect(book.chapters.map(({ revisions }) => revisions.map(({ content }) => content))).toEqual([[first], [second], []])
+  expect(suite.errors).toEqual([])
+}, 60_000)
