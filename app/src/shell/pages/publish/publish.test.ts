@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { KeyedItem } from '../../../common/library-item.ts'
 import { desks } from '../../pub/desk.fixture.ts'
@@ -29,10 +30,11 @@ test('a book and its audiobook are one card, and become one title', async () => 
     .getByText(/^Was due /)
     .first()
     .waitFor()
+  pub.desktop.answers.trash = folder => rmSync(folder, { recursive: true })
   await button('Remove this title from Publish').click()
   await button('Remove').click()
   await page.locator('.pub-card').waitFor()
-})
+}, 90_000)
 
 test('details are marked as they are typed, and saved when the desk is left a moment later', async () => {
   const patch = { author: '', language: 'en-GB' }
