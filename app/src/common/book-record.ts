@@ -145,6 +145,8 @@ export interface Source {
   title: string
   author: string
   chapters: { title: string; text: string }[]
+  /** Sentences on what could not be read of a damaged file. */
+  warnings?: string[]
 }
 
 export type WriterCode = 'stopped' | 'no_writer' | 'recording' | 'empty' | 'timeout' | 'failed'

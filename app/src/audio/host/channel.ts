@@ -5,6 +5,7 @@ import { isCancelled, stackOf } from '../../common/errors.ts'
 import { ownFile } from '../../common/places.ts'
 import { listOf } from '../../common/values.ts'
 import type { Sender } from '../../desktop/types.ts'
+import { SoundError } from '../audio/failure.ts'
 import { NotReadyError } from '../studio/export/not-ready.ts'
 import { revive } from './quit.ts'
 import { sentenceOf } from './sentence.ts'
@@ -89,7 +90,8 @@ export function answerPage(host: Host) {
   }
 
   function failure(method: string, error: unknown) {
-    if (!isCancelled(error)) ctx.logger.log('warn', 'audio', `${method}: ${stackOf(error)}`)
+    const detail = error instanceof SoundError && error.detail ? ` (${error.detail})` : ''
+    if (!isCancelled(error)) ctx.logger.log('warn', 'audio', `${method}${detail}: ${stackOf(error)}`)
     return forPage(error)
   }
 

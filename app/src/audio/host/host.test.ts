@@ -231,7 +231,10 @@ describe('recording', () => {
       (await call('project.chapter', id, chapters[0].id)).lines[1].id,
       'New.',
     )
-    expect(await ctx.audio.shareSample(id, 5)).toMatchObject({ secs: 20, chapter: chapters[1].title })
+    const whole = Math.ceil((await call('render.chapter', id, chapters[1].id)).secs)
+    expect(whole).toBeLessThan(120)
+    expect(await ctx.audio.shareSample(id, 5)).toMatchObject({ secs: Math.min(20, whole), chapter: chapters[1].title })
+    expect(await ctx.audio.shareSample(id, 120)).toMatchObject({ secs: whole })
     expect([await ctx.audio.unloadVoices(), ctx.audio.voicePid()]).toEqual([true, 0])
 
     const { events } = counted(world.services)

@@ -11,6 +11,7 @@ import type { ChapterView } from '../studio/types.ts'
 
 export interface ShareSample {
   file: string
+  /** Whole seconds; fewer than were asked for when the chapter is shorter. */
   secs: number
   /** Its title. */
   chapter: string
@@ -47,7 +48,8 @@ export async function shareSample(studio: Studio, pid: string, asked?: number): 
       throwIfStopped(book.removed)
       return book.during(encode(joined.file, secs, file))
     })
-    if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) >= LEAST_BYTES) return { file, secs, chapter: title }
+    if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) < LEAST_BYTES) continue
+    return { file, secs: Math.min(secs, Math.ceil(joined.secs)), chapter: title }
   }
   return null
 }

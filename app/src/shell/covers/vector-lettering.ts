@@ -174,7 +174,9 @@ export function vectorLettering(ask: AskShapes) {
   async function spineImage(words: CoverWords, design: Design | null | undefined, W: number, H: number) {
     if (design?.kind !== 'art' || !(W >= 20) || !(H >= 4)) return null
     const comp = QFTitleArt.spineComp(design, words)
-    const { shapes } = await shapesFor(QFTitleArt.needs(comp, words))
+    const { shapes, complete } = await shapesFor(QFTitleArt.needs(comp, words))
+    // Plain type is better than a spine that goes to print without its words.
+    if (!complete || lacksTitle(comp, words, shapes)) return null
     const { svg } = QFTitleArt.build(comp, words, shapes, Math.round(W), Math.round(H))
     const { img, decoded } = await svgPicture(svg)
     return decoded ? { img, comp, svg } : null

@@ -18,6 +18,12 @@ function dateIn(time: number, now: number) {
   return (date.getFullYear() === new Date(now).getFullYear() ? thisYear : otherYear).format(date)
 }
 
+/** Day and short month, with the year unless it is this one; '' when it is no date. */
+export function shortDate(when: unknown) {
+  const time = timeOf(when)
+  return Number.isFinite(time) ? dateIn(time, Date.now()) : ''
+}
+
 /** How long ago, in words. Texts without a zone are UTC; '' when it is no date. */
 export function ago(when: unknown, now = Date.now()) {
   const time = timeOf(when)

@@ -8,6 +8,7 @@ import type { KeyedItem } from '../../common/library-item.ts'
 import type { WriterName } from '../../main/ai/writer-queue.ts'
 import type { PubEvent } from '../../main/publish/events.ts'
 import type { RecordPatch } from '../../main/publish/records/patch.ts'
+import type { Note } from '../../main/readers/types.ts'
 import type { Child } from '../kit/elements.ts'
 
 export type { BookRecord, PubEvent, RecordPatch }
@@ -15,7 +16,7 @@ export type { BookRecord, PubEvent, RecordPatch }
 /** What sections learn about themselves for the rail. */
 export interface Facts {
   check?: { ranAt: number; hard: number; fixes: number }
-  readers?: { on: boolean; unread: number; notes: number }
+  readers?: { on: boolean; unread: number; notes: Note[] }
   sales?: { rows: number; units: number }
 }
 

@@ -1,3 +1,11 @@
 // Each section of the desk registers itself when it loads.
 import './overview/overview.ts'
 import './details/details.ts'
+import './check/check.ts'
+import './pictures/pictures.ts'
+import './stores/stores.ts'
+import './readers/readers.ts'
+import './sales/sales.ts'
+import './rights/rights.ts'
+import './marketing/marketing.ts'
+import './print/print.ts'

@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs'
+import { recordOf, stringOf } from '../../../common/values.ts'
 import { soundFailure } from '../../audio/failure.ts'
 import { inThread } from '../sound-thread.ts'
 import type { BookDetails } from './details.ts'
@@ -36,7 +37,13 @@ export interface Exported {
   sample?: string | null
 }
 
-/** Makes the finished audiobook from its parts. What it fails with is the person's sentence. */
+/** A converter that won't start, or a folder that may not be written: the page tells what to do by the system's words. */
+function isRefusedBySystem(error: unknown) {
+  const { code, syscall } = recordOf(error)
+  return code === 'EACCES' || code === 'EPERM' || stringOf(syscall).startsWith('spawn')
+}
+
+/** Makes the finished audiobook from its parts. Fails with the person's sentence, unless the system refused. */
 export async function exportBook(parts: BookPart[], book: BookDetails, options: ExportOptions): Promise<Exported> {
   const { format = 'm4b', outDir, cancel } = options
   const signal = signalOf(cancel)
@@ -47,6 +54,6 @@ export async function exportBook(parts: BookPart[], book: BookDetails, options: 
     if (format === 'store') return await exportStore(parts, book, options, signal)
     return await exportParts(format === 'mp3' || format === 'flac' ? format : 'wav', parts, book, options, signal)
   } catch (error) {
-    throw soundFailure(error)
+    throw isRefusedBySystem(error) ? error : soundFailure(error)
   }
 }

@@ -3,7 +3,9 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { describe, expect, test, vi } from 'vitest'
+import { messageOf } from '../../../common/errors.ts'
 import { measure } from '../../render/export/index.ts'
+import { explainFailure } from '../../ui/book/export/words.ts'
 import { PLAIN, sentences, testStudio } from '../each-test.fixture.ts'
 import type { SettingsPatch } from '../types.ts'
 import { creditLines } from './credits.ts'
@@ -189,6 +191,16 @@ describe('export', () => {
     expect(await stoppedAt('m4b', ({ phase }) => phase?.includes('peaks'))).toEqual([kept[1]])
     expect(studio.project(pid).data.lastExport).toBeUndefined()
     expect(studio.cancelExport()).toBe(false)
+  })
+
+  test('a converter that won’t start fails it in words that the page explains', async () => {
+    const { studio, pid, outDir } = await recorded([sentences(2)])
+    vi.stubEnv('PATH', '')
+    const message = await studio
+      .exportBook(pid, { outDir })
+      .then(() => 'exported', messageOf)
+      .finally(() => vi.unstubAllEnvs())
+    expect(explainFailure(message)).toContain('audio converter wouldn’t start')
   })
 
   test('the files name the narrator that was typed, else the voice as an AI’s', async () => {

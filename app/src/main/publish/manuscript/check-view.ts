@@ -36,13 +36,17 @@ export function checkView(state: CheckState, running: Running | null, writer: st
   }))
   const open = findings.filter(({ id }) => !decided.has(id))
   const yes = findings.filter(({ id }) => decided.get(id) === 'yes').length
+  // Of too many, the open ones come first: so deciding some brings the rest into view.
+  const listed = new Set([...open, ...findings.filter(({ id }) => decided.has(id))].slice(0, MOST_FINDINGS))
   return {
     ok: true,
     ranAt,
     source,
     stats,
     chapters,
-    findings: findings.slice(0, MOST_FINDINGS).map(finding => ({ ...finding, verdict: decided.get(finding.id) ?? '' })),
+    findings: findings
+      .filter(finding => listed.has(finding))
+      .map(finding => ({ ...finding, verdict: decided.get(finding.id) ?? '' })),
     more: Math.max(0, findings.length - MOST_FINDINGS),
     counts: {
       total: findings.length,

@@ -43,8 +43,8 @@ export async function pickFile(desk: Desk, id: string): Promise<Picked | Cancell
   }
   await changeTo(desk, id, manuscript, source)
   const words = (await countsOf(source)).reduce((sum, count) => sum + count, 0)
-  const { name, chapters, title, author } = source
-  return { ok: true, name, chapters: chapters.length, words, title, author }
+  const { name, chapters, title, author, warnings = [] } = source
+  return { ok: true, name, chapters: chapters.length, words, title, author, warnings }
 }
 
 export function backToBook(desk: Desk, id: string) {

@@ -42,7 +42,8 @@ async function fromFile({ file, name }: BookRecord['manuscript']): Promise<Sourc
     title: title || `Chapter ${at + 1}`,
     text: withLineFeeds(text),
   }))
-  return { kind: 'file', name: name || basename(file), title: book.title, author: book.author, chapters }
+  const { title, author, warnings } = book
+  return { kind: 'file', name: name || basename(file), title, author, chapters, warnings }
 }
 
 async function fromWrite({ audio }: Context, record: BookRecord): Promise<Source> {

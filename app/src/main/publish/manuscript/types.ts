@@ -54,7 +54,7 @@ export interface CheckView {
   source: SourceName | null
   stats: BookStats | null
   chapters: { n: number; title: string; words: number; proofed: boolean; noted: boolean }[]
-  /** The first 1,500. */
+  /** At most 1,500, in their order; the open ones have the first claim. */
   findings: (Finding & { verdict: Verdict })[]
   /** How many there are beyond those. */
   more: number
@@ -96,6 +96,8 @@ export interface Picked {
   words: number
   title: string
   author: string
+  /** What could not be read of it: files made from it lack that too. */
+  warnings: string[]
 }
 
 export interface SavedFile {

@@ -17,6 +17,11 @@ export function forgetItems() {
   cache = { items: [], at: 0 }
 }
 
+/** A thing was made or changed: the next use asks again, or a new cover would count as gone from the Library. */
+export function staleItems() {
+  cache.at = 0
+}
+
 export async function readItems(force = false) {
   if (!force && Date.now() - cache.at < FRESH_MS) return cache.items
   const before = cache

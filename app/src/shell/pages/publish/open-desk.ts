@@ -14,6 +14,13 @@ const SAID_MS = 1600
 /** By title, while the suite runs. */
 const lastSection = new Map<string, string>()
 
+/** Some boxes hand over what they hold only when they are left. The page may live on, so the keyboard comes back. */
+function commitTyped(within: HTMLElement) {
+  const box = within.querySelector<HTMLElement>(':is(input, textarea):focus')
+  box?.blur()
+  box?.focus({ preventScroll: true })
+}
+
 export function openDesk(root: HTMLElement, first: BookRecord, asked: string | undefined) {
   const { id } = first
   const rail = h('nav.pub-rail', { 'aria-label': 'Sections' })
@@ -42,7 +49,10 @@ export function openDesk(root: HTMLElement, first: BookRecord, asked: string | u
       QF.toast(sentence)
     },
   })
-  const endSaveOnClose = saveOnClose(record.sendNow)
+  const endSaveOnClose = saveOnClose(() => {
+    commitTyped(main)
+    return record.sendNow()
+  })
 
   function railAgain() {
     if (alive) QF.redraw(rail, () => railOf(desk))

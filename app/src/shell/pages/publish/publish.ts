@@ -8,7 +8,7 @@ import { type BookRecord, type Desk, type PubEvent, pubSections, sectionOf } fro
 import { pubUi } from '../../pub/kit/ui.ts'
 import '../../pub/sections.ts'
 import type { Thing } from '../hand-overs/things.ts'
-import { forgetItems, itemOf, readItems } from './library-cache.ts'
+import { forgetItems, itemOf, readItems, staleItems } from './library-cache.ts'
 import { renderList } from './list.ts'
 import { openDesk } from './open-desk.ts'
 import { allTitles } from './rail.ts'
@@ -68,6 +68,8 @@ const page = {
 
 QF.pages.publish = page
 QF.on('pub', heard)
+QF.on('library', staleItems)
+QF.on('covers', ({ type }) => type === 'change' && staleItems())
 Object.assign(QF, { pubSections, pubUi, pubItemOf: itemOf })
 
 QF.recordOf = async key => {

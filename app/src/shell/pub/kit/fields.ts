@@ -112,9 +112,9 @@ export function toggle(label: string, note: Child, on: boolean, onchange: (on: b
   return h('label.tick.pub-toggle', box, h('span', h('b', label), under))
 }
 
-export async function copy(text: string) {
+export async function copy(text: string, done = 'Copied.') {
   const answer = await QF.call('pub.copy', text).catch(() => null)
-  QF.toast(answer?.ok ? 'Copied.' : 'That couldn’t be copied.')
+  QF.toast(answer?.ok ? done : 'That couldn’t be copied.')
 }
 
 export interface CopyOptions {

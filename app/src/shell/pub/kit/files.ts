@@ -2,9 +2,10 @@
 
 import { plural } from '../../../common/text.ts'
 import type { FileKind, MadeFile, MakeOptions } from '../../../main/publish/manuscript/types.ts'
-import { btn, h, icon } from '../../kit/elements.ts'
+import { btn } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import type { Desk } from '../desk.ts'
+import { busyButton } from './busy-button.ts'
 
 type Saved =
   | { ok: true; name: string; path: string; leftOut?: readonly string[] }
@@ -28,8 +29,19 @@ export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
 
 type Asked = MakeOptions | false | null | undefined
 
-/** A make that lasts longer offers a Stop. */
+/** Work that lasts longer offers a Stop. */
 const STOP_AFTER_MS = 3000
+
+/** The answer of a `pub.make` or `pub.pages`, null when the call fails; meanwhile a Stop comes to stand by its button. */
+export async function withStop<Answer>({ rec }: Desk, button: HTMLElement, request: Promise<Answer>) {
+  const stop = btn('sm quiet', null, 'Stop', () => QF.call('pub.makeStop', rec.id).catch(() => {}))
+  const offer = setTimeout(() => button.after(stop), STOP_AFTER_MS)
+  const answer = await request.catch(() => null)
+  clearTimeout(offer)
+  if (document.activeElement === stop) button.focus()
+  stop.remove()
+  return answer
+}
 
 /** `options` may be a function that asks the person first; false calls the file off. */
 export function makeButton(
@@ -41,31 +53,14 @@ export function makeButton(
   options?: Asked | (() => Asked | Promise<Asked>),
   done?: (answer: MadeFile) => void,
 ) {
-  const button = btn(classes, iconName, label, press)
-
-  function showBusy(busy: boolean) {
-    button.ariaBusy = button.ariaDisabled = busy ? 'true' : null
-    button.replaceChildren(busy ? icon('loader-circle', 'spin') : icon(iconName), h('span', label))
-  }
+  const button = busyButton(classes, iconName, label, make)
 
   async function make() {
     await desk.flush()
     const asked = typeof options === 'function' ? await options() : options
     if (asked === false) return
-    const { id } = desk.rec
-    const stop = btn('sm quiet', null, 'Stop', () => QF.call('pub.makeStop', id).catch(() => {}))
-    const offer = setTimeout(() => button.after(stop), STOP_AFTER_MS)
-    const answer = await QF.call('pub.make', id, kind, asked ?? {}).catch(() => null)
-    clearTimeout(offer)
-    stop.remove()
+    const answer = await withStop(desk, button, QF.call('pub.make', desk.rec.id, kind, asked ?? {}))
     savedToast(answer, answer?.ok && answer.fixed ? `Saved with ${plural(answer.fixed, 'fix', 'fixes')}` : 'Saved')
-    return answer
-  }
-
-  async function press() {
-    if (button.ariaBusy) return
-    showBusy(true)
-    const answer = await make().finally(() => showBusy(false))
     if (answer?.ok) done?.(answer)
   }
 

@@ -1,4 +1,8 @@
-// Days and money in the person's own way of writing them.
+// Days, numbers and money in the person's own way of writing them.
+
+export const grouped = (count: number) => count.toLocaleString()
+
+export const counted = (count: number, one: string, many = `${one}s`) => `${grouped(count)} ${count === 1 ? one : many}`
 
 /** At noon, local time, so that it is the same day in every time zone; null when it is no day. */
 export function noonOf(day: string) {

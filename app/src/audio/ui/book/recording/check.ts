@@ -44,8 +44,9 @@ async function soundsRight({ pid, cid, title, review, close }: Check) {
 
 async function recordTheRest({ pid, cid, close }: Check) {
   close()
-  const approved = await A.try('review.ok', pid, cid)
-  if ((await A.try('review.mode', pid, 'later')) && approved)
+  // Both at once: the person may close the window right after this, and the book would stop at its next chapter.
+  const [approved, switched] = await Promise.all([A.try('review.ok', pid, cid), A.try('review.mode', pid, 'later')])
+  if (approved && switched)
     A.toast(
       'Recording the rest of the book without stopping. Check any chapter later from Recording or the book’s Chapters.',
       'good',

@@ -1,0 +1,186 @@
+// What every mockup is painted with: the cover's colour, the ground, shadows, and words set in a box.
+
+export type Pen = CanvasRenderingContext2D
+export type Picture = HTMLCanvasElement | HTMLImageElement | ImageBitmap
+export type Point = readonly [x: number, y: number]
+export type Colour = readonly [red: number, green: number, blue: number]
+
+export const SERIF = '"Newsreader", Georgia, serif'
+export const SANS = '"Geist", system-ui, sans-serif'
+
+export const white = (opacity: number) => `rgba(255, 255, 255, ${opacity})`
+export const black = (opacity: number) => `rgba(0, 0, 0, ${opacity})`
+
+export const rgb = (colour: Colour, factor: number) =>
+  `rgb(${colour.map(part => Math.min(255, Math.max(0, Math.round(part * factor)))).join(', ')})`
+
+/** A picture's average colour; a dark grey when its pixels can't be read. */
+export function edge(picture: Picture): Colour {
+  try {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 4, height: 4 })
+    const pen = canvas.getContext('2d', { willReadFrequently: true })!
+    pen.imageSmoothingQuality = 'high'
+    pen.drawImage(picture, 0, 0, 4, 4)
+    const { data } = pen.getImageData(0, 0, 4, 4)
+    const mean = (part: number) => data.reduce((sum, value, at) => (at % 4 === part ? sum + value : sum), 0) / 16
+    return [mean(0), mean(1), mean(2)]
+  } catch {
+    return [30, 30, 30]
+  }
+}
+
+/** Whatever `paint` sets on the pen ends with it. */
+export function apart(pen: Pen, paint: () => void) {
+  pen.save()
+  paint()
+  pen.restore()
+}
+
+export function withStops(gradient: CanvasGradient, ...stops: [at: number, colour: string][]) {
+  for (const [at, colour] of stops) gradient.addColorStop(at, colour)
+  return gradient
+}
+
+export function fillPolygon(pen: Pen, colour: string, ...corners: Point[]) {
+  pen.beginPath()
+  for (const [x, y] of corners) pen.lineTo(x, y)
+  pen.fillStyle = colour
+  pen.fill()
+}
+
+export function fillRounded(pen: Pen, fill: Pen['fillStyle'], x: number, y: number, w: number, h: number, r: number) {
+  pen.beginPath()
+  pen.roundRect(x, y, w, h, r)
+  pen.fillStyle = fill
+  pen.fill()
+}
+
+export function shadowed(pen: Pen, blur: number, down: number, paint: () => void) {
+  apart(pen, () => {
+    Object.assign(pen, { shadowColor: black(0.55), shadowBlur: blur, shadowOffsetY: down })
+    paint()
+  })
+}
+
+/** Painted small and enlarged: a wide blur looks the same so, and at full size it would hold up typing. */
+export function blurred(pen: Pen, radius: number, paint: (small: Pen) => void) {
+  const { width, height } = pen.canvas
+  const size = { width: Math.ceil(width / 4), height: Math.ceil(height / 4) }
+  const small = Object.assign(document.createElement('canvas'), size).getContext('2d')!
+  small.scale(size.width / width, size.height / height)
+  small.filter = `blur(${Math.round(radius) / 4}px)`
+  paint(small)
+  apart(pen, () => {
+    pen.imageSmoothingQuality = 'low'
+    pen.drawImage(small.canvas, 0, 0, width, height)
+  })
+}
+
+export interface Ground {
+  cover?: Picture | null
+  /** 'art', the default, is the cover enlarged and blurred. */
+  backdrop?: 'art' | 'plain'
+  /** Fills the ground in place of the cover's own colour and art. */
+  colour?: string
+}
+
+export function backdrop(pen: Pen, { cover, backdrop, colour }: Ground) {
+  const { width: W, height: H } = pen.canvas
+  const longer = Math.max(W, H)
+  const wash = (fill: Pen['fillStyle']) => {
+    pen.fillStyle = fill
+    pen.fillRect(0, 0, W, H)
+  }
+  wash(colour || rgb(cover ? edge(cover) : [28, 28, 27], 0.5))
+  if (cover && backdrop !== 'plain' && !colour) {
+    const scale = Math.max(W / cover.width, H / cover.height) * 1.25
+    const [w, h] = [cover.width * scale, cover.height * scale]
+    blurred(pen, 0.035 * longer, small => {
+      small.filter += ' saturate(1.1)'
+      small.drawImage(cover, (W - w) / 2, (H - h) / 2, w, h)
+    })
+    wash(black(0.42))
+  }
+  const light = pen.createRadialGradient(0.5 * W, 0.45 * H, 0, 0.5 * W, 0.45 * H, 0.75 * longer)
+  wash(withStops(light, [0, white(0.1)], [1, black(0.28)]))
+}
+
+/** Centred on `centre`, under a shadow and inside a hairline. */
+export function flatCover(pen: Pen, picture: Picture, centre: number, y: number, height: number, blur = 0.07 * height) {
+  const width = (height * picture.width) / picture.height
+  const x = centre - width / 2
+  shadowed(pen, blur, 0.025 * height, () => pen.drawImage(picture, x, y, width, height))
+  Object.assign(pen, { strokeStyle: white(0.1), lineWidth: 1 })
+  pen.strokeRect(x + 0.5, y + 0.5, width - 1, height - 1)
+}
+
+/** In the face that the pen holds. A word is never broken; lines past `limit` are cut off with "…". */
+export function lines(pen: Pick<Pen, 'measureText'>, text: string, width: number, limit = Infinity) {
+  const all: string[] = []
+  for (const word of text.split(/\s+/).filter(Boolean)) {
+    const longer = `${all.at(-1)} ${word}`
+    if (all.length && pen.measureText(longer).width <= width) all[all.length - 1] = longer
+    else all.push(word)
+  }
+  if (all.length <= limit) return all
+  return [...all.slice(0, limit - 1), `${all[limit - 1].replace(/[\s.,;:]+\S*$/, '')}…`]
+}
+
+export interface Setting {
+  size: number
+  italic?: boolean
+  weight?: number
+  face?: string
+  /** The most lines. */
+  limit?: number
+  colour?: string
+  align?: 'left' | 'center' | 'right'
+}
+
+const LEADING = 1.22
+const ANCHORS = { left: 0, center: 0.5, right: 1 }
+
+/** Makes the words smaller, to about half, before it cuts them. Answers the last baseline; `y` when there are none. */
+export function setText(pen: Pen, text: string, x: number, y: number, width: number, setting: Setting) {
+  const { italic, weight = 500, face = SERIF, limit = 4, colour = white(1), align = 'left' } = setting
+  let { size } = setting
+  const fits = () => {
+    pen.font = `${italic ? 'italic ' : ''}${weight} ${size}px ${face}`
+    return lines(pen, text, width).length <= limit
+  }
+  while (!fits() && size > setting.size / 2) size *= 0.93
+  Object.assign(pen, { fillStyle: colour, textAlign: align, textBaseline: 'alphabetic' })
+  let baseline = y
+  for (const line of lines(pen, text, width, limit)) {
+    baseline += size * LEADING
+    pen.fillText(line, x + width * ANCHORS[align], baseline)
+  }
+  return baseline
+}
+
+interface Label {
+  size: number
+  opacity: number
+  weight?: number
+  align?: 'left' | 'center'
+  /** The most it may take; up to the picture's margin when left out. */
+  room?: number
+}
+
+/** One line in the sans, made smaller where it would run off the picture. */
+export function label(pen: Pen, text: string, x: number, y: number, options: Label) {
+  const { size, opacity, weight = 500, align = 'left' } = options
+  const room = options.room ?? (0.96 * pen.canvas.width - x) * (align === 'center' ? 2 : 1)
+  pen.font = `${weight} ${Math.round(size)}px ${SANS}`
+  const { width } = pen.measureText(text)
+  if (width > room) pen.font = `${weight} ${(Math.round(size) * room) / width}px ${SANS}`
+  Object.assign(pen, { fillStyle: white(opacity), textAlign: align, textBaseline: 'alphabetic' })
+  pen.fillText(text, x, y)
+}
+
+/** In capitals, spaced by hair spaces: between whole letters, so that accents and emoji stay in one piece. */
+export function footLine(pen: Pen, text: string, x: number, y: number, align: Label['align'] = 'center') {
+  const letters = Array.from(new Intl.Segmenter().segment(text.toUpperCase()), ({ segment }) => segment)
+  const size = 0.026 * Math.min(pen.canvas.width, pen.canvas.height)
+  label(pen, letters.join('\u200a'), x, y, { size, opacity: 0.86, weight: 600, align })
+}

@@ -1,0 +1,41 @@
+// The spine's words, read from top to bottom: the cover's own lettering, or plain type.
+
+import { apart } from './mockup-paint.ts'
+import { inDots, type Sheet, spineRoom } from './wrap-sheet.ts'
+
+/** The author's size, as a share of the title's. */
+const AUTHOR = 0.82
+
+function setType({ pen, spec, inch, ink, serif, sans }: Sheet, length: number, largest: number) {
+  const { title = '', author = '' } = spec
+  const end = 0.5 * inch
+  function lengthAt(size: number) {
+    pen.font = `600 ${size}px ${serif}`
+    return pen.measureText(title).width + (author ? 1.6 * size + AUTHOR * pen.measureText(author).width : 0)
+  }
+  let size = largest
+  while (size > 0.05 * inch && lengthAt(size) > length - 2 * end) size *= 0.94
+
+  Object.assign(pen, { font: `600 ${size}px ${serif}`, fillStyle: ink, textAlign: 'left', textBaseline: 'middle' })
+  pen.fillText(title, end, 0.04 * size)
+  Object.assign(pen, { font: `500 ${AUTHOR * size}px ${sans}`, textAlign: 'right' })
+  pen.fillText(author, length - end, 0.04 * size)
+}
+
+/** Answers whether the spine carries anything. */
+export function drawSpine(sheet: Sheet) {
+  const { pen, spec, geo, inch } = sheet
+  const room = spineRoom(geo)
+  if (spec.spineOn === false || !geo.spineText || room <= 0) return false
+  const lettering = spec.spineArt?.width ? spec.spineArt : null
+  if (!lettering && (room < 0.06 || !(spec.title || spec.author))) return false
+
+  const box = inDots(geo.spineBox, inch)
+  apart(pen, () => {
+    pen.translate(box.x + box.w / 2, box.y)
+    pen.rotate(Math.PI / 2)
+    if (lettering) pen.drawImage(lettering, 0, (-room * inch) / 2, box.h, room * inch)
+    else setType(sheet, box.h, Math.min(room, 0.34) * inch)
+  })
+  return true
+}

@@ -1,0 +1,90 @@
+import { describe, expect, test } from 'vitest'
+import { type WrapOptions, wrap } from '../pub-rules/wrap.ts'
+import { QF_WRAP } from './wrap.ts'
+import type { WrapSpec } from './wrap-sheet.ts'
+
+/** Stands in for a canvas: notes what is filled and written. Every letter is half its size wide. */
+function recorder() {
+  const boxes: number[][] = []
+  const texts: { text: string; y: number; width: number }[] = []
+  const own = {
+    font: '',
+    measureText: (text: string) => ({ width: (text.length * Number(/([\d.]+)px/.exec(own.font)?.[1])) / 2 }),
+    fillRect: (...box: number[]) => boxes.push(box),
+    fillText: (text: string, _x: number, y: number) => texts.push({ text, y, ...own.measureText(text) }),
+    canvas: { getContext: () => pen } as unknown as HTMLCanvasElement,
+  }
+  const pen: unknown = new Proxy(own, { get: (own, name) => Reflect.get(own, name) ?? (() => {}) })
+  return { pen: pen as CanvasRenderingContext2D, canvas: own.canvas, boxes, texts }
+}
+
+function drawn(spec: Partial<WrapSpec>, book: WrapOptions = {}) {
+  const { canvas, texts } = recorder()
+  const geo = wrap({ trim: '6x9', pages: 300, ...book })
+  return { ...QF_WRAP.draw(canvas, { geo, ...spec }), texts, geo }
+}
+
+describe('the barcode', () => {
+  test.each([
+    ['0-306-40615-2', '9780306406157'],
+    ['ISBN 978-0-306-40615-7', '9780306406157'],
+    ['080442957x', '9780804429573'],
+    ['979-10-90636-07-1', '9791090636071'],
+    ['0306406153', ''],
+    ['9780306406158', ''],
+    ['X000000001', ''],
+    ['', ''],
+  ])('%s as thirteen digits', (typed, digits) => expect(QF_WRAP.isbn13(typed)).toBe(digits))
+
+  test('has whole dots for modules, and longer guards', () => {
+    const { pen, boxes, texts } = recorder()
+    QF_WRAP.drawBarcode(pen, 0, 0, 600, 360, '9780306406157')
+    expect(boxes[1]).toEqual([164, 72, 3, 224])
+    expect(boxes[3].slice(1)).toEqual([72, 3, 209])
+    expect(boxes.at(-1)).toEqual([164 + 94 * 3, 72, 3, 224])
+    expect(texts.map(({ text }) => text)).toEqual([...'9780306406157', 'ISBN 978-0-3064-0615-7'])
+  })
+})
+
+describe('the back', () => {
+  const words = (count: number) => 'salt '.repeat(count)
+
+  test('is set at the largest size that fits, and says when none does', () => {
+    expect(drawn({})).toMatchObject({ pt: 11.5, fits: true })
+    expect(drawn({ back: words(2000) })).toMatchObject({ pt: 8.5, fits: false })
+    const { pt, fits, texts, geo } = drawn({ back: words(400) })
+    expect([fits, pt < 11.5, pt > 8.5]).toEqual([true, true, true])
+    expect(texts.at(-1)?.y).toBeLessThanOrEqual((geo.barcode.y - 0.22) * 300)
+  })
+
+  test('runs on beside the box with a bio, and stops short of it', () => {
+    const { texts, geo } = drawn({ back: words(250), bio: words(160) })
+    const beside = texts.filter(({ y }) => y > geo.barcode.y * 300)
+    expect(beside.length).toBeGreaterThan(0)
+    for (const { width } of beside) expect(geo.back.x + geo.safe + 0.3 + width / 300).toBeLessThan(geo.barcode.x)
+  })
+
+  test('prints no stars, no price without the box, and no hint in a file', () => {
+    const said = (spec: Partial<WrapSpec>) => drawn(spec).texts.map(({ text }) => text)
+    expect(said({ back: 'A **bold**\n*tale*\n \nTwo' }).slice(1)).toEqual(['A bold tale', 'Two'])
+    expect(said({ price: '$9' })).toContain('$9')
+    expect(said({ price: '$9', barcode: false })).not.toContain('$9')
+    expect(said({ guides: true })).toContain('The printer puts the barcode here')
+  })
+})
+
+test.each<[Partial<WrapSpec>, WrapOptions, boolean]>([
+  [{}, {}, true],
+  [{ spineOn: false }, {}, false],
+  [{}, { pages: 40 }, false],
+  [{}, { spineIn: 0.18 }, false],
+])('words on the spine: %o %o', (spec, book, carried) => {
+  const { spineText, texts } = drawn({ title: 'Salt', ...spec }, book)
+  expect([spineText, texts.some(({ text }) => text === 'Salt')]).toEqual([carried, carried])
+})
+
+test.each([
+  [{ colour: '#f0e0c0' }, '#f0e0c0', '#141413'],
+  [{ colour: 'red', ink: '#123' }, '#1b1b1a', '#ffffff'],
+  [{ colour: '#f0e0c0', ink: '#aa0000' }, '#f0e0c0', '#aa0000'],
+])('ground and ink for %o', (spec, colour, ink) => expect(drawn(spec)).toMatchObject({ colour, ink }))

@@ -1,0 +1,132 @@
+// The AI's two reads of the manuscript. They go on in the main process when the section is left.
+
+import type { ReadKind } from '../../../main/publish/events.ts'
+import type { CheckView, ReadOptions, Running } from '../../../main/publish/manuscript/types.ts'
+import { btn, h } from '../../kit/elements.ts'
+import { bar, setBar } from '../../kit/rows.ts'
+import { QF } from '../../lib.ts'
+import type { PubEvent } from '../desk.ts'
+import { needWriter } from '../kit/draft.ts'
+import { group, row } from '../kit/fields.ts'
+import { counted } from '../kit/words.ts'
+import type { Visit } from './visit.ts'
+import { chapterName, doneLine, progressLine, readSoFar, shareDone } from './words.ts'
+
+const READS = [
+  {
+    what: 'proof',
+    covered: 'proofed',
+    title: 'Proofread',
+    text: 'Misspellings, wrong words (their / there), missing words, verbs that do not agree.',
+    first: 'Proofread the book',
+    which: 'Which chapters should the AI proofread?',
+    nothing: 'Every chapter has been proofread already.',
+  },
+  {
+    what: 'facts',
+    covered: 'noted',
+    title: 'Continuity',
+    text: 'Notes what each chapter says about the characters (age, eyes, hair, work, home) and shows where two chapters disagree.',
+    first: 'Check continuity',
+    which: 'Which chapters should the AI note?',
+    nothing: 'Every chapter has been noted already.',
+  },
+] as const satisfies readonly ({ what: ReadKind } & Record<string, string>)[]
+type Read = (typeof READS)[number]
+
+async function aiRead(visit: Visit, read: Read, options?: ReadOptions) {
+  const { desk } = visit
+  if (!(await QF.call('pub.ai').catch(() => null))?.writer) return needWriter(desk)
+  const answer = await QF.call('pub.checkRead', desk.rec.id, read.what, options).catch(() => null)
+  if (answer?.ok) return answer.nothing ? QF.toast(read.nothing) : visit.take(answer)
+  if (answer?.code === 'no_writer') return needWriter(desk)
+  QF.toast(answer?.error || 'The AI couldn’t start. Try again.')
+}
+
+async function pickChapters(visit: Visit, state: CheckView, read: Read) {
+  const boxes = state.chapters.map(chapter => h('input', { type: 'checkbox', checked: !chapter[read.covered] }))
+  const lines = state.chapters.map((chapter, at) => {
+    const under = `${counted(chapter.words, 'word')}${chapter[read.covered] ? ' · read already' : ''}`
+    return h('label.tick.pub-toggle', boxes[at], h('span', h('b', chapterName(state, at)), h('small.pub-note', under)))
+  })
+  const tickAll = (label: string, checked: boolean) =>
+    btn('sm', null, label, () => {
+      for (const box of boxes) box.checked = checked
+    })
+  const reads = await QF.sheet({
+    title: read.which,
+    text: 'The writer on this computer reads them one after another. You can stop at any time: a chapter read to its end is kept.',
+    wide: true,
+    body: h('div.pub-chapters', h('div.pub-buttons', tickAll('All', true), tickAll('None', false)), h('div', lines)),
+    buttons: [{ label: 'Cancel' }, { label: 'Read them', kind: 'primary', value: true }],
+  })
+  if (!reads) return
+  const chapters = state.chapters.filter((_, at) => boxes[at].checked).map(({ n }) => n)
+  if (chapters.length) await aiRead(visit, read, { chapters, again: true })
+  else QF.toast('Tick at least one chapter.')
+}
+
+function underWay(visit: Visit, state: CheckView, running: Running, { title }: Read) {
+  const progress = bar(0, title)
+  const line = h('small.pub-note')
+  visit.showProgress = () => {
+    setBar(progress, shareDone(running))
+    line.textContent = progressLine(state, running, visit.waits)
+  }
+  visit.showProgress()
+  const stop = () => QF.call('pub.checkStop', visit.desk.rec.id).catch(() => {})
+  return [
+    progress,
+    line,
+    h('div.pub-buttons', btn(null, null, 'Stop', stop, { title: 'Chapters read to their end are kept' })),
+  ]
+}
+
+function starts(visit: Visit, state: CheckView, read: Read) {
+  const isWhole = ({ covered }: Read) => state[covered] >= state.chapters.length
+  const again = isWhole(read)
+  const label = again ? 'Read again' : state[read.covered] ? 'Read the rest' : read.first
+  const isNext = !state.running && read === READS.find(one => !isWhole(one))
+  const held = state.running ? { disabled: true, title: 'The AI is busy with the other read' } : {}
+  const start = () => aiRead(visit, read, again ? { again } : undefined)
+  return h(
+    'div.pub-buttons',
+    btn(isNext ? 'primary' : null, again ? 'rotate-cw' : 'sparkles', label, start, held),
+    state.chapters.length > 1 && btn('quiet', null, 'Choose chapters', () => pickChapters(visit, state, read), held),
+  )
+}
+
+export function readCards(visit: Visit, state: CheckView) {
+  const { running } = state
+  const card = (read: Read) =>
+    h(
+      'div.rows.pub-read',
+      { role: 'group', 'aria-label': read.title },
+      h('b', read.title),
+      h('p', read.text),
+      h('small.pub-note', readSoFar(state, state[read.covered])),
+      running?.what === read.what ? underWay(visit, state, running, read) : starts(visit, state, read),
+    )
+  return group(
+    'Have the AI read it',
+    'For what a rule cannot see. A whole novel takes a while on this computer: it reads in the background, and you can stop it.',
+    row(READS.map(card)),
+  )
+}
+
+export async function hearRead(visit: Visit, message: PubEvent) {
+  const { id } = visit.desk.rec
+  if (message.type !== 'check' || message.id !== id || message.what === 'file') return
+  visit.waits = message.state === 'waiting'
+  const running = visit.state?.running
+  if (running?.what === message.what && (message.state === 'reading' || message.state === 'waiting')) {
+    const { done, total, chapter, found } = message
+    Object.assign(running, { done, total, chapter, found, eta: ('eta' in message && message.eta) || running.eta })
+    return visit.showProgress?.()
+  }
+  const state = await QF.call('pub.checkState', id).catch(() => null)
+  if (!state?.ok || !visit.isShown()) return
+  visit.take(state)
+  if (message.state === 'done') QF.toast(doneLine(message.what, message.found))
+  if (message.state === 'failed') QF.toast(message.error || 'The AI couldn’t go on. What it had read is kept.')
+}

@@ -1,0 +1,151 @@
+// "Pictures of the book": the mockups, and what they carry.
+
+import { btn, h } from '../../kit/elements.ts'
+import { listBox, note, pick } from '../../kit/rows.ts'
+import { QF } from '../../lib.ts'
+import { FACES, type MockupKind, type MockupOptions, QF_MOCKUPS } from '../../mockups/mockups.ts'
+import type { Desk } from '../desk.ts'
+import { group, toggle } from '../kit/fields.ts'
+import { savedToast } from '../kit/files.ts'
+import { idIn, pubCoverFor } from '../overview/cover-for.ts'
+import { firstFoot, lineChoices } from './words.ts'
+
+const REDRAW_MS = 120
+
+export const coverIdOf = (desk: Desk) => idIn(desk.rec.parts.cover ?? '')
+
+export async function bytesOf(canvas: HTMLCanvasElement, type = 'image/png', quality?: number) {
+  const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, type, quality))
+  return blob && new Uint8Array(await blob.arrayBuffer())
+}
+
+async function loadCovers(desk: Desk) {
+  const id = coverIdOf(desk)
+  if (!id) return { cover: null, square: null }
+  const { title, author, tagline, kit } = desk.rec
+  // A face comes in parts, one for each script: the words say which are needed.
+  const words = ['A', title, author, tagline, ...kit.items.map(item => item.text)].join('')
+  await Promise.allSettled(FACES.map(face => document.fonts.load(face, words)))
+  const drawn = (as: string) => QF.coverCanvas(id, { as, w: 1000 }).catch(() => null)
+  const [cover, square] = await Promise.all([drawn('ebook'), desk.rec.parts.audio ? drawn('square') : null])
+  return { cover, square }
+}
+
+const shapeOf = ({ w, h }: MockupKind) => (w > 1.5 * h ? 'wide' : h > 1.5 * w ? 'tall' : '')
+
+/** The page shows a smaller copy: left to shrink a canvas sevenfold, it breaks up the letters. */
+function previewOf(kind: MockupKind) {
+  const width = Math.round((shapeOf(kind) === 'wide' ? 800 : 400) * devicePixelRatio)
+  return h('canvas', { width, height: Math.round((width * kind.h) / kind.w), role: 'img', 'aria-label': kind.name })
+}
+
+function show(picture: HTMLCanvasElement, preview: HTMLCanvasElement) {
+  const pen = preview.getContext('2d')!
+  pen.imageSmoothingQuality = 'high'
+  pen.drawImage(picture, 0, 0, preview.width, preview.height)
+}
+
+function noCover(desk: Desk) {
+  const make = async () => {
+    await desk.flush()
+    await pubCoverFor(desk)
+  }
+  return note('', 'Pictures of the book are made from its cover. Make the cover first.', {
+    icon: 'image',
+    action: btn('sm', 'image', 'Make the cover', make),
+  })
+}
+
+export function bookPictures(desk: Desk, left: AbortSignal) {
+  const hasCover = !!coverIdOf(desk)
+  const covers = loadCovers(desk)
+  const line = listBox([], { 'aria-label': 'The line on the pictures', onchange: drawSoon })
+  const foot = h('input', {
+    type: 'text',
+    maxlength: 40,
+    'aria-description': 'The small line at the foot',
+    value: firstFoot(desk.rec.launch.date),
+    oninput: drawSoon,
+  })
+  let plain = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+  /** Since the canvases were last drawn. */
+  let changed = true
+  const kinds = QF_MOCKUPS.KINDS.filter(kind => hasCover && !kind.hidden && (!kind.audio || desk.rec.parts.audio))
+  const shown = kinds.map(kind => ({ kind, canvas: h('canvas'), preview: previewOf(kind) }))
+  const grid = h('div.market-pictures', { 'aria-busy': 'true' }, shown.map(card))
+
+  async function options(): Promise<MockupOptions> {
+    const pictures = await covers
+    const { title, author, print } = desk.rec
+    const backdrop = plain ? 'plain' : 'art'
+    return { ...pictures, title, author, line: line.value, foot: foot.value.trim(), pages: print.pages, backdrop }
+  }
+
+  /** Brings the canvases up to date, so that nothing is saved blank or a change behind. */
+  async function drawn() {
+    clearTimeout(timer)
+    const now = await options()
+    if (changed) for (const { kind, canvas, preview } of shown) show(QF_MOCKUPS.draw(canvas, kind.id, now), preview)
+    changed = false
+    grid.ariaBusy = null
+    return shown
+  }
+
+  function drawSoon() {
+    changed = true
+    clearTimeout(timer)
+    if (!left.aborted) timer = setTimeout(drawn, REDRAW_MS)
+  }
+
+  function fillLines() {
+    const choices = lineChoices(desk.rec)
+    const before = line.value
+    // "No line" is a choice only where there were lines to choose from.
+    const stays = (before || line.length > 1) && choices.some(([value]) => value === before)
+    line.replaceChildren(...listBox(choices).options)
+    line.value = stays ? before : choices[0][0]
+    if (line.value !== before) drawSoon()
+  }
+
+  async function save(kind: MockupKind, canvas: HTMLCanvasElement) {
+    await drawn()
+    const bytes = await bytesOf(canvas)
+    if (!bytes) return QF.toast('The picture couldn’t be drawn. Try again.')
+    const name = `${desk.rec.title || 'Book'} (${kind.name.toLowerCase()})`
+    savedToast(await QF.call('pub.saveBytes', desk.rec.id, { name, ext: 'png', bytes }).catch(() => null))
+  }
+
+  function card({ kind, canvas, preview }: (typeof shown)[number]) {
+    return h(
+      'div.market-picture',
+      { class: shapeOf(kind), role: 'group', 'aria-label': kind.name },
+      h('div.market-mount', preview),
+      h('b', kind.name),
+      btn('sm quiet', 'download', 'Save', () => save(kind, canvas)),
+      h('small.pub-note', kind.note),
+    )
+  }
+
+  fillLines()
+  drawSoon()
+  left.addEventListener('abort', () => clearTimeout(timer))
+
+  const choices = h(
+    'div.market-options',
+    h('label.field', h('span', 'The line'), pick(line)),
+    h('label.field', h('span', 'At the foot'), foot),
+    toggle('A plain background', null, plain, on => {
+      plain = on
+      drawSoon()
+    }),
+  )
+  const element = group(
+    'Pictures of the book',
+    'Drawn from your cover. Choose the line they carry, then save the ones you want.',
+    hasCover ? [choices, grid] : noCover(desk),
+  )
+  return { element, fillLines, options, drawn }
+}
+
+export type BookPictures = ReturnType<typeof bookPictures>

@@ -1,0 +1,119 @@
+// A picture on the screen: its small copy, the closer look, its bin, and the boxes for the words that go with it.
+
+import type { ArtEntry } from '../../../common/book-record.ts'
+import { h, icon, iconBtn } from '../../kit/elements.ts'
+import { QF } from '../../lib.ts'
+import { pubUi } from '../kit/ui.ts'
+import { type Screen, takePictures } from './screen.ts'
+import type { View } from './views.ts'
+
+const PRINT_DPI = 300
+const SHARP_FROM = 1500
+
+export const madeBy = ({ own, modelName }: ArtEntry, unnamed: string) =>
+  own ? 'Your own picture' : `Drawn by ${modelName || unnamed}`
+
+function sizeLine(width: number, height: number) {
+  const shorter = Math.min(width, height)
+  const soft = ` · small for print: it may look soft larger than ${(shorter / PRINT_DPI).toFixed(1)} in`
+  return `${width} × ${height} dots${shorter < SHARP_FROM ? soft : ''}`
+}
+
+async function lookAt(screen: Screen, picture: ArtEntry) {
+  const { id } = screen.desk.rec
+  const whole = await QF.call('pub.artShow', id, picture.id, true).catch(() => null)
+  if (!screen.alive) return
+  if (!whole?.ok) return QF.toast('That picture’s file is missing.')
+  const line = `${madeBy(picture, 'the AI on this computer')} · ${sizeLine(whole.w, whole.h)}`
+  const saves = await QF.sheet({
+    title: picture.title || 'Picture',
+    wide: true,
+    body: h('figure.art-whole', h('img', { src: whole.url, alt: picture.alt }), h('figcaption.pub-note', line)),
+    buttons: [
+      { label: 'Save a copy', value: true },
+      { label: 'Close', kind: 'primary', value: false },
+    ],
+  })
+  if (saves) pubUi.savedToast(await QF.call('pub.artSave', id, picture.id).catch(() => null))
+}
+
+/** A book may hold hundreds of pictures: a small copy is asked for when its place comes into sight. */
+export function smallPicture(screen: Screen): View<ArtEntry | undefined> {
+  let shown: ArtEntry | undefined
+  const image = h('img', { loading: 'lazy' })
+  const button = h('button', { type: 'button', title: 'Look at it', onclick: () => shown && lookAt(screen, shown) })
+  const element = h('div.art-small', icon('image'), button)
+
+  const watcher = new IntersectionObserver(async entries => {
+    if (!shown || !entries.some(entry => entry.isIntersecting)) return
+    watcher.disconnect()
+    const { id } = shown
+    const copy = await QF.call('pub.artShow', screen.desk.rec.id, id).catch(() => null)
+    if (!copy?.ok || shown?.id !== id) return
+    image.src = copy.url
+    button.append(image)
+  })
+
+  function update(picture: ArtEntry | undefined) {
+    if (picture?.id !== shown?.id) {
+      image.remove()
+      watcher.disconnect()
+      if (picture) watcher.observe(element)
+    }
+    shown = picture
+    button.hidden = !picture
+    image.alt = picture?.alt || picture?.title || 'Picture'
+  }
+  return { element, update }
+}
+
+export function removeButton(screen: Screen, picture: () => ArtEntry | undefined) {
+  async function remove() {
+    const artId = picture()?.id
+    if (!artId) return
+    const answer = await QF.call('pub.artRemove', screen.desk.rec.id, artId).catch(() => null)
+    if (answer?.ok) takePictures(screen, answer.rec)
+    else if (screen.alive) QF.toast(answer?.error || 'It couldn’t be removed.')
+  }
+  return iconBtn('trash-2', 'Remove this picture', remove, { class: 'art-bin' })
+}
+
+/**
+ * Ties a box to one text of a picture. Its words go when it is left, and again later if they were refused. Words typed
+ * while the picture was being drawn anew pass to the new picture.
+ */
+export function tieWords(screen: Screen, box: HTMLInputElement | HTMLTextAreaElement, field: 'alt' | 'title' | 'text') {
+  let shown: ArtEntry | undefined
+  let typedDuring = -1
+
+  async function send() {
+    if (!shown || !screen.unsent.has(send)) return
+    const { id } = shown
+    const { value } = box
+    const answer = await QF.call('pub.artEdit', screen.desk.rec.id, id, { [field]: value }).catch(() => null)
+    if (!answer?.ok) return
+    const arrived = answer.rec.art.some(picture => picture.id === id)
+    if (arrived && shown?.id === id && box.value === value) screen.unsent.delete(send)
+    takePictures(screen, answer.rec)
+  }
+
+  box.addEventListener('input', () => {
+    typedDuring = screen.drawing ? screen.drawingsAsked : -1
+    screen.unsent.add(send)
+  })
+  box.addEventListener('blur', send)
+
+  return (picture: ArtEntry | undefined) => {
+    const replaced = !!shown && !!picture && picture.id !== shown.id
+    shown = picture
+    if (!picture) {
+      screen.unsent.delete(send)
+      typedDuring = -1
+    }
+    if (replaced && typedDuring === screen.drawingsAsked) screen.unsent.add(send)
+    if (replaced) send()
+    const stored = picture?.[field] ?? ''
+    const beingTyped = screen.unsent.has(send) || (!replaced && document.activeElement === box)
+    if (!beingTyped && box.value !== stored) box.value = stored
+  }
+}

@@ -1,0 +1,72 @@
+// What the open Pictures screen holds, and what all its pieces do with it.
+
+import type { ArtState } from '../../../main/publish/pictures/types.ts'
+import { QF } from '../../lib.ts'
+import type { BookRecord, Desk } from '../desk.ts'
+
+export interface Chapter {
+  n: number
+  title: string
+}
+
+export interface Drawing {
+  /** Of the box that asked. */
+  key: string
+  /** This screen asked for it, and so will be answered. */
+  mine: boolean
+  text: string
+  pct: number
+  stopAsked?: boolean
+}
+
+export interface Screen {
+  desk: Desk
+  alive: boolean
+  art: ArtState | null
+  /** Null while they are read. */
+  chapters: Chapter[] | null
+  /** The key of the one box that was opened. */
+  open: string | null
+  drawing: Drawing | null
+  /** A drawing is about to be asked for. */
+  starting: boolean
+  /** How many drawings this screen has asked for. */
+  drawingsAsked: number
+  /** For each box whose words the record does not hold yet, what sends them. */
+  unsent: Set<() => Promise<void>>
+  paint(): void
+}
+
+export const isShown = (screen: Screen, key: string) => screen.open === key || screen.drawing?.key === key
+
+export function toggleBox(screen: Screen, key: string) {
+  screen.open = screen.open === key ? null : key
+  screen.paint()
+}
+
+/**
+ * Takes what a picture request changes, and no more: the rest of its record may be older than a save under way. The desk
+ * gets it also when the screen is closed, so that its rail and its Rights know of the picture.
+ */
+export function takePictures({ desk, paint }: Screen, { art, ai }: BookRecord) {
+  desk.take({ ...desk.rec, art, ai: { ...desk.rec.ai, images: desk.rec.ai.images || ai.images } })
+  desk.railAgain()
+  paint()
+}
+
+export async function readPictures(screen: Screen) {
+  const answer = await QF.call('pub.get', screen.desk.rec.id).catch(() => null)
+  if (answer?.ok) takePictures(screen, answer.rec)
+}
+
+export async function readArtState(screen: Screen) {
+  const answer = await QF.call('pub.artState', screen.desk.rec.id).catch(() => null)
+  if (!answer?.ok) return null
+  screen.art = answer
+  return answer
+}
+
+export async function goToSetUp(desk: Desk) {
+  await desk.flush()
+  QF.go({ page: 'ai', tab: 'manga', back: { page: 'publish', id: desk.rec.id, section: 'pictures' } })
+}

@@ -1,0 +1,71 @@
+// Cover & files: what a store asks a person to upload, made from the title's book and its cover.
+
+import { add } from '../../kit/elements.ts'
+import { QF } from '../../lib.ts'
+import { QF_PUB } from '../../pub-rules/lib.ts'
+import { type Desk, pubSections } from '../desk.ts'
+import { head } from '../kit/fields.ts'
+import { idIn } from '../overview/cover-for.ts'
+import { ebook, pagesAround } from './ebook.ts'
+import { audiobookFiles, comicPagesGroup, noManuscript } from './elsewhere.ts'
+import { frontCover, noFrontCover } from './front-cover.ts'
+import { printedBook } from './printed-book.ts'
+import { printedCover } from './printed-cover.ts'
+import { pagesIn } from './words.ts'
+
+function render(box: HTMLElement, desk: Desk) {
+  const { id, parts, manuscript } = desk.rec
+  const coverId = idIn(parts.cover ?? '')
+  const hasText = !!(parts.book || manuscript.file)
+  const isComic = !hasText && !!parts.comic
+  const isAudiobookAlone = !hasText && !isComic && !!parts.audio
+  const comicPages = isComic ? pagesIn(desk.item(parts.comic ?? '')?.sub) : 0
+  let words = 0
+  let isShown = true
+  const alive = () => isShown
+
+  const front = coverId ? frontCover(desk, coverId, alive) : null
+  add(box, [
+    head('Cover & files', 'The files a store asks you to upload, made here from the book and its cover.'),
+    front?.element ?? noFrontCover(desk, isAudiobookAlone),
+  ])
+  if (!hasText && !isComic) {
+    add(box, [isAudiobookAlone && audiobookFiles(desk), noManuscript(desk)])
+    return () => (isShown = false)
+  }
+
+  function geo() {
+    const { print } = desk.rec
+    return QF_PUB.wrap({ ...print, pages: print.pages || comicPages || QF_PUB.pagesFor(words, print.trim) })
+  }
+  function changed() {
+    front?.repaint()
+    book.paintPrint()
+    cover.drawSoon()
+  }
+  async function countWords() {
+    const answer = await QF.call('pub.manuscript', id).catch(() => null)
+    if (!answer?.ok || !isShown) return
+    words = answer.words
+    changed()
+  }
+
+  const book = printedBook(desk, { geo, isComic, comicPages, alive, changed })
+  const cover = printedCover(desk, { geo, comicPages, coverId, alive })
+  add(box, [isComic ? comicPagesGroup(desk) : [pagesAround(desk, changed), ebook(desk)], book.element, cover.element])
+  cover.paintWrap()
+  if (hasText) countWords()
+
+  return () => {
+    isShown = false
+    cover.stop()
+  }
+}
+
+pubSections.print = {
+  name: 'Cover & files',
+  icon: 'printer',
+  state: ({ rec }) => (rec.parts.cover ? 'done' : 'todo'),
+  missing: () => 'No cover yet',
+  render,
+}

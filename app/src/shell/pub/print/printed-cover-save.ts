@@ -1,0 +1,58 @@
+// The printed cover at full size, as the file that goes to a printer.
+
+import { h } from '../../kit/elements.ts'
+import { QF } from '../../lib.ts'
+import { QF_WRAP } from '../../mockups/wrap.ts'
+import type { WrapSpec } from '../../mockups/wrap-sheet.ts'
+import type { Desk } from '../desk.ts'
+import { savedToast } from '../kit/files.ts'
+import { frontFor, type PrintedBook, specOf } from './printed-cover-spec.ts'
+
+export type WrapFile = 'pdf' | 'png'
+
+const savesUncounted = () =>
+  QF.sheet({
+    title: 'Count the pages first?',
+    text: 'The spine’s width comes from the number of pages. Right now it is a guess from the word count, and a printer turns away a cover whose spine is the wrong width.',
+    buttons: [
+      { label: 'Save anyway', value: true },
+      { label: 'Cancel', kind: 'primary' },
+    ],
+  })
+
+async function encoded(spec: WrapSpec, file: WrapFile) {
+  const canvas = h('canvas')
+  try {
+    QF_WRAP.draw(canvas, spec)
+    const type = file === 'pdf' ? 'image/jpeg' : 'image/png'
+    const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, type, 0.95))
+    return blob && new Uint8Array(await blob.arrayBuffer())
+  } finally {
+    // Tens of megabytes, given back now rather than at some later sweep.
+    canvas.width = 0
+  }
+}
+
+export async function saveWrap(desk: Desk, book: PrintedBook, file: WrapFile) {
+  await desk.flush()
+  if (!desk.rec.print.pages && !book.comicPages && (await savesUncounted()) !== true) return
+  QF.toast('Drawing the cover at full size…')
+  const { rec } = desk
+  const geo = book.geo()
+  const front = await frontFor(book.coverId, geo, 1)
+  // The placeholder must never go to a printer in place of a cover that exists.
+  if (book.coverId && !front) {
+    QF.toast('The cover couldn’t be drawn. Open it in the cover maker and try again.')
+    return
+  }
+  const bytes = await encoded(await specOf(rec, geo, 1, front), file).catch(() => null)
+  if (front) front.width = 0
+  if (!bytes) {
+    QF.toast('The cover couldn’t be drawn. Try again.')
+    return
+  }
+  const name = `${rec.title || 'Cover'} (${geo.binding} cover ${geo.trim.w} x ${geo.trim.h}, ${geo.pages} pages)`
+  const pdf = { widthIn: geo.width, heightIn: geo.height }
+  const form = file === 'pdf' ? { ext: 'jpg' as const, pdf } : { ext: 'png' as const }
+  savedToast(await QF.call('pub.saveBytes', rec.id, { name, bytes, ...form }).catch(() => null))
+}

@@ -1,0 +1,118 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { PDFDocument } from 'pdf-lib'
+import sharp from 'sharp'
+import { expect, onTestFinished, test } from 'vitest'
+import { testCovers } from '../../../main/covers/covers.fixture.ts'
+import type { QF_WRAP as Wrap } from '../../mockups/wrap.ts'
+import type { WrapSpec } from '../../mockups/wrap-sheet.ts'
+import { answersOf, storedCover } from '../../pages/covers/covers.fixture.ts'
+import { desks } from '../desk.fixture.ts'
+import type { RecordPatch } from '../desk.ts'
+
+declare const QF_WRAP: typeof Wrap
+declare const drawings: WrapSpec[]
+
+const openDesk = desks()
+const SOON = { timeout: 20_000 }
+const BOOK = { trim: '6x9', paper: 'cream', pages: 300 } as const
+
+async function open(patch: RecordPatch, { covered = true } = {}) {
+  const covers = testCovers({ painter: false, writer: false })
+  onTestFinished(covers.end)
+  const { id } = await storedCover(covers)
+  const parts = covered ? { parts: { cover: `cover:${id}` } } : {}
+  const desk = await openDesk({ section: 'print', patch: { ...parts, ...patch }, answers: answersOf(covers) })
+  const { page, pub } = desk
+  await page.getByText(/^The words on the back are/).waitFor()
+  await page.evaluate(() => {
+    const { draw } = QF_WRAP
+    Object.assign(globalThis, { drawings: [] })
+    QF_WRAP.draw = (canvas, spec) => {
+      drawings.push(spec)
+      return draw(canvas, spec)
+    }
+  })
+  const lastDrawn = () =>
+    page.evaluate(() => {
+      const { geo, front, art, spineArt, ...plain } = drawings.at(-1) ?? ({} as WrapSpec)
+      return { ...plain, lettered: !!spineArt }
+    })
+  async function savedFile(name: string) {
+    await desk.toast(`Saved: ${name}`)
+    return readFileSync(join(pub.saveFolder, name))
+  }
+  return { ...desk, covers, lastDrawn, savedFile }
+}
+
+test('the files are right to the dot, with the front and the bars and without guides', async () => {
+  const { button, savedFile, lastDrawn } = await open({
+    title: 'Salt',
+    print: BOOK,
+    ids: { isbnPrint: '0-306-40615-2' },
+  })
+  await button('PNG').click()
+  const png = sharp(await savedFile('Salt (paperback cover 6 x 9, 300 pages).png'))
+  const { data, info } = await png.removeAlpha().raw().toBuffer({ resolveWithObject: true })
+  expect([info.width, info.height]).toEqual([3900, 2775])
+  const at = (x: number, y: number) => [...data.subarray(3 * (y * 3900 + x), 3 * (y * 3900 + x + 1))]
+  expect(at(3899, 1400)[2] - at(3899, 1400)[0]).toBeGreaterThan(20)
+  const row = Array.from({ length: 580 }, (_, n) => ({ 0: '1', 255: '0' })[at(1172 + n, 2470)[0]] ?? '?').join('')
+  expect(row.replace(/^0+|0+$/g, '').replace(/(.)\1\1/g, '$1')).toBe(
+    '10101110110001001010011101111010100111010111101010101110011100101010000110011010011101000100101',
+  )
+  const drawn = await lastDrawn()
+  expect(drawn).toMatchObject({ k: 1, lettered: true, isbnShown: '0-306-40615-2' })
+  expect(drawn.guides).toBeUndefined()
+
+  await button('Save as PDF').click()
+  const pdf = await savedFile('Salt (paperback cover 6 x 9, 300 pages).pdf')
+  const pages = (await PDFDocument.load(new Uint8Array(pdf))).getPages()
+  expect(pages.map(page => page.getSize())).toEqual([{ width: 13 * 72, height: 9.25 * 72 }])
+}, 60_000)
+
+test('a cover whose front fails at full size is not saved with the placeholder', async () => {
+  const { button, toast, covers, pub } = await open({ print: BOOK })
+  Object.assign(covers.ctx.api, { 'covers.get': () => ({ ok: false, error: 'Gone' }) })
+  await button('Save as PDF').click()
+  await toast('The cover couldn’t be drawn. Open it in the cover maker and try again.')
+  expect(readdirSync(pub.saveFolder)).toEqual([])
+})
+
+test('uncounted pages are asked about first; a title without a cover can still be saved', async () => {
+  const { page, button, focused, calls } = await open({}, { covered: false })
+  await page.getByText('Make the front cover first: the back and the spine are built around it.').waitFor()
+  await button('Save as PDF').click()
+  await expect.poll(focused, SOON).toBe('Cancel')
+  await page.keyboard.press('Enter')
+  await button('Save anyway').waitFor({ state: 'detached' })
+  await button('PNG').click()
+  await button('Save anyway').click()
+  await page.getByText(/^Saved: .*pages\)\.png/).waitFor()
+  expect(calls('pub.saveBytes')).toHaveLength(1)
+}, 60_000)
+
+test('choices reach the record and the preview, which keeps its front', async () => {
+  const { page, button, stored, lastDrawn, calls, barriers } = await open({
+    blurb: '"It\'s salt."',
+    language: 'en-GB',
+    print: { ...BOOK, binding: 'hardcover' },
+    ids: { isbnPrint: '0306406152', isbnHard: '979-10-90636-07-1' },
+  })
+  const fronts = calls('covers.get').length
+  await button('Hide the guides').click()
+  await expect.poll(lastDrawn, SOON).toMatchObject({ guides: false, back: '“It’s salt.”', isbn: '9791090636071' })
+  expect((await lastDrawn()).taglineInk).toMatch(/^#/)
+
+  await page.getByLabel('The colour of the back and spine').fill('#f0e0c0')
+  expect(await button('A plain colour').getAttribute('aria-pressed')).toBe('true')
+  await expect.poll(lastDrawn, SOON).toMatchObject({ bg: 'colour', colour: '#f0e0c0', taglineInk: undefined })
+  expect(await barriers()).toEqual([])
+  await button('Reset').click()
+
+  const back = 'Salt\n\n'.repeat(60).trim()
+  await page.getByRole('textbox', { name: 'The words on the back' }).fill(back)
+  await page.getByText('The words on the back are too long to fit above the barcode. Shorten them.').waitFor()
+  await expect.poll(async () => (await stored()).wrap, SOON).toMatchObject({ back, bg: 'art', colour: '' })
+  expect(calls('covers.get')).toHaveLength(fronts)
+}, 60_000)

@@ -1,0 +1,217 @@
+// "The printed cover": the preview of back, spine and front, the choices that shape it, and saving it at full size.
+
+import { add, btn, clear, h, icon } from '../../kit/elements.ts'
+import { redraw } from '../../kit/redraw.ts'
+import { note } from '../../kit/rows.ts'
+import { type Segment, segments } from '../../kit/segments.ts'
+import { QF_WRAP } from '../../mockups/wrap.ts'
+import type { WrapGeometry } from '../../mockups/wrap-sheet.ts'
+import type { BookRecord, Desk } from '../desk.ts'
+import { pubUi } from '../kit/ui.ts'
+import { saveWrap, type WrapFile } from './printed-cover-save.ts'
+import { frontFor, frontSize, isbnOf, type PrintedBook, specOf } from './printed-cover-spec.ts'
+
+type Choices = BookRecord['wrap']
+type Change = (choices: Partial<Choices>) => void
+
+const PREVIEW_DOTS = 860
+const REDRAW_AFTER_MS = 140
+const LONGEST_BACK = 1400
+
+const GROUNDS: Segment<Choices['bg']>[] = [
+  { id: 'art', label: 'The cover’s picture, softened' },
+  { id: 'colour', label: 'A plain colour' },
+]
+
+function preview(desk: Desk, book: PrintedBook) {
+  const canvas = h('canvas.pub-wrap', { role: 'img', 'aria-label': 'The printed cover: back, spine and front' })
+  const fit = h('small.pub-note', { role: 'status' })
+  const switcher = btn('sm', null, 'Hide the guides', switchGuides)
+  let guides = true
+  let held: { size: string; front: ReturnType<typeof frontFor> } | undefined
+  let turn = 0
+
+  function switchGuides() {
+    guides = !guides
+    switcher.replaceChildren(h('span', guides ? 'Hide the guides' : 'Show the guides'))
+    draw()
+  }
+
+  async function heldFront(geo: WrapGeometry, k: number) {
+    const { w, h } = frontSize(geo, k)
+    const size = `${w}x${h}`
+    if (held?.size !== size) held = { size, front: frontFor(book.coverId, geo, k) }
+    const asked = held
+    const front = await asked.front
+    // One that failed is tried again with the next drawing.
+    if (!front && held === asked) held = undefined
+    return front
+  }
+
+  async function draw() {
+    if (!book.alive()) return
+    const mine = ++turn
+    const geo = book.geo()
+    const k = Math.min(1, PREVIEW_DOTS / geo.px.w)
+    canvas.style.aspectRatio = `${geo.px.w} / ${geo.px.h}`
+    const front = await heldFront(geo, k)
+    const spec = await specOf(desk.rec, geo, k, front)
+    if (mine !== turn || !book.alive() || !canvas.isConnected) return
+    const { fits, pt } = QF_WRAP.draw(canvas, { ...spec, guides })
+    const words = fits
+      ? `The words on the back are set at ${pt} point.`
+      : 'The words on the back are too long to fit above the barcode. Shorten them.'
+    // Written only when it changes, or it would be read aloud after every pause in typing.
+    if (fit.textContent !== words) fit.textContent = words
+    fit.classList.toggle('problem', !fits)
+  }
+
+  return { element: h('div.pub-wrap-preview', canvas, h('div.pub-wrap-under', switcher, fit)), draw }
+}
+
+function backWords(desk: Desk, change: Change) {
+  const described = !!desk.rec.blurb
+  const put = (text: string) => box.setValue(text)
+  const draft = pubUi.draft(desk, { kind: 'back', text: put })
+  const start = () => put(desk.rec.blurb.slice(0, LONGEST_BACK))
+  const box = pubUi.field(desk, 'The words on the back', '', {
+    area: true,
+    rows: 7,
+    max: LONGEST_BACK,
+    placeholder: described
+      ? 'Your description is used as it is. Write here to say it differently on the back: about 120 words reads best.'
+      : 'About 120 words: a hook, who the story follows, and a reason to open the book.',
+    tool: [draft.button, described && btn('sm quiet', null, 'Start from my description', start)],
+    get: () => desk.rec.wrap.back,
+    put: (back: string) => change({ back }),
+  })
+  return [box, draft.box]
+}
+
+/** The pickers are never drawn again: that would close the system's chooser while a colour is moved in it. */
+function colours(desk: Desk, change: Change) {
+  const picker = (name: string, chosen: (colour: string) => Partial<Choices>) => {
+    const input: HTMLInputElement = h('input', {
+      type: 'color',
+      'aria-label': name,
+      oninput: () => choose(chosen(input.value)),
+    })
+    return input
+  }
+  const grounds = h('div')
+  const ground = picker('The colour of the back and spine', colour => ({ colour, bg: 'colour' }))
+  const words = picker('The colour of the words', ink => ({ ink }))
+  const reset = btn('sm quiet', null, 'Reset', () => {
+    words.focus()
+    choose({ colour: '', ink: '', bg: 'art' })
+  })
+
+  function show() {
+    const { bg, colour, ink } = desk.rec.wrap
+    redraw(grounds, () => segments('What is behind the words on the back', GROUNDS, bg, bg => choose({ bg })))
+    ground.value = colour || '#1b1b1a'
+    words.value = ink || '#ffffff'
+    reset.hidden = !colour && !ink
+  }
+  function choose(choices: Partial<Choices>) {
+    change(choices)
+    show()
+  }
+
+  show()
+  return h(
+    'div.pub-wrap-colours',
+    h('div.pub-wrap-choice', h('span', 'Behind the words'), grounds),
+    h('label.pub-wrap-choice', h('span', 'Colour'), ground),
+    h('label.pub-wrap-choice', h('span', 'Words'), words),
+    reset,
+  )
+}
+
+const barcodeNote = (rec: BookRecord) =>
+  isbnOf(rec)
+    ? 'Your ISBN is printed in it as a barcode. Amazon KDP leaves your barcode in place and adds none of its own.'
+    : 'Left empty: Amazon KDP prints the barcode in it. Other printers want the barcode in the file, so add the ISBN in Details and it is drawn here.'
+
+function extras(desk: Desk, change: Change, aboutBarcode: HTMLElement) {
+  const toggle = (key: 'bio' | 'spine' | 'barcode', label: string, under: string | HTMLElement) =>
+    pubUi.toggle(label, under, desk.rec.wrap[key], on => change({ [key]: on }))
+  const price = pubUi.field(desk, 'Price beside the barcode', '', {
+    placeholder: 'Optional: $14.99',
+    spell: false,
+    get: () => desk.rec.wrap.price,
+    put: (price: string) => change({ price }),
+  })
+  return [
+    toggle('bio', 'About the author, under the words', 'Your bio from Details, in smaller type.'),
+    toggle('spine', 'Title and author on the spine', 'Read from top to bottom, as English-language books are.'),
+    toggle('barcode', 'A white box for the barcode', aboutBarcode),
+    pubUi.row(price),
+  ]
+}
+
+function saving(desk: Desk, book: PrintedBook) {
+  let busy = false
+  function saver(classes: string | null, label: string, file: WrapFile) {
+    const button = btn(classes, 'download', label, async () => {
+      if (busy) return
+      showBusy(true)
+      await saveWrap(desk, book, file).finally(() => showBusy(false))
+    })
+    function showBusy(now: boolean) {
+      busy = now
+      button.ariaBusy = button.ariaDisabled = now ? 'true' : null
+      button.firstChild?.replaceWith(now ? icon('loader-circle', 'spin') : icon('download'))
+    }
+    return button
+  }
+  const about =
+    'A PDF at 300 dots to the inch, the size worked out above. In colours for screens (RGB), which Amazon KDP takes; a printer that asks for CMYK converts it or tells you.'
+  return h(
+    'div.pub-wrap-save',
+    h('div', h('b', 'Save the cover'), h('p.pub-note', about)),
+    h('div.pub-buttons', saver('primary', 'Save as PDF', 'pdf'), saver(null, 'PNG', 'png')),
+  )
+}
+
+/** The section shows `element`, calls `paintWrap` once, `drawSoon` when the printed book changes, and `stop` at its end. */
+export function printedCover(desk: Desk, book: PrintedBook) {
+  const element = pubUi.group(
+    'The printed cover',
+    'Back, spine and front as one piece, the way a printer wants it. The red line is where it is cut, the blue lines are where it folds, and words stay inside the green lines.',
+  )
+  const head = element.firstElementChild
+  const picture = preview(desk, book)
+  const aboutBarcode = h('span')
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const stop = () => clearTimeout(timer)
+  function draw() {
+    // The other binding has another ISBN.
+    aboutBarcode.textContent = barcodeNote(desk.rec)
+    picture.draw()
+  }
+  function drawSoon() {
+    stop()
+    timer = setTimeout(draw, REDRAW_AFTER_MS)
+  }
+  const change: Change = choices => {
+    desk.set({ wrap: choices })
+    drawSoon()
+  }
+
+  function paintWrap() {
+    add(clear(element), [
+      head,
+      !book.coverId && note('warn', 'Make the front cover first: the back and the spine are built around it.'),
+      picture.element,
+      backWords(desk, change),
+      colours(desk, change),
+      extras(desk, change, aboutBarcode),
+      saving(desk, book),
+    ])
+    draw()
+  }
+
+  return { element, paintWrap, drawSoon, stop }
+}

@@ -1,0 +1,101 @@
+// The service's ways of being slow, refusing and missing; its good road is walked in test/roads/publish-stores.test.ts.
+
+import { expect, test, vi } from 'vitest'
+import { BOOK_KEY } from '../../../main/publish/publish.fixture.ts'
+import type { PagePatch } from '../../../main/readers/types.ts'
+import { desks } from '../desk.fixture.ts'
+
+vi.setConfig({ testTimeout: 90_000 })
+
+const open = desks()
+
+const BOOK = { id: 5, kind: 'book', ref: BOOK_KEY, url: 'https://x.example/5', hasBody: true, views: 1 }
+const NEWS = 'Let readers ask for news of your books'
+const SAMPLE = 'Open the rest of the sample for an email'
+
+function service({ name = 'Ada', item = BOOK as object, notes = [] as object[], follow = false } = {}) {
+  const page = { item: 5, follow, gate: '' }
+  return {
+    'share.state': () => ({ ok: true, profile: { name }, items: [item] }),
+    'readers.state': () => ({ ok: true, pages: [page], passes: [], notes, followers: { confirmed: 1, pending: 2 } }),
+    'readers.page': (_: number, patch: PagePatch) => ({ ok: true, page: Object.assign(page, patch) }),
+  }
+}
+
+const readers = (answers: object) => open({ section: 'readers', patch: { links: [] }, answers: { ...answers } })
+
+test.each([
+  ['signin', 'Sign in again'],
+  ['off', 'Pages for readers arrive with a coming update.'],
+  ['refused', 'Can’t reach Quillane Forge.'],
+])('links are kept while sharing answers %s', async (code, banner) => {
+  const refuse = () => ({ ok: false, code, error: 'No.' })
+  const { page, button, stored } = await readers({ 'share.state': refuse, 'readers.state': refuse })
+  await page.getByText(banner).waitFor()
+  await page.getByLabel('The book’s address at a store').fill(' https://payhip.com/b/1 ')
+  await button('Add').click()
+  await page.getByText('Buy from the author').waitFor()
+  await expect.poll(async () => (await stored()).links).toMatchObject([{ url: 'https://payhip.com/b/1' }])
+})
+
+test('two quick changes of the links go to the page as one, and typed words outlast a loading', async () => {
+  const { page, calls, send, focused, barriers } = await readers(service())
+  const address = page.getByLabel('The book’s address at a store')
+  await address.waitFor()
+  expect(await barriers()).toEqual([])
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000)
+  for (const url of ['https://www.kobo.com/1', 'https://payhip.com/b/1']) {
+    await address.fill(url)
+    await address.press('Enter')
+    await page.clock.runFor(800)
+  }
+  await page.clock.resume()
+  await expect
+    .poll(() => calls('readers.page'))
+    .toEqual([[5, { links: [{ store: 'kobo', url: 'https://www.kobo.com/1' }], direct: 'https://payhip.com/b/1' }]])
+
+  const name = page.getByLabel('Who the link is for')
+  await name.pressSequentially('Mir')
+  const before = await page.getByRole('region', { name: 'Its page' }).elementHandle()
+  await send('share', { type: 'change' })
+  await before!.waitForElementState('hidden')
+  await page.keyboard.type('ela')
+  expect([await name.inputValue(), await focused()]).toEqual(['Mirela', 'Who the link is for'])
+})
+
+test('news needs a public name', async () => {
+  const { page, button, calls } = await readers(service({ name: '' }))
+  await page.getByLabel(NEWS).click()
+  await button('Public page').waitFor()
+  expect([await page.getByLabel(NEWS).isChecked(), await page.getByLabel(SAMPLE).isDisabled()]).toEqual([false, true])
+  expect(calls('readers.page')).toEqual([])
+})
+
+test('a switch pressed during a send is sent after it, and a refused one goes back', async () => {
+  const answers = service({ follow: true })
+  let answerFirst = () => {}
+  const held = new Promise<void>(resolve => (answerFirst = resolve))
+  const { page, toast, calls } = await readers({
+    ...answers,
+    'readers.page': (id: number, patch: PagePatch) =>
+      patch.gate ? held.then(() => answers['readers.page'](id, patch)) : { ok: false, error: 'Not today.' },
+  })
+  await page.getByLabel(SAMPLE).click()
+  await page.getByLabel(NEWS).click()
+  answerFirst()
+  await toast('Not today.')
+  expect(calls('readers.page').map(([, patch]) => patch)).toEqual([
+    { links: [], direct: '', gate: 'email' },
+    { links: [], direct: '', follow: false },
+  ])
+  expect([await page.getByLabel(NEWS).isChecked(), await page.getByLabel(SAMPLE).isChecked()]).toEqual([true, true])
+})
+
+test('notes on a page that was taken down count in the rail, and are not listed', async () => {
+  const notes = [1, 2].map(id => ({ id, item: 5, text: 'Lovely', read: false }))
+  const { page } = await readers(service({ item: { ...BOOK, removed: true }, notes }))
+  await page.getByText('Its page was taken down by Quillane Forge.').waitFor()
+  await page.getByTitle('2 new notes from readers').waitFor()
+  await page.getByText('Nothing yet.').waitFor()
+})

@@ -1,0 +1,68 @@
+// What a shared page offers follows the title: its links a moment after they change, its switches at once.
+
+import type { PagePatch } from '../../../main/readers/types.ts'
+import type { ShelfItem } from '../../../main/share/types.ts'
+import { QF } from '../../lib.ts'
+import { pageOf, type Screen, sharedParts } from './heard.ts'
+import { linksForPage } from './links.ts'
+
+const WAIT_MS = 900
+
+export type Switches = Pick<PagePatch, 'follow' | 'gate'>
+
+function patchFor(screen: Screen, item: ShelfItem, { follow, gate }: Switches): PagePatch {
+  const gated = item.kind === 'book' && item.hasBody && (follow ?? pageOf(screen, item).follow)
+  return {
+    ...linksForPage(screen.desk.rec.links),
+    ...(follow !== undefined && { follow }),
+    ...(gate !== undefined && gated && { gate }),
+  }
+}
+
+export function pageSender(screen: Screen) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let last = Promise.resolve()
+  let open = true
+  /** The switches on screen may differ from what the pages hold. */
+  let stale = false
+
+  async function send(switches: Switches) {
+    if (!screen.heard.readers) return
+    let failure = ''
+    for (const item of sharedParts(screen)) {
+      const answer = await QF.call('readers.page', item.id, patchFor(screen, item, switches)).catch(() => null)
+      const { readers } = screen.heard
+      if (!answer?.ok) failure = answer?.error || 'That couldn’t be saved. Try again.'
+      else if (readers) readers.pages = [...readers.pages.filter(page => page.item !== item.id), answer.page]
+    }
+    if (failure && open) QF.toast(failure)
+    stale ||= !!failure
+  }
+
+  /** One send after another, each with its own switches: one pressed meanwhile is neither forgotten nor overtaken. */
+  function now(switches: Switches = {}) {
+    clearTimeout(timer)
+    stale ||= Object.keys(switches).length > 0
+    const mine: Promise<void> = last.then(async () => {
+      await send(switches)
+      if (last !== mine || !stale) return
+      stale = false
+      screen.draw()
+    })
+    last = mine
+  }
+
+  return {
+    now,
+    soon() {
+      clearTimeout(timer)
+      timer = setTimeout(now, WAIT_MS)
+    },
+    end() {
+      open = false
+      clearTimeout(timer)
+    },
+  }
+}
+
+export type PageSender = ReturnType<typeof pageSender>

@@ -1,0 +1,92 @@
+// What stands under a title's sums: lines without a title, what one sale pays, and the reports brought in.
+
+import type { SalesState, TitleSum } from '../../../main/sales/sums.ts'
+import type { ImportRow } from '../../../main/sales/tally.ts'
+import { btn, h, icon, iconBtn } from '../../kit/elements.ts'
+import { row } from '../../kit/rows.ts'
+import { QF } from '../../lib.ts'
+import { QF_PUB } from '../../pub-rules/lib.ts'
+import type { BookRecord } from '../desk.ts'
+import { group } from '../kit/fields.ts'
+import { savedToast } from '../kit/files.ts'
+import { money } from '../kit/words.ts'
+import { oneSalePays, priceAt, takesPrice } from '../stores/price.ts'
+import { copies, count, lines, paid, span } from './words.ts'
+
+const MOST_UNTIED = 12
+const MOST_REPORTS = 30
+
+const facts = (...parts: string[]) => h('small.dim', parts.filter(Boolean).join(' · '))
+
+export function untiedGroup(rec: BookRecord, all: SalesState, readAgain: () => void) {
+  async function tie({ key }: TitleSum) {
+    const answer = await QF.call('sales.tie', key, rec.id).catch(() => null)
+    if (!answer?.ok) QF.toast(answer?.error || 'That couldn’t be tied.')
+    readAgain()
+  }
+  const title = `Count these lines as sales of “${rec.title || 'this title'}”`
+  const untied = all.titles.filter(sum => !sum.recId).slice(0, MOST_UNTIED)
+  if (!untied.length) return null
+  const rows = untied.map(sum =>
+    row(
+      sum.title || 'Untitled',
+      facts(sum.author, copies(sum.units), paid(sum.royalty)),
+      btn('sm', 'link', 'This is this book', () => tie(sum), { title }),
+    ),
+  )
+  return group(
+    'Not tied to a title yet',
+    'Lines from your reports whose title or number matched none of your titles here. Add the book’s ISBN or ASIN in Details and they tie themselves next time.',
+    h('div.rows', rows),
+  )
+}
+
+export function oneSaleGroup(rec: BookRecord) {
+  const { currency } = rec.price
+  const rows = Object.entries(rec.stores).flatMap(([id, { on }]) => {
+    const store = on ? QF_PUB.store(id) : null
+    const pays = store && takesPrice(store) && oneSalePays(rec, store)
+    if (!store || !pays) return []
+    return row(store.name, facts(money(priceAt(rec, store), currency), pays.how), h('b', money(pays.amount, currency)))
+  })
+  if (!rows.length) return null
+  return group(
+    'What one sale pays you',
+    'Worked out from your prices and each store’s published rates. An estimate: taxes, delivery fees and exchange rates move it.',
+    h('div.rows', rows),
+  )
+}
+
+async function takeOut({ id, rows }: ImportRow, readAgain: () => void) {
+  const sure = await QF.sheet({
+    title: 'Take this report out?',
+    text: `Its ${count(rows)} ${rows === 1 ? 'line leaves' : 'lines leave'} your sales here. The file itself is not touched, and you can bring it in again.`,
+    buttons: [{ label: 'Cancel' }, { label: 'Take it out', kind: 'danger', value: true }],
+  })
+  if (!sure) return
+  const answer = await QF.call('sales.remove', { importId: id }).catch(() => null)
+  if (!answer?.ok) QF.toast(answer?.error || 'It couldn’t be taken out.')
+  readAgain()
+}
+
+const reportRow = (report: ImportRow, readAgain: () => void) =>
+  row(
+    report.file || 'By hand',
+    [
+      facts(report.storeName || report.store, lines(report.rows), span(report.from, report.to)),
+      report.notes?.map(text => h('small.to-check.sales-warning', icon('triangle-alert', 'sm'), text)),
+    ],
+    iconBtn('trash-2', 'Take this report out again', () => takeOut(report, readAgain)),
+  )
+
+export function reportsGroup({ imports }: SalesState, readAgain: () => void) {
+  if (!imports.length) return null
+  const rows = imports.slice(0, MOST_REPORTS).map(report => reportRow(report, readAgain))
+  const save = async () => savedToast(await QF.call('sales.export').catch(() => null))
+  return group(
+    'Reports you brought in',
+    'All titles. They are kept on this computer only.',
+    h('div.rows', rows),
+    btn('sm', 'download', 'Save everything as a spreadsheet', save),
+  )
+}

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import { clean } from '../../../main/publish/records/clean.ts'
+import { QF_PUB } from '../../pub-rules/lib.ts'
+import { formAnswers } from './answers.ts'
+import { aiClash, fits } from './fit.ts'
+import { fileLines } from './terms.ts'
+
+const store = (id: string) => QF_PUB.store(id)!
+const answer = (facts: object, id: string, label: string) =>
+  formAnswers(clean(facts, 'rtitle1'), store(id)).find(one => one.label === label)
+
+test('a comic is printed wherever the printer does not lay the pages out, and is no e-book', () => {
+  const ids = ['kdp-paperback', 'd2d-print', 'kdp-ebook', 'royal-road', 'tapas', 'acx', 'payhip']
+  const fitting = ids.filter(id => fits({ parts: { comic: 'manga:7' } }, store(id)))
+  expect(fitting).toEqual(['kdp-paperback', 'tapas', 'payhip'])
+})
+
+test.each([
+  [{ text: 'generated' }, 'kobo-ebook', 'no'],
+  [{ translation: 'generated' }, 'kdp-ebook', 'label'],
+  [{ text: 'assisted', images: 'assisted' }, 'kobo-ebook', ''],
+  [{ text: 'generated' }, 'google-play-books', ''],
+  [{ text: 'generated' }, 'tapas', ''],
+  [{ images: 'generated' }, 'tapas', 'no'],
+  [{ text: 'generated', narration: 'human' }, 'acx', ''],
+  [{ narration: 'ai' }, 'spotify-for-authors', 'conditions'],
+] as const)('%j at %s clashes as “%s”', (ai, id, clash) => {
+  expect(aiClash({ ai }, store(id))).toBe(clash)
+})
+
+test.each([
+  ['kobo-audio', 'ai', 'Wren', 'Synthesised voice - unspecified'],
+  ['google-play-books-audio', 'ai', '', 'Synthesized voice'],
+  ['authors-republic', 'ai', 'Wren', 'AI Voice'],
+  ['storytel', 'ai', 'Wren $&', 'Wren $& (AI voice)'],
+  ['storytel', 'ai', '', 'AI voice'],
+  ['spotify-for-authors', 'ai', 'Wren', 'Wren'],
+  ['kobo-audio', 'human', 'Wren', 'Wren'],
+])('the narrator at %s (%s, “%s”) is “%s”', (id, narration, narrator, text) => {
+  expect(answer({ narrator, ai: { narration } }, id, 'Narrator')?.text).toBe(text)
+})
+
+test('keywords that are too long or too many are left out and counted', () => {
+  const keywords = ['x'.repeat(60), ...'abcdefghi']
+  expect(answer({ keywords }, 'kdp-ebook', 'Keywords')).toMatchObject({
+    text: 'a, b, c, d, e, f, g',
+    note: 'It takes 7, each up to 50 characters · 3 left out',
+  })
+})
+
+test('the hardcover’s ISBN follows the binding too, its price only the store', () => {
+  const facts = {
+    ids: { isbnPrint: '111', isbnHard: '222' },
+    price: { print: 12, hard: 24 },
+    print: { binding: 'hardcover' },
+  }
+  expect(answer(facts, 'kdp-paperback', 'ISBN')?.text).toBe('222')
+  expect(answer(facts, 'kdp-paperback', 'Price')?.text).toContain('12')
+  expect(answer(facts, 'kdp-hardcover', 'Price')?.text).toContain('24')
+})
+
+test('a cover’s rules read as one line, and no store’s line shows a missing number', () => {
+  expect(fileLines(store('kdp-ebook')).find(line => line.lead === 'Cover: ')?.text).toMatch(
+    /^1600 × 2560 dots · no smaller than 625 × 1000 · JPG or TIFF · up to 50 MB\. Upright/,
+  )
+  for (const { text } of QF_PUB.STORES.stores.flatMap(fileLines)) expect(text).not.toMatch(/null|^$|^\./)
+})

@@ -1,0 +1,108 @@
+// A store's form, answered from the title's record.
+
+import type { BookRecord } from '../../../common/book-record.ts'
+import { QF_PUB } from '../../pub-rules/lib.ts'
+import type { StoreRow } from '../../pub-rules/types.ts'
+import { money } from '../kit/words.ts'
+import { oneSalePays, priceAt, sellsHardcovers, takesPrice } from './price.ts'
+
+export interface FormAnswer {
+  label: string
+  text: string
+  /** The store's limit in characters; 0 for none. */
+  max?: number
+  note?: string
+  /** Said when there is nothing to copy. */
+  empty?: string
+  /** The text is markup for the store's box. */
+  pre?: boolean
+  /** Its parts, for stores that take them one box at a time. */
+  pieces?: string[]
+}
+
+/** The name that a store wants for an AI voice, from a label such as `Narrator: “AI voice”`. */
+function nameOffered(label: string, narrator: string) {
+  if (!/^Narrator[^:“]*:/.test(label)) return ''
+  const names = [...label.matchAll(/“([^”]+)”/g)].map(([, name]) => name)
+  const name = names.find(one => /unspecified/i.test(one)) ?? names[0] ?? ''
+  if (!name.includes('[Name]')) return name
+  return narrator && name.replace('[Name]', () => narrator)
+}
+
+function narrator(rec: BookRecord, store: StoreRow): FormAnswer {
+  const byAi = rec.ai.narration === 'ai'
+  const asked = byAi ? store.ai.label : ''
+  return {
+    label: 'Narrator',
+    text: byAi ? nameOffered(asked, rec.narrator) || rec.narrator || 'AI voice' : rec.narrator,
+    note: asked && `This store asks: ${asked}`,
+    empty: 'Add the narrator in Details',
+  }
+}
+
+function descriptions({ blurb }: BookRecord, { limits }: StoreRow): FormAnswer[] {
+  const plain = QF_PUB.describe(blurb, null)
+  const box = { max: limits.description, empty: 'Write the description in Details' }
+  if (!limits.html?.length) return [{ ...box, label: 'Description', text: plain }]
+  const text = QF_PUB.describe(blurb, limits.html)
+  const formatted = { ...box, label: 'Description (with this store’s formatting)', text, pre: !!text }
+  return plain ? [formatted, { ...box, label: 'Description, plain', text: plain }] : [formatted]
+}
+
+function keywords(rec: BookRecord, { limits: { keywords: rule } }: StoreRow): FormAnswer | null {
+  if (!rule) return rec.keywords.length ? { label: 'Keywords or tags', text: rec.keywords.join(', ') } : null
+  const { fit, cut } = QF_PUB.keywordsFor(rec.keywords, rule)
+  const note = [
+    rule.count ? `It takes ${rule.count}` : 'As many as you like',
+    rule.each ? `, each up to ${rule.each} characters` : '',
+    cut.length ? ` · ${cut.length} left out` : '',
+  ].join('')
+  const pieces = fit.length > 1 ? fit : undefined
+  return { label: 'Keywords', text: fit.join(', '), note, empty: 'Add keywords in Details', pieces }
+}
+
+function subjects({ categories }: BookRecord, { limits: { categories: rule } }: StoreRow): FormAnswer | null {
+  if (!rule && !categories.length) return null
+  const note = rule ? `${rule.count ? `Choose up to ${rule.count} from` : 'From'} ${rule.scheme || 'its own list'}` : ''
+  return { label: 'Subjects', text: categories.join('\n'), note, empty: 'Choose subjects in Details' }
+}
+
+function isbn({ ids, print }: BookRecord, store: StoreRow): FormAnswer | null {
+  if (store.for !== 'ebook' && store.for !== 'print' && store.for !== 'audio') return null
+  const printed = print.binding === 'hardcover' || sellsHardcovers(store) ? ids.isbnHard : ids.isbnPrint
+  const text = { ebook: ids.isbnEbook, print: printed, audio: ids.isbnAudio }[store.for]
+  return { label: 'ISBN', text, note: store.isbn, empty: 'None of your own' }
+}
+
+function price(rec: BookRecord, store: StoreRow): FormAnswer {
+  const [asked, pays, { currency }] = [priceAt(rec, store), oneSalePays(rec, store), rec.price]
+  return {
+    label: 'Price',
+    text: asked ? money(asked, currency) : '',
+    note: pays ? `About ${money(pays.amount, currency)} a sale to you (${pays.how})` : store.price.note,
+    empty: 'Set the price in Details',
+  }
+}
+
+const ifGiven = (answer: FormAnswer) => (answer.text ? answer : null)
+
+export function formAnswers(rec: BookRecord, store: StoreRow): FormAnswer[] {
+  const { limits } = store
+  const series = rec.series && rec.series + (rec.seriesNo ? ` · book ${rec.seriesNo}` : '')
+  const copyright = `© ${rec.copyrightYear || new Date().getFullYear()} ${rec.copyrightHolder || rec.author}`
+  return [
+    { label: 'Title', text: rec.title, max: limits.title },
+    ifGiven({ label: 'Subtitle', text: rec.subtitle, max: limits.subtitle }),
+    ifGiven({ label: 'Series', text: series }),
+    { label: 'Author', text: rec.author, empty: 'Add the author in Details' },
+    store.for === 'audio' ? narrator(rec, store) : null,
+    ...descriptions(rec, store),
+    keywords(rec, store),
+    subjects(rec, store),
+    ifGiven({ label: 'About the author', text: rec.bio, max: limits.bio }),
+    isbn(rec, store),
+    takesPrice(store) ? price(rec, store) : null,
+    ifGiven({ label: 'Publisher', text: rec.publisher }),
+    { label: 'Copyright', text: copyright.trim() },
+  ].filter(answer => answer !== null)
+}
