@@ -15,14 +15,14 @@
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Locator } from 'playwright-core'
+import type { Locator } from 'playwright-core'
 import { readJson } from '../src/common/json-file.ts'
 import { inTime } from '../src/common/time.ts'
 import { recordOf } from '../src/common/values.ts'
-import { findChromium } from '../src/desktop/chromium/browser.ts'
 import type { Api } from '../src/main/context.ts'
 import { ADA } from '../stand-ins/site/people.ts'
 import { startWorld, type World, type WorldOptions } from '../stand-ins/world.ts'
+import { launchBrowser } from './browser.ts'
 import { builtCopy, type RunningSuite, runSuite } from './person/built.ts'
 import { dialogsOf } from './person/dialogs.ts'
 import { outsidePages } from './person/outside.ts'
@@ -54,8 +54,7 @@ const PATIENCE = 30_000
 const QUIT_MS = 15_000
 
 const launch = (microphone?: string) =>
-  chromium.launch({
-    executablePath: findChromium(),
+  launchBrowser({
     ignoreDefaultArgs: ['--hide-scrollbars'],
     args: [
       '--use-fake-device-for-media-stream',

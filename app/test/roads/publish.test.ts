@@ -5,11 +5,13 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { strFromU8, unzipSync } from 'fflate'
 import sharp from 'sharp'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { SAMPLE_BOOK } from '../../src/main/publish/sample-book.fixture.ts'
 import { shelf } from '../../stand-ins/site/books.ts'
 import { ADA } from '../../stand-ins/site/people.ts'
 import { wholeSuite } from '../person.ts'
+
+vi.setConfig({ expect: { poll: { timeout: 20_000 } } })
 
 const suite = await wholeSuite({
   signedIn: true,
@@ -20,18 +22,19 @@ const suite = await wholeSuite({
     for (const { title, text } of SAMPLE_BOOK.chapters) books.addChapter(book, title, text)
   },
 })
-const { shell, dialogs, folder } = suite
+const { shell, window, dialogs, folder } = suite
 afterAll(() => suite.end())
 
 const button = (name: string | RegExp) => shell.getByRole('button', { name, exact: true })
 const box = (name: string) => shell.getByRole('textbox', { name, exact: true })
+const markOf = (section: string) => button(section).getAttribute('aria-description')
 const output = (program: string, ...args: string[]) => execFileSync(program, args, { encoding: 'utf8' })
 
 async function save(label: string, name: string) {
   const path = join(folder, name)
   await button(label).click()
   const proposed = await dialogs.save(path)
-  await shell.getByText(`Saved: ${name}`).waitFor()
+  await shell.getByText(new RegExp(`^Saved.*: ${name}$`)).waitFor()
   return { path, proposed: proposed.name }
 }
 
@@ -41,22 +44,42 @@ function insideOf(epub: string) {
   return { words: texts.join(' '), cover: files.find(([name]) => /cover\.jpe?g$/.test(name))?.[1] }
 }
 
-test('a finished book is opened at the desk, and given its details and a cover', async () => {
+test('a finished book is opened at the desk, given its details, and checked', async () => {
   await button('Publish').click()
   await shell.getByTitle('Get “The Salt Road” ready to publish').click()
   await button('Details').click()
   await box('Author').fill('Mara Ellison')
   await box('Subtitle').fill('A Tale of the Estuary')
   await box('ISBN of the e-book').fill('978-0-306-40615-7')
+  await box('ISBN of the paperback').fill('0-306-40615-2')
+  await box('Description').fill('Forty sacks of salt go onto the ferry. "Forty-one," says the girl.')
+  await box('Add a keyword').fill('salt roads; ferry tales; quiet fantasy')
+  await window.keyboard.press('Enter')
+  await expect.poll(() => markOf('Details')).toBe('Done')
+
+  await button('Check').click()
+  await button('Check the manuscript').click()
+  await button('Accept all 2').click()
+  await expect.poll(() => markOf('Check')).toBe('Done')
+  await button('Proofread the book').click()
+  await shell.getByText('The proofread is done: 1 to look at.').waitFor()
+  await button('Accept').click()
+  await shell.getByText(/^3 accepted fixes go into every file/).waitFor()
+}, 90_000)
+
+test('it is given a cover, which the desk knows at once', async () => {
   await button('Cover & files').click()
   await button('Make the cover').click()
   await button('Create my cover').click()
   await shell.getByText('The AI designed 3 letterings for this picture.').waitFor()
   await button(/^Back to /).click()
   await shell.locator('.pub-print-small > canvas').waitFor()
+  await button('Overview').click()
+  await shell.getByRole('group', { name: 'The cover' }).getByRole('button', { name: 'Open' }).waitFor()
+  await button('Cover & files').click()
 }, 90_000)
 
-test('the e-book holds the cover, the details and what was typed a moment ago', async () => {
+test('the e-book holds the cover, the details, the fixes and what was typed a moment ago', async () => {
   await box('Dedication').fill('For the ferrymen')
   const whole = await save('Save the EPUB', 'book.epub')
   expect(whole.proposed).toBe('The Salt Road.epub')
@@ -64,6 +87,7 @@ test('the e-book holds the cover, the details and what was typed a moment ago', 
   const lastChapter = SAMPLE_BOOK.chapters.at(-1)!.title
   for (const held of ['Mara Ellison', 'A Tale of the Estuary', '9780306406157', 'For the ferrymen', lastChapter])
     expect(words).toContain(held)
+  expect(words).toMatch(/at the rail.*there was no wind.*twice\. Now/s)
   expect(await sharp(cover).metadata()).toMatchObject({ format: 'jpeg', width: 1600, height: 2560 })
 
   await shell.getByRole('spinbutton', { name: 'How many chapters the sample has' }).fill('1')
@@ -81,5 +105,35 @@ test('the interior has the chosen size, and its pages become the title’s count
   expect(facts).toMatch(new RegExp(`^Pages: +${pages}$`, 'm'))
   expect(facts).toMatch(/^Page size: +360 x 576 pts/m)
   expect(output('pdftotext', path, '-')).toContain('For the ferrymen')
+}, 60_000)
+
+/** Of 9780306406157, as an independent encoder gives them. */
+const BARS = '10101110110001001010011101111010100111010111101010101110011100101010000110011010011101000100101'
+
+test('the printed cover is right to the dot, and carries the ISBN’s bars', async () => {
+  await shell.getByRole('combobox', { name: 'Page size', exact: true }).selectOption('6x9')
+  await shell.getByRole('spinbutton', { name: 'Pages', exact: true }).fill('300')
+  await window.keyboard.press('Enter')
+  await shell.getByText('3,900 × 2,775 dots').waitFor()
+  const { path, proposed } = await save('Save as PDF', 'wrap.pdf')
+  expect(proposed).toBe('The Salt Road (paperback cover 6 x 9, 300 pages).pdf')
+  expect(output('pdfinfo', path)).toMatch(/^Pages: +1$.*^Page size: +936 x 666 pts/ms)
+  expect(output('pdfimages', '-list', path)).toMatch(/image +3900 +2775 .* 300 +300 /)
+
+  // Across the white box, which stands a quarter of an inch from the spine and from the cut.
+  output('pdfimages', '-j', path, join(folder, 'wrap'))
+  const across = { left: 1170, top: 2480, width: 585, height: 1 }
+  const greys = await sharp(join(folder, 'wrap-000.jpg')).extract(across).greyscale().raw().toBuffer()
+  const dots = [...greys].map(grey => (grey < 128 ? 1 : 0)).join('')
+  expect(dots.replace(/^0+|0+$/g, '')).toBe(BARS.replace(/./g, '$&$&$&'))
+}, 60_000)
+
+test('words typed a moment before the quit are kept, also a keyword that was not yet entered', async () => {
+  await button('Details').click()
+  await box('Tagline').fill('The tide keeps its own accounts')
+  await box('Add a keyword').fill('estuary')
+  await suite.restart()
+  const { tagline, keywords } = await suite.inMain(ctx => ctx.records.all()[0])
+  expect([tagline, keywords.at(-1)]).toEqual(['The tide keeps its own accounts', 'estuary'])
   expect([suite.errors, suite.refused]).toEqual([[], []])
 }, 60_000)

@@ -24,8 +24,9 @@ import { extname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { AxeBuilder } from '@axe-core/playwright'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { buildPage } from '../../../../tools/build.mjs'
+import { launchBrowser } from '../../../test/browser.ts'
 import { type AudioSuite, type AudioSuiteOptions, audioSuite, closeWorld } from '../host/host.fixture.ts'
 import type { AudioAnswer, AudioApi, AudioEvents } from '../host/table.ts'
 import type { Members } from './kit/lib.ts'
@@ -245,8 +246,7 @@ export type AudioPage = Awaited<ReturnType<typeof openPage>>
 export async function audioBrowser({ microphone }: { microphone?: string } = {}) {
   const built = mkdtempSync(join(tmpdir(), 'audio-page-'))
   await buildPage('audio/ui', built)
-  const browser = await chromium.launch({
-    executablePath: process.env.QF_CHROMIUM || '/usr/bin/chromium',
+  const browser = await launchBrowser({
     args: [
       '--use-fake-device-for-media-stream',
       '--autoplay-policy=no-user-gesture-required',

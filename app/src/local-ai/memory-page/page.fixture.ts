@@ -4,9 +4,8 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { chromium } from 'playwright-core'
 import { buildPage } from '../../../../tools/build.mjs'
-import { findChromium } from '../../desktop/chromium/browser.ts'
+import { launchBrowser } from '../../../test/browser.ts'
 import type { MemoryState } from './state.ts'
 
 const PAGE = 'local-ai/memory-page'
@@ -46,7 +45,7 @@ export async function memoryPages() {
   mkdirSync(join(root, 'shell'))
   symlinkSync(join(import.meta.dirname, '../../shell/fonts'), join(root, 'shell/fonts'))
   await buildPage(PAGE, root)
-  const browser = await chromium.launch({ executablePath: findChromium() })
+  const browser = await launchBrowser()
 
   return {
     async open(first: Partial<MemoryState> = {}, colorScheme: 'light' | 'dark' = 'light') {

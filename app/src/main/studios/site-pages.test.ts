@@ -5,8 +5,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from 'esbuild'
-import { type Browser, chromium } from 'playwright-core'
+import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/browser.ts'
 import { ownFile } from '../../common/places.ts'
 import { ideaScript } from './write-idea.ts'
 
@@ -17,7 +18,7 @@ const offline = pathToFileURL(join(folder, 'index.html')).href
 beforeAll(async () => {
   await build({ entryPoints: [ownFile('main/studios/offline/index.ts')], bundle: true, format: 'iife', outdir: folder })
   cpSync(ownFile('main/studios/offline/index.html'), join(folder, 'index.html'))
-  browser = await chromium.launch({ executablePath: process.env.QF_CHROMIUM || '/usr/bin/chromium' })
+  browser = await launchBrowser()
 })
 afterAll(async () => {
   await browser?.close()

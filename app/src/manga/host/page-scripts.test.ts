@@ -1,12 +1,11 @@
 // The texts that run in the studio page, in real Chromium on a page that has only what each relies on.
 
-import { chromium } from 'playwright-core'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
-import { findChromium } from '../../desktop/chromium/browser.ts'
+import { launchBrowser } from '../../../test/browser.ts'
 import { DISMISS_BANNER, exportForShare, OPEN_PROJECT, SAVE_NOW, shareLink } from './page-scripts.ts'
 import { plan, script } from './start-idea.ts'
 
-const browser = await chromium.launch({ executablePath: findChromium() })
+const browser = await launchBrowser()
 afterAll(() => browser.close())
 
 /** Waits cost no time here; `waited` adds them up, and `meanwhile` has its turn at each. */

@@ -4,10 +4,9 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
-import { chromium } from 'playwright-core'
 import { ADA } from '../../../stand-ins/site/people.ts'
 import { startServices } from '../../../stand-ins/site/services.ts'
-import { findChromium } from '../../desktop/chromium/browser.ts'
+import { launchBrowser } from '../../../test/browser.ts'
 import type { Boot } from '../host/channels.ts'
 
 const here = (name: string) => fileURLToPath(new URL(name, import.meta.url))
@@ -51,11 +50,7 @@ function pretendDesktop({ args, start, bridge }: { args: string[]; start: object
 }
 
 export async function mangaPages() {
-  const [services, browser, bridge] = await Promise.all([
-    startServices(),
-    chromium.launch({ executablePath: findChromium() }),
-    bundled('bridge.ts'),
-  ])
+  const [services, browser, bridge] = await Promise.all([startServices(), launchBrowser(), bundled('bridge.ts')])
 
   /** `before` runs ahead of the bridge. The page's clock is the test's to wind on. */
   async function open(

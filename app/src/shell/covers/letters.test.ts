@@ -1,7 +1,8 @@
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/browser.ts'
 import { shapeAll } from '../../main/covers/glyphs.ts'
 import type { QFLetters as Letters } from './letters.ts'
 import type { QFTitleArt as TitleArt } from './title-art/index.ts'
@@ -27,7 +28,7 @@ beforeAll(async () => {
     target: 'chrome120',
   })
   script = bundle.outputFiles[0]!.text
-  browser = await chromium.launch({ executablePath: process.env.QF_CHROMIUM || '/usr/bin/chromium' })
+  browser = await launchBrowser()
 })
 afterAll(() => browser?.close())
 
@@ -129,12 +130,13 @@ test('every look is a picture that a browser reads, and letters that are missing
     const design = QFTitleArt.newDesign({ look: 'emblem' })
     const spine = await QFLetters.spineImage(words, design, 900.4, 80)
     const none = [await QFLetters.spineImage(words, design, 19, 80), await QFLetters.spineImage(words, null, 900, 80)]
+    none.push(await QFLetters.spineImage({ ...words, title: '塩の道' }, design, 900, 80))
     return { bad, notes, none, spine: [spine?.img.naturalWidth, spine?.img.naturalHeight] }
   })
   expect(seen).toEqual({
     bad: [],
     notes: ['Italiana has no “Ě”, so the cover is without: try another typeface.'],
-    none: [null, null],
+    none: [null, null, null],
     spine: [900, 80],
   })
 })

@@ -9,12 +9,16 @@ const LARGEST = 11.5
 const SMALLEST = 8.5
 const STEP = 0.25
 
-/** Each paragraph as its words. Marks of emphasis are not printed. */
+/** After a space; and in Chinese and Japanese, which have none, after any sign that no closing mark follows. */
+const BREAKS =
+  /(?<= )|(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー、。，！？」』）])(?![ー、。，！？」』） ,.!?’”])/u
+
+/** Each paragraph as its words, with the space that follows each. Marks of emphasis are not printed. */
 const paragraphsOf = (text = '') =>
   text
     .replace(/\*{1,2}([^*\r\n]+)\*{1,2}/g, '$1')
     .split(/\n\s*\n/)
-    .map(paragraph => paragraph.split(/\s+/).filter(Boolean))
+    .map(paragraph => paragraph.replace(/\s+/g, ' ').trim().split(BREAKS).filter(Boolean))
     .filter(words => words.length)
 
 /** Where the words may stand, in dots. */
@@ -51,12 +55,12 @@ function lay({ pen, spec, inch, ink, serif, sans }: Sheet, column: Column, body:
     let line = first
     const set = () => {
       y += step
-      if (draws) pen.fillText(line, x, y)
+      if (draws) pen.fillText(line.trimEnd(), x, y)
     }
     for (const word of rest) {
-      const goesOn = pen.measureText(`${line} ${word}`).width <= widthAt(y + step)
+      const goesOn = pen.measureText((line + word).trimEnd()).width <= widthAt(y + step)
       if (!goesOn) set()
-      line = goesOn ? `${line} ${word}` : word
+      line = goesOn ? line + word : word
     }
     set()
   }

@@ -64,6 +64,14 @@ describe('the back', () => {
     for (const { width } of beside) expect(geo.back.x + geo.safe + 0.3 + width / 300).toBeLessThan(geo.barcode.x)
   })
 
+  test('keeps Japanese, which has no spaces, inside its column', () => {
+    const back = '塩の袋は四十一になった。'.repeat(40)
+    const { texts, geo } = drawn({ back })
+    const lines = texts.slice(1)
+    expect(lines.map(({ text }) => text).join('')).toBe(back)
+    expect(lines.filter(({ text, width }) => text.startsWith('。') || width / 300 > geo.back.w - 1.1)).toEqual([])
+  })
+
   test('prints no stars, no price without the box, and no hint in a file', () => {
     const said = (spec: Partial<WrapSpec>) => drawn(spec).texts.map(({ text }) => text)
     expect(said({ back: 'A **bold**\n*tale*\n \nTwo' }).slice(1)).toEqual(['A bold tale', 'Two'])

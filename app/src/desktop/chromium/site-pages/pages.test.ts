@@ -111,8 +111,9 @@ test('moves of the suite raise no question, moves of the page do, and redirects 
 
   const stop = page.on('will-navigate', event => event.preventDefault())
   await page.runScript('next.click()')
+  const moved = next(page, 'navigate-in-page')
   await page.runScript('location.hash = "part"')
-  expect(await next(page, 'navigate-in-page')).toEqual([web.at('/#part'), true])
+  expect(await moved).toEqual([web.at('/#part'), true])
   stop()
   expect(told).toEqual(['will go /next', 'moves in /'])
   expect(web.seen.filter(({ path }) => path === '/next')).toHaveLength(1)

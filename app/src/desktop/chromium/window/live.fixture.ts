@@ -3,12 +3,12 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page as Tab } from 'playwright-core'
+import type { Page as Tab } from 'playwright-core'
 import sharp from 'sharp'
 import { vi } from 'vitest'
+import { launchBrowser } from '../../../../test/browser.ts'
 import { messageOf } from '../../../common/errors.ts'
 import type { Desktop } from '../../types.ts'
-import { findChromium } from '../browser.ts'
 import { createDesktop } from '../index.ts'
 import { soon } from '../wait.fixture.ts'
 
@@ -41,7 +41,7 @@ export async function liveDesktop(options: LiveOptions = {}) {
   await desktop.app.whenReady()
 
   const args = ['--use-fake-device-for-media-stream']
-  const browser = await chromium.launch({ executablePath: findChromium(), args })
+  const browser = await launchBrowser({ args })
   const permissions = ['clipboard-read', 'clipboard-write', 'microphone']
   const context = await browser.newContext({ viewport: SIZE, permissions, colorScheme: null })
   context.setDefaultTimeout(soon.timeout)

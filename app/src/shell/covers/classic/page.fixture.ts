@@ -3,8 +3,7 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
-import { chromium } from 'playwright-core'
-import { findChromium } from '../../../desktop/chromium/browser.ts'
+import { launchBrowser } from '../../../../test/browser.ts'
 import { shapeAll } from '../../../main/covers/glyphs.ts'
 
 const shell = fileURLToPath(new URL('../../', import.meta.url))
@@ -22,7 +21,7 @@ export async function openPage() {
     format: 'iife',
     target: 'chrome120',
   })
-  const browser = await chromium.launch({ executablePath: findChromium() })
+  const browser = await launchBrowser()
   const page = await browser.newPage()
   await page.route('http://covers.test/**', route => {
     const { pathname } = new URL(route.request().url())

@@ -1,35 +1,38 @@
-// Each section of a full title's desk, from the press in the rail to the picture that shows it with its answers.
+// Each section of a long book's desk in the built suite, from the press in the rail to the picture that shows it.
 
-import { type Answers, shellBrowser } from '../../../../test/shell-page.ts'
+import { shelf } from '../../../../stand-ins/site/books.ts'
+import { ADA } from '../../../../stand-ins/site/people.ts'
+import { wholeSuite } from '../../../../test/person.ts'
 import { sleep } from '../../../common/time.ts'
 import { madeUpBook } from '../../../main/book-check/rules/made-up-book.fixture.ts'
-import { publishForTest } from '../../../main/publish/publish.fixture.ts'
 import type { Forge } from '../../lib.ts'
 
 declare const QF: Forge
 
 const ROUNDS = 7
 
-const pub = publishForTest()
-pub.book.chapters = madeUpBook(50, 3000)
-const { id } = await pub.sampleTitle({ blurb: 'Forty sacks of salt go across the estuary. '.repeat(30) })
-const { counts } = await pub.ok('pub.check', id)
-console.log(`findings in the book: ${counts.total} findings`)
+const suite = await wholeSuite({ signedIn: true })
+const own = shelf(suite.services)
+const book = own.add(ADA.id, { title: 'A long book' })
+for (const { title, text } of madeUpBook(50, 3000)) own.addChapter(book, title, text)
+const made = await suite.ask('pub.forItem', `write:${book.id}`, { title: 'A long book' })
+if (!made.ok) throw new Error(made.error)
+const check = await suite.ask('pub.check', made.rec.id)
+if (!check.ok) throw new Error(check.error)
+console.log(`findings in the book: ${check.counts.total} findings`)
 
-const browser = await shellBrowser()
-const { page } = await browser.open(pub.ctx.api as Answers)
-await page.evaluate(id => QF.go({ page: 'publish', id }), id)
-await page.locator('.pub-section').first().waitFor()
+await (await suite.frame('shell')).evaluate(id => QF.go({ page: 'publish', id }), made.rec.id)
+await suite.shell.locator('.pub-section').first().waitFor()
 
 async function untilShown(button: HTMLElement) {
   const from = performance.now()
   button.click()
   do await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
-  while (document.querySelector('.pub-main .waiting'))
+  while (document.querySelector('.pub-main .waiting')?.checkVisibility())
   return performance.now() - from
 }
 
-for (const button of await page.locator('.pub-section').all()) {
+for (const button of await suite.shell.locator('.pub-section').all()) {
   const times: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
     times.push(await button.evaluate(untilShown))
@@ -38,5 +41,4 @@ for (const button of await page.locator('.pub-section').all()) {
   const median = times.toSorted((a, b) => a - b)[ROUNDS >> 1]
   console.log(`${await button.getAttribute('aria-label')}: ${Math.round(median)} ms`)
 }
-await browser.end()
-pub.end()
+await suite.end()

@@ -5,10 +5,11 @@ import { note } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord, Desk } from '../desk.ts'
+import { busyButton } from '../kit/busy-button.ts'
 import { group } from '../kit/fields.ts'
 import { savedToast } from '../kit/files.ts'
 import { pubCoverFor } from '../overview/cover-for.ts'
-import { afterSaving, fileRow, workButton } from './pieces.ts'
+import { afterSaving, fileRow } from './pieces.ts'
 
 interface Shape {
   label: string
@@ -100,7 +101,7 @@ export function frontCover(desk: Desk, coverId: string, alive: () => boolean) {
 
   function shapeRow(shape: Shape) {
     const { label, about } = shape
-    const save = workButton({ icon: 'download', label, title: about }, () => saveShape(desk, coverId, shape))
+    const save = busyButton(null, 'download', label, () => saveShape(desk, coverId, shape), { title: about })
     return fileRow(label, about, save)
   }
   function repaint() {

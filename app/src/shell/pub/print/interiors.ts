@@ -1,13 +1,14 @@
 // The pages inside a printed book: their count, and the PDFs that are set from the manuscript.
 
-import { btn, h } from '../../kit/elements.ts'
+import { h } from '../../kit/elements.ts'
 import { listBox, pick } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import type { BookRecord, Desk } from '../desk.ts'
+import { busyButton } from '../kit/busy-button.ts'
 import { toggle } from '../kit/fields.ts'
-import { makeButton } from '../kit/files.ts'
+import { makeButton, withStop } from '../kit/files.ts'
 import { pubCoverBytes } from './cover-bytes.ts'
-import { fileRow, workButton } from './pieces.ts'
+import { fileRow } from './pieces.ts'
 import { inInches } from './words.ts'
 
 export interface InteriorsOptions {
@@ -17,8 +18,6 @@ export interface InteriorsOptions {
 }
 
 const LARGE_TRIMS = ['6x9', '7x10', '8.5x11']
-/** A count that lasts longer offers a Stop. */
-const STOP_AFTER_MS = 3000
 
 /** The choices that clear the page count. */
 const settingOf = ({ print, front }: BookRecord) => [print.trim, front.curly, front.recto].join()
@@ -35,23 +34,16 @@ function awaitCount(desk: Desk, { changed }: InteriorsOptions) {
 }
 
 export function countButton(desk: Desk, options: InteriorsOptions) {
-  const words = {
-    icon: 'hash',
-    label: 'Count the pages',
+  const button = busyButton(null, 'hash', 'Count the pages', count, {
     busyLabel: 'Setting the pages…',
     title: 'Sets the whole book as it will print and counts its pages: the spine’s width depends on it',
-  }
-  const button = workButton(words, count)
+  })
 
   async function count() {
     const { id } = desk.rec
     const take = awaitCount(desk, options)
     await desk.flush()
-    const stop = btn('sm quiet', null, 'Stop', () => QF.call('pub.makeStop', id).catch(() => {}))
-    const offer = setTimeout(() => button.after(stop), STOP_AFTER_MS)
-    const answer = await QF.call('pub.pages', id).catch(() => null)
-    clearTimeout(offer)
-    stop.remove()
+    const answer = await withStop(desk, button, QF.call('pub.pages', id))
     if (!options.alive() || (answer && 'cancelled' in answer)) return
     if (!answer?.ok) return QF.toast(answer?.error || 'The pages couldn’t be set. Try again.')
     take(answer.pages)

@@ -1,6 +1,7 @@
 // The printer, the size and the paper, and the spine that follows from them. The controls are built once and brought
 // up to date in place, so that a late answer takes neither the keyboard, a half-typed number nor a busy button.
 
+import { clamp } from '../../../common/values.ts'
 import { type Attrs, h } from '../../kit/elements.ts'
 import { note } from '../../kit/rows.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
@@ -46,14 +47,14 @@ const COMIC = {
 } as const
 
 /** Saved when it is committed, not at each key. Empty, it shows the figure that is used instead. */
-function numberBox(label: string, attrs: Attrs, commit: (value: number) => void) {
+function numberBox(label: string, attrs: Attrs & { max: number }, commit: (value: number) => void) {
   let isTyping = false
   const input = h('input', { type: 'number', min: 0, ...attrs })
   input.addEventListener('input', () => (isTyping = true))
   input.addEventListener('blur', () => (isTyping = false))
   input.addEventListener('change', () => {
     isTyping = false
-    commit(Math.max(0, Number(input.value) || 0))
+    commit(clamp(Number(input.value) || 0, 0, attrs.max))
   })
   function show(value: number, otherwise: number) {
     input.placeholder = String(otherwise)

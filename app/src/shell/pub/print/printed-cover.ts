@@ -1,12 +1,13 @@
 // "The printed cover": the preview of back, spine and front, the choices that shape it, and saving it at full size.
 
-import { add, btn, clear, h, icon } from '../../kit/elements.ts'
+import { add, btn, clear, h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
 import { note } from '../../kit/rows.ts'
 import { type Segment, segments } from '../../kit/segments.ts'
 import { QF_WRAP } from '../../mockups/wrap.ts'
 import type { WrapGeometry } from '../../mockups/wrap-sheet.ts'
 import type { BookRecord, Desk } from '../desk.ts'
+import { busyButton } from '../kit/busy-button.ts'
 import { pubUi } from '../kit/ui.ts'
 import { saveWrap, type WrapFile } from './printed-cover-save.ts'
 import { frontFor, frontSize, isbnOf, type PrintedBook, specOf } from './printed-cover-spec.ts'
@@ -151,20 +152,8 @@ function extras(desk: Desk, change: Change, aboutBarcode: HTMLElement) {
 }
 
 function saving(desk: Desk, book: PrintedBook) {
-  let busy = false
-  function saver(classes: string | null, label: string, file: WrapFile) {
-    const button = btn(classes, 'download', label, async () => {
-      if (busy) return
-      showBusy(true)
-      await saveWrap(desk, book, file).finally(() => showBusy(false))
-    })
-    function showBusy(now: boolean) {
-      busy = now
-      button.ariaBusy = button.ariaDisabled = now ? 'true' : null
-      button.firstChild?.replaceWith(now ? icon('loader-circle', 'spin') : icon('download'))
-    }
-    return button
-  }
+  const saver = (classes: string | null, label: string, file: WrapFile) =>
+    busyButton(classes, 'download', label, () => saveWrap(desk, book, file))
   const about =
     'A PDF at 300 dots to the inch, the size worked out above. In colours for screens (RGB), which Amazon KDP takes; a printer that asks for CMYK converts it or tells you.'
   return h(
