@@ -23,6 +23,8 @@ export default defineConfig({
   test: {
     include: ['app/**/*.test.ts', 'tools/**/*.test.ts'],
     exclude: ['app/out/**', 'node_modules/**'],
+    // A file with a browser keeps two or three cores busy.
+    maxWorkers: '60%',
     testTimeout: 30_000,
     hookTimeout: 60_000,
     // Pages, sound and engines run for real: on a machine that stalls, one may miss its moment.

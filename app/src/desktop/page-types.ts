@@ -183,6 +183,8 @@ export interface FetchOptions {
   /** 'no-store' passes every cache by. */
   cache?: 'default' | 'no-store'
   redirect?: 'follow' | 'manual' | 'error'
+  /** Sends none of the partition's cookies. */
+  credentials?: 'omit'
 }
 
 /**

@@ -35,7 +35,7 @@ test('a book: the writer downloads, also over a new start, and Home has it when 
   await way('On this computer').click()
   world.hub.troubles.push({ silentAfter: 2 ** 20 })
   await shell.getByRole('group', { name: WRITER.name, exact: true }).getByRole('button', { name: 'Download' }).click()
-  await shell.locator('[role="progressbar"][aria-valuenow="50"]').waitFor()
+  await expect.poll(async () => JSON.stringify(await suite.ask('ai.overview'))).toContain('"pct":50')
   await button('Pause the download').click()
   await button('Resume').waitFor()
 

@@ -49,14 +49,14 @@ const OFFLINE = 'Can’t reach the Quillane Forge library. Check your connection
 
 export const tokenForm = (prefix: string) => new RegExp(`^${prefix}[A-Za-z0-9_-]{20,}$`)
 
-/** A partition of its own that drops each cookie as it comes. */
-export function cookielessJar(desktop: Desktop, name: string, userAgent: string, address: string) {
+/** A partition of its own that drops each cookie as it comes, and sends none: another call may start before it is dropped. */
+export function cookielessJar(desktop: Desktop, name: string, userAgent: string, address: string): Partition {
   const jar = desktop.partition(name)
   jar.setUserAgent(userAgent)
   jar.on('cookie-changed', (cookie, removed) => {
     if (!removed) jar.removeCookie(address, cookie.name).catch(() => {})
   })
-  return jar
+  return { ...jar, fetch: (to, options) => jar.fetch(to, { ...options, credentials: 'omit' }) }
 }
 
 const end = (window: Window | null) => {

@@ -5,9 +5,6 @@ import { ADA } from '../../../../stand-ins/site/people.ts'
 import { wholeSuite } from '../../../../test/person.ts'
 import { sleep } from '../../../common/time.ts'
 import { madeUpBook } from '../../../main/book-check/rules/made-up-book.fixture.ts'
-import type { Forge } from '../../lib.ts'
-
-declare const QF: Forge
 
 const ROUNDS = 7
 
@@ -21,7 +18,8 @@ const check = await suite.ask('pub.check', made.rec.id)
 if (!check.ok) throw new Error(check.error)
 console.log(`findings in the book: ${check.counts.total} findings`)
 
-await (await suite.frame('shell')).evaluate(id => QF.go({ page: 'publish', id }), made.rec.id)
+await suite.shell.getByRole('button', { name: 'Publish', exact: true }).click()
+await suite.shell.getByTitle('Open “A long book”').click()
 await suite.shell.locator('.pub-section').first().waitFor()
 
 async function untilShown(button: HTMLElement) {
