@@ -80,7 +80,7 @@ export async function request(jar: Jar | null, agentName: string, address: strin
     if (!LOCAL.has(url.hostname)) throw new TypeError(`fetch failed: ${url.hostname} is not on this computer`)
     const headers = new Headers(options.headers)
     if (!headers.has('user-agent')) headers.set('user-agent', agentName)
-    const cookies = (!options.credentials && jar?.for(url.href)) || []
+    const cookies = (options.credentials !== 'omit' && jar?.for(url.href)) || []
     if (cookies.length) headers.set('cookie', cookies.map(({ name, value }) => `${name}=${value}`).join('; '))
     const init = { method, body, headers, signal: options.signal, redirect: 'manual', dispatcher: localAgent() }
     const answer = await fetch(url.href, { ...init, duplex: 'half' } as unknown as RequestInit)

@@ -21,7 +21,7 @@ export function createFetch(userAgent: () => string, cookies: Cookies | null = n
     }
     // Loaded at its first use: no part of the start.
     const { fetch } = await import('undici')
-    const jar = cookies && !options.credentials && !sent.has('cookie') ? await cookies.header(url) : ''
+    const jar = cookies && options.credentials !== 'omit' && !sent.has('cookie') ? await cookies.header(url) : ''
     if (jar) sent.set('cookie', jar)
     const isOneWay = body instanceof ReadableStream && options.redirect === 'error'
     const answer = await fetch(url, {
