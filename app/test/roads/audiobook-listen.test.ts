@@ -16,7 +16,7 @@ let suite: WholeSuite
 const button = (name: string | RegExp) => suite.audio.getByRole('button', { name, exact: true })
 const lit = (text: string) => suite.audio.locator('.sentence.lit', { hasText: text }).first().waitFor()
 const inPage = async <Value>(script: string) => (await suite.frame('audio')).evaluate<Value>(script)
-const comesTrue = async (script: string) => (await suite.frame('audio')).waitForFunction(script)
+const comesTrue = (script: string) => expect.poll(() => inPage(script)).toBe(true)
 
 /** No test can press the keyboard's own keys, so it calls what the page gave the system for them. */
 function noteMediaKeys() {
