@@ -17,6 +17,8 @@ export interface WindowOptions {
   modal?: boolean
   /** The menu bar shows only while Alt is held. */
   autoHideMenu?: boolean
+  /** It is made hidden, but will be shown in a moment: a desktop that needs time to show one may begin now. */
+  showsSoon?: boolean
   /** Path of the window's picture (Linux). */
   icon?: string
   frame?: WindowFrame

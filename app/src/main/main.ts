@@ -13,7 +13,6 @@ import { watchFailures } from './core/failures.ts'
 import * as logger from './core/logger.ts'
 import { Prefs } from './core/prefs.ts'
 import { Secrets } from './core/secrets.ts'
-import { loadModules } from './modules.ts'
 import { apiApp, applyAppearance } from './window/api-app.ts'
 import { buttonColors, pageColor, shellColor } from './window/look.ts'
 import { buildMenu } from './window/menu.ts'
@@ -68,10 +67,11 @@ function followTheme(ctx: Context) {
   })
 }
 
+type LoadModules = typeof import('./modules.ts').loadModules
+
 /** Waits on nothing: whatever comes after it finds every module loaded and the window open. */
-function begin(ctx: Context, window: MainWindow, opened: ReturnType<typeof openings>) {
+function begin(ctx: Context, window: MainWindow, opened: ReturnType<typeof openings>, loadModules: LoadModules) {
   const { app, desktop, prefs, UA } = ctx
-  applyAppearance(ctx)
   desktop.partition(PARTITION).setUserAgent(UA.write)
   ctx.account = new Account({
     desktop,
@@ -88,12 +88,16 @@ function begin(ctx: Context, window: MainWindow, opened: ReturnType<typeof openi
   const workspace = opened.firstWorkspace()
   if (workspace) prefs.set({ workspace })
   window.open()
+  app.on('activate', () => void window.open())
   opened.ready()
   followTheme(ctx)
   logger.log('info', 'app', `${PRODUCT} ${app.version} (${ctx.BUILD}) started.`)
 }
 
-/** Null when the suite runs already: that copy has been handed this start's arguments, and this one ends. */
+/**
+ * Null when the suite runs already (that copy has been handed this start's arguments, and this one ends), and when it
+ * was told to quit before it had begun.
+ */
 export async function startSuite(desktop: Desktop, own: Pick<EventEmitter, 'on'> = process) {
   const { app } = desktop
   app.setName(PRODUCT)
@@ -111,7 +115,6 @@ export async function startSuite(desktop: Desktop, own: Pick<EventEmitter, 'on'>
   apiApp(ctx, window)
   const opened = openings(ctx, window)
   if (app.isPackaged && app.platform !== 'darwin') app.registerLinks(SCHEME)
-  app.on('activate', () => void window.open())
   app.on('window-all-closed', () => {
     if (app.platform !== 'darwin') app.quit()
   })
@@ -124,6 +127,11 @@ export async function startSuite(desktop: Desktop, own: Pick<EventEmitter, 'on'>
   watchFailures(own, desktop)
 
   await app.whenReady()
-  begin(ctx, window, opened)
+  applyAppearance(ctx)
+  // The desktop gets the window ready while the modules' files are read.
+  const prepared = window.prepare()
+  const { loadModules } = await import('./modules.ts')
+  if (prepared.isDestroyed()) return null
+  begin(ctx, window, opened, loadModules)
   return ctx
 }

@@ -1,5 +1,4 @@
-// The feature modules in the order they load. Some of those named in the comments are not built yet: the suite starts
-// without them, and each needs one line here.
+// The feature modules in the order they load.
 
 import { audioHost } from '../audio/host/host.ts'
 import { messageOf } from '../common/errors.ts'

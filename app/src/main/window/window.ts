@@ -21,6 +21,8 @@ const SAVE_AFTER = 600
 const PICTURE_LIMIT = 400
 
 export interface MainWindow {
+  /** Makes the window, still hidden and without a page, for the first `open`. */
+  prepare(): Window
   /** Makes the window, or shows the one that is open. */
   open(): Window
   /** Opens the window and gives it the focus, also when it was minimised. */
@@ -126,6 +128,7 @@ export function mainWindow(ctx: Context): MainWindow {
       title: ctx.config.PRODUCT,
       background: pageColor(ctx),
       autoHideMenu: true,
+      showsSoon: true,
       frame: frame(),
       ...(app.platform === 'linux' && existsSync(icon) && { icon }),
     })
@@ -207,17 +210,18 @@ export function mainWindow(ctx: Context): MainWindow {
   }
 
   function open() {
-    if (isOpen()) {
+    if (isOpen() && views.shell) {
       ctx.win!.show()
       ctx.win!.focus()
       return ctx.win!
     }
-    const window = make()
+    const window = isOpen() ? ctx.win! : make()
     makeShell(window)
     return window
   }
 
   return {
+    prepare: make,
     open,
     bringForward() {
       const window = open()

@@ -315,7 +315,7 @@ export function createDesk({ host, seat, hasMenu, changed, invite, closed, added
     if (own) followOwnPage(held, own)
     settle()
     if (options.show) show(held, true)
-    else if (own?.frame) invite()
+    else if (own?.frame || options.showsSoon) invite()
     return window
   }
 
