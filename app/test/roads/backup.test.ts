@@ -1,47 +1,81 @@
-// All that lives on one computer goes to a drive, and from there to a new computer, on the built suite.
+// All that lives on one computer goes to a drive, and from there to a new computer, on the built suite. The first
+// computer is gone by then, so nothing can lean on its files.
 
-import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
-import { audioSuite, closeWorld } from '../../src/audio/host/host.fixture.ts'
+import type { AudioBridge } from '../../src/audio/host/table.ts'
+import { filesIn } from '../../src/main/backup/backup.fixture.ts'
 import { type SuiteOptions, type WholeSuite, wholeSuite } from '../person.ts'
 
-const { filesIn } = await import('../../src/main/backup/backup.fixture.ts')
+const ROAD_MS = 180_000
+const BOOK = 'The Lamplighter’s Daughter'
+const AUDIOBOOK = 'Соль: the road?'
+const SENTENCE = 'Ferrymen never hurry.'
 
 const drive = mkdtempSync(join(tmpdir(), 'drive-'))
-afterAll(async () => {
-  await closeWorld()
-  rmSync(drive, { recursive: true, force: true })
-})
+afterAll(() => rmSync(drive, { recursive: true, force: true }))
 
 async function computer(options: SuiteOptions = {}) {
-  const suite = await wholeSuite({ signedIn: true, ...options })
+  const suite = await wholeSuite({ signedIn: true, prefs: { workspace: 'audio' }, ...options })
   onTestFinished(async () => void (await suite.end()))
-  return suite
+  const page = await suite.frame('shell')
+  // A toast may come and go between two looks.
+  await page.evaluate(`{
+    const shown = new Set()
+    globalThis.toastsShown = () => [...shown].map(toast => toast.textContent)
+    new MutationObserver(() => document.querySelectorAll('.toast').forEach(toast => shown.add(toast)))
+      .observe(document.body, { childList: true, subtree: true })
+  }`)
+  const button = (name: string | RegExp) => suite.shell.getByRole('button', { name, exact: true })
+  return {
+    ...suite,
+    button,
+    told: (words: RegExp) =>
+      expect.poll(() => page.evaluate('toastsShown()')).toContainEqual(expect.stringMatching(words)),
+    async inSettings(name: string) {
+      await suite.shell.getByTitle('Account, settings and help').click()
+      await suite.shell.getByRole('menuitem', { name: 'Settings' }).click()
+      await button(name).click()
+    },
+  }
 }
 
-async function recordAudiobookIn(profile: string) {
-  const audio = await audioSuite()
-  await audio.sampleBook('recorded')
-  const { projects } = audio.ctx.audio.folders()
-  cpSync(projects, join(profile, 'audio/projects'), { recursive: true })
-  await audio.close()
+type Computer = Awaited<ReturnType<typeof computer>>
+
+async function recordAudiobook({ button, frame, world, audio }: Computer) {
+  world.steerVoices({ tones: true })
+  await button('My audiobooks').click()
+  await audio.getByRole('heading').first().waitFor()
+  const page = await frame('audio')
+  const call = ((...asked: unknown[]) => page.evaluate(`xa.call(...${JSON.stringify(asked)})`)) as AudioBridge['call']
+  const text = `Chapter 1: The Ferry\n\n${SENTENCE} ${'The fog came in off the marsh. '.repeat(3)}`
+  const { draftId } = await call('import.draft', { kind: 'paste', title: AUDIOBOOK, text })
+  const { id } = await call('import.create', draftId)
+  await call('review.mode', id, 'later')
+  await call('record.start', { pid: id })
+  await expect.poll(() => call('record.queue'), { timeout: 60_000 }).toMatchObject({ jobs: [], failed: [] })
 }
 
-async function inSettings({ shell }: WholeSuite, button: string) {
-  await shell.getByTitle('Account, settings and help').click()
-  await shell.getByRole('menuitem', { name: 'Settings' }).click()
-  await shell.getByRole('button', { name: button }).click()
+async function makeTitleWithCover({ button, shell }: Computer) {
+  await button('Publish').first().click()
+  await shell.getByTitle(`Get “${BOOK}” ready to publish`).click()
+  await button('Cover & files').click()
+  await button('Make the cover').click()
+  await button('Create my cover').click()
+  await shell.getByText('The AI designed 3 letterings for this picture.').waitFor()
+  await button(/^Back to /).click()
+  await shell.locator('.pub-print-small > canvas').waitFor()
 }
 
-/** Each kind, opened by its own part of the suite. */
-async function everything({ ask, inMain }: WholeSuite) {
+/** Each kind, as its own part of the suite reads it. */
+async function everything({ ask, inMain }: Pick<WholeSuite, 'ask' | 'inMain'>) {
   const [covers, titles] = await Promise.all([ask('covers.list'), ask('pub.list')])
   if (!Array.isArray(covers) || !Array.isArray(titles)) throw new Error('A list could not be read.')
   return {
-    covers: await Promise.all(covers.map(({ id }) => ask('covers.get', id))),
-    titles: await Promise.all(titles.map(({ id }) => ask('pub.get', id))),
+    covers: await inMain(ctx => ctx.covers.list().map(({ id }) => ctx.covers.read(id))),
+    titles: titles.map(({ id, title }) => ({ id, title })),
     sales: await ask('sales.state'),
     audiobooks: await inMain(ctx => ctx.audio.recent()),
   }
@@ -49,46 +83,69 @@ async function everything({ ask, inMain }: WholeSuite) {
 
 let before: Awaited<ReturnType<typeof everything>>
 
-test('books, a cover, a title, sales and an audiobook are backed up', async () => {
-  const suite = await computer({ prepare: recordAudiobookIn })
-  const { ask, shell } = suite
-  await ask('covers.create', { title: 'Forty Lamps', author: 'Ada Quill' })
-  await ask('pub.forItem', 'write:1', { title: 'The Lamplighter’s Daughter' })
-  await ask('sales.add', { title: 'Forty Lamps', date: '2026-03-01', units: 3, royalty: 9, currency: 'GBP' })
-  before = await everything(suite)
-  expect(before).toMatchObject({ covers: [{ ok: true }], titles: [{ ok: true }], audiobooks: [{ recorded: 100 }] })
-  expect(JSON.stringify(before.sales)).toContain('Forty Lamps')
+test('books, a cover, a title, sales and an audiobook are backed up', { timeout: ROAD_MS }, async () => {
+  const suite = await computer({ models: true, voices: true })
+  const { button, told } = suite
+  await recordAudiobook(suite)
+  await makeTitleWithCover(suite)
+  await suite.ask('sales.add', { title: BOOK, date: '2026-03-01', units: 37, royalty: 9, currency: 'GBP' })
 
-  await inSettings(suite, 'Choose a folder')
+  await suite.inSettings('Choose a folder')
   expect(await suite.dialogs.folder(drive)).toMatchObject({ title: 'Choose where the backup is kept' })
-  await shell.getByText(/^Backed up: \d+ files and the words of 1 book\.$/).waitFor()
+  await told(/^Backed up: \d+ files and the words of 1 book\.$/)
   expect(Object.values(filesIn(join(drive, 'Quillane Forge backup/books')))).toEqual([
     expect.stringMatching(/^# The Lamplighter’s Daughter\n\n[\s\S]*## .+\n\n\S/),
   ])
-  await shell.getByRole('button', { name: 'Back up now' }).click()
-  await shell.getByText('Already up to date.').waitFor()
-  expect([suite.errors, suite.refused]).toEqual([[], []])
-}, 120_000)
+  // The editor and the studio save a moment after they are left.
+  await expect.poll(() => suite.ask('backup.run')).toMatchObject({ ok: true, copied: 0 })
+  await button('Back up now').click()
+  await told(/^Already up to date\.$/)
 
-test('on a new computer they are brought back, and everything opens', async () => {
+  before = await everything(suite)
+  expect(before).toMatchObject({
+    covers: [{ title: BOOK }],
+    titles: [{ title: BOOK }],
+    audiobooks: [{ recorded: 100 }],
+  })
+  expect([suite.errors, suite.refused]).toEqual([[], []])
+})
+
+test('on a new computer they are brought back, and everything opens', { timeout: ROAD_MS }, async () => {
   const suite = await computer()
-  const { shell } = suite
-  await shell.getByRole('button', { name: 'Library', exact: true }).click()
+  const { shell, audio, button } = suite
+  await button('My audiobooks').click()
+  await audio.getByRole('heading').first().waitFor()
   expect(await everything(suite)).toMatchObject({ covers: [], titles: [], audiobooks: [] })
-  await inSettings(suite, 'Choose a backup')
+  await suite.inSettings('Choose a backup')
   await suite.dialogs.folder(drive)
   await shell
     .getByText(/does not: 1 cover \(.+\), 1 title in Publish \(.+\), 1 audiobook \(.+\), your sales\./)
     .waitFor()
-  await shell.getByRole('button', { name: 'Bring them back' }).click()
-  await shell.getByText(/^\d+ files are back\.$/).waitFor()
-  await shell.getByRole('button', { name: 'Close' }).click()
-
-  const library = shell.getByRole('region', { name: 'Library' })
-  for (const name of ['Forty Lamps', 'The Salt Road'])
-    await library.getByRole('button', { name, exact: true }).waitFor()
+  await button('Bring them back').click()
+  await suite.told(/^\d+ files are back\.$/)
+  await button('Close').click()
   expect(await everything(suite)).toEqual(before)
-  const listen = await suite.inMain((ctx, id) => ctx.audio.shareSample(id), before.audiobooks[0].id)
-  expect(listen?.secs).toBeGreaterThan(0)
+
+  // The shelf was open all the while.
+  await audio.getByRole('button', { name: AUDIOBOOK }).first().click()
+  await audio.getByRole('button', { name: 'Listen', exact: true }).click()
+  await audio.getByRole('button', { name: 'Play', exact: true }).click()
+  const heard = async () => (await suite.frame('audio')).evaluate<number>('A.player.played.length')
+  await expect.poll(heard).toBeGreaterThan(0)
+  await audio.getByText(SENTENCE).first().waitFor()
+
+  await button('Publish').first().click()
+  await shell.getByRole('region', { name: 'Publish' }).getByRole('button', { name: BOOK }).click()
+  await shell.getByRole('navigation', { name: 'Sections' }).getByText('Sales').click()
+  await shell.getByRole('region', { name: 'This title' }).getByText('37', { exact: true }).first().waitFor()
+  await button('Overview').click()
+  await shell.getByRole('group', { name: 'The cover' }).getByRole('button', { name: 'Open' }).click()
+  const colours = () =>
+    shell.locator('.cover-sheet > canvas').evaluate((canvas: HTMLCanvasElement) => {
+      const leftEdge = canvas.getContext('2d')!.getImageData(1, 0, 1, canvas.height)
+      return new Set(new Uint32Array(leftEdge.data.buffer)).size
+    })
+  await expect.poll(colours).toBeGreaterThan(20)
+  await button(/^Author: /).waitFor()
   expect([suite.errors, suite.refused]).toEqual([[], []])
-}, 120_000)
+})

@@ -112,6 +112,15 @@ test.each<[string, Trouble[], (RegExp | string)[]]>([
   )
 })
 
+test('the last bytes before a silence are told too', async () => {
+  hub.troubles.push({ silentAfter: 100_000 })
+  const made = downloader()
+  made.start(catalog, model('alone'))
+  await expect.poll(() => views.at(-1)).toMatchObject({ state: 'downloading', received: 100_000 })
+  made.cancel('alone')
+  await end(made, 'alone')
+})
+
 test('a slow connection is never cut', async () => {
   hub.troubles.push({ drip: { bytes: SIZE / 10, ms: 350 } })
   const made = downloader({ stallMs: 3000 })

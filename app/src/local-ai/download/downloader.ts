@@ -47,6 +47,8 @@ interface Job {
   sample: { at: number; received: number } | null
   /** When its last progress event went out. */
   sentAt: number
+  /** Sends the figure that came too soon after that: the connection may fall silent, and no other follow. */
+  heldBack?: NodeJS.Timeout
   /** Aborted once the person cancelled it. */
   stop: AbortController
   /** Ends the transfer under way, or the wait before the next. */
@@ -205,6 +207,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
   }
 
   private send(job: Job) {
+    clearTimeout(job.heldBack)
     job.sentAt = Date.now()
     this.emit('progress', this.view(job))
   }
@@ -358,6 +361,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
         await sleep(backoffMs[tries] ?? LATER_MS, this.handle(job).signal)
       }
     } finally {
+      clearTimeout(job.heldBack)
       job.transfer = null
     }
   }
@@ -385,6 +389,9 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
       job.rate = Math.max(0, ((received - sample.received) * 1000) / (now - sample.at))
       job.sample = { at: now, received }
     }
-    if (now - job.sentAt >= PROGRESS_MS) this.send(job)
+    const wait = job.sentAt + PROGRESS_MS - now
+    if (wait <= 0) return this.send(job)
+    clearTimeout(job.heldBack)
+    job.heldBack = setTimeout(() => this.send(job), Math.min(wait, PROGRESS_MS))
   }
 }

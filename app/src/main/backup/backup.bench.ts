@@ -25,7 +25,10 @@ for (let n = 0; n < BOOKS * CHAPTERS; n++) {
 }
 
 const { ctx } = testContext()
-Object.assign(ctx, { audio: { folders: () => ({ projects, voices: join(home, 'voices') }) } })
+Object.assign(ctx, {
+  records: { ROOT: join(ctx.USER_DATA, 'records') },
+  audio: { folders: () => ({ projects, voices: join(home, 'voices') }) },
+})
 backup(ctx)
 const drive = join(home, 'drive')
 mkdirSync(drive)
@@ -41,7 +44,7 @@ async function timed(name: string, work: () => unknown) {
   const ms = performance.now() - start
   stands.disable()
   clearInterval(settings)
-  const longest = made ? `, the main thread stood for ${(stands.max / 1e6).toFixed(0)} ms at most` : ''
+  const longest = made ? `, the main thread stood for ${(stands.max / 1e6).toFixed(0)} ms (50 at most)` : ''
   console.log(`backup ${name}: ${ms.toFixed(0)} ms${longest}`)
   return ms
 }

@@ -47,7 +47,11 @@ export function testBackup(home: string, { ctx, desktop, events } = testContext(
     send(channel, payload)
     if (channel === 'backup') for (const listener of listeners) listener(payload as BackupEvent)
   }
-  Object.assign(ctx, { send: overheard, audio: { folders: () => ({ projects, voices }), textBook } })
+  Object.assign(ctx, {
+    send: overheard,
+    records: { ROOT: join(ctx.USER_DATA, 'records'), changed() {} },
+    audio: { folders: () => ({ projects, voices }), textBook, filesArrived() {} },
+  })
   Object.assign(ctx.api, {
     'library.all': () => ({ items: [...books].map(([id, { title }]) => ({ ws: 'write', id, title })), signedIn: true }),
   })

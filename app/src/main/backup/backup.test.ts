@@ -336,6 +336,16 @@ describe('bringing back', () => {
     expect(await ctx.backup.compare(from.drive)).toMatchObject({ ok: true, missing: [] })
   })
 
+  test('a voice of two files is one voice, and a note beside the covers is no cover', async () => {
+    const from = computer()
+    write(from.profile, { 'covers/art-pace.json': '{}' })
+    write(from.voices, { 'a1.json': 'voice', 'a1.wav': 'sound' })
+    await from.ask('backup.run')
+    expect(await emptyComputer().ctx.backup.compare(from.drive)).toMatchObject({
+      kinds: { covers: { missing: 3, things: 1 }, voices: { missing: 3, things: 2 } },
+    })
+  })
+
   test('takes no folder without a manifest', async () => {
     const { ask, drive, events } = emptyComputer()
     for (const manifest of ['{"files":[]}', '{"files":null}', '{"fil', 'null']) {

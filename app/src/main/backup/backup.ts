@@ -56,6 +56,7 @@ function refreshLists(ctx: Context) {
   const steps = [
     () => ctx.records.changed(''),
     () => ctx.send('covers', { type: 'change' }),
+    () => ctx.audio.filesArrived(),
     () => ctx.libraryChanged?.('audio'),
     () => ctx.send('sales', { type: 'change' }),
   ]

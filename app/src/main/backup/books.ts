@@ -14,9 +14,8 @@ const LONGEST_TITLE = 90
 /** A file's name has 255 bytes, of which the id and the endings need the rest. */
 const MOST_TITLE_BYTES = 220
 
-/** None when the list can't be read, or nothing could read a book. */
+/** None when the list can't be read. */
 export async function writtenBooks(ctx: Context): Promise<Listed[]> {
-  if (!ctx.audio?.textBook) return []
   try {
     const items = (await ctx.api['library.all']?.(false))?.items ?? []
     return items.filter(item => item.ws === 'write').slice(0, MOST_BOOKS)

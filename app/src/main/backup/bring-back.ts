@@ -36,6 +36,14 @@ const staysInside = (path: string) => !path.split(/[/\\]/).some(part => LEADS_AW
 const rootIn = (folder: string) =>
   basename(folder) !== COPY && isFolder(join(folder, COPY)) ? join(folder, COPY) : folder
 
+/** A voice is the files of one name, anything else a folder; '' for the notes that lie beside those folders. */
+function thingOf(key: string) {
+  const [kind, name, below] = key.split('/')
+  if (below) return `${kind}/${name}`
+  if (kind === 'voices') return `${kind}/${name.split('.')[0]}`
+  return kind === 'sales' ? key : ''
+}
+
 function findMissing({ folder, places }: Asked) {
   const root = rootIn(resolve(folder))
   const copy = tree(root)
@@ -57,8 +65,8 @@ function findMissing({ folder, places }: Asked) {
       standing.have++
       continue
     }
-    const thing = key.split('/', 2).join('/')
-    if (!things.has(thing)) standing.things++
+    const thing = thingOf(key)
+    if (thing && !things.has(thing)) standing.things++
     things.add(thing)
     standing.missing++
     missing.push({ key, place, path })

@@ -22,7 +22,7 @@ function audioSources(ctx: Context): Source[] {
 /** In the order in which they are copied. */
 export const sourcesOf = (ctx: Context): Source[] => [
   { kind: 'covers', folder: join(ctx.USER_DATA, 'covers') },
-  { kind: 'titles', folder: ctx.records?.ROOT ?? join(ctx.USER_DATA, 'records') },
+  { kind: 'titles', folder: ctx.records.ROOT },
   { kind: 'sales', folder: join(ctx.USER_DATA, 'sales') },
   ...audioSources(ctx),
 ]

@@ -23,6 +23,7 @@ test.each([
     'modelless',
   ],
   [offer([ownKey({ saved: { provider: 'one', name: 'One', note: '' } })]), 'own_key', 'keyless'],
+  [forCovers(offer([local([model('A', { state: 'installed' })])], { ready: true })), 'local', 'arrived'],
   [forCovers(offer([local([model('A')]), plan()], { ready: true, chosen: 'plan' })), 'local', 'modelless'],
 ] as const)('the first run’s standing %#', (data, open, stands) => expect(standing(data, open)).toBe(stands))
 

@@ -61,5 +61,6 @@ export function standing(data: AiOptions, open: Way | '') {
   if (open === 'plan') return 'hosted'
   const way = data.options.find(({ id }) => id === open)
   if (way?.id !== 'local') return 'keyless'
-  return way.models.some(({ state }) => state !== 'none' && state !== 'error') ? 'coming' : 'modelless'
+  if (way.models.some(isComing)) return 'coming'
+  return way.models.some(({ state }) => state === 'installed') ? 'arrived' : 'modelless'
 }

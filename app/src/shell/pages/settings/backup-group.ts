@@ -126,7 +126,8 @@ function lastRow(state: BackupState, paint: Paint) {
     button.ariaDisabled = 'true'
     backUp(paint)
   }
-  const button = btn('primary', null, 'Back up now', press, { disabled: !!state.problem, title: state.problem || null })
+  const unusable = !!state.problem && { 'aria-disabled': 'true', title: state.problem }
+  const button = btn('primary', null, 'Back up now', press, { ...unusable })
   return setting('Last backed up', lastWords(state), button)
 }
 

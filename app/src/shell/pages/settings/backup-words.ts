@@ -47,9 +47,10 @@ export function whatIsHere({ what }: Pick<BackupState, 'what'>) {
   return `Your books and comics are kept in your account. Covers, the titles in Publish, audiobooks and your sales live only on this computer${listed}. A backup keeps a copy of them in a folder you choose, such as another drive.`
 }
 
-export function lastWords({ last, inCopy, what }: BackupState) {
+export function lastWords({ last, inCopy, what }: Pick<BackupState, 'last' | 'inCopy' | 'what'>) {
   const here = Object.values(what).reduce((sum, { bytes }) => sum + bytes, 0)
-  const copy = inCopy && `${sizeWords(inCopy.bytes)} in the copy`
+  // The words of the books are not counted: a copy that holds only them is not empty.
+  const copy = !!inCopy?.bytes && `${sizeWords(inCopy.bytes)} in the copy`
   return joined(timeWords(last), copy, here > 0 && `${sizeWords(here)} on this computer`)
 }
 
@@ -79,7 +80,8 @@ export function missingWords({ kinds }: Pick<Look, 'kinds'>) {
     const { missing = 0, things = 0 } = kinds[kind] ?? {}
     if (!missing) return []
     const { one, many } = KINDS[kind]
-    return kind === 'sales' ? 'your sales' : `${plural(things, one, many)} (${plural(missing, 'file')})`
+    if (kind === 'sales') return 'your sales'
+    return `${things ? plural(things, one, many) : `notes on your ${many}`} (${plural(missing, 'file')})`
   })
   return `That backup has things this computer does not: ${lines.join(', ')}. They are copied back beside what you have. Nothing here is replaced or removed.`
 }

@@ -110,6 +110,7 @@ test('a folder is chosen, backed up to, and brought back from', async () => {
   await button('Back up now').click()
   await expect.poll(() => line('Where the copy is kept')).toContain(`${drive} · That folder can’t be reached.`)
   expect([await button('Back up now').isDisabled(), await button('Show').count()]).toEqual([true, 0])
+  expect(await focused()).toBe('Back up now')
 })
 
 test('a run shows how far it is and can be stopped; closed, Settings asks no more', async () => {
