@@ -50,6 +50,21 @@ describe('the store', () => {
     expect((await ok('bookcheck.state', id)).counts.yes).toBe(0)
   })
 
+  test('changes that come all at once are all kept, also of more books than are held in memory', async () => {
+    const { ok, addBook, restart } = start()
+    const { id } = addBook([['One', Array.from({ length: 1100 }, (_, n) => `The the ${n}.`).join('\n')]])
+    const { findings } = await ok('bookcheck.run', id)
+    const others = ['901', '902', '903', '904', '905']
+    await Promise.all([
+      ...findings.slice(0, 3).map(finding => ok('bookcheck.decide', id, finding.id, 'no')),
+      ...[id, ...others].flatMap(one => [ok('bookcheck.goal', one, 5), ok('bookcheck.brief', one, 'Salt.')]),
+    ])
+    restart()
+    expect((await ok('bookcheck.state', id)).counts).toMatchObject({ no: 3, total: findings.length })
+    for (const one of [id, ...others])
+      expect(await ok('bookcheck.state', one)).toMatchObject({ goal: 5, brief: { text: 'Salt.' } })
+  })
+
   test('the goal has its finding below 97 %, and the next run words it anew', async () => {
     const { ok, addBook } = start()
     const { id } = addBook([['', filler(970)]])
@@ -191,6 +206,19 @@ describe('a rule run', () => {
     expect([ofKind(after, 'tell')[0], after.counts.yes]).toMatchObject([{ verdict: '', fix: '' }, 1])
     await ok('bookcheck.save', id)
     expect(texts()[1]).toContain('twice before. He rowed faster.\n')
+  })
+
+  test('the AI is asked nothing about an empty chapter, nor for a sentence in place of a few words', async () => {
+    const { ok, addBook, read, writer } = start()
+    const { id } = addBook([
+      ['', 'The bells went jingle jingle.\n“Never again!” She snapped the fan shut.'],
+      ['', ''],
+    ])
+    expect((await ok('bookcheck.run', id)).counts.notes).toBe(2)
+    expect((await ok('bookcheck.notesToAi', id)).handed).toBe(0)
+    await read(id)
+    expect(writer.asked.map(({ user }) => user.split(':')[0])).toEqual(['Chapter 1'])
+    expect((await ok('bookcheck.state', id)).chapters[1]).toMatchObject({ noted: true, read: true })
   })
 
   test('a rewrite never lands on the cut that is offered for the same sentence', async () => {

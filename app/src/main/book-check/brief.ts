@@ -8,9 +8,9 @@ import { ownBrief } from './stock.ts'
 export async function keptBrief({ store, write }: Desk, bookId: string) {
   if (!ownBrief(store.read(bookId).brief)) {
     const found = await write.briefFromWrite(bookId)
-    if (found && !ownBrief(store.read(bookId).brief))
-      store.change(bookId, check => {
-        check.brief = found
+    if (found)
+      await store.change(bookId, check => {
+        if (!ownBrief(check.brief)) check.brief = found
       })
   }
   return ownBrief(store.read(bookId).brief)

@@ -40,12 +40,16 @@ export const hasChange = (finding: BookFinding) => !!(finding.fix || finding.cut
 export const isNote = (finding: BookFinding) =>
   !hasChange(finding) && !finding.ai && !finding.title && !adds(finding) && finding.kind !== 'continuity'
 
+/** These quote a few words only, unless they come with hints: a new sentence in their place would break the old one. */
+const FEW_WORDS = ['double-word', 'name', 'dialogue']
+
 /** Its quote is one whole sentence, and neither a title nor the first words of something longer. */
-export const rewritable = ({ chapter, at, quote, kind }: BookFinding) =>
+export const rewritable = ({ chapter, at, quote, kind, hints }: BookFinding) =>
   chapter >= 0 &&
   at >= 0 &&
   quote.length >= 12 &&
   !['long', 'longpara', 'length', 'title'].includes(kind) &&
+  !(FEW_WORDS.includes(kind) && !hints) &&
   !(kind === 'leftover' && quote.length >= 200)
 
 export const hintsOf = ({ hints, why }: BookFinding) => (hints?.length ? hints : [why])

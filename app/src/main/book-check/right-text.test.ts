@@ -39,6 +39,28 @@ test.each([
   ['It rained. *She wrote. It was enough.*', ''],
   [`He gave Mr. Hale ${LONG}.\nIt was late by then, and nobody came. She hid from Mr. Hale ${LONG}.`, ''],
   [`“I found ${LONG}.”\nShe would not hear of it at all, and said so. “I found ${LONG}. Truly.”`, ''],
+  ['Many many years ago, at Bora Bora, on a bad bad road. Aye aye, you wicked wicked boy.', ''],
+  ['What it was was a mistake. The man I spoke to to get the key was out. Nous nous aimons.', ''],
+  ['Add a ! to it, count 1..5, and look at Amazon.Com for the rest.', ''],
+  [`${'She rang for Julian, '.repeat(5)}and then for Julia.`, ''],
+  [`${'She sang of Ireland, '.repeat(5)}never of Iceland.`, ''],
+  [`${'He wrote to Francis, '.repeat(5)}never to Frances.`, ''],
+  ['Shall I continue to love him, when he has made such a scene?', ''],
+  ['Let me know if you’d like the room, and I will draft a lease.', ''],
+  ['It rained.\n\nEnd of Part One\n\n**Dear Mother,**\n\nShe was **not** going.', ''],
+  ['In 17** I came to B***, where Lady M* kept house.\nThe sum was 3 * 4.', ''],
+  ['‘You are going to marry him.’\n‘Going to marry him!’\n“I don’t know.”\n“I don’t know?”', ''],
+  ['And miles to go before I sleep,\nAnd miles to go before I sleep.', ''],
+  [`“Give me ${LONG}.”\nThe second pig was no wiser.\n“Give me ${LONG}.”`, ''],
+  [`He burned ${LONG}.\nNobody saw.\nHe burned ${LONG}. Or not.`, ''],
+  ['They searched the cottage. They slit the mattress. They found nothing.', ''],
+  ['The surgeon came. He asked for a lamp. By four the child was breathing at last.', ''],
+  ['He knocked. He waited. It was enough. There stood his brother, holding this:', ''],
+  ['The sign said “labor” on it. Mum’s the word.', 'uk'],
+  ['“Never!” She snapped the fan shut.\n“Where is he?” They said nothing.\n“Home” he called it.', ''],
+  ['“If you must know,” he shrugged, “it was the gardener.”', ''],
+  ['He sat; she stood. She kept a key; a peppermint; and a letter. Some said proud; others, deaf.', ''],
+  ['He sat; she stood. When the cook had wept; she came down. He woke at 5 a.m.; nobody else did.', ''],
 ])('%j stays as it is', (text, english) => expect(fixAll(text, { english }).text).toBe(text))
 
 test.each([
@@ -52,8 +74,12 @@ test.each([
   [
     `He gave Mr. Hale ${LONG}.\nIt was late by then, and nobody came. He gave Mr. Hale ${LONG}.`,
     '',
-    `He gave Mr. Hale ${LONG}.\nIt was late by then, and nobody came. `,
+    `He gave Mr. Hale ${LONG}.\nIt was late by then, and nobody came.`,
   ],
+  ['She walked walked to to the the door. It was was shut.', '', 'She walked to the door. It was shut.'],
+  [`${'He saw Marissa, '.repeat(5)}and Marisa saw him.`, '', `${'He saw Marissa, '.repeat(5)}and Marissa saw him.`],
+  ['“Ready?” She asked softly. “Sure,” he nodded.', '', '“Ready?” she asked softly. “Sure.” He nodded.'],
+  ['He sat; she stood. It rained; the old road was long.', '', 'He sat; she stood. It rained. The old road was long.'],
 ])('what is wrong in %j is still put right', (text, english, right) =>
   expect(fixAll(text, { english }).text).toBe(right),
 )

@@ -25,11 +25,11 @@ export async function ruleRun(desk: Desk, bookId: string, given: { goal?: number
   const brief = await keptBrief(desk, bookId)
   const written = store.read(bookId).findings.filter(isAiWording)
   const scanned = await scans.run('scanBook', { chapters: read, goal, brief, written })
-  // Taking the scan in and writing the check each take a while: not both in one breath.
+  // Taking the scan in and joining it with the check each take a while: not both in one breath.
   await sleep(0)
 
   const chapters = read.map(({ id, n, title }, at) => ({ id, n, title, ...scanned.chapters[at] }))
-  store.change(bookId, check => {
+  await store.change(bookId, check => {
     settle(check, read)
     carryOver(check, chapters, scanned)
     if (check.goal === goalBefore) check.goal = goal

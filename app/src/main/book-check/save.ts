@@ -18,9 +18,9 @@ const accepted = (check: Check) => check.findings.filter(one => check.decided[on
 function saving({ store, write }: Desk, bookId: string) {
   const tally = { saved: 0, missed: 0, chaptersChanged: 0, unsure: false }
 
-  function done(ids: string[]) {
+  async function done(ids: string[]) {
     tally.saved += ids.length
-    store.change(bookId, check => {
+    await store.change(bookId, check => {
       markDone(check, ids)
       delete check.sending
     })
@@ -32,7 +32,7 @@ function saving({ store, write }: Desk, bookId: string) {
       await send()
     } catch (error) {
       if (!(error instanceof NoReply)) {
-        store.change(bookId, check => delete check.sending)
+        await store.change(bookId, check => delete check.sending)
         throw error
       }
       tally.unsure = true
@@ -46,7 +46,7 @@ function saving({ store, write }: Desk, bookId: string) {
     const laid = layChanges(chapter.text, changes)
     if (laid.text !== chapter.text) {
       const sending = sendingOf(chapter, laid.text, laid.done)
-      store.change(bookId, check => {
+      await store.change(bookId, check => {
         check.sending = sending
       })
       await deliver(
@@ -57,7 +57,7 @@ function saving({ store, write }: Desk, bookId: string) {
       tally.chaptersChanged++
     }
     tally.missed += changes.length - laid.done.length
-    if (laid.done.length) done(laid.done)
+    if (laid.done.length) await done(laid.done)
   }
 
   async function saveTitle(chapter: WriteChapter, { id, quote, fix }: BookFinding) {
@@ -68,7 +68,7 @@ function saving({ store, write }: Desk, bookId: string) {
       if (chapter.title.trim() !== quote.trim()) return void tally.missed++
       await deliver(chapter, () => write.retitle(bookId, chapter, title), isThere)
     }
-    done([id])
+    await done([id])
   }
 
   /** The last save may have ended without knowing what became of a chapter. */
@@ -77,7 +77,7 @@ function saving({ store, write }: Desk, bookId: string) {
     if (!sending) return
     const chapter = listed.find(({ id }) => String(id) === sending.chapter)
     const now = chapter ? [await write.get(bookId, chapter)] : []
-    const found = store.change(bookId, check => settle(check, now))
+    const found = await store.change(bookId, check => settle(check, now))
     tally.saved += found
     if (found) tally.chaptersChanged++
   }
@@ -106,7 +106,7 @@ function saving({ store, write }: Desk, bookId: string) {
       )
       for (const change of changes) if (change.title) await saveTitle(chapter, change)
     }
-    store.change(bookId, check => markDone(check, []))
+    await store.change(bookId, check => markDone(check, []))
   }
 
   return { tally, everyChapter }

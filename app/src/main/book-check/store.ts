@@ -1,9 +1,13 @@
 // The checks on disk: one file for each book.
 
-import { mkdirSync, statSync } from 'node:fs'
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { jsonFile } from '../../common/json-file.ts'
+import { thread } from '../../common/thread.ts'
+import { sleep } from '../../common/time.ts'
 import { isRecord, listOf, recordOf, stringOf } from '../../common/values.ts'
+import { oneAtATime } from './one-at-a-time.ts'
+import type { Jobs } from './store.worker.ts'
 import type { Beat, BookFinding, Check, CheckedChapter, Note, Sending, Verdict } from './types.ts'
 
 const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
@@ -77,40 +81,102 @@ function checkOf(file: Record<string, unknown> | null): Check {
 function stampOf(path: string) {
   try {
     const { ino, size, mtimeMs } = statSync(path)
-    return `${path} ${ino} ${size} ${mtimeMs}`
+    return `${ino} ${size} ${mtimeMs}`
   } catch {
     return ''
   }
 }
 
-export function checkStore(folder: string) {
-  /** The check last used, as its file has it: a long book's takes longer to read than a verdict may take to show. */
-  let last: { stamp: string; check: Check } | null = null
+const files = thread<Jobs>('main/book-check/store.worker.ts', { restMs: 60_000 })
 
-  function open(bookId: string) {
-    const path = join(folder, `${bookId.replace(/\D/g, '')}.json`)
-    const file = jsonFile(path)
+const FINDINGS_AT_ONCE = 500
+
+/** The file's bytes in parts, with a turn for whatever waits before each. The check must stay as it is meanwhile. */
+async function spelledOut({ findings, ...rest }: Check) {
+  const encoder = new TextEncoder()
+  const parts: Uint8Array<ArrayBuffer>[] = []
+  for (let from = 0; from < findings.length; from += FINDINGS_AT_ONCE) {
+    await sleep(0)
+    const some = JSON.stringify(findings.slice(from, from + FINDINGS_AT_ONCE)).slice(1, -1)
+    parts.push(encoder.encode(from ? `,${some}` : some))
+  }
+  return [encoder.encode(`${JSON.stringify(rest).slice(0, -1)},"findings":[`), ...parts, encoder.encode(']}')]
+}
+
+/** Checks kept in memory: the one on the screen, and those that the AI is reading meanwhile. */
+const MOST_HELD = 4
+
+interface Held {
+  check: Check
+  /** Of the file that it came from or went to; null while it is on its way there. */
+  stamp: string | null
+  /** The file held nothing readable. */
+  unread: boolean
+}
+
+export function checkStore(folder: string) {
+  /** By file, the one used longest ago first. */
+  const held = new Map<string, Held>()
+  const inTurn = oneAtATime()
+  const pathOf = (bookId: string) => join(folder, `${bookId.replace(/\D/g, '')}.json`)
+
+  function hold(path: string, entry: Held) {
+    held.delete(path)
+    held.set(path, entry)
+    for (const [other, { stamp }] of held) if (held.size > MOST_HELD && stamp !== null) held.delete(other)
+    return entry
+  }
+
+  /** A file that could not be read is tried again each time: it may only have been locked. */
+  function current(path: string) {
+    const entry = held.get(path)
+    const holds = entry && (entry.stamp === null || (!entry.unread && entry.stamp === stampOf(path)))
+    return holds ? hold(path, entry) : undefined
+  }
+
+  const taken = (path: string, stamp: string, stored: Record<string, unknown> | null) =>
+    hold(path, { check: checkOf(stored), stamp, unread: !stored })
+
+  async function load(path: string) {
+    const entry = current(path)
+    if (entry) return entry
     const stamp = stampOf(path)
-    if (last?.stamp === stamp) return { path, file, check: last.check }
-    const stored = file.read()
-    const check = checkOf(stored)
-    last = stored && stamp ? { stamp, check } : null
-    return { path, file, check }
+    return taken(path, stamp, stamp ? await files.run('read', path) : null)
+  }
+
+  async function change<Made>(path: string, work: (check: Check) => Made) {
+    const entry = await load(path)
+    entry.stamp = null
+    hold(path, entry)
+    try {
+      const made = work(entry.check)
+      const parts = await spelledOut(entry.check)
+      await files.run('write', { path, parts, unread: entry.unread }, { transfer: parts.map(part => part.buffer) })
+      entry.stamp = stampOf(path)
+      entry.unread = false
+      return made
+    } catch (error) {
+      // What isn't on disk is not shown either.
+      held.delete(path)
+      throw error
+    }
   }
 
   return {
+    /** Brings the check into memory, so that `read` needn't stand still for its file. */
+    async open(bookId: string) {
+      const path = pathOf(bookId)
+      if (!current(path)) await inTurn(() => load(path), path)
+    },
     /** Only to look at, and good until the next wait. */
-    read: (bookId: string) => open(bookId).check,
-    /** Reads, changes and writes with no wait between, so that nobody writes over what another just wrote. */
-    change<Made>(bookId: string, work: (check: Check) => Made): Made {
-      const { path, file, check } = open(bookId)
-      last = null
-      const made = work(check)
-      mkdirSync(folder, { recursive: true })
-      file.write(JSON.stringify(check))
-      const stamp = stampOf(path)
-      if (stamp) last = { stamp, check }
-      return made
+    read(bookId: string) {
+      const path = pathOf(bookId)
+      return (current(path) ?? taken(path, stampOf(path), jsonFile(path).read())).check
+    },
+    /** Changes are made one after another, each on what the last one left. Answers once it is on disk. */
+    change<Made>(bookId: string, work: (check: Check) => Made) {
+      const path = pathOf(bookId)
+      return inTurn(() => change(path, work), path)
     },
   }
 }

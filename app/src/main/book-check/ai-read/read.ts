@@ -21,9 +21,9 @@ export interface Read {
   /** The only kinds of finding that get new lines. */
   kinds?: readonly unknown[]
   check(): Check
-  change(work: (check: Check) => void): void
+  change(work: (check: Check) => void): Promise<void>
   /** Writes what was made of a chapter, unless its text has changed since. `place` is where it stands now. */
-  keep(chapter: ReadChapter, work: (check: Check, place: number) => void): void
+  keep(chapter: ReadChapter, work: (check: Check, place: number) => void): Promise<void>
   /** Nothing for a failed answer; throws when that ends the read. */
   ask(question: Question): Promise<string | undefined>
   /** The same for an answer that can be done without: only a Stop ends the read. */

@@ -78,10 +78,11 @@ export function aiReads(desk: Desk, paceFileName: string) {
       setAside: 0,
       check: () => store.read(bookId),
       change: work => store.change(bookId, work),
-      keep(chapter, work) {
-        const place = placeIn(read.check(), chapter)
-        if (place >= 0) read.change(check => work(check, place))
-      },
+      keep: (chapter, work) =>
+        read.change(check => {
+          const place = placeIn(check, chapter)
+          if (place >= 0) work(check, place)
+        }),
       begin(stage, total) {
         clock.begin(stage)
         job.progress = progress = { stage, done: 0, total, chapter: 0, eta: 0 }
@@ -103,7 +104,7 @@ export function aiReads(desk: Desk, paceFileName: string) {
         throwIfStopped(signal)
         await STAGES[stage](read)
       }
-      if (read.isRound) read.change(check => check.rounds++)
+      if (read.isRound) await read.change(check => check.rounds++)
       const setAside = ` A second look set aside ${read.setAside} continuity change(s) it could not back with an earlier chapter.`
       log('info', `The AI finished reading the book.${read.setAside ? setAside : ''}`)
       return { id, state: 'done' }

@@ -55,6 +55,16 @@ function mended({ speech, speaker, verb }: Tagged): { speech: string; speaker: s
   }
 }
 
+/** Whether the words after the verb, to the end of their line, may make the line right as it stands. */
+function mayBeMeant({ speech, speaker, verb }: Tagged, rest: string) {
+  // “If you must know,” he shrugged, “it was the gardener.”
+  if (ACTION.has(verb)) return speech.endsWith(',') && /^[^.!?]*[,—]\s*["“]/.test(rest)
+  // “Never!” She snapped the fan shut.
+  if (CAPITAL.has(speaker)) return !speech.endsWith(',') && !/^(?: \p{Ll}+ly)?(?:[.,;:—]|\s*$)/u.test(rest)
+  // “Home” he called it.
+  return verb === 'called' && /^ (?:it|him|her|them|me|us|you)\b/.test(rest)
+}
+
 interface Use {
   chapter: number
   at: number
@@ -79,7 +89,10 @@ function speechLines(draft: Draft) {
       const right = mended({ speech, speaker, verb })
       if (!right) continue
       const fix = open + right.speech + close + gap + right.speaker + space + verb
-      if (draft.take(chapter, sentenceAt(at).at))
+      const [rest] = text.slice(at + quote.length, at + quote.length + 200).split('\n')
+      if (mayBeMeant({ speech, speaker, verb }, rest))
+        draft.add('dialogue', chapter, at, quote, right.why, { ai: false, soft: true })
+      else if (draft.take(chapter, sentenceAt(at).at))
         draft.add('dialogue', chapter, at, quote, right.why, { fix, ai: false })
       else draft.onSentence('dialogue', chapter, at, right.why, { hint: `punctuate the speech as: ${fix}` })
     }

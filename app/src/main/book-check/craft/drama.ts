@@ -62,6 +62,20 @@ const LAST_WORD =
 const isCoda = (line: string) =>
   !/["“”]/.test(line) && line.split(/\s+/).length <= 24 && (CODA.test(line) || LAST_WORD.test(line))
 
+const STOCK_ENDINGS = [
+  CODAS[0],
+  'never be the same(?: again)?|nothing would (?:ever )?be the same(?: again)?|(?:it|that) was enough|all that mattered',
+  'that was all|meant something|no (?:going|turning) back|that much was (?:clear|certain)',
+  'everything (?:had changed|would change)(?: forever)?',
+  `${SOMEONE} (?:knew|understood) (?:then|now|at last)|${CODAS[5]}`,
+  '(?:only|just|nothing but) (?:the )?(?:silence|emptiness|void|darkness|vastness)',
+]
+/** Only such a line can go unread. "They found nothing." and "He was breathing at last." are what happened. */
+const SAYS_NOTHING = new RegExp(
+  `\\b(?:${STOCK_ENDINGS.join('|')})[.!]$|^(?:it was )?a (?:\\w+ )?(?:reminder|testament) (?:of|that)\\b`,
+  'i',
+)
+
 const MOST_CODAS = 120
 
 /** Last lines that only say again what their paragraph showed. */
@@ -79,7 +93,8 @@ export function codas(draft: Draft) {
       draft.keepOff(chapter, at, at + last.text.length)
       const why = 'An extra last line that sums up what the paragraph already showed'
       // With a full stop inside it may be two sentences after all: "He lived on Baker St. It was enough."
-      const cut = strictSentences(last.text).length === 1 && standsAlone(text, closing)
+      const isWhole = strictSentences(last.text).length === 1 && standsAlone(text, closing)
+      const cut = isWhole && text.trimEnd().endsWith(last.text) && SAYS_NOTHING.test(last.text)
       draft.add('coda', chapter, at, last.text, why, { ...(cut && { cut }), ai: false, soft: true })
       if (++told === MOST_CODAS) return
     }

@@ -39,7 +39,9 @@ function senseOf(text: string, { pair, at, length }: Spelled): Sense {
     if (ALSO_NAMES.test(word) || word === word.toUpperCase()) return 'unsure'
   }
   if (/^meter/i.test(word) && !(/^meters?$/i.test(word) && A_NUMBER.test(before))) return 'unsure'
-  if (/^analyses$/i.test(word)) return 'unsure'
+  if (/^(?:analyses|mums)$/i.test(word) || /^['’]s the word/.test(after)) return 'unsure'
+  // Alone between quotation marks, it may be the spelling that is spoken of.
+  if (/["“‘]$/.test(before) && /^["”’](?!\p{L})/u.test(after)) return 'unsure'
   if (word === 'mum' && /\b(?:keep|keeps|keeping|kept|stay|stays|stayed) $/i.test(before)) return 'unsure'
   return 'word'
 }

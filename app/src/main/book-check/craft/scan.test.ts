@@ -50,7 +50,7 @@ test('letters of another script, unless the book means them', () => {
 
 test.each([
   ['She opened the *Ledger**.', ['She opened the *Ledger*.']],
-  ['**Bold** text.', ['*Bold** text.']],
+  ['**Bold** text.', []],
   ['*Bold** text.', ['*Bold* text.']],
   ['He left. The *tide came in. She ran.', ['The tide came in.']],
   ['The *tide* came *in*.\n* * *\nA d**n lie, you b*d man.', []],
@@ -262,7 +262,7 @@ test('speech tags and their adverbs past the allowance', () => {
 test('semicolons past one in a thousand words become full stops, lists stay', () => {
   const text = 'He sat; she stood. She kept walking; “the road” was long; so it went.'
   expect(changes('semicolon', text)).toEqual(['She kept walking. “The road” was long. So it went.'])
-  expect(changes('semicolon', 'Il rit ; elle sourit\u00a0; il part.')).toEqual(['Il rit ; elle sourit. Il part.'])
+  expect(changes('semicolon', 'He sat ; she smiled\u00a0; he left.')).toEqual(['He sat ; she smiled. He left.'])
   expect(found('semicolon', 'Lyon, in France; Turin, in Italy; Bergen, in Norway. '.repeat(3))).toEqual([])
 })
 

@@ -10,6 +10,29 @@ function isList({ text }: Sentence) {
   return parts.length > 2 && parts.every(part => part.includes(','))
 }
 
+const JOINER = '(?:(?:and|but|so|yet|then|still|now|instead|rather|besides|however),? )?'
+const PRONOUN = "(?:I|s?he|we|they|(?:it|you|there)(?=['’]| (?!and |or |too\\b)))\\b(?!,)"
+const FINITE = "(?:(?:was|were|is|are|ha[ds]|have|did|does|[cw]ould|should|must|might)(?:n['’]t)?|will|can)\\b"
+const SUBJECT = String.raw`(?:the|an?|his|her|its|their|my|y?our|this|these|those|no|nobody|nothing|every\w*|\p{Lu}[\p{L}.]*)`
+const NO_CLAUSE_OF_ITS_OWN = '(?!(?:who|which|that|where|when|s?he|I|we|they|you) )'
+
+/** How a clause begins that can be a sentence: a subject, and its verb close behind. */
+const CLAUSE = new RegExp(
+  `^${JOINER}(?:${PRONOUN}|${SUBJECT} (?:${NO_CLAUSE_OF_ITS_OWN}[\\p{L}'’-]+ ){0,3}${FINITE})`,
+  'u',
+)
+const LEANS_ON_MORE = /^(?:when(?:ever)?|while|if|because|although|though|since|as|after|before|whether|that)\b[^,]*$/i
+
+/** Full stops would leave whole sentences, and no "A peppermint." or "at 5 a.m..". */
+function joinsSentences({ text }: Sentence) {
+  if (/[.!?…]["”’)]*\s?;|:.*;|\([^)]*;/.test(text)) return false
+  const [first, ...others] = text.split(';').map(part => part.replace(/["“”]|^\s*[‘(]/g, '').trim())
+  return !LEANS_ON_MORE.test(first) && others.every(part => CLAUSE.test(part))
+}
+
+/** A longer one is not split unread. */
+const LONGEST_SPLIT = 2000
+
 interface Hit {
   at: number
   sentence: Sentence
@@ -45,10 +68,11 @@ export function semicolons(draft: Draft) {
     for (const { at, sentence } of changing) gather(bySentence, sentence, at)
     const why = `Semicolons: ${hits.length} in this chapter, where published fiction uses about one in every 1,000 words or fewer`
     for (const [sentence, places] of bySentence) {
-      const fix = split(sentence, new Set(places))
+      const splits = sentence.text.length <= LONGEST_SPLIT && joinsSentences(sentence)
+      const fix = splits ? split(sentence, new Set(places)) : ''
       if (draft.take(chapter, sentence.at))
         draft.add('semicolon', chapter, sentence.at, sentence.text, why, { fix, ai: false, soft: true })
-      else
+      else if (splits)
         draft.onSentence('semicolon', chapter, sentence.at, why, { hint: 'split the sentence where the semicolon is' })
     }
   })

@@ -27,8 +27,8 @@ test('a moved quote is found where it stands once, and missed where it stands tw
 })
 
 test.each([
-  ['One. Two. Three.', 'Two.', 'One.  Three.'],
-  ['Two. Three.', 'Two.', ' Three.'],
+  ['One. Two. Three.', 'Two.', 'One. Three.'],
+  ['Two. Three.', 'Two.', 'Three.'],
   ['One.\n\n\n  Two. \n\nThree.', 'Two.', 'One.\n\nThree.'],
   ['Two.\n\nThree.', 'Two.', 'Three.'],
   ['One.\nTwo.', 'Two.', 'One.'],

@@ -39,7 +39,12 @@ interface Edit {
 function editAt(text: string, at: number, { quote, fix = '', cut }: Change): Edit {
   const end = at + quote.length
   if (!cut) return { from: at, to: end, put: fix }
-  if (!fillsLine(text, at, end)) return { from: at, to: end, put: '' }
+  if (!fillsLine(text, at, end)) {
+    // Of the spaces on either side of what goes, one is enough, and at a line's end none.
+    if (text[at - 1] === ' ' && end === lineEnd(text, end)) return { from: at - 1, to: end, put: '' }
+    const spare = text[end] === ' ' && /[ \n]/.test(text[at - 1] ?? '\n')
+    return { from: at, to: spare ? end + 1 : end, put: '' }
+  }
   let from = lineStart(text, at)
   let to = lineEnd(text, end)
   while (text[from - 1] === '\n') from--

@@ -33,7 +33,7 @@ const REFUSALS: [RegExp, string][] = [
 ]
 
 /** People in novels can't write or go on either: only a line that also speaks like this is offered to be cut. */
-const AS_ASSISTANT = /\b(?:(?:that|this|your) (?:request|prompt)|language model|content polic|guidelines)/i
+const AS_ASSISTANT = /\b(?:(?:that|this) request|(?:that|this|your) prompt|language model|content polic|guidelines)/i
 
 const HERE_IS = "(?:here(?:['’]?s| is| are)|below is) (?:the |an? |your )?"
 const EDITED = '(?:revised|rewritten|expanded|updated|edited|polished|improved|requested)'
@@ -43,7 +43,7 @@ const PIECE = String.raw`(?:(?:next|new|full|complete|first|final|opening|${EDIT
 const HANDING_OVER = new RegExp(
   [
     `^(?:sure|certainly|of course|absolutely)[,!.] ${HERE_IS}(?:${EDITED} |${PIECE}(?! of (?:my|our|his|her|their) ))`,
-    `^${HERE_IS}(?:${EDITED} (?:chapter|scene|version|draft|story)|${PIECE}.*:$|chapter \\d)`,
+    `^${HERE_IS}(?:${EDITED} (?:chapter|scene|version|draft|story)|${PIECE}(?!.* I (?:wrote|first)).*:$|chapter \\d)`,
   ].join('|'),
   'i',
 )
@@ -58,11 +58,12 @@ const LINES: [RegExp, string, RegExp?][] = [
   [
     /^[([]?(?:word count|total words?|approximately \d[\d,]* words).{0,60}$/is,
     'A word count left in the text',
-    /^[([]|:.*\d|\d(?: words)?\.?$/i,
+    /^[([]|^[^:]*:\D{0,16}\d|^[^:]*\d(?: words)?\.?$/i,
   ],
   [
     /^\[?(?:end of (?:chapter|scene|part|excerpt)[^\]]{0,40}|to be continued\.{0,3}|continued in the next (?:chapter|part)[^\]]{0,30})\]?$/i,
     'A marker left in the text',
+    /^(?!end of part\b)/i,
   ],
   [
     /^(?:note|author['’]?s note|a\/n|summary|chapter summary|outline|scene summary)\s*:\s*(?:\S.{0,159})?$/is,
@@ -72,11 +73,11 @@ const LINES: [RegExp, string, RegExp?][] = [
   [
     /^(?:would you like me to|shall i continue|let me know if you['’]?d like|i hope this (?:helps|meets)|feel free to (?:ask|let me know)).{0,160}$/is,
     'An AI asking what to do next',
-    /\b(?:chapter|scene|draft|rewrite|revis\w+|expand|adjust\w*|any (?:changes|edits))\b|me to (?:continue|go on)\?$|^i hope this helps!$/i,
+    /\b(?:chapter|(?:the|this|next|another) scene|this draft|rewrite|revis(?:e|ions?)|expand|adjust(?:ments)?|any (?:changes|edits))\b|me to continue\?$|^i hope this helps!$/i,
   ],
-  [/^#{1,6}\s+\S.{0,120}$/s, 'A heading mark (#) left in the text'],
+  [/^#{1,6}\s+\S.{0,120}$/s, 'A heading mark (#) left in the text', /[^.,]$/],
   [/^```/, 'A code mark left in the text'],
-  [/^\*\*[^*]{2,80}\*\*:?$/, 'A bold heading left in the text'],
+  [/^\*\*[^*]{2,80}\*\*:?$/, 'A bold heading left in the text', /[^.,!?”"]\*\*:?$/],
 ]
 
 /** The only row that allows no blanks before it. */

@@ -72,6 +72,22 @@ const plural = (a: string, b: string) => a === `${b}s` || b === `${a}s`
 /** "Elton’s" and "Eltons" are two forms of one name, and both are right. */
 const sameButApostrophe = (a: string, b: string) => a.replace(/['’]/g, '') === b.replace(/['’]/g, '')
 
+/**
+ * A letter inside was doubled or dropped, or a long name has another vowel. Any other difference makes another name as
+ * often as not: Julia and Julian, Francis and Frances, Iceland and Ireland, Milly and Molly.
+ */
+function looksMistyped(name: string, right: string) {
+  let at = 0
+  while (at < name.length && name[at] === right[at]) at++
+  const longer = name.length > right.length ? name : right
+  const isInside = at < longer.replace(/['’]s$/, '').length - 2
+  if (name.length !== right.length) return isInside || longer[at] === longer[at - 1]
+  return isInside && name.length >= 6 && /^[aeiouy]{2}$/.test(name[at] + right[at])
+}
+
+/** A spelling that is used more often is somebody's. */
+const MOST_SLIPS = 2
+
 function tellOneName(names: Map<string, Seen>, told: Set<string>, report: Report) {
   const list = [...names].filter(([name]) => name.length >= 5)
   const near = neighbours(list.map(([name]) => name.toLowerCase()))
@@ -83,7 +99,7 @@ function tellOneName(names: Map<string, Seen>, told: Set<string>, report: Report
       if (plural(name, right) || sameButApostrophe(name, right)) continue
       told.add(name)
       const why = `“${name}” appears ${n} time${n === 1 ? '' : 's'} and “${right}” ${often} times: the same name?`
-      report.add('name', chapter, at, name, why, { fix: right })
+      report.add('name', chapter, at, name, why, n <= MOST_SLIPS && looksMistyped(name, right) ? { fix: right } : {})
     }
   }
 }

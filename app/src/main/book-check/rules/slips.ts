@@ -5,8 +5,18 @@ import { head, type Piece, sentencePieces, trimmed, WORD_END, WORD_START, wordsF
 
 const DOUBLE_OK = new Set(lists.doubleOk)
 
-/** One may end a clause and begin the next: "if I take you you will see". */
-const MAYBE_MEANT = new Set(['you', 'it'])
+const NEVER_TWICE = /^(?:the|an|and|or|but|s?he|we|they|his|its|their|y?our|[cw]ould|should|been|than|into)$/i
+/** These may end one clause and go on with the next: "what it was was a mistake", "the man I spoke to to get in". */
+const ENDS_A_CLAUSE = /^(?:was|were|are|did|does|has|have|to|of|at|for|from|with)$/i
+const INNER_CLAUSE = /\b(?:wh(?:at|o|ich|ere)(?:ever)?|whom|that|all|how)\b|\p{L} (?:I|you|s?he|we|they)\b/iu
+
+/** Most words may be meant twice: "Bora Bora", "aye aye", "a bad bad road", "nous nous". */
+function isSurelySlip(text: string, at: number, word: string) {
+  if (NEVER_TWICE.test(word)) return true
+  const clause = text.slice(Math.max(0, at - 120), at).replace(/^.*[.!?;:\n]/s, '')
+  if (ENDS_A_CLAUSE.test(word)) return !INNER_CLAUSE.test(clause)
+  return /^[a-z]{3,}ed$/.test(word) && !/\b(?:an?|the|you|so) $/i.test(clause)
+}
 
 // Part of a short form or of a joined word is no word: "we’re re-reading", "you you’ll" and "by by-ways" are right.
 const DOUBLE = new RegExp(`${WORD_START}(?<!\\p{L}['’-])(\\p{L}{2,})[^\\S\\n]+\\1${WORD_END}(?!['’-]\\p{L})`, 'giu')
@@ -14,7 +24,7 @@ const DOUBLE = new RegExp(`${WORD_START}(?<!\\p{L}['’-])(\\p{L}{2,})[^\\S\\n]+
 export function doubleWords(text: string, chapter: number, report: Report) {
   for (const { 0: quote, 1: word, index } of text.matchAll(DOUBLE)) {
     if (DOUBLE_OK.has(word.toLowerCase())) continue
-    const offer = MAYBE_MEANT.has(word.toLowerCase()) ? {} : { fix: word }
+    const offer = isSurelySlip(text, index, word) ? { fix: word } : {}
     report.add('double-word', chapter, index, quote, `“${word}” is typed twice`, offer)
   }
 }
@@ -30,21 +40,27 @@ export function spacing(text: string, chapter: number, report: Report, habits: H
   }
   // An ellipsis may be set with spaces: "so . . . and then".
   const stray = /(?<=[\p{L}\p{Nd}”’"'])[ \u00a0]+([,;:!?]|\.(?![ \u00a0]?\.))(?=["”’]|\s|$)/gu
-  for (const { 0: quote, 1: mark, index } of text.matchAll(stray))
-    if (!(habits.spacedMarks && /[;:!?]/.test(mark)))
-      report.add('spacing', chapter, index, quote, `A space before “${mark}”`, { fix: mark })
+  for (const { 0: quote, 1: mark, index } of text.matchAll(stray)) {
+    if (habits.spacedMarks && /[;:!?]/.test(mark)) continue
+    // The mark itself may be spoken of: "add a ! to it".
+    const end = index + quote.length
+    const endsNothing = /^[.!?] \p{Ll}/u.test(text.slice(end - 1, end + 2))
+    report.add('spacing', chapter, index, quote, `A space before “${mark}”`, endsNothing ? {} : { fix: mark })
+  }
   for (const { 0: quote, 1: mark, 2: capital, index } of text.matchAll(/(?<=\p{Ll}{2})([,;!?.])(\p{Lu})(?=\p{Ll})/gu)) {
     const address = /\w\.\w+\.\w/.test(text.slice(Math.max(0, index - 20), index + 20))
-    if (!address)
+    if (!address && !/^\.(?:Com|Net|Org)\b/.test(text.slice(index, index + 5)))
       report.add('spacing', chapter, index, quote, `No space after “${mark}”`, { fix: `${mark} ${capital}` })
   }
 }
 
 export function punctuation(text: string, chapter: number, report: Report) {
-  for (const { 0: marks, index } of text.matchAll(/,{2,}|;{2,}|:{2,}|!{3,}|\?{3,}|(?<!\.)\.\.(?!\.)|,\./g))
-    report.add('punctuation', chapter, index, marks, 'Punctuation typed twice', {
-      fix: marks === ',.' ? '.' : marks[0],
-    })
+  for (const { 0: marks, index } of text.matchAll(/,{2,}|;{2,}|:{2,}|!{3,}|\?{3,}|(?<!\.)\.\.(?!\.)|,\./g)) {
+    // Full stops and colons with no space after them join: "1..5", "well..maybe".
+    const joins = /^[.:]/.test(marks) && /[\p{L}\p{Nd}/]/u.test(text[index + marks.length] ?? '')
+    const fix = marks === ',.' ? '.' : marks[0]
+    report.add('punctuation', chapter, index, marks, 'Punctuation typed twice', joins ? {} : { fix })
+  }
 }
 
 /** A paragraph up to this length is quoted whole: which mark is missing shows only there. */

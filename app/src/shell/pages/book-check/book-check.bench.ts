@@ -10,7 +10,7 @@ import type { Forge } from '../../lib.ts'
 declare const QF: Forge
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]
-const tell = (what: string, ms: number) => console.log(`${what}: ${Math.round(ms)} ms`)
+const tell = (what: string, ms: number, limit: number) => console.log(`${what}: ${Math.round(ms)} ms (limit ${limit})`)
 
 const suite = await wholeSuite({ signedIn: true, models: true })
 const own = shelf(suite.services)
@@ -18,9 +18,14 @@ const book = own.add(ADA.id, { title: 'A long book', summary: 'A river story.' }
 for (const { title, text } of madeUpBook(50, 3000)) own.addChapter(book, title, text)
 const id = String(book.id)
 
-/** From the last answer of the Write page to the state, and the longest that the main thread stood in that time. */
-function timedRun() {
-  return suite.inMain(async (ctx, bookId) => {
+const shell = await suite.frame('shell')
+
+/** In the main process: ends the watch and tells what it saw. */
+type Watched = { endWatch(): { took: number; stood: number } }
+
+/** From the last answer of the Write page to the state in the window, and the longest that the main thread stood. */
+async function timedRun() {
+  await suite.inMain(ctx => {
     const { page } = ctx.siteView!('write')
     const { runScript } = page
     let read = 0
@@ -36,24 +41,29 @@ function timedRun() {
       stood = Math.max(stood, performance.now() - tick)
       tick = performance.now()
     }, 1)
-    const state = await ctx.api['bookcheck.run']!(bookId)
-    const took = performance.now() - read
-    await new Promise(resolve => setTimeout(resolve, 5))
-    clearInterval(watch)
-    page.runScript = runScript
+    Object.assign(globalThis, {
+      endWatch() {
+        clearInterval(watch)
+        page.runScript = runScript
+        return { took: performance.now() - read, stood }
+      },
+    } satisfies Watched)
+  })
+  const sizes = await shell.evaluate(async bookId => {
+    const state = await QF.call('bookcheck.run', bookId)
     if (!state.ok) throw new Error(state.error)
-    return { took, stood, words: state.words, findings: state.findings.length }
+    return { words: state.words, findings: state.findings.length }
   }, id)
+  return { ...sizes, ...(await suite.inMain(() => (globalThis as unknown as Watched).endWatch())) }
 }
 
 const first = await timedRun()
 const again = [await timedRun(), await timedRun(), await timedRun()]
 console.log(`words: ${first.words} words\nfindings: ${first.findings} findings`)
-tell('first rule run, once the chapters are read', first.took)
-tell('later rule runs', median(again.map(({ took }) => took)))
-tell('longest that the main thread stood in a run', Math.max(...[first, ...again].map(({ stood }) => stood)))
+tell('first rule run, once the chapters are read', first.took, 2000)
+tell('later rule runs', median(again.map(({ took }) => took)), 2000)
+tell('longest that the main thread stood in a run', Math.max(...[first, ...again].map(({ stood }) => stood)), 50)
 
-const shell = await suite.frame('shell')
 await shell.evaluate(bookId => QF.checkBook({ id: bookId, title: 'A long book' }), id)
 await suite.shell.getByRole('button', { name: 'Leave it' }).first().waitFor()
 const verdicts: number[] = []
@@ -70,5 +80,5 @@ for (let round = 0; round < 9; round++) {
   verdicts.push(took)
   await sleep(400)
 }
-tell('a verdict, from the press to its picture', median(verdicts))
+tell('a verdict, from the press to its picture', median(verdicts), 100)
 await suite.end()

@@ -36,6 +36,15 @@ async function start(chapters: readonly (readonly [string, string])[] = FLAWED.c
   }
 }
 
+test('a double click decides one finding, not the next one too', async () => {
+  const { page, show, inRow } = await start([['One', 'He saw the the dog.\nShe had an an egg.']])
+  await show()
+  await inRow('“the” is typed twice', 'Accept').dblclick()
+  await inRow('“an” is typed twice', 'Leave it').click()
+  await page.getByRole('tab', { name: 'Done 1' }).waitFor()
+  expect(await page.getByRole('tab', { name: /^Accepted/ }).textContent()).toBe('Accepted 1')
+})
+
 test('by keyboard alone: accept, go on to the next, word one by hand, take one back, save', async () => {
   const { page, show, inRow, button, toast, texts, focused } = await start()
   await show()

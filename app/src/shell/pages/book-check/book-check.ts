@@ -49,6 +49,11 @@ function whatComesNext({ book }: Visit, state: CheckState) {
   ]
 }
 
+/** A pressed button makes way at once: the second click of a double one would accept the next change unread. */
+function dropSecondClick(event: MouseEvent) {
+  if (event.detail === 2 && event.target instanceof Element && event.target.closest('button')) event.stopPropagation()
+}
+
 /** The screen's parts stay for the whole visit, and each is drawn by itself. */
 function screenFor(visit: Visit) {
   const road = h('div')
@@ -91,6 +96,7 @@ function screenFor(visit: Visit) {
   }
 
   const element = h('div.book-check', road, finishing, h('h1', 'Check the book'), lead, trouble, wait, body)
+  element.addEventListener('click', dropSecondClick, { capture: true })
   return { element, draw, moveBar: read.move }
 }
 

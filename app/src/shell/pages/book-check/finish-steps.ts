@@ -36,7 +36,7 @@ async function howFar({ id }: Book) {
   const [progress, covers, audiobook] = await Promise.all([
     QF.call('bookcheck.progress', id).catch(() => null),
     QF.call('covers.list').catch(() => null),
-    QF.audiobookMadeFrom?.(id).catch(() => null),
+    QF.audiobookMadeFrom(id).catch(() => null),
   ])
   const recorded = audiobook?.recorded
   const known: Known = {

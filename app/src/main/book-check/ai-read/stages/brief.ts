@@ -50,6 +50,7 @@ async function lookAgain(read: Read, beat: Beat) {
 
 async function writeIn(read: Read, beat: Beat) {
   const chapter = read.chapters[beat.chapter - 1]
+  if (!chapter.words) return
   const id = idOf('brief', chapter.hash, beat.text)
   if (!read.check().findings.some(finding => finding.id === id)) {
     const grown = await firstUsable(
@@ -60,7 +61,13 @@ async function writeIn(read: Read, beat: Beat) {
     )
     if (!grown) return
     const why = `Your brief asks for this, and the book doesn’t show it yet: ${clip(beat.text, 200)}`
-    offerParagraphs(read, chapter, grown, { id, kind: 'brief', group: 'The book you asked for', why, beat: beat.text })
+    await offerParagraphs(read, chapter, grown, {
+      id,
+      kind: 'brief',
+      group: 'The book you asked for',
+      why,
+      beat: beat.text,
+    })
   }
   beat.state = 'written'
 }
@@ -86,7 +93,7 @@ export async function briefStage(read: Read) {
     read.progress(done, beat.chapter - 1)
     await writeIn(read, beat)
   }
-  read.change(check => {
+  await read.change(check => {
     check.beats = beats
     // Beats that were never placed are placed by the next read.
     check.beatsFor = isWhole ? key : beatsKey(brief)

@@ -29,7 +29,7 @@ async function backedByFacts(read: Read, chapter: ReadChapter, changes: Continui
 
 function offer(read: Read, chapter: ReadChapter, changes: Backed[]) {
   const { text, hash } = chapter
-  read.keep(chapter, (check, place) => {
+  return read.keep(chapter, (check, place) => {
     for (const change of changes) {
       const id = idOf('cont', hash, change.at, change.quote, change.fix)
       if (check.findings.some(finding => finding.id === id)) continue
@@ -58,9 +58,9 @@ export async function continuityStage(read: Read) {
   for (const [done, chapter] of chapters.entries()) {
     read.progress(done, chapter.place)
     const soFar = before({ chapters: read.chapters, notes: read.check().notes }, chapter.place, read.budget)
-    const answer = await read.ask(continuityQuestion(soFar, chapter))
+    const answer = chapter.words ? await read.ask(continuityQuestion(soFar, chapter)) : ''
     if (answer === undefined) continue
     const changes = readContinuity(answer, chapter.text, read.vocabulary)
-    offer(read, chapter, soFar.facts ? await backedByFacts(read, chapter, changes, soFar.facts) : changes)
+    await offer(read, chapter, soFar.facts ? await backedByFacts(read, chapter, changes, soFar.facts) : changes)
   }
 }

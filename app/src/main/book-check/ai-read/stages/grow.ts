@@ -42,7 +42,7 @@ export async function growStage(read: Read) {
     )
     if (!grown) continue
     const id = idOf('grow', chapter.hash, grown.at)
-    offerParagraphs(read, chapter, grown, { id, kind: 'grow', group: 'Length', why: growWhy(grown.words) })
+    await offerParagraphs(read, chapter, grown, { id, kind: 'grow', group: 'Length', why: growWhy(grown.words) })
     left -= grown.words
   }
 }

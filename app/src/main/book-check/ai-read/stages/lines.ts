@@ -47,7 +47,7 @@ export async function linesStage(read: Read) {
     const answer = await read.ask(linesQuestion(summaryOf(read.check(), batch[0]), batch))
     if (answer === undefined) continue
     const lines = readLines(answer, batch)
-    read.change(check => {
+    await read.change(check => {
       for (const [at, asked] of batch.entries()) {
         const finding = stillWaiting(check, asked)
         if (!finding) continue
@@ -69,7 +69,7 @@ export async function titlesStage(read: Read) {
     const answer = await read.ask(titleQuestion(summaryOf(read.check(), asked), text, partsOfTitle(asked.quote).words))
     const title = readTitle(answer ?? '', asked.quote)
     if (title)
-      read.change(check => {
+      await read.change(check => {
         const finding = stillWaiting(check, asked)
         if (finding) finding.fix = title
       })

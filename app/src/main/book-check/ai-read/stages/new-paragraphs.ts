@@ -33,7 +33,7 @@ export function offerParagraphs(
   names: Pick<BookFinding, 'id' | 'kind' | 'group' | 'why' | 'beat'>,
 ) {
   const ctx = { before: '', hit: clip(grown.quote, 220), after: '' }
-  read.keep(chapter, (check, place) => {
+  return read.keep(chapter, (check, place) => {
     // New paragraphs in a place where the last ones were turned down are a new offer.
     check.findings = check.findings.filter(({ id }) => id !== names.id)
     delete check.decided[names.id]

@@ -9,9 +9,10 @@ export async function notesStage(read: Read) {
   read.begin('notes', chapters.length)
   for (const [done, chapter] of chapters.entries()) {
     read.progress(done, chapter.place)
-    const note = readNote((await read.ask(noteQuestion(chapter))) ?? '')
+    // Asked about an empty chapter, a writer makes facts up, and later chapters would be held to them.
+    const note = chapter.words ? readNote((await read.ask(noteQuestion(chapter))) ?? '') : { summary: '', facts: [] }
     if (note)
-      read.keep(chapter, check => {
+      await read.keep(chapter, check => {
         check.notes[chapter.id] = { ...note, hash: chapter.hash }
       })
   }
