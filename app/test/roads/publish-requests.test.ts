@@ -5,9 +5,10 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { strFromU8, unzipSync } from 'fflate'
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, describe, expect, test, vi } from 'vitest'
 import { audioSuite, closeWorld, until, world } from '../../src/audio/host/host.fixture.ts'
 import type { Api } from '../../src/main/context.ts'
+import type { CoverSeed } from '../../src/main/covers/types.ts'
 import type { PubEvent, ReadKind } from '../../src/main/publish/events.ts'
 import { drawn } from '../../src/main/publish/files/books.fixture.ts'
 import { docx } from '../../src/main/publish/files/docx.ts'
@@ -51,6 +52,13 @@ function wordsOf(path: string) {
       ? output('pdftotext', path, '-')
       : null
   return (read ?? readFileSync(path, 'utf8')).replace(/-\n/g, '').replace(/\s+/g, ' ')
+}
+
+/** The book check is told its brief: Write's own scripts don't run here, and a new title would wait for them in vain. */
+async function writeBook(title: string, brief = 'A quiet novel.') {
+  const book = shelf(world.services).add(suite.person!.id, { title })
+  await ask('bookcheck.brief', String(book.id), brief)
+  return book
 }
 
 async function aiRead(id: string, what: ReadKind) {
@@ -102,9 +110,8 @@ const namesFor = (title: string) =>
   ].map(ending => title + ending)
 
 test('a book in Write becomes every kind of file, and stays as it was written', async () => {
-  const books = shelf(world.services)
-  const book = books.add(suite.person!.id, { title: SAMPLE_BOOK.title })
-  for (const { title, text } of SAMPLE_BOOK.chapters) books.addChapter(book, title, text)
+  const book = await writeBook(SAMPLE_BOOK.title)
+  for (const { title, text } of SAMPLE_BOOK.chapters) shelf(world.services).addChapter(book, title, text)
   const written = structuredClone(book)
 
   const { id } = (await ask('pub.forItem', `write:${book.id}`, { title: book.title, author: SAMPLE_BOOK.author })).rec
@@ -144,6 +151,55 @@ test('so does a Word file', async () => {
   expect(await makeEveryKind(id)).toEqual(namesFor('Forty-One'))
   expect(await epubMessages(join(folder, 'Forty-One.epub'))).toEqual([])
   expect(readFileSync(file)).toEqual(written)
+})
+
+describe('with the cover maker and the book check', () => {
+  const coverFor = async (id: number, seed: CoverSeed = {}) =>
+    (await ask('covers.create', { book: { ws: 'write', id: String(id), title: 'Otter' }, ...seed })).doc.id
+
+  const coverOf = async (id: string) => (await ask('pub.get', id)).rec.parts.cover
+
+  test('a title starts from its book’s cover, and for the readers that its brief names', async () => {
+    const book = await writeBook('Otter', 'A picture book about an otter, for ages 5 to 8, in British English.')
+    const cover = await coverFor(book.id, { author: 'Ada Brook', tagline: 'Hold on.', about: 'An otter drifts.' })
+    await coverFor(book.id, { size: 'square' })
+    const { rec } = await ask('pub.forItem', `write:${book.id}`, { title: 'Otter' })
+    expect(rec).toMatchObject({
+      ...{ author: 'Ada Brook', tagline: 'Hold on.', premise: 'An otter drifts.', parts: { cover: `cover:${cover}` } },
+      ...{ audience: 'children', ageMin: 5, ageMax: 8, genre: 'Children’s', language: 'en-GB' },
+    })
+    expect(await ask('pub.forItem', `cover:${cover}`)).toMatchObject({ created: false, rec: { id: rec.id } })
+
+    await ask('ai.options', 'write')
+    const { art } = await ask('covers.draw', cover, { prompt: 'An otter' })
+    expect(art.model).not.toBe('')
+    expect((await ask('pub.models', rec.id)).cover).toBe(art.model)
+  })
+
+  test('a cover made later is taken up, but not once it was taken off, nor from another title', async () => {
+    const book = await writeBook('Otter')
+    const { id } = (await ask('pub.forItem', `write:${book.id}`)).rec
+    const first = `cover:${await coverFor(book.id)}`
+    expect(await coverOf(id)).toBe(first)
+    await ask('pub.save', id, { parts: { cover: '' } })
+    expect(await coverOf(id)).toBeUndefined()
+
+    const second = `cover:${await coverFor(book.id)}`
+    expect(await coverOf(id)).toBe(second)
+    const other = (await ask('pub.forItem', 'manga:8')).rec.id
+    await ask('pub.save', other, { parts: { cover: second } })
+    expect([await coverOf(id), await coverOf(other)]).toEqual([undefined, second])
+  })
+
+  test('a cover’s lines from the book check’s notes, which tell the ending, are no premise', async () => {
+    const book = await writeBook('Otter')
+    const cover = await coverFor(book.id, { about: 'The otter dies.', aboutFrom: 'notes', genre: 'children' })
+    expect((await ask('pub.forItem', `cover:${cover}`)).rec).toMatchObject({
+      premise: '',
+      audience: 'children',
+      parts: { book: `write:${book.id}` },
+    })
+  })
 })
 
 test('a recorded audiobook gives a clip, and a video that plays to its end', async () => {

@@ -1,8 +1,8 @@
 // What the writer is told of itself and of the book.
 
 import type { Audience, BookRecord } from '../../../common/book-record.ts'
+import { cutText } from '../../../common/given.ts'
 import { withoutLastWord } from '../../ai/writer-queue-readers.ts'
-import { cutText } from '../given.ts'
 
 export const SYSTEM =
   'You are an experienced book publicist. You write for readers, plainly and vividly. Use only what you are told about the book: never invent awards, reviews, sales figures or facts about the author. Answer with exactly what is asked and nothing else: no preface, no notes.'

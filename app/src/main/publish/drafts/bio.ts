@@ -1,11 +1,11 @@
 // The author's biography, from a few facts that they give.
 
+import { asText } from '../../../common/given.ts'
 import { refusal } from '../../../common/result.ts'
 import { prose } from '../../ai/writer-queue.ts'
 import { WORD_END, WORD_START } from '../../book-check/rules/text.ts'
-import { asText } from '../given.ts'
 import { clip, fenced } from './about.ts'
-import type { Draft, Drafted } from './draft.ts'
+import { type Draft, type Drafted, draftedText } from './draft.ts'
 
 export const BIOGRAPHER =
   'You write short author biographies for book stores. Use only the facts you are given and add none: no awards, degrees, places or family that are not in the notes. Never guess the author’s sex: unless the notes say he or she, use the author’s name and they. Answer with the biography and nothing else.'
@@ -37,5 +37,5 @@ export async function bio({ record, extra, ask }: Draft): Promise<Drafted> {
   const name = `The author writes as: ${record.author || 'the author'}`
   const user = `${name}\nThe notes:\n${fenced(clip(notes, 1500))}\n\n${TASK}`
   const answer = await ask(BIOGRAPHER, user, { max: 200, temperature: 0.5 })
-  return answer.ok ? { ok: true, text: neutral(prose(answer.text, 1200), notes, record.author) } : answer
+  return answer.ok ? draftedText(neutral(prose(answer.text, 1200), notes, record.author)) : answer
 }

@@ -1,13 +1,13 @@
 // The drafts that the person chooses among: taglines, keywords and a store's subject headings.
 
 import type { BookRecord } from '../../../common/book-record.ts'
+import { cutText } from '../../../common/given.ts'
 import { refusal } from '../../../common/result.ts'
 import { listOf } from '../../../common/values.ts'
 import { SUBJECTS } from '../../../shell/pub-rules/subjects.ts'
 import { words } from '../../../shell/pub-rules/sums.ts'
 import { subjectsFor } from '../../../shell/pub-rules/words.ts'
 import { lines } from '../../ai/writer-queue.ts'
-import { cutText } from '../given.ts'
 import { about, newLines, SYSTEM } from './about.ts'
 import { type Draft, type Drafted, nothingUsable } from './draft.ts'
 

@@ -60,3 +60,6 @@ export interface Draft {
 }
 
 export const nothingUsable = () => refusal('The AI gave nothing usable. Try again.', 'empty')
+
+/** An answer that was all preface leaves no words, and none must not be offered in place of the person's own. */
+export const draftedText = (text: string): Drafted => (text ? { ok: true, text } : nothingUsable())

@@ -35,6 +35,11 @@ test('every kind is drafted from one reading of the opening, and nothing is save
   expect(ctx.records.read(id)).toEqual(before)
 })
 
+test.each(['blurb', 'bio', 'art-prompt', 'newsletter'])('%s is no draft when it is all preface', async kind => {
+  const { draft } = await title({ bioNotes: 'I keep bees by the sea.' }, 'Sure, here it is:\n# The Salt Road')
+  expect(await draft(kind, { chapter: 1 })).toMatchObject({ ok: false, code: 'empty' })
+})
+
 test('the writer is told the description only where it would not copy it, and a letter not the opening', async () => {
   const { draft, told } = await title({
     blurb: 'The blurb.',

@@ -1,12 +1,12 @@
 // The Publish desk's words, drafted by the writer on this computer. A draft is a suggestion: nothing is saved here.
 
 import type { BookRecord } from '../../../common/book-record.ts'
+import { asText } from '../../../common/given.ts'
 import { refusal } from '../../../common/result.ts'
 import { recordOf } from '../../../common/values.ts'
 import { makeWriter, type WriterName, type WriterQueue } from '../../ai/writer-queue.ts'
 import type { Context } from '../../context.ts'
 import { addSignOut } from '../../hooks.ts'
-import { asText } from '../given.ts'
 import { stoppable } from '../stoppable.ts'
 import { publishGuard, tell, titleOf } from '../title.ts'
 import { about, toldText } from './about.ts'

@@ -106,7 +106,9 @@ export async function kitPiece({ record, opening, ask }: Draft, kind: KitKind): 
   const answer = await ask(SYSTEM, isForChildren ? `${user}\n${TO_THE_GROWN_UP}` : user, question)
   if (!answer.ok) return answer
   if (!many) {
-    const text = fill(record, kind, prose(answer.text, 5000))
+    const drafted = prose(answer.text, 5000)
+    if (!drafted) return nothingUsable()
+    const text = fill(record, kind, drafted)
     return { ok: true, text, gaps: gaps(text) }
   }
 

@@ -1,10 +1,10 @@
 // The drafts that are one text: descriptions of the book, and of a picture for one of its chapters.
 
+import { asNumber } from '../../../common/given.ts'
 import { refusal } from '../../../common/result.ts'
 import { prose } from '../../ai/writer-queue.ts'
-import { asNumber } from '../given.ts'
 import { about, clip, fenced, SYSTEM } from './about.ts'
-import type { Draft, Drafted } from './draft.ts'
+import { type Draft, type Drafted, draftedText } from './draft.ts'
 
 interface Description {
   task: string
@@ -56,7 +56,7 @@ export async function description({ record, opening, ask }: Draft, kind: Descrip
   const { task, withoutBlurb, longest, ...question } = kind
   const facts = about(withoutBlurb ? { ...record, blurb: '' } : record, opening)
   const answer = await ask(SYSTEM, `${facts}\n\n${task}`, question)
-  return answer.ok ? { ok: true, text: prose(answer.text, longest) } : answer
+  return answer.ok ? draftedText(prose(answer.text, longest)) : answer
 }
 
 export async function artPrompt({ record, extra, ask, chapter }: Draft): Promise<Drafted> {
@@ -66,5 +66,5 @@ export async function artPrompt({ record, extra, ask, chapter }: Draft): Promise
   const genre = record.genre && `The book’s genre: ${record.genre}\n`
   const user = `${genre}The chapter:\n${fenced(clip(passage, 4200))}`
   const answer = await ask(ILLUSTRATOR, user, { max: 110, temperature: 0.6 })
-  return answer.ok ? { ok: true, text: prose(answer.text, 400).replace(/\n+/g, ' ') } : answer
+  return answer.ok ? draftedText(prose(answer.text, 400).replace(/\n+/g, ' ')) : answer
 }

@@ -30,8 +30,27 @@ await timed('interior of 90,000 words', () => interior(book))
 await timed('large print of 90,000 words', () => interior(book, { large: true }))
 console.log(`main thread held up by an interior: ${await heldUp(() => interior(book))} ms`)
 
+/** Of all threads, in milliseconds. */
+async function processorTime(work: () => Promise<unknown>) {
+  const before = process.cpuUsage()
+  await work()
+  const { user, system } = process.cpuUsage(before)
+  return Math.round((user + system) / 1000)
+}
+
 const wordy = wordyNovel(100_000)
-const before = process.cpuUsage()
-await timed('interior of 100,000 words, 12,000 of them different', () => interior(wordy))
-const { user, system } = process.cpuUsage(before)
-console.log(`its processor time, on all threads: ${Math.round((user + system) / 1000)} ms`)
+const name = 'interior of 100,000 words, 12,000 of them different'
+const spent = await processorTime(() => timed(name, () => interior(wordy)))
+console.log(`its processor time, in a thread that has set a book before: ${spent} ms`)
+// Here, so that the reading of TypeScript in a new thread is not counted with it.
+const first = await processorTime(async () => (await import('./interior.ts')).interior(wordy))
+console.log(`its processor time as the first book, loading included: ${first} ms (limit 3650, aim 2430)`)
+
+const stop = new AbortController()
+let stoppedAt = 0
+const onProgress = () => {
+  stoppedAt = performance.now()
+  stop.abort()
+}
+await interior(wordy, { onProgress }, stop.signal).catch(() => {})
+console.log(`from Stop to its end: ${Math.round(performance.now() - stoppedAt)} ms`)

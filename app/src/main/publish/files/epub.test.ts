@@ -48,6 +48,7 @@ const everything = (): BookObject => ({
     text: 'This is where the sample ends.',
     links: [
       { label: 'Get it at Kobo', url: 'https://www.kobo.com/a b?x=[1]|{2}&y="z"' },
+      { label: 'Half price', url: 'https://shop.example/[new]?off=50%#a#b' },
       { label: 'Nowhere', url: 'javascript:alert(1)' },
     ],
   },

@@ -50,11 +50,14 @@ function chapterBody(text: string) {
   return story(opening?.type === 'p' ? [{ ...opening, runs: leadIn(opening.runs) }, ...rest] : rest)
 }
 
+/** What a browser lets stand and the stores' checker does not: odd marks, a % that begins no code, a second #. */
+const UNFIT_IN_ADDRESS = /[^\w\-.~:/?#[\]@!$&'()*+,;=%]|%(?![\da-f]{2})|(?<=#.*)#|(?<=\/\/[^/]*\/[^?#]*)[[\]]/gi
+
 /** A web address as e-book readers accept it, or empty when it is none. */
 function webAddress(url: string) {
   if (!URL.canParse(url)) return ''
   const { protocol, href } = new URL(url)
-  return /^https?:$/.test(protocol) ? href.replace(/[^\w\-.~:/?#[\]@!$&'()*+,;=%]/g, encodeURIComponent) : ''
+  return /^https?:$/.test(protocol) ? href.replace(UNFIT_IN_ADDRESS, encodeURIComponent) : ''
 }
 
 /** A picture that readers can show: a broken header would make the whole book invalid. */

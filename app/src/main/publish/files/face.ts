@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import type { Font } from '@pdf-lib/fontkit'
 import { ownFile } from '../../../common/places.ts'
-import { fontkit } from './font-reader.ts'
+import { remembering } from './kept.ts'
 import { settable } from './missing.ts'
+import { fontkit } from './pdf-libraries.ts'
 import { type Shaped, shaper } from './shaper.ts'
 
 export const CUTS = ['regular', 'italic', 'bold', 'bolditalic'] as const
@@ -19,40 +20,19 @@ export interface Face {
 
 /** Longer texts are not shaped as one. */
 const LONGEST = 400
+/** Most words: every cut has their letters, and there is nothing to compose. */
+const PLAIN = /^[ -~“”‘’]*$/
 
 function reader(bytes: Uint8Array) {
   const font: Font = fontkit.create(bytes)
-  const known = new Map<string, boolean>()
-  const shaped = new Map<string, Shaped>()
-  const cleaned = new Map<string, string>()
   const shape = shaper(font)
-
-  function has(char: string) {
-    let found = known.get(char)
-    if (found === undefined) {
-      found = font.hasGlyphForCodePoint(char.codePointAt(0)!)
-      known.set(char, found)
-    }
-    return found
-  }
-
+  const has = remembering((char: string) => font.hasGlyphForCodePoint(char.codePointAt(0)!))
+  const cleaned = remembering((text: string) => [...settable(text)].filter(has).join(''))
   return {
-    clean(text: string) {
-      let out = cleaned.get(text)
-      if (out === undefined) {
-        out = [...settable(text)].filter(has).join('')
-        cleaned.set(text, out)
-      }
-      return out
-    },
-    shape(text: string) {
-      let out = shaped.get(text)
-      if (!out) {
-        out = shape(text)
-        shaped.set(text, out)
-      }
-      return out
-    },
+    clean: (text: string) => (PLAIN.test(text) ? text : cleaned(text)),
+    shape,
+    // Only the width is kept: most of what is measured is a syllable that is never drawn.
+    width: remembering((text: string) => shape(text).w),
   }
 }
 
@@ -69,8 +49,10 @@ export async function loadFace(): Promise<Face> {
   const readers = new Map(CUTS.map(cut => [cut, reader(files[cut])]))
   const shape = (cut: Cut, text: string) => readers.get(cut)!.shape(text)
   // An endless word is cut before it is drawn: until then the sum of its letters will do.
-  const width = (cut: Cut, text: string): number =>
-    text.length > LONGEST ? [...text].reduce((sum, char) => sum + shape(cut, char).w, 0) : shape(cut, text).w
+  function width(cut: Cut, text: string) {
+    const { width } = readers.get(cut)!
+    return text.length > LONGEST ? [...text].reduce((sum, char) => sum + width(char), 0) : width(text)
+  }
   return {
     files,
     clean: (cut, text) => readers.get(cut)!.clean(text),

@@ -26,36 +26,38 @@ const INSIDE = { hyphen: HYPHEN, compound: COMPOUND, dash: DASH }
 
 /** A word, or a stretch of it between two places where it may be broken. */
 interface Fragment {
+  t: string
   /** As it stands on a line by itself. */
-  set: Word
+  w: number
   /** What follows it inside its word; null for a word's last. */
   inside: number | null
 }
 
-const fragmentsOfWords = new WeakMap<Word, Fragment[]>()
+const fragmentsByType = new WeakMap<Type, Map<Word, Fragment[]>>()
 
 function cutUp(type: Type, word: Word, sz: number): Fragment[] {
   const piece = breakable(word)
   const breaks = piece ? breaksOf(type, piece.t) : []
-  if (!piece || !breaks.length) return [{ set: word, inside: null }]
-  return [...breaks, { at: piece.t.length, kind: null }].map(({ at, kind }, n) => ({
-    set: wordOf([measured(type, piece.cut, piece.t.slice(breaks[n - 1]?.at ?? 0, at), sz)]),
-    inside: kind && INSIDE[kind],
-  }))
+  if (!piece || !breaks.length) return [{ t: textOf(word), w: word.w, inside: null }]
+  return [...breaks, { at: piece.t.length, kind: null }].map(({ at, kind }, n) => {
+    const t = piece.t.slice(n ? breaks[n - 1]!.at : 0, at)
+    return { t, w: type.face.width(piece.cut, t) * sz, inside: kind && INSIDE[kind] }
+  })
 }
 
 /** A paragraph's fragments in a row, with what follows each and which word it belongs to. */
 function fragmentsOf(type: Type, words: Word[], sz: number) {
-  const parts: Word[] = []
+  const parts: Fragment[] = []
   const joins: number[] = []
   const owners: number[] = []
+  const known = kept(fragmentsByType, type, () => new Map<Word, Fragment[]>())
   const cut = (word: Word) => cutUp(type, word, sz)
   words.forEach((word, at) => {
     const next = words[at + 1]
     const end = !next ? END : tied(textOf(word), textOf(next)) ? TIE : SPACE
-    for (const { set, inside } of kept(fragmentsOfWords, word, cut)) {
-      parts.push(set)
-      joins.push(inside ?? end)
+    for (const fragment of kept(known, word, cut)) {
+      parts.push(fragment)
+      joins.push(fragment.inside ?? end)
       owners.push(at)
     }
   })
@@ -77,8 +79,9 @@ function lineFrom(type: Type, all: Fragments, from: number, end: number, sz: num
       words.push(all.words[owner]!)
       continue
     }
-    const text = parts.slice(first, at).map(textOf).join('') + (at === end && last === HYPHEN ? '-' : '')
-    words.push(wordOf([measured(type, parts[first]!.pieces[0]!.cut, text, sz)]))
+    const stretch = parts.slice(first, at).map(({ t }) => t)
+    const text = stretch.join('') + (at === end && last === HYPHEN ? '-' : '')
+    words.push(wordOf([measured(type, all.words[owner]!.pieces[0]!.cut, text, sz)]))
   }
   const w = words.reduce((sum, one) => sum + one.w, 0) + space * (words.length - 1)
   return { words, w, hyph: last === HYPHEN || last === COMPOUND, last: last === END }
@@ -118,8 +121,8 @@ export function fitLines(
   const hyphen = type.face.width('regular', '-') * sz
 
   // Widths and gaps of the fragments before each place, so that any line is two subtractions.
-  const before = new Float64Array(n + 1)
-  const gapsBefore = new Int32Array(n + 1)
+  const before = [0]
+  const gapsBefore = [0]
   for (let at = 0; at < n; at++) {
     before[at + 1] = before[at]! + parts[at]!.w
     gapsBefore[at + 1] = gapsBefore[at]! + (joins[at]! <= TIE ? 1 : 0)
@@ -144,14 +147,17 @@ export function fitLines(
     const atHyphen = join === HYPHEN ? 6000 : join === COMPOUND ? 900 : 0
     if (!gaps) return (natural > room + HAIR ? 1000 * WORD_ALONE : WORD_ALONE) + atHyphen
     const ratio = (room - natural) / (gaps * space * (natural <= room ? 0.5 : 0.2))
-    return (ratio <= 3.2 ? (10 + 100 * Math.abs(ratio) ** 3) ** 2 : LOOSE * ratio) + atHyphen
+    if (ratio > 3.2) return LOOSE * ratio + atHyphen
+    // Multiplied out: a power is slow, and this is asked a million times.
+    const badness = 10 + 100 * Math.abs(ratio * ratio * ratio)
+    return badness * badness + atHyphen
   }
 
   // A state is how many lines in a row ended inside a word (0 to 2) and, with a foot, how many lines there are.
   const rows = foot < 0 ? 1 : foot + 2
   const states = rows * 3
-  const totals = new Float64Array((n + 1) * states).fill(Number.POSITIVE_INFINITY)
-  const origin = new Int32Array((n + 1) * states)
+  const totals = new Array<number>((n + 1) * states).fill(Number.POSITIVE_INFINITY)
+  const origin = new Array<number>((n + 1) * states).fill(0)
   totals[0] = 0
   for (let to = 0; to < n; to++) {
     const join = joins[to]!

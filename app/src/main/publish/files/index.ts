@@ -9,6 +9,7 @@ import type { ImagePdfOptions } from './picture-pdf.ts'
 
 export { curl } from '../../../shell/pub-rules/curl.ts'
 export { missingLetters } from './missing.ts'
+export { isWholePicture } from './picture.ts'
 export { gutterFor } from './sheet.ts'
 export { blocks, countWords, langTag, leadIn, plain, runs } from './text.ts'
 export type { Interior }

@@ -2,13 +2,13 @@ import type { PDFRef } from 'pdf-lib'
 import type { BookObject } from '../../../common/book-object.ts'
 import { clamp } from '../../../common/values.ts'
 import { type Face, loadFace } from './face.ts'
-import { fontkit } from './font-reader.ts'
 import { hyphenator } from './hyphenate.ts'
 import { layOutWithGutter } from './interior-pages.ts'
 import { type SettingTally, tally } from './interior-tally.ts'
 import { type Line, linesOf, measured, plainRun, type Type, wordOf } from './lines.ts'
 import { missingLetters, settable } from './missing.ts'
 import { addPage, drawPicture, newPdf, savePdf, textWriter } from './pdf-draw.ts'
+import { fontkit } from './pdf-libraries.ts'
 import { embedPicture } from './pdf-picture.ts'
 import { type PreparedBook, prepare } from './prepare.ts'
 import { geometry, type Page, type Setup } from './sheet.ts'
@@ -105,18 +105,20 @@ async function draw(
   const heads = [book.title, book.author || book.title].map(text => headLine(type, text, 0.92 * small, width))
 
   const contents = pages.map((page, at) => {
-    let text = ''
+    // Joined, not added up: a sum of strings keeps every one of its parts alive.
+    const lines: string[] = []
     const centre = (line: Line | undefined, sz: number, y: number) => {
-      if (line) text += writer.line(line.words, left(at) + (width - line.w) / 2, y, sz, space * sz)
+      if (line) lines.push(writer.line(line.words, left(at) + (width - line.w) / 2, y, sz, space * sz))
     }
     for (const mark of page.marks) {
-      if (mark.kind === 'text') text += writer.line(mark.line.words, mark.x, mark.y, mark.sz, mark.gap)
+      if (mark.kind === 'text') lines.push(writer.line(mark.line.words, mark.x, mark.y, mark.sz, mark.gap))
     }
     if (page.kind === 'body') centre(heads[at % 2], 0.92 * small, top + 1.9 * small)
     if (folios[at]) {
       const folio = linesOf(type, plainRun(String(folios[at])), small, width)[0]
       centre(folio, small, bottom - 2.2 * small)
     }
+    const text = lines.join('')
     return text && `BT\n${text}ET\n`
   })
 

@@ -11,3 +11,9 @@ export function kept<Key, Value>(
   }
   return value
 }
+
+/** The function, asked only once for each key. */
+export function remembering<Key, Value>(make: (key: Key) => Value) {
+  const known = new Map<Key, Value>()
+  return (key: Key) => kept(known, key, make)
+}

@@ -1,6 +1,6 @@
 import type { Cut, Face } from './face.ts'
 import type { Hyphenate } from './hyphenate.ts'
-import { kept } from './kept.ts'
+import { kept, remembering } from './kept.ts'
 import type { Run } from './text.ts'
 
 /** A stretch of one word in one cut. `sz` is its own size, on small capitals only. */
@@ -38,7 +38,7 @@ const MARK = '\u0001'
 const SMALL = 0.8
 /** No-break spaces hold a word together. */
 const SPACE = /[^\S\u00a0\u202f\u2007]+/
-const breaks = new WeakMap<Hyphenate, Map<string, number[]>>()
+const breaks = new WeakMap<Hyphenate, (letters: string) => number[]>()
 
 export const measured = (type: Type, cut: Cut, t: string, sz: number): Piece => ({
   t,
@@ -131,8 +131,8 @@ function dictionaryBreaks({ hyphenate }: Type, text: string): number[] {
   if (!hyphenate) return []
   const [, lead = '', letters = ''] = BY_DICTIONARY.exec(text) ?? []
   if (!letters) return []
-  const known = kept(breaks, hyphenate, () => new Map<string, number[]>())
-  return kept(known, letters, () => patternBreaks(hyphenate, letters)).map(at => at + lead.length)
+  const breaksIn = kept(breaks, hyphenate, () => remembering((word: string) => patternBreaks(hyphenate, word)))
+  return breaksIn(letters).map(at => at + lead.length)
 }
 
 function patternBreaks(hyphenate: Hyphenate, letters: string) {
@@ -214,18 +214,21 @@ export function chop(type: Type, word: Word, room: number, width: number, sz: nu
 const TITLES = new Set(['Mr.', 'Mrs.', 'Ms.', 'Dr.', 'St.', 'Mt.', 'Capt.', 'Lt.', 'Sgt.', 'Prof.'])
 
 /** Marks that some languages set apart from their word, typed after a plain space. */
-const OPENING_MARK = /^[«‹]$/
+const OPENING_MARKS = new Set('«‹')
 const CLOSING_MARK = /^[»›?!:;][»›?!:;.,…)]*$/
 /** A dash between two halves of a sentence stays with the first; one that opens a speech follows a full stop. */
 const DASH_APART = /^[\u2013\u2014][.,;:!?]*$/
 
 /** Two words that no line may part: a title and its name, a word and its number, a mark and its word. */
-export const tied = (word: string, next: string) =>
-  TITLES.has(word) ||
-  OPENING_MARK.test(word) ||
-  CLOSING_MARK.test(next) ||
-  (DASH_APART.test(next) && /[\p{L}\p{N},]$/u.test(word)) ||
-  (/^\d{1,3}[.,;:!?)”’"']*$/.test(next) && /\p{L}$/u.test(word))
+export function tied(word: string, next: string) {
+  if (TITLES.has(word) || OPENING_MARKS.has(word)) return true
+  if (/^[A-Za-z]/.test(next)) return false
+  return (
+    CLOSING_MARK.test(next) ||
+    (DASH_APART.test(next) && /[\p{L}\p{N},]$/u.test(word)) ||
+    (/^\d{1,3}[.,;:!?)”’"']*$/.test(next) && /\p{L}$/u.test(word))
+  )
+}
 
 /** Lines filled one after another. */
 export function linesOf(type: Type, runs: Run[], sz: number, width: number, indent = 0, noDictionary = false): Line[] {

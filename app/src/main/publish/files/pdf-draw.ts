@@ -1,9 +1,9 @@
 import { randomInt } from 'node:crypto'
 import { deflateSync } from 'node:zlib'
-import { PDFDocument, type PDFFont, PDFName, type PDFPage, type PDFRef } from 'pdf-lib'
+import type { PDFFont, PDFPage, PDFRef } from 'pdf-lib'
 import { CUTS, type Cut, type Face } from './face.ts'
-import { fontkit } from './font-reader.ts'
-import { kept } from './kept.ts'
+import { remembering } from './kept.ts'
+import { fontkit, PDFDocument, PDFName } from './pdf-libraries.ts'
 
 const NAMES = {
   regular: 'SourceSerif4-Regular',
@@ -38,11 +38,11 @@ export interface Inked {
   pieces: readonly { t: string; cut: Cut; sz?: number }[]
 }
 
-const byCut = (): Record<Cut, Map<string, string>> => ({
-  regular: new Map(),
-  italic: new Map(),
-  bold: new Map(),
-  bolditalic: new Map(),
+const byCut = <T>(make: (cut: Cut) => T): Record<Cut, T> => ({
+  regular: make('regular'),
+  italic: make('italic'),
+  bold: make('bold'),
+  bolditalic: make('bolditalic'),
 })
 
 const short = (value: number) => String(Math.round(value * 1000) / 1000)
@@ -58,40 +58,39 @@ export async function textWriter(pdf: PDFDocument, face: Face) {
     fonts.set(cut, await pdf.embedFont(face.files[cut], { subset: true, customName }))
   }
   const used = new Set<Cut>()
-  const codesBy = byCut()
-  const glyphsBy = byCut()
+  const glyphsBy = byCut(() => new Map<string, string>())
 
   /** Slow, since it shapes the text once more. */
-  const encode = (cut: Cut, text: string) => kept(codesBy[cut], text, () => fonts.get(cut)!.encodeText(text).asString())
+  const encode = byCut(cut => remembering((text: string) => fonts.get(cut)!.encodeText(text).asString()))
 
   /** The glyphs with their kerning, as the inside of a TJ array. */
   function glyphs(cut: Cut, text: string) {
-    let out = glyphsBy[cut].get(text)
-    if (out !== undefined) return out
+    const known = glyphsBy[cut].get(text)
+    if (known !== undefined) return known
     if (!used.has(cut)) {
       used.add(cut)
       // The space comes first: a no-break space shares its glyph, and the first to use one names it for copying.
-      encode(cut, ' ')
+      encode[cut](' ')
     }
     const { pull, letters } = face.shape(cut, text)
-    const codes = letters?.map(letter => encode(cut, letter)) ?? encode(cut, text).match(/.{4}/g) ?? []
-    out = ''
+    const codes = letters?.map(encode[cut]) ?? encode[cut](text).match(/.{4}/g) ?? []
+    const parts: (string | number)[] = []
     let open = ''
     let owed = 0
-    for (const [at, code] of codes.entries()) {
-      const [before = 0, after = 0] = pull[at] ?? []
-      owed += before
+    for (let at = 0; at < codes.length; at++) {
+      owed += pull[at]?.[0] ?? 0
       if (Math.abs(owed) >= 0.5) {
-        if (open) out += `<${open}>`
-        out += Math.round(owed)
+        if (open) parts.push(`<${open}>`)
+        parts.push(Math.round(owed))
         open = ''
         owed = 0
       }
-      open += code
-      owed += after
+      open += codes[at]
+      owed += pull[at]?.[1] ?? 0
     }
-    if (open) out += `<${open}>`
-    if (Math.abs(owed) >= 0.5) out += Math.round(owed)
+    if (open) parts.push(`<${open}>`)
+    if (Math.abs(owed) >= 0.5) parts.push(Math.round(owed))
+    const out = parts.join('')
     glyphsBy[cut].set(text, out)
     return out
   }

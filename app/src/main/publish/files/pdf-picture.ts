@@ -1,4 +1,5 @@
-import { type PDFDocument, PDFName, type PDFRef } from 'pdf-lib'
+import type { PDFRef } from 'pdf-lib'
+import { type PDFDocument, PDFName } from './pdf-libraries.ts'
 import type { Picture } from './picture.ts'
 
 const COLOURS: Record<number, { space: 'DeviceGray' | 'DeviceRGB'; count: number }> = {

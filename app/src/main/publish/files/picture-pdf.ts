@@ -1,6 +1,6 @@
-import { PDFDocument } from 'pdf-lib'
 import { pictureSize } from '../../../common/picture-size.ts'
 import { addPage, coverBox, drawPicture, newPdf, savePdf } from './pdf-draw.ts'
+import { PDFDocument } from './pdf-libraries.ts'
 import { embedPicture } from './pdf-picture.ts'
 import { picture } from './picture.ts'
 

@@ -1,3 +1,5 @@
+import { pictureSize } from '../../../common/picture-size.ts'
+
 /** What a picture's own header says of it. */
 export interface Picture {
   bytes: Uint8Array
@@ -10,4 +12,13 @@ export function picture(bytes?: Uint8Array | null): Picture | null {
   if (bytes[0] === 0x89 && bytes[1] === 0x50) return { bytes, type: 'png' }
   if (bytes[0] === 0xff && bytes[1] === 0xd8) return { bytes, type: 'jpg' }
   return null
+}
+
+const ENDS = { png: Buffer.from('IEND'), jpg: Buffer.from([0xff, 0xd9]) }
+
+/** A PNG or JPEG that has its size and its end: one that was cut short would spoil the file it goes into. */
+export function isWholePicture(bytes: Uint8Array) {
+  const found = picture(bytes)
+  const all = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
+  return !!found && !!pictureSize(bytes) && all.lastIndexOf(ENDS[found.type]) > 0
 }

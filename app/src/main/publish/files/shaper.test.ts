@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { dice } from './books.fixture.ts'
 import { CUTS, loadFace } from './face.ts'
-import { fontkit } from './font-reader.ts'
+import { fontkit } from './pdf-libraries.ts'
 import { shaper, shapeWhole } from './shaper.ts'
 
 test.each(CUTS)('words put together from pairs are set as the font sets them whole: %s', async cut => {

@@ -2,7 +2,7 @@
 // so a word of plain letters is put together from its pairs, and the tables are asked once for each pair.
 
 import type { Font } from '@pdf-lib/fontkit'
-import { kept } from './kept.ts'
+import { remembering } from './kept.ts'
 
 /** A text as one cut sets it, at size 1. */
 export interface Shaped {
@@ -35,23 +35,28 @@ interface Letter {
   id: number
   advance: number
   /** By the next character: the ligature that the two make, or null. */
-  joins: Map<string, Letter | null>
+  joins: (char: string) => Letter | null
   /** By the next glyph, or none: how this one is set; null where the two do more than kern. */
-  before: Map<Letter | null, { advance: number; pull: Shaped['pull'][number] } | null>
+  before: (next: Letter | null) => { advance: number; pull: Shaped['pull'][number] } | null
 }
 
 export function shaper(font: Font) {
   const scale = 1000 / font.unitsPerEm
-  const letters = new Map<string, Letter | null>()
-  const laidOut = new Map<string, ReturnType<Font['layout']>>()
-  const layOut = (text: string) => kept(laidOut, text, () => font.layout(text))
+  const layOut = remembering((text: string) => font.layout(text))
+  const letterOf = remembering(askLetter)
 
   /** Null where the text is more than one glyph. */
   function askLetter(text: string): Letter | null {
     const [glyph, more] = layOut(text).glyphs
-    return !glyph || more
-      ? null
-      : { text, id: glyph.id, advance: glyph.advanceWidth, joins: new Map(), before: new Map() }
+    if (!glyph || more) return null
+    const letter: Letter = {
+      text,
+      id: glyph.id,
+      advance: glyph.advanceWidth,
+      joins: remembering(char => letterOf(text + char)),
+      before: remembering(next => askPair(letter, next)),
+    }
+    return letter
   }
 
   function askPair(first: Letter, next: Letter | null) {
@@ -66,9 +71,8 @@ export function shaper(font: Font) {
   function lettersOf(text: string) {
     const out: Letter[] = []
     for (const char of text) {
-      const last = out.at(-1)
-      const joined = last && kept(last.joins, char, () => kept(letters, last.text + char, askLetter))
-      const letter = joined ?? kept(letters, char, askLetter)
+      const joined = out.at(-1)?.joins(char)
+      const letter = joined ?? letterOf(char)
       if (!letter) return null
       out[joined ? out.length - 1 : out.length] = letter
     }
@@ -81,8 +85,7 @@ export function shaper(font: Font) {
     const pull: Shaped['pull'][number][] = []
     let w = 0
     for (let at = 0; at < row.length; at++) {
-      const letter = row[at]!
-      const pair = kept(letter.before, row[at + 1] ?? null, next => askPair(letter, next))
+      const pair = row[at]!.before(row.at(at + 1) ?? null)
       if (!pair) return shapeWhole(font, text)
       w += pair.advance
       pull.push(pair.pull)

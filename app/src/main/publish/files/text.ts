@@ -15,6 +15,8 @@ export type Block = { type: 'p'; runs: Run[]; first: boolean } | { type: 'break'
 const SCENE = /^(?:\*\s*\*\s*\*|\*{4,}|-{3,}|\u2014{2,}|#{1,3}|~{3,}|\u2022\s*\u2022\s*\u2022|\u2042)$/
 /** White space that a line may end at: no-break spaces stay as typed. */
 const SPACES = /[^\S\u00a0\u202f\u2007]+/g
+/** Leaves single spaces alone: a novel has a hundred thousand. */
+const singleSpaced = (text: string) => (/[^\S ]| {2}/.test(text) ? text.replace(SPACES, ' ') : text)
 const STRONG = ['***', '___', '**', '__']
 const isWordChar = (char: string) => /^[A-Za-z0-9]$/.test(char)
 const isSpace = (char: string) => char === '' || /\s/.test(char)
@@ -77,7 +79,7 @@ export function blocks(text?: string | null): Block[] {
   let first = true
   const endParagraph = () => {
     if (!lines.length) return
-    out.push({ type: 'p', runs: runs(lines.join(' ').replace(SPACES, ' ')), first })
+    out.push({ type: 'p', runs: runs(singleSpaced(lines.join(' '))), first })
     lines = []
     first = false
   }

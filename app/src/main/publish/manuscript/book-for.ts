@@ -9,6 +9,7 @@ import { curl } from '../../../shell/pub-rules/curl.ts'
 import { copyrightPage } from '../../../shell/pub-rules/disclosure.ts'
 import { ownShop } from '../../../shell/pub-rules/links.ts'
 import type { Context } from '../../context.ts'
+import { isWholePicture } from '../files/index.ts'
 import { apart } from './apart.ts'
 import type { Desk } from './check.ts'
 import { fixesOf } from './check-file.ts'
@@ -60,9 +61,11 @@ export const subjectCase = (heading: string) =>
 export const artFile = (ctx: Context, id: string, { file }: Pick<ArtEntry, 'file'>) =>
   join(ctx.records.dirOf(id), 'art', file)
 
-/** Null when the picture's file can't be read. */
-export const readArt = async (ctx: Context, id: string, picture: Pick<ArtEntry, 'file'>): Promise<Uint8Array | null> =>
-  picture.file ? readFile(artFile(ctx, id, picture)).catch(() => null) : null
+/** Null when the picture's file can't be read, or is damaged. */
+export async function readArt(ctx: Context, id: string, picture: Pick<ArtEntry, 'file'>): Promise<Uint8Array | null> {
+  const bytes = picture.file ? await readFile(artFile(ctx, id, picture)).catch(() => null) : null
+  return bytes && isWholePicture(bytes) ? bytes : null
+}
 
 /** Puts each chapter's first picture on it, and answers those that get a page of their own. */
 async function placePictures(ctx: Context, record: BookRecord, chapters: BookChapter[]) {

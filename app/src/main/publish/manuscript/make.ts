@@ -2,12 +2,11 @@
 
 import type { BookRecord } from '../../../common/book-record.ts'
 import { PersonError } from '../../../common/errors.ts'
-import { pictureSize } from '../../../common/picture-size.ts'
+import { asBytes, asNumber, asText } from '../../../common/given.ts'
 import { recordOf } from '../../../common/values.ts'
 import { copyrightPage } from '../../../shell/pub-rules/disclosure.ts'
 import { trim as sizeOf } from '../../../shell/pub-rules/sums.ts'
-import { docx, epub, markdown, pictureBook, plainText, withCover } from '../files/index.ts'
-import { asBytes, asNumber, asText } from '../given.ts'
+import { docx, epub, isWholePicture, markdown, pictureBook, plainText, withCover } from '../files/index.ts'
 import { trimSize } from '../records/value-rules.ts'
 import { bookFor, readArt } from './book-for.ts'
 import type { Desk } from './check.ts'
@@ -40,7 +39,7 @@ function optionsOf(asked: unknown): MakeOptions {
   return {
     corrected: corrected !== false,
     first: first ? Math.floor(asNumber(first, 1)) : undefined,
-    cover: picture && pictureSize(picture) ? picture : null,
+    cover: picture && isWholePicture(picture) ? picture : null,
     trim: trimAsked(trim),
     more: asText(more),
   }

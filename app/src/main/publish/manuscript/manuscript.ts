@@ -3,12 +3,12 @@
 
 import type { ArtEntry, BookRecord, Source } from '../../../common/book-record.ts'
 import { isCancelled } from '../../../common/errors.ts'
+import { asNumber, cutText } from '../../../common/given.ts'
 import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
 import { addSignOut } from '../../hooks.ts'
 import type { ReadKind } from '../events.ts'
-import { asNumber, cutText } from '../given.ts'
 import { stoppable } from '../stoppable.ts'
 import { publishGuard, titleOf } from '../title.ts'
 import { artFile, type BookFor, type BookOptions, bookFor, readArt } from './book-for.ts'

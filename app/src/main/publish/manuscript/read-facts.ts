@@ -1,7 +1,7 @@
 // Reads the facts that the writer noted of a passage, and keeps those that the passage really states of that person.
 
+import { cutText } from '../../../common/given.ts'
 import { escapePattern } from '../../../common/text.ts'
-import { cutText } from '../given.ts'
 import { FACT_KINDS, type Fact, type FactKind } from './types.ts'
 import {
   ageDigits,

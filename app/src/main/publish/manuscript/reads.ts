@@ -3,11 +3,11 @@
 
 import type { BookRecord, Source } from '../../../common/book-record.ts'
 import { PersonError, stackOf } from '../../../common/errors.ts'
+import { asNumber } from '../../../common/given.ts'
 import { listOf, recordOf } from '../../../common/values.ts'
 import { makeWriter, NO_WRITER, type WriterFailure } from '../../ai/writer-queue.ts'
 import type { Piece } from '../../book-check/rules/text.ts'
 import type { ReadKind, ReadNews } from '../events.ts'
-import { asNumber } from '../given.ts'
 import { tell, titleOf } from '../title.ts'
 import { type Desk, runCheck } from './check.ts'
 import { pieces, QUESTIONS } from './questions.ts'

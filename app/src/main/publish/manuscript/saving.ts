@@ -3,12 +3,12 @@
 import { existsSync } from 'node:fs'
 import { stat, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { asBytes, asNumber, asText, cutText } from '../../../common/given.ts'
 import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
 import { listOf, recordOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
 import { qaPath } from '../../core/qa-switches.ts'
 import { imagePdf } from '../files/index.ts'
-import { asBytes, asNumber, asText, cutText } from '../given.ts'
 import { apart } from './apart.ts'
 import type { SavedFile, SaveKind } from './types.ts'
 
@@ -38,14 +38,16 @@ const NOTHING = 'There is nothing to save yet.'
 const MOST_BYTES = 400 * 1024 * 1024
 const MOST_FILES = 200
 
+/** A name has 255 bytes on most disks, its ending included; 90 Japanese letters take 270. */
+const NAME_BYTES = 240
+
 /** Fit to be a file's name on every system, and at most 90 characters. */
-export const safeName = (text: unknown, otherwise = 'book') =>
-  cutText(
-    asText(text)
-      .replace(/[\\/:*?"<>|\u0000-\u001f\s]+/g, ' ')
-      .trim(),
-    90,
-  ) || otherwise
+export function safeName(text: unknown, otherwise = 'book') {
+  const plain = asText(text).replace(/[\\/:*?"<>|\u0000-\u001f\s]+/g, ' ')
+  const name = cutText(plain.trim(), 90)
+  const { read: fitting } = new TextEncoder().encodeInto(name, new Uint8Array(NAME_BYTES))
+  return name.slice(0, fitting) || otherwise
+}
 
 function contentOf({ text, bytes }: Record<string, unknown>) {
   return text === undefined || text === null ? asBytes(bytes) : new TextEncoder().encode(asText(text))

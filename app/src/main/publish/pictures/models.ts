@@ -2,8 +2,8 @@
 
 import type { BookRecord } from '../../../common/book-record.ts'
 import { messageOf } from '../../../common/errors.ts'
+import { cutText } from '../../../common/given.ts'
 import type { Context } from '../../context.ts'
-import { cutText } from '../given.ts'
 import { coverProject } from '../records/companions.ts'
 import type { ArtState, ModelName, ModelsBehind } from './types.ts'
 

@@ -4,12 +4,16 @@ import type { BookRecord } from '../../../common/book-record.ts'
 import type { Context } from '../../context.ts'
 import { idInKey } from '../title.ts'
 
-/** Keys of the covers made for one Library thing, the newest first; square ones, an audiobook's, come last. */
-export function companions(ctx: Context, key?: string) {
+/** Keys of the covers made for Library things, thing by thing and the newest first; square ones, an audiobook's, come last. */
+export function companions(ctx: Context, ...things: (string | undefined)[]) {
   try {
-    const made = key ? ctx.covers.list().filter(({ book }) => book && `${book.ws}:${book.id}` === key) : []
-    const upright = made.filter(cover => cover.size !== 'square')
-    return [...new Set([...upright, ...made])].map(cover => `cover:${cover.id}`)
+    // The list reads every cover from disk.
+    const covers = things.some(Boolean) ? ctx.covers.list() : []
+    return things.flatMap(key => {
+      const made = covers.filter(({ book }) => book && `${book.ws}:${book.id}` === key)
+      const upright = made.filter(cover => cover.size !== 'square')
+      return [...new Set([...upright, ...made])].map(cover => `cover:${cover.id}`)
+    })
   } catch {
     return []
   }
@@ -17,7 +21,7 @@ export function companions(ctx: Context, key?: string) {
 
 /** The covers made for a title's book, comic and audiobook, in that order. */
 export const companionsOfTitle = (ctx: Context, { parts }: BookRecord) =>
-  [parts.book, parts.comic, parts.audio].flatMap(key => companions(ctx, key))
+  companions(ctx, parts.book, parts.comic, parts.audio)
 
 /** The cover project behind a key. */
 export function coverProject(ctx: Context, key?: string) {

@@ -2,8 +2,10 @@
 
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { sleep } from '../../../common/time.ts'
 import { publishForTest } from '../publish.fixture.ts'
 import { clean } from './clean.ts'
+import { READ_AHEAD_MS, records } from './records.ts'
 
 const TITLES = 500
 const SENTENCE = 'A ferryman carries forty sacks of salt across the estuary, and arrives with forty-one. '
@@ -45,8 +47,15 @@ async function timed(work: () => Promise<unknown>) {
 
 const lists: number[] = []
 for (let run = 0; run < 9; run++) lists.push(await timed(() => pub.ok('pub.list')))
-console.log(`pub.list with ${TITLES} titles, the first: ${lists[0]} ms`)
-console.log(`pub.list with ${TITLES} titles, median: ${lists.sort((a, b) => a - b)[4]} ms`)
+console.log(`pub.list with ${TITLES} titles, before any was read ahead: ${lists[0]} ms (limit 100)`)
+console.log(`pub.list with ${TITLES} titles, median: ${lists.sort((a, b) => a - b)[4]} ms (limit 100)`)
+
+// As at a new start, with the time that a person takes to get to the desk.
+records(pub.ctx)
+await sleep(READ_AHEAD_MS + 1000)
+console.log(
+  `pub.list with ${TITLES} titles, the first of a run: ${await timed(() => pub.ok('pub.list'))} ms (limit 100)`,
+)
 console.log(`pub.save among them: ${await timed(() => pub.ok('pub.save', ids[0], { title: 'Another' }))} ms`)
 console.log(`pub.forItem of a new thing: ${await timed(() => pub.ok('pub.forItem', 'manga:1'))} ms`)
 pub.end()

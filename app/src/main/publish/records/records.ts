@@ -69,6 +69,8 @@ declare module '../../context.ts' {
 }
 
 const QUIET_MS = 120
+/** After the window has had the start to itself. */
+export const READ_AHEAD_MS = 2000
 
 function row({ id, title, author, series, updated, parts, stores, launch, blurb }: BookRecord): TitleRow {
   const on = Object.values(stores).filter(store => store.on)
@@ -93,6 +95,7 @@ export function records(ctx: Context) {
   const ROOT = join(ctx.USER_DATA, 'records')
   const shelf = shelfIn(ROOT)
   let telling: NodeJS.Timeout | undefined
+  setTimeout(() => shelf.readAhead().catch(() => {}), READ_AHEAD_MS).unref()
 
   function changed(id: string) {
     clearTimeout(telling)
@@ -152,9 +155,9 @@ export function records(ctx: Context) {
   /** By record id; none when the ledger can't be had. */
   async function sold() {
     try {
-      await ctx.sales?.ready()
-      const state = ctx.sales?.state({})
-      const tied = state?.ok ? state.titles.filter(({ key }) => key.startsWith('r:')) : []
+      await ctx.sales.ready()
+      const state = ctx.sales.state({})
+      const tied = state.ok ? state.titles.filter(({ key }) => key.startsWith('r:')) : []
       return new Map(tied.map(({ key, units, royalty }) => [key.slice(2), { units, royalty }]))
     } catch {
       return null

@@ -2,6 +2,7 @@
 
 import { mkdirSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { writeFileAtomic } from '../../../common/atomic-file.ts'
 import type { BookRecord } from '../../../common/book-record.ts'
 import { recordOf } from '../../../common/values.ts'
@@ -59,6 +60,16 @@ export function shelfIn(ROOT: string) {
     return { records: records.sort((a, b) => b.updated - a.updated), failures }
   }
 
+  /** One at a time, between other work, so that the first list finds them read. What fails here fails there again. */
+  async function readAhead() {
+    for (const id of folders()) {
+      await setImmediate()
+      try {
+        readListed(id)
+      } catch {}
+    }
+  }
+
   /** Fails when the title's folder has just gone: a removed title never comes back by a late change. */
   function write(record: KeptRecord) {
     listed.delete(record.id)
@@ -68,6 +79,7 @@ export function shelfIn(ROOT: string) {
   return {
     dirOf,
     survey,
+    readAhead,
     all: () => survey().records,
     read(id: string) {
       try {

@@ -2,11 +2,11 @@
 
 import type { BookRecord, PartSlot } from '../../../common/book-record.ts'
 import { PersonError, stackOf } from '../../../common/errors.ts'
+import { asNumber, asText } from '../../../common/given.ts'
 import type { LibraryKind } from '../../../common/library-item.ts'
 import { inTime } from '../../../common/time.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
-import { asNumber, asText } from '../given.ts'
 import { newId } from '../ids.ts'
 import { idInKey } from '../title.ts'
 import { clean, KEY, SLOTS } from './clean.ts'

@@ -1,9 +1,9 @@
 // The forms that a record's values are kept in. Each rule takes anything and gives something fit to store.
 
 import type { Flags } from '../../../common/book-record.ts'
+import { asNumber, asText, cutText } from '../../../common/given.ts'
 import { clamp, listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { roundTo } from '../../../shell/pub-rules/sums.ts'
-import { asNumber, asText, cutText } from '../given.ts'
 
 export const str = (value: unknown, length: number) => cutText(asText(value).replaceAll('\0', ''), length)
 

@@ -1,6 +1,4 @@
-// What the desk, or a stored file, gives where a text, a number or bytes belong.
-
-import { head } from '../book-check/rules/text.ts'
+// What a page, or a stored file, gives where a text, a number or bytes belong.
 
 /** A text as it is, a number or a yes-or-no written out; '' for anything else. */
 export const asText = (value: unknown) =>
@@ -9,7 +7,9 @@ export const asText = (value: unknown) =>
 /** At most `length` units, never ending in half an emoji. */
 export function cutText(value: unknown, length: number) {
   const text = asText(value)
-  return text.length > length ? head(text, length) : text
+  if (text.length <= length) return text
+  const splitsPair = /^[\ud800-\udbff][\udc00-\udfff]/.test(text.slice(length - 1, length + 1))
+  return text.slice(0, splitsPair ? length - 1 : length)
 }
 
 /** A number, or a text that reads as one; null and '' are 0. */
