@@ -114,39 +114,23 @@ test('it goes on a Write book and on an audiobook, and is the same after a resta
     })
     return (await xa.call('import.create', draftId)).id
   })
+  await page.evaluate(id => QF.go({ page: 'cover', id }), id)
 
-  // Entries of the test's own, which hand the editor's pictures on as the suite's hand-overs do.
-  await page.evaluate(
-    ({ id, wearers }) => {
-      QF.coverUses = editor =>
-        wearers.map(({ ws, bookId, as }) => ({
-          label: ws,
-          async run() {
-            const bytes = (await editor.fullSize('image/jpeg', 0.92, as))!
-            const answer = await QF.call('covers.use', id, { ws, bookId, title: '', bytes })
-            if (answer.ok) Object.assign(editor.doc, { book: answer.book, also: answer.also })
-            editor.setStatus(answer.ok ? `On ${ws}` : String(answer.error))
-          },
-        }))
-      QF.go({ page: 'cover', id })
-    },
-    {
-      id,
-      wearers: [
-        { ws: 'write', bookId: String(book.id), as: '' },
-        { ws: 'audio', bookId: audiobook, as: 'square' },
-      ] as const,
-    },
-  )
-  for (const ws of ['write', 'audio']) {
-    await button('Use it').click()
-    await shell.getByRole('menuitem', { name: ws }).click()
-    await shell.getByText(`On ${ws}`, { exact: true }).waitFor()
+  async function putOn(menu: string, entry: string, thing: string, done: string) {
+    await button(menu).click()
+    await shell.getByRole('menuitem', { name: entry }).click()
+    await shell.getByRole('dialog').getByText(thing, { exact: true }).click()
+    await shell.getByRole('dialog', { name: done }).getByRole('button', { name: 'Stay here' }).click()
   }
+  await putOn('Use it', 'Put it on one of my books…', book.title, 'The book has its cover')
+  await putOn('Also use it for…', 'Put it on an audiobook…', 'Glass', 'The audiobook has its cover')
   const onBook = Buffer.from(bookCovers(services)[book.id]!.jpeg, 'base64')
   const onAudiobook = await inMain((ctx, id) => ctx.audio.coverFile(id), audiobook)
   expect(await sharp(onAudiobook).metadata()).toMatchObject({ width: 2400, height: 2400 })
 
+  // No step back takes the cover off them.
+  await shell.getByRole('textbox', { name: 'Narrator' }).fill('Somebody')
+  await button('Undo').click()
   // Typed a moment before the quit.
   await shell.getByRole('textbox', { name: 'Narrator' }).fill('Tom Hale')
   await suite.restart()

@@ -1,9 +1,9 @@
 // The one clean-up that every cover project passes, when it is read and before it is written.
 
+import { asText } from '../../common/given.ts'
 import type { BookRef } from '../../common/route.ts'
 import { listOf, recordOf } from '../../common/values.ts'
 import { GENRES } from '../../shell/covers/classic/tables.ts'
-import { asText } from '../publish/given.ts'
 import { cleanDesign } from './clean-design.ts'
 import type { ArtEntry, CoverDoc } from './types.ts'
 import { number, oneOf, share, text, time } from './value-rules.ts'

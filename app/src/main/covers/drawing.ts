@@ -2,12 +2,12 @@
 
 import { randomInt } from 'node:crypto'
 import { isCancelled, messageOf, stopped, throwIfStopped } from '../../common/errors.ts'
+import { asNumber, cutText } from '../../common/given.ts'
 import { refusal } from '../../common/result.ts'
 import { recordOf } from '../../common/values.ts'
 import type { PictureProgress } from '../../local-ai/service/types.ts'
 import { toldFailure } from '../ai/writer-queue.ts'
 import type { Context } from '../context.ts'
-import { asNumber, cutText } from '../publish/given.ts'
 import type { ArtPace } from './art-pace.ts'
 import type { CoverStore } from './store.ts'
 import type { CoverAi, DrawAnswer, NotDrawn } from './types.ts'

@@ -5,6 +5,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import * as fontkit from 'fontkit'
 import { ownFile } from '../../common/places.ts'
+import { clamp } from '../../common/values.ts'
 import { type CoverFont, type FaceStyle, fontFile, QF_COVER_FONTS, SUBSETS } from '../../shell/covers/cover-fonts.ts'
 import { outline } from './glyph-path.ts'
 
@@ -48,7 +49,6 @@ const MAX_REQUESTS = 200
 const MAX_TEXT = 400
 
 const r1 = (n: number) => Math.round(n * 10) / 10 || 0
-const hold = (n: number, low: number, high: number) => Math.min(high, Math.max(low, n))
 const number = (value: unknown, otherwise: number) => {
   const n = typeof value === 'string' && !value.trim() ? Number.NaN : Number(value)
   return value !== null && Number.isFinite(n) ? n : otherwise
@@ -142,8 +142,8 @@ export function glyphOutlines(folder: string, fonts: readonly CoverFont[]) {
   }
 
   function shape(request: { [Key in keyof ShapeRequest]?: unknown }): GlyphShape {
-    const size = hold(number(request.size, 0) || 100, 1, 4000)
-    const tracking = hold(number(request.tracking, 0), -0.2, 2)
+    const size = clamp(number(request.size, 0) || 100, 1, 4000)
+    const tracking = clamp(number(request.tracking, 0), -0.2, 2)
     // An accent that follows its letter as a mark of its own has no glyph; as one letter it has.
     const text = String(request.text ?? '')
       .normalize('NFC')

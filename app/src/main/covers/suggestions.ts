@@ -1,8 +1,8 @@
 // The five questions that the cover maker puts to the writer, and how a small writer's answers to them are read.
 
+import { cutText } from '../../common/given.ts'
 import { recordOf } from '../../common/values.ts'
 import { withoutLastWord } from '../ai/writer-queue-readers.ts'
-import { cutText } from '../publish/given.ts'
 import type { QuestionKind, Suggestion } from './types.ts'
 import type { Answer, Question } from './writer.ts'
 

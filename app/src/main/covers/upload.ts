@@ -1,10 +1,10 @@
 // Hands a cover to the studio site, which keeps it with the Write book.
 
 import { PersonError } from '../../common/errors.ts'
+import { cutText } from '../../common/given.ts'
 import { stringOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import { bodyOf } from '../core/service-calls.ts'
-import { cutText } from '../publish/given.ts'
 import { randomTail } from './value-rules.ts'
 
 const LIMIT_MS = 60_000

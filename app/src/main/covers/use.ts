@@ -3,11 +3,11 @@
 import { rmSync } from 'node:fs'
 import { writeFileAtomic } from '../../common/atomic-file.ts'
 import { PersonError } from '../../common/errors.ts'
+import { asBytes, asText, cutText } from '../../common/given.ts'
 import { refusal } from '../../common/result.ts'
 import type { BookRef } from '../../common/route.ts'
 import { recordOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
-import { asBytes, asText, cutText } from '../publish/given.ts'
 import { isSameThing, isThingId } from './clean.ts'
 import { type CoverStore, ifPossible, WORN } from './store.ts'
 import type { CoverDoc, UseAnswer } from './types.ts'
@@ -27,7 +27,7 @@ interface Wearing {
 const isJpeg = (bytes: Uint8Array) => bytes[0] === 0xff && bytes[1] === 0xd8
 
 async function putOnAudiobook(ctx: Context, { bookId, jpeg, fileOf }: Wearing) {
-  if (!isThingId(bookId) || !ctx.audio?.setCover) throw new PersonError('That audiobook is no longer here.')
+  if (!isThingId(bookId)) throw new PersonError('That audiobook is no longer here.')
   writeFileAtomic(fileOf(WORN.audiobook), jpeg)
   try {
     await ctx.audio.setCover(bookId, fileOf(WORN.audiobook))

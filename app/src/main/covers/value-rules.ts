@@ -1,7 +1,7 @@
 // The bounds that every value of a cover project is held to, wherever it came from.
 
+import { asNumber, asText, cutText } from '../../common/given.ts'
 import { clamp, isRecord } from '../../common/values.ts'
-import { asNumber, asText, cutText } from '../publish/given.ts'
 
 export const text = (value: unknown, most: number) => cutText(asText(value).replaceAll('\0', ''), most)
 

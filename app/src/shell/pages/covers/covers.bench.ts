@@ -93,15 +93,15 @@ const knobTime = (name: string) =>
 try {
   const homes: number[] = []
   for (let n = 0; n < 5; n++) homes.push(await openHome())
-  console.log(`the home with 200 covers, to its first screen: ${figures(homes)}`)
+  console.log(`the home with 200 covers, to its first screen: ${figures(homes)} (limit 300)`)
 
   await page.evaluate(id => QF.go({ page: 'cover', id }), newest)
   const knobs: number[] = []
   for (const name of ['Silver', 'Ember', 'Middle', 'Ice', 'Top', 'Bottom', 'Gold']) knobs.push(await knobTime(name))
-  console.log(`a knob, until it shows: ${figures(knobs)}`)
+  console.log(`a knob, until it shows: ${figures(knobs)} (limit 100)`)
 
   const frames = [...(await dragFrames(/^Title: Deep/)), ...(await dragFrames(/^Title: Song/))]
-  console.log(`${frames.length} frames while words are dragged: ${figures(frames)}`)
+  console.log(`${frames.length} frames while words are dragged: ${figures(frames)} (limit 33 for the longest)`)
 } finally {
   await suite.end()
 }

@@ -5,6 +5,7 @@ import type { CoverDoc } from '../../../main/covers/types.ts'
 import { type AnyDesign, QFCover } from '../../covers/classic/index.ts'
 import { coverSize } from '../../covers/cover-sizes.ts'
 import { type Lettering, QFLetters } from '../../covers/letters.ts'
+import { QFTitleArt } from '../../covers/title-art/index.ts'
 import { QF } from '../../lib.ts'
 
 export type Art = ImageBitmap | null
@@ -71,6 +72,16 @@ export function readPixels<Reading>(
   }
 }
 
+/** The framed artwork as vector lettering reads it; null without one. */
+export const readingOf = (doc: CoverDoc, art: Art) => readPixels(doc, art, 60, QFTitleArt.analyse)
+
+/** A kept design may have been made for another picture: over this one it takes this one's shading and colours. */
+export function overArt(design: AnyDesign, doc: CoverDoc, art: Art): AnyDesign {
+  if (design.kind !== 'art') return design
+  const an = readingOf(doc, art)
+  return an ? { ...design, an } : design
+}
+
 /** Settles when the design can be drawn at that width. Lettering is painted for one width, and a small one is quick. */
 export async function readyAt(width: number, doc: CoverDoc, design: AnyDesign | null) {
   if (design?.kind !== 'art') return QFCover.ensureFonts(design, doc)
@@ -86,8 +97,9 @@ export async function wholeLettering<Made extends Lettering>(make: () => Promise
   return null
 }
 
-/** A cover fit to leave the suite; null when its lettering can't be had whole. */
+/** A cover fit to leave the suite; null when its artwork can't be read, or its lettering can't be had whole. */
 export async function finishedCover(doc: CoverDoc, art: Art, width: number, height: number) {
+  if (doc.art && !art) return null
   const { design } = doc
   let lettering: Lettering | null = null
   if (design?.kind === 'art') {

@@ -3,24 +3,18 @@
 import { type Block, type Effect, QFCover } from '../../../covers/classic/index.ts'
 import { type Segment, segments } from '../../../kit/segments.ts'
 import { asPercent, type SliderRange, slider } from '../../../kit/slider.ts'
-import { QF } from '../../../lib.ts'
+import { chip, choiceList, group } from '../controls.ts'
+import type { Editor } from '../editor/types.ts'
+import { FOR_CLASSIC } from '../typefaces.ts'
 import {
   asDegrees,
-  backLink,
-  chip,
-  choiceList,
-  colourField,
-  colourSwatches,
-  group,
-  partHead,
-  row,
+  capitalsSwitch,
+  colourRow,
   sliderStack,
-  WEIGHT_NAMES,
-  weightList,
+  typefaceGroup,
   wordsField,
-} from '../controls.ts'
-import type { Editor } from '../editor/types.ts'
-import { FOR_CLASSIC, typefaceButton } from '../typefaces.ts'
+  wordsHead,
+} from '../word-controls.ts'
 import { chosenLine, classicOf, edits, hideLine, LINE_SIZE, lineName, resize } from './lines.ts'
 
 const COLOURS = ['#ffffff', '#fbf6ea', '#e6c27a', '#ffe94a', '#ef3b3b', '#7fd4ff', '#ffb3c4', '#17171c']
@@ -60,19 +54,16 @@ function alignedTo(E: Editor, line: Block, align: Block['align']) {
 }
 
 function typeControls(E: Editor, line: Block, set: (change: Partial<Block>) => void) {
-  const { font, weight, italic, upper } = line
+  const { font, weight, italic } = line
   const turnItalic = () => set({ italic: !italic, weight: italic ? weight : QFCover.weightFor(font, 400) })
   const italics = { title: 'Italic', 'aria-label': 'Italic', pressed: italic, class: 'italic' }
-  const capitals = { title: 'Capital letters', pressed: upper, disabled: QFCover.isScript(font) }
-  return group(
-    'Typeface',
-    typefaceButton('Typeface', font, FOR_CLASSIC, family => set(inFace(line, family))),
-    row(
-      weightList(font, weight, WEIGHT_NAMES, weight => set({ weight })),
-      QFCover.canItalic(font) && chip('I', turnItalic, italics),
-      chip('AA', () => set({ upper: !upper }), capitals),
-      segments('Alignment', ALIGNS, line.align, align => set(alignedTo(E, line, align))),
-    ),
+  return typefaceGroup(
+    line,
+    FOR_CLASSIC,
+    change => set(change.font ? inFace(line, change.font) : change),
+    QFCover.canItalic(font) && chip('I', turnItalic, italics),
+    capitalsSwitch(line, set, { disabled: QFCover.isScript(font) }),
+    segments('Alignment', ALIGNS, line.align, align => set(alignedTo(E, line, align))),
   )
 }
 
@@ -90,20 +81,19 @@ export function linePanel(E: Editor) {
     chosen(now => Object.assign(now, { blocks: now.blocks.filter(each => each !== line) }))
   }
 
-  const head = [
-    backLink('The whole lettering', () => E.select('')),
-    partHead(
-      lineName(line),
-      QF.iconBtn('eye-off', 'Hide this line', () => hideLine(E, line)),
-      (line.role === 'extra' || line.role === 'rule') && QF.iconBtn('trash-2', 'Remove', remove),
-    ),
-  ]
+  const head = wordsHead(lineName(line), {
+    back: ['The whole lettering', () => E.select('')],
+    hide: ['Hide this line', () => hideLine(E, line)],
+    remove: (line.role === 'extra' || line.role === 'rule') && remove,
+  })
   const offered = [design.colors.text, design.colors.accent, ...COLOURS, E.analysis?.accent ?? '']
   const colours = group(
     'Colour',
-    row(
-      colourSwatches(offered, line.fill === 'solid' ? line.color : '', color => set({ color, fill: 'solid' })),
-      colourField('Another colour', line.color, color => slide({ color, fill: 'solid' })),
+    colourRow(
+      offered,
+      line.fill === 'solid' ? line.color : '',
+      color => set({ color, fill: 'solid' }),
+      color => slide({ color, fill: 'solid' }),
     ),
   )
   if (line.role === 'rule') return [head, sliderStack(sliders(RULE_SLIDERS)), colours]

@@ -42,12 +42,13 @@ function atWork(E: Editor) {
 
 function toCreate(E: Editor) {
   const untitled = E.doc.title.trim() ? {} : { disabled: true, title: 'Give the cover a title first.' }
-  const draws = !!E.ai.art || !E.aiKnown
-  const usual = artSecs(E.ai)
+  const hasPainter = !!E.ai.art || !E.aiKnown
+  const draws = hasPainter && !E.doc.art
+  const usual = draws && artSecs(E.ai)
   return [
     QF.btn('primary lg block', 'sparkles', draws ? 'Create my cover' : 'Create the lettering', E.createBoth, untitled),
     usual && h('p.cover-note', `The artwork takes ${usual} on this computer; the lettering is ready at once.`),
-    !draws &&
+    !hasPainter &&
       h(
         'p.cover-note',
         'No art model yet: the lettering is made now, and the artwork once the AI that draws is ',

@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { PersonError } from '../../../../common/errors.ts'
 import { plainPicture } from '../../../../main/covers/covers.fixture.ts'
@@ -176,6 +177,8 @@ test('no file leaves without its words, and none without a title unasked', async
   const doc = await storedCover(main, { title: 'Война 2', design: QFTitleArt.newDesign({ look: 'block' }) })
   await edit(doc)
   await page.getByText('None of the cover typefaces has “ВОЙНА”, so the cover is without.').waitFor()
+  const underTitle = page.getByRole('region', { name: 'The words' }).getByText('comes out without a title')
+  await underTitle.waitFor()
   const saveAs = async (entry: RegExp) => {
     await button('Save as…').click()
     await page.getByRole('menuitem', { name: entry }).click()
@@ -183,6 +186,13 @@ test('no file leaves without its words, and none without a title unasked', async
   await saveAs(/^SVG: the lettering/)
   await page.getByRole('dialog', { name: 'This cover has no title' }).waitFor()
   await button('Back to the cover').click()
+  // Going back is no failure.
+  await button('Use it').click()
+  await page.getByRole('menuitem', { name: 'Put it on one of my books…' }).click()
+  await page.getByRole('dialog').getByText('The Salt Cartographer').click()
+  await button('Back to the cover').click()
+  await page.getByText('Putting the cover on').waitFor({ state: 'detached' })
+  expect([await page.locator('.toast').count(), calls('covers.use')]).toEqual([0, []])
 
   const shape = main.ctx.api['covers.shape']
   main.ctx.api['covers.shape'] = () => FAILED
@@ -196,6 +206,7 @@ test('no file leaves without its words, and none without a title unasked', async
   main.ctx.api['covers.shape'] = shape
   main.desktop.answers.save = ({ startAt = '' }) => startAt.replace('/downloads', '')
   await saveAs(/^SVG: the lettering/)
+  await underTitle.waitFor({ state: 'hidden' })
   await page.getByRole('dialog', { name: 'Saved' }).getByText('War (lettering).svg').waitFor()
   await button('Show in folder').click()
   await expect.poll(() => main.desktop.called('files.showInFolder')).toHaveLength(1)
@@ -219,4 +230,39 @@ test('a cover of a book that is being finished makes itself; a picture with hole
   await button('Draw artwork').click()
   await button('Use my own picture').click()
   await expect.poll(() => colourAt(0.01, 0.5)).toMatch(/^(2\d\d,?){3}$/)
+})
+
+test('artwork that was waited for gets its lettering, and is not drawn again', async () => {
+  const { edit, saved, button, words, main } = await open({ painter: true })
+  const doc = await storedCover(main, { design: null })
+  await edit(doc)
+  await button('Create the lettering').click()
+  await words(/^Author/).waitFor()
+  expect([main.drawings.asked, (await saved(doc.id)).art]).toEqual([[], doc.art])
+})
+
+test('a damaged artwork is told, and no cover leaves with the stand-in behind its words', async () => {
+  const { page, edit, button, toast, calls, main } = await open()
+  const doc = await storedCover(main, {}, ['#ff0000', '#00ff00'])
+  writeFileSync(`${main.root}/${doc.id}/${doc.art}`, 'half a picture')
+  await edit(doc)
+  for (const [entry, said] of [
+    [/^PNG/, 'The cover couldn’t be prepared. Try again.'],
+    [/^SVG: the whole/, 'The file couldn’t be prepared. Try again.'],
+  ] as const) {
+    await button('Save as…').click()
+    await page.getByRole('menuitem', { name: entry }).click()
+    await toast(said)
+  }
+  expect([calls('covers.export'), await page.evaluate(id => QF.coverPicture(id), doc.id)]).toEqual([[], ''])
+  const told = page.getByText('The artwork’s file can’t be read.')
+  await told.waitFor()
+  await page.getByRole('tab', { name: 'Versions' }).click()
+  await button('Artwork 1').click()
+  await told.waitFor({ state: 'detached' })
+
+  main.ctx.api['covers.pickArt'] = () => new Promise(() => {})
+  await button('My own picture').dblclick()
+  await page.evaluate(() => QF.call('covers.state'))
+  expect(calls('covers.pickArt')).toHaveLength(1)
 })

@@ -19,6 +19,8 @@ import { isStarted, topButtons } from './top-buttons.ts'
 import type { Editor, EditorState, Side } from './types.ts'
 import { wordsPanel } from './words-panel.ts'
 
+const ART_LOST = 'The artwork’s file can’t be read. Choose another under Versions, or make new artwork.'
+
 const SIDES = [
   { id: 'words', label: 'Words' },
   { id: 'style', label: 'Lettering' },
@@ -26,7 +28,7 @@ const SIDES = [
 
 const stateOf = ({ drawing, progress }: OpenedCover): EditorState => ({
   alive: true,
-  ...{ art: null, analysis: null, placed: [], lettering: null, cw: 0, ch: 0, dpr: 1 },
+  ...{ art: null, artLost: false, analysis: null, placed: [], lettering: null, cw: 0, ch: 0, dpr: 1 },
   ...{ sel: '', tab: 'edit', artMode: false, layerMode: false, preview: null, guide: false, options: [] },
   ...{ ai: NO_AI, aiKnown: false, stopAsked: false, exporting: false, chatBusy: false, chatPending: '' },
   ...{ busy: drawing ? 'art' : '', progress: drawing ? progress || 'Drawing…' : '', pct: 0, watching: drawing },
@@ -111,7 +113,7 @@ function frameOf(E: Editor, at: ReturnType<typeof layOut>) {
     ...{ showSide, select, setMode, paintActions },
     paintTools: () => QF.redraw(at.tools, () => toolbar(E)),
     paintSide: sidePanel(E, at.style),
-    setStatus: text => at.status.replaceChildren(text),
+    setStatus: text => at.status.replaceChildren(text || (E.artLost ? ART_LOST : '')),
     fullSize: (type, quality, as) => fullSize(E, type, quality, as),
   } satisfies Partial<Editor>
 }

@@ -1,7 +1,9 @@
 // The cover at full size, and as a file on this computer.
 
+import { stopped } from '../../../../common/errors.ts'
 import type { ExportOptions } from '../../../../main/covers/types.ts'
 import { coverSize } from '../../../covers/cover-sizes.ts'
+import { canvasBytes } from '../../../kit/canvas-bytes.ts'
 import { QF } from '../../../lib.ts'
 import { finishedCover, laidOutAs, loadArt, NO_TITLE } from '../pictures.ts'
 import type { Editor } from './types.ts'
@@ -30,13 +32,14 @@ async function encoded(E: Editor, type: string, quality?: number, as?: string) {
   const doc = laidOutAs(E.doc, as)
   const { w, h } = coverSize(doc.size)
   const made = await finishedCover(doc, await loadArt(doc.id, doc.art), w, h)
-  const blob = made && (await new Promise<Blob | null>(done => made.canvas.toBlob(done, type, quality)))
-  return made && blob ? { bytes: new Uint8Array(await blob.arrayBuffer()), untitled: made.untitled } : null
+  const bytes = made && (await canvasBytes(made.canvas, type, quality))
+  return made && bytes && { bytes, untitled: made.untitled }
 }
 
 export async function fullSize(E: Editor, type: string, quality?: number, as?: string) {
   const made = await encoded(E, type, quality, as).catch(() => null)
-  return made && (!made.untitled || (await mayGoUntitled(E))) ? made.bytes : null
+  if (made?.untitled && !(await mayGoUntitled(E))) throw stopped()
+  return made?.bytes ?? null
 }
 
 async function showSaved({ name, path }: { name: string; path: string }) {

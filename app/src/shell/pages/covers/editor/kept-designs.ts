@@ -2,6 +2,7 @@
 
 import type { CoverDoc } from '../../../../main/covers/types.ts'
 import type { AnyDesign } from '../../../covers/classic/index.ts'
+import { overArt } from '../pictures.ts'
 import type { Editor } from './types.ts'
 
 const MOST_KEPT = 16
@@ -20,7 +21,7 @@ export function useDesign(E: Editor, design: AnyDesign, made: AnyDesign[] = []) 
   E.settle()
   const { doc } = E
   doc.designs = [...doc.designs, ...handWork(doc), ...structuredClone(made)].slice(-MOST_KEPT)
-  doc.design = structuredClone(design)
+  doc.design = structuredClone(overArt(design, doc, E.art))
   E.sel = ''
   E.layerMode &&= design.kind === 'art'
   E.commit(true)

@@ -1,5 +1,6 @@
 // Where a cover's two halves come from: artwork that is drawn or brought in, and lettering that is fitted to it.
 
+import { refusal, WENT_WRONG } from '../../../../common/result.ts'
 import type { AddedArt, CoversEvent } from '../../../../main/covers/types.ts'
 import { QFCover } from '../../../covers/classic/index.ts'
 import { QF } from '../../../lib.ts'
@@ -33,10 +34,17 @@ async function offerSetUp(E: Editor) {
 }
 
 export function making(E: Editor): Making {
+  /** A picture is being chosen or brought in: a second press would ask for it twice. */
+  let bringing = false
+
   async function loadAi() {
-    E.ai = (await askCoverAi()) ?? NO_AI
-    E.aiKnown = true
-    if (E.alive) E.paintActions()
+    const ai = (await askCoverAi()) ?? NO_AI
+    const sameWriter = ai.writer?.name === E.ai.writer?.name
+    Object.assign(E, { ai, aiKnown: true })
+    if (!E.alive) return
+    E.paintActions()
+    // The chat box says who carries a change out.
+    if (!sameWriter) E.paintSide()
   }
 
   function setBusy(kind: Busy, text = '') {
@@ -54,6 +62,11 @@ export function making(E: Editor): Making {
     const art = await loadArt(E.doc.id, file)
     if (E.doc.art !== file) return
     E.art = art
+    const lost = !!file && !art
+    if (lost !== E.artLost) {
+      E.artLost = lost
+      E.setStatus('')
+    }
     E.artMode &&= !!art
     analyse()
   }
@@ -126,14 +139,21 @@ export function making(E: Editor): Making {
   async function createBoth() {
     if (!E.aiKnown) await loadAi()
     if (E.busy || !E.alive || !hasTitle(E)) return
-    if (E.ai.art) await newArtwork()
+    // Artwork that is there was waited for, or is the person's own.
+    if (E.ai.art && !E.doc.art) await newArtwork()
     if (lacksLettering()) await newLettering({ quick: !E.ai.writer })
   }
 
   async function ownPicture(path?: string) {
+    if (bringing) return
+    bringing = true
     const { id } = E.doc
-    const answer = await (path ? QF.call('covers.dropArt', id, path) : QF.call('covers.pickArt', id)).catch(() => null)
-    if (!E.alive || !answer) return
+    E.setStatus('Opening the picture…')
+    const asked = path ? QF.call('covers.dropArt', id, path) : QF.call('covers.pickArt', id)
+    const answer = await asked.catch(() => refusal(WENT_WRONG))
+    bringing = false
+    if (!E.alive) return
+    E.setStatus('')
     if (answer.ok) await takeAdded(answer)
     else if ('error' in answer && answer.error) QF.toast(answer.error)
     if (answer.ok && lacksLettering()) await newLettering({ quiet: true })

@@ -123,6 +123,7 @@ export function stage(E: Editor, room: HTMLElement): Stage {
       E.placed = paintCover(canvas, E.doc, design, E.art)
     }
     marks.paint()
+    E.noteUntitled()
   }
 
   function soon() {

@@ -3,7 +3,7 @@
 
 import type { AnyDesign } from '../../../covers/classic/index.ts'
 import { coverSize } from '../../../covers/cover-sizes.ts'
-import { heightAt, loadArt, newCanvas, paintCover, readyAt } from '../pictures.ts'
+import { heightAt, loadArt, newCanvas, overArt, paintCover, readyAt } from '../pictures.ts'
 import type { Editor } from './types.ts'
 
 const MOST_TILES = 48
@@ -31,8 +31,9 @@ export function tiles(E: Editor, screenWidth: number) {
     async function paint() {
       if (!canvas.isConnected) return void made.delete(key)
       const art = await loadArt(doc.id, artFile)
-      await readyAt(width, doc, design)
-      if (art || design) paintCover(canvas, doc, design, art)
+      const fitted = design && overArt(design, doc, art)
+      await readyAt(width, doc, fitted)
+      if (art || fitted) paintCover(canvas, doc, fitted, art)
     }
     line = line.then(paint).catch(() => {})
     return canvas

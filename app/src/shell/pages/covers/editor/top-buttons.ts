@@ -34,7 +34,7 @@ export function topButtons(E: Editor) {
 
   const offerUses = (wanted: (use: CoverUse) => boolean) => (at: Element) => {
     if (!isStarted(E)) return QF.toast('Create the cover first.')
-    const uses = (QF.coverUses(E) ?? []).filter(wanted)
+    const uses = QF.coverUses(E).filter(wanted)
     const asPicture = { icon: 'download', label: 'Save it as a picture', run: () => exportAs(E, 'jpg') }
     QF.menu(at, [...uses, uses.length > 0 && '-', asPicture])
   }

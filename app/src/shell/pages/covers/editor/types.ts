@@ -16,8 +16,8 @@ export interface CoverEditor {
   /** The line under the cover; '' clears it. */
   setStatus(text: string): void
   /**
-   * The cover at full size, encoded; `as` lays the same design out for another size. Null when it can't be drawn whole,
-   * or when its title can't be set and the person would rather not go on.
+   * The cover at full size, encoded; `as` lays the same design out for another size. Null when it can't be drawn whole.
+   * Ends as a Stop does when its title can't be set and the person would rather not go on.
    */
   fullSize(type: 'image/png' | 'image/jpeg', quality?: number, as?: string): Promise<Uint8Array | null>
 }
@@ -46,6 +46,8 @@ export interface EditorState {
   /** False once the editor is left: whatever was waited for is dropped. */
   alive: boolean
   art: Art
+  /** The project names an artwork whose file is gone or damaged. */
+  artLost: boolean
   /** Of the framed artwork, for classic lettering. */
   analysis: Analysis | null
   /** Where the words lie, in canvas pixels, before each is turned by its block's angle. */
@@ -122,6 +124,8 @@ export interface Stage {
 export interface WordsPanel {
   /** Every field takes the project's text. */
   putTextsBack(): void
+  /** Says under the Title field when the lettering on the screen has none of its letters. */
+  noteUntitled(): void
   /** Nothing for a role without a field. */
   focusField(key: string, options?: { select?: boolean }): void
 }

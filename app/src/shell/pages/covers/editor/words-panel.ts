@@ -3,7 +3,8 @@
 import type { CoverDoc } from '../../../../main/covers/types.ts'
 import { type Child, h, icon } from '../../../kit/elements.ts'
 import { QF } from '../../../lib.ts'
-import { genreList, link } from '../controls.ts'
+import { genreList, link, tip } from '../controls.ts'
+import { NO_TITLE } from '../pictures.ts'
 import { rememberAuthor } from '../services.ts'
 import { suggestPicture, suggestTaglines } from './suggestions.ts'
 import type { Editor, WordsKey, WordsPanel } from './types.ts'
@@ -57,6 +58,7 @@ export function usualSubtitle({ genre, form }: Pick<CoverDoc, 'genre' | 'form'>)
 export function wordsPanel(E: Editor, root: HTMLElement): WordsPanel {
   const inputs = new Map<WordsKey, HTMLInputElement | HTMLTextAreaElement>()
   const idea = h('p.cover-idea')
+  const untitled = h('div.cover-notes', { hidden: true }, tip('triangle-alert', NO_TITLE))
 
   function takeIdea() {
     E.doc.artNote = E.doc.artIdea
@@ -124,9 +126,15 @@ export function wordsPanel(E: Editor, root: HTMLElement): WordsPanel {
     if (select) input.select()
   }
 
+  function noteUntitled() {
+    const hidden = !E.lettering?.untitled
+    if (untitled.hidden !== hidden) untitled.hidden = hidden
+  }
+
   root.append(
     h('h2', 'The words'),
     field('title'),
+    untitled,
     field('subtitle'),
     field('author'),
     field('narrator'),
@@ -145,5 +153,5 @@ export function wordsPanel(E: Editor, root: HTMLElement): WordsPanel {
   )
   putTextsBack()
 
-  return { putTextsBack, focusField }
+  return { putTextsBack, focusField, noteUntitled }
 }

@@ -16,6 +16,9 @@ export function composed(E: Editor) {
 
 export const partName = ({ role }: Pick<Part, 'role'>) => QFTitleArt.ROLES[role] ?? 'Words'
 
+/** The others take theirs from the fields on the left. */
+export const hasOwnWords = (role: Part['role']) => role === 'title' || role === 'extra' || role === 'number'
+
 /** What is moved or sized by hand holds on this shape of the cover only. */
 export const here = (E: Editor, op: Op): Op => ({ ...op, fmt: formatOf(E) })
 

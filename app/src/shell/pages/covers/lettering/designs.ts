@@ -5,13 +5,13 @@ import { type Knobs, QFTitleArt, type Reading } from '../../../covers/title-art/
 import { useDesign } from '../editor/kept-designs.ts'
 import { askWriter, textOrBusy } from '../editor/suggestions.ts'
 import type { Editor, NewLettering } from '../editor/types.ts'
-import { readPixels } from '../pictures.ts'
+import { readingOf } from '../pictures.ts'
 import { artDesign } from './changes.ts'
 
 const OFFERED = 3
 const PICK_ONE = 'Pick one under the cover, then click any words to change them.'
 
-export const readArt = (E: Editor) => readPixels(E.doc, E.art, 60, QFTitleArt.analyse)
+export const readArt = (E: Editor) => readingOf(E.doc, E.art)
 
 /** What a reader makes of the writer's text; null where the text is past reading. */
 export function strictly<Read>(read: () => Read) {

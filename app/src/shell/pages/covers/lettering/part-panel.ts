@@ -4,29 +4,24 @@ import { type Palette, type Part, QFTitleArt } from '../../../covers/title-art/i
 import { h } from '../../../kit/elements.ts'
 import { asPercent, slider } from '../../../kit/slider.ts'
 import { QF } from '../../../lib.ts'
+import { choiceList, group, row } from '../controls.ts'
+import type { Editor } from '../editor/types.ts'
+import { FOR_TITLE_ART } from '../typefaces.ts'
 import {
   asDegrees,
-  backLink,
-  chip,
-  choiceList,
+  capitalsSwitch,
   colourField,
-  colourSwatches,
-  group,
-  partHead,
-  row,
+  colourRow,
   sliderStack,
-  WEIGHT_NAMES,
-  weightList,
+  typefaceGroup,
   wordsField,
-} from '../controls.ts'
-import type { Editor } from '../editor/types.ts'
-import { FOR_TITLE_ART, typefaceButton } from '../typefaces.ts'
-import { change, changeSoftly, composed, hidePart, partName } from './changes.ts'
+  wordsHead,
+} from '../word-controls.ts'
+import { change, changeSoftly, composed, hasOwnWords, hidePart, partName } from './changes.ts'
 import { metalSwatches } from './metals.ts'
 
 const SHARE = { min: 0, max: 1, step: 0.01, says: asPercent }
 const COLOURS = ['#ffffff', '#f4e6c4', '#ffd23f', '#d92b2b', '#7fd4ff']
-const ALL_WEIGHTS = { 100: 'Thin', 200: 'Extra light', ...WEIGHT_NAMES }
 
 type Change = Record<string, unknown>
 
@@ -42,21 +37,12 @@ interface Editing {
 
 function wordsOf({ part: { role, text }, slide }: Editing) {
   if (role === 'ornament') return null
-  if (role !== 'title' && role !== 'extra' && role !== 'number')
-    return h('p.cover-note', 'Its words are on the left, under The words.')
+  if (!hasOwnWords(role)) return h('p.cover-note', 'Its words are on the left, under The words.')
   const name = role === 'title' ? 'Words on this line' : 'Words'
   return wordsField(name, text, typed => slide({ text: typed }), { maxlength: 200 })
 }
 
-const typeface = ({ part: { font, weight, upper }, set }: Editing) =>
-  group(
-    'Typeface',
-    typefaceButton('Typeface', font, FOR_TITLE_ART, family => set({ font: family })),
-    row(
-      weightList(font, weight, ALL_WEIGHTS, weight => set({ weight })),
-      chip('AA', () => set({ upper: !upper }), { title: 'Capital letters', pressed: upper }),
-    ),
-  )
+const typeface = ({ part, set }: Editing) => typefaceGroup(part, FOR_TITLE_ART, set, capitalsSwitch(part, set))
 
 const size = ({ set }: Editing) =>
   group(
@@ -74,9 +60,11 @@ function colour({ part, pal, set, slide }: Editing) {
   const offered = [pal.light, pal.glow, pal.accent, ...COLOURS, pal.dark, '#0b0b0f']
   return group(
     'Colour',
-    row(
-      colourSwatches(offered, solid, color => set({ color })),
-      colourField('Another colour', solid, color => slide({ color })),
+    colourRow(
+      offered,
+      solid,
+      color => set({ color }),
+      color => slide({ color }),
     ),
     row(metalSwatches(fill.kind === 'metal' ? fill.metal : '', metal => set({ metal }))),
   )
@@ -146,12 +134,11 @@ export function partPanel(E: Editor, part: Part, pal: Palette) {
 
   const isWords = role !== 'ornament'
   return [
-    backLink('All the lettering', () => E.select('')),
-    partHead(
-      partName(part),
-      QF.iconBtn('eye-off', 'Hide it', () => hidePart(E, id)),
-      role === 'extra' && QF.iconBtn('trash-2', 'Remove', remove),
-    ),
+    wordsHead(partName(part), {
+      back: ['All the lettering', () => E.select('')],
+      hide: ['Hide it', () => hidePart(E, id)],
+      remove: role === 'extra' && remove,
+    }),
     wordsOf(editing),
     isWords && typeface(editing),
     [size, colour, edge, finish].map(controls => controls(editing)),

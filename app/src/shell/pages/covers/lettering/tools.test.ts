@@ -174,3 +174,32 @@ test('the writer’s late answer is laid over what was done meanwhile, and never
     chat: [{}, { text: expect.stringContaining('Another lettering was chosen') }],
   })
 })
+
+test('a lettering that was made for another picture is fitted to the one it is chosen on', async () => {
+  const { page, edit, saved, button, words, main } = await open()
+  const doc = await storedCover(main, { design: null }, ['#e8e8e8', '#000000'])
+  await edit(doc)
+  await button('Create the lettering').click()
+  await words(/^Author/).waitFor()
+  const reading = async () => (await saved(doc.id)).vector.an
+  const ofDark = await reading()
+  await page.getByRole('tab', { name: 'Versions' }).click()
+  await button('Artwork 1').click()
+  await expect.poll(reading).not.toEqual(ofDark)
+  const ofPale = await reading()
+  await button(/^Lettering 2/).click()
+  const { vector, designs } = await saved(doc.id)
+  expect(vector).toMatchObject({ id: designs[1].id, an: ofPale })
+})
+
+test('a line of the title whose words were deleted can be shown again', async () => {
+  const { page, edit, button, words, group, main } = await open()
+  await edit(await storedCover(main))
+  const line = words(/^Title: Glass/)
+  await line.click()
+  await page.getByRole('textbox', { name: 'Words on this line' }).fill('')
+  await line.waitFor({ state: 'detached' })
+  await button('All the lettering').click()
+  await group('Hidden').getByRole('button', { name: 'Title' }).click()
+  await line.waitFor()
+})

@@ -15,7 +15,7 @@ import { wholePanel } from './whole-panel.ts'
 async function svgFile(E: Editor, part: 'cover' | 'lettering') {
   const doc = laidOutAs(E.doc)
   const { design, size } = doc
-  if (design?.kind !== 'art') return null
+  if (design?.kind !== 'art' || (part === 'cover' && E.artLost)) return null
   const art = part === 'cover' ? jpegAddress(coverAt(coverSize(size).w, doc, null, E.art), 0.92) : undefined
   if (art === '') return null
   const made = await wholeLettering(() => QFLetters.render(doc, design, size, { art }))

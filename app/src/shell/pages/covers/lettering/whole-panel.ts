@@ -1,14 +1,14 @@
 // Vector lettering as a whole: its look, typefaces, metal, place, size and shading.
 
 import { QFCover } from '../../../covers/classic/index.ts'
-import { type Composition, type Design, type Op, QFTitleArt } from '../../../covers/title-art/index.ts'
+import { type Composition, type Design, type Op, type Part, QFTitleArt } from '../../../covers/title-art/index.ts'
 import { h } from '../../../kit/elements.ts'
 import { segments } from '../../../kit/segments.ts'
 import { asPercent, slider } from '../../../kit/slider.ts'
 import { addButton, chip, group, row, SHADING, tip } from '../controls.ts'
 import type { Editor } from '../editor/types.ts'
 import { FOR_TITLE_ART, typefaceButton } from '../typefaces.ts'
-import { artDesign, change, changeSoftly, here, partName } from './changes.ts'
+import { artDesign, change, changeSoftly, formatOf, hasOwnWords, here, partName } from './changes.ts'
 import { chatBox } from './chat.ts'
 import { metalSwatches } from './metals.ts'
 
@@ -47,6 +47,15 @@ function addWords(E: Editor, { knobs, pal }: Composition, text: string, upper: b
   change(E, { add: { id, role: 'extra', text, ...type, group: '', x: 0.5, y: 0.5, style } })
 }
 
+/** Without words it can't be pressed on the cover, just as if it were hidden. */
+const isEmptied = ({ role, text }: Part) => hasOwnWords(role) && !text.trim()
+
+function show(E: Editor, design: Design, part: Part) {
+  const adding = { ...design, ops: design.ops.filter(op => op.add) }
+  const atFirst = () => QFTitleArt.compose(adding, E.doc, null, formatOf(E)).items.find(({ id }) => id === part.id)
+  change(E, { to: part.id, set: { hidden: false, ...(isEmptied(part) && { text: atFirst()?.text }) } })
+}
+
 export function wholePanel(E: Editor) {
   const chat = chatBox(E)
   const setKnobs = (knobs: Op['knobs']) => change(E, { knobs })
@@ -67,10 +76,10 @@ export function wholePanel(E: Editor) {
 
   function draw(design: Design, comp: Composition) {
     const { titleFont, authorFont, zone } = comp.knobs
-    const hidden = comp.items.filter(part => part.hidden)
+    const hidden = comp.items.filter(part => part.hidden || isEmptied(part))
     const resize = (scale: number) => changeSoftly(E, here(E, { layer: { scale } }))
     const showAgain = hidden.map(part =>
-      chip(partName(part), () => change(E, { to: part.id, set: { hidden: false } }), {
+      chip(partName(part), () => show(E, design, part), {
         icon: 'eye',
         title: 'Show it again',
       }),
