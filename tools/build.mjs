@@ -11,7 +11,7 @@ import { build } from 'esbuild'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const source = join(root, 'app/src')
-const COPIED = ['shell/fonts', 'shell/icon.png', 'print-fonts', 'manga/page/sheets']
+const COPIED = ['shell/fonts', 'shell/icon.png', 'print-fonts', 'manga/page/sheets', 'write/palette.css']
 /** Served by the desktop at an address of its own, with the typefaces beside it. */
 const WINDOW_PAGE = 'desktop/chromium/window/page'
 

@@ -1,11 +1,12 @@
-import { writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import voices from '../app/src/audio/voice/settings.json'
 import { builtIn } from '../app/src/local-ai/catalog/built-in.ts'
 import settings from '../app/src/local-ai/settings.json'
 import { writerFolder } from '../app/stand-ins/engines/llama-server.ts'
-import { listProblems, olderEngines, placeholders } from './release-check.ts'
+import { listProblems, missingClips, olderEngines, placeholders } from './release-check.ts'
 
 test('every placeholder is found, and nothing once it is filled in', () => {
   const some = { host: 'https://hub.invalid', files: [{ sha256: '0'.repeat(63) + '5' }, 'placeholder'], good: 'a' }
@@ -35,6 +36,22 @@ test('a writing engine that is too old is named', async () => {
   expect(await olderEngines({ platform: 'linux', arch: 'x64', resourcesDir })).toEqual([
     expect.stringContaining('(linux-x64-cpu) is build 7000'),
   ])
+})
+
+test('the clips that are missing are named as the suite looks for them', () => {
+  const resources = mkdtempSync(join(tmpdir(), 'resources-'))
+  onTestFinished(() => rmSync(resources, { recursive: true }))
+  const lacking = missingClips(resources).map(line => line.replace('resources/', '').split(/ lacks |, /))
+  expect(lacking.map(([folder, ...clips]) => [folder, clips.length])).toEqual([
+    ['samples', 15],
+    ['samples/voices/kokoro', 28],
+    ['samples/voices/edge', 19],
+  ])
+  for (const [folder, ...clips] of lacking) {
+    mkdirSync(join(resources, folder), { recursive: true })
+    for (const clip of clips) if (clip !== 'bf_emma.m4a') writeFileSync(join(resources, folder, clip), '')
+  }
+  expect(missingClips(resources)).toEqual(['resources/samples/voices/kokoro lacks bf_emma.m4a'])
 })
 
 test('a list with one bad or doubled file is named', () => {

@@ -1,9 +1,12 @@
-// Fails while a release would ship with a placeholder in its settings, a list of models that can't be used, or a writing
-// engine that is too old.
+// Fails while a release would ship with a placeholder in its settings, a list of models that can't be used, a writing
+// engine that is too old, or without the clips by which voices are heard before a download.
 import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, posix } from 'node:path'
 import { argv } from 'node:process'
 import { fileURLToPath } from 'node:url'
+import { clipFile, demoClips, voiceClip } from '../app/src/audio/host/clips.ts'
+import { LOCAL } from '../app/src/audio/voice/catalog.ts'
+import { EDGE, KOKORO } from '../app/src/audio/voice/library.ts'
 import { builtIn } from '../app/src/local-ai/catalog/built-in.ts'
 import { validateCatalog } from '../app/src/local-ai/catalog/catalog.ts'
 import { extraWriters } from '../app/src/local-ai/catalog/writers-extra.ts'
@@ -40,6 +43,19 @@ export async function olderEngines(machine?: Machine) {
   return (await Promise.all(told)).filter(Boolean)
 }
 
+/** One line for each folder of the resources that lacks clips. */
+export function missingClips(resources: string) {
+  const folders = [
+    LOCAL.flatMap(({ id }) => demoClips(id)),
+    KOKORO.map(({ name }) => voiceClip('kokoro', name)),
+    EDGE.map(({ name }) => voiceClip('edge', name)),
+  ]
+  return folders.flatMap(paths => {
+    const missing = paths.filter(path => !clipFile(resources, path)).map(path => posix.basename(path))
+    return missing.length ? `resources/${posix.dirname(paths[0])} lacks ${missing.join(', ')}` : []
+  })
+}
+
 function keyProblems(key: string) {
   const isFine = PLACEHOLDER.test(key) || Buffer.from(key, 'base64').length === 32
   return isFine ? [] : ['The key of the published list is not 32 bytes']
@@ -57,6 +73,7 @@ async function check() {
     ...listProblems('Extra writers', extraWriters),
     ...keyProblems(localAi.catalogPublicKey),
     ...(await olderEngines()),
+    ...missingClips(join(source, '../resources')),
   ]
   for (const problem of problems) console.error(problem)
   console.log(

@@ -203,6 +203,7 @@ export async function wholeSuite(options: SuiteOptions = {}) {
       running = runSuite(built.start, env, args)
       await openWindow()
     },
+    quit,
     end,
   }
 }

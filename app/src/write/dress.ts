@@ -2,6 +2,7 @@
 
 import type { WriteStart } from '../main/studios/site-write.ts'
 import { layered, withRoot } from './page.ts'
+import palette from './palette.css' with { type: 'text' }
 import suite from './quillane.css' with { type: 'text' }
 import frame from './site-frame.css' with { type: 'text' }
 
@@ -31,7 +32,7 @@ function put(root: HTMLElement, { dressed, accent }: Partial<WriteStart>) {
   if (!dressed || document.getElementById(ID)) return
   const style = document.createElement('style')
   style.id = ID
-  style.textContent = layered(`${frame}\n${suite}`)
+  style.textContent = layered(`${frame}\n${palette}\n${suite}`)
   root.prepend(style)
 }
 

@@ -7,6 +7,7 @@ import { afterAll, expect, test } from 'vitest'
 import { MANGA_SITE } from '../../src/main/core/config.ts'
 import { comics } from '../../stand-ins/site/manga-projects.ts'
 import { ADA } from '../../stand-ins/site/people.ts'
+import { shelves } from '../../stand-ins/site/shelf.ts'
 import { PAINTER } from '../../stand-ins/world.ts'
 import { wholeSuite } from '../person.ts'
 
@@ -26,6 +27,14 @@ const inPage = (script: string) => suite.inPage('manga', script)
 const kept = () => comics(services).of(ADA)
 const exports = join(folder, 'Downloads', 'Quillane Forge')
 const askedOfAi = () => services.asked.filter(({ url }) => url.pathname.startsWith('/api/public-tool-manga'))
+const sheet = shell.getByRole('dialog')
+const inSheet = (name: string) => sheet.getByRole('button', { name, exact: true })
+
+/** The top bar's, which is there once the studio has said which comic is open. */
+async function openShareSheet(title: string) {
+  await shell.getByRole('button', { name: 'Share', exact: true }).click()
+  await sheet.getByRole('heading', { name: `“${title}”` }).waitFor()
+}
 
 test('an idea on Home lands in the studio once, and the writer on this computer plans a page', async () => {
   mkdirSync(join(folder, 'Downloads'), { recursive: true })
@@ -64,7 +73,7 @@ test('a request for the online AI does not leave', async () => {
   await press('#xt-app-ai-blocked button', 'Keep Local AI')
 }, 60_000)
 
-test('the page is exported to the export folder, and shared with its own link', async () => {
+test('the page is exported to the export folder, and posted from the Share sheet with its own link', async () => {
   const [{ title }] = kept()
   await press('#xt-app-wf-export button')
   await press('#ps-export button', 'Export')
@@ -74,7 +83,8 @@ test('the page is exported to the export folder, and shared with its own link', 
   // An empty page is nearly white.
   expect((await page.stats()).channels[1].mean).toBeLessThan(200)
 
-  await press('#xt-app-share-btn')
+  await openShareSheet(title)
+  await inSheet('Post this page…').click()
   await press('#xt-app-share button', 'Save & make a link')
   await sees('.xt-app-share__status', 'Saved to your account. The link is copied')
   await press('#xt-app-share button', 'Bluesky')
@@ -91,6 +101,19 @@ test('the page is exported to the export folder, and shared with its own link', 
   expect(await inPage(opensWith)).toBe(404)
   await window.keyboard.press('Escape')
 }, 90_000)
+
+test('the comic gets a page of its own, with its picture, through the suite’s Share sheet', async () => {
+  const [{ id, title }] = kept()
+  await openShareSheet(title)
+  await sheet.getByLabel('A few words about it (optional)').fill('The lantern stays lit.')
+  await inSheet('Share').click()
+  await sheet.getByAltText('QR code of the link').waitFor()
+  const { items } = shelves(services)
+  expect(items).toMatchObject([{ ref: `manga:${id}`, kind: 'comic', title, blurb: 'The lantern stays lit.' }])
+  expect(items[0].cover).not.toBe('')
+  await inSheet('Done').click()
+  await press('#xt-mgc-canvas-stage')
+}, 60_000)
 
 test('its manga file, named on the command line, opens as a comic of its own', async () => {
   const [{ title, project }] = kept()

@@ -128,6 +128,58 @@ test('the printed cover is right to the dot, and carries the ISBN’s bars', asy
   expect(dots.replace(/^0+|0+$/g, '')).toBe(BARS.replace(/./g, '$&$&$&'))
 }, 60_000)
 
+test('a chapter gets a drawn picture and the book a map of the author’s own; the e-book holds both', async () => {
+  await button('Pictures').click()
+  const chapter = shell.getByRole('group', { name: 'The Ferry', exact: true })
+  await chapter.getByRole('button', { name: 'Add' }).click()
+  await box('What the picture shows').fill('A ferry at dawn')
+  await button('Draw it').click()
+  await chapter.getByRole('img', { name: 'A ferry at dawn' }).waitFor()
+
+  const map = join(folder, 'map.png')
+  await sharp({ create: { width: 1600, height: 1200, channels: 3, background: 'tan' } }).toFile(map)
+  await button('A map').click()
+  await button('Use my own').click()
+  await dialogs.open(map)
+  await shell.getByText('Before the story · your own').waitFor()
+  await box('The picture’s title').fill('The Estuary')
+
+  await button('Cover & files').last().click()
+  const { words } = insideOf((await save('Save the EPUB', 'pictured.epub')).path)
+  expect(words).toContain('alt="A ferry at dawn"')
+  expect(words).toContain('The Estuary')
+}, 60_000)
+
+test('the mockups carry a drafted hook, and the press kit holds them with the words', async () => {
+  await button('Marketing').click()
+  const within = (name: string, label: string) =>
+    shell.getByRole('group', { name, exact: true }).getByRole('button', { name: label, exact: true })
+  async function post(name: string) {
+    await within('Square post', 'Save').click()
+    expect((await dialogs.save(join(folder, name))).name).toBe('The Salt Road (square post).png')
+    await shell.getByText(`Saved: ${name}`).waitFor()
+    return readFileSync(join(folder, name))
+  }
+  const plain = await post('plain.png')
+  for (const piece of ['Hooks', 'Press release']) {
+    await within(piece, 'Write it').click()
+    await within(piece, 'Write it again').waitFor()
+  }
+  const hooked = await post('hooked.png')
+  expect(await sharp(hooked).metadata()).toMatchObject({ format: 'png', width: 1080, height: 1080 })
+  expect(hooked.equals(plain)).toBe(false)
+
+  await box('Who the press should write to').fill('Mara, mara@example.com')
+  const kit = unzipSync(readFileSync((await save('Save the press kit', 'kit.zip')).path))
+  const file = (name: string) => kit[`The Salt Road (press kit)/${name}`]
+  expect(strFromU8(file('About the book.txt'))).toMatch(/^The Salt Road: A Tale of the Estuary\nby Mara Ellison\n/)
+  expect(strFromU8(file('Press release.txt'))).toMatch(/Contact: Mara, mara@example\.com\n$/)
+  expect(strFromU8(file('Posts.txt'))).toContain(await box('Hooks').inputValue())
+  expect(hooked.equals(file('Pictures/Square post.png'))).toBe(true)
+  expect(await sharp(file('Pictures/Cover.jpg')).metadata()).toMatchObject({ width: 1600, height: 2560 })
+  expect(Object.keys(kit).filter(name => name.endsWith('.png'))).toHaveLength(5)
+}, 60_000)
+
 test('words typed a moment before the quit are kept, also a keyword that was not yet entered', async () => {
   await button('Details').click()
   await box('Tagline').fill('The tide keeps its own accounts')

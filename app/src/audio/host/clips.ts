@@ -27,6 +27,14 @@ export function clipFile(resources: string, path: string) {
   return existsSync(file) ? file : null
 }
 
+/** How many of some voices or engines can be heard before a download: what is said of them hangs on it. */
+export type Hearable = 'all' | 'some' | 'none'
+
+export function hearable<Item>(items: readonly Item[], hasClip: (item: Item) => unknown): Hearable {
+  if (!items.some(hasClip)) return 'none'
+  return items.every(hasClip) ? 'all' : 'some'
+}
+
 /** How the shell's pages play a clip. */
 export const sampleUrl = (path: string) => `qf-media://sample/${path.split('/').map(encodeURIComponent).join('/')}`
 
@@ -34,9 +42,14 @@ export const sampleUrl = (path: string) => `qf-media://sample/${path.split('/').
 export const voiceClip = (engineId: string, voiceId: string) =>
   `samples/voices/${engineId}/${voiceId.replace(`${engineId}:`, '')}.m4a`
 
+const demoClip = (engineId: string, scene: DemoScene) => `samples/${engineId}-${scene}.m4a`
+
+/** Where an engine's demo scenes would be. */
+export const demoClips = (engineId: string) => DEMOS.map(([scene]) => demoClip(engineId, scene))
+
 const demosOf = (resources: string, engineId: string) =>
   DEMOS.flatMap(([scene, label]) => {
-    const path = `samples/${engineId}-${scene}.m4a`
+    const path = demoClip(engineId, scene)
     const file = clipFile(resources, path)
     return file ? { scene, label, path, file } : []
   })

@@ -25,6 +25,8 @@ export interface Audio extends AudioForAi {
   reset(): void
   /** `file` is a JPEG or PNG picture. */
   setCover(pid: string, file: string): Promise<{ ok: true; title: string }>
+  /** Audiobooks or voices were put into their folders from outside the studio. */
+  filesArrived(): void
   /** A book written in Write; `from` and `to` are chapter numbers, both included. */
   textBook(id: string | number, from?: number, to?: number): Promise<WrittenBook>
   /** Null when the studio can't start. */
@@ -45,7 +47,8 @@ export interface Audio extends AudioForAi {
 
 declare module './table.ts' {
   interface AudioEvents {
-    changed: { pid: string; what: 'cover' }
+    /** `pid` is '' when it is the list that changed. */
+    changed: { pid: string; what: 'cover' | 'list' }
   }
 }
 
@@ -102,6 +105,10 @@ export function audioMembers(host: Host): Audio {
       host.listsChanged()
       if (page.isReady()) page.send('changed', { pid, what: 'cover' })
       return { ok: true, title: data.title }
+    },
+    filesArrived() {
+      covers.forget()
+      if (page.isReady()) page.send('changed', { pid: '', what: 'list' })
     },
     textBook: async (id, from, to) => (await revived()).studio.textBook(id, from, to),
     textAi: async () => (await ifItStarts())?.textAi ?? null,

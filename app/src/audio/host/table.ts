@@ -11,11 +11,13 @@
 // biome-ignore lint/suspicious/noEmptyInterface: every group adds its own
 export interface AudioApi {}
 
-/** These three come from the suite's frame, not from the host. */
+/** These come from the suite's frame, not from the host. */
 export interface AudioEvents {
   /** A place to show; `from` is the shell's screen that Back ends at. */
   go: { route: string; arg?: string; from?: ShellPlace; fromName?: string }
   back: undefined
+  /** For the Studio tool, while it has a chapter open. */
+  cmd: 'play' | 'prev' | 'next' | 'rerecord' | 'nextProblem'
   theme: { appearance: string; dark: boolean }
 }
 

@@ -129,8 +129,8 @@ try {
   await watch('write the whole book’s timings (limit 100 ms)', () => writeTimings(outDir, parts, starts))
   await watch('set a pronunciation', () => studio.pronounceSet(pid, 'Tessa', 'TESS-ah'))
   await watch('gather the misread words', () => studio.pronounceMisreads(pid))
-  const { data } = await watch('keep a snapshot', () => studio.snapshot(pid, ''))
-  await watch('bring it back', () => studio.restore(pid, data.snapshots[0].id))
+  const { data } = await watch('keep a snapshot (limit 100 ms)', () => studio.snapshot(pid, ''))
+  await watch('bring it back (limit 100 ms)', () => studio.restore(pid, data.snapshots[0].id))
 
   for (let n = 1; n < 200; n++) {
     mkdirSync(`${book.dir}x${n}`)

@@ -2,6 +2,7 @@ import { serve } from '../../common/thread-jobs.ts'
 import { scanCast } from '../book/cast/cast.ts'
 import { cleanText } from '../book/cleanup/index.ts'
 import { fromPaste } from '../book/import/paste.ts'
+import { layOutSnapshot } from '../book/project/restoring.ts'
 import { words } from '../book/speech/segment.ts'
 import { misreads, type TakeHeard } from '../render/qa/index.ts'
 import { sense } from '../voice/delivery.ts'
@@ -16,6 +17,7 @@ const jobs = {
     }),
   paste: ({ text, title }: { text: string; title: string }) => fromPaste(text, title),
   misreads: ({ rows, known }: { rows: TakeHeard[]; known: string[] }) => misreads(rows, known),
+  layOutSnapshot,
   scanCast,
   sense,
   unusualWords,

@@ -510,7 +510,7 @@ export interface NoteResult {
 
 // Export
 
-/** `missing`: the sentences that were never recorded, and so are left out. */
+/** `missing`: the sentences that were never recorded or have lost their sound, and so are left out. */
 export type JoinedChapter = Render & { missing: number }
 
 export interface ExportRequest {

@@ -4,6 +4,7 @@
 import { PersonError } from '../../common/errors.ts'
 import { type BroughtIn, bringIn } from './bring-in.ts'
 import { addByHand } from './by-hand.ts'
+import { keptTally } from './kept-tally.ts'
 import { keysOf } from './keys.ts'
 import { isTitleId, type Ledger, type Log, ledgerFile } from './ledger.ts'
 import { parse } from './reports/index.ts'
@@ -54,7 +55,10 @@ export function ledgerJobs(path: string, log: Log) {
     tally() {
       const ledger = file.load()
       const stamp = file.stamp()
-      if (counted?.ledger !== ledger || counted.stamp !== stamp) counted = { ledger, stamp, tally: tallyOf(ledger) }
+      if (counted?.ledger !== ledger || counted.stamp !== stamp) {
+        counted = { ledger, stamp, tally: tallyOf(ledger) }
+        keptTally(path).keep(stamp, counted.tally, ledger.rows.length)
+      }
       return { stamp, tally: counted.tally }
     },
 

@@ -67,6 +67,12 @@ async function main() {
     timed('brought in by the ledger’s thread', () => thread.run('bringIn', 'report.csv', sent, TITLES)),
   )
 
+  await timed('sums after a start (limit 500)', async () => {
+    const started = ledgerThread(join(folder, 'thread.json'), console.error)
+    await started.ready()
+    return addUp(started.tally(), lookUp(TITLES))
+  })
+
   const book = workbook({ Sales: rows() })
   await timed('workbook of 200,000 lines read', () => parse('report.xlsx', book))
   const read = await timed('report of 200,000 lines read', () => parse('report.csv', report))

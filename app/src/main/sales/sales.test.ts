@@ -15,13 +15,15 @@ import { testDesktop } from '../../../test/desktop.ts'
 import type { SalesRow } from '../../common/sales-row.ts'
 import { manuscript } from '../publish/manuscript/manuscript.ts'
 import { bringIn } from './bring-in.ts'
+import { KEPT_FROM_LINES, keptTally } from './kept-tally.ts'
 import { keyOf } from './keys.ts'
-import { type Line, MAX_ROWS } from './ledger.ts'
+import { type Line, MAX_ROWS, stampOf } from './ledger.ts'
 import { csvText, encode, workbook } from './reports/files.fixture.ts'
 import type { Report } from './reports/index.ts'
 import type { Cell } from './reports/numbers.ts'
 import { REPORTS } from './reports/samples.fixture.ts'
 import { idKey, type SalesState, sales, titleKey } from './sales.ts'
+import { ledgerThread } from './thread.ts'
 
 type Made<F> = F extends (...args: never[]) => infer R ? Extract<Awaited<R>, { ok: true }> : never
 
@@ -39,7 +41,7 @@ function suite(titles: Book[] = []) {
   manuscript(ctx)
   sales(ctx)
   const { api } = ctx
-  const file = ctx.sales!.FILE
+  const file = ctx.sales.FILE
   return {
     ctx,
     desktop,
@@ -335,9 +337,9 @@ describe('sums', () => {
     ])
     expect(await state({ from: '2026-02', to: '2026-04-01' })).toMatchObject({ rows: 3 })
     expect(await state({ store: 'amazon' })).toMatchObject({ rows: 0 })
-    expect(ctx.sales!.state()).toEqual(all)
-    expect(ctx.sales!.forRecord('rlamp01')).toMatchObject({ rows: 2 })
-    expect(ctx.sales!.forRecord('')).toMatchObject({ rows: 0 })
+    expect(ctx.sales.state()).toEqual(all)
+    expect(ctx.sales.forRecord('rlamp01')).toMatchObject({ rows: 2 })
+    expect(ctx.sales.forRecord('')).toMatchObject({ rows: 0 })
   })
 })
 
@@ -497,7 +499,7 @@ describe('the ledger’s file', () => {
     mkdirSync(file, { recursive: true })
     const error = 'Your sales couldn’t be read.'
     expect(await ask('sales.state')).toEqual({ ok: false, error })
-    expect(ctx.sales!.state()).toEqual({ ok: false, error })
+    expect(ctx.sales.state()).toEqual({ ok: false, error })
     expect(await ask('sales.add', HAND)).toEqual({ ok: false, error })
     expect(await ask('sales.importBytes', 'a.csv', encode(csvText([HEAD, sale('2026-10-05')])))).toEqual({
       ok: false,
@@ -537,7 +539,7 @@ describe('the ledger’s file', () => {
       JSON.stringify({ v: 9, rows, imports: [null, {}], ties: { 't:the lamp': 'rlamp01', x: 'y', 't:b': 5 } }),
     )
     utimesSync(file, 1, 1)
-    expect(ctx.sales!.state()).toMatchObject({ rows: 2, totals: { units: 1, royalty: { '': 2 } } })
+    expect(ctx.sales.state()).toMatchObject({ rows: 2, totals: { units: 1, royalty: { '': 2 } } })
     await ask('sales.add', HAND)
     expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
       v: 1,
@@ -545,5 +547,27 @@ describe('the ledger’s file', () => {
       imports: [],
       ties: { 't:the lamp': 'rlamp01' },
     })
+  })
+})
+
+describe('a large ledger’s sums', () => {
+  it('are at hand after a start without its lines being read, and never those of another ledger', async () => {
+    const { bring, file, ask } = suite()
+    await bring('big.csv', [HEAD, ...Array.from({ length: KEPT_FROM_LINES }, () => sale('2026-10-05'))])
+    const linesAfterStart = () => ledgerThread(file, () => {}).tally().entries[0]?.rows
+    const kept = keptTally(file)
+    expect(kept.read(stampOf(file))?.entries).toMatchObject([{ rows: KEPT_FROM_LINES }])
+    const parse = vi.spyOn(JSON, 'parse')
+    expect([linesAfterStart(), parse.mock.calls]).toEqual([KEPT_FROM_LINES, []])
+    parse.mockRestore()
+
+    writeFileSync(`${file}.sums`, readFileSync(`${file}.sums`).subarray(0, -3))
+    expect(linesAfterStart()).toBe(KEPT_FROM_LINES)
+    const stored = JSON.parse(readFileSync(file, 'utf8'))
+    writeFileSync(file, JSON.stringify({ ...stored, rows: [...stored.rows, { ...stored.rows[0], id: 'more' }] }))
+    expect(linesAfterStart()).toBe(KEPT_FROM_LINES + 1)
+
+    await ask('sales.clear')
+    expect(readdirSync(dirname(file))).toEqual(['ledger.json'])
   })
 })

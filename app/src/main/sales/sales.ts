@@ -40,7 +40,7 @@ export interface Sales {
 
 declare module '../context.ts' {
   interface Context {
-    sales?: Sales
+    sales: Sales
   }
   interface Api {
     'sales.state': (asked?: Narrowing) => SalesState | Refusal

@@ -1,6 +1,7 @@
 import { PersonError } from '../../common/errors.ts'
 import { thread } from '../../common/thread.ts'
 import { type LedgerJobs, ledgerJobs } from './jobs.ts'
+import { keptTally } from './kept-tally.ts'
 import { type Log, NOT_READ, stampOf } from './ledger.ts'
 import type { JobName, Jobs, News } from './ledger.worker.ts'
 import type { Tally } from './tally.ts'
@@ -32,9 +33,14 @@ export function ledgerThread(file: string, log: Log) {
     return job.finally(() => waiting--)
   }
 
+  /** Whether the sums at hand, or failing those the ones kept on disk, are of the ledger as it is. */
   function isCurrent() {
     try {
-      return sums?.stamp === stampOf(file)
+      const stamp = stampOf(file)
+      if (sums?.stamp === stamp) return true
+      const tally = keptTally(file).read(stamp)
+      if (tally) sums = { stamp, tally }
+      return !!tally
     } catch (cause) {
       throw new PersonError(NOT_READ, { cause, retry: true })
     }
@@ -57,7 +63,8 @@ export function ledgerThread(file: string, log: Log) {
      * last sums hold: the file may already be the next one.
      */
     tally() {
-      if (!sums || (!waiting && !isCurrent())) sums = ledgerJobs(file, log).tally()
+      const holds = (sums && waiting) || isCurrent()
+      if (!holds || !sums) sums = ledgerJobs(file, log).tally()
       return sums.tally
     },
   }

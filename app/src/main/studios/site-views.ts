@@ -15,6 +15,8 @@ import { type SiteGuard, siteGuard } from './site-guard.ts'
 const SITE_WORKSPACES: readonly SiteWorkspace[] = ['write', 'manga']
 const BRIDGES = { write: 'write/bridge.js', manga: 'manga/page/bridge.js' }
 const REFRESH_AFTER = 10_000
+/** A title is typed letter by letter, and the site saves it a moment after the last. */
+const RENAMED_AFTER = 1500
 const LONGEST_TITLE = 60
 
 /** What a page says of itself; it counts only while the page is still at `path`. */
@@ -58,6 +60,7 @@ export function siteViews(ctx: Context, window: MainWindow) {
   const states = new Map<SiteWorkspace, NavState>()
   const notes = new Map<SiteWorkspace, PageNote>()
   const refreshes = new Map<SiteWorkspace, NodeJS.Timeout>()
+  const renames = new Map<SiteWorkspace, NodeJS.Timeout>()
   /** Addresses that were asked for and don't show yet. */
   const coming = new Map<SiteWorkspace, string>()
   const guard: SiteGuard = siteGuard(ctx, ws => states.get(ws)?.url ?? '')
@@ -100,6 +103,14 @@ export function siteViews(ctx: Context, window: MainWindow) {
     refreshes.set(ws, timer.unref())
   }
 
+  /** The hand-overs take a book's name from the lists: without this, a book that was just named gets a cover without it. */
+  function titleChanged(ws: SiteWorkspace) {
+    tell(ws)
+    if (states.get(ws)?.loading) return
+    clearTimeout(renames.get(ws))
+    renames.set(ws, setTimeout(() => ctx.libraryChanged?.(ws), RENAMED_AFTER).unref())
+  }
+
   function siteView(ws: SiteWorkspace): View {
     const known = views[ws]
     if (known) return known
@@ -126,7 +137,10 @@ export function siteViews(ctx: Context, window: MainWindow) {
     page.on('start-loading', changed)
     page.on('stop-loading', changed)
     page.on('navigate-in-page', changed)
-    page.on('title', changed)
+    page.on(
+      'title',
+      ifMine(() => titleChanged(ws)),
+    )
     page.on('navigate', address =>
       ifMine(() => {
         coming.delete(ws)

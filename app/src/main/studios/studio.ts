@@ -28,7 +28,7 @@ declare module '../context.ts' {
     siteView?: (ws: SiteWorkspace) => View
     /** The open pages of the Write and Manga views. */
     siteWcs?: () => Page[]
-    navExtra?: (ws: SiteWorkspace, note?: PageNote | null) => void
+    navExtra: (ws: SiteWorkspace, note?: PageNote | null) => void
     /** Closes every page of the site: the next person must not find the last one's. */
     forgetSites?: () => void
     /** What each site view's bridge is told at the start of a page at this address. */

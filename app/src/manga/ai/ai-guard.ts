@@ -5,7 +5,7 @@ import type { RequestDetails } from '../../desktop/types.ts'
 import { LIVE_SITE, MANGA_SITE, OLD_SITE } from '../../main/core/config.ts'
 import { parse } from '../../main/core/link-policy.ts'
 import type { BlockedKind } from '../host/channels.ts'
-import { readBody } from './request-body.ts'
+import { actionIn, isDesignSheet, theOneAction } from './request-body.ts'
 import type { GuardState } from './routes.ts'
 
 export interface AiRequest {
@@ -73,14 +73,14 @@ export function classify({ address, method, body }: Outgoing): AiRequest | null 
   const row = AI_ENDPOINTS.find(known => known.name.test(name))
   if (!row && (!endpoint.startsWith('/api/') || LOCAL_OK.has(name))) return null
 
-  const said = readBody(body)
-  const action = url.searchParams.get('action') || said.action
+  const named = url.searchParams.getAll('action')
+  const action = named.some(Boolean) ? theOneAction(named) : actionIn(body)
   if (!row) return { kind: 'unlisted', endpoint, action, label: 'An online feature', background: false }
   if (NOT_AI.has(action) || row.except?.has(action)) return null
   const readsPanel = action === 'focus_read'
   const label = readsPanel ? 'Reading panel art in the cloud' : row.label
   const request = { kind: row.kind, endpoint, action, label, background: readsPanel || !!row.background }
-  return said.isDesignSheet
+  return isDesignSheet(body)
     ? { ...request, action: action || 'character_sheet', label: 'The design sheet in the cloud' }
     : request
 }

@@ -1,10 +1,10 @@
 // The studio's AI in the main process: the route, and the page kept in step with it and with the one Local AI.
 
+import { cutText } from '../../common/given.ts'
 import { recordOf } from '../../common/values.ts'
 import type { LocalAi, MemoryWait } from '../../local-ai/service/types.ts'
 import type { Context } from '../../main/context.ts'
 import type { MangaRoute, PanelProgress, Switches } from '../host/channels.ts'
-import { textUpTo } from '../host/given.ts'
 import { type MangaChannels, sendTo } from '../host/ipc-guard.ts'
 import { mangaPage } from '../host/studio-page.ts'
 import { accountKeys, keyChannels } from './keys/account-keys.ts'
@@ -92,7 +92,7 @@ export function mangaAi(ctx: Context, channels: MangaChannels) {
 
   function setSwitches(patch: Record<string, unknown>, note: unknown): Switches {
     join()
-    const [art, writer] = [textUpTo(patch.active, 64), textUpTo(patch.activeText, 64)]
+    const [art, writer] = [cutText(patch.active, 64), cutText(patch.activeText, 64)]
     if (art) local.chooseArt(art)
     if (writer) local.la()?.choose(writer)
     keepRoute(fromPatch(getRoute(), patch, note, keys.mine().status().has) ?? getRoute())
@@ -126,6 +126,7 @@ export function mangaAi(ctx: Context, channels: MangaChannels) {
 
   return {
     route: getRoute,
+    stop: local.stop,
     rows: mangaRows(ctx, { local, keys, getRoute, setRoute, join, broadcast }),
     session: requestHooks(ctx, channels, keys, getRoute),
     /** The keys stay on this computer, used by nobody until their account is back. */

@@ -1,39 +1,46 @@
 // What a request to the site says it is for. Only what the site would take for the request's own `action` counts: the
-// same word inside a panel's description or a file must not get a request past the guard.
+// same word inside a panel's description or a file must not get a request past the guard. All that is looked for is
+// ASCII.
+
+type Body = Uint8Array | null | undefined
 
 const READ_BYTES = 256 * 1024
-const ACTION = '([a-z_]{1,40})'
-const JSON_ACTION = new RegExp(`"action"\\s*:\\s*"${ACTION}"`, 'y')
-const FORM_ACTION = new RegExp(`(?:^|&)action=${ACTION}(?:&|$)`)
-const FIELD_ACTION = new RegExp(`^${ACTION}`)
+const ACTION = /^[a-z_]{1,40}/
+const JSON_MEMBER = /^"action"\s*:\s*(?:"([a-z_]{1,40})")?/
+const FORM_FIELD = /(?:^|&)action=(?:([a-z_]{1,40})(?=&|$))?/g
 const DESIGN_SHEET = /"purpose"\s*:\s*"character_sheet"/
-const QUOTE = 0x22
-const BACKSLASH = 0x5c
+const LONGEST_BOUNDARY = 80
+const LONGEST_HEAD = 1_024
+const LONGEST_MEMBER = 256
+const [QUOTE, BACKSLASH, LETTER_A] = Buffer.from('"\\a')
 /** By a character's code: one level deeper, or one up. */
 const DEPTH = Int8Array.from({ length: 256 }, (_, code) => {
   const sign = String.fromCharCode(code)
   return Number('{['.includes(sign)) - Number('}]'.includes(sign))
 })
-const LONGEST_BOUNDARY = 80
-const LONGEST_HEAD = 1_024
 
-/** The member at the top. Walked by hand: the text may be cut off, and parsing all of it would hold the request up. */
-function actionOfJson(text: string) {
+const bufferOf = (body: Body) => (body ? Buffer.from(body.buffer, body.byteOffset, body.length) : Buffer.alloc(0))
+const isMultipart = (body: Buffer) => body.toString('latin1', 0, 2) === '--'
+
+/** Where the texts at the top begin that may be the word. By hand: the JSON may be cut off, and parsing takes too long. */
+function likelyNames(json: Uint8Array) {
+  const [{ length }, depthOf, quote, backslash] = [json, DEPTH, QUOTE, BACKSLASH]
+  const found: number[] = []
   let depth = 0
-  for (let at = 0; at < text.length; at++) {
-    const code = text.charCodeAt(at)
-    if (code !== QUOTE) {
-      depth += DEPTH[code]
+  for (let at = 0; at < length; at++) {
+    let code = json[at]
+    if (code !== quote) {
+      depth += depthOf[code]
       continue
     }
-    if (depth === 1) {
-      JSON_ACTION.lastIndex = at
-      const action = JSON_ACTION.exec(text)?.[1]
-      if (action) return action
+    if (depth === 1 && json[at + 1] === LETTER_A) found.push(at)
+    while (++at < length) {
+      code = json[at]
+      if (code === quote) break
+      if (code === backslash) at++
     }
-    for (at++; at < text.length && text.charCodeAt(at) !== QUOTE; at++) if (text.charCodeAt(at) === BACKSLASH) at++
   }
-  return ''
+  return found
 }
 
 /** The fields of a multipart form that are no files, however large the files between them are. */
@@ -46,23 +53,31 @@ function* fieldsOf(body: Buffer) {
     const head = /^.*?\r?\n\r?\n/s.exec(part.toString('latin1', 0, LONGEST_HEAD))?.[0]
     if (!head || /;\s*filename/i.test(head)) continue
     const name = /;\s*name="([^"]*)"/i.exec(head)?.[1]
-    yield { name, value: part.toString('latin1', head.length, head.length + READ_BYTES) }
+    yield { name, value: part.subarray(head.length, head.length + READ_BYTES) }
   }
 }
 
-export function readBody(bytes: Uint8Array | null | undefined) {
-  const body = bytes ? Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length) : Buffer.alloc(0)
-  if (body.toString('latin1', 0, 2) === '--') {
-    const fields = [...fieldsOf(body)]
-    return {
-      action: FIELD_ACTION.exec(fields.find(({ name }) => name === 'action')?.value ?? '')?.[1] ?? '',
-      isDesignSheet: fields.some(({ value }) => DESIGN_SHEET.test(value)),
-    }
-  }
-  // All that is looked for is ASCII.
-  const text = body.toString('latin1', 0, READ_BYTES)
-  return {
-    action: /^\s*[{[]/.test(text) ? actionOfJson(text) : (FORM_ACTION.exec(text)?.[1] ?? ''),
-    isDesignSheet: DESIGN_SHEET.test(text),
-  }
+/** '' stands for a value that is no action's name. */
+function actionsIn(body: Buffer) {
+  if (isMultipart(body))
+    return [...fieldsOf(body)]
+      .filter(({ name }) => name === 'action')
+      .map(({ value }) => ACTION.exec(value.toString('latin1'))?.[0] ?? '')
+  const read = body.subarray(0, READ_BYTES)
+  const found = /^\s*[{[]/.test(read.toString('latin1', 0, LONGEST_HEAD))
+    ? likelyNames(read).map(at => JSON_MEMBER.exec(read.toString('latin1', at, at + LONGEST_MEMBER)))
+    : [...read.toString('latin1').matchAll(FORM_FIELD)]
+  return found.filter(member => member !== null).map(([, action = '']) => action)
+}
+
+/** A request that names two names none: the site may take either. */
+export const theOneAction = ([first = '', ...others]: readonly string[]) =>
+  others.every(other => other === first) ? first : ''
+
+export const actionIn = (body: Body) => theOneAction(actionsIn(bufferOf(body)))
+
+export function isDesignSheet(given: Body) {
+  const body = bufferOf(given)
+  const parts = isMultipart(body) ? [...fieldsOf(body)].map(({ value }) => value) : [body]
+  return parts.some(part => DESIGN_SHEET.test(part.toString('latin1', 0, READ_BYTES)))
 }

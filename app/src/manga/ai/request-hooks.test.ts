@@ -15,6 +15,8 @@ const open = (response: ServerResponse, status = 200, more = {}) =>
 const web = await site({
   '/tools/ai-manga-generator': '<h1>Studio</h1>',
   '/moved': (_request, response) => open(response, 307, { location: DRAW }),
+  '/worker.js': (_request, response) =>
+    response.writeHead(200, { 'content-type': 'text/javascript' }).end(post(DRAW, `body: 'a'`)),
   '/elsewhere': (_request, response) => open(response),
   [DRAW]: (_request, response) => open(response),
   [SCRIPT]: ({ url = '' }, response) => open(response, 307, { location: decodeURIComponent(url.split('?')[1]) }),
@@ -65,6 +67,9 @@ test('with Local AI chosen, no request for AI arrives, however it is sent', asyn
     post('/moved', `body: 'a'`),
     `navigator.sendBeacon('${DRAW}', 'a')`,
     `{ const request = new XMLHttpRequest(); request.open('POST', '${DRAW}'); request.send('a') }`,
+    `{ const request = new XMLHttpRequest(); request.open('POST', '${DRAW}', true, 'a', 'b'); request.send('a') }`,
+    `void new SharedWorker('/worker.js')`,
+    `void navigator.serviceWorker.register('/worker.js')`,
     `void new Worker(URL.createObjectURL(new Blob([\`${post(web.at(DRAW))}\`])))`,
     `document.body.innerHTML = '<iframe name="f"></iframe><form method="post" target="f" action="${DRAW}">'; document.forms[0].submit()`,
   ]
@@ -78,6 +83,10 @@ test('with Local AI chosen, no request for AI arrives, however it is sent', asyn
   await page.runScript(post(DRAW, `body: JSON.stringify({ action: 'local_prompt' })`))
   await page.runScript(post(DRAW, form(`['file', new Blob([new Uint8Array(1e6)])]`, `['action', 'adopt_media']`)))
   expect(arrived().map(({ headers }) => headers['x-xm-ai-key'])).toEqual([undefined, undefined])
+
+  // As the suite sends on a form that was posted into a new window.
+  await expect(page.load(web.at(DRAW), { post: Buffer.from('action=draw') })).rejects.toThrow()
+  expect(arrived()).toHaveLength(2)
 }, 60_000)
 
 test('a key rides on the request that the page made, and not on where it is sent on to', async () => {

@@ -42,6 +42,10 @@ function asLive(address: string) {
 const opensComicStudio = ({ address, isMainFrame }: RequestDetails) =>
   isMainFrame && isSite(address) && pathnameOf(address).replace(/\/$/, '') === PAGES.manga.comic
 
+/** A worker that asks by itself names its own script, or nothing: then only the endpoint tells whose request it is. */
+const isStudioWorker = ({ pageId, referrer, address }: RequestDetails) =>
+  pageId === null && /^$|\.m?js$/.test(pathnameOf(referrer)) && pathnameOf(address).startsWith('/api/public-tool-manga')
+
 export function requestHooks(ctx: Context, channels: MangaChannels, keys: AccountKeys, getRoute: () => MangaRoute) {
   const partition = ctx.desktop.partition(PARTITION)
   const toldAt = new Map<BlockedKind, number>()
@@ -72,7 +76,7 @@ export function requestHooks(ctx: Context, channels: MangaChannels, keys: Accoun
   const hooks: SessionHooks = {
     urls: [...new Set([...URL_FILTERS, `${SITE}/api/*`, `${SITE}${PAGES.manga.comic}*`])],
     beforeRequest(details) {
-      if (!mangaRequest(details)) return true
+      if (!mangaRequest(details) && !isStudioWorker(details)) return true
       if (opensComicStudio(details)) return wantComicStudio()
       const refused = decide(guardState(getRoute()), { ...details, address: asLive(details.address) })
       if (refused) tellOf(refused)

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from '../../desktop/types.ts'
 import type { Context } from '../../main/context.ts'
 import { COMPAT, SITE } from '../../main/core/config.ts'
-import { shipped } from './shipped.ts'
+import { ownSheet } from './shipped.ts'
 import { siteFiles } from './site-files.ts'
 
 const GEN_WORLD = 1001
@@ -17,7 +17,7 @@ export function mangaFrame({ desktop, logger, USER_DATA, VERSION }: Context) {
   function readAll() {
     const scripts = SCENE.map(files.read)
     return {
-      sheets: { css: files.read('shell.css'), own: shipped('qf-manga.css') },
+      sheets: { css: files.read('shell.css'), own: ownSheet() },
       scene: scripts.every(Boolean) ? scripts.join('\n;\n') : '',
       isFetched: SCENE.some(files.fetched),
     }

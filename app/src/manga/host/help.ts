@@ -74,7 +74,7 @@ export function mangaHelp(ctx: Context, channels: MangaChannels, { settings, exp
   const aiPage = moveTo({ page: 'ai', ws: 'manga', tab: 'manga' })
   const appSettings = moveTo({ page: 'settings' })
   const helpTab = moveTo({ page: 'settings', tab: 'help' })
-  const memory = () => (ctx.openMemory ? ctx.openMemory({ steal: true }) : aiPage())
+  const memory = () => ctx.openMemory({ steal: true })
   const inPage = (script: string) => mangaPage(ctx)?.runScript(script, { asPerson: true })
 
   const PLACES: Record<Place, Action> = {

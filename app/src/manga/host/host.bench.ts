@@ -42,7 +42,7 @@ try {
       })
       return times.sort((a, b) => a - b)[50]
     }, request)
-    console.log(`hooks on ${name}: ${ms.toFixed(2)} ms`)
+    console.log(`hooks on ${name}: ${ms.toFixed(2)} ms (limit 2)`)
   }
 
   const file = join(suite.folder, 'large.xmanga')
@@ -61,7 +61,9 @@ try {
     clearInterval(beat)
     return { size, ms: performance.now() - start, longest }
   }, file)
-  console.log(`a file of ${size} bytes: at the page in ${ms.toFixed(0)} ms, longest stand ${longest.toFixed(0)} ms`)
+  console.log(
+    `a file of ${size} bytes: at the page in ${ms.toFixed(0)} ms, longest stand ${longest.toFixed(0)} ms (limit 100)`,
+  )
 } finally {
   await suite.end()
 }

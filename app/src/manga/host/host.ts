@@ -65,7 +65,7 @@ export function mangaHost(ctx: Context) {
   })
   ctx.siteStart.manga = address => (isSiteOrigin(address) ? boot() : {})
 
-  const follow = ({ page }: View) => followView(ctx, page, { files, frame, start, synced, work })
+  const follow = ({ page }: View) => followView(ctx, page, { files, frame, start, synced, work, stopAi: ai.stop })
   addHook(ctx, 'onSiteView', (ws, view) => ws === 'manga' && follow(view))
   if (ctx.views.manga) follow(ctx.views.manga)
 

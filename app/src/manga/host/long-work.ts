@@ -1,8 +1,9 @@
 // While the studio works: the computer stays awake, the taskbar shows how far it is, and a notice tells of the end.
 
 import { messageOf } from '../../common/errors.ts'
+import { cutText } from '../../common/given.ts'
 import type { Context } from '../../main/context.ts'
-import { numberOr, textUpTo } from './given.ts'
+import { numberOr } from './given.ts'
 import type { MangaChannels } from './ipc-guard.ts'
 import { perMinute } from './last-minute.ts'
 import { isInFront, showStudio } from './studio-page.ts'
@@ -73,7 +74,7 @@ export function longWork(ctx: Context, channels: MangaChannels) {
 
   channels.on('xm:keep-awake', ([on]) => grant({ awake: on === true }))
   channels.on('xm:progress', ([share]) => grant({ progress: markOf(numberOr(share, -1)) }))
-  channels.on('xm:notify', ([title, body]) => notify(textUpTo(title, 120), textUpTo(body, 400)))
+  channels.on('xm:notify', ([title, body]) => notify(cutText(title, 120), cutText(body, 400)))
   app.on('will-quit', () => keepAwake(false))
 
   return { idle }

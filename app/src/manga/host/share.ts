@@ -1,6 +1,7 @@
 // Behind "Share this page": the studio makes the picture with its own export, and the suite passes it on.
 
 import { basename } from 'node:path'
+import { cutText } from '../../common/given.ts'
 import { type Refusal, refusal } from '../../common/result.ts'
 import { recordOf } from '../../common/values.ts'
 import type { Page } from '../../desktop/types.ts'
@@ -8,7 +9,7 @@ import type { Context } from '../../main/context.ts'
 import { PRODUCT } from '../../main/core/config.ts'
 import type { LinkResult } from './channels.ts'
 import type { MangaExports } from './exports.ts'
-import { oneOf, textUpTo } from './given.ts'
+import { oneOf } from './given.ts'
 import type { MangaChannels } from './ipc-guard.ts'
 import { DISMISS_BANNER, EXPORT_ERROR, exportForShare, shareLink } from './page-scripts.ts'
 import { intentUrl, SIZES, type Target, target } from './share-targets.ts'
@@ -31,7 +32,7 @@ function linkResultOf(answer: unknown): LinkResult {
   const result: LinkResult = { ok: said.ok }
   for (const name of ['saved', 'shared', 'fresh'] as const) if (name in said) result[name] = said[name] === true
   for (const name of ['url', 'error', 'reason'] as const)
-    if (name in said) result[name] = textUpTo(said[name], LONGEST_LINK)
+    if (name in said) result[name] = cutText(said[name], LONGEST_LINK)
   return result
 }
 
@@ -56,19 +57,19 @@ export function mangaShare(ctx: Context, channels: MangaChannels, exports: Manga
       }
 
       function endWith(said: unknown) {
-        const sentence = textUpTo(said, LONGEST_SENTENCE)
+        const sentence = cutText(said, LONGEST_SENTENCE)
         if (sentence) end(refusal(sentence))
       }
 
       async function look() {
         if (page.isDestroyed()) return endWith(CLOSED)
         const isLate = Date.now() - since >= PATIENCE_MS
-        const unread = isLate && 'The studio could not export this page.'
+        const unread = isLate ? 'The studio could not export this page.' : ''
         if (unanswered) return endWith(unread)
         unanswered++
         try {
           const error = await page.runScript(EXPORT_ERROR)
-          endWith(error || (isLate && 'The studio could not export this page. Try again in a moment.'))
+          endWith(error || (isLate ? 'The studio could not export this page. Try again in a moment.' : ''))
         } catch {
           endWith(unread)
         }
@@ -126,7 +127,7 @@ export function mangaShare(ctx: Context, channels: MangaChannels, exports: Manga
     if (!picture.ok) return failed(picture.error)
     // The banner would offer the file that the share has used.
     page.runScript(DISMISS_BANNER).catch(() => {})
-    const caption = { text: textUpTo(asked.text, 500), url: textUpTo(asked.url, 500) }
+    const caption = { text: cutText(asked.text, 500), url: cutText(asked.url, 500) }
     return to ? passOn(to, picture.file, caption) : toShareMenu(picture.file, caption)
   })
 
@@ -136,7 +137,7 @@ export function mangaShare(ctx: Context, channels: MangaChannels, exports: Manga
   })
 
   channels.on('xm:share-copy-link', ([given]) => {
-    const address = textUpTo(given, LONGEST_LINK)
+    const address = cutText(given, LONGEST_LINK)
     if (address.startsWith('https://')) return clipboard.writeText(address)
   })
 }

@@ -5,6 +5,7 @@ import { readFileSync } from 'node:fs'
 import { ownFile } from '../../common/places.ts'
 
 const SHIPPED = {
+  'palette.css': 'write/palette.css',
   'qf-manga.css': 'manga/page/sheets/qf-manga.css',
   'shell.css': 'manga/page/sheets/shell.css',
   'gen-overlay.js': 'manga/page/scene/gen-overlay.bridge.js',
@@ -22,3 +23,6 @@ export function readText(file: string) {
 
 /** '' when the build has none: the studio then works without it. */
 export const shipped = (name: keyof typeof SHIPPED) => readText(ownFile(SHIPPED[name]))
+
+/** The suite's own look for the manga pages. */
+export const ownSheet = () => shipped('palette.css') + shipped('qf-manga.css')

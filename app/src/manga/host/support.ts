@@ -1,10 +1,11 @@
 // The site's support form, with a report that the suite prepares for it, and the page's own lines in the log.
 
+import { cutText } from '../../common/given.ts'
 import { recordOf } from '../../common/values.ts'
 import type { Context } from '../../main/context.ts'
 import { PAGES, PRODUCT } from '../../main/core/config.ts'
 import type { SupportRequest } from './channels.ts'
-import { oneOf, textUpTo } from './given.ts'
+import { oneOf } from './given.ts'
 import type { MangaChannels } from './ipc-guard.ts'
 import { pathnameOf, showStudio } from './studio-page.ts'
 
@@ -50,9 +51,9 @@ export function mangaSupport(ctx: Context, channels: MangaChannels) {
     const { report, summary, message, context } = recordOf(given)
     open({
       report: report === true,
-      summary: textUpTo(summary, 200),
-      message: textUpTo(message, 1_500),
-      context: textUpTo(context, 300),
+      summary: cutText(summary, 200),
+      message: cutText(message, 1_500),
+      context: cutText(context, 300),
     })
   })
 
@@ -65,7 +66,7 @@ export function mangaSupport(ctx: Context, channels: MangaChannels) {
 
   channels.on('xm:error-report-sent', forget)
   channels.on('xm:log', ([level, , message]) =>
-    ctx.logger.log(oneOf(['error', 'warn'], level) ?? 'info', 'studio', textUpTo(message, 1_500)),
+    ctx.logger.log(oneOf(['error', 'warn'], level) ?? 'info', 'studio', cutText(message, 1_500)),
   )
 
   return { open, forget }

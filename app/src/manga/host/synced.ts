@@ -1,9 +1,10 @@
 // Three settings that the studio page keeps with the account. Each has a time, and the newer one wins.
 
+import { cutText } from '../../common/given.ts'
 import { clamp, isRecord } from '../../common/values.ts'
 import type { Context } from '../../main/context.ts'
 import type { SettingName, Stamped } from './channels.ts'
-import { numberOr, textUpTo } from './given.ts'
+import { numberOr } from './given.ts'
 import type { MangaChannels } from './ipc-guard.ts'
 import type { MangaSettings } from './settings-file.ts'
 import { mangaPage, type StudioKind } from './studio-page.ts'
@@ -71,7 +72,7 @@ export function syncedSettings(ctx: Context, channels: MangaChannels, settings: 
 
   function take(name: SettingName, change: unknown) {
     if (!isRecord(change)) return false
-    const v = textUpTo(change.v, 20)
+    const v = cutText(change.v, 20)
     const t = Math.min(numberOr(change.t, 0), Date.now() + CLOCK_MS)
     const own = here(name)
     if (!SETTINGS[name].accepts(v) || t <= own.t) return false

@@ -1,11 +1,11 @@
 // Follows the pages of the manga view: what a studio page is given, and what ends when a page goes.
 
+import { cutText } from '../../common/given.ts'
 import { recordOf } from '../../common/values.ts'
 import type { Page } from '../../desktop/types.ts'
 import type { Context } from '../../main/context.ts'
 import type { MangaFiles } from './files.ts'
 import type { MangaFrame } from './frame.ts'
-import { textUpTo } from './given.ts'
 import type { LongWork } from './long-work.ts'
 import { OPEN_PROJECT } from './page-scripts.ts'
 import type { MangaStart } from './start.ts'
@@ -24,6 +24,8 @@ interface Followers {
   start: MangaStart
   synced: SyncedSettings
   work: LongWork
+  /** Ends the studio's panels and chats. */
+  stopAi(): void
 }
 
 /** Tells the suite which comic is open, for its top bar. Answers how to stop. */
@@ -35,20 +37,20 @@ function watchProject(ctx: Context, page: Page) {
   async function report(address: string) {
     const said = recordOf(await page.runScript(OPEN_PROJECT))
     if (isStopped || page.isDestroyed() || page.address() !== address) return
-    const id = textUpTo(said.id, 64)
-    const title = textUpTo(said.title, 2 * LONGEST_TITLE)
+    const id = cutText(said.id, 64)
+    const title = cutText(said.title, 2 * LONGEST_TITLE)
       .trim()
       .slice(0, LONGEST_TITLE)
     const { pathname, search } = new URL(address)
     const note = { path: pathname + search, project: id || title ? { id, title, kind: kindOf(address) } : null }
     if (JSON.stringify(note) === reported) return
     reported = JSON.stringify(note)
-    ctx.navExtra?.('manga', note)
+    ctx.navExtra('manga', note)
   }
 
   async function look() {
     if (page.isDestroyed()) return
-    if (!isStudio(page.address())) return ctx.navExtra?.('manga', {})
+    if (!isStudio(page.address())) return ctx.navExtra('manga', {})
     await report(page.address()).catch(() => {})
     if (!isStopped) timer = setTimeout(look, LOOK_EVERY_MS).unref()
   }
@@ -60,17 +62,20 @@ function watchProject(ctx: Context, page: Page) {
 }
 
 /** What a page asked for ends when it leaves. A move that turns into a download leaves it there, with its wishes. */
-function followLeaving(ctx: Context, page: Page, { files, work }: Followers) {
+function followLeaving(ctx: Context, page: Page, { files, work, stopAi }: Followers) {
   let shouldItStay: (() => void)[] = []
 
+  /** The end of a view that was signed out may come when the next person's is at work. */
+  const isReplaced = () => (ctx.views.manga?.page ?? page) !== page
+
   function leaves() {
-    // The end of a view that was signed out may come when the next person's is at work.
-    const shown = ctx.views.manga?.page
-    if (!shown || shown === page) shouldItStay.unshift(files.pageLeaves(), work.idle())
+    if (!isReplaced()) shouldItStay.unshift(files.pageLeaves(), work.idle())
   }
 
   function hasLeft() {
     shouldItStay = []
+    // Nobody would get the panel or could stop it, and the next page's would wait behind it.
+    if (!isReplaced()) stopAi()
   }
 
   page.on('navigation-started', ({ isMainFrame, sameDocument }) => isMainFrame && !sameDocument && leaves())

@@ -1,16 +1,15 @@
 // The bridge in a real browser, over the pages of the local site. The page writes down what goes to the main process,
 // and the test gives the answers.
 
-import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import { ADA } from '../../../stand-ins/site/people.ts'
 import { startServices } from '../../../stand-ins/site/services.ts'
 import { launchBrowser } from '../../../test/browser.ts'
 import type { Boot } from '../host/channels.ts'
+import { ownSheet, shipped } from '../host/shipped.ts'
 
 const here = (name: string) => fileURLToPath(new URL(name, import.meta.url))
-const sheet = (name: string) => readFileSync(here(`sheets/${name}`), 'utf8')
 
 export const STUDIO = '/tools/ai-manga-generator'
 
@@ -59,7 +58,7 @@ export async function mangaPages() {
     { before = '', site = services.site, system = 'linux' } = {},
   ) {
     const context = await browser.newContext({ ignoreHTTPSErrors: true, viewport: { width: 1040, height: 750 } })
-    const start = { css: sheet('shell.css'), own: sheet('qf-manga.css'), ...boot }
+    const start = { css: shipped('shell.css'), own: ownSheet(), ...boot }
     const args = [`--xt-site=${site}`, '--xt-version=1.1.28', `--xt-platform=${system}`]
     const [name, value] = services.people.openSession(ADA).split(';')[0].split('=')
     await context.addCookies([

@@ -1,5 +1,6 @@
 // What the page hands over, bounded and in the form that the main process expects.
 
+import { cutText } from '../../common/given.ts'
 import { clamp, isRecord, listOf, recordOf } from '../../common/values.ts'
 import type { ChatRequest, PanelRequest, SettingName, Stamped, SwitchPatch } from '../host/channels.ts'
 
@@ -8,7 +9,7 @@ const CHAT_PICTURE = /^data:image\/(?:png|jpe?g|webp);base64,[A-Za-z0-9+/=]+$/
 const SETTINGS = ['theme', 'uiZoom', 'lastStudio'] as const
 
 /** Any value as text, cut to so many characters; nothing is ''. */
-export const cut = (value: unknown, most: number) => String(value ?? '').slice(0, most)
+export const cut = (value: unknown, most: number) => cutText(String(value ?? ''), most)
 
 const finiteOr = (value: unknown, otherwise: number) =>
   typeof value === 'number' && Number.isFinite(value) ? value : otherwise

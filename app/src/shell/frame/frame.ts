@@ -155,12 +155,14 @@ function drawStrip() {
 // The suite's own screens
 
 let headline: IntersectionObserver | null = null
+let watchedHeading: Element | null = null
 
 function watchHeadline(page: HTMLElement) {
   headline?.disconnect()
   headline = null
   el('main')!.classList.remove('scrolled')
-  const heading = HEADLINED.includes(QF.S.route.page) ? page.querySelector('h1') : null
+  watchedHeading = page.querySelector('h1')
+  const heading = HEADLINED.includes(QF.S.route.page) ? watchedHeading : null
   if (!heading) return
   headline = new IntersectionObserver(seen => el('main')?.classList.toggle('scrolled', !seen.at(-1)!.isIntersecting), {
     root: page,
@@ -242,7 +244,12 @@ export function drawBare() {
   shown?.render(root, QF.S.route)
 }
 
-QF.retitle = drawTop
+QF.retitle = () => {
+  drawTop()
+  // A page may draw its headline late, or another in its place.
+  const page = el('page')
+  if (page && page.querySelector('h1') !== watchedHeading) watchHeadline(page)
+}
 QF.restrip = () => {
   // No text holds this, so the strip counts as changed.
   stripKey = '\0'

@@ -114,14 +114,22 @@ export function flatCover(pen: Pen, picture: Picture, centre: number, y: number,
   pen.strokeRect(x + 0.5, y + 0.5, width - 1, height - 1)
 }
 
+/** After a space; and in Chinese and Japanese, which have none, after any sign that no closing mark follows. */
+const BREAKS =
+  /(?<= )|(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー、。，！？」』）])(?![ー、。，！？」』） ,.!?’”])/u
+
+/** The pieces between which a line may end, each with the space that follows it. */
+export const wordsOf = (text: string) => text.replace(/\s+/g, ' ').trim().split(BREAKS).filter(Boolean)
+
 /** In the face that the pen holds. A word is never broken; lines past `limit` are cut off with "…". */
 export function lines(pen: Pick<Pen, 'measureText'>, text: string, width: number, limit = Infinity) {
-  const all: string[] = []
-  for (const word of text.split(/\s+/).filter(Boolean)) {
-    const longer = `${all.at(-1)} ${word}`
-    if (all.length && pen.measureText(longer).width <= width) all[all.length - 1] = longer
-    else all.push(word)
+  const filled: string[] = []
+  for (const word of wordsOf(text)) {
+    const longer = filled.at(-1) + word
+    if (filled.length && pen.measureText(longer.trimEnd()).width <= width) filled[filled.length - 1] = longer
+    else filled.push(word)
   }
+  const all = filled.map(line => line.trimEnd())
   if (all.length <= limit) return all
   return [...all.slice(0, limit - 1), `${all[limit - 1].replace(/[\s.,;:]+\S*$/, '')}…`]
 }
@@ -146,14 +154,15 @@ export function setText(pen: Pen, text: string, x: number, y: number, width: num
   let { size } = setting
   const fits = () => {
     pen.font = `${italic ? 'italic ' : ''}${weight} ${size}px ${face}`
-    return lines(pen, text, width).length <= limit
+    const all = lines(pen, text, width)
+    return all.length <= limit && all.every(line => pen.measureText(line).width <= width)
   }
   while (!fits() && size > setting.size / 2) size *= 0.93
   Object.assign(pen, { fillStyle: colour, textAlign: align, textBaseline: 'alphabetic' })
   let baseline = y
   for (const line of lines(pen, text, width, limit)) {
     baseline += size * LEADING
-    pen.fillText(line, x + width * ANCHORS[align], baseline)
+    pen.fillText(line, x + width * ANCHORS[align], baseline, width)
   }
   return baseline
 }

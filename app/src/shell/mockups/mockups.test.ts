@@ -32,6 +32,7 @@ test.each([
   ['salt, an old map', 1, ['salt…']],
   ['estuary crossing', 1, ['estuary…']],
   ['  ', 1, []],
+  ['潮は自分の帳簿を、つける。', undefined, ['潮は自分の帳簿', 'を、つける。']],
 ])('%j in lines of eight letters, at most %s', (text, limit, expected) => {
   expect(lines(squareLetters().pen, text, 8, limit)).toEqual(expected)
 })
@@ -44,4 +45,10 @@ test('words are made smaller before they are cut, and no words take no room', ()
   set('salt and the long tide')
   expect(size()).toBeCloseTo(100 * 0.93 ** 10)
   expect(written).toEqual(['salt tide', 'salt and…'])
+})
+
+test('a word wider than its box is made smaller, so that it stays on the picture', () => {
+  const { pen, written, size } = squareLetters()
+  setText(pen, 'Extraordinary', 0, 0, 800, { size: 100 })
+  expect([written, 13 * size() <= 800]).toEqual([['Extraordinary'], true])
 })

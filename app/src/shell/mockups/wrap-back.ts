@@ -1,6 +1,6 @@
 // The back of a printed cover: tagline, words and bio at the largest size that fits, and the foot under them.
 
-import { apart } from './mockup-paint.ts'
+import { apart, wordsOf } from './mockup-paint.ts'
 import { drawBarcode } from './wrap-barcode.ts'
 import { DOTS, inDots, isHard, type Sheet } from './wrap-sheet.ts'
 
@@ -9,16 +9,12 @@ const LARGEST = 11.5
 const SMALLEST = 8.5
 const STEP = 0.25
 
-/** After a space; and in Chinese and Japanese, which have none, after any sign that no closing mark follows. */
-const BREAKS =
-  /(?<= )|(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー、。，！？」』）])(?![ー、。，！？」』） ,.!?’”])/u
-
 /** Each paragraph as its words, with the space that follows each. Marks of emphasis are not printed. */
 const paragraphsOf = (text = '') =>
   text
     .replace(/\*{1,2}([^*\r\n]+)\*{1,2}/g, '$1')
     .split(/\n\s*\n/)
-    .map(paragraph => paragraph.replace(/\s+/g, ' ').trim().split(BREAKS).filter(Boolean))
+    .map(wordsOf)
     .filter(words => words.length)
 
 /** Where the words may stand, in dots. */

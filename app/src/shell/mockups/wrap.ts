@@ -79,23 +79,25 @@ function carryArt({ pen, geo, inch }: Sheet, art: Picture, veil: string) {
   const soft = blankPen(width, height)
   soft.filter = `blur(${blur / coarse}px)`
   soft.drawImage(copies.canvas, 0, 0)
+  soft.filter = 'none'
+  fill(soft, veil, { x: 0, y: 0, w: width, h: height })
 
   apart(pen, () => {
     pen.imageSmoothingQuality = 'low'
     const inset = border / coarse
     pen.drawImage(soft.canvas, inset, inset, area.w / coarse, area.h / coarse, 0, 0, area.w, area.h)
   })
-  fill(pen, veil, area)
 }
 
 function drawFront({ pen, spec, geo, inch, ink, sans }: Sheet, veil: string) {
   const { width, height } = pen.canvas
   if (spec.front) {
-    // On whole dots, or the picture would be sampled anew and lose its sharpness.
+    // On whole dots and at its own size, or the picture would be sampled anew: slow, and less sharp.
     const area = inDots(frontArea(geo), inch)
     const [x, y] = [Math.round(area.x), Math.round(area.y)]
-    const [w, h] = isHard(geo) ? [Math.round(area.w), Math.round(area.h)] : [width - x, height]
-    pen.drawImage(spec.front, x, y, w, h)
+    const [w, h] = [Math.round(area.w), Math.round(area.h)]
+    // Rounding may leave a paperback's a dot short of the edge; a dot too many falls off it.
+    pen.drawImage(spec.front, x, y, isHard(geo) ? w : Math.max(w, width - x), isHard(geo) ? h : Math.max(h, height))
     return
   }
   const panel = inDots(geo.front, inch)

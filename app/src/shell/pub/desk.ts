@@ -35,6 +35,8 @@ export interface Desk {
   /** As it was when the desk opened. */
   ai: { writer: WriterName | null }
   facts: Facts
+  /** Settles when every section has filled its facts, or failed to. */
+  loaded: Promise<unknown>
   /** Shows at once and is saved 700 ms after the last change, or at once with `now`. A group is merged one level deep. */
   set(patch: RecordPatch, now?: boolean): Promise<void>
   /** Ends when every save has been answered. */

@@ -128,7 +128,12 @@ function writePage(project_id: number) {
     element.addEventListener('input', () =>
       later(field, () => ['story-wizard', { action: 'save_project', project_id, [field]: element.value }]),
     )
-  keep('title', $<HTMLInputElement>('bookTitle'))
+  const bookTitle = $<HTMLInputElement>('bookTitle')
+  const nameThePage = () => {
+    document.title = bookTitle.value.trim() || 'Untitled book'
+  }
+  keep('title', bookTitle)
+  bookTitle.addEventListener('input', nameThePage)
   keep('notes', $<HTMLTextAreaElement>('xtPlotNotesField'))
 
   const ai = aiAtWork({
@@ -146,7 +151,8 @@ function writePage(project_id: number) {
       count()
     },
     planned(chapter_id, book) {
-      if (!waiting.has('title')) $<HTMLInputElement>('bookTitle').value = String(book.title)
+      if (!waiting.has('title')) bookTitle.value = String(book.title)
+      nameThePage()
       if (!waiting.has('notes')) $<HTMLTextAreaElement>('xtPlotNotesField').value = String(book.notes)
       const chapter = chapters.find(({ id }) => id === chapter_id)
       if (chapter) chapter.title ||= String(book.chapter_title)

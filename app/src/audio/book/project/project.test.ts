@@ -5,6 +5,7 @@ import { afterAll, describe, expect, test, vi } from 'vitest'
 import { hashIndex } from './line-sound.ts'
 import { Project, sha, writeJson } from './project.ts'
 import type { CastMember, Chapter, Line } from './records.ts'
+import { commitLaidOut, layOutSnapshot } from './restoring.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'books-'))
 afterAll(() => rmSync(root, { recursive: true }))
@@ -442,6 +443,33 @@ describe('snapshots', () => {
     expect(book.data.chapters.some(entry => entry.id === later.id)).toBe(false)
     book.restore(id)
     expect(line.take).toBe(0)
+  })
+
+  test('a restore that is cut off goes on at the next start, and keeps the edits and takes made meanwhile', () => {
+    const book = make('One.', 'Two.', 'Three.')
+    const [one, two, three] = book.data.chapters.map(({ id }) => book.chapter(id))
+    const { id: sid } = book.snapshot('')
+    const texts = (each: Project) => each.data.chapters.map(({ id }) => each.chapter(id).paragraphs.join(' '))
+    for (const { id } of [one, two]) book.editParagraph(id, 0, 'Changed.')
+
+    layOutSnapshot({ dir: book.dir, sid })
+    expect(texts(reopened(book))).toEqual(['Changed.', 'Changed.', 'Three.'])
+    book.beginRestore()
+    book.editParagraph(one.id, 0, `${book.chapter(one.id).paragraphs[0]} More.`)
+    book.data.author = 'Meanwhile'
+    book.save()
+    // A job holds a chapter whose turn has not come.
+    record(book, three, three.lines[0])
+
+    const next = reopened(book)
+    expect(texts(next)).toEqual(['One. More.', 'Two.', 'Three.'])
+    expect([next.data.author, next.chapter(three.id).lines[0].takes.length]).toEqual(['Meanwhile', 1])
+    expect(readdirSync(book.dir).filter(name => name.startsWith('restoring'))).toEqual([])
+
+    // Cut off before even the record was written.
+    layOutSnapshot({ dir: book.dir, sid })
+    commitLaidOut(book.dir)
+    expect([reopened(book).data.author, texts(reopened(book))[0]]).toEqual(['', 'One.'])
   })
 
   test('a broken snapshot changes nothing', () => {

@@ -46,6 +46,16 @@ test('without one the Qwen voices come last, with their reason', () => {
   expect([shown, models[0].recommended]).toEqual([1, true])
 })
 
+test.each([
+  [['kokoro', 'edge'], ' Press Play to hear any of them before you download.'],
+  [['kokoro'], ' Those with a Play button can be heard before you download.'],
+  [['qwen-1.7b'], ''],
+])('with clips of %j the guide promises no more than can be heard', (shipped, promise) => {
+  const demos = [{ id: 'demo:solo', label: '', url: '' }]
+  const { guide } = offered({ clips: ({ id }) => ({ demos: shipped.includes(id) ? demos : [] }) })
+  expect(guide).toBe(`The one in green suits this computer best.${promise}`)
+})
+
 test('on a slow computer Edge leads, and advice takes the guide’s place', () => {
   const measured = { kokoro: { minutes: 12 } }
   const { models, extra, guide, advice } = offered({ measured })

@@ -16,6 +16,7 @@ import {
   type VoiceService,
 } from '../../voice/catalog.ts'
 import type { PackKind, PackStatus } from '../../voice/pack/pack.ts'
+import { type Hearable, hearable } from '../clips.ts'
 import type { SetupView } from './setup-queue.ts'
 
 const PACK_GB: Record<PackKind, number> = { gpu: 3.6, mac: 1.2, cpu: 0.9 }
@@ -122,6 +123,18 @@ function ratedFor({ hw, measured }: Here) {
   })
 }
 
+const LISTENING: Record<Hearable, string> = {
+  all: ' Press Play to hear any of them before you download.',
+  some: ' Those with a Play button can be heard before you download.',
+  none: '',
+}
+
+function guideFor(rows: readonly ModelRow[]) {
+  const fitting = rows.filter(({ fits }) => fits)
+  const heard = hearable(fitting, ({ demos, voices }) => demos?.length || voices?.length)
+  return `The one in green suits this computer best.${LISTENING[heard]}`
+}
+
 export function localOption(here: Here): LocalOption {
   const { available } = here
   const rated = ratedFor(here)
@@ -143,7 +156,7 @@ export function localOption(here: Here): LocalOption {
     why: available
       ? ''
       : 'Voices can’t run on this kind of computer. Use a company’s voices with your own key instead.',
-    guide: slow ? '' : 'The one in green suits this computer best. Press Play to hear any of them before you download.',
+    guide: slow ? '' : guideFor(rows),
     advice: slow && available && online.length ? adviceFor(slow, online[0], here) : null,
     models,
     shown: Math.max(1, fitting),

@@ -180,7 +180,9 @@ export function appRequests(host: Host, { activity }: Booted) {
     },
     'app.prefs'(given) {
       const patch = checked(given, SETTABLE)
-      prefs.set(patch)
+      const changesEngine = 'engine' in patch && patch.engine !== prefs.get('engine')
+      // The default voices were the last engine's.
+      prefs.set(changesEngine ? { defaultVoices: {}, ...patch } : patch)
       if ('engine' in patch) host.aiChanged()
       return prefs.all()
     },

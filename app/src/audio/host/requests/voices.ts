@@ -4,11 +4,11 @@ import { join } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import { checked, textUpTo } from '../../studio/checks.ts'
-import type { EnginesView, SavedVoice, VoiceRow } from '../../studio/types.ts'
+import type { EngineCard, EnginesView, SavedVoice, VoiceRow } from '../../studio/types.ts'
 import { aiBrief, type Brief, type BriefCheck, BUTTONS, check } from '../../voice/brief.ts'
 import { LOCAL, SERVICES } from '../../voice/catalog.ts'
 import { FIXED } from '../../voice/online/service-forms.ts'
-import { clipFile, voiceClip, type WithSamples, withSamples } from '../clips.ts'
+import { clipFile, type Hearable, hearable, voiceClip, type WithSamples, withSamples } from '../clips.ts'
 import { insideRoots, mediaUrl, withMedia } from '../media.ts'
 import { engineName, serviceOf } from '../narrator/choice.ts'
 import type { WithMedia } from '../table.ts'
@@ -24,6 +24,9 @@ export interface ChosenEngine {
   /** Of every engine and service, by id. */
   names: Record<string, string>
 }
+
+/** `clips` says which of its voices can be heard before it is set up. */
+export type LocalCard = EngineCard & { clips: Hearable }
 
 export interface Gallery {
   engine: string
@@ -43,7 +46,7 @@ export type VoiceWithSample = VoiceRow &
 declare module '../table.ts' {
   interface AudioApi {
     /** `force` reads the computer again. */
-    'voice.engines': (force?: boolean) => WithSamples<EnginesView>
+    'voice.engines': (force?: boolean) => WithSamples<Omit<EnginesView, 'local'> & { local: LocalCard[] }>
     /** Never starts the voice engine. */
     'voice.chosen': () => ChosenEngine
     /** Waits its turn; fails with "Stopped." when paused or cancelled. */
@@ -107,7 +110,12 @@ export function voiceRequests(host: Host, { studio, services, textAi, setups }: 
   }
 
   return {
-    'voice.engines': async force => withSamples(folders.resources, await studio.engines(!!force)),
+    async 'voice.engines'(force) {
+      const engines = await studio.engines(!!force)
+      const clipsOf = (id: string) => hearable(voices.forEngine(id), voice => clipOf(id, voice))
+      const local = engines.local.map(card => ({ ...card, clips: clipsOf(card.id) }))
+      return withSamples(folders.resources, { ...engines, local })
+    },
     'voice.chosen'() {
       const id = [narrator.chosenEngine(), ...LOCAL.map(engine => engine.id)].find(narrator.engineUsable) ?? ''
       const names = Object.fromEntries(ENGINE_IDS.map(each => [each, engineName(each)]))
@@ -154,6 +162,9 @@ export function voiceRequests(host: Host, { studio, services, textAi, setups }: 
     },
     'voice.remove'(id) {
       voices.remove(stringOf(id))
+      // Or every new book would start with a voice that is gone.
+      const roles = Object.entries(prefs.get('defaultVoices') ?? {})
+      prefs.set({ defaultVoices: Object.fromEntries(roles.filter(([, voice]) => voice !== id)) })
       return true
     },
     'voice.mine': () =>

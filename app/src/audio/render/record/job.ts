@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { messageOf, PersonError } from '../../../common/errors.ts'
 import type { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, Take } from '../../book/project/records.ts'
@@ -189,6 +190,8 @@ export async function runJob(booth: Booth, job: RecordingJob) {
       booth.logger.log('warn', 'recorder', `Hardware check failed: ${messageOf(error)}`)
     }
   }
+  // Reading the chapter is not added to the work of whoever queued it.
+  await nextTurn()
   const project = openProject(job.pid)
   const chapter = project.chapter(job.cid)
   try {

@@ -78,7 +78,23 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   }
 
   /** Gives the job queued, or the one that waits for the same chapter already. */
-  add(request: JobRequest): RecordingJob {
+  add(request: JobRequest) {
+    return this.addAll([request])[0]
+  }
+
+  /** The same for a whole book's chapters, with one write of the queue's file. */
+  addAll(requests: readonly JobRequest[]) {
+    const before = new Set(this.jobs)
+    const jobs = requests.map(request => this.lineUp(request))
+    const added = new Set(jobs.filter(job => !before.has(job)))
+    if (!added.size) return jobs
+    this.write()
+    for (const job of added) this.tell('job', { job, state: 'queued' })
+    this.kick()
+    return jobs
+  }
+
+  private lineUp(request: JobRequest): RecordingJob {
     const known = this.jobs.find(
       job => job !== this.running && sameChapter(job, request) && isWholeChapter(job) && isWholeChapter(request),
     )
@@ -86,9 +102,6 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     const job: RecordingJob = { id: newJobId(), state: 'queued', added: Date.now(), ...request }
     if (job.front) this.jobs.unshift(job)
     else this.jobs.push(job)
-    this.write()
-    this.tell('job', { job, state: 'queued' })
-    this.kick()
     return job
   }
 

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { describe, expect, test, vi } from 'vitest'
@@ -52,6 +52,32 @@ test('credits are in the book’s language, and name only a narrator that was ty
   expect(creditLines({ title: 'Le Bac', author: '', narratorCredit: 'A. B.' }, 'fr-CA').open).toBe(
     'Le Bac. Lu par A. B.',
   )
+})
+
+describe('what is gone from the disk', () => {
+  test('a sentence without its sound file is counted as left out, and asked about before an export', async () => {
+    const { studio, pid, cids, outDir } = await recorded([sentences(3)])
+    rmSync((await studio.chapter(pid, cids[0])).lines[1].take?.file ?? '')
+    expect((await studio.render(pid, cids[0])).missing).toBe(1)
+    await expect(studio.exportBook(pid, { outDir })).rejects.toMatchObject({ chapters: [{ fresh: 1, changed: 0 }] })
+  })
+
+  test('a removed chapter that a snapshot brings back is to record again', async () => {
+    const { studio, pid, cids, record } = await recorded([sentences(2), sentences(3, 'ferry')])
+    const { data } = await studio.snapshot(pid, '')
+    await studio.removeChapter(pid, cids[1])
+    expect((await studio.restore(pid, data.snapshots[0].id)).stats).toMatchObject({ ok: 2, new: 3 })
+    await record(pid)
+    expect((await studio.render(pid, cids[1])).missing).toBe(0)
+  })
+
+  test('a book whose folder was taken away is not made anew by playing or exporting it', async () => {
+    const { studio, pid, cids, dir, outDir } = await recorded([sentences(2)])
+    rmSync(dir, { recursive: true })
+    for (const asked of [() => studio.render(pid, cids[0]), () => studio.exportBook(pid, { outDir, allowGaps: true })])
+      await expect(asked()).rejects.toThrow('This audiobook project could not be read.')
+    expect(existsSync(dir)).toBe(false)
+  })
 })
 
 describe('joining a chapter', () => {

@@ -14,7 +14,7 @@ import type { NotReady } from '../types.ts'
 import { madeOnce, sha1 } from '../voices/cache.ts'
 import { RATE } from '../voices/clips.ts'
 import { creditLines, narratorCredit } from './credits.ts'
-import { extra, isUnrecorded, joinChapter } from './render.ts'
+import { extra, joinChapter } from './render.ts'
 
 /** One export under way. */
 export interface Exporting {
@@ -48,8 +48,11 @@ export async function notReadyIn(book: Book, cids: readonly string[]) {
   for await (const cid of inSlices(cids)) {
     const chapter = book.chapter(cid)
     book.refreshFingerprints(chapter)
-    const fresh = chapter.lines.filter(isUnrecorded).length
-    const changed = chapter.lines.filter(line => line.status === 'stale' && isSpeakable(line)).length
+    // Without its sound file a sentence is left out, like one that was never recorded.
+    const lost = new Set(book.lostLines(chapter))
+    const lines = chapter.lines.filter(isSpeakable)
+    const fresh = lines.filter(line => (line.status ?? 'new') === 'new' || lost.has(line)).length
+    const changed = lines.filter(line => line.status === 'stale' && !lost.has(line)).length
     if (fresh + changed) entries.push({ cid, title: chapter.title, lines: fresh + changed, fresh, changed })
   }
   return entries

@@ -4,7 +4,7 @@ import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { messageOf, throwIfStopped } from '../../../common/errors.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
-import type { Chapter, Line } from '../../book/project/records.ts'
+import type { Chapter } from '../../book/project/records.ts'
 import { assembleChapter } from '../../render/assemble/index.ts'
 import { itemsFor } from '../../render/record/shape.ts'
 import type { StudioCore } from '../core.ts'
@@ -27,7 +27,7 @@ const modified = (file: string) => Math.trunc(statSync(file).mtimeMs)
 
 /** A title or a credit, spoken by the narrator and kept in the project until anything in it changes. */
 export async function extra(studio: StudioCore, book: Book, name: string, text: string) {
-  throwIfStopped(book.removed)
+  book.requireThere()
   const narrator = narratorOf(book)
   const { speed, sampleWpm, starterSet, lang } = narrator.style
   // The text as it is said: a new pronunciation of a name in it makes it anew.
@@ -110,14 +110,13 @@ async function shapedTakes(studio: StudioCore, book: Book, chapter: Chapter, pac
   return new Map([...paced, ...Array.from(ready, ([id, file]) => [takeOf(id), file] as const)])
 }
 
-export const isUnrecorded = (line: Line) => isSpeakable(line) && (line.status ?? 'new') === 'new'
-
 export async function joinChapter(
   studio: StudioCore,
   book: Book,
   cid: unknown,
   signal = book.removed,
 ): Promise<JoinedChapter> {
+  book.requireThere()
   const chapter = book.chapter(cid)
   const title = await titleFile(studio, book, chapter)
   const paced = await pacedTakes(studio, book, chapter, signal)
@@ -125,7 +124,7 @@ export async function joinChapter(
   const copies = await shapedTakes(studio, book, chapter, paced)
   throwIfStopped(signal)
   book.refreshFingerprints(chapter)
-  const missing = chapter.lines.filter(isUnrecorded).length
+  const toSay = new Set(chapter.lines.filter(isSpeakable).map(({ id }) => id))
   const { pauses, naturalPauses } = book.data.settings
   const joined = await assembleChapter(book, chapter.id, {
     titleFile: title,
@@ -134,7 +133,7 @@ export async function joinChapter(
     natural: naturalPauses !== false,
   })
   book.noteJoined(chapter.id, joined.secs)
-  return { ...joined, missing }
+  return { ...joined, missing: joined.map.filter(({ lineId, missing }) => missing && toSay.has(lineId)).length }
 }
 
 export async function render(studio: StudioCore, pid: unknown, cid: unknown) {

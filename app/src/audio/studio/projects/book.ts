@@ -6,7 +6,7 @@ import { isFileName, writeJson } from '../../book/project/project-files.ts'
 import type { Chapter, Line, Take } from '../../book/project/records.ts'
 import type { Pace, Stats } from '../../book/project/stats.ts'
 import { lastRender } from '../../render/assemble/index.ts'
-import { inSlices } from '../slices.ts'
+import { inSlices, ownTurn } from '../slices.ts'
 import type { BookRecord } from '../types.ts'
 import { type Digest, digestOf, statsAt } from './digest.ts'
 
@@ -28,6 +28,8 @@ export class Book extends Project {
   private readonly closing = new AbortController()
   private readonly working = new Set<Promise<unknown>>()
   private reading: Promise<void> | null = null
+  /** A restore makes what was read so far out of date. */
+  private restores = 0
   private readonly digests = new Map<string, Digest>()
   private readonly joinedSecs = new Map<string, number | null>()
   /** Chapters whose file is behind what is held here. */
@@ -63,8 +65,14 @@ export class Book extends Project {
 
   private mayWrite() {
     if (this.removed.aborted) return false
-    if (!existsSync(this.dir)) throw unreadableBook()
+    // The folder alone proves nothing: a job may have made it anew for its sound files.
+    if (!['project.json', 'chapters'].some(name => existsSync(join(this.dir, name)))) throw unreadableBook()
     return true
+  }
+
+  /** Fails for a book that was removed, or whose folder was taken away from outside. */
+  requireThere() {
+    if (!this.mayWrite()) throwIfStopped(this.removed)
   }
 
   override save() {
@@ -88,16 +96,17 @@ export class Book extends Project {
   }
 
   override addChapter(title: string, text: string, at?: number) {
-    if (!this.mayWrite()) throwIfStopped(this.removed)
+    this.requireThere()
     const chapter = super.addChapter(title, text, at)
     this.unsaved.delete(chapter.id)
     return chapter
   }
 
-  override restore(sid: string) {
-    if (!this.mayWrite()) throwIfStopped(this.removed)
+  override beginRestore() {
+    this.requireThere()
     this.digests.clear()
-    super.restore(sid)
+    this.restores++
+    super.beginRestore()
   }
 
   // Chapters
@@ -129,10 +138,14 @@ export class Book extends Project {
   }
 
   private async readEach() {
-    for await (const { id } of this.eachChapter()) {
-      this.digest(id)
-      this.renderedSecs(id)
-    }
+    let restores: number
+    do {
+      restores = this.restores
+      for await (const { id } of this.eachChapter()) {
+        this.digest(id)
+        this.renderedSecs(id)
+      }
+    } while (restores !== this.restores)
   }
 
   /** After this, whatever reads the whole book does so from memory. */
@@ -144,6 +157,8 @@ export class Book extends Project {
         this.reading = null
       })
       await this.reading
+      // Nor do they all go on in the same moment.
+      await ownTurn()
     }
     throwIfStopped(this.removed)
     return this

@@ -1,8 +1,9 @@
 // A book's details, settings and cover.
 
-import { chmodSync, copyFileSync, rmSync } from 'node:fs'
+import { chmodSync, copyFileSync, readFileSync, rmSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
+import { pictureSize } from '../../../common/picture-size.ts'
 import { isRecord, recordOf, stringOf } from '../../../common/values.ts'
 import { intoPlace } from '../../audio/files.ts'
 import { isId } from '../../book/project/project-files.ts'
@@ -115,15 +116,19 @@ const COVERS = new Map([
   ['.png', 'cover.png'],
 ])
 
+const noPicture = () => new PersonError('Use a JPEG or PNG picture for the cover.')
+
 export const setCover = (studio: StudioCore, pid: unknown, file: unknown) =>
   inBook(studio, pid, book => {
     const name = COVERS.get(extname(stringOf(file)).toLowerCase())
-    if (!name) throw new PersonError('Use a JPEG or PNG picture for the cover.')
+    if (!name) throw noPicture()
     const part = join(book.dir, `${name}.part`)
     try {
       copyFileSync(chosenFile(file), part)
       // The copy of a picture that may only be read could be neither flushed nor replaced.
       chmodSync(part, 0o644)
+      // A file that only bears the name would cost the book the cover it has.
+      if (!pictureSize(readFileSync(part))) throw noPicture()
       intoPlace(part, join(book.dir, name))
     } finally {
       rmSync(part, { force: true })

@@ -7,7 +7,6 @@ import { textsOf } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
 import type { Book } from '../projects/book.ts'
 import { openBook } from '../projects/shelf.ts'
-import { inSlices } from '../slices.ts'
 import type { RecordRequest } from '../types.ts'
 
 export function requireVoices({ data }: Book) {
@@ -15,13 +14,19 @@ export function requireVoices({ data }: Book) {
   return data.settings.engine
 }
 
-/** Queues one chapter, or some of its sentences. A chapter that waits already keeps its job. */
-export function addJob(studio: StudioCore, book: Book, cid: string, how: Omit<RecordRequest, 'pid' | 'cid'> = {}) {
+type How = Omit<RecordRequest, 'pid' | 'cid'>
+
+function requestOf(book: Book, cid: string, how: How) {
   const { lineIds = null, force = false, front = false, noFix = false, review = false } = how
   const label = [book.data.title, book.titleOf(cid), ...(lineIds ? [plural(lineIds.length, 'sentence')] : [])].join(
     ' · ',
   )
-  const { id } = studio.recorder.add({ pid: book.id, cid, lineIds, force, front, noFix, review, label })
+  return { pid: book.id, cid, lineIds, force, front, noFix, review, label }
+}
+
+/** Queues one chapter, or some of its sentences. A chapter that waits already keeps its job. */
+export function addJob(studio: StudioCore, book: Book, cid: string, how: How = {}) {
+  const { id } = studio.recorder.add(requestOf(book, cid, how))
   return { id }
 }
 
@@ -37,9 +42,6 @@ export async function record(studio: StudioCore, request: unknown) {
     review: !!review,
   }
   if (cid) return { jobs: [addJob(studio, book, book.listed(cid), how)] }
-  const jobs: { id: string }[] = []
-  // Every job writes the queue's file.
-  for await (const { id } of inSlices(book.data.chapters))
-    if (book.has(id) && !book.removed.aborted) jobs.push(addJob(studio, book, id, how))
-  return { jobs }
+  const jobs = studio.recorder.addAll(book.data.chapters.map(({ id }) => requestOf(book, id, how)))
+  return { jobs: jobs.map(({ id }) => ({ id })) }
 }

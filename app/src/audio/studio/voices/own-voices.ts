@@ -2,8 +2,9 @@
 
 import { mkdirSync } from 'node:fs'
 import { isAbsolute, join } from 'node:path'
-import { PersonError } from '../../../common/errors.ts'
+import { isCancelled, PersonError } from '../../../common/errors.ts'
 import { clamp, isRecord, listOf, recordOf, stringOf } from '../../../common/values.ts'
+import { SoundError } from '../../audio/failure.ts'
 import { run } from '../../render/export/index.ts'
 import { SAMPLE_TEXT } from '../../voice/library.ts'
 import { apart } from '../apart.ts'
@@ -70,7 +71,11 @@ export async function listenTo(studio: StudioCore, files: readonly string[]) {
 
 async function asWav(file: string, converted: string) {
   if (/\.wav$/i.test(file) && wavSecs(file)) return file
-  await run(['-i', file, '-ac', '1', '-ar', '24000', '-c:a', 'pcm_s16le', converted])
+  await run(['-i', file, '-ac', '1', '-ar', '24000', '-c:a', 'pcm_s16le', converted]).catch(error => {
+    // The converter's own sentence advises another try, which would end the same.
+    if (!(error instanceof SoundError) || error.code || isCancelled(error)) throw error
+    throw new PersonError('No sound could be read from that file. It may be damaged: try another recording.')
+  })
   return converted
 }
 

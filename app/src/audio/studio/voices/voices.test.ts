@@ -138,6 +138,9 @@ describe('the person’s own voices', () => {
       'That recording is too short.',
     )
     await expect(studio.importVoice({ file: recording(6, 'hum.wav') })).rejects.toThrow('No speech was heard')
+    await expect(studio.importVoice({ file: join(import.meta.dirname, 'voices.test.ts') })).rejects.toThrow(
+      'No sound could be read',
+    )
     await expect(studio.importVoice({ file: 'http://localhost/a.mp3' })).rejects.toThrow('can’t be opened')
   })
 })

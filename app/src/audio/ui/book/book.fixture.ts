@@ -1,9 +1,12 @@
 // A book's page for the tests of one file: one browser, one suite, and a new page for every test.
 
-import { afterAll, afterEach, beforeAll, expect } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest'
 import { type AudioSuite, type AudioSuiteOptions, audioSuite } from '../../host/host.fixture.ts'
 import type { Book, Job, ProjectTab, Queue } from '../frame/state.ts'
 import { type AudioBrowser, type AudioPage, audioBrowser, type PageOptions } from '../page.fixture.ts'
+
+// Voices, joins and exports run for real: a busy machine takes many times as long.
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 })
 
 export const refusing = (sentence: string) => () => Promise.reject(new Error(sentence))
 

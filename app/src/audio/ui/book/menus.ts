@@ -67,7 +67,9 @@ async function goBackToSnapshot({ id, data: { snapshots } }: Book) {
       list.querySelector('button')?.focus()
     },
   })
-  if (!chosen || !A.project.set(await A.try('project.restore', id, chosen))) return
+  if (!chosen) return
+  const card = A.library.busy('Going back to the snapshot…')
+  if (!A.project.set(await A.try('project.restore', id, chosen).finally(card.close))) return
   A.project.redraw()
   A.refreshRecent()
 }

@@ -9,6 +9,7 @@ import { failure } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { closeMenu } from '../kit/windows.ts'
 import { followChapters, saysRecording } from './chapters/chapters.ts'
+import { followExport } from './export/export.ts'
 import { header } from './header.ts'
 import { inPlace } from './in-place.ts'
 import { recordBook } from './record-book.ts'
@@ -79,11 +80,13 @@ function drawHeader() {
   A.renderStatus()
 }
 
-/** The tabs that say how far the recording is. The others have the person's own work in them, and are left alone. */
+/** The tabs that say how far the recording is. Each leaves alone what the person has in hand. */
 function followBook() {
   drawHeader()
   followChapters()
   A.queue.follow()
+  followExport()
+  if (open) A.studio.follow(open)
 }
 
 const nameOf = (control: Element) => control.getAttribute('aria-label') ?? control.textContent

@@ -39,7 +39,7 @@ async function open(options: PageOptions = {}) {
             (...args: unknown[]) => {
               const line = [`${name}.${member}`, ...args.filter(arg => typeof arg === 'string')].join(' ')
               if (member === 'render' && args[0] instanceof Element) args[0].textContent = line
-              else if (!/^(shown|on|redraw)/.test(member)) noted.push(line)
+              else if (/^(cmd|find|play)$/.test(member)) noted.push(line)
             },
         },
       )
@@ -148,7 +148,10 @@ describe('moving', () => {
     expect(await place()).toMatch(/^My voices/)
     it.answer('project.list', () => Promise.reject(new Error('The <b>disk</b> is gone.')))
     await it.go('library')
-    expect(await it.page.getByRole('alert').innerText()).toBe('The <b>disk</b> is gone.')
+    await it.page.getByRole('alert').getByText('The <b>disk</b> is gone.').waitFor()
+    it.answer('project.list', null)
+    await it.page.getByRole('button', { name: 'Try again' }).click()
+    await it.page.getByText('Mara Ellison').waitFor()
   })
 
   test('what comes before start-up has finished waits for it, and a failed start-up goes on', async () => {
@@ -169,6 +172,8 @@ describe('moving', () => {
     const page = await open()
     for (const key of ['Control+e', 'Control+Alt+o', 'Control+Shift+o', 'Control+r']) await page.keyboard.press(key)
     expect([await noted(), it.calls('app.pickFile'), report()?.route]).toEqual([['studio.cmd rerecord'], [], 'library'])
+    await it.send('cmd', 'nextProblem')
+    expect(await noted()).toContain('studio.cmd nextProblem')
     await it.go('project', book.id)
     await page.keyboard.press('Control+e')
     await showsTab('export')

@@ -74,7 +74,7 @@ A.render = async () => {
     if (!current() || !page.isConnected) return
     A.setTop()
     page.classList.remove('proj')
-    page.replaceChildren(h('div.column', failure(error)))
+    page.replaceChildren(h('div.column', failure(error, A.render)))
   }
 }
 

@@ -86,6 +86,7 @@ function listen() {
   A.on('line', line => A.project.onLine(line))
   A.on('notice', ({ kind, text }) => text && !SHOWN_IN_PLACE.has(kind) && A.toast(text, '', NOTICE_MS))
   A.on('account', setAccount)
+  A.on('cmd', name => A.studio.cmd(name))
   A.on('go', onceStarted(A.go))
   A.on('back', onceStarted(A.back))
   A.on('start', onceStarted(startFrom))

@@ -3,14 +3,15 @@
 // are in controls.css and the shell kit's rows.css.
 
 import { messageOf } from '../../../common/errors.ts'
-import { type Attrs, type Child, h, icon } from '../../../shell/kit/elements.ts'
+import { type Attrs, btn, type Child, h, icon } from '../../../shell/kit/elements.ts'
 import { note } from '../../../shell/kit/rows.ts'
 
 export { badge, bar, listBox, note, pick, row, setBar, type Tone, waiting } from '../../../shell/kit/rows.ts'
 
-/** A failure's sentence, to stand where the thing would be. */
-export function failure(error: unknown) {
-  const box = note('bad', messageOf(error))
+/** A failure's sentence, to stand where the thing would be; with `again`, also the button that runs it. */
+export function failure(error: unknown, again?: () => unknown) {
+  const action = again && btn('sm', 'refresh-cw', 'Try again', () => again(), { 'data-retry': true })
+  const box = note('bad', messageOf(error), { action })
   box.setAttribute('role', 'alert')
   return box
 }

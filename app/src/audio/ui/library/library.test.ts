@@ -165,6 +165,14 @@ describe('New audiobook', () => {
     expect(it.calls('import.draft')[1]).toEqual([
       { kind: 'url', url: 'https://stories.example/salt', follow: true, maxPages: 1000 },
     ])
+
+    it.answer('import.draft', () => Promise.reject(new Error('That page didn’t open.')))
+    release = it.hold('import.draft')
+    await it.send('start', { link: 'https://stories.example/gone' })
+    await button('Stop').click()
+    release()
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+    expect(await page.locator('.toast').count()).toBe(0)
   })
 
   test('of a book written in Write, some chapters are chosen', async () => {

@@ -91,7 +91,7 @@ async function bringIn(source: DraftSource): Promise<void> {
   card.close()
   if (card.letGo) return
   if ('draft' in outcome) prepare(outcome.draft)
-  else await recover(source, outcome.error)
+  else if (!card.stopped) await recover(source, outcome.error)
 }
 
 /** `kind` is 'file', 'url', 'paste' or 'text'; without one the person is asked. Ends when the import has. */

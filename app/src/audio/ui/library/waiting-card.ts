@@ -23,6 +23,8 @@ export function busy(text: string, cancellable: Cancellable = false, extra?: { l
   card.focus()
 
   const handle = {
+    /** Stop was pressed: whatever became of the page being read is no failure to show. */
+    stopped: false,
     /** Stop has closed the card: nothing is to follow from the answer. */
     letGo: false,
     close() {
@@ -32,6 +34,7 @@ export function busy(text: string, cancellable: Cancellable = false, extra?: { l
   }
 
   function stop() {
+    handle.stopped = true
     A.call('import.cancel').catch(() => {})
     if (cancellable === 'pages') {
       card.focus()

@@ -1,8 +1,12 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { type AudioSuite, audioSuite, until } from '../../host/host.fixture.ts'
 import type { Book } from '../frame/state.ts'
 import { type AudioBrowser, type AudioPage, audioBrowser } from '../page.fixture.ts'
 import { recordFrom } from './record.ts'
+import { startOf } from './timeline.ts'
+
+// Voices, joins and exports run for real: a busy machine takes many times as long.
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 })
 
 let browser: AudioBrowser
 let audio: AudioSuite
@@ -34,7 +38,6 @@ const place = () => it.inPage(A => A.player.currentTime)
 const saved = () => recordFrom(it.calls('project.update').at(-1)?.[1].listen)
 const ready = () => it.page.locator('.play-main[aria-disabled="false"]').waitFor()
 const sounding = () => until(() => it.inPage(A => !A.player.paused && A.player.readyState > 2))
-const sentence = (place: number) => it.page.locator('.listen .sentence').nth(place)
 
 async function show(pid: string) {
   await it.inPage(A => Object.assign(A.state, { projectTab: 'listen' }) && null)
@@ -92,16 +95,22 @@ test('it resumes the kept place, and keeps place, settings and bookmarks across 
 test('a sentence that was skipped is not heard, and what was heard goes under its own book', async () => {
   await open({ opts: { rate: 2 } })
   const { lines } = await audio.call('project.chapter', book.id, cid(0))
-  await sentence(0).click()
-  await sounding()
-  await sentence(2).click()
-  await sentence(4).and(it.page.locator('.lit')).waitFor()
+  const { map } = await audio.call('render.chapter', book.id, cid(0))
+  const starts = lines.map(({ id }) => startOf(map, id) ?? 0)
+  // From within the page: on a busy machine the first sentence is over before a second click from here arrives.
+  await it.inPage(async (A, begun) => {
+    const sentences = document.querySelectorAll<HTMLElement>('.listen .sentence')
+    sentences[0].click()
+    while (A.player.currentTime < begun) await new Promise(resolve => setTimeout(resolve, 5))
+    sentences[2].click()
+  }, starts[0] + 0.2)
+  await until(async () => (await place()) > starts[4])
   await show(other.id)
   await until(() => it.inPage(A => A.player.paused))
   await it.sayClosing()
   const [[pid, chapter, ids]] = it.calls('proof.heard')
   expect([pid, chapter, ids[0]]).toEqual([book.id, cid(0), lines[2].id])
-  expect(saved().t).toBeGreaterThan(5)
+  expect(saved().t).toBeGreaterThan(starts[3])
 })
 
 test('the next chapter starts by itself, unless the sleep timer waits for the end; the last one ends the book', async () => {

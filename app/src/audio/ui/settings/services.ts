@@ -26,6 +26,7 @@ export async function services(body: HTMLElement) {
       const what = await work(service)
       if (!what) return
       saved(what, 'services')
+      A.voiceChanged()
       fill().catch(A.showFailure)
     }
     return row(

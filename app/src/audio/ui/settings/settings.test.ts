@@ -218,6 +218,8 @@ test('voices for new books are saved role by role, and a new engine is offered t
   await voice('Narrator').selectOption('')
   await expect.poll(() => it.calls('app.prefs').at(-1)).toEqual([{ defaultVoices: { elder: 'kokoro:bm_lewis' } }])
   await says('narrator in new books')
+  const hear = (role: string) => page.getByRole('group', { name: role }).getByRole('button', { name: /^Hear this/ })
+  expect([await hear('Narrator').isDisabled(), await hear('Older people').isDisabled()]).toEqual([true, false])
   await button('Use Microsoft Edge voices').click()
   await says('new books use Microsoft Edge voices')
   await page.keyboard.press('Escape')

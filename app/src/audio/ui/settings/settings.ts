@@ -45,7 +45,7 @@ interface Sheet {
 let sheet: Sheet | null = null
 
 /** Every drawing gets a body of its own, so that the late answers of the one before draw into nothing. */
-async function draw({ tab, scroller }: Sheet, keptHeight = 0) {
+async function draw({ tab, scroller }: Sheet, keptHeight = 0): Promise<void> {
   const body = h('div.stack.settings-tab', { style: { minHeight: `${keptHeight}px` } })
   if (scroller.contains(document.activeElement)) scroller.focus({ preventScroll: true })
   scroller.setAttribute('aria-label', tab.label)
@@ -53,7 +53,7 @@ async function draw({ tab, scroller }: Sheet, keptHeight = 0) {
   try {
     await tab.draw(body)
   } catch (error) {
-    body.replaceChildren(failure(error))
+    body.replaceChildren(failure(error, settings.refresh))
   }
   body.style.minHeight = ''
 }

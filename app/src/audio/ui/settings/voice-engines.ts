@@ -4,6 +4,7 @@ import { add, btn, h } from '../../../shell/kit/elements.ts'
 import { engineName } from '../frame/state.ts'
 import { waiting, working } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
+import { setDefaultVoice } from '../voices/new-books.ts'
 import { saved } from './saved.ts'
 
 const ROLES = new Map([
@@ -15,14 +16,12 @@ const ROLES = new Map([
   ['child', 'Children'],
 ] as const)
 
-async function setDefault(role: string, voice: string) {
+async function setDefault(engine: string, role: string, voice: string) {
   const label = [...ROLES].find(([key]) => key === role)?.[1]
-  const chosen = Object.entries({ ...A.state.info.prefs.defaultVoices, [role]: voice })
-  const defaultVoices = Object.fromEntries(chosen.filter(([, id]) => id))
-  const prefs = await A.try('app.prefs', { defaultVoices })
-  if (!prefs) return
-  A.state.info.prefs = prefs
-  saved(`${label?.toLowerCase()} in new books`, 'voices')
+  const isSet = await setDefaultVoice(engine, role, voice).catch(A.showFailure)
+  if (isSet) saved(`${label?.toLowerCase()} in new books`, 'voices')
+  // The list would go on showing a voice that was not saved.
+  else if (A.settings.isOpen('voices')) A.settings.refresh()
 }
 
 async function fillRoles(card: HTMLElement) {
@@ -39,11 +38,7 @@ async function fillRoles(card: HTMLElement) {
     ),
   )
   card.replaceChildren(...rows)
-  // Each choice builds on the one before.
-  let saving = Promise.resolve()
-  A.voices.wirePickers(card, engine, (role, voice) => {
-    saving = saving.then(() => setDefault(role, voice))
-  })
+  A.voices.wirePickers(card, engine, (role, voice) => setDefault(engine, role, voice))
 }
 
 function memoryCard() {

@@ -9,7 +9,8 @@ declare const A: Members
 
 const ROUNDS = 5
 const WATCH_MS = 15_000
-const RECORDED_FIRST = 40
+/** Joining all of it makes hours of sound. */
+const JOIN_MS = 600_000
 
 const cart = (n: number) =>
   `Cart ${n + 1} came down the long white road from the marsh, and Osric wrote it in his book.`
@@ -17,16 +18,20 @@ const text = Array.from({ length: 1500 }, (_, n) => cart(n)).join('\n\n')
 
 // These run in the page.
 
-async function makeBook([text, first]: readonly [string, number]) {
+async function makeBook(text: string) {
   const { draftId } = await A.call('import.draft', { kind: 'paste', text, title: 'Carts' })
   const { id: pid, chapters } = await A.call('import.create', draftId)
   const { id: cid, lines } = await A.call('project.chapter', pid, chapters[0].id)
   await A.call('review.mode', pid, 'later')
-  await A.call('record.start', { pid, cid, lineIds: lines.slice(0, first).map(({ id }) => id) })
+  await A.call('record.start', { pid, cid })
   while ((await A.call('record.queue')).jobs.length) await new Promise(resolve => setTimeout(resolve, 200))
   A.go('project', pid)
-  return { pid, cid, sentences: lines.length }
+  const { stats } = await A.call('project.get', pid)
+  return { pid, cid, sentences: lines.length, recorded: stats.ok + stats.flagged }
 }
+
+const countTakes = async ([pid, cid]: readonly [string, string]) =>
+  (await A.call('project.chapter', pid, cid)).lines.flatMap(({ takes }) => takes).length
 
 const lastJoin = async ([pid, cid]: readonly [string, string]) =>
   (await A.call('project.chapter', pid, cid)).render?.map ?? []
@@ -65,19 +70,21 @@ try {
   await suite.shell.getByRole('button', { name: 'From my books' }).click()
   await suite.audio.getByRole('dialog').press('Escape')
   const page = await suite.frame('audio')
-  const { pid, cid, sentences } = await page.evaluate(makeBook, [text, RECORDED_FIRST] as const)
+  const { pid, cid, sentences, recorded } = await page.evaluate(makeBook, text)
   await suite.audio.locator('.book-head').waitFor()
 
   const openings: number[] = []
   for (let round = 0; round < ROUNDS; round++) openings.push(await page.evaluate(timeToPicture))
   const median = openings.sort((a, b) => a - b)[ROUNDS >> 1]
-  console.log(`Studio, ${sentences} sentences, press to picture: ${median.toFixed(0)} ms (limit 200)`)
+  console.log(
+    `Studio, ${sentences} sentences (${recorded} recorded), press to picture: ${median.toFixed(0)} ms (limit 200)`,
+  )
 
   async function report(what: string, speedList?: string) {
     if (speedList) {
       await suite.audio.getByRole('combobox', { name: speedList, exact: true }).selectOption('2')
-      await suite.audio.getByRole('button', { name: 'Play', exact: true }).click()
-      await page.waitForFunction(() => A.player.currentTime > 0, null, { timeout: 120_000 })
+      await suite.audio.getByRole('button', { name: 'Play', exact: true }).click({ timeout: JOIN_MS })
+      await page.waitForFunction(() => A.player.currentTime > 0, null, { timeout: JOIN_MS })
     }
     const map = await page.evaluate(lastJoin, [pid, cid] as const)
     // That answer is the bench's own load, not the page's.
@@ -91,10 +98,10 @@ try {
   await report('Studio playing', 'Playback speed')
   // Slow enough for the chapter to be read again after every few sentences.
   suite.world.steerVoices({ tones: true, faults: [{ does: 'wait', ms: 800, times: 1500 }] })
-  const { jobs } = await page.evaluate(request => A.call('record.start', request), { pid, cid })
+  const takesBefore = await page.evaluate(countTakes, [pid, cid] as const)
+  const { jobs } = await page.evaluate(request => A.call('record.start', request), { pid, cid, force: true })
   await report('Studio playing while it records')
-  const filledIn = (await suite.audio.locator('[data-line][data-status="ok"]').count()) - RECORDED_FIRST
-  console.log(`  meanwhile ${filledIn} sentences filled in`)
+  console.log(`  meanwhile ${(await page.evaluate(countTakes, [pid, cid] as const)) - takesBefore} new takes came in`)
   await page.evaluate(id => A.call('record.stop', id), jobs[0].id)
 
   suite.world.steerVoices({ tones: true })

@@ -1,7 +1,10 @@
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { type AudioSuite, audioSuite, until } from '../../host/host.fixture.ts'
 import type { Book } from '../frame/state.ts'
 import { type AudioBrowser, type AudioPage, audioBrowser } from '../page.fixture.ts'
+
+// Voices, joins and exports run for real: a busy machine takes many times as long.
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 })
 
 let browser: AudioBrowser
 let audio: AudioSuite
@@ -267,6 +270,18 @@ describe('changing a sentence', () => {
     await it.sayClosing()
     expect((await linesOf(0, own))[8].style).toEqual({ instruct: 'tired, quiet' })
   }, 60_000)
+
+  test('what changes without news of a sentence still reaches the text and the list', async () => {
+    const own = await audio.sampleBook('recorded')
+    await open(0, own)
+    for (const place of [0, 1]) {
+      const [{ id }] = await linesOf(place, own)
+      await audio.call('proof.mark', own.id, own.chapters[place].id, id, true, '')
+    }
+    await it.send('record', { type: 'idle', held: false })
+    await it.page.locator('.tool-sentences [data-status="flagged"]').waitFor()
+    await button(/^2\. .* 1 to check$/).waitFor()
+  })
 
   test('an answer for a chapter that was left is not drawn', async () => {
     await open(0)

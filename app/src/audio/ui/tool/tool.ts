@@ -7,7 +7,7 @@ import type { Book } from '../frame/state.ts'
 import { failure } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { sentenceUnder } from '../listen/prose.ts'
-import { reloadChapter } from './book.ts'
+import { reloadChapter, takeBook } from './book.ts'
 import { chapterList } from './chapter-list.ts'
 import { findInBook } from './find.ts'
 import { heading } from './heading.ts'
@@ -108,6 +108,17 @@ async function render(body: HTMLElement, book: Book) {
 
 const reloadSoon = A.debounce(reloadChapter, RELOAD_MS)
 
+const STATUSES = ['ok', 'flagged', 'stale', 'new'] as const
+
+/** The listen-back's findings, and the AI's sorting of them, come without news of any sentence. */
+function follow(book: Book) {
+  const open = opened()
+  if (!open || book === open.book || book.id !== open.pid) return
+  const row = book.chapters.find(({ id }) => id === open.cid)
+  takeBook(book)
+  if (row && STATUSES.some(status => row.stats[status] !== open.chapter.stats[status])) reloadSoon(open)
+}
+
 const studio = {
   /** Answered once its chapter is open. */
   render,
@@ -115,6 +126,8 @@ const studio = {
   onLine(line: AudioEvents['line']) {
     if (stillOpen(line)) reloadSoon(line)
   },
+  /** The frame has read the book again. */
+  follow,
   flushHeard: heard.flush,
   find: findInBook,
   cmd: runCommand,

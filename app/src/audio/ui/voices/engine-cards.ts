@@ -87,7 +87,8 @@ function localFacts({ fit, minutesText, measured, ready, download }: EngineCard)
 function localCard(engine: Engines['local'][number], suggested: boolean, actions: Actions) {
   const runs = engine.fit.rating !== 'no'
   const count = VOICE_COUNT.get(engine.id)
-  const hearAll = `Hear all ${count ? `${count} ` : ''}voices`
+  const canBeHeard = engine.ready || engine.clips !== 'none'
+  const hearAll = `${canBeHeard ? 'Hear' : 'See'} all ${count ? `${count} ` : ''}voices`
   const samples = SAMPLES.flatMap(([scene, label]) => {
     const url = engine.samples?.[scene]
     return url ? playButton(label, url) : []
@@ -139,10 +140,14 @@ function allCards({ hw, local, services, recommend }: Engines, actions: Actions)
   ]
 }
 
-/** The set-ups of one box of cards. They outlast its drawings, and a second press on an engine finds the first. */
+/** By engine. A set-up outlasts the cards it began on, and a second press on an engine finds the first. */
+const running = new Map<string, HTMLElement>()
+
+/** Draws the cards that were shown last again, if they still are. */
+let drawNewest = () => {}
+
 function setUps() {
   const area = h('div.stack.unless-empty')
-  const running = new Map<string, HTMLElement>()
 
   async function start(engine: EngineCard) {
     const earlier = running.get(engine.id)
@@ -151,25 +156,35 @@ function setUps() {
       scrollToSetUp(earlier)
       return false
     }
-    const box = area.appendChild(h('div'))
+    const box = area.appendChild(h('div.set-up', { tabindex: -1 }))
+    const pressed = document.activeElement
     running.set(engine.id, box)
+    // Its Stop stands below all the cards: the keyboard goes there, and comes back.
+    box.focus({ preventScroll: true })
     const ready = await install(engine, box)
     running.delete(engine.id)
+    const wasLeftThere = box.contains(document.activeElement) || document.activeElement === document.body
+    if (wasLeftThere && pressed instanceof HTMLElement) pressed.focus()
     if (!ready) box.remove()
     return ready
   }
 
-  function clearEnded() {
-    for (const box of [...area.children]) if (![...running.values()].some(kept => kept === box)) box.remove()
+  /** Takes away those that have ended, and takes in those that no other cards show: their Stop is on them. */
+  function gather() {
+    const boxes = [...running.values()]
+    for (const box of [...area.children]) if (!boxes.some(kept => kept === box)) box.remove()
+    const strays = area.isConnected ? boxes.filter(box => !box.isConnected) : []
+    area.append(...strays)
+    if (strays.length) scrollToSetUp(strays[0])
   }
 
-  return { area, start, clearEnded }
+  return { area, start, gather }
 }
 
 /** Without `onChoose` the cards draw themselves again after a choice. */
 export async function engineCards(box: HTMLElement, { onChoose }: { onChoose?: (engineId: string) => unknown } = {}) {
   const cards = h('div.stack', waiting('Checking this computer…'))
-  const { area, start, clearEnded } = setUps()
+  const { area, start, gather } = setUps()
   const drawings = takeTurns()
 
   async function use(engine: EngineCard | ServiceCard) {
@@ -184,7 +199,8 @@ export async function engineCards(box: HTMLElement, { onChoose }: { onChoose?: (
     // First, while the engines' names are still known.
     onChoose?.(engine.id)
     A.voiceChanged()
-    if (!onChoose) await draw()
+    if (!cards.isConnected) drawNewest()
+    else if (!onChoose) await draw()
   }
 
   async function measure({ id }: EngineCard, button: HTMLButtonElement) {
@@ -200,12 +216,13 @@ export async function engineCards(box: HTMLElement, { onChoose }: { onChoose?: (
       if (!current()) return
       A.state.engines = engines
       redraw(cards, () => allCards(engines, { use, measure }))
-      clearEnded()
+      gather()
     } catch (error) {
-      if (current()) cards.replaceChildren(failure(error))
+      if (current()) cards.replaceChildren(failure(error, draw))
     }
   }
 
   box.replaceChildren(h('div.stack', cards, area))
+  drawNewest = () => void (cards.isConnected && draw())
   await draw()
 }

@@ -1,12 +1,12 @@
 // Every voice of one engine as tiles to hear and to pick, and the two windows that show them.
 
 import { add, btn, clear, h, icon } from '../../../shell/kit/elements.ts'
-import type { Gallery } from '../../host/requests/voices.ts'
-import type { EngineCard, ServiceCard } from '../../studio/types.ts'
+import type { Gallery, LocalCard } from '../../host/requests/voices.ts'
+import type { ServiceCard } from '../../studio/types.ts'
 import { failure, note, waiting } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { hearButton, hearSample } from './hear.ts'
-import { pending, readPrefs, setNarrator } from './new-books.ts'
+import { pending, readPrefs, setDefaultVoice } from './new-books.ts'
 import { canSpeak, galleryWords, tileWords } from './words.ts'
 
 type Voice = Gallery['voices'][number]
@@ -159,17 +159,17 @@ export async function browse(engine: string, current?: string | null) {
 }
 
 /** The voices of an engine or service, to pick the narrator of new books from. Done answers the last one picked. */
-export async function galleryModal(engine: EngineCard | ServiceCard) {
+export async function galleryModal(engine: LocalCard | ServiceCard) {
   const box = h('div')
   let last: string | null = null
 
   async function fill() {
     const inUse = (await readPrefs()).engine === engine.id
     async function onPick(id: string, { label }: Voice) {
-      if (inUse) await setNarrator(id)
-      else pending.set(engine.id, id)
+      const isSet = await setDefaultVoice(engine.id, 'narrator', id)
+      if (!isSet) pending.set(engine.id, id)
       last = id
-      A.toast(inUse ? 'New books start with this narrator.' : `${label} will narrate when you use ${engine.name}.`)
+      A.toast(isSet ? 'New books start with this narrator.' : `${label} will narrate when you use ${engine.name}.`)
     }
     await gallery(box, engine.id, {
       picked: inUse ? null : pending.get(engine.id),

@@ -65,9 +65,7 @@ const wasStopped = (error: unknown) => isCancelled(error) || /^\s*stopped/i.test
 
 function offerRetry(engine: EngineCard, box: HTMLElement, error: unknown) {
   return new Promise<boolean>(resolve => {
-    const problem = failure(error)
-    problem.append(btn('sm', 'refresh-cw', 'Try again', () => resolve(install(engine, box)), { 'data-retry': true }))
-    redraw(box, () => problem)
+    redraw(box, () => failure(error, () => resolve(install(engine, box))))
   })
 }
 

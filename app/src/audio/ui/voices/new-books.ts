@@ -17,8 +17,23 @@ export async function choose(engine: string, narrator?: string) {
   A.state.info = await A.call('app.info')
 }
 
-/** Of the engine in use; the other roles stay. */
-export async function setNarrator(narrator: string) {
-  await A.call('app.prefs', { defaultVoices: { ...A.state.info.prefs.defaultVoices, narrator } })
-  await readPrefs()
+let saving: Promise<unknown> = Promise.resolve()
+
+/**
+ * The other roles stay; '' gives the role back to the app's choice. False, and nothing is saved, when new books use
+ * another engine, which could not record with the voice: a set-up may have ended while the list was open.
+ */
+export function setDefaultVoice(engine: string, role: string, voice: string) {
+  async function save() {
+    const prefs = await readPrefs()
+    if (prefs.engine !== engine) return false
+    const roles = Object.entries({ ...prefs.defaultVoices, [role]: voice }).filter(([, id]) => id)
+    const saved = await A.call('app.prefs', { defaultVoices: Object.fromEntries(roles) })
+    A.state.info.prefs = saved
+    return true
+  }
+  // Each choice builds on the one before.
+  const saved = saving.then(save, save)
+  saving = saved
+  return saved
 }

@@ -8,6 +8,8 @@ import { browse } from './gallery.ts'
 import { hearSample } from './hear.ts'
 import { groupOf, optionWords } from './words.ts'
 
+const HEAR = 'Hear this voice'
+
 export interface PickerOptions {
   /** The words of a first entry that stands for no voice. */
   none?: string
@@ -42,7 +44,7 @@ export const pickerHtml = (
     'div.voice-picker',
     { 'data-picker': id },
     pick(voiceList(voices, selected, options)),
-    iconBtn('play', 'Hear this voice'),
+    iconBtn('play', HEAR),
     iconBtn('list-music', 'Browse and hear every voice'),
   )
 
@@ -51,13 +53,21 @@ function wire(picker: HTMLElement, engine: string, onChange: (voice: string) => 
   const [hear, browseAll] = picker.querySelectorAll('button')
   const key = () => `hear:${engine}:${list.value}`
 
-  function changed() {
+  function followList() {
     hear.dataset.playkey = key()
+    if (!hear.hasAttribute('data-busy')) hear.disabled = !list.value
+    // While it shows as playing, its tooltip is the player's.
+    if (hear.dataset.pp) A.paintPlay()
+    if (!hear.dataset.pp) hear.title = list.value ? HEAR : 'Choose a voice to hear it'
+  }
+
+  function changed() {
+    followList()
     A.paintPlay()
     onChange(list.value)
   }
 
-  hear.dataset.playkey = key()
+  followList()
   list.addEventListener('change', changed)
   hear.addEventListener('click', () => list.value && hearSample(hear, key(), { engine, voice: list.value }))
   browseAll.addEventListener('click', async () => {

@@ -9,6 +9,7 @@ import { A } from '../kit/lib.ts'
 import { designer } from './designer/designer.ts'
 import { engineCards } from './engine-cards.ts'
 import { playButton } from './hear.ts'
+import { pending } from './new-books.ts'
 import { fromRecording } from './recording.ts'
 import { voiceName } from './words.ts'
 
@@ -39,7 +40,7 @@ async function remove({ id, url }: Voice) {
   const text = 'Books that use it will need another voice for those lines.'
   if (!(await A.confirm('Remove this voice?', text, 'Remove', true))) return false
   if (A.playing(url)) A.stop()
-  await A.try('voice.remove', id)
+  if (await A.try('voice.remove', id)) for (const [engine, voice] of pending) if (voice === id) pending.delete(engine)
   return true
 }
 
@@ -104,7 +105,7 @@ export function render(page: HTMLElement) {
     shown = tab
     if (tab === 'engines') engineCards(body)
     else {
-      const list = await listOf(tab).catch(failure)
+      const list = await listOf(tab).catch(error => failure(error, () => show(tab)))
       if (current()) redraw(body, () => list)
     }
     if (hadFocus && document.activeElement === document.body)

@@ -1,5 +1,6 @@
 // What the lists, tiles and cards say of voices and engines.
 
+import type { LocalCard } from '../../host/requests/voices.ts'
 import type { EngineCard, ServiceCard, VoiceRow } from '../../studio/types.ts'
 import { dotted } from '../kit/format.ts'
 
@@ -28,17 +29,21 @@ export const isService = (engine: EngineCard | ServiceCard) => 'serviceId' in en
 
 export const canSpeak = (engine: EngineCard | ServiceCard) => (isService(engine) ? engine.connected : engine.ready)
 
-function howToHear(engine: EngineCard | ServiceCard) {
+function howToHear(engine: LocalCard | ServiceCard) {
   if (isService(engine))
     return engine.connected
       ? 'Press play to hear each voice (each sample is spoken with your key).'
       : `The voices ${engine.name} offers.`
+  if (!engine.ready && engine.clips !== 'all')
+    return engine.clips === 'some'
+      ? `Some of these voices can be heard now, and the others after setting ${engine.name} up.`
+      : `You can choose a voice now, and hear them all after setting ${engine.name} up.`
   return engine.ready || engine.online
     ? 'Press play to hear each voice.'
     : `Press play to hear each voice. These are recordings, so you can listen before setting ${engine.name} up.`
 }
 
-export const galleryWords = (engine: EngineCard | ServiceCard) =>
+export const galleryWords = (engine: LocalCard | ServiceCard) =>
   `${howToHear(engine)} The narrator reads everything except the dialogue; characters get their own voices.`
 
 export const cannotRun = ({ possible, fit }: EngineCard) => !possible || fit.rating === 'no'

@@ -12,7 +12,10 @@ function patternOf(text: string) {
   )
 }
 
+/** A name and password before the host must not get a request past a hook. */
+const withoutLogin = (address: string) => address.replace(/^([^:/]+:\/\/)[^/?]*@/, '$1')
+
 export function matcher(patterns: string[]) {
   const all = patterns.map(patternOf)
-  return (address: string) => all.some(pattern => pattern.test(address.split('#')[0]))
+  return (address: string) => all.some(pattern => pattern.test(withoutLogin(address.split('#')[0])))
 }

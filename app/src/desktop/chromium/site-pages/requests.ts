@@ -33,16 +33,17 @@ export function holdRequests(desk: Desk, partition: LivePartition, session: Sess
   const stop = (requestId: string, errorReason: 'Aborted' | 'BlockedByClient') =>
     session.tell('Fetch.failRequest', { requestId, errorReason })
 
-  async function details(event: Paused): Promise<RequestDetails> {
+  /** The request as it will leave: a form that the suite sends on begins as a plain load. */
+  async function details(event: Paused, { method, postData }: Overrides): Promise<RequestDetails> {
     const { request, frameId } = event
     return {
       address: request.url,
-      method: request.method,
+      method: method ?? request.method,
       isMainFrame: event.resourceType === 'Document' && asker.isMainFrame(frameId),
       pageId: asker.page?.id ?? null,
       referrer: headerIn(request.headers, 'referer'),
       isRedirected: event.redirectedRequestId !== undefined,
-      body: await bodyOf(session, event).catch(() => null),
+      body: postData ?? (await bodyOf(session, event).catch(() => null)),
     }
   }
 
@@ -55,7 +56,7 @@ export function holdRequests(desk: Desk, partition: LivePartition, session: Sess
       overrides = answer
     }
     const { request: first, headers: second } = partition.hooksFor(request.url)
-    const known = first || second ? await details(event) : null
+    const known = first || second ? await details(event, overrides) : null
     if (first && known) {
       const goes = await Promise.resolve(first(known)).catch(error => {
         desk.log(error)

@@ -2,10 +2,10 @@
 // that could name the owner could delete or take over another person's keys.
 
 import { createHash } from 'node:crypto'
+import { cutText } from '../../../common/given.ts'
 import { isRecord, stringOf } from '../../../common/values.ts'
 import type { Context } from '../../../main/context.ts'
 import type { KeyResult } from '../../host/channels.ts'
-import { textUpTo } from '../../host/given.ts'
 import type { MangaChannels } from '../../host/ipc-guard.ts'
 import { createOwnKey, type OwnKeys } from './own-key.ts'
 import settings from './settings.json'
@@ -61,7 +61,7 @@ export function keyChannels(ctx: Context, channels: MangaChannels, keys: Account
 
   channels.handle('xm:ownkey-status', () => keys.mine().status())
   channels.handle('xm:ownkey-set', ([provider, key]) => {
-    const result = keys.mine().set(stringOf(provider), textUpTo(key, LONGEST_KEY))
+    const result = keys.mine().set(stringOf(provider), cutText(key, LONGEST_KEY))
     if (result.ok) saved()
     return changed(result)
   })
@@ -72,10 +72,10 @@ export function keyChannels(ctx: Context, channels: MangaChannels, keys: Account
   })
   channels.handle('xm:ownkey-choose', ([choice]) => changed(keys.mine().choose(isRecord(choice) ? choice : {})))
   channels.handle('xm:ownkey-test', ([provider, key]) =>
-    keys.mine().test(stringOf(provider), textUpTo(key, LONGEST_KEY)),
+    keys.mine().test(stringOf(provider), cutText(key, LONGEST_KEY)),
   )
   channels.handle('xm:ownkey-owner', ([tag]) => {
-    keys.assumeOwner(textUpTo(tag, 64))
+    keys.assumeOwner(cutText(tag, 64))
     return changed({ ok: true, status: keys.mine().status() })
   })
   channels.handle('xm:ownkey-claim', () => changed(keys.mine().claim()))

@@ -95,6 +95,19 @@ test('Stop ends what the studio has waiting, and leaves a cover alone', async ()
   expect([drawingRuns().length, log()]).toEqual([1, expect.not.stringContaining('failed')])
 })
 
+test('a panel ends with the page that asked for it, and not with a move that turns into a download', async () => {
+  const { ctx, draw, show, manga, script, drawingRuns } = await studio()
+  script(PAINTER, { ms: 60_000 })
+  ctx.prefs.setIn('routes', 'manga', 'local')
+  const panel = draw({ prompt: 'hills' })
+  await expect.poll(drawingRuns).toHaveLength(1)
+  manga().fire('navigation-started', { address: ctx.siteUrl('/api/a.pdf'), isMainFrame: true, sameDocument: false })
+  manga().fire('stop-loading')
+  expect(await ctx.manga.ai.overview()).toMatchObject({ busy: true })
+  await show('/manga-dashboard.php')
+  expect(await panel).toEqual(STOPPED)
+})
+
 test('a chat: the voices make way, memory is waited for once, and Stop reaches the writer', async () => {
   const { ai, chat, ask, heard, memory, writerAsked, log } = await studio()
   const makeWay = vi.fn(async () => {})

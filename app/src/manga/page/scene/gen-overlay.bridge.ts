@@ -3,6 +3,7 @@
 import { make } from '../../../write/page.ts'
 import card from './card.css' with { type: 'text' }
 import comic from './comic.css' with { type: 'text' }
+import { ENTRANCES } from './entrances.ts'
 import kinds from './kinds.css' with { type: 'text' }
 import manga from './manga.css' with { type: 'text' }
 import { stageFor } from './stages.ts'
@@ -20,7 +21,7 @@ const isKind = (kind: unknown): kind is Kind => Object.hasOwn(KINDS, String(kind
 function addStyle() {
   if (document.getElementById(STYLE)) return
   const parent = document.head ?? document.documentElement
-  parent.append(make('style', { id: STYLE }, [card, manga, comic, webtoon, kinds].join('\n')))
+  parent.append(make('style', { id: STYLE }, [card, manga, comic, webtoon, kinds, ...ENTRANCES].join('\n')))
 }
 
 function mount(host: HTMLElement, opts: SceneOptions = {}): Scene {

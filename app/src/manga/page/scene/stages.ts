@@ -1,4 +1,4 @@
-// What stands on the stage for each medium and kind of work. All motion is in the style sheets.
+// What stands on the stage for each medium and kind of work. All motion is in the style sheets and entrances.ts.
 
 import { make } from '../../../write/page.ts'
 import { PICTURES, type Picture } from './pictures.ts'

@@ -1,5 +1,6 @@
 // Carrying a finished cover onto a book, an audiobook or a title, and from there on to the next step.
 
+import { isCancelled } from '../../../common/errors.ts'
 import type { Route } from '../../../common/route.ts'
 import { chooseOne } from '../../kit/choose.ts'
 import { QF } from '../../lib.ts'
@@ -66,10 +67,10 @@ async function afterBook(book: Book, coverId: string) {
 /** Null when the cover can't be drawn. A book also gets a square, for the audiobook that is made from it later. */
 async function sendCover(editor: CoverEditor, ws: Wearer, { id: bookId, title }: Book) {
   const { id, size } = editor.doc
-  const drawn = (shape: string) => editor.fullSize('image/jpeg', QUALITY, shape === size ? '' : shape).catch(() => null)
+  const drawn = (shape: string) => editor.fullSize('image/jpeg', QUALITY, shape === size ? '' : shape)
   const bytes = await drawn(ws === 'audio' ? 'square' : size === 'square' ? 'ebook' : size)
   if (!bytes) return null
-  const square = ws === 'write' ? await drawn('square') : null
+  const square = ws === 'write' ? await drawn('square').catch(() => null) : null
   const unanswered = { ok: false, error: NOT_USED, code: undefined } as const
   return QF.call('covers.use', id, { ws, bookId, title, bytes, square }).catch(() => unanswered)
 }
@@ -83,10 +84,11 @@ async function putOn(editor: CoverEditor, ws: Wearer, chosen: Book | null | unde
   sending.add(editor)
   await editor.save()
   editor.setStatus(`Putting the cover on “${book.title}”…`)
-  const answer = await sendCover(editor, ws, book)
+  const answer = await sendCover(editor, ws, book).catch(error => (isCancelled(error) ? 'cancelled' : null))
   editor.setStatus('')
   sending.delete(editor)
 
+  if (answer === 'cancelled') return
   if (!answer) return QF.toast('The cover couldn’t be prepared. Try again.')
   if (!answer.ok) return answer.code === 'signin' ? askToOpenWrite() : QF.toast(answer.error || NOT_USED, 7000)
   // The editor's next save must keep them.

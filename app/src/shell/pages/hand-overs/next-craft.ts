@@ -48,7 +48,7 @@ export async function coverForBook(given: (Book & Partial<BookRef>) | null | und
 
 export async function audiobookOfBook(book: Book | null | undefined) {
   if (!book) return
-  const made = await QF.audiobookMadeFrom?.(book.id).catch(() => null)
+  const made = await QF.audiobookMadeFrom(book.id).catch(() => null)
   QF.open('audio', made?.target ?? { route: 'library', start: { fromBooks: true, bookId: book.id } })
 }
 

@@ -12,7 +12,7 @@ declare module '../../lib.ts' {
     /** What can be done with a thing that another list shows, at the pointer. */
     itemMenu?(event: MouseEvent, ws: Workspace, row: LibraryItem): Promise<void>
     /** The audiobook made from a Write book, among the 30 newest; null when there is none. */
-    audiobookMadeFrom?(bookId: string | number): Promise<LibraryItem | null>
+    audiobookMadeFrom(bookId: string | number): Promise<LibraryItem | null>
   }
 }
 

@@ -4,7 +4,7 @@ import { h } from '../../kit/elements.ts'
 import { saveOnClose } from '../../kit/own-page.ts'
 import { note } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
-import { type BookRecord, type Desk, pubSections, sectionOf } from '../../pub/desk.ts'
+import { type BookRecord, type Desk, pubSections, type RecordPatch, sectionOf } from '../../pub/desk.ts'
 import { itemOf, items, pictureOf, readItems, thumb } from './library-cache.ts'
 import { railOf, shownSections } from './rail.ts'
 import { saving } from './saving.ts'
@@ -13,6 +13,9 @@ const SAID_MS = 1600
 
 /** By title, while the suite runs. */
 const lastSection = new Map<string, string>()
+
+/** By title, what could not be saved when its desk was left: tried again when that opens, and when the page closes. */
+const unsaved = new Map<string, { patch: RecordPatch; endSaveOnClose(): void }>()
 
 /** Some boxes hand over what they hold only when they are left. The page may live on, so the keyboard comes back. */
 function commitTyped(within: HTMLElement) {
@@ -54,6 +57,13 @@ export function openDesk(root: HTMLElement, first: BookRecord, asked: string | u
     return record.sendNow()
   })
 
+  const left = unsaved.get(id)
+  if (left) {
+    unsaved.delete(id)
+    left.endSaveOnClose()
+    record.set(left.patch)
+  }
+
   function railAgain() {
     if (alive) QF.redraw(rail, () => railOf(desk))
   }
@@ -78,6 +88,7 @@ export function openDesk(root: HTMLElement, first: BookRecord, asked: string | u
       console.error(error)
       box.replaceChildren(note('bad', 'This part couldn’t be shown. Close the title and open it again.'))
     }
+    QF.retitle()
   }
 
   function show(next: string) {
@@ -85,6 +96,15 @@ export function openDesk(root: HTMLElement, first: BookRecord, asked: string | u
     railAgain()
     repaint()
   }
+
+  /** Each on its own, just after the first drawing. */
+  const loads = Object.values(pubSections).map(
+    ({ load }) =>
+      load &&
+      Promise.resolve()
+        .then(() => load(desk))
+        .then(railAgain),
+  )
 
   const desk: Desk = {
     get rec() {
@@ -102,6 +122,7 @@ export function openDesk(root: HTMLElement, first: BookRecord, asked: string | u
     picture: () => pictureOf(desk.rec.parts),
     ai: { writer: null },
     facts: {},
+    loaded: Promise.allSettled(loads),
     set(patch, now) {
       say('')
       return record.set(patch, now)
@@ -121,16 +142,18 @@ export function openDesk(root: HTMLElement, first: BookRecord, asked: string | u
       QF.S.route.section = next
       QF.remember()
       show(next)
-      QF.retitle()
       root.scrollTo(0, 0)
     },
     repaint,
     saved,
     async leave() {
+      commitTyped(main)
       alive = false
       endSection()
       await record.flush()
-      endSaveOnClose()
+      const patch = record.unsaved()
+      if (patch) unsaved.set(id, { patch, endSaveOnClose })
+      else endSaveOnClose()
     },
     heard: message => sectionOf(section)?.heard?.(message, desk),
     railAgain,
@@ -145,11 +168,5 @@ export function openDesk(root: HTMLElement, first: BookRecord, asked: string | u
     ({ writer }) => (desk.ai.writer = writer),
     () => {},
   )
-  for (const { load } of Object.values(pubSections)) {
-    if (load)
-      Promise.resolve(desk)
-        .then(load)
-        .then(railAgain, () => {})
-  }
   return desk
 }

@@ -37,6 +37,6 @@ for (const button of await suite.shell.locator('.pub-section').all()) {
     await sleep(200)
   }
   const median = times.toSorted((a, b) => a - b)[ROUNDS >> 1]
-  console.log(`${await button.getAttribute('aria-label')}: ${Math.round(median)} ms`)
+  console.log(`${await button.getAttribute('aria-label')}: ${Math.round(median)} ms (limit 100)`)
 }
 await suite.end()

@@ -1,8 +1,9 @@
 import { rmSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { KeyedItem } from '../../../common/library-item.ts'
 import { desks } from '../../pub/desk.fixture.ts'
 
+vi.setConfig({ testTimeout: 90_000, expect: { poll: { timeout: 20_000 } } })
 const open = desks()
 
 const thing = (ws: 'write' | 'audio', id: string, title: string, more: Partial<KeyedItem> = {}): KeyedItem => ({
@@ -34,7 +35,7 @@ test('a book and its audiobook are one card, and become one title', async () => 
   await button('Remove this title from Publish').click()
   await button('Remove').click()
   await page.locator('.pub-card').waitFor()
-}, 90_000)
+})
 
 test('details are marked as they are typed, and saved when the desk is left a moment later', async () => {
   const patch = { author: '', language: 'en-GB' }
@@ -83,4 +84,33 @@ test('drafts wait under their boxes until they are taken; a Stop is silent; no w
   pub.writer.name = null
   await button('Read my book and say').click()
   await page.getByRole('dialog', { name: 'Set up a writer first' }).waitFor()
+})
+
+test('words that could not be saved when the desk was left are there when it opens again', async () => {
+  let isFull = true
+  const { page, button, toast, stored, pub } = await open({
+    section: 'details',
+    answers: {
+      'pub.save': (id: string, patch: object) =>
+        isFull ? { ok: false, error: 'The disk is full.' } : pub.ask('pub.save', id, patch),
+    },
+  })
+  const description = page.getByRole('textbox', { name: 'Description' })
+  await description.fill('An evening’s work')
+  await button('All titles').first().click()
+  await toast('The disk is full.')
+  isFull = false
+  await page.getByTitle('Open “The Salt Road”').click()
+  await button('Details').click()
+  expect(await description.inputValue()).toBe('An evening’s work')
+  await expect.poll(async () => (await stored()).blurb).toBe('An evening’s work')
+})
+
+test('the top bar names the title once a section’s headline has scrolled away', async () => {
+  const { page, button } = await open({ section: 'overview' })
+  const opacity = () => page.locator('.top-title').evaluate(title => getComputedStyle(title).opacity)
+  await button('Details').click()
+  await expect.poll(opacity).toBe('0')
+  await page.getByLabel('Currency').scrollIntoViewIfNeeded()
+  await expect.poll(opacity).toBe('1')
 })

@@ -66,3 +66,10 @@ test('a page that closes sends what waits without waiting for the save before', 
   sendNow()
   expect(sent.map(({ patch }) => patch)).toEqual([{ title: 'One' }, { blurb: 'Last words' }])
 })
+
+test('a record that another request answers during a save does not undo that save on screen', () => {
+  const { set, take, rec, stored } = desk()
+  set({ keywords: ['salt'] }, true)
+  take(stored())
+  expect(rec().keywords).toEqual(['salt'])
+})

@@ -34,19 +34,23 @@ export interface SavingOptions {
 export function saving(first: BookRecord, { save, onSaved, onFailed }: SavingOptions) {
   let rec = first
   let waiting: RecordPatch | null = null
+  /** Sent, and not answered yet. */
+  let sent: RecordPatch | null = null
   let underWay: Promise<void> | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  /** The record as it is stored, under whatever still waits. */
+  /** The record as it is stored, under whatever has not reached it yet. */
   function take(stored: BookRecord) {
-    rec = waiting ? changed(stored, waiting) : stored
+    rec = changed(stored, merged(sent ?? {}, waiting ?? {}))
   }
 
   async function send() {
     const patch = waiting
     if (!patch) return
     waiting = null
+    sent = patch
     const answer = await save(patch).catch(() => null)
+    if (sent === patch) sent = null
     if (answer?.ok) {
       take(answer.rec)
       return onSaved()
@@ -68,6 +72,8 @@ export function saving(first: BookRecord, { save, onSaved, onFailed }: SavingOpt
   return {
     rec: () => rec,
     take,
+    /** What waits, or failed. */
+    unsaved: () => waiting,
     flush,
     /** For a page that is closing, which can't wait for the save before. */
     sendNow: () => Promise.all([underWay, send()]),

@@ -46,6 +46,13 @@ async function madeCover(thing: Thing) {
   return newest ? drawn(newest.id) : ''
 }
 
+/** A comic that was drawn since the lists were last read has no picture in them yet. */
+async function shownPicture({ cover = '', ws, id }: Thing) {
+  if (cover || ws !== 'manga') return cover
+  const comics = await QF.call('library.recent', ws, true).catch(() => [])
+  return comics.find(comic => comic.id === id)?.cover ?? ''
+}
+
 function workOf({ kind }: Thing, { listen, read }: Form) {
   if (kind === 'audiobook' && listen) return 'Preparing the listen…'
   return kind === 'book' && (read === 'first' || read === 'all') ? 'Copying the chapters…' : 'Sharing…'
@@ -68,7 +75,7 @@ export async function put(thing: Thing, form: Form, { item, read }: Before, say:
 
   const key = keyOf(thing)
   const listed = form.listed && !form.adult
-  const asked = { key, kind, id, title, ...form, listed, cover, shown: thing.cover ?? '', quick }
+  const asked = { key, kind, id, title, ...form, listed, cover, shown: await shownPicture(thing), quick }
   const answer = await QF.call('share.put', asked).catch(() => null)
   if (answer?.ok && kind === 'book' && form.read !== 'keep') {
     store(AMOUNTS, { ...recordOf(readStored(AMOUNTS)), [key]: form.read })

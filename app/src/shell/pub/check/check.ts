@@ -1,6 +1,5 @@
 // The editing stage of a title. Nothing here changes the book: what is accepted goes into the files made from it.
 
-import type { CheckView } from '../../../main/publish/manuscript/types.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { waiting } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
@@ -11,19 +10,11 @@ import { counted } from '../kit/words.ts'
 import { pubCoverBytes } from '../print/cover-bytes.ts'
 import { glance, people, readersSaid } from './about.ts'
 import { whatItFound } from './findings.ts'
+import { askState, knownOf } from './known.ts'
 import { hearRead, readCards } from './reads.ts'
 import { sourceLine } from './source.ts'
 import type { Visit } from './visit.ts'
 import { fixesLine } from './words.ts'
-
-async function askState({ rec }: Desk) {
-  const answer = await QF.call('pub.checkState', rec.id).catch(() => null)
-  return answer?.ok ? answer : null
-}
-
-function keepFacts(desk: Desk, { ranAt, counts: { hard, fixes } }: CheckView) {
-  desk.facts.check = { ranAt, hard, fixes }
-}
 
 /** Made once, so that a file being made keeps its busy button while the findings change. */
 function correctedCopy(desk: Desk, fixes: HTMLElement) {
@@ -48,6 +39,7 @@ function correctedCopy(desk: Desk, fixes: HTMLElement) {
 }
 
 function render(box: HTMLElement, desk: Desk) {
+  const known = knownOf(desk)
   const source = h('div', waiting('Looking…'))
   const results = h('div.pub-results')
   const fixes = h('span')
@@ -69,35 +61,34 @@ function render(box: HTMLElement, desk: Desk) {
   }
 
   const visit: Visit = {
-    ...{ desk, state: null, filter: 'open', folded: new Set(), whole: new Set() },
+    ...{ desk, filter: 'open', folded: new Set(), whole: new Set() },
     ...{ busy: false, error: '', waits: false, paint },
-    isShown: () => box.isConnected,
-    take(state) {
-      // The rail is still there when the section has been left.
-      keepFacts(desk, state)
-      desk.railAgain()
-      visit.state = state
-      paint()
+    get state() {
+      return known.state
     },
+    isShown: () => box.isConnected,
   }
 
   const lead =
     'Find the slips before a reader does. Nothing here changes your book: what you accept goes into a corrected copy.'
   box.classList.add('pub-check')
   box.append(head('Check the manuscript', lead), source, results, corrected)
-  askState(desk).then(state => (state ? visit.take(state) : paint()))
+  known.onChange = paint
+  if (known.state) paint()
+  askState(desk).then(() => known.state || paint())
+  if (!desk.facts.readers) desk.loaded.then(() => known.state && desk.facts.readers?.unread && paint())
   section.heard = message => hearRead(visit, message)
-  return () => delete section.heard
+  return () => {
+    delete section.heard
+    delete known.onChange
+  }
 }
 
 const section: Section = {
   name: 'Check',
   icon: 'search-check',
   needs: ({ rec: { parts, manuscript } }) => !!parts.book || !!manuscript.file || !parts.comic,
-  async load(desk) {
-    const state = await askState(desk)
-    if (state) keepFacts(desk, state)
-  },
+  load: askState,
   state: ({ facts: { check } }) => (!check?.ranAt ? '' : check.hard > 0 ? 'todo' : 'done'),
   missing: ({ facts }) => `${counted(facts.check?.hard ?? 0, 'problem')} a store would refuse`,
   render,

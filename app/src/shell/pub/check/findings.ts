@@ -7,6 +7,7 @@ import { segments } from '../../kit/segments.ts'
 import { QF } from '../../lib.ts'
 import { group } from '../kit/fields.ts'
 import { grouped } from '../kit/words.ts'
+import { changeState } from './known.ts'
 import type { Filter, Visit } from './visit.ts'
 import { chapterName, GROUPS } from './words.ts'
 
@@ -25,11 +26,10 @@ const under = (findings: Found[], filter: Filter) =>
 
 const hasChange = ({ fix, cut }: Found) => !!fix || !!cut
 
-async function decide(visit: Visit, findings: Found[], verdict: Verdict) {
+async function decide({ desk }: Visit, findings: Found[], verdict: Verdict) {
   const ids = findings.map(({ id }) => id)
-  const answer = await QF.call('pub.checkDecide', visit.desk.rec.id, ids, verdict).catch(() => null)
-  if (answer?.ok) visit.take(answer)
-  else QF.toast('That couldn’t be kept. Try again.')
+  const answer = await changeState(desk, QF.call('pub.checkDecide', desk.rec.id, ids, verdict))
+  if (!answer?.ok) QF.toast('That couldn’t be kept. Try again.')
 }
 
 async function leaveAll(visit: Visit, findings: Found[]) {

@@ -9,6 +9,7 @@ import type { PubEvent } from '../desk.ts'
 import { needWriter } from '../kit/draft.ts'
 import { group, row } from '../kit/fields.ts'
 import { counted } from '../kit/words.ts'
+import { askState, changeState } from './known.ts'
 import type { Visit } from './visit.ts'
 import { chapterName, doneLine, progressLine, readSoFar, shareDone } from './words.ts'
 
@@ -34,11 +35,10 @@ const READS = [
 ] as const satisfies readonly ({ what: ReadKind } & Record<string, string>)[]
 type Read = (typeof READS)[number]
 
-async function aiRead(visit: Visit, read: Read, options?: ReadOptions) {
-  const { desk } = visit
+async function aiRead({ desk }: Visit, read: Read, options?: ReadOptions) {
   if (!(await QF.call('pub.ai').catch(() => null))?.writer) return needWriter(desk)
-  const answer = await QF.call('pub.checkRead', desk.rec.id, read.what, options).catch(() => null)
-  if (answer?.ok) return answer.nothing ? QF.toast(read.nothing) : visit.take(answer)
+  const answer = await changeState(desk, QF.call('pub.checkRead', desk.rec.id, read.what, options))
+  if (answer?.ok) return answer.nothing && QF.toast(read.nothing)
   if (answer?.code === 'no_writer') return needWriter(desk)
   QF.toast(answer?.error || 'The AI couldn’t start. Try again.')
 }
@@ -124,9 +124,7 @@ export async function hearRead(visit: Visit, message: PubEvent) {
     Object.assign(running, { done, total, chapter, found, eta: ('eta' in message && message.eta) || running.eta })
     return visit.showProgress?.()
   }
-  const state = await QF.call('pub.checkState', id).catch(() => null)
-  if (!state?.ok || !visit.isShown()) return
-  visit.take(state)
+  if (!(await askState(visit.desk)) || !visit.isShown()) return
   if (message.state === 'done') QF.toast(doneLine(message.what, message.found))
   if (message.state === 'failed') QF.toast(message.error || 'The AI couldn’t go on. What it had read is kept.')
 }

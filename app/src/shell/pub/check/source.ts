@@ -7,6 +7,7 @@ import type { Desk } from '../desk.ts'
 import { busyButton } from '../kit/busy-button.ts'
 import { group } from '../kit/fields.ts'
 import { counted } from '../kit/words.ts'
+import { changeState, forgetState } from './known.ts'
 import type { Visit } from './visit.ts'
 
 const UNREADABLE = 'That file couldn’t be read.'
@@ -18,21 +19,22 @@ async function chooseFile(desk: Desk) {
   if (!answer?.ok) return QF.toast(answer?.error || UNREADABLE)
   QF.toast(`${answer.name}: ${counted(answer.chapters, 'chapter')}, ${counted(answer.words, 'word')}.`)
   if (answer.warnings.length) QF.sheet({ title: answer.name, text: answer.warnings.join(' ') })
+  forgetState(desk)
   await desk.reload()
 }
 
 async function useBook(desk: Desk) {
   await QF.call('pub.manuscriptClear', desk.rec.id).catch(() => {})
+  forgetState(desk)
   await desk.reload()
 }
 
 async function run(visit: Visit) {
   if (visit.busy) return
   Object.assign(visit, { busy: true, error: '' }).paint()
-  const answer = await QF.call('pub.check', visit.desk.rec.id).catch(() => null)
+  const answer = await changeState(visit.desk, QF.call('pub.check', visit.desk.rec.id))
   visit.busy = false
-  if (answer?.ok) return visit.take(answer)
-  visit.error = answer?.error || 'The manuscript couldn’t be read. Try again.'
+  if (!answer?.ok) visit.error = answer?.error || 'The manuscript couldn’t be read. Try again.'
   visit.paint()
 }
 

@@ -7,7 +7,7 @@ export type Filter = 'open' | Exclude<Verdict, ''> | 'all'
 export interface Visit {
   desk: Desk
   /** The last that the main process told. */
-  state: CheckView | null
+  readonly state: CheckView | null
   filter: Filter
   /** Groups that were folded away, and those whose findings are all shown. */
   folded: Set<string>
@@ -20,7 +20,5 @@ export interface Visit {
   /** Moves the running read's bar and line, and nothing else. */
   showProgress?(): void
   isShown(): boolean
-  /** Makes it the state, tells the rail and paints. */
-  take(state: CheckView): void
   paint(): void
 }

@@ -1,14 +1,15 @@
 // "A clip of the audiobook", as sound or as a video.
 
+import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { h } from '../../kit/elements.ts'
 import { listBox, note, pick, waiting } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { QF_MOCKUPS } from '../../mockups/mockups.ts'
 import type { Desk } from '../desk.ts'
+import { busyButton } from '../kit/busy-button.ts'
 import { group } from '../kit/fields.ts'
 import { savedToast } from '../kit/files.ts'
-import { busyButton } from './busy-button.ts'
-import { type BookPictures, bytesOf } from './pictures.ts'
+import type { BookPictures } from './pictures.ts'
 
 const LENGTHS = [
   ['30', '30 seconds'],
@@ -36,7 +37,9 @@ export function clipGroup(desk: Desk, pictures: BookPictures) {
     const options = await pictures.options()
     if (!options.cover) return QF.toast('Make the cover first: the clip shows it.')
     const tall = id === 'story'
-    const picture = await bytesOf(QF_MOCKUPS.draw(h('canvas'), id, tall ? { ...options, line: '', foot: '' } : options))
+    const picture = await canvasBytes(
+      QF_MOCKUPS.draw(h('canvas'), id, tall ? { ...options, line: '', foot: '' } : options),
+    )
     if (!picture) return QF.toast('The picture couldn’t be drawn. Try again.')
     await make(secs => QF.call('pub.audiogram', desk.rec.id, { secs, picture, tall }))
   }
@@ -47,9 +50,9 @@ export function clipGroup(desk: Desk, pictures: BookPictures) {
     h(
       'div.pub-buttons.market-clip',
       pick(length),
-      busyButton('video', 'Save the video', () => video('audiogram')),
-      busyButton('video', 'Tall video', () => video('story')),
-      busyButton('headphones', 'Sound only', () => make(secs => QF.call('pub.audioClip', desk.rec.id, { secs }))),
+      busyButton(null, 'video', 'Save the video', () => video('audiogram')),
+      busyButton(null, 'video', 'Tall video', () => video('story')),
+      busyButton(null, 'headphones', 'Sound only', () => make(secs => QF.call('pub.audioClip', desk.rec.id, { secs }))),
     ),
     status,
   )

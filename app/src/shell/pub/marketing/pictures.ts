@@ -1,10 +1,13 @@
 // "Pictures of the book": the mockups, and what they carry.
 
+import { sleep } from '../../../common/time.ts'
+import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { listBox, note, pick } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { FACES, type MockupKind, type MockupOptions, QF_MOCKUPS } from '../../mockups/mockups.ts'
 import type { Desk } from '../desk.ts'
+import { busyButton } from '../kit/busy-button.ts'
 import { group, toggle } from '../kit/fields.ts'
 import { savedToast } from '../kit/files.ts'
 import { idIn, pubCoverFor } from '../overview/cover-for.ts'
@@ -14,18 +17,9 @@ const REDRAW_MS = 120
 
 export const coverIdOf = (desk: Desk) => idIn(desk.rec.parts.cover ?? '')
 
-export async function bytesOf(canvas: HTMLCanvasElement, type = 'image/png', quality?: number) {
-  const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, type, quality))
-  return blob && new Uint8Array(await blob.arrayBuffer())
-}
-
 async function loadCovers(desk: Desk) {
   const id = coverIdOf(desk)
   if (!id) return { cover: null, square: null }
-  const { title, author, tagline, kit } = desk.rec
-  // A face comes in parts, one for each script: the words say which are needed.
-  const words = ['A', title, author, tagline, ...kit.items.map(item => item.text)].join('')
-  await Promise.allSettled(FACES.map(face => document.fonts.load(face, words)))
   const drawn = (as: string) => QF.coverCanvas(id, { as, w: 1000 }).catch(() => null)
   const [cover, square] = await Promise.all([drawn('ebook'), desk.rec.parts.audio ? drawn('square') : null])
   return { cover, square }
@@ -69,31 +63,41 @@ export function bookPictures(desk: Desk, left: AbortSignal) {
   })
   let plain = false
   let timer: ReturnType<typeof setTimeout> | undefined
-  /** Since the canvases were last drawn. */
-  let changed = true
   const kinds = QF_MOCKUPS.KINDS.filter(kind => hasCover && !kind.hidden && (!kind.audio || desk.rec.parts.audio))
   const shown = kinds.map(kind => ({ kind, canvas: h('canvas'), preview: previewOf(kind) }))
+  /** Those not drawn since the last change. */
+  const stale = new Set(shown)
   const grid = h('div.market-pictures', { 'aria-busy': 'true' }, shown.map(card))
 
   async function options(): Promise<MockupOptions> {
     const pictures = await covers
     const { title, author, print } = desk.rec
+    // A face comes in parts, one for each script: the words say which are needed.
+    const words = ['A', title, author, line.value, foot.value, foot.value.toUpperCase()].join('')
+    await Promise.allSettled(FACES.map(face => document.fonts.load(face, words)))
     const backdrop = plain ? 'plain' : 'art'
     return { ...pictures, title, author, line: line.value, foot: foot.value.trim(), pages: print.pages, backdrop }
+  }
+
+  /** One picture a task: all at once, they would hold up typing. */
+  async function drawStale() {
+    for (const one of stale) {
+      const now = await options()
+      if (stale.delete(one)) show(QF_MOCKUPS.draw(one.canvas, one.kind.id, now), one.preview)
+      await sleep(0)
+    }
   }
 
   /** Brings the canvases up to date, so that nothing is saved blank or a change behind. */
   async function drawn() {
     clearTimeout(timer)
-    const now = await options()
-    if (changed) for (const { kind, canvas, preview } of shown) show(QF_MOCKUPS.draw(canvas, kind.id, now), preview)
-    changed = false
+    await drawStale()
     grid.ariaBusy = null
     return shown
   }
 
   function drawSoon() {
-    changed = true
+    for (const one of shown) stale.add(one)
     clearTimeout(timer)
     if (!left.aborted) timer = setTimeout(drawn, REDRAW_MS)
   }
@@ -110,7 +114,7 @@ export function bookPictures(desk: Desk, left: AbortSignal) {
 
   async function save(kind: MockupKind, canvas: HTMLCanvasElement) {
     await drawn()
-    const bytes = await bytesOf(canvas)
+    const bytes = await canvasBytes(canvas)
     if (!bytes) return QF.toast('The picture couldn’t be drawn. Try again.')
     const name = `${desk.rec.title || 'Book'} (${kind.name.toLowerCase()})`
     savedToast(await QF.call('pub.saveBytes', desk.rec.id, { name, ext: 'png', bytes }).catch(() => null))
@@ -122,7 +126,7 @@ export function bookPictures(desk: Desk, left: AbortSignal) {
       { class: shapeOf(kind), role: 'group', 'aria-label': kind.name },
       h('div.market-mount', preview),
       h('b', kind.name),
-      btn('sm quiet', 'download', 'Save', () => save(kind, canvas)),
+      busyButton('sm quiet', 'download', 'Save', () => save(kind, canvas)),
       h('small.pub-note', kind.note),
     )
   }

@@ -1,12 +1,13 @@
 // "The press kit": the contact, and everything in one folder.
 
+import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { h } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import type { Desk } from '../desk.ts'
+import { busyButton } from '../kit/busy-button.ts'
 import { field, group } from '../kit/fields.ts'
 import { savedToast } from '../kit/files.ts'
-import { busyButton } from './busy-button.ts'
-import { type BookPictures, bytesOf, coverIdOf } from './pictures.ts'
+import { type BookPictures, coverIdOf } from './pictures.ts'
 import type { PieceCard } from './piece.ts'
 import { pressTexts } from './press-texts.ts'
 import { withContact } from './words.ts'
@@ -17,8 +18,8 @@ async function pressPictures(coverId: string, pictures: BookPictures) {
   // Without a cover to draw from, they would only say "Make the cover first" to the press.
   const mockups = (await pictures.options()).cover ? await pictures.drawn() : []
   const files = await Promise.all([
-    { name: 'Cover.jpg', bytes: cover && (await bytesOf(cover, 'image/jpeg', 0.93)) },
-    ...mockups.map(async ({ kind, canvas }) => ({ name: `${kind.name}.png`, bytes: await bytesOf(canvas) })),
+    { name: 'Cover.jpg', bytes: cover && (await canvasBytes(cover, 'image/jpeg', 0.93)) },
+    ...mockups.map(async ({ kind, canvas }) => ({ name: `${kind.name}.png`, bytes: await canvasBytes(canvas) })),
   ])
   return files.flatMap(({ name, bytes }) => (bytes ? [{ name: `Pictures/${name}`, bytes }] : []))
 }
@@ -49,6 +50,6 @@ export function pressKitGroup(desk: Desk, pictures: BookPictures, release: Piece
   return group(
     'The press kit',
     'One folder with the facts of the book, the press release, the interview questions, the posts and ad copy you kept, the cover and the pictures above: ready to send to a blogger, a podcast or a bookshop.',
-    h('div.market-press', contact, busyButton('package', 'Save the press kit', save)),
+    h('div.market-press', contact, busyButton(null, 'package', 'Save the press kit', save)),
   )
 }

@@ -1,5 +1,6 @@
 // The front cover, saved in each shape that a store asks for.
 
+import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { note } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
@@ -67,9 +68,8 @@ const shapesOf = (rec: BookRecord) => [
 
 async function saveShape({ rec }: Desk, coverId: string, { as, w, h, name }: Shape) {
   const canvas = await QF.coverCanvas(coverId, { as, w, h }).catch(() => null)
-  const blob = canvas && (await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/jpeg', QUALITY)))
-  if (!blob) return QF.toast('The cover couldn’t be drawn. Open it in the cover maker and try again.')
-  const bytes = new Uint8Array(await blob.arrayBuffer())
+  const bytes = canvas && (await canvasBytes(canvas, 'image/jpeg', QUALITY))
+  if (!bytes) return QF.toast('The cover couldn’t be drawn. Open it in the cover maker and try again.')
   const file = { name: `${rec.title || 'Cover'} (${name})`, ext: 'jpg' as const, bytes }
   savedToast(await QF.call('pub.saveBytes', rec.id, file).catch(() => null))
 }

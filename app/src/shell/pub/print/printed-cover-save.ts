@@ -1,5 +1,6 @@
 // The printed cover at full size, as the file that goes to a printer.
 
+import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { h } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import { QF_WRAP } from '../../mockups/wrap.ts'
@@ -24,9 +25,7 @@ async function encoded(spec: WrapSpec, file: WrapFile) {
   const canvas = h('canvas')
   try {
     QF_WRAP.draw(canvas, spec)
-    const type = file === 'pdf' ? 'image/jpeg' : 'image/png'
-    const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, type, 0.95))
-    return blob && new Uint8Array(await blob.arrayBuffer())
+    return await canvasBytes(canvas, file === 'pdf' ? 'image/jpeg' : 'image/png', 0.95)
   } finally {
     // Tens of megabytes, given back now rather than at some later sweep.
     canvas.width = 0

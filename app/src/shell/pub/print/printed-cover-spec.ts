@@ -4,10 +4,11 @@ import { QFLetters } from '../../covers/letters.ts'
 import { QFTitleArt } from '../../covers/title-art/index.ts'
 import { QF } from '../../lib.ts'
 import { QF_WRAP } from '../../mockups/wrap.ts'
-import { DOTS, frontArea, spineRoom, type WrapGeometry, type WrapSpec } from '../../mockups/wrap-sheet.ts'
+import { DOTS, frontArea, isHard, spineRoom, type WrapGeometry, type WrapSpec } from '../../mockups/wrap-sheet.ts'
 import type { CoverCanvas } from '../../pages/covers/services.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord } from '../desk.ts'
+import { keepWordsInside } from './safe-front.ts'
 
 /** What the group takes from the section that it stands in. */
 export interface PrintedBook {
@@ -43,8 +44,12 @@ export function frontSize(geo: WrapGeometry, k: number) {
 }
 
 /** Null without a cover, and when it can't be drawn. */
-export const frontFor = async (coverId: string, geo: WrapGeometry, k: number) =>
-  coverId ? QF.coverCanvas(coverId, { as: 'print', ...frontSize(geo, k) }).catch(() => null) : null
+export async function frontFor(coverId: string, geo: WrapGeometry, k: number) {
+  if (!coverId) return null
+  const front = await QF.coverCanvas(coverId, { as: 'print', ...frontSize(geo, k) }).catch(() => null)
+  if (front && isHard(geo)) keepWordsInside(front, geo.safe * DOTS * k)
+  return front
+}
 
 /** Title art goes on around the book: on the spine, and in the tagline's face and colour. */
 async function lettered(rec: BookRecord, geo: WrapGeometry, k: number, { doc }: CoverCanvas) {

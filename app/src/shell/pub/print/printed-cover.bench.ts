@@ -49,7 +49,7 @@ for (const name of ['Save as PDF', 'PNG']) {
   for (let n = 0; n < 5; n++)
     times.push(await page.getByRole('button', { name, exact: true }).evaluate(untilHandedOver))
   const [median, longest] = [times.toSorted((a, b) => a - b)[2], Math.max(...times)].map(Math.round)
-  console.log(`printed cover at 3900 × 2775, ${name}: median ${median} ms, longest ${longest} ms`)
+  console.log(`printed cover at 3900 × 2775, ${name}: median ${median} ms, longest ${longest} ms (limit 2000)`)
 }
 await browser.end()
 await Promise.all([pub.end(), covers.end()])

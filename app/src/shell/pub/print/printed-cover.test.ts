@@ -17,10 +17,10 @@ const openDesk = desks()
 const SOON = { timeout: 20_000 }
 const BOOK = { trim: '6x9', paper: 'cream', pages: 300 } as const
 
-async function open(patch: RecordPatch, { covered = true } = {}) {
+async function open(patch: RecordPatch, { covered = true, title = '' } = {}) {
   const covers = testCovers({ painter: false, writer: false })
   onTestFinished(covers.end)
-  const { id } = await storedCover(covers)
+  const { id } = await storedCover(covers, title ? { title } : {})
   const parts = covered ? { parts: { cover: `cover:${id}` } } : {}
   const desk = await openDesk({ section: 'print', patch: { ...parts, ...patch }, answers: answersOf(covers) })
   const { page, pub } = desk
@@ -33,11 +33,12 @@ async function open(patch: RecordPatch, { covered = true } = {}) {
       return draw(canvas, spec)
     }
   })
-  const lastDrawn = () =>
-    page.evaluate(() => {
-      const { geo, front, art, spineArt, ...plain } = drawings.at(-1) ?? ({} as WrapSpec)
+  /** At that scale: a preview may be drawn at any moment. */
+  const lastDrawn = (k?: number) =>
+    page.evaluate(k => {
+      const { geo, front, art, spineArt, ...plain } = drawings.findLast(one => !k || one.k === k) ?? ({} as WrapSpec)
       return { ...plain, lettered: !!spineArt }
-    })
+    }, k)
   async function savedFile(name: string) {
     await desk.toast(`Saved: ${name}`)
     return readFileSync(join(pub.saveFolder, name))
@@ -61,7 +62,7 @@ test('the files are right to the dot, with the front and the bars and without gu
   expect(row.replace(/^0+|0+$/g, '').replace(/(.)\1\1/g, '$1')).toBe(
     '10101110110001001010011101111010100111010111101010101110011100101010000110011010011101000100101',
   )
-  const drawn = await lastDrawn()
+  const drawn = await lastDrawn(1)
   expect(drawn).toMatchObject({ k: 1, lettered: true, isbnShown: '0-306-40615-2' })
   expect(drawn.guides).toBeUndefined()
 
@@ -115,4 +116,24 @@ test('choices reach the record and the preview, which keeps its front', async ()
   await page.getByText('The words on the back are too long to fit above the barcode. Shorten them.').waitFor()
   await expect.poll(async () => (await stored()).wrap, SOON).toMatchObject({ back, bg: 'art', colour: '' })
   expect(calls('covers.get')).toHaveLength(fronts)
+}, 60_000)
+
+test('a hardcover’s lettering stays inside the safe lines', async () => {
+  const { page, button } = await open(
+    { print: { ...BOOK, binding: 'hardcover' } },
+    { title: 'Extraordinary Lighthouses' },
+  )
+  await button('Hide the guides').click()
+  await expect.poll(() => page.evaluate(() => drawings.length), SOON).toBeGreaterThan(0)
+  const { left, right, safe } = await page.evaluate(() => {
+    const { front, geo } = drawings[0]
+    const { width, height } = front!
+    const { data } = (front as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, width, height)
+    // The artwork is dark blue, the lettering light.
+    const columns = [...Array(width * height).keys()].filter(at => data[4 * at] > 160).map(at => at % width)
+    const inches = (dots: number) => (dots / width) * geo.front.w
+    return { left: inches(Math.min(...columns)), right: inches(width - Math.max(...columns)), safe: geo.safe }
+  })
+  expect(Math.min(left, right)).toBeGreaterThan(safe - 0.03)
+  expect(Math.min(left, right)).toBeLessThan(safe + 0.2)
 }, 60_000)

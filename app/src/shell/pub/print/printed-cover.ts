@@ -40,7 +40,7 @@ function preview(desk: Desk, book: PrintedBook) {
 
   async function heldFront(geo: WrapGeometry, k: number) {
     const { w, h } = frontSize(geo, k)
-    const size = `${w}x${h}`
+    const size = `${w}x${h} within ${geo.safe}`
     if (held?.size !== size) held = { size, front: frontFor(book.coverId, geo, k) }
     const asked = held
     const front = await asked.front

@@ -1,7 +1,7 @@
 // Which addresses become where-to-buy links, and what a shared page is sent of them.
 
 import type { BuyLink } from '../../../common/book-record.ts'
-import type { PagePatch } from '../../../main/readers/types.ts'
+import type { PagePatch, ReadersPage } from '../../../main/readers/types.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 
 /** What a shared page shows. */
@@ -41,3 +41,8 @@ export const linksForPage = (links: readonly BuyLink[]): PagePatch => ({
   links: links.filter(link => !QF_PUB.ownShop(link)).map(({ store, url }) => ({ store, url })),
   direct: links.find(QF_PUB.ownShop)?.url ?? '',
 })
+
+export function lacksLinks(page: ReadersPage | undefined, links: readonly BuyLink[]) {
+  const due = [...links.filter(link => !QF_PUB.ownShop(link)).slice(0, MOST_LINKS), links.find(QF_PUB.ownShop)]
+  return due.some(link => link && link.url !== page?.direct?.url && !page?.links.some(({ url }) => url === link.url))
+}

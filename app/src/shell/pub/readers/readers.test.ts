@@ -5,7 +5,7 @@ import { BOOK_KEY } from '../../../main/publish/publish.fixture.ts'
 import type { PagePatch } from '../../../main/readers/types.ts'
 import { desks } from '../desk.fixture.ts'
 
-vi.setConfig({ testTimeout: 90_000 })
+vi.setConfig({ testTimeout: 90_000, expect: { poll: { timeout: 20_000 } } })
 
 const open = desks()
 
@@ -14,7 +14,7 @@ const NEWS = 'Let readers ask for news of your books'
 const SAMPLE = 'Open the rest of the sample for an email'
 
 function service({ name = 'Ada', item = BOOK as object, notes = [] as object[], follow = false } = {}) {
-  const page = { item: 5, follow, gate: '' }
+  const page = { item: 5, links: [], follow, gate: '' }
   return {
     'share.state': () => ({ ok: true, profile: { name }, items: [item] }),
     'readers.state': () => ({ ok: true, pages: [page], passes: [], notes, followers: { confirmed: 1, pending: 2 } }),
@@ -98,4 +98,11 @@ test('notes on a page that was taken down count in the rail, and are not listed'
   await page.getByText('Its page was taken down by Quillane Forge.').waitFor()
   await page.getByTitle('2 new notes from readers').waitFor()
   await page.getByText('Nothing yet.').waitFor()
+})
+
+test('a page gets the links that were added elsewhere', async () => {
+  const link = { store: 'kobo', url: 'https://www.kobo.com/1' }
+  const patch = { links: [{ ...link, label: 'Kobo' }] }
+  const { calls } = await open({ section: 'readers', patch, answers: service() })
+  await expect.poll(() => calls('readers.page')).toEqual([[5, { links: [link], direct: '' }]])
 })

@@ -80,6 +80,7 @@ function render(box: HTMLElement, desk: Desk) {
     screen.heard = heard
     keepFacts(desk, heard)
     screen.draw()
+    sender.catchUp()
     desk.railAgain()
   }
 

@@ -4,7 +4,7 @@ import type { PagePatch } from '../../../main/readers/types.ts'
 import type { ShelfItem } from '../../../main/share/types.ts'
 import { QF } from '../../lib.ts'
 import { pageOf, type Screen, sharedParts } from './heard.ts'
-import { linksForPage } from './links.ts'
+import { lacksLinks, linksForPage } from './links.ts'
 
 const WAIT_MS = 900
 
@@ -52,11 +52,18 @@ export function pageSender(screen: Screen) {
     last = mine
   }
 
+  function soon() {
+    clearTimeout(timer)
+    timer = setTimeout(now, WAIT_MS)
+  }
+
   return {
     now,
-    soon() {
-      clearTimeout(timer)
-      timer = setTimeout(now, WAIT_MS)
+    soon,
+    /** Links that were added in Stores, or before the book was shared, would else wait for the next change here. */
+    catchUp() {
+      const pages = sharedParts(screen).map(({ id }) => screen.heard.readers?.pages.find(page => page.item === id))
+      if (pages.some(page => lacksLinks(page, screen.desk.rec.links))) soon()
     },
     end() {
       open = false

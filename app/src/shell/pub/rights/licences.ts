@@ -75,11 +75,27 @@ function chooser(rows: readonly LicenceRow[], add: (id: string) => void) {
   })
   const list: HTMLSelectElement = h(
     'select',
-    { 'aria-label': 'Add a model', onchange: () => list.value && add(list.value) },
+    { 'aria-label': 'Add a model', onkeydown, onchange, onpointerdown: () => (isBrowsing = false) },
     h('option', { value: '' }, 'Add a model this title used…'),
     kinds,
   )
-  return pick(list)
+  const addShown = () => list.value && add(list.value)
+  const confirm = btn(null, 'plus', 'Add', addShown, { hidden: true })
+  /** Keys on the closed list change its value at every step: that is looking, and Enter or the button chooses. */
+  let isBrowsing = false
+
+  function onkeydown(event: KeyboardEvent) {
+    // A space opens the list, unless it is part of a name being typed.
+    if (event.key !== ' ') isBrowsing = !event.altKey && event.key !== 'Enter'
+    if (event.key !== 'Enter' || !list.value) return
+    event.preventDefault()
+    addShown()
+  }
+  function onchange() {
+    if (isBrowsing) confirm.hidden = !list.value
+    else addShown()
+  }
+  return [pick(list), confirm]
 }
 
 /** `known` is null until the main process has said which models it saw at work. */

@@ -60,3 +60,14 @@ test('statement, editing question, copyright page and rail follow the answers', 
     .poll(stored)
     .toMatchObject({ ai: { images: 'none', edited: 'extensive' }, rights: { done: { read: true, mine: true } } })
 })
+
+test('arrow keys look through the closed list of models; Enter adds the one shown', async () => {
+  const { page, stored, calls } = await open({ section: 'rights', patch: { rights: { models: [] } } })
+  const list = page.getByLabel('Add a model')
+  await list.press('ArrowDown')
+  await list.press('ArrowDown')
+  const second = await list.locator('option').nth(2).getAttribute('value')
+  expect([await list.inputValue(), calls('pub.save')]).toEqual([second, []])
+  await list.press('Enter')
+  await expect.poll(async () => (await stored()).rights.models, { timeout: 20_000 }).toEqual([second])
+})

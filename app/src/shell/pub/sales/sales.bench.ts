@@ -44,4 +44,4 @@ const times: number[] = []
 for (let round = 0; round < ROUNDS; round++) times.push(await page.evaluate(pressToSums))
 await browser.end()
 pub.end()
-console.log(`Sales section over 200,000 lines, slowest of ${ROUNDS}: ${Math.max(...times).toFixed(0)} ms`)
+console.log(`Sales section over 200,000 lines, slowest of ${ROUNDS}: ${Math.max(...times).toFixed(0)} ms (limit 500)`)

@@ -3,7 +3,7 @@
 import type { SaleFormat } from '../../../common/sales-row.ts'
 import type { FileReply } from '../../../main/sales/sales.ts'
 import type { Sum } from '../../../main/sales/sums.ts'
-import { money } from '../kit/words.ts'
+import { counted, money } from '../kit/words.ts'
 
 export const FORMAT: Record<SaleFormat, string> = {
   ebook: 'E-book',
@@ -15,7 +15,6 @@ export const FORMAT: Record<SaleFormat, string> = {
 
 export const count = (n: number) => n.toLocaleString()
 
-const counted = (n: number, one: string, many: string) => `${count(n)} ${n === 1 ? one : many}`
 export const copies = (n: number) => counted(n, 'copy', 'copies')
 export const lines = (n: number) => counted(n, 'line', 'lines')
 

@@ -41,7 +41,7 @@ test('what was typed a moment ago is in the files, and gaps are asked about', as
   await it.button('Export the audiobook').press('Enter')
   await it.sees('Two: 2. 2 sentences aren’t recorded yet: they are left out')
   await it.page.keyboard.press('Enter')
-  await it.sees(/^Loudness -\d+\.\d LUFS/)
+  await it.sees(/^Loudness −\d+\.\d LUFS/)
   expect(it.calls('export.book').map(([, asked]) => asked)).toEqual([
     { format: 'm4b' },
     { format: 'm4b', allowGaps: true },
@@ -148,7 +148,7 @@ test('a book that the server holds already is replaced only when the person agre
   expect(it.calls('abs.send').map(([, asked]) => asked?.overwrite)).toEqual([false, false, false, true])
 })
 
-test('the store set: its sample, its check, and the format stays chosen', { timeout: 60_000 }, async () => {
+test('the store set: its sample, its check, and the format stays chosen', async () => {
   const { call } = pages.audio()
   const cid = (await record()).chapters[0].id
   const [{ id: lineId, text }] = (await call('project.chapter', pid, cid)).lines
@@ -164,4 +164,16 @@ test('the store set: its sample, its check, and the format stays chosen', { time
   await it.sees('Some things need fixing before stores will take it.')
   expect(await it.page.getByRole('img', { name: 'Failed' }).count()).toBeGreaterThan(0)
   expect(await it.barriers()).toEqual([])
+})
+
+test('the warning follows the recording, and the field that is typed in stays where it is', async () => {
+  const it = await open()
+  const author = it.page.getByLabel('Author', { exact: true })
+  await it.sees('2 sentences aren’t recorded yet.')
+  await author.fill('M. Ell')
+  const before = await author.boundingBox()
+  await pages.audio().call('record.start', { pid })
+  await it.sees('Every sentence is recorded.')
+  await it.page.keyboard.type('ison')
+  expect([await author.inputValue(), await author.boundingBox()]).toEqual(['M. Ellison', before])
 })

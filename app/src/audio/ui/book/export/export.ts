@@ -42,13 +42,27 @@ const FORMATS: readonly [ExportFormat, string, string][] = [
 
 const formatChosen = () => A.state.exportFmt ?? 'm4b'
 
-let shown: { aside: HTMLElement; foot: HTMLElement; server?: AbsState | null } | null = null
+let shown: { warning: HTMLElement; aside: HTMLElement; foot: HTMLElement; server?: AbsState | null } | null = null
 
-function follow() {
+/** Brings the tab up to date with the open book, while it is shown. */
+export function followExport() {
   const book = A.project.summary()
   if (!book || !shown?.aside.isConnected) return
-  inPlace(shown.aside, side(book, shown.server, follow))
+  followWarning(shown.warning, book)
+  inPlace(shown.aside, side(book, shown.server, followExport))
   inPlace(shown.foot, [formatChosen() === 'store' && sampleLine(book), exportRow(book.id)])
+}
+
+/** It keeps its room when the recording ends: the fields under it must not move. */
+function followWarning(place: HTMLElement, { stats }: Book) {
+  const left = toRecordOf(stats)
+  const words = [
+    `${left} sentences aren’t recorded yet. `,
+    link('Record them', () => A.project.recordBook()),
+    ', or export what is done.',
+  ]
+  if (left) inPlace(place, note('warn', words))
+  else if (place.firstChild) inPlace(place, note('good', 'Every sentence is recorded.'))
 }
 
 function chooseSample() {
@@ -60,7 +74,7 @@ function chooseSample() {
 
 async function dropSample(pid: string) {
   A.project.set(await A.call('project.update', pid, { sample: null }).catch(() => null))
-  follow()
+  followExport()
 }
 
 function sampleLine({ id, data: { sample }, chapters }: Book) {
@@ -82,16 +96,16 @@ function sampleLine({ id, data: { sample }, chapters }: Book) {
 
 async function exportBook(pid: string) {
   const format = formatChosen()
-  const made = await runExport(pid, format, follow)
+  const made = await runExport(pid, format, followExport)
   if (!made) return
   await A.project.reload()
-  follow()
+  followExport()
   if (made.store) return showStoreFiles(made, made.store)
   const next = await showReady(made, format)
   // The person may have opened another book meanwhile.
   const book = (next === 'share' || next === 'send') && (await A.try('project.get', pid))
   if (book) await (next === 'share' ? shareDialog(book) : sendToServer(book))
-  follow()
+  followExport()
 }
 
 /** Buttons that wait are marked, not disabled: a disabled one would drop the keyboard. */
@@ -99,7 +113,7 @@ function exportRow(pid: string) {
   const run = running.get(pid)
   const stop = () => {
     stopExport(pid)
-    follow()
+    followExport()
   }
   return h(
     'div.export-go',
@@ -119,7 +133,7 @@ function exportRow(pid: string) {
 function formatCards() {
   const choose = (format: ExportFormat) => () => {
     A.state.exportFmt = format
-    follow()
+    followExport()
   }
   return h(
     'div.halves',
@@ -131,17 +145,15 @@ function formatCards() {
 }
 
 registerTab('export', (body, book) => {
-  const left = toRecordOf(book.stats)
-  const drawn: typeof shown = { aside: h('div.export-side'), foot: h('div.export-foot') }
-  const warning = [
-    `${left} sentences aren’t recorded yet. `,
-    link('Record them', () => A.project.recordBook()),
-    ', or export what is done.',
-  ]
+  const drawn: typeof shown = {
+    warning: h('div.unless-empty'),
+    aside: h('div.export-side'),
+    foot: h('div.export-foot'),
+  }
   body.append(
     h(
       'div.column.stack',
-      left > 0 && note('warn', warning),
+      drawn.warning,
       h(
         'div.export',
         h(
@@ -149,7 +161,7 @@ registerTab('export', (body, book) => {
           h('h2', 'Format'),
           formatCards(),
           h('h2', 'Details'),
-          detailsForm(book, follow),
+          detailsForm(book, followExport),
           drawn.foot,
         ),
         drawn.aside,
@@ -157,12 +169,12 @@ registerTab('export', (body, book) => {
     ),
   )
   shown = drawn
-  follow()
-  A.whileShown(body, 'account', follow)
+  followExport()
+  A.whileShown(body, 'account', followExport)
   A.call('abs.state')
     .catch(() => null)
     .then(server => {
       drawn.server = server
-      follow()
+      followExport()
     })
 })

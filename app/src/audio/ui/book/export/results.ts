@@ -36,7 +36,7 @@ export async function showReady({ files, outDir, check }: ExportResult, format: 
     body: [
       h('p', `${plural(files.length, 'file')} in `, folder(outDir), '.'),
       Number.isFinite(check?.lufs) &&
-        h('small.dim', `Loudness ${check?.lufs.toFixed(1)} LUFS (audiobook level is about −19).`),
+        h('small.dim', `Loudness ${check?.lufs.toFixed(1).replace('-', '−')} LUFS (audiobook level is about −19).`),
       ways,
     ],
     buttons: CLOSE_OR_SHOW,

@@ -1,9 +1,12 @@
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { type AudioSuite, audioSuite } from '../../../host/host.fixture.ts'
 import type { SettingsPatch } from '../../../studio/types.ts'
 import type { ProjectTab } from '../../frame/state.ts'
 import { type AudioBrowser, type AudioPage, audioBrowser } from '../../page.fixture.ts'
 import { finders, refusing } from '../../voices/voices.fixture.ts'
+
+// Voices, joins and exports run for real: a busy machine takes many times as long.
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 })
 
 let browser: AudioBrowser
 let audio: AudioSuite

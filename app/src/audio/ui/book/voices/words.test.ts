@@ -14,6 +14,16 @@ test('every role gets a voice of the new engine', () => {
   expect(Object.values(roleVoices('service:azure', []))).toEqual(Array(6).fill(null))
 })
 
+test('after a switch the men do not sound like the narrator', () => {
+  const men = (...ids: string[]) => ids.map(id => voice(id, 'male'))
+  const kokoro = men('kokoro:am_adam', 'kokoro:am_fenrir', 'kokoro:am_michael', 'kokoro:bm_george')
+  const asInANewBook = { narrator: 'kokoro:am_michael', male: 'kokoro:am_fenrir', elder: 'kokoro:bm_george' }
+  expect(roleVoices('kokoro', kokoro)).toMatchObject(asInANewBook)
+  expect(roleVoices('kokoro', kokoro, { narrator: 'kokoro:am_fenrir' }).male).toBe('kokoro:am_adam')
+  expect(roleVoices('service:azure', men('azure:a', 'azure:b'))).toMatchObject({ narrator: 'azure:a', male: 'azure:b' })
+  expect(roleVoices('service:azure', [voice('azure:f', 'female'), ...men('azure:a')]).male).toBe('azure:a')
+})
+
 const estimate = (id: string, kind: EngineEstimate['kind'], minutes: number | null, fits = true) => ({
   id,
   name: id,
