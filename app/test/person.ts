@@ -37,6 +37,8 @@ export interface SuiteOptions extends Pick<WorldOptions, 'models' | 'voices'> {
   prefs?: object
   /** A profile that was prepared; it stays. Left out: a new one, which goes at the end. */
   profile?: string
+  /** Where its folder is made, with the profile and the person's files in it. Left out: the system's place for such. */
+  disk?: string
   /** Has its turn at the profile and the stand-ins before the suite starts. */
   prepare?: (profile: string, world: World) => unknown
   env?: Record<string, string>
@@ -67,7 +69,7 @@ const launch = (microphone?: string) =>
 export async function wholeSuite(options: SuiteOptions = {}) {
   const { signedIn = false, width = 1280, height = 800, dark = false, models, voices } = options
   /** For the test's own files too; it goes at the end. */
-  const folder = mkdtempSync(join(tmpdir(), 'whole-suite-'))
+  const folder = mkdtempSync(join(options.disk ?? tmpdir(), 'whole-suite-'))
   const profile = options.profile ?? join(folder, 'profile')
   const built = await builtCopy()
   const [world, browser] = await Promise.all([startWorld(profile, { models, voices }), launch(options.microphone)])
@@ -204,6 +206,16 @@ export async function wholeSuite(options: SuiteOptions = {}) {
       await openWindow()
     },
     quit,
+    /** After its end, starts it again in a new tab, which is answered; whatever still works in the old one is cut off. */
+    async startInNewTab() {
+      await window.close()
+      running = runSuite(built.start, env)
+      const tab = await context.newPage()
+      watchWindow(tab, troubles)
+      await tab.goto(await running.address())
+      await tab.frameLocator('iframe[name="shell"]').locator('#app > *').first().waitFor()
+      return tab
+    },
     end,
   }
 }

@@ -1,0 +1,153 @@
+// Kills the suite, or fills its disk, at a random moment of a road. Then it must start again with all that it had called
+// saved. Run by `npm run mishaps`, which gives it the right to mount a small disk.
+
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statfsSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { parseArgs } from 'node:util'
+import { messageOf } from '../../src/common/errors.ts'
+import { parseJson } from '../../src/common/json.ts'
+import { inTime, sleep } from '../../src/common/time.ts'
+import type { WholeSuite } from '../person.ts'
+import { loggedErrors, quitAndReckon } from './faults.ts'
+import { ROADS, readySuite } from './roads.ts'
+import { type Proof, walkOn } from './walk.ts'
+
+type Road = keyof typeof ROADS
+type Mishap = 'kill' | 'fill'
+
+const number = (fallback: number) => ({ type: 'string', default: String(fallback) }) as const
+const { values: asked } = parseArgs({
+  options: { kills: number(30), fills: number(10), together: number(2), road: { type: 'string' } },
+})
+
+/** How long the person goes on working on the full disk. */
+const FULL_FOR_MS = 20_000
+/** The book's road is three of the five. */
+const SHARES: Road[] = ['book', 'audiobook', 'book', 'manga', 'book']
+
+async function onSmallDisk<Value>(work: (disk: string) => Promise<Value>) {
+  const disk = mkdtempSync(join(tmpdir(), 'small-disk-'))
+  execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=400m', 'tmpfs', disk])
+  try {
+    return await work(disk)
+  } finally {
+    execFileSync('umount', ['--lazy', disk])
+    rmSync(disk, { recursive: true })
+  }
+}
+
+/** Takes all the room that there is, also what comes free. Answers the way to give it back. */
+function fill(disk: string) {
+  const fillers: string[] = []
+  const take = () => {
+    const { bavail, bsize } = statfsSync(disk)
+    if (!bavail) return
+    const file = join(disk, `filler-${fillers.length}`)
+    fillers.push(file)
+    try {
+      execFileSync('fallocate', ['-l', String(bavail * bsize), file], { stdio: 'ignore' })
+    } catch {
+      // The suite was quicker; the next turn takes what is left.
+    }
+  }
+  take()
+  const again = setInterval(take, 200)
+  return () => {
+    clearInterval(again)
+    for (const file of fillers) rmSync(file, { force: true })
+  }
+}
+
+/** The browser's own folder is its own affair. */
+const tornRecords = ({ profile }: WholeSuite) =>
+  readdirSync(profile, { recursive: true, encoding: 'utf8' })
+    .filter(name => name.endsWith('.json') && !name.startsWith('pages/'))
+    .filter(name => parseJson(readFileSync(join(profile, name), 'utf8')) == null)
+
+async function faultsAfterNewStart(suite: WholeSuite, saved: Map<string, Proof>) {
+  const faults = tornRecords(suite).map(name => `Torn: ${name}`)
+  const earlier = new Set([...suite.errors, ...suite.refused, ...loggedErrors(suite)])
+  await suite.startInNewTab()
+  for (const [what, proof] of saved)
+    await proof(suite).catch(error => faults.push(`Lost: ${what}: ${messageOf(error)}`))
+  await suite.ask('library.all')
+  return [...faults, ...(await quitAndReckon(suite)).filter(fault => !earlier.has(fault))]
+}
+
+async function trial(road: Road, mishap: Mishap, afterMs: number, disk: string) {
+  const suite = await readySuite({ disk })
+  try {
+    const saved = new Map<string, Proof>()
+    let place = 'the start'
+    const walk = walkOn(suite, {
+      look: async name => {
+        place = name
+      },
+      saved: (what, proof) => void saved.set(what, proof),
+    })
+    const walked = ROADS[road](walk)
+    await inTime(walked, afterMs, () => {})
+    const after = place
+    const cutOff = walked.catch(() => {})
+    const faults: string[] = []
+    if (mishap === 'kill') {
+      suite.program().kill('SIGKILL')
+      await suite.program().ended
+    } else {
+      const makeRoom = fill(disk)
+      await Promise.race([cutOff, sleep(FULL_FOR_MS)])
+      // The worst way out: nothing that waited can be written any more.
+      const code = await suite.quit()
+      if (code !== 0) faults.push(`On the full disk it ended with ${code}:\n${suite.program().printed().slice(-1500)}`)
+      await suite.window.close()
+      makeRoom()
+    }
+    return { after, kept: saved.size, faults: [...faults, ...(await faultsAfterNewStart(suite, new Map(saved)))] }
+  } finally {
+    await suite.end()
+  }
+}
+
+async function lengthOf(road: Road) {
+  const suite = await readySuite()
+  const began = Date.now()
+  await ROADS[road](walkOn(suite)).catch(async error => {
+    await suite.end()
+    throw error
+  })
+  const length = Date.now() - began
+  await suite.end()
+  return length
+}
+
+const roads = SHARES.filter(road => !asked.road || road === asked.road)
+assert.ok(roads.length, `The roads are ${Object.keys(ROADS).join(', ')}.`)
+const lengths = new Map(await Promise.all([...new Set(roads)].map(async road => [road, await lengthOf(road)] as const)))
+
+const waiting = [...Array<Mishap>(Number(asked.kills)).fill('kill'), ...Array<Mishap>(Number(asked.fills)).fill('fill')]
+const count = waiting.length
+let failed = 0
+
+async function takeTrials() {
+  for (let mishap = waiting.pop(); mishap; mishap = waiting.pop()) {
+    const road = roads[waiting.length % roads.length]
+    const afterMs = Math.random() * lengths.get(road)!
+    const { after, kept, faults } = await onSmallDisk(disk => trial(road, mishap, afterMs, disk)).catch(error => ({
+      after: '?',
+      kept: 0,
+      faults: [messageOf(error)],
+    }))
+    const moment = `${mishap} on the ${road} road at ${(afterMs / 1000).toFixed(1)} s, after “${after}”`
+    console.log(`${faults.length ? 'FAILED' : 'ok'}  ${moment}, ${kept} saved`)
+    for (const fault of faults) console.log(`    ${fault}`)
+    if (faults.length) failed++
+  }
+}
+
+await Promise.all(Array.from({ length: Number(asked.together) }, takeTrials))
+console.log(`${count - failed} of ${count} mishaps lost nothing`)
+// A road that was cut off may still be waiting for something.
+process.exit(failed ? 1 : 0)

@@ -1,0 +1,33 @@
+// The roads for the commands that walk them on a suite whose AI is set up already.
+
+import { type SuiteOptions, wholeSuite } from '../person.ts'
+import { audiobookRoad } from './audiobook.ts'
+import { backupRoad } from './backup.ts'
+import { bookRoad } from './book.ts'
+import { mangaRoad } from './manga.ts'
+import { publishRoad } from './publish.ts'
+import { type Walk, walkOn } from './walk.ts'
+
+export async function readySuite(options: SuiteOptions = {}) {
+  const prefs = { routes: { manga: 'local' } }
+  const suite = await wholeSuite({ signedIn: true, models: true, voices: true, prefs, ...options })
+  suite.world.steerVoices({ tones: true })
+  await suite.ask('ai.choose', 'write', 'local')
+  await suite.window.reload()
+  return suite
+}
+
+async function onNewComputer(work: (walk: Walk) => Promise<void>) {
+  const suite = await wholeSuite({ signedIn: true })
+  await work(walkOn(suite)).finally(suite.end)
+}
+
+/** Each can begin on a new profile. The book's goes on to the desk and the backup, which need what it made. */
+export const ROADS = {
+  audiobook: audiobookRoad,
+  manga: mangaRoad,
+  async book(walk: Walk) {
+    await publishRoad(walk, await bookRoad(walk))
+    await backupRoad(walk, onNewComputer)
+  },
+}
