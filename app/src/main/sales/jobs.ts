@@ -6,8 +6,10 @@ import { type BroughtIn, bringIn } from './bring-in.ts'
 import { addByHand } from './by-hand.ts'
 import { keptTally } from './kept-tally.ts'
 import { keysOf } from './keys.ts'
-import { isTitleId, type Ledger, type Log, ledgerFile } from './ledger.ts'
+import { isTitleId, type Ledger, type Line, type Log, ledgerFile } from './ledger.ts'
+import { joined, ledgerIn } from './other-ledger.ts'
 import { parse } from './reports/index.ts'
+import { HAND } from './reports/stores.ts'
 import { savedList } from './saved-list.ts'
 import { type Tally, tallyOf } from './tally.ts'
 import { groupKey, isFixed, lookUp, type Title, type Titles, tieOf, titleOf } from './titles.ts'
@@ -39,6 +41,17 @@ export const refused = (file: string, error: string): FileReply => ({
 /** Gives every line that is not fixed its title again, for titles come, go and change. */
 function retie({ rows, ties }: Ledger, titles: Titles) {
   for (const line of rows) if (!isFixed(line)) line.recId = tieOf(line, ties, titles)
+}
+
+/** The ledger with only these of its lines. A report that goes whole is remembered by its own id. */
+function keeping({ rows: before, imports, ties, takenOut: earlier }: Ledger, rows: Line[]): Ledger {
+  const stays = new Set(rows)
+  const left = new Set(rows.map(({ importId }) => importId))
+  const takenOut = new Set(earlier)
+  for (const line of before) {
+    if (!stays.has(line)) takenOut.add(line.importId === HAND.id || left.has(line.importId) ? line.id : line.importId)
+  }
+  return { rows, imports: imports.filter(({ id }) => left.has(id)), ties, takenOut }
 }
 
 export function ledgerJobs(path: string, log: Log) {
@@ -84,16 +97,24 @@ export function ledgerJobs(path: string, log: Log) {
       return id
     },
 
+    /** Adds the lines of other ledgers that this one never had; gives how many. */
+    takeIn(files: readonly string[], titles: readonly Title[]) {
+      const ledger = file.load()
+      const whole = joined(ledger, files.map(ledgerIn))
+      if (!whole) return 0
+      save(whole, titles)
+      return whole.rows.length - ledger.rows.length
+    },
+
     /** Takes a report's lines out, or one line; gives how many went, and whether anything changed. */
     remove(what: { importId: string } | { id: string }, titles: readonly Title[]) {
       const ledger = file.load()
       const goes = 'importId' in what ? (['importId', what.importId] as const) : (['id', what.id] as const)
       const rows = ledger.rows.filter(line => line[goes[0]] !== goes[1])
-      const left = new Set(rows.map(({ importId }) => importId))
-      const imports = ledger.imports.filter(({ id }) => left.has(id))
+      const rest = keeping(ledger, rows)
       const removed = ledger.rows.length - rows.length
-      const changed = removed > 0 || imports.length < ledger.imports.length
-      if (changed) save({ rows, imports, ties: ledger.ties }, titles)
+      const changed = removed > 0 || rest.imports.length < ledger.imports.length
+      if (changed) save(rest, titles)
       return { removed, changed }
     },
 
@@ -122,7 +143,7 @@ export function ledgerJobs(path: string, log: Log) {
       const ledger = file.load()
       const removed = ledger.rows.length
       const changed = removed > 0 || ledger.imports.length > 0
-      if (changed) file.save({ rows: [], imports: [], ties: ledger.ties })
+      if (changed) file.save(keeping(ledger, []))
       return { removed, changed }
     },
 

@@ -48,6 +48,8 @@ export interface Ledger {
   rows: Line[]
   imports: Import[]
   ties: Map<string, string>
+  /** The ids of the reports and single lines that the person took out, which no backup brings back. */
+  takenOut: Set<string>
   /** The keys of all lines; made when first needed. */
   keys?: Set<string>
 }
@@ -123,8 +125,8 @@ const isTie = ([key, id]: [string, unknown]): boolean =>
   /^[ti]:./s.test(key) && key.length <= 210 && typeof id === 'string' && (id === '' || isTitleId(id))
 
 /** Whatever a file held, in the form that the rest relies on. */
-function clean(read: unknown): Ledger {
-  const { rows, imports, ties } = isRecord(read) ? read : {}
+export function clean(read: unknown): Ledger {
+  const { rows, imports, ties, takenOut } = isRecord(read) ? read : {}
   const lines: Line[] = []
   for (const row of Array.isArray(rows) ? rows : []) {
     if (lines.length === MAX_ROWS) break
@@ -138,10 +140,11 @@ function clean(read: unknown): Ledger {
       .map(cleanImport)
       .filter(({ id }) => id),
     ties: new Map(Object.entries(isRecord(ties) ? ties : {}).filter(isTie) as [string, string][]),
+    takenOut: new Set((Array.isArray(takenOut) ? takenOut : []).map(id => line(id, 60)).filter(Boolean)),
   }
 }
 
-const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT'
+export const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT'
 
 /** Time and size of the file, by which another hand's change shows; '' without one. Throws when it can't be told. */
 export function stampOf(file: string) {
@@ -210,12 +213,13 @@ export function ledgerFile(file: string, log: Log) {
     /** A change that could not be written is gone from memory too: the next use reads what the disk holds. */
     save(ledger: Ledger) {
       const { rows, imports, ties } = ledger
+      const takenOut = ledger.takenOut.size ? [...ledger.takenOut] : undefined
       held = null
       try {
         if (stuck) setAside()
         if (stuck) throw new Error('The unreadable ledger is still in its place.')
         mkdirSync(dirname(file), { recursive: true })
-        writeFileAtomic(file, JSON.stringify({ v: 1, rows, imports, ties: Object.fromEntries(ties) }))
+        writeFileAtomic(file, JSON.stringify({ v: 1, rows, imports, ties: Object.fromEntries(ties), takenOut }))
         held = { ledger, stamp: stampOf(file) }
       } catch (cause) {
         log(`the ledger could not be saved: ${messageOf(cause)}`)
@@ -226,5 +230,3 @@ export function ledgerFile(file: string, log: Log) {
     stamp: () => held?.stamp ?? '',
   }
 }
-
-export type LedgerFile = ReturnType<typeof ledgerFile>

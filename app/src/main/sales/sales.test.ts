@@ -190,7 +190,12 @@ describe('bringing reports in', () => {
     const none = { author: '', bookId: '', market: '', returned: 0, free: 0, pages: 0, currency: '' }
     const one: SalesRow = { date: '2026-10-05', title: 'A', format: 'ebook', units: 1, royalty: 1, ...none }
     const held: Line = { id: 'i.0', importId: 'i', key: 'k', recId: '', ...one, store: 'kobo' }
-    const ledger = { rows: Array<Line>(MAX_ROWS - 1).fill(held), imports: [], ties: new Map() }
+    const ledger = {
+      rows: Array<Line>(MAX_ROWS - 1).fill(held),
+      imports: [],
+      ties: new Map(),
+      takenOut: new Set<string>(),
+    }
     const period = { from: one.date, to: one.date }
     const report: Report = { ok: true, store: 'kobo', storeName: 'Kobo', warnings: [], period, rows: [one] }
     const two = { ...report, rows: [one, { ...one, units: 2 }] }

@@ -34,6 +34,8 @@ export interface Sales {
   forRecord(recId: string): SalesState | Refusal
   /** To wait for before `state`, where there is time: a large ledger is then read off the main thread. */
   ready(): Promise<void>
+  /** Adds the lines of these ledger files that the sales never had, and gives how many. The caller tells the window. */
+  takeIn(files: readonly string[]): Promise<number>
   readonly FILE: string
   readonly MAX_ROWS: number
 }
@@ -178,6 +180,7 @@ export function sales(ctx: Context) {
     state,
     forRecord: recId => state({ recId: stringOf(recId) || '-' }),
     ready: () => ledger.ready(),
+    takeIn: files => ledger.run('takeIn', files, titles()),
     FILE,
     MAX_ROWS,
   }

@@ -69,5 +69,3 @@ export function ledgerThread(file: string, log: Log) {
     },
   }
 }
-
-export type LedgerThread = ReturnType<typeof ledgerThread>

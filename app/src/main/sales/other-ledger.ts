@@ -1,0 +1,47 @@
+// A ledger from elsewhere, such as a backup's: which of its lines this one never had, and their taking in.
+
+import { readFileSync } from 'node:fs'
+import { PersonError } from '../../common/errors.ts'
+import { parseJson } from '../../common/json.ts'
+import { keySet } from './bring-in.ts'
+import { clean, FULL, isMissing, type Ledger, type Line, MAX_ROWS } from './ledger.ts'
+
+/** Changes nothing. Empty when the file is missing or no JSON; throws when it can't be read. */
+export function ledgerIn(file: string) {
+  try {
+    return clean(parseJson(readFileSync(file, 'utf8').replace(/^\uFEFF/, '')))
+  } catch (error) {
+    if (isMissing(error)) return clean(null)
+    throw error
+  }
+}
+
+const takenOutOf = (ledgers: readonly Ledger[]) => new Set(ledgers.flatMap(({ takenOut }) => [...takenOut]))
+
+/** Each sale once, and none that the person took out on purpose: it may have been counted twice. */
+export function neverHad(ledger: Ledger, others: readonly Ledger[]) {
+  const keys = keySet(ledger)
+  const takenOut = takenOutOf([ledger, ...others])
+  const lines = new Map<string, Line>()
+  for (const line of others.flatMap(({ rows }) => rows)) {
+    const isKnown = keys.has(line.key) || lines.has(line.key) || takenOut.has(line.id) || takenOut.has(line.importId)
+    if (!isKnown) lines.set(line.key, line)
+  }
+  return [...lines.values()]
+}
+
+/** The ledger with those lines, their reports and what was said of their titles; null when there are none. */
+export function joined(ledger: Ledger, others: readonly Ledger[]): Ledger | null {
+  const lines = neverHad(ledger, others)
+  if (!lines.length) return null
+  if (ledger.rows.length + lines.length > MAX_ROWS) throw new PersonError(FULL)
+  const cameWith = new Set(lines.map(({ importId }) => importId))
+  const reports = others.flatMap(({ imports }) => imports).filter(({ id }) => cameWith.has(id))
+  const imports = new Map([...reports, ...ledger.imports].map(report => [report.id, report]))
+  return {
+    rows: [...lines, ...ledger.rows],
+    imports: [...imports.values()].sort((a, b) => a.at - b.at),
+    ties: new Map([...others, ledger].flatMap(({ ties }) => [...ties])),
+    takenOut: takenOutOf([ledger, ...others]),
+  }
+}
