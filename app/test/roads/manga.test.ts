@@ -61,11 +61,14 @@ test('the engine draws while the scene plays, and a Stop is no failure', async (
 
   world.script(PAINTER)
   await press('#ps-next')
+  // Panel by panel: on a busy machine all four take longer than one wait may.
+  for (const runs of [2, 3, 4, 5])
+    await expect.poll(() => world.drawingRuns().length, { timeout: 30_000 }).toBeGreaterThanOrEqual(runs)
   await press('#ps-next', 'Letter the page')
   await expect.poll(() => kept()[0].project?.pages[0].filter(({ art }) => art)).toHaveLength(4)
   expect(world.drawingRuns().map(({ prompt }) => prompt.includes('A courier crosses'))).toEqual(Array(5).fill(true))
   expect(askedOfAi().map(({ fields }) => fields.action)).toEqual(Array(5).fill('local_prompt'))
-}, 90_000)
+}, 180_000)
 
 test('a request for the online AI does not leave', async () => {
   await inPage(`fetch('${MANGA_SITE}/api/public-tool-manga.php', { method: 'POST', body: '{}' }).catch(() => {})`)

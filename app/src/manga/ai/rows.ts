@@ -1,6 +1,7 @@
 // Manga in AI set-up: its line, and its three ways to run the AI.
 
 import { refusal } from '../../common/result.ts'
+import { comingModel } from '../../main/ai/job-view.ts'
 import type { AiAnswer, Company, OwnKeyOption, PlanOption, Way, WorkspaceAi } from '../../main/ai/types.ts'
 import { words } from '../../main/ai/words.ts'
 import type { Context } from '../../main/context.ts'
@@ -101,9 +102,11 @@ export function mangaRows(ctx: Context, { local, keys, getRoute, setRoute, join,
       // Just after the start there is no Local AI yet, and installed models would count as missing.
       if (route === 'local') join()
       const { art, writer, downloading } = local.summary()
-      if (!route || !art) return { ...NOT_READY, title: downloading ? 'Downloading a model…' : '' }
+      if (!route || !art)
+        return { ...NOT_READY, title: downloading ? 'Downloading a model…' : '', ...comingModel(ctx.localAi, 'art') }
       const detail = writer ? `${art.name} · ${writer.name}` : art.name
-      return { ready: true, title: 'On this computer', detail, short: art.name, busy: local.busy() }
+      const line = { ready: true, title: 'On this computer', detail, short: art.name, busy: local.busy() }
+      return writer ? line : { ...line, noWriter: true, ...comingModel(ctx.localAi, 'text') }
     },
 
     async options() {

@@ -68,6 +68,7 @@ function artRows(ai: LocalAi, view: ModelView, { rated, recommended }: ReturnTyp
       active: model === active,
       recommended: model.id === recommended,
       fits: fit !== 'no' || here,
+      ...(model.promptStyle === 'tags' && { studioOnly: true }),
       ...guide.art(model, row),
     }
   }

@@ -187,7 +187,7 @@ test('AI set-up: the first art model makes it the route, and the rows follow', a
   await expect
     .poll(() => heard('xm:lai-changed').at(-1))
     .toMatchObject({ mode: 'local', active: 'tags', fits: { art: true } })
-  expect((await card()).models[1]).toMatchObject({ id: 'tags', state: 'installed', active: true })
+  expect((await card()).models[1]).toMatchObject({ id: 'tags', state: 'installed', active: true, studioOnly: true })
 
   expect(await ask('xm:lai-set', { route: 'plan' }, 'xandrel')).toMatchObject({ route: 'plan', wantMode: 'cloud' })
   expect([heard('xm:route').length, (await card()).models.some(({ active }) => active)]).toEqual([1, false])
