@@ -30,6 +30,10 @@ export function testContext(desktop = testDesktop()) {
       return true
     },
   })
+  // What most modules call of their neighbours, for a test that loads one alone; the real modules replace these.
+  ctx.libraryChanged = () => {}
+  ctx.forgetSites = () => {}
+  ctx.siteWcs = () => []
   const shell = desktop.createView({})
   ctx.views.shell = shell
   return {

@@ -2,12 +2,12 @@
 // and the events it hears. A module adds its members, requests, events and hooks to these types from its own file:
 //
 //   declare module './context.ts' {
-//     interface Context { covers?: Covers }
+//     interface Context { covers: Covers }
 //     interface Api { 'covers.list': () => Promise<CoverRow[]> }
 //     interface Events { covers: { type: 'change' } }
 //   }
 //
-// Members of other modules are read when they are used, never at load: a module may be missing or come later.
+// Members of other modules are read when they are used, never at load: their module may load after this one.
 
 import { messageOf } from '../common/errors.ts'
 import type { NavState, Route, Workspace } from '../common/route.ts'
@@ -75,8 +75,8 @@ export interface Core extends Base {
   /** One event to the shell page; nothing while there is none. */
   send<C extends keyof Events>(channel: C, payload: Events[C]): void
   siteUrl(path?: string): string
-  rebuildMenu?: () => void
 
+  // Each hook is there once a module has added its part.
   onSignOut?: () => Promise<void> | void
   onPaired?: () => void
   onQuit?: () => void
@@ -84,7 +84,9 @@ export interface Core extends Base {
   onTheme?: () => void
 }
 
-export interface Context extends Core {}
+export interface Context extends Core {
+  rebuildMenu: () => void
+}
 
 /** Made once, at process start; the modules add their members as they load. */
 export function createContext(base: Base) {

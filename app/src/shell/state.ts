@@ -19,6 +19,8 @@ export interface CraftAi {
   state?: string
   pct?: number
   text?: string
+  /** Ready to draw, but not to turn an idea into a script. */
+  noWriter?: boolean
 }
 
 export interface ShellPrefs {

@@ -49,7 +49,7 @@ function listsRefresher(ctx: Context) {
   let isWaiting = false
   const refresh = () => {
     isWaiting = false
-    ctx.libraryChanged?.('audio')
+    ctx.libraryChanged('audio')
   }
   return () => {
     if (!isWaiting) setTimeout(refresh, LISTS_MS).unref()
@@ -66,7 +66,7 @@ function makeHost(ctx: Context): Host {
   const page = pageLink(ctx)
   const pack = new VoicePack({ root: folders.voicePack, logger, fetch: desktop.fetch })
   const models = voiceModels(folders.voiceModels)
-  const aiChanged = () => (ctx.ai ? ctx.ai.changed() : ctx.send('ai', { type: 'change' }))
+  const aiChanged = () => ctx.ai.changed()
   return {
     ctx,
     prefs,

@@ -28,22 +28,27 @@ export function changedAt(file: string) {
 export const mediaUrl = (file: string) =>
   file ? `xa-media://f/${encodeURIComponent(resolve(file))}?t=${changedAt(file)}` : null
 
-function addressed(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(addressed)
+/** `known` holds the addresses made for this answer: a chapter names each of its many takes twice. */
+function addressed(value: unknown, known: Map<string, string | null>): unknown {
+  if (Array.isArray(value)) return value.map(item => addressed(item, known))
   if (!isRecord(value)) return value
-  const fields: [string, unknown][] = []
-  const addresses: [string, unknown][] = []
-  for (const [key, field] of Object.entries(value)) {
-    const text = typeof field === 'string' ? field : ''
-    fields.push([key, text && LISTENING_LINKS.has(key) ? studioUrl(text) : addressed(field)])
-    const beside = text && ADDRESS_BESIDE.get(key)
-    if (beside) addresses.push([beside, mediaUrl(text)])
+  const copy: Record<string, unknown> = { ...value }
+  for (const key of Object.keys(value)) {
+    const field = value[key]
+    if (typeof field === 'object') copy[key] = addressed(field, known)
+    else if (field && typeof field === 'string' && LISTENING_LINKS.has(key)) copy[key] = studioUrl(field)
   }
-  return Object.fromEntries(fields.concat(addresses))
+  for (const [key, beside] of ADDRESS_BESIDE) {
+    const file = value[key]
+    if (!file || typeof file !== 'string') continue
+    if (!known.has(file)) known.set(file, mediaUrl(file))
+    copy[beside] = known.get(file)
+  }
+  return copy
 }
 
 /** A copy with an address beside each file, and listening links of the site's former address moved to the studio's. */
-export const withMedia = <Value>(value: Value) => addressed(value) as WithMedia<Value>
+export const withMedia = <Value>(value: Value) => addressed(value, new Map()) as WithMedia<Value>
 
 /** Both are absolute. A folder lies in itself. */
 export const liesIn = (path: string, folder: string) =>

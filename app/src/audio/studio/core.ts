@@ -21,7 +21,7 @@ export abstract class StudioCore extends EventEmitter<StudioEvents> {
   readonly pack: StudioOptions['pack']
   abstract readonly recorder: Recorder
 
-  // Set by the host
+  // Set by the host, once it has made the studio
   openReader?: OpenReader
   onPackInstalled?: () => unknown
   /** The page's Stop of an import or of a check for new chapters; each clears it when it starts. */

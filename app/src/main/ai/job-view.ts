@@ -2,6 +2,7 @@
 
 import { plural } from '../../common/text.ts'
 import { clamp } from '../../common/values.ts'
+import type { LocalAi } from '../../local-ai/service/types.ts'
 import type { DownloadView } from '../../local-ai/types.ts'
 import { GB, oneDecimal } from '../../local-ai/units.ts'
 import type { JobView } from './types.ts'
@@ -37,4 +38,15 @@ export function jobView({ state, received, total, bytesPerSec, error }: Download
     default:
       return { state, pct, text: '', error: '' }
   }
+}
+
+/** The first writer or art model on its way, as a workspace's line tells it. */
+export function comingModel(localAi: LocalAi | null, kind: 'text' | 'art') {
+  if (!localAi) return null
+  const artModel = (id: string) => localAi.catalog.models.find(model => model.id === id && model.kind === 'art')
+  const isOfKind = ({ id }: DownloadView) => (artModel(id) ? 'art' : 'text') === kind
+  const job = localAi.dl.list().find(job => (isMoving(job) || job.state === 'paused') && isOfKind(job))
+  if (!job) return null
+  const name = (artModel(job.id) ?? localAi.model(job.id))?.name.split(' · ')[0] || 'a writing model'
+  return { downloading: true as const, model: job.id, name, ...jobView(job) }
 }

@@ -26,7 +26,7 @@ export interface JobView {
   error: string
 }
 
-/** A workspace in the sidebar's foot, on Home and in Settings. Write adds the download's view while its writer comes. */
+/** A workspace in the sidebar's foot, on Home and in Settings. With the download's view while a model it lacks comes. */
 export interface AiLine extends Partial<JobView> {
   ready: boolean
   title: string
@@ -40,6 +40,8 @@ export interface AiLine extends Partial<JobView> {
   /** The download's id. */
   model?: string
   name?: string
+  /** Manga on this computer can draw, but has no writer to turn an idea into a script. */
+  noWriter?: true
 }
 
 export interface AiOverview extends Record<Workspace, AiLine> {
@@ -67,6 +69,8 @@ export interface ModelRow {
   recommended: boolean
   fits: boolean
   adult?: boolean
+  /** An art model that reads tags: only the manga studio draws with it, never the cover maker. */
+  studioOnly?: true
   fit?: { tone: 'good' | 'ok' | 'slow' | 'no'; label: string }
   pros?: string[]
   cons?: string[]

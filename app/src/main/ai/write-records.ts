@@ -3,7 +3,7 @@
 import type { LocalAi, ModelView } from '../../local-ai/service/types.ts'
 import type { Context } from '../context.ts'
 import type { AccountAiCache } from './account-ai.ts'
-import { isMoving, jobView } from './job-view.ts'
+import { comingModel } from './job-view.ts'
 import type { AccountAi, Advice, AiLine, AiOptions, Company, LocalOption, OwnKeyOption, PlanOption } from './types.ts'
 import { writeWay } from './ways.ts'
 import { words } from './words.ts'
@@ -15,11 +15,8 @@ const HOSTED = 'Quillane Forge AI'
 const readyLine = (title: string, detail: string, short = detail) => ({ ready: true, title, detail, short })
 
 function comingWriter(localAi: LocalAi | null): Partial<AiLine> {
-  const isPicture = (id: string) => localAi?.catalog.models.some(model => model.id === id && model.kind === 'art')
-  const job = localAi?.dl.list().find(job => (isMoving(job) || job.state === 'paused') && !isPicture(job.id))
-  if (!job) return {}
-  const name = localAi?.model(job.id)?.name.split(' · ')[0] || 'a writing model'
-  return { title: `Downloading ${name}…`, downloading: true, model: job.id, name, ...jobView(job) }
+  const coming = comingModel(localAi, 'text')
+  return coming ? { title: `Downloading ${coming.name}…`, ...coming } : {}
 }
 
 function adviceFor(message: string): Advice {

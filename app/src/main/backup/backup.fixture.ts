@@ -4,6 +4,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { testContext } from '../../../test/context.ts'
 import type { Api, Context } from '../context.ts'
+import { sales } from '../sales/sales.ts'
 import { backup } from './backup.ts'
 import { COPY } from './names.ts'
 import { keepSettings } from './settings.ts'
@@ -49,12 +50,13 @@ export function testBackup(home: string, { ctx, desktop, events } = testContext(
   }
   Object.assign(ctx, {
     send: overheard,
-    records: { ROOT: join(ctx.USER_DATA, 'records'), changed() {} },
+    records: { ROOT: join(ctx.USER_DATA, 'records'), all: () => [], changed() {} },
     audio: { folders: () => ({ projects, voices }), textBook, filesArrived() {} },
   })
   Object.assign(ctx.api, {
     'library.all': () => ({ items: [...books].map(([id, { title }]) => ({ ws: 'write', id, title })), signedIn: true }),
   })
+  sales(ctx)
   backup(ctx)
   mkdirSync(drive, { recursive: true })
 

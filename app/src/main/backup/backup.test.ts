@@ -306,7 +306,7 @@ describe('bringing back', () => {
     await from.ask('backup.run')
     const { ctx, ask, picks, profile, projects, events } = emptyComputer()
     Object.assign(ctx, { libraryChanged: (ws: 'audio') => ctx.send('library', { ws }) })
-    write(profile, { 'sales/ledger.json': 'newer', 'covers/c1/art.png.part': 'being drawn' })
+    write(profile, { 'sales/ledger.json': '{}', 'covers/c1/art.png.part': 'being drawn' })
     picks(from.drive)
     expect(await ask('backup.look')).toEqual({
       ok: true,
@@ -330,7 +330,7 @@ describe('bringing back', () => {
       'covers/c1/art.png': 'art',
       'covers/c1/art.png.part': 'being drawn',
       'records/r1/record.json': 'made since',
-      'sales/ledger.json': 'newer',
+      'sales/ledger.json': '{}',
     })
     expect(events().map(([channel]) => channel)).toEqual(['backup', 'backup', 'covers', 'library', 'sales'])
     expect(await ctx.backup.compare(from.drive)).toMatchObject({ ok: true, missing: [] })
@@ -377,6 +377,71 @@ describe('bringing back', () => {
     expect(await ask('backup.restore', copy)).toEqual({ ok: true, copied: 1, failed: linked.length })
     expect(Object.keys(filesIn(profile)).sort()).toEqual(['covers/good', 'prefs.json'])
     expect(filesIn(outside)).toEqual({ key: 'private' })
+  })
+})
+
+describe('the sales, which are one file', () => {
+  type Computer = ReturnType<typeof emptyComputer>
+
+  async function sell({ ask }: Computer, title: string) {
+    const sold = await ask('sales.add', { title, date: '2024-03-01', units: 1 })
+    return sold.ok ? sold.id : expect.fail(sold.error)
+  }
+
+  const soldOn = ({ ctx }: Computer) =>
+    JSON.parse(readFileSync(ctx.sales.FILE, 'utf8'))
+      .rows.map(({ title }: { title: string }) => title)
+      .sort()
+
+  async function oldAndNew() {
+    const [old, fresh] = [emptyComputer(), emptyComputer()]
+    for (const each of [old, fresh]) each.keepIn(old.drive)
+    for (const title of ['Old', 'On both']) await sell(old, title)
+    await old.ask('backup.run')
+    for (const title of ['New', 'On both']) await sell(fresh, title)
+    return { old, fresh, copy: old.copy }
+  }
+
+  test('come back, each once, beside those entered since', async () => {
+    const { fresh, copy } = await oldAndNew()
+    fresh.picks(copy)
+    expect(await fresh.ask('backup.look')).toMatchObject({ missing: 1, kinds: { sales: { have: 0, things: 1 } } })
+    expect(await fresh.ask('backup.restore', copy)).toEqual({ ok: true, copied: 1, failed: 0 })
+    expect(soldOn(fresh)).toEqual(['New', 'Old', 'On both'])
+    expect(await fresh.ask('backup.look')).toMatchObject({ missing: 0 })
+    await fresh.ask('backup.run')
+    expect(readdirSync(join(copy, 'sales'))).toEqual(['ledger.json'])
+  })
+
+  test('outlast a backup from a computer that never had them', async () => {
+    const { old, fresh, copy } = await oldAndNew()
+    for (const each of [fresh, old, fresh, old, fresh]) await each.ask('backup.run')
+    expect(readdirSync(join(copy, 'sales'))).toHaveLength(3)
+    for (const each of [fresh, emptyComputer()]) {
+      expect(await each.ask('backup.restore', copy)).toEqual({ ok: true, copied: 1, failed: 0 })
+      expect(soldOn(each)).toEqual(['New', 'Old', 'On both'])
+    }
+  })
+
+  test('outlast a ledger that broke here', async () => {
+    const { old, copy } = await oldAndNew()
+    write(old.profile, { 'sales/ledger.json': '{"rows":[{"id' })
+    await old.ask('backup.run')
+    await old.ask('backup.restore', copy)
+    expect(soldOn(old)).toEqual(['Old', 'On both'])
+  })
+
+  test('stay out once the person took them out', async () => {
+    const { old, fresh, copy } = await oldAndNew()
+    const id = await sell(old, 'Counted twice')
+    for (const each of [old, fresh]) await each.ask('backup.run')
+    await fresh.ask('backup.restore', copy)
+    await fresh.ask('sales.remove', { id })
+    await fresh.ask('backup.run')
+    for (const each of [fresh, emptyComputer()]) {
+      await each.ask('backup.restore', copy)
+      expect(soldOn(each)).toEqual(['New', 'Old', 'On both'])
+    }
   })
 })
 

@@ -3,13 +3,14 @@
 
 import { stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join } from 'node:path'
-import { PersonError, stackOf } from '../../common/errors.ts'
+import { messageOf, PersonError, stackOf } from '../../common/errors.ts'
 import { type Cancelled, refusal } from '../../common/result.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
 import type { OpenOptions } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { requestGuard } from '../core/guard.ts'
 import { qaPath, qaSwitch } from '../core/qa-switches.ts'
+import type { Asked } from './bring-back.ts'
 import { folderProblem, sourcesOf } from './folders.ts'
 import { COPY, NO_BACKUP } from './names.ts'
 import { runBackup } from './run.ts'
@@ -52,12 +53,26 @@ async function askFolder(ctx: Context, options: Omit<OpenOptions, 'kind'>) {
   return told || (await ctx.desktop.dialogs.open(ctx.win, { kind: 'folder', ...options }))?.[0]
 }
 
+/** The missing files, then the sales that the ledger here never had. */
+async function bringAllBack(ctx: Context, work: Work, asked: Asked) {
+  const { copied, failed, ledgers, hasLedgerCome } = await work.disk.run('bringBack', asked, {
+    onProgress: news => ('warning' in news ? work.warn(news.warning) : work.tell(news)),
+  })
+  try {
+    const lines = ledgers.length && (await ctx.sales.takeIn(ledgers))
+    return { copied: lines && !hasLedgerCome ? copied + 1 : copied, failed }
+  } catch (error) {
+    work.warn(`A file couldn’t be brought back: ${messageOf(error)}`)
+    return { copied, failed: failed + 1 }
+  }
+}
+
 function refreshLists(ctx: Context) {
   const steps = [
     () => ctx.records.changed(''),
     () => ctx.send('covers', { type: 'change' }),
     () => ctx.audio.filesArrived(),
-    () => ctx.libraryChanged?.('audio'),
+    () => ctx.libraryChanged('audio'),
     () => ctx.send('sales', { type: 'change' }),
   ]
   for (const step of steps) {
@@ -138,9 +153,7 @@ export function backup(ctx: Context) {
     const seen = work.job() ? null : await work.disk.run('look', backupIn(folder))
     if (!seen || work.job()) return refusal('The backup is running. Try again when it has finished.', 'busy')
     const { copied, failed } = await work.asJob({ what: 'Bringing it back…', done: 0, total: seen.missing }, () =>
-      work.disk.run('bringBack', backupIn(seen.folder), {
-        onProgress: news => ('warning' in news ? work.warn(news.warning) : work.tell(news)),
-      }),
+      bringAllBack(ctx, work, backupIn(seen.folder)),
     )
     ctx.logger.log('info', 'backup', `Brought back ${copied} files (${failed} failed).`)
     refreshLists(ctx)

@@ -4,6 +4,7 @@ import { mkdirSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { PersonError } from '../../common/errors.ts'
 import type { Job } from '../../common/thread-jobs.ts'
+import { LEDGER, lacksSales, ledgersIn } from './ledgers.ts'
 import { readManifest } from './manifest.ts'
 import { COPY, NO_BACKUP } from './names.ts'
 import { fromFile, type Tree, tree } from './tree.ts'
@@ -74,14 +75,28 @@ function findMissing({ folder, places }: Asked) {
   return { root, copy, at: manifest.at, kinds, missing }
 }
 
+/** A ledger that is here counts as missing too while the copy holds sales that it never had. */
+function findLacking(asked: Asked) {
+  const found = findMissing(asked)
+  const { copy, kinds, missing } = found
+  const place = asked.places.find(({ kind }) => kind === 'sales')
+  if (!place || !kinds.sales || missing.some(({ key }) => key === LEDGER)) return found
+  const path = basename(LEDGER)
+  if (!lacksSales(join(place.folder, path), ledgersIn(copy))) return found
+  const { have, things } = kinds.sales
+  kinds.sales = { have: Math.max(0, have - 1), missing: kinds.sales.missing + 1, things: things + 1 }
+  missing.push({ key: LEDGER, place, path })
+  return found
+}
+
 export function compare(asked: Asked): Comparison {
-  const { root, at, kinds, missing } = findMissing(asked)
+  const { root, at, kinds, missing } = findLacking(asked)
   const pairs = missing.map(({ key, place, path }) => ({ from: join(root, key), to: join(place.folder, path) }))
   return { ok: true, root, at, kinds, missing: pairs }
 }
 
 export function look(asked: Asked): Look {
-  const { root, at, kinds, missing } = findMissing(asked)
+  const { root, at, kinds, missing } = findLacking(asked)
   return { ok: true, folder: root, at, kinds, missing: missing.length }
 }
 
@@ -89,6 +104,7 @@ export function look(asked: Asked): Look {
 const deepestFirst = (missing: Missing[]) =>
   missing.map(file => ({ ...file, depth: file.path.split('/').length })).sort((a, b) => b.depth - a.depth)
 
+/** `ledgers` are for the sales module, which alone writes to a ledger that is here. */
 export function bringBack(asked: Asked, job: Job<RestoreNews>) {
   const { copy, missing } = findMissing(asked)
   const homes = new Map<Source, Tree>()
@@ -112,5 +128,6 @@ export function bringBack(asked: Asked, job: Job<RestoreNews>) {
     }
     if ((before + 1) % FILES_A_NEWS === 0) job.progress({ done: before + 1, total: missing.length })
   }
-  return made
+  const hasLedgerCome = missing.some(({ key }) => key === LEDGER)
+  return { ...made, ledgers: ledgersIn(copy), hasLedgerCome }
 }

@@ -3,6 +3,7 @@
 import { mkdirSync, readFileSync } from 'node:fs'
 import { messageOf } from '../../common/errors.ts'
 import type { Job } from '../../common/thread-jobs.ts'
+import { keepLedger, LEDGER } from './ledgers.ts'
 import { type Entries, readManifest, writeManifest } from './manifest.ts'
 import { codeOf, isDiskFull } from './names.ts'
 import { fromFile, fromText, type Tree, tree } from './tree.ts'
@@ -68,6 +69,7 @@ export function updateCopy({ root, sources, stop }: Update, job: Job<CopyNews>) 
   for (const { kind, key, from, size, mtime } of changed) {
     if (made.full || Atomics.load(stop, 0)) break
     try {
+      if (key === LEDGER) keepLedger(copy, from)
       copy.put(key, fromFile(from))
       entries.set(key, { size, mtime })
       made.copied++

@@ -17,7 +17,7 @@ export interface Found extends Stamp {
 const DEEPEST = 12
 
 /** The system's litter, caches, and whatever is still being written: the last ending is that of `writeFileAtomic`. */
-const LITTER = /^(?:\.DS_Store|Thumbs\.db|desktop\.ini|\.?cache)$|^\.tmp-|\.(?:tmp|part|tmp-\d+)$/i
+const LITTER = /^(?:\.DS_Store|Thumbs\.db|desktop\.ini|\.?cache|ledger\.json\.sums)$|^\.tmp-|\.(?:tmp|part|tmp-\d+)$/i
 
 function orNothing<Made>(look: () => Made) {
   try {

@@ -127,7 +127,7 @@ describe('the Write page', () => {
     const waiting = ask('bookcheck.run', id)
     await vi.advanceTimersByTimeAsync(31_000).finally(() => vi.useRealTimers())
     expect(await waiting).toMatchObject({ code: 'no_book' })
-    ctx.siteView = undefined
+    vi.spyOn(ctx.siteView('write').page, 'isDestroyed').mockReturnValue(true)
     expect(await ask('bookcheck.run', id)).toMatchObject({ code: 'no_write' })
     expect(await ok('bookcheck.state', id)).toEqual(before)
   })

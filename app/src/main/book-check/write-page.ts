@@ -71,8 +71,6 @@ export function writePage(ctx: Context) {
   const inTurn = oneAtATime()
 
   async function studio(bookId: string, { write = false } = {}) {
-    if (!ctx.siteView)
-      throw new PersonError('Write isn’t ready yet. Open Write once, then try again.', { code: 'no_write' })
     const { page } = ctx.siteView('write')
     if (page.isDestroyed()) throw new PersonError('Write isn’t ready yet. Try again.', { code: 'no_write' })
 

@@ -39,7 +39,7 @@ async function putOnAudiobook(ctx: Context, { bookId, jpeg, fileOf }: Wearing) {
 async function putOnBook(ctx: Context, { bookId, jpeg, square, fileOf }: Wearing) {
   if (!/^\d{1,12}$/.test(bookId)) throw new PersonError('That book couldn’t be found.')
   await uploadCover(ctx, bookId, jpeg)
-  ctx.libraryChanged?.('write')
+  ctx.libraryChanged('write')
   ifPossible(() => {
     // First, so that an older square picture never wins over the new tall one.
     rmSync(fileOf(WORN.square), { force: true })

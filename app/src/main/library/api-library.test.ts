@@ -55,10 +55,10 @@ test('the site is asked once for callers close together, and its last list outli
   site.reply = () => new Response('no', { status: 500 })
   expect(await titles(true)).toEqual(['The Salt Road'])
 
-  ctx.libraryChanged!('audio')
+  ctx.libraryChanged('audio')
   await titles()
   expect(site.asked).toBe(2)
-  ctx.libraryChanged!('manga')
+  ctx.libraryChanged('manga')
   await titles()
   expect(site.asked).toBe(3)
   expect(events()).toEqual([

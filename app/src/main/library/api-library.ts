@@ -17,7 +17,7 @@ type Opening = { ok: true; title: string; text: string } | { ok: false; error: s
 declare module '../context.ts' {
   interface Context {
     /** A workspace's lists may have changed. */
-    libraryChanged?: (ws: Workspace) => void
+    libraryChanged: (ws: Workspace) => void
   }
   interface Api {
     /** At most 30, newest first; `force` asks the site again. */
@@ -121,7 +121,6 @@ export function apiLibrary(ctx: Context) {
 
   async function bookOpening(id: string): Promise<Opening> {
     if (!isSiteId(id)) return { ok: false, error: 'That book couldn’t be found.' }
-    if (!ctx.audio) return { ok: false, error: 'That book couldn’t be read.' }
     try {
       const book = await ctx.audio.textBook(id, 1, 3)
       const chapter = book.chapters?.find(({ text }) => text?.trim())

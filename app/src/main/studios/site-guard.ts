@@ -80,7 +80,7 @@ export function siteGuard(ctx: Context, lastAddress: (ws: SiteWorkspace) => stri
     switch (to.kind) {
       case 'view':
         if (to.ws === ws) return true
-        ctx.openStudio?.(to.ws, { url: address })
+        ctx.openStudio(to.ws, { url: address })
         return false
       case 'home':
         ctx.send('go', { page: 'home', ws: to.ws })

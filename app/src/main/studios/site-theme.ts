@@ -32,7 +32,7 @@ export function siteTheme(ctx: Context) {
     const theme = prefs.get('appearance')
     const dark = desktop.theme.isDark()
     if (isSiteOpened) remember()
-    for (const page of ctx.siteWcs?.() ?? []) {
+    for (const page of ctx.siteWcs()) {
       page.send('xt:theme', { theme, dark })
       // A page that never loaded anything would hold the script; the cookie is there for it.
       if (page.address()) page.runScript(`window.XTTheme?.set?.(${JSON.stringify(theme)})`).catch(() => {})

@@ -98,7 +98,7 @@ export function siteViews(ctx: Context, window: MainWindow) {
     if (refreshes.has(ws) || !ctx.libraryChanged) return
     const timer = setTimeout(() => {
       refreshes.delete(ws)
-      ctx.libraryChanged?.(ws)
+      ctx.libraryChanged(ws)
     }, REFRESH_AFTER)
     refreshes.set(ws, timer.unref())
   }
@@ -108,7 +108,7 @@ export function siteViews(ctx: Context, window: MainWindow) {
     tell(ws)
     if (states.get(ws)?.loading) return
     clearTimeout(renames.get(ws))
-    renames.set(ws, setTimeout(() => ctx.libraryChanged?.(ws), RENAMED_AFTER).unref())
+    renames.set(ws, setTimeout(() => ctx.libraryChanged(ws), RENAMED_AFTER).unref())
   }
 
   function siteView(ws: SiteWorkspace): View {

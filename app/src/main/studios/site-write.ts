@@ -56,7 +56,7 @@ export function siteWrite(ctx: Context) {
     const manga = app === 'manga' && MANGA_LINK.exec(String(link))
     if (manga) {
       const path = comicPath(manga[1]!, !!manga[2])
-      ctx.openStudio?.('manga', { path })
+      ctx.openStudio('manga', { path })
       go({ page: 'studio', ws: 'manga' })
       return { how: 'app' }
     }

@@ -68,7 +68,7 @@ test('what the shell hears of a site page', async () => {
     backTitle: 'My books',
     loading: false,
   })
-  ctx.navExtra!('write', { path: '/dashboard/write.php?id=7', project: { id: '7', title: 'Mine', kind: 'manga' } })
+  ctx.navExtra('write', { path: '/dashboard/write.php?id=7', project: { id: '7', title: 'Mine', kind: 'manga' } })
   expect(await ask('nav.state', 'write')).toMatchObject({ title: 'Mine', project: { id: '7' } })
   await ask('nav.back')
   await settled()
@@ -89,7 +89,7 @@ test('signing out closes the site’s pages after everybody else is done with th
   addSignOut(ctx, () => expect(old.isDestroyed()).toBe(false))
   await ctx.onSignOut!()
   old.fire('navigate', `${SITE}/dashboard/write.php?id=8`)
-  expect([old.isDestroyed(), ctx.studio, ctx.siteWcs!(), ctx.prefs.get('lastUrl')]).toEqual([true, null, [], {}])
+  expect([old.isDestroyed(), ctx.studio, ctx.siteWcs(), ctx.prefs.get('lastUrl')]).toEqual([true, null, [], {}])
   expect(await ask('nav.state', 'write')).toBeUndefined()
   expect(desktop.windows.map(({ views }) => views.length)).toEqual([1])
   await ask('nav.open', 'write')

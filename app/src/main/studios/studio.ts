@@ -23,14 +23,14 @@ import { writeIdea } from './write-idea.ts'
 declare module '../context.ts' {
   interface Context {
     /** False where there is no such studio. */
-    openStudio?: (ws: Workspace, target?: StudioTarget) => boolean
+    openStudio: (ws: Workspace, target?: StudioTarget) => boolean
     /** The workspace's site view, made out of sight when there is none. Needs the main window. */
-    siteView?: (ws: SiteWorkspace) => View
+    siteView: (ws: SiteWorkspace) => View
     /** The open pages of the Write and Manga views. */
-    siteWcs?: () => Page[]
+    siteWcs: () => Page[]
     navExtra: (ws: SiteWorkspace, note?: PageNote | null) => void
     /** Closes every page of the site: the next person must not find the last one's. */
-    forgetSites?: () => void
+    forgetSites: () => void
     /** What each site view's bridge is told at the start of a page at this address. */
     siteStart: Partial<Record<SiteWorkspace, (address: string) => Record<string, unknown>>>
   }

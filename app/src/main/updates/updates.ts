@@ -18,6 +18,7 @@ export interface Updates {
 
 declare module '../context.ts' {
   interface Context {
+    /** Not there when its module failed to load, which must not keep the menu, and so the window, from opening. */
     updates?: Updates
   }
   interface Api {
@@ -72,7 +73,7 @@ export function updates(ctx: Context) {
     isMacStore: app.isMacStore,
     isOnline: () => app.isOnline(),
     onChange() {
-      attempt(() => ctx.rebuildMenu?.(), undefined)
+      attempt(() => ctx.rebuildMenu(), undefined)
       ctx.send('update', state())
     },
   }

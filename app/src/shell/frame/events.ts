@@ -58,7 +58,8 @@ interface AiMessage {
 }
 
 export function hearAi(message: AiMessage) {
-  if (message.type === 'change') QF.loadAi()
+  // No change follows a download that failed, and the sidebar would go on showing its per cent.
+  if (message.type === 'change' || message.state === 'error') QF.loadAi()
   else if (QF.S.ai)
     for (const ws of WORKSPACES) {
       const ai = QF.S.ai[ws]

@@ -144,7 +144,8 @@ function drawStrip() {
   const strip = el('strip')
   if (!strip) return
   const line = QF.S.route.page === 'studio' ? QF.publishStrip() : null
-  const key = line?.textContent ?? ''
+  // Two books can be offered the same words; the buttons must be those of the one on screen.
+  const key = line ? JSON.stringify([QF.bookOnScreen(), line.textContent]) : ''
   if (key === stripKey && strip.hidden === !line) return
   stripKey = key
   strip.hidden = !line

@@ -17,9 +17,6 @@ interface PageWindow {
 
 let open: PageWindow | null = null
 
-/** The route of the window that is open. */
-export const windowRoute = () => open?.route
-
 function show(route: ScreenRoute) {
   const screen = QF.pages[route.page]
   if (!open || !screen) return
@@ -33,7 +30,6 @@ function show(route: ScreenRoute) {
 
 export function openWindow({ ws, ...route }: ScreenRoute) {
   closeMenu()
-  if (!QF.pages[route.page]) return QF.toast('That part of the app isn’t ready yet.')
   const shown = route.page === 'ai' && ws && !route.tab ? { ...route, tab: ws } : route
   if (!open) {
     const body = h('div.page-window-body')

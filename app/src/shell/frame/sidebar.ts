@@ -144,7 +144,7 @@ export function drawRecents() {
               type: 'button',
               title: item.title,
               onclick: () => QF.open(ws, item.target),
-              oncontextmenu: (event: MouseEvent) => QF.itemMenu?.(event, ws, item),
+              oncontextmenu: (event: MouseEvent) => QF.itemMenu(event, ws, item),
             },
             item.title,
           ),

@@ -65,7 +65,8 @@ async function send(project: Project): Promise<Saved> {
     $('xt-mgc-cloud-save').textContent = 'Saved'
     return { ok: true, success: true, project_id: project.cloudProjectId }
   } catch (error) {
-    return { ok: false, success: false, error: sentenceOf(error) }
+    const isOffline = error instanceof TypeError
+    return { ok: false, success: false, error: isOffline ? 'Your account could not be reached.' : sentenceOf(error) }
   }
 }
 

@@ -1,5 +1,5 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { messageOf, PersonError } from '../../../common/errors.ts'
+import { sleep } from '../../../common/time.ts'
 import type { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, Take } from '../../book/project/records.ts'
 import { speakable } from '../../book/speech/segment.ts'
@@ -191,7 +191,7 @@ export async function runJob(booth: Booth, job: RecordingJob) {
     }
   }
   // Reading the chapter is not added to the work of whoever queued it.
-  await nextTurn()
+  await sleep(1)
   const project = openProject(job.pid)
   const chapter = project.chapter(job.cid)
   try {

@@ -50,8 +50,10 @@ function startFrom(request: StartRequest | null | undefined) {
   else A.library.newBook('text', { bookId: request.bookId })
 }
 
-function onChanged({ pid }: AudioEvents['changed']) {
-  if (libraryInSight() || (showsBook(pid) && !A.windowsOpen())) A.render()
+function onChanged({ pid, what }: AudioEvents['changed']) {
+  const { route } = A.state
+  const isShown = route === 'library' || showsBook(pid) || (route === 'voices' && what === 'list')
+  if (isShown && !A.windowsOpen()) A.render()
 }
 
 function onPrefs(prefs: AudioEvents['prefs']) {

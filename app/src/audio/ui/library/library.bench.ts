@@ -34,14 +34,16 @@ await it.audio.sampleBook()
 const [book] = await it.audio.call('project.list')
 const progress = { lines: 300, done: 120, flagged: 12 }
 const books = Array.from({ length: 500 }, (_, n) => ({ ...book, id: `b${n}`, title: `The Salt Road ${n}`, progress }))
-it.answer('project.list', () => books)
 const text = Array.from({ length: 1000 }, (_, n) => `# Chapter ${n + 1}\n\n${PROSE.repeat(5)}`).join('\n\n')
 
 const times = { library: [] as number[], prepare: [] as number[], tick: [] as number[] }
 for (let round = 0; round < ROUNDS; round++) {
+  // Prepare asks for the books too, and the browser's driver takes longer to hand 500 over than Prepare to draw.
+  it.answer('project.list', null)
   times.prepare.push(await toPicture(it, 'import.draft', () => it.send('start', { text })))
   const last = it.page.locator('[aria-label="Record Chapter 1000"]')
   times.tick.push(await toPicture(it, 'import.edit', () => last.click()))
+  it.answer('project.list', () => books)
   times.library.push(await toPicture(it, 'project.list', () => it.go('library')))
 }
 await it.close()

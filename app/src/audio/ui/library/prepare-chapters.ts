@@ -2,6 +2,7 @@
 // chapters touches one row, and neither the keyboard nor the scroll place moves.
 
 import { h, iconBtn } from '../../../shell/kit/elements.ts'
+import { takeTurns } from '../../../shell/kit/turns.ts'
 import { badge } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import type { Draft, DraftChapter } from './draft.ts'
@@ -9,6 +10,7 @@ import type { Draft, DraftChapter } from './draft.ts'
 const PREVIEW = 140
 /** More than a window shows; the rest follow between frames. */
 const ROWS_AT_ONCE = 25
+const BREATH_MS = 16
 
 async function rename(draft: Draft, i: number) {
   const title = await A.prompt('Chapter title', 'Title', draft.view.chapters[i].title)
@@ -96,7 +98,7 @@ export function chapterList(draft: Draft) {
   const element = h('ol.rows.draft-chapters', { 'aria-label': 'Chapters' })
   const rows: ReturnType<typeof chapterRow>[] = []
   let lastTicked: number | null = null
-  let growing: ReturnType<typeof setTimeout> | undefined
+  const growing = takeTurns()
 
   function onTick(i: number, { shiftKey, target }: MouseEvent) {
     const on = !(target as HTMLInputElement).checked
@@ -106,7 +108,7 @@ export function chapterList(draft: Draft) {
   }
 
   function grow() {
-    clearTimeout(growing)
+    const current = growing.take()
     const { chapters } = draft.view
     for (const chapter of chapters.slice(rows.length, rows.length + ROWS_AT_ONCE)) {
       const row = chapterRow(draft, rows.length, onTick)
@@ -114,7 +116,9 @@ export function chapterList(draft: Draft) {
       rows.push(row)
       element.append(row.element)
     }
-    if (rows.length < chapters.length && element.isConnected) growing = setTimeout(grow, 16)
+    if (rows.length === chapters.length || !element.isConnected) return
+    // Only once these are on the screen: a timer alone would put more rows before the first picture.
+    requestAnimationFrame(() => setTimeout(() => current() && grow(), BREATH_MS))
   }
 
   function draw() {

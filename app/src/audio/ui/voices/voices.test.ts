@@ -42,6 +42,16 @@ async function newVoice(way: RegExp) {
 }
 
 describe('the place', () => {
+  test('shows the voices that a backup brings while it is open', async () => {
+    await open('My voices')
+    await sees('No voices of your own yet.')
+    const [starter] = await audio.call('voice.starters')
+    const { id } = await audio.call('voice.save', { file: starter.file, label: 'Brought back' })
+    audio.ctx.audio.filesArrived()
+    await card('Brought back').waitFor()
+    await audio.call('voice.remove', id)
+  })
+
   test('a voice is renamed and removed; a late list never draws into the next tab', async () => {
     const [starter] = await audio.call('voice.starters')
     const { id } = await audio.call('voice.save', { file: starter.file, label: '<b>Ada</b>' })

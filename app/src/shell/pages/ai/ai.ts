@@ -6,6 +6,7 @@ import type { ScreenRoute } from '../../frame/routes.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { isWorkspace, QF, WORKSPACES } from '../../lib.ts'
 import { tellPanels } from './panel.ts'
+import type { PanelOptions } from './types.ts'
 
 const TABS: Record<Workspace, { icon: string; label: string; line: string }> = {
   write: { icon: 'pen-line', label: 'Writing', line: 'The AI that plans and writes with you in Write.' },
@@ -33,6 +34,15 @@ function wayBack({ then, back }: ScreenRoute) {
   return back && button(then === 'cover' ? 'Back to my cover' : 'Back', { ...back, _back: true })
 }
 
+/** Covers and a title's pictures are drawn on this computer only, whichever way Manga runs. */
+function panelFor(ws: Workspace, { then }: ScreenRoute): PanelOptions {
+  if (ws !== 'manga') return { ws }
+  if (then === 'cover') return { ws, unit: 'cover' }
+  const { page, section } = QF.S.route
+  const drawsHere = page === 'cover' || page === 'covers' || (page === 'publish' && section === 'pictures')
+  return drawsHere ? { ws, startOn: 'local' } : { ws }
+}
+
 function render(root: HTMLElement, route: ScreenRoute) {
   const tabs = h('div.tabs', { role: 'tablist', 'aria-label': 'Which AI' })
   const line = h('p.dim')
@@ -50,7 +60,7 @@ function render(root: HTMLElement, route: ScreenRoute) {
     line.textContent = TABS[shown].line
     place.setAttribute('aria-label', TABS[shown].label)
     panel?.close()
-    panel = QF.aiPanel(place, { ws: shown })
+    panel = QF.aiPanel(place, panelFor(shown, route))
   }
 
   root.append(h('div.ai-set-up', h('h1', 'AI set-up'), tabs, line, place, wayBack(route)))

@@ -34,7 +34,9 @@ test('for covers only the art models are offered, in their own words', () => {
   })
   const shared = 'Models already downloaded by another app are used here too.'
   const covers = (foot: string) =>
-    forCovers(offer([local([painter], { foot, extra: [model('Writer')] }), plan()])).options
+    forCovers(
+      offer([local([painter, model('Tags', { studioOnly: true })], { foot, extra: [model('Writer')] }), plan()]),
+    ).options
   expect(covers('For pages.')).toMatchObject([
     {
       text: 'Download a model once and draw as many covers as you like.',

@@ -42,7 +42,7 @@ const coverWay = (way: LocalOption): LocalOption => ({
   text: coverWords(way.text),
   guide: coverWords(way.guide),
   foot: !way.foot || way.foot.includes('already downloaded by') ? way.foot : 'The one you download paints your covers.',
-  models: way.models.map(coverRow),
+  models: way.models.filter(row => !row.studioOnly).map(coverRow),
   // A cover needs no script, so no writer.
   extra: [],
 })
@@ -55,11 +55,20 @@ export const forCovers = (data: AiOptions): AiOptions => ({
   options: data.options.filter(way => way.id === 'local').map(coverWay),
 })
 
+const isTaken = (row: ModelRow) => row.state === 'installed' || isComing(row)
+
+/** Manga is about to run on an art model alone, though a writer is on offer. */
+function lacksWriter({ ws, chosen }: AiOptions, { models, extra = [] }: LocalOption) {
+  const runsHere = ws === 'manga' && (chosen === '' || chosen === 'local')
+  return runsHere && models.some(isTaken) && extra.length > 0 && !extra.some(isTaken)
+}
+
 /** Where the first run stands with this way open. 'hosted' goes on once the hosted AI is chosen. */
 export function standing(data: AiOptions, open: Way | '') {
+  const way = data.options.find(({ id }) => id === open)
+  if (way?.id === 'local' && lacksWriter(data, way)) return 'writerless'
   if (data.ready) return 'set'
   if (open === 'plan') return 'hosted'
-  const way = data.options.find(({ id }) => id === open)
   if (way?.id !== 'local') return 'keyless'
   if (way.models.some(isComing)) return 'coming'
   return way.models.some(({ state }) => state === 'installed') ? 'arrived' : 'modelless'

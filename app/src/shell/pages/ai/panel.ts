@@ -105,7 +105,7 @@ QF.aiPanel = (root, options) => {
     // A list that is open would close.
     if (JSON.stringify(next) === JSON.stringify(data)) return
     data = next
-    if (!isPicked || !panel.open) panel.open = wayToOpen(next)
+    if (!isPicked || !panel.open) panel.open = options.startOn ?? wayToOpen(next)
     panel.draw()
   }
 

@@ -10,6 +10,8 @@ export interface PanelOptions {
   onDone?: () => void
   /** 'cover': the AI is chosen for book covers. */
   unit?: 'cover' | ''
+  /** The way to open first, whichever is in use or suggested. */
+  startOn?: Way
 }
 
 /** The actions answer whether they were done; one that comes while another waits is not. */

@@ -26,6 +26,7 @@ const STANDINGS = {
   hosted: { words: 'Continue to use Quillane Forge AI.', mayGoOn: true },
   coming: { words: 'It keeps downloading while you look around.', mayGoOn: true },
   arrived: { words: 'It is on this computer.', mayGoOn: true },
+  writerless: { words: 'Download the writer too: it turns your idea into a script.', mayGoOn: true },
   modelless: { words: 'Download a model to carry on.', mayGoOn: false },
   keyless: { words: 'Add your key to carry on.', mayGoOn: false },
 }

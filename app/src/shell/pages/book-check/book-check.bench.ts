@@ -26,7 +26,7 @@ type Watched = { endWatch(): { took: number; stood: number } }
 /** From the last answer of the Write page to the state in the window, and the longest that the main thread stood. */
 async function timedRun() {
   await suite.inMain(ctx => {
-    const { page } = ctx.siteView!('write')
+    const { page } = ctx.siteView('write')
     const { runScript } = page
     let read = 0
     let tick = 0

@@ -13,7 +13,7 @@ const DISMISSED = 'qfPublishTip'
 const MOST_DISMISSED = 200
 
 const action = (iconName: string, label: string, title: string, run: () => unknown) =>
-  btn('sm quiet next-step', iconName, label, run, { title, 'aria-label': label })
+  btn('sm quiet', iconName, label, run, { title, 'aria-label': label })
 
 const publish = (thing: Thing & { ws: Workspace }) => QF.publish(thing, { page: 'studio', ws: thing.ws })
 

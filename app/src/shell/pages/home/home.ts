@@ -59,6 +59,9 @@ function quickRow(ws: Workspace, format: () => string) {
 
 // Starting
 
+const WRITER_NEEDED =
+  'The art model draws the panels. A writer turns your idea into their script, and there is none yet.'
+
 async function askForAi() {
   return QF.sheet({
     title: 'Choose your AI first',
@@ -70,18 +73,38 @@ async function askForAi() {
   })
 }
 
+function askForWriter() {
+  return QF.sheet({
+    title: 'Download a writer first',
+    text: `${WRITER_NEEDED} What you typed will be waiting when you come back.`,
+    buttons: [
+      { label: 'Start without one', value: 'start' },
+      { label: 'Not now', value: '' },
+      { label: 'Get the writer', kind: 'primary', value: 'writer' },
+    ],
+  })
+}
+
 async function start(ws: Workspace, text: string, format: string) {
   const ai = QF.S.ai?.[ws]
-  if (ai && !ai.ready && ai.downloading) {
+  function toSetUp() {
+    QF.S.draft = { ws, idea: text, format }
+    // biome-ignore lint/suspicious/noThenProperty: a route's field, never awaited
+    QF.go({ page: 'ai', then: 'home' })
+  }
+  if (ai?.downloading && (!ai.ready || ai.noWriter)) {
     const pct = ai.pct ? ` (${Math.floor(ai.pct)}%)` : ''
     QF.toast(`Your AI is still downloading${pct}. What you typed stays here: press the arrow again when it is ready.`)
     return
   }
   if (QF.S.ai && !ai?.ready) {
-    if (!(await askForAi())) return
-    QF.S.draft = { ws, idea: text, format }
-    // biome-ignore lint/suspicious/noThenProperty: a route's field, never awaited
-    return QF.go({ page: 'ai', then: 'home' })
+    if (await askForAi()) toSetUp()
+    return
+  }
+  if (ai?.noWriter) {
+    const choice = await askForWriter()
+    if (choice === 'writer') toSetUp()
+    if (choice !== 'start') return
   }
   QF.S.draft = null
   if (ws === 'write') return QF.start(ws, { idea: text })
@@ -180,12 +203,20 @@ function paintAi(ws: Workspace, ai: HTMLButtonElement, under: HTMLElement) {
   ai.classList.toggle('needed', !state?.ready)
   ai.classList.toggle('unread', !QF.S.ai)
   if (state?.ready) {
-    clear(under)
     const how = [state.title, state.detail].filter(Boolean).join(', ')
-    return label('sparkles', state.short || state.title || 'AI ready', `How the AI runs: ${how}. Click to change.`)
-  }
-  label('circle-alert', 'Set up the AI', 'Choose how the AI runs')
-  if (!QF.S.ai) return clear(under)
+    label('sparkles', state.short || state.title || 'AI ready', `How the AI runs: ${how}. Click to change.`)
+  } else label('circle-alert', 'Set up the AI', 'Choose how the AI runs')
+  if (!QF.S.ai || (state?.ready && !state.noWriter)) return clear(under)
+  if (state?.noWriter && !state.downloading)
+    return QF.redraw(under, () =>
+      banner(
+        'pen-line',
+        'A writer is needed too',
+        WRITER_NEEDED,
+        QF.btn('primary sm', null, 'Get the writer', setUp),
+        true,
+      ),
+    )
   if (!state?.downloading)
     return QF.redraw(under, () =>
       banner('sparkles', words.setUp, words.setUpHow, QF.btn('primary sm', null, 'Set it up', setUp), true),
@@ -213,7 +244,7 @@ function recentCard(ws: Workspace, item: LibraryItem) {
       type: 'button',
       title: item.title,
       onclick: () => QF.open(ws, item.target),
-      oncontextmenu: (event: MouseEvent) => QF.itemMenu?.(event, ws, item),
+      oncontextmenu: (event: MouseEvent) => QF.itemMenu(event, ws, item),
     },
     tile,
     h(

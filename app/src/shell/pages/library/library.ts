@@ -10,7 +10,7 @@ import { GROUPS, type Group, inGroup, inOrder, isGroup, type Shelf, type Sort, s
 declare module '../../lib.ts' {
   interface Forge {
     /** What can be done with a thing that another list shows, at the pointer. */
-    itemMenu?(event: MouseEvent, ws: Workspace, row: LibraryItem): Promise<void>
+    itemMenu(event: MouseEvent, ws: Workspace, row: LibraryItem): Promise<void>
     /** The audiobook made from a Write book, among the 30 newest; null when there is none. */
     audiobookMadeFrom(bookId: string | number): Promise<LibraryItem | null>
   }

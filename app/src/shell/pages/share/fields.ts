@@ -1,9 +1,9 @@
 // The Share sheet's fields. They are made once and write into the form, so nothing typed is lost to a redraw.
 
-import { type Child, h } from '../../kit/elements.ts'
+import { btn, type Child, h } from '../../kit/elements.ts'
 import { listBox, pick } from '../../kit/rows.ts'
 import type { Thing } from '../hand-overs/things.ts'
-import { type Form, MOST_WORDS } from './form.ts'
+import { type Before, type Form, hasChapters, MOST_WORDS } from './form.ts'
 import { accountsHost, field, tick } from './parts.ts'
 import { shareProfile } from './shelf.ts'
 
@@ -26,12 +26,20 @@ export function wordsField(form: Form) {
   return field('A few words about it (optional)', words)
 }
 
-function chaptersField(form: Form) {
-  const offered = AMOUNTS.filter(([amount]) => amount !== 'keep' || form.read === 'keep')
-  const list = listBox(offered, { value: form.read, onchange: () => (form.read = offered[list.selectedIndex][0]) })
+/** Saving new words leaves the chapters as they are: what was written since goes out only by `shareAgain`. */
+export function chaptersField(form: Form, before: Before, shareAgain: () => void) {
+  const offered = AMOUNTS.filter(([amount]) => amount !== 'keep' || before.read === 'keep' || form.read === 'keep')
+  const again = btn(null, 'refresh-cw', 'Share again', shareAgain, { title: 'Copy the chapters as they are now' })
+  const offerAgain = () => (again.hidden = form.read !== before.read || !hasChapters(form))
+  function chosen() {
+    form.read = offered[list.selectedIndex][0]
+    offerAgain()
+  }
+  const list = listBox(offered, { value: form.read, onchange: chosen })
+  offerAgain()
   const note =
     'The chapters are copied to the page as they are now. Share again after you write more to bring it up to date.'
-  return field('What can people read?', list, note, pick(list))
+  return field('What can people read?', list, note, h('div.share-row', pick(list), again))
 }
 
 function linkField(form: Form, label: string, noteNow: () => string) {
@@ -62,9 +70,9 @@ function audiobookFields(form: Form, { listenUrl }: Thing) {
   return [listen.row, linkField(form, 'Where all of it can be heard (optional)', note)]
 }
 
+/** What an audiobook or a comic has in place of chapters. */
 export function kindFields(form: Form, thing: Thing): Child {
-  if (thing.kind === 'cover') return null
-  if (thing.kind === 'book') return chaptersField(form)
+  if (thing.kind === 'cover' || thing.kind === 'book') return null
   if (thing.kind === 'audiobook') return audiobookFields(form, thing)
   const note =
     'Its page in the Manga gallery, if you have published it there. The shared page shows its cover and links to it.'

@@ -17,7 +17,7 @@ export const MOST_WORDS = 600
 
 export const keyOf = ({ key, kind, ws, id }: Thing) => key || `${kind === 'cover' ? 'cover' : ws}:${id}`
 
-export function shortened(description: string) {
+function shortened(description: string) {
   const text = description.trim()
   return text.length > MOST_WORDS ? `${text.slice(0, MOST_WORDS - 3).replace(/\s+\S*$/, '')}…` : text
 }
@@ -53,15 +53,18 @@ async function shownPicture({ cover = '', ws, id }: Thing) {
   return comics.find(comic => comic.id === id)?.cover ?? ''
 }
 
-function workOf({ kind }: Thing, { listen, read }: Form) {
-  if (kind === 'audiobook' && listen) return 'Preparing the listen…'
-  return kind === 'book' && (read === 'first' || read === 'all') ? 'Copying the chapters…' : 'Sharing…'
+export const hasChapters = ({ read }: Form) => read === 'first' || read === 'all'
+
+function workOf({ kind }: Thing, form: Form) {
+  if (kind === 'audiobook' && form.listen) return 'Preparing the listen…'
+  return kind === 'book' && hasChapters(form) ? 'Copying the chapters…' : 'Sharing…'
 }
 
 /** The share as it is on the shelf, with the amount of chapters that the sheet compares against. */
 export interface Before {
   item: ShelfItem | undefined
-  read: Form['read']
+  /** Null: they are out of date, whatever the amount. */
+  read: Form['read'] | null
 }
 
 export async function put(thing: Thing, form: Form, { item, read }: Before, say: (status: string) => void) {

@@ -11,7 +11,7 @@ const MOST_HANDLE = 30
 const ICONS = new Map(Object.entries({ book: 'book', comic: 'book-image', audiobook: 'headphones', cover: 'image' }))
 
 /** While it is typed, a hyphen may stand at its end. */
-export const typedHandle = (text: string) =>
+const typedHandle = (text: string) =>
   text
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')
@@ -107,6 +107,8 @@ function contents({ profile, items }: Shelf, first: boolean, close: (open?: bool
   const main = btn('primary', null, first ? 'Make my page' : 'Save', save)
 
   function refuse(sentence: string, at?: string) {
+    // The page may still be public: the person must hear it even when they have closed the sheet.
+    if (!error.isConnected) return QF.toast(sentence, 9000)
     error.textContent = sentence
     if (at === 'handle') handle.box.focus()
   }

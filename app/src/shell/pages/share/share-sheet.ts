@@ -6,7 +6,7 @@ import { btn, h } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import { isSiteId } from '../hand-overs/on-screen.ts'
 import type { Thing } from '../hand-overs/things.ts'
-import { kindFields, whoSees, wordsField } from './fields.ts'
+import { chaptersField, kindFields, whoSees, wordsField } from './fields.ts'
 import { type Before, type Form, formFor, keyOf, put, type Shareable } from './form.ts'
 import { linkBlock } from './link-block.ts'
 import { accountsHost, copy, errorLine, reloadLibrary } from './parts.ts'
@@ -21,7 +21,10 @@ const NOUNS: Record<LibraryKind, string> = {
   cover: 'cover',
 }
 
-const heading = ({ title }: Thing, item?: ShelfItem) => (item ? `“${title}” is shared` : `Share “${title}”`)
+function heading(thing: Thing, item?: ShelfItem) {
+  const title = thing.title || 'Untitled'
+  return item ? `“${title}” is shared` : `Share “${title}”`
+}
 
 const lead = (wasTakenDown: boolean) =>
   h(
@@ -65,16 +68,19 @@ const askToStop = ({ title, kind }: Thing) =>
 function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => void) {
   const before: Before = { item: shares.find(item => !item.removed), read: form.read }
   const top = h('div')
+  const chapters = thing.kind === 'book' && h('div')
   const who = whoSees(form)
   const error = errorLine()
   const status = h('span.share-status', { role: 'status' })
   const stop = btn('danger', null, 'Stop sharing', () => atWork(stopSharing))
   const leave = btn(null, null, 'Cancel', () => close())
-  const main = btn('primary', null, 'Share', () => atWork(save))
+  const main = btn('primary', null, 'Share', () => atWork(() => save(before)))
+  const shareAgain = () => atWork(() => save({ ...before, read: null }))
   const root = h(
     'div.share',
     top,
     wordsField(form),
+    chapters,
     kindFields(form, thing),
     who.rows,
     moreWays(thing, close),
@@ -85,6 +91,7 @@ function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => vo
     const { item } = before
     root.closest('.sheet')?.querySelector('h2')?.replaceChildren(heading(thing, item))
     QF.redraw(top, () => (item ? linkBlock(item, thing.title) : lead(shares.length > 0)))
+    if (chapters) QF.redraw(chapters, () => chaptersField(form, before, shareAgain))
     stop.hidden = !item
     leave.textContent = item ? 'Done' : 'Cancel'
     main.textContent = item ? 'Save changes' : 'Share'
@@ -104,21 +111,22 @@ function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => vo
   }
 
   /** Both answer the sentence of their failure. */
-  async function save() {
+  async function save(against: Before) {
     if (form.listed && !shareProfile()?.open) {
       form.listed = await publicPage({ first: true })
       who.show()
       if (!form.listed) return
     }
     const sent = { ...form }
-    const answer = await put(thing, sent, before, text => (status.textContent = text))
+    const answer = await put(thing, sent, against, text => (status.textContent = text))
     if (!root.isConnected) return
     if (!answer?.ok) return answer?.error || 'It couldn’t be shared. Try again.'
     const isFirst = !before.item
     Object.assign(before, { item: answer.item, read: sent.read })
     show()
-    if (isFirst) QF.toast((await copy(answer.item.url)) ? 'Shared. The link is copied.' : 'Shared.')
-    else QF.toast('Saved.')
+    if (!isFirst) return void QF.toast('Saved.')
+    root.closest('.sheet')?.scrollTo(0, 0)
+    QF.toast((await copy(answer.item.url)) ? 'Shared. The link is copied.' : 'Shared.')
   }
 
   async function stopSharing() {

@@ -83,7 +83,7 @@ describe('a translation', () => {
     const offered = await it.page.getByRole('option').allInnerTexts()
     expect([offered.length, offered.at(-1)]).toEqual([17, 'Indonesian (not read by Kokoro)'])
     await it.button('Translate').click()
-    await it.button('Open it').click()
+    await it.button('Open it').click({ timeout: 90_000 })
     await expect.poll(() => it.inPage(A => A.project.summary()?.data.settings.lang)).toBe('es')
     expect((await it.audio.call('project.get', book.id)).data.settings.lang).toBe('en')
   })

@@ -1,0 +1,28 @@
+// All sales are one file, so a ledger that is here says nothing of whether the backup's sales are. For the worker.
+
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
+import { ledgerIn, neverHad } from '../sales/other-ledger.ts'
+import { fromFile, type Tree } from './tree.ts'
+import { isFolder } from './walk.ts'
+
+export const LEDGER = 'sales/ledger.json'
+const KEPT = /^ledger\.kept-[0-9a-f]+\.json$/
+
+/** The copy's earlier ledgers, then its newest. */
+export function ledgersIn(copy: Tree) {
+  const names = isFolder(copy.at('sales')) ? readdirSync(copy.at('sales')) : []
+  const kept = names.filter(name => KEPT.test(name)).map(name => `sales/${name}`)
+  return [...kept, LEDGER].filter(key => copy.file(key)).map(copy.at)
+}
+
+export const lacksSales = (own: string, ledgers: string[]) => neverHad(ledgerIn(own), ledgers.map(ledgerIn)).length > 0
+
+/** Before `own` takes its place: the copy's ledger stays, under another name, when it holds sales that `own` never had. */
+export function keepLedger(copy: Tree, own: string) {
+  const file = copy.at(LEDGER)
+  if (!copy.file(LEDGER) || !lacksSales(own, [file])) return
+  // Named by what it holds: two computers that take turns at one folder would else add one with every run.
+  const mark = createHash('sha1').update(readFileSync(file)).digest('hex').slice(0, 12)
+  copy.add(`sales/ledger.kept-${mark}.json`, fromFile(file))
+}
