@@ -28,7 +28,7 @@ export async function download({ shell }: WholeSuite, model: string) {
   await row.getByText('In use').waitFor(LONG)
 }
 
-export async function arrive({ suite, look }: Walk, purpose: string, model: string) {
+export async function arrive({ suite, look }: Walk, purpose: string, ...models: string[]) {
   const { button, press } = handsOn(suite.shell)
   await button('Sign in').waitFor()
   await look('sign-in')
@@ -36,7 +36,7 @@ export async function arrive({ suite, look }: Walk, purpose: string, model: stri
   await button(new RegExp(`^${purpose}`)).waitFor()
   await look('first-run')
   await press(new RegExp(`^${purpose}`))
-  await download(suite, model)
+  for (const model of models) await download(suite, model)
   await look('first-run-ai')
   await press('Continue')
 }

@@ -1,5 +1,5 @@
 import { test } from 'vitest'
-import { PAINTER } from '../../stand-ins/world.ts'
+import { PAINTER, WRITER } from '../../stand-ins/world.ts'
 import { arrive, NEW_PROFILE } from './arrive.ts'
 import { mangaRoad } from './manga.ts'
 import { ROAD, walkForThisFile } from './road.fixture.ts'
@@ -7,7 +7,7 @@ import { ROAD, walkForThisFile } from './road.fixture.ts'
 const walk = await walkForThisFile(NEW_PROFILE)
 
 test('from a new profile, an idea becomes a manga page that is exported', ROAD, async () => {
-  await arrive(walk, 'Draw a manga or comic', PAINTER.name)
+  await arrive(walk, 'Draw a manga or comic', PAINTER.name, WRITER.name)
   await mangaRoad(walk)
   await walk.finish()
 })

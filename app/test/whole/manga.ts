@@ -5,7 +5,7 @@ import { mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { goHome } from './arrive.ts'
-import { until, type Walk } from './walk.ts'
+import { LONG, until, type Walk } from './walk.ts'
 
 const IDEA = 'A courier crosses the last ridge with a lantern that must not go out.'
 
@@ -22,7 +22,7 @@ export async function mangaRoad({ suite, look, saved }: Walk) {
   await suite.window.keyboard.press('Enter')
   await press('#xt-brf button', 'Plan the page')
   await press('#ps-next', 'Draw the panels')
-  await until('four panels', () => suite.world.drawingRuns().length === drawnBefore + 4)
+  await until('four panels', () => suite.world.drawingRuns().length === drawnBefore + 4, LONG.timeout)
   await press('#ps-next', 'Letter the page')
   await suite.sees('manga', '#ps-next', 'Export…')
   await look('manga')

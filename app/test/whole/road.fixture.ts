@@ -1,4 +1,6 @@
-import { afterAll, expect } from 'vitest'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, expect } from 'vitest'
 import { type SuiteOptions, wholeSuite } from '../person.ts'
 import { barriers, quitAndReckon } from './faults.ts'
 import { type Proof, walkOn } from './walk.ts'
@@ -27,6 +29,12 @@ export async function testedWalk(options: SuiteOptions) {
 
 export async function walkForThisFile(options: SuiteOptions) {
   const walk = await testedWalk(options)
+  afterEach(async ({ task }) => {
+    if (task.result?.state !== 'fail') return
+    const picture = join(tmpdir(), `road-${task.id}.png`)
+    await walk.suite.screenshot(picture)
+    console.log(`The window as the road left it: ${picture}\n${walk.suite.log()}`)
+  })
   afterAll(() => walk.suite.end())
   return walk
 }
