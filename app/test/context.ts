@@ -32,7 +32,6 @@ export function testContext(desktop = testDesktop()) {
   })
   // What most modules call of their neighbours, for a test that loads one alone; the real modules replace these.
   ctx.libraryChanged = () => {}
-  ctx.forgetSites = () => {}
   ctx.siteWcs = () => []
   const shell = desktop.createView({})
   ctx.views.shell = shell

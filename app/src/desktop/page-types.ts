@@ -106,8 +106,8 @@ export interface PageEvents extends Record<string, unknown[]> {
   'process-gone': [reason: 'clean-exit' | 'crashed' | 'killed' | 'oom']
   'context-menu': [info: ContextMenuInfo]
   /**
-   * Only moves that the page itself starts, never a load that the suite asked for. For a document that a service worker
-   * brings, this and `will-redirect` come when it is there already; called off, the page returns to where it was.
+   * Only moves that the page itself starts, never a load that the suite asked for. For a document that needed no
+   * request, this and `will-redirect` come when it is there already; called off, the page returns to where it was.
    */
   'will-navigate': [event: Cancellable, address: string, isMainFrame: boolean]
   /** Every redirect of the main frame, also of loads that the suite asked for. */

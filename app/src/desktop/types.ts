@@ -174,7 +174,10 @@ export interface StringCrypto {
 }
 
 export interface FileManager {
-  /** Opens a file or folder the way a double click does; rejects when nothing can. */
+  /**
+   * Opens a file or folder the way a double click does; rejects when it is not there. Where no program can, here and
+   * below, the person is told the place.
+   */
   openPath(path: string): Promise<void>
   showInFolder(path: string): void
   /** Opens an address in the system's browser or mail program. Only `ctx.openExternal` calls it. */

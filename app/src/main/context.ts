@@ -54,7 +54,7 @@ export interface Base {
 }
 
 /**
- * Hooks (`onSignOut`, `onPaired`, `onQuit`, `onSiteView`, `onTheme`) chain: a module keeps the one in place, puts its
+ * The hooks (`onSignOut` and those after it) chain: a module keeps the one in place, puts its
  * own in its stead and calls the kept one, catching its failure. In `onSignOut` the own work comes first.
  */
 export interface Core extends Base {
@@ -78,6 +78,8 @@ export interface Core extends Base {
 
   // Each hook is there once a module has added its part.
   onSignOut?: () => Promise<void> | void
+  /** Another account has signed in, perhaps without a sign-out before. The tokens are already the new person's. */
+  onNewPerson?: () => void
   onPaired?: () => void
   onQuit?: () => void
   onSiteView?: (ws: 'write' | 'manga', view: View) => void

@@ -3,7 +3,7 @@
 import { messageOf } from '../common/errors.ts'
 import type { Context } from './context.ts'
 
-type Hook = 'onPaired' | 'onQuit' | 'onTheme' | 'onSiteView'
+type Hook = 'onPaired' | 'onQuit' | 'onTheme' | 'onSiteView' | 'onNewPerson'
 
 /** The earlier parts run first. */
 export function addHook<H extends Hook>(ctx: Context, hook: H, work: NonNullable<Context[H]>) {
@@ -36,4 +36,10 @@ export function addSignOut(ctx: Context, work: () => Promise<void> | void, order
       }
     }
   }
+}
+
+/** Drops what a module holds of an account. A sign-in can also end by itself, and the next one be another person's. */
+export function addForget(ctx: Context, forget: () => void) {
+  addSignOut(ctx, forget)
+  addHook(ctx, 'onNewPerson', forget)
 }

@@ -18,6 +18,7 @@ const { items } = shelves(services)
 const button = (name: string | RegExp) => shell.getByRole('button', { name, exact: true })
 const toast = (words: string | RegExp) => shell.locator('.toast').getByText(words).last().waitFor()
 
+const inBar = (name: string) => shell.locator('#top').getByRole('button', { name, exact: true })
 const sheet = shell.getByRole('dialog')
 const inSheet = (name: string) => sheet.last().getByRole('button', { name, exact: true })
 const words = sheet.getByLabel('A few words about it (optional)')
@@ -71,9 +72,12 @@ async function openBook() {
 
 test('check, cover and audiobook follow each other, also after a restart in between', async () => {
   await openBook()
-  await button('Check').click()
+  await suite.press('write', 'button', 'The book is finished')
+  await shell.getByText('Your book is written.').waitFor()
   await button('Finish it for me').click()
   await shell.getByText(`Finishing “${book.title}” for you`).waitFor()
+  await shell.locator('.finish-bar').getByRole('button', { name: 'Stop' }).click()
+  await button('Finish it for me').click()
   await button('Go on to the cover').click()
   await shell.getByText(/^Your choice: the cover\./).waitFor()
 
@@ -152,7 +156,7 @@ test('its cover is shared, changed under the same link, and taken back', async (
     await button('Also use it for…').click()
     await shell.getByRole('menuitem', { name: 'Share it…' }).click()
   }
-  await button('Cover').click()
+  await inBar('Cover').click()
   await openSheet()
   await inSheet('Share').click()
   await inSheet('Done').click()
@@ -172,7 +176,7 @@ test('its audiobook is shared with a listen, changed from the Library, and taken
   const hasChapter = () => suite.inMain(async ctx => !ctx.audio.busy() && !!(await ctx.audio.recent())[0].recorded)
   await expect.poll(hasChapter, { timeout: 60_000 }).toBe(true)
   await openBook()
-  await button('Audiobook').click()
+  await inBar('Audiobook').click()
   await button('Check').waitFor({ state: 'detached' })
   await button('Share').click()
   await sheet.getByLabel('Add a short listen').waitFor()
@@ -183,7 +187,9 @@ test('its audiobook is shared with a listen, changed from the Library, and taken
   expect(width).toBe(height)
 
   await button('Library').click()
-  await shell.locator('article', { hasText: 'Audiobook' }).click({ button: 'right' })
+  const card = shell.locator('article', { has: shell.getByTitle('Shared with a private link') })
+  await card.hover()
+  await card.getByRole('button', { name: /^What to do with/ }).click()
   await shell.getByRole('menuitem', { name: 'Sharing…' }).click()
   await sheet.getByLabel('Add a short listen').uncheck()
   await sheet.getByLabel('Where all of it can be heard (optional)').fill('https://listen.example/lamp')

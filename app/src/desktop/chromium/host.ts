@@ -276,7 +276,7 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
     notices: windows.notices,
     power: createPower(appName),
     crypto: createCrypto(() => key),
-    files: createFiles(log),
+    files: createFiles(log, windows),
     pictures,
     // A copy that runs from source is renewed by whoever fetched it.
     updater: null,

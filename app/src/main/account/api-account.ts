@@ -57,8 +57,7 @@ export function apiAccount(ctx: Context) {
 
   async function startClean() {
     prefs.set(PERSONAL)
-    // Still open when the last person's sign-in ended by itself.
-    ctx.forgetSites()
+    ctx.onNewPerson?.()
     for (const ws of ['manga', 'audio'] as const) {
       try {
         await ctx[ws].reset()

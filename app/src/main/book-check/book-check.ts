@@ -5,7 +5,7 @@ import { PersonError } from '../../common/errors.ts'
 import { clamp, listOf, recordOf, stringOf } from '../../common/values.ts'
 import type { Context, Handlers } from '../context.ts'
 import { requestGuard } from '../core/guard.ts'
-import { addSignOut } from '../hooks.ts'
+import { addForget } from '../hooks.ts'
 import { aiReads } from './ai-read/reads.ts'
 import { keptBrief } from './brief.ts'
 import { coverSeed } from './cover-seed.ts'
@@ -153,7 +153,7 @@ export function bookCheck(ctx: Context) {
 
   ctx.bookCheck = { readers, brief, busy: reads.busy, stopAll: reads.stopAll }
 
-  addSignOut(ctx, () => {
+  addForget(ctx, () => {
     reads.stopAll()
     desk.texts.clear()
   })

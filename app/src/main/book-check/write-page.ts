@@ -7,6 +7,8 @@ import { isRecord, listOf, recordOf, stringOf } from '../../common/values.ts'
 import type { Page } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { parse } from '../core/link-policy.ts'
+import { OFFLINE } from '../core/service-calls.ts'
+import { isOffline } from '../studios/site-guard.ts'
 import { oneAtATime } from './one-at-a-time.ts'
 import { LONGEST_BRIEF, ownBrief } from './stock.ts'
 import type { WriteChapter } from './types.ts'
@@ -87,6 +89,8 @@ export function writePage(ctx: Context) {
     for (let tries = 0; tries < READY_TRIES && !page.isDestroyed(); tries++) {
       if (onBook(page.address(), bookId) && (await question(page, IS_READY, 3000)) === true) return page
       await sleep(500)
+      if (!page.isDestroyed() && isOffline(page.address()))
+        throw new PersonError(stringOf(OFFLINE.error), { code: 'no_book' })
     }
     throw new PersonError('The book couldn’t be opened. Sign in to Write and try again.', { code: 'no_book' })
   }

@@ -182,7 +182,6 @@ test('book openings answer in sentences', async () => {
   const { ctx } = made
   const opening = (id: string) => ctx.api['library.bookOpening']!(id)
   expect(await opening('abc')).toEqual({ ok: false, error: 'That book couldn’t be found.' })
-  expect(await opening('7')).toEqual({ ok: false, error: 'That book couldn’t be read.' })
   const chapters = [{ text: '  ' }, { text: 'It began.' }]
   Object.assign(ctx, { audio: { textBook: async () => ({ title: 'Salt', chapters }) } })
   expect(await opening('7')).toEqual({ ok: true, title: 'Salt', text: 'It began.' })
@@ -202,4 +201,13 @@ test('the preview signs a made-up person in, never in a packaged copy', async ()
   expect(api['ai.overview']().write?.ready).toBe(true)
   api['ai.model']('write', 'remove')
   expect(api['ai.overview']().write?.ready).toBe(false)
+})
+
+test('after a sign-in that ended by itself, the next person never gets the last list', async () => {
+  const { site, titles, ctx, signIn } = made
+  await titles()
+  signIn()
+  ctx.onNewPerson?.()
+  site.reply = () => new Response('no', { status: 500 })
+  expect(await titles()).toEqual([])
 })

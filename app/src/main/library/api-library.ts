@@ -7,7 +7,7 @@ import type { Workspace } from '../../common/route.ts'
 import { isRecord } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import { isSite, studioUrl } from '../core/link-policy.ts'
-import { addSignOut } from '../hooks.ts'
+import { addForget } from '../hooks.ts'
 import { answerMedia } from './api-library-media.ts'
 import { openingOf } from './api-library-opening.ts'
 import { isSiteId, siteLists } from './api-library-site.ts'
@@ -163,7 +163,7 @@ export function apiLibrary(ctx: Context) {
     if (ws !== 'audio') site.markStale()
     ctx.send('library', { ws })
   }
-  addSignOut(ctx, site.forget)
+  addForget(ctx, site.forget)
 
   ctx.desktop.partition('').handleScheme('qf-media', request =>
     answerMedia(request, {

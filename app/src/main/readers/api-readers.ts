@@ -5,7 +5,7 @@ import type { Context } from '../context.ts'
 import { requestGuard } from '../core/guard.ts'
 import { accepted, count, cut, failureOf, lastRead, type Sentences } from '../core/service-answers.ts'
 import type { Json } from '../core/service-calls.ts'
-import { addSignOut } from '../hooks.ts'
+import { addForget } from '../hooks.ts'
 import { followersFile, followersOut, pageOut, passOut, roleOf, secureAddress, stateOut } from './shapes.ts'
 import type { Failure, Follower, ReadersState } from './types.ts'
 
@@ -134,7 +134,7 @@ export function apiReaders(ctx: Context) {
     return { ...saved, count: file.count }
   })
 
-  addSignOut(ctx, () => {
+  addForget(ctx, () => {
     copy.drop()
     off = false
   })

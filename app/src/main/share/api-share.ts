@@ -6,7 +6,7 @@ import type { Context } from '../context.ts'
 import { requestGuard } from '../core/guard.ts'
 import { accepted, count, cut, failureOf, lastRead, type Sentences, serviceAddress } from '../core/service-answers.ts'
 import type { Json } from '../core/service-calls.ts'
-import { addSignOut } from '../hooks.ts'
+import { addForget } from '../hooks.ts'
 import { answerAddresses } from './addresses.ts'
 import { chapters, listen } from './contents.ts'
 import { picture } from './picture.ts'
@@ -161,7 +161,7 @@ export function apiShare(ctx: Context) {
   ctx.api['share.profile'] = guarded(saveProfile)
   answerAddresses(ctx)
 
-  addSignOut(ctx, () => {
+  addForget(ctx, () => {
     copy.drop()
     offSince = null
   })

@@ -14,7 +14,8 @@ const TRIES = 3
 
 const OFFLINE = ownFile('main/studios/offline/index.html')
 const OFFLINE_ADDRESS = pathToFileURL(OFFLINE).href
-const isOffline = (address: string) => address.replace(/[?#].*$/, '') === OFFLINE_ADDRESS
+/** The page that stands in for one that did not load. */
+export const isOffline = (address: string) => address.replace(/[?#].*$/, '') === OFFLINE_ADDRESS
 
 export interface SiteGuard {
   /** True when the workspace's view may load the address itself; else it was dealt with. */

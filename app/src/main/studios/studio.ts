@@ -10,7 +10,7 @@ import type { Context } from '../context.ts'
 import { afterLoad } from '../core/after-load.ts'
 import { isSite, MANGA_STUDIO, type SiteWorkspace, where } from '../core/link-policy.ts'
 import type { Json } from '../core/service-calls.ts'
-import { addSignOut } from '../hooks.ts'
+import { addHook, addSignOut } from '../hooks.ts'
 import { contextMenu } from '../window/context-menu.ts'
 import { pageColor } from '../window/look.ts'
 import { sendLinksOut } from '../window/page-rules.ts'
@@ -29,8 +29,6 @@ declare module '../context.ts' {
     /** The open pages of the Write and Manga views. */
     siteWcs: () => Page[]
     navExtra: (ws: SiteWorkspace, note?: PageNote | null) => void
-    /** Closes every page of the site: the next person must not find the last one's. */
-    forgetSites: () => void
     /** What each site view's bridge is told at the start of a page at this address. */
     siteStart: Partial<Record<SiteWorkspace, (address: string) => Record<string, unknown>>>
   }
@@ -154,12 +152,14 @@ export function studio(ctx: Context, window: MainWindow) {
   ctx.siteView = sites.siteView
   ctx.siteWcs = sites.pages
   ctx.navExtra = sites.note
-  ctx.forgetSites = () => {
+  /** Closes every page of the site: the next person must not find the last one's. */
+  function forgetSites() {
     account.close()
     sites.forget()
   }
   // The others' work may still need the site's pages.
-  addSignOut(ctx, ctx.forgetSites, 'afterOthers')
+  addSignOut(ctx, forgetSites, 'afterOthers')
+  addHook(ctx, 'onNewPerson', forgetSites)
 
   const front = () => (ctx.studio && views[ctx.studio]?.page) || null
   const inFront = (work: (page: Page) => void) => () => {

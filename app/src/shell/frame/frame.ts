@@ -194,8 +194,8 @@ function keepFocus(before: Element | null) {
   if (document.activeElement !== document.body) return
   // At the start nothing had it, and a studio takes it by itself.
   if (before === document.body && QF.S.route.page === 'studio') return
-  const next = QF.S.route.page === 'studio' ? document.querySelector<HTMLElement>('#top button') : el('page')
-  next?.focus({ preventScroll: true })
+  // Never a button: the Enter that opened the studio may come twice, and would press Back.
+  el(QF.S.route.page === 'studio' ? 'top' : 'page')?.focus({ preventScroll: true })
 }
 
 function build() {
@@ -208,7 +208,7 @@ function build() {
     sidebar(toggleSidebar),
     h(
       'main#main',
-      h('header#top'),
+      h('header#top', { tabindex: -1 }),
       h('div#strip', { hidden: true }),
       stage,
       h('section#page', { tabindex: -1, hidden: true }),

@@ -24,6 +24,11 @@ export function toast(text: string, options?: number | ToastOptions) {
   setTimeout(() => message.remove(), ms || (action ? 9000 : 4200))
 }
 
+/** What was said is over. One that offers something stays its time. */
+export function dropToasts() {
+  for (const message of region('toasts').querySelectorAll('.toast:not(:has(button))')) message.remove()
+}
+
 let covers = 0
 
 /** Counts one covering of the studio on or off; a still picture of it stays under the backdrop. */

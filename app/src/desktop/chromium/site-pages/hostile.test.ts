@@ -33,6 +33,7 @@ const web = await site({
     () => `<script type="speculationrules">{ "prefetch": [{ "urls": ["/ahead", "${other('/ahead')}"] }] }</script>`,
   ),
   '/ahead': '<title>Ahead</title>',
+  '/made-up': '<title>From the site</title>',
   '/worker': `<title>Worker</title><script>
     ready = navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready).then(() => true)
   </script>`,
@@ -118,7 +119,21 @@ test('a frame of another site can’t lead the page away without a press', async
   expect(moves).toEqual([])
 })
 
-test('nothing is fetched ahead, and what a service worker brings is judged when it comes', async () => {
+test('a service worker answers no move: each is asked about, told and fetched', async () => {
+  const { page } = await open(other('/worker'), 'with a worker')
+  await page.runScript('ready')
+  const told: string[] = []
+  page.on('will-navigate', () => told.push(`asks on ${page.title()}`))
+  page.on('navigation-started', () => told.push('starts'))
+  await page.load(other('/made-up'))
+  expect(page.title()).toBe('From the site')
+  await page.load(other('/plain'))
+  await page.runScript(`location = '/made-up'`)
+  await eventually(page.title).toBe('From the site')
+  expect(told).toEqual(['starts', 'starts', 'asks on Plain', 'starts'])
+})
+
+test('nothing is fetched ahead, and a move that is called off shows nothing, whatever worker waits there', async () => {
   const { page } = await open(web.at('/eager'))
   await page.load(other('/worker'))
   await page.runScript('ready')

@@ -124,7 +124,7 @@ export function createNavigation(
   }
 
   /**
-   * A service worker brings documents that were never asked for on the net, so their question comes late. False: the
+   * Should the engine bring a document that was never asked for on the net, its question comes late. False: the
    * document is refused, and the page returns to where it was.
    */
   function mayStay(on: Session, where: string, before: string) {

@@ -12,7 +12,7 @@ import { type Link, linkWorlds } from './link.ts'
 import { createSurface } from './live-surface.ts'
 import { createNavigation } from './navigation.ts'
 import { createPopups } from './popups.ts'
-import { type Asker, holdRequests } from './requests.ts'
+import { type Asker, bypassServiceWorkers, holdRequests } from './requests.ts'
 import { createTalk } from './talk.ts'
 import { pageScript, worldScript } from './world-script.ts'
 
@@ -138,6 +138,7 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
         filter: [{ type: 'iframe' }, { type: 'worker' }],
       }),
       holdRequests(desk, partition, session, asker),
+      ...bypassServiceWorkers(session),
       session.send('Emulation.setUserAgentOverride', { userAgent: ownAgent || partition.ownUserAgent() }),
       setLook(session, desk.theme.isDark()),
     ]

@@ -28,6 +28,16 @@ async function bodyOf(session: Session, { request, networkId }: Paused) {
 
 const entries = (headers: Record<string, string>) => Object.entries(headers).map(([name, value]) => ({ name, value }))
 
+/**
+ * What a service worker answers is never held, so a document of its making would come unasked and unprepared. Workers
+ * still run; a page's requests pass them by. The engine heeds this only while it watches the net, of which it is to
+ * keep nothing.
+ */
+export const bypassServiceWorkers = (session: Session) => [
+  session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 1 }),
+  session.send('Network.setBypassServiceWorker', { bypass: true }),
+]
+
 /** Everything that a page or worker asks of the net passes here. */
 export function holdRequests(desk: Desk, partition: LivePartition, session: Session, asker: Asker) {
   const stop = (requestId: string, errorReason: 'Aborted' | 'BlockedByClient') =>

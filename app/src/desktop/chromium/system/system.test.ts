@@ -39,6 +39,13 @@ function program(name: string, script: string) {
   vi.stubEnv('PATH', `${bin}:/usr/bin:/bin`)
 }
 
+function filesAndWindow() {
+  const show = vi.fn()
+  const writeText = vi.fn(async () => {})
+  const files = createFiles(() => {}, { notices: { supported: () => true, show }, clipboard: { writeText } })
+  return { files, show, writeText }
+}
+
 test('the keyring keeps one key; without a keyring nothing is encrypted', async () => {
   vi.stubEnv('PATH', bin)
   expect(await readKey('suite')).toBeNull()
@@ -63,7 +70,7 @@ test('the keyring keeps one key; without a keyring nothing is encrypted', async 
 })
 
 test('what is thrown away lies in the bin with its old place, whatever lies there already', async () => {
-  const files = createFiles(() => {})
+  const { files } = filesAndWindow()
   const book = join(folder, 'My book?.txt')
   for (const text of ['one', 'two']) {
     writeFileSync(book, text)
@@ -80,13 +87,17 @@ test('what is thrown away lies in the bin with its old place, whatever lies ther
   expect(readdirSync(join(trash, 'info'))).toHaveLength(2)
 })
 
-test('files and addresses open with the desktop’s own program, which may refuse', async () => {
+test('files and addresses open with the desktop’s own program; where there is none, the person can copy the place', async () => {
   const log = join(folder, 'log')
   program('xdg-open', `echo "$1" >> ${log}; case "$1" in *bad*) echo "No application" >&2; exit 3;; esac`)
-  const files = createFiles(() => {})
+  const { files, show, writeText } = filesAndWindow()
   await files.openAddress('mailto:a@b.example')
   await files.openPath(folder)
-  await expect(files.openAddress('https://bad.example')).rejects.toThrow('No application')
+  expect(show).not.toHaveBeenCalled()
+  await files.openAddress('https://bad.example')
+  expect(show.mock.calls).toMatchObject([[{ body: 'https://bad.example/' }]])
+  show.mock.calls[0][0].onClick()
+  expect(writeText.mock.calls).toEqual([['https://bad.example/']])
   await expect(files.openAddress('--help')).rejects.toThrow('no address')
   await expect(files.openPath(join(folder, 'gone'))).rejects.toThrow('There is no')
   expect(readFileSync(log, 'utf8')).toBe(`mailto:a@b.example\n${folder}\nhttps://bad.example/\n`)

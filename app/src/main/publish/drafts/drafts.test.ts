@@ -59,6 +59,15 @@ test('the writer is told the description only where it would not copy it, and a 
   expect(told()).toContain('"""\nMorning found the boat')
 })
 
+test('a book that could not be reached is read at the next draft', async () => {
+  const { draft, audio } = await title({ premise: '' })
+  const { textBook } = audio
+  audio.textBook = () => Promise.reject(new Error('Offline'))
+  expect(await draft('premise')).toMatchObject({ ok: false })
+  audio.textBook = textBook
+  expect(await draft('premise')).toMatchObject({ ok: true })
+})
+
 test('what there is nothing to draft from is refused', async () => {
   const { draft, ask, audio, writer } = await title({ premise: '' })
   audio.textBook = () => Promise.reject(new Error('Offline'))

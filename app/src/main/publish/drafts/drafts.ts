@@ -6,7 +6,7 @@ import { refusal } from '../../../common/result.ts'
 import { recordOf } from '../../../common/values.ts'
 import { makeWriter, type WriterName, type WriterQueue } from '../../ai/writer-queue.ts'
 import type { Context } from '../../context.ts'
-import { addSignOut } from '../../hooks.ts'
+import { addForget } from '../../hooks.ts'
 import { stoppable } from '../stoppable.ts'
 import { publishGuard, tell, titleOf } from '../title.ts'
 import { about, toldText } from './about.ts'
@@ -111,5 +111,5 @@ export function publishAi(ctx: Context) {
     },
   }
 
-  addSignOut(ctx, openings.forgetAll)
+  addForget(ctx, openings.forgetAll)
 }

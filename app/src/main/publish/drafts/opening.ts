@@ -16,6 +16,7 @@ async function firstChapters(ctx: Context, record: BookRecord) {
   return book ? (await ctx.audio.textBook(idInKey(book), 1, 3)).chapters : []
 }
 
+/** Null when it can't be read. */
 async function read(ctx: Context, record: BookRecord) {
   try {
     const text = (await firstChapters(ctx, record)).find(({ text }) => text.trim())?.text ?? ''
@@ -24,7 +25,7 @@ async function read(ctx: Context, record: BookRecord) {
   } catch (error) {
     const whose = record.manuscript.file ? 'manuscript' : 'book'
     ctx.logger.log('info', 'publish', `The ${whose}’s opening couldn’t be read: ${messageOf(error)}`)
-    return ''
+    return null
   }
 }
 
@@ -33,12 +34,15 @@ export function openingsOf(ctx: Context) {
   const openings = new Map<string, { at: number; key: string; text: Promise<string> }>()
 
   return {
-    /** '' when there is none or it can't be read; that too is remembered for a quarter of an hour. */
+    /** '' when there is none, or it can't be read. Only a failure is not remembered: the connection may be back. */
     opening(record: BookRecord) {
       const key = sourceKey(record)
       const kept = openings.get(record.id)
       if (kept?.key === key && Date.now() - kept.at < KEPT_MS) return kept.text
-      const text = read(ctx, record)
+      const text: Promise<string> = read(ctx, record).then(found => {
+        if (found === null && openings.get(record.id)?.text === text) openings.delete(record.id)
+        return found ?? ''
+      })
       openings.set(record.id, { at: Date.now(), key, text })
       return text
     },

@@ -7,7 +7,7 @@ import { asNumber, cutText } from '../../../common/given.ts'
 import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
-import { addSignOut } from '../../hooks.ts'
+import { addForget } from '../../hooks.ts'
 import type { ReadKind } from '../events.ts'
 import { stoppable } from '../stoppable.ts'
 import { publishGuard, titleOf } from '../title.ts'
@@ -195,5 +195,5 @@ export function manuscript(ctx: Context) {
   }
 
   // Books read from Write are the account's.
-  addSignOut(ctx, sources.forgetAll)
+  addForget(ctx, sources.forgetAll)
 }

@@ -216,3 +216,15 @@ test('the tabs, the chip, what can’t be read, and the way back', async () => {
   await page.getByLabel('Find in your library').waitFor()
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
+
+test('opened for a cover, it offers only the art models that paint covers', async () => {
+  const ways = [
+    local([model('Painter'), model('Tags', { studioOnly: true })], { shown: 2 }),
+    plan({ recommended: true }),
+  ]
+  // biome-ignore lint/suspicious/noThenProperty: a route's own field, never awaited
+  const route = { tab: 'manga', then: 'cover' }
+  const { page, listed } = await setUp(() => offer(ways, { ready: true, chosen: 'plan' }), {}, route)
+  await page.getByRole('radio', { name: /^On this computer/, checked: true }).waitFor()
+  expect([await page.getByRole('radio').count(), await listed()]).toEqual([1, ['Painter']])
+})

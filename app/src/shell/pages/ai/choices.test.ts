@@ -9,6 +9,9 @@ test.each([
   ['the one last chosen', offer([ownKey(), plan({ recommended: true })], { open: 'own_key' }), 'own_key'],
   ['the suggested one that can run', offer([cannot, ownKey(), plan({ recommended: true })], { open: 'local' }), 'plan'],
   ['the first that can run', offer([cannot, ownKey()], { open: 'plan' }), 'own_key'],
+  ['a download that runs', offer([local([model('A', { state: 'downloading' })]), plan()], { chosen: 'plan' }), 'local'],
+  ['a first one that failed', offer([local([model('A', { state: 'error' })]), plan({ recommended: true })]), 'local'],
+  ['the way in use, past a pause', offer([local([model('A', { state: 'paused' })]), plan()], { chosen: 'plan' }), 'plan'],
   ['the first', offer([cannot]), 'local'],
   ['none', offer([]), ''],
 ])('opens at %s', (_, data, way) => expect(wayToOpen(data)).toBe(way))

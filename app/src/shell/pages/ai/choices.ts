@@ -4,9 +4,12 @@ import type { AiOption, AiOptions, LocalOption, ModelRow, Way } from '../../../m
 
 const isUsable = (way: AiOption) => way.id !== 'local' || way.available !== false
 
-/** The way whose body shows until the person opens one. */
+/** The way whose body shows until the person opens one. Whoever comes to look after a download finds it. */
 export function wayToOpen({ chosen, open, options }: AiOptions): Way | '' {
+  const rows = options.flatMap(way => (way.id === 'local' ? [...way.models, ...(way.extra ?? [])] : []))
+  if (rows.some(({ state }) => state === 'downloading')) return 'local'
   if (chosen) return chosen
+  if (!open && rows.some(row => isComing(row) || row.state === 'error')) return 'local'
   const usable = options.filter(isUsable)
   const way = usable.find(({ id }) => id === open) ?? usable.find(way => way.recommended) ?? usable[0] ?? options[0]
   return way?.id ?? ''

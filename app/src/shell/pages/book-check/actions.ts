@@ -2,6 +2,7 @@
 
 import type { ShownFinding } from '../../../main/book-check/types.ts'
 import { h } from '../../kit/elements.ts'
+import { dropToasts } from '../../kit/overlays.ts'
 import { QF } from '../../lib.ts'
 import { readyIn, type Said, toMake } from './sorting.ts'
 import { ask, refresh, showKept, take, takeOrTell, type Visit } from './visit.ts'
@@ -102,6 +103,8 @@ export async function saveAccepted(visit: Visit) {
     return void refresh(visit)
   }
   take(visit, answer)
+  // Only this one goes along to the next step.
+  dropToasts()
   QF.toast(savedLine(answer), 10_000)
   if (QF.finishing(visit.book.id))
     setTimeout(() => visit.isShown() && QF.finishNext(visit.book, 'cover'), ON_TO_COVER_MS)
@@ -113,7 +116,7 @@ export async function saveAll(visit: Visit) {
   const count = toMake(state)
   if (!count) return QF.toast('Nothing is ready to change yet.')
   const sure = await QF.sheet({
-    title: `Make all ${num(count)} changes?`,
+    title: count === 1 ? 'Make this change?' : `Make all ${num(count)} changes?`,
     text: 'Every change with new words ready is saved into the book in Write. The chapters as they were stay in each chapter’s revisions, so nothing is lost.',
     buttons: [{ label: 'Cancel' }, { label: 'Make the changes', kind: 'primary', value: true }],
   })

@@ -80,7 +80,7 @@ export function finishSteps(
   let from: 'check' | 'cover' | 'audio' = 'check'
 
   const steps = h('nav.road-steps', { 'aria-label': 'Finishing the book' })
-  const finish = QF.finishing(book.id) ? null : QF.finishButton(book, () => from)
+  const finish = QF.finishButton(book, () => from)
   const draw = () => {
     const firstOpen = STEPS.findIndex(one => known[one.step] !== true)
     QF.redraw(steps, () => buttons(book, given >= 0 ? given : Math.max(0, firstOpen), known))
@@ -90,7 +90,7 @@ export function finishSteps(
   howFar(book).then(answer => {
     known = answer.known
     if (known.check) from = known.cover ? 'audio' : 'cover'
-    if (answer.hasAudiobook) finish?.remove()
+    if (answer.hasAudiobook) finish.remove()
     draw()
   })
   return h('div.road', steps, finish)

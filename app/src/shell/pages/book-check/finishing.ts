@@ -1,6 +1,7 @@
 // The bar that stands over the screen while "Finish it for me" is finishing the book.
 
 import { btn } from '../../kit/elements.ts'
+import { dropToasts } from '../../kit/overlays.ts'
 import { QF } from '../../lib.ts'
 import { saveAll } from './actions.ts'
 import { readingLeft, toMake } from './sorting.ts'
@@ -15,8 +16,11 @@ function contents(visit: Visit): [text: string, buttons?: HTMLElement[]] {
     return [`The AI is reading the book${left}. Then the choice of changes is yours.`]
   }
 
-  const goOn = (kind: string, title?: string) =>
-    btn(`sm ${kind}`, null, 'Go on to the cover', () => QF.finishNext(book, 'cover'), { title })
+  const toCover = () => {
+    dropToasts()
+    QF.finishNext(book, 'cover')
+  }
+  const goOn = (kind: string, title?: string) => btn(`sm ${kind}`, null, 'Go on to the cover', toCover, { title })
   const plain = goOn('', 'Leave the changes as they are for now')
   if (state.waitsFor && readingLeft(state))
     return ['An audiobook is recording on this computer: the AI reads the book once it has finished.', [plain]]

@@ -18,7 +18,8 @@ export function glance(visit: Visit) {
     title: 'How long the book should be. Where it is short, the AI writes new paragraphs.',
     onchange: () => setGoal(visit, goal.value),
   })
-  const labels: Child[] = [['words of ', goal], 'chapters', 'to look at', 'changes ready', 'made so far']
+  const [chaptersLabel, readyLabel] = [new Text('chapters'), new Text('changes ready')]
+  const labels: Child[] = [['words of ', goal], chaptersLabel, 'to look at', readyLabel, 'made so far']
   const figures = labels.map(() => h('b'))
   const cells = labels.map((label, at) => h('div', figures[at], h('span', label)))
 
@@ -26,7 +27,10 @@ export function glance(visit: Visit) {
     element: h('div.check-glance', { role: 'group', 'aria-label': 'At a glance' }, cells),
     show(state: CheckState) {
       const { words, chapters, counts, applied } = state
-      const numbers = [words, chapters.length, counts.open, readyIn(state).length, applied || counts.applied]
+      const ready = readyIn(state).length
+      const numbers = [words, chapters.length, counts.open, ready, applied || counts.applied]
+      chaptersLabel.data = chapters.length === 1 ? 'chapter' : 'chapters'
+      readyLabel.data = ready === 1 ? 'change ready' : 'changes ready'
       for (const [at, figure] of figures.entries()) figure.textContent = num(numbers[at])
       if (document.activeElement !== goal) goal.value = state.goal ? String(state.goal) : ''
     },

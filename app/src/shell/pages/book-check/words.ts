@@ -43,7 +43,7 @@ export function readSoFar({ chapters, counts: { waiting } }: CheckState) {
   const noted = chapters.filter(chapter => chapter.noted).length
   const read = chapters.filter(chapter => chapter.read).length
   const lacking = waiting ? ` · ${counted(waiting, 'line still needs', 'lines still need')} the AI’s new words` : ''
-  return `${num(noted)} of ${num(chapters.length)} chapters noted · ${num(read)} read for continuity${lacking}`
+  return `${num(noted)} of ${counted(chapters.length, 'chapter')} noted · ${num(read)} read for continuity${lacking}`
 }
 
 /** How long the read will take; '' when there is nothing worth saying. */

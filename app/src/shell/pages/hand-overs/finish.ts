@@ -55,6 +55,10 @@ export function finishStop() {
   store(KEY, null)
   QF.toast('Stopped. Every step stays where it is; carry on from the steps at the top.')
   for (const bar of document.querySelectorAll('.finish-bar')) bar.remove()
+  for (const button of document.querySelectorAll<HTMLElement>('.finish-button')) {
+    button.hidden = false
+    button.focus({ preventScroll: true })
+  }
   QF.restrip()
 }
 
@@ -71,9 +75,13 @@ export const finishBar = (book: Book, text: string, actions: Child = []): HTMLEl
     ),
   )
 
-/** `from` is asked at the press: the step to start at may be learnt after the button is drawn. */
+/**
+ * Hidden while the book is being finished, until Stop. `from` is asked at the press: the step to start at may be learnt
+ * after the button is drawn.
+ */
 export const finishButton = (book: Book, from?: () => FinishStep): HTMLElement =>
-  btn('sm', 'wand-sparkles', 'Finish it for me', () => finishStart(book, from?.()), {
+  btn('sm finish-button', 'wand-sparkles', 'Finish it for me', () => finishStart(book, from?.()), {
+    hidden: !!finishing(book.id),
     title:
       'The AI reads the book, then a cover is made and the audiobook started, one step after another. It stops only where the choice is yours: which changes, which cover, which narrator.',
   })

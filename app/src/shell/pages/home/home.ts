@@ -94,6 +94,8 @@ async function start(ws: Workspace, text: string, format: string) {
   }
   if (ai?.downloading && (!ai.ready || ai.noWriter)) {
     const pct = ai.pct ? ` (${Math.floor(ai.pct)}%)` : ''
+    // A download takes long enough for a look around.
+    QF.S.draft = { ws, idea: text, format }
     QF.toast(`Your AI is still downloading${pct}. What you typed stays here: press the arrow again when it is ready.`)
     return
   }

@@ -98,3 +98,17 @@ test('a service without sharing says so, and Share is offered no more', async ()
   await page.getByRole('dialog', { name: 'Sharing isn’t switched on yet' }).waitFor()
   expect(await page.evaluate(async () => [!!QF.shareActions(), await QF.sharedMap()])).toEqual([false, null])
 })
+
+test('a slow shelf is waited for with a sign, and opens nothing once the person has moved on', async () => {
+  let answer = (_: object) => {}
+  const { page, share, toast } = await withShelf([], {
+    'share.state': (force: unknown) =>
+      force === 'act' ? new Promise(resolve => (answer = resolve)) : { ok: true, profile: PROFILE, items: [] },
+  })
+  await share()
+  await toast('Looking at what you have shared…')
+  await page.evaluate(() => QF.go({ page: 'home' }))
+  answer({ ok: false, code: 'offline' })
+  await page.locator('.toast').waitFor({ state: 'detached' })
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})

@@ -37,4 +37,5 @@ QF.shareWarm = async () => {
 }
 
 QF.on('share', () => QF.pages.library?.changed?.('share'))
-QF.on('account', ({ signedIn }) => signedIn || forgetShelf())
+// Also at a sign-in: the last one may have ended by itself.
+QF.on('account', forgetShelf)

@@ -1,6 +1,7 @@
 // The shelf as this page last heard it, which decides whether Share is offered at all.
 
 import type { Shelf, ShelfItem } from '../../../main/share/types.ts'
+import { dropToasts } from '../../kit/overlays.ts'
 import { QF } from '../../lib.ts'
 
 type Heard = Shelf | { ok: false; code: string }
@@ -27,9 +28,27 @@ export function forgetShelf() {
   heard = null
 }
 
-/** Read fresh for a sheet; null, after the person was told why, when it can't be had. */
-export async function shelfToActOn() {
+const SIGN_AFTER_MS = 1000
+const SIGN_AT_MOST_MS = 60_000
+
+/** A slow connection must not look like a button that does nothing. */
+async function refreshWithSign() {
+  let isSaid = false
+  const sign = setTimeout(() => {
+    isSaid = true
+    QF.toast('Looking at what you have shared…', SIGN_AT_MOST_MS)
+  }, SIGN_AFTER_MS)
   const shelf = await refresh('act')
+  clearTimeout(sign)
+  if (isSaid) dropToasts()
+  return shelf
+}
+
+/** Read fresh for a sheet. Null when the person has moved on, or when it can't be had and they were told why. */
+export async function shelfToActOn() {
+  const { route } = QF.S
+  const shelf = await refreshWithSign()
+  if (QF.S.route !== route) return null
   if (shelf.ok) return shelf
   QF.retitle()
   await QF.sheet(UNAVAILABLE[shelf.code] ?? UNREACHED)

@@ -17,7 +17,7 @@ const linesOf = (text: string) =>
     .filter(Boolean)
 
 export function counted({ limit, each }: KitPiece, text: string) {
-  if (!limit) return { words: text ? `${text.length} characters` : '', over: false }
+  if (!limit) return { words: text ? `${text.length} character${text.length === 1 ? '' : 's'}` : '', over: false }
   if (!each) return { words: `${text.length} / ${limit}`, over: text.length > limit }
   const lines = linesOf(text)
   const long = lines.filter(line => line.length > limit).length

@@ -1,11 +1,12 @@
 // One picture at the head of a chapter.
 
+import { plural } from '../../../common/text.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
-import { waiting } from '../../kit/rows.ts'
+import { note, waiting } from '../../kit/rows.ts'
 import { pubUi } from '../kit/ui.ts'
 import { askingBox } from './asking-box.ts'
 import { madeBy, removeButton, smallPicture, tieWords } from './picture.ts'
-import { type Chapter, isShown, type Screen, toggleBox } from './screen.ts'
+import { type Chapter, isShown, readChapters, type Screen, toggleBox } from './screen.ts'
 import { setLabel, setText, type View, viewList } from './views.ts'
 
 const nameOf = ({ n, title }: Chapter) => title || `Chapter ${n}`
@@ -74,23 +75,27 @@ function noteOf({ chapters, desk }: Screen) {
   const opening = 'One picture at the head of a chapter.'
   if (!chapters.length) return opening
   const count = desk.rec.art.filter(({ kind }) => kind === 'chapter').length
-  const more = count ? `${count} of ${chapters.length} chapters have one.` : 'Add them to as many chapters as you like.'
+  const more = count ? `${count} of ${plural(chapters.length, 'chapter has', 'chapters have')} one.` : 'Add them to as many chapters as you like.'
   return `${opening} ${more}`
 }
 
 export function chapterPictures(screen: Screen): View {
-  const note = h('span')
+  const line = h('span')
   const reading = waiting('Reading the chapters…')
   const none = h('p.art-none', 'This title has no manuscript yet. Choose its book in Overview, or a file in Check.')
+  const why = h('span', { role: 'alert' })
+  const unread = note('warn', why, { action: btn('sm', 'refresh-cw', 'Try again', () => readChapters(screen)) })
   const rows = h('div.art-list')
   const showRows = viewList(rows, keyOf, chapter => chapterRow(screen, chapter))
 
   function update() {
     const { chapters } = screen
-    setText(note, noteOf(screen))
+    setText(line, noteOf(screen))
     reading.hidden = !!chapters
-    none.hidden = chapters?.length !== 0
+    none.hidden = chapters?.length !== 0 || !!screen.unread
+    unread.hidden = !screen.unread
+    setText(why, screen.unread)
     showRows(chapters ?? [])
   }
-  return { element: pubUi.group('Chapter pictures', note, reading, none, rows), update }
+  return { element: pubUi.group('Chapter pictures', line, reading, none, unread, rows), update }
 }

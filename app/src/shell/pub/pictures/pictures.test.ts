@@ -48,6 +48,20 @@ const PROMPT = 'What the picture shows'
 const ALT = 'A description for readers who cannot see the picture'
 const STEP = 'Drawing: step 2 of 8'
 
+test('a book that can’t be reached is not called missing, and can be asked for again', async () => {
+  let isOffline = true
+  const { button, sees, group } = await open({
+    prepare({ audio }) {
+      const { textBook } = audio
+      audio.textBook = (...asked) => (isOffline ? Promise.reject(new Error('No connection.')) : textBook(...asked))
+    },
+  })
+  await sees('No connection.')
+  isOffline = false
+  await button('Try again').click()
+  await group('Salt').waitFor()
+})
+
 test('a chapter’s picture is described, drawn in the chosen look, drawn again and removed', async () => {
   const { page, pub, press, box, sees, art, calls, barriers } = await open()
   await press('Salt', 'Add')

@@ -2,7 +2,6 @@
 
 import { h } from '../../kit/elements.ts'
 import { saveOnClose } from '../../kit/own-page.ts'
-import { QF } from '../../lib.ts'
 import { type Desk, pubSections } from '../desk.ts'
 import { head } from '../kit/fields.ts'
 import { chapterPictures } from './chapters.ts'
@@ -10,7 +9,7 @@ import { findDrawing, hearProgress } from './drawing.ts'
 import { look } from './look.ts'
 import { pictureBook } from './picture-book.ts'
 import { plates } from './plates.ts'
-import { readPictures, type Screen } from './screen.ts'
+import { readChapters, readPictures, type Screen } from './screen.ts'
 import { keepingFocus, type View } from './views.ts'
 
 const LINE =
@@ -32,18 +31,13 @@ function footNote(desk: Desk): View {
   return { element, update: () => (element.hidden = !desk.rec.art.length) }
 }
 
-async function readChapters(screen: Screen) {
-  const answer = await QF.call('pub.manuscript', screen.desk.rec.id, false).catch(() => null)
-  screen.chapters = answer?.ok ? answer.chapters : []
-  screen.paint()
-}
-
 function render(box: HTMLElement, desk: Desk) {
   const screen: Screen = {
     desk,
     alive: true,
     art: null,
     chapters: null,
+    unread: '',
     open: null,
     drawing: null,
     starting: false,
@@ -59,7 +53,6 @@ function render(box: HTMLElement, desk: Desk) {
   const views = [look(screen), chapterPictures(screen), plates(screen), pictureBook(screen), footNote(desk)]
   box.append(head('Pictures', LINE), ...views.map(({ element }) => element))
   shown = screen
-  screen.paint()
   readChapters(screen)
   // A drawing may have ended since the desk read its record.
   findDrawing(screen).then(() => readPictures(screen))

@@ -1,5 +1,6 @@
 // What the open Pictures screen holds, and what all its pieces do with it.
 
+import { WENT_WRONG } from '../../../common/result.ts'
 import type { ArtState } from '../../../main/publish/pictures/types.ts'
 import { QF } from '../../lib.ts'
 import type { BookRecord, Desk } from '../desk.ts'
@@ -25,6 +26,8 @@ export interface Screen {
   art: ArtState | null
   /** Null while they are read. */
   chapters: Chapter[] | null
+  /** Why the chapters of the title's manuscript could not be read. */
+  unread: string
   /** The key of the one box that was opened. */
   open: string | null
   drawing: Drawing | null
@@ -57,6 +60,15 @@ export function takePictures({ desk, paint }: Screen, { art, ai }: BookRecord) {
 export async function readPictures(screen: Screen) {
   const answer = await QF.call('pub.get', screen.desk.rec.id).catch(() => null)
   if (answer?.ok) takePictures(screen, answer.rec)
+}
+
+export async function readChapters(screen: Screen) {
+  Object.assign(screen, { chapters: null, unread: '' })
+  screen.paint()
+  const answer = await QF.call('pub.manuscript', screen.desk.rec.id, false).catch(() => null)
+  screen.chapters = answer?.ok ? answer.chapters : []
+  if (!answer?.ok && answer?.code !== 'no_text') screen.unread = answer?.error || WENT_WRONG
+  screen.paint()
 }
 
 export async function readArtState(screen: Screen) {

@@ -1,5 +1,6 @@
 // The pages inside a printed book: their count, and the PDFs that are set from the manuscript.
 
+import { plural } from '../../../common/text.ts'
 import { h } from '../../kit/elements.ts'
 import { listBox, pick } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
@@ -47,7 +48,7 @@ export function countButton(desk: Desk, options: InteriorsOptions) {
     if (!options.alive() || (answer && 'cancelled' in answer)) return
     if (!answer?.ok) return QF.toast(answer?.error || 'The pages couldn’t be set. Try again.')
     take(answer.pages)
-    QF.toast(`${answer.pages.toLocaleString()} pages at ${inInches(answer.trim)}.`)
+    QF.toast(`${plural(answer.pages, 'page')} at ${inInches(answer.trim)}.`)
   }
 
   return button

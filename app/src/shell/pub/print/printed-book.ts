@@ -1,6 +1,7 @@
 // The printer, the size and the paper, and the spine that follows from them. The controls are built once and brought
 // up to date in place, so that a late answer takes neither the keyboard, a half-typed number nor a busy button.
 
+import { plural } from '../../../common/text.ts'
 import { clamp } from '../../../common/values.ts'
 import { type Attrs, h } from '../../kit/elements.ts'
 import { note } from '../../kit/rows.ts'
@@ -81,7 +82,7 @@ export function printedBook(desk: Desk, options: PrintedBookOptions) {
   const [inches, dots] = [h('b'), h('small.pub-note')]
   const fromComic = h(
     'p.pub-note',
-    `${comicPages} pages, from the comic. Type another number if the printed edition has more (a title page, extras).`,
+    `${plural(comicPages, 'page')}, from the comic. Type another number if the printed edition has more (a title page, extras).`,
   )
   const notes = h('div.pub-print-notes')
   const inside = isComic ? null : interiors(desk, options)

@@ -1,12 +1,13 @@
 // The Readers section: where readers find a title, and where those who read it first answer.
 
 import { plural } from '../../../common/text.ts'
-import { btn, h } from '../../kit/elements.ts'
+import { h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
 import { note, waiting } from '../../kit/rows.ts'
 import { takeTurns } from '../../kit/turns.ts'
 import { QF } from '../../lib.ts'
 import { type Desk, pubSections } from '../desk.ts'
+import { busyButton } from '../kit/busy-button.ts'
 import { head } from '../kit/fields.ts'
 import { footNote } from '../kit/sources.ts'
 import { askAll, askReaders, keepFacts, type Screen } from './heard.ts'
@@ -17,7 +18,7 @@ import { advanceCopies } from './passes.ts'
 import { pageSender } from './sending.ts'
 import { whereToBuy } from './where-to-buy.ts'
 
-const tryAgain = ({ load }: Screen) => ({ action: btn('sm', 'rotate-cw', 'Try again', load) })
+const tryAgain = ({ load }: Screen) => ({ action: busyButton('sm', 'rotate-cw', 'Try again', load) })
 
 function whyNoPage(screen: Screen) {
   const { sharing } = screen.heard
