@@ -7,10 +7,13 @@ import { notesIn } from './notes.ts'
 
 const PROGRAM = fileURLToPath(new URL('llama-server.mjs', import.meta.url))
 
-/** Tells the version by itself: it is asked for before nearly every test. */
-const LAUNCHER = `#!/bin/sh
+/**
+ * Tells the version by itself: it is asked for before nearly every test. It runs under the engine's own name, by which
+ * the suite knows one that a crash left behind.
+ */
+const LAUNCHER = `#!/bin/bash
 [ "$1" = --version ] && echo 'version: 13050 (5f2b0c11)' && exit
-exec '${process.execPath}' '${PROGRAM}' "$0" "$@"
+exec -a "$0" '${process.execPath}' '${PROGRAM}' "$0" "$@"
 `
 
 /** How loading goes; see `llama-server.mjs`. */

@@ -39,11 +39,11 @@ export interface DrawingRun {
 }
 
 /** Every check of the engine asks for its version: that is answered without starting Node. */
-const launcher = `#!/bin/sh
+const launcher = `#!/bin/bash
 if [ "$1" = --version ] && [ ! -e "\${0%/*}/broken.txt" ]; then
   echo 'stable-diffusion.cpp version master-453, commit 4ff2c8c'
 else
-  exec '${process.execPath}' '${PROGRAM}' "$0" "$@"
+  exec -a "$0" '${process.execPath}' '${PROGRAM}' "$0" "$@"
 fi
 `
 

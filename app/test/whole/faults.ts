@@ -51,11 +51,13 @@ export async function leftPrograms(suite: WholeSuite) {
 
 /** Quits, and answers all that went wrong since the start. */
 export async function quitAndReckon(suite: WholeSuite) {
+  // A page that is being closed may still ask, and is rightly refused.
+  const refused = [...suite.refused]
   const code = await suite.quit()
   return [
     ...(code === 0 ? [] : [`It ended with ${code}.`]),
     ...suite.errors,
-    ...suite.refused,
+    ...refused,
     ...loggedErrors(suite),
     ...(await leftPrograms(suite)).map(command => `Still running: ${command}`),
   ]

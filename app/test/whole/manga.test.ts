@@ -7,7 +7,7 @@ import { ROAD, walkForThisFile } from './road.fixture.ts'
 const walk = await walkForThisFile(NEW_PROFILE)
 
 test('from a new profile, an idea becomes a manga page that is exported', ROAD, async () => {
-  await arrive(walk, 'Draw a manga or comic', PAINTER.name, WRITER.name)
+  await arrive(walk, 'Draw a manga or comic', PAINTER.name, `${WRITER.name} (writer)`)
   await mangaRoad(walk)
   await walk.finish()
 })

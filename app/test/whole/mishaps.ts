@@ -11,18 +11,24 @@ import { messageOf } from '../../src/common/errors.ts'
 import { parseJson } from '../../src/common/json.ts'
 import { inTime, sleep } from '../../src/common/time.ts'
 import type { WholeSuite } from '../person.ts'
-import { loggedErrors, quitAndReckon } from './faults.ts'
+import { loggedErrors, programsOf, quitAndReckon } from './faults.ts'
 import { ROADS, readySuite } from './roads.ts'
-import { type Proof, walkOn } from './walk.ts'
+import { type Proof, until, walkOn } from './walk.ts'
 
 type Road = keyof typeof ROADS
 type Mishap = 'kill' | 'fill'
+
+interface Moment {
+  screen: string
+  ms: number
+}
 
 const number = (fallback: number) => ({ type: 'string', default: String(fallback) }) as const
 const { values: asked } = parseArgs({
   options: { kills: number(30), fills: number(10), together: number(2), road: { type: 'string' } },
 })
 
+const START = 'the start'
 /** How long the person goes on working on the full disk. */
 const FULL_FOR_MS = 20_000
 /** The book's road is three of the five. */
@@ -70,27 +76,30 @@ const tornRecords = ({ profile }: WholeSuite) =>
 async function faultsAfterNewStart(suite: WholeSuite, saved: Map<string, Proof>) {
   const faults = tornRecords(suite).map(name => `Torn: ${name}`)
   const earlier = new Set([...suite.errors, ...suite.refused, ...loggedErrors(suite)])
+  const orphans = programsOf(suite).map(({ pid }) => pid)
   await suite.startInNewTab()
+  await until('the end of the last run’s programs', () => !programsOf(suite).some(({ pid }) => orphans.includes(pid)))
   for (const [what, proof] of saved)
     await proof(suite).catch(error => faults.push(`Lost: ${what}: ${messageOf(error)}`))
   await suite.ask('library.all')
   return [...faults, ...(await quitAndReckon(suite)).filter(fault => !earlier.has(fault))]
 }
 
-async function trial(road: Road, mishap: Mishap, afterMs: number, disk: string) {
+async function trial(road: Road, mishap: Mishap, moment: Moment, disk: string) {
   const suite = await readySuite({ disk })
   try {
     const saved = new Map<string, Proof>()
-    let place = 'the start'
+    let arrived = () => {}
+    const onScreen = new Promise<void>(resolve => {
+      arrived = resolve
+    })
     const walk = walkOn(suite, {
-      look: async name => {
-        place = name
-      },
+      look: async name => void (name === moment.screen && arrived()),
       saved: (what, proof) => void saved.set(what, proof),
     })
     const walked = ROADS[road](walk)
-    await inTime(walked, afterMs, () => {})
-    const after = place
+    if (moment.screen !== START) await Promise.race([onScreen, walked])
+    await inTime(walked, moment.ms, () => {})
     const cutOff = walked.catch(() => {})
     const faults: string[] = []
     if (mishap === 'kill') {
@@ -105,27 +114,37 @@ async function trial(road: Road, mishap: Mishap, afterMs: number, disk: string) 
       await suite.window.close()
       makeRoom()
     }
-    return { after, kept: saved.size, faults: [...faults, ...(await faultsAfterNewStart(suite, new Map(saved)))] }
+    return { kept: saved.size, faults: [...faults, ...(await faultsAfterNewStart(suite, new Map(saved)))] }
   } finally {
     await suite.end()
   }
 }
 
-async function lengthOf(road: Road) {
+/** An undisturbed walk: when it reached each screen, and how long it took. */
+async function timetableOf(road: Road) {
   const suite = await readySuite()
   const began = Date.now()
-  await ROADS[road](walkOn(suite)).catch(async error => {
+  const screens = [{ name: START, ms: 0 }]
+  const look = async (name: string) => void screens.push({ name, ms: Date.now() - began })
+  try {
+    await ROADS[road](walkOn(suite, { look }))
+    return { screens, length: Date.now() - began }
+  } finally {
     await suite.end()
-    throw error
-  })
-  const length = Date.now() - began
-  await suite.end()
-  return length
+  }
+}
+
+/** Counted from a screen, since no two walks take the same time. */
+function randomMoment({ screens, length }: Awaited<ReturnType<typeof timetableOf>>): Moment {
+  const at = Math.random() * length
+  const { name, ms } = screens.findLast(screen => screen.ms <= at)!
+  return { screen: name, ms: Math.round(at - ms) }
 }
 
 const roads = SHARES.filter(road => !asked.road || road === asked.road)
 assert.ok(roads.length, `The roads are ${Object.keys(ROADS).join(', ')}.`)
-const lengths = new Map(await Promise.all([...new Set(roads)].map(async road => [road, await lengthOf(road)] as const)))
+const timetables = new Map<Road, Awaited<ReturnType<typeof timetableOf>>>()
+for (const road of new Set(roads)) timetables.set(road, await timetableOf(road))
 
 const waiting = [...Array<Mishap>(Number(asked.kills)).fill('kill'), ...Array<Mishap>(Number(asked.fills)).fill('fill')]
 const count = waiting.length
@@ -134,14 +153,13 @@ let failed = 0
 async function takeTrials() {
   for (let mishap = waiting.pop(); mishap; mishap = waiting.pop()) {
     const road = roads[waiting.length % roads.length]
-    const afterMs = Math.random() * lengths.get(road)!
-    const { after, kept, faults } = await onSmallDisk(disk => trial(road, mishap, afterMs, disk)).catch(error => ({
-      after: '?',
+    const moment = randomMoment(timetables.get(road)!)
+    const { kept, faults } = await onSmallDisk(disk => trial(road, mishap, moment, disk)).catch(error => ({
       kept: 0,
       faults: [messageOf(error)],
     }))
-    const moment = `${mishap} on the ${road} road at ${(afterMs / 1000).toFixed(1)} s, after “${after}”`
-    console.log(`${faults.length ? 'FAILED' : 'ok'}  ${moment}, ${kept} saved`)
+    const when = `${moment.ms} ms after “${moment.screen}”`
+    console.log(`${faults.length ? 'FAILED' : 'ok'}  ${mishap} on the ${road} road, ${when}, with ${kept} saved`)
     for (const fault of faults) console.log(`    ${fault}`)
     if (faults.length) failed++
   }
