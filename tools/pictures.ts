@@ -3,6 +3,7 @@
 import { mkdirSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
+import { sleep } from '../app/src/common/time.ts'
 import { audiobookRoad } from '../app/test/whole/audiobook.ts'
 import { bookRoad } from '../app/test/whole/book.ts'
 import { publishRoad } from '../app/test/whole/publish.ts'
@@ -16,6 +17,8 @@ const WANTED: Record<string, 'light' | 'dark'> = {
   cover: 'dark',
   'publish-files': 'light',
 }
+/** Small pictures come a moment after their screen. */
+const DRAWN_AFTER_MS = 2000
 
 const suite = await readySuite()
 
@@ -24,6 +27,7 @@ async function look(name: string) {
   await suite.setDark(WANTED[name] === 'dark')
   await suite.window.mouse.move(0, 0)
   await suite.shell.locator('#toasts:empty').waitFor({ state: 'attached' })
+  await sleep(DRAWN_AFTER_MS)
   const { size } = await sharp(await suite.screenshot())
     .webp({ quality: 80, effort: 6 })
     .toFile(`${out}${name}.webp`)
