@@ -13,6 +13,8 @@ const NEEDED = {
   ps: 'procps',
   // Letters of every script that the suite's own typefaces lack.
   '/usr/share/fonts/truetype/noto/NotoSans-Regular.ttf': 'fonts-noto-core',
+  '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc': 'fonts-noto-cjk',
+  '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf': 'fonts-noto-color-emoji',
 }
 const FOR_TESTS = { epubcheck: 'epubcheck', pdftotext: 'poppler-utils', python3: 'python3' }
 
