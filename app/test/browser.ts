@@ -1,6 +1,6 @@
 // The Chromium in which tests open pages.
 
-import { chromium, type LaunchOptions } from 'playwright-core'
+import { chromium, type LaunchOptions, type Page } from 'playwright-core'
 import { FEATURES_OFF, findChromium } from '../src/desktop/chromium/browser.ts'
 
 /** The driver switches these off itself, but only the last such list counts. */
@@ -28,4 +28,18 @@ export function launchBrowser({ args = [], ...options }: LaunchOptions = {}) {
     args: [`--disable-features=${off.join(',')}`, '--disable-gpu', ...args],
     ...options,
   })
+}
+
+interface DriversPage {
+  delegate: { _sessions: Map<string, { _client: { send(method: string): Promise<unknown> } }> }
+}
+
+/**
+ * For benches. The driver has every message of a page's sockets copied out to it, on the page's own thread, and a long
+ * one costs ten times what the page spends on it. A person's window does no such thing. The driver has no switch for it,
+ * hence the reach inside. From here on it tells nothing of the network, for the frames that are there now.
+ */
+export async function stopWatchingNetwork(page: Page) {
+  const { delegate }: DriversPage = Reflect.get(page, '_connection').toImpl(page)
+  await Promise.all([...delegate._sessions.values()].map(({ _client }) => _client.send('Network.disable')))
 }

@@ -31,6 +31,8 @@ interface Checked {
   offline?: boolean
 }
 
+const CHECK_AGAIN_MS = 20_000
+
 /** The suite opens without waiting for the network; this looks behind it whether the account still stands. */
 async function checkAccount() {
   const answer = (await QF.call('account.check').catch(() => null)) as Checked | null
@@ -38,7 +40,9 @@ async function checkAccount() {
   if (!answer.signedIn) return toSignIn({ reason: 'ended' })
   if (answer.account) takeAccount(answer.account)
   if (answer.need2fa) return QF.go({ page: 'signin', reason: '2fa' })
-  if (!answer.offline) for (const ws of WORKSPACES) loadRecents(ws, true)
+  // Until the service answers, the name and the account's lists are missing.
+  if (answer.offline) setTimeout(() => QF.S.signedIn && checkAccount(), CHECK_AGAIN_MS)
+  else for (const ws of WORKSPACES) loadRecents(ws, true)
 }
 
 /** What the screens are set in, asked for before the first one needs it: no word shows up after the others. */

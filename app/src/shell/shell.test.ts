@@ -107,6 +107,18 @@ test('from sign-in to a book and back by keyboard alone', async () => {
   await opened(answers, work, { mode: 'signin' })
 })
 
+test('a second Enter after an idea leaves the person in the studio', async () => {
+  await opened({ 'ai.overview': () => ({ write: { ready: true } }) }, async (shell, page) => {
+    await page.getByRole('textbox', { name: /^Describe your book/ }).fill('A ferry comes back')
+    await page.keyboard.press('Enter')
+    await page.keyboard.press('Enter')
+    await soon(() => shell.calls('nav.open')).toHaveLength(1)
+    expect(await page.getByRole('region', { name: 'Home' }).count()).toBe(0)
+    await page.keyboard.press('Tab')
+    expect(await focused(page)).toMatch(/^Back/)
+  })
+})
+
 test('every control has a name', async () => {
   const nameless = (page: Page) =>
     page.evaluate(() =>
@@ -230,6 +242,8 @@ test('an idea waits while the AI downloads or is still to be chosen', async () =
     await page.getByText('Your AI is still downloading (37%).').waitFor()
     await shell.send('ai', { type: 'progress', id: 'm', state: 'downloading', pct: 38.2, text: '' })
     await page.getByText('38% downloaded.').waitFor()
+    for (const name of ['Manga', 'Write']) await page.getByRole('tab', { name, exact: true }).click()
+    expect(await box.inputValue()).toBe('A night porter')
 
     write = { ready: false }
     await addScreen(page, 'ai', 'AI set-up')

@@ -83,6 +83,20 @@ const DIALOGS = [
   ),
   dialog('ps-settings', 'Project settings', choice('ps-backwards', 'Read from right to left'), 'Done', ''),
   dialog('ps-options', 'Studio options', choice('ps-asks', 'Ask before deleting a page'), 'Done', ''),
+  dialog(
+    'ps-together',
+    'Make it together',
+    '<p>Here the studio invites people to a comic. This local copy of the site is a small stand-in and invites nobody.</p>',
+    'Done',
+    '',
+  ),
+  dialog(
+    'ps-publish',
+    'Manga gallery',
+    '<p>Here the studio puts a comic into the gallery. This local copy of the site is a small stand-in and shows none.</p>',
+    'Done',
+    '',
+  ),
   dialog('xt-mgc-confirm', 'Are you sure?', '<p id="ps-question"></p>', 'Go on'),
 ].join('\n')
 

@@ -75,3 +75,12 @@ test('the Write studio shows exactly those changes', async () => {
   expect(book.chapters.map(({ revisions }) => revisions.map(({ content }) => content))).toEqual([[first], [second], []])
   expect(suite.errors).toEqual([])
 }, 60_000)
+
+test('without a connection the check blames the connection, not the sign-in', async () => {
+  const other = shelf(services).add(ADA.id, { title: 'Unopened' })
+  services.troubles.push({ path: '/', how: 'cut' })
+  expect(await suite.ask('bookcheck.run', String(other.id), {})).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('Check your connection'),
+  })
+}, 60_000)

@@ -31,6 +31,16 @@ declare module '../../main/context.ts' {
     /** The file of a clip that ships with the suite, named from the resources folder; null for anything else. */
     audioSample(path: string): string | null
   }
+  interface Api {
+    /** Pauses whatever the audiobook page plays. */
+    'audio.pause': () => true
+  }
+}
+
+declare module './table.ts' {
+  interface AudioEvents {
+    pause: null
+  }
 }
 
 const LISTS_MS = 1_500
@@ -117,6 +127,10 @@ export function audioHost(ctx: Context) {
   const host = makeHost(ctx)
   converterIn(ctx.app.resourcesPath)
   ctx.audioSample = path => clipFile(host.folders.resources, path)
+  ctx.api['audio.pause'] = () => {
+    host.page.send('pause', null)
+    return true
+  }
   answerPage(host)
   serveMedia(host)
   ctx.audio = audioMembers(host)

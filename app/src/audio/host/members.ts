@@ -21,8 +21,8 @@ export interface Audio extends AudioForAi {
   recent(most?: number): Promise<AudiobookRow[]>
   /** Hands the page `{pick}`, `{file}`, `{link}`, `{text}` or `{fromBooks, bookId}`; false when it is none of them. */
   start(what: unknown): Promise<boolean>
-  /** Somebody else signed in: the last person's keys go, and the choices that rest on them. */
-  reset(): void
+  /** Somebody else signed in: the last person's keys go, and the choices that rest on them, and what the page shows of them. */
+  reset(): Promise<void>
   /** `file` is a JPEG or PNG picture. */
   setCover(pid: string, file: string): Promise<{ ok: true; title: string }>
   /** Audiobooks or voices were put into their folders from outside the studio. */
@@ -59,7 +59,17 @@ function busy(host: Host) {
   return job ? `The audiobook studio is still working (${job.label.toLowerCase()})` : ''
 }
 
-function reset({ ctx, prefs, keys, booted, aiChanged }: Host) {
+/** The books stay on the computer, but their copies and links are each account's own. */
+async function changeLibrary(host: Host) {
+  const { ctx, folders } = host
+  const [last, next] = [ctx.prefs.get('accountId'), ctx.account!.fingerprint()]
+  const { Project } = await import('../book/project/project.ts')
+  const pids = Project.list(folders.working()).map(({ id }) => id)
+  if (pids.length && last !== next) (await started(host)).library.changeAccount(pids, last, next)
+}
+
+async function reset(host: Host) {
+  const { ctx, prefs, keys, booted, page, aiChanged } = host
   try {
     keys.clear()
   } catch (error) {
@@ -72,6 +82,8 @@ function reset({ ctx, prefs, keys, booted, aiChanged }: Host) {
   })
   booted?.library.forgetAccount()
   aiChanged()
+  // Its windows, its draft and its way back are the last person's.
+  await changeLibrary(host).finally(() => page.current()?.reload())
 }
 
 export function audioMembers(host: Host): Audio {

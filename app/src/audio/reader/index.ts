@@ -61,6 +61,7 @@ function drawList({ book, author, chapters }: ReaderState) {
   at('book').textContent = book && author ? `${book} · ${author}` : book
   at('book').title = at('book').textContent
   at('done').disabled = !length
+  at('done').title = length ? '' : 'Add a chapter first.'
   at('done').textContent = length ? `Done: make the book (${length})` : 'Done'
   // A list drawn anew would lose its place and the focus of its buttons.
   const list = JSON.stringify(chapters)

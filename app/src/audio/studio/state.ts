@@ -12,6 +12,8 @@ export interface RawChapter {
   notice?: boolean
   /** The text is the person's own: the rules no longer touch it. */
   edited?: boolean
+  /** The titles of the chapters that the person joined to it. */
+  joined?: string[]
 }
 
 export interface Cleaned {

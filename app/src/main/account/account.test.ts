@@ -32,6 +32,7 @@ function start(desktop = testDesktop()) {
     ua: ctx.UA,
   })
   ctx.account = account
+  ctx.siteWcs = () => []
   apiAccount(ctx)
   const paired = vi.fn()
   ctx.onPaired = paired
@@ -153,6 +154,23 @@ test('a new account gets its place on the site, or is undone', async () => {
     created: true,
     account: { email: dora.email },
   })
+  expect(await account.siteSignedIn()).toBe(true)
+})
+
+test('after a sign-in that ended by itself, what its pages kept is cleared once they are closed', async () => {
+  const { ctx, desktop, site, account } = suite
+  const view = desktop.createView({ partition: site })
+  const cleared = () => desktop.called('partition.clear').flat(2)
+  ctx.siteWcs = () => [view.page]
+  const onNewPerson = vi.fn()
+  Object.assign(ctx, { onNewPerson, manga: { reset() {} }, audio: { reset() {} } })
+  await signIn(ADA)
+  const entering = signIn(BRAM)
+  await expect.poll(() => onNewPerson.mock.calls.length).toBe(1)
+  expect(cleared()).toEqual([])
+  view.close()
+  await entering
+  expect(cleared()).toEqual(expect.arrayContaining(['localStorage', 'indexedDB']))
   expect(await account.siteSignedIn()).toBe(true)
 })
 

@@ -5,7 +5,7 @@
 import { createHash } from 'node:crypto'
 import type { AccountProfile } from '../../common/route.ts'
 import { isRecord, stringOf } from '../../common/values.ts'
-import type { Partition } from '../../desktop/types.ts'
+import type { Partition, StoredKind } from '../../desktop/types.ts'
 import { ACCOUNT_TOKEN, ACCOUNTS_API, BRIDGE, SITE } from '../core/config.ts'
 import type { Slot } from '../core/secrets.ts'
 import { bodyOf, type Call, callService, type Json, OFFLINE, type Reply, timeLimit } from '../core/service-calls.ts'
@@ -36,6 +36,7 @@ export type SignedIn = Entered & { account: AccountProfile | null; created?: tru
 const UNFINISHED = 'The sign-in could not be finished.'
 const NOT_MADE = 'The account couldn’t be made.'
 const SIGN_OUT_LIMIT = 5_000
+const KEPT_BY_PAGES: StoredKind[] = ['localStorage', 'indexedDB', 'cacheStorage', 'serviceWorkers']
 
 const orElse = (value: unknown, sentence: string) => stringOf(value) || sentence
 
@@ -239,6 +240,13 @@ export class Account extends SiteAccount {
       .catch(() => {})
   }
 
+  /** What the site's pages keep on this computer, such as the open project; the sign-in stays. */
+  async clearKept() {
+    await this.siteSession()
+      .clear(KEPT_BY_PAGES)
+      .catch(() => {})
+  }
+
   /** Signs out everywhere; services that don't answer are left after 5 s. */
   async signOut() {
     const site = this.siteSession()
@@ -250,7 +258,7 @@ export class Account extends SiteAccount {
         .then(answer => answer.body?.cancel()),
     ])
     this.#dropTokens()
-    await site.clear(['cookies', 'localStorage', 'indexedDB', 'cacheStorage', 'serviceWorkers']).catch(() => {})
+    await site.clear(['cookies', ...KEPT_BY_PAGES]).catch(() => {})
   }
 
   #begin(json: Json) {

@@ -2,6 +2,7 @@
 
 import { messageOf } from '../../common/errors.ts'
 import type { AccountProfile } from '../../common/route.ts'
+import { inTime } from '../../common/time.ts'
 import { isRecord } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import type {} from '../studios/studio.ts'
@@ -48,6 +49,8 @@ const PERSONAL = {
   step: 'purpose',
 }
 
+const CLOSING_MS = 5_000
+
 const fieldsOf = (value: unknown) => (isRecord(value) ? value : {})
 const text = (value: unknown) => String(value ?? '')
 
@@ -57,7 +60,11 @@ export function apiAccount(ctx: Context) {
 
   async function startClean() {
     prefs.set(PERSONAL)
+    // A sign-in that ended by itself left its pages open and their storage full. A closing page may still write there.
+    const closed = ctx.siteWcs().map(page => new Promise<void>(resolve => page.once('destroyed', resolve)))
     ctx.onNewPerson?.()
+    await inTime(Promise.all(closed), CLOSING_MS, () => [])
+    await account.clearKept()
     for (const ws of ['manga', 'audio'] as const) {
       try {
         await ctx[ws].reset()

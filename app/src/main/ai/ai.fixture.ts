@@ -71,6 +71,7 @@ export async function startAi({ models = false, route = '', signedIn = true }: S
   await write.page.load(`${services.site}/dashboard/projects.php`)
   ctx.win = window
   ctx.views.write = write
+  ctx.siteWcs = () => []
   apiAccount(ctx)
   ai(ctx)
 

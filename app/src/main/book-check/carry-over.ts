@@ -22,6 +22,7 @@ function worthKeeping(check: Check, chapters: CheckedChapter[], judged: Scanned[
 
 /** Gives the changes that were written for rule findings to the findings that now stand for them. */
 function carryChanges(found: BookFinding[], written: BookFinding[]) {
+  if (!written.length) return found
   const keyOf = ({ chapter, at, quote, hash }: BookFinding) => `${chapter} ${at} ${hash} ${quote}`
   const byPlace = new Map<string, BookFinding[]>()
   for (const finding of found) gather(byPlace, keyOf(finding), finding)

@@ -8,7 +8,9 @@ export type Reading = Pick<CheckState, 'ai' | 'waitsFor' | 'running' | 'estimate
 
 function shown(finding: BookFinding, { decided }: Check): ShownFinding {
   const note = isNote(finding)
-  return { ...finding, verdict: decided[finding.id] ?? '', note, canAi: note && rewritable(finding) }
+  const verdict: ShownFinding['verdict'] = decided[finding.id] ?? ''
+  // Fields added after a spread give every copy a shape of its own: slow to make, and slower to send.
+  return Object.assign({}, finding, { verdict, note, canAi: note && rewritable(finding) })
 }
 
 export function countsOf({ findings, decided }: Check): Counts {

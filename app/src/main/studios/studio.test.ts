@@ -297,6 +297,26 @@ test('the context menu', async () => {
   expect(desktop.state.popUp.filter(item => 'enabled' in item && !item.enabled)).toMatchObject([{ label: 'Cut' }])
 })
 
+test('an idea waits behind the offline page, until the person goes elsewhere', async () => {
+  const { ask, ctx, desktop, page } = suite
+  const start = vi.fn()
+  ctx.manga = { ...ctx.manga, start }
+  async function startOffline(idea: string) {
+    desktop.answers.load = (_page, address) => (address.startsWith(SITE) ? Promise.reject(new Error('cut')) : address)
+    await ask('nav.open', 'manga', { page: 'studio', idea, fresh: true })
+    await settled()
+    await page('manga').follow(`${SITE}/tools/ai-manga-generator`).catch(settled)
+    desktop.answers.load = (_page, address) => address
+  }
+  await startOffline('An owl')
+  expect(start).not.toHaveBeenCalled()
+  await page('manga').follow(`${SITE}/tools/ai-manga-generator`)
+  await startOffline('A fox')
+  await ask('nav.open', 'manga', { page: 'library' })
+  await settled()
+  expect(start.mock.calls.map(([, { idea }]) => idea)).toEqual(['An owl'])
+})
+
 test('the account window keeps to its page and sends everything else on', async () => {
   const { ask, desktop, ctx } = suite
   const account = `${SITE}/dashboard/account.php`

@@ -16,7 +16,7 @@ import { pageColor } from '../window/look.ts'
 import { sendLinksOut } from '../window/page-rules.ts'
 import type { MainWindow } from '../window/window.ts'
 import { accountWindow } from './account-window.ts'
-import { firstPage } from './site-guard.ts'
+import { firstPage, isOffline } from './site-guard.ts'
 import { bridgeOf, type PageNote, siteViews } from './site-views.ts'
 import { writeIdea } from './write-idea.ts'
 
@@ -123,15 +123,30 @@ export function studio(ctx: Context, window: MainWindow) {
     return isSite(last) && where(last, ws).kind === 'view' ? String(last) : firstPage(ctx, ws)
   }
 
+  /** Calls off an idea that waits behind the offline page. */
+  const dropIdea: Partial<Record<SiteWorkspace, () => void>> = {}
+
+  /** An idea is nowhere else any more: where its page did not load, it waits until a later try brings that page. */
+  function handOver(ws: SiteWorkspace, page: Page, work: () => unknown) {
+    afterLoad(page, logger, () => {
+      if (!isOffline(page.address())) return work()
+      dropIdea[ws]?.()
+      dropIdea[ws] = page.once('finish-load', () => handOver(ws, page, work))
+    })
+  }
+
   function openSite(ws: SiteWorkspace, target: Json) {
     const { page } = sites.siteView(ws)
     const address = toLoad(ws, page, target)
-    if (address) sites.load(ws, address)
+    if (address) {
+      dropIdea[ws]?.()
+      sites.load(ws, address)
+    }
     const { idea, format, title } = target
-    if (ws === 'write' && idea) afterLoad(page, logger, () => writeIdea(ctx, page, String(idea)))
+    if (ws === 'write' && idea) handOver(ws, page, () => writeIdea(ctx, page, String(idea)))
     if (ws === 'manga' && (idea || format)) {
       const what = { idea: stringOf(idea), format: stringOf(format), title: stringOf(title).slice(0, LONGEST_TITLE) }
-      afterLoad(page, logger, () => begin('manga', () => ctx.manga.start(page, what)))
+      handOver(ws, page, () => begin('manga', () => ctx.manga.start(page, what)))
     }
     window.showStudio(ws)
     sites.tell(ws, { front: true })

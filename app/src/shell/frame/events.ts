@@ -88,7 +88,7 @@ function hearCovers(message: CoversMessage) {
   QF.pages.cover?.heard?.(message)
   const { route } = QF.S
   const isOpen = route.page === 'cover' && route.id === message.id
-  if (message.type === 'progress' && message.done && message.ok && !isOpen)
+  if (message.type === 'progress' && message.done && message.ok && !isOpen && QF.S.signedIn)
     QF.toast(`The artwork for “${message.title || 'your cover'}” is ready.`, 6000)
   if (message.type !== 'change') return
   QF.pages.library?.changed?.('covers')

@@ -179,5 +179,7 @@ export function toSignIn(route: Partial<ScreenRoute> = {}) {
   sentPlaces = ''
   isPerson = person.take()
   forgetPerson()
+  // Behind the sign-in screen nothing could stop it.
+  if (QF.S.nav.audio) QF.call('audio.pause').catch(() => {})
   QF.go({ ...route, page: 'signin' })
 }

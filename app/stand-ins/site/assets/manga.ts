@@ -154,6 +154,9 @@ function wireControls() {
   document.addEventListener('click', ({ target }) => {
     if (!(target instanceof Element && target.closest('summary'))) root.querySelector('details')!.open = false
   })
+  document.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape') root.querySelector('details')!.open = false
+  })
   for (const id of ['ps-dc-title', 'ps-backwards'])
     $(id).addEventListener('input', () => {
       Object.assign(state.project, { title: field('ps-dc-title').value, rightToLeft: field('ps-backwards').checked })
@@ -183,10 +186,12 @@ Object.assign(window, {
   showToast,
 })
 
+const asked = new URLSearchParams(location.search)
 wireControls()
 followAi()
 Promise.all([openFirstProject(), document.fonts.load('500 24px Inter').then(redraw)]).then(() => {
   Object.assign(window, { DUZavovUrorezBooted: true })
+  for (const what of ['together', 'publish']) if (asked.has(what)) openDialog(`ps-${what}`)
   let opening: Promise<unknown> = Promise.resolve()
   suite?.onOpenFile(file => {
     opening = opening.then(() => openFile(file))

@@ -4,6 +4,7 @@ import { gunzipSync, gzipSync } from 'node:zlib'
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { audioShelf } from '../../../../stand-ins/site/audio-library.ts'
 import { json } from '../../../../stand-ins/site/http.ts'
+import { BRAM } from '../../../../stand-ins/site/people.ts'
 import { type AudioSuite, type AudioSuiteOptions, audioSuite, closeWorld, until, world } from '../host.fixture.ts'
 
 const { services } = world
@@ -194,6 +195,21 @@ describe('the finished audiobook', () => {
 
     await audio.call('library.removeAudio', id)
     expect((await audio.call('project.get', id)).data.library).toMatchObject({ audioAt: 0, shareUrl: '' })
+  })
+
+  test('its link is the account’s own: the next person makes theirs, and the first finds theirs again', async () => {
+    const linkShown = async () => (await audio.ctx.audio.recent())[0].listenUrl
+    const first = await audio.call('library.share', id)
+    await audio.signIn(BRAM)
+    expect(await linkShown()).toBe('')
+    expect((await audio.call('project.get', id)).data.library?.savedUpdated).toBeUndefined()
+    await until(() => audio.ctx.account!.hasSiteToken())
+    expect((await audio.call('library.share', id)).url).not.toBe(first.url)
+
+    await audio.signIn(audio.person!)
+    expect(await linkShown()).toBe(first.url)
+    await until(() => audio.ctx.account!.hasSiteToken())
+    await audio.call('library.removeAudio', id)
   })
 
   test('a part is tried again only when that may help', async () => {

@@ -30,6 +30,8 @@ export type LibraryMark = {
   audioBytes?: number
   shareUrl?: string
   sharePublic?: boolean
+  /** The marks of the other accounts that were used on this computer, by fingerprint. */
+  others?: Record<string, unknown>
 }
 
 declare module '../table.ts' {
@@ -107,6 +109,22 @@ export class Library {
   forgetAccount() {
     for (const pid of [...this.#timers.keys()]) this.dropSave(pid)
     this.#voices.forgetSent()
+  }
+
+  /** Sets the last account's marks aside for its return, and takes up those that the next one left. */
+  changeAccount(pids: readonly string[], last: string, next: string) {
+    for (const id of pids) {
+      try {
+        const book = this.#options.studio.project(id)
+        if (!book.data.library) continue
+        const { pid, others, ...leaving } = book.data.library
+        const { [next]: returning, ...waiting } = recordOf(others)
+        book.data.library = { ...recordOf(returning), pid, others: { ...waiting, [last]: leaving } }
+        book.saveQuietly()
+      } catch (error) {
+        this.#options.logger.log('warn', 'library', `A book keeps the last account’s mark: ${messageOf(error)}`)
+      }
+    }
   }
 
   /** A save that runs already may have missed the change. */

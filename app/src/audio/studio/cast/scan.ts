@@ -1,6 +1,7 @@
 // Finding who speaks in a book: by the rules, then with the text AI, and at the end into the book as it is by then.
 
 import { messageOf } from '../../../common/errors.ts'
+import { plural } from '../../../common/text.ts'
 import { recordOf } from '../../../common/values.ts'
 import { carryQuotes, matchTexts } from '../../book/project/quote-keys.ts'
 import type { Chapter } from '../../book/project/records.ts'
@@ -158,6 +159,6 @@ export function castStop(studio: StudioCore, id: unknown) {
   if (!control) return false
   halt(control)
   const kept = Math.max(0, control.i - 1)
-  tellCast(studio, `Stopping and keeping the ${kept} chapters checked so far…`, { pid, stopping: true })
+  tellCast(studio, `Stopping and keeping the ${plural(kept, 'chapter')} checked so far…`, { pid, stopping: true })
   return true
 }

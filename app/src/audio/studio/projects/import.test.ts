@@ -37,6 +37,11 @@ test('unticking a rule brings its text back, but not in a chapter that the perso
   ])
 })
 
+test('chapters that the person joined are not said to be missing', async () => {
+  const { edit } = await drafted(numbered('One.', 'Two.', 'Three.', 'Four.'))
+  for (const i of [1, 0]) expect((await edit({ type: 'merge', i })).gaps).toEqual([])
+})
+
 test('edits count the chapters that are shown, not the blank ones between them', async () => {
   const { studio, view, edit } = await drafted(numbered('One.', '[Illustration: A boat]', 'Three.', 'Four.', 'Five.'))
   expect(view.gaps).toEqual([{ after: 1, next: 3 }])

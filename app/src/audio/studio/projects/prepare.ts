@@ -73,11 +73,15 @@ function changesOf({ cleaned, stripped, pictures, pictureSamples }: Draft) {
   return [...totals.values()]
 }
 
+/** A chapter that was joined to the one before it is not missing. */
+const titlesIn = ({ title, joined = [] }: RawChapter) => [title, ...joined]
+
 /** Keeps a draft and answers it as Prepare shows it. */
 export function keepDraft(studio: StudioCore, draft: Draft): PrepareView {
   studio.drafts.set(draft.id, draft)
   const { id, title, author, sayTitles = true, notices, warnings, source } = draft
-  const chapters = shownChapters(draft).map(({ title, words, text, skip = false, notice = false }, i) => ({
+  const shown = shownChapters(draft)
+  const chapters = shown.map(({ title, words, text, skip = false, notice = false }, i) => ({
     i,
     title,
     words,
@@ -85,7 +89,7 @@ export function keepDraft(studio: StudioCore, draft: Draft): PrepareView {
     skip,
     notice,
   }))
-  const gaps = numberGaps(chapters.filter(({ notice }) => !notice).map(chapter => chapter.title))
+  const gaps = numberGaps(shown.filter(({ notice }) => !notice).flatMap(titlesIn))
   const changes = changesOf(draft)
   return { draftId: id, title, author, chapters, sayTitles, notices, gaps, changes, allRules: RULES, warnings, source }
 }
@@ -126,7 +130,7 @@ function chapterEdit(draft: Draft, shown: Shown, edit: Edit): RawChapter[] {
   const i = placeIn(edit.i, shown.length)
   if (i < 0) throw new PersonError('That chapter is no longer there.')
   const { raw } = draft
-  const { at, title, text, skip } = shown[i]
+  const { at, title, text, skip, joined = [] } = shown[i]
   const changed = (change: Partial<RawChapter>) => raw.with(at, { ...raw[at], ...change })
   switch (edit.type) {
     case 'rename':
@@ -142,15 +146,15 @@ function chapterEdit(draft: Draft, shown: Shown, edit: Edit): RawChapter[] {
     case 'merge': {
       const next = shown.at(i + 1)
       if (!next) throw new PersonError('There is no next chapter to join.')
-      const joined = { title, text: `${text}\n\n${next.text}`, skip: skip && next.skip, edited: true }
-      return raw.toSpliced(at, next.at - at + 1, joined)
+      const both = { title, text: `${text}\n\n${next.text}`, skip: skip && next.skip, edited: true }
+      return raw.toSpliced(at, next.at - at + 1, { ...both, joined: [...joined, ...titlesIn(next)] })
     }
     case 'split': {
       const cut = splitAt(typeof edit.text === 'string' ? edit.text : text, finite(edit.at) ?? 0)
       if (!cut)
         throw new PersonError('Put the cursor where the new chapter should start, not at the very start or end.')
       const second = { title: cut.title || `Chapter ${i + 2}`, text: cut.second, skip, edited: true }
-      return raw.toSpliced(at, 1, { title, text: cut.first, skip, edited: true }, second)
+      return raw.toSpliced(at, 1, { title, text: cut.first, skip, edited: true, joined }, second)
     }
     default:
       return raw

@@ -40,7 +40,7 @@ function askTheWay(chapters: number, estimate: Estimate | null, first: Way) {
       h(
         'p.dim',
         minutes > 0 &&
-          `About ${A.fmtDur(minutes * 60)} on this computer (${A.fmtNum(estimate?.lines)} sentences), listening back included. `,
+          `About ${A.fmtDur(minutes * 60)} on this computer (${plural(estimate?.lines ?? 0, 'sentence')}), listening back included. `,
         'You can keep working, close this book, or pause any time; it carries on after a restart.',
       ),
       minutes >= LONG_MINUTES &&

@@ -26,10 +26,15 @@ export const redoneWords = (lines: number) =>
     : 'Nothing flagged to record again.'
 
 export function settledWords({ looked, cleared, left, failed }: Omit<Settled, 'ai'>) {
+  if (!looked && left === 1)
+    return failed > 0
+      ? 'The AI couldn’t read it this time. It is left for you to hear; try again later.'
+      : 'Nothing here for the AI: the 1 left is one you marked, or a real misread to hear.'
   if (!looked)
     return failed > 0
       ? `The AI couldn’t read them this time. All ${left} are left for you to hear; try again later.`
       : `Nothing here for the AI: the ${left} left are ones you marked, or real misreads to hear.`
+  if (!cleared && left === 1) return 'The AI thinks it needs hearing: open Studio at that sentence.'
   if (!cleared) return `The AI thinks all ${left} need hearing: open Studio at the first one.`
   const accepted =
     cleared === 1

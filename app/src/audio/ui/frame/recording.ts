@@ -1,6 +1,5 @@
 // News of the recording: keeps the page's queue true, tells the person what needs them, and passes it on.
 
-import { takeTurns } from '../../../shell/kit/turns.ts'
 import type { RecordNews } from '../../studio/types.ts'
 import { A } from '../kit/lib.ts'
 import { timeLeft } from './busy.ts'
@@ -11,15 +10,21 @@ const LONG_MS = 20_000
 const FAILURE_MS = 15_000
 const LEFT_EVERY_MS = 20_000
 
-const readings = takeTurns()
+const reading = { underWay: false, outdated: false }
 
-/** False when it failed, or a newer reading is on its way. */
-async function readQueue() {
-  const current = readings.take()
+/**
+ * A long book joins the queue with news of every chapter, and each answer lists them all: so one reading at a time, and
+ * one more for all the news that came meanwhile. False when it failed, or the reading under way will see to it.
+ */
+async function readQueue(): Promise<boolean> {
+  reading.outdated = reading.underWay
+  if (reading.underWay) return false
+  reading.underWay = true
   const queue = await A.call('record.queue').catch(() => null)
-  if (!queue || !current()) return false
-  A.state.queue = queue
-  return true
+  reading.underWay = false
+  if (reading.outdated) return readQueue()
+  if (queue) A.state.queue = queue
+  return !!queue
 }
 
 async function queueChanged() {

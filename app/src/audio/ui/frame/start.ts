@@ -25,8 +25,6 @@ const BACK_BUTTON = 3
 /** Asked for before the first screen needs them, so that no word shows up after the others. */
 const FACES = ['400 14px Geist', '500 14px Geist', '600 14px Geist', '400 17px Newsreader', '500 17px Newsreader']
 
-const libraryInSight = () => A.state.route === 'library' && !A.windowsOpen()
-
 function onActivity(jobs: ActivityJob[]) {
   A.state.activity = jobs ?? []
   A.renderStatus()
@@ -58,10 +56,13 @@ function onChanged({ pid, what }: AudioEvents['changed']) {
 
 function onPrefs(prefs: AudioEvents['prefs']) {
   Object.assign(A.state.info.prefs, prefs)
+  const lackedEngine = showsBook() && !!A.state.project?.data.settings.engine && !A.project.voiceReady()
   A.voiceChanged()
   if (!life.started) return
   if (A.settings.isOpen('voices') && scrims().length === 1) A.settings.refresh()
-  else if (libraryInSight()) A.render()
+  else if (A.windowsOpen()) return
+  else if (A.state.route === 'library' || (lackedEngine && A.state.projectTab === 'voices')) A.render()
+  else A.voices.chosenElsewhere(prefs.engine)
 }
 
 function onKey(event: KeyboardEvent) {
@@ -88,6 +89,7 @@ function listen() {
   A.on('line', line => A.project.onLine(line))
   A.on('notice', ({ kind, text }) => text && !SHOWN_IN_PLACE.has(kind) && A.toast(text, '', NOTICE_MS))
   A.on('account', setAccount)
+  A.on('pause', () => A.player.pause())
   A.on('cmd', name => A.studio.cmd(name))
   A.on('go', onceStarted(A.go))
   A.on('back', onceStarted(A.back))

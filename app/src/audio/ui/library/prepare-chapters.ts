@@ -1,6 +1,7 @@
 // Prepare's list of chapters. A row belongs to its place and is changed in place, so a tick in a book of a thousand
 // chapters touches one row, and neither the keyboard nor the scroll place moves.
 
+import { plural } from '../../../common/text.ts'
 import { h, iconBtn } from '../../../shell/kit/elements.ts'
 import { takeTurns } from '../../../shell/kit/turns.ts'
 import { badge } from '../kit/controls.ts'
@@ -75,7 +76,7 @@ function chapterRow(draft: Draft, i: number, onTick: (i: number, event: MouseEve
   function show(chapter: DraftChapter, count: number) {
     const { skip } = chapter
     box.checked = !skip
-    const small = `${A.fmtNum(chapter.words)} words · ${chapter.preview.slice(0, PREVIEW)}`
+    const small = `${plural(chapter.words, 'word')} · ${chapter.preview.slice(0, PREVIEW)}`
     const [alone, isLast] = [count === 1, i === count - 1]
     const now = [chapter.title, small, skip, alone, isLast].join('\n')
     if (now === drawn) return

@@ -82,7 +82,7 @@ function heading(view: PrepareView) {
   return h(
     'h2',
     count,
-    h('span.count', ` · ${A.fmtNum(words)} words · about ${A.fmtDur((words / WPM) * 60)} of listening`),
+    h('span.count', ` · ${plural(words, 'word')} · about ${A.fmtDur((words / WPM) * 60)} of listening`),
   )
 }
 

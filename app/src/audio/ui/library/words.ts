@@ -35,7 +35,7 @@ export function listeningTime(words: number) {
 export const pageLimit = (typed: string) => clamp(Math.round(Number(typed) || USUAL_PAGES), 1, MOST_CHAPTERS)
 
 export const bookFacts = ({ chapters, words }: AccountBook) =>
-  `${plural(chapters, 'chapter')} · ${fmtNum(words)} words · about ${listeningTime(words)} to listen`
+  `${plural(chapters, 'chapter')} · ${plural(words, 'word')} · about ${listeningTime(words)} to listen`
 
 /** The chapters between two typed numbers, as far as the book has them. */
 export function chapterRange({ first, last }: AccountBook, typedFrom: string, typedTo: string) {

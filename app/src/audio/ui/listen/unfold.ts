@@ -1,5 +1,5 @@
 /** Characters: several screens, and well within a frame to lay out. */
-const SLICE = 16_000
+const SLICE = 8_000
 
 /**
  * Laying out a long chapter at once would hold up its first picture, and the sound's light with it. So all but the first

@@ -1,6 +1,7 @@
 // A chapter of 1,500 sentences in the real window: how soon the Studio tool shows it, how smooth the page stays while it
 // records and plays, and how closely the light follows the sound, there and in Listen.
 
+import { stopWatchingNetwork } from '../../../../test/browser.ts'
 import { wholeSuite } from '../../../../test/person.ts'
 import type { Members } from '../kit/lib.ts'
 import type { Timeline } from '../listen/timeline.ts'
@@ -23,6 +24,8 @@ async function makeBook(text: string) {
   const { id: pid, chapters } = await A.call('import.create', draftId)
   const { id: cid, lines } = await A.call('project.chapter', pid, chapters[0].id)
   await A.call('review.mode', pid, 'later')
+  // Stretching every take before the join takes minutes, and the page sees nothing of it.
+  await A.call('project.update', pid, { settings: { pace: 'off' } })
   await A.call('record.start', { pid, cid })
   while ((await A.call('record.queue')).jobs.length) await new Promise(resolve => setTimeout(resolve, 200))
   A.go('project', pid)
@@ -70,6 +73,7 @@ try {
   await suite.shell.getByRole('button', { name: 'From my books' }).click()
   await suite.audio.getByRole('dialog').press('Escape')
   const page = await suite.frame('audio')
+  await stopWatchingNetwork(suite.window)
   const { pid, cid, sentences, recorded } = await page.evaluate(makeBook, text)
   await suite.audio.locator('.book-head').waitFor()
 

@@ -145,6 +145,10 @@ const running = new Map<string, HTMLElement>()
 
 /** Draws the cards that were shown last again, if they still are. */
 let drawNewest = () => {}
+let takeChoice = (_engineId: string) => {}
+
+/** An engine was set up or chosen in the suite's AI set-up: the cards on screen go on as if it had been there. */
+export const chosenElsewhere = (engineId: string) => takeChoice(engineId)
 
 function setUps() {
   const area = h('div.stack.unless-empty')
@@ -187,7 +191,14 @@ export async function engineCards(box: HTMLElement, { onChoose }: { onChoose?: (
   const { area, start, gather } = setUps()
   const drawings = takeTurns()
 
+  let choosing = 0
+
   async function use(engine: EngineCard | ServiceCard) {
+    choosing++
+    await setUpAndChoose(engine).finally(() => choosing--)
+  }
+
+  async function setUpAndChoose(engine: EngineCard | ServiceCard) {
     if (!canSpeak(engine) && !(await (isService(engine) ? connectService(engine) : start(engine)))) return
     try {
       await choose(engine.id, pending.get(engine.id))
@@ -224,5 +235,11 @@ export async function engineCards(box: HTMLElement, { onChoose }: { onChoose?: (
 
   box.replaceChildren(h('div.stack', cards, area))
   drawNewest = () => void (cards.isConnected && draw())
+  takeChoice = engineId => {
+    // A set-up that was started here is told in the same way, and ends by itself.
+    if (!cards.isConnected || choosing) return
+    if (engineId && onChoose) onChoose(engineId)
+    else draw()
+  }
   await draw()
 }

@@ -5,7 +5,7 @@ import { A } from '../kit/lib.ts'
 import { designer } from './designer/designer.ts'
 import { ensureDesigner } from './designer/download.ts'
 import { parseChange } from './designer/words.ts'
-import { engineCards } from './engine-cards.ts'
+import { chosenElsewhere, engineCards } from './engine-cards.ts'
 import { browse, gallery, galleryModal } from './gallery.ts'
 import { install } from './install.ts'
 import { choose, pending } from './new-books.ts'
@@ -25,6 +25,7 @@ const voices = {
   choose,
   pending,
   engineCards,
+  chosenElsewhere,
   install,
   connectService,
   gallery,

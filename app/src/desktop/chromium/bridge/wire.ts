@@ -12,8 +12,23 @@ export interface Packed {
   bytes: Uint8Array[]
 }
 
-/** Throws on what can't cross: functions, symbols, and data that holds itself. */
-export function pack(value: unknown): Packed {
+/** Whether JSON carries it as it is. Most messages are so, and looking costs far less than copying. */
+function isPlain(item: unknown, depth: number): boolean {
+  if (depth > DEPTH) return false
+  if (item === null || typeof item === 'string' || typeof item === 'boolean') return true
+  if (typeof item !== 'object') return Number.isFinite(item)
+  if (Array.isArray(item)) return item.every(entry => isPlain(entry, depth + 1))
+  if (Object.getPrototypeOf(item) !== Object.prototype) return false
+  for (const key in item) {
+    const entry = (item as Record<string, unknown>)[key]
+    if (key === MARK || key === '__proto__') return false
+    if (entry !== undefined && !isPlain(entry, depth + 1)) return false
+  }
+  return true
+}
+
+/** The text however long it is. Throws on what can't cross: functions, symbols, and data that holds itself. */
+export function spellOut(value: unknown): Packed {
   const bytes: Uint8Array[] = []
   const mark = (kind: string, content?: unknown) => ({ [MARK]: kind, v: content })
 
@@ -53,7 +68,11 @@ export function pack(value: unknown): Packed {
     return out
   }
 
-  const json = JSON.stringify(copy(value, 0))
+  return { json: JSON.stringify(isPlain(value, 0) ? value : copy(value, 0)), bytes }
+}
+
+export function pack(value: unknown): Packed {
+  const { json, bytes } = spellOut(value)
   return json.length > LONG_TEXT ? { json: '', bytes: [new TextEncoder().encode(json), ...bytes] } : { json, bytes }
 }
 

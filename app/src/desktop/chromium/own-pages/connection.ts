@@ -4,6 +4,7 @@ import { inTime } from '../../../common/time.ts'
 import type { Sender } from '../../types.ts'
 import type { Desk } from '../desk.ts'
 import type { FromOwn, ToOwn } from './messages.ts'
+import { outbox } from './outbox.ts'
 import { fromParcel, toParcel } from './parcel.ts'
 import { readFromOwn } from './read.ts'
 
@@ -30,7 +31,8 @@ export function connectDocument(desk: Desk, socket: WebSocket, sender: Sender, l
   let saving: Promise<void> | null = null
   let saved = () => {}
 
-  const put = (message: ToOwn) => socket.send(toParcel(message))
+  const post = outbox(socket)
+  const put = (message: ToOwn) => post(toParcel(message))
   const refuse = (error: unknown) =>
     desk.log(new Error(`${sender.address} said something that can’t be used: ${messageOf(error)}`))
 

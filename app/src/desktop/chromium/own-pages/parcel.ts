@@ -1,12 +1,12 @@
 // A message as it travels on an own page's connection: a text, or with byte arrays their count and lengths as 32-bit
 // numbers, then the text and the arrays one after another.
 
-import { pack, unpack } from '../bridge/wire.ts'
+import { spellOut, unpack } from '../bridge/wire.ts'
 
 const NUMBER = 4
 
 export function toParcel(message: unknown): string | Uint8Array<ArrayBuffer> {
-  const { json, bytes } = pack(message)
+  const { json, bytes } = spellOut(message)
   if (!bytes.length) return json
   const parts = [new TextEncoder().encode(json), ...bytes]
   let at = NUMBER * (parts.length + 1)

@@ -11,7 +11,11 @@ test.each([
   ['the first that can run', offer([cannot, ownKey()], { open: 'plan' }), 'own_key'],
   ['a download that runs', offer([local([model('A', { state: 'downloading' })]), plan()], { chosen: 'plan' }), 'local'],
   ['a first one that failed', offer([local([model('A', { state: 'error' })]), plan({ recommended: true })]), 'local'],
-  ['the way in use, past a pause', offer([local([model('A', { state: 'paused' })]), plan()], { chosen: 'plan' }), 'plan'],
+  [
+    'the way in use, past a pause',
+    offer([local([model('A', { state: 'paused' })]), plan()], { chosen: 'plan' }),
+    'plan',
+  ],
   ['the first', offer([cannot]), 'local'],
   ['none', offer([]), ''],
 ])('opens at %s', (_, data, way) => expect(wayToOpen(data)).toBe(way))

@@ -2,6 +2,7 @@
 
 import { shelf } from '../../../../stand-ins/site/books.ts'
 import { ADA } from '../../../../stand-ins/site/people.ts'
+import { stopWatchingNetwork } from '../../../../test/browser.ts'
 import { wholeSuite } from '../../../../test/person.ts'
 import { sleep } from '../../../common/time.ts'
 import { madeUpBook } from '../../../main/book-check/rules/made-up-book.fixture.ts'
@@ -19,6 +20,7 @@ for (const { title, text } of madeUpBook(50, 3000)) own.addChapter(book, title, 
 const id = String(book.id)
 
 const shell = await suite.frame('shell')
+await stopWatchingNetwork(suite.window)
 
 /** In the main process: ends the watch and tells what it saw. */
 type Watched = { endWatch(): { took: number; stood: number } }

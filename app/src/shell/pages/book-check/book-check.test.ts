@@ -201,6 +201,7 @@ test('“Finish it for me” starts the read, stops for the choice, and goes on 
   await button('Make the changes').click()
   await expect.poll(() => calls('bookcheck.coverSeed').length).toBe(1)
   expect(calls('bookcheck.read')).toHaveLength(1)
+  expect(await page.locator('.toast', { hasText: /the AI reads it first|has read the whole book/ }).count()).toBe(0)
 })
 
 describe('the steps', () => {
@@ -233,5 +234,12 @@ describe('the steps', () => {
         )
     await expect.poll(shown).toBe(strip)
     expect(await button('Finish it for me').count()).toBe(finishButtons)
+  })
+
+  test('over a studio, the one that comes next leads there', async () => {
+    const { page, calls } = await open(answers([]))
+    await page.evaluate(() => document.getElementById('page')!.prepend(QF.finishSteps(null, { id: 12, title: 'Salt' })))
+    await page.locator('.road-step[aria-current="step"]', { hasText: 'Cover' }).click()
+    await expect.poll(() => calls('bookcheck.coverSeed').length).toBe(1)
   })
 })

@@ -48,7 +48,10 @@ async function howFar({ id }: Book) {
   return { known, hasAudiobook: !!audiobook }
 }
 
-function buttons(book: Book, current: number, known: Known) {
+/** `shown` is the step whose screen is in front, and so the only one that leads nowhere; -1 over a studio. */
+function buttons(book: Book, shown: number, known: Known) {
+  const firstOpen = STEPS.findIndex(one => known[one.step] !== true)
+  const current = shown >= 0 ? shown : Math.max(0, firstOpen)
   return STEPS.map(({ step, name, icon: iconName, go }, at) => {
     const state = known[step]
     const note = typeof state === 'string' ? state : ''
@@ -60,7 +63,7 @@ function buttons(book: Book, current: number, known: Known) {
         class: state === true && 'done',
         'aria-current': at === current && 'step',
         'aria-description': state === true && 'Done',
-        onclick: () => at !== current && go(book),
+        onclick: () => at !== shown && go(book),
       },
       h('i', { 'aria-hidden': 'true' }, state === true ? icon('check') : at + 1),
       icon(iconName, 'sm'),
@@ -81,10 +84,7 @@ export function finishSteps(
 
   const steps = h('nav.road-steps', { 'aria-label': 'Finishing the book' })
   const finish = QF.finishButton(book, () => from)
-  const draw = () => {
-    const firstOpen = STEPS.findIndex(one => known[one.step] !== true)
-    QF.redraw(steps, () => buttons(book, given >= 0 ? given : Math.max(0, firstOpen), known))
-  }
+  const draw = () => QF.redraw(steps, () => buttons(book, given, known))
 
   draw()
   howFar(book).then(answer => {

@@ -4,7 +4,7 @@ import { plural } from '../../../../common/text.ts'
 import { stringOf } from '../../../../common/values.ts'
 import type { ChapterReview, ChapterRow, NewChapters } from '../../../studio/types.ts'
 import type { Book, Job } from '../../frame/state.ts'
-import { ago, fmtDur, fmtNum } from '../../kit/format.ts'
+import { ago, fmtDur } from '../../kit/format.ts'
 import { recordedOf } from '../standing.ts'
 
 type Found = Pick<NewChapters, 'added' | 'edited' | 'notices' | 'cast'>
@@ -25,7 +25,7 @@ export function jobWords({ state, held, lines }: Pick<Job, 'state' | 'held' | 'l
 export function recordedWords({ stats, words }: Pick<ChapterRow, 'stats' | 'words'>) {
   const recorded = recordedOf(stats)
   if (recorded === stats.lines) return `Recorded · ${fmtDur(stats.seconds)}`
-  return recorded ? `${recorded} of ${stats.lines} sentences recorded` : `${fmtNum(words)} words, not recorded yet`
+  return recorded ? `${recorded} of ${stats.lines} sentences recorded` : `${plural(words, 'word')}, not recorded yet`
 }
 
 export const checkedWords = ({ by, fixed }: ChapterReview) =>

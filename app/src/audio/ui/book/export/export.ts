@@ -57,8 +57,8 @@ export function followExport() {
 function followWarning(place: HTMLElement, { stats }: Book) {
   const left = toRecordOf(stats)
   const words = [
-    `${left} sentences aren’t recorded yet. `,
-    link('Record them', () => A.project.recordBook()),
+    left === 1 ? '1 sentence isn’t recorded yet. ' : `${left} sentences aren’t recorded yet. `,
+    link(left === 1 ? 'Record it' : 'Record them', () => A.project.recordBook()),
     ', or export what is done.',
   ]
   if (left) inPlace(place, note('warn', words))

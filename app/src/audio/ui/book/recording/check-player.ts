@@ -137,7 +137,10 @@ export function checkPlayer(key: string, chapter: Chapter, joined: Joined, onPic
   position.addEventListener('pointerup', () => setTimeout(() => (dragging = false)))
   for (const news of ['playing', 'timeupdate']) player.addEventListener(news, follow, { signal: ended.signal })
 
-  const skipped = `${joined.missing} sentences aren’t recorded yet, so they are skipped here.`
+  const skipped =
+    joined.missing === 1
+      ? '1 sentence isn’t recorded yet, so it is skipped here.'
+      : `${joined.missing} sentences aren’t recorded yet, so they are skipped here.`
   return {
     shown: [h('div.check-player', button, time, position), joined.missing > 0 && note('warn', skipped), list],
     button,

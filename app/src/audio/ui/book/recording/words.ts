@@ -29,7 +29,7 @@ export function since(started: number | null, now = Date.now()) {
 }
 
 export const sentencesWords = ({ todo }: Job) =>
-  todo ? dotted(`${fmtNum(todo.lines)} to record`, todo.words && `${fmtNum(todo.words)} words`) : '—'
+  todo ? dotted(`${fmtNum(todo.lines)} to record`, todo.words && plural(todo.words, 'word')) : '—'
 
 export function queuedWords({ held, review, todo }: Job) {
   const turn = review ? 'Your fixes, next' : 'Waiting'

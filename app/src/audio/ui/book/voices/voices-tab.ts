@@ -99,7 +99,8 @@ function modeLine(book: Book) {
     ' one voice reads everything, quotes included. Choose ',
     h('i', 'A full cast'),
     ' to give the characters their own voices.',
-    found > 0 && ` The ${found} characters found before are kept for when you do.`,
+    found === 1 && ' The 1 character found before is kept for when you do.',
+    found > 1 && ` The ${found} characters found before are kept for when you do.`,
   )
 }
 

@@ -4,7 +4,7 @@ import { plural } from '../../../../common/text.ts'
 import type { CoverAi } from '../../../../main/covers/types.ts'
 
 export const timeInWords = (seconds: number) =>
-  seconds < 90 ? plural(Math.round(seconds), 'second') : `${Math.round(seconds / 60)} minutes`
+  seconds < 90 ? plural(Math.max(1, Math.round(seconds)), 'second') : `${Math.round(seconds / 60)} minutes`
 
 /** '' until a picture was timed. */
 export const artSecs = ({ art }: CoverAi) => (art?.secs ? `about ${timeInWords(art.secs)}` : '')
