@@ -7,6 +7,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statfsSync } from 'node
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
+import type { Page } from 'playwright-core'
 import { messageOf } from '../../src/common/errors.ts'
 import { parseJson } from '../../src/common/json.ts'
 import { inTime, sleep } from '../../src/common/time.ts'
@@ -73,15 +74,24 @@ const tornRecords = ({ profile }: WholeSuite) =>
     .filter(name => name.endsWith('.json') && !name.startsWith('pages/'))
     .filter(name => parseJson(readFileSync(join(profile, name), 'utf8')) == null)
 
+/** Work that is under way makes the suite ask before it quits. */
+function agreeToQuit(tab: Page) {
+  tab
+    .getByRole('button', { name: /^Quit/ })
+    .click()
+    .catch(() => {})
+}
+
 async function faultsAfterNewStart(suite: WholeSuite, saved: Map<string, Proof>) {
   const faults = tornRecords(suite).map(name => `Torn: ${name}`)
   const earlier = new Set([...suite.errors, ...suite.refused, ...loggedErrors(suite)])
   const orphans = programsOf(suite).map(({ pid }) => pid)
-  await suite.startInNewTab()
+  const tab = await suite.startInNewTab()
   await until('the end of the last run’s programs', () => !programsOf(suite).some(({ pid }) => orphans.includes(pid)))
   for (const [what, proof] of saved)
     await proof(suite).catch(error => faults.push(`Lost: ${what}: ${messageOf(error)}`))
   await suite.ask('library.all')
+  agreeToQuit(tab)
   return [...faults, ...(await quitAndReckon(suite)).filter(fault => !earlier.has(fault))]
 }
 
@@ -109,6 +119,7 @@ async function trial(road: Road, mishap: Mishap, moment: Moment, disk: string) {
       const makeRoom = fill(disk)
       await Promise.race([cutOff, sleep(FULL_FOR_MS)])
       // The worst way out: nothing that waited can be written any more.
+      agreeToQuit(suite.window)
       const code = await suite.quit()
       if (code !== 0) faults.push(`On the full disk it ended with ${code}:\n${suite.program().printed().slice(-1500)}`)
       await suite.window.close()
@@ -136,9 +147,9 @@ async function timetableOf(road: Road) {
 
 /** Counted from a screen, since no two walks take the same time. */
 function randomMoment({ screens, length }: Awaited<ReturnType<typeof timetableOf>>): Moment {
-  const at = Math.random() * length
-  const { name, ms } = screens.findLast(screen => screen.ms <= at)!
-  return { screen: name, ms: Math.round(at - ms) }
+  const at = Math.floor(Math.random() * screens.length)
+  const stay = (screens[at + 1]?.ms ?? length) - screens[at].ms
+  return { screen: screens[at].name, ms: Math.round(Math.random() * stay) }
 }
 
 const roads = SHARES.filter(road => !asked.road || road === asked.road)

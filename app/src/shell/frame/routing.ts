@@ -6,7 +6,7 @@ import { closeMenu } from '../kit/overlays.ts'
 import { saveOnClose } from '../kit/own-page.ts'
 import { isWorkspace, QF, takeTurns, WORKSPACES } from '../lib.ts'
 import { forgetPerson, type State, settledIn } from '../state.ts'
-import { drawBare, drawFrame, follow, isFramed, screenTitle } from './frame.ts'
+import { drawBare, drawFrame, drawTop, follow, isFramed, screenTitle } from './frame.ts'
 import { closeWindow, openWindow } from './page-window.ts'
 import {
   lastPlace,
@@ -54,6 +54,8 @@ export async function loadRecents(ws: Workspace, force: boolean) {
   QF.S.recents[ws] = answer === undefined ? kept : Array.isArray(answer) ? (answer as LibraryItem[]) : []
   if (ws !== QF.S.ws || !isFramed()) return
   drawRecents()
+  // Its buttons hand the open book on under the name that this list gives it.
+  if (QF.S.route.page === 'studio') drawTop()
   if (QF.S.route.page === 'home') QF.pages.home?.recents?.()
 }
 

@@ -32,7 +32,11 @@ test('a first voice is downloaded, paused, resumed, chosen, and removed', async 
   expect((await audio.desktop.partition('').open(clip.url)).status).toBe(200)
 
   await ai.model('download', 'kokoro')
-  expect(await ai.overview()).toMatchObject({ title: 'Downloading a narrator voice…' })
+  expect(await ai.overview()).toMatchObject({
+    title: 'Downloading a narrator voice…',
+    downloading: true,
+    model: 'kokoro',
+  })
   await until(() => audio.heard('pack').length)
   expect(audio.ctx.audio.busy()).toBe('A narrator voice is still downloading')
   await ai.model('pause', 'kokoro')

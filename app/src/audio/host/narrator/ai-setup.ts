@@ -56,8 +56,9 @@ export function narratorAi(host: Host): WorkspaceAi {
   function overview() {
     const chosen = chosenEngine()
     if (!engineUsable(chosen)) {
-      const title = host.booted?.setups.isDownloading() ? 'Downloading a narrator voice…' : ''
-      return { ready: false, title, detail: '', short: '', busy: false }
+      const coming = host.booted?.setups.coming()
+      const title = coming ? 'Downloading a narrator voice…' : ''
+      return { ready: false, title, detail: '', short: '', busy: false, ...coming }
     }
     const title = serviceOf(chosen) ? 'Your own key' : chosen === 'edge' ? 'Free online voices' : 'On this computer'
     return { ready: true, title, detail: engineName(chosen), short: engineName(chosen), busy: isRecording(host) }

@@ -70,7 +70,7 @@ test('set-ups run one after another, also after a failure, and the first that wo
   expect(runs.map(({ id }) => id)).toEqual(['storyteller', 'kokoro', 'edge'])
   expect(queue.jobView('storyteller')).toMatchObject({ state: 'error', error: 'The download stopped.' })
   expect(tell).toHaveBeenLastCalledWith('edge', { state: 'installed', pct: 100, text: '', error: '' })
-  expect([state.chosen, queue.running(), queue.isDownloading()]).toEqual(['kokoro', '', false])
+  expect([state.chosen, queue.running(), queue.coming()]).toEqual(['kokoro', '', null])
   expect(await (await ask('nothing')).ended).toBe('Unknown voice engine.')
 })
 

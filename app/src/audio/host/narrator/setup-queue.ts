@@ -132,6 +132,7 @@ export function setupQueue(options: SetupOptions) {
     }
     jobs.set(id, job)
     tell(job)
+    aiChanged()
     job.run = chain.then(() => run(job, choices))
     chain = job.run.catch(() => {})
     return job.run
@@ -195,7 +196,13 @@ export function setupQueue(options: SetupOptions) {
     modelProgress,
     /** The engine that is set up now, or ''. */
     running: () => current?.engine.id ?? '',
-    isDownloading: () => [...jobs.values()].some(isActive),
+    /** The first engine that is on its way, as Home and the sidebar tell it. */
+    coming() {
+      const job = [...jobs.values()].find(isActive)
+      if (!job) return null
+      const { id, name } = job.engine
+      return { ...viewOf(job), state: 'downloading', downloading: true, model: id, name } as const
+    },
     jobView(id: string): SetupView | null {
       const job = jobs.get(id)
       return job ? viewOf(job) : null
