@@ -15,11 +15,10 @@ import { testDesktop } from './app/test/desktop.ts'
 const desktop = testDesktop()
 const before = process.cpuUsage()
 const { startSuite } = await import('./app/src/main/main.ts')
-const loaded = process.cpuUsage(before)
 const ctx = await startSuite(desktop)
 const { user, system } = process.cpuUsage(before)
 if (!ctx.views.shell.page.address()) throw new Error('The shell page was not asked for.')
-console.log(JSON.stringify({ load: (loaded.user + loaded.system) / 1000, all: (user + system) / 1000 }))
+console.log((user + system) / 1000)
 process.exit(0)
 `
 
@@ -42,15 +41,12 @@ async function ownWork() {
     return Array.from({ length: RUNS }, () => {
       const { stdout, stderr } = spawnSync(process.execPath, [join(outdir, 'stdin.js')], { encoding: 'utf8' })
       if (!stdout) throw new Error(stderr)
-      return JSON.parse(stdout) as { load: number; all: number }
+      return Number(stdout)
     })
   } finally {
     rmSync(outdir, { recursive: true, force: true })
   }
 }
 
-const least = <T>(runs: readonly T[], of: (run: T) => number) => Math.round(Math.min(...runs.map(of)))
-
-const own = await ownWork()
-console.log(`the suite's own work before its first picture: ${least(own, run => run.all)} ms of processor time`)
-console.log(`of which loading its files: ${least(own, run => run.load)} ms`)
+const least = Math.round(Math.min(...(await ownWork())))
+console.log(`the suite's own work before its first picture: ${least} ms of processor time (limit 300)`)

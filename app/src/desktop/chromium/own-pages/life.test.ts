@@ -77,8 +77,7 @@ test('a page that ends by itself comes back, but not for ever', async () => {
   const { page, frame } = await suite.add('reader')
   suite.write('reader', { script: 'suite.ask().then(() => location.reload())' })
   const told = record(page)
-  await frame.evaluate('setTimeout(() => location.reload())')
-  await next(page, 'process-gone')
+  await Promise.all([next(page, 'process-gone'), frame.evaluate('setTimeout(() => location.reload())')])
   expect([told.filter(name => name === 'navigate').length, page.isAlive()]).toEqual([3, false])
   suite.write('reader')
   page.reload()
@@ -95,8 +94,9 @@ test('a window of its own is ready once its page is, and the page saves before t
   await expect(window.page!.loadFile(join(folder, 'missing.html'))).rejects.toThrow('ERR_FILE_NOT_FOUND')
   await window.page!.loadFile(file)
   await suite.tab.frameLocator('iframe[name="memory"]').getByRole('heading').waitFor()
+  const destroyed = next(window.page!, 'destroyed')
   await suite.tab.getByRole('group', { name: 'memory' }).getByRole('button', { name: 'Close' }).click()
-  await next(window.page!, 'destroyed')
+  await destroyed
   expect(told.slice(0, 7)).toEqual([...LOADED, ...SAVED, 'close'])
 })
 
