@@ -83,6 +83,8 @@ function agreeToQuit(tab: Page) {
 }
 
 async function faultsAfterNewStart(suite: WholeSuite, saved: Map<string, Proof>) {
+  // The old window rightly complains of the suite that went.
+  await suite.window.close()
   const faults = tornRecords(suite).map(name => `Torn: ${name}`)
   const earlier = new Set([...suite.errors, ...suite.refused, ...loggedErrors(suite)])
   const orphans = programsOf(suite).map(({ pid }) => pid)

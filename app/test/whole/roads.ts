@@ -1,6 +1,7 @@
 // The roads for the commands that walk them on a suite whose AI is set up already.
 
-import { type SuiteOptions, wholeSuite } from '../person.ts'
+import assert from 'node:assert/strict'
+import { type SuiteOptions, type WholeSuite, wholeSuite } from '../person.ts'
 import { audiobookRoad } from './audiobook.ts'
 import { backupRoad } from './backup.ts'
 import { bookRoad } from './book.ts'
@@ -22,6 +23,12 @@ async function onNewComputer(work: (walk: Walk) => Promise<void>) {
   await work(walkOn(suite)).finally(suite.end)
 }
 
+/** Another person's sign-in clears how the AI runs, though the models stay: a next turn needs it chosen again. */
+async function chooseAiAgain({ ask }: WholeSuite) {
+  for (const workspace of ['write', 'manga'] as const)
+    assert.deepEqual(await ask('ai.choose', workspace, 'local'), { ok: true })
+}
+
 /** Each can begin on a new profile. The book's goes on to the desk and the backup, which need what it made. */
 export const ROADS = {
   audiobook: audiobookRoad,
@@ -29,5 +36,6 @@ export const ROADS = {
   async book(walk: Walk) {
     await publishRoad(walk, await bookRoad(walk))
     await backupRoad(walk, onNewComputer)
+    await chooseAiAgain(walk.suite)
   },
 }

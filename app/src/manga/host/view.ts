@@ -51,7 +51,8 @@ function watchProject(ctx: Context, page: Page) {
   async function look() {
     if (page.isDestroyed()) return
     if (!isStudio(page.address())) return ctx.navExtra('manga', {})
-    await report(page.address()).catch(() => {})
+    // Behind other screens the page is left in peace: only the top bar wants to know.
+    if (!reported || ctx.studio === 'manga') await report(page.address()).catch(() => {})
     if (!isStopped) timer = setTimeout(look, LOOK_EVERY_MS).unref()
   }
 

@@ -41,6 +41,8 @@ export interface Desk {
   set(patch: RecordPatch, now?: boolean): Promise<void>
   /** Ends when every save has been answered. */
   flush(): Promise<void>
+  /** Flushes, and answers whether the changes so far are on disk. The desk itself tells of a failure. */
+  confirmSaved(): Promise<boolean>
   /** A stored record that another request answered; what still waits to be saved stays laid over it. Draws nothing. */
   take(stored: BookRecord): void
   /** Saves, then reads the record and the Library again and draws rail and section. */

@@ -128,6 +128,7 @@ export function openDesk(root: HTMLElement, first: BookRecord, asked: string | u
       return record.set(patch, now)
     },
     flush: record.flush,
+    confirmSaved: record.confirmSaved,
     take: record.take,
     async reload() {
       await record.flush()

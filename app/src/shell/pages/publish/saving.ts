@@ -37,6 +37,7 @@ export function saving(first: BookRecord, { save, onSaved, onFailed }: SavingOpt
   /** Sent, and not answered yet. */
   let sent: RecordPatch | null = null
   let underWay: Promise<void> | null = null
+  let lastFailed = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
   /** The record as it is stored, under whatever has not reached it yet. */
@@ -51,6 +52,7 @@ export function saving(first: BookRecord, { save, onSaved, onFailed }: SavingOpt
     sent = patch
     const answer = await save(patch).catch(() => null)
     if (sent === patch) sent = null
+    lastFailed = !answer?.ok
     if (answer?.ok) {
       take(answer.rec)
       return onSaved()
@@ -75,6 +77,10 @@ export function saving(first: BookRecord, { save, onSaved, onFailed }: SavingOpt
     /** What waits, or failed. */
     unsaved: () => waiting,
     flush,
+    async confirmSaved() {
+      await flush()
+      return !lastFailed && !sent
+    },
     /** For a page that is closing, which can't wait for the save before. */
     sendNow: () => Promise.all([underWay, send()]),
     async set(patch: RecordPatch, now = false) {

@@ -17,7 +17,7 @@ function keptForm(text: string) {
   return username || password ? null : href
 }
 
-/** Answers what to say under the box. */
+/** Answers what to say under the box once it is saved. */
 function addToWhereToBuy(desk: Desk, url: string) {
   const place = QF_PUB.buyAt(url)
   const { links } = desk.rec
@@ -41,16 +41,19 @@ export function linkField(desk: Desk, store: StoreRow, changed: () => void) {
     onchange: saveLink,
   })
 
-  function saveLink() {
-    taken = input.value
-    const text = taken.trim()
+  async function saveLink() {
+    const typed = input.value
+    taken = typed
+    const text = typed.trim()
     const url = text && keptForm(text)
     input.ariaInvalid = url === null ? 'true' : null
     if (url === null) return said.warn('A link starts with https://')
     changeEntry(desk, store, { on: true, url })
-    said.say(url && addToWhereToBuy(desk, url))
+    const sentence = url && addToWhereToBuy(desk, url)
+    said.say('')
     changed()
-    return desk.flush()
+    // The line may be about a later address by the time the answer comes.
+    if ((await desk.confirmSaved()) && taken === typed) said.say(sentence)
   }
 
   return {

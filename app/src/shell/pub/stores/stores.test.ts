@@ -40,6 +40,28 @@ test('a tick puts a store on, a link is checked and listed once, and taking it o
   await expect.poll(async () => (await stored()).stores).toEqual({})
 })
 
+test('a link is not called saved while its save is under way, nor when that fails', async () => {
+  const FULL = 'The disk is full.'
+  let fail: (() => void) | undefined
+  const save = () => new Promise(resolve => (fail = () => resolve({ ok: false, error: FULL })))
+  const { page, button, toast } = await open({
+    section: 'stores',
+    patch: { stores: { 'kobo-ebook': { on: true } }, links: [] },
+    answers: { 'pub.save': save },
+  })
+  await button(/^Kobo Writing Life/)
+    .first()
+    .click()
+  const link = page.getByLabel('The book’s page at this store')
+  await link.fill('https://www.kobo.com/ebook/ferry')
+  await link.press('Enter')
+  await expect.poll(() => fail).toBeDefined()
+  expect(await page.getByText(/^Saved/).count()).toBe(0)
+  fail?.()
+  await toast(FULL)
+  expect(await page.getByText(/^Saved/).count()).toBe(0)
+})
+
 test('the day a store first went live stays', async () => {
   const stores = { 'kdp-ebook': { on: true, status: 'sent', date: '2025-03-04' }, payhip: { on: true } } as const
   const { page, stored } = await open({ section: 'stores', patch: { stores } })
