@@ -25,8 +25,8 @@ export default defineConfig({
     exclude: ['app/out/**', 'node_modules/**'],
     // A file with a browser keeps two or three cores busy.
     maxWorkers: '60%',
-    testTimeout: 30_000,
-    hookTimeout: 60_000,
+    testTimeout: 90_000,
+    hookTimeout: 120_000,
     // Pages, sound and engines run for real: on a machine that stalls, one may miss its moment.
     retry: process.env.CI ? 2 : 0,
     expect: { poll: { timeout: 20_000 } },

@@ -22,11 +22,13 @@ const web = await site({
       DataTransfer.prototype.setData = (...args) => overheard.push(args)
       document.execCommand = (...args) => overheard.push(args)
       said = []
-      onmessage = ({ data }) => said.push(data)
+      entered = false
+      onmessage = ({ data }) => data === 'entered' ? (entered = true) : said.push(data)
     </script><iframe src="${other('/inside')}" ${FILLS}></iframe>`,
   ),
   '/inside': `<textarea id="field" ${FILLS}></textarea><script>
     onmessage = ({ data }) => eval(data)
+    onclick = () => document.hasFocus() && document.activeElement.id === 'field' && parent.postMessage('entered', '*')
     field.onpaste = ({ clipboardData }) => parent.postMessage(clipboardData.getData('text/plain') || clipboardData.files[0].name, '*')
   </script>`,
   '/eager': html(
@@ -81,8 +83,8 @@ const inFrame = (page: Page, script: string) => page.runScript(`frames[0].postMe
 async function enterFrame({ page, click }: Awaited<ReturnType<typeof open>>) {
   await eventually(() => {
     click()
-    return page.runScript('document.activeElement.tagName')
-  }).toBe('IFRAME')
+    return page.runScript('entered')
+  }).toBe(true)
 }
 
 test('a new window is told with the frame that asks for it, and whether the person pressed there', async () => {
@@ -102,11 +104,13 @@ test('a new window is told with the frame that asks for it, and whether the pers
   await eventually(told).toEqual([`${here} false link`, `${there} false form`])
 
   requests.length = 0
+  await enterFrame(opened)
   await inFrame(
     page,
-    `addEventListener('click', () => { for (const n of [1, 2, 3]) open('https://' + n + '.example/') }, { once: true })`,
+    `addEventListener('click', () => { for (const n of [1, 2, 3]) open('https://' + n + '.example/') }, { once: true }); parent.postMessage('listens', '*')`,
   )
-  await enterFrame(opened)
+  await eventually(() => page.runScript('said')).toContain('listens')
+  opened.click()
   await eventually(told).toEqual([`${there} false link`, `${there} false link`, `${there} true link`])
 })
 

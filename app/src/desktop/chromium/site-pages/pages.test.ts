@@ -110,7 +110,7 @@ test('moves of the suite raise no question, moves of the page do, and redirects 
   expect(page.address()).toBe(web.at('/'))
 
   const stop = page.on('will-navigate', event => event.preventDefault())
-  await page.runScript('next.click()')
+  await Promise.all([next(page, 'will-navigate'), page.runScript('next.click()')])
   const moved = next(page, 'navigate-in-page')
   await page.runScript('location.hash = "part"')
   expect(await moved).toEqual([web.at('/#part'), true])

@@ -107,7 +107,8 @@ test('a folder is chosen, backed up to, and brought back from', async () => {
   expect(readFileSync(join(profile, 'covers/c1/art.png'), 'utf8')).toBe('art')
 
   rmSync(drive, { recursive: true })
-  await button('Back up now').click()
+  // The page may have seen by itself that the drive is gone, and then the button takes no click.
+  await button('Back up now').press('Enter')
   await expect.poll(() => line('Where the copy is kept')).toContain(`${drive} · That folder can’t be reached.`)
   expect([await button('Back up now').isDisabled(), await button('Show').count()]).toEqual([true, 0])
   expect(await focused()).toBe('Back up now')
