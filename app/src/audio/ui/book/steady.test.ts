@@ -47,14 +47,23 @@ async function hands(it: BookPage) {
         typed: held.value,
         caret: [held.selectionStart, held.selectionEnd],
         marked: String(getSelection()),
-        // Scrolling keeps to whole pixels.
-        place: Math.round(held.getBoundingClientRect().top / 4),
+        place: held.getBoundingClientRect().top,
       }
     })
   await it.page.evaluate(() => void Object.assign(document.activeElement!, { marked: true }))
-  const before = await look()
+  // A window that has just opened is still sliding into its place.
+  await it.page.evaluate(async () => {
+    const ending = document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
+    await Promise.allSettled(ending.map(({ finished }) => finished))
+  })
+  const { place, ...before } = await look()
   expect(before.same).toBe(true)
-  return async () => expect(await look()).toEqual(before)
+  return async () => {
+    const { place: now, ...after } = await look()
+    expect(after).toEqual(before)
+    // Scrolling keeps to whole pixels.
+    expect(Math.abs(now - place)).toBeLessThan(2)
+  }
 }
 
 test('a chapter far down the list keeps its place, its menu and a press', async () => {
