@@ -356,5 +356,3 @@ export function createNavigation(
     },
   }
 }
-
-export type Navigation = ReturnType<typeof createNavigation>

@@ -16,6 +16,7 @@ export type PageInput =
       buttons: number
       /** 1 for a click, 2 for a double click. */
       clicks: number
+      /** Alt 1, Ctrl 2, Meta 4, Shift 8, added up. */
       modifiers: number
     }
   | { type: 'leave' }
@@ -41,9 +42,6 @@ export type PageInput =
   /** Takes the place of the Ctrl+V that asked for it, which is not sent as a key. */
   | { type: 'paste'; text: string; html: string; picture: Uint8Array | null }
   | { type: 'drag'; action: 'over' | 'leave' | 'drop'; x: number; y: number; files: DroppedFile[]; text: string }
-
-/** Alt 1, Ctrl 2, Meta 4, Shift 8, added up. */
-export type Modifiers = number
 
 export interface DroppedFile {
   /** Where the file lies, or a copy of it that the window received. */
