@@ -1,8 +1,12 @@
+import { fileURLToPath } from 'node:url'
 import { setUp } from './setup.mjs'
 
 await setUp({ tests: true })
 const { tool } = await import('./run.mjs')
 const { buildSuite } = await import('./build.mjs')
 await import('./check.mjs')
-await buildSuite()
+const out = fileURLToPath(new URL('../app/out', import.meta.url))
+await buildSuite({ out })
+// The pages and whole suites that tests open, which would each be built for every file.
+process.env.QF_TESTS_BUILD = out
 tool('vitest', 'run', ...process.argv.slice(2))

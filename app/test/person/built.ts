@@ -1,18 +1,21 @@
-// The suite built into a folder of its own, and that copy running as a program: sources may change meanwhile, and any
-// number of copies may run at once.
+// The suite built into a folder of its own, whole or a page of it, and the whole running as a program: sources may change
+// meanwhile, and any number of copies may run at once. `npm test` builds once, for all of its tests.
 
 import { fork } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { buildSuite } from '../../../tools/build.mjs'
+import { buildPage, buildSuite } from '../../../tools/build.mjs'
 import { messageOf } from '../../src/common/errors.ts'
 import type { Context } from '../../src/main/context.ts'
 
 const root = join(import.meta.dirname, '../../..')
+/** A folder as `buildSuite` fills it; nothing in it changes while the tests run. */
+const ready = process.env.QF_TESTS_BUILD
 
 /** Laid out as the project is, since the suite finds its packages and resources beside itself. */
 export async function builtCopy() {
+  if (ready) return { start: join(ready, 'start.js'), remove() {} }
   const folder = mkdtempSync(join(tmpdir(), 'built-suite-'))
   const remove = () => rmSync(folder, { recursive: true, force: true })
   const out = join(folder, 'app/out')
@@ -28,6 +31,16 @@ export async function builtCopy() {
     throw error
   }
   return { start: join(out, 'start.js'), remove }
+}
+
+/** A page named by its folder under app/src, with its bridge and the typefaces, at the places that it has in the suite. */
+export async function builtPage(page: string) {
+  if (ready) return { folder: ready, remove() {} }
+  const folder = mkdtempSync(join(tmpdir(), 'built-page-'))
+  await buildPage(page, folder)
+  mkdirSync(join(folder, 'shell'), { recursive: true })
+  symlinkSync(join(root, 'app/src/shell/fonts'), join(folder, 'shell/fonts'))
+  return { folder, remove: () => rmSync(folder, { recursive: true, force: true }) }
 }
 
 type Reply = { id: number; value: unknown } | { id: number; error: string }

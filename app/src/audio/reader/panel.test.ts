@@ -1,8 +1,6 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
-import { buildPage } from '../../../../tools/build.mjs'
+import { builtPage } from '../../../test/person/built.ts'
 import { site } from '../../desktop/chromium/desktop.fixture.ts'
 import { eventually } from '../../desktop/chromium/wait.fixture.ts'
 import { liveDesktop } from '../../desktop/chromium/window/live.fixture.ts'
@@ -14,18 +12,15 @@ import { createReadingWindow } from '../reading-window/reading-window.ts'
 // The panel and a story site in the real window. The site's name leads to this computer.
 
 const SITE = 'http://stories.example'
-const built = vi.hoisted(() => ({ root: '' }))
+const built = vi.hoisted(() => ({ folder: '', remove() {} }))
 vi.mock('../../common/places.ts', async original => {
   const places = await original<typeof import('../../common/places.ts')>()
   const ownFile = (name: string) =>
-    /^(audio\/reader\/|shell$|\.$)/.test(name) ? join(built.root, name) : places.ownFile(name)
+    /^(audio\/reader\/|shell$|\.$)/.test(name) ? join(built.folder, name) : places.ownFile(name)
   return { ...places, ownFile }
 })
 
-built.root = mkdtempSync(join(tmpdir(), 'reader-panel-'))
-mkdirSync(join(built.root, 'shell'))
-symlinkSync(join(import.meta.dirname, '../../shell/fonts'), join(built.root, 'shell/fonts'))
-await buildPage('audio/reader', built.root)
+Object.assign(built, await builtPage('audio/reader'))
 
 let isPerson = false
 const unending = '<img src="/silent"><iframe src="/silent"></iframe>'
@@ -49,7 +44,7 @@ const { desktop, tab, logged, stop } = await liveDesktop({
 afterAll(async () => {
   await stop()
   web.close()
-  rmSync(built.root, { recursive: true, force: true })
+  built.remove()
 })
 
 test('reads on over pages that never finish loading and past a check, and shows what it has', async () => {

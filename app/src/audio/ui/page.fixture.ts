@@ -15,18 +15,16 @@
 //   expect([it.errors, await it.barriers()]).toEqual([[], []])    what the page threw; what axe finds serious
 //   await it.close()
 
-import { mkdtempSync, rmSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { AxeBuilder } from '@axe-core/playwright'
 import type { Browser, Page } from 'playwright-core'
-import { buildPage } from '../../../../tools/build.mjs'
 import { launchBrowser } from '../../../test/browser.ts'
+import { builtPage } from '../../../test/person/built.ts'
 import { type AudioSuite, type AudioSuiteOptions, audioSuite, closeWorld } from '../host/host.fixture.ts'
 import type { AudioAnswer, AudioApi, AudioEvents } from '../host/table.ts'
 import type { Members } from './kit/lib.ts'
@@ -55,13 +53,12 @@ export interface PageOptions extends AudioSuiteOptions {
 
 const PATIENCE_MS = 20_000
 const TYPES: Record<string, string | undefined> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
-const SOURCE = join(import.meta.dirname, '../..')
 
 async function serve(built: string, audio: AudioSuite) {
   async function answer({ url = '', headers }: IncomingMessage, response: ServerResponse) {
     const { pathname, searchParams } = new URL(url, 'http://localhost')
     if (pathname !== '/media') {
-      const file = await readFile(join(pathname.startsWith('/shell/fonts/') ? SOURCE : built, pathname))
+      const file = await readFile(join(built, pathname))
       return void response.writeHead(200, { 'content-type': TYPES[extname(pathname)] ?? 'font/woff2' }).end(file)
     }
     const found = await audio.media(searchParams.get('of') ?? '', headers.range ? { range: headers.range } : {})
@@ -244,8 +241,7 @@ export type AudioPage = Awaited<ReturnType<typeof openPage>>
 
 /** `microphone` is a WAV file that it hears, over and over; left out, Chromium's own beeps. */
 export async function audioBrowser({ microphone }: { microphone?: string } = {}) {
-  const built = mkdtempSync(join(tmpdir(), 'audio-page-'))
-  await buildPage('audio/ui', built)
+  const built = await builtPage('audio/ui')
   const browser = await launchBrowser({
     args: [
       '--use-fake-device-for-media-stream',
@@ -254,12 +250,12 @@ export async function audioBrowser({ microphone }: { microphone?: string } = {})
     ],
   })
   return {
-    open: (options: PageOptions = {}) => openPage(browser, built, options),
+    open: (options: PageOptions = {}) => openPage(browser, built.folder, options),
     /** Also closes the stand-ins. */
     async end() {
       await browser.close()
       await closeWorld()
-      rmSync(built, { recursive: true, force: true })
+      built.remove()
     },
   }
 }

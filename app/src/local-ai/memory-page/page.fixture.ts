@@ -1,11 +1,9 @@
 // The page and its bridge in a real browser, with the main process scripted.
 
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { buildPage } from '../../../../tools/build.mjs'
 import { launchBrowser } from '../../../test/browser.ts'
+import { builtPage } from '../../../test/person/built.ts'
 import type { MemoryState } from './state.ts'
 
 const PAGE = 'local-ai/memory-page'
@@ -40,11 +38,8 @@ const DESKTOP = `globalThis.desktop = {
 }`
 
 export async function memoryPages() {
-  const root = mkdtempSync(join(tmpdir(), 'memory-page-'))
-  const folder = join(root, PAGE)
-  mkdirSync(join(root, 'shell'))
-  symlinkSync(join(import.meta.dirname, '../../shell/fonts'), join(root, 'shell/fonts'))
-  await buildPage(PAGE, root)
+  const built = await builtPage(PAGE)
+  const folder = join(built.folder, PAGE)
   const browser = await launchBrowser()
 
   return {
@@ -71,7 +66,7 @@ export async function memoryPages() {
     },
     async end() {
       await browser.close()
-      rmSync(root, { recursive: true, force: true })
+      built.remove()
     },
   }
 }

@@ -62,6 +62,8 @@ describe('the Voices step', () => {
     expect(Object.values(voices).map(voice => voice?.split(':')[0])).toEqual(Array(6).fill('edge'))
     await audio.call('record.start', { pid })
     expect((await audio.recordingEnded()).failed).toEqual([])
+    // The question is asked of what the page knows to be recorded.
+    await expect.poll(() => it.inPage(A => A.project.summary()!.stats.stale)).toBe(0)
 
     await list('Voice engine').selectOption('kokoro')
     await button('Switch').click()
