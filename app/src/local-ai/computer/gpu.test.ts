@@ -37,6 +37,7 @@ const listed = (text: string): SelfTest => ({ ran: true, ok: true, devices: pars
 
 const RTX = 'Vulkan0: NVIDIA GeForce RTX 5080 (16303 MiB, 2265 MiB free)'
 const VEGA = 'Vulkan0: AMD Radeon(TM) Vega 8 Graphics (15360 MiB, 15000 MiB free)'
+const UHD = 'Vulkan0: Intel(R) UHD Graphics 620 (KBL GT2) (11800 MiB, 11000 MiB free)'
 const LLVMPIPE = 'Vulkan0: llvmpipe (LLVM 17.0.6, 256 bits) (23000 MiB, 23000 MiB free)'
 
 test('a busy card is chosen, and the person told what it is busy with', () => {
@@ -67,6 +68,9 @@ test('where the engines run, the first reason that holds', () => {
   const failed: SelfTest = { ran: true, ok: false, devices: [], detail: '' }
   const vega = hardware([card('AMD Radeon(TM) Vega 8 Graphics', 2, { vendor: 'AMD', integrated: true })])
   const basic = hardware([card('Microsoft Basic Display Adapter', 0, { vendor: '', integrated: true, basic: true })])
+  const linuxLaptop = hardware([card('Intel graphics', 0, { vendor: 'Intel', integrated: false })], {
+    platform: 'linux',
+  })
   const cases: [string, Parameters<typeof decide>, RegExp | ''][] = [
     ['arm', [arm, listed(RTX), 'cpu', 'crash'], /ARM processor/],
     ['setting', [rtx, listed(RTX), 'cpu', 'crash'], /^Processor only \(chosen in AI set-up\)/],
@@ -97,6 +101,8 @@ test('where the engines run, the first reason that holds', () => {
     ['basic-driver', [basic, listed('')], /^Windows is using its basic display driver/],
     ['no-device', [rtx, listed('')], /^Your graphics card \(NVIDIA GeForce RTX 4070\) is not available to local AI/],
     ['built-in', [vega, listed(VEGA)], /^Built-in graphics share/],
+    ['built-in', [linuxLaptop, listed(UHD)], /^Built-in graphics share/],
+    ['no-device', [linuxLaptop, listed(LLVMPIPE)], /^Your graphics card \(Intel graphics\) is not available/],
     ['none', [hardware(), listed(LLVMPIPE)], ''],
   ]
   for (const [why, given, notice] of cases) {
@@ -106,6 +112,15 @@ test('where the engines run, the first reason that holds', () => {
     if (notice) expect(decision.notice).toMatch(notice)
     else expect(decision.notice).toBe('')
   }
+})
+
+test('cards that only Vulkan can measure are named and sized, and two of a kind are one choice', () => {
+  const arc = (index: number) => `Vulkan${index}: Intel(R) Arc(tm) A770 Graphics (DG2) (16288 MiB, 16000 MiB free)`
+  const linux = hardware([card('Intel graphics', 0, { vendor: 'Intel', integrated: false })], { platform: 'linux' })
+  const decision = decide(linux, listed(`${arc(0)}\n${arc(1)}`), 'cpu')
+  const known = { name: 'Intel(R) Arc(tm) A770 Graphics (DG2)', vendor: 'Intel', vramGB: 15.9 }
+  expect(applyDecision(linux, decision).gpus).toEqual([known, known])
+  expect(choices(decision).slice(2)).toEqual([{ value: `gpu:${known.name}`, label: `${known.name} · 15.9 GB` }])
 })
 
 test('built-in graphics chosen by name get half the memory at most', () => {

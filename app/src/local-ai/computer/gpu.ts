@@ -1,4 +1,12 @@
-import type { DecisionReason, GraphicsDecision, GraphicsDevice, Hardware, RatedDevice, SelfTest } from '../types.ts'
+import type {
+  DecisionReason,
+  Gpu,
+  GraphicsDecision,
+  GraphicsDevice,
+  Hardware,
+  RatedDevice,
+  SelfTest,
+} from '../types.ts'
 import { oneDecimal } from '../units.ts'
 import { basicDisplayOnly, driverHint, isBuiltIn, isSoftware, vendorOf } from './gpu-names.ts'
 
@@ -54,6 +62,10 @@ function useDevice(device: RatedDevice, devices: RatedDevice[], prefix = ''): Gr
   }
 }
 
+/** Whether the system's chip is this device. Linux knows its chips by their makers only. */
+const isSame = (chip: string, device: GraphicsDevice) =>
+  chip === device.name || chip === `${vendorOf(device.name)} graphics`
+
 const CHOSEN = 'gpu:'
 const CHOSEN_NAME = 76
 
@@ -71,7 +83,7 @@ export function decide(hw: Hardware, test: SelfTest | null, choice = 'auto', bro
       !integrated &&
       !/Microsoft Basic/i.test(name) &&
       !isBuiltIn(name) &&
-      !devices.some(device => device.builtIn && device.name === name),
+      !devices.some(device => device.builtIn && isSame(name, device)),
   )?.name
   const onProcessor = (why: DecisionReason, notice = ''): GraphicsDecision => ({
     mode: 'cpu',
@@ -133,10 +145,23 @@ export function decide(hw: Hardware, test: SelfTest | null, choice = 'auto', bro
   return onProcessor('none', prefix.trim())
 }
 
+/** The chips of a system that knows no card's memory, as Linux does of most makers: Vulkan names and measures them. */
+function measured({ gpus }: Hardware, { devices }: GraphicsDecision): Gpu[] {
+  if (gpus.some(({ integrated, vramGB }) => !integrated && vramGB > 0)) return gpus
+  const cards = devices.filter(({ software, builtIn }) => !software && !builtIn)
+  return [
+    ...cards.map(({ name, totalMiB }): Gpu => {
+      return { name, vendor: vendorOf(name), vramGB: oneDecimal(totalMiB / MIB_PER_GB) }
+    }),
+    ...gpus.filter(({ name }) => !cards.some(card => isSame(name, card))),
+  ]
+}
+
 /** The record on which models are rated: the chosen device as Vulkan measured it, not as the system lists it. */
-export function applyDecision(hw: Hardware, decision: GraphicsDecision | null): Hardware {
-  if (!hw || !decision || hw.appleSilicon) return hw
+export function applyDecision(found: Hardware, decision: GraphicsDecision | null): Hardware {
+  if (!found || !decision || found.appleSilicon) return found
   const { mode, device, why, notice } = decision
+  const hw = { ...found, gpus: measured(found, decision) }
   const compute = { mode, device: device?.name ?? '', why, notice }
   if (mode !== 'gpu' || !device) return { ...hw, compute, accel: 'cpu', gpuBudgetGB: 0, sharedGpu: false }
   const total = device.totalMiB / MIB_PER_GB
@@ -151,12 +176,12 @@ export function applyDecision(hw: Hardware, decision: GraphicsDecision | null): 
   }
 }
 
-/** What the person may choose for where Local AI runs. */
+/** What the person may choose for where Local AI runs. Of cards with one name the first is used, so one is listed. */
 export const choices = (decision: GraphicsDecision | null) => [
   { value: 'auto', label: 'Automatic (best graphics card, else the processor)' },
   { value: 'cpu', label: 'Processor only' },
   ...(decision?.devices ?? [])
-    .filter(device => !device.software)
+    .filter(({ software, name }, at, all) => !software && all.findIndex(device => device.name === name) === at)
     .map(({ name, totalMiB, builtIn }) => ({
       value: CHOSEN + name,
       label: `${name} · ${oneDecimal(totalMiB / MIB_PER_GB)} GB${builtIn ? ' (built in)' : ''}`,
@@ -170,12 +195,15 @@ const SIGNAL_CODES = [134, 139, 132, 135]
 const GPU_CRASH =
   /ErrorDeviceLost|VK_ERROR|vk::|ggml_vulkan.*(?:error|fail)|vulkan.*(?:error|exception)|device lost|access violation|-1073741819|3221225477|-1073740791|3221226505|-1073741795|3221225501|SIGSEGV|SIGILL|SIGBUS|SIGABRT/i
 
+/** Whether something ended an engine outright: most of all the system, once memory ran out. */
+export const wasKilled = (code: number | string | null | undefined) => code === 137 || code === 'SIGKILL'
+
 /**
  * Whether an engine's end looks like a crash on the graphics card, as against running out of memory or being stopped.
  * `code` is the exit code or the name of the signal.
  */
 export function looksLikeGpuCrash(code: number | string | null | undefined, logText = '') {
-  if (code === 137 || code === 'SIGKILL') return false
+  if (wasKilled(code)) return false
   if (typeof code === 'string' && /SIGSEGV|SIGILL|SIGBUS|SIGABRT/.test(code)) return true
   if (typeof code === 'number' && [...CRASH_CODES, ...SIGNAL_CODES].includes(code)) return true
   return GPU_CRASH.test(logText)

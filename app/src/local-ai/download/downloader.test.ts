@@ -121,6 +121,18 @@ test('the last bytes before a silence are told too', async () => {
   await end(made, 'alone')
 })
 
+test('no speed is told while a lost connection is tried again', async () => {
+  hub.troubles.push({ drip: { bytes: SIZE / 30, ms: 100 } })
+  const made = downloader({ backoffMs: [60_000] })
+  made.start(catalog, model('alone'))
+  await expect.poll(() => views.at(-1)?.bytesPerSec, { timeout: 5000 }).toBeGreaterThan(0)
+  hub.close()
+  await expect.poll(() => views.at(-1)).toMatchObject({ state: 'downloading', bytesPerSec: 0 })
+  const ended = end(made, 'alone')
+  made.cancel('alone')
+  await ended
+})
+
 test('a slow connection is never cut', async () => {
   hub.troubles.push({ drip: { bytes: SIZE / 10, ms: 350 } })
   const made = downloader({ stallMs: 3000 })

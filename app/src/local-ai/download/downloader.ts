@@ -23,6 +23,8 @@ const LATER_MS = 30_000
 const MARGIN = 256 * MIB
 const PROGRESS_MS = 250
 const RATE_MS = 1000
+/** Without a byte for so long, nobody can say how much time is left. */
+const SILENT_MS = 10_000
 const STOPPED = 'The download stopped. Check your connection and press Resume.'
 
 export interface DownloaderOptions {
@@ -49,6 +51,8 @@ interface Job {
   sentAt: number
   /** Sends the figure that came too soon after that: the connection may fall silent, and no other follow. */
   heldBack?: NodeJS.Timeout
+  /** Forgets the rate once the connection has fallen silent. */
+  silence?: NodeJS.Timeout
   /** Aborted once the person cancelled it. */
   stop: AbortController
   /** Ends the transfer under way, or the wait before the next. */
@@ -357,11 +361,13 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
         } catch (error) {
           const ended = job.pausing || job.stop.signal.aborted
           if (ended || error instanceof PersonError || tries === RETRIES) throw error
+          this.forgetRate(job)
         }
         await sleep(backoffMs[tries] ?? LATER_MS, this.handle(job).signal)
       }
     } finally {
       clearTimeout(job.heldBack)
+      clearTimeout(job.silence)
       job.transfer = null
     }
   }
@@ -381,6 +387,13 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     if (full) throw full
   }
 
+  private forgetRate(job: Job) {
+    job.sample = null
+    if (!job.rate) return
+    job.rate = 0
+    this.send(job)
+  }
+
   private count(job: Job, received: number) {
     const now = Date.now()
     job.received = received
@@ -389,6 +402,8 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
       job.rate = Math.max(0, ((received - sample.received) * 1000) / (now - sample.at))
       job.sample = { at: now, received }
     }
+    clearTimeout(job.silence)
+    job.silence = setTimeout(() => this.forgetRate(job), SILENT_MS).unref()
     const wait = job.sentAt + PROGRESS_MS - now
     if (wait <= 0) return this.send(job)
     clearTimeout(job.heldBack)

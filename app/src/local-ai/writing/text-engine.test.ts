@@ -297,6 +297,19 @@ test('a crash on the card costs no answer, however many were being written', asy
   expect(told.filter(word => word === 'crashed false')).toHaveLength(1)
 })
 
+test('an engine that the system ended for want of memory is no fault of the card', async () => {
+  const writer = folder.writer('a')
+  await engine.ensure(writer)
+  const answer = engine.chat(writer, ask('wait 60000'))
+  engine.proc!.kill('SIGKILL')
+  await until('starting')
+  await until('busy')
+  expect(launches()).toEqual(['vulkan --fit on', 'vulkan --fit on'])
+  expect(told.filter(word => word.startsWith('gpu-failed'))).toEqual([])
+  engine.cancel()
+  await expect(answer).rejects.toMatchObject({ cancelled: true })
+})
+
 test('answers of any form end in words', async () => {
   const writer = folder.writer('a')
   await engine.ensure(writer)

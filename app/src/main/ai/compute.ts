@@ -12,9 +12,17 @@ const CHOICE = /^(?:auto|cpu|gpu:.{1,160})$/
 export function withCompute({ localAi }: Context, record: AiOptions): AiOptions {
   const decision = localAi?.gpuChoice
   if (!decision) return record
-  const value = localAi.store.state.compute || 'auto'
-  const compute = { value, choices: choices(decision), mode: decision.mode, notice: words(decision.notice) }
+  const offered = choices(decision)
+  // A card that is gone stays chosen, for when it is back; until then the automatic choice holds.
+  const value = offered.find(choice => choice.value === localAi.store.state.compute)?.value ?? 'auto'
+  const compute = { value, choices: offered, mode: decision.mode, notice: words(decision.notice) }
   return { ...record, compute }
+}
+
+export async function checkAgain(ctx: Context): Promise<AiAnswer> {
+  await ctx.getLocalAi().info(true)
+  ctx.ai.changed()
+  return { ok: true }
 }
 
 export async function setCompute(ctx: Context, given: unknown): Promise<AiAnswer> {

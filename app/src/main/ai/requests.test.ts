@@ -203,4 +203,6 @@ test('where the models run: a choice on offer, never during work, and what is lo
   expect([await choose(''), localAi.text.state]).toEqual([{ ok: true }, 'ready'])
   expect([await choose('cpu'), localAi.text.proc, localAi.gpuChoice?.why]).toEqual([{ ok: true }, null, 'setting'])
   expect((await api['ai.options']('write')).compute).toMatchObject({ value: 'cpu', mode: 'cpu' })
+  localAi.store.state.compute = 'gpu:Gone 9000'
+  expect((await api['ai.options']('write')).compute?.value).toBe('auto')
 })

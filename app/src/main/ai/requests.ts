@@ -9,7 +9,7 @@ import { recordOf } from '../../common/values.ts'
 import { isInside } from '../../local-ai/store/models-folder.ts'
 import type { Context } from '../context.ts'
 import { WORKSPACES } from '../core/config.ts'
-import { setCompute, withCompute } from './compute.ts'
+import { checkAgain, setCompute, withCompute } from './compute.ts'
 import type { AiAnswer, AiLine, AiOptions, ModelAction, WorkspaceAi } from './types.ts'
 import { WAYS } from './ways.ts'
 
@@ -79,6 +79,7 @@ export function aiRequests(ctx: Context, write: WorkspaceAi) {
   }
 
   api['ai.compute'] = (_ws, value) => setCompute(ctx, value)
+  api['ai.check'] = () => checkAgain(ctx)
 
   api['ai.folder'] = async () => {
     const { store } = ctx.getLocalAi()

@@ -233,6 +233,8 @@ declare module '../context.ts' {
     /** The first after a start may wait half a minute for the computer check. */
     'ai.options': (ws: Workspace) => Promise<AiOptions>
     'ai.compute': (ws: Workspace, value: string) => Promise<AiAnswer>
+    /** Looks at the computer anew: after a driver was updated, or to try a card again that failed. */
+    'ai.check': () => Promise<AiAnswer>
     'ai.model': (ws: Workspace, action: ModelAction, id: string) => Promise<AiAnswer>
     'ai.choose': (ws: Workspace, way: Way) => Promise<AiAnswer>
     'ai.key': (ws: Workspace, key: OwnKey) => Promise<AiAnswer>

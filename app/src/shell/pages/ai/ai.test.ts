@@ -183,7 +183,7 @@ test('one clip plays at a time, and only the entry that the person stops on', as
 
 test('the tabs, the chip, what can’t be read, and the way back', async () => {
   const choices = ['auto', 'cpu'].map(value => ({ value, label: value }))
-  const compute = { value: 'auto', choices, mode: 'gpu' as const, notice: 'The card is old.' }
+  const compute = { value: 'auto', choices, mode: 'gpu' as const, notice: 'The card is old, then press Check again.' }
   let fails = true
   function options(ws?: string) {
     if (fails) throw new Error('No.')
@@ -194,6 +194,7 @@ test('the tabs, the chip, what can’t be read, and the way back', async () => {
       compute.value = value
       return { ok: true }
     },
+    'ai.check': () => ({ ok: true }),
   }
   const { page, button, calls } = await setUp(options, answers, {
     tab: 'manga',
@@ -204,7 +205,8 @@ test('the tabs, the chip, what can’t be read, and the way back', async () => {
   await page.getByText('The AI choices couldn’t be loaded.').waitFor()
   fails = false
   await button('Try again').click()
-  await page.getByText('The card is old.').waitFor()
+  await button('Check again').click()
+  await expect.poll(() => calls('ai.check')).toHaveLength(1)
   await page.getByLabel('Where the AI runs').selectOption('cpu')
   await page.getByText('more slowly: a picture can take several minutes.').waitFor()
   expect(calls('ai.compute')).toEqual([['manga', 'cpu']])

@@ -35,7 +35,10 @@ function runsOn(panel: Panel, { value, choices, notice }: ComputeOffer) {
   const list = listBox(entries, { 'aria-label': 'Where the AI runs', value, onchange })
   const cost = panel.ws === 'write' ? 'a chapter can take many minutes.' : 'a picture can take several minutes.'
   const words = value === 'cpu' ? `On the processor everything works, but more slowly: ${cost}` : notice
-  return h('div.runs-on', h('span.ai-label', icon('cpu', 'sm'), 'Runs on'), pick(list), words && h('small.dim', words))
+  // The notices of a card that can't be used end by asking for it.
+  const again = words.includes('press Check again') && btn('sm', 'rotate-cw', 'Check again', () => panel.check())
+  const label = h('span.ai-label', icon('cpu', 'sm'), 'Runs on')
+  return h('div.runs-on', label, pick(list), words && h('small.dim', words), again)
 }
 
 export function localBody(panel: Panel, player: ClipPlayer, way: LocalOption, compute?: ComputeOffer): Child {

@@ -93,6 +93,7 @@ QF.aiPanel = (root, options) => {
     model: (action, id) => act(() => QF.call('ai.model', ws, action, id)),
     choose: way => act(() => QF.call('ai.choose', ws, way)),
     compute: value => act(() => QF.call('ai.compute', ws, value)),
+    check: () => act(() => QF.call('ai.check')),
     refresh() {
       QF.loadAi()
       return load()

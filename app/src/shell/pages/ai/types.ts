@@ -27,6 +27,8 @@ export interface Panel extends PanelOptions {
   model(action: ModelAction, id: string): Promise<boolean>
   choose(way: Way): Promise<boolean>
   compute(value: string): Promise<boolean>
+  /** Has the computer checked anew. */
+  check(): Promise<boolean>
   /** Reads the choices again, and has the sidebar and Home follow. */
   refresh(): Promise<void>
 }
