@@ -40,9 +40,9 @@ async function checkAccount() {
   if (!answer.signedIn) return toSignIn({ reason: 'ended' })
   if (answer.account) takeAccount(answer.account)
   if (answer.need2fa) return QF.go({ page: 'signin', reason: '2fa' })
-  // Until the service answers, the name and the account's lists are missing.
-  if (answer.offline) setTimeout(() => QF.S.signedIn && checkAccount(), CHECK_AGAIN_MS)
-  else for (const ws of WORKSPACES) loadRecents(ws, true)
+  if (!answer.offline) await Promise.all(WORKSPACES.map(ws => loadRecents(ws, true)))
+  // Until the services answer, the name and the account's lists are missing.
+  if (answer.offline || QF.S.unread) setTimeout(() => QF.S.signedIn && checkAccount(), CHECK_AGAIN_MS)
 }
 
 /** What the screens are set in, asked for before the first one needs it: no word shows up after the others. */

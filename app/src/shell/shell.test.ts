@@ -476,6 +476,43 @@ test('a press counts although the studio says something new meanwhile', async ()
   })
 })
 
+test('a studio that was left before it came stays behind the screen in front', async () => {
+  const hides: (() => void)[] = []
+  await opened({ 'nav.hide': () => new Promise<void>(resolve => hides.push(resolve)) }, async (shell, page) => {
+    const front = () => shell.send('nav', { ws: 'write', front: true })
+    const library = page.getByRole('region', { name: 'Library' })
+    await page.getByRole('button', { name: 'My books', exact: true }).click()
+    await page.getByRole('button', LIBRARY).click()
+    await soon(() => hides).toHaveLength(2)
+    await front()
+    expect(await library.count()).toBe(1)
+    for (const answer of hides) answer()
+    await soon(async () => {
+      await front()
+      return library.count()
+    }).toBe(0)
+  })
+})
+
+test('an account that can’t be reached is not an account without books', async () => {
+  let items: object[] = []
+  const answers = {
+    'library.recent': () => items,
+    'library.all': () => ({ items, signedIn: true }),
+    'library.unread': () => !items.length,
+  }
+  await opened(answers, async (_, page) => {
+    await page.getByText('Your books are in your account, which can’t be reached just now.').waitFor()
+    await page.getByRole('button', LIBRARY).click()
+    await page.getByText('Your books, manga and comics are kept there').waitFor()
+    expect(await page.getByText('Nothing here yet').count()).toBe(0)
+    items = [book('1', 'Salt Road')]
+    await page.getByRole('button', { name: 'Try again' }).click()
+    await page.getByRole('button', { name: 'What to do with “Salt Road”' }).waitFor()
+    expect(await page.getByRole('button', { name: 'Try again' }).count()).toBe(0)
+  })
+})
+
 test('a studio that cannot open leads back Home with a word', async () => {
   await opened({ 'nav.open': () => false }, async (_, page) => {
     await page.getByRole('button', { name: 'My books', exact: true }).click()

@@ -57,6 +57,8 @@ export interface State extends Places {
   signedIn: boolean
   /** Null while not yet read. */
   recents: Record<Workspace, LibraryItem[] | null>
+  /** The account's books, manga and comics could not be read, so an empty list does not mean that there are none. */
+  unread: boolean
   /** `storage` is the models folder. */
   ai: (Partial<Record<Workspace, CraftAi>> & { storage?: { text: string } }) | null
   /** What draws covers, while a cover screen is in front. */
@@ -80,6 +82,7 @@ const nobody = () => ({
   account: null,
   signedIn: false,
   recents: { write: null, manga: null, audio: null },
+  unread: false,
   ai: null,
   coverAi: null,
   doneBooks: null,
@@ -107,6 +110,9 @@ export function forgetPerson() {
   Object.assign(QF.S, nobody(), { prefs, nav })
   for (const screen of Object.values(QF.pages)) screen?.forget?.()
 }
+
+/** A workspace's list lacks what the person has. Audiobooks are on this computer. */
+export const isUnread = (ws: Workspace) => QF.S.unread && ws !== 'audio'
 
 /** The person is past the first run. */
 export const settledIn = () => QF.S.prefs.onboarded === true

@@ -150,7 +150,7 @@ describe('a run', () => {
   })
 
   test('keeps the words of each book, and writes them only when they changed', async () => {
-    const { ask, books, copy } = computer()
+    const { ctx, ask, books, copy } = computer()
     const one = (text: string) => [{ title: 'One', text }]
     books.set('1', {
       title: 'Salt: A/B',
@@ -172,8 +172,14 @@ describe('a run', () => {
       'Untitled (5).md': '# <?>\n\n## One\n\nx\n',
       [`${'海'.repeat(73)} (6).md`]: expect.any(String),
     })
+    expect(await ask('backup.state')).toMatchObject({ lacksWords: true })
+    books.delete('3')
     books.set('5', { title: '<?>', chapters: one('y') })
     expect(await ask('backup.run')).toMatchObject({ books: 1 })
+    expect(await ask('backup.state')).toMatchObject({ lacksWords: false })
+    books.clear()
+    ctx.api['library.unread'] = () => true
+    expect(await ask('backup.run')).toMatchObject({ ok: true, books: 0, failed: 0, lacksWords: true })
   })
 
   test('is the only job at a time, and a Stop keeps what was copied', async () => {

@@ -14,13 +14,14 @@ const LONGEST_TITLE = 90
 /** A file's name has 255 bytes, of which the id and the endings need the rest. */
 const MOST_TITLE_BYTES = 220
 
-/** None when the list can't be read. */
-export async function writtenBooks(ctx: Context): Promise<Listed[]> {
+/** `isUnread`: none are known because the account could not be asked. */
+export async function writtenBooks(ctx: Context): Promise<{ books: Listed[]; isUnread: boolean }> {
   try {
-    const items = (await ctx.api['library.all']?.(false))?.items ?? []
-    return items.filter(item => item.ws === 'write').slice(0, MOST_BOOKS)
+    const { items, signedIn } = await ctx.api['library.all']!(false)
+    const books = items.filter(item => item.ws === 'write').slice(0, MOST_BOOKS)
+    return { books, isUnread: !books.length && (!signedIn || !!ctx.api['library.unread']?.()) }
   } catch {
-    return []
+    return { books: [], isUnread: true }
   }
 }
 

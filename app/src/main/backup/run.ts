@@ -15,7 +15,7 @@ const FULL = 'The backup folder is full. Free some room there, or choose another
 const NOTHING_COPIED = 'Nothing could be copied to the backup folder. Check that it can be written to.'
 const NOT_MADE = 'The backup couldn’t be made. Check the folder, then try again.'
 
-const NO_BOOKS = { written: 0, failed: 0, full: false }
+const NO_BOOKS = { written: 0, failed: 0, full: false, isUnread: false }
 
 async function copyFiles(ctx: Context, work: Work, { folder, audio }: BackupSettings, signal: AbortSignal) {
   const stop = new Int32Array(new SharedArrayBuffer(4))
@@ -41,12 +41,16 @@ async function copyBooks(
   signal: AbortSignal,
   announce: (what: string) => void,
 ) {
-  const made = { ...NO_BOOKS }
-  for (const book of await writtenBooks(ctx)) {
+  const { books, isUnread } = await writtenBooks(ctx)
+  const made = { ...NO_BOOKS, isUnread }
+  for (const book of books) {
     if (signal.aborted || made.full) break
     announce(`Copying the words of “${[...book.title].slice(0, 60).join('') || 'a book'}”…`)
     try {
-      const file = await bookFile(ctx, book)
+      const file = await bookFile(ctx, book).catch(error => {
+        made.isUnread = true
+        throw error
+      })
       if (file && (await work.disk.run('keepBook', { root, ...file }))) made.written++
     } catch (error) {
       made.failed++
@@ -67,11 +71,20 @@ async function copyAll(ctx: Context, work: Work, settings: BackupSettings, signa
 
   const full = files.full || books.full
   const stopped = signal.aborted && !full
-  if (!stopped && !full) keepSettings(ctx.prefs, { last: Date.now() })
+  if (!stopped && !full) keepSettings(ctx.prefs, { last: Date.now(), lacksWords: books.isUnread })
   const summary = `Backup: ${copied} files copied, ${failed} failed, ${books.written} books`
   ctx.logger.log('info', 'backup', stopped ? `${summary} (stopped)` : summary)
 
-  const result = { ok: true, copied, bytes, failed: failed + books.failed, books: books.written, stopped, folder: root }
+  const result = {
+    ok: true,
+    copied,
+    bytes,
+    failed: failed + books.failed,
+    books: books.written,
+    ...(books.isUnread && { lacksWords: true as const }),
+    stopped,
+    folder: root,
+  }
   if (full) return { ...result, ok: false, error: FULL }
   return failed && !copied ? { ...result, ok: false, error: NOTHING_COPIED } : result
 }

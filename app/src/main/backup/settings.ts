@@ -12,13 +12,14 @@ const PERIODS: Record<Every, number> = { off: Number.POSITIVE_INFINITY, daily: 2
 const isEvery = (value: unknown): value is Every => typeof value === 'string' && Object.hasOwn(PERIODS, value)
 
 export function settingsIn(prefs: Prefs): BackupSettings {
-  const { folder, every, last, audio, books } = prefs.get('backup')
+  const { folder, every, last, audio, books, lacksWords } = prefs.get('backup')
   return {
     folder: stringOf(folder),
     every: isEvery(every) ? every : 'off',
     last: typeof last === 'number' ? last : 0,
     audio: audio !== false,
     books: books !== false,
+    lacksWords: lacksWords === true,
   }
 }
 

@@ -21,6 +21,8 @@ export interface BackupSettings {
   last: number
   audio: boolean
   books: boolean
+  /** The last run could not read all the words of the books. */
+  lacksWords: boolean
 }
 
 export interface Amount {
@@ -58,6 +60,8 @@ export interface RunResult {
   failed: number
   /** Books whose file was written or changed. */
   books: number
+  /** Words of some books could not be read from the account. */
+  lacksWords?: true
   stopped: boolean
   quiet: boolean
   /** The copy's own folder. */
@@ -112,7 +116,9 @@ declare module '../context.ts' {
     'backup.state': () => BackupState | Refusal
     'backup.choose': () => BackupState | Cancelled | Refusal
     /** The folder can only be cleared here, which also ends the runs on their own. */
-    'backup.set': (patch: Partial<Omit<BackupSettings, 'last' | 'folder'>> & { folder?: '' }) => BackupState | Refusal
+    'backup.set': (
+      patch: Partial<Pick<BackupSettings, 'every' | 'audio' | 'books'>> & { folder?: '' },
+    ) => BackupState | Refusal
     'backup.run': () => RunResult | Refusal
     /** Ends a run after the file in hand; a bringing back goes on. */
     'backup.stop': () => { ok: true }

@@ -42,7 +42,7 @@ function bookItem(entry: Entry): LibraryItem {
   return {
     id,
     kind: 'book',
-    title: text(entry.title) || 'Untitled book',
+    title: text(entry.title).trim() || 'Untitled book',
     sub: text(entry.sub),
     updated: timeOf(entry.updated_at),
     cover: picture(entry.thumb),
@@ -57,7 +57,7 @@ function mangaItem(entry: Entry): LibraryItem {
   return {
     id,
     kind: isComic ? 'comic' : 'manga',
-    title: text(entry.title) || 'Untitled',
+    title: text(entry.title).trim() || 'Untitled',
     sub: [label, text(entry.sub)].filter(Boolean).join(' · '),
     updated: timeOf(entry.updated_at),
     cover: picture(entry.thumb),
@@ -103,6 +103,8 @@ export function siteLists(ask: () => Promise<unknown>) {
       if (!force && copy && Date.now() - readAt < FRESH_MS) return Promise.resolve(copy)
       return reading ?? read()
     },
+    /** No list has come since the person did: none are known, which is not the same as having none. */
+    isUnread: () => !copy,
     /** The next call asks the site again. */
     markStale() {
       readAt = 0

@@ -67,6 +67,15 @@ test('the site is asked once for callers close together, and its last list outli
   ])
 })
 
+test('an empty list tells whether the site could be read', async () => {
+  const { site, titles, ctx } = made
+  const unread = () => ctx.api['library.unread']!()
+  site.reply = () => new Response('no', { status: 500 })
+  expect([await titles(), unread()]).toEqual([[], true])
+  site.reply = () => Response.json({ success: true, items: {} })
+  expect([await titles(), unread()]).toEqual([[], false])
+})
+
 test('signed out, the site is not asked, and what is on this computer stays listed', async () => {
   const { site, ctx, signOut } = made
   Object.assign(ctx, {

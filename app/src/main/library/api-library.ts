@@ -23,6 +23,8 @@ declare module '../context.ts' {
     /** At most 30, newest first; `force` asks the site again. */
     'library.recent': (ws: Workspace, force?: boolean) => Promise<LibraryItem[]>
     'library.all': (force?: boolean) => Promise<{ items: KeyedItem[]; signedIn: boolean }>
+    /** Books, manga and comics are missing from the lists because the account could not be read. */
+    'library.unread': () => boolean
     /** A Write book's title and how its first written chapter begins. */
     'library.bookOpening': (id: string) => Promise<Opening>
   }
@@ -48,7 +50,7 @@ function audiobookItem(row: Record<string, unknown>): LibraryItem {
   return {
     id: text(row.id),
     kind: 'audiobook',
-    title: text(row.title) || 'Untitled audiobook',
+    title: text(row.title).trim() || 'Untitled audiobook',
     sub: text(row.sub),
     updated: number(row.updated),
     cover: cover.startsWith('data:image/') ? cover : '',
@@ -66,7 +68,7 @@ function coverItem(row: Record<string, unknown>): KeyedItem {
     ws: 'cover',
     kind: 'cover',
     id,
-    title: text(row.title) || 'Untitled cover',
+    title: text(row.title).trim() || 'Untitled cover',
     sub: text(row.author),
     updated: number(row.updated),
     cover: text(row.thumb),
@@ -156,6 +158,7 @@ export function apiLibrary(ctx: Context) {
       const lists = await Promise.all([...own, orNone(covers())])
       return { items: lists.flat(), signedIn: signedIn() }
     },
+    'library.unread': () => signedIn() && site.isUnread(),
     'library.bookOpening': id => bookOpening(text(id)),
   } satisfies Context['api'])
 

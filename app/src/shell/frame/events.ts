@@ -1,12 +1,13 @@
 // What the main process tells the shell.
 
 import type { AccountProfile, NavState, Route, Workspace } from '../../common/route.ts'
+import { renewStill } from '../kit/overlays.ts'
 import { isWorkspace, QF, WORKSPACES } from '../lib.ts'
 import { settledIn } from '../state.ts'
 import { drawFrame, drawPage, drawTop, isFramed, toggleSidebar } from './frame.ts'
 import { redrawWindow } from './page-window.ts'
 import { heardNav, samePlace } from './routes.ts'
-import { bringFront, loadRecents, toSignIn } from './routing.ts'
+import { bringFront, isHiding, loadRecents, toSignIn } from './routing.ts'
 import { drawFoot, drawPlaces, drawSwitch } from './sidebar.ts'
 
 export function hearNav(state: NavState | null | undefined) {
@@ -15,7 +16,7 @@ export function hearNav(state: NavState | null | undefined) {
   Object.assign(QF.S, heardNav(QF.S, state))
   if (!QF.S.signedIn) return
   const inStudio = QF.S.route.page === 'studio'
-  if (state.front) {
+  if (state.front && !isHiding()) {
     bringFront(ws)
     QF.S.at[ws] = 'studio'
     if (!inStudio) {
@@ -132,5 +133,10 @@ export function listen() {
   })
   QF.on('ai', message => hearAi(message as AiMessage))
   QF.on('covers', message => hearCovers(message as CoversMessage))
+  // Nobody pressed anything and nobody looks: a backup that fails by itself would fail for months.
+  QF.on('backup', message => {
+    if (message.type === 'failed' && QF.S.signedIn) QF.toast(message.error, 9000)
+  })
   QF.on('theme', message => hearTheme(message as { appearance?: string }))
+  QF.on('still', shot => renewStill(shot as string))
 }

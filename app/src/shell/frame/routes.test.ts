@@ -12,6 +12,7 @@ import {
   placeToKeep,
   type ScreenRoute,
   type StudioTarget,
+  wayOut,
 } from './routes.ts'
 
 const SITE = 'https://studio.example'
@@ -112,6 +113,13 @@ test.each<[string, ScreenRoute, string]>([
   ['from another Home', { page: 'covers', back: { page: 'home', ws: 'audio' } }, 'Back to Audio home'],
 ])('Back of %s', (_, route, label) => {
   expect(walk({ route }).back()).toBe(label)
+})
+
+test('from a cover that the suite opened with, Back leads up to the list and then out', () => {
+  const { s, go, back } = walk({ route: { page: 'cover', id: 'c' } })
+  const way = wayOut(s)
+  if ('go' in way) go(way.go, 'Blue hour')
+  expect([s.route.page, back()]).toEqual(['covers', 'Back to Write home'])
 })
 
 test('what is kept of a place, and how a workspace comes back to it', () => {

@@ -166,8 +166,9 @@ export type Way = { go: ScreenRoute } | { open: Workspace } | { history: true }
 export function wayOut(s: Places): Way {
   const { route, ws } = s
   if (route.back) return { go: { ...route.back, _back: true } }
-  if (route.page === 'cover') return { go: { page: 'covers' } }
-  if (route.page === 'publish' && route.id) return { go: { page: 'publish' } }
+  // A way back too: the list's own Back would else lead here again, and neither ever out.
+  if (route.page === 'cover') return { go: { page: 'covers', _back: true } }
+  if (route.page === 'publish' && route.id) return { go: { page: 'publish', _back: true } }
   return s.at[ws] === 'studio' ? { open: ws } : { go: { page: 'home' } }
 }
 

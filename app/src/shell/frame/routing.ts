@@ -2,7 +2,7 @@
 
 import type { LibraryItem } from '../../common/library-item.ts'
 import type { Workspace } from '../../common/route.ts'
-import { closeMenu } from '../kit/overlays.ts'
+import { closeDialogs, closeMenu } from '../kit/overlays.ts'
 import { saveOnClose } from '../kit/own-page.ts'
 import { isWorkspace, QF, takeTurns, WORKSPACES } from '../lib.ts'
 import { forgetPerson, type State, settledIn } from '../state.ts'
@@ -49,15 +49,23 @@ let isPerson = person.take()
 export async function loadRecents(ws: Workspace, force: boolean) {
   const current = isPerson
   const answer = await QF.call('library.recent', ws, force).catch(() => undefined)
+  const unread = ws !== 'audio' && !answer?.length && (await QF.call('library.unread').catch(() => false))
   if (!current()) return
   const kept = QF.S.recents[ws] ?? []
   QF.S.recents[ws] = answer === undefined ? kept : Array.isArray(answer) ? (answer as LibraryItem[]) : []
+  if (ws !== 'audio' && unread !== QF.S.unread) {
+    QF.S.unread = unread
+    QF.pages.library?.changed?.(ws)
+  }
   if (ws !== QF.S.ws || !isFramed()) return
   drawRecents()
   // Its buttons hand the open book on under the name that this list gives it.
   if (QF.S.route.page === 'studio') drawTop()
   if (QF.S.route.page === 'home') QF.pages.home?.recents?.()
 }
+
+/** What the account keeps, asked for anew. */
+export const readAccountLists = () => Promise.all([loadRecents('write', true), loadRecents('manga', true)])
 
 QF.loadAi = async () => {
   const current = isPerson
@@ -83,6 +91,18 @@ export function bringFront(ws: Workspace | undefined) {
   loadRecents(ws, false)
 }
 
+/** Requests to hide the studio that are still on their way. */
+let hiding = 0
+
+/** A studio that says it came to the front before it was told to go is behind the screen by now. */
+export const isHiding = () => hiding > 0
+
+async function hideStudio() {
+  hiding++
+  await QF.call('nav.hide').catch(() => {})
+  hiding--
+}
+
 function carryOut(move: Move) {
   if (move.to === 'window') return openWindow(move.route)
   closeWindow(true)
@@ -91,7 +111,7 @@ function carryOut(move: Move) {
   bringFront(route.ws)
   QF.S.route = route
   closeMenu()
-  QF.call('nav.hide').catch(() => {})
+  hideStudio()
   if (move.to === 'bare') return drawBare()
   if (route.page === 'home') QF.S.at[QF.S.ws] = 'home'
   drawFrame()
@@ -180,6 +200,9 @@ export function toSignIn(route: Partial<ScreenRoute> = {}) {
   savePlaces()
   sentPlaces = ''
   isPerson = person.take()
+  // What is still asked would lie over the sign-in screen, and be answered by whoever comes next.
+  closeWindow(true)
+  closeDialogs()
   forgetPerson()
   // Behind the sign-in screen nothing could stop it.
   if (QF.S.nav.audio) QF.call('audio.pause').catch(() => {})

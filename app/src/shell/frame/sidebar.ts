@@ -1,7 +1,7 @@
 import type { AccountProfile, Workspace } from '../../common/route.ts'
 import { type Attrs, h, icon } from '../kit/elements.ts'
 import { QF, WORKSPACES, WS } from '../lib.ts'
-import type {} from '../state.ts'
+import { isUnread } from '../state.ts'
 import { aiLine, jobName } from './foot-words.ts'
 import type { StudioTarget } from './routes.ts'
 
@@ -71,6 +71,8 @@ const EMPTY: Record<Workspace, string> = {
   audio: 'Your audiobooks will be listed here.',
 }
 
+const UNREAD = 'Your account can’t be reached just now.'
+
 const SCREENS: Record<string, string> = { home: 'home', library: 'everything', publish: 'publish', covers: 'covers' }
 
 /** The place that is marked as the current one; '' for none. */
@@ -136,7 +138,7 @@ export function drawRecents() {
   const items = recents[ws]
   fill('recents', () =>
     !items?.length
-      ? h('p.recents-none', items ? EMPTY[ws] : 'Loading…')
+      ? h('p.recents-none', items ? (isUnread(ws) ? UNREAD : EMPTY[ws]) : 'Loading…')
       : items.slice(0, 30).map(item =>
           h(
             'button.recent',

@@ -31,15 +31,21 @@ export function dropToasts() {
 
 let covers = 0
 
+function show(shot: string) {
+  const stage = document.getElementById('stage')
+  if (stage) stage.style.backgroundImage = shot && `url("${shot}")`
+}
+
+/** The studio that lies covered looks different now. */
+export function renewStill(shot: string) {
+  if (covers) show(shot)
+}
+
 /** Counts one covering of the studio on or off; a still picture of it stays under the backdrop. */
 export function cover(on: boolean) {
   // Any other page has no studio over it.
   if (typeof qf === 'undefined') return
   covers = Math.max(0, covers + (on ? 1 : -1))
-  const show = (shot: string) => {
-    const stage = document.getElementById('stage')
-    if (stage) stage.style.backgroundImage = shot && `url("${shot}")`
-  }
   if (!covers) show('')
   qf.call('app.cover', covers > 0).then(
     answer => {
@@ -60,6 +66,14 @@ function layer() {
 
 const menuIsOpen = () => closeOpenMenu !== null
 
+/** How to turn away from each open dialog, the topmost last. */
+const waysOut: (() => void)[] = []
+
+/** Turns away from all of them, as Escape would. */
+export function closeDialogs() {
+  for (const ask of [...waysOut].reverse()) ask()
+}
+
 /**
  * Puts a dialog over everything. `ask` is called when the person presses beside it or Escape; Escape is left to
  * whatever lies further up. The answer takes it away again and gives the focus back.
@@ -78,12 +92,14 @@ export function openDialog(dialog: HTMLElement, ask: () => void) {
     ask()
   }
   backdrop.append(dialog)
+  waysOut.push(ask)
   cover(true)
   region('sheets').append(backdrop)
   layer()
   window.addEventListener('keydown', onKey, true)
   return () => {
     if (!backdrop.isConnected) return
+    waysOut.splice(waysOut.indexOf(ask), 1)
     backdrop.remove()
     window.removeEventListener('keydown', onKey, true)
     layer()
@@ -139,7 +155,8 @@ export function sheet<Value = boolean>(options: SheetOptions<Value>): Promise<Va
     )
     const takeAway = openDialog(dialog, () => close())
     const first = dialog.querySelector<HTMLElement>('.btn.primary') ?? dialog.querySelector<HTMLElement>('button')
-    ;(first ?? dialog).focus()
+    // A long sheet begins at its heading, though its buttons stand at the end.
+    ;(first ?? dialog).focus({ preventScroll: true })
   })
 }
 

@@ -111,7 +111,11 @@ QF.coverPicture = async (id, maxSide) => {
 QF.pickBook = async title => {
   const books = (QF.S.recents.write ?? []).slice(0, 24)
   if (!books.length) {
-    QF.toast('Your books will be listed here once you have written one.')
+    QF.toast(
+      QF.S.unread
+        ? 'Your account can’t be reached just now, and your books are kept there.'
+        : 'Your books will be listed here once you have written one.',
+    )
     return null
   }
   return chooseOne(

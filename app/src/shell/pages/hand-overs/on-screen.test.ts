@@ -19,6 +19,11 @@ test.each([
   expect(bookOnScreen(showing('write', { path, title }))).toEqual(book && { id: '7', ...book })
 })
 
+test('a book that is named like the site keeps its name', () => {
+  const recent = [{ id: '7', title: 'Read - Write - Repeat' }]
+  expect(bookOnScreen(showing('write', { path: '/dashboard/write.php?id=7' }, recent))?.title).toBe(recent[0].title)
+})
+
 test('the comic that the studio says it has open counts, not the one in its address', () => {
   const path = '/tools/ai-comic-studio?manga_project_id=42'
   const sky = [{ id: '42', title: 'Sky', kind: 'comic', cover: '' } as const]

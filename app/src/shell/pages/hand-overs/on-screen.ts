@@ -17,10 +17,11 @@ export function bookOnScreen(S: Seen) {
   const query = new URLSearchParams(/^\/dashboard\/write\.php\?([^#]*)/.exec(nav?.path ?? '')?.[1])
   const id = query.get('id')
   if (!isSiteId(id)) return null
-  const named = recentOf(S, 'write', id)?.title || nav?.title || ''
+  // Only a page's title ends in the site's own name; a book's may hold the same words.
+  const ofPage = (nav?.title ?? '').replace(/\s[·|–—-]\s+(?:Write|Publish|Fablewright).*$/is, '').trim()
   return {
     id,
-    title: named.replace(/\s[·|–—-]\s+(?:Write|Publish|Fablewright).*$/is, '').trim() || 'Untitled book',
+    title: recentOf(S, 'write', id)?.title.trim() || ofPage || 'Untitled book',
     /** Its export pages are open. */
     publishing: ['ship', 'export'].includes(query.get('tab') ?? ''),
   }

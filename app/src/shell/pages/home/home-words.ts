@@ -11,6 +11,8 @@ interface HomeWords {
   all: string
   allAt: StudioTarget
   none: string
+  /** In place of `none` while the account can't be asked what there is. */
+  unread: string
   icon: string
   /** What is typed here, as the download's banner calls it. */
   thing: string
@@ -28,6 +30,7 @@ export const COPY: Record<Workspace, HomeWords> = {
     all: 'My books ›',
     allAt: { page: 'books' },
     none: 'Your first book will appear here. Describe it above to begin.',
+    unread: 'Your books are in your account, which can’t be reached just now. They appear here once it can.',
     icon: 'book-open',
     thing: 'book',
     setUp: 'One step left: choose the AI that writes',
@@ -42,6 +45,7 @@ export const COPY: Record<Workspace, HomeWords> = {
     all: 'My comics ›',
     allAt: { page: 'library' },
     none: 'Your first manga or comic will appear here. Describe it above to begin.',
+    unread: 'Your manga and comics are in your account, which can’t be reached just now. They appear here once it can.',
     icon: 'book-image',
     thing: 'story',
     setUp: 'One step left: choose the AI that draws',
@@ -56,6 +60,7 @@ export const COPY: Record<Workspace, HomeWords> = {
     all: 'My audiobooks ›',
     allAt: { route: 'library' },
     none: 'Your first audiobook will appear here. Add a manuscript above to begin.',
+    unread: '',
     icon: 'headphones',
     thing: 'book',
     setUp: 'One step left: choose a narrator voice',

@@ -4,6 +4,7 @@ import type {} from '../../frame/routing.ts'
 import { type Child, clear, h, icon } from '../../kit/elements.ts'
 import { wear } from '../../kit/pictures.ts'
 import { QF } from '../../lib.ts'
+import { isUnread } from '../../state.ts'
 import { anIdea, COPY, FORMATS } from './home-words.ts'
 
 const LEAST = 84
@@ -272,7 +273,9 @@ function paintRecents(ws: Workspace, head: HTMLElement, list: HTMLElement) {
   const items = QF.S.recents[ws]
   head.hidden = !items?.length
   QF.redraw(list, () =>
-    items?.length ? items.slice(0, 6).map(item => recentCard(ws, item)) : items && h('p.home-none', COPY[ws].none),
+    items?.length
+      ? items.slice(0, 6).map(item => recentCard(ws, item))
+      : items && h('p.home-none', isUnread(ws) ? COPY[ws].unread : COPY[ws].none),
   )
 }
 

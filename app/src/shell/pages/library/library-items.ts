@@ -64,6 +64,8 @@ export interface Shelf {
 }
 
 const PIECE = 500
+/** No title is longer, and a page of text that was pasted would take minutes. */
+const LONGEST_QUERY = 100
 
 const pause = () =>
   new Promise<void>(resolve => {
@@ -84,7 +86,7 @@ function finder(items: readonly KeyedItem[]): Shelf['find'] {
       if (at) await pause()
       if (!current()) return null
       pieces[at] ??= new Fuse(items.slice(at * PIECE, (at + 1) * PIECE), SEARCH)
-      found.push(...pieces[at].search(query.trim()))
+      found.push(...pieces[at].search(query.trim().slice(0, LONGEST_QUERY)))
     }
     return found.sort((a, b) => a.score! - b.score!).map(match => match.item)
   }

@@ -1,7 +1,8 @@
 import type { KeyedItem, LibraryItem } from '../../../common/library-item.ts'
 import type { Route, Workspace } from '../../../common/route.ts'
-import type {} from '../../frame/routing.ts'
+import { readAccountLists } from '../../frame/routing.ts'
 import { add, type Child, h, icon } from '../../kit/elements.ts'
+import { note } from '../../kit/rows.ts'
 import { QF, takeTurns } from '../../lib.ts'
 import { actions, asItem, type Held } from './library-actions.ts'
 import { card } from './library-card.ts'
@@ -184,9 +185,30 @@ function grid(items: readonly KeyedItem[], least: number) {
   return [list, end]
 }
 
-function contents({ items }: Shelf, least: number): Child {
-  if (!items.length) return nothingYet()
+/** The account's things are missing from this group. */
+const lacksThings = ({ counts }: Shelf, group: Group) =>
+  QF.S.unread && group !== 'audio' && group !== 'covers' && !counts.get('books') && !counts.get('comics')
+
+function unreadNote() {
+  async function again() {
+    button.disabled = true
+    button.replaceChildren(icon('loader-circle', 'spin'), 'Try again')
+    await readAccountLists()
+    // Once the lists have come, the Library is drawn with them.
+    if (QF.S.unread) paint(drawn)
+  }
+  const button = QF.btn('', 'refresh-cw', 'Try again', again)
+  const words = [
+    h('b', 'Your account can’t be reached just now. '),
+    'Your books, manga and comics are kept there, and are listed here again once it can.',
+  ]
+  return h('div.library-unread', note('warn', words, { action: button }))
+}
+
+function contents(now: Shelf, least: number): Child {
+  const { items } = now
   const { group, sort, found } = state
+  if (!items.length && !QF.S.unread) return nothingYet()
   const query = found ? state.query : ''
   const matches = found ?? items
   const left = inOrder(
@@ -196,6 +218,7 @@ function contents({ items }: Shelf, least: number): Child {
   )
   if (left.length) return grid(left, least)
   if (query.trim()) return nothingMatches(group === 'all' ? 0 : matches.length)
+  if (lacksThings(now, group)) return null
   if (group === 'all') return nothingYet()
   const { line, button, run } = EMPTY[group]
   return empty(line, h('div.row', QF.btn('primary', 'plus', button, run)))
@@ -219,7 +242,7 @@ function paint(least = 0) {
   const { shelf: now } = state
   QF.redraw(box, () =>
     now
-      ? contents(now, least)
+      ? [lacksThings(now, state.group) && unreadNote(), contents(now, least)]
       : h('div.gathering', { role: 'status' }, icon('loader-circle', 'spin'), 'Gathering what you have made…'),
   )
 }

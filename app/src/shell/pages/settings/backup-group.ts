@@ -131,11 +131,11 @@ function lastRow(state: BackupState, paint: Paint) {
   return setting('Last backed up', lastWords(state), button)
 }
 
-function choiceRows({ every, books, audio, what }: BackupState, paint: Paint) {
+function choiceRows({ every, books, audio, lacksWords, what }: BackupState, paint: Paint) {
   const set = async (patch: Parameters<Api['backup.set']>[0]) => paint((await ask('backup.set', patch)) ?? undefined)
   const onchange = () => set({ every: HOW_OFTEN[howOften.selectedIndex][0] })
   const howOften: HTMLSelectElement = listBox(HOW_OFTEN, { 'aria-label': 'How often', value: every, onchange })
-  const switchRow = (title: string, line: string, on: boolean, change: (on: boolean) => unknown) =>
+  const switchRow = (title: string, line: string | HTMLElement, on: boolean, change: (on: boolean) => unknown) =>
     setting(title, line, toggle(title, on, change))
   const now = what.audiobooks?.bytes ? ` (${sizeWords(what.audiobooks.bytes)} now)` : ''
   return [
@@ -146,7 +146,9 @@ function choiceRows({ every, books, audio, what }: BackupState, paint: Paint) {
     ),
     switchRow(
       'Keep a copy of each book’s words',
-      'One plain file a book, so your writing is on your own computer as well as in your account.',
+      books && lacksWords
+        ? needed('The last backup lacks some that couldn’t be read from your account. The next one tries again.')
+        : 'One plain file a book, so your writing is on your own computer as well as in your account.',
       books,
       books => set({ books }),
     ),

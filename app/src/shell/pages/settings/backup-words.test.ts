@@ -28,6 +28,7 @@ test.each<[Partial<RunResult>, string]>([
   [{ books: 2 }, 'Backed up: 0 files and the words of 2 books.'],
   [{ copied: 1, books: 1, failed: 3 }, 'Backed up: 1 file and the words of 1 book. 3 couldn’t be copied.'],
   [{ failed: 2 }, 'Backed up: 0 files. 2 couldn’t be copied.'],
+  [{ lacksWords: true }, 'Backed up: 0 files. The words of your books couldn’t all be read from your account.'],
   [{ copied: 5, stopped: true }, 'Stopped. What was copied is kept.'],
   [{ copied: 5, ok: false, error: 'Full.' }, 'Full.'],
 ])('a run of %o says %s', (result, words) => {

@@ -67,12 +67,13 @@ const notCopied = (failed: number) => (failed ? ` ${count(failed)} couldn’t be
 export function runToast(result: RunResult | Refusal | null): [text: string, ms?: number] {
   if (!result) return ['The backup couldn’t be made.']
   if (!result.ok) return [result.error || 'The backup couldn’t be made.', 9000]
-  const { stopped, copied, books, failed } = result
+  const { stopped, copied, books, failed, lacksWords } = result
   if (stopped) return ['Stopped. What was copied is kept.']
   // Books that couldn't be read are not up to date.
-  if (!copied && !books && !failed) return ['Already up to date.']
+  if (!copied && !books && !failed && !lacksWords) return ['Already up to date.']
   const words = books ? ` and the words of ${plural(books, 'book')}` : ''
-  return [`Backed up: ${plural(copied, 'file')}${words}.${notCopied(failed)}`]
+  const done = `Backed up: ${plural(copied, 'file')}${words}.${notCopied(failed)}`
+  return lacksWords ? [`${done} The words of your books couldn’t all be read from your account.`, 9000] : [done]
 }
 
 export function missingWords({ kinds }: Pick<Look, 'kinds'>) {

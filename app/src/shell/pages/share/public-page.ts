@@ -5,7 +5,7 @@ import type { ShareKind, Shelf, ShelfItem } from '../../../main/share/types.ts'
 import { btn, h, icon, iconBtn } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import { accountsHost, copy, copyLink, errorLine, field, reloadLibrary, seeButton, tick } from './parts.ts'
-import { shelfToActOn, takeProfile } from './shelf.ts'
+import { shelfToActOn, signInAgain, takeProfile } from './shelf.ts'
 
 const MOST_HANDLE = 30
 const ICONS = new Map(Object.entries({ book: 'book', comic: 'book-image', audiobook: 'headphones', cover: 'image' }))
@@ -123,6 +123,7 @@ function contents({ profile, items }: Shelf, first: boolean, close: (open?: bool
     const patch = { handle: chosen, name: name.value, bio: bio.value, open: isPublic }
     const answer = await QF.call('share.profile', patch).catch(() => null)
     main.ariaDisabled = null
+    if (answer?.ok === false && answer.code === 'signin') await signInAgain()
     if (!answer?.ok) return refuse(answer?.error || 'Your page couldn’t be saved. Try again.', answer?.field)
     takeProfile(answer.profile)
     QF.toast(answer.profile.open ? 'Your page is public.' : 'Saved. Your page is not public.')

@@ -11,7 +11,7 @@ import { type Before, type Form, formFor, keyOf, put, type Shareable } from './f
 import { linkBlock } from './link-block.ts'
 import { accountsHost, copy, errorLine, reloadLibrary } from './parts.ts'
 import { publicPage } from './public-page.ts'
-import { shareProfile, shelfToActOn } from './shelf.ts'
+import { shareProfile, shelfToActOn, signInAgain } from './shelf.ts'
 
 const NOUNS: Record<LibraryKind, string> = {
   book: 'book',
@@ -65,8 +65,13 @@ const askToStop = ({ title, kind }: Thing) =>
     buttons: [{ label: 'Keep sharing' }, { label: 'Stop sharing', kind: 'danger', value: true }],
   })
 
+/** What was typed when the sign-in had ended, for the same person and thing. */
+let unsent: { email?: string; key: string; form: Form } | null = null
+
 function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => void) {
   const before: Before = { item: shares.find(item => !item.removed), read: form.read }
+  if (unsent?.key === keyOf(thing) && unsent.email === QF.S.account?.email) Object.assign(form, unsent.form)
+  unsent = null
   const top = h('div')
   const chapters = thing.kind === 'book' && h('div')
   const who = whoSees(form)
@@ -118,7 +123,12 @@ function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => vo
       if (!form.listed) return
     }
     const sent = { ...form }
+    const email = QF.S.account?.email
     const answer = await put(thing, sent, against, text => (status.textContent = text))
+    if (answer?.ok === false && answer.code === 'signin') {
+      unsent = { email, key: keyOf(thing), form: sent }
+      await signInAgain()
+    }
     if (!root.isConnected) return
     if (!answer?.ok) return answer?.error || 'It couldn’t be shared. Try again.'
     const isFirst = !before.item
@@ -136,6 +146,7 @@ function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => vo
       QF.toast('No longer shared.')
       return void close()
     }
+    if (answer?.code === 'signin') await signInAgain()
     const sentence = answer?.error || 'It couldn’t be taken down. Try again.'
     // The page is still up: the person must hear it even when they have closed the sheet.
     if (!root.isConnected) QF.toast(sentence, 9000)

@@ -92,6 +92,27 @@ test('what could not be taken off the public page never reads as done, even once
   await toast('Your page couldn’t be saved. Try again.')
 })
 
+test('a sign-in that ended leads to a new one, and what was typed waits', async () => {
+  const account = { id: '1', name: 'Nora', email: 'nora.whitlock@example.com' }
+  const { page, button, share } = await withShelf([], {
+    'share.put': () => ({ ok: false, code: 'signin', error: 'Sign in again to share.' }),
+    'account.now': () => ({ signedOut: true }),
+    'account.signIn': () => ({ ok: true, account }),
+  })
+  const words = page.getByLabel('A few words about it (optional)')
+  await share()
+  await words.fill('Words that took long to find.')
+  await button('Share').last().click()
+  await page.getByText('You were signed out. Sign in again to carry on.').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
+  await page.getByLabel('Email').fill(account.email)
+  await page.getByLabel('Password', { exact: true }).fill('a good password')
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: /^What will you write/ }).waitFor()
+  await share()
+  expect(await words.inputValue()).toBe('Words that took long to find.')
+})
+
 test('a service without sharing says so, and Share is offered no more', async () => {
   const { page, share } = await withShelf([], { 'share.state': () => ({ ok: false, code: 'off' }) })
   await share()

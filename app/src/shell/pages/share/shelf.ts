@@ -1,17 +1,15 @@
 // The shelf as this page last heard it, which decides whether Share is offered at all.
 
 import type { Shelf, ShelfItem } from '../../../main/share/types.ts'
+import { toSignIn } from '../../frame/routing.ts'
 import { dropToasts } from '../../kit/overlays.ts'
 import { QF } from '../../lib.ts'
 
 type Heard = Shelf | { ok: false; code: string }
 
-const UNAVAILABLE: Record<string, { title: string; text: string } | undefined> = {
-  signin: { title: 'Sign in to share', text: 'Sign in again, then share.' },
-  off: {
-    title: 'Sharing isn’t switched on yet',
-    text: 'It arrives with a coming update. Your work stays where it is.',
-  },
+const NOT_YET = {
+  title: 'Sharing isn’t switched on yet',
+  text: 'It arrives with a coming update. Your work stays where it is.',
 }
 const UNREACHED = { title: 'Can’t reach Quillane Forge', text: 'Check your connection, then try again.' }
 
@@ -26,6 +24,20 @@ export async function refresh(force: boolean | 'act' = false) {
 
 export function forgetShelf() {
   heard = null
+}
+
+/** The service did not know the person, whom the suite takes for signed in. */
+export async function signInAgain() {
+  const now = await QF.call('account.now').catch(() => null)
+  const signsIn =
+    (now && 'signedOut' in now) ||
+    (await QF.sheet({
+      title: 'Sign in to share',
+      text: 'Sign in again, then share.',
+      buttons: [{ label: 'Not now' }, { label: 'Sign in', kind: 'primary', value: true }],
+    }))
+  // The main process may have led there already.
+  if (signsIn && QF.S.signedIn) toSignIn({ reason: 'ended' })
 }
 
 const SIGN_AFTER_MS = 1000
@@ -51,7 +63,8 @@ export async function shelfToActOn() {
   if (QF.S.route !== route) return null
   if (shelf.ok) return shelf
   QF.retitle()
-  await QF.sheet(UNAVAILABLE[shelf.code] ?? UNREACHED)
+  if (shelf.code === 'signin') await signInAgain()
+  else await QF.sheet(shelf.code === 'off' ? NOT_YET : UNREACHED)
   return null
 }
 
