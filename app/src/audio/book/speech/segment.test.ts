@@ -70,6 +70,24 @@ test.each([
       [2, '„nie“'],
     ],
   ],
+  [
+    '‘I’m goin’ to th’ boys’ room,’ he said. The ‘experts’ had left the dogs’ home.',
+    [
+      [0, '‘I’m goin’ to th’ boys’ room,’'],
+      [-1, 'he said. The'],
+      [1, '‘experts’'],
+      [-1, 'had left the dogs’ home.'],
+    ],
+  ],
+  [
+    '»Ja«, sagte er. »Und Sie?«',
+    [
+      [0, '»Ja«'],
+      [-1, ', sagte er.'],
+      [1, '»Und Sie?«'],
+    ],
+  ],
+  ['Je suis là, dit-il... »', [[-1, 'Je suis là, dit-il... »']]],
   ['A private sign \ue000 stays, 8" wide.', [[-1, 'A private sign \ue000 stays, 8" wide.']]],
 ])('quotes of %s', (text, parts) => expect(quoteParts(text).map(part => [part.q, part.text])).toEqual(parts))
 
@@ -148,6 +166,7 @@ test.each([' ', '\n', '"', '“', '‘', '” ', 'A', 'A ', 'A. ', '“Yes.” '
 
 test.each([
   '‘Ask O’Brien,’ she said.',
+  '»Danke, ja«, sagte sie.',
   '‘DON’T go near l’Étoile,’ she said.',
   ...'Maj. Det. Sen. Gov. Insp. Mlle. Messrs. Lt.-Col. MR.'
     .split(' ')

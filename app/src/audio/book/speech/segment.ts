@@ -60,9 +60,27 @@ const CLOSING: Record<string, RegExp> = {
   '“': /”/g,
   '"': /"/g,
   '«': /»/g,
+  '»': /«/g,
   '„': /[“”]/g,
   // The apostrophe of don’t and O’Brien stays inside.
   '‘': /’(?!\p{L})/gu,
+}
+/** Surely no apostrophe, as those of goin’ and of the boys’ room are. */
+const AFTER_MARK = /(?<![\p{L}\p{N}])’(?!\p{L})/u
+const SINGLE = /(?<=^|[\s(—–-])‘/g
+/** A German book’s guillemets point inwards. */
+const INWARDS = /^[^«»]*(?<![^«»\s(—–-])»(?=[^\s.,;:!?…])/
+
+/** Where the quote that opens at a place ends. */
+function endOfQuote(marks: string, open: number) {
+  const closing = CLOSING[marks[open]]
+  if (marks[open] === '‘') {
+    SINGLE.lastIndex = open + 1
+    const surely = marks.slice(open + 1, SINGLE.exec(marks)?.index).search(AFTER_MARK)
+    if (surely >= 0) return open + surely + 2
+  }
+  closing.lastIndex = open + 1
+  return closing.test(marks) ? closing.lastIndex : marks.length
 }
 
 /** A paragraph's quotes and the narration around them; a quote left open runs to the paragraph's end. */
@@ -74,14 +92,13 @@ export function quoteParts(paragraph: string | null | undefined) {
     if (part) parts.push({ kind, text: part, q })
   }
   // Only looked at for where quotes begin and end, so any character that is no mark will do for an inch.
-  const marks = text.includes('"') ? text.replace(INCH_RX, size => `${size.slice(0, -1)}_`) : text
+  let marks = text.includes('"') ? text.replace(INCH_RX, size => `${size.slice(0, -1)}_`) : text
+  if (marks.includes('»') && INWARDS.test(marks)) marks = marks.replace(/[«»]/g, mark => (mark === '«' ? '»' : '«'))
   let at = 0
   let q = 0
   OPENING.lastIndex = 0
   for (let open = OPENING.exec(marks); open; open = OPENING.exec(marks)) {
-    const closing = CLOSING[open[0]]
-    closing.lastIndex = open.index + 1
-    const end = closing.test(marks) ? closing.lastIndex : text.length
+    const end = endOfQuote(marks, open.index)
     add('narration', at, open.index, -1)
     add('quote', open.index, end, q++)
     at = end
@@ -127,7 +144,8 @@ export function segmentsOf(paragraph: string | null | undefined) {
   })
 }
 
-const glue = (a: string, b: string) => a + (/^[,.;:!?…)\]»”’]/.test(b) ? '' : ' ') + b
+/** A » or a ’ before a letter begins a quote or a word: »Ja«, ’tis. */
+const glue = (a: string, b: string) => a + (/^(?:[,.;:!?…)\]”]|[»’](?!\p{L}))/u.test(b) ? '' : ' ') + b
 
 export interface LineOptions {
   /** Without it the narrator reads everything. */

@@ -1,3 +1,4 @@
+import { spoken } from '../../book/speech/normalize.ts'
 import { compare, justASound, type Misheard } from './compare.ts'
 
 /** What the listen-back heard and measured in a take. Times in seconds. */
@@ -124,13 +125,22 @@ function wordsFlag(match: number, wrong: readonly Misheard[]) {
 
 const countOf = (text: string) => (text ? text.split(' ').length : 0)
 
+/** The listen-back writes figures and short forms for what was said in full, as the voice was told: "$2 million". */
+function compareTake(row: Row) {
+  const heard = row.m?.heard
+  const asWritten = compare(givenText(row), heard, row.lang)
+  if (!asWritten.wrong.length) return asWritten
+  const inFull = compare(givenText(row), spoken(heard, { lang: row.lang }), row.lang)
+  return inFull.match > asWritten.match ? inFull : asWritten
+}
+
 /** What is wrong with a take, in a fixed order; notes in its measurement what was misheard. */
 export function problems(row: Row, usual?: VoiceStats | null) {
   const m = row.m ?? {}
   const { chars } = row
   const { secs = 0, pitch = 0, peak = 0, longest_pause: pause = 0, voice } = m
   const noise = justASound(row.text)
-  const { match, wrong } = compare(givenText(row), m.heard, row.lang)
+  const { match, wrong } = compareTake(row)
   m.match = Math.round(match * 1000) / 1000
   m.wrong = wrong
 
@@ -186,7 +196,7 @@ export function rank(row: Row, usual?: VoiceStats | null): Rank {
   if (!m) return [-2, -2]
   const { secs = 0, pitch, ref_pitch: samplePitch } = m
   if (secs > mostSecs(row.chars)) return [-1, -1]
-  const { match } = compare(givenText(row), m.heard, row.lang)
+  const { match } = compareTake(row)
   if (!pitch) return [match, -1]
   // Replies that came out raised would lift the very median they are held to.
   const toSample = !!reply && !!samplePitch

@@ -149,6 +149,12 @@ describe('judging a take', () => {
       { ...SHORT, reply: true },
       ['Pitch is off (170 Hz, usually 100 Hz)'],
     ],
+    [
+      'figures and short forms for what was said in full',
+      { heard: 'He paid $2 million in World War II for 6 lbs of it.' },
+      { spoken: 'He paid two million dollars in World War Two for six pounds of it.' },
+      [],
+    ],
     ['a noise', { heard: 'nothing like it', pitch: 0, secs: 3, voice: 0.1 }, { text: 'Bang! Bang!' }, []],
   ])('%s', (_, m, row, found) => expect(flags(m, row)).toEqual(found))
 
