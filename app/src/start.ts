@@ -20,7 +20,7 @@ const FROM_SOURCE_ONLY = ['QF_SITE', 'QF_ACCOUNTS', 'XT_DESKTOP_SITE', 'QF_MODEL
 if (desktop.app.isPackaged) for (const name of FROM_SOURCE_ONLY) delete process.env[name]
 
 // Asked once, the suite quits in order; asked again, it ends at once.
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => desktop.app.quit())
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => desktop.app.quit())
 
 const { startSuite } = await import('./main/main.ts')
 running = await startSuite(desktop)

@@ -181,6 +181,26 @@ test('the studio lies in the shell’s content area and steps aside while it is 
   await vi.waitFor(() => expect([ctx.covered, write.isVisible()]).toEqual([false, true]), 10_000)
 })
 
+test('a picture of the covered studio that came late is told, and another one after a change of the look', async () => {
+  const { desktop, ask, events } = await testSuite()
+  await ask('nav.open', 'write', { page: 'books' })
+  const shots = ['late', 'dark']
+  const picture = async (): Promise<Picture> => {
+    const bytes = Buffer.from(shots.shift()!)
+    return { width: 8, height: 6, jpeg: async () => bytes, png: async () => bytes, scale: picture }
+  }
+  const told = () =>
+    events().flatMap(([channel, shot]) => (channel === 'still' ? atob(String(shot).split(',')[1]!) : []))
+  desktop.answers.capture = async () => {
+    await new Promise(resolve => setTimeout(resolve, 600))
+    return picture()
+  }
+  expect(await ask('app.cover', true)).toEqual({ ok: true, shot: '' })
+  await vi.waitFor(() => expect(told()).toEqual(['late']), 10_000)
+  await ask('app.appearance', 'dark')
+  await vi.waitFor(() => expect(told()).toEqual(['late', 'dark']), 10_000)
+})
+
 test('the audiobook page stays in sight under a sheet, and comes back on top after it', async () => {
   const { ctx, desktop, ask, window } = await testSuite()
   await ask('nav.open', 'write', { page: 'books' })

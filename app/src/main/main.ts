@@ -55,7 +55,7 @@ function openProfile(desktop: Desktop): Context {
   })
 }
 
-function followTheme(ctx: Context) {
+function followTheme(ctx: Context, window: MainWindow) {
   const { theme } = ctx.desktop
   theme.on('updated', () => {
     const { background, symbols } = buttonColors(ctx)
@@ -64,6 +64,7 @@ function followTheme(ctx: Context) {
     ctx.views.shell?.setBackground(shellColor(ctx))
     ctx.send('theme', { dark: theme.isDark(), appearance: ctx.prefs.get('appearance') })
     ctx.onTheme?.()
+    window.renewStill()
   })
 }
 
@@ -90,7 +91,7 @@ function begin(ctx: Context, window: MainWindow, opened: ReturnType<typeof openi
   window.open()
   app.on('activate', () => void window.open())
   opened.ready()
-  followTheme(ctx)
+  followTheme(ctx, window)
   logger.log('info', 'app', `${PRODUCT} ${app.version} (${ctx.BUILD}) started.`)
 }
 

@@ -73,8 +73,8 @@ console.log([...says, `Profile: ${profile}`].join('\n'))
 console.log(`Sign in with  ${ADA.email}  and the password  ${ADA.password}`)
 if (program) {
   const child = spawn(program, args, { stdio: 'inherit', env: { ...process.env, ...env } })
-  // Ctrl+C reaches the program by itself; the stand-ins wait until it has quit.
-  process.on('SIGINT', () => {})
+  // Ctrl+C and a terminal that is closed reach the program by themselves; the stand-ins wait until it has quit.
+  for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => {})
   process.on('SIGTERM', () => child.kill('SIGTERM'))
   child.on('exit', code => close().then(() => process.exit(code ?? 1)))
   child.on('error', error => {

@@ -266,6 +266,20 @@ test('offline tells apart from signed out, and an answer from before a sign-out 
   expect(await account.reenter()).toMatchObject({ ok: false, signedOut: true })
 })
 
+test('a sign-in that was ended elsewhere leads to the sign-in screen, whoever notices', async () => {
+  const { account, events, ctx } = suite
+  await signIn(ADA)
+  services.troubles.push({ path: /shelf/, how: { status: 401, body: '{"ok":false}' }, times: 1 })
+  await account.accounts('/shelf')
+  await vi.waitFor(() => expect(asked('/me')).toHaveLength(1), 10_000)
+  expect([account.profile?.id, events().length]).toEqual([ADA.id, 1])
+
+  services.held.accountTokens = {}
+  expect(await account.accounts('/shelf')).toMatchObject({ status: 401 })
+  await vi.waitFor(() => expect(events().at(-1)).toEqual(['go', { page: 'signin', reason: 'ended' }]), 10_000)
+  expect([account.token.get(), account.profile, ctx.prefs.get('accountId')]).toEqual(['', null, expect.any(String)])
+})
+
 test('the site’s own refusal means signed out, a firewall’s page does not', async () => {
   const { account, api } = suite
   await signIn(ADA)

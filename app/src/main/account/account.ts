@@ -31,6 +31,8 @@ export interface Entered {
   need2fa?: true
 }
 
+type AccountsCall = { token?: string } & Pick<Call, 'method' | 'timeoutMs'>
+
 export type SignedIn = Entered & { account: AccountProfile | null; created?: true }
 
 const UNFINISHED = 'The sign-in could not be finished.'
@@ -46,6 +48,8 @@ export class Account extends SiteAccount {
   readonly accountsSession: Partition
   /** In memory only: null after a restart until the service answered. */
   profile: AccountProfile | null = null
+  /** Told when the accounts service no longer takes the account token: it was signed out from elsewhere. */
+  onEnded = () => {}
   /** Counts sign-ins and sign-outs: an answer that began before the last one is about somebody gone. */
   #turn = 0
 
@@ -62,14 +66,17 @@ export class Account extends SiteAccount {
   }
 
   /** A call to the accounts service with the account token, or with the one named ('' sends none). */
-  async accounts(
+  async accounts(pathname: string, body?: Json | null, options: AccountsCall = {}): Promise<Reply> {
+    const answer = await this.#ask(pathname, body, options)
+    // Whoever asked learns that their call was refused; whether the sign-in is over concerns every part.
+    if (answer.status === 401) void this.me()
+    return answer
+  }
+
+  async #ask(
     pathname: string,
     body?: Json | null,
-    {
-      token = this.token.get(),
-      method,
-      timeoutMs = 20_000,
-    }: { token?: string } & Pick<Call, 'method' | 'timeoutMs'> = {},
+    { token = this.token.get(), method, timeoutMs = 20_000 }: AccountsCall = {},
   ): Promise<Reply> {
     const headers = { 'X-Quillane-Forge': '1', ...(token && { Authorization: `Bearer ${token}` }) }
     const call = { method, headers, timeoutMs, ...(body && { body }) }
@@ -103,7 +110,7 @@ export class Account extends SiteAccount {
   }
 
   async signIn(email: string, password: string): Promise<SignedIn | Refused> {
-    const { json } = await this.accounts('/login', { email, password, device: this.device }, { token: '' })
+    const { json } = await this.#ask('/login', { email, password, device: this.device }, { token: '' })
     if (!json.ok) {
       const error = orElse(json.error, 'Wrong email or password.')
       return { ok: false, error, suggest: stringOf(json.suggest), offline: !!json.offline }
@@ -134,17 +141,17 @@ export class Account extends SiteAccount {
       offline: !!json.offline,
     })
     const asked = { email, password, agree_tos: agree, newsletter, device: this.device }
-    const { json } = await this.accounts('/register', asked, { token: '' })
+    const { json } = await this.#ask('/register', asked, { token: '' })
     if (!json.ok) return refused(json)
     this.#begin(json)
 
     const site = await this.bridge('register', { handoff: json.handoff, password, newsletter })
     if (!site.json.ok || !site.json.signed_in) {
-      await this.accounts('/register/cancel', {}, { token: stringOf(json.token) })
+      await this.#ask('/register/cancel', {}, { token: stringOf(json.token) })
       await this.forget()
       return refused(site.json)
     }
-    const confirmed = await this.accounts('/register/confirm', { attest: site.json.attest })
+    const confirmed = await this.#ask('/register/confirm', { attest: site.json.attest })
     if (confirmed.json.ok) this.keep(confirmed.json)
     return { ok: true, account: this.profile, created: true }
   }
@@ -154,10 +161,10 @@ export class Account extends SiteAccount {
     const site = await this.bridge('attest')
     const { attest } = site.json
     if (!site.json.ok || !attest) return { ok: false, error: orElse(site.json.error, UNFINISHED) }
-    const { json } = await this.accounts('/exchange', { attest, device: this.device }, { token: '' })
+    const { json } = await this.#ask('/exchange', { attest, device: this.device }, { token: '' })
     if (!json.ok) return { ok: false, error: orElse(json.error, UNFINISHED) }
     if (!isWanted()) {
-      await this.accounts('/logout', {}, { token: stringOf(json.token), timeoutMs: SIGN_OUT_LIMIT })
+      await this.#ask('/logout', {}, { token: stringOf(json.token), timeoutMs: SIGN_OUT_LIMIT })
       return { ok: false, error: UNFINISHED }
     }
     this.#begin(json)
@@ -168,14 +175,14 @@ export class Account extends SiteAccount {
   async me(): Promise<AccountProfile | null | undefined> {
     if (!this.token.get()) return null
     const turn = this.#turn
-    const { status, json } = await this.accounts('/me')
+    const { status, json } = await this.#ask('/me')
     if (turn !== this.#turn) return this.token.get() ? undefined : null
     if (status === 200 && json.ok) {
       this.keep(json)
       return this.profile ?? undefined
     }
     if (status !== 401) return undefined
-    this.#endAccount()
+    this.#ended()
     return null
   }
 
@@ -184,10 +191,10 @@ export class Account extends SiteAccount {
     const signedOut: Refused = { ok: false, error: '', signedOut: true }
     if (!this.token.get()) return signedOut
     const turn = this.#turn
-    const { status, json } = await this.accounts('/handoff', {})
+    const { status, json } = await this.#ask('/handoff', {})
     if (turn !== this.#turn) return this.token.get() ? { ok: false, error: '' } : signedOut
     if (status === 401) {
-      this.#endAccount()
+      this.#ended()
       return signedOut
     }
     if (!json.ok) return { ok: false, error: stringOf(json.error), offline: !!json.offline }
@@ -251,7 +258,7 @@ export class Account extends SiteAccount {
   async signOut() {
     const site = this.siteSession()
     await Promise.allSettled([
-      this.token.get() && this.accounts('/logout', {}, { timeoutMs: SIGN_OUT_LIMIT }),
+      this.token.get() && this.#ask('/logout', {}, { timeoutMs: SIGN_OUT_LIMIT }),
       this.siteToken.get() && this.unpair(),
       site
         .fetch(`${SITE}/logout`, { cache: 'no-store', signal: timeLimit(SIGN_OUT_LIMIT) })
@@ -270,6 +277,11 @@ export class Account extends SiteAccount {
     this.#turn++
     this.token.clear()
     this.profile = null
+  }
+
+  #ended() {
+    this.#endAccount()
+    this.onEnded()
   }
 
   #dropTokens() {

@@ -91,9 +91,16 @@ export function apiAccount(ctx: Context) {
     const last = prefs.get('accountId')
     if (person && last && person !== last) await startClean()
     if (person) prefs.set({ accountId: person })
+    // Pages that stayed open belong to a session that is over: the site would save nothing from them.
+    for (const page of ctx.siteWcs()) page.reload()
     pair(true)
     ctx.send('account', { signedIn: true, account: account.profile })
     return { ...result, account: account.profile }
+  }
+
+  account.onEnded = () => {
+    logger.log('info', 'account', 'The accounts service ended the sign-in.')
+    ctx.send('go', { page: 'signin', reason: 'ended' })
   }
 
   const browser = browserSignIn(ctx, afterSignIn)

@@ -57,7 +57,8 @@ export function siteGuard(ctx: Context, lastAddress: (ws: SiteWorkspace) => stri
 
   /** The site sent a page to its sign-in while the person is still signed in to the suite. */
   async function sessionEnded(ws: SiteWorkspace) {
-    if (isReopening) return
+    // Signed out, the suite shows its sign-in screen already, and somebody may be typing there.
+    if (isReopening || !ctx.account!.token.get()) return
     // The site keeps refusing what the hand-off gave: the person has to look.
     if (!mayReopen[ws]()) return ctx.send('go', { page: 'signin', reason: 'ended' })
     isReopening = true

@@ -245,6 +245,7 @@ test('a page that does not load gives way to the offline page, which leads back'
 test('a page sent to the site’s sign-in gets a new session and comes back, but not without end', async () => {
   const { ask, page, ctx } = suite
   const reenter = vi.spyOn(ctx.account!, 'reenter').mockResolvedValue({ ok: true })
+  ctx.account!.token.set(`qfa_${'a'.repeat(48)}`)
   await ask('nav.open', 'write', { path: '/dashboard/write.php?id=7' })
   await settled()
   for (let times = 1; times <= 3; times++) {
@@ -269,6 +270,13 @@ test('a page sent to the site’s sign-in gets a new session and comes back, but
     await settled()
     expect(go().at(-1)).toEqual(['go', { page: 'signin', reason }])
   }
+
+  // Signed out: the sign-in screen shows, and is left alone.
+  ctx.account!.token.clear()
+  const told = go().length
+  expect(page('manga').ask('will-redirect', `${SITE}/login`)).toBe(true)
+  await settled()
+  expect([go().length, reenter.mock.calls.length]).toEqual([told, 5])
 })
 
 test('the context menu', async () => {

@@ -14,11 +14,20 @@ import { buttonColors, pageColor, shellColor, showsThrough } from './look.ts'
 import { sendLinksOut } from './page-rules.ts'
 import { fitBounds, minSize } from './window-bounds.ts'
 
+declare module '../context.ts' {
+  interface Events {
+    /** A later picture of what the shell covers: the first one took too long, or light and dark changed. */
+    still: string
+  }
+}
+
 /** Height of the shell's top bar. */
 export const TOP_H = 48
 const SAVE_AFTER = 600
 /** A sheet opens over a still picture of the studio, but never waits longer for it. */
 const PICTURE_LIMIT = 400
+/** The site's pages change their colours softly. */
+const RECOLOURED_AFTER = 400
 
 export interface MainWindow {
   /** Makes the window, still hidden and without a page, for the first `open`. */
@@ -34,6 +43,8 @@ export interface MainWindow {
   setLayout(rect: Rect): void
   /** The shell lies over the studio from now on, or no longer. Answers a picture of what it covers, or ''. */
   cover(on: boolean): Promise<string>
+  /** Light or dark changed: the shell's picture of a covered studio is renewed. */
+  renewStill(): void
 }
 
 /** The page that keys and the menu's commands are for. */
@@ -95,12 +106,26 @@ export function mainWindow(ctx: Context): MainWindow {
     }
   }
 
+  function tellStill(shot: string) {
+    if (shot && ctx.covered) ctx.send('still', shot)
+  }
+
   async function cover(on: boolean) {
     isCoverWanted = on
-    const shot = on && !ctx.covered ? await inTime(still(), PICTURE_LIMIT, () => '') : ''
+    const taken = on && !ctx.covered ? still() : null
+    const shot = taken && (await inTime(taken, PICTURE_LIMIT, () => null))
     ctx.covered = isCoverWanted
     placeStudio()
-    return shot
+    if (shot === null) taken?.then(tellStill)
+    return shot ?? ''
+  }
+
+  let renewal: NodeJS.Timeout | undefined
+
+  function renewStill() {
+    clearTimeout(renewal)
+    renewal = setTimeout(() => ctx.covered && still().then(tellStill), RECOLOURED_AFTER)
+    renewal.unref()
   }
 
   /** A new shell page covers nothing yet, and will never say that the old one's sheets are gone. */
@@ -235,5 +260,6 @@ export function mainWindow(ctx: Context): MainWindow {
       placeStudio()
     },
     cover,
+    renewStill,
   }
 }

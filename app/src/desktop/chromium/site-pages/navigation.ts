@@ -68,6 +68,8 @@ export function createNavigation(
   /** Addresses that the main frame was let go to, and those that it came to unasked and was taken away from. */
   let allowed: string[] = []
   const refused = new Set<string>()
+  /** Entries of the history whose page never came. */
+  const failures = new Set<number>()
   /** The document that shows is one of the refused, or the way back from one is under way. */
   let isRefused = false
   let isReturning = false
@@ -177,6 +179,10 @@ export function createNavigation(
         if (isUnasked && !mayStay(next, now, before)) return
         isRefused = isReturning = false
         await readHistory()
+        // What is shown in its stead may be there already.
+        const entry = history.entries.slice(0, history.index + 1).findLast(({ url }) => url === now)
+        if (entry && shown) failures.delete(entry.id)
+        else if (entry) failures.add(entry.id)
         if (shown) events.emit('navigate', now)
       })
     })
@@ -296,18 +302,26 @@ export function createNavigation(
     })
   }
 
-  function stepTo(step: number) {
-    const entry = history.entries[history.index + step]
-    if (!entryAt(step)) return
+  /** What never came, and what the suite showed in its stead, is passed over. */
+  function entryTo(step: 1 | -1) {
+    let at = history.index + step
+    while (history.entries[at] && (failures.has(history.entries[at].id) || history.entries[at].url.startsWith('file:')))
+      at += step
+    const entry = history.entries[at]
+    // The blank page that every view begins with is no place to go back to.
+    return !entry || refused.has(entry.url) || (at === 0 && entry.url === 'about:blank') ? null : entry
+  }
+
+  function stepTo(step: 1 | -1) {
+    const entry = entryTo(step)
+    if (!entry) return
     expect(entry.url)
     session?.tell('Page.navigateToHistoryEntry', { entryId: entry.id })
   }
 
-  const entryAt = (step: number): HistoryEntry | null => {
-    const entry = history.entries[history.index + step]
-    // The blank page that every view begins with is no place to go back to.
-    if (!entry || refused.has(entry.url) || (history.index + step === 0 && entry.url === 'about:blank')) return null
-    return { address: entry.url, title: entry.title }
+  function previous(): HistoryEntry | null {
+    const entry = entryTo(-1)
+    return entry && { address: entry.url, title: entry.title }
   }
 
   return {
@@ -322,9 +336,9 @@ export function createNavigation(
     isLoading: () => current !== null || loading.size > 0,
     isMainFrameLoading: () => current !== null || loading.has(mainFrame),
     isAlive: () => alive,
-    previous: () => entryAt(-1),
-    canGoBack: () => entryAt(-1) !== null,
-    canGoForward: () => entryAt(1) !== null,
+    previous,
+    canGoBack: () => entryTo(-1) !== null,
+    canGoForward: () => entryTo(1) !== null,
     load,
     back: () => stepTo(-1),
     forward: () => stepTo(1),

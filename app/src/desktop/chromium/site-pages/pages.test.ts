@@ -59,6 +59,7 @@ beforeAll(async () => {
       response.end('<title>Never done</title><p>Here already</p><img src="/silent">')
     },
     '/silent': () => {},
+    '/gone': request => request.socket.destroy(),
   })
 })
 
@@ -117,6 +118,25 @@ test('moves of the suite raise no question, moves of the page do, and redirects 
   stop()
   expect(told).toEqual(['will go /next', 'moves in /'])
   expect(web.seen.filter(({ path }) => path === '/next')).toHaveLength(1)
+})
+
+test('the way back passes over a page that never came and what the suite showed in its stead', async () => {
+  const page = suite.page()
+  const instead = join(suite.folder, 'instead.html')
+  writeFileSync(instead, '<title>Instead</title>')
+  page.on('fail-load', () => void page.loadFile(instead).catch(() => {}))
+  await page.load(web.at('/'))
+  let done = next(page, 'finish-load')
+  page.runScript('location.href = "/gone"').catch(() => {})
+  await done
+  expect([page.title(), page.previous()?.address]).toEqual(['Instead', web.at('/')])
+
+  await page.load(web.at('/next'))
+  expect(page.previous()?.address).toBe(web.at('/'))
+  done = next(page, 'finish-load')
+  page.back()
+  await done
+  expect([page.address(), page.canGoBack()]).toEqual([web.at('/'), false])
 })
 
 test('a failed load, a newer load and a stopped process are told', async () => {

@@ -19,6 +19,9 @@ const button = document.querySelector('button')!
 button.addEventListener('click', goBack)
 button.focus()
 window.addEventListener('online', goBack)
+// Whoever reloads wants the page that is missing, not this one.
+const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+if (start?.type === 'reload') goBack()
 
 if (!isOffline) {
   const line = document.querySelector('#count')!
