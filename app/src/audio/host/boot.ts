@@ -52,7 +52,7 @@ function usableFolder(host: Host) {
 }
 
 function makeStudio(host: Host, projects: string) {
-  const { ctx, prefs, keys, folders, pack, account } = host
+  const { ctx, prefs, keys, folders, pack, models, account } = host
   const { logger } = ctx
   const fetch = (address: string, init?: RequestInit) => ctx.desktop.fetch(address, init as FetchOptions)
   const services = new Services({ keys, fetch, logger })
@@ -85,6 +85,7 @@ function makeStudio(host: Host, projects: string) {
     pack,
     fetch,
     getEngine: () => getEngine(host),
+    hasModel: models.haveRepo,
     hardware: inspect,
     fromSource: !ctx.app.isPackaged,
   })

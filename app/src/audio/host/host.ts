@@ -4,7 +4,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { messageOf } from '../../common/errors.ts'
-import { inTime } from '../../common/time.ts'
 import type { Context } from '../../main/context.ts'
 import { addHook, addSignOut } from '../../main/hooks.ts'
 import { converterIn } from '../render/export/ffmpeg.ts'
@@ -44,7 +43,6 @@ declare module './table.ts' {
 }
 
 const LISTS_MS = 1_500
-const LAST_SAVES_MS = 4_000
 
 function openPrefs({ app, logger }: Context, data: string) {
   const isFirstRun = !existsSync(join(data, 'prefs.json'))
@@ -116,7 +114,7 @@ function followAccount(host: Host) {
   })
   addSignOut(ctx, async () => {
     const library = host.booted?.library
-    await inTime(library?.saveAllWaiting(), LAST_SAVES_MS)
+    await library?.saveAllWaiting()
     library?.forgetAccount()
     prefs.set({ account: null })
     page.send('account', { signedIn: false })

@@ -60,6 +60,8 @@ export interface StudioOptions {
   pack: Pick<VoicePack, 'status' | 'install'>
   /** Null while none can run: no voice pack yet, or the suite is quitting. */
   getEngine: () => VoiceServer | null
+  /** Whether a voice model is on this computer, read from the disk. */
+  hasModel: (repo: string) => boolean
   fetch: WebOptions['fetch']
   hardware: (options: { modelsDir: string }) => Promise<Partial<Hardware>>
   /** A copy run from source lays `QF_QA_VOICE_HW` over the hardware record. */

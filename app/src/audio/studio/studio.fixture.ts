@@ -86,6 +86,7 @@ export function makeStudio({
     }),
     pack: new VoicePack({ root: paths.voicePack, fetch: offline }),
     getEngine: () => engine,
+    hasModel: repo => existsSync(join(paths.voiceModels, 'hub', `models--${repo.replaceAll('/', '--')}`)),
     fetch: offline,
     hardware: async () => pc(16),
     ...own,

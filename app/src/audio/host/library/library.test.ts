@@ -144,6 +144,16 @@ test('a copy that is broken or leads elsewhere writes nothing', async () => {
   await expect(audio.call('library.list')).rejects.toThrow(/^Your library couldn’t be reached/)
 })
 
+test('a book that is removed leaves its newest words in the library', async () => {
+  const audio = await start()
+  const { id } = await audio.sampleBook()
+  await audio.call('library.save', id)
+  await audio.call('project.update', id, { title: 'Named at last' })
+  audio.desktop.answers.trash = path => rmSync(path, { recursive: true })
+  await audio.call('project.remove', id)
+  expect([kept(id).title, await audio.call('project.list')]).toEqual(['Named at last', []])
+})
+
 test('a book that is removed while it is saved stays removed', async () => {
   const audio = await start()
   const { id, dir } = await audio.sampleBook()

@@ -80,7 +80,8 @@ export function projectRequests(host: Host, booted: Booted) {
     },
     'project.cover': (pid, file) => media(studio.setCover(pid, file)),
     async 'project.remove'(pid) {
-      library.dropSave(stringOf(pid))
+      // The copy in the account is what stays of the book.
+      await library.saveIfWaiting(stringOf(pid))
       await studio.forget(pid, moveAway).finally(() => followQueue(host))
       return true as const
     },

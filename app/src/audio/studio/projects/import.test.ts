@@ -93,6 +93,17 @@ test('the audiobook has the ticked chapters, and a double click makes one', asyn
   expect(studio.list()).toHaveLength(1)
 })
 
+test('a new book gets its narrator from the account where a company’s voices are its own', async () => {
+  const voice = (id: string, gender: string) => ({ id: `elevenlabs:${id}`, label: id, gender, description: '' })
+  const voices = async () => [voice('old', 'neutral'), voice('eve', 'female'), voice('tom', 'male')]
+  const { studio, prefs } = testStudio({ services: { has: () => true, voices, speak: async () => 1 } })
+  Object.assign(prefs, { engine: 'service:elevenlabs', defaultVoices: { child: 'elevenlabs:mine' } })
+  const { draftId } = await studio.importDraft({ kind: 'paste', text: 'Not tonight.' })
+  const { data } = await studio.createFromDraft(draftId)
+  const { narrator, male, female, child } = data.settings.voices
+  expect([narrator, male, female, child]).toEqual(['tom', 'tom', 'eve', 'mine'].map(id => `elevenlabs:${id}`))
+})
+
 test('the next book of a series takes the reading, and every new book what earlier ones taught', async () => {
   const { studio, book } = testStudio()
   const { pid } = await book([sentences(1)], { speed: 1.1 })

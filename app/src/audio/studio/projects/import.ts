@@ -2,6 +2,7 @@
 
 import { randomBytes } from 'node:crypto'
 import { PersonError, stopped } from '../../../common/errors.ts'
+import { inTime } from '../../../common/time.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { noticeChapter } from '../../book/cleanup/index.ts'
 import { type ImportResult, importFile } from '../../book/import/index.ts'
@@ -11,7 +12,8 @@ import type { StudioCore } from '../core.ts'
 import { addLessons } from '../review/record.ts'
 import { inSlices } from '../slices.ts'
 import type { Draft } from '../state.ts'
-import { defaultVoiceFor, ROLES } from '../voices/defaults.ts'
+import { defaultVoiceFor, ROLES, voicesAmong } from '../voices/defaults.ts'
+import { voiceList } from '../voices/speak.ts'
 import type { Book } from './book.ts'
 import { patched, ROLE_VOICES } from './details.ts'
 import { cleanedAnew, DRAFT_GONE, keepDraft, rulesIn, shownChapters, withDraft } from './prepare.ts'
@@ -22,6 +24,8 @@ import { summary } from './views.ts'
 
 /** A draft that nobody used for so long goes when the next one comes. */
 const ABANDONED_MS = 6 * 3_600_000
+/** For a company's list of voices. A book without a narrator is told of in its Voices step. */
+const LIST_MS = 8_000
 
 type Read = Omit<ImportResult, 'source'> & Pick<Draft, 'source'> & Partial<Pick<Draft, 'tone'>>
 
@@ -86,12 +90,17 @@ export async function importDraft(studio: StudioCore, given: unknown) {
   return keepDraft(studio, draft)
 }
 
-function giveDefaultVoices({ prefs }: StudioCore, { data: { settings } }: Book) {
-  const engine = stringOf(prefs.get('engine'))
+async function giveDefaultVoices(studio: StudioCore, { data: { settings } }: Book) {
+  const engine = stringOf(studio.prefs.get('engine'))
   if (!engine) return
-  const chosen = checked(prefs.get('defaultVoices'), ROLE_VOICES)
+  const chosen = checked(studio.prefs.get('defaultVoices'), ROLE_VOICES)
+  const listed = defaultVoiceFor(engine, 'narrator')
+    ? []
+    : await inTime(voiceList(studio, engine), LIST_MS).catch(() => [])
+  const accounts = voicesAmong(listed ?? [])
   settings.engine = engine
-  for (const role of ROLES) settings.voices[role] = chosen[role] ?? defaultVoiceFor(engine, role)
+  for (const role of ROLES)
+    settings.voices[role] = chosen[role] ?? defaultVoiceFor(engine, role) ?? accounts[role] ?? null
 }
 
 const SETTING_NAMES = { pace: 'pace', speed: 'speed', pauses: 'pauses', sayChapterTitles: 'chapter titles' }
@@ -131,7 +140,7 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
     const made = await makeBook(studio, details, async book => {
       const { data } = book
       if (earlier) startFrom(data, earlier)
-      else giveDefaultVoices(studio, book)
+      else await giveDefaultVoices(studio, book)
       data.settings.sayChapterTitles = true
       applyMemory(studio, book, texts.join('\n'))
       if (draft.sayTitles !== undefined) data.settings.sayChapterTitles = draft.sayTitles

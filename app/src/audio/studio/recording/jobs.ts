@@ -10,8 +10,9 @@ import { openBook } from '../projects/shelf.ts'
 import type { RecordRequest } from '../types.ts'
 
 export function requireVoices({ data }: Book) {
-  if (!data.settings.engine) throw new PersonError('Choose the voices first.')
-  return data.settings.engine
+  const { engine, voices } = data.settings
+  if (!engine || !voices.narrator) throw new PersonError('Choose the voices first.')
+  return engine
 }
 
 type How = Omit<RecordRequest, 'pid' | 'cid'>

@@ -1,4 +1,4 @@
-import type { Role } from '../types.ts'
+import type { Role, VoiceRow } from '../types.ts'
 import DEFAULT_VOICES from './default-voices.json'
 
 export const ROLES = ['narrator', 'male', 'female', 'neutral', 'elder', 'child'] as const satisfies Role[]
@@ -10,6 +10,15 @@ export function defaultVoiceFor(engineId: unknown, role: unknown) {
   const id = String(engineId)
   const known = ROLES.find(each => each === role)
   return (known && DEFAULTS.get(id.startsWith('qwen') ? 'qwen' : id)?.[known]) ?? null
+}
+
+/** The roles' voices among those of an account, which nobody can know before. The men are not the narrator where two are. */
+export function voicesAmong(voices: readonly VoiceRow[]): Partial<Record<Role, string>> {
+  const those = (gender: string) => voices.flatMap(voice => (voice.gender === gender ? voice.id : []))
+  const any = voices.at(0)?.id
+  const [man = any, otherMan = man] = those('male')
+  const [woman = any] = those('female')
+  return { narrator: man, male: otherMan, elder: man, female: woman, neutral: woman, child: woman }
 }
 
 export const SOLO_PASSAGE =

@@ -50,6 +50,8 @@ function summarizeHw(hw: Partial<Hardware>): EnginesView['hw'] {
 async function modelsHere(studio: StudioCore) {
   if (!studio.canCheck()) return new Set<string>()
   const repos = [...LOCAL.flatMap(engine => engine.repos), checkRepo(studio)]
+  // The voice server would only answer after the sentences in hand, minutes later.
+  if (studio.recorder.running) return new Set(repos.filter(studio.options.hasModel))
   const answer = await studio
     .engine()
     .request({ cmd: 'have', repos })
@@ -151,6 +153,8 @@ export async function installEngine(studio: StudioCore, engineId: unknown, optio
 }
 
 export async function measure(studio: StudioCore, engineId: unknown) {
+  if (studio.recorder.running)
+    throw new PersonError('Test the speed when the recording has finished: both at once would give a wrong time.')
   const engine = stringOf(engineId)
   const text = `${SOLO_PASSAGE} ${SAMPLE_TEXT}`
   const file = join(studio.paths.cache, `measure-${engine.replace(/[^\w.-]/g, '-')}.wav`)

@@ -54,7 +54,7 @@ export function saveVoice(studio: StudioCore, voice: unknown) {
   const wav = stringOf(recordOf(voice).file)
   if (!isAbsolute(wav) || !wavSecs(wav)) throw new PersonError('That sample is gone; make it again.')
   const card = checked(voice, CARD)
-  return studio.voices.save({ ...card, label: card.label || 'My voice', wav })
+  return studio.voices.save({ ...card, label: card.label?.trim() || 'My voice', wav })
 }
 
 /** What the listen-back hears in each file, in their order. */
@@ -91,7 +91,7 @@ export const importVoice = (studio: StudioCore, voice: unknown) =>
     if (!sampleText) throw new PersonError('No speech was heard in that recording.')
     return saveVoice(studio, {
       file: out,
-      label: label || 'My recorded voice',
+      label: stringOf(label).trim() || 'My recorded voice',
       gender,
       description: description || 'Recorded voice',
       sampleText,

@@ -63,8 +63,9 @@ export const speechText = (book: Book, text: string) =>
 export async function voiceList(studio: StudioCore, engineId: unknown): Promise<readonly VoiceRow[]> {
   const id = stringOf(engineId)
   if (serviceOf(id)) return studio.services.voices(serviceOf(id))
-  const engine = id === 'edge' && !studio.voices.edgeAll && studio.options.getEngine()
-  // Without the full list the curated one serves.
+  // Without the full list the curated one serves, as it does while the voice server records.
+  const mayAsk = id === 'edge' && !studio.voices.edgeAll && !studio.recorder.running
+  const engine = mayAsk && studio.options.getEngine()
   const answer = engine ? await engine.request({ cmd: 'edge_voices' }).catch(() => null) : null
   if (Array.isArray(answer?.voices)) studio.voices.setEdgeList(listOf(answer.voices))
   return studio.voices.forEngine(id)
