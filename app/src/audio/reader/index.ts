@@ -29,7 +29,8 @@ let isReadingOn = false
 function shownLine({ url, loading, page, pageTitle, readOn }: ReaderState): [line: (string | Node)[], holds: boolean] {
   const { chapters = 0, words = 0 }: ShownPage = page
   const told = (what: string): [string[], boolean] => [[what], false]
-  if (loading) return told('Opening the page…')
+  // The first page has no address until the site answers.
+  if (loading || (page.pending && !isWeb(url))) return told('Opening the page…')
   if (!isWeb(url)) return told('Nothing open yet. Type a chapter’s address above.')
   if (page.pending) return told('Reading the page…')
   if (page.check)
@@ -100,7 +101,7 @@ function draw(state: ReaderState | null) {
   drawList(state)
 }
 
-const press = (id: string, action: () => unknown) => at(id).addEventListener('click', action)
+const press = (id: string, action: (event: MouseEvent) => unknown) => at(id).addEventListener('click', action)
 
 followTheme()
 
@@ -111,7 +112,8 @@ press('back', () => reader.nav('back'))
 press('forward', () => reader.nav('forward'))
 press('reload', () => reader.nav('reload'))
 press('first', () => reader.first())
-press('read-on', () => reader.readOn(!isReadingOn))
+// The second click of a double one would stop what the first began.
+press('read-on', ({ detail }) => detail < 2 && reader.readOn(!isReadingOn))
 press('add', () => reader.add(false))
 press('add-next', () => reader.add(true))
 press('done', () => reader.done())

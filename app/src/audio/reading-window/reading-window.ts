@@ -44,6 +44,7 @@ export function createReadingWindow(options: ReadingWindowOptions) {
   const { shell, logger, normalizeUrl, settle = 1200, pause = 3000 } = options
   let current: Open | null = null
   let partition: Partition | null = null
+  let hasKeeper = false
   let isWired = false
 
   function makeWindow() {
@@ -77,6 +78,16 @@ export function createReadingWindow(options: ReadingWindowOptions) {
     current.send()
   }
 
+  /** A browser forgets what sites keep for a session, such as a sign-in, with its last page: so an empty one stays. */
+  function keepSignIns(partition: Partition) {
+    if (hasKeeper) return
+    hasKeeper = true
+    const { page } = shell.createView({ partition, spellcheck: false })
+    page.load('about:blank').catch(() => {
+      hasKeeper = false
+    })
+  }
+
   function begin(resolve: (result: ImportResult | null) => void) {
     const window = makeWindow()
     partition ??= readingPartition(shell, () =>
@@ -89,6 +100,7 @@ export function createReadingWindow(options: ReadingWindowOptions) {
       view.setBounds({ x: 0, y: TOP, width: Math.max(100, width - SIDE), height: Math.max(100, height - TOP) })
     }
     place()
+    keepSignIns(partition)
 
     const list = collector(apart.look)
     const site = showSite(view, list, {

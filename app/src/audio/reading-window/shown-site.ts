@@ -136,6 +136,21 @@ export function showSite(view: View, list: Collector, hooks: SiteHooks) {
     return list.add(grabbed.html, grabbed.url, grabbed.selected)
   }
 
+  async function addAndGo(next: boolean) {
+    const from = moves
+    const answer = await add()
+    if (!answer) return null
+    const isListed = answer.added > 0 || answer.already > 0
+    const goes = next && isListed && answer.next !== null && from === moves
+    if (goes) go(answer.next!)
+    state.note =
+      answer.message +
+      (next && isListed && !answer.next ? ' No “Next” link found: open the next chapter yourself.' : '')
+    hooks.changed()
+    return answer
+  }
+  let adding: Promise<Added | null> | null = null
+
   return {
     state,
     page,
@@ -143,19 +158,12 @@ export function showSite(view: View, list: Collector, hooks: SiteHooks) {
     lookSoon,
     go,
     add,
-    /** Adds the page and, when it is still the one on screen, opens the next chapter. */
-    async addAndGo(next: boolean) {
-      const from = moves
-      const answer = await add()
-      if (!answer) return null
-      const isListed = answer.added > 0 || answer.already > 0
-      const goes = next && isListed && answer.next !== null && from === moves
-      if (goes) go(answer.next!)
-      state.note =
-        answer.message +
-        (next && isListed && !answer.next ? ' No “Next” link found: open the next chapter yourself.' : '')
-      hooks.changed()
-      return answer
+    /** Adds the page and, when it is still the one on screen, opens the next chapter. A double click does so once. */
+    addAndGo(next: boolean) {
+      adding ??= addAndGo(next).finally(() => {
+        adding = null
+      })
+      return adding
     },
     end() {
       looks++

@@ -76,6 +76,8 @@ export function readMarkdown(source: string, options: ImportOptions) {
     .replace(/^#{1,3}[ \t]+/gm, '\n# ')
     .replace(/!\[[^[\]\n]*\]\((?:[^()\n]|\([^()\n]*\))*\)/g, '')
     .replace(/\[([^[\]\n]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g, '$1')
+    // The marks of notes; what the notes say stays where it is written.
+    .replace(/\[\^[\w-]+\](?::[^\S\n]*)?/g, '')
     .replace(/^(?:>[^\S\n]?)+/gm, '')
     .replace(/^[ \t]*(?![-*+ \t]+$)[-*+][ \t]+(?=\S)/gm, '\n')
     .replace(/^(?=[ \t]*\d{1,3}[.)][ \t]+\S)/gm, '\n')

@@ -20,13 +20,15 @@ interface Heading {
 const LEAST_WORDS = 250
 const LONGEST = 80
 const MOST_LINES = 4
+/** A title from the contents list is sure, however narrow the page. */
+const MOST_LISTED_LINES = 10
 
 /** Finds an entry's title on its page, where it may run over several lines. */
 function entryOn(lines: readonly SetLine[], start: number, end: number, title: string): Heading[] {
   const wanted = keyOf(title)
   for (let from = start; wanted && from < end; from++) {
     let text = ''
-    for (let to = from + 1; to <= end && to - from <= MOST_LINES; to++) {
+    for (let to = from + 1; to <= end && to - from <= MOST_LISTED_LINES; to++) {
       text = `${text} ${lines[to - 1].text.trim()}`.trim()
       const key = keyOf(text)
       if (key === wanted) return [{ from, to, text }]
@@ -103,7 +105,8 @@ export function withHeadings(pages: readonly SetLine[][], outline: readonly Entr
     const upTo = (line: number) =>
       lines
         .slice(at, line)
-        .map(({ text }) => text)
+        // Set apart, a line in a heading's words would begin a chapter.
+        .map(({ text, opens }) => (opens && !isHeading(text) ? `\n${text}` : text))
         .join('\n')
     for (const heading of headings) {
       if (heading.from < at || heading.to > end) continue

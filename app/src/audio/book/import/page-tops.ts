@@ -1,8 +1,12 @@
+import { isHeading } from '../cleanup/headings.ts'
+
 /** A line of a page as it is set. */
 export interface SetLine {
   text: string
   /** Of its smallest type, in any unit: an ornate initial does not make a heading. */
   height: number
+  /** A paragraph begins with it. */
+  opens?: true
 }
 
 const isWritten = (line: SetLine) => line.text.trim() !== ''
@@ -91,4 +95,36 @@ export function withoutPageTops(pages: readonly SetLine[][]) {
     const dropped = top.lines + (top.under && names.get(top.under)! >= LEAST_PAGES ? 1 : 0)
     return lines.slice(lines.indexOf(lines.filter(isWritten)[dropped - 1]) + 1)
   })
+}
+
+const lettersOf = (line: string) => line.replace(/\P{L}+/gu, '')
+
+/**
+ * The pages as one text, a blank line between them; not where a sentence runs on from one to the next, or it would be
+ * read as two. Running heads and page numbers between its halves are passed over, and taken out later.
+ */
+export function joinedPages(texts: readonly string[]) {
+  const pages = texts.map(text => text.split('\n'))
+  const seen = new Map<string, number>()
+  for (const page of pages) {
+    const lines = page.filter(line => line.trim())
+    for (const letters of new Set([...lines.slice(0, 2), ...lines.slice(-2)].map(lettersOf)))
+      seen.set(letters, (seen.get(letters) ?? 0) + 1)
+  }
+  const isStory = (line: string) => lettersOf(line) !== '' && (seen.get(lettersOf(line)) ?? 0) < LEAST_PAGES
+  const isWrittenText = (line: string) => line.trim() !== ''
+  const joined: string[] = []
+  let last = ''
+  pages.forEach((page, n) => {
+    const first = page.findIndex(isStory)
+    const end = page.findLastIndex(isStory) + 1
+    const runsOn = last && first >= 0 && /^\s*\p{Ll}/u.test(page[first]) && !/[.…]["”’»)]*\s*$/.test(last)
+    const top = page.slice(0, Math.max(0, first))
+    // Set apart, what stands at a page's foot would pass for a heading.
+    const rest = [...page.slice(top.length, end), ...page.slice(Math.max(end, top.length)).filter(isWrittenText)]
+    if (runsOn && !isHeading(page[first])) joined.push(...top.filter(isWrittenText), ...rest)
+    else joined.push(...(n ? [''] : []), ...top, ...rest)
+    last = page[end - 1] ?? last
+  })
+  return joined.join('\n')
 }

@@ -6,22 +6,32 @@ import { PersonError } from '../../../common/errors.ts'
 import { damaged } from './failures.ts'
 import { realAuthor, realTitle } from './names.ts'
 import { type Entry, withHeadings } from './page-headings.ts'
-import { type SetLine, withoutPageTops } from './page-tops.ts'
+import { markParagraphs, type PlacedLine } from './page-paragraphs.ts'
+import { joinedPages, type SetLine, withoutPageTops } from './page-tops.ts'
 
 const NO_TEXT =
   'This PDF has no text in it (it is probably scanned pages). Use a text, Word or EPUB copy, or run it through a text-recognition (OCR) program first.'
 
 /** A page's lines, the blank ones at its top left out. */
-function linesOf(items: readonly (TextItem | TextMarkedContent)[]) {
-  const lines: SetLine[] = [{ text: '', height: 0 }]
+function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
+  const empty = (): PlacedLine => ({ text: '', height: 0, left: Infinity, right: 0, base: 0 })
+  const lines = [empty()]
   for (const item of items) {
     if (!('str' in item)) continue
     const line = lines.at(-1)!
     line.text += item.str
-    const height = Math.round(item.height * 2) / 2
-    if (item.str.trim()) line.height = Math.min(line.height || height, height)
-    if (item.hasEOL) lines.push({ text: '', height: 0 })
+    if (item.str.trim()) {
+      const height = Math.round(item.height * 2) / 2
+      const [, , , , x, y] = item.transform as number[]
+      line.height = Math.min(line.height || height, height)
+      line.left = Math.min(line.left, x)
+      line.right = Math.max(line.right, x + item.width)
+      line.base = y
+    }
+    if (item.hasEOL) lines.push(empty())
   }
+  // Its marks are looked for as they stand in text that runs to the right.
+  if (!items.some(item => 'dir' in item && item.dir === 'rtl')) markParagraphs(lines)
   const first = lines.findIndex(line => line.text.trim())
   return first < 0 ? [] : lines.slice(first)
 }
@@ -52,7 +62,7 @@ export async function loadPdfReader() {
   return import('pdfjs-dist/legacy/build/pdf.mjs')
 }
 
-/** A PDF's text, a blank line between pages; the lines stay broken as they are set. */
+/** A PDF's text, a blank line between most pages; the lines stay broken as they are set. */
 export async function readPdf(bytes: Uint8Array) {
   const { getDocument } = await loadPdfReader()
   const task = getDocument({
@@ -80,7 +90,7 @@ export async function readPdf(bytes: Uint8Array) {
       () => ({}) as Record<string, unknown>,
     )
     const field = (name: string) => (typeof info[name] === 'string' ? info[name] : '')
-    return { text: pages.join('\n\n'), title: realTitle(field('Title')), author: realAuthor(field('Author')) }
+    return { text: joinedPages(pages), title: realTitle(field('Title')), author: realAuthor(field('Author')) }
   } catch (cause) {
     if (cause instanceof PersonError) throw cause
     if (cause instanceof Error && cause.name === 'PasswordException')

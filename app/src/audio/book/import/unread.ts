@@ -3,16 +3,17 @@
 import { takesPower } from '../cleanup/mark-rules.ts'
 
 /** What a book says of an element, by `epub:type`, `role` or, in a FictionBook, `type`. */
-const NOTE_KIND = /(?:^|\s)(?:(?:doc-)?noteref|note)(?:\s|$)/
+const NOTE_KIND = /(?:^|\s)(?:(?:doc-)?(?:noteref|backlink)|note)(?:\s|$)/
 const PAGE_KIND = /(?:^|\s)(?:doc-)?pagebreak(?:\s|$)/
-const NOTE_CLASS = /(?:^|\s)(?:noteref|fnanchor|footnote-?(?:ref|reference|anchor))(?:\s|$)/i
+const NOTE_CLASS =
+  /(?:^|\s)(?:noteref|fnanchor|footnote-?(?:ref|reference|anchor|back)|sd(?:foot|end)notesym|mso(?:foot|end)notereference)(?:\s|$)/i
 const PAGE_CLASS = /(?:^|\s)(?:pagenum|pageno|page-?number|x-ebookmaker-pageno)(?:\s|$)/i
 /** A number, a letter or a sign, bare or in brackets. More is text that a mark was put round, or never closed before. */
 const MARK_TEXT = /^[^\p{L}\d]*(?:(?:page|pg|p|note|fn)\.?\s*)?(?:\d{1,4}[a-z]?|[ivxlcdm]{1,8}|[a-z])?[^\p{L}\d]*$/iu
 const LONGEST_MARK = 24
 const MARKABLE = new Set(['a', 'span', 'sup', 'div', 'p', 'hr'])
 
-/** Whether an element is marked as the reference to a note, or as the place where a printed page began. */
+/** Whether an element is marked as the way to a note or back from it, or as the place where a printed page began. */
 export function isMark(element: Element, name: string) {
   if (!MARKABLE.has(name) || !element.hasAttributes()) return false
   const kind = ['epub:type', 'role', 'type'].map(key => element.getAttribute(key) ?? '').join(' ')

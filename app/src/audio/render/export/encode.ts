@@ -36,6 +36,8 @@ export interface ExportOptions {
 }
 
 export const MONO = ['-ar', '44100', '-ac', '1']
+/** The tags that a recording may carry are not the book's. */
+export const UNTAGGED = ['-map_metadata', '-1']
 /** Of one constant bit rate, as stores ask. */
 export const MP3 = ['-c:a', 'libmp3lame', '-b:a', '192k', '-write_xing', '0']
 

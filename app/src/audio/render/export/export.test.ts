@@ -40,8 +40,11 @@ let parts: BookPart[] = []
 beforeAll(async () => {
   const book = await spokenBook(dir, ['One; or, the Count', 'Two', 'Three'])
   const credit = async (title: string, text: string) => {
+    const said = join(dir, `${title}, said.wav`)
     const wav = join(dir, `${title}.wav`)
-    await sayAt24k(text, wav)
+    await sayAt24k(text, said)
+    // A recording may come with tags of its own.
+    await run(['-i', said, '-metadata', 'comment=A take', wav])
     return { title, wav }
   }
   const joined = await Promise.all(book.data.chapters.map(({ id }) => assembleChapter(book, id, { tail: 2 })))

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { withComment } from './comment-tag.ts'
 import { type BookDetails, bookTags, markTags, numbered, tagArgs } from './details.ts'
-import { type BookPart, type ExportOptions, encode, levelling, loudnessAhead, MONO, MP3 } from './encode.ts'
+import { type BookPart, type ExportOptions, encode, levelling, loudnessAhead, MONO, MP3, UNTAGGED } from './encode.ts'
 
 const CODECS = { mp3: MP3, flac: ['-c:a', 'flac'], wav: ['-c:a', 'pcm_s16le'] }
 export type PartKind = keyof typeof CODECS
@@ -24,8 +24,8 @@ export async function exportParts(
     const plain = { ...bookTags(book), track, title }
     const { tags, finish } =
       kind === 'wav' ? { tags: plain, finish: undefined } : withComment(kind, { ...plain, ...markTags(book) })
-    const args = ['-i', wav, '-af', levelling(lufs, options), ...MONO, ...CODECS[kind], ...tagArgs(tags), '-f', kind]
-    await encode(file, args, { signal, finish })
+    const sound = ['-i', wav, '-af', levelling(lufs, options), ...MONO, ...CODECS[kind]]
+    await encode(file, [...sound, ...UNTAGGED, ...tagArgs(tags), '-f', kind], { signal, finish })
     files.push(file)
     options.onProgress?.((n + 1) / parts.length)
   }

@@ -4,7 +4,7 @@ import { wavInfo } from '../../audio/wav-blocks.ts'
 import type { MapEntry } from '../assemble/join.ts'
 import { withComment } from './comment-tag.ts'
 import { type BookDetails, bookTags, markTags, numbered, safeTitle, tagArgs } from './details.ts'
-import { type BookPart, type ExportOptions, encode, levelling, loudnessAhead, MONO, MP3 } from './encode.ts'
+import { type BookPart, type ExportOptions, encode, levelling, loudnessAhead, MONO, MP3, UNTAGGED } from './encode.ts'
 
 /** Seconds: quiet before the voice, quiet added after it, and the longest part. */
 export const STORE = { head: 1, tail: 2.5, longest: 6900 }
@@ -109,6 +109,7 @@ export async function exportStore(parts: BookPart[], book: BookDetails, options:
       '[out]',
       ...MONO,
       ...MP3,
+      ...UNTAGGED,
     ]
     await encode(file, [...args, ...tagArgs(tags), '-f', 'mp3'], { signal, finish })
     files.push(file)
