@@ -62,6 +62,7 @@ async function askAndStart(pid: string, cids: readonly string[]) {
   ])
   const way = showsBook(pid) && (await askTheWay(cids.length, estimate, review?.chosen ? review.mode : 'each'))
   if (!way) return
+  const { projectTab } = A.state
   await A.try('review.mode', pid, way)
   let started = 0
   for (const cid of cids) if (await A.try('record.start', { pid, cid })) started++
@@ -72,7 +73,8 @@ async function askAndStart(pid: string, cids: readonly string[]) {
     'good',
     6000,
   )
-  if (showsBook(pid)) A.project.goTab('record')
+  // A long book takes a while to line up, and the person may be at something else by now.
+  if (showsBook(pid) && A.state.projectTab === projectTab) A.project.goTab('record')
 }
 
 /** By book: a second press while the estimate is worked out opens no second dialog. */

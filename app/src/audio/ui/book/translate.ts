@@ -105,9 +105,14 @@ function progressCard(language: string) {
 
 async function translate(pid: string, code: string, language: string) {
   const takeAway = progressCard(language)
-  try {
-    const copy = await A.call('project.translate', pid, code).finally(takeAway)
+  // The shelf has shown the copy since it was begun.
+  const end = async () => {
+    takeAway()
     await A.refreshRecent()
+    if (A.state.route === 'library' && !A.windowsOpen()) A.render()
+  }
+  try {
+    const copy = await A.call('project.translate', pid, code).finally(end)
     A.toast(`“${copy.data.title}” is ready in ${language}. Check a chapter, then record it.`, 'good', 9000, {
       label: 'Open it',
       run: () => A.go('project', copy.id),

@@ -287,6 +287,21 @@ describe('the kit', () => {
     expect(it.calls('import.draft')).toEqual([])
   })
 
+  test('a double click on a button that opens or closes a window is one click', async () => {
+    const page = await open()
+    await it.inPage(A => {
+      const button = Object.assign(document.createElement('button'), { textContent: 'Under it' })
+      button.style.cssText = 'position: fixed; inset: 0'
+      button.onclick = () => void A.confirm('Sure?', 'It goes.')
+      document.getElementById('page')!.append(button)
+    })
+    await page.getByRole('button', { name: 'Under it' }).dblclick({ position: { x: 9, y: 300 } })
+    expect(await dialogs()).toBe(1)
+    await page.waitForTimeout(600)
+    await page.getByRole('button', { name: 'OK', exact: true }).dblclick()
+    expect(await dialogs()).toBe(0)
+  })
+
   test('a Stop shows no failure', async () => {
     const page = await open()
     for (const sentence of ['Stopped.', 'Export stopped.', 'The upload stopped. Try again.']) {

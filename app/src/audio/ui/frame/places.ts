@@ -29,12 +29,13 @@ const region = (id: 'page' | 'tb-mid' | 'tb-right') => document.getElementById(i
 
 /**
  * Every place gets a place area of its own, and keeps it for as long as it is shown. So an answer that comes after the
- * person moved on draws into nothing, and `page.isConnected` tells a place whether it is still there.
+ * person moved on draws into nothing, and `page.isConnected` tells a place whether it is still there. One that was left
+ * and is `kept` comes back as it was.
  */
-export function newPlaceArea() {
+export function newPlaceArea(kept?: HTMLElement) {
   const old = region('page')
   const { route, id } = placeShown()
-  const page = h('main#page', { tabindex: -1, 'data-place': `${route}:${id}` })
+  const page = kept ?? h('main#page', { tabindex: -1, 'data-place': `${route}:${id}` })
   const hadFocus = old.contains(document.activeElement)
   old.replaceWith(page)
   if (hadFocus) page.focus()

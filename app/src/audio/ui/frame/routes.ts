@@ -117,7 +117,7 @@ A.showRecording = pid => {
 }
 
 /** Prepare has no route that leads to it: it takes the place area, and answers it. */
-export function enterPrepare() {
+export function enterPrepare(kept?: HTMLElement) {
   const left = placeShown()
   const last = trail.at(-1)
   // A book that the suite handed in only passed through the Library.
@@ -127,5 +127,5 @@ export function enterPrepare() {
   if (life.started && !passing) step(left)
   A.setTop()
   A.renderRail()
-  return newPlaceArea()
+  return newPlaceArea(kept)
 }

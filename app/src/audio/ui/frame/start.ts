@@ -89,6 +89,7 @@ function listen() {
   A.on('line', line => A.project.onLine(line))
   A.on('notice', ({ kind, text }) => text && !SHOWN_IN_PLACE.has(kind) && A.toast(text, '', NOTICE_MS))
   A.on('account', setAccount)
+  A.on('library', ({ pid, saved }) => saved && showsBook(pid) && A.project.reload())
   A.on('pause', () => A.player.pause())
   A.on('cmd', name => A.studio.cmd(name))
   A.on('go', onceStarted(A.go))

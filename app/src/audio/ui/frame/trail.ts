@@ -65,7 +65,7 @@ export function tellRouteAnew() {
 export function step(left: Place) {
   const last = trail.at(-1)
   if (left.route !== 'prepare') trail.push(left)
-  // A book being prepared is never returned to; and Cancel has led back to the place before it already.
+  // Back never leads to a book being prepared: the Library does. And Cancel has led to the place before it already.
   else if (last && 'route' in last && samePlace(last, placeShown())) trail.pop()
   trail.splice(0, trail.length - MOST_STEPS)
   tellRouteAnew()

@@ -1,16 +1,16 @@
 // The Library: the audiobooks on this computer, and the page's home.
 
-import { h } from '../../../shell/kit/elements.ts'
+import { btn, h } from '../../../shell/kit/elements.ts'
 import { redraw } from '../../../shell/kit/redraw.ts'
 import { takeTurns } from '../../../shell/kit/turns.ts'
 import type { ListedBook } from '../frame/state.ts'
-import { waiting } from '../kit/controls.ts'
+import { note, waiting } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { bookHere, bringHere, drawAccountShelf } from './account-shelf.ts'
 import { bookCard } from './book-card.ts'
 import { firstBook } from './first-book.ts'
 import { newBook } from './new-book.ts'
-import { prepare } from './prepare.ts'
+import { leftUnfinished, prepare } from './prepare.ts'
 import { busy } from './waiting-card.ts'
 
 declare module '../kit/lib.ts' {
@@ -45,6 +45,14 @@ function shelf(books: readonly ListedBook[], page: HTMLElement) {
   return [grid, end]
 }
 
+const unfinished = () =>
+  leftUnfinished().map(({ title, carryOn }) =>
+    note('', `You were preparing ${title() ? `“${title()}”` : 'a new audiobook'}.`, {
+      icon: 'book-audio',
+      action: btn('', null, 'Carry on', carryOn),
+    }),
+  )
+
 const draws = takeTurns()
 
 /** The account's shelf fills in later. */
@@ -60,7 +68,13 @@ async function render(page: HTMLElement) {
   // What it showed stays until the account has answered again.
   const elsewhere = (signedIn && page.querySelector<HTMLElement>('.account-shelf')) || h('section.account-shelf')
   redraw(page, () =>
-    h('div.column', { class: books.length > 0 && 'wide' }, books.length ? shelf(books, page) : firstBook(), elsewhere),
+    h(
+      'div.column',
+      { class: books.length > 0 && 'wide' },
+      h('div.unfinished.stack.close', unfinished()),
+      books.length ? shelf(books, page) : firstBook(),
+      elsewhere,
+    ),
   )
   if (signedIn) drawAccountShelf(elsewhere)
 }

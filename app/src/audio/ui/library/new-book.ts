@@ -4,7 +4,7 @@ import { messageOf } from '../../../common/errors.ts'
 import { h } from '../../../shell/kit/elements.ts'
 import type { DraftSource } from '../../studio/types.ts'
 import { A } from '../kit/lib.ts'
-import { prepare } from './prepare.ts'
+import { keepUnfinished, prepare } from './prepare.ts'
 import { askAddress, askKind, askText } from './sources.ts'
 import { busy } from './waiting-card.ts'
 import { MOST_CHAPTERS, siteRefusal } from './words.ts'
@@ -84,6 +84,7 @@ async function recover(source: DraftSource, error: unknown) {
 
 async function bringIn(source: DraftSource): Promise<void> {
   const card = cardFor(source)
+  keepUnfinished()
   const outcome = await A.call('import.draft', source).then(
     draft => ({ draft }),
     (error: unknown) => ({ error }),

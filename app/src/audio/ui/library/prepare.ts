@@ -167,6 +167,23 @@ function overview(draft: Draft): Child {
 
 // The screen
 
+interface Begun {
+  page: HTMLElement
+  title(): string
+  carryOn(): void
+  /** The studio drops a draft that nobody has used for hours when the next book comes in. */
+  keep(): void
+}
+
+/** Neither made nor cancelled: whoever only went to another place finds their work again in the Library. */
+const begun = new Set<Begun>()
+
+export const leftUnfinished = () => [...begun].filter(({ page }) => !page.isConnected)
+
+export function keepUnfinished() {
+  for (const { keep } of begun) keep()
+}
+
 function hindrance(view: PrepareView) {
   if (!view.chapters.length) return 'There are no chapters left.'
   return keptOf(view).length ? '' : 'Every chapter is left out. Tick the chapters to record.'
@@ -187,13 +204,15 @@ export function prepare(first: PrepareView) {
       A.toast('Give the book a title first: the narrator says it at the start.', 'bad')
       return fields.title.focus()
     }
+    begun.delete(preparation)
     const book = await working(makeButton, async () => {
       const made = await A.try('import.create', first.draftId, values)
       if (made) await A.refreshRecent()
       return made
     })
-    if (!book) return
+    if (!book) begun.add(preparation)
     if (!page.isConnected) return void (A.state.route === 'library' && A.render())
+    if (!book) return
     Object.assign(A.state, { projectTab: 'voices', justMade: book.id })
     A.go('project', book.id)
     A.project.afterCreate(book)
@@ -216,7 +235,22 @@ export function prepare(first: PrepareView) {
     tidy.draw()
   }
 
-  const cancel = btn('quiet', null, 'Cancel', () => A.go('library'))
+  const preparation: Begun = {
+    page,
+    title: () => fields.title.value.trim(),
+    carryOn() {
+      enterPrepare(page)
+      draw()
+      page.focus()
+    },
+    keep: () => draft.name({ title: fields.title.value }),
+  }
+  begun.add(preparation)
+
+  const cancel = btn('quiet', null, 'Cancel', () => {
+    begun.delete(preparation)
+    A.go('library')
+  })
   page.classList.add('preparing')
   add(page, [
     h('div.prepare-head', h('div.column.wide', h('h1', 'Prepare the book'), cancel, makeButton)),

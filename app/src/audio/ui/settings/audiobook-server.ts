@@ -5,6 +5,7 @@ import { btn, type Child, h } from '../../../shell/kit/elements.ts'
 import { redraw } from '../../../shell/kit/redraw.ts'
 import type { AbsLibrary, AbsState } from '../../host/abs/abs.ts'
 import { EXAMPLE_ADDRESS } from '../../host/abs/words.ts'
+import { readServer } from '../book/export/export.ts'
 import { badge, failure, field, listBox, note, pick, waiting, working } from '../kit/controls.ts'
 import { dotted } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
@@ -63,6 +64,7 @@ function destinationField(state: AbsState, libraries: readonly AbsLibrary[]) {
       chosen = wanted.value
       list.querySelector('option[value=""]')?.remove()
       saved(`books go to ${wanted.label}`)
+      readServer()
     } else list.value = chosen
   }
 
@@ -81,6 +83,7 @@ async function disconnect(card: HTMLElement) {
   )
   if (!sure || !(await A.try('abs.forget'))) return
   saved('disconnected from Audiobookshelf')
+  readServer()
   absCard(card)
 }
 

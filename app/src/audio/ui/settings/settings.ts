@@ -116,8 +116,11 @@ function close() {
   if (!changes.size) return
   A.state.engines = null
   A.state.voiceCache.clear()
-  if (showsBook()) A.project.redraw()
-  else A.render()
+  const onlyHelper = [...changes].every(kind => kind === 'ai')
+  if (!showsBook()) A.render()
+  // Drawn anew, it would lose the note that the person left in order to set its helper up.
+  else if (onlyHelper && A.project.shows('studio')) A.studio.askWhoFixes()
+  else A.project.redraw()
   const { engine } = A.state.info.prefs
   if (changes.has('engine') && engine && engine !== before) offerEngine(engine)
 }

@@ -240,6 +240,19 @@ describe('changing a sentence', () => {
     await audio.recordingEnded()
   }, 60_000)
 
+  test('a note is still there after its helper was set up', async () => {
+    await open(0)
+    await sentence('You could ask').click()
+    await field('What was wrong?').fill('too fast')
+    await button('Set one up').click()
+    await button(/^No AI/).click()
+    await it.page.getByText('Saved · no text AI').waitFor()
+    const asked = it.calls('ai.state').length
+    await press('Escape')
+    await expect.poll(() => it.calls('ai.state').length).toBe(asked + 1)
+    expect(await field('What was wrong?').inputValue()).toBe('too fast')
+  })
+
   test('a recording’s news moves nothing under the person’s hands', async () => {
     const own = await pastedBook(carts(14))
     await open(0, own)

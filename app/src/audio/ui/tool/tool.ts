@@ -128,6 +128,8 @@ const studio = {
   },
   /** The frame has read the book again. */
   follow,
+  /** Another text AI may have been chosen. */
+  askWhoFixes,
   flushHeard: heard.flush,
   find: findInBook,
   cmd: runCommand,

@@ -136,8 +136,10 @@ test('a book that the server holds already is replaced only when the person agre
   const { call } = pages.audio()
   await call('export.book', pid, { allowGaps: true })
   await call('abs.connect', server.address, TOKEN)
-  await call('abs.choose', 'lib 1', 'Audiobooks', 'fol1', '/audiobooks')
   const it = await open()
+  await it.button('Set it up').click()
+  await it.page.getByRole('combobox', { name: 'Send books to' }).selectOption('Audiobooks')
+  await it.page.keyboard.press('Escape')
   await it.button('Send to Audiobookshelf').click()
   await it.sees('Sent just now to Audiobooks.')
   for (const answer of ['Cancel', 'Replace it']) {

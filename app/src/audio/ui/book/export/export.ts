@@ -65,6 +65,14 @@ function followWarning(place: HTMLElement, { stats }: Book) {
   else if (place.firstChild) inPlace(place, note('good', 'Every sentence is recorded.'))
 }
 
+/** The connection is made in Settings, which may lie over this tab. */
+export async function readServer() {
+  const drawn = shown
+  if (!drawn?.aside.isConnected) return
+  drawn.server = await A.call('abs.state').catch(() => null)
+  followExport()
+}
+
 function chooseSample() {
   const book = A.project.summary()
   const chapter = book?.chapters.find(({ id }) => id === book.data.sample?.cid) ?? book?.chapters[0]
@@ -171,10 +179,5 @@ registerTab('export', (body, book) => {
   shown = drawn
   followExport()
   A.whileShown(body, 'account', followExport)
-  A.call('abs.state')
-    .catch(() => null)
-    .then(server => {
-      drawn.server = server
-      followExport()
-    })
+  readServer()
 })
