@@ -73,6 +73,9 @@ export function writePage(ctx: Context) {
   const inTurn = oneAtATime()
 
   async function studio(bookId: string, { write = false } = {}) {
+    // A module that failed to load is missing from the run.
+    if (!ctx.siteView)
+      throw new PersonError('Write isn’t ready yet. Open Write once, then try again.', { code: 'no_write' })
     const { page } = ctx.siteView('write')
     if (page.isDestroyed()) throw new PersonError('Write isn’t ready yet. Try again.', { code: 'no_write' })
 

@@ -1,0 +1,13 @@
+// `npm test` has built the suite already: workers start from there, as a person's do, and not by way of their sources,
+// which takes each of them half a second.
+
+import { join } from 'node:path'
+import { vi } from 'vitest'
+
+vi.mock('../src/common/places.ts', async original => ({
+  ...(await original<typeof import('../src/common/places.ts')>()),
+  workerScript: (name: string) => ({
+    file: join(process.env.QF_TESTS_BUILD!, name.replaceAll('/', '-').replace(/\.ts$/, '.js')),
+    execArgv: [],
+  }),
+}))
