@@ -1,7 +1,7 @@
 // The Chromium in which tests open pages.
 
 import { chromium, type LaunchOptions, type Page } from 'playwright-core'
-import { FEATURES_OFF, findChromium } from '../src/desktop/chromium/browser.ts'
+import { FEATURES_OFF, findChromium, SELDOM_TIDY } from '../src/desktop/chromium/browser.ts'
 
 /** The driver switches these off itself, but only the last such list counts. */
 const OFF_FOR_THE_DRIVER = [
@@ -18,14 +18,18 @@ const OFF_FOR_THE_DRIVER = [
   'ThirdPartyStoragePartitioning',
 ]
 
+/** These it switches on. */
+const ON_FOR_THE_DRIVER = ['CDPScreenshotNewSurface', 'SkipListAccountsWithoutGaiaCookies']
+
 /** Pages of the browser's own, which it would load unseen for every window: they cost more than most tests. */
 const OWN_PAGES = ['InitialWebUI', 'PreloadTopChromeWebUI', 'SpareRendererForSitePerProcess', 'WebUIReloadButton']
 
 export function launchBrowser({ args = [], ...options }: LaunchOptions = {}) {
   const off = [...FEATURES_OFF, ...OFF_FOR_THE_DRIVER, ...OWN_PAGES]
+  const on = [SELDOM_TIDY, ...ON_FOR_THE_DRIVER]
   return chromium.launch({
     executablePath: findChromium(),
-    args: [`--disable-features=${off.join(',')}`, '--disable-gpu', ...args],
+    args: [`--disable-features=${off.join(',')}`, `--enable-features=${on.join(',')}`, '--disable-gpu', ...args],
     ...options,
   })
 }

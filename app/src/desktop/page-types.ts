@@ -183,7 +183,7 @@ export interface FetchOptions {
   /** 'no-store' passes every cache by. */
   cache?: 'default' | 'no-store'
   redirect?: 'follow' | 'manual' | 'error'
-  /** Sends none of the partition's cookies. */
+  /** Sends none of the partition's cookies, and keeps none. */
   credentials?: 'omit'
 }
 

@@ -185,7 +185,7 @@ test('words typed a moment before the quit are kept, also a keyword that was not
   await box('Tagline').fill('The tide keeps its own accounts')
   await box('Add a keyword').fill('estuary')
   await suite.restart()
-  const { tagline, keywords } = await suite.inMain(ctx => ctx.records.all()[0])
+  const { tagline, keywords } = (await suite.inMain(({ records }) => records.read(records.all()[0].id)))!
   expect([tagline, keywords.at(-1)]).toEqual(['The tide keeps its own accounts', 'estuary'])
   expect([suite.errors, suite.refused]).toEqual([[], []])
 }, 60_000)

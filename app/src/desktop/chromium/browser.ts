@@ -42,8 +42,15 @@ export function chromiumVersion(program: string) {
 /** Asked by the browser itself, never by a page. */
 const OWN_HOSTS = ['clients2.google.com', 'update.googleapis.com', 'optimizationguide-pa.googleapis.com']
 
+/**
+ * Every one of a browser's processes looks through its memory for what can be given back. Every four seconds, as it would
+ * by itself, is half of all that a resting browser does; once a minute gives back as much.
+ */
+export const SELDOM_TIDY = 'PartitionAllocMemoryReclaimer:interval/60s'
+
 /** What a browser does by itself beside showing pages: none of it is wanted in a suite. */
 export const QUIET = [
+  `--enable-features=${SELDOM_TIDY}`,
   '--disable-background-networking',
   '--disable-breakpad',
   '--disable-client-side-phishing-detection',
@@ -59,6 +66,8 @@ export const QUIET = [
   '--no-first-run',
   '--no-pings',
   '--no-service-autorun',
+  // Else it tries out, again and again, how fast the computer would be with a language model of the browser's own.
+  '--optimization-guide-performance-class=8',
 ]
 
 /** Only where nobody looks: in a window, the browser would put a warning about these over the page. */
@@ -87,6 +96,9 @@ export const FEATURES_OFF = [
   'BackForwardCache',
   'AutofillServerCommunication',
   'CertificateTransparencyComponentUpdater',
+  // They wake every process of a resting browser, to report what nobody asks for.
+  'EnableHangWatcher',
+  'EnableHangWatcherOnGpuProcess',
   'InterestFeedContentSuggestions',
   'MediaRouter',
   'NetworkTimeServiceQuerying',

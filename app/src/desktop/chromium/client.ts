@@ -34,7 +34,8 @@ export function createFetch(userAgent: () => string, cookies: Cookies | null = n
       ...(isOneWay ? { redirect: 'error', window: null } : { redirect: 'manual' }),
       dispatcher: await dispatcherFor(url),
     })
-    await cookies?.keep(url, answer.headers.getSetCookie())
+    // Whoever sends none wants none: keeping them would start a browser only to hold them.
+    if (options.credentials !== 'omit') await cookies?.keep(url, answer.headers.getSetCookie())
     return answer as unknown as Response
   }
 

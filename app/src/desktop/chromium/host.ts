@@ -193,10 +193,10 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
     async start() {
       // What a crash left half way.
       rmSync(join(userDataPath(), 'pages', 'downloads'), { recursive: true, force: true })
-      key = await readKey(appName())
+      const [found, address] = await Promise.all([readKey(appName()), windows.open()])
+      key = found
       partition('')
       begin()
-      const address = await windows.open()
       options.onAddress?.(address)
     },
     lastWords: own.lastWords,

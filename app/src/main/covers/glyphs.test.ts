@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { ownFile } from '../../common/places.ts'
-import { coverFontFiles, QF_COVER_FONTS } from '../../shell/covers/cover-fonts.ts'
+import { coverFontFiles, QF_COVER_FONTS, thatSpell } from '../../shell/covers/cover-fonts.ts'
 import { filesFor, glyphOutlines, shape, shapeAll } from './glyphs.ts'
 
 const shipped = ownFile('shell/fonts/cover')
@@ -65,6 +65,18 @@ test('a letter comes from the file that has it, is left out where none has, and 
   expect(italiana.glyphs).toHaveLength(4)
   expect(italiana.missing).toBe('ě雪')
 })
+
+test.each(['Źdźbło i żółć', 'Příliš žluťoučký kůň', 'Hűvös őz', 'Fără știință și țară'])(
+  'typefaces that spell "%s"',
+  words => {
+    const able = thatSpell(
+      words,
+      QF_COVER_FONTS.map(font => font.family),
+    )
+    expect(able.length).toBeGreaterThan(30)
+    expect(able.filter(family => shape({ family, text: words }).missing)).toEqual([])
+  },
+)
 
 test('values out of range are held, unknown ones take their defaults', () => {
   const none = { glyphs: [], width: 0, ascent: 80, descent: 20, cap: 70, xh: 50 }

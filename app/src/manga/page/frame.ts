@@ -7,7 +7,7 @@ import { awayWithWelcome } from './site-windows.ts'
 import { addExportStep, addShareButton, addStudioOptions } from './studio-controls.ts'
 import { brandWords, chatTick, chipWords, placeWords } from './words.ts'
 
-const TICK = 1500
+const TICK_AFTER = 1500
 const LOOK_AFTER = 60
 
 /** The page is the site's and may change in any way: a step that fails ends the round, and the next starts afresh. */
@@ -41,7 +41,16 @@ export function whenReady() {
     addExportStep()
     addShareButton()
   }
-  setInterval(() => quietly(errorTick, chatTick), TICK)
+  // A page on which nothing changes is left to rest.
+  const tick = oneTimer(() => quietly(errorTick, chatTick))
+  const tickSoon = () => tick.isRunning() || tick.start(TICK_AFTER)
+  new MutationObserver(tickSoon).observe(document, {
+    subtree: true,
+    childList: true,
+    attributes: true,
+    characterData: true,
+  })
+  tickSoon()
   look()
   const next = oneTimer(look)
   const watcher = new MutationObserver(() => next.isRunning() || next.start(LOOK_AFTER))

@@ -17,6 +17,19 @@ export interface CoverFont {
 /** In the order in which pickers list them and wishes in words are looked up. */
 export const QF_COVER_FONTS = data.families as readonly CoverFont[]
 
+/** Latin letters that not all typefaces have: those of Poland, Hungary, Turkey and their neighbours, and Romania's own. */
+const RARE = [
+  [/[\u0100-\u0151\u0154-\u024f]/, data.noEastern],
+  [/[Ș-ț]/, data.noRomanian],
+] as const
+
+/** The typefaces that have every letter of the words; all of them when none has. */
+export function thatSpell(words: string, families: readonly string[]) {
+  const lacking = RARE.flatMap(([letters, without]) => (letters.test(words.normalize('NFC')) ? without : []))
+  const able = families.filter(family => !lacking.includes(family))
+  return able.length ? able : families
+}
+
 export type Subset = 'latin' | 'latin-ext'
 export const SUBSETS = ['latin', 'latin-ext'] as const satisfies readonly Subset[]
 export type FaceStyle = 'normal' | 'italic'

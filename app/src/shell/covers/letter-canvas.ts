@@ -35,6 +35,11 @@ function keep(latest: Painting) {
   })
 }
 
+export function forgetPainted() {
+  for (const { pixels } of painted) if ('close' in pixels) pixels.close()
+  painted = []
+}
+
 const whole = (n: number) => Math.max(1, Math.round(n))
 
 /** At this size, else a larger one to scale down. */

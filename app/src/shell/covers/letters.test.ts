@@ -71,6 +71,32 @@ test('the first drawing waits for its lettering, the next one shows it', async (
   expect(author.y1).toBeLessThan(320)
 })
 
+test('lettering stays while the editor shows it, and is forgotten soon after', async () => {
+  await page.clock.install()
+  const words = { title: 'Salt' }
+  const design = await page.evaluate(() => QFTitleArt.newDesign({ look: 'block' }))
+  const isKept = async (ms: number) => {
+    await page.clock.runFor(ms)
+    return page.evaluate(({ words, design }) => QFLetters.current(words, design) !== null, { words, design })
+  }
+  const show = async ({
+    words,
+    design,
+  }: {
+    words: { title: string }
+    design: Parameters<typeof Letters.prepare>[1]
+  }) => {
+    QFLetters.onReady = () => {}
+    await QFLetters.prepare(words, design)
+  }
+  await page.evaluate(show, { words, design })
+  expect(await isKept(600_000)).toBe(true)
+  await page.evaluate(() => {
+    QFLetters.onReady = null
+  })
+  expect([await isKept(20_000), await isKept(20_000)]).toEqual([true, false])
+})
+
 test('what was prepared is drawn from pixels, smaller canvases too', async () => {
   const drawn = await page.evaluate(async () => {
     const words = { title: 'Red Winter', author: 'Ada Vane' }

@@ -2,7 +2,7 @@
 // and from then on drawn over whatever artwork the cover has.
 
 import { coverSize } from './cover-sizes.ts'
-import { drawPicture, drawScrim, paintAhead, svgPicture } from './letter-canvas.ts'
+import { drawPicture, drawScrim, forgetPainted, paintAhead, svgPicture } from './letter-canvas.ts'
 import { type AskShapes, letterShapes } from './letter-shapes.ts'
 import { lacksTitle, missingNotes } from './missing-letters.ts'
 import { type Built, type Composition, type Design, type Format, QFTitleArt, type Words } from './title-art/index.ts'
@@ -52,6 +52,8 @@ const MAX_READY = 24
 const MAX_LAST = 40
 /** After a failed attempt, in ms, before drawing starts another. */
 const PAUSE = 3000
+/** Pictures of lettering are large and quickly made again: so long after the last one, outside the editor, they go. */
+const KEPT_MS = 30_000
 
 /** Stores as the newest and drops the oldest beyond `most`. */
 function keep<Value>(cache: Map<string, Value>, key: string, value: Value, most: number) {
@@ -79,6 +81,17 @@ export function vectorLettering(ask: AskShapes) {
   const awaited = new Set<string>()
   const paused = new Map<string, number>()
   let listener: (() => void) | null = null
+  let rest: ReturnType<typeof setTimeout> | undefined
+
+  function forgetSoon() {
+    clearTimeout(rest)
+    rest = setTimeout(() => {
+      if (listener || pending.size) return
+      ready.clear()
+      lastOf.clear()
+      forgetPainted()
+    }, KEPT_MS)
+  }
 
   async function render(
     words: CoverWords,
@@ -112,12 +125,16 @@ export function vectorLettering(ask: AskShapes) {
   }
 
   function made(words: CoverWords, design: Design): Promise<Prepared> {
+    forgetSoon()
     const key = keyFor(words, design)
     const there = ready.get(key)
     if (there) return Promise.resolve(there)
     const underWay = pending.get(key)
     if (underWay) return underWay
-    const making = make(words, design, key).finally(() => pending.delete(key))
+    const making = make(words, design, key).finally(() => {
+      pending.delete(key)
+      forgetSoon()
+    })
     pending.set(key, making)
     return making
   }
@@ -193,6 +210,7 @@ export function vectorLettering(ask: AskShapes) {
     /** Called each time lettering that a drawing had to wait for is ready. */
     set onReady(next: (() => void) | null | undefined) {
       listener = next ?? null
+      forgetSoon()
     },
   }
 }

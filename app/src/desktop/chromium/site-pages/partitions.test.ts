@@ -77,6 +77,14 @@ test('requests and pages of a partition share cookies, and only a lasting one ke
   expect([await again.cookies(), await page.runScript('localStorage.length')]).toEqual([[], 0])
 })
 
+test('a request that wants no cookies keeps none, and starts no browser to hold them', async () => {
+  const resting = await startUnseen()
+  const jar = resting.desktop.partition('cookieless')
+  expect(await (await jar.fetch(web.at('/sign-in'), { credentials: 'omit' })).text()).toBe('ok')
+  expect([await jar.cookies(), resting.desktop.app.processIds()]).toEqual([[], []])
+  await resting.stop()
+})
+
 test('hooks see what pages ask for, may refuse it, and change headers for one origin only', async () => {
   const partition = suite.desktop.partition('hooked')
   const seen: unknown[] = []

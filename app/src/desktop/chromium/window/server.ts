@@ -1,7 +1,7 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
-import { type WebSocket, WebSocketServer } from 'ws'
+import type { WebSocket, WebSocketServer } from 'ws'
 import { messageOf } from '../../../common/errors.ts'
 import type { OwnDoor } from '../window-host.ts'
 import { listenOnLoopback } from './loopback.ts'
@@ -78,8 +78,15 @@ function originAsked({ headers }: IncomingMessage, needsOrigin: boolean) {
 /** Serves the window's page on the loopback address, at any free port, to whoever holds a key. */
 export async function startWindowServer(parts: ServerParts): Promise<WindowServer> {
   const entries = new Map<string, Entry>()
-  const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: LARGEST_MESSAGE })
+  let sockets: Promise<WebSocketServer> | null = null
   let logged: number[] = []
+
+  /** Loaded while the window's browser starts, which takes far longer. */
+  const loadSockets = () =>
+    (sockets ??= import('ws').then(
+      ({ WebSocketServer }) =>
+        new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: LARGEST_MESSAGE }),
+    ))
 
   /** Keys, places and tickets stay out of the log. */
   function logRefusal({ method, url = '', headers }: IncomingMessage, why = '') {
@@ -172,6 +179,16 @@ export async function startWindowServer(parts: ServerParts): Promise<WindowServe
     return at && name === 'live' && knows(request, entry) ? (client: WebSocket) => parts.socket(client, place) : null
   }
 
+  async function upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
+    // It may break off at any moment.
+    socket.on('error', () => {})
+    const server = await loadSockets()
+    const take = connector(request)
+    if (take) return server.handleUpgrade(request, socket, head, take)
+    logRefusal(request)
+    socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n', () => socket.destroy())
+  }
+
   const { port, close } = await listenOnLoopback(server => {
     // Files of any size are dropped into the window.
     server.requestTimeout = 0
@@ -183,13 +200,14 @@ export async function startWindowServer(parts: ServerParts): Promise<WindowServe
       })
     })
     server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
-      const take = connector(request)
-      if (take) return sockets.handleUpgrade(request, socket, head, take)
-      logRefusal(request)
-      socket.on('error', () => {})
-      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n', () => socket.destroy())
+      upgrade(request, socket, head).catch(error => {
+        parts.log(error)
+        socket.destroy()
+      })
     })
   })
+
+  setImmediate(() => loadSockets().catch(() => {}))
 
   return {
     newAddress() {
@@ -200,7 +218,7 @@ export async function startWindowServer(parts: ServerParts): Promise<WindowServe
     },
     isSpent: address => entries.get(placeOf(address))?.key === null,
     async close() {
-      for (const client of sockets.clients) client.terminate()
+      for (const client of (await sockets)?.clients ?? []) client.terminate()
       await close()
     },
   }

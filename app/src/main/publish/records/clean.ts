@@ -1,6 +1,14 @@
 // The book record as it is stored and handed out. A value that breaks its rule falls back: no record is ever refused.
 
-import type { ArtEntry, BookRecord, BuyLink, KitItem, PartSlot, StoreEntry } from '../../../common/book-record.ts'
+import type {
+  ArtEntry,
+  BookRecord,
+  BuyLink,
+  KitItem,
+  PartSlot,
+  StoreEntry,
+  StoreStatus,
+} from '../../../common/book-record.ts'
 import { recordOf } from '../../../common/values.ts'
 import { roundTo } from '../../../shell/pub-rules/sums.ts'
 import {
@@ -112,10 +120,12 @@ const storeEntry = (given: Given): StoreEntry => ({
   done: flags(given.done, 80),
 })
 
-function stores(given: Given) {
-  const named = Object.keys(given).filter(id => /^[a-z0-9][a-z0-9-]{1,39}$/.test(id))
-  return Object.fromEntries(named.slice(0, 60).map(id => [id, storeEntry(recordOf(given[id]))]))
-}
+const storeIds = (given: Given) =>
+  Object.keys(given)
+    .filter(id => /^[a-z0-9][a-z0-9-]{1,39}$/.test(id))
+    .slice(0, 60)
+
+const stores = (given: Given) => Object.fromEntries(storeIds(given).map(id => [id, storeEntry(recordOf(given[id]))]))
 
 function link(entry: unknown): BuyLink | null {
   const given = recordOf(entry)
@@ -188,21 +198,61 @@ const rights = (given: Given): BookRecord['rights'] => ({
   models: list(given.models, 16, model => matching(model, /^[a-z0-9][a-z0-9.:_-]{1,60}$/i)),
 })
 
+const head = (given: Given, id: string, now = Date.now()) => ({
+  id,
+  updated: num(given.updated, LATEST, now),
+  title: line(given.title, 200),
+  series: line(given.series, 120),
+  author: line(given.author, 120),
+  ids: ids(recordOf(given.ids)),
+  parts: parts(recordOf(given.parts)),
+})
+
+/** As much of a record as the lists of all titles need: the whole of it takes twice as long to read. */
+export interface Outline extends Pick<BookRecord, keyof ReturnType<typeof head>> {
+  /** How many stores are switched on, and how many of those have it on sale or were sent it. */
+  stores: number
+  live: number
+  sent: number
+  /** YYYY-MM-DD or ''. */
+  launch: string
+  described: boolean
+}
+
+export function outline(stored: unknown, id: string): Outline {
+  const given = recordOf(stored)
+  const stores = recordOf(given.stores)
+  const on = storeIds(stores).flatMap(store => {
+    const { on, status } = recordOf(stores[store])
+    return on ? [status] : []
+  })
+  const count = (wanted: StoreStatus) => on.filter(status => status === wanted).length
+  return {
+    ...head(given, id),
+    stores: on.length,
+    live: count('live'),
+    sent: count('sent'),
+    launch: day(recordOf(given.launch).date),
+    described: str(given.blurb, 4000) !== '',
+  }
+}
+
 /** Whatever `stored` says of its version and id, the record is of version 1 and has this id. */
 export function clean(stored: unknown, id: string): KeptRecord {
   const given = recordOf(stored)
   const now = Date.now()
   const coversOff = list(given.coversOff, MOST_COVERS_OFF, key => matching(key, KEY))
+  const { updated, title, series, author, ids, parts } = head(given, id, now)
   return {
     v: 1,
     id,
     created: num(given.created, LATEST, now),
-    updated: num(given.updated, LATEST, now),
-    title: line(given.title, 200),
+    updated,
+    title,
     subtitle: line(given.subtitle, 240),
-    series: line(given.series, 120),
+    series,
     seriesNo: num(given.seriesNo, 999),
-    author: line(given.author, 120),
+    author,
     bio: str(given.bio, 2000),
     bioNotes: str(given.bioNotes, 2000),
     tagline: line(given.tagline, 240),
@@ -222,12 +272,12 @@ export function clean(stored: unknown, id: string): KeptRecord {
     copyrightYear: num(given.copyrightYear, 2200),
     edition: line(given.edition, 40),
     narrator: line(given.narrator, 120),
-    ids: ids(recordOf(given.ids)),
+    ids,
     price: price(recordOf(given.price)),
     ai: ai(recordOf(given.ai)),
     print: print(recordOf(given.print)),
     wrap: wrap(recordOf(given.wrap)),
-    parts: parts(recordOf(given.parts)),
+    parts,
     stores: stores(recordOf(given.stores)),
     links: list(given.links, 16, link),
     launch: launch(recordOf(given.launch)),

@@ -112,7 +112,8 @@ describe('a title is started', () => {
     await ok('bookcheck.brief', '12', 'For ages 5 to 8, in British English.')
     const both = await Promise.all([ok('pub.forItem', BOOK_KEY), ok('pub.forItem', 'audio:p1', { fromBook: '12' })])
     expect(both.map(({ created }) => created)).toEqual([true, false])
-    expect(ctx.records.all()).toMatchObject([
+    const titles = ctx.records.all().map(({ id }) => ctx.records.read(id))
+    expect(titles).toMatchObject([
       {
         parts: { book: BOOK_KEY, audio: 'audio:p1' },
         ...{ audience: 'children', ageMin: 5, ageMax: 8, genre: 'Children’s', language: 'en-GB' },

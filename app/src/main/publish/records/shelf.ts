@@ -7,32 +7,32 @@ import { writeFileAtomic } from '../../../common/atomic-file.ts'
 import type { BookRecord } from '../../../common/book-record.ts'
 import { recordOf } from '../../../common/values.ts'
 import { readStored } from '../stored.ts'
-import { clean, ID, type KeptRecord } from './clean.ts'
+import { clean, ID, type KeptRecord, type Outline, outline } from './clean.ts'
 import { matching } from './value-rules.ts'
 
 export const okId = (id: unknown) => matching(id, ID)
 
-export const holds = (record: BookRecord, key: string) => Object.values(record.parts).includes(key)
+export const holds = (record: Pick<BookRecord, 'parts'>, key: string) => Object.values(record.parts).includes(key)
 
 export function shelfIn(ROOT: string) {
   const dirOf = (id: string) => join(ROOT, id)
   const fileOf = (id: string) => join(ROOT, id, 'record.json')
 
-  function readOrThrow(id: string) {
+  function readOrThrow<Made>(id: string, make: (stored: unknown, id: string) => Made) {
     const stored = readStored(fileOf(id))
-    return typeof stored === 'string' ? null : clean(stored, id)
+    return typeof stored === 'string' ? null : make(stored, id)
   }
 
-  /** The list of titles asks for them all twice, for itself and for the sales: an unchanged file is not cleaned again. */
-  const listed = new Map<string, { stamp: string; record: KeptRecord | null }>()
+  /** The list of titles asks for them all twice, for itself and for the sales: an unchanged file is not read again. */
+  const listed = new Map<string, { stamp: string; title: Outline | null }>()
 
   function readListed(id: string) {
     const file = statSync(fileOf(id), { throwIfNoEntry: false })
     const stamp = file ? [file.ino, file.size, file.mtimeMs, file.ctimeMs].join() : ''
     const known = listed.get(id)
-    const record = known?.stamp === stamp ? known.record : readOrThrow(id)
-    listed.set(id, { stamp, record })
-    return record
+    const title = known?.stamp === stamp ? known.title : readOrThrow(id, outline)
+    listed.set(id, { stamp, title })
+    return title
   }
 
   function folders() {
@@ -47,17 +47,17 @@ export function shelfIn(ROOT: string) {
 
   /** The newest first, and what went wrong with those that are there but can't be read just now. */
   function survey() {
-    const records: KeptRecord[] = []
+    const titles: Outline[] = []
     const failures: unknown[] = []
     for (const id of folders()) {
       try {
-        const record = readListed(id)
-        if (record) records.push(record)
+        const title = readListed(id)
+        if (title) titles.push(title)
       } catch (error) {
         failures.push(error)
       }
     }
-    return { records: records.sort((a, b) => b.updated - a.updated), failures }
+    return { titles: titles.sort((a, b) => b.updated - a.updated), failures }
   }
 
   /** One at a time, between other work, so that the first list finds them read. What fails here fails there again. */
@@ -80,10 +80,10 @@ export function shelfIn(ROOT: string) {
     dirOf,
     survey,
     readAhead,
-    all: () => survey().records,
+    all: () => survey().titles,
     read(id: string) {
       try {
-        return ID.test(id) ? readOrThrow(id) : null
+        return ID.test(id) ? readOrThrow(id, clean) : null
       } catch {
         return null
       }

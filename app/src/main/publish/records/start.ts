@@ -9,7 +9,7 @@ import { recordOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
 import { newId } from '../ids.ts'
 import { idInKey } from '../title.ts'
-import { clean, KEY, SLOTS } from './clean.ts'
+import { clean, KEY, type Outline, SLOTS } from './clean.ts'
 import { companions, coverProject } from './companions.ts'
 import type { RecordPatch } from './patch.ts'
 import { holds, type Shelf } from './shelf.ts'
@@ -35,7 +35,7 @@ export interface Found {
 type Parts = BookRecord['parts']
 
 /** The title that is there, with what it is to take in; or the slots of a new one, in the order they were filled. */
-type Place = { title: BookRecord; takes?: Parts } | { parts: Parts }
+type Place = { title: Outline; takes?: Parts } | { parts: Parts }
 
 const BOOK_ID = /^\d{1,12}$/
 const CHILDRENS = 'Children’s'
@@ -44,8 +44,8 @@ const NOT_NOW = 'One of your titles can’t be read just now. Try again in a mom
 
 const slotOf = (key: string) => SLOTS.find(([, ws]) => key.startsWith(`${ws}:`))![0]
 
-function placeOf(ctx: Context, records: readonly BookRecord[], key: string, seed: Record<string, unknown>): Place {
-  const holder = (thing: string) => records.find(record => holds(record, thing))
+function placeOf(ctx: Context, titles: readonly Outline[], key: string, seed: Record<string, unknown>): Place {
+  const holder = (thing: string) => titles.find(title => holds(title, thing))
   const title = holder(key)
   if (title) return { title }
 
@@ -138,8 +138,8 @@ export async function forItem(ctx: Context, keeper: Keeper, asked: unknown, give
   const seed = recordOf(given)
 
   function look() {
-    const { records, failures } = keeper.shelf.survey()
-    const place = placeOf(ctx, records, key, seed)
+    const { titles, failures } = keeper.shelf.survey()
+    const place = placeOf(ctx, titles, key, seed)
     if ('title' in place || !failures.length) return place
     // The thing may be in the very record that can't be read: a new, empty title would take its place for good.
     ctx.logger.log('warn', 'publish', `A book record can’t be read: ${stackOf(failures[0])}`)
@@ -155,7 +155,9 @@ export async function forItem(ctx: Context, keeper: Keeper, asked: unknown, give
     place = look()
   }
   if ('title' in place) {
-    const rec = place.takes ? keeper.change(place.title, { parts: place.takes }) : place.title
+    const title = keeper.shelf.read(place.title.id)
+    if (!title) throw new PersonError(NOT_NOW, { retry: true })
+    const rec = place.takes ? keeper.change(title, { parts: place.takes }) : title
     return { ok: true, rec, created: false }
   }
 

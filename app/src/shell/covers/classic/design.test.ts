@@ -46,6 +46,7 @@ test('every layout comes out complete in every genre', () => {
     for (const { id: template } of QFCover.TEMPLATES) {
       const { blocks } = makeDesign({ genre }, { choice: { template } })
       expect(new Set(blocks.map(({ id }) => id)).size).toBe(blocks.length)
+      expect(titleOf(makeDesign({ genre }, { choice: { template, palette: 'ink' } })).fill).toBe('solid')
       for (const { role, font, weight, italic, color } of blocks) {
         expect(color).toMatch(/^#[0-9a-f]{6}$/)
         if (role === 'rule') continue
@@ -125,4 +126,9 @@ test('another palette keeps the colours that the person gave single lines', () =
   const epic = makeDesign(fantasy)
   expect(titleOf(recolour(epic, 'white')).fill).toBe('solid')
   expect(titleOf(recolour(epic, 'silver')).fill).toBe('silver')
+})
+
+test('words in capitals are written as their language writes them', () => {
+  const upper = (title: string) => QFCover.textOf({ title }, { role: 'title', upper: true })
+  expect(['Η Θάλασσα', 'Größe', 'Été'].map(upper)).toEqual(['Η ΘΑΛΑΣΣΑ', 'GRÖSSE', 'ÉTÉ'])
 })

@@ -98,6 +98,8 @@ function finish(block: Block, { colors, groups }: ClassicDesign, upper?: boolean
   if (block.role === 'title') {
     block.size = Math.round(block.size * (SCALE.get(block.font) ?? 1) * 1000) / 1000
     block.upper = upper ?? block.upper
+    // Gold would be lost on the pale artwork that dark words are for.
+    if (colors.ink) block.fill = 'solid'
     const onPanel = block.group && groups[block.group]?.panel
     if (wanted && (block.effect !== 'none' || !onPanel)) block.effect = wanted
   }

@@ -12,7 +12,8 @@ export function textOf(cover: Cover, { role, text, upper }: Pick<Block, 'role' |
     .replace(/[ \t]+/g, ' ')
     .replace(/ ?\n ?/g, '\n')
     .trim()
-  return upper ? words.toUpperCase() : words
+  // Greek capitals bear no accents; for all other letters it makes no difference.
+  return upper ? words.toLocaleUpperCase('el') : words
 }
 
 type Face = Pick<Block, 'font' | 'weight' | 'italic'>

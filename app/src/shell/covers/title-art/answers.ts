@@ -3,8 +3,8 @@
 
 import { objectInAnswer } from '../../../common/json.ts'
 import { clamp, isRecord } from '../../../common/values.ts'
-import { QF_COVER_FONTS } from '../cover-fonts.ts'
-import { fontsFor, looksFor } from './knobs.ts'
+import { QF_COVER_FONTS, thatSpell } from '../cover-fonts.ts'
+import { fontsFor, looksFor, saidBy } from './knobs.ts'
 import { isLook } from './look-table.ts'
 import { isMetal } from './metals.ts'
 import { num } from './numbers.ts'
@@ -13,15 +13,19 @@ import type { Knobs, Op, Reading, TitleLine, Words } from './record.ts'
 import type { Loose } from './style.ts'
 import { isZone } from './tables.ts'
 
-const familyOf = (value: unknown) => {
+function familyOf(value: unknown, families: readonly string[]) {
   const name = String(value ?? '')
     .trim()
     .toLowerCase()
-  return QF_COVER_FONTS.find(font => font.family.toLowerCase() === name)?.family
+  return families.find(family => family.toLowerCase() === name)
 }
 
 /** At most 6 designs, each in another look; still to be filled. */
-export function readDesigns(answer: unknown): Knobs[] {
+export function readDesigns(answer: unknown, words: Words): Knobs[] {
+  const families = thatSpell(
+    saidBy(words),
+    QF_COVER_FONTS.map(font => font.family),
+  )
   const object = objectInAnswer(answer)
   const given = Array.isArray(object?.designs) ? object.designs : object?.look ? [object] : []
   const taken = new Map<string, Knobs>()
@@ -31,8 +35,8 @@ export function readDesigns(answer: unknown): Knobs[] {
       .trim()
       .toLowerCase()
     if (!isLook(look) || taken.has(look)) continue
-    const titleFont = familyOf(design.titleFont)
-    const authorFont = familyOf(design.authorFont)
+    const titleFont = familyOf(design.titleFont, families)
+    const authorFont = familyOf(design.authorFont, families)
     const metal = String(design.metal ?? '').toLowerCase()
     const knobs: Knobs = { look }
     if (titleFont) knobs.titleFont = titleFont
@@ -58,9 +62,10 @@ export function presetKnobs(words: Words, an: Reading | null | undefined, count 
   const n = count || 3
   return Array.from({ length: n }, (_, i) => {
     const look = looks[(turn * n + i) % looks.length]!
-    const { title, author } = fontsFor(genre, look)
-    const titleFont = title[Math.floor((turn + i) / looks.length) % title.length]!
-    return { look, titleFont, authorFont: author.find(font => font !== titleFont) ?? 'Montserrat', zone: calmZone(an) }
+    const fonts = fontsFor(genre, look)
+    const [title, author] = [fonts.title, fonts.author].map(families => thatSpell(saidBy(words), families))
+    const titleFont = title![Math.floor((turn + i) / looks.length) % title!.length]!
+    return { look, titleFont, authorFont: author!.find(font => font !== titleFont) ?? 'Montserrat', zone: calmZone(an) }
   })
 }
 

@@ -10,6 +10,7 @@ import { withOps } from './ops.ts'
 import { boxOf, mapPath, ornamentPath, platePath } from './paths.ts'
 import { needs, place } from './place.ts'
 import type { Composition, Knobs, Op, Reading, Words } from './record.ts'
+import { WARPS } from './tables.ts'
 
 const [W, H] = [1600, 2560]
 const book: Words = { title: 'The Song of the Deep', author: 'Nora Vane', series: 'Ember, book 2', subtitle: 'A novel' }
@@ -31,6 +32,11 @@ test('paths are walked point by point', () => {
   expect(platePath('none', 40, 10)).toBe('M-20 -5 L20 -5 L20 5 L-20 5 Z')
   for (const ornament of ['rule', 'diamond', 'dots', 'flourish', 'wings'])
     expect(boxOf(ornamentPath(ornament, 400, 4)).x1).toBeLessThanOrEqual(200)
+})
+
+test('a single letter on a curve is not turned inside out', () => {
+  const [foot] = WARPS.arc(10, 50, 0.5, 10, 50)
+  expect(foot).toBeGreaterThan(4)
 })
 
 test.each([

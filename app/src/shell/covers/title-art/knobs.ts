@@ -2,7 +2,7 @@
 // typefaces, its genre or its artwork change.
 
 import { isRecord } from '../../../common/values.ts'
-import { QF_COVER_FONTS } from '../cover-fonts.ts'
+import { QF_COVER_FONTS, thatSpell } from '../cover-fonts.ts'
 import { genreStyle } from './genre-styles.ts'
 import { isLook, LOOK_IDS, LOOK_TEXTS, type LookId } from './look-table.ts'
 import { isMetal } from './metals.ts'
@@ -25,6 +25,10 @@ export function fontsFor(genre: string, look: string) {
   return { title: [...new Set([...(own ?? []), ...title])], author: [...author] }
 }
 
+/** All that the cover says. A look may set any of it in either typeface. */
+export const saidBy = ({ title, subtitle, author, series, tagline, narrator }: Words) =>
+  [title, subtitle, author, series, tagline, narrator].join(' ')
+
 const letters = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
 
 /** Line breaks count only when they spell the title. */
@@ -43,7 +47,8 @@ export function fillKnobs(words: Words, an: Reading | null | undefined, knobs: K
   const genre = String(words.genre || 'fantasy')
   const look = isLook(given.look) ? given.look : looksFor(genre)[0]!
   const fonts = fontsFor(genre, look)
-  const titleFont = isFamily(given.titleFont) ? given.titleFont : (fonts.title.find(isFamily) ?? 'Cinzel')
+  const firstOf = (families: string[]) => thatSpell(saidBy(words), families)[0]
+  const titleFont = isFamily(given.titleFont) ? given.titleFont : (firstOf(fonts.title.filter(isFamily)) ?? 'Cinzel')
   const mayLetter = (family: unknown): family is string => isFamily(family) && family !== titleFont
   const usual = an ? undefined : genreStyle(genre)?.metal
   const chosen = isMetal(metal) ? metal : usual
@@ -54,7 +59,9 @@ export function fillKnobs(words: Words, an: Reading | null | undefined, knobs: K
     look,
     zone: isZone(given.zone) ? given.zone : calmZone(an),
     titleFont,
-    authorFont: mayLetter(given.authorFont) ? given.authorFont : (fonts.author.find(mayLetter) ?? 'Montserrat'),
+    authorFont: mayLetter(given.authorFont)
+      ? given.authorFont
+      : (firstOf(fonts.author.filter(mayLetter)) ?? 'Montserrat'),
     ...(authorZone === 'top' || authorZone === 'bottom' ? { authorZone } : {}),
     ...(chosen ? { metal: chosen } : {}),
     ...(kept ? { lines: kept } : {}),

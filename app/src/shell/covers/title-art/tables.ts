@@ -86,8 +86,9 @@ const along = (x: number, hw: number) => Math.max(-1, Math.min(1, x / hw))
 export const WARPS = {
   none: (x, y) => [x, y],
   arch: (x, y, a, hw) => [x, y - a * hw * 0.24 * (1 - along(x, hw) ** 2)],
-  arc: (x, y, a, hw) => {
-    const radius = hw / (1.3 * a)
+  arc: (x, y, a, hw, hh) => {
+    // On a circle smaller than its letters a short word would turn inside out.
+    const radius = Math.sign(a) * Math.max(hw / (1.3 * Math.abs(a)), 2 * hh)
     const turn = x / radius
     return [(radius - y) * Math.sin(turn), radius - (radius - y) * Math.cos(turn)]
   },

@@ -66,12 +66,12 @@ test('designs keep only what is known', () => {
       { look: 'block' },
     ],
   })
-  expect(readDesigns(answer)).toEqual([
+  expect(readDesigns(answer, {})).toEqual([
     { look: 'forged', titleFont: 'Cinzel', glow: 1, why: 'x'.repeat(200) },
     { look: 'neon', metal: 'ice' },
     { look: 'clean' },
   ])
-  expect(readDesigns('{"look":"script"}')).toEqual([{ look: 'script' }])
+  expect(readDesigns('{"look":"script"}', {})).toEqual([{ look: 'script' }])
 })
 
 test('without the writer, each turn offers the next looks', () => {

@@ -1,6 +1,5 @@
 // A cover as pixels: its artwork decoded, and the one painting that the editor, the tiles and the files all use.
 
-import { stringOf } from '../../../common/values.ts'
 import type { CoverDoc } from '../../../main/covers/types.ts'
 import { type AnyDesign, QFCover } from '../../covers/classic/index.ts'
 import { coverSize } from '../../covers/cover-sizes.ts'
@@ -10,8 +9,18 @@ import { QF } from '../../lib.ts'
 
 export type Art = ImageBitmap | null
 
-const MOST_ARTS = 40
+/** Pixels of all kept pictures together: forty as an AI draws them, or two large photographs. */
+const MOST_KEPT = 64e6
 const arts = new Map<string, ImageBitmap>()
+
+function keep(key: string, art: ImageBitmap) {
+  arts.set(key, art)
+  let room = MOST_KEPT
+  for (const [kept, { width, height }] of [...arts].reverse()) {
+    room -= width * height
+    if (room < 0) arts.delete(kept)
+  }
+}
 
 /** Null when the file can't be read or is no picture. */
 export async function loadArt(id: string, file: string): Promise<Art> {
@@ -22,8 +31,7 @@ export async function loadArt(id: string, file: string): Promise<Art> {
   const bytes = await QF.call('covers.file', id, file).catch(() => null)
   if (!(bytes instanceof Uint8Array)) return null
   const art = await createImageBitmap(new Blob([new Uint8Array(bytes)])).catch(() => null)
-  if (art) arts.set(key, art)
-  if (arts.size > MOST_ARTS) arts.delete(stringOf(arts.keys().next().value))
+  if (art) keep(key, art)
   return art
 }
 

@@ -63,3 +63,12 @@ test('new artwork reshades it until it is changed by hand; a layout keeps the co
   await button('Save as…').click()
   expect(await page.getByRole('menuitem').count()).toBe(3)
 })
+
+test('a title in letters that no cover typeface has is set in the computer’s own', async () => {
+  const { main, edit, button, words, saved } = await open()
+  const doc = await storedCover(main, { title: 'Мастер', design: null })
+  await edit(doc)
+  await button('Create the lettering').click()
+  await words('Title: Мастер').waitFor()
+  expect(await saved(doc.id)).toMatchObject({ turn: 1, designs: [{ template: 'impact' }] })
+})

@@ -80,8 +80,10 @@ export function wordsPanel(E: Editor, root: HTMLElement): WordsPanel {
     if (key === 'about') doc.aboutFrom = ''
     if (key === 'author' && text.trim()) rememberAuthor(text.trim())
     if (key === 'artNote') paintIdea()
-    if (doc.design && doc.design.kind !== 'art' && text)
-      for (const line of doc.design.blocks) line.hidden &&= line.role !== key
+    const lines = text && doc.design && doc.design.kind !== 'art' ? doc.design.blocks : []
+    const hidden = lines.filter(line => line.hidden && line.role === key)
+    for (const line of hidden) line.hidden = false
+    if (hidden.length) E.paintSide()
     E.commit()
     if (!FIELDS[key].offCover) E.soon()
     if (key === 'title') E.paintActions()

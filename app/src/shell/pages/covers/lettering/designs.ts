@@ -29,7 +29,7 @@ async function askDesigns(E: Editor): Promise<Knobs[]> {
   if (!E.alive) return []
   E.setBusy('')
   const text = textOrBusy(answer)
-  const filled = () => QFTitleArt.readDesigns(text).filter(knobs => QFTitleArt.fillKnobs(E.doc, null, knobs))
+  const filled = () => QFTitleArt.readDesigns(text, E.doc).filter(knobs => QFTitleArt.fillKnobs(E.doc, null, knobs))
   return strictly(filled)?.slice(0, OFFERED) ?? []
 }
 
@@ -37,7 +37,20 @@ function designFrom(E: Editor, an: Reading | null, knobs: Knobs, source: string)
   return { ...QFTitleArt.newDesign(QFTitleArt.fillKnobs(E.doc, an, knobs), { source }), ...(an && { an }) }
 }
 
+/** Greek, Russian, Japanese, Vietnamese …: letters that none of the cover typefaces has. */
+const UNDRAWN = /(?![\p{Script=Latin}\p{Script=Common}])\p{L}|[\u1ea0-\u1ef1]/u
+
+/** Classic lettering takes such letters from the computer's own typefaces. */
+function newClassic(E: Editor) {
+  E.settle()
+  const made = QFCover.makeDesign(E.doc, { turn: E.doc.turn++, analysis: E.analysis })
+  useDesign(E, made, [made])
+  E.setStatus('')
+}
+
 export async function newLettering(E: Editor, { quick, quiet }: NewLettering = {}) {
+  const { title, author } = E.doc
+  if (UNDRAWN.test((title + author).normalize('NFC'))) return newClassic(E)
   // While artwork is being drawn, the working line is the drawing's and the writer would refuse.
   const written = E.ai.writer && !quick && !E.busy ? await askDesigns(E) : []
   if (!E.alive) return
