@@ -1,5 +1,5 @@
 import { defineConfig } from 'vitest/config'
-import type { Reporter } from 'vitest/node'
+import { BaseSequencer, type Reporter, type TestSpecification } from 'vitest/node'
 
 /** Names every test that needed a second try, each a fault to find, and closes with the counts on a line of their own. */
 const counts: Reporter = {
@@ -19,12 +19,27 @@ const counts: Reporter = {
   },
 }
 
+const LONGEST_FIRST = ['/app/test/whole/', '/app/test/roads/', '/ui/', '/shell/']
+
+/** Otherwise the last minutes wait for the one file that began last. */
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const rank = ({ moduleId }: TestSpecification) => {
+      const found = LONGEST_FIRST.findIndex(part => moduleId.includes(part))
+      return found < 0 ? LONGEST_FIRST.length : found
+    }
+    return (await super.sort(files)).sort((a, b) => rank(a) - rank(b))
+  }
+}
+
 export default defineConfig({
   test: {
     include: ['app/**/*.test.ts', 'tools/**/*.test.ts'],
     exclude: ['app/out/**', 'node_modules/**'],
     // A file with a browser keeps two or three cores busy.
-    maxWorkers: '60%',
+    maxWorkers: '75%',
+    sequence: { sequencer: LongestFirst },
+    setupFiles: process.env.QF_TESTS_BUILD ? ['app/test/built-workers.ts'] : [],
     testTimeout: 90_000,
     hookTimeout: 120_000,
     // Pages, sound and engines run for real: on a machine that stalls, one may miss its moment.

@@ -69,6 +69,8 @@ async function openPage(browser: Browser, folder: string, answers: Answers, opti
     viewport: { width, height },
     colorScheme: dark ? 'dark' : 'light',
     locale: 'en-GB',
+    // What moves costs as much as the test itself.
+    reducedMotion: 'reduce',
   })
   const page = await context.newPage()
   await page.exposeFunction('qfAsk', async (method: string, args: unknown[]) => {

@@ -184,6 +184,8 @@ async function openPage(browser: Browser, built: string, options: PageOptions) {
     viewport: size,
     colorScheme: dark ? 'dark' : 'light',
     locale: 'en-GB',
+    // What moves costs as much as the test itself.
+    reducedMotion: 'reduce',
     permissions: ['clipboard-read', 'clipboard-write', 'microphone'],
   })
   context.setDefaultTimeout(PATIENCE_MS)
