@@ -49,12 +49,18 @@ test('an idea on Home lands in the studio once, and the writer on this computer 
   await expect.poll(() => kept()[0]?.project?.pages[0][0].scene).toContain(IDEA)
 }, 60_000)
 
-test('the engine draws while the scene plays, and a Stop is no failure', async () => {
+test('the engine draws while the scene plays, one press does not lead away from it, and a Stop is no failure', async () => {
   world.script(PAINTER, { ms: 120_000 })
   await window.keyboard.press('Control+g')
   await sees('.xt-gen', 'Manga · DrawingDrawing panel 1 of 4')
   await expect.poll(world.drawingRuns).toHaveLength(1)
   expect(await inPage(`document.querySelector('.xg-stage').getAnimations({ subtree: true }).length`)).toBeGreaterThan(0)
+  await shell.getByRole('button', { name: 'My comics', exact: true }).click()
+  expect(await suite.dialogs.message('Stay')).toContain('Leave this page?')
+  await shell.getByRole('button', { name: 'Home', exact: true }).click()
+  await shell.getByPlaceholder(/^Who is in it/).fill('A robot learns to garden.')
+  await window.keyboard.press('Enter')
+  await shell.getByText(/It has been copied: choose “Start from an idea”/).waitFor()
   await press('#xt-mgc-gen-cancel')
   await sees('#ps-next', 'Draw the panels')
   expect(await inPage(`window['xt-mgc-status'].textContent`)).toBe('')

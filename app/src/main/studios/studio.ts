@@ -115,6 +115,8 @@ export function studio(ctx: Context, window: MainWindow) {
     const address = addressOf(ctx, ws, target)
     if (address) {
       const isStudio = isSite(current) && MANGA_STUDIO.test(new URL(current).pathname)
+      // A new idea must not end the page being drawn: the studio says that it has no place for it.
+      if (target.idea && isStudio && ctx.manga.isAtWork()) return ''
       if (target.fresh) return address
       return address === current || (target.stay && ws === 'manga' && isStudio) ? '' : address
     }

@@ -33,6 +33,8 @@ declare module '../../main/context.ts' {
       /** True when the file is on its way to the studio. */
       openFile(path: string): boolean
       openFileDialog(): Promise<void>
+      /** The studio is making something, which ends with its page. */
+      isAtWork(): boolean
       /** Another account has signed in. */
       reset(): void
       /** The site's partition keeps one hook of each kind: whoever sets another has to call these from it. */
@@ -86,6 +88,7 @@ export function mangaHost(ctx: Context) {
     start: start.start,
     openFile: files.openFile,
     openFileDialog: files.openFileDialog,
+    isAtWork: work.isAtWork,
     reset() {
       forgetWhatWaits()
       ai.reset()

@@ -77,7 +77,7 @@ export function longWork(ctx: Context, channels: MangaChannels) {
   channels.on('xm:notify', ([title, body]) => notify(cutText(title, 120), cutText(body, 400)))
   app.on('will-quit', () => keepAwake(false))
 
-  return { idle }
+  return { idle, isAtWork: () => wishes.awake === true }
 }
 
 export type LongWork = ReturnType<typeof longWork>

@@ -55,6 +55,7 @@ test('an idea arrives as it was typed', async () => {
 test.each([
   ['no studio', 'DUZavovUrorez = undefined', HERE, { how: 'none', why: 'studio' }],
   ['no new project', 'DUZavovUrorez.projectHasUserWork = () => true', HERE, { how: 'none', why: 'new' }],
+  ['a panel half drawn', `DUZavovUrorez.generationBusyMessage = () => 'Wait.'`, HERE, { how: 'none', why: 'new' }],
   ['declined', `${ASKS}; meanwhile = () => { question.hidden = waited > 120000 }`, HERE, { how: 'kept' }],
   ['agreed late', `${ASKS}; meanwhile = () => { if (waited > 120000) project = { id: 2 } }`, HERE, { how: 'filled' }],
   ['the other page', '', { here: 'comic', want: 'manga' }, { how: 'switching', why: 'switch' }],

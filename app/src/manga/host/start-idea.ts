@@ -66,6 +66,8 @@ const ROUTINE = `async (idea, format, { title, noNew, noFormat, here, want }) =>
   if (!project()) return none('studio')
   const studio = window.DUZavovUrorez
 
+  // What it is making belongs to the open project.
+  if (!noNew && attempt(() => studio.generationBusyMessage())) return none('new')
   if (!noNew && attempt(() => studio.projectHasUserWork())) {
     if (typeof studio.startNewProject !== 'function') return none('new')
     const before = project().id

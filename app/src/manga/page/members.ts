@@ -27,6 +27,16 @@ function watchMemory<Answer>(answer: Answer) {
   return answer
 }
 
+const askFirst = (event: Event) => event.preventDefault()
+
+/** The page keeps the computer awake while it draws, writes or exports, and what it makes is lost if it is left. */
+function keepAwake(given: unknown) {
+  const on = Boolean(given)
+  if (on) window.addEventListener('beforeunload', askFirst)
+  else window.removeEventListener('beforeunload', askFirst)
+  tell('xm:keep-awake', on)
+}
+
 const providerOf = (given: unknown) => cut(recordOf(given).provider, LONGEST_PROVIDER)
 const keyOf = (given: unknown) => cut(recordOf(given).key, 400)
 
@@ -84,7 +94,7 @@ export const members = () => ({
   },
   helpAction: (name: unknown) => tell('xm:help-action', cut(name, 40)),
   notify: (title: unknown, body: unknown) => tell('xm:notify', cut(title, 120), cut(body, 300)),
-  keepAwake: (on: unknown) => tell('xm:keep-awake', Boolean(on)),
+  keepAwake,
   progress: (share: unknown) => tell('xm:progress', Number(share)),
   showExports: () => tell('xm:show-exports'),
   errorReport: () => ask('xm:error-report'),

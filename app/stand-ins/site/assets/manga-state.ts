@@ -95,8 +95,15 @@ function show(project: Project) {
   redraw()
 }
 
+export const busyMessage = () =>
+  state.isBusy ? 'The studio is still working. Wait until it is done, or press Stop.' : ''
+
 /** Once the open one is safe, or the person has let it go. */
 export async function replaceProject(project: Project) {
+  if (state.isBusy) {
+    showToast(busyMessage(), 'warning')
+    return false
+  }
   const isSafe = !hasWork(state.project) || (await saveToAccount()).ok
   if (
     !isSafe &&

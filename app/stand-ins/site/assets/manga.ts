@@ -7,6 +7,7 @@ import { drawPage } from './manga-canvas.ts'
 import { EXPORTS, openFile, saveFile } from './manga-files.ts'
 import { FORMATS, hasWork, type Panel, pageOf, projectOf } from './manga-model.ts'
 import {
+  busyMessage,
   changed,
   isAgreed,
   keepHere,
@@ -175,8 +176,7 @@ Object.assign(window, {
     projectHasUserWork: () => hasWork(state.project),
     startNewProject,
     flushProjectSave: keepHere,
-    generationBusyMessage: () =>
-      state.isBusy ? 'The studio is still working. Wait until it is done, or press Stop.' : '',
+    generationBusyMessage: busyMessage,
   },
   XMSetupCheck: { applyFormatToStudio: applyFormat },
   XTMangaBrief: { open: (options: { text?: string }) => void openBrief(options) },
