@@ -107,7 +107,7 @@ export function bringIn(ledger: Ledger, file: string, report: Report, titles: re
     )
   } else if (summedAnotherWay(ledger.rows, lines, key => again.has(key))) {
     warnings.push(
-      `Your sales already hold a report from ${source} with other figures for the same book and date. If both cover the same sales they are now counted twice: take one of the two out.`,
+      `Your sales already hold a report from ${source} with other figures for the same book and date. If both cover the same sales they are now counted twice: take the older one out, then bring this one in again.`,
     )
   }
 

@@ -125,6 +125,17 @@ describe('workbooks', () => {
     ]).toEqual([true, true, false, false])
   })
 
+  it('reads a month where a cell shows no day', async () => {
+    const bytes = zip({
+      'xl/workbook.xml': '<workbook><sheets><sheet/></sheets></workbook>',
+      'xl/styles.xml':
+        '<styleSheet><numFmt numFmtId="164" formatCode="mmmm\\ yyyy"/><cellXfs><xf numFmtId="17"/><xf numFmtId="164"/><xf numFmtId="14"/></cellXfs></styleSheet>',
+      'xl/worksheets/sheet1.xml':
+        '<worksheet><row><c><v>46296</v></c><c s="1"><v>46296</v></c><c s="2"><v>46296</v></c><c><v>46300</v></c></row></worksheet>',
+    })
+    expect((await xlsx(bytes))[0]!.rows).toEqual([['2026-10', '2026-10', '2026-10-01', '2026-10-05']])
+  })
+
   it('finds the sheets without their relationships, and a date system of 1904', async () => {
     const bytes = zip({
       'xl/workbook.xml':

@@ -98,6 +98,12 @@ it('says how many lines a stray quotation mark swallowed', async () => {
   expect(answer).toMatchObject({ rows: [{ title: 'A' }], warnings: ['3 lines couldn’t be read and were left out.'] })
 })
 
+it('leaves a customer’s note of several lines in its place', async () => {
+  const note = '"Thank you!\nI loved it, really, so much, more please"'
+  const text = `Date,Product,Quantity,Amount,Note\n2026-10-05,Lamp,1,4.99,${note}\n2026-10-06,Lamp,2,9.98,\n`
+  expect(await parse('shop.csv', encode(text))).toMatchObject({ rows: [{ units: 1 }, { units: 2 }], warnings: [] })
+})
+
 it('reads a megabyte of blanks without a pause', async () => {
   const blanks = ' '.repeat(1_000_000)
   const start = performance.now()

@@ -127,8 +127,10 @@ export function csv(text: string) {
 const lineBreak = /\r\n?|\n/
 
 /** How many of a report's lines one field holds: a stray quotation mark takes in all up to the next one. */
-function swallowed(field: string, separator: string, width: number) {
+function swallowed(field: string, separator: string, width: number, isFullRow: boolean) {
   if (!field.includes('\n') && !field.includes('\r')) return 0
+  // A customer's note has commas too, but seldom just as many as whole lines of the table.
+  if (isFullRow && (field.split(separator).length - 1) % (width - 1)) return 0
   const lines = field.split(lineBreak).filter(line => line.trim())
   return lines.some(line => line.split(separator).length - 1 >= (width - 1) / 2) ? lines.length : 0
 }
@@ -140,7 +142,8 @@ export function textSheet(text: string): Sheet {
   const all = split(table, separator)
   const width = all.slice(0, 60).reduce((most, row) => Math.max(most, row.length), 2)
   const rows = all.filter((row, i) => {
-    const lines = row.reduce((most, field) => Math.max(most, swallowed(field, separator, width)), 0)
+    const isFull = row.length === width
+    const lines = row.reduce((most, field) => Math.max(most, swallowed(field, separator, width, isFull)), 0)
     const broken = !lines && i > 0 && i === all.length - 1 && breaksOff(table, row, all[i - 1]!)
     lost += broken ? 1 : lines
     return !lines && !broken

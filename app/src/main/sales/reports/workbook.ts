@@ -29,16 +29,28 @@ const DATES = [
   [50, 58],
 ] as const
 
+const MONTH_AND_YEAR = 17
+const signsOf = (code: string) => code.replace(/"[^"]*"|\[[^\]]*\]|\\.|[_*]./gs, '')
+
 /** Whether a number format shows a date. */
 export function dateFormat(id: number, code = '') {
   if (DATES.some(([first, last]) => id >= first && id <= last)) return true
-  return /[dmyhs]/i.test(code.replace(/"[^"]*"|\[[^\]]*\]|\\.|[_*]./gs, ''))
+  return /[dmyhs]/i.test(signsOf(code))
 }
+
+/** Whether it shows a month without a day, as a spreadsheet does with the "2026-10" of a saved list. */
+const monthFormat = (id: number, code = '') =>
+  id === MONTH_AND_YEAR || (/y/i.test(signsOf(code)) && !/[dhs]/i.test(signsOf(code)))
 
 const isNumber = (text: string) => text.trim() !== '' && Number.isFinite(Number(text))
 
 /** A sheet's rows. Their own numbers are not used: a row's place is its order among the rows kept. */
-export function sheetRows(xml: string, shared: readonly string[], dated: readonly boolean[], from1904: boolean) {
+export function sheetRows(
+  xml: string,
+  shared: readonly string[],
+  dated: readonly (boolean | 'month')[],
+  from1904: boolean,
+) {
   const rows: Cell[][] = []
   let row: Cell[] = []
   let column = -1
@@ -53,7 +65,8 @@ export function sheetRows(xml: string, shared: readonly string[], dated: readonl
     if (type === 'd') return text.slice(0, 10)
     if (!isNumber(text)) return text
     const number = Number(text)
-    return (dated[style] && number >= 1 && serialDate(number, from1904)) || number
+    const day = dated[style] && number >= 1 ? serialDate(number, from1904) : ''
+    return (dated[style] === 'month' && day.endsWith('-01') ? day.slice(0, 7) : day) || number
   }
   const endCell = () => {
     const value = cell && column < MAX_COLS ? shown(cell) : ''
@@ -135,7 +148,7 @@ export async function xlsx(bytes: Uint8Array): Promise<Sheet[]> {
   return sheets
 }
 
-/** For each cell style, whether it shows a date. */
+/** For each cell style, whether it shows a date, or only its month. */
 function dateStyles(styles: string) {
   const codes = new Map<string, string>()
   for (const { rest } of elements(styles, 'numFmt')) {
@@ -144,6 +157,7 @@ function dateStyles(styles: string) {
   const [formats] = elements(styles, 'cellXfs')
   return Array.from(elements(formats?.inside ?? '', 'xf'), ({ rest }) => {
     const id = attribute(rest, 'numFmtId') ?? '0'
-    return dateFormat(Number(id), codes.get(id))
+    const code = codes.get(id)
+    return dateFormat(Number(id), code) && (monthFormat(Number(id), code) ? 'month' : true)
   })
 }

@@ -114,3 +114,11 @@ test('the top bar names the title once a section’s headline has scrolled away'
   await page.getByLabel('Currency').scrollIntoViewIfNeeded()
   await expect.poll(opacity).toBe('1')
 })
+
+test('the list’s Back does not lead to the title that was left for it', async () => {
+  const { page, button } = await open()
+  await page.getByTitle('Open “The Salt Road”').click()
+  await button('All titles').click()
+  await page.locator('.pub-list:not([aria-busy])').waitFor()
+  await button('Back to Write home').waitFor()
+})

@@ -41,8 +41,14 @@ function sectionButton(desk: Desk, id: string, section: Section) {
   )
 }
 
-export const allTitles = (classes: string | null) =>
-  btn(classes, 'arrow-left', 'All titles', () => QF.go({ page: 'publish' }))
+/** To the list, whose Back then leads where the desk's did before it: never to the title that was left. */
+export function leaveForList() {
+  const { back } = QF.S.route
+  const fromList = back?.page === 'publish' && !back.id
+  QF.go({ page: 'publish', back: fromList ? back.back : back, _back: true })
+}
+
+export const allTitles = (classes: string | null) => btn(classes, 'arrow-left', 'All titles', leaveForList)
 
 export function railOf(desk: Desk) {
   const { title, author } = desk.rec

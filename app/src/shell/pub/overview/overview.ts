@@ -3,6 +3,7 @@
 import { btn, h, icon } from '../../kit/elements.ts'
 import { badge } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
+import { leaveForList } from '../../pages/publish/rail.ts'
 import type { StepFacts } from '../../pub-rules/launch.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { type Desk, pubSections } from '../desk.ts'
@@ -105,7 +106,7 @@ async function remove(desk: Desk) {
   if (!removes) return
   await desk.flush()
   await QF.call('pub.remove', desk.rec.id).catch(() => {})
-  QF.go({ page: 'publish' })
+  leaveForList()
 }
 
 QF.pubCoverFor = pubCoverFor

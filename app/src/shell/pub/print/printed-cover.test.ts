@@ -4,6 +4,7 @@ import { PDFDocument } from 'pdf-lib'
 import sharp from 'sharp'
 import { expect, onTestFinished, test } from 'vitest'
 import { testCovers } from '../../../main/covers/covers.fixture.ts'
+import { QFTitleArt } from '../../covers/title-art/index.ts'
 import type { QF_WRAP as Wrap } from '../../mockups/wrap.ts'
 import type { WrapSpec } from '../../mockups/wrap-sheet.ts'
 import { answersOf, storedCover } from '../../pages/covers/covers.fixture.ts'
@@ -17,10 +18,10 @@ const openDesk = desks()
 const SOON = { timeout: 20_000 }
 const BOOK = { trim: '6x9', paper: 'cream', pages: 300 } as const
 
-async function open(patch: RecordPatch, { covered = true, title = '' } = {}) {
+async function open(patch: RecordPatch, { covered = true, title = '', look = 'clean' } = {}) {
   const covers = testCovers({ painter: false, writer: false })
   onTestFinished(covers.end)
-  const { id } = await storedCover(covers, title ? { title } : {})
+  const { id } = await storedCover(covers, { ...(title && { title }), design: QFTitleArt.newDesign({ look }) })
   const parts = covered ? { parts: { cover: `cover:${id}` } } : {}
   const desk = await openDesk({ section: 'print', patch: { ...parts, ...patch }, answers: answersOf(covers) })
   const { page, pub } = desk
@@ -118,22 +119,28 @@ test('choices reach the record and the preview, which keeps its front', async ()
   expect(calls('covers.get')).toHaveLength(fronts)
 }, 60_000)
 
-test('a hardcover’s lettering stays inside the safe lines', async () => {
-  const { page, button } = await open(
-    { print: { ...BOOK, binding: 'hardcover' } },
-    { title: 'Extraordinary Lighthouses' },
-  )
-  await button('Hide the guides').click()
-  await expect.poll(() => page.evaluate(() => drawings.length), SOON).toBeGreaterThan(0)
-  const { left, right, safe } = await page.evaluate(() => {
-    const { front, geo } = drawings[0]
-    const { width, height } = front!
-    const { data } = (front as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, width, height)
-    // The artwork is dark blue, the lettering light.
-    const columns = [...Array(width * height).keys()].filter(at => data[4 * at] > 160).map(at => at % width)
-    const inches = (dots: number) => (dots / width) * geo.front.w
-    return { left: inches(Math.min(...columns)), right: inches(width - Math.max(...columns)), safe: geo.safe }
-  })
-  expect(Math.min(left, right)).toBeGreaterThan(safe - 0.03)
-  expect(Math.min(left, right)).toBeLessThan(safe + 0.2)
-}, 60_000)
+test.each([
+  ['hardcover', 'clean'],
+  ['paperback', 'script'],
+] as const)(
+  'a %s’s lettering stays inside the safe lines',
+  async (binding, look) => {
+    const { page, button } = await open({ print: { ...BOOK, binding } }, { title: 'Extraordinary Lighthouses', look })
+    await button('Hide the guides').click()
+    await expect.poll(() => page.evaluate(() => drawings.length), SOON).toBeGreaterThan(0)
+    const { left, right, safe } = await page.evaluate(() => {
+      const { front, geo } = drawings[0]
+      const { width, height } = front!
+      const { data } = (front as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, width, height)
+      // The artwork is dark blue, the lettering light.
+      const columns = [...Array(width * height).keys()].filter(at => data[4 * at] > 160).map(at => at % width)
+      const cutOff = geo.binding === 'paperback' ? geo.bleed : 0
+      const inches = (dots: number) => (dots / width) * (geo.front.w + cutOff)
+      const right = inches(width - Math.max(...columns)) - cutOff
+      return { left: inches(Math.min(...columns)), right, safe: geo.safe }
+    })
+    expect(Math.min(left, right)).toBeGreaterThan(safe - 0.03)
+    expect(Math.min(left, right)).toBeLessThan(safe + 0.2)
+  },
+  60_000,
+)

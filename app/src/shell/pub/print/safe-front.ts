@@ -1,4 +1,5 @@
 // A hardcover keeps words further from its edges than a cover is designed for, since they are turned around the board.
+// On a paperback the words of some title art would reach over the safe line.
 
 import { drawPicture, drawScrim } from '../../covers/letter-canvas.ts'
 import { QFLetters } from '../../covers/letters.ts'

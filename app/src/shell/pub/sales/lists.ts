@@ -2,11 +2,12 @@
 
 import type { SalesState, TitleSum } from '../../../main/sales/sums.ts'
 import type { ImportRow } from '../../../main/sales/tally.ts'
-import { btn, h, icon, iconBtn } from '../../kit/elements.ts'
+import { h, icon, iconBtn } from '../../kit/elements.ts'
 import { row } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord } from '../desk.ts'
+import { busyButton } from '../kit/busy-button.ts'
 import { group } from '../kit/fields.ts'
 import { savedToast } from '../kit/files.ts'
 import { money } from '../kit/words.ts'
@@ -31,7 +32,7 @@ export function untiedGroup(rec: BookRecord, all: SalesState, readAgain: () => v
     row(
       sum.title || 'Untitled',
       facts(sum.author, copies(sum.units), paid(sum.royalty)),
-      btn('sm', 'link', 'This is this book', () => tie(sum), { title }),
+      busyButton('sm', 'link', 'This is this book', () => tie(sum), { title }),
     ),
   )
   return group(
@@ -87,6 +88,6 @@ export function reportsGroup({ imports }: SalesState, readAgain: () => void) {
     'Reports you brought in',
     'All titles. They are kept on this computer only.',
     h('div.rows', rows),
-    btn('sm', 'download', 'Save everything as a spreadsheet', save),
+    busyButton('sm', 'download', 'Save everything as a spreadsheet', save),
   )
 }
