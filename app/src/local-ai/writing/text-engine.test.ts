@@ -129,6 +129,13 @@ test('a picture reader is loaded when a picture is to be read, and serves plain 
   expect(launches()).toEqual(['vulkan --fit on', 'vulkan --fit on --mmproj llm/a.gguf'])
 })
 
+test('a port that another program was quicker to take is no failure of the card', async () => {
+  engine.on('state', () => told.length === 3 && folder.writer('a'))
+  await engine.ensure(folder.writer('a', { says: ['couldn’t bind HTTP server socket'], exit: 1 }))
+  expect(launches()).toEqual(['vulkan --fit on', 'vulkan --fit on'])
+  expect(told).toEqual(['stopped', 'starting', 'stopped', 'stopped', 'starting', 'ready'])
+})
+
 test('a full card takes half the writer, then none of it', async () => {
   const full = { says: ['ggml_vulkan: ErrorOutOfDeviceMemory', 'a', 'b', 'c', 'd', 'e'], exit: 1 }
   await engine.ensure(folder.writer('a', { card: full }, { memoryGB: 6.5 }))

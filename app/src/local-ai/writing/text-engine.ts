@@ -19,6 +19,7 @@ import {
   type LoadPlan,
   layerGuess,
   loadNeedGB,
+  lostItsPort,
   PROCESSOR,
   tailOf,
 } from './text-load.ts'
@@ -375,6 +376,7 @@ export class TextEngine extends EventEmitter<TextEngineEvents> implements Answer
     if (failure)
       throw this.#fail(new WriterError('spawn', spawnProblem('writing', failure, this.#platform), { cause: failure }))
     if (this.tripped) throw this.#fail(new WriterError('memory', TRIP_MESSAGE, { memory: true }))
+    if (!plan.again && lostItsPort(log)) return { ...plan, again: true }
     const after = afterFailure({ plan, gpu, vulkan: isVulkanBuild(build), log, code })
     if (!after.next) throw this.#fail(new WriterError('load', after.sentence))
     return this.#fallBack(model, after, code, log)

@@ -9,6 +9,8 @@ export interface LoadPlan {
   how: '' | 'layers' | 'cpu'
   /** How the load before failed on the card. Told only when this one succeeds: a broken file fails on both. */
   cardFailure?: CardFailure
+  /** The same once more: another program had taken the engine's port in the moment before. */
+  again?: true
 }
 
 export const PROCESSOR: LoadPlan = { cpuOnly: true, how: 'cpu' }
@@ -29,6 +31,7 @@ export function loadNeedGB({ memoryGB, systemGB, _mmproj }: Writer, ownCard: boo
 export const layerGuess = ({ memoryGB }: Pick<Writer, 'memoryGB'>) => Math.max(4, Math.round((memoryGB || 4) * 3))
 
 const NO_ROOM = /unable to allocate|out of memory|failed to allocate|ErrorOutOfDeviceMemory|insufficient memory/i
+const PORT_TAKEN = /EADDRINUSE|address already in use|couldn['’]t bind/i
 /** The lines that follow this one only say that loading failed. */
 const CAUSE = /error loading model.*/
 
@@ -52,6 +55,8 @@ export type AfterFailure =
   /** The card failed: `detail` says how. */
   | { next: 'cpu'; detail: string }
   | { next: null; sentence: string }
+
+export const lostItsPort = (log: readonly string[]) => log.some(line => PORT_TAKEN.test(line))
 
 /** What follows when the engine did not come up: another way to load the writer, or the sentence that ends it. */
 export function afterFailure({ plan, gpu, vulkan, log, code }: Failure): AfterFailure {
