@@ -60,8 +60,9 @@ export function testPage(calls: Call[], partition: Partition, options: PageOptio
       events.fire('navigation-started', { address, isMainFrame: true, sameDocument: false })
       events.fire('navigate', address)
       events.fire('document-ready')
-      state.loading = false
+      // A page still says that it is loading when it tells of its end.
       events.fire('finish-load')
+      state.loading = false
       events.fire('stop-loading')
     } catch (error) {
       const isCalledOff = left() || isCancelled(error)

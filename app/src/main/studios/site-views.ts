@@ -194,8 +194,11 @@ export function siteViews(ctx: Context, window: MainWindow) {
     /** Keeps what a workspace's page says of itself; an empty note when it shows nothing of its own. */
     note(ws: SiteWorkspace, note: PageNote | null | undefined) {
       const { path, project } = note ?? {}
+      const before = notes.get(ws)?.project
       notes.set(ws, { path: stringOf(path), project: isRecord(project) ? project : null })
-      tell(ws)
+      // A comic is first saved long after its page was opened, and no page follows it.
+      if (isRecord(project) && (project.id !== before?.id || project.title !== before?.title)) titleChanged(ws)
+      else tell(ws)
     },
   }
 }

@@ -138,6 +138,21 @@ test('a burst of pages refreshes the lists once, ten seconds after its first', a
   expect(changed.mock.calls).toEqual([['manga']])
 })
 
+test('a comic that is saved for the first time, or gets another title, refreshes the lists', async () => {
+  vi.useFakeTimers()
+  const { ask, ctx } = suite
+  const changed = vi.fn()
+  ctx.libraryChanged = changed
+  await ask('nav.open', 'manga')
+  vi.advanceTimersByTime(60_000)
+  changed.mockClear()
+  for (const title of ['Owl', 'Owl', 'The Owl']) {
+    ctx.navExtra('manga', { path: '/tools/ai-manga-generator', project: { id: '7', title, kind: 'manga' } })
+    vi.advanceTimersByTime(5000)
+  }
+  expect(changed.mock.calls).toEqual([['manga'], ['manga']])
+})
+
 test('links of a page go where they belong', async () => {
   const { ask, page, ctx, desktop } = suite
   await ask('nav.open', 'manga', { page: 'library' })

@@ -101,7 +101,7 @@ export function studio(ctx: Context, window: MainWindow) {
     return true
   }
 
-  async function begin(ws: 'audio' | 'manga', work: () => unknown) {
+  async function begin(ws: Workspace, work: () => unknown) {
     try {
       await work()
     } catch (error) {
@@ -130,11 +130,13 @@ export function studio(ctx: Context, window: MainWindow) {
 
   /** An idea is nowhere else any more: where its page did not load, it waits until a later try brings that page. */
   function handOver(ws: SiteWorkspace, page: Page, work: () => unknown) {
-    afterLoad(page, logger, () => {
-      if (!isOffline(page.address())) return work()
+    const arrived = () => {
+      if (!isOffline(page.address())) return begin(ws, work)
       dropIdea[ws]?.()
-      dropIdea[ws] = page.once('finish-load', () => handOver(ws, page, work))
-    })
+      // That page has loaded by then, whether or not it still says that it is loading.
+      dropIdea[ws] = page.once('finish-load', arrived)
+    }
+    afterLoad(page, logger, arrived)
   }
 
   function openSite(ws: SiteWorkspace, target: Json) {
@@ -148,7 +150,7 @@ export function studio(ctx: Context, window: MainWindow) {
     if (ws === 'write' && idea) handOver(ws, page, () => writeIdea(ctx, page, String(idea)))
     if (ws === 'manga' && (idea || format)) {
       const what = { idea: stringOf(idea), format: stringOf(format), title: stringOf(title).slice(0, LONGEST_TITLE) }
-      handOver(ws, page, () => begin('manga', () => ctx.manga.start(page, what)))
+      handOver(ws, page, () => ctx.manga.start(page, what))
     }
     window.showStudio(ws)
     sites.tell(ws, { front: true })

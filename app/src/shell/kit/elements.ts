@@ -118,6 +118,13 @@ export const btn = (
     label && h('span', label),
   )
 
+/** A double click on a button within presses it once. */
+export function dropSecondClicks(within: HTMLElement) {
+  const isSecond = ({ detail, target }: MouseEvent) =>
+    detail === 2 && target instanceof Element && target.closest('button')
+  within.addEventListener('click', event => isSecond(event) && event.stopPropagation(), { capture: true })
+}
+
 /** A button with only an icon; its tooltip is its name too. */
 export const iconBtn = (
   iconName: string,

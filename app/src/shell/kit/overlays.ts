@@ -19,6 +19,8 @@ export function toast(text: string, options?: number | ToastOptions) {
   }
   const message = h('div.toast', h('span', text), action && btn('sm', null, action, act))
   const toasts = region('toasts')
+  // Said again, as by a double click, it stands there once.
+  for (const old of toasts.querySelectorAll('.toast')) if (old.textContent === message.textContent) old.remove()
   toasts.append(message)
   while (toasts.children.length > 4) toasts.firstElementChild!.remove()
   setTimeout(() => message.remove(), ms || (action ? 9000 : 4200))
@@ -64,6 +66,21 @@ function layer() {
   for (const backdrop of backdrops) (backdrop as HTMLElement).inert = backdrop !== backdrops.at(-1)
 }
 
+const DOUBLE_CLICK_MS = 500
+let changedAt = Number.NEGATIVE_INFINITY
+
+/**
+ * The second click of a double click is meant for the button that the first one pressed. A dialog or menu that has just
+ * opened would be closed by it, and under one that has just closed it would press whatever lay there.
+ */
+function ignoreSecondClick(event: MouseEvent) {
+  if (event.detail < 2 || event.timeStamp - changedAt > DOUBLE_CLICK_MS) return
+  event.stopImmediatePropagation()
+  event.preventDefault()
+}
+
+for (const press of ['mousedown', 'click', 'dblclick'] as const) window.addEventListener(press, ignoreSecondClick, true)
+
 const menuIsOpen = () => closeOpenMenu !== null
 
 /** How to turn away from each open dialog, the topmost last. */
@@ -93,12 +110,14 @@ export function openDialog(dialog: HTMLElement, ask: () => void) {
   }
   backdrop.append(dialog)
   waysOut.push(ask)
+  changedAt = performance.now()
   cover(true)
   region('sheets').append(backdrop)
   layer()
   window.addEventListener('keydown', onKey, true)
   return () => {
     if (!backdrop.isConnected) return
+    changedAt = performance.now()
     waysOut.splice(waysOut.indexOf(ask), 1)
     backdrop.remove()
     window.removeEventListener('keydown', onKey, true)
@@ -226,12 +245,14 @@ export function menu(anchor: Anchor, items: readonly MenuItem[], place?: 'above'
     if (step) rows[step(rows.indexOf(document.activeElement as HTMLElement), rows.length)]?.focus()
     else closeMenu()
   }
+  changedAt = performance.now()
   document.body.append(under, box)
   const right = placeMenu(box, anchor.getBoundingClientRect(), place === 'above')
   const wide = right > (document.getElementById('side')?.getBoundingClientRect().right ?? 0)
   if (wide) cover(true)
   closeOpenMenu = () => {
     closeOpenMenu = null
+    changedAt = performance.now()
     under.remove()
     box.remove()
     window.removeEventListener('keydown', onKey, true)

@@ -27,6 +27,8 @@ export function toast(text: string, kind: ToastKind = '', ms?: number, action?: 
     action && btn('sm', null, action.label, act),
   )
   const stack = document.getElementById('toasts')!
+  // Said again, as by a double click, it stands there once.
+  for (const old of stack.querySelectorAll('.toast')) if (old.textContent === message.textContent) old.remove()
   stack.append(message)
   // The card of a long job stands among them, and stays until that ends.
   for (const old of [...stack.querySelectorAll(':scope > :not([data-stays])')].slice(0, -MOST)) old.remove()

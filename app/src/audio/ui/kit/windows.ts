@@ -13,28 +13,12 @@ export const scrims = () => [...document.querySelectorAll<HTMLElement>('.scrim')
 
 export const windowsOpen = () => scrims().length > 0
 
-const DOUBLE_CLICK_MS = 500
-let changedAt = Number.NEGATIVE_INFINITY
-
-/**
- * The second click of a double click is meant for the button that the first one pressed. A window that has just opened
- * would be closed by it, and under one that has just closed it would press whatever lay there.
- */
-function ignoreSecondClick(event: MouseEvent) {
-  if (event.detail < 2 || event.timeStamp - changedAt > DOUBLE_CLICK_MS) return
-  event.stopImmediatePropagation()
-  event.preventDefault()
-}
-
-for (const press of ['mousedown', 'click', 'dblclick'] as const) window.addEventListener(press, ignoreSecondClick, true)
-
 /**
  * Puts any dialog over the page, and answers the function that takes it away. `dismiss` runs on Escape while it is the
  * topmost, and on a press beside it unless it is `sticky`.
  */
 export function overPage(dialog: HTMLElement, dismiss: () => void, sticky = false) {
   closeMenu()
-  changedAt = performance.now()
   const close = openDialog(dialog, dismiss)
   const scrim = dialog.parentElement!
   scrim.classList.add('scrim')
@@ -44,10 +28,7 @@ export function overPage(dialog: HTMLElement, dismiss: () => void, sticky = fals
     event.preventDefault()
   }
   if (sticky) scrim.addEventListener('mousedown', ignore, true)
-  return () => {
-    changedAt = performance.now()
-    close()
-  }
+  return close
 }
 
 export const closeControl = (close: () => void, title = 'Close') =>

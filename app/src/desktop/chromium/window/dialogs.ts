@@ -88,8 +88,13 @@ export function createDialogs({ idOf, changed, invite }: DialogParts): DialogDes
     about: Omit<FilesAsk, 'folder' | 'name'>,
   ) => {
     const start = await startingPoint(startAt, about.mode === 'save')
+    const window = idOf(parent)
+    const isSame = ({ scene }: Open) =>
+      scene.kind === 'files' && scene.window === window && scene.files.title === about.title
+    // A double click asks twice; the second would lie over the first and ask again.
+    if ([...open.values()].some(isSame)) return null
     return ask(
-      id => ({ id, window: idOf(parent), kind: 'files', files: { ...about, ...start } }),
+      id => ({ id, window, kind: 'files', files: { ...about, ...start } }),
       value => (Array.isArray(value) && value.length ? value : null),
     )
   }

@@ -59,7 +59,7 @@ test('“Write them all” passes over what is typed, goes on after a failure, a
     },
   })
   await group('Amazon ad headlines').getByRole('textbox').fill(' Mine ')
-  await button('Write them all').click()
+  await button('Write them all').dblclick()
   await expect.poll(() => asked).toEqual(['hooks', 'ad-facebook', 'ad-bookbub', 'post-short'])
   await group('Facebook and Instagram ad').getByText('It took too long.').waitFor()
   await group('Hooks').getByText('Still to fill in: [price]').waitFor()
