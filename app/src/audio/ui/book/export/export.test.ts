@@ -146,8 +146,10 @@ test('a book that the server holds already is replaced only when the person agre
     await it.button('Send again').click()
     await it.button(answer).click()
   }
-  await expect.poll(async () => (await it.toasts()).filter(text => text.startsWith('Sent.')).length).toBe(2)
-  expect(it.calls('abs.send').map(([, asked]) => asked?.overwrite)).toEqual([false, false, false, true])
+  await expect
+    .poll(() => it.calls('abs.send').map(([, asked]) => asked?.overwrite))
+    .toEqual([false, false, false, true])
+  await expect.poll(async () => (await it.toasts()).filter(text => text.startsWith('Sent.'))).toHaveLength(1)
 })
 
 test('the store set: its sample, its check, and the format stays chosen', async () => {
