@@ -7,6 +7,8 @@ const counts: Reporter = {
     let passed = 0
     let failed = 0
     for (const module of modules) {
+      // A file that doesn't load has no test that could fail.
+      if (module.errors().length) failed++
       for (const test of module.children.allTests()) {
         const state = test.result().state
         if (state === 'passed') passed++

@@ -67,7 +67,7 @@ function layer() {
 }
 
 const DOUBLE_CLICK_MS = 500
-let changedAt = Number.NEGATIVE_INFINITY
+let changedAt = 0
 
 /**
  * The second click of a double click is meant for the button that the first one pressed. A dialog or menu that has just
@@ -79,7 +79,13 @@ function ignoreSecondClick(event: MouseEvent) {
   event.preventDefault()
 }
 
-for (const press of ['mousedown', 'click', 'dblclick'] as const) window.addEventListener(press, ignoreSecondClick, true)
+/** A dialog or menu opens or goes. */
+function overlaysChange() {
+  // A listener that is there already is not added again.
+  for (const press of ['mousedown', 'click', 'dblclick'] as const)
+    window.addEventListener(press, ignoreSecondClick, true)
+  changedAt = performance.now()
+}
 
 const menuIsOpen = () => closeOpenMenu !== null
 
@@ -110,14 +116,14 @@ export function openDialog(dialog: HTMLElement, ask: () => void) {
   }
   backdrop.append(dialog)
   waysOut.push(ask)
-  changedAt = performance.now()
+  overlaysChange()
   cover(true)
   region('sheets').append(backdrop)
   layer()
   window.addEventListener('keydown', onKey, true)
   return () => {
     if (!backdrop.isConnected) return
-    changedAt = performance.now()
+    overlaysChange()
     waysOut.splice(waysOut.indexOf(ask), 1)
     backdrop.remove()
     window.removeEventListener('keydown', onKey, true)
@@ -245,14 +251,14 @@ export function menu(anchor: Anchor, items: readonly MenuItem[], place?: 'above'
     if (step) rows[step(rows.indexOf(document.activeElement as HTMLElement), rows.length)]?.focus()
     else closeMenu()
   }
-  changedAt = performance.now()
+  overlaysChange()
   document.body.append(under, box)
   const right = placeMenu(box, anchor.getBoundingClientRect(), place === 'above')
   const wide = right > (document.getElementById('side')?.getBoundingClientRect().right ?? 0)
   if (wide) cover(true)
   closeOpenMenu = () => {
     closeOpenMenu = null
-    changedAt = performance.now()
+    overlaysChange()
     under.remove()
     box.remove()
     window.removeEventListener('keydown', onKey, true)
