@@ -1,8 +1,8 @@
 // The rail of a desk: the title, and a button for each section with its mark.
 
 import { btn, h, icon } from '../../kit/elements.ts'
-import { QF } from '../../lib.ts'
 import { type Desk, ORDER, pubSections, type Section } from '../../pub/desk.ts'
+import { leaveForList } from '../../pub/kit/leave.ts'
 
 /** One section's fault leaves the rail working. */
 function orElse<Value>(ask: () => Value | undefined, otherwise: Value) {
@@ -39,13 +39,6 @@ function sectionButton(desk: Desk, id: string, section: Section) {
     state === 'done' && icon('check', 'sm done'),
     state === 'todo' && h('i.pub-dot'),
   )
-}
-
-/** To the list, whose Back then leads where the desk's did before it: never to the title that was left. */
-export function leaveForList() {
-  const { back } = QF.S.route
-  const fromList = back?.page === 'publish' && !back.id
-  QF.go({ page: 'publish', back: fromList ? back.back : back, _back: true })
 }
 
 export const allTitles = (classes: string | null) => btn(classes, 'arrow-left', 'All titles', leaveForList)
