@@ -32,7 +32,7 @@ export const pageCalls =
   ask => {
     const session = people.sessionOf(ask)
     const person = people.visitor(ask)
-    if (!session || !person) return refuse('Sign in again.', 401)
+    if (!session || !person) return refuse('The site has signed you out. Reload the page (F5) to go on.', 401)
     if (ask.fields.csrf_token !== session.csrf) return refuse('Reload the page and try again.', 403)
     const action = String(ask.fields.action)
     return Object.hasOwn(actions, action) ? actions[action]!(person, ask.fields) : refuse('Unknown action.', 400)

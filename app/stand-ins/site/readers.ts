@@ -1,12 +1,12 @@
-// The accounts service's Readers: what a shared page offers, passes with their notes, and followers. It sends no mail,
-// so whoever asks for news counts as confirmed at once.
+// The accounts service's Readers: each shared page and what it offers, passes with their notes, and followers. It sends
+// no mail, so whoever asks for news counts as confirmed at once.
 
 import { isRecord, listOf } from '../../src/common/values.ts'
 import { API, answer, refuse, withAccount } from './accounts.ts'
 import { type Ask, escapeHtml, type Json, page, type Routes } from './http.ts'
 import type { Person } from './people.ts'
 import type { Services } from './services.ts'
-import { chaptersHtml, GONE, lastPart, NO_ROUTE, newToken, shelves } from './shelf.ts'
+import { chaptersHtml, GONE, lastPart, NO_ROUTE, newToken, type Shared, shelves } from './shelf.ts'
 
 interface Row extends Json {
   id: number
@@ -65,6 +65,25 @@ export function readers(services: Services): Routes {
     return pass && item && { pass, item }
   }
 
+  function sharedPage(item: Shared) {
+    const { token, title, blurb, adult, link, cover, audio } = item
+    const offers = held.pages.find(one => one.item === item.id)
+    const isGated = offers?.gate === 'email'
+    const direct = isRecord(offers?.direct) ? [{ label: 'Buy it from the author', url: offers.direct.url }] : []
+    const places = [...(link ? [{ label: 'All of it', url: link }] : []), ...direct, ...listOf(offers?.links)]
+    const links = places.filter(isRecord).map(({ label, url }) => {
+      return `<li><a href="${escapeHtml(String(url))}">${escapeHtml(String(label))}</a></li>`
+    })
+    return `<main><p>A stand-in for the shared page.</p><h1>${escapeHtml(title)}</h1><p>${escapeHtml(blurb)}</p>
+${adult ? '<p>For adults: the real page asks for your age first.</p>' : ''}
+${cover && `<img src="/s/${token}/cover" alt="" height="320">`}
+${audio && `<audio controls src="/s/${token}/listen"></audio>`}
+<ul>${links.join('')}</ul>
+${chaptersHtml(isGated ? { ...item, chapters: item.chapters.slice(0, 1) } : item)}
+${isGated ? '<p>The rest opens for a confirmed email address.</p>' : ''}
+${offers?.follow ? `<form method="post" action="/r/follow/${token}"><input name="email" aria-label="Email"><button>Send me news</button></form>` : ''}</main>`
+  }
+
   return {
     [`GET ${API}/readers`]: offered((person, ask) =>
       answer({
@@ -111,6 +130,16 @@ export function readers(services: Services): Routes {
     [`DELETE ${API}/readers/feedback/*`]: removing(held.feedback),
     [`DELETE ${API}/readers/followers/*`]: removing(held.followers),
 
+    'GET /s/*'({ url }) {
+      const [, , token, part] = url.pathname.split('/')
+      const item = shelf.items.find(one => one.token === token && !one.removed)
+      if (!item) return GONE
+      const file = (type: string, base64: string) =>
+        base64 ? { headers: { 'Content-Type': type }, body: Buffer.from(base64, 'base64') } : GONE
+      if (part) return part === 'cover' ? file('image/jpeg', item.cover) : file('audio/mp4', item.audio)
+      item.views++
+      return page(item.title, sharedPage(item))
+    },
     'GET /r/p/*'(ask) {
       const { pass, item } = openPass(ask) ?? {}
       if (!pass || !item) return GONE

@@ -5,6 +5,7 @@
 
 import { spawn } from 'node:child_process'
 import { join, resolve } from 'node:path'
+import { messageOf } from '../../src/common/errors.ts'
 import { folderOf } from '../../src/desktop/chromium/folders.ts'
 import { ENGINE_BUILD } from '../../src/local-ai/catalog/catalog-rules.ts'
 import {
@@ -65,9 +66,13 @@ const usual = resolve(process.env.QF_USER_DATA_DIR || join(folderOf('appData'), 
 const profile = real ? `${usual} (real)` : usual
 const start = real ? forReal : withStandIns
 const keepIn = join(profile, 'local-services.json')
-const { env, close, says } = await start(profile, { port: real ? PORTS.real : PORTS.standIns, keepIn }).catch(() =>
-  start(profile, { keepIn }),
-)
+const { env, close, says } = await start(profile, { port: real ? PORTS.real : PORTS.standIns, keepIn })
+  .catch(() => start(profile, { keepIn }))
+  .catch(error => {
+    console.error(`The suite can’t keep its files in ${profile} (${messageOf(error)}).`)
+    console.error('Make room there and see that you may write in it, or name another folder with QF_USER_DATA_DIR.')
+    process.exit(1)
+  })
 
 console.log([...says, `Profile: ${profile}`].join('\n'))
 console.log(`Sign in with  ${ADA.email}  and the password  ${ADA.password}`)
@@ -76,7 +81,11 @@ if (program) {
   // Ctrl+C and a terminal that is closed reach the program by themselves; the stand-ins wait until it has quit.
   for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => {})
   process.on('SIGTERM', () => child.kill('SIGTERM'))
-  child.on('exit', code => close().then(() => process.exit(code ?? 1)))
+  child.on('exit', (code, signal) => {
+    if (signal === 'SIGKILL')
+      console.error('Quillane Forge was killed, perhaps for want of memory. Start it again: what was saved is there.')
+    void close().then(() => process.exit(code ?? 1))
+  })
   child.on('error', error => {
     console.error(error.message)
     void close().then(() => process.exit(1))

@@ -1,4 +1,4 @@
-// The accounts service's shelf: what people share, each thing's page, and their public pages.
+// The accounts service's shelf: what people share, and their public pages. Each thing's own page is in `readers.ts`.
 
 import { randomBytes } from 'node:crypto'
 import { API, answer, refuse, withAccount } from './accounts.ts'
@@ -134,23 +134,6 @@ export function shelf(services: Services): Routes {
       return answer({ ok: true, profile: profileOut(Object.assign(own, { handle, name, bio, public: open }), ask) })
     }),
 
-    'GET /s/*'({ url }) {
-      const [, , token, part] = url.pathname.split('/')
-      const item = held.items.find(one => one.token === token && !one.removed)
-      if (!item) return GONE
-      const file = (type: string, base64: string) =>
-        base64 ? { headers: { 'Content-Type': type }, body: Buffer.from(base64, 'base64') } : GONE
-      if (part) return part === 'cover' ? file('image/jpeg', item.cover) : file('audio/mp4', item.audio)
-      item.views++
-      return page(
-        item.title,
-        `<main><p>A stand-in for the shared page.</p><h1>${escapeHtml(item.title)}</h1><p>${escapeHtml(item.blurb)}</p>
-${item.cover && `<img src="/s/${token}/cover" alt="" height="320">`}
-${item.audio && `<audio controls src="/s/${token}/listen"></audio>`}
-${chaptersHtml(item)}
-<form method="post" action="/r/follow/${token}"><input name="email" aria-label="Email"><button>Send me news</button></form></main>`,
-      )
-    },
     'GET /u/*'(ask) {
       const [owner, profile] = Object.entries(held.profiles).find(([, one]) => one.handle === lastPart(ask)) ?? []
       if (!profile?.public) return GONE

@@ -94,9 +94,11 @@ export function writePages(services: Services): Routes {
       sitePage(
         'Import a manuscript',
         `<section class="narrow"><h1>Import a manuscript</h1><p>Paste the text. Each line that begins with “Chapter” starts a new one.</p>
-<form method="post"><input name="title" aria-label="Title" placeholder="Title" required>
-<textarea name="text" rows="12" aria-label="Text" required></textarea><button class="btn">Import</button></form></section>`,
+<form method="post" id="import"><input name="title" aria-label="Title" placeholder="Title" required>
+<textarea name="text" rows="12" aria-label="Text" required></textarea><div class="row"><button class="btn">Import</button>
+<span id="importNote" role="status"></span></div></form></section>`,
         session,
+        '<script src="/assets/js/write.js" defer></script>',
       ),
     ),
     'POST /dashboard/import.php': forVisitors(services, (person, { fields }) => {

@@ -50,6 +50,7 @@ test.each<[Partial<DownloadView>, object]>([
   [{ state: 'paused', total: 0 }, { text: 'Paused' }],
   [{ state: 'error' }, { text: '', error: 'The download stopped. Try again.' }],
   [{ state: 'error', error: 'Update Xandrel Manga.' }, { error: 'Update Quillane Forge.' }],
+  [{ state: 'error', error: 'Free up space, then press Resume.' }, { error: 'Free up space, then press “Try again”.' }],
 ])('a download %j', (more, shown) => expect(jobView(job(more))).toMatchObject(shown))
 
 test.each([

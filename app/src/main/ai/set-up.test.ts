@@ -73,7 +73,7 @@ test('signing out gives the request up, once and while the token works; the next
   expect(asked('action=give_up')).toHaveLength(1)
 })
 
-test('a refused token is renewed three times an hour; signed out on the site, the relay stops', async () => {
+test('a refused token is renewed three times an hour, also where the site’s session is over; the relay ends with the account', async () => {
   const suite = await startAi()
   suite.ctx.getLocalAi()
   for (const _ of [1, 2, 3, 4]) relayOf(suite).emit('unpaired')
@@ -83,7 +83,13 @@ test('a refused token is renewed three times an hour; signed out on the site, th
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 })
   await suite.ctx.account!.clearSite()
   relayOf(suite).emit('unpaired')
+  await expect.poll(() => suite.log().match(/pairing again \(done\)/g)).toHaveLength(4)
+
+  await suite.ctx.account!.clearSite()
+  services.people.dropAccountToken(suite.ctx.account!.token.get())
+  relayOf(suite).emit('unpaired')
   await expect.poll(() => relayOf(suite).running).toBe(false)
+  expect(suite.ctx.account!.token.get()).toBe('')
 })
 
 test('a quit while the AI writes asks once; after Quit the site is told and no engine stays', async () => {

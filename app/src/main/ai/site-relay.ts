@@ -35,7 +35,12 @@ export function siteRelay(ctx: Context, localAi: LocalAi, cache: AccountAiCache,
     repairs = repairs.filter(at => Date.now() - at < HOUR_MS)
     if (repairs.length >= PAIRINGS_AN_HOUR) return
     repairs.push(Date.now())
-    const signedIn = await account.siteSignedIn()
+    let signedIn = await account.siteSignedIn()
+    if (signedIn === false) {
+      // The site alone may have ended it. Where the account is over too, the person is asked to sign in.
+      const entered = await account.reenter()
+      signedIn = entered.ok ? !entered.need2fa : entered.signedOut ? false : null
+    }
     if (signedIn) {
       const paired = await account.ensurePaired(true)
       logger.log('info', 'relay', `The app token was refused: pairing again (${paired ? 'done' : 'failed'}).`)

@@ -69,6 +69,8 @@ export interface ModelRow {
   recommended: boolean
   fits: boolean
   adult?: boolean
+  /** One of the maker's older apps has it too, so it stays on this computer. */
+  keptBy?: string
   /** An art model that reads tags: only the manga studio draws with it, never the cover maker. */
   studioOnly?: true
   fit?: { tone: 'good' | 'ok' | 'slow' | 'no'; label: string }

@@ -15,6 +15,8 @@ const REWRITES = [
   [OLDER_APP, PRODUCT],
   [`${OLDER_SITE}/download`, `${domain(COMPANY_SITE)}/download`],
   [OLDER_SITE, PRODUCT],
+  // After a failure, that is what the suite's button reads.
+  ['([Pp])ress Resume', '$1ress “Try again”'],
 ].map(([found, put]) => [new RegExp(found, 'g'), put] as const)
 
 /** The sentence as the suite says it. */

@@ -31,7 +31,7 @@ function downloadOf(writer: WriterView, { jobs }: ModelView): Pick<ModelRow, 'st
 }
 
 function rowOf(writer: WriterView, view: ModelView): ModelRow {
-  const { id, name, own, sizeGB } = writer
+  const { id, name, own, sizeGB, sharedFrom } = writer
   return {
     id,
     name: isAdult(writer) && !/uncensored/i.test(name) ? `${name} (uncensored)` : name,
@@ -42,6 +42,7 @@ function rowOf(writer: WriterView, view: ModelView): ModelRow {
     recommended: id === view.recommended,
     fits: writer.fit !== 'no',
     adult: isAdult(writer),
+    ...(sharedFrom && { keptBy: sharedFrom }),
     ...guide.writer(writer),
   }
 }

@@ -4,9 +4,13 @@ import { ownFile } from '../../common/places.ts'
 import type { Window } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { isSite, parse } from '../core/link-policy.ts'
+import { OFFLINE } from '../core/service-calls.ts'
 import { pageColor } from '../window/look.ts'
 import { isHeard, type SiteGuard } from './site-guard.ts'
 import { siteArgs } from './site-views.ts'
+
+/** Another page took its place. */
+const ABORTED = -3
 
 export function accountWindow(ctx: Context, { route }: SiteGuard, closed: () => void) {
   const { config, desktop } = ctx
@@ -55,6 +59,11 @@ export function accountWindow(ctx: Context, { route }: SiteGuard, closed: () => 
       if (!isHeard(request)) return
       if (stays(address)) page.load(address).catch(() => {})
       else leave(address)
+    })
+    page.on('fail-load', ({ code, isMainFrame }) => {
+      if (!isMainFrame || code === ABORTED) return
+      window.close()
+      ctx.send('toast', { text: String(OFFLINE.error) })
     })
     page.on('attach-embedded-view', event => event.preventDefault())
     window.on('title-change', event => event.preventDefault())

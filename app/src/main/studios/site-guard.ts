@@ -59,14 +59,21 @@ export function siteGuard(ctx: Context, lastAddress: (ws: SiteWorkspace) => stri
   async function sessionEnded(ws: SiteWorkspace) {
     // Signed out, the suite shows its sign-in screen already, and somebody may be typing there.
     if (isReopening || !ctx.account!.token.get()) return
-    // The site keeps refusing what the hand-off gave: the person has to look.
-    if (!mayReopen[ws]()) return ctx.send('go', { page: 'signin', reason: 'ended' })
-    isReopening = true
     const back = lastAddress(ws)
+    function signIn(reason: 'ended' | '2fa') {
+      const page = ctx.views[ws]?.page
+      // The page that was on its way comes after the sign-in, as after a lost connection, and an idea waits for it.
+      if (page && !page.isDestroyed() && isSite(back) && page.address() !== back)
+        page.loadFile(OFFLINE, { back }).catch(() => {})
+      ctx.send('go', { page: 'signin', reason })
+    }
+    // The site keeps refusing what the hand-off gave: the person has to look.
+    if (!mayReopen[ws]()) return signIn('ended')
+    isReopening = true
     try {
       const entered = await ctx.account!.reenter()
-      if (!entered.ok) ctx.send('go', { page: 'signin', reason: 'ended' })
-      else if (entered.need2fa) ctx.send('go', { page: 'signin', reason: '2fa' })
+      if (!entered.ok) signIn('ended')
+      else if (entered.need2fa) signIn('2fa')
       else {
         const page = ctx.views[ws]?.page
         if (page && !page.isDestroyed()) page.load(isSite(back) ? back : firstPage(ctx, ws)).catch(() => {})

@@ -10,7 +10,7 @@ import type { Context } from '../context.ts'
 import { isSite, parse, type SiteWorkspace, where } from '../core/link-policy.ts'
 import { pageColor } from '../window/look.ts'
 import type { MainWindow } from '../window/window.ts'
-import { type SiteGuard, siteGuard } from './site-guard.ts'
+import { isOffline, type SiteGuard, siteGuard } from './site-guard.ts'
 
 const SITE_WORKSPACES: readonly SiteWorkspace[] = ['write', 'manga']
 const BRIDGES = { write: 'write/bridge.js', manga: 'manga/page/bridge.js' }
@@ -45,6 +45,9 @@ const pathOf = (address: string) => {
   return url ? url.pathname + url.search : ''
 }
 
+/** What the offline page stands in for; '' for any other page. */
+const missingAt = (address: string) => (isOffline(address) && parse(address)?.searchParams.get('back')) || ''
+
 function titleOfBack(ws: SiteWorkspace, page: Page) {
   try {
     const before = page.previous()
@@ -67,11 +70,13 @@ export function siteViews(ctx: Context, window: MainWindow) {
 
   function stateOf(ws: SiteWorkspace, page: Page): NavState {
     const next = coming.get(ws)
-    const url = next ?? page.address()
-    const path = pathOf(url)
+    const missing = next ? '' : missingAt(page.address())
+    const url = next ?? (missing || page.address())
+    // The place stays marked, but the book or comic that the address names is not on screen.
+    const path = missing ? (parse(missing)?.pathname ?? '') : pathOf(url)
     const note = notes.get(ws)
     const project = note?.path === path ? note.project : null
-    const name = QFStudioTitles.name(ws, parse(url)?.pathname ?? '', next ? '' : page.title())
+    const name = QFStudioTitles.name(ws, parse(url)?.pathname ?? '', next || missing ? '' : page.title())
     return {
       ws,
       url,
@@ -167,6 +172,13 @@ export function siteViews(ctx: Context, window: MainWindow) {
     siteView(ws).page.load(address).then(ended, ended)
   }
 
+  /** Gives up a page that is still on its way, for the one that shows. */
+  function stay(ws: SiteWorkspace) {
+    const page = views[ws]?.page
+    const next = coming.get(ws)
+    if (next && next !== page?.address()) page?.stop()
+  }
+
   function forget() {
     window.showStudio(null)
     for (const ws of SITE_WORKSPACES) {
@@ -186,6 +198,7 @@ export function siteViews(ctx: Context, window: MainWindow) {
     guard,
     siteView,
     load,
+    stay,
     tell,
     listsMayHaveChanged,
     forget,

@@ -253,6 +253,8 @@ test('a page that does not load gives way to the offline page, which leads back'
   failed(-106)
   await settled()
   expect(page('write').address()).toMatch(/main\/studios\/offline\/index\.html\?back=https%3A/)
+  page('write').fire('stop-loading')
+  expect(await ask('nav.state', 'write')).toMatchObject({ path: '/dashboard/exports.php', title: 'Exports' })
   expect(await page('write').follow(page('write').address())).toBe(true)
   expect(await page('write').follow(address)).toBe(true)
 })
@@ -337,6 +339,39 @@ test('an idea waits behind the offline page, until the person goes elsewhere', a
   await startOffline('A fox')
   await ask('nav.open', 'manga', { page: 'library' })
   await settled()
+  expect(start.mock.calls.map(([, { idea }]) => idea)).toEqual(['An owl'])
+})
+
+test('a page that is slow to come is given up for the one that shows', async () => {
+  const { ask, desktop, page } = suite
+  await ask('nav.open', 'manga', { page: 'studio' })
+  await settled()
+  const stop = vi.spyOn(page('manga'), 'stop')
+  await ask('nav.open', 'manga', { page: 'studio', stay: true })
+  desktop.answers.load = () => new Promise(() => {})
+  await ask('nav.open', 'manga', { page: 'gallery' })
+  expect(stop).not.toHaveBeenCalled()
+  await ask('nav.open', 'manga', { page: 'studio', stay: true })
+  expect(stop).toHaveBeenCalledOnce()
+})
+
+test('an idea waits for a new sign-in, as the page does that it belongs to', async () => {
+  const { ask, ctx, desktop, page } = suite
+  const start = vi.fn()
+  ctx.manga = { ...ctx.manga, start }
+  ctx.account!.token.set(`qfa_${'a'.repeat(48)}`)
+  vi.spyOn(ctx.account!, 'reenter').mockResolvedValue({ ok: false, error: '' })
+  desktop.answers.load = (_page, address) => {
+    if (!address.startsWith(SITE)) return address
+    page('manga').ask('will-redirect', `${SITE}/login`)
+    return Promise.reject(new Error('aborted'))
+  }
+  await ask('nav.open', 'manga', { page: 'studio', idea: 'An owl' })
+  await settled()
+  expect([go(), start.mock.calls]).toEqual([[['go', { page: 'signin', reason: 'ended' }]], []])
+  const back = new URL(page('manga').address()).searchParams.get('back')!
+  desktop.answers.load = (_page, address) => address
+  await page('manga').follow(back)
   expect(start.mock.calls.map(([, { idea }]) => idea)).toEqual(['An owl'])
 })
 

@@ -117,8 +117,10 @@ export function studio(ctx: Context, window: MainWindow) {
       const isStudio = isSite(current) && MANGA_STUDIO.test(new URL(current).pathname)
       // A new idea must not end the page being drawn: the studio says that it has no place for it.
       if (target.idea && isStudio && ctx.manga.isAtWork()) return ''
-      if (target.fresh) return address
-      return address === current || (target.stay && ws === 'manga' && isStudio) ? '' : address
+      const isShown = address === current || (target.stay && ws === 'manga' && isStudio)
+      if (target.fresh || !isShown) return address
+      sites.stay(ws)
+      return ''
     }
     if (current || page.isLoading()) return ''
     const last = prefs.get('lastUrl')[ws]

@@ -56,6 +56,7 @@ declare module '../context.ts' {
       prefs: PublicPrefs
       account: AccountProfile | null
       signedIn: boolean
+      needs2fa: boolean
       packaged: boolean
       accountsHost: string
     }
@@ -99,6 +100,7 @@ export function apiApp(ctx: Context, window: MainWindow) {
     prefs: shown(),
     account: ctx.account?.profile ?? null,
     signedIn: !!ctx.account?.token.get(),
+    needs2fa: prefs.get('needs2fa'),
     packaged: app.isPackaged,
     accountsHost: new URL(ctx.config.ACCOUNTS).host,
   })

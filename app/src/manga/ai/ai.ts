@@ -17,11 +17,10 @@ const JOIN_AFTER_MS = 4_000
 const BROADCAST_MS = 150
 const DOWNLOAD_EVERY_MS = 2_000
 
+const LOADING: PanelProgress = { stage: 'loading', completed: null, total: null, seconds: 0 }
+
 const memoryNote = ({ name, needGB }: MemoryWait): PanelProgress => ({
-  stage: 'loading',
-  completed: null,
-  total: null,
-  seconds: 0,
+  ...LOADING,
   waitingForMemory: true,
   note: `Waiting for free memory: ${name || 'the model'} needs about ${needGB || '?'} GB. Free up memory shows what is using it.`,
 })
@@ -82,6 +81,9 @@ export function mangaAi(ctx: Context, channels: MangaChannels) {
     })
     localAi.on('need-memory', wait => {
       if (local.busy()) channels.tell('xm:lai-progress', memoryNote(wait))
+    })
+    localAi.on('memory-wait', () => {
+      if (local.busy()) channels.tell('xm:lai-progress', { ...LOADING, waitingForMemory: false })
     })
   }
 

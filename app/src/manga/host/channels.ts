@@ -130,7 +130,8 @@ export interface PanelProgress {
   completed: number | null
   total: number | null
   seconds: number
-  waitingForMemory?: true
+  /** False: the wait is over, however it ended. */
+  waitingForMemory?: boolean
   note?: string
 }
 

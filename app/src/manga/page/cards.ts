@@ -80,6 +80,10 @@ function stopWaiting() {
 function localNote(payload: unknown) {
   if (!document.body) return
   const { stage, note, waitingForMemory } = recordOf(payload)
+  if (waitingForMemory === false) {
+    if (noteCard?.element.classList.contains('is-waiting')) noteCard.hide()
+    return
+  }
   if (!note) {
     const hasMovedOn = stage && stage !== 'loading' && stage !== 'queued'
     if (hasMovedOn && noteCard && !noteCard.element.hidden && !noteCard.timer.isRunning())

@@ -134,6 +134,9 @@ test('a wait for memory stays until the work moves on, and refusals are not stac
   expect(await after(2000)).toEqual(['Waiting'])
   await tell('xm:lai-progress', { stage: 'sampling' })
   expect(await after(1000)).toEqual([])
+  await tell('xm:lai-progress', { stage: 'loading', note: 'Waiting', waitingForMemory: true })
+  await tell('xm:lai-progress', { stage: 'loading', waitingForMemory: false })
+  expect(await after(0)).toEqual([])
 
   await tell('xm:ai-blocked')
   await tell('xm:ai-blocked', { message: 'Second' })

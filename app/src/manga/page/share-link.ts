@@ -81,6 +81,7 @@ export function linkRow(say: Say) {
 
   async function stop() {
     sequence++
+    say('Turning sharing off…')
     const { ok } = await request('stop')
     if (!ok) return say('Sharing could not be turned off. Try again.', 'bad')
     paint('')

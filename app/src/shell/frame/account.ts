@@ -14,6 +14,7 @@ declare module '../lib.ts' {
 }
 
 const MINUTE = 60_000
+const SLOW_MS = 500
 let nameChecked = Date.now()
 
 /** Shows an account that may have another name now. */
@@ -45,7 +46,10 @@ QF.signOut = async () => {
     ],
   })
   if (!sure) return
+  // Services that don't answer are waited for. It goes as the sign-in screen comes.
+  const slow = setTimeout(() => QF.S.signedIn && QF.sheet({ title: 'Signing out…', buttons: [] }), SLOW_MS)
   await QF.call('account.signOut').catch(() => {})
+  clearTimeout(slow)
   // The `account` event may have led there already.
   if (QF.S.signedIn) toSignIn()
 }

@@ -131,7 +131,7 @@ export function drawTop() {
     !inStudio && h('div.top-actions', QF.pages[route.page]?.actions?.()),
     inStudio &&
       nav[ws]?.loading &&
-      h('span.top-loading', { role: 'status', 'aria-label': 'Loading' }, icon('loader-circle', 'spin')),
+      h('span.top-loading', { role: 'status' }, icon('loader-circle', 'spin'), h('small', 'Opening the page…')),
     inStudio && h('div.top-actions', QF.bookActions()),
   ])
   drawStrip()

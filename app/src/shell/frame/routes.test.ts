@@ -105,6 +105,15 @@ test('going to the same place records no Back to itself', () => {
   expect(s.route.back).toBeUndefined()
 })
 
+test('from a title to the Publish list, Back leads where the title’s did before the list', () => {
+  const { go, back } = walk()
+  go({ page: 'library' })
+  go({ page: 'publish' })
+  go({ page: 'publish', id: 'r1' }, 'The Salt Road')
+  go({ page: 'publish' }, 'The Salt Road')
+  expect(back()).toBe('Back to Library')
+})
+
 test.each<[string, ScreenRoute, string]>([
   ['a cover without a Back', { page: 'cover', id: 'c' }, 'Back to your covers'],
   ['one title of the desk', { page: 'publish', id: 'r' }, 'All titles'],

@@ -99,6 +99,13 @@ export function placeName(s: Places, place: Route): string {
 export type Move =
   { to: 'window' | 'page' | 'bare'; route: ScreenRoute } | { to: 'studio'; ws: Workspace; target?: StudioTarget }
 
+/** Where Back leads from `route`. The Publish list's never leads to the title that was left for it. */
+function backTo(route: ScreenRoute, here: ScreenRoute) {
+  if (route.page !== 'publish' || route.id || here.page !== 'publish') return here
+  const { back } = here
+  return back?.page === 'publish' && !back.id ? back.back : back
+}
+
 /** `framed`: sidebar and top bar are there, so that a window can open over them. */
 export function moveTo(
   s: Places & { signedIn: boolean },
@@ -111,7 +118,10 @@ export function moveTo(
   if (!s.signedIn && route.page !== 'signin') route = { page: 'signin' }
   if (framed && WINDOWED.includes(route.page)) return { to: 'window', route }
   const here = hereNow(s, title)
-  if (!_back && !route.back && isOwnPage(route.page) && here && !samePlace(here, route)) route.back = cutChain(here)
+  if (!_back && !route.back && isOwnPage(route.page) && here && !samePlace(here, route)) {
+    const back = backTo(route, here)
+    if (back) route.back = cutChain(back)
+  }
   if (route.page === 'studio') return { to: 'studio', ws: route.ws ?? s.ws, target: route.target }
   return { to: isBare(route.page) ? 'bare' : 'page', route }
 }

@@ -10,13 +10,14 @@ export const sentenceOf = (error: unknown) => (error instanceof Error ? error.me
 export const payload = (request: Json) => ({ ...request, csrf_token: document.body.dataset.xtCsrf })
 
 export async function call(endpoint: string, request: Json, isLast = false) {
-  const answer = await fetch(`/api/${endpoint}.php`, {
+  const asked = fetch(`/api/${endpoint}.php`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
     body: JSON.stringify(payload(request)),
     keepalive: isLast,
   })
-  const body = (await answer.json()) as Json
+  // Offline, or something on the way answered in the site's place.
+  const body: Json = await asked.then(answer => answer.json()).catch(() => ({ error: 'The site can’t be reached.' }))
   if (!body.success) throw new Error(String(body.error))
   return body
 }

@@ -45,6 +45,8 @@ export function aiAtWork(desk: Desk) {
   let from = 0
   let shown = 0
   let isStopping = false
+  /** Why the last look failed. */
+  let trouble = ''
 
   function say(words: string, { busy = false, failed = false } = {}) {
     if (note.textContent !== words) note.textContent = words
@@ -68,7 +70,8 @@ export function aiAtWork(desk: Desk) {
     shown = waiting.length ? shown + words.join('').length : content.length
     const busy = isOpen(work) || waiting.length > 0
     desk.show(chapter_id, content.slice(0, shown), busy)
-    say(!busy && state === 'done' ? '' : wordsFor(work, shown > from), { busy, failed: state === 'failed' })
+    const how = trouble || wordsFor(work, shown > from)
+    say(!busy && state === 'done' ? '' : how, { busy, failed: !!trouble || state === 'failed' })
     if (busy) setTimeout(step, STEP_MS)
     else work = null
   }
@@ -77,12 +80,16 @@ export function aiAtWork(desk: Desk) {
     from = length
     shown = length
     isStopping = false
+    trouble = ''
     take(first)
     step()
     while (work && isOpen(work)) {
       await new Promise(resolve => setTimeout(resolve, LOOK_MS))
       // A look that fails is made up for by the next.
-      await ask('look').then(take, () => {})
+      trouble = await ask('look').then(answer => {
+        take(answer)
+        return ''
+      }, sentenceOf)
     }
   }
 

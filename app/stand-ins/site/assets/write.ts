@@ -31,6 +31,23 @@ function startPage() {
   })
 }
 
+/** Sent by the page itself: a form that does not arrive would take the pasted book with it. */
+function importPage(form: HTMLFormElement) {
+  const button = form.querySelector('button')!
+  form.addEventListener('submit', async event => {
+    event.preventDefault()
+    const fields = [...new FormData(form)].map(([name, value]) => [name, String(value)])
+    button.disabled = true
+    $('importNote').textContent = 'Importing…'
+    const answer = await fetch(location.href, { method: 'POST', body: new URLSearchParams(fields) }).catch(() => null)
+    // Signed out, it would lead to the sign-in page.
+    const isTaken = !!answer?.url.includes('/write.php')
+    if (isTaken) location.href = answer!.url
+    else $('importNote').textContent = 'The site didn’t take it. Your text is still here: try again in a moment.'
+    button.disabled = isTaken
+  })
+}
+
 function writePage(project_id: number) {
   const waiting = new Map<string, () => [string, Json]>()
   let timer = 0
@@ -69,6 +86,10 @@ function writePage(project_id: number) {
     const words = text.value.match(/\S+/g)?.length ?? 0
     $('words').textContent = `${words.toLocaleString('en')} words`
   }
+  /** Why a press did nothing. */
+  const tell = (error: unknown) => {
+    $('saved').textContent = sentenceOf(error)
+  }
   const name = (chapter: ChapterLine) => chapter.title || `Chapter ${chapter.chapter_number}`
 
   function list() {
@@ -77,7 +98,7 @@ function writePage(project_id: number) {
       button.type = 'button'
       button.textContent = name(chapter)
       if (chapter === current) button.setAttribute('aria-current', 'true')
-      button.addEventListener('click', () => open(chapter))
+      button.addEventListener('click', () => open(chapter).catch(tell))
       const row = document.createElement('li')
       row.append(button)
       return row
@@ -165,20 +186,22 @@ function writePage(project_id: number) {
     text.scrollTop = text.scrollHeight
     ai.start('chapter', current!.id, text.value.trimEnd().length)
   })
-  $('addChapter').addEventListener('click', add)
-  $('finish').addEventListener('click', async () => {
+  // A double click means one chapter.
+  $('addChapter').addEventListener('click', ({ detail }) => void (detail === 2 || add().catch(tell)))
+  async function finish() {
     const finished = $('finished').hidden
     await call('story-wizard', { action: 'save_project', project_id, finished })
     $('finished').hidden = !finished
     $('finish').textContent = finished ? 'Go on writing' : 'The book is finished'
-  })
+  }
+  $('finish').addEventListener('click', () => finish().catch(tell))
   $('xtWsToolbarShortcuts').addEventListener('click', () => $<HTMLDialogElement>('keys').showModal())
   window.addEventListener('keydown', event => {
     const step = event.altKey && { ArrowUp: -1, ArrowDown: 1 }[event.key]
     const next = step && current && chapters[chapters.indexOf(current) + step]
     if (!next) return
     event.preventDefault()
-    open(next)
+    open(next).catch(tell)
   })
   window.addEventListener('pagehide', () => void save(true))
 
@@ -197,3 +220,4 @@ Object.assign(window, { xtWriteStudioPayload: payload })
 const book = document.querySelector<HTMLElement>('[data-book]')
 if (book) writePage(Number(book.dataset.book))
 else if ($('xtSsPremiseText')) startPage()
+else if ($('import')) importPage($('import'))

@@ -220,6 +220,22 @@ test('check-ins back off while they fail, and go on after anything', async () =>
   expect([unpaired.mock.calls.length, bodies('answer')]).toEqual([2, [{ id: 3, error: 'Local AI could not answer.' }]])
 })
 
+test('a token refused in the middle of a chapter is told once; the chapter is given up with the next one', async () => {
+  const { relay, site, localAi, bodies } = started(CHAPTER)
+  const unpaired = vi.fn()
+  relay.on('unpaired', unpaired)
+  localAi.complete.mockImplementation(writesSlowly)
+  site.progress = () => reply(null, 401)
+  site.give_up = site.progress
+  await pass(30)
+  expect(unpaired).toHaveBeenCalledTimes(1)
+  await relay.stop()
+  relay.start()
+  relay.stop()
+  relay.start()
+  expect(bodies('give_up')).toEqual([{ id: 7 }, { id: 7 }])
+})
+
 test('the pace and the offer follow the route that the site names', async () => {
   const { relay, site, has, gaps, bodies } = started()
   const routes = vi.fn()

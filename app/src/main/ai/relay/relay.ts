@@ -30,6 +30,9 @@ const HOLD_MS = 90_000
 const HOLD_NOTE_MS = 10 * 60_000
 const NEVER = Number.NEGATIVE_INFINITY
 
+/** The site knows the app token no longer. */
+const isRefusal = (status: number) => status === 401 || status === 403
+
 export interface RelayOptions {
   api(path: string, call: SiteCall): Promise<SiteReply>
   localAi: Pick<LocalAi, 'activeSummary' | 'artSummary' | 'complete' | 'draw'>
@@ -59,6 +62,8 @@ export class Relay extends EventEmitter<RelayEvents> implements SiteRelay {
   /** From a start to its stop. What comes back for an earlier run may be another account's. */
   #run: { hello(force: boolean): Promise<boolean> } | null = null
   #route = ''
+  /** Given up when the site no longer listened: until it hears so, its page waits. */
+  #untold: SiteRequest | null = null
   #timer: NodeJS.Timeout | undefined
   #dueAt = 0
   /** For the whole of a check-in, the serving of its request included. */
@@ -95,6 +100,8 @@ export class Relay extends EventEmitter<RelayEvents> implements SiteRelay {
     const isRunning = (): boolean => this.#run === run
     const run = { hello: artHello(this.#post, this.#note, () => this.#artNow(), isRunning) }
     this.#run = run
+    if (this.#untold) void this.#giveUp(this.#untold)
+    this.#untold = null
     this.#schedule(FIRST_MS)
     this.artChanged()
   }
@@ -109,7 +116,8 @@ export class Relay extends EventEmitter<RelayEvents> implements SiteRelay {
     current.gaveUp = true
     current.abort.abort()
     this.#release()
-    await told
+    const answer = await told
+    if (answer !== true && isRefusal(answer.status)) this.#untold = current
   }
 
   poke() {
@@ -198,7 +206,7 @@ export class Relay extends EventEmitter<RelayEvents> implements SiteRelay {
       return FIRST_MS
     }
 
-    const isRefused = status === 401 || status === 403
+    const isRefused = isRefusal(status)
     this.#failures = !status || isRefused || status >= 500 ? this.#failures + 1 : 0
     this.#tell(() => (isRefused ? this.emit('unpaired') : this.emit('offline', !status)))
     if (!status || isRefused) return
@@ -221,9 +229,19 @@ export class Relay extends EventEmitter<RelayEvents> implements SiteRelay {
     const serving = { ...request, abort: new AbortController(), gaveUp: false }
     this.current = serving
     this.#tell(() => this.emit('busy', { id, jobType }))
+    let isTold = false
+    // The next check-in comes only after the answer, which would be written for nobody.
+    const post: Post = async (...call) => {
+      const answer = await this.#post(...call)
+      if (isRefusal(answer.status) && !isTold && this.current === serving) {
+        isTold = true
+        this.#tell(() => this.emit('unpaired'))
+      }
+      return answer
+    }
     const served = await serve(serving, {
       localAi: this.#options.localAi,
-      post: this.#post,
+      post,
       note: this.#note,
       onMemoryStop: stop => this.#tell(() => this.emit('memory-stop', stop)),
     })

@@ -59,6 +59,7 @@ function artRows(ai: LocalAi, view: ModelView, { rated, recommended }: ReturnTyp
   function rowOf(row: Rated): ModelRow {
     const { model, sizeGB, fit } = row
     const here = isHere(ai, model)
+    const keptBy = view.art.models.find(({ id }) => id === model.id)?.sharedFrom
     return {
       id: model.id,
       name: model.name,
@@ -68,6 +69,7 @@ function artRows(ai: LocalAi, view: ModelView, { rated, recommended }: ReturnTyp
       active: model === active,
       recommended: model.id === recommended,
       fits: fit !== 'no' || here,
+      ...(keptBy && { keptBy }),
       ...(model.promptStyle === 'tags' && { studioOnly: true }),
       ...guide.art(model, row),
     }

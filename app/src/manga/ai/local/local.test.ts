@@ -127,6 +127,7 @@ test('a chat: the voices make way, memory is waited for once, and Stop reaches t
     .toMatch(/^Waiting for free memory: Stand-in writer needs about [\d.]+ GB\./)
   memory.availableGB = 28
   expect(await answer).toMatchObject({ ok: true, text: 'Hello.', model: WRITER.id })
+  expect(heard('xm:lai-progress').at(-1)).toMatchObject({ waitingForMemory: false })
   expect(makeWay).toHaveBeenCalled()
 
   const long = chat('wait 60000')

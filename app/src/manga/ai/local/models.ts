@@ -41,7 +41,8 @@ export function rateArt(ai: LocalAi) {
   const verdict = ai.hw?.overall
   const ok = verdict?.ok === true
   const rated = artModels(ai).map(model => {
-    const rating = rate(hw, model, modelSize(ai.catalog, model))
+    // What is here needs no more room on the disk.
+    const rating = rate(isHere(ai, model) ? { ...hw, diskFreeGB: 0 } : hw, model, modelSize(ai.catalog, model))
     return { model, ...rating, ...(!ok && { fit: 'no' as const, note: verdict?.reasons[0] ?? '' }) }
   })
   const offered = rated.filter(({ model }) => !model.retired && !model.own)

@@ -9,9 +9,12 @@ import type { ClipPlayer } from './listen.ts'
 import type { Panel } from './types.ts'
 
 async function askRemove(panel: Panel, { id, name, size }: ModelRow) {
+  const isOwnFile = id.startsWith('own-')
   const sure = await sheet({
     title: `Remove ${name}?`,
-    text: `It frees ${size || 'the space'} on this computer. You can download it again later.`,
+    text: isOwnFile
+      ? 'It leaves this list. Your own file stays where it is.'
+      : `It frees ${size || 'the space'} on this computer. You can download it again later.`,
     buttons: [
       { label: 'Keep it', value: false },
       { label: 'Remove', kind: 'danger', value: true },
@@ -29,11 +32,13 @@ function actions(panel: Panel, model: ModelRow): Child {
         : iconBtn('pause', 'Pause the download', send('pause')),
       iconBtn('x', 'Cancel the download', send('cancel')),
     ]
-  if (model.state === 'installed')
+  if (model.state === 'installed') {
+    const title = model.keptBy ? `${model.keptBy} uses it too: remove it there` : 'Remove from this computer'
     return [
       !model.active && btn('', null, 'Use this one', send('use')),
-      iconBtn('trash-2', 'Remove from this computer', () => askRemove(panel, model)),
+      iconBtn('trash-2', title, () => askRemove(panel, model), { disabled: !!model.keptBy }),
     ]
+  }
   const isTooLarge = model.fits === false
   const title = isTooLarge ? 'Too large for this computer' : `Download ${model.size}`.trim()
   const label = model.state === 'error' ? 'Try again' : 'Download'

@@ -4,7 +4,7 @@
 import { refusal, WENT_WRONG } from '../../../common/result.ts'
 import type { AiAnswer, AiEvent, AiOptions } from '../../../main/ai/types.ts'
 import type {} from '../../frame/routing.ts'
-import { type Child, h } from '../../kit/elements.ts'
+import { type Child, h, icon } from '../../kit/elements.ts'
 import { note, setBar, waiting } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { forCovers, wayToOpen } from './choices.ts'
@@ -17,6 +17,23 @@ declare module '../../lib.ts' {
   interface Forge {
     /** Empties `root` and draws one craft's choices into it. */
     aiPanel(root: HTMLElement, options: PanelOptions): { close(): void }
+  }
+}
+
+const SLOW_MS = 700
+
+/** A press that takes long turns an icon in its button, until the function answered is called. */
+function turnIcon(button: HTMLElement | null) {
+  const words = [...(button?.childNodes ?? [])]
+  const slow = setTimeout(() => {
+    if (!button) return
+    button.style.width = `${button.offsetWidth}px`
+    button.replaceChildren(icon('loader-circle', 'spin'))
+  }, SLOW_MS)
+  return () => {
+    clearTimeout(slow)
+    button?.style.removeProperty('width')
+    button?.replaceChildren(...words)
   }
 }
 
@@ -137,7 +154,9 @@ QF.aiPanel = (root, options) => {
     if (isBusy) return false
     isBusy = isPicked = true
     box.setAttribute('aria-busy', 'true')
+    const end = turnIcon(box.querySelector<HTMLElement>('.btn:focus'))
     const answer: AiAnswer = await send().catch(() => refusal(WENT_WRONG))
+    end()
     isBusy = false
     box.removeAttribute('aria-busy')
     if ('ask' in answer && answer.ask === 'adult') {

@@ -93,15 +93,28 @@ function handleField(value: string, suggested: string) {
   return { box, row: field('The address of your page', box, preview) }
 }
 
+interface Patch {
+  handle: string
+  name: string
+  bio: string
+  open: boolean
+}
+
+/** What was typed when the sign-in had ended, for the same person. */
+let unsent: { email?: string; patch: Patch } | null = null
+
 function contents({ profile, items }: Shelf, first: boolean, close: (open?: boolean) => void) {
+  const typed = unsent?.email === QF.S.account?.email ? unsent?.patch : null
+  unsent = null
+  const shown: Patch = { ...profile, open: first || profile.open, ...typed }
   const suggested = finishedHandle(QF.firstName(QF.S.account))
-  const handle = handleField(profile.handle, suggested)
+  const handle = handleField(shown.handle, suggested)
   const placeholder = 'The name shown at the top (a pen name is fine)'
-  const name = h('input', { maxlength: 60, placeholder, value: profile.name })
+  const name = h('input', { maxlength: 60, placeholder, value: shown.name })
   const about = 'A line or two about you and what you make (optional)'
-  const bio = h('textarea', { rows: 2, maxlength: 300, placeholder: about, value: profile.bio })
+  const bio = h('textarea', { rows: 2, maxlength: 300, placeholder: about, value: shown.bio })
   const open = tick('My page is public', 'Off: the address shows nothing, and your private links still work.', {
-    checked: first || profile.open,
+    checked: shown.open,
   })
   const error = errorLine()
   const main = btn('primary', null, first ? 'Make my page' : 'Save', save)
@@ -120,10 +133,14 @@ function contents({ profile, items }: Shelf, first: boolean, close: (open?: bool
     const chosen = finishedHandle(handle.box.value) || (isPublic ? suggested : '')
     if (isPublic && !chosen) return refuse('Choose a name for the address first.', 'handle')
     main.ariaDisabled = 'true'
-    const patch = { handle: chosen, name: name.value, bio: bio.value, open: isPublic }
+    const patch: Patch = { handle: chosen, name: name.value, bio: bio.value, open: isPublic }
+    const email = QF.S.account?.email
     const answer = await QF.call('share.profile', patch).catch(() => null)
     main.ariaDisabled = null
-    if (answer?.ok === false && answer.code === 'signin') await signInAgain()
+    if (answer?.ok === false && answer.code === 'signin') {
+      unsent = { email, patch }
+      await signInAgain()
+    }
     if (!answer?.ok) return refuse(answer?.error || 'Your page couldn’t be saved. Try again.', answer?.field)
     takeProfile(answer.profile)
     QF.toast(answer.profile.open ? 'Your page is public.' : 'Saved. Your page is not public.')

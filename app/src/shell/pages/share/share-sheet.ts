@@ -65,6 +65,8 @@ const askToStop = ({ title, kind }: Thing) =>
     buttons: [{ label: 'Keep sharing' }, { label: 'Stop sharing', kind: 'danger', value: true }],
   })
 
+const isWebAddress = (text: string) => /^https?:\/\//i.test(text) && URL.canParse(text)
+
 /** What was typed when the sign-in had ended, for the same person and thing. */
 let unsent: { email?: string; key: string; form: Form } | null = null
 
@@ -117,6 +119,8 @@ function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => vo
 
   /** Both answer the sentence of their failure. */
   async function save(against: Before) {
+    const link = form.link.trim()
+    if (link && !isWebAddress(link)) return 'That link isn’t a web address. A link starts with https://'
     if (form.listed && !shareProfile()?.open) {
       form.listed = await publicPage({ first: true })
       who.show()
@@ -129,9 +133,14 @@ function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => vo
       unsent = { email, key: keyOf(thing), form: sent }
       await signInAgain()
     }
-    if (!root.isConnected) return
-    if (!answer?.ok) return answer?.error || 'It couldn’t be shared. Try again.'
     const isFirst = !before.item
+    if (!root.isConnected) {
+      // Closing the sheet had come too late to stop it.
+      if (isFirst && answer?.ok)
+        QF.toast(`“${thing.title || 'Untitled'}” was shared. Press Share to see its link.`, 9000)
+      return
+    }
+    if (!answer?.ok) return answer?.error || 'It couldn’t be shared. Try again.'
     Object.assign(before, { item: answer.item, read: sent.read })
     show()
     if (!isFirst) return void QF.toast('Saved.')
@@ -149,7 +158,8 @@ function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => vo
     if (answer?.code === 'signin') await signInAgain()
     const sentence = answer?.error || 'It couldn’t be taken down. Try again.'
     // The page is still up: the person must hear it even when they have closed the sheet.
-    if (!root.isConnected) QF.toast(sentence, 9000)
+    const stillShared = `“${thing.title || 'Untitled'}” is still shared.`
+    if (!root.isConnected) QF.toast(answer?.code === 'signin' ? stillShared : `${stillShared} ${sentence}`, 9000)
     return sentence
   }
 

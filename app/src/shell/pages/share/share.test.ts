@@ -92,6 +92,20 @@ test('what could not be taken off the public page never reads as done, even once
   await toast('Your page couldn’t be saved. Try again.')
 })
 
+test('who closes the sheet too late to stop a share hears that it was made', async () => {
+  let answer = (_: object) => {}
+  const { page, button, share, puts, toast } = await withShelf([], {
+    'share.put': () => new Promise(resolve => (answer = resolve)),
+  })
+  await share()
+  await button('Share').last().click()
+  await expect.poll(puts).toHaveLength(1)
+  await button('Cancel').click()
+  answer({ ok: true, item: SHARED })
+  await toast('“The Lamp” was shared. Press Share to see its link.')
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
 test('a sign-in that ended leads to a new one, and what was typed waits', async () => {
   const account = { id: '1', name: 'Nora', email: 'nora.whitlock@example.com' }
   const { page, button, share } = await withShelf([], {
