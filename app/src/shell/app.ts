@@ -5,7 +5,7 @@ import { takeAccount } from './frame/account.ts'
 import { listen } from './frame/events.ts'
 import { loadRecents, toSignIn } from './frame/routing.ts'
 import { onArrow } from './kit/arrows.ts'
-import { h } from './kit/elements.ts'
+import { dropSecondClicks, h } from './kit/elements.ts'
 import { followPresses } from './kit/redraw.ts'
 import { followTheme } from './kit/theme.ts'
 import { isWorkspace, QF, WORKSPACES } from './lib.ts'
@@ -52,6 +52,9 @@ export async function start() {
   followTheme()
   document.documentElement.classList.add({ darwin: 'mac', win32: 'win' }[qf.platform] ?? 'linux')
   followPresses()
+  // Many buttons turn into "Stop", close again what they opened, or make way for one that would be pressed unread. Those
+  // of the cover editor are often pressed in quick succession.
+  dropSecondClicks(document.body, '#page.fill')
   for (const face of FACES) document.fonts.load(face).catch(() => {})
   window.addEventListener('keydown', onEscape)
   window.addEventListener('keydown', onArrow)
@@ -70,6 +73,7 @@ export async function start() {
   if (isWorkspace(prefs?.workspace)) QF.S.ws = prefs.workspace
   listen()
   if (!signedIn) return QF.go({ page: 'signin' })
+  if (state.needs2fa) return QF.go({ page: 'signin', reason: '2fa' })
   QF.enter()
   await checkAccount()
 }

@@ -232,7 +232,7 @@ test('the next person finds nothing of the last one', async () => {
   })
 })
 
-test('an idea waits while the AI downloads or is still to be chosen', async () => {
+test('an idea waits while the AI downloads or is still to be chosen, and while the person looks elsewhere', async () => {
   let write: object = { ready: false, downloading: true, model: 'm', name: 'Heron', pct: 37.6 }
   await opened({ 'ai.overview': () => ({ write }) }, async (shell, page) => {
     const box = page.getByLabel(/^Describe your book/)
@@ -259,10 +259,15 @@ test('an idea waits while the AI downloads or is still to be chosen', async () =
     write = { ready: true, short: 'Heron' }
     await shell.send('ai', { type: 'change' })
     await page.getByRole('button', { name: 'Heron' }).waitFor()
+    await box.fill('A night porter sings')
+    await page.getByRole('button', LIBRARY).click()
+    await page.getByRole('button', { name: 'Home', exact: true }).click()
     await box.press('Enter')
     await soon(() => shell.calls('nav.open')).toEqual([
-      ['write', { page: 'start', idea: 'A night porter', fresh: true }],
+      ['write', { page: 'start', idea: 'A night porter sings', fresh: true }],
     ])
+    await page.getByRole('button', { name: 'Home', exact: true }).click()
+    expect(await box.inputValue()).toBe('')
   })
 })
 

@@ -44,6 +44,8 @@ export interface AppState {
   prefs: ShellPrefs
   account: AccountProfile | null
   signedIn: boolean
+  /** The sign-in that is held still waits for the two-step code. */
+  needs2fa?: boolean
   packaged: boolean
   /** Where public pages are. */
   accountsHost: string

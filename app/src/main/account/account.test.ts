@@ -91,8 +91,11 @@ test('a two-step code: everything that follows a sign-in waits for it', async ()
     error: 'That code is not right. Use the newest one.',
     expired: false,
   })
+  expect(ctx.prefs.get('needs2fa')).toBe(true)
+  // As after a new start.
+  account.profile = null
   expect(await api['account.verify2fa']!({ code: CLEO.code })).toMatchObject({ ok: true, account: { id: CLEO.id } })
-  expect(events()).toHaveLength(1)
+  expect([events().length, ctx.prefs.get('needs2fa')]).toEqual([1, false])
   expect(ctx.prefs.get('accountId')).toMatch(/^[0-9a-f]{24}$/)
 
   await signIn(CLEO)

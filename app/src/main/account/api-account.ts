@@ -86,7 +86,10 @@ export function apiAccount(ctx: Context) {
   }
 
   async function afterSignIn(result: SignedIn | Refused): Promise<SignedIn | Refused> {
+    if (result.ok) prefs.set({ needs2fa: !!result.need2fa })
     if (!result.ok || result.need2fa) return result
+    // The suite was started again before the code was typed.
+    if (!account.profile) await account.me()
     const person = account.fingerprint()
     const last = prefs.get('accountId')
     if (person && last && person !== last) await startClean()
@@ -149,6 +152,7 @@ export function apiAccount(ctx: Context) {
     if (!profile) return { signedIn: account.token.get() !== '', account: account.profile, offline: true }
     if ((await account.siteSignedIn()) === false) {
       const entered = await account.reenter()
+      if (entered.ok) prefs.set({ needs2fa: !!entered.need2fa })
       if (entered.ok && entered.need2fa) return { signedIn: true, account: profile, need2fa: true }
       if (!entered.ok && entered.signedOut) return { signedIn: false }
     }

@@ -342,6 +342,19 @@ describe('bringing back', () => {
     expect(await ctx.backup.compare(from.drive)).toMatchObject({ ok: true, missing: [] })
   })
 
+  test('what was cut short here comes back whole, and never takes the place of its copy', async () => {
+    const { ask, profile, copy } = computer()
+    await ask('backup.run')
+    write(profile, { 'records/r1/record.json': 'tit', 'covers/c1/art.png': '', 'covers/c1/project.json': 'new' })
+    expect(await ask('backup.run')).toMatchObject({ ok: true, copied: 1, failed: 0 })
+    expect(await ask('backup.restore', copy)).toEqual({ ok: true, copied: 2, failed: 0 })
+    expect(filesIn(profile)).toMatchObject({
+      'records/r1/record.json': 'title',
+      'covers/c1/art.png': 'art',
+      'covers/c1/project.json': 'new',
+    })
+  })
+
   test('a voice of two files is one voice, and a note beside the covers is no cover', async () => {
     const from = computer()
     write(from.profile, { 'covers/art-pace.json': '{}' })

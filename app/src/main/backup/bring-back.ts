@@ -1,9 +1,10 @@
-// What a backup holds that this computer lacks, and the copying back of it. For the worker.
+// What a backup holds that this computer lacks or has only the beginning of, and the copying back of it. For the worker.
 
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, unlinkSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { PersonError } from '../../common/errors.ts'
 import type { Job } from '../../common/thread-jobs.ts'
+import { isCutShort } from './cut-short.ts'
 import { LEDGER, lacksSales, ledgersIn } from './ledgers.ts'
 import { readManifest } from './manifest.ts'
 import { COPY, NO_BACKUP } from './names.ts'
@@ -45,6 +46,10 @@ function thingOf(key: string) {
   return kind === 'sales' ? key : ''
 }
 
+/** What is here was cut short. A ledger that broke is for the sales module. */
+const isBeginning = (copy: Tree, key: string, here: string) =>
+  key !== LEDGER && !!lookAt(here)?.isFile() && !!copy.file(key) && isCutShort(here, copy.at(key))
+
 function findMissing({ folder, places }: Asked) {
   const root = rootIn(resolve(folder))
   const copy = tree(root)
@@ -54,11 +59,13 @@ function findMissing({ folder, places }: Asked) {
   const kinds: Comparison['kinds'] = {}
   const things = new Set<string>()
   const missing: Missing[] = []
-  for (const key of manifest.entries.keys()) {
+  for (const [key, { size }] of manifest.entries) {
     const place = places.find(({ kind }) => key.startsWith(`${kind}/`))
     const path = place ? key.slice(place.kind.length + 1) : ''
     if (!place || !staysInside(path)) continue
-    const isHere = !!lookAt(`${place.folder}/${path}`)
+    const here = `${place.folder}/${path}`
+    const found = lookAt(here)
+    const isHere = !!found && !(found.size < size && isBeginning(copy, key, here))
     // A link in the file's stead counts as missing, so that the person hears that it couldn't be brought back.
     if (!isHere && !lookAt(copy.at(key))) continue
     const standing = (kinds[place.kind] ??= { have: 0, missing: 0, things: 0 })
@@ -121,7 +128,9 @@ export function bringBack(asked: Asked, job: Job<RestoreNews>) {
   for (const [before, { key, place, path }] of deepestFirst(missing).entries()) {
     try {
       if (!copy.file(key)) throw new Error('The backup holds no plain file of that name.')
-      if (homeOf(place).add(path, fromFile(copy.at(key)))) made.copied++
+      const home = homeOf(place)
+      if (home.file(path) && isBeginning(copy, key, home.at(path))) unlinkSync(home.at(path))
+      if (home.add(path, fromFile(copy.at(key)))) made.copied++
     } catch (error) {
       if (++made.failed <= MOST_WARNINGS)
         job.progress({ warning: `A file couldn’t be brought back: ${reasonOf(error)}` })

@@ -3,6 +3,7 @@
 import { mkdirSync, readFileSync } from 'node:fs'
 import { messageOf } from '../../common/errors.ts'
 import type { Job } from '../../common/thread-jobs.ts'
+import { isCutShort } from './cut-short.ts'
 import { keepLedger, LEDGER } from './ledgers.ts'
 import { type Entries, readManifest, writeManifest } from './manifest.ts'
 import { codeOf, isDiskFull } from './names.ts'
@@ -44,8 +45,11 @@ function changedFiles(copy: Tree, entries: Entries, sources: Source[]) {
     for (const { path, size, mtime } of walk(folder)) {
       const key = `${kind}/${path}`
       const known = entries.get(key)
-      const isCopied = known?.size === size && known.mtime === mtime && copy.file(key)?.size === size
-      if (!isCopied) changed.push({ kind, key, from: `${folder}/${path}`, size, mtime })
+      const copied = copy.file(key)?.size ?? 0
+      if (known?.size === size && known.mtime === mtime && copied === size) continue
+      const from = `${folder}/${path}`
+      // The copy may be all that is left of the rest.
+      if (!(size < copied && isCutShort(from, copy.at(key)))) changed.push({ kind, key, from, size, mtime })
     }
   return changed
 }

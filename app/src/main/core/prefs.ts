@@ -27,6 +27,8 @@ const DEFAULTS = {
   adultOk: false,
   /** Fingerprint of the signed-in account. */
   accountId: '',
+  /** The site lets the person in only with their two-step code. */
+  needs2fa: false,
   /** The last page of each site workspace. */
   lastUrl: {} as Entries,
   /** The screen each workspace was left on. */

@@ -118,11 +118,15 @@ export const btn = (
     label && h('span', label),
   )
 
-/** A double click on a button within presses it once. */
-export function dropSecondClicks(within: HTMLElement) {
-  const isSecond = ({ detail, target }: MouseEvent) =>
-    detail === 2 && target instanceof Element && target.closest('button')
-  within.addEventListener('click', event => isSecond(event) && event.stopPropagation(), { capture: true })
+/** A double click on a button within presses it once, and never what took its place. */
+export function dropSecondClicks(within: HTMLElement, except = '') {
+  const drop = (event: MouseEvent) => {
+    const button = event.detail === 2 && event.target instanceof Element && event.target.closest('button')
+    if (!button || (except && button.closest(except))) return
+    event.stopPropagation()
+    event.preventDefault()
+  }
+  within.addEventListener('click', drop, { capture: true })
 }
 
 /** A button with only an icon; its tooltip is its name too. */

@@ -1,7 +1,7 @@
 // Check the book: what the rules and the AI found in a whole Write book, and the changes that go back into it.
 
 import type { CheckState, ReadEvent } from '../../../main/book-check/types.ts'
-import { btn, dropSecondClicks, h } from '../../kit/elements.ts'
+import { btn, h } from '../../kit/elements.ts'
 import { note, waiting } from '../../kit/rows.ts'
 import { QF, takeTurns } from '../../lib.ts'
 import { checkByRule, readWithAi } from './actions.ts'
@@ -91,8 +91,6 @@ function screenFor(visit: Visit) {
   }
 
   const element = h('div.book-check', road, finishing, h('h1', 'Check the book'), lead, trouble, wait, body)
-  // A pressed button makes way at once: the second click would accept the next change unread.
-  dropSecondClicks(element)
   return { element, draw, moveBar: read.move }
 }
 

@@ -12,6 +12,8 @@ const MOST = 240
 
 /** Painters of the Home drawn last. */
 let painters: { ai(): void; recents(): void; greet(): void } | null = null
+/** Keeps what is typed there for when the person comes back; null once it was started. */
+let keepIdea: (() => void) | null = null
 
 const chip = (iconName: string, label: string, title: string, onclick: () => void) =>
   h('button.chip', { type: 'button', title, onclick }, icon(iconName, 'sm'), h('span', label))
@@ -110,6 +112,7 @@ async function start(ws: Workspace, text: string, format: string) {
     if (choice !== 'start') return
   }
   QF.S.draft = null
+  keepIdea = null
   if (ws === 'write') return QF.start(ws, { idea: text })
   if (ws === 'manga') return QF.start(ws, { idea: text, format })
   const link = QF.linkIn(text)
@@ -322,6 +325,10 @@ function render(root: HTMLElement) {
   painters.recents()
   area.value = waiting?.idea ?? ''
   resize()
+  keepIdea = () => {
+    if (area.value.trim()) QF.S.draft = { ws, idea: area.value, format }
+    else if (QF.S.draft?.ws === ws) QF.S.draft = null
+  }
   setTimeout(() => {
     if (area.isConnected && !document.querySelector('#sheets > *, .menu')) area.focus()
   }, 30)
@@ -332,7 +339,9 @@ QF.pages.home = {
   recents: () => painters?.recents(),
   ai: () => painters?.ai(),
   account: () => painters?.greet(),
+  leave: () => keepIdea?.(),
   forget: () => {
     painters = null
+    keepIdea = null
   },
 }

@@ -1,6 +1,6 @@
 // One title's desk: the rail at the left, the chosen section at the right.
 
-import { dropSecondClicks, h } from '../../kit/elements.ts'
+import { h } from '../../kit/elements.ts'
 import { saveOnClose } from '../../kit/own-page.ts'
 import { note } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
@@ -28,8 +28,6 @@ export function openDesk(root: HTMLElement, first: BookRecord, asked: string | u
   const { id } = first
   const rail = h('nav.pub-rail', { 'aria-label': 'Sections' })
   const main = h('div.pub-main')
-  // Many buttons turn into "Stop" or close again what they opened.
-  dropSecondClicks(main)
   const saved = h('div.pub-saved', { role: 'status' })
   let section = ''
   let alive = true

@@ -252,7 +252,7 @@ function twoStep(recovery = false) {
     const answer = await ask('account.verify2fa', recovery ? { recovery: typed } : { code: typed.replace(/\s/g, '') })
     if (!current()) return
     if (answer.ok) return finish(answer)
-    if (answer.expired) return form('signin')
+    if (answer.expired) return form('signin', answer.error)
     go.disabled = false
     error.say(answer.error || 'That code didn’t work.')
     code.select()
