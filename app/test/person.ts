@@ -9,7 +9,7 @@
 //   await suite.ask('library.all'); await suite.inMain(ctx => ctx.prefs.get('workspace'))
 //   await suite.resize(900, 600); await suite.setDark(false); await suite.screenshot('/tmp/home.png')
 //   await suite.restart()                                                 // the same profile; locators stay good
-//   expect([suite.errors, suite.refused]).toEqual([[], []])
+//   expect(suite.troubles()).toEqual([])
 //   await suite.end()
 
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
@@ -143,6 +143,8 @@ export async function wholeSuite(options: SuiteOptions = {}) {
 
   return {
     ...troubles,
+    /** What went wrong since the last look: a test that is tried again answers for its own try only. */
+    troubles: () => [...troubles.errors.splice(0), ...troubles.refused.splice(0)],
     folder,
     profile,
     world,

@@ -32,7 +32,7 @@ beforeAll(async () => {
   await audio.press('Make the audiobook')
 }, 180_000)
 
-afterEach(() => expect([suite.errors, suite.refused]).toEqual([[], []]))
+afterEach(() => expect(suite.troubles()).toEqual([]))
 
 afterAll(() => suite?.end())
 

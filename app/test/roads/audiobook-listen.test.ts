@@ -45,7 +45,7 @@ beforeAll(async () => {
   await (await suite.frame('audio')).evaluate(noteMediaKeys)
 }, 180_000)
 
-afterEach(() => expect([suite.errors, suite.refused]).toEqual([[], []]))
+afterEach(() => expect(suite.troubles()).toEqual([]))
 
 afterAll(() => suite?.end())
 

@@ -18,7 +18,7 @@ beforeAll(async () => {
   suite = await wholeSuite({ signedIn: true, voices: true, prefs: { workspace: 'audio' } })
 }, 120_000)
 
-afterEach(() => expect([suite.errors, suite.refused]).toEqual([[], []]))
+afterEach(() => expect(suite.troubles()).toEqual([]))
 
 afterAll(() => suite?.end())
 

@@ -24,7 +24,7 @@ beforeAll(async () => {
   suite.world.steerVoices({ tones: true })
 }, 120_000)
 
-afterEach(() => expect([suite.errors, suite.refused]).toEqual([[], []]))
+afterEach(() => expect(suite.troubles()).toEqual([]))
 
 afterAll(() => suite?.end())
 

@@ -24,7 +24,7 @@ beforeAll(async () => {
   steer(join(suite.profile, 'audio/voice-models'), { tones: true, faults: [...faults] })
 }, 120_000)
 
-afterEach(() => expect([suite.errors, suite.refused]).toEqual([[], []]))
+afterEach(() => expect(suite.troubles()).toEqual([]))
 
 afterAll(() => suite?.end())
 

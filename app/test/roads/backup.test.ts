@@ -107,7 +107,7 @@ test('books, a cover, a title, sales and an audiobook are backed up', { timeout:
     titles: [{ title: BOOK }],
     audiobooks: [{ recorded: 100 }],
   })
-  expect([suite.errors, suite.refused]).toEqual([[], []])
+  expect(suite.troubles()).toEqual([])
 })
 
 test('on a new computer they are brought back, and everything opens', { timeout: ROAD_MS }, async () => {
@@ -147,5 +147,5 @@ test('on a new computer they are brought back, and everything opens', { timeout:
     })
   await expect.poll(colours).toBeGreaterThan(20)
   await button(/^Author: /).waitFor()
-  expect([suite.errors, suite.refused]).toEqual([[], []])
+  expect(suite.troubles()).toEqual([])
 })

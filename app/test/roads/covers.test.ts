@@ -137,5 +137,5 @@ test('it goes on a Write book and on an audiobook, and is the same after a resta
   await button('Use it for this book').waitFor()
   await expect.poll(async () => difference(onBook, await onScreen())).toBeLessThan(ALIKE)
   expect(await stored()).toMatchObject({ narrator: 'Tom Hale', also: [{ ws: 'audio', id: audiobook }] })
-  expect([suite.errors, suite.refused]).toEqual([[], []])
+  expect(suite.troubles()).toEqual([])
 }, 90_000)

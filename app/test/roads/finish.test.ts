@@ -196,5 +196,5 @@ test('its audiobook is shared with a listen, changed from the Library, and taken
   await inSheet('Save changes').click()
   await expect.poll(() => items).toMatchObject([{ kind: 'audiobook', audio: '', link: 'https://listen.example/lamp' }])
   await takeBack()
-  expect([suite.errors, suite.refused]).toEqual([[], []])
+  expect(suite.troubles()).toEqual([])
 }, 120_000)

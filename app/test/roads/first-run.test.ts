@@ -192,5 +192,5 @@ test('a manga, and a cover: each gets its picture model and ends where the first
     routes: { manga: 'local' },
     aiSeen: { write: true, audio: true, manga: true },
   })
-  expect([suite.errors, suite.refused]).toEqual([[], []])
+  expect(suite.troubles()).toEqual([])
 }, 60_000)

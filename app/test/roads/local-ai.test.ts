@@ -93,7 +93,7 @@ test('Stop ends it, keeps what is written, and is no failure', async () => {
   expect(book().chapters[0].content).toBe(await onScreen())
   await expect.poll(suite.log).toContain('A request was stopped.')
   expect(suite.log()).not.toMatch(/(WARN|ERROR) +(relay|report|ai|local-ai) /)
-  expect([suite.errors, suite.refused]).toEqual([[], []])
+  expect(suite.troubles()).toEqual([])
 }, 60_000)
 
 test('a quit while it writes asks once, and leaves no program behind', async () => {

@@ -150,5 +150,5 @@ test('a second idea, for a comic, leaves the first as it is and is drawn by the 
   await sees('#ps-next', 'Letter the page')
   await sees('#ps-ai-mode', 'Quillane Forge AI')
   await expect.poll(() => kept().map(({ isComic }) => isComic)).toEqual([true, false, false])
-  expect([world.drawingRuns().length, suite.errors, suite.refused]).toEqual([5, [], []])
+  expect([world.drawingRuns().length, ...suite.troubles()]).toEqual([5])
 }, 90_000)

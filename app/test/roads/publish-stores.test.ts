@@ -135,5 +135,5 @@ test('a report is brought in and added up, and counts once when it is dropped ag
   await dialogs.save(join(folder, 'Sales.csv'))
   await sees('Saved: Sales.csv')
   expect(readFileSync(join(folder, 'Sales.csv'), 'utf8')).toContain('69.8')
-  expect([suite.errors, suite.refused]).toEqual([[], []])
+  expect(suite.troubles()).toEqual([])
 })

@@ -187,5 +187,5 @@ test('words typed a moment before the quit are kept, also a keyword that was not
   await suite.restart()
   const { tagline, keywords } = (await suite.inMain(({ records }) => records.read(records.all()[0].id)))!
   expect([tagline, keywords.at(-1)]).toEqual(['The tide keeps its own accounts', 'estuary'])
-  expect([suite.errors, suite.refused]).toEqual([[], []])
+  expect(suite.troubles()).toEqual([])
 }, 60_000)
