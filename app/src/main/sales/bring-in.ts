@@ -27,20 +27,24 @@ function countedAnotherWay(held: readonly Line[], added: readonly Line[]) {
   return held.some(line => (line.date.length === 7 ? daily : monthly).has(kindOf(line)))
 }
 
-function slotOf(line: Line) {
+/** A book is found by its number, or by its title where one of the two lines has no number. */
+function slotsOf(line: Line, isHeld: boolean) {
   const { name, number } = keysOf(line)
-  return [line.store, number || name, line.market.toLowerCase(), line.format, line.date].join('\n')
+  const [any, bare] = [`any ${name}`, `bare ${name}`]
+  const books = number ? [`number ${number}`, isHeld ? any : bare] : isHeld ? [any, bare] : [any]
+  return books.map(book => [line.store, book, line.market.toLowerCase(), line.format, line.date].join('\n'))
 }
 
 /**
- * The other: one report lists a book's sales singly and another sums them, or a running month was downloaded again.
+ * The other: one report lists a book's sales singly and another sums them, or a running month was downloaded again, or a
+ * spreadsheet saved the report again without the books' numbers, which it had rounded.
  * A held line that this report lists too is no sign of it: the new one is then a further sale.
  */
 function summedAnotherWay(held: readonly Line[], added: readonly Line[], listed: (key: string) => boolean) {
   const dates = new Set(added.map(({ date }) => date))
   const others = held.filter(line => line.importId !== HAND.id && dates.has(line.date) && !listed(line.key))
-  const slots = new Set(others.map(slotOf))
-  return slots.size > 0 && added.some(line => slots.has(slotOf(line)))
+  const slots = new Set(others.flatMap(line => slotsOf(line, true)))
+  return slots.size > 0 && added.some(line => slotsOf(line, false).some(slot => slots.has(slot)))
 }
 
 /** Written out in full: a copied row takes ten times as long, and there may be 200,000. */
@@ -64,6 +68,17 @@ const lineOf = (row: SalesRow, store: string, importId: string): Line => ({
   currency: row.currency,
 })
 
+/** A spreadsheet that saves a list again drops the zeros that an old ISBN begins with: the ledger still has them. */
+function withZeros(held: readonly Line[]) {
+  let known: Set<string> | undefined
+  return (bookId: string) => {
+    if (!/^\d{1,9}$/.test(bookId)) return bookId
+    known ??= new Set(held.map(line => line.bookId))
+    const whole = bookId.padStart(10, '0')
+    return known.has(whole) && !known.has(bookId) ? whole : bookId
+  }
+}
+
 export interface BroughtIn {
   added: number
   skipped: number
@@ -80,9 +95,11 @@ export function bringIn(ledger: Ledger, file: string, report: Report, titles: re
   const repeats = new Map<string, number>()
   const again = new Set<string>()
   const lines: Line[] = []
+  const whole = withZeros(ledger.rows)
 
   for (const row of report.rows) {
     const sale = lineOf(row, row.store ?? report.store, importId)
+    sale.bookId = whole(sale.bookId)
     const bare = keyOf(sale)
     const repeat = repeats.get(bare) ?? 0
     repeats.set(bare, repeat + 1)

@@ -154,6 +154,13 @@ describe('bringing reports in', () => {
     expect(JSON.stringify(files).includes('counted twice')).toBe(warned)
   })
 
+  it('says so when a spreadsheet saved a report again and rounded its numbers', async () => {
+    const { bring } = suite()
+    await bring('kobo.csv', [HEAD, sale('2026-10-05', 'The Lamp', '9780306406157')])
+    const { files } = await bring('again.csv', [HEAD, sale('05.10.2026', 'The Lamp', '9,78031E+12')])
+    expect(files[0]).toMatchObject({ added: 1, warnings: [expect.stringContaining('counted twice')] })
+  })
+
   it('ends the same in any order, twice, cut into months or overlapping', async () => {
     const days = Array.from({ length: 120 }, (_, i) => new Date(Date.UTC(2026, 6, 1 + i)).toISOString().slice(0, 10))
     const year = days.flatMap((day, i) => [sale(day, 'The Lamp', '', 1 + (i % 3)), sale(day), sale(day)])
@@ -429,6 +436,7 @@ describe('the saved list', () => {
       HEAD,
       sale('2026-10-05', '=HYPERLINK("x"), a novel'),
       sale('2026-10-05', '-1', '', 1, 0.1235),
+      sale('2026-10-06', 'The Lamp', '0306406152'),
     ])
     await from.ask('sales.add', {
       title: 'The Lamp',
@@ -458,6 +466,9 @@ describe('the saved list', () => {
       added: 0,
       files: [{ warnings: [expect.stringContaining('couldn’t be read and were left out.')] }],
     })
+    // And drops the zero that an old ISBN begins with.
+    const shortened = Buffer.from(list.toString().replace('0306406152', '306406152'))
+    expect(await from.bring('Mine.csv', shortened)).toMatchObject({ added: 0 })
     const to = suite([LAMP])
     expect(await to.bring('Mine.csv', list)).toMatchObject({ added: before.rows, files: [{ store: 'own' }] })
     const { imports, ...sums } = await to.state()

@@ -14,6 +14,9 @@ import { apart } from './apart.ts'
 export const UNREADABLE = 'That file couldn’t be read.'
 const NO_TEXT = 'This title has no manuscript yet. Choose its book in Overview, or choose a file here.'
 
+/** The importer sends the person on to the audiobook's next step, which the desk doesn't have. */
+const AUDIO_STEP = / Check Prepare before you record\.$/
+
 const KEPT_MS = 4 * 60_000
 const MOST_KEPT = 6
 const PAGE = 200
@@ -42,7 +45,8 @@ async function fromFile({ file, name }: BookRecord['manuscript']): Promise<Sourc
     title: title || `Chapter ${at + 1}`,
     text: withLineFeeds(text),
   }))
-  const { title, author, warnings } = book
+  const { title, author } = book
+  const warnings = book.warnings.map(sentence => sentence.replace(AUDIO_STEP, ''))
   return { kind: 'file', name: name || basename(file), title, author, chapters, warnings }
 }
 

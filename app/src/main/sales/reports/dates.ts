@@ -91,17 +91,23 @@ export function date(cell: Cell, order: Order) {
   return ''
 }
 
-/** How the dates among the cells are written, as far as they say; the habit when they don't or disagree. */
+/**
+ * How the dates among the cells are written, as far as they say; the habit when they don't or disagree. Dots say that the
+ * day comes first: so does a spreadsheet write the dates of any report that it saves again in Germany or Poland.
+ */
 export function dateOrder(cells: Iterable<Cell | undefined>, habit: Order = 'mdy'): Order {
   const votes = new Set<Order>()
+  let dotted = false
   for (const cell of cells) {
     const found = typeof cell === 'string' && /^\s*(\d{1,2})[-/.](\d{1,2})[-/.]\d{2,4}/.exec(cell)
     if (!found) continue
     const [first, second] = [+found[1]!, +found[2]!]
+    dotted ||= /^\s*\d+\.\d+\./.test(found[0])
     if (first > 12 && second <= 12) votes.add('dmy')
     if (second > 12 && first <= 12) votes.add('mdy')
   }
-  return votes.size === 1 ? [...votes][0]! : habit
+  if (votes.size === 1) return [...votes][0]!
+  return dotted && !votes.size ? 'dmy' : habit
 }
 
 /** The date of a line that covers some days: the month when it is a whole one, else the first day. */

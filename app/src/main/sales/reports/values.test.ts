@@ -95,6 +95,7 @@ describe('dates', () => {
     expect(dateOrder(['03/04/2026', '25/04/2026'])).toBe('dmy')
     expect(dateOrder(['03/04/2026', '25/04/2026', '04/25/2026'], 'dmy')).toBe('dmy')
     expect(dateOrder(['03/04/2026', 3], 'dmy')).toBe('dmy')
+    expect(dateOrder(['03.04.2026'])).toBe('dmy')
   })
 
   it('counts a workbook’s days in either system', () => {

@@ -2,6 +2,7 @@
 
 import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { h } from '../../kit/elements.ts'
+import { dropToasts } from '../../kit/overlays.ts'
 import { QF } from '../../lib.ts'
 import type { Desk } from '../desk.ts'
 import { busyButton } from '../kit/busy-button.ts'
@@ -43,6 +44,7 @@ export function pressKitGroup(desk: Desk, pictures: BookPictures, release: Piece
     const { rec } = desk
     const coverId = coverIdOf(desk)
     const files = [...pressTexts(rec), ...(coverId ? await pressPictures(coverId, pictures) : [])]
+    dropToasts()
     const name = `${rec.title || 'Book'} (press kit)`
     savedToast(await QF.call('pub.saveZip', rec.id, { name, files }).catch(() => null))
   }

@@ -8,9 +8,14 @@ import { QF } from '../../lib.ts'
 import type { Desk } from '../desk.ts'
 import { idIn, pubCoverFor } from './cover-for.ts'
 
-function makeAudiobook({ rec: { parts, title } }: Desk) {
-  if (parts.book) QF.audiobookOfBook({ id: idIn(parts.book), title })
-  else QF.go({ page: 'home', ws: 'audio', focus: true })
+async function makeAudiobook(desk: Desk) {
+  const { parts, title } = desk.rec
+  if (!parts.book) return QF.go({ page: 'home', ws: 'audio', focus: true })
+  const id = idIn(parts.book)
+  // One that was made after the title was started is opened, and belongs to it from then on.
+  const made = desk.items().find(item => item.ws === 'audio' && item.fromBook === id)
+  if (made) await desk.set({ parts: { audio: made.key } }, true)
+  QF.audiobookOfBook({ id, title })
 }
 
 const PARTS = [

@@ -2,6 +2,7 @@
 
 import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { h } from '../../kit/elements.ts'
+import { dropToasts } from '../../kit/overlays.ts'
 import { QF } from '../../lib.ts'
 import { QF_WRAP } from '../../mockups/wrap.ts'
 import type { WrapSpec } from '../../mockups/wrap-sheet.ts'
@@ -41,11 +42,13 @@ export async function saveWrap(desk: Desk, book: PrintedBook, file: WrapFile) {
   const front = await frontFor(book.coverId, geo, 1)
   // The placeholder must never go to a printer in place of a cover that exists.
   if (book.coverId && !front) {
+    dropToasts()
     QF.toast('The cover couldn’t be drawn. Open it in the cover maker and try again.')
     return
   }
   const bytes = await encoded(await specOf(rec, geo, 1, front), file).catch(() => null)
   if (front) front.width = 0
+  dropToasts()
   if (!bytes) {
     QF.toast('The cover couldn’t be drawn. Try again.')
     return

@@ -47,9 +47,7 @@ export function frontSize(geo: WrapGeometry, k: number) {
 export async function frontFor(coverId: string, geo: WrapGeometry, k: number) {
   if (!coverId) return null
   const front = await QF.coverCanvas(coverId, { as: 'print', ...frontSize(geo, k) }).catch(() => null)
-  // A paperback's classic design is one piece with its ground: made smaller, it would leave the edges bare.
-  if (front && (isHard(geo) || front.doc.design?.kind === 'art'))
-    keepWordsInside(front, (isHard(geo) ? geo.safe : geo.bleed + geo.safe) * DOTS * k)
+  if (front) keepWordsInside(front, (isHard(geo) ? geo.safe : geo.bleed + geo.safe) * DOTS * k, !isHard(geo))
   return front
 }
 

@@ -4,10 +4,11 @@ import { PDFDocument } from 'pdf-lib'
 import sharp from 'sharp'
 import { expect, onTestFinished, test } from 'vitest'
 import { testCovers } from '../../../main/covers/covers.fixture.ts'
+import { QFCover } from '../../covers/classic/index.ts'
 import { QFTitleArt } from '../../covers/title-art/index.ts'
 import type { QF_WRAP as Wrap } from '../../mockups/wrap.ts'
 import type { WrapSpec } from '../../mockups/wrap-sheet.ts'
-import { answersOf, storedCover } from '../../pages/covers/covers.fixture.ts'
+import { answersOf, storedCover, WORDS } from '../../pages/covers/covers.fixture.ts'
 import { desks } from '../desk.fixture.ts'
 import type { RecordPatch } from '../desk.ts'
 
@@ -21,7 +22,12 @@ const BOOK = { trim: '6x9', paper: 'cream', pages: 300 } as const
 async function open(patch: RecordPatch, { covered = true, title = '', look = 'clean' } = {}) {
   const covers = testCovers({ painter: false, writer: false })
   onTestFinished(covers.end)
-  const { id } = await storedCover(covers, { ...(title && { title }), design: QFTitleArt.newDesign({ look }) })
+  const words = { ...WORDS, ...(title && { title }), genre: 'fantasy' }
+  const design =
+    look === 'impact'
+      ? QFCover.makeDesign({ ...words, textNote: '' }, { choice: { template: look } })
+      : QFTitleArt.newDesign({ look })
+  const { id } = await storedCover(covers, { ...words, design })
   const parts = covered ? { parts: { cover: `cover:${id}` } } : {}
   const desk = await openDesk({ section: 'print', patch: { ...parts, ...patch }, answers: answersOf(covers) })
   const { page, pub } = desk
@@ -120,12 +126,14 @@ test('choices reach the record and the preview, which keeps its front', async ()
 }, 60_000)
 
 test.each([
-  ['hardcover', 'clean'],
-  ['paperback', 'script'],
+  ['hardcover', 'clean', 'Extraordinary Lighthouses'],
+  ['paperback', 'script', 'Extraordinary Lighthouses'],
+  // A classic design.
+  ['paperback', 'impact', 'Incomprehensibilities'],
 ] as const)(
-  'a %s’s lettering stays inside the safe lines',
-  async (binding, look) => {
-    const { page, button } = await open({ print: { ...BOOK, binding } }, { title: 'Extraordinary Lighthouses', look })
+  'a %s’s lettering stays inside the safe lines (%s)',
+  async (binding, look, title) => {
+    const { page, button } = await open({ print: { ...BOOK, binding } }, { title, look })
     await button('Hide the guides').click()
     await expect.poll(() => page.evaluate(() => drawings.length), SOON).toBeGreaterThan(0)
     const { left, right, safe } = await page.evaluate(() => {

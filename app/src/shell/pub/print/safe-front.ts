@@ -1,5 +1,5 @@
 // A hardcover keeps words further from its edges than a cover is designed for, since they are turned around the board.
-// On a paperback the words of some title art would reach over the safe line.
+// On a paperback the words of some designs would reach over the safe line.
 
 import { drawPicture, drawScrim } from '../../covers/letter-canvas.ts'
 import { QFLetters } from '../../covers/letters.ts'
@@ -24,9 +24,10 @@ function scaleToFit({ doc, width, height }: CoverCanvas, margin: number) {
 
 /**
  * Paints the front again with its words inside the margin. Title art shrinks over the whole picture; a classic design
- * is one piece with its panels and frame, so all of it shrinks and the ground shows around it.
+ * is one piece with its panels and frame, so all of it shrinks. The ground shows around it, or, where the edges are cut
+ * off, its own mirror image.
  */
-export function keepWordsInside(front: CoverCanvas, margin: number) {
+export function keepWordsInside(front: CoverCanvas, margin: number, edgesAreCut: boolean) {
   const { doc, art, width, height } = front
   const scale = scaleToFit(front, margin)
   if (scale === 1) return
@@ -44,8 +45,19 @@ export function keepWordsInside(front: CoverCanvas, margin: number) {
     drawScrim(pen, lettering.comp, width, height)
     return smaller(() => drawPicture(pen, lettering.img, width, height))
   }
+  // Words that were put so far out would be mirrored too.
+  if (edgesAreCut && (width * (1 - scale)) / 2 > margin / 2) return
   const whole = newCanvas(width, height)
   whole.getContext('2d')!.drawImage(front, 0, 0)
-  pen.clearRect(0, 0, width, height)
-  smaller(() => pen.drawImage(whole, 0, 0))
+  if (!edgesAreCut) {
+    pen.clearRect(0, 0, width, height)
+    return smaller(() => pen.drawImage(whole, 0, 0))
+  }
+  const turns = [-1, -1, 1]
+  for (const [i, y] of turns.entries())
+    for (const [j, x] of turns.entries())
+      smaller(() => {
+        pen.transform(x, 0, 0, y, j === 1 ? 2 * width : 0, i === 1 ? 2 * height : 0)
+        pen.drawImage(whole, 0, 0)
+      })
 }

@@ -10,7 +10,11 @@ test.each([
   [[read, { ...failed, error: 'No.' }], '1 line brought in from Kobo Writing Life. “b.pdf”: No.', 9000],
   [[failed, failed], '2 files couldn’t be read.', 9000],
   [[read, { ...read, warnings }], '2 lines brought in. Read the note beside it below.', 12_000],
-  [[read, { ...read, added: 0, warnings }], '1 line brought in. “a.csv”: Two lines had no date.', 12_000],
+  [
+    [read, { ...read, added: 0, skipped: 3, warnings }],
+    '1 line brought in (3 were already here). “a.csv”: Two lines had no date.',
+    12_000,
+  ],
   [[], 'Nothing new in that report.', 9000],
 ])('%#: what a bringing-in tells', (files, text, ms) => {
   expect(toldOf(files)).toEqual({ text, ms })

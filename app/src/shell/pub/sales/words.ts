@@ -66,8 +66,8 @@ export function toldOf(files: readonly FileReply[]) {
   const warned = read.filter(file => file.warnings?.length)
   const noted = warned.filter(file => file.added).length
   const pointer = noted > 1 ? 'Read the notes beside them below.' : noted ? 'Read the note beside it below.' : ''
-  // A report of which no line was read has no row below: why is said here or nowhere.
-  const unlisted = warned.find(file => !file.added && !file.skipped)
+  // A report that brought in nothing has no row below: that lines of it couldn't be read is said here or nowhere.
+  const unlisted = warned.find(file => !file.added)
   const why = unlisted ? `“${unlisted.file}”: ${unlisted.warnings?.[0]}` : ''
   const sentences = [whatCameIn(read), whatFailed(files.filter(file => !file.ok)), why, pointer].filter(Boolean)
   return { text: sentences.join(' ') || 'Nothing new in that report.', ms: pointer || why ? 12_000 : 9000 }

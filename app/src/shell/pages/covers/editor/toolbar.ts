@@ -1,6 +1,6 @@
 import type { CoverSize } from '../../../../main/covers/types.ts'
 import { QFCover } from '../../../covers/classic/index.ts'
-import { h } from '../../../kit/elements.ts'
+import { dropSecondClicks, h } from '../../../kit/elements.ts'
 import { segments } from '../../../kit/segments.ts'
 import { QF } from '../../../lib.ts'
 import type { Editor } from './types.ts'
@@ -25,6 +25,20 @@ export function toolbar(E: Editor) {
       disabled: id === 'art' && !E.art,
     })
 
+  const modes = h(
+    'div.cover-modes',
+    E.tools.isArt() &&
+      mode(
+        'layer',
+        E.layerMode,
+        'type',
+        'Move lettering',
+        'Drag all the lettering to move it; drag the corner to make it larger or smaller',
+      ),
+    mode('art', E.artMode, 'move', 'Move artwork', 'Drag the picture to choose which part shows, and zoom in'),
+  )
+  dropSecondClicks(modes)
+
   return [
     h(
       'div.cover-steps',
@@ -32,17 +46,6 @@ export function toolbar(E: Editor) {
       QF.iconBtn('redo-2', 'Redo', E.stepOn, { disabled: !E.redo.length }),
     ),
     segments('Size', SIZES, E.doc.size, resize),
-    h(
-      'div.cover-modes',
-      E.tools.isArt() &&
-        mode(
-          'layer',
-          E.layerMode,
-          'type',
-          'Move lettering',
-          'Drag all the lettering to move it; drag the corner to make it larger or smaller',
-        ),
-      mode('art', E.artMode, 'move', 'Move artwork', 'Drag the picture to choose which part shows, and zoom in'),
-    ),
+    modes,
   ]
 }
