@@ -340,9 +340,12 @@ test('an account is made and a code typed only as they should be', async () => {
 })
 
 test('an ended session says so once', async () => {
-  await opened({ 'account.check': () => ({ signedIn: false }) }, async (_, page) => {
+  await opened({ 'account.check': () => ({ signedIn: false }) }, async (shell, page) => {
     const ended = page.getByText('You were signed out. Sign in again to carry on.')
     await ended.waitFor()
+    // Another page notices it too.
+    await shell.send('go', { page: 'signin' })
+    expect(await ended.count()).toBe(1)
     await page.getByRole('button', { name: 'Create an account' }).click()
     await page.getByRole('button', { name: 'Sign in' }).click()
     expect(await ended.count()).toBe(0)

@@ -33,7 +33,11 @@ export function hearNav(state: NavState | null | undefined) {
 
 export function hearGo(route: Route | null | undefined) {
   if (!route) return
-  if (route.page === 'signin') return toSignIn(route)
+  if (route.page === 'signin') {
+    // Several pages may notice an ended session: the screen keeps the reason that one of them gave.
+    const isThere = !QF.S.signedIn && QF.S.route.page === 'signin'
+    return isThere && !route.reason ? undefined : toSignIn(route)
+  }
   if (!QF.S.signedIn || !settledIn()) return
   const { ws, book } = route
   if (route.page === 'cover-for' && book) {
