@@ -5,6 +5,8 @@ await setUp()
 const { buildSuite } = await import('./build.mjs')
 const { tool } = await import('./run.mjs')
 await buildSuite()
+// Ctrl+C reaches the suite too, which quits in its own time: the terminal is the person's again when it has.
+process.on('SIGINT', () => {})
 tool(
   'tsx',
   'app/stand-ins/site/run.ts',

@@ -155,7 +155,12 @@ export function createApp(options: AppOptions) {
       locked ??= (async () => {
         const mine = { argv: [...options.argv], cwd: options.cwd }
         lock = await takeLock(userDataPath(), mine, other => events.emit('second-instance', other))
-        if (!lock) return false
+        if (!lock) {
+          console.log(
+            `${name} runs already. Its window comes forward, or has the last address that its terminal shows.`,
+          )
+          return false
+        }
         // After whoever asked had its turn: it installs what has to be there before pages are.
         setImmediate(() =>
           start().catch(error => {

@@ -183,7 +183,8 @@ async function tryToStart(options: BrowserOptions): Promise<Browser> {
       ...sandboxFlags(),
       ...(options.flags ?? []),
     ],
-    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
+    // In a group of its own: Ctrl+C in the terminal would end it before its pages have saved.
+    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: true },
   )
 
   let output = ''

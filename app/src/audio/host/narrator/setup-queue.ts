@@ -1,12 +1,13 @@
 // Voice engines are set up one at a time, in the order asked, from the audiobook page or from AI set-up. A paused
 // set-up keeps what came down; a cancelled one throws half models away.
 
-import { isCancelled, messageOf, PersonError, stopped } from '../../../common/errors.ts'
+import { isCancelled, PersonError, stopped } from '../../../common/errors.ts'
 import { type Refusal, refusal } from '../../../common/result.ts'
 import { clamp } from '../../../common/values.ts'
 import type { ModelRow } from '../../../main/ai/types.ts'
 import type { EnginesView, StudioNews } from '../../studio/types.ts'
 import type { LocalEngine } from '../../voice/catalog.ts'
+import { sentenceOf } from '../sentence.ts'
 import { localEngine, type NarratorChoice } from './choice.ts'
 import type { VoiceModels } from './models.ts'
 
@@ -81,7 +82,7 @@ export function setupQueue(options: SetupOptions) {
 
   /** Answers what the run fails with. */
   async function end(job: Job, error: unknown) {
-    const message = messageOf(error)
+    const message = sentenceOf(error)
     const isStop = isCancelled(error) || job.want !== '' || /^\s*stopped\b/i.test(message)
     if (job.want === 'cancel') await throwAway(job)
     else if (isStop) tell(job, { state: 'paused', text: 'Paused' })

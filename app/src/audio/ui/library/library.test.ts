@@ -269,7 +269,7 @@ describe('Prepare', () => {
     expect(edits().map(({ type }) => type)).toEqual(['rename', 'remove', 'merge', 'split', 'split'])
   })
 
-  test('whoever leaves in the middle finds their work in the Library', async () => {
+  test('whoever leaves in the middle finds their work in the Library, also after a reload', async () => {
     const page = await prepared(story(1, 2, 3))
     await page.getByLabel('Title', { exact: true }).fill('Marsh')
     await page.getByLabel('Record Chapter 2').click()
@@ -279,6 +279,9 @@ describe('Prepare', () => {
     await button('Cancel').click()
     await page.getByText('You were preparing “Marsh”.').waitFor()
     expect(await it.barriers()).toEqual([])
+    await it.sayClosing()
+    await it.reload()
+    await it.go('library')
     await button('Carry on').click()
     await button('Make the audiobook (2 chapters)').click()
     await expect.poll(route).toBe('project')

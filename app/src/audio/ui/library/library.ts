@@ -10,7 +10,7 @@ import { bookHere, bringHere, drawAccountShelf } from './account-shelf.ts'
 import { bookCard } from './book-card.ts'
 import { firstBook } from './first-book.ts'
 import { newBook } from './new-book.ts'
-import { leftUnfinished, prepare } from './prepare.ts'
+import { findUnfinished, leftUnfinished, prepare } from './prepare.ts'
 import { busy } from './waiting-card.ts'
 
 declare module '../kit/lib.ts' {
@@ -53,13 +53,15 @@ const unfinished = () =>
     }),
   )
 
+let found: Promise<void> | null = null
 const draws = takeTurns()
 
 /** The account's shelf fills in later. */
 async function render(page: HTMLElement) {
   const current = draws.take()
   if (!page.firstChild) page.append(waiting('Reading your audiobooks…'))
-  const books = await A.call('project.list')
+  found ??= findUnfinished()
+  const [books] = await Promise.all([A.call('project.list'), found])
   // The guide's note on voices hangs on it, and would otherwise push the guide down a moment later.
   if (!books.length && !A.state.chosen) A.state.chosen = await A.call('voice.chosen').catch(() => null)
   if (!current() || !page.isConnected) return

@@ -1,6 +1,6 @@
 // New audiobook: from a source to the draft that Prepare shows.
 
-import { messageOf } from '../../../common/errors.ts'
+import { isCancelled, messageOf } from '../../../common/errors.ts'
 import { h } from '../../../shell/kit/elements.ts'
 import type { DraftSource } from '../../studio/types.ts'
 import { A } from '../kit/lib.ts'
@@ -76,6 +76,8 @@ const askWayRound = ({ title, text }: { title: string; text: string }) =>
 
 async function recover(source: DraftSource, error: unknown) {
   const refusal = siteRefusal(messageOf(error))
+  if (source.kind === 'url' && !refusal && !isCancelled(error))
+    return A.toast(messageOf(error), 'bad', FAILURE_MS, { label: 'Try again', run: () => bringIn(source) })
   if (source.kind !== 'url' || !refusal) return void A.showFailure(error, FAILURE_MS)
   const way = await askWayRound(refusal)
   if (way === 'paste') await newBook('paste')

@@ -1,8 +1,11 @@
 // Prepare: between bringing a book in and having an audiobook.
 
 import { plural } from '../../../common/text.ts'
+import { listOf, stringOf } from '../../../common/values.ts'
 import { add, btn, type Child, h, icon } from '../../../shell/kit/elements.ts'
+import { saveOnClose } from '../../../shell/kit/own-page.ts'
 import { redraw } from '../../../shell/kit/redraw.ts'
+import { readStored, store } from '../../../shell/kit/stored.ts'
 import type { PrepareView } from '../../studio/types.ts'
 import { enterPrepare } from '../frame/routes.ts'
 import type { ListedBook } from '../frame/state.ts'
@@ -168,6 +171,7 @@ function overview(draft: Draft): Child {
 // The screen
 
 interface Begun {
+  draftId: string
   page: HTMLElement
   title(): string
   carryOn(): void
@@ -182,6 +186,32 @@ export const leftUnfinished = () => [...begun].filter(({ page }) => !page.isConn
 
 export function keepUnfinished() {
   for (const { keep } of begun) keep()
+}
+
+/** The studio keeps its drafts while the suite runs; this page may be loaded again meanwhile. */
+const KEPT = 'preparing'
+let unread = listOf(readStored(KEPT)).map(stringOf)
+saveOnClose(async () => store(KEPT, [...unread, ...[...begun].map(({ draftId }) => draftId)]))
+
+/** What was begun before this page was loaded. */
+export async function findUnfinished() {
+  const kept = unread
+  unread = []
+  const views = await Promise.all(kept.map(draftId => A.call('import.clean', draftId).catch(() => null)))
+  for (const view of views) {
+    if (!view) continue
+    const found: Begun = {
+      draftId: view.draftId,
+      page: h('main'),
+      title: () => view.title,
+      carryOn() {
+        begun.delete(found)
+        prepare(view)
+      },
+      keep: () => A.call('import.edit', view.draftId, { type: 'meta' }).catch(() => {}),
+    }
+    begun.add(found)
+  }
 }
 
 function hindrance(view: PrepareView) {
@@ -236,6 +266,7 @@ export function prepare(first: PrepareView) {
   }
 
   const preparation: Begun = {
+    draftId: first.draftId,
     page,
     title: () => fields.title.value.trim(),
     carryOn() {

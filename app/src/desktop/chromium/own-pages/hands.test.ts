@@ -46,6 +46,10 @@ test('keys go where the person or the suite put them, and no page takes them by 
     await eventually(() => frame.evaluate('document.activeElement.id')).toBe(field)
     await tab.keyboard.type('d')
   }
+  for (const name of ['keys', 'shell']) {
+    await tab.keyboard.press('F6')
+    await hasKeys(name)
+  }
   const values = '[field.value, second.value]'
   expect([await shell.frame.evaluate(values), await audio.frame.evaluate(values)]).toEqual([
     ['a', 'd'],
@@ -61,13 +65,28 @@ test('the menu’s shortcuts come before the page, and its Edit entries work in 
     { role: 'editMenu' },
   ])
   const script = `heard = []; addEventListener('keydown', event => heard.push(event.key), true)`
-  const { frame } = await add('audio', { body: FIELD, script })
+  const before = await add('shell', { body: FIELD, rect: LEFT })
+  const { frame } = await add('audio', { body: FIELD, script, rect: RIGHT })
   const field = frame.locator('#field')
-  await field.click()
+  before.page.focus()
+  await before.frame.locator('#second').click()
+  // It leads from page to page.
+  await tab.keyboard.press('Tab')
+  await eventually(() => frame.evaluate('document.activeElement.id')).toBe('field')
+  await frame.evaluate('heard = []')
   await tab.keyboard.type('x')
   await tab.keyboard.press('Control+b')
   await eventually(() => done).toEqual(['sidebar'])
   expect(await frame.evaluate('heard')).toEqual(['x', 'Control'])
+
+  await frame.evaluate(`document.body.append(document.createElement('button')); onclick = () => heard.push('press')`)
+  await tab.keyboard.press('Tab')
+  await tab.keyboard.press('Tab')
+  await frame.evaluate('heard = []')
+  for (const _ of [1, 2]) await tab.keyboard.down('Enter')
+  await tab.keyboard.up('Enter')
+  expect(await frame.evaluate('heard'), 'a held key presses once').toEqual(['Enter', 'press', 'Enter'])
+  await field.click()
 
   async function edit(name: string) {
     await eventually(() => frame.evaluate('document.hasFocus()')).toBe(true)

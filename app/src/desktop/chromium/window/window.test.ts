@@ -302,11 +302,15 @@ test('files are found by typing, chosen in order, and saved under a whole name a
 
   const saved = windows.dialogs.save(main, { startAt: join(at, 'may'), filters })
   await row('may.csv').waitFor()
-  await tab.keyboard.press('Enter')
+  await tab.keyboard.down('Enter')
   await tab.getByRole('alertdialog', { name: '“may.csv” is already there. Replace it?' }).waitFor()
+  // Held a little too long.
+  await tab.keyboard.down('Enter')
+  await tab.keyboard.up('Enter')
   await tab.keyboard.press('Escape')
   await tab.getByRole('alertdialog').waitFor({ state: 'detached' })
-  await tab.getByRole('textbox', { name: 'Name' }).fill('July')
+  await tab.keyboard.press('Control+a')
+  await tab.keyboard.type('July')
   await tab.keyboard.press('Enter')
   expect(await saved).toBe(join(at, 'July.csv'))
   await dialogsGone()

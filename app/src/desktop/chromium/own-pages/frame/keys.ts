@@ -39,6 +39,13 @@ function followShortcuts() {
   addEventListener('keyup', onKey, true)
 }
 
+/** Held a little too long, Enter would also press what takes the button's place, such as the answer to a question. */
+function pressOnce() {
+  const isAgain = ({ repeat, key, target }: KeyboardEvent) =>
+    repeat && key === 'Enter' && target instanceof Element && target.matches('button, a, summary')
+  addEventListener('keydown', event => isAgain(event) && event.preventDefault(), true)
+}
+
 export function followKeys(send: Send) {
   const { focus } = HTMLElement.prototype
   let hasKeys = false
@@ -99,5 +106,6 @@ export function followKeys(send: Send) {
     else hasKeys = false
   })
   followShortcuts()
+  pressOnce()
   return { take }
 }

@@ -53,7 +53,7 @@ export function fileDialog(ask: FilesAsk, link: Link, answer: (paths: string[] |
   const create = h('button', { class: 'quiet icon', title: 'New folder', onclick: newFolder }, icon('folder-plus'))
   const heads = h('div', { class: 'file-heads' })
   const list = h('div', {
-    class: 'files',
+    class: 'files first',
     tabIndex: 0,
     autofocus: !isSaving,
     role: 'listbox',
@@ -218,6 +218,8 @@ export function fileDialog(ask: FilesAsk, link: Link, answer: (paths: string[] |
           cancelIndex: 0,
         },
         index => {
+          // It gives the focus back.
+          question.close()
           question.remove()
           resolve(index === 1)
         },
@@ -305,6 +307,8 @@ export function fileDialog(ask: FilesAsk, link: Link, answer: (paths: string[] |
     '~': () => typePath('~/'),
   }
 
+  // A dialog that was opened with the mouse shows no ring around its files.
+  list.addEventListener('blur', () => list.classList.remove('first'))
   list.addEventListener('keydown', event => {
     const isCommand = event.ctrlKey || event.metaKey
     if (KEYS[event.key] && !isCommand) {

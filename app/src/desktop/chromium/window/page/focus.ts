@@ -15,7 +15,11 @@ export function focusKeys() {
   // A screen reader finds the field only while it stands for a page.
   field.hidden = holder !== null
   if (!holder) field.focus({ preventScroll: true })
-  else if (document.activeElement !== holder) holder.focus({ preventScroll: true })
+  else if (document.activeElement !== holder) {
+    // Focused as an element, it would stay the active one even after Tab or a press has led into another frame.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    holder.contentWindow?.focus()
+  }
   tellFrames(frame => ({ type: 'keys', on: frame === holder }))
 }
 

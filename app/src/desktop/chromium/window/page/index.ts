@@ -1,6 +1,6 @@
-import type { DialogScene, MenuRow, Scene, ToPage, Viewport } from '../protocol.ts'
+import type { DialogScene, FromPage, MenuRow, Scene, ToPage, Viewport } from '../protocol.ts'
 import { readClipboard, writeClipboard } from './clipboard.ts'
-import { h, icon } from './dom.ts'
+import { byId, h, icon } from './dom.ts'
 import { followDrops } from './drops.ts'
 import { fileDialog } from './file-dialog.ts'
 import { focusKeys, giveKeys, hasKeys } from './focus.ts'
@@ -20,6 +20,8 @@ type Message<Type extends ToPage['type']> = Extract<ToPage, { type: Type }>
 const link = connect({
   open() {
     said = ''
+    // An answer may have been lost with the connection: the suite then asks again.
+    for (const [id, element] of dialogs) if (!element.open) forgetDialog(id, element)
     curtain(null)
     sayViewport()
   },
@@ -76,13 +78,24 @@ for (const name of ['visibilitychange', 'fullscreenchange', 'mouseenter']) docum
 
 function showDialog(scene: DialogScene) {
   const { id } = scene
-  const element =
+  /** The page has the keys again before it hears the answer: what it shows then gives them back to where they were. */
+  function answer(message: FromPage) {
+    element.close()
+    if (!document.querySelector('dialog[open]')) focusKeys()
+    link.send(message)
+  }
+  const element: HTMLDialogElement =
     scene.kind === 'message'
-      ? messageBox(scene.message, button => link.send({ type: 'message-answer', dialog: id, button }))
-      : fileDialog(scene.files, link, paths => link.send({ type: 'files-answer', dialog: id, paths }))
+      ? messageBox(scene.message, button => answer({ type: 'message-answer', dialog: id, button }))
+      : fileDialog(scene.files, link, paths => answer({ type: 'files-answer', dialog: id, paths }))
   document.body.append(element)
   element.showModal()
   dialogs.set(id, element)
+}
+
+function forgetDialog(id: number, element: HTMLDialogElement) {
+  element.remove()
+  dialogs.delete(id)
 }
 
 function updateDialogs(scenes: DialogScene[]) {
@@ -90,8 +103,7 @@ function updateDialogs(scenes: DialogScene[]) {
   for (const [id, element] of dialogs) {
     if (ids.has(id)) continue
     element.close()
-    element.remove()
-    dialogs.delete(id)
+    forgetDialog(id, element)
     if (!dialogs.size) focusKeys()
   }
   for (const scene of scenes) if (!dialogs.has(scene.id)) showDialog(scene)
@@ -110,8 +122,17 @@ function followFocus(turn: number) {
   giveKeys(element instanceof HTMLIFrameElement ? element : null)
 }
 
+/** As in a browser, F6 leads from one page of the window to the next: Tab never leaves a page from outside. */
+function toNextPage({ key, repeat }: Pick<KeyboardEvent, 'key' | 'repeat'>) {
+  const now = windows.keys()
+  if (key !== 'F6' || repeat || !now || dialogs.size) return
+  const pages = [...now.box.views.values()].map(({ scene }) => scene).filter(({ shown, covered }) => shown && !covered)
+  const next = pages[(pages.findIndex(({ id }) => id === now.view.id) + 1) % pages.length]
+  if (next) link.send({ type: 'focus', window: now.window.id, view: next.id })
+}
+
 function tellShortcuts() {
-  const now = ['F10', ...withShortcuts(rows).map(entry => entry.shortcut)]
+  const now = ['F6', 'F10', ...withShortcuts(rows).map(entry => entry.shortcut)]
   if (now.join('\n') === shortcuts.join('\n')) return
   shortcuts = now
   tellFrames(() => ({ type: 'shortcuts', shortcuts }))
@@ -196,6 +217,7 @@ window.addEventListener(
 )
 followPointer(windows, link)
 followDrops(windows, link)
+byId('keys').addEventListener('keydown', toNextPage)
 const menuRows = () => (dialogs.size || isMenuOpen() ? [] : rows)
 const keyboard = followKeys(windows, link, menuRows)
 
@@ -225,6 +247,7 @@ hearFrames({
   },
   key(type, press) {
     bar[type](press)
+    if (type === 'keydown') toNextPage(press)
     const entry = type === 'keydown' && !press.repeat && entryFor(press, menuRows())
     if (entry) link.send({ type: 'menu', item: entry.id })
   },

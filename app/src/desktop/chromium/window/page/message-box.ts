@@ -44,6 +44,8 @@ export function messageBox(
   )
   sheet.setAttribute('role', 'alertdialog')
   sheet.setAttribute('aria-labelledby', 'message-title')
+  // Enter held a little too long in the dialog before would answer unread.
+  sheet.addEventListener('keydown', event => event.repeat && event.key === 'Enter' && event.preventDefault())
   sheet.addEventListener('cancel', event => {
     event.preventDefault()
     answer(cancel)
