@@ -52,7 +52,8 @@ export function getEngine(host: Host) {
     logger: host.ctx.logger,
     env: { HF_HUB_DISABLE_TELEMETRY: '1' },
     onStatus: status => host.page.send('engine', status),
-    beforeWork: () => makeRoomForVoices(host),
+    // To look which models are here takes no room, and the Voices step would wait minutes for the writer.
+    beforeWork: cmd => (cmd === 'have' ? null : makeRoomForVoices(host)),
   })
   return host.engine
 }

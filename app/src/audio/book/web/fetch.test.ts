@@ -62,6 +62,15 @@ test.each([
     { blocked: true },
     1,
   ],
+  [
+    'no connection',
+    () => {
+      throw new TypeError('fetch failed')
+    },
+    'stories.example can’t be reached. Check the address and your connection, then try again.',
+    {},
+    1,
+  ],
   ['a lost page', () => html(404), 'The page didn’t open (404). Check the address.', {}, 1],
   [
     'a book file',

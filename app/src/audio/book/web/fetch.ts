@@ -33,8 +33,8 @@ export class SiteError extends PersonError {
   readonly blocked?: true
   readonly slowDown?: true
 
-  constructor(sentence: string, flags: { blocked?: true; slowDown?: true } = {}) {
-    super(sentence, { code: flags.blocked ? 'blocked' : flags.slowDown ? 'slow_down' : 'page' })
+  constructor(sentence: string, flags: { blocked?: true; slowDown?: true } = {}, cause?: unknown) {
+    super(sentence, { code: flags.blocked ? 'blocked' : flags.slowDown ? 'slow_down' : 'page', cause })
     Object.assign(this, flags)
   }
 }
@@ -157,7 +157,12 @@ export async function getPage(
   const address = normalizeUrl(wanted)
   const site = siteName(address)
   for (let tries = 1; ; tries++) {
-    const { answer, at } = await request(fetch, address)
+    const { answer, at } = await request(fetch, address).catch(error => {
+      // The client's word for every site that it can't get to.
+      if (!(error instanceof TypeError && error.message.startsWith('fetch failed'))) throw error
+      const check = n === 0 ? 'Check the address and your connection' : 'Check your connection'
+      throw new SiteError(`${site} can’t be reached. ${check}, then try again.`, {}, error)
+    })
     const { status, ok, headers } = answer
     const type = headers.get('content-type') ?? ''
     const noPage = () =>

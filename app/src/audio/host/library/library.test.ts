@@ -252,4 +252,19 @@ describe('the finished audiobook', () => {
     await expect(audio.call('library.backup', id)).rejects.toThrow('The upload stopped. Try again.')
     expect(sent('audio_end')).toEqual([])
   })
+
+  test('an upload whose account has left never goes on into the next one’s library', async () => {
+    const { fetch } = audio.desktop.answers
+    audio.desktop.answers.fetch = async (address, ...rest) => {
+      const answer = await fetch(address, ...rest)
+      if (address.endsWith('lib_save')) {
+        audio.desktop.answers.fetch = fetch
+        await audio.signIn(BRAM)
+        await until(() => audio.ctx.account!.hasSiteToken())
+      }
+      return answer
+    }
+    await expect(audio.call('library.share', id)).rejects.toThrow('Stopped.')
+    expect([sent('audio_begin'), sent('share')]).toEqual([[], []])
+  })
 })

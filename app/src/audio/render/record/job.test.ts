@@ -319,6 +319,23 @@ describe('what the voices are asked', () => {
     ])
   })
 
+  test('a narrator chosen while the chapter records is dialled too, and the earlier one not anew', async () => {
+    let asked = 0
+    const rates = async (project: Project) => ({
+      'kokoro:af_heart': 1.1 + asked++,
+      [project.data.settings.voices.narrator!]: 1.1 + asked / 100,
+    })
+    const { record, recorder, chapter, project } = book(sentences(60), {}, { dials: rates })
+    recorder.once('line', () => {
+      project.data.settings.voices.narrator = 'kokoro:am_adam'
+      project.refreshAll()
+    })
+    await record({ noFix: true })
+    const read = chapter.lines.map(({ takes }) => `${takes.at(-1)?.voice} ${takes.at(-1)?.dial}`)
+    expect([...new Set(read)]).toEqual(['kokoro:af_heart 1.11', 'kokoro:am_adam 1.12'])
+    expect(asked).toBe(2)
+  })
+
   test.each([
     [1, {}, undefined],
     [1.1, {}, '+10%'],

@@ -23,6 +23,8 @@ interface Session {
   chapter: Chapter
   /** Sentences that were sent out and became no sound yet. */
   silent: Set<string>
+  /** Voices whose speed was asked for. */
+  dialled: Set<string>
 }
 
 const said = (line: Line) => line.spoken || line.text
@@ -56,13 +58,33 @@ function plan({ lines }: Chapter, { lineIds, force }: RecordingJob) {
   return { toSpeak: toSpeak.map(({ id }) => id), toHear: toHear.map(({ id }) => id) }
 }
 
+async function dialsFor({ options, logger }: Booth, project: Project) {
+  try {
+    return (await options.dials?.(project)) ?? {}
+  } catch (error) {
+    logger.log('warn', 'recorder', `Auto-dial skipped: ${messageOf(error)}`)
+    return {}
+  }
+}
+
+/** Also for a voice that was chosen while the chapter records; the others keep the speed they began with. */
+async function dialVoices({ booth, job, project, dialled }: Session, lines: readonly Line[]) {
+  const voices = lines.map(line => project.lineSpec(line).voice ?? '')
+  if (voices.every(voice => dialled.has(voice))) return
+  job.dials = { ...(await dialsFor(booth, project)), ...job.dials }
+  for (const voice of [...voices, ...Object.keys(job.dials)]) dialled.add(voice)
+}
+
 /** Speaks the sentences in batches; each is kept the moment it is whole. */
-async function speakAll({ booth, job, project, chapter, silent }: Session, ids: readonly string[]) {
+async function speakAll(session: Session, ids: readonly string[]) {
+  const { booth, job, project, chapter, silent } = session
   const started = Date.now()
   let saved = 0
   for (let from = 0; from < ids.length; from += CHUNK) {
     await booth.waitIfPaused(job)
-    const lines = linesNow(chapter, ids.slice(from, from + CHUNK))
+    const batch = ids.slice(from, from + CHUNK)
+    await dialVoices(session, linesNow(chapter, batch))
+    const lines = linesNow(chapter, batch)
     if (!lines.length) continue
     // Read afresh: whoever chose another engine meanwhile wants the rest in it.
     const engineId = engineOf(project)
@@ -99,7 +121,8 @@ const isFlagged = (line: Line) => !!chosen(line)?.flag?.length
 const wantsSecond = (line: Line) => line.text.length <= SHORT_TEXT && line.takes.length < 2
 
 /** Gives flagged sentences up to two more takes and keeps the best of all. */
-async function fix({ booth, job, project, chapter, silent }: Session, ids: readonly string[]) {
+async function fix(session: Session, ids: readonly string[]) {
+  const { booth, job, project, chapter, silent } = session
   const candidates = linesNow(chapter, ids)
     .filter(line => silent.has(line.id) || isFlagged(line) || wantsSecond(line))
     .map(({ id }) => id)
@@ -109,6 +132,7 @@ async function fix({ booth, job, project, chapter, silent }: Session, ids: reado
     )
     if (!again.length) return
     await booth.waitIfPaused(job)
+    await dialVoices(session, again)
     const engineId = engineOf(project)
     const all = await speak(booth, project, chapter, again, engineId, {
       job,
@@ -131,15 +155,6 @@ async function fix({ booth, job, project, chapter, silent }: Session, ids: reado
     chooseBest(project, chapter, lines)
     for (const { id } of lines) booth.tell('line', { pid: job.pid, cid: job.cid, lineId: id })
     saveNow(project, chapter)
-  }
-}
-
-async function dialsFor({ options, logger }: Booth, project: Project) {
-  try {
-    return (await options.dials?.(project)) ?? {}
-  } catch (error) {
-    logger.log('warn', 'recorder', `Auto-dial skipped: ${messageOf(error)}`)
-    return {}
   }
 }
 
@@ -169,7 +184,7 @@ async function record(session: Session) {
   job.heardOnly = toHear.length
   if (!job.made) return booth.progress(job, 'done', 0, 0)
 
-  job.dials = await dialsFor(booth, project)
+  job.dials = {}
   await speakAll(session, toSpeak)
   const canHear = booth.options.checkAvailable?.(engineId) !== false
   if (canHear) await listenBack(session, [...toSpeak, ...toHear])
@@ -195,7 +210,7 @@ export async function runJob(booth: Booth, job: RecordingJob) {
   const project = openProject(job.pid)
   const chapter = project.chapter(job.cid)
   try {
-    await record({ booth, job, project, chapter, silent: new Set() })
+    await record({ booth, job, project, chapter, silent: new Set(), dialled: new Set() })
   } catch (error) {
     try {
       // Whatever was finished since the last save stays.

@@ -5,8 +5,9 @@ import type { Book, ProjectTab } from '../frame/state.ts'
 import { A } from '../kit/lib.ts'
 import { inPlace } from './in-place.ts'
 import { moreMenu } from './menus.ts'
+import { allHeld } from './recording/words.ts'
 import { askForVoice, readQueue } from './shared.ts'
-import { headAction, type MainAction, stepDone, toolsShown } from './standing.ts'
+import { headAction, jobsOf, type MainAction, stepDone, toolsShown } from './standing.ts'
 import { STEPS, type Step, TABS } from './tabs.ts'
 
 const places = h('nav.book-places', { 'aria-label': 'This book' })
@@ -58,22 +59,26 @@ async function switchPause() {
   await readQueue()
 }
 
-function whileRecording(tab: ProjectTab) {
-  const { paused } = A.state.queue
+function whileRecording(tab: ProjectTab, { id }: Book) {
+  const { queue } = A.state
+  const { paused } = queue
+  const held = allHeld(jobsOf(queue, id))
+  const going = paused ? 'Paused' : 'Recording'
   const key = { 'data-key': 'pause' }
   return [
     tab !== 'record' &&
       h(
         'button.btn.quiet.book-recording',
         { type: 'button', title: 'See what is recording', 'data-key': 'badge', onclick: show('record') },
-        !paused && icon('loader-circle', 'sm spin'),
-        h('span', paused ? 'Paused' : 'Recording'),
+        held ? icon('headphones', 'sm') : !paused && icon('loader-circle', 'sm spin'),
+        h('span', held ? 'Waiting for you to listen' : going),
       ),
-    paused ? btn('primary', 'play', 'Carry on', switchPause, key) : btn('', 'pause', 'Pause', switchPause, key),
+    !held &&
+      (paused ? btn('primary', 'play', 'Carry on', switchPause, key) : btn('', 'pause', 'Pause', switchPause, key)),
   ]
 }
 
-const ACTIONS: Record<NonNullable<MainAction>, (tab: ProjectTab) => Child> = {
+const ACTIONS: Record<NonNullable<MainAction>, (tab: ProjectTab, book: Book) => Child> = {
   recording: whileRecording,
   voice: () => btn('primary', 'mic-vocal', 'Choose a voice', askForVoice),
   record: () => btn('primary', 'circle-dot', 'Record the book', () => A.project.recordBook()),
@@ -85,6 +90,9 @@ export function drawTopBar(book: Book, tab: ProjectTab) {
   const steps = STEPS.map(step => stepTab(step, book, tab))
   const tools = toolsShown(book, tab).map(tool => toolButton(tool, tab))
   inPlace(places, [h('div.steps', { role: 'tablist', 'aria-label': 'Steps' }, steps), h('div.tools', tools)])
-  inPlace(actions, [action && ACTIONS[action](tab), iconBtn('ellipsis', 'More', moreMenu, { 'aria-haspopup': 'menu' })])
+  inPlace(actions, [
+    action && ACTIONS[action](tab, book),
+    iconBtn('ellipsis', 'More', moreMenu, { 'aria-haspopup': 'menu' }),
+  ])
   if (!places.isConnected) A.setTop(places, actions)
 }

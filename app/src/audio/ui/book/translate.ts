@@ -2,6 +2,7 @@
 
 import { isCancelled, messageOf } from '../../../common/errors.ts'
 import { btn, h, icon } from '../../../shell/kit/elements.ts'
+import type { ActivityJob } from '../../host/activity.ts'
 import type { AudioAnswer } from '../../host/table.ts'
 import { type Book, showsBook } from '../frame/state.ts'
 import { bar, field, listBox, pick, setBar } from '../kit/controls.ts'
@@ -54,12 +55,10 @@ async function askLanguage(book: Book, languages: Languages, ai: TextAi) {
 }
 
 /** Answers the function that takes it away. */
-function progressCard(language: string) {
-  const title = `Translating into ${language}`
+function progressCard(title: string, paused = false) {
   const line = h('small.dim', 'Starting…')
   const progress = bar(BEGUN, title)
-  const pause = btn('sm', null, 'Pause', switchPause)
-  let paused = false
+  const pause = btn('sm', null, paused ? 'Carry on' : 'Pause', switchPause)
   let stopping = false
 
   function switchPause() {
@@ -97,22 +96,19 @@ function progressCard(language: string) {
     line.textContent = dotted(news.paused && 'Paused', news.title, `${share}%`)
     setBar(progress, Math.max(BEGUN, share))
   })
-  return () => {
+  return async () => {
     stopHearing()
     card.remove()
+    // The shelf has shown the copy since it was begun.
+    await A.refreshRecent()
+    if (A.state.route === 'library' && !A.windowsOpen()) A.render()
   }
 }
 
 async function translate(pid: string, code: string, language: string) {
-  const takeAway = progressCard(language)
-  // The shelf has shown the copy since it was begun.
-  const end = async () => {
-    takeAway()
-    await A.refreshRecent()
-    if (A.state.route === 'library' && !A.windowsOpen()) A.render()
-  }
+  const takeAway = progressCard(`Translating into ${language}`)
   try {
-    const copy = await A.call('project.translate', pid, code).finally(end)
+    const copy = await A.call('project.translate', pid, code).finally(takeAway)
     A.toast(`“${copy.data.title}” is ready in ${language}. Check a chapter, then record it.`, 'good', 9000, {
       label: 'Open it',
       run: () => A.go('project', copy.id),
@@ -121,6 +117,21 @@ async function translate(pid: string, code: string, language: string) {
     if (!isCancelled(error)) A.toast(`The translation stopped: ${messageOf(error)}`, 'bad', 12_000)
   }
 }
+
+/** A translation goes on while the page is loaded anew, as for another person, and could not be stopped without its card. */
+async function showRunning() {
+  const isRunning = (jobs: readonly ActivityJob[]) => jobs.find(({ kind }) => kind === 'translate')
+  const job = isRunning(await A.call('app.activity').catch(() => []))
+  if (!job) return
+  const takeAway = progressCard(`Translating “${job.title}”`, job.paused)
+  const stopHearing = A.on('activity', jobs => {
+    if (isRunning(jobs)) return
+    stopHearing()
+    takeAway()
+  })
+}
+
+showRunning()
 
 async function offerSettings() {
   const wanted = await A.confirm(

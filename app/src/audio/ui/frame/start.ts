@@ -1,6 +1,7 @@
 // Starts the page once every screen has loaded: what it hears of the host, its keys, and its first place.
 
 import { onArrow } from '../../../shell/kit/arrows.ts'
+import { dropSecondClicks } from '../../../shell/kit/elements.ts'
 import { followPresses } from '../../../shell/kit/redraw.ts'
 import { followTheme } from '../../../shell/kit/theme.ts'
 import type { AccountState } from '../../host/account.ts'
@@ -22,6 +23,8 @@ const NOTICE_MS = 3000
 /** These show where their work does: on the waiting card, and on the Voices and Cast steps. */
 const SHOWN_IN_PLACE = new Set(['import', 'cast', 'castVoices'])
 const BACK_BUTTON = 3
+/** Each press goes one step on, and people press them in quick succession. */
+const STEPPERS = '.play-bar button:not(.play-main), .listen-top, .search-hits'
 /** Asked for before the first screen needs them, so that no word shows up after the others. */
 const FACES = ['400 14px Geist', '500 14px Geist', '600 14px Geist', '400 17px Newsreader', '500 17px Newsreader']
 
@@ -109,6 +112,7 @@ export async function start() {
   document.documentElement.classList.add(`platform-${xa.platform || 'linux'}`)
   followTheme()
   followPresses()
+  dropSecondClicks(document.body, STEPPERS)
   for (const face of FACES) document.fonts.load(face).catch(() => {})
   document.getElementById('page')!.append(waiting('Opening the studio…'))
   const runHeld = listen()

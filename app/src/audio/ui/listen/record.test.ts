@@ -38,10 +38,15 @@ test('a record in disorder is read as a usable one', () => {
 })
 
 test('the 201st bookmark drops the oldest', () => {
-  const made = (at: number) => ({ cid: 'b', t: 0, text: '', at })
+  const made = (at: number) => ({ cid: 'b', t: at, text: '', at })
   const full = Array.from({ length: 200 }, (_, at) => made(at))
   const kept = withBookmark(full, made(200))
   expect([kept.length, kept[0].at, kept[199].at]).toEqual([200, 1, 200])
+})
+
+test('a double click while it plays makes one bookmark', () => {
+  const [first, second] = [10, 10.2].map(t => ({ cid: 'b', t, text: '', at: t }))
+  expect(withBookmark(withBookmark([], first), second)).toEqual([second])
 })
 
 const MAP = [

@@ -50,8 +50,12 @@ export function recordFrom(stored: unknown): ListenRecord {
   }
 }
 
-export const withBookmark = (bookmarks: readonly Bookmark[], bookmark: Bookmark) =>
-  [...bookmarks, bookmark].slice(-MOST_BOOKMARKS)
+/** A second press within the same second, as of a double click, moves the bookmark and adds none. */
+export function withBookmark(bookmarks: readonly Bookmark[], bookmark: Bookmark) {
+  const { cid, t } = bookmark
+  const others = bookmarks.filter(other => other.cid !== cid || Math.abs(other.t - t) >= 1)
+  return [...others, bookmark].slice(-MOST_BOOKMARKS)
+}
 
 type Row = Pick<ChapterRow, 'id' | 'renderedSecs'> & { stats: { ok: number; flagged?: number } }
 

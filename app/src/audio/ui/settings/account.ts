@@ -1,11 +1,10 @@
 // The Online library tab: who is signed in, and what their account keeps of their audiobooks.
 
-import { messageOf } from '../../../common/errors.ts'
 import { plural } from '../../../common/text.ts'
 import { btn, type Child, h, icon, iconBtn } from '../../../shell/kit/elements.ts'
 import { redraw } from '../../../shell/kit/redraw.ts'
 import type { Shelf, ShelvedBook } from '../../host/library/site.ts'
-import { bar, row, waiting } from '../kit/controls.ts'
+import { bar, failure, row, waiting } from '../kit/controls.ts'
 import { percent } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
 import { size } from './words.ts'
@@ -65,7 +64,7 @@ function contents({ books, usage, limits }: Shelf, card: HTMLElement): Child {
 async function libraryCard(card: HTMLElement) {
   const inside = await A.call('library.list').then(
     shelf => contents(shelf, card),
-    error => h('p.problem', { role: 'alert' }, messageOf(error)),
+    error => failure(error, () => libraryCard(card)),
   )
   redraw(card, () => [h('h2', 'Your library'), inside])
 }

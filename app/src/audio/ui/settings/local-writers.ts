@@ -73,11 +73,14 @@ function writerList(view: View, act: Act): Child {
   return [
     machine && note('', machine, { icon: 'cpu' }),
     verdict.level !== 'ok' && verdict.message && note('warn', [h('p', h('b', verdict.title)), verdict.message]),
-    offered.length > 0 &&
-      h(
-        'div.rows',
-        offered.map(writer => writerRow(view, writer, act)),
-      ),
+    offered.length > 0
+      ? h(
+          'div.rows',
+          offered.map(writer => writerRow(view, writer, act)),
+        )
+      : note('', 'No writer is offered here. Download one in the AI set-up, under Writing.', {
+          action: btn('sm', null, 'AI set-up', () => A.shell('ai')),
+        }),
     h(
       'small.dim',
       'This is the same writer Write uses: one chosen here is the one Write and Manga use too, and one downloaded there is ready here.',

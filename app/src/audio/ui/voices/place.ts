@@ -117,6 +117,8 @@ export function render(page: HTMLElement) {
     async run() {
       await open().catch(A.showFailure)
       if (body.isConnected) show('mine')
+      // The place was drawn anew behind the window.
+      else if (A.state.route === 'voices') A.render()
     },
   }))
   const newVoice = btn('primary', 'plus', 'New voice', event => A.menu(event, entries), { 'aria-haspopup': 'menu' })

@@ -95,6 +95,8 @@ function microphoneForm({ got, failed, closed }: Listener) {
     if (state === 'idle') record().catch(failed)
     else if (state !== 'asking') state.stop()
   }
+  // As after signing out: nobody sees any more that the microphone listens.
+  A.whileShown(button, 'pause', () => state instanceof MediaRecorder && state.stop())
 
   return [
     h('div.read-aloud', h('small.dim', 'Read this aloud, naturally:'), h('p.selectable', PASSAGE)),

@@ -2,10 +2,11 @@
 
 import { plural } from '../../../../common/text.ts'
 import { btn, type Child, h, icon } from '../../../../shell/kit/elements.ts'
-import type { NoteResult, ReviewState } from '../../../studio/types.ts'
+import type { NoteResult, RecordNews, ReviewState } from '../../../studio/types.ts'
 import { note, waiting, working } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { readQueue } from '../shared.ts'
+import { jobsOf } from '../standing.ts'
 import { checkPlayer } from './check-player.ts'
 import { lessonsFold, textList } from './jobs.ts'
 
@@ -37,7 +38,8 @@ const refreshPage = () => Promise.all([readQueue(), A.queue.redraw(), A.project.
 
 async function soundsRight({ pid, cid, title, review, close }: Check) {
   close()
-  const next = review.mode === 'each' ? ' The next chapter is recording.' : ''
+  const hasNext = jobsOf(A.state.queue, pid).some(job => job.cid !== cid)
+  const next = review.mode === 'each' && hasNext ? ' The next chapter is recording.' : ''
   if (await A.try('review.ok', pid, cid)) A.toast(`“${title || 'The chapter'}” is checked.${next}`, 'good', 5000)
   await refreshPage()
 }
@@ -54,6 +56,10 @@ async function recordTheRest({ pid, cid, close }: Check) {
     )
   await refreshPage()
 }
+
+const RECORDED_AGAIN = 'The sentences are recorded again. Listen again to hear them.'
+const NOT_RECORDED =
+  'The sentences couldn’t be recorded again. The chapter stays in Recording, where you can try again.'
 
 const didNothing = ({ book, lines, rerecord }: NoteResult) => !book.length && !lines.length && !rerecord
 
@@ -75,20 +81,22 @@ function resultWords(result: NoteResult) {
       ? h('div.stack.close', h('h3', 'For the sentences you meant'), textList(lines))
       : reply && h('p', reply),
     rerecord > 0
-      ? h('div.note', icon('loader-circle', 'spin'), h('div.note-words', again))
+      ? h('div.note.recording-again', icon('loader-circle', 'spin'), h('div.note-words', again))
       : joinOnly && note('', joined),
   ]
 }
 
-function resultButtons(result: NoteResult, { pid, cid, close }: Check) {
+function reopen({ pid, cid, close }: Check) {
+  close()
+  open(pid, cid)
+}
+
+function resultButtons(result: NoteResult, check: Check) {
+  const { close } = check
   const listenAgain = result.joinOnly && !result.rerecord && !didNothing(result)
-  const reopen = () => {
-    close()
-    open(pid, cid)
-  }
   return [
-    didNothing(result) && btn('', null, 'Try again', reopen),
-    listenAgain && btn('primary', 'play', 'Listen again', reopen),
+    didNothing(result) && btn('', null, 'Try again', () => reopen(check)),
+    listenAgain && btn('primary', 'play', 'Listen again', () => reopen(check)),
     btn(listenAgain ? '' : 'primary', null, 'Done', () => close()),
   ]
 }
@@ -148,10 +156,28 @@ function fill(root: HTMLElement, check: Check, { chapter, joined }: Read) {
     fixButton.title = empty ? 'Say what was wrong first' : ''
   }
 
+  let ended: 'review' | 'error' | undefined
+  function showEnded() {
+    const recording = body.querySelector('.recording-again')
+    if (!ended || !recording) return
+    if (ended === 'error') return recording.replaceWith(note('warn', NOT_RECORDED))
+    recording.replaceWith(note('good', RECORDED_AGAIN))
+    foot.prepend(btn('', 'play', 'Listen again', () => reopen(check)))
+  }
+  /** The sentences may be recorded before the note is answered. */
+  function followFix(news: RecordNews) {
+    const chapter = news.type === 'review' ? news : news.type === 'error' ? news.job : null
+    if (chapter?.pid !== pid || chapter.cid !== cid) return
+    ended = news.type === 'review' ? 'review' : 'error'
+    showEnded()
+  }
+  A.whileShown(root, 'record', followFix)
+
   async function fix() {
     const request = { pid, cid, note: field.text.value.trim(), lineIds: [...player.picked] }
     if (!request.note) return
     fixing = true
+    ended = undefined
     A.stop()
     const result = await working(fixButton, () => A.try('review.note', request), 'Working it out…')
     fixing = false
@@ -160,6 +186,7 @@ function fill(root: HTMLElement, check: Check, { chapter, joined }: Read) {
     refreshPage()
     root.classList.remove('listening')
     show(h('div.stack', { role: 'status' }, resultWords(result)), resultButtons(result, check))
+    showEnded()
     foot.querySelector<HTMLElement>('.primary')?.focus()
   }
 

@@ -82,8 +82,8 @@ export function tellSearchOf(pid: string, mode: Settings['mode']) {
   if (mode === 'single') stopSearch(pid)
 }
 
-export async function scanCast(pid: string, options: ScanOptions = {}) {
-  if (searches.has(pid)) return
+/** Shows a search that runs; answers it with the function that takes it away. */
+function showSearch(pid: string) {
   const search: Search = { box: newBox('Finding the characters'), text: '', paused: false, stopping: false }
   searches.set(pid, search)
   drawSearch(pid, search)
@@ -95,8 +95,18 @@ export async function scanCast(pid: string, options: ScanOptions = {}) {
     search.paused = notice.paused ?? search.paused
     drawSearch(pid, search)
   })
+  function end() {
+    stopHearing()
+    searches.delete(pid)
+    castChanged(pid)
+  }
+  return { search, end }
+}
+
+export async function scanCast(pid: string, options: ScanOptions = {}) {
+  if (searches.has(pid)) return
+  const { search, end } = showSearch(pid)
   const found = await A.try('cast.scan', pid, options)
-  stopHearing()
   if (found) {
     // Every search leaves the book with a full cast, also one that the choice of one narrator stopped.
     const single = search.mode === 'single' && (await saveSettings(pid, { mode: 'single' }))
@@ -104,9 +114,25 @@ export async function scanCast(pid: string, options: ScanOptions = {}) {
     if (!found.stopped && !found.cast.length) noCast.add(pid)
     A.toast(foundWords(found), '', found.stopped ? 10_000 : 8000)
   }
-  searches.delete(pid)
-  castChanged(pid)
+  end()
 }
+
+/** A search goes on while the page is loaded anew, as for another person, and could not be stopped without its box. */
+async function showRunning() {
+  const jobs = await A.call('app.activity').catch(() => [])
+  for (const { kind, id, pid } of jobs) {
+    if (kind !== 'cast' || !pid || searches.has(pid)) continue
+    const { end } = showSearch(pid)
+    const stopHearing = A.on('activity', async now => {
+      if (now.some(job => job.id === id)) return
+      stopHearing()
+      await A.project.reload()
+      end()
+    })
+  }
+}
+
+showRunning()
 
 function castingBox() {
   const box = newBox('Giving the characters voices')

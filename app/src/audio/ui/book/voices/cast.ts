@@ -15,6 +15,7 @@ import { castRow, rowsSaved } from './cast-row.ts'
 import { castChanged, followCast, scanCast, workBox } from './cast-work.ts'
 import { checkBanner, mainBanner } from './characters.ts'
 import { saveSettings, voicesOf } from './settings.ts'
+import { useFullCast } from './who-reads.ts'
 import { byLines } from './words.ts'
 
 const HEADS = ['Character', 'Voice group', 'Voice', 'How they speak']
@@ -67,13 +68,16 @@ async function addCharacter(pid: string) {
   castChanged(pid)
 }
 
-async function findAgain(pid: string) {
+async function findAgain(book: Book) {
   const text =
     'The app reads the book again to work out who speaks each quote. Characters it finds again keep the voices and notes you gave them.'
-  if (await A.confirm('Find the characters again?', text, 'Find again')) scanCast(pid, { fresh: true })
+  if ((await A.confirm('Find the characters again?', text, 'Find again')) && (await useFullCast(book)))
+    scanCast(book.id, { fresh: true })
 }
 
-function toolRow({ id, data: { cast, settings } }: Book) {
+function toolRow(book: Book) {
+  const { id, data } = book
+  const { cast, settings } = data
   const design =
     settings.engine === DESIGNER && '; to design one, describe it under “How they speak”, then ⋯ › Design their voice'
   return h(
@@ -85,25 +89,25 @@ function toolRow({ id, data: { cast, settings } }: Book) {
       '.',
     ),
     btn('', 'user-plus', 'Add', () => addCharacter(id)),
-    btn('', 'refresh-cw', 'Find again…', () => findAgain(id)),
+    btn('', 'refresh-cw', 'Find again…', () => findAgain(book)),
   )
 }
 
-const noCastYet = (pid: string) =>
+const noCastYet = (book: Book) =>
   h(
     'div.empty',
     h('h2', 'No cast yet.'),
     h('p', 'The app reads the book, finds who speaks each quote, and gives each character a voice.'),
     h(
       'div.row',
-      btn('primary', 'users', 'Find the characters', () => scanCast(pid)),
+      btn('primary', 'users', 'Find the characters', async () => (await useFullCast(book)) && scanCast(book.id)),
     ),
   )
 
 function castOf(book: Book, voices: readonly VoiceRow[]) {
   const work = workBox(book.id)
   if (work) return h('div.panel', work)
-  if (!book.data.cast.length) return noCastYet(book.id)
+  if (!book.data.cast.length) return noCastYet(book)
   return [
     oneNarratorBanner(book),
     checkBanner(book),

@@ -22,7 +22,8 @@ function hear(text: () => string) {
   return hearButton('Hear it', `w:${text()}`, button => {
     const { engine, voices } = A.project.summary()!.data.settings
     if (!engine) A.toast('Choose the voices first.')
-    else if (text()) hearSample(button, `w:${text()}`, { engine, voice: voices.narrator, text: text() })
+    else if (!text()) A.toast('Write the word first.')
+    else hearSample(button, `w:${text()}`, { engine, voice: voices.narrator, text: text() })
   })
 }
 
@@ -39,7 +40,9 @@ function addRow(teach: Teach) {
 
   async function add() {
     const [word, sound] = [written.value, spoken.value]
-    if (!word.trim() || !sound.trim() || !(await teach(word.trim(), sound.trim()))) return
+    if (!word.trim()) return written.focus()
+    if (!sound.trim()) return spoken.focus()
+    if (!(await teach(word.trim(), sound.trim()))) return
     // The person may be at the next word already.
     if (written.value !== word || spoken.value !== sound) return
     written.value = spoken.value = ''
@@ -126,7 +129,7 @@ function misreadsCard(pid: string, teach: Teach) {
 function unusualRow({ written, spoken, why }: Suggestion, teach: Teach) {
   const sound = soundField(written, spoken)
   const said = () => sound.value.trim()
-  const add = () => said() && teach(written, said())
+  const add = () => (said() ? teach(written, said()) : sound.focus())
   onEnter(sound, add)
   const play = hear(() => said() || written)
   return wordRow(written, why ? h('small.dim', why) : null, sound, play, btn('', null, 'Add', add))

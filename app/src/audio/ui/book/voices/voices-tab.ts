@@ -188,6 +188,9 @@ function tabVoices(body: HTMLElement, { id }: Book) {
     if (!current()) return
     const { engine } = open().data.settings
     const usable = engines ? usableEngines(engines, engine) : []
+    // While another engine is set up, the online voices are there first: nobody chose to send the book away.
+    const settingUp = A.state.activity.some(({ kind }) => kind === 'install')
+    if (!engine && settingUp && usable[0]?.id === 'edge') usable.length = 0
     // Only after an answer: a save that fails would be tried for ever. The cards then offer the way on.
     if (!engine && usable.length && (await saveEngine(id, usable[0].id))) return current() && draw()
     const children = engine && usable.length ? await withEngine(engine, usable) : () => noEngineYet(open())

@@ -92,6 +92,17 @@ describe('the Voices step', () => {
     expect(await button(/^Next:/).count()).toBe(0)
   })
 
+  test('while an engine is set up, a book is not given the online voices, which are ready first', async () => {
+    await start('made', { engine: null })
+    const engines = await audio.call('voice.engines')
+    const local = engines.local.map(engine => ({ ...engine, ready: engine.id === 'edge' }))
+    it.answer('voice.engines', async () => ({ ...engines, local }))
+    await it.inPage(A => Object.assign(A.state, { activity: [{ kind: 'install' }] }))
+    await show('voices')
+    await sees('Set up a voice engine first.')
+    expect(patches()).toEqual([])
+  })
+
   test('narrators are compared one after another, past one that fails', async () => {
     const page = await start('made', { voices: { narrator: 'my:gone' } })
     await show('voices')
@@ -184,6 +195,16 @@ describe('finding the characters', () => {
     finish()
     await sees('Found 3 characters.')
     expect([(await stored()).settings.mode, it.calls('cast.scan').length]).toEqual(['single', 1])
+  })
+
+  test('a search that would undo the recordings of one narrator asks first', async () => {
+    await start('recorded', { mode: 'single' })
+    await show('cast')
+    await button('Find again…').click()
+    await button('Find again').click()
+    await sees('Use a full cast?')
+    await button('Cancel').click()
+    expect([it.calls('cast.scan'), (await stored()).settings.mode]).toEqual([[], 'single'])
   })
 
   test('an answer for a book that was left changes nothing of the open one', async () => {

@@ -65,6 +65,9 @@ async function switchMode(book: Book, mode: Mode) {
   return !!saved
 }
 
+/** For what leaves the book with a full cast: false when the person would rather keep the recordings of one narrator. */
+export const useFullCast = async (book: Book) => book.data.settings.mode === 'cast' || switchMode(book, 'cast')
+
 /** `changed` draws the tab again. */
 export function engineRow(book: Book, usable: Usable[], estimates: readonly EngineEstimate[], changed: () => unknown) {
   const { engine, mode } = book.data.settings
