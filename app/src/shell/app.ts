@@ -68,12 +68,18 @@ export async function start() {
     )
     return
   }
-  const { prefs, account, signedIn } = state
+  const { prefs, account } = state
+  const needsCode = state.signedIn && state.needs2fa
+  const signedIn = state.signedIn && !needsCode
   Object.assign(QF.S, { app: state, prefs: prefs ?? QF.S.prefs, account, signedIn })
   if (isWorkspace(prefs?.workspace)) QF.S.ws = prefs.workspace
   listen()
+  if (needsCode) {
+    QF.go({ page: 'signin', reason: '2fa' })
+    // The site may wait no longer: this has it ask for the code anew.
+    return void QF.call('account.check').catch(() => {})
+  }
   if (!signedIn) return QF.go({ page: 'signin' })
-  if (state.needs2fa) return QF.go({ page: 'signin', reason: '2fa' })
   QF.enter()
   await checkAccount()
 }

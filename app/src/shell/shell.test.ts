@@ -339,6 +339,17 @@ test('an account is made and a code typed only as they should be', async () => {
   await opened(answers, work, { mode: 'signin' })
 })
 
+test('started again before the code was typed, the suite stays closed and has the site ask anew', async () => {
+  const state = { signedIn: true, needs2fa: true, prefs: { onboarded: true }, account: null }
+  await opened({ 'app.state': () => state }, async (shell, page) => {
+    await page.getByLabel('6-digit code').fill('123')
+    await soon(() => shell.calls('account.check').length).toBe(1)
+    // As from a link in the browser.
+    await shell.send('go', { page: 'library' })
+    expect(await page.getByLabel('6-digit code').inputValue()).toBe('123')
+  })
+})
+
 test('an ended session says so once', async () => {
   await opened({ 'account.check': () => ({ signedIn: false }) }, async (shell, page) => {
     const ended = page.getByText('You were signed out. Sign in again to carry on.')

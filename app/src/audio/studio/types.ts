@@ -98,7 +98,11 @@ export interface BookRecord extends ProjectRecord {
   lastExport?: LastExport
 }
 
-export type BookRow = ReturnType<typeof rowOf> & { coverFile: string | null }
+export type BookRow = ReturnType<typeof rowOf> & {
+  coverFile: string | null
+  /** It is still being made, as by a translation. */
+  unfinished?: true
+}
 
 export interface ChapterRow {
   id: string
@@ -233,6 +237,8 @@ export interface PrepareView {
   /** `fixed`: taken off whatever is ticked. */
   changes: (Change & { fixed?: true })[]
   allRules: typeof RULES
+  /** Those that apply; null: all. */
+  rules: string[] | null
   warnings: string[]
   source: ImportSource | WrittenSource
 }

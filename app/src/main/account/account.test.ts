@@ -105,6 +105,10 @@ test('a two-step code: everything that follows a sign-in waits for it', async ()
     recovery_code: CLEO.recovery,
     app_id: ctx.prefs.get('appId'),
   })
+
+  await account.clearSite()
+  expect(await api['account.check']!()).toMatchObject({ signedIn: true, need2fa: true })
+  expect(ctx.prefs.get('needs2fa'), 'offline, the next start still opens the suite').toBe(false)
 })
 
 test('a wait for the code that ran out ends signed out', async () => {

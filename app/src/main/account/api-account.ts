@@ -152,7 +152,6 @@ export function apiAccount(ctx: Context) {
     if (!profile) return { signedIn: account.token.get() !== '', account: account.profile, offline: true }
     if ((await account.siteSignedIn()) === false) {
       const entered = await account.reenter()
-      if (entered.ok) prefs.set({ needs2fa: !!entered.need2fa })
       if (entered.ok && entered.need2fa) return { signedIn: true, account: profile, need2fa: true }
       if (!entered.ok && entered.signedOut) return { signedIn: false }
     }

@@ -27,7 +27,7 @@ const DEFAULTS = {
   adultOk: false,
   /** Fingerprint of the signed-in account. */
   accountId: '',
-  /** The site lets the person in only with their two-step code. */
+  /** The last sign-in here still lacks its two-step code. */
   needs2fa: false,
   /** The last page of each site workspace. */
   lastUrl: {} as Entries,

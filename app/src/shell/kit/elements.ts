@@ -120,9 +120,13 @@ export const btn = (
 
 /** A double click on a button within presses it once, and never what took its place. */
 export function dropSecondClicks(within: HTMLElement, except = '') {
+  let pressed: EventTarget | null = null
   const drop = (event: MouseEvent) => {
-    const button = event.detail === 2 && event.target instanceof Element && event.target.closest('button')
-    if (!button || (except && button.closest(except))) return
+    const { detail, target } = event
+    if (detail < 2) pressed = target
+    const isGone = pressed instanceof Node && !pressed.isConnected
+    const control = detail === 2 && target instanceof Element && target.closest(isGone ? 'button, label' : 'button')
+    if (!control || (except && control.closest(except))) return
     event.stopPropagation()
     event.preventDefault()
   }

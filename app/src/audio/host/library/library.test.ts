@@ -120,6 +120,28 @@ test('saves among edits, a cast scan and a recording lose no word and no take', 
   }
 })
 
+test('a save whose account has left never goes on into the next one’s library', async () => {
+  const audio = await start()
+  const { id } = await audio.sampleBook()
+  const [{ file }] = await audio.call('voice.starters')
+  const voice = await audio.call('voice.save', { file, label: 'Mine' })
+  await audio.call('project.update', id, { settings: { voices: { child: voice.id } } })
+  const { fetch } = audio.desktop.answers
+  audio.desktop.answers.fetch = async (address, ...rest) => {
+    const answer = await fetch(address, ...rest)
+    if (address.endsWith('voice_save')) {
+      audio.desktop.answers.fetch = fetch
+      await audio.signIn(BRAM)
+      await until(() => audio.ctx.account!.hasSiteToken())
+    }
+    return answer
+  }
+  await expect(audio.call('library.save', id)).rejects.toThrow('Stopped.')
+  expect(sent('lib_save')).toEqual([])
+  await audio.call('library.save', id)
+  expect(sent('voice_save')).toHaveLength(2)
+})
+
 test('a copy that is broken or leads elsewhere writes nothing', async () => {
   const audio = await start()
   const { id } = await audio.sampleBook()

@@ -162,16 +162,14 @@ export class Library {
   }
 
   async #save(book: Book) {
+    const stillHere = this.#whileHere()
     // First, so that the saved book never names a voice that the library lacks.
-    await this.#voices.saveVoicesOf(book.data)
+    await this.#voices.saveVoicesOf(book.data, stillHere)
     const { title, author, updated } = book.data
-    const answer = await this.#site.call('lib_save', {
-      pid: book.id,
-      title,
-      author,
-      updated,
-      data: await packBook(book),
-    })
+    const data = await packBook(book)
+    stillHere()
+    const answer = await this.#site.call('lib_save', { pid: book.id, title, author, updated, data })
+    stillHere()
     writeQuiet(book, { savedAt: Date.now(), savedUpdated: updated })
     this.#options.emit('library', { pid: book.id, saved: true })
     return answer

@@ -35,13 +35,14 @@ export function sharedVoices(site: LibrarySite, voices: Pick<VoiceLibrary, 'get'
   }
 
   return {
-    /** Each goes once a run. */
-    async saveVoicesOf(book: ProjectRecord) {
+    /** Each goes once a run. `stillHere` throws once the account has left. */
+    async saveVoicesOf(book: ProjectRecord, stillHere: () => void) {
       for (const key of ownVoiceKeys(book)) {
         const voice = !sent.has(key) && voices.get(`my:${key}`)
         if (!voice) continue
         const wav = await readFile(join(voices.myDir, String(voice.file)), 'base64')
         await site.call('voice_save', { key, card: cardOf(voice), wav })
+        stillHere()
         sent.add(key)
       }
     },

@@ -5,6 +5,7 @@ import { basename, join } from 'node:path'
 import { messageOf, throwIfStopped } from '../../../common/errors.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import type { Chapter } from '../../book/project/records.ts'
+import { speakable } from '../../book/speech/segment.ts'
 import { assembleChapter } from '../../render/assemble/index.ts'
 import { itemsFor } from '../../render/record/shape.ts'
 import type { StudioCore } from '../core.ts'
@@ -49,7 +50,8 @@ async function titleFile(studio: StudioCore, book: Book, { id, title }: Chapter)
   const { data } = book
   // A story of one chapter would say its title twice.
   const isInCredits = data.credits?.open !== false && lettersOf(title) === lettersOf(data.title)
-  if (!data.settings.sayChapterTitles || !title || isInCredits) return null
+  // Some voices make noises of a title that is only a "***".
+  if (!data.settings.sayChapterTitles || !speakable(title) || isInCredits) return null
   try {
     return await extra(studio, book, `title-${id}`, spokenTitle(title))
   } catch (error) {

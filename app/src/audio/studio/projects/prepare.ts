@@ -79,7 +79,7 @@ const titlesIn = ({ title, joined = [] }: RawChapter) => [title, ...joined]
 /** Keeps a draft and answers it as Prepare shows it. */
 export function keepDraft(studio: StudioCore, draft: Draft): PrepareView {
   studio.drafts.set(draft.id, draft)
-  const { id, title, author, sayTitles = true, notices, warnings, source } = draft
+  const { id, title, author, sayTitles = true, notices, rules, warnings, source } = draft
   const shown = shownChapters(draft)
   const chapters = shown.map(({ title, words, text, skip = false, notice = false }, i) => ({
     i,
@@ -91,7 +91,20 @@ export function keepDraft(studio: StudioCore, draft: Draft): PrepareView {
   }))
   const gaps = numberGaps(shown.filter(({ notice }) => !notice).flatMap(titlesIn))
   const changes = changesOf(draft)
-  return { draftId: id, title, author, chapters, sayTitles, notices, gaps, changes, allRules: RULES, warnings, source }
+  return {
+    draftId: id,
+    title,
+    author,
+    chapters,
+    sayTitles,
+    notices,
+    gaps,
+    changes,
+    allRules: RULES,
+    rules,
+    warnings,
+    source,
+  }
 }
 
 export const cleanDraft = (studio: StudioCore, id: unknown, rules?: unknown) =>

@@ -21,11 +21,15 @@ const LONGEST_FAREWELL_MS = 15_000
 /** An id as it names a folder: its letters and digits. */
 export const bookId = (pid: unknown) => stringOf(pid).replace(/[^a-z\d]/gi, '')
 
-export const list = ({ paths }: StudioCore): BookRow[] =>
-  Project.list(paths.projects).map(row => ({
+export function list(studio: StudioCore): BookRow[] {
+  const { projects } = studio.paths
+  const unfinished = unfinishedBooks(studio)
+  return Project.list(projects).map(row => ({
     ...row,
-    coverFile: coverFileOf(join(paths.projects, bookId(row.id)), row.cover),
+    coverFile: coverFileOf(join(projects, bookId(row.id)), row.cover),
+    ...(unfinished.includes(row.id) && { unfinished: true }),
   }))
+}
 
 /** Where the file system takes "PAB" for "pab", the folder tells its own spelling. */
 function asOnDisk(dir: string) {
@@ -101,6 +105,11 @@ export async function forget(studio: StudioCore, pid: unknown, moveAway?: (dir: 
 /** One file for each book in the making, which holds its folder. Deleting a file works on a full disk too. */
 const unfinishedIn = ({ paths }: StudioCore) => join(paths.userData, 'unfinished')
 
+function unfinishedBooks(studio: StudioCore) {
+  const folder = unfinishedIn(studio)
+  return existsSync(folder) ? readdirSync(folder) : []
+}
+
 /** Makes a book that `fill` completes. When that fails, or the suite ends before, no half book stays. */
 export async function makeBook(studio: StudioCore, details: NewProject, fill: (book: Book) => Promise<void>) {
   const book = new Book(Project.create(studio.paths.projects, details))
@@ -127,7 +136,7 @@ export async function makeBook(studio: StudioCore, details: NewProject, fill: (b
 /** Takes away the books whose making the end of the last run cut off. */
 export function removeUnfinished(studio: StudioCore) {
   const folder = unfinishedIn(studio)
-  for (const id of existsSync(folder) ? readdirSync(folder) : []) {
+  for (const id of unfinishedBooks(studio)) {
     try {
       const dir = readFileSync(join(folder, id), 'utf8')
       if (isId(id) && basename(dir) === id) rmSync(dir, { recursive: true, force: true })

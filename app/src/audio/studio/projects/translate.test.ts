@@ -60,6 +60,7 @@ test('a Stop while paused, and an AI that answers nonsense, leave no copy', asyn
   const translating = studio.translate(pid, 'de').catch(error => error)
   expect(studio.pauseTranslate(true)).toBe(true)
   await expect.poll(() => news.translate.at(-1)?.paused).toBe(true)
+  expect(studio.list().filter(({ unfinished }) => unfinished)).toHaveLength(1)
   await expect(studio.translate(pid, 'fr')).rejects.toThrow('A translation is already running.')
   studio.cancelTranslate()
   expect(await translating).toMatchObject({ message: 'Translation stopped.', cancelled: true })

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import { peak, writeWav } from '../../audio/wav.ts'
-import { words } from '../../book/speech/segment.ts'
+import { speakable, words } from '../../book/speech/segment.ts'
 import { naturalGap, opensQuote, type Spoken } from '../../render/assemble/pauses.ts'
 import { between, checked, oneOf, yesOrNo } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
@@ -35,7 +35,8 @@ type Piece = Preview['parts'][number] & {
 /** The pieces in order, those that are spoken together in one list. */
 function piecesOf(book: Book, { pauses, sayChapterTitles, naturalPauses }: Settings) {
   const { title, paras } = previewPassage(book)
-  const said: Piece[][] = sayChapterTitles && title ? [[{ text: spokenTitle(title), kind: 'title', before: 0 }]] : []
+  const said: Piece[][] =
+    sayChapterTitles && speakable(title) ? [[{ text: spokenTitle(title), kind: 'title', before: 0 }]] : []
   const opening = said.length ? pauses.chapterTitle : 0
   let last: Spoken | null = null
   for (const [pi, sentences] of paras.entries()) {

@@ -50,10 +50,17 @@ describe('the frame', () => {
     for (let n = 0; n < 10; n++) await it.send('record', { type: 'job', job, state: 'running' })
     await it.queueHolds({ jobs: [job] })
     await it.page.clock.runFor(200)
-    await it.send('record', { type: 'progress', job, phase: 'recording', done: 1, of: 9 })
-    await it.page.clock.runFor(200)
-    await it.inPage(A => A.call('app.info'))
+    const record = async (done: number) => {
+      await it.send('record', { type: 'progress', job, phase: 'recording', done, of: 9 })
+      await it.page.clock.runFor(200)
+      await it.inPage(A => A.call('app.info'))
+    }
+    await record(1)
     expect(it.calls('project.get').length - before).toBe(1)
+    // A long chapter moves the book's figures on its way.
+    await it.page.clock.runFor(5_000)
+    await record(2)
+    expect(it.calls('project.get').length - before).toBe(2)
   })
 
   test('an engine that is not set up asks for a voice; switching asks first and brings the new one’s voices', async () => {

@@ -70,6 +70,7 @@ async function goBackToSnapshot({ id, data: { snapshots } }: Book) {
   if (!chosen) return
   const card = A.library.busy('Going back to the snapshot…')
   if (!A.project.set(await A.try('project.restore', id, chosen).finally(card.close))) return
+  A.toast('The book is back at that snapshot.', 'good')
   A.project.redraw()
   A.refreshRecent()
 }

@@ -61,6 +61,8 @@ declare module '../kit/lib.ts' {
 }
 
 const RELOAD_MS = 150
+/** While a long chapter records, the book's figures follow it. */
+const READ_EVERY_MS = 5_000
 const SCAN_AFTER_MS = 400
 
 let open: Book | null = null
@@ -162,7 +164,12 @@ function set(book: Book | null | undefined) {
   return true
 }
 
-const readAgain = async () => !!open && set(await A.call('project.get', open.id).catch(() => null))
+let readAt = 0
+
+async function readAgain() {
+  readAt = performance.now()
+  return !!open && set(await A.call('project.get', open.id).catch(() => null))
+}
 
 async function redraw() {
   const shown = onScreen() && (await readAgain()) && onScreen()
@@ -191,8 +198,10 @@ function onRecord(news: RecordNews) {
     followBook()
   }
   if (news.type === 'job' || news.type === 'idle' || news.type === 'review') reloadSoon()
-  if (news.type === 'progress' && news.job.pid === open?.id && shows('chapters') && !saysRecording(news.job.cid))
-    reloadSoon()
+  if (news.type !== 'progress' || news.job.pid !== open?.id) return
+  const isBehind = performance.now() - readAt > READ_EVERY_MS
+  if (isBehind) readAt = performance.now()
+  if (isBehind || (shows('chapters') && !saysRecording(news.job.cid))) reloadSoon()
 }
 
 /** The people of the earlier book get their voices back once they are found in this one. */

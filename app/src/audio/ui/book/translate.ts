@@ -143,6 +143,8 @@ async function offerSettings() {
 }
 
 export async function translateBook(book: Book) {
+  if (A.state.activity.some(({ kind }) => kind === 'translate'))
+    return A.toast('A translation is already running.', 'bad')
   const [languages, ai] = await Promise.all([A.try('project.languages'), A.try('ai.state')])
   if (!languages || !ai || !showsBook(book.id)) return
   if (!ai.route || ai.route === 'none') return offerSettings()

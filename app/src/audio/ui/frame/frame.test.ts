@@ -302,6 +302,21 @@ describe('the kit', () => {
     expect(await dialogs()).toBe(0)
   })
 
+  test('a double click ticks nothing that took the button’s place', async () => {
+    const page = await open()
+    await it.inPage(() => {
+      const [button, label, box] = ['button', 'label', 'input'].map(tag => document.createElement(tag))
+      Object.assign(box, { type: 'checkbox' })
+      button.textContent = 'Choose'
+      label.append(box, 'In its place')
+      for (const each of [button, label]) each.style.cssText = 'position: fixed; inset: 0'
+      button.onclick = () => button.replaceWith(label)
+      document.getElementById('page')!.append(button)
+    })
+    await page.getByRole('button', { name: 'Choose', exact: true }).dblclick()
+    expect(await page.getByLabel('In its place').isChecked()).toBe(false)
+  })
+
   test('a Stop shows no failure', async () => {
     const page = await open()
     for (const sentence of ['Stopped.', 'Export stopped.', 'The upload stopped. Try again.']) {

@@ -46,7 +46,7 @@ function bookMenu(at: Event | Element, book: ListedBook) {
 
 export function bookCard(book: ListedBook) {
   const { title, author, progress } = book
-  const share = recordedShare(progress)
+  const share = book.unfinished ? null : recordedShare(progress)
   const tile = h('div.tile.audio', { 'aria-hidden': 'true' }, h('span.tile-title', title), icon('headphones', 'xl'))
   wear(tile, book.coverUrl ?? '', true)
   const more = iconBtn('ellipsis', `More for ${title}`, event => bookMenu(event, book), {
@@ -70,7 +70,10 @@ export function bookCard(book: ListedBook) {
     more,
     book.series && h('div.card-sub.card-series', { title: 'Series' }, icon('library', 'sm'), seriesOf(book)),
     author && h('div.card-sub', author),
-    h('div.card-facts', dotted(plural(book.chapters, 'chapter'), A.ago(book.updated))),
+    h(
+      'div.card-facts',
+      book.unfinished ? 'Still being made' : dotted(plural(book.chapters, 'chapter'), A.ago(book.updated)),
+    ),
     share &&
       h(
         'div.card-facts',

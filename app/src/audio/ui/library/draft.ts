@@ -26,7 +26,7 @@ export function holdDraft(first: PrepareView, page: HTMLElement, draw: () => voi
   const draft = {
     view: first,
     /** The ids of the clean-up rules that apply. */
-    rules: first.allRules.map(({ id }): string => id),
+    rules: first.rules ?? first.allRules.map(({ id }): string => id),
 
     /** False when nothing was changed. */
     async edit(edit: DraftEdit) {

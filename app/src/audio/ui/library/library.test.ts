@@ -272,6 +272,8 @@ describe('Prepare', () => {
   test('whoever leaves in the middle finds their work in the Library, also after a reload', async () => {
     const page = await prepared(story(1, 2, 3))
     await page.getByLabel('Title', { exact: true }).fill('Marsh')
+    await page.getByLabel('Footnote marks').uncheck()
+    await page.getByText('ten of them.[1]').first().waitFor()
     await page.getByLabel('Record Chapter 2').click()
     await it.go('voices')
     await it.send('start', { text: story(4, 5) })
@@ -283,6 +285,8 @@ describe('Prepare', () => {
     await it.reload()
     await it.go('library')
     await button('Carry on').click()
+    expect(await page.getByLabel('Footnote marks').isChecked()).toBe(false)
+    await page.getByText('ten of them.[1]').first().waitFor()
     await button('Make the audiobook (2 chapters)').click()
     await expect.poll(route).toBe('project')
     await it.go('library')

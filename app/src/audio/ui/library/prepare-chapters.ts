@@ -44,10 +44,8 @@ async function openChapter(draft: Draft, i: number, button: Element) {
 }
 
 function chapterRow(draft: Draft, i: number, onTick: (i: number, event: MouseEvent) => void) {
-  const tool = (iconName: string, tooltip: string, run: (event: MouseEvent) => unknown, more = '') =>
+  const tool = (iconName: string, tooltip: string, run: () => unknown, more = '') =>
     iconBtn(iconName, tooltip, run, { class: `sm ${more}`, 'aria-describedby': `chapter-${i}` })
-  /** The second click of a double click would take the next chapter too, and nothing asks first. */
-  const once = (type: 'merge' | 'remove') => (event: MouseEvent) => event.detail !== 2 && draft.edit({ type, i })
 
   const box = h('input', { type: 'checkbox', onclick: (event: MouseEvent) => onTick(i, event) })
   const title = h('b', { id: `chapter-${i}` })
@@ -56,7 +54,7 @@ function chapterRow(draft: Draft, i: number, onTick: (i: number, event: MouseEve
   const before = i === 1 ? 'the chapter' : `the ${i} chapters`
   const start = `The story starts here: leave out ${before} before it`
   const read = tool('eye', 'Read it, edit it, or split it into two chapters', () => openChapter(draft, i, element))
-  const join = tool('merge', 'Join with the next chapter', once('merge'), 'join')
+  const join = tool('merge', 'Join with the next chapter', () => draft.edit({ type: 'merge', i }), 'join')
   const element: HTMLElement = h(
     'li.draft-chapter',
     box,
@@ -68,7 +66,7 @@ function chapterRow(draft: Draft, i: number, onTick: (i: number, event: MouseEve
       read,
       tool('pencil', 'Rename', () => rename(draft, i)),
       join,
-      tool('trash-2', 'Delete this chapter', once('remove'), 'danger'),
+      tool('trash-2', 'Delete this chapter', () => draft.edit({ type: 'remove', i }), 'danger'),
     ),
   )
 

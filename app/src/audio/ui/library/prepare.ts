@@ -197,7 +197,8 @@ saveOnClose(async () => store(KEPT, [...unread, ...[...begun].map(({ draftId }) 
 export async function findUnfinished() {
   const kept = unread
   unread = []
-  const views = await Promise.all(kept.map(draftId => A.call('import.clean', draftId).catch(() => null)))
+  const read = (draftId: string) => A.call('import.edit', draftId, { type: 'meta' }).catch(() => null)
+  const views = await Promise.all(kept.map(read))
   for (const view of views) {
     if (!view) continue
     const found: Begun = {
@@ -208,7 +209,7 @@ export async function findUnfinished() {
         begun.delete(found)
         prepare(view)
       },
-      keep: () => A.call('import.edit', view.draftId, { type: 'meta' }).catch(() => {}),
+      keep: () => read(view.draftId),
     }
     begun.add(found)
   }

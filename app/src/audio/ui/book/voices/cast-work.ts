@@ -122,10 +122,11 @@ async function showRunning() {
   const jobs = await A.call('app.activity').catch(() => [])
   for (const { kind, id, pid } of jobs) {
     if (kind !== 'cast' || !pid || searches.has(pid)) continue
-    const { end } = showSearch(pid)
+    const { search, end } = showSearch(pid)
     const stopHearing = A.on('activity', async now => {
       if (now.some(job => job.id === id)) return
       stopHearing()
+      if (search.mode === 'single') await saveSettings(pid, { mode: 'single' })
       await A.project.reload()
       end()
     })

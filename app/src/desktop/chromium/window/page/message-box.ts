@@ -28,7 +28,7 @@ export function messageBox(
       'div',
       { class: 'words' },
       picture ? h('span', { class: `kind ${kind}` }, icon(picture, 22)) : null,
-      h('div', {}, h('h1', { id: 'message-title' }, message), detail ? h('p', { class: 'detail' }, detail) : null),
+      h('div', {}, h('h1', {}, message), detail ? h('p', { class: 'detail' }, detail) : null),
     ),
     h(
       'footer',
@@ -43,7 +43,7 @@ export function messageBox(
     ),
   )
   sheet.setAttribute('role', 'alertdialog')
-  sheet.setAttribute('aria-labelledby', 'message-title')
+  sheet.setAttribute('aria-label', message)
   // Enter held a little too long in the dialog before would answer unread.
   sheet.addEventListener('keydown', event => event.repeat && event.key === 'Enter' && event.preventDefault())
   sheet.addEventListener('cancel', event => {
