@@ -250,14 +250,18 @@ describe('on a bad day', () => {
     expect(filesIn(outside)).toEqual({ precious: 'mine' })
   })
 
-  test('a drive that is pulled out is not made anew on this computer', async () => {
-    const { ask, projects, drive, home, whenDoing, last } = computer()
-    write(projects, takes(4000, 'x'))
-    whenDoing('Copying', () => renameSync(drive, join(home, 'pulled')))
-    expect(await ask('backup.run')).toEqual({ ok: false, error: NOT_MADE })
-    expect([existsSync(drive), last()]).toEqual([false, 0])
-    expect(await ask('backup.state')).toMatchObject({ reachable: false, problem: expect.stringContaining('reached') })
-  })
+  test.each(['Copying', 'Copying the words'])(
+    'a drive that is pulled out is not made anew on this computer: %s',
+    async deed => {
+      const { ask, projects, books, drive, home, whenDoing, last } = computer()
+      write(projects, takes(4000, 'x'))
+      books.set('1', { title: 'Salt', chapters: [{ title: 'One', text: 'Fog.' }] })
+      whenDoing(deed, () => renameSync(drive, join(home, 'pulled')))
+      expect(await ask('backup.run')).toEqual({ ok: false, error: NOT_MADE })
+      expect([existsSync(drive), last()]).toEqual([false, 0])
+      expect(await ask('backup.state')).toMatchObject({ reachable: false, problem: expect.stringContaining('reached') })
+    },
+  )
 
   test('a kill leaves every file whole, and the next run ends the work', async () => {
     const { ask, projects, copy, drive, home } = computer()

@@ -76,3 +76,9 @@ export function standing(data: AiOptions, open: Way | '') {
   if (way.models.some(isComing)) return 'coming'
   return way.models.some(({ state }) => state === 'installed') ? 'arrived' : 'modelless'
 }
+
+/** A model that came without a choice, as through another person of this computer: "Continue" takes it. */
+export function untaken({ ready, options }: AiOptions, open: Way | '') {
+  const way = ready ? undefined : options.find(({ id }) => id === open)
+  return way?.id === 'local' ? way.models.find(({ state, adult }) => state === 'installed' && !adult) : undefined
+}

@@ -3,7 +3,7 @@
 import type { Advice, AiOption, AiOptions } from '../../../main/ai/types.ts'
 import { btn, type Child, h, icon } from '../../kit/elements.ts'
 import { badge, note } from '../../kit/rows.ts'
-import { standing } from './choices.ts'
+import { standing, untaken } from './choices.ts'
 import type { KeyForm } from './key-body.ts'
 import type { ClipPlayer } from './listen.ts'
 import { adviceBox, localBody } from './local-body.ts'
@@ -61,8 +61,12 @@ function wayCard(panel: Panel, kept: Kept, data: AiOptions, way: AiOption) {
 function continueFoot(panel: Panel, data: AiOptions) {
   const now = standing(data, panel.open)
   const { words, mayGoOn } = STANDINGS[now]
+  // Covers take whatever paints here.
+  const model = panel.unit === 'cover' ? undefined : untaken(data, panel.open)
   async function goOn() {
-    if (now !== 'hosted' || (await panel.choose('plan'))) panel.onDone?.()
+    if (now === 'hosted' && !(await panel.choose('plan'))) return
+    if (model && !(await panel.model('use', model.id))) return
+    panel.onDone?.()
   }
   return h(
     'div.ai-continue',

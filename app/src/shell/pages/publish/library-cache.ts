@@ -8,13 +8,18 @@ import type { BookRecord } from '../../pub/desk.ts'
 
 const FRESH_MS = 20_000
 
-let cache = { items: [] as KeyedItem[], at: 0 }
+const EMPTY = { items: [] as KeyedItem[], unread: false, at: 0 }
+
+let cache = { ...EMPTY }
 
 export const items = () => cache.items
 export const itemOf = (key: string | undefined) => cache.items.find(item => item.key === key) ?? null
 
+/** Whether the account's books and comics are missing because it can't be reached. */
+export const isUnread = () => cache.unread && !cache.items.some(({ ws }) => ws === 'write' || ws === 'manga')
+
 export function forgetItems() {
-  cache = { items: [], at: 0 }
+  cache = { ...EMPTY }
 }
 
 /** A thing was made or changed: the next use asks again, or a new cover would count as gone from the Library. */
@@ -26,8 +31,9 @@ export async function readItems(force = false) {
   if (!force && Date.now() - cache.at < FRESH_MS) return cache.items
   const before = cache
   const answer = await QF.call('library.all', force).catch(() => null)
+  const unread = await QF.call('library.unread').catch(() => false)
   // Written into what was there: after a sign-out meanwhile, that is nobody's cache.
-  if (Array.isArray(answer?.items)) Object.assign(before, { items: answer.items, at: Date.now() })
+  if (Array.isArray(answer?.items)) Object.assign(before, { items: answer.items, unread, at: Date.now() })
   return cache.items
 }
 

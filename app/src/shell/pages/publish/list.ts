@@ -4,10 +4,10 @@ import type { KeyedItem } from '../../../common/library-item.ts'
 import type { Workspace } from '../../../common/route.ts'
 import type { TitleRow } from '../../../main/publish/records/records.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
-import { waiting } from '../../kit/rows.ts'
+import { note, waiting } from '../../kit/rows.ts'
 import { QF, takeTurns } from '../../lib.ts'
 import { noonOf, soldLine } from '../../pub/kit/words.ts'
-import { KIND, readItems, thumb, tile } from './library-cache.ts'
+import { isUnread, KIND, readItems, thumb, tile } from './library-cache.ts'
 
 const MOST_OFFERED = 60
 const DAY_MS = 86_400_000
@@ -78,9 +78,15 @@ function nothingYet() {
   )
 }
 
+const unreadNote = () =>
+  note('warn', [
+    h('b', 'Your account can’t be reached just now. '),
+    'Your books, manga and comics are kept there, and are offered here again once it can.',
+  ])
+
 function listed(rows: TitleRow[], items: KeyedItem[]) {
   const things = offered(rows, items).slice(0, MOST_OFFERED)
-  if (!rows.length && !things.length) return nothingYet()
+  if (!rows.length && !things.length) return isUnread() ? unreadNote() : nothingYet()
   const cards = things.map(thing => card(thing, items))
   return [
     rows.length > 0 && [h('h2', 'Your titles'), h('div.rows', rows.map(titleRow))],
@@ -88,6 +94,7 @@ function listed(rows: TitleRow[], items: KeyedItem[]) {
       h('h2', rows.length ? 'Get another one ready' : 'Choose what to publish'),
       h('div.pub-cards', cards),
     ],
+    isUnread() && unreadNote(),
   ]
 }
 

@@ -3,6 +3,7 @@
 import type { KeyedItem } from '../../../common/library-item.ts'
 import type { Route } from '../../../common/route.ts'
 import { h } from '../../kit/elements.ts'
+import { waiting } from '../../kit/rows.ts'
 import { QF, takeTurns } from '../../lib.ts'
 import { type BookRecord, type Desk, type PubEvent, pubSections, sectionOf } from '../../pub/desk.ts'
 import { pubUi } from '../../pub/kit/ui.ts'
@@ -27,6 +28,8 @@ declare module '../../lib.ts' {
   }
 }
 
+const SLOW_MS = 400
+
 let paintList: (() => unknown) | null = null
 let desk: Desk | null = null
 /** The saves of the desk that was left last: the next one must read what they wrote. */
@@ -35,9 +38,14 @@ const turns = takeTurns()
 
 async function renderDesk(root: HTMLElement, id: string, section?: string) {
   const current = turns.take()
+  const sign = waiting('Opening the title…')
+  // Most open at once; without a connection the Library takes its time.
+  const slow = setTimeout(() => current() && root.append(sign), SLOW_MS)
   await leaving
   const [answer] = await Promise.all([QF.call('pub.get', id).catch(() => null), readItems()])
+  clearTimeout(slow)
   if (!current()) return
+  sign.remove()
   if (!answer?.ok) return root.append(h('div.empty', h('h2', answer?.error || GONE), h('div.row', allTitles(null))))
   desk = openDesk(root, answer.rec, section)
   QF.retitle()

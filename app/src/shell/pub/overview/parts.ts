@@ -5,17 +5,28 @@ import { chooseOne } from '../../kit/choose.ts'
 import { btn, h, icon, iconBtn } from '../../kit/elements.ts'
 import { wear } from '../../kit/pictures.ts'
 import { QF } from '../../lib.ts'
+import { isUnread } from '../../pages/publish/library-cache.ts'
 import type { Desk } from '../desk.ts'
 import { idIn, pubCoverFor } from './cover-for.ts'
 
+/** Titles whose audiobook was asked for here, and may have come since. */
+const awaited = new Set<string>()
+
+/** One that was made after the title was started belongs to it from then on. */
+function takeAudiobook(desk: Desk) {
+  const { id, parts } = desk.rec
+  const made = parts.book && desk.items().find(({ ws, fromBook }) => ws === 'audio' && fromBook === idIn(parts.book!))
+  if (!made || parts.audio) return
+  awaited.delete(id)
+  return desk.set({ parts: { audio: made.key } }, true)
+}
+
 async function makeAudiobook(desk: Desk) {
-  const { parts, title } = desk.rec
+  const { id, parts, title } = desk.rec
   if (!parts.book) return QF.go({ page: 'home', ws: 'audio', focus: true })
-  const id = idIn(parts.book)
-  // One that was made after the title was started is opened, and belongs to it from then on.
-  const made = desk.items().find(item => item.ws === 'audio' && item.fromBook === id)
-  if (made) await desk.set({ parts: { audio: made.key } }, true)
-  QF.audiobookOfBook({ id, title })
+  awaited.add(id)
+  await takeAudiobook(desk)
+  QF.audiobookOfBook({ id: idIn(parts.book), title })
 }
 
 const PARTS = [
@@ -54,6 +65,10 @@ function open({ rec }: Desk, { ws, id, target }: KeyedItem) {
   else QF.open(ws, target)
 }
 
+/** Books and comics are in the account, which may be out of reach. */
+const absent = ({ ws }: Part) =>
+  isUnread() && (ws === 'write' || ws === 'manga') ? 'Can’t be reached just now' : 'No longer in your Library'
+
 function partRow(desk: Desk, part: Part) {
   const key = desk.rec.parts[part.slot]
   const thing = key ? desk.item(key) : null
@@ -72,7 +87,7 @@ function partRow(desk: Desk, part: Part) {
     h(
       'div.item-words',
       h('small.pub-note', part.name),
-      h('b', { class: !key && 'dim' }, thing?.title ?? (key ? 'No longer in your Library' : 'None yet')),
+      h('b', { class: !key && 'dim' }, thing?.title ?? (key ? absent(part) : 'None yet')),
     ),
     h(
       'div.item-actions',
@@ -96,8 +111,10 @@ function partRow(desk: Desk, part: Part) {
   )
 }
 
-export const partRows = (desk: Desk) =>
-  h(
+export function partRows(desk: Desk) {
+  if (awaited.has(desk.rec.id)) takeAudiobook(desk)
+  return h(
     'div.rows',
     PARTS.map(part => partRow(desk, part)),
   )
+}
