@@ -64,6 +64,8 @@ export function acceptedFilters(accept: string[]): FileFilter[] {
 
 export function createDialogs({ idOf, changed, invite }: DialogParts): DialogDesk {
   const open = new Map<number, Open>()
+  /** Window and title of each file dialog that was asked for and is not answered yet. */
+  const choosing = new Set<string>()
   let lastId = 0
 
   function ask<T>(what: (id: number) => DialogScene, read: (value: number | string[] | null) => T): Promise<T> {
@@ -87,16 +89,20 @@ export function createDialogs({ idOf, changed, invite }: DialogParts): DialogDes
     startAt: string | undefined,
     about: Omit<FilesAsk, 'folder' | 'name'>,
   ) => {
-    const start = await startingPoint(startAt, about.mode === 'save')
     const window = idOf(parent)
-    const isSame = ({ scene }: Open) =>
-      scene.kind === 'files' && scene.window === window && scene.files.title === about.title
+    const name = `${window} ${about.title}`
     // A double click asks twice; the second would lie over the first and ask again.
-    if ([...open.values()].some(isSame)) return null
-    return ask(
-      id => ({ id, window, kind: 'files', files: { ...about, ...start } }),
-      value => (Array.isArray(value) && value.length ? value : null),
-    )
+    if (choosing.has(name)) return null
+    choosing.add(name)
+    try {
+      const start = await startingPoint(startAt, about.mode === 'save')
+      return await ask(
+        id => ({ id, window, kind: 'files', files: { ...about, ...start } }),
+        value => (Array.isArray(value) && value.length ? value : null),
+      )
+    } finally {
+      choosing.delete(name)
+    }
   }
 
   const message: Dialogs['message'] = (parent, options) => {
