@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { setUp } from './setup.mjs'
 
@@ -9,4 +12,8 @@ const out = fileURLToPath(new URL('../app/out', import.meta.url))
 await buildSuite({ out })
 // The pages and whole suites that tests open, which would each be built for every file.
 process.env.QF_TESTS_BUILD = out
+// Hundreds of small profiles, of workers that end before they could tidy up.
+const folder = mkdtempSync(join(tmpdir(), 'qf-tests-'))
+process.env.QF_TESTS_FOLDER = folder
+process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 9 }))
 tool('vitest', 'run', ...process.argv.slice(2))

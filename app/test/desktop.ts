@@ -150,7 +150,7 @@ export function testDesktop(settings: Settings = {}) {
   }
 
   let isQuitting = false
-  const home = settings.userData ?? mkdtempSync(join(tmpdir(), 'test-profile-'))
+  const home = settings.userData ?? mkdtempSync(join(process.env.QF_TESTS_FOLDER ?? tmpdir(), 'test-profile-'))
   const members: Plain<App> = {
     isPackaged: settings.isPackaged ?? false,
     version: settings.version ?? '1.0.0',

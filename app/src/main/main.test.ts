@@ -13,7 +13,7 @@ afterEach(() => {
   vi.unstubAllEnvs()
 })
 
-const profile = () => mkdtempSync(join(tmpdir(), 'test-profile-'))
+const profile = () => mkdtempSync(join(process.env.QF_TESTS_FOLDER ?? tmpdir(), 'test-profile-'))
 
 test('the suite starts: one window with the shell page, shown once it has loaded', async () => {
   const { desktop, window, page, ctx, ask } = await testSuite()

@@ -20,6 +20,8 @@ export function createWindows(host: WindowHost): Windows {
   let invitation: ReturnType<typeof createInvitation> | null = null
   let due: NodeJS.Immediate | null = null
   let sent = ''
+  /** It stays when the last window goes: the browser would still ask for another, of a suite that ends. */
+  let icon = 'icon?0'
 
   const invite = () => invitation?.invite()
   const changed = () => {
@@ -38,9 +40,10 @@ export function createWindows(host: WindowHost): Windows {
 
   function scene(): Scene {
     const filling = desk.filling()
+    if (filling) icon = `icon?${filling.options.icon ? filling.id : 0}`
     return {
       title: filling?.title ?? 'Quillane Forge',
-      icon: `icon?${filling?.options.icon ? filling.id : 0}`,
+      icon,
       dark: host.theme.isDark(),
       windows: desk.scene(),
       focusTurn: desk.focusTurn(),

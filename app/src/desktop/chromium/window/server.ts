@@ -192,8 +192,6 @@ export async function startWindowServer(parts: ServerParts): Promise<WindowServe
   const { port, close } = await listenOnLoopback(server => {
     // Files of any size are dropped into the window.
     server.requestTimeout = 0
-    // A resting connection that ends just as the browser asks again fails that request: the browser ends them.
-    server.keepAliveTimeout = 0
     server.on('request', (request: IncomingMessage, response: ServerResponse) => {
       answer(request, response).catch(error => {
         logRefusal(request, messageOf(error))
