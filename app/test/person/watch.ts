@@ -13,7 +13,7 @@ const HARMLESS = [
   // The browser leaves `autofocus` alone in a frame; the desktop does it in its place.
   /^Blocked autofocusing/,
   // The window of a suite that has ended, as in a restart.
-  /^(?=.*qf\.localhost).*net::ERR_(?:CONNECTION_|SOCKET_NOT_CONNECTED|EMPTY_RESPONSE)/,
+  /^(?=.*qf\.localhost).*net::ERR_CONNECTION_/,
 ]
 
 function watchRequests(socket: WebSocket, { refused }: Troubles) {

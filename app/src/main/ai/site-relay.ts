@@ -3,6 +3,7 @@
 import type { LocalAi } from '../../local-ai/service/types.ts'
 import type { Context } from '../context.ts'
 import { COMPAT } from '../core/config.ts'
+import { addHook } from '../hooks.ts'
 import type { AccountAiCache } from './account-ai.ts'
 import { isRecording } from './narrator.ts'
 import { Relay } from './relay/relay.ts'
@@ -29,6 +30,7 @@ export function siteRelay(ctx: Context, localAi: LocalAi, cache: AccountAiCache,
   relay.route = TO_SITE[writeWay(ctx)]
   localAi.relayBusy = () => relay.current !== null
   localAi.on('art', () => relay.artChanged())
+  addHook(ctx, 'onNewPerson', () => relay.forgetPerson())
 
   let repairs: number[] = []
   async function pairAgain() {

@@ -39,7 +39,7 @@ export const reasonOf = (error: unknown) => codeOf(error) ?? messageOf(error)
 
 const isThere = (root: string) => !!lookAt(root)?.isDirectory()
 
-function changedFiles(copy: Tree, entries: Entries, sources: Source[]) {
+function changedFiles(copy: Tree, entries: Entries, sources: Source[], job: Job<CopyNews>) {
   const changed: (Stamp & { kind: Kind; key: string; from: string })[] = []
   for (const { kind, folder } of sources)
     for (const { path, size, mtime } of walk(folder)) {
@@ -49,7 +49,9 @@ function changedFiles(copy: Tree, entries: Entries, sources: Source[]) {
       if (known?.size === size && known.mtime === mtime && copied === size) continue
       const from = `${folder}/${path}`
       // The copy may be all that is left of the rest.
-      if (!(size < copied && isCutShort(from, copy.at(key)))) changed.push({ kind, key, from, size, mtime })
+      if (size < copied && isCutShort(from, copy.at(key)))
+        job.progress({ warning: `A file here was cut short; its copy stays whole (${key}).` })
+      else changed.push({ kind, key, from, size, mtime })
     }
   return changed
 }
@@ -66,7 +68,7 @@ export function updateCopy({ root, sources, stop }: Update, job: Job<CopyNews>) 
   if (!isThere(root)) mkdirSync(root)
   const copy = tree(root)
   const entries: Entries = readManifest(copy)?.entries ?? new Map()
-  const changed = changedFiles(copy, entries, sources)
+  const changed = changedFiles(copy, entries, sources, job)
   const made = { copied: 0, bytes: 0, failed: 0, done: 0, total: changed.length, full: false }
 
   let toldAt = Number.NEGATIVE_INFINITY

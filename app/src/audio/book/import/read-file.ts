@@ -9,7 +9,7 @@ import {
 import { limitTags, MOST_TAGS, noText } from './failures.ts'
 import { baseTitle, type Ending, endingOf } from './kinds.ts'
 import { realAuthor, realTitle, textMeta } from './names.ts'
-import type { ImportOptions, ImportResult } from './result.ts'
+import { AUDIO_STEP, type ImportOptions, type ImportResult } from './result.ts'
 import { decodeMarkup, decodeText, withoutMarks } from './text.ts'
 
 /** What a reader finds; an empty title leaves the file's name. */
@@ -20,7 +20,7 @@ type Reader = (bytes: Uint8Array, options: ImportOptions) => Found | Promise<Fou
 
 const DRM =
   'This EPUB is copy-protected (DRM), so its text can’t be read. Use a copy without DRM, such as one you wrote or bought DRM-free.'
-const PDF_WARNING = 'PDFs often break lines and pages in odd places. Check Prepare before you record.'
+const PDF_WARNING = `PDFs often break lines and pages in odd places.${AUDIO_STEP}`
 
 /** A file's text; one that is no text at all, whatever its name says, holds none. */
 function fileText(bytes: Uint8Array, decode = decodeText) {

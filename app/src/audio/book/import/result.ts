@@ -1,5 +1,8 @@
 import type { ChapterText } from '../cleanup/index.ts'
 
+/** Closes a warning with the audiobook's next step, which other desks don't have. */
+export const AUDIO_STEP = ' Check Prepare before you record.'
+
 export interface ImportedChapter extends ChapterText {
   /** The page a chapter from the web came from. */
   url?: string

@@ -220,21 +220,28 @@ test('check-ins back off while they fail, and go on after anything', async () =>
   expect([unpaired.mock.calls.length, bodies('answer')]).toEqual([2, [{ id: 3, error: 'Local AI could not answer.' }]])
 })
 
-test('a token refused in the middle of a chapter is told once; the chapter is given up with the next one', async () => {
-  const { relay, site, localAi, bodies } = started(CHAPTER)
-  const unpaired = vi.fn()
-  relay.on('unpaired', unpaired)
-  localAi.complete.mockImplementation(writesSlowly)
-  site.progress = () => reply(null, 401)
-  site.give_up = site.progress
-  await pass(30)
-  expect(unpaired).toHaveBeenCalledTimes(1)
-  await relay.stop()
-  relay.start()
-  relay.stop()
-  relay.start()
-  expect(bodies('give_up')).toEqual([{ id: 7 }, { id: 7 }])
-})
+test.each([
+  ['the next one', false, [{ id: 7 }, { id: 7 }]],
+  ['that person’s only', true, [{ id: 7 }]],
+])(
+  'a token refused in the middle of a chapter is told once; the chapter is given up with %s',
+  async (_, another, told) => {
+    const { relay, site, localAi, bodies } = started(CHAPTER)
+    const unpaired = vi.fn()
+    relay.on('unpaired', unpaired)
+    localAi.complete.mockImplementation(writesSlowly)
+    site.progress = () => reply(null, 401)
+    site.give_up = site.progress
+    await pass(30)
+    expect(unpaired).toHaveBeenCalledTimes(1)
+    await relay.stop()
+    if (another) relay.forgetPerson()
+    relay.start()
+    relay.stop()
+    relay.start()
+    expect(bodies('give_up')).toEqual(told)
+  },
+)
 
 test('the pace and the offer follow the route that the site names', async () => {
   const { relay, site, has, gaps, bodies } = started()

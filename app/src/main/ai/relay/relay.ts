@@ -120,6 +120,11 @@ export class Relay extends EventEmitter<RelayEvents> implements SiteRelay {
     if (answer !== true && isRefusal(answer.status)) this.#untold = current
   }
 
+  /** What the last person's page still waits for is not for the next one to give up. */
+  forgetPerson() {
+    this.#untold = null
+  }
+
   poke() {
     if (performance.now() - this.#lastPoke < POKE_EVERY_MS) return
     this.#lastPoke = performance.now()

@@ -2,6 +2,7 @@
 
 import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
+import { AUDIO_STEP } from '../../../audio/book/import/result.ts'
 import type { BookRecord, Source } from '../../../common/book-record.ts'
 import { PersonError } from '../../../common/errors.ts'
 import type { ChapterText } from '../../../common/finding.ts'
@@ -13,9 +14,6 @@ import { apart } from './apart.ts'
 
 export const UNREADABLE = 'That file couldn’t be read.'
 const NO_TEXT = 'This title has no manuscript yet. Choose its book in Overview, or choose a file here.'
-
-/** The importer sends the person on to the audiobook's next step, which the desk doesn't have. */
-const AUDIO_STEP = / Check Prepare before you record\.$/
 
 const KEPT_MS = 4 * 60_000
 const MOST_KEPT = 6

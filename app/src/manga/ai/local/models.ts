@@ -42,7 +42,11 @@ export function rateArt(ai: LocalAi) {
   const ok = verdict?.ok === true
   const rated = artModels(ai).map(model => {
     // What is here needs no more room on the disk.
-    const rating = rate(isHere(ai, model) ? { ...hw, diskFreeGB: 0 } : hw, model, modelSize(ai.catalog, model))
+    const rating = rate(
+      isHere(ai, model) ? { ...hw, diskFreeGB: Number.POSITIVE_INFINITY } : hw,
+      model,
+      modelSize(ai.catalog, model),
+    )
     return { model, ...rating, ...(!ok && { fit: 'no' as const, note: verdict?.reasons[0] ?? '' }) }
   })
   const offered = rated.filter(({ model }) => !model.retired && !model.own)
