@@ -71,12 +71,15 @@ export async function buildPage(page, out, files = sourceFiles()) {
 /** Bridges run beside pages from outside: readable in the developer tools, so never minified. */
 const buildBridges = (out, names) => forBrowser(out, names, { external: ['*.woff2'], loader: { '.jpg': 'dataurl' } })
 
-/** What an earlier build left, once the new one is complete. */
+const WEEK = 7 * 24 * 60 * 60 * 1000
+
+/** What an earlier build left, once the new one is complete. A suite that still runs may yet load that build's chunks. */
 function removeOlder(out, started) {
   for (const name of readdirSync(out, { recursive: true })) {
     const file = join(out, name)
     const found = statSync(file, { throwIfNoEntry: false })
-    if (found?.isFile() && found.mtimeMs < started - 1000) rmSync(file)
+    const spared = name.startsWith('chunk-') ? WEEK : 1000
+    if (found?.isFile() && found.mtimeMs < started - spared) rmSync(file)
   }
 }
 
