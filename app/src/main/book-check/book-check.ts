@@ -43,6 +43,8 @@ export function bookCheck(ctx: Context) {
   const reads = aiReads(desk, join(folder, 'pace.json'))
   /** By book: a rule run that began before a save must not end after it, with the chapters as they were. */
   const inTurn = oneAtATime()
+  /** Those under way, by book. */
+  const saves = new Map<string, ReturnType<typeof save>>()
 
   const { refusalFor } = requestGuard(ctx.logger, SOURCE)
   function refused(error: unknown) {
@@ -87,7 +89,12 @@ export function bookCheck(ctx: Context) {
   async function saveAccepted(bookId: string) {
     if (reads.has(bookId))
       throw new PersonError('Stop the AI’s reading first, or wait until it finishes.', { code: 'busy' })
-    const outcome = await inTurn(() => save(desk, bookId), bookId)
+    const earlier = saves.get(bookId)
+    const mine = inTurn(() => save(desk, bookId), bookId)
+    saves.set(bookId, mine)
+    const made = await mine.finally(() => saves.get(bookId) === mine && saves.delete(bookId))
+    // Asked for again while it runs, as after a look at another screen, a save tells what was done, not that nothing was left.
+    const outcome = earlier && 'missed' in made && !made.saved && !made.missed ? await earlier : made
     if ('failure' in outcome) return { ...refused(outcome.failure), saved: outcome.saved, unsure: outcome.unsure }
     return { ...(await state(bookId)), ...outcome }
   }

@@ -58,6 +58,14 @@ test('changes follow their chapter, and those whose words are gone are missed an
   ])
 })
 
+test('a save that is asked for again while it runs tells both times what it did', async () => {
+  const { ask, id, accept, updates } = await checked()
+  await accept(['double-word', 'spacing'])
+  const outcomes = await Promise.all([ask('bookcheck.save', id), ask('bookcheck.save', id)])
+  expect(outcomes).toMatchObject(Array(2).fill({ ok: true, saved: 2, chaptersChanged: 2 }))
+  expect(updates()).toHaveLength(2)
+})
+
 test('words that are typed in Write during the save stay', async () => {
   const { ok, id, book, accept, texts, troubles } = await checked()
   await accept(['double-word', 'spacing'])

@@ -23,6 +23,9 @@ const READY_TRIES = 60
 
 const NOT_READ = 'The book couldn’t be read. Try again.'
 
+/** What the page's browser says when a request never reached the site. */
+const NO_CONNECTION = 'Failed to fetch'
+
 const IS_READY = `typeof window.xtWriteStudioPayload === 'function'`
 const IS_WRITING = String.raw`/(?:Writing|Rewriting|Drafting) Chapter \d|Stop generation/.test(document.body.innerText)`
 const PLOT_NOTES = `(field => field && (field.value || field.textContent))(document.querySelector('#xtPlotNotesField'))`
@@ -104,7 +107,9 @@ export function writePage(ctx: Context) {
     const told = recordOf(reply)
     if (told.success === true) return told
     if (told.success === false) throw new PersonError(stringOf(told.error) || NOT_READ, { code: 'api' })
-    ctx.logger.log('warn', 'book-check', `No reply from the site: ${stringOf(told.lost) || 'none in time'}`)
+    const lost = stringOf(told.lost)
+    ctx.logger.log('warn', 'book-check', `No reply from the site: ${lost || 'none in time'}`)
+    if (lost.includes(NO_CONNECTION)) throw new NoReply(stringOf(OFFLINE.error), { code: 'api' })
     throw new NoReply(write ? 'The site didn’t answer. Try again.' : NOT_READ, { code: 'api' })
   }
 

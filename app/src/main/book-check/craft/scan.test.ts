@@ -178,6 +178,7 @@ test('a title whose words its chapter never says', () => {
   expect(titled('Chapter 4: The Lighthouse', 'It rained.')).toEqual(['Chapter 4: The Lighthouse'])
   expect(titled('Chapter 4: The Boxes', 'He took a box.')).toEqual([])
   expect(titled('Chapter 4', 'It rained.')).toEqual([])
+  expect(titled('Chapter 4: The Lighthouse', ' \n')).toEqual([])
 })
 
 test.each([

@@ -5,6 +5,8 @@ const NUMBERED = /^\s*(?:chapter|ch\.?)\s*\d+\s*[:.–—-]?\s*/i
 /** Titles that share no word with their chapter. */
 export function titles(draft: Draft) {
   draft.chapters.forEach(({ title, lower }, chapter) => {
+    // A chapter still to be written keeps the title it was planned with.
+    if (!lower.trim()) return
     const words =
       title
         .replace(NUMBERED, '')

@@ -105,10 +105,11 @@ export function generic(doc: Doc): Bag | Failure {
   }
 
   const c = guess(table.H)
-  const month = topMonth(table.top) || monthInName(doc.name)
+  let month = topMonth(table.top) || monthInName(doc.name)
   const nameAt = (column: number) => [...table.H].find(([, own]) => own === column)?.[0] ?? ''
   const headed = currency(nameAt(c.royalty).toUpperCase())
-  for (const column of [c.net, c.sold, c.back, c.free, c.pages, c.royalty]) {
+  const counted = [c.net, c.sold, c.back, c.free, c.pages, c.royalty]
+  for (const column of counted) {
     if (column === -1 || allAt(table, nameAt(column)).length < 2) continue
     report.warn(
       `This report has more than one column named “${S(table.names, column)}”. Only the first was read: compare the sums with the report’s own.`,
@@ -122,6 +123,12 @@ export function generic(doc: Doc): Bag | Failure {
     const royalty = N(table, row, c.royalty)
     const free = N(table, row, c.free)
     const pages = N(table, row, c.pages)
+    // Statements put under one another each name their month, in a line without figures.
+    const named = c.date === -1 && counted.every(column => !S(row, column)) && topMonth([row])
+    if (named) {
+      month = named
+      continue
+    }
     const given = S(row, c.date)
     const date = given ? D(table, row, c.date) || monthIn(given) : month
     if (!date && !given) {

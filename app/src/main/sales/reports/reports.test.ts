@@ -282,6 +282,22 @@ describe('a table of an unknown shop', () => {
     await expect(rowsOf('sales.csv', rows)).rejects.toThrow('Put the month in the file’s name')
   })
 
+  it('reads statements put under one another, each of its own month', async () => {
+    const { rows, warnings } = await rowsOf('sales.csv', [
+      ['Sales report for March 2026'],
+      head,
+      ['The Lamp', 5, 0, 9],
+      ['Sales report for April 2026'],
+      head,
+      ['The Lamp', 2, 0, 4],
+    ])
+    expect(rows.map(({ date, units }) => [date, units])).toEqual([
+      ['2026-03', 5],
+      ['2026-04', 2],
+    ])
+    expect(warnings).toEqual([])
+  })
+
   it('counts what it cannot read', async () => {
     const rows = [head, ['A', 1, 0, 'lots'], ['B', 1, 0, 'N/A'], ['C', 1, 0, ' $ -  '], ['D', 'x', 0, 1]]
     const answer = await rowsOf('2026-10.csv', rows)

@@ -166,12 +166,16 @@ export function D({ top, data, orders }: Table, row: readonly Cell[], column: nu
 /** A closing line of sums, by its title: those words alone, for a book may begin with them. */
 export const isTotal = (title: string) => /^(?:(?:grand\s+|sub\s?)?totals?\s*:?|total_[a-z]+)$/i.test(title)
 
+/** Whether a line is the column names again, as where reports were put under one another. */
+const isHeading = ({ names }: Table, row: readonly Cell[]) =>
+  row.length === names.length && row.every((cell, column) => cell === names[column])
+
 /** The table's lines that name a book; what is known to be missing from it is counted. */
 export function sales(bag: Bag, table: Table, title: number) {
   bag.bad += table.lost
   return table.data.filter(row => {
     const name = S(row, title)
-    return name !== '' && !isTotal(name)
+    return name !== '' && !isTotal(name) && !isHeading(table, row)
   })
 }
 

@@ -14,6 +14,8 @@ const QUOTE_SHOWN = 220
 /** Long enough to see that the save went through. */
 const ON_TO_COVER_MS = 1200
 
+const LOOK_MS = 2500
+
 const NOT_KEPT = 'That couldn’t be kept. Try again.'
 
 async function whileBusy<Answer>(visit: Visit, busy: Visit['busy'], work: () => Promise<Answer>) {
@@ -64,19 +66,27 @@ export async function ownWords(visit: Visit, { id, kind, quote, fix }: ShownFind
     buttons: [{ label: 'Cancel' }, { label: 'Accept these words', kind: 'primary', value: true }],
   })
   box.focus()
-  if (!(await answer) || !box.value.trim()) return
+  if (!(await answer)) return
+  if (!box.value.trim()) return QF.toast('Type the words that go in its place.')
   takeOrTell(visit, await ask(visit, 'bookcheck.decide', [id], 'yes', { fix: box.value }), NOT_KEPT)
 }
 
+/** Where the chapters are not at hand any more, they come from Write first, which takes a while. */
 async function startRead(visit: Visit, ...options: [] | [{ stages: ['lines'] }]) {
-  takeOrTell(visit, await ask(visit, 'bookcheck.read', ...options), 'The AI couldn’t start.', 7000)
+  const start = () => ask(visit, 'bookcheck.read', ...options)
+  const answer = await (visit.busy ? start() : whileBusy(visit, 'read', start))
+  if (!takeOrTell(visit, answer, 'The AI couldn’t start.', 7000) && visit.isShown()) visit.draw()
 }
 
 export async function readWithAi(visit: Visit) {
   if (visit.state?.ai) return startRead(visit)
+  // Else who has chosen one, and is told that it is ready, would be sent round in a circle.
+  const onSite = QF.S.ai?.write?.ready
+    ? ' The AI that Write uses now works on its website and can’t read here. To have your own key read, add it under Audio, in Audiobook settings › Text AI.'
+    : ''
   const toSetUp = await QF.sheet({
     title: 'Choose an AI first',
-    text: 'The book check reads with the AI you chose for Write: the writer on this computer (free), or your own key with an AI company.',
+    text: `The book check reads with the AI you chose for Write: the writer on this computer (free), or your own key with an AI company.${onSite}`,
     buttons: [{ label: 'Not now' }, { label: 'AI set-up', kind: 'primary', value: true }],
   })
   if (toSetUp) QF.go({ page: 'ai', ws: 'write' })
@@ -93,7 +103,10 @@ export async function handNotesToAi(visit: Visit) {
 
 export async function saveAccepted(visit: Visit) {
   if (visit.busy) return
+  // A long book takes minutes: its figures tell how far the save is.
+  const looking = setInterval(() => visit.isShown() && refresh(visit), LOOK_MS)
   const answer = await whileBusy(visit, 'save', () => ask(visit, 'bookcheck.save'))
+  clearInterval(looking)
   if (!visit.isShown()) return
   if (!answer.ok) {
     QF.toast(answer.error || 'The changes couldn’t be saved.', 8000)

@@ -20,6 +20,12 @@ function whoReads({ ai }: CheckState) {
 function readButton(visit: Visit, { counts, waitsFor }: CheckState, started: boolean) {
   const waits = waitsFor ? { disabled: true, title: 'Waits for the recording to finish' } : {}
   const read = () => readWithAi(visit)
+  if (visit.busy === 'read') {
+    // Never `disabled`, which would drop the focus.
+    const button = btn('primary', 'loader-circle', 'Reading every chapter…', null, { 'aria-disabled': 'true' })
+    button.firstElementChild?.classList.add('spin')
+    return button
+  }
   if (!started) return btn('primary', 'sparkles', 'Read it with the AI', read, waits)
   if (counts.waiting) return btn('primary', 'sparkles', 'Carry on reading', read, waits)
   return btn('sm', 'refresh-cw', 'Read again', read, waits)

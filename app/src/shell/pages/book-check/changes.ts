@@ -9,7 +9,7 @@ import { type Filter, toMake } from './sorting.ts'
 import type { Visit } from './visit.ts'
 import { num } from './words.ts'
 
-const BUSY = { '': '', save: 'Saving the changes first.', rules: 'Checking now.' }
+const BUSY = { '': '', save: 'Saving the changes first.', rules: 'Checking now.', read: 'Checking now.' }
 const READING = 'Checking again waits until the AI has finished reading, or you stop it.'
 
 function saveButtons(visit: Visit, state: CheckState) {

@@ -23,7 +23,7 @@ const paragraphs = (text: string) =>
   )
 
 /** Beside a sentence's own end, or with no word of its own, the mark for what is left out only stutters. */
-const wordsAfter = (after: string) => after.replace(/(^|[.!?]["”’]?)…$/, '$1')
+const wordsAfter = (after: string) => after.replace(/(^|[.!?…]["”’]?)…$/, '$1')
 const wordsBefore = (before: string) => (before === '…' ? '' : before)
 
 function wordsOf({ kind, title, quote, fix, cut, ctx }: ShownFinding): Child {

@@ -24,7 +24,7 @@ export interface Visit {
   rows: Map<string, number>
   notesShown: number
   notesOpen: boolean
-  busy: '' | 'rules' | 'save'
+  busy: '' | 'rules' | 'save' | 'read'
   /** Stands under the headline until the next check or save. */
   error: string
   /** False once another screen has taken its place. */
