@@ -19,8 +19,23 @@ const desktop = createDesktop({ flags: trusting(process.env.QF_TEST_CERT), log }
 const FROM_SOURCE_ONLY = ['QF_SITE', 'QF_ACCOUNTS', 'XT_DESKTOP_SITE', 'QF_MODEL_HUB', 'QF_CATALOG_KEY', 'QF_ENGINES']
 if (desktop.app.isPackaged) for (const name of FROM_SOURCE_ONLY) delete process.env[name]
 
-// Asked once, the suite quits in order; asked again, it ends at once.
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => desktop.app.quit())
+const WAITING_MS = 2000
+const AGAIN_MS = 20_000
+
+/** Asked once, the suite quits in order, which a question in its window may call off; asked again soon, it ends at once. */
+function quitAt(signal: NodeJS.Signals) {
+  process.once(signal, () => {
+    desktop.app.quit()
+    if (signal === 'SIGINT')
+      setTimeout(
+        () => console.log('Still open: the window may have a question. Ctrl+C again ends it at once.'),
+        WAITING_MS,
+      ).unref()
+    setTimeout(() => quitAt(signal), AGAIN_MS).unref()
+  })
+}
+
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) quitAt(signal)
 
 const { startSuite } = await import('./main/main.ts')
 running = await startSuite(desktop)

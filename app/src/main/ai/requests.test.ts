@@ -68,6 +68,10 @@ test('a writer that arrives never moves Write from a way that works; "Use this o
   expect((await api['ai.overview']()).write).toMatchObject({ ready: true, short: 'Quillane Forge AI' })
   expect(asked('action=route')).toEqual([])
 
+  // As after another person's sign-in.
+  ctx.prefs.set({ adultOk: false })
+  expect(await api['ai.model']('write', 'use', SECOND_WRITER.id)).toEqual({ ok: false, ask: 'adult' })
+  ctx.prefs.set({ adultOk: true })
   for (const times of [1, 2]) {
     expect(await api['ai.model']('write', 'use', SECOND_WRITER.id)).toEqual({ ok: true })
     expect([asked('action=route').length, reloads()]).toEqual([times, times])

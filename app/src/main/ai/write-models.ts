@@ -11,10 +11,13 @@ import type { WriteRoute } from './write-route.ts'
 
 const writerNow = (localAi: LocalAi) => localAi.activeSummary()?.id ?? ''
 
+/** Each person is asked, also about a writer that somebody else downloaded here. */
+export const needsAge = (ctx: Context, localAi: LocalAi, id: string) =>
+  localAi.model(id)?.content === 'uncensored' && !ctx.prefs.get('adultOk')
+
 export function downloadWriter(ctx: Context, localAi: LocalAi, id: string): AiAnswer {
-  const writer = localAi.model(id)
-  if (!writer) return refusal('That model is no longer offered. Choose another.')
-  if (writer.content === 'uncensored' && !ctx.prefs.get('adultOk')) return { ok: false, ask: 'adult' }
+  if (!localAi.model(id)) return refusal('That model is no longer offered. Choose another.')
+  if (needsAge(ctx, localAi, id)) return { ok: false, ask: 'adult' }
   const started = localAi.download(id)
   return started.ok ? { ok: true } : refusal(words(started.error) || 'The download couldn’t start.')
 }
@@ -23,7 +26,8 @@ export function writeModels(ctx: Context, route: WriteRoute) {
   /** As last seen, so that a change is told to the site once. */
   let writerWas = ''
 
-  function use(localAi: LocalAi, id: string) {
+  function use(localAi: LocalAi, id: string): AiAnswer | Promise<AiAnswer> {
+    if (needsAge(ctx, localAi, id)) return { ok: false, ask: 'adult' }
     const before = writerWas
     writerWas = id
     if (localAi.choose(id)) return route.useWriter()

@@ -21,8 +21,8 @@ export function writeReady({ localAi }: Context, status: AccountAi | null, way: 
 }
 
 /** The site's own sentence, when it gave one. */
-const refusedBy = ({ json }: SiteReply, otherwise: string) =>
-  refusal((typeof json?.error === 'string' && words(json.error)) || otherwise)
+const refusedBy = ({ status, json }: SiteReply, otherwise: string) =>
+  refusal((typeof json?.error === 'string' && words(json.error)) || otherwise, status ? undefined : 'offline')
 
 const aboutWriter = ({ id, label, ctx }: WriterSummary) => ({ model: id, label, ctx })
 
@@ -32,7 +32,7 @@ export function writeRoute(ctx: Context, cache: AccountAiCache) {
   /** Null when the site can be asked in the person's name. */
   async function whyNotAsk() {
     if (!account.token.get()) return refusal('Sign in first.')
-    return (await account.ensurePaired()) ? null : refusal(String(OFFLINE.error))
+    return (await account.ensurePaired()) ? null : refusal(String(OFFLINE.error), 'offline')
   }
 
   /** Leaves the open page as it is. */

@@ -202,6 +202,19 @@ describe('a run', () => {
   })
 })
 
+test('a quit ends either job after the file in hand, and the next goes on; a Stop leaves a bringing back alone', async () => {
+  const [from, to] = [computer(), emptyComputer()]
+  from.whenDoing('Looking', () => from.ctx.app.quit())
+  expect(await from.ask('backup.run')).toMatchObject({ ok: true, copied: 0, stopped: true })
+  expect(manifestIn(from.copy).files).toEqual({})
+  expect(await from.ask('backup.run')).toMatchObject({ copied: 7, stopped: false })
+
+  to.whenDoing('Bringing', () => to.ctx.app.quit())
+  expect(await to.ask('backup.restore', from.drive)).toEqual({ ok: true, copied: 0, failed: 0 })
+  to.whenDoing('Bringing', () => to.ask('backup.stop'))
+  expect(await to.ask('backup.restore', from.drive)).toEqual({ ok: true, copied: 7, failed: 0 })
+})
+
 test('the folder is never one that would be lost with what it backs up', async () => {
   const { ask, picks, home, profile, projects, drive, copy } = computer()
   write(home, { file: '', 'projects/inner/x': '' })
@@ -226,6 +239,19 @@ test('the folder is never one that would be lost with what it backs up', async (
   picks(copy)
   expect(await ask('backup.choose')).toMatchObject({ ok: true, folder: drive })
   expect(await ask('backup.open')).toEqual({ ok: true })
+})
+
+test('a folder is never called backed up for what went into another', async () => {
+  const { ask, picks, home, drive, keepIn, whenDoing, last } = computer()
+  await ask('backup.set', { every: 'weekly' })
+  whenDoing('Copying', () => keepIn(home))
+  expect([await ask('backup.run'), last()]).toMatchObject([{ ok: true, stopped: false }, 0])
+  keepIn(drive)
+  await ask('backup.run')
+  picks(drive)
+  expect(await ask('backup.choose')).toMatchObject({ due: false })
+  picks(home)
+  expect(await ask('backup.choose')).toMatchObject({ last: 0, due: true })
 })
 
 describe('on a bad day', () => {

@@ -16,7 +16,7 @@ import { COPY, NO_BACKUP } from './names.ts'
 import { runBackup } from './run.ts'
 import { allowedChanges, isDue, keepSettings, settingsIn } from './settings.ts'
 import type { BackupState, Survey } from './types.ts'
-import { type BackupJob, backupWork, type Work } from './work.ts'
+import { type BackupJob, backupWork, sharedStop, type Work } from './work.ts'
 
 const FIRST_LOOK_MS = 90_000
 const LOOK_EVERY_MS = 3 * 3_600_000
@@ -54,10 +54,12 @@ async function askFolder(ctx: Context, options: Omit<OpenOptions, 'kind'>) {
 }
 
 /** The missing files, then the sales that the ledger here never had. */
-async function bringAllBack(ctx: Context, work: Work, asked: Asked) {
-  const { copied, failed, ledgers, hasLedgerCome } = await work.disk.run('bringBack', asked, {
-    onProgress: news => ('warning' in news ? work.warn(news.warning) : work.tell(news)),
-  })
+async function bringAllBack(ctx: Context, work: Work, asked: Asked, signal: AbortSignal) {
+  const { copied, failed, ledgers, hasLedgerCome } = await work.disk.run(
+    'bringBack',
+    { ...asked, stop: sharedStop(signal) },
+    { onProgress: news => ('warning' in news ? work.warn(news.warning) : work.tell(news)) },
+  )
   try {
     const lines = ledgers.length && (await ctx.sales.takeIn(ledgers))
     return { copied: lines && !hasLedgerCome ? copied + 1 : copied, failed }
@@ -136,7 +138,8 @@ export function backup(ctx: Context) {
     const folder = basename(chosen) === COPY ? dirname(chosen) : chosen
     const problem = await folderProblem(ctx, folder)
     if (problem) return refusal(problem)
-    keepSettings(prefs, { folder })
+    // Else a folder without a copy would count as backed up, and wait its day or week for one.
+    if (folder !== settingsIn(prefs).folder) keepSettings(prefs, { folder, last: 0, lacksWords: false })
     return state()
   }
 
@@ -152,8 +155,9 @@ export function backup(ctx: Context) {
   async function restore(folder: unknown) {
     const seen = work.job() ? null : await work.disk.run('look', backupIn(folder))
     if (!seen || work.job()) return refusal('The backup is running. Try again when it has finished.', 'busy')
-    const { copied, failed } = await work.asJob({ what: 'Bringing it back…', done: 0, total: seen.missing }, () =>
-      bringAllBack(ctx, work, backupIn(seen.folder)),
+    const running = { what: 'Bringing it back…', done: 0, total: seen.missing }
+    const { copied, failed } = await work.asJob(running, false, signal =>
+      bringAllBack(ctx, work, backupIn(seen.folder), signal),
     )
     ctx.logger.log('info', 'backup', `Brought back ${copied} files (${failed} failed).`)
     refreshLists(ctx)
@@ -182,12 +186,15 @@ export function backup(ctx: Context) {
   })
   api['backup.run'] = guarded(() => ctx.backup.run())
   api['backup.stop'] = () => {
-    work.job()?.stop.abort()
+    const job = work.job()
+    if (job?.isRun) job.stop.abort()
     return { ok: true }
   }
   api['backup.look'] = guarded(look)
   api['backup.restore'] = guarded(restore)
   api['backup.open'] = guarded(open)
 
+  // A run lists what it copied: the next one goes on from there, and that much can be brought back.
+  ctx.app.on('will-quit', () => work.job()?.stop.abort())
   if (!qaSwitch(ctx.app, 'QF_QA_NO_AUTO_BACKUP')) runOnItsOwn(ctx)
 }

@@ -112,7 +112,7 @@ const deepestFirst = (missing: Missing[]) =>
   missing.map(file => ({ ...file, depth: file.path.split('/').length })).sort((a, b) => b.depth - a.depth)
 
 /** `ledgers` are for the sales module, which alone writes to a ledger that is here. */
-export function bringBack(asked: Asked, job: Job<RestoreNews>) {
+export function bringBack({ stop, ...asked }: Asked & { stop: Int32Array }, job: Job<RestoreNews>) {
   const { copy, missing } = findMissing(asked)
   const homes = new Map<Source, Tree>()
   const made = { copied: 0, failed: 0 }
@@ -126,6 +126,7 @@ export function bringBack(asked: Asked, job: Job<RestoreNews>) {
   }
 
   for (const [before, { key, place, path }] of deepestFirst(missing).entries()) {
+    if (Atomics.load(stop, 0)) return { ...made, ledgers: [], hasLedgerCome: false }
     try {
       if (!copy.file(key)) throw new Error('The backup holds no plain file of that name.')
       const home = homeOf(place)

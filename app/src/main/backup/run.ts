@@ -10,7 +10,7 @@ import { folderProblem, isSound, sourcesOf } from './folders.ts'
 import { COPY, isDiskFull } from './names.ts'
 import { keepSettings, settingsIn } from './settings.ts'
 import type { BackupSettings, RunResult } from './types.ts'
-import type { Work } from './work.ts'
+import { sharedStop, type Work } from './work.ts'
 
 const FULL = 'The backup folder is full. Free some room there, or choose another folder.'
 const NOTHING_COPIED = 'Nothing could be copied to the backup folder. Check that it can be written to.'
@@ -19,12 +19,10 @@ const NOT_MADE = 'The backup couldn’t be made. Check the folder, then try agai
 const NO_BOOKS = { written: 0, failed: 0, full: false, isUnread: false }
 
 async function copyFiles(ctx: Context, work: Work, { folder, audio }: BackupSettings, signal: AbortSignal) {
-  const stop = new Int32Array(new SharedArrayBuffer(4))
-  signal.addEventListener('abort', () => Atomics.store(stop, 0, 1))
   const sources = sourcesOf(ctx).filter(source => audio || !isSound(source))
   return work.disk.run(
     'updateCopy',
-    { root: join(folder, COPY), sources, stop },
+    { root: join(folder, COPY), sources, stop: sharedStop(signal) },
     {
       onProgress(news) {
         if ('warning' in news) work.warn(news.warning)
@@ -74,7 +72,9 @@ async function copyAll(ctx: Context, work: Work, settings: BackupSettings, signa
 
   const full = files.full || books.full
   const stopped = signal.aborted && !full
-  if (!stopped && !full) keepSettings(ctx.prefs, { last: Date.now(), lacksWords: books.isUnread })
+  // Another folder may have been chosen meanwhile, which holds nothing of this run.
+  const isSameFolder = settingsIn(ctx.prefs).folder === settings.folder
+  if (!stopped && !full && isSameFolder) keepSettings(ctx.prefs, { last: Date.now(), lacksWords: books.isUnread })
   const summary = `Backup: ${copied} files copied, ${failed} failed, ${books.written} books`
   ctx.logger.log('info', 'backup', stopped ? `${summary} (stopped)` : summary)
 
@@ -100,7 +100,7 @@ export async function runBackup(ctx: Context, work: Work, quiet: boolean): Promi
   if (problem) return refusal(problem, 'folder')
   try {
     const running = { what: 'Looking at what changed…', done: 0, total: 0 }
-    return { ...(await work.asJob(running, signal => copyAll(ctx, work, settings, signal))), quiet }
+    return { ...(await work.asJob(running, true, signal => copyAll(ctx, work, settings, signal))), quiet }
   } catch (error) {
     ctx.logger.log('error', 'backup', stackOf(error))
     return refusal(isDiskFull(error) ? FULL : NOT_MADE)

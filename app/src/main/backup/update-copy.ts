@@ -15,7 +15,7 @@ export interface Update {
   /** The copy's own folder; the one that holds it must exist. */
   root: string
   sources: Source[]
-  /** Not 0 once the person pressed Stop. Shared, since a worker that is ended would write no manifest. */
+  /** Not 0 once it is to end after the file in hand. */
   stop: Int32Array
 }
 

@@ -10,7 +10,18 @@ const REST_MS = 15_000
 
 export interface BackupJob {
   running: Running
+  /** Ends it after the file in hand: when the suite quits, and a run also when the person says so. */
   stop: AbortController
+  isRun: boolean
+}
+
+/** For a worker. One that was ended instead would write no manifest and leave half a file. */
+export function sharedStop(signal: AbortSignal) {
+  const stop = new Int32Array(new SharedArrayBuffer(4))
+  const end = () => Atomics.store(stop, 0, 1)
+  if (signal.aborted) end()
+  signal.addEventListener('abort', end)
+  return stop
 }
 
 export function backupWork(ctx: Context) {
@@ -28,8 +39,8 @@ export function backupWork(ctx: Context) {
     warn: (words: string) => ctx.logger.log('warn', 'backup', words),
 
     /** The caller has seen, with no wait since, that no job is under way. */
-    async asJob<Made>(running: Running, work: (signal: AbortSignal) => Promise<Made>) {
-      job = { running, stop: new AbortController() }
+    async asJob<Made>(running: Running, isRun: boolean, work: (signal: AbortSignal) => Promise<Made>) {
+      job = { running, isRun, stop: new AbortController() }
       try {
         tell({})
         return await work(job.stop.signal)

@@ -12,6 +12,9 @@ import { siteArgs } from './site-views.ts'
 /** Another page took its place. */
 const ABORTED = -3
 
+const SIGN_AFTER_MS = 1000
+const PATIENCE_MS = 30_000
+
 export function accountWindow(ctx: Context, { route }: SiteGuard, closed: () => void) {
   const { config, desktop } = ctx
   const path = config.PAGES.write.account
@@ -60,15 +63,27 @@ export function accountWindow(ctx: Context, { route }: SiteGuard, closed: () => 
       if (stays(address)) page.load(address).catch(() => {})
       else leave(address)
     })
-    page.on('fail-load', ({ code, isMainFrame }) => {
-      if (!isMainFrame || code === ABORTED) return
+    const giveUp = () => {
       window.close()
       ctx.send('toast', { text: String(OFFLINE.error) })
+    }
+    page.on('fail-load', ({ code, isMainFrame }) => {
+      if (isMainFrame && code !== ABORTED) giveUp()
     })
+    // The window is not seen before its page: a slow connection must not look like a button that does nothing.
+    const waits = [
+      setTimeout(() => ctx.send('toast', { text: 'Opening your account…' }), SIGN_AFTER_MS),
+      setTimeout(giveUp, PATIENCE_MS),
+    ]
+    const seen = () => waits.forEach(clearTimeout)
     page.on('attach-embedded-view', event => event.preventDefault())
     window.on('title-change', event => event.preventDefault())
-    window.once('ready-to-show', () => window.show())
+    window.once('ready-to-show', () => {
+      seen()
+      window.show()
+    })
     window.on('closed', () => {
+      seen()
       open = null
       closed()
     })

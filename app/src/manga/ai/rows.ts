@@ -142,7 +142,8 @@ export function mangaRows(ctx: Context, { local, keys, getRoute, setRoute, join,
       if (!PROVIDERS.has(provider)) return refusal('That company is not on the list.')
       const owner = keys.ownerTag()
       const tested = await keys.mine().test(provider, key)
-      if (!tested.ok) return refusal(words(tested.error) || 'That key didn’t work. Check it and try again.')
+      if (!tested.ok)
+        return refusal(words(tested.error) || 'That key didn’t work. Check it and try again.', tested.code)
       // The company may take seconds: whoever has signed in since must not get this key.
       const isSamePerson = owner === null ? isSignedIn() : owner === keys.ownerTag()
       const saved = isSamePerson ? keys.mine().set(provider, key) : refusal('')

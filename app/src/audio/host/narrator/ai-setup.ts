@@ -7,7 +7,7 @@ import { LOCAL, type LocalEngine, rate, SERVICES } from '../../voice/catalog.ts'
 import type { Voice, VoiceLibrary } from '../../voice/library.ts'
 import { kindFor, UV } from '../../voice/pack/pack.ts'
 import { clipFile, sampleUrl, setupDemos, voiceClip } from '../clips.ts'
-import { sentenceOf } from '../sentence.ts'
+import { isOffline, sentenceOf } from '../sentence.ts'
 import { started } from '../started.ts'
 import type { Booted, Host } from '../types.ts'
 import { isRecording, unloadVoices } from '../voice-engine.ts'
@@ -158,7 +158,8 @@ export function narratorAi(host: Host): WorkspaceAi {
       try {
         await services.test(provider, key, extra)
       } catch (error) {
-        return refusal(sentenceOf(error) || 'That key didn’t work. Check it and try again.')
+        const code = isOffline(error) ? 'offline' : undefined
+        return refusal(sentenceOf(error) || 'That key didn’t work. Check it and try again.', code)
       }
       setEngine(`service:${provider}`)
       return OK

@@ -36,7 +36,7 @@ export async function testKey(fetch: Fetch, provider: Provider, key: string): Pr
     body?.cancel().catch(() => {})
     return verdictOf(provider, status)
   } catch {
-    return refusal(`Could not reach ${provider.label}. Check your internet connection and try again.`)
+    return refusal(`Could not reach ${provider.label}. Check your internet connection and try again.`, 'offline')
   } finally {
     clearTimeout(timer)
   }

@@ -155,7 +155,7 @@ test.each([
   ['google', 403, 'Google Gemini did not accept this key.'],
   ['groq', 429, 'Groq says this key is out of credit'],
   ['groq', 307, 'Groq answered with an error (307).'],
-  ['groq', 0, 'Could not reach Groq.'],
+  ['groq', 0, { ok: false, code: 'offline', error: expect.stringContaining('Could not reach Groq.') }],
 ])('the test of a saved key of %s, answered %i', async (provider, status, result) => {
   const { store, fetch, save } = keyStore()
   vi.useFakeTimers()

@@ -6,7 +6,7 @@ import type { LocalAi, ModelView } from '../../../local-ai/service/types.ts'
 import { jobView } from '../../../main/ai/job-view.ts'
 import type { AiAnswer, LocalOption, ModelAction, ModelRow } from '../../../main/ai/types.ts'
 import { words } from '../../../main/ai/words.ts'
-import { downloadWriter } from '../../../main/ai/write-models.ts'
+import { downloadWriter, needsAge } from '../../../main/ai/write-models.ts'
 import { writerRows } from '../../../main/ai/writer-rows.ts'
 import type { Context } from '../../../main/context.ts'
 import { activeArt, artModel, byRank, chooseArt, isHere, rateArt } from './models.ts'
@@ -134,6 +134,7 @@ export async function modelAction(ctx: Context, ai: LocalAi, action: ModelAction
       ai.dl.start(ai.catalog, art)
       return { ok: true }
     case 'use':
+      if (!art && needsAge(ctx, ai, id)) return { ok: false, ask: 'adult' }
       return (art ? chooseArt(ai, id) : ai.choose(id)) ? { ok: true } : refusal('Download it first.')
     case 'remove':
       if (art && ai.art.modelId === id) ai.art.cancel()

@@ -107,15 +107,20 @@ test('a writer for adults is asked about, and one action waits at a time', async
   await toast('There is no room.')
 })
 
-test('a key outlasts a redraw while it is typed, and is gone once it was checked', async () => {
-  let data = offer([local([]), ownKey(), plan()])
+test('a key outlasts a redraw and a lost connection, and is gone once it was checked', async () => {
+  let data = offer([local([]), ownKey({ providers: [], why: 'No list.' }), plan()])
+  let isOffline = false
   const shell = await setUp(() => data, {
     'app.external': () => true,
-    'ai.key': (_ws: string, { key }: { key: string }) => ({ ok: key === 'sk-good' }),
+    'ai.key': (_ws: string, { key }: { key: string }) =>
+      isOffline ? { ok: false, code: 'offline', error: 'Nobody answers.' } : { ok: key === 'sk-good' },
   })
   const { page, button, calls, focused } = shell
   const field = page.getByLabel('API key', { exact: true })
   await page.getByRole('radio', { name: 'On this computer' }).press('ArrowDown')
+  await page.keyboard.press('Space')
+  await page.getByText('No list.').waitFor()
+  data = offer([local([]), ownKey(), plan()])
   await page.keyboard.press('Space')
   await button('Check and save').click()
   expect([await focused(), calls('ai.key')]).toEqual(['API key', []])
@@ -133,7 +138,11 @@ test('a key outlasts a redraw while it is typed, and is gone once it was checked
   expect([calls('ai.key'), await field.inputValue()]).toEqual([[['write', { provider: 'two', key: 'bad' }]], ''])
   expect(await shell.barriers()).toEqual([])
 
+  isOffline = true
   await page.keyboard.type('sk-good\n')
+  await page.getByRole('alert').getByText('Nobody answers.').waitFor()
+  isOffline = false
+  await page.keyboard.press('Enter')
   await shell.toast('Key saved. Two is ready.')
   expect([await page.getByRole('alert').count(), calls('app.external')]).toEqual([0, [['https://one.example/keys']]])
 })

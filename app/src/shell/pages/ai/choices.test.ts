@@ -37,6 +37,9 @@ test.each([
 test('Continue takes a model that another person of this computer downloaded', () => {
   const installed = local([model('A'), model('B', { state: 'installed' })])
   expect(untaken(offer([installed, plan()]), 'local')?.name).toBe('B')
+  const adult = { state: 'installed', adult: true } as const
+  expect(untaken(offer([local([model('C', adult), model('B', { state: 'installed' })])]), 'local')?.name).toBe('B')
+  expect(untaken(offer([local([model('A'), model('C', adult)])]), 'local')?.name).toBe('C')
   expect(untaken(offer([installed, plan()], { ready: true }), 'local')).toBe(undefined)
   expect(untaken(offer([installed, plan()]), 'plan')).toBe(undefined)
 })

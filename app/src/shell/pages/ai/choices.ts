@@ -77,8 +77,12 @@ export function standing(data: AiOptions, open: Way | '') {
   return way.models.some(({ state }) => state === 'installed') ? 'arrived' : 'modelless'
 }
 
-/** A model that came without a choice, as through another person of this computer: "Continue" takes it. */
+/**
+ * A model that came without a choice, as through another person of this computer: "Continue" takes it. One for adults
+ * only when there is no other, and then their age is asked.
+ */
 export function untaken({ ready, options }: AiOptions, open: Way | '') {
   const way = ready ? undefined : options.find(({ id }) => id === open)
-  return way?.id === 'local' ? way.models.find(({ state, adult }) => state === 'installed' && !adult) : undefined
+  const here = way?.id === 'local' ? way.models.filter(({ state }) => state === 'installed') : []
+  return here.find(({ adult }) => !adult) ?? here[0]
 }

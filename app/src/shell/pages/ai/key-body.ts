@@ -46,7 +46,9 @@ export function keyForm(panel: Panel) {
     panel.draw()
     const answer = await QF.call('ai.key', panel.ws, { provider, key }).catch(() => refusal(WENT_WRONG))
     isChecking = field.readOnly = false
-    field.value = ''
+    // A key that never reached its company need not be typed again.
+    const isUnseen = 'code' in answer && answer.code === 'offline'
+    if (!isUnseen) field.value = ''
     message.textContent = answer.ok ? '' : answer.error || 'That key didn’t work.'
     if (answer.ok) QF.toast(`Key saved. ${name || 'Your AI'} is ready.`)
     panel.draw()

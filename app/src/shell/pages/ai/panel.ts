@@ -106,6 +106,9 @@ QF.aiPanel = (root, options) => {
       isPicked = true
       kept.keys.clearMessage()
       panel.draw()
+      const shown = data?.options.find(({ id }) => id === way)
+      // The companies could not be read before: a press on the way tries again.
+      if (shown?.id === 'own_key' && !shown.providers.length) load()
     },
     model: (action, id) => act(() => QF.call('ai.model', ws, action, id)),
     choose: way => act(() => QF.call('ai.choose', ws, way)),
