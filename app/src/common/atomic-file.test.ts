@@ -2,9 +2,9 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { writeFileAtomic } from './atomic-file.ts'
+import { saveWhole, writeFileAtomic } from './atomic-file.ts'
 
-test('a file is replaced whole, and a failed write leaves no trace', () => {
+test('a file is replaced whole, and a failed write leaves no trace', async () => {
   const dir = mkdtempSync(join(tmpdir(), 'atomic-'))
   const file = join(dir, 'a.json')
   writeFileAtomic(file, 'one', { mode: 0o600 })
@@ -15,5 +15,9 @@ test('a file is replaced whole, and a failed write leaves no trace', () => {
   mkdirSync(join(dir, 'folder'))
   expect(() => writeFileAtomic(join(dir, 'folder'), 'x')).toThrow()
   expect(() => writeFileAtomic(join(dir, 'missing', 'b'), 'x')).toThrow(/ENOENT/)
+
+  await saveWhole(file, Buffer.from('three'))
+  expect(readFileSync(file, 'utf8')).toBe('three')
+  await expect(saveWhole(join(dir, 'folder'), Buffer.from('x'))).rejects.toThrow()
   expect(readdirSync(dir)).toEqual(['a.json', 'folder'])
 })

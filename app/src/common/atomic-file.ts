@@ -1,4 +1,7 @@
+import { createHash } from 'node:crypto'
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { open, rename, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 
 /**
  * Writes a file whole or not at all: a crash, a power cut or a full disk leaves the old one as it was.
@@ -20,6 +23,26 @@ export function writeFileAtomic(file: string, data: string | Uint8Array, options
     try {
       rmSync(part, { force: true })
     } catch {}
+    throw error
+  }
+}
+
+/**
+ * The same for what the person saves, which may be large and have as long a name as a disk allows. What a kill leaves
+ * unfinished beside it is taken up by the next save of that name.
+ */
+export async function saveWhole(file: string, data: Uint8Array) {
+  const name = createHash('sha256').update(basename(file)).digest('hex').slice(0, 12)
+  const part = join(dirname(file), `.${name}.part`)
+  try {
+    const handle = await open(part, 'w')
+    await handle
+      .writeFile(data)
+      .then(() => handle.sync())
+      .finally(() => handle.close())
+    await rename(part, file)
+  } catch (error) {
+    await rm(part, { force: true }).catch(() => {})
     throw error
   }
 }

@@ -12,6 +12,12 @@ export function cutText(value: unknown, length: number) {
   return text.slice(0, splitsPair ? length - 1 : length)
 }
 
+/** For names on disk: most have 255 bytes, and a Japanese letter takes three. */
+export function cutBytes(text: string, bytes: number) {
+  const { read } = new TextEncoder().encodeInto(text, new Uint8Array(Math.max(0, bytes)))
+  return text.slice(0, read)
+}
+
 /** A number, or a text that reads as one; null and '' are 0. */
 export function asNumber(value: unknown, otherwise = 0) {
   const number = typeof value === 'number' || typeof value === 'string' || value === null ? Number(value) : Number.NaN

@@ -32,6 +32,8 @@ interface Checked {
 }
 
 const CHECK_AGAIN_MS = 20_000
+/** The cover editor's: each press goes one step on, and people press them in quick succession. */
+const STEPPERS = '.cover-steps button, .cover-sizes button'
 
 /** The suite opens without waiting for the network; this looks behind it whether the account still stands. */
 async function checkAccount() {
@@ -52,9 +54,8 @@ export async function start() {
   followTheme()
   document.documentElement.classList.add({ darwin: 'mac', win32: 'win' }[qf.platform] ?? 'linux')
   followPresses()
-  // Many buttons turn into "Stop", close again what they opened, or make way for one that would be pressed unread. Those
-  // of the cover editor are often pressed in quick succession.
-  dropSecondClicks(document.body, '#page.fill')
+  // Many buttons turn into "Stop", close again what they opened, or make way for one that would be pressed unread.
+  dropSecondClicks(document.body, STEPPERS)
   for (const face of FACES) document.fonts.load(face).catch(() => {})
   window.addEventListener('keydown', onEscape)
   window.addEventListener('keydown', onArrow)

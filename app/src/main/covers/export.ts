@@ -1,9 +1,9 @@
 // The finished cover as a file. The page draws it; here it is checked, named and written where the person says.
 
 import { basename, join } from 'node:path'
-import { writeFileAtomic } from '../../common/atomic-file.ts'
+import { saveWhole } from '../../common/atomic-file.ts'
 import { messageOf } from '../../common/errors.ts'
-import { asBytes, cutText } from '../../common/given.ts'
+import { asBytes, cutBytes, cutText } from '../../common/given.ts'
 import { refusal } from '../../common/result.ts'
 import { recordOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
@@ -24,6 +24,9 @@ const WHAT = {
   ebook: 'cover',
 }
 
+/** What follows the title in a file's name fits in the rest of the 255. */
+const TITLE_BYTES = 210
+
 const LARGEST_SVG = 60 * 1024 * 1024
 
 /** Whoever opens the file must get a picture, and nothing that runs. */
@@ -34,7 +37,8 @@ function isHarmlessSvg(bytes: Uint8Array) {
 }
 
 function nameOf({ title, size }: CoverDoc, part: unknown, format: ExportFormat) {
-  const safe = cutText(title.replace(/[\\/:*?"<>|\u0000-\u001f\s]+/g, ' ').trim(), 80) || 'cover'
+  const plain = title.replace(/[\\/:*?"<>|\u0000-\u001f\s]+/g, ' ').trim()
+  const safe = cutBytes(cutText(plain, 80), TITLE_BYTES) || 'cover'
   return `${safe} (${WHAT[oneOf(part, ['lettering', 'wrap'], size)]}).${format}`
 }
 
@@ -61,7 +65,7 @@ export async function exportCover(ctx: Context, store: CoverStore, id: string, a
   if (!path) return { ok: false, cancelled: true }
   try {
     const { title, author } = doc
-    writeFileAtomic(path, format === 'pdf' ? await imagePdf(bytes, { title: title || 'Cover', author }) : bytes)
+    await saveWhole(path, format === 'pdf' ? await imagePdf(bytes, { title: title || 'Cover', author }) : bytes)
   } catch (error) {
     ctx.logger.log('error', 'covers', `Saving the cover: ${messageOf(error)}`)
     return refusal('The file couldn’t be saved there. Choose another place and try again.')

@@ -54,6 +54,11 @@ test.each<[CoverSeed, ExportOptions, string]>([
   [{}, { format: 'png', bytes: jpeg }, 'cover (cover).png'],
   [{ title: '../a\tb', size: 'square' }, { format: 'jpg', bytes: jpeg }, '.. a b (audiobook cover).jpg'],
   [{ title: 'Salt' }, { format: 'svg', svg: svg(''), part: 'lettering' }, 'Salt (lettering).svg'],
+  [
+    { title: '塩'.repeat(80), size: 'square' },
+    { format: 'png', bytes: jpeg },
+    `${'塩'.repeat(70)} (audiobook cover).png`,
+  ],
 ])('%o is saved as it came', async (seed, options, name) => {
   expect(await save(seed, options)).toEqual({ ok: true, name, path: inProfile(name) })
   expect(readFileSync(inProfile(name)).equals(Buffer.from(options.svg ?? jpeg))).toBe(true)

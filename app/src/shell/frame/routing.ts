@@ -56,6 +56,7 @@ export async function loadRecents(ws: Workspace, force: boolean) {
   if (ws !== 'audio' && unread !== QF.S.unread) {
     QF.S.unread = unread
     QF.pages.library?.changed?.(ws)
+    QF.pages.publish?.changed?.()
   }
   if (ws !== QF.S.ws || !isFramed()) return
   drawRecents()

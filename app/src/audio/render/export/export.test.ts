@@ -207,6 +207,7 @@ test('a converter that outlived a killed export writes into no later one', async
   await expect(exportBook(parts, details, { outDir, cancel, onProgress })).rejects.toMatchObject({ cancelled: true })
   // Its file is still there, and still open.
   const handle = openSync(left, 'w')
+  writeFileSync(join(outDir, '.book.raw'), 'the sound of the killed one')
   const { files } = await exportBook(parts.slice(0, 1), details, { format: 'mp3', outDir })
   const made = readFileSync(files[0])
   writeSync(handle, Buffer.alloc(100_000, 1))

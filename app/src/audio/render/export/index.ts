@@ -1,11 +1,12 @@
 import { mkdirSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import { soundFailure } from '../../audio/failure.ts'
 import { inThread } from '../sound-thread.ts'
 import type { BookDetails } from './details.ts'
 import { type BookPart, type ExportOptions, sweepUnfinished } from './encode.ts'
 import { signalOf } from './ffmpeg.ts'
-import { exportM4b, rawInput } from './m4b.ts'
+import { exportM4b, rawInput, workFiles } from './m4b.ts'
 import { exportParts } from './parts.ts'
 import { exportStore } from './store.ts'
 
@@ -40,7 +41,7 @@ export interface Exported {
 /** A converter that won't start, or a folder that may not be written: the page tells what to do by the system's words. */
 function isRefusedBySystem(error: unknown) {
   const { code, syscall } = recordOf(error)
-  return code === 'EACCES' || code === 'EPERM' || stringOf(syscall).startsWith('spawn')
+  return ['EACCES', 'EPERM', 'EROFS'].includes(stringOf(code)) || stringOf(syscall).startsWith('spawn')
 }
 
 /** Makes the finished audiobook from its parts. Fails with the person's sentence, unless the system refused. */
@@ -51,6 +52,8 @@ export async function exportBook(parts: BookPart[], book: BookDetails, options: 
     mkdirSync(outDir, { recursive: true })
     await sweepUnfinished(outDir)
     if (format === 'm4b') return await exportM4b(parts, book, options, signal)
+    // A killed one left them, and only the next M4B would write over them.
+    for (const file of workFiles(outDir)) await rm(file, { force: true })
     if (format === 'store') return await exportStore(parts, book, options, signal)
     return await exportParts(format === 'mp3' || format === 'flac' ? format : 'wav', parts, book, options, signal)
   } catch (error) {

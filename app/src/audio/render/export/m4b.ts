@@ -7,11 +7,13 @@ import { type BookPart, type ExportOptions, encode, levelling, MONO } from './en
 
 export const rawInput = (raw: string) => ['-f', 's16le', '-ar', '24000', '-ac', '1', '-i', raw]
 
+/** For the converter: the whole book's sound, many times the size of its file, and the chapter marks. */
+export const workFiles = (outDir: string) => [join(outDir, '.book.raw'), join(outDir, '.chapters.txt')] as const
+
 /** The whole book in one file, with a chapter mark for every part, the cover and the details. */
 export async function exportM4b(parts: BookPart[], book: BookDetails, options: ExportOptions, signal: AbortSignal) {
   const { outDir, bitrate = '96k', onProgress } = options
-  const raw = join(outDir, '.book.raw')
-  const list = join(outDir, '.chapters.txt')
+  const [raw, list] = workFiles(outDir)
   const file = join(outDir, `${bookFileName(book.title)}.m4b`)
   const wavs = parts.map(part => part.wav)
   try {

@@ -46,9 +46,8 @@ export function holdDraft(first: PrepareView, page: HTMLElement, draw: () => voi
     },
 
     /** A failure is harmless: both are sent again with the book. */
-    name(names: { title: string } | { author: string }) {
-      A.call('import.edit', first.draftId, { type: 'meta', ...names }).catch(() => {})
-    },
+    name: (names: { title?: string; author?: string }) =>
+      A.call('import.edit', first.draftId, { type: 'meta', ...names }).catch(() => null),
   }
   return draft
 }

@@ -175,8 +175,8 @@ interface Begun {
   page: HTMLElement
   title(): string
   carryOn(): void
-  /** The studio drops a draft that nobody has used for hours when the next book comes in. */
-  keep(): void
+  /** Sends what is typed. The studio drops a draft that nobody has used for hours when the next book comes in. */
+  keep(): Promise<unknown>
 }
 
 /** Neither made nor cancelled: whoever only went to another place finds their work again in the Library. */
@@ -188,10 +188,13 @@ export function keepUnfinished() {
   for (const { keep } of begun) keep()
 }
 
-/** The studio keeps its drafts while the suite runs; this page may be loaded again meanwhile. */
+/** The studio keeps its drafts, also for the next start of the suite; which are wanted is the page's to know. */
 const KEPT = 'preparing'
 let unread = listOf(readStored(KEPT)).map(stringOf)
-saveOnClose(async () => store(KEPT, [...unread, ...[...begun].map(({ draftId }) => draftId)]))
+saveOnClose(() => {
+  store(KEPT, [...unread, ...[...begun].map(({ draftId }) => draftId)])
+  return Promise.all([...begun].map(({ keep }) => keep()))
+})
 
 /** What was begun before this page was loaded. */
 export async function findUnfinished() {
@@ -275,7 +278,10 @@ export function prepare(first: PrepareView) {
       draw()
       page.focus()
     },
-    keep: () => draft.name({ title: fields.title.value }),
+    keep() {
+      const { title, author } = fields.values()
+      return draft.name({ title, author })
+    },
   }
   begun.add(preparation)
 

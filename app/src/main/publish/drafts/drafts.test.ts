@@ -1,5 +1,6 @@
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { PLAIN_ANSWER } from '../../../../stand-ins/engines/answers/index.ts'
+import { PersonError } from '../../../common/errors.ts'
 import { QF_PUB } from '../../../shell/pub-rules/lib.ts'
 import { publishForTest, untilStopped } from '../publish.fixture.ts'
 import { clean } from '../records/clean.ts'
@@ -59,11 +60,11 @@ test('the writer is told the description only where it would not copy it, and a 
   expect(told()).toContain('"""\nMorning found the boat')
 })
 
-test('a book that could not be reached is read at the next draft', async () => {
+test('a book that could not be reached is said, and read at the next draft', async () => {
   const { draft, audio } = await title({ premise: '' })
   const { textBook } = audio
-  audio.textBook = () => Promise.reject(new Error('Offline'))
-  expect(await draft('premise')).toMatchObject({ ok: false })
+  audio.textBook = () => Promise.reject(new PersonError('Can’t reach the library.'))
+  expect(await draft('premise')).toMatchObject({ error: 'Can’t reach the library.' })
   audio.textBook = textBook
   expect(await draft('premise')).toMatchObject({ ok: true })
 })

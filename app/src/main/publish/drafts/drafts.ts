@@ -71,7 +71,8 @@ export function publishAi(ctx: Context) {
   async function suggest(kind: string, record: BookRecord, extra: unknown, signal: AbortSignal) {
     if (!writer.who()) return refusal('Set up a writer on this computer first. It is free.', 'no_writer')
     const opening = await openings.opening(record)
-    if (!toldText(record) && !opening && kind !== 'bio' && kind !== 'art-prompt') return refusal(SAY_MORE, 'nothing')
+    if (!toldText(record) && !opening && kind !== 'bio' && kind !== 'art-prompt')
+      return refusal(openings.whyUnread(record) ?? SAY_MORE, 'nothing')
     const drafter = DRAFTERS.get(kind)
     if (!drafter) return refusal('Unknown.')
 

@@ -1,7 +1,7 @@
 // How a title's book opens: most of what a draft is made from.
 
 import type { BookRecord } from '../../../common/book-record.ts'
-import { messageOf } from '../../../common/errors.ts'
+import { messageOf, PersonError } from '../../../common/errors.ts'
 import { cutText } from '../../../common/given.ts'
 import type { Context } from '../../context.ts'
 import { sourceKey } from '../manuscript/source.ts'
@@ -16,7 +16,7 @@ async function firstChapters(ctx: Context, record: BookRecord) {
   return book ? (await ctx.audio.textBook(idInKey(book), 1, 3)).chapters : []
 }
 
-/** Null when it can't be read. */
+/** An error when it can't be read. */
 async function read(ctx: Context, record: BookRecord) {
   try {
     const text = (await firstChapters(ctx, record)).find(({ text }) => text.trim())?.text ?? ''
@@ -25,13 +25,15 @@ async function read(ctx: Context, record: BookRecord) {
   } catch (error) {
     const whose = record.manuscript.file ? 'manuscript' : 'book'
     ctx.logger.log('info', 'publish', `The ${whose}’s opening couldn’t be read: ${messageOf(error)}`)
-    return null
+    return error instanceof Error ? error : new Error(messageOf(error))
   }
 }
 
 export function openingsOf(ctx: Context) {
   /** Kept from the start of the read: drafts asked together wait for the same one, and so stay in their order. */
   const openings = new Map<string, { at: number; key: string; text: Promise<string> }>()
+  /** By title: what the person is told of a read that failed. */
+  const unread = new Map<string, string>()
 
   return {
     /** '' when there is none, or it can't be read. Only a failure is not remembered: the connection may be back. */
@@ -40,12 +42,16 @@ export function openingsOf(ctx: Context) {
       const kept = openings.get(record.id)
       if (kept?.key === key && Date.now() - kept.at < KEPT_MS) return kept.text
       const text: Promise<string> = read(ctx, record).then(found => {
-        if (found === null && openings.get(record.id)?.text === text) openings.delete(record.id)
-        return found ?? ''
+        unread.delete(record.id)
+        if (typeof found === 'string') return found
+        if (found instanceof PersonError) unread.set(record.id, found.message)
+        if (openings.get(record.id)?.text === text) openings.delete(record.id)
+        return ''
       })
       openings.set(record.id, { at: Date.now(), key, text })
       return text
     },
+    whyUnread: ({ id }: BookRecord) => unread.get(id),
     forgetAll: () => openings.clear(),
   }
 }

@@ -4,6 +4,7 @@ import { strFromU8, unzipSync } from 'fflate'
 import { PDFDocument } from 'pdf-lib'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { testDesktop } from '../../../../test/desktop.ts'
+import { sleep } from '../../../common/time.ts'
 import { drawn, novel } from '../files/books.fixture.ts'
 import { publishForTest } from '../publish.fixture.ts'
 import type { RecordPatch } from '../records/patch.ts'
@@ -197,6 +198,12 @@ describe('saving', () => {
       startAt: join(ctx.app.getPath('downloads'), `a b ${'c'.repeat(86)}.csv`),
       filters: [{ name: 'Spreadsheet (CSV)', extensions: ['csv'] }],
     })
+    // A long title leaves room for what tells its files apart.
+    const marks = ' (interior 6 x 9) (sample)'
+    for (const letter of ['c', '塩']) {
+      const { name } = await ok('pub.saveBytes', '', { name: letter.repeat(90) + marks, ext: 'txt', text: 'é' })
+      expect(name).toBe(`${letter.repeat(64)}${marks}.txt`)
+    }
     expect([await ask('pub.reveal', path), await ask('pub.reveal', ctx.USER_DATA)]).toEqual([
       { ok: true },
       { ok: false },
@@ -204,6 +211,22 @@ describe('saving', () => {
     rmSync(path)
     expect(await ask('pub.reveal', path)).toEqual({ ok: false })
     expect(desktop.called('files.showInFolder')).toEqual([[path]])
+  })
+
+  test('files that are ready at the same time ask one after another', async () => {
+    const { ok, ctx } = await title()
+    const { dialogs } = ctx.desktop
+    const answer = dialogs.save
+    let [open, most] = [0, 0]
+    dialogs.save = async (...asked) => {
+      most = Math.max(most, ++open)
+      await sleep(5)
+      open--
+      return answer(...asked)
+    }
+    const saved = ['One', 'Two'].map(name => ok('pub.saveBytes', '', { name, ext: 'txt', text: 'é' }))
+    expect(await Promise.all(saved)).toMatchObject([{ name: 'One.txt' }, { name: 'Two.txt' }])
+    expect(most).toBe(1)
   })
 
   test.each([

@@ -194,6 +194,8 @@ export function manuscript(ctx: Context) {
     },
   }
 
+  // The end waits for what was asked, and nobody is there to save the file.
+  ctx.app.on('will-quit', making.stopAll)
   // Books read from Write are the account's.
   addForget(ctx, sources.forgetAll)
 }

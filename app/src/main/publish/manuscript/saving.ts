@@ -1,9 +1,10 @@
 // The one save dialog of the main side, and what the desk's own pages hand over to be saved through it.
 
 import { existsSync } from 'node:fs'
-import { stat, writeFile } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { asBytes, asNumber, asText, cutText } from '../../../common/given.ts'
+import { saveWhole } from '../../../common/atomic-file.ts'
+import { asBytes, asNumber, asText, cutBytes, cutText } from '../../../common/given.ts'
 import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
 import { listOf, recordOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
@@ -38,15 +39,19 @@ const NOTHING = 'There is nothing to save yet.'
 const MOST_BYTES = 400 * 1024 * 1024
 const MOST_FILES = 200
 
-/** A name has 255 bytes on most disks, its ending included; 90 Japanese letters take 270. */
+/** With its ending, a name stays under the 255 of most disks. */
 const NAME_BYTES = 240
+/** " (interior 6 x 9)", " (sample)": what tells the files of one title apart. */
+const MARKS = /(?: \([\w ,.]{1,40}\)){1,2}$/
 
 /** Fit to be a file's name on every system, and at most 90 characters. */
 export function safeName(text: unknown, otherwise = 'book') {
-  const plain = asText(text).replace(/[\\/:*?"<>|\u0000-\u001f\s]+/g, ' ')
-  const name = cutText(plain.trim(), 90)
-  const { read: fitting } = new TextEncoder().encodeInto(name, new Uint8Array(NAME_BYTES))
-  return name.slice(0, fitting) || otherwise
+  const plain = asText(text)
+    .replace(/[\\/:*?"<>|\u0000-\u001f\s]+/g, ' ')
+    .trim()
+  const [marks] = MARKS.exec(plain) ?? ['']
+  const title = cutText(plain.slice(0, plain.length - marks.length), 90 - marks.length)
+  return cutBytes(title, NAME_BYTES - marks.length) + marks || otherwise
 }
 
 function contentOf({ text, bytes }: Record<string, unknown>) {
@@ -70,11 +75,21 @@ export function savingOf(ctx: Context) {
     }
   }
 
-  async function askWhere(name: string, ext: string) {
+  /** Files that are ready at the same time ask one after another: the desktop shows one such dialog at a time. */
+  let asked: Promise<string | null> = Promise.resolve(null)
+  let ending = false
+  ctx.app.on('will-quit', () => {
+    ending = true
+  })
+
+  function askWhere(name: string, ext: string) {
     const folder = qaPath(ctx.app, 'QF_QA_SAVE_DIR')
     if (folder) return join(folder, name)
     const filters = [{ name: SAVE_KINDS.get(ext) ?? ext.toUpperCase(), extensions: [ext] }]
-    return ctx.desktop.dialogs.save(ctx.win, { title: 'Save', startAt: inDownloads(name), filters })
+    const options = { title: 'Save', startAt: inDownloads(name), filters }
+    const ask = async () => (ending ? null : ctx.desktop.dialogs.save(ctx.win, options))
+    asked = asked.then(ask, ask)
+    return asked
   }
 
   /** `source` is the file that this one was made from: it is never written over. */
@@ -83,7 +98,7 @@ export function savingOf(ctx: Context) {
     if (!path) return { ok: false, cancelled: true }
     if (source && (await isSameFile(path, source))) return refusal(NOT_THERE)
     try {
-      await writeFile(path, bytes)
+      await saveWhole(path, bytes)
     } catch {
       return refusal(NOT_THERE)
     }

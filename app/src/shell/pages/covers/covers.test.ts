@@ -45,7 +45,7 @@ test('a title and Enter twice: the writer pictures it, the artwork is drawn, thr
 })
 
 test('covers are started for a book, copied, deleted and opened; the author’s name is remembered', async () => {
-  const { page, go, button, toast, barriers, main } = await open()
+  const { page, go, button, toast, barriers, calls, main } = await open()
   await go({ page: 'covers' })
   await button('For one of my books').click()
   await page.getByRole('dialog').getByText('The Salt Cartographer').click()
@@ -75,6 +75,12 @@ test('covers are started for a book, copied, deleted and opened; the author’s 
   main.desktop.answers.trash = () => Promise.reject(new Error('No bin.'))
   await choose('Delete')
   await button('Delete').click()
+  await expect.poll(() => cards.count()).toBe(2)
+
+  // Without a title, whoever turns away from the file dialog has started nothing.
+  await button('Use my own picture').click()
+  await expect.poll(() => calls('covers.pickArt')).toHaveLength(1)
+  await button('Use my own picture').waitFor()
   await expect.poll(() => cards.count()).toBe(2)
 
   await go({ page: 'cover', id: 'cnolonger' })

@@ -6,7 +6,7 @@ import { h, icon } from '../../kit/elements.ts'
 import { wear } from '../../kit/pictures.ts'
 import { QF, takeTurns } from '../../lib.ts'
 import { chip, genreList } from './controls.ts'
-import './editor/editor.ts'
+import { UNTITLED } from './editor/editor.ts'
 import { askCoverAi } from './services.ts'
 
 /** Cards that fill the largest window. The others are asked for once these show: their pictures are megabytes. */
@@ -35,7 +35,7 @@ function composer() {
     maxlength: 1500,
   })
   const genre = genreList('fantasy', () => {}, { title: 'The genre shapes the artwork and the lettering' })
-  const typed = () => ({ title: title.value.trim() || 'Untitled', genre: genre.list.value })
+  const typed = () => ({ title: title.value.trim() || UNTITLED, genre: genre.list.value })
 
   /** A second press before the editor opens would make a second cover. */
   async function start(seed: CoverSeed, extra?: { auto?: true; own?: true }) {

@@ -69,6 +69,11 @@ const page = {
     return leaving
   },
   title: () => (desk ? desk.rec.title || 'Untitled' : 'Publish'),
+  /** The account can be reached again, or no longer. */
+  changed() {
+    staleItems()
+    paintList?.()
+  },
   actions: () => desk && sectionOf(desk.section)?.actions?.(desk),
   forget: forgetItems,
   desk: () => desk,

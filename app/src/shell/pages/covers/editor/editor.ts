@@ -19,6 +19,9 @@ import { isStarted, topButtons } from './top-buttons.ts'
 import type { Editor, EditorState, Side } from './types.ts'
 import { wordsPanel } from './words-panel.ts'
 
+/** The title of a cover that was started without one. */
+export const UNTITLED = 'Untitled'
+
 const ART_LOST = 'The artwork’s file can’t be read. Choose another under Versions, or make new artwork.'
 
 const SIDES = [
@@ -135,6 +138,14 @@ function createEditor(root: HTMLElement, opened: OpenedCover, left: AbortSignal)
   return E
 }
 
+/** Whoever turns away from it, and gave no title either, has started nothing. */
+async function askPicture(E: Editor) {
+  await E.ownPicture()
+  if (!E.alive || E.doc.art || E.doc.title !== UNTITLED) return
+  await QF.call('covers.remove', E.doc.id).catch(() => {})
+  if (E.alive) QF.go({ page: 'covers', _back: true })
+}
+
 async function begin(E: Editor, { auto, own }: ScreenRoute) {
   E.showSide('words')
   E.paintActions()
@@ -147,7 +158,7 @@ async function begin(E: Editor, { auto, own }: ScreenRoute) {
   E.paintSide()
   await Promise.all([E.repaint(), aiAsked])
   if (!E.alive) return
-  if (own && !E.doc.art) E.ownPicture()
+  if (own && !E.doc.art) await askPicture(E)
   else if ((auto || bookBeingFinished(E)) && !isStarted(E) && !E.busy) E.createBoth()
   else if (!E.doc.title) E.focusField('title')
 }

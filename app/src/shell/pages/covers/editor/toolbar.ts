@@ -1,6 +1,6 @@
 import type { CoverSize } from '../../../../main/covers/types.ts'
 import { QFCover } from '../../../covers/classic/index.ts'
-import { dropSecondClicks, h } from '../../../kit/elements.ts'
+import { h } from '../../../kit/elements.ts'
 import { segments } from '../../../kit/segments.ts'
 import { QF } from '../../../lib.ts'
 import type { Editor } from './types.ts'
@@ -37,7 +37,6 @@ export function toolbar(E: Editor) {
       ),
     mode('art', E.artMode, 'move', 'Move artwork', 'Drag the picture to choose which part shows, and zoom in'),
   )
-  dropSecondClicks(modes)
 
   return [
     h(

@@ -48,7 +48,7 @@ const size = ({ set }: Editing) =>
   group(
     'Size',
     h(
-      'div.cover-halves',
+      'div.cover-halves.cover-sizes',
       QF.btn('', 'minus', 'Smaller', () => set({ size: '-8%' })),
       QF.btn('', 'plus', 'Bigger', () => set({ size: '+8%' })),
     ),

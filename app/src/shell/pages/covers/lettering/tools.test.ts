@@ -111,6 +111,14 @@ test('lettering that was changed by hand is kept, once, when another takes its p
   expect(new Set(designs.map(({ id }) => id)).size).toBe(5)
   await button('Hide these').click()
   expect(await group('Choose the lettering').isVisible()).toBe(false)
+
+  // The kept copy takes the place of the one that was pressed, which moves on: a double click chooses no other.
+  await page.getByRole('tab', { name: 'Lettering' }).click()
+  await button('Ice').click()
+  await page.getByRole('tab', { name: 'Versions' }).click()
+  await button(/^Lettering 5/).dblclick()
+  await button(/^Lettering 6/).waitFor()
+  expect((await saved(doc.id)).vector.id).toBe(designs[4].id)
 })
 
 test('changes in plain words without a writer', async () => {
