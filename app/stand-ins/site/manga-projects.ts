@@ -26,7 +26,9 @@ export function comics({ store }: Pick<Services, 'store'>) {
   const own = (person: Person) => held.comics.filter(comic => comic.owner === person.id)
   return {
     of: (person: Person) => own(person).sort((a, b) => b.updated - a.updated),
-    find: (person: Person, id: unknown) => own(person).find(comic => comic.id === Number(id)) ?? null,
+    /** By its number, or by the name that the page gave it before it had one. */
+    find: (person: Person, id: unknown) =>
+      own(person).find(comic => comic.id === Number(id) || comic.project?.id === id) ?? null,
     sharedAs: (token: string | null) => held.comics.find(comic => token && comic.token === token) ?? null,
     add(person: Person, isComic: boolean) {
       const comic: Comic = { id: ++held.next, owner: person.id, isComic, title: '', updated: 0 }
@@ -53,7 +55,7 @@ export function mangaProjects(services: Services): Routes {
 
   function save(person: Person, fields: Json) {
     const project = projectOf(fields.project)
-    const comic = own.find(person, project.cloudProjectId) ?? own.add(person, false)
+    const comic = own.find(person, project.cloudProjectId || project.id) ?? own.add(person, false)
     const sheets = listOf(fields.sheets).map(stringOf).filter(isPicture)
     const isComic = project.format === 'comic'
     Object.assign(comic, { project, sheets, isComic, title: project.title, updated: Date.now() })

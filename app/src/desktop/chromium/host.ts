@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { argv, cwd, exit } from 'node:process'
 import { writeFileAtomic } from '../../common/atomic-file.ts'
 import { messageOf } from '../../common/errors.ts'
-import { inTime } from '../../common/time.ts'
+import { inTime, sleep } from '../../common/time.ts'
 import type { Page, PageOptions, Partition, SchemeRules } from '../page-types.ts'
 import type { Desktop } from '../types.ts'
 import type { Window } from '../window-types.ts'
@@ -41,6 +41,8 @@ type Running = Awaited<ReturnType<typeof startEngine>>
 
 /** What pages ask for as they close is still done, but nothing holds the end up for long. */
 const LAST_WORDS_MS = 4000
+/** The browser writes down what a page has stored once the page is gone, and its own end would cut that short. */
+const STORING_MS = 500
 
 const isLasting = (name: string) => name === '' || name.startsWith('persist:')
 
@@ -202,10 +204,13 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
     lastWords: own.lastWords,
     async stop() {
       stopping = true
+      const hadPages = pages.size > 0
       const closed = Promise.all([...own.all(), ...pages.values()].map(page => page.close()))
       await inTime(closed.then(desk.channels.settled), LAST_WORDS_MS)
+      const stored = hadPages && sleep(STORING_MS)
       own.flush()
       await windows.close()
+      await stored
       const running = await Promise.allSettled(browsers.values())
       await Promise.all(running.map(entry => entry.status === 'fulfilled' && entry.value.lasting.browser.close()))
     },

@@ -81,7 +81,9 @@ test('a manga file, and a folder that can’t be written, ask where', async () =
   const chosen = join(ctx.USER_DATA, 'chosen')
   mkdirSync(chosen)
   download('Story.xmanga').end('cancelled')
-  expect(heard('xm:save-cancelled')).toHaveLength(1)
+  expect([heard('xm:save-cancelled').length, heard('xm:download')]).toEqual([1, []])
+  download('Story.xmanga').end('interrupted')
+  expect(heard('xm:download')).toMatchObject([{ name: 'Story.xmanga', state: 'failed' }])
   download('Story.xmanga').end('completed', join(chosen, 'Mine.xmanga'))
   expect(download('Story.xmanga').question).toMatchObject({ startAt: join(chosen, 'Story.xmanga') })
 

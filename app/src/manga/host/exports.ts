@@ -104,7 +104,9 @@ export function mangaExports(ctx: Context, channels: MangaChannels, settings: Ma
     const startAt = join(settings.mangaFolder(), name)
     download.askWith({ title: 'Save Manga File', button: 'Save', startAt, filters: MANGA_FILTERS })
     download.once('done', (state, path) => {
-      if (state !== 'completed') return channels.tell('xm:save-cancelled')
+      if (state !== 'completed') channels.tell('xm:save-cancelled')
+      if (state === 'interrupted') tellFailed(basename(path || name))
+      if (state !== 'completed') return
       settings.save({ mangaDir: dirname(path) })
       app.addRecentDocument(path)
       remember(path, hash)

@@ -166,7 +166,9 @@ test('a command takes the first control that can be pressed', async () => {
 
   await page.getByRole('tab', { name: /Export/ }).click()
   await page.getByRole('dialog', { name: 'Export' }).waitFor()
+  await tell('xm:cmd', 'add-page')
   await page.keyboard.press('Escape')
+  await page.getByText('Page 1 of 1', { exact: true }).waitFor()
 
   // The page may build its menu anew.
   await page.locator('#xt-app-studio-options').evaluate(item => item.remove())

@@ -16,6 +16,8 @@ type Control = string | (() => HTMLElement | null | undefined)
 function clickIf(control: Control) {
   const element = typeof control === 'string' ? byId(control) : control()
   if (!element || element.matches(':disabled, .is-locked')) return false
+  // Behind the studio's question nothing can be pressed, and what it asks about must not change.
+  if (find('dialog:modal')?.contains(element) === false) return false
   element.click()
   return true
 }

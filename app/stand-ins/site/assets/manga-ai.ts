@@ -17,7 +17,7 @@ let doing = ''
 
 const localAi = async () => ((await suite?.localAi.state())?.route === 'local' ? suite?.localAi : undefined)
 
-function say(message: string) {
+export function say(message: string) {
   doing = message
   $('xt-mgc-gen-overlay-msg').textContent = `${message}…`
 }
@@ -40,10 +40,16 @@ export async function whileBusy(message: string, job: () => Promise<void>) {
   }
   isStopped = false
   showFailure('')
+  $('xt-mgc-export-ready-banner').hidden = true
   say(message)
   setBusy(true)
   await job().catch(error => isStopped || showFailure(sentenceOf(error)))
   setBusy(false)
+}
+
+/** Ends the work that the person has stopped. */
+export function checkStop() {
+  if (isStopped) throw new Error('Stopped.')
 }
 
 export function stop() {
@@ -79,7 +85,7 @@ async function askPainter(scene: string, isWide: boolean) {
   const local = await localAi()
   if (!local) return stringOf((await call('public-tool-manga', { action: 'draw', ...panel })).image)
   const { prompt, short_prompt } = await call('public-tool-manga', { action: 'local_prompt', ...panel })
-  if (isStopped) throw new Error('Stopped.')
+  checkStop()
   const request = { prompt: stringOf(prompt), shortPrompt: stringOf(short_prompt), aspect: isWide ? '16:9' : '1:1' }
   return made(await local.generate(request)).dataUrl
 }

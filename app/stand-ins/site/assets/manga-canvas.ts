@@ -49,7 +49,7 @@ function wrapped(pen: CanvasRenderingContext2D, text: string, width: number) {
     if (lines.length && pen.measureText(longer).width <= width) lines[lines.length - 1] = longer
     else lines.push(word)
   }
-  return lines.slice(0, 6)
+  return lines.length > 6 ? [...lines.slice(0, 5), `${lines[5]} …`] : lines
 }
 
 function write(pen: CanvasRenderingContext2D, lines: string[], x: number, y: number, colour: string) {

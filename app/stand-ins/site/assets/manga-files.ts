@@ -4,7 +4,7 @@ import { zipSync } from 'fflate'
 import { parseJson } from '../../../src/common/json.ts'
 import { recordOf } from '../../../src/common/values.ts'
 import { $, sentenceOf } from './calls.ts'
-import { whileBusy } from './manga-ai.ts'
+import { checkStop, say, whileBusy } from './manga-ai.ts'
 import { blank, drawPage } from './manga-canvas.ts'
 import { projectOf } from './manga-model.ts'
 import { changed, openPage, replaceProject, showFailure, showToast, state } from './manga-state.ts'
@@ -22,15 +22,16 @@ function download(download: string, file: Blob) {
   return link
 }
 
-function exported(make: () => Promise<[name: string, file: Blob]>) {
-  const isEmpty = !openPage().some(({ art }) => art)
-  state.lastExportError = isEmpty ? 'Draw a panel of this page first.' : ''
+function exported(make: () => Promise<[name: string, file: Blob]>, panels = openPage()) {
+  const isEmpty = !panels.some(({ art }) => art)
+  state.lastExportError = isEmpty ? 'Draw a panel first.' : ''
   if (isEmpty) return showToast(state.lastExportError, 'warning')
   return whileBusy('Exporting', async () => {
     const [name, file] = await make().catch(error => {
       state.lastExportError = sentenceOf(error)
       throw error
     })
+    checkStop()
     Object.assign($('xt-mgc-export-ready-link'), download(name, file), { textContent: 'Download' })
     $('xt-mgc-export-ready-msg').textContent = 'Export ready.'
     $('xt-mgc-export-ready-banner').hidden = false
@@ -43,12 +44,15 @@ export const EXPORTS = {
   cbz: () =>
     exported(async () => {
       const files: Record<string, Uint8Array> = {}
-      for (const [n, page] of state.project.pages.entries()) {
+      const { pages } = state.project
+      for (const [n, page] of pages.entries()) {
+        say(`Exporting page ${n + 1} of ${pages.length}`)
         const picture = await png(await drawPage(state.project, page))
+        checkStop()
         files[`${String(n + 1).padStart(3, '0')}.png`] = new Uint8Array(await picture.arrayBuffer())
       }
       return [`${title()}.cbz`, new Blob([new Uint8Array(zipSync(files, { level: 0 }))])]
-    }),
+    }, state.project.pages.flat()),
 
   social: () =>
     exported(async () => {

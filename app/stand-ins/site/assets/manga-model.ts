@@ -18,6 +18,8 @@ export interface Project {
   /** 0 until the account has it. */
   cloudProjectId: number
   title: string
+  /** By the clock of the computer that changed it. */
+  changedAt: number
   format: Format
   rightToLeft: boolean
   /** At least one, each of four panels. */
@@ -34,12 +36,13 @@ export const pageOf = (panels?: unknown): Panel[] =>
 
 /** A whole project, whatever is given. */
 export function projectOf(given: unknown): Project {
-  const { id, cloudProjectId, title, format, rightToLeft, pages } = recordOf(given)
+  const { id, cloudProjectId, title, changedAt, format, rightToLeft, pages } = recordOf(given)
   const known = FORMATS.find(name => name === format) ?? 'manga'
   return {
     id: stringOf(id) || crypto.randomUUID(),
     cloudProjectId: Number(cloudProjectId) || 0,
     title: stringOf(title).slice(0, 200),
+    changedAt: Number(changedAt) || 0,
     format: known,
     rightToLeft: Boolean(rightToLeft ?? known === 'manga'),
     pages: listOf(pages).length ? listOf(pages).map(pageOf) : [pageOf()],

@@ -4,13 +4,19 @@ import { parseJson } from '../../../src/common/json.ts'
 import { recordOf } from '../../../src/common/values.ts'
 import { $, call, sentenceOf } from './calls.ts'
 import { drawPage } from './manga-canvas.ts'
-import { hasWork, type Project, projectOf } from './manga-model.ts'
+import { hasWork, type Panel, type Project, projectOf } from './manga-model.ts'
 
 const KEPT = 'xm-open-project'
 const SAVE_AFTER = 600
 
 export const state = { project: projectOf({}), page: 0, step: 1, isBusy: false, lastExportError: '' }
 export const openPage = () => state.project.pages[state.page]
+
+/** Of the open project, and how many of them the account has. */
+let changes = 0
+let savedChanges = 0
+const isUnsaved = () => changes !== savedChanges
+let isShown = false
 
 export const redraw = () => document.dispatchEvent(new Event('xm:redraw'))
 
@@ -40,14 +46,48 @@ export function isAgreed(question: string) {
   return openDialog('xt-mgc-confirm')
 }
 
-/** A project too big for the page's storage still goes to the account. */
-export function keepHere() {
+/** What waits for the large store, and the work on that. */
+let large = ''
+let keeping: Promise<void> | null = null
+
+async function emptyLarge() {
+  while (large) {
+    const file = new Response(large)
+    large = ''
+    await caches
+      .open(KEPT)
+      .then(cache => cache.put('/', file))
+      .catch(() => {})
+  }
+  keeping = null
+}
+
+/** A few pages with pictures are too much for the page's small storage: it then notes only whose they are. */
+export async function keepHere() {
+  if (!isShown) return
+  const { project } = state
+  const text = JSON.stringify({ ...project, isSaved: !isUnsaved() })
   try {
-    localStorage.setItem(KEPT, JSON.stringify(state.project))
+    localStorage.setItem(KEPT, text)
   } catch {
-    localStorage.removeItem(KEPT)
+    localStorage.setItem(KEPT, JSON.stringify({ id: project.id, cloudProjectId: project.cloudProjectId }))
+    large = text
+    keeping ??= emptyLarge()
+    await keeping
   }
 }
+
+async function readKept() {
+  const small = recordOf(parseJson(localStorage.getItem(KEPT) ?? ''))
+  if (!small.id || small.pages) return small
+  const file = await caches.open(KEPT).then(cache => cache.match('/'))
+  const found = recordOf(parseJson((await file?.text()) ?? ''))
+  return found.id === small.id ? found : small
+}
+
+addEventListener('beforeunload', event => {
+  if (keeping && isUnsaved()) event.preventDefault()
+})
 
 interface Saved {
   ok: boolean
@@ -56,15 +96,37 @@ interface Saved {
   error?: string
 }
 
+const drawnSheets = new WeakMap<Panel[], { from: string; sheet: string }>()
+
+/** Drawn only when the page has changed: all of a long comic's take seconds. */
+async function sheetOf(project: Project, page: Panel[]) {
+  const from = JSON.stringify([project.format, project.rightToLeft, page])
+  const before = drawnSheets.get(page)
+  if (before?.from === from) return before.sheet
+  const sheet = (await drawPage(project, page)).toDataURL('image/jpeg', 0.8)
+  drawnSheets.set(page, { from, sheet })
+  return sheet
+}
+
 async function send(project: Project): Promise<Saved> {
+  const upTo = changes
+  const isOpen = () => project === state.project
+  const say = (label: string) => {
+    if (isOpen()) $('xt-mgc-cloud-save').textContent = label
+  }
+  say('Saving…')
   try {
-    const drawn = await Promise.all(project.pages.map(page => drawPage(project, page)))
-    const sheets = drawn.map(canvas => canvas.toDataURL('image/jpeg', 0.8))
+    const sheets: string[] = []
+    for (const page of [...project.pages]) sheets.push(await sheetOf(project, page))
     project.cloudProjectId = Number((await call('manga-project', { action: 'save', project, sheets })).project_id)
-    keepHere()
-    $('xt-mgc-cloud-save').textContent = 'Saved'
+    if (isOpen()) {
+      savedChanges = upTo
+      keepHere()
+    }
+    say(isUnsaved() ? 'Save' : 'Saved')
     return { ok: true, success: true, project_id: project.cloudProjectId }
   } catch (error) {
+    say('Save')
     const isOffline = error instanceof TypeError
     return { ok: false, success: false, error: isOffline ? 'Your account could not be reached.' : sentenceOf(error) }
   }
@@ -82,6 +144,10 @@ export function saveToAccount() {
 }
 
 export function changed() {
+  // A press while the project is on its way is none of its changes.
+  if (!isShown) return
+  changes++
+  state.project.changedAt = Date.now()
   keepHere()
   redraw()
   $('xt-mgc-cloud-save').textContent = 'Save'
@@ -91,42 +157,70 @@ export function changed() {
 
 function show(project: Project) {
   Object.assign(state, { project, page: 0, step: project.pages[0].some(({ art }) => art) ? 3 : 1 })
+  isShown = true
+  savedChanges = changes
   keepHere()
   redraw()
+}
+
+/** Nothing of the open project would be lost, or the person lets it go. */
+async function isFree() {
+  while (hasWork(state.project) && isUnsaved())
+    if (!(await saveToAccount()).ok)
+      return isAgreed('The open project could not be saved to your account. Its last changes will be lost.')
+  return true
 }
 
 export const busyMessage = () =>
   state.isBusy ? 'The studio is still working. Wait until it is done, or press Stop.' : ''
 
-/** Once the open one is safe, or the person has let it go. */
 export async function replaceProject(project: Project) {
   if (state.isBusy) {
     showToast(busyMessage(), 'warning')
     return false
   }
-  const isSafe = !hasWork(state.project) || (await saveToAccount()).ok
-  if (
-    !isSafe &&
-    !(await isAgreed('The open project could not be saved to your account. Its last changes will be lost.'))
-  )
-    return false
+  if (!(await isFree())) return false
   history.replaceState(null, '', location.pathname)
   showFailure('')
   show(project)
   return true
 }
 
+/** Null when the account has no such comic, or can't be reached. */
+async function fromAccount(id: unknown) {
+  const { project } = await fetch(`/api/manga-project.php?id=${id}`)
+    .then(answer => answer.json())
+    .catch(() => ({}))
+  return project ? projectOf({ ...recordOf(project.data), cloudProjectId: project.id }) : null
+}
+
+/** What is kept here may be old: the page's storage forgets its last minutes when the browser dies. */
+async function showKept() {
+  const stored = await readKept()
+  const kept = projectOf(stored.pages ? stored : { format: $('xtMangaCreator').dataset.studio })
+  // The account may have it, and its number never have come.
+  const id = stored.cloudProjectId || (hasWork(kept) && kept.id)
+  const saved = id ? await fromAccount(id) : null
+  if (saved && (!stored.pages || saved.changedAt > kept.changedAt)) return show(saved)
+  show(kept)
+  // The page was left before its last changes had reached the account.
+  if (stored.isSaved === false) changed()
+}
+
 /** The one that the address names, else the last one, else a new one. */
 export async function openFirstProject() {
   const asked = new URLSearchParams(location.search)
   const id = Number(asked.get('manga_project_id'))
-  const fresh = { format: $('xtMangaCreator').dataset.studio }
-  const kept = projectOf(parseJson(localStorage.getItem(KEPT) ?? '') ?? fresh)
-  if (id && id !== kept.cloudProjectId) {
-    const { project } = await (await fetch(`/api/manga-project.php?id=${id}`)).json()
-    if (project) return show(projectOf({ ...recordOf(project.data), cloudProjectId: id }))
-    showFailure('This comic was not found.')
+  const stored = await readKept()
+  const isOther = id > 0 && id !== stored.cloudProjectId
+  if (!isOther || stored.isSaved === false) await showKept()
+  if (isOther && (await isFree())) {
+    const other = await fromAccount(id)
+    if (other) show(other)
+    else {
+      await showKept()
+      showFailure('This comic could not be opened. Reload the page (F5) to try again.')
+    }
   }
-  show(kept)
-  if (asked.has('new')) await replaceProject(projectOf(fresh))
+  if (asked.has('new')) await replaceProject(projectOf({ format: $('xtMangaCreator').dataset.studio }))
 }

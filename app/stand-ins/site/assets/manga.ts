@@ -26,7 +26,13 @@ const root = $('xtMangaCreator')
 const field = (id: string) => $<HTMLInputElement>(id)
 const all = (selector: string) => [...root.querySelectorAll<HTMLElement>(selector)]
 
+const isIdle = () => {
+  if (state.isBusy) showToast(busyMessage(), 'warning')
+  return !state.isBusy
+}
+
 async function openBrief({ text = '' } = {}) {
+  if (!isIdle()) return
   if ($<HTMLDialogElement>('xt-brf').open) return
   field('xt-brf-text').value = text
   field('xt-brf-title').value = ''
@@ -34,7 +40,7 @@ async function openBrief({ text = '' } = {}) {
 }
 
 async function openExport() {
-  if (state.isBusy || !(await openDialog('ps-export'))) return
+  if (!isIdle() || !(await openDialog('ps-export'))) return
   const kind = root.querySelector<HTMLInputElement>('[name="kind"]:checked')!.value
   EXPORTS[kind as keyof typeof EXPORTS]()
 }
@@ -95,10 +101,13 @@ async function draw() {
 function applyFormat(given: unknown) {
   const format = FORMATS.find(name => name === given)
   if (!format) return false
-  Object.assign(state.project, { format, rightToLeft: format === 'manga' })
-  changed()
+  if (format !== state.project.format) {
+    if (!isIdle()) return false
+    Object.assign(state.project, { format, rightToLeft: format === 'manga' })
+    changed()
+  }
   if (format !== 'webtoon' && format !== root.dataset.studio)
-    location.assign(format === 'comic' ? '/tools/ai-comic-studio' : '/tools/ai-manga-generator')
+    keepHere().then(() => location.assign(format === 'comic' ? '/tools/ai-comic-studio' : '/tools/ai-manga-generator'))
   return true
 }
 
@@ -117,9 +126,15 @@ async function deletePage() {
 }
 
 let zoom = 1
+/** What is in the middle stays there. */
 function zoomTo(level: number) {
+  const stage = $('xt-mgc-canvas-stage')
+  const middle = () => [stage.scrollLeft + stage.clientWidth / 2, stage.scrollTop + stage.clientHeight / 2]
+  const [x, y] = [middle()[0] / stage.scrollWidth, middle()[1] / stage.scrollHeight]
   zoom = clamp(level, 0.5, 4)
   $('ps-canvas').style.setProperty('--zoom', String(zoom))
+  const [nowX, nowY] = middle()
+  stage.scrollBy(x * stage.scrollWidth - nowX, y * stage.scrollHeight - nowY)
 }
 
 async function save() {
@@ -148,8 +163,12 @@ const PRESSES: Record<string, () => unknown> = {
   'xt-mgc-fit-canvas': () => zoomTo(1),
 }
 
+/** A quick hand turns several pages, or zooms by several steps. */
+const OFTEN = /^xt-mgc-(?:prev|next|zoom)/
+
 function wireControls() {
-  for (const [id, pressed] of Object.entries(PRESSES)) $(id).addEventListener('click', () => pressed())
+  for (const [id, pressed] of Object.entries(PRESSES))
+    $(id).addEventListener('click', ({ detail }) => void ((detail === 2 && !OFTEN.test(id)) || pressed()))
   for (const tab of all('[data-step]')) tab.addEventListener('click', () => go({ step: Number(tab.dataset.step) }))
   for (const option of all('.ps-style__opt')) option.addEventListener('click', () => applyFormat(option.dataset.format))
   document.addEventListener('click', ({ target }) => {
@@ -189,7 +208,8 @@ Object.assign(window, {
 const asked = new URLSearchParams(location.search)
 wireControls()
 followAi()
-Promise.all([openFirstProject(), document.fonts.load('500 24px Inter').then(redraw)]).then(() => {
+Promise.all([openFirstProject(), document.fonts.load('500 24px Inter')]).then(() => {
+  redraw()
   Object.assign(window, { DUZavovUrorezBooted: true })
   for (const what of ['together', 'publish']) if (asked.has(what)) openDialog(`ps-${what}`)
   let opening: Promise<unknown> = Promise.resolve()

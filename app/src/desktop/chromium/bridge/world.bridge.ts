@@ -1,5 +1,6 @@
 import { stackOf } from '../../../common/errors.ts'
 import type { BridgeHost } from '../../bridge-types.ts'
+import { keepBrowserKeys } from './browser-keys.ts'
 import { replaceChoosers } from './choosers.ts'
 import { createMembrane, sayHello } from './membrane.ts'
 import type { PageHelp, Setup } from './messages.ts'
@@ -83,5 +84,6 @@ Object.assign(globalThis, {
 send({ kind: 'hello', address: location.href, main: isMain })
 reportPage(send, isMain)
 replaceChoosers()
+keepBrowserKeys()
 showTitles()
 stillCaret()

@@ -17,8 +17,13 @@ function move(from: string, to: string) {
   } catch {
     // Another drive: copied beside its place first, so that no half file ever bears the name.
     const part = `${to}.part`
-    copyFileSync(from, part, constants.COPYFILE_FICLONE)
-    renameSync(part, to)
+    try {
+      copyFileSync(from, part, constants.COPYFILE_FICLONE)
+      renameSync(part, to)
+    } catch (error) {
+      rmSync(part, { force: true })
+      throw error
+    }
     rmSync(from, { force: true })
   }
 }

@@ -16,6 +16,13 @@ const heldButton = (buttons: number): Button => buttonOf(BITS.findIndex(bit => b
 
 const ACTIONS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased' } as const
 
+/** With Ctrl, the hidden browser takes these before any page: it would close the page, or show another tab. */
+const BROWSER_FIRST = /^(?:[ntw]|Tab|PageUp|PageDown|F4)$/i
+
+/** The browser knows its shortcuts by this number, a page its own by the key's name. */
+const keyNumber = ({ key, keyCode, modifiers }: Of<'key'>) =>
+  modifiers & CTRL && BROWSER_FIRST.test(key) ? 0 : keyCode
+
 function typedText({ key, modifiers }: Of<'key'>) {
   if (modifiers & (ALT | CTRL | META)) return undefined
   if (key === 'Enter') return '\r'
@@ -78,8 +85,8 @@ export function createInput(
       unmodifiedText: text,
       key: input.key,
       code: input.code,
-      windowsVirtualKeyCode: input.keyCode,
-      nativeVirtualKeyCode: input.keyCode,
+      windowsVirtualKeyCode: keyNumber(input),
+      nativeVirtualKeyCode: keyNumber(input),
       location: input.location,
       isKeypad: input.location === 3,
       autoRepeat: input.repeat,

@@ -134,6 +134,21 @@ test('keys, dead keys and pasted text reach the field that has the focus', async
   expect(copies).toEqual([])
 })
 
+test('the hidden browser leaves its shortcuts to the page, and text its editing', async () => {
+  const [CTRL, SHIFT] = [2, 8]
+  click(20, 60)
+  await log()
+  press('=', 'Equal', 187, CTRL)
+  press('F4', 'F4', 115, CTRL)
+  press('PageDown', 'PageDown', 34, CTRL)
+  press('W', 'KeyW', 87, CTRL | SHIFT)
+  press('i', 'KeyI', 73, CTRL)
+  await eventually(() => page.runScript('document.queryCommandState("italic")')).toBe(true)
+  expect(await log()).toEqual(['=', 'F4', 'PageDown', 'W', 'i'].map(name => [name, true]))
+  expect(await page.runScript('devicePixelRatio')).toBe(1)
+  press('i', 'KeyI', 73, CTRL)
+})
+
 test('files that are dropped or chosen can be found on disk by the bridge', async () => {
   const [one, two] = ['one.png', 'two.png'].map(name => join(suite.folder, name))
   writeFileSync(one, 'first')
