@@ -232,6 +232,28 @@ test('the next person finds nothing of the last one', async () => {
   })
 })
 
+test('an idea outlives a sign-in that ends, for its own person only', async () => {
+  let email = ''
+  const answers = { 'account.signIn': () => ({ ok: true, account: { id: email, name: 'Ada', email } }) }
+  await opened(answers, async (shell, page) => {
+    const box = page.getByLabel(/^Describe your book/)
+    const signInAgain = async (as: string) => {
+      email = as
+      await shell.send('account', { signedIn: false })
+      await page.getByLabel('Email').fill(email)
+      await page.getByLabel('Password', { exact: true }).fill('secret words')
+      await page.keyboard.press('Enter')
+      await box.waitFor()
+    }
+    await signInAgain('a@example.com')
+    await box.fill('A night porter')
+    await signInAgain('a@example.com')
+    expect(await box.inputValue()).toBe('A night porter')
+    await signInAgain('b@example.com')
+    expect(await box.inputValue()).toBe('')
+  })
+})
+
 test('an idea waits while the AI downloads or is still to be chosen, and while the person looks elsewhere', async () => {
   let write: object = { ready: false, downloading: true, model: 'm', name: 'Heron', pct: 37.6 }
   await opened({ 'ai.overview': () => ({ write }) }, async (shell, page) => {
@@ -520,7 +542,7 @@ test('an account that can’t be reached is not an account without books', async
     'library.all': () => ({ items, signedIn: true }),
     'library.unread': () => !items.length,
   }
-  await opened(answers, async (_, page) => {
+  await opened(answers, async (shell, page) => {
     await page.getByText('Your books are in your account, which can’t be reached just now.').waitFor()
     await page.getByRole('button', LIBRARY).click()
     await page.getByText('Your books, manga and comics are kept there').waitFor()
@@ -529,6 +551,15 @@ test('an account that can’t be reached is not an account without books', async
     await page.getByRole('button', { name: 'Try again' }).click()
     await page.getByRole('button', { name: 'What to do with “Salt Road”' }).waitFor()
     expect(await page.getByRole('button', { name: 'Try again' }).count()).toBe(0)
+
+    items = []
+    await shell.send('library', { ws: 'write' })
+    await page.getByRole('group', { name: 'Recents' }).getByText('can’t be reached just now').waitFor()
+    await page.getByRole('button', { name: 'Publish', exact: true }).click()
+    await page.getByText('are offered here again once it can').waitFor()
+    items = [book('1', 'Salt Road')]
+    await shell.send('library', { ws: 'write' })
+    await page.getByTitle('Get “Salt Road” ready to publish').waitFor()
   })
 })
 

@@ -106,11 +106,11 @@ QF.setPrefs = async patch => {
 
 /** The next person must find nothing of the last one: places, lists and waiting ideas go. */
 export function forgetPerson() {
+  for (const screen of Object.values(QF.pages)) screen?.forget?.()
   const { lastPlace, ...prefs } = QF.S.prefs
   // The audiobook page belongs to the computer: it stays open, and tells its place only when that changes.
   const nav = { ...noPlaces().nav, audio: QF.S.nav.audio }
   Object.assign(QF.S, nobody(), { prefs, nav })
-  for (const screen of Object.values(QF.pages)) screen?.forget?.()
 }
 
 /** A workspace's list lacks what the person has. Audiobooks are on this computer. */

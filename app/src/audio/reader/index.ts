@@ -1,4 +1,4 @@
-import { h, icon, iconBtn } from '../../shell/kit/elements.ts'
+import { dropSecondClicks, h, icon, iconBtn } from '../../shell/kit/elements.ts'
 import { followTheme } from '../../shell/kit/theme.ts'
 import type { ReaderState, ShownPage } from './state.ts'
 
@@ -101,9 +101,11 @@ function draw(state: ReaderState | null) {
   drawList(state)
 }
 
-const press = (id: string, action: (event: MouseEvent) => unknown) => at(id).addEventListener('click', action)
+const press = (id: string, action: () => unknown) => at(id).addEventListener('click', action)
 
 followTheme()
+// Of a double click the second would stop the reading on that the first began, or take off the next chapter too.
+dropSecondClicks(document.body, '#back, #forward')
 
 at('back').append(icon('arrow-left'))
 at('forward').append(icon('arrow-right'))
@@ -112,8 +114,7 @@ press('back', () => reader.nav('back'))
 press('forward', () => reader.nav('forward'))
 press('reload', () => reader.nav('reload'))
 press('first', () => reader.first())
-// The second click of a double one would stop what the first began.
-press('read-on', ({ detail }) => detail < 2 && reader.readOn(!isReadingOn))
+press('read-on', () => reader.readOn(!isReadingOn))
 press('add', () => reader.add(false))
 press('add-next', () => reader.add(true))
 press('done', () => reader.done())

@@ -75,7 +75,12 @@ test('reads on over pages that never finish loading and past a check, and shows 
   await frame.getByRole('listitem').getByText('Chapter 3 <b>x</b>').waitFor()
   expect(logged).toEqual([])
 
-  await frame.getByRole('button', { name: 'Done: make the book (3)' }).click()
-  expect((await result)?.chapters.map(({ url }) => url)).toEqual([1, 2, 3].map(n => `${SITE}/${n}`))
+  // A double click takes one chapter off, not the next one too.
+  await frame
+    .getByRole('button', { name: /^Remove/ })
+    .first()
+    .dblclick()
+  await frame.getByRole('button', { name: 'Done: make the book (2)' }).click()
+  expect((await result)?.chapters.map(({ url }) => url)).toEqual([2, 3].map(n => `${SITE}/${n}`))
   await eventually(() => [panel.isDestroyed(), view.isDestroyed()]).toEqual([true, true])
 }, 120_000)

@@ -115,6 +115,8 @@ test('the browser’s page about a failure is no chapter', async () => {
   }
   await says('That page didn’t open (Error: ERR_TIMED_OUT).')
   expect(await state()).toMatchObject({ readOn: false, page: {}, chapters: [{}, {}] })
+  await ask('readOn', true)
+  await says('Stopped: no story on this page.')
   await ask('go', `${SITE}/3`)
   await says('That page didn’t open')
   expect(await ask('add', true)).toBeNull()

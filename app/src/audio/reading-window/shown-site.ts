@@ -55,7 +55,9 @@ export function showSite(view: View, list: Collector, hooks: SiteHooks) {
   }
 
   async function look() {
-    if (state.opening || hasFailed || page.isDestroyed()) return
+    if (state.opening || page.isDestroyed()) return
+    // There is nothing to read, and whoever reads on must hear it.
+    if (hasFailed) return hooks.looked()
     const mine = ++looks
     const shown = await shownPage().catch((): ShownPage => ({}))
     // The person or the site has moved on, or a newer look is on its way.

@@ -33,6 +33,8 @@ export function accountAi(ctx: Context) {
   let asking: Promise<AccountAi | null> | null = null
   /** Counts the moments from which an earlier answer no longer holds. */
   let turn = 0
+  /** The site hasn't answered the last question, or not yet. */
+  let isAway = false
   let listed: { companies: Company[]; until: number } | null = null
 
   const own = () => (held?.token === account.token.get() ? held : null)
@@ -40,10 +42,12 @@ export function accountAi(ctx: Context) {
   async function ask(): Promise<AccountAi | null> {
     const token = account.token.get()
     if (!token) return null
+    isAway = true
     if (!(await account.ensurePaired())) return own()?.status ?? null
     const began = turn
     const { status, json } = await account.status()
     if (!status) return own()?.status ?? null
+    isAway = false
     // Overtaken by a change of way or of person, which this answer would undo.
     if (began !== turn || token !== account.token.get()) return ask()
     if (status !== 200 || !json?.success) return null
@@ -86,6 +90,7 @@ export function accountAi(ctx: Context) {
     status,
     companies,
     outdate,
+    isAway: () => isAway && !!account.token.get(),
     hasCompanies: () => listed !== null,
     companyName: (id: string) => listed?.companies.find(company => company.id === id)?.name || id || 'your AI company',
     forget() {

@@ -119,6 +119,14 @@ test('an own key is tested, then saved, then used, and is written nowhere here',
   expect(log() + JSON.stringify(ctx.prefs.data)).not.toContain('hush')
 })
 
+test('out of reach of the account from the start, the way that was chosen stands', async () => {
+  const { api, ctx, desktop } = await startAi({ route: 'xandrel' })
+  desktop.state.online = false
+  expect((await api['ai.overview']()).write.ready).toBe(false)
+  ctx.prefs.setIn('routes', 'write', 'plan')
+  expect((await api['ai.overview']()).write).toMatchObject({ ready: true, short: 'Quillane Forge AI' })
+})
+
 test('the account’s status: one request for all who ask, held, and kept without a connection', async () => {
   const { api, ctx, desktop } = await startAi({ route: 'xandrel' })
   await Promise.all([api['ai.overview'](), api['ai.overview'](), ctx.ai.status(true)])

@@ -1,5 +1,6 @@
 // Write's line in the overview, and its three ways as AI set-up shows them.
 
+import { inTime } from '../../common/time.ts'
 import type { LocalAi, ModelView } from '../../local-ai/service/types.ts'
 import type { Context } from '../context.ts'
 import type { AccountAiCache } from './account-ai.ts'
@@ -11,6 +12,7 @@ import { writeReady } from './write-route.ts'
 import { writerRows } from './writer-rows.ts'
 
 const HOSTED = 'Quillane Forge AI'
+const SILENT_MS = 1500
 
 const readyLine = (title: string, detail: string, short = detail) => ({ ready: true, title, detail, short })
 
@@ -91,15 +93,27 @@ export function writeRecords(ctx: Context, cache: AccountAiCache) {
     }
   }
 
+  /** Null after a moment's silence: what the site says later is told as a change. */
+  function statusSoon() {
+    const asked = cache.status()
+    return inTime(asked, SILENT_MS, () => {
+      asked.then(status => status && ctx.ai.changed())
+      return null
+    })
+  }
+
   return {
     /** The sidebar asks while the suite starts: the Local AI is made only when the answer depends on it. */
     async overview(): Promise<Partial<AiLine>> {
-      const status = await cache.status()
+      const status = await statusSoon()
+      // The site can't say otherwise: what was chosen stands.
+      const isAway = !status && cache.isAway()
       // For the name of a saved key's company.
       if (status && !cache.hasCompanies()) await cache.companies()
       const way = wayIn(status)
       if (way === 'local') ctx.getLocalAi()
-      if (!writeReady(ctx, status, way)) return comingWriter(ctx.localAi)
+      if (!writeReady(ctx, status, way) && !(isAway && (way === 'plan' || way === 'own_key')))
+        return comingWriter(ctx.localAi)
       if (way === 'plan') return readyLine(HOSTED, 'Online, with your account', HOSTED)
       if (way === 'own_key') return readyLine('Your own key', cache.companyName(status?.ownKey?.provider ?? ''))
       const serving = ctx.relay?.current

@@ -1,12 +1,15 @@
 // The person's books, manga and comics, as the studio site lists them. Whatever the site says is checked here.
 
 import type { LibraryItem } from '../../common/library-item.ts'
+import { inTime } from '../../common/time.ts'
 import { isRecord } from '../../common/values.ts'
 import { PAGES, SITE } from '../core/config.ts'
 import { isSite, studioUrl } from '../core/link-policy.ts'
 
 const LONGEST_PICTURE = 400_000
 const FRESH_MS = 20_000
+/** A site that keeps silent so long counts as out of reach while nothing is known of the lists. */
+const SILENT_MS = 4_000
 
 export interface SiteLists {
   write: LibraryItem[]
@@ -73,14 +76,18 @@ export function readLists(answer: unknown): SiteLists | null {
 
 /**
  * Keeps the last good answer for 20 seconds, and as the fallback for as long as the person stays. `ask` gives the
- * site's answer, or anything else when there is none.
+ * site's answer, or anything else when there is none. `cameLate` hears of the first lists when somebody no longer
+ * waited for them.
  */
-export function siteLists(ask: () => Promise<unknown>) {
+export function siteLists(ask: () => Promise<unknown>, cameLate: () => void) {
   let copy: SiteLists | null = null
+  /** Somebody was told that there are no lists while the site was still asked. */
+  let gaveUp = false
   let readAt = 0
   let reading: Promise<SiteLists> | null = null
 
   function read() {
+    gaveUp = false
     const run = ask()
       .catch(() => null)
       .then(answer => {
@@ -91,6 +98,7 @@ export function siteLists(ask: () => Promise<unknown>) {
         if (lists) {
           copy = lists
           readAt = Date.now()
+          if (gaveUp) cameLate()
         }
         return copy ?? NONE
       })
@@ -101,7 +109,13 @@ export function siteLists(ask: () => Promise<unknown>) {
   return {
     lists(force: boolean) {
       if (!force && copy && Date.now() - readAt < FRESH_MS) return Promise.resolve(copy)
-      return reading ?? read()
+      const asked = reading ?? read()
+      if (copy) return asked
+      const current = reading
+      return inTime(asked, SILENT_MS, () => {
+        if (reading === current) gaveUp = true
+        return copy ?? NONE
+      })
     },
     /** No list has come since the person did: none are known, which is not the same as having none. */
     isUnread: () => !copy,
@@ -113,6 +127,7 @@ export function siteLists(ask: () => Promise<unknown>) {
       copy = null
       readAt = 0
       reading = null
+      gaveUp = false
     },
   }
 }

@@ -1,7 +1,7 @@
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { testContext } from '../../../test/context.ts'
 import { SITE } from '../core/config.ts'
 import { qaPreview } from '../preview/qa-preview.ts'
@@ -74,6 +74,28 @@ test('an empty list tells whether the site could be read', async () => {
   expect([await titles(), unread()]).toEqual([[], true])
   site.reply = () => Response.json({ success: true, items: {} })
   expect([await titles(), unread()]).toEqual([[], false])
+})
+
+test('a silent site keeps nobody waiting; its first lists are told of when they come', async () => {
+  const { site, titles, ctx, events } = made
+  vi.useFakeTimers()
+  try {
+    let answer: (reply: Response) => void = () => {}
+    site.reply = () => new Promise(resolve => (answer = resolve))
+    const impatient = titles()
+    await vi.advanceTimersByTimeAsync(5000)
+    expect([await impatient, ctx.api['library.unread']!()]).toEqual([[], true])
+    expect(events()).toEqual([])
+    answer(listing('The Salt Road'))
+    await vi.advanceTimersByTimeAsync(1)
+    expect(events()).toEqual([
+      ['library', { ws: 'write' }],
+      ['library', { ws: 'manga' }],
+    ])
+    expect(await titles()).toEqual(['The Salt Road'])
+  } finally {
+    vi.useRealTimers()
+  }
 })
 
 test('signed out, the site is not asked, and what is on this computer stays listed', async () => {

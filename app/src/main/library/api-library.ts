@@ -94,7 +94,11 @@ export function apiLibrary(ctx: Context) {
       signal: AbortSignal.timeout(SITE_LIMIT_MS),
     })
     return answer.status === 200 ? answer.json() : null
-  })
+  }, cameLate)
+
+  function cameLate() {
+    for (const ws of ['write', 'manga'] as const) ctx.send('library', { ws })
+  }
 
   async function listOf(ws: Workspace, force: boolean, all = false): Promise<LibraryItem[]> {
     if (ws === 'audio') {

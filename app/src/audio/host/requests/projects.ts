@@ -71,7 +71,15 @@ export function projectRequests(host: Host, booted: Booted) {
 
   return {
     'project.list': () => media(studio.list()),
-    'project.get': pid => media(studio.summary(pid)),
+    async 'project.get'(pid) {
+      try {
+        return await media(studio.summary(pid))
+      } catch (error) {
+        // Its files may have been moved away: the suite's lists stop offering it.
+        host.listsChanged()
+        throw error
+      }
+    },
     async 'project.update'(pid, patch) {
       const summary = await studio.update(pid, patch)
       learn(recordOf(patch).settings, summary.data.settings)

@@ -24,7 +24,7 @@ const NOTICE_MS = 3000
 const SHOWN_IN_PLACE = new Set(['import', 'cast', 'castVoices'])
 const BACK_BUTTON = 3
 /** Each press goes one step on, and people press them in quick succession. */
-const STEPPERS = '.play-bar button:not(.play-main), .listen-top, .search-hits'
+const STEPPERS = '.play-bar .icon-btn, .search-hits .icon-btn, .listen-top button:not([aria-pressed])'
 /** Asked for before the first screen needs them, so that no word shows up after the others. */
 const FACES = ['400 14px Geist', '500 14px Geist', '600 14px Geist', '400 17px Newsreader', '500 17px Newsreader']
 

@@ -72,7 +72,7 @@ test('it resumes the kept place, and keeps place, settings and bookmarks across 
   await press('b')
   await press('ArrowLeft')
   await button('Smaller text').click()
-  await button('Easier reading').click()
+  await button('Easier reading').dblclick()
   await it.page.getByLabel('Speed').selectOption('1.5')
   await until(() => saved().opts.rate === 1.5)
   expect(saved()).toMatchObject({ cid: cid(1), t: 0, opts: { size: 14, easy: true }, bookmarks: [{ t: 8 }] })
@@ -129,6 +129,15 @@ test('the next chapter starts by itself, unless the sleep timer waits for the en
   await toast('That’s the end of what is recorded.')
   await it.inPage(A => A.project.goTab('listen'))
   await until(() => saved().cid === cid(2) && saved().t === 0)
+})
+
+test('two quick steps go two chapters on', async () => {
+  await open()
+  const release = it.hold('project.chapter')
+  await press(']')
+  await press(']')
+  release()
+  await it.page.getByText('The Salt Road · Chapter 3 of 3').waitFor()
 })
 
 test('the sleep fade gives the volume back, also when it is called off', async () => {

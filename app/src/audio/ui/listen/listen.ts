@@ -75,7 +75,7 @@ function drawPlayer(area: HTMLElement, book: Book): Player {
     record: listenRecordOf(book),
     chapter: null,
     track: null,
-    opening: { plays: false },
+    opening: { cid: '', plays: false },
     from: 0,
     screen: {
       root,

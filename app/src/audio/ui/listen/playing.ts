@@ -151,7 +151,7 @@ export function playingOf(visit: Visit, left: () => void) {
     const turn = openings.take()
     const current = () => turn() && isShown(visit)
     const { screen, book } = visit
-    const opening = { plays }
+    const opening = { cid, plays }
     visit.opening = opening
     stopTicks()
     heard.flush()
@@ -190,8 +190,9 @@ export function playingOf(visit: Visit, left: () => void) {
     return true
   }
 
+  /** Counted from the chapter on its way, so that quick steps go as far as slow ones. */
   const neighbour = (direction: -1 | 1) =>
-    visit.chapter ? neighbourOf(bookOf(visit).chapters, visit.chapter.id, direction) : undefined
+    neighbourOf(bookOf(visit).chapters, visit.opening?.cid || visit.chapter?.id || '', direction)
 
   /** A second step, taken before the first one's chapter is there, plays on too. */
   const changeTo = (cid: string) => open(cid, 0, isPlaying(visit) || !!visit.opening?.plays)

@@ -28,8 +28,8 @@ export interface Visit {
   chapter: Chapter | null
   /** Null while the chapter is being joined, and when that failed. */
   track: Track | null
-  /** The chapter on its way: whether it plays once it is there. */
-  opening: { plays: boolean } | null
+  /** The chapter on its way, and whether it plays once it is there. */
+  opening: { cid: string; plays: boolean } | null
   /** Where the open chapter starts, for as long as it has no track. */
   from: number
 }

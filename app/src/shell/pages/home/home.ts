@@ -14,6 +14,8 @@ const MOST = 240
 let painters: { ai(): void; recents(): void; greet(): void } | null = null
 /** Keeps what is typed there for when the person comes back; null once it was started. */
 let keepIdea: (() => void) | null = null
+/** What waited on a Home when its person's sign-in ended. Nobody else gets it. */
+let unsent: { email: string; draft: NonNullable<typeof QF.S.draft> } | null = null
 
 const chip = (iconName: string, label: string, title: string, onclick: () => void) =>
   h('button.chip', { type: 'button', title, onclick }, icon(iconName, 'sm'), h('span', label))
@@ -282,7 +284,15 @@ function paintRecents(ws: Workspace, head: HTMLElement, list: HTMLElement) {
   )
 }
 
+function takeBack() {
+  const email = QF.S.account?.email
+  if (!email || !unsent) return
+  if (unsent.email === email) QF.S.draft ??= unsent.draft
+  unsent = null
+}
+
 function render(root: HTMLElement) {
+  takeBack()
   const { ws, draft } = QF.S
   const words = COPY[ws]
   const waiting = draft?.ws === ws ? draft : null
@@ -341,6 +351,9 @@ QF.pages.home = {
   account: () => painters?.greet(),
   leave: () => keepIdea?.(),
   forget: () => {
+    if (QF.S.route.page === 'home') keepIdea?.()
+    const { draft, account } = QF.S
+    if (draft && account?.email) unsent = { email: account.email, draft }
     painters = null
     keepIdea = null
   },

@@ -1,5 +1,6 @@
 import type { KeyedItem, LibraryItem } from '../../../common/library-item.ts'
 import type { Route, Workspace } from '../../../common/route.ts'
+import { inTime } from '../../../common/time.ts'
 import { readAccountLists } from '../../frame/routing.ts'
 import { add, type Child, h, icon } from '../../kit/elements.ts'
 import { note } from '../../kit/rows.ts'
@@ -33,6 +34,9 @@ const fresh = () => ({
   stale: false,
 })
 
+/** So long the cards wait for their marks of what is shared, and a menu for newer lists. */
+const PATIENCE_MS = 1000
+
 let state = fresh()
 /** The parts of the screen while it is drawn. */
 let view: { find: HTMLInputElement; tabs: HTMLElement; box: HTMLElement } | null = null
@@ -44,17 +48,25 @@ const held = (): Held => ({ shelf: state.shelf ?? shelf([]), shared: state.share
 
 async function load(force: boolean) {
   const current = isPerson
-  const [all, shared] = await Promise.all([
-    QF.call('library.all', force).catch(() => null),
-    QF.sharedMap(force).catch(() => null),
-  ])
+  const marks = markShared(force)
+  const all = await QF.call('library.all', force).catch(() => null)
+  const marked = await inTime(marks, PATIENCE_MS, () => null)
   if (!current()) return
   const items = (all as { items?: KeyedItem[] } | null)?.items
   if (Array.isArray(items)) state.shelf = shelf(items)
   state.shelf ??= shelf([])
-  if (shared) state.shared = Object.fromEntries(Object.entries(shared).filter(([, item]) => !item?.removed))
   // As far down as the person has come: the list must not jump under them.
   await search(drawn)
+  if (marked === null) marks.then(came => came && current() && paint(drawn))
+}
+
+/** False when it can't be told what is shared. */
+async function markShared(force: boolean) {
+  const current = isPerson
+  const shared = await QF.sharedMap(force).catch(() => null)
+  if (!shared || !current()) return false
+  state.shared = Object.fromEntries(Object.entries(shared).filter(([, item]) => !item?.removed))
+  return true
 }
 
 // Empty places
@@ -361,7 +373,8 @@ QF.itemMenu = async (event, ws, row) => {
   if (!state.shelf || state.stale) {
     const force = state.stale
     state.stale = false
-    await load(force)
+    const loading = load(force)
+    await (state.shelf ? inTime(loading, PATIENCE_MS) : loading)
     if (QF.S.route !== route) return
   }
   const now = held()

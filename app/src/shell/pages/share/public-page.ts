@@ -162,10 +162,13 @@ function contents({ profile, items }: Shelf, first: boolean, close: (open?: bool
   )
 }
 
-/** Answers whether the page was saved as public. `first`: it is asked for on the way to sharing something. */
+/**
+ * Answers whether the page was saved as public, or null when the person could not be asked. `first`: it is asked for on
+ * the way to sharing something.
+ */
 export async function publicPage({ first = false } = {}) {
   const shelf = await shelfToActOn()
-  if (!shelf) return false
+  if (!shelf) return null
   const like = shelf.profile.handle ? '' : `, like ${accountsHost()}/u/your-name`
   const open = await QF.sheet<boolean>({
     title: first ? 'First, your public page' : 'Your public page',

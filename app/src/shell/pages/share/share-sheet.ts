@@ -122,7 +122,10 @@ function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => vo
     const link = form.link.trim()
     if (link && !isWebAddress(link)) return 'That link isn’t a web address. A link starts with https://'
     if (form.listed && !shareProfile()?.open) {
-      form.listed = await publicPage({ first: true })
+      const isOpen = await publicPage({ first: true })
+      // The choice stands for the next try.
+      if (isOpen === null) return
+      form.listed = isOpen
       who.show()
       if (!form.listed) return
     }

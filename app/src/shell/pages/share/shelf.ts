@@ -15,6 +15,8 @@ const UNREACHED = { title: 'Can’t reach Quillane Forge', text: 'Check your con
 
 /** Null until the first answer. */
 let heard: Heard | null = null
+/** What is shared, as it was last heard: a lost connection takes nothing off the shelf. */
+let known: Record<string, ShelfItem | undefined> = {}
 
 export async function refresh(force: boolean | 'act' = false) {
   const answer = await QF.call('share.state', force).catch(() => null)
@@ -24,6 +26,7 @@ export async function refresh(force: boolean | 'act' = false) {
 
 export function forgetShelf() {
   heard = null
+  known = {}
 }
 
 /** The service did not know the person, whom the suite takes for signed in. */
@@ -78,8 +81,9 @@ export function takeProfile(profile: Shelf['profile']) {
 
 export async function sharedMap(force?: boolean): Promise<Record<string, ShelfItem | undefined> | null> {
   const shelf = await refresh(!!force)
-  if (!shelf.ok) return shelf.code === 'off' ? null : {}
+  if (!shelf.ok) return shelf.code === 'off' ? null : known
   // A live share stands over one that was taken down, in whatever order the service lists them.
   const inOrder = shelf.items.filter(({ ref }) => ref).sort((a, b) => Number(b.removed) - Number(a.removed))
-  return Object.fromEntries(inOrder.map(item => [item.ref, item]))
+  known = Object.fromEntries(inOrder.map(item => [item.ref, item]))
+  return known
 }

@@ -38,6 +38,29 @@ test.each([
   await expect.poll(async () => (await stored()).links).toMatchObject([{ url: 'https://payhip.com/b/1' }])
 })
 
+test('the page and the readers show again by themselves once the service answers', async () => {
+  const answers = service()
+  let isAway = true
+  const unlessAway = (answer: () => object) => () => (isAway ? { ok: false, code: 'offline', error: 'No.' } : answer())
+  const { page, calls } = await readers({
+    ...answers,
+    'share.state': unlessAway(answers['share.state']),
+    'readers.state': unlessAway(answers['readers.state']),
+  })
+  await page.getByText('Can’t reach Quillane Forge.').waitFor()
+  await page.clock.install()
+  const asked = calls('share.state').length
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect.poll(() => calls('share.state').length).toBeGreaterThan(asked)
+  isAway = false
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(10_000)
+      return page.getByLabel(NEWS).count()
+    })
+    .toBe(1)
+})
+
 test('two quick changes of the links go to the page as one, and typed words outlast a loading', async () => {
   const { page, calls, send, focused, barriers } = await readers(service())
   const address = page.getByLabel('The book’s address at a store')

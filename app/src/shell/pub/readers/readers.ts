@@ -10,7 +10,7 @@ import { type Desk, pubSections } from '../desk.ts'
 import { busyButton } from '../kit/busy-button.ts'
 import { head } from '../kit/fields.ts'
 import { footNote } from '../kit/sources.ts'
-import { askAll, askReaders, keepFacts, type Screen } from './heard.ts'
+import { askAll, askReaders, type Heard, keepFacts, type Screen } from './heard.ts'
 import { itsPageGroup } from './its-page.ts'
 import { newsGroup } from './news.ts'
 import { notesGroup } from './notes.ts'
@@ -45,9 +45,16 @@ function whyNoReaders(screen: Screen) {
   return refused && h('div.pub-group', note('warn', 'Your readers couldn’t be read just now.', tryAgain(screen)))
 }
 
+const ASK_AGAIN_MS = 20_000
+
+/** The service said nothing: it may be back by itself. */
+const isAway = ({ sharing, readers, refused }: Heard) =>
+  sharing === 'offline' || (sharing === 'ok' && !readers && refused !== 'off')
+
 function render(box: HTMLElement, desk: Desk) {
   const body = h('div.readers', waiting('Looking at your page…'))
   const turns = takeTurns()
+  let again: ReturnType<typeof setTimeout> | undefined
   const screen: Screen = {
     desk,
     heard: { sharing: 'offline', shelf: {}, readers: null, refused: '', publicName: '' },
@@ -76,8 +83,10 @@ function render(box: HTMLElement, desk: Desk) {
 
   async function load() {
     const current = turns.take()
+    clearTimeout(again)
     const heard = await askAll()
     if (!current() || !box.isConnected) return
+    if (isAway(heard)) again = setTimeout(load, ASK_AGAIN_MS)
     screen.heard = heard
     keepFacts(desk, heard)
     screen.draw()
@@ -90,6 +99,7 @@ function render(box: HTMLElement, desk: Desk) {
   load()
   return () => {
     turns.end()
+    clearTimeout(again)
     sender.end()
     stopHearing()
   }
