@@ -1,3 +1,4 @@
+import { PDFDocument } from 'pdf-lib'
 import { expect, test } from 'vitest'
 import { addOutline, namedChapters } from '../../../../test/books/index.ts'
 import { readBook } from './read-file.ts'
@@ -22,4 +23,18 @@ test('or by the contents list that the file carries', async () => {
     TITLES.map((title, n) => [title, starts[n]]),
   )
   expect(await chapters(pdf)).toEqual(FOUND)
+})
+
+test('a running head goes, also where its page number is set before it', async () => {
+  const pdf = await PDFDocument.create()
+  for (const n of [1, 2, 3, 4]) {
+    const page = pdf.addPage([420, 595])
+    page.drawText(`${n}`, { x: 380, y: 560, size: 9 })
+    page.drawText('THE SALT ROAD', { x: 150, y: 560, size: 9 })
+    page.drawText('It rained, and nobody went out.', { x: 50, y: 520, size: 11 })
+  }
+  const { chapters } = await readBook(await pdf.save(), 'book.pdf')
+  expect(chapters.map(({ text }) => text.replace(/\s+/g, ' '))).toEqual([
+    Array(4).fill('It rained, and nobody went out.').join(' '),
+  ])
 })

@@ -19,10 +19,12 @@ function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
   for (const item of items) {
     if (!('str' in item)) continue
     const line = lines.at(-1)!
-    line.text += item.str
+    const [, , , , x, y] = item.transform as number[]
+    // A page number may be set before the running head that stands left of it.
+    const isApart = line.text && item.str.trim() && item.dir === 'ltr' && x + item.width + item.height < line.left
+    line.text += isApart ? ` ${item.str}` : item.str
     if (item.str.trim()) {
       const height = Math.round(item.height * 2) / 2
-      const [, , , , x, y] = item.transform as number[]
       line.height = Math.min(line.height || height, height)
       line.left = Math.min(line.left, x)
       line.right = Math.max(line.right, x + item.width)

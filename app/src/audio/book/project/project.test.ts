@@ -463,7 +463,9 @@ describe('snapshots', () => {
 
     const next = reopened(book)
     expect(texts(next)).toEqual(['One. More.', 'Two.', 'Three.'])
-    expect([next.data.author, next.chapter(three.id).lines[0].takes.length]).toEqual(['Meanwhile', 1])
+    expect(next.data.author).toBe('Meanwhile')
+    // Without a recording at the snapshot, it keeps the one made since.
+    expect(next.chapter(three.id).lines[0]).toMatchObject({ take: 0, takes: [{ n: 0 }] })
     expect(readdirSync(book.dir).filter(name => name.startsWith('restoring'))).toEqual([])
 
     // Cut off before even the record was written.

@@ -36,7 +36,9 @@ export function restoreChapter(now: Chapter, was: Chapter) {
       // Recorded anew under an old number: the file holds the new recording.
       return same && same.at !== take.at ? same : take
     })
-    return become(held, { ...line, takes: [...takes, ...since.values()] })
+    // A sentence that was not recorded then has no choice to go back to: it keeps the one made since.
+    const take = line.takes.length ? line.take : held.take
+    return become(held, { ...line, takes: [...takes, ...since.values()], take })
   })
   const gone = [...current.values()].filter(line => line.takes.length)
   return become(now, { ...was, lines, gone })

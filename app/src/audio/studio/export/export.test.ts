@@ -71,6 +71,17 @@ describe('what is gone from the disk', () => {
     expect((await studio.render(pid, cids[1])).missing).toBe(0)
   })
 
+  test('a chapter that is removed while the book is joined is left out', async () => {
+    const { studio, pid, cids, outDir } = await recorded([sentences(1), sentences(1, 'ferry')])
+    studio.once('export', () => void studio.removeChapter(pid, cids[0]))
+    const { files } = await studio.exportBook(pid, { outDir, format: 'mp3' })
+    expect(files.map(file => basename(file))).toEqual([
+      '01 - Opening Credits.mp3',
+      '02 - Chapter 2.mp3',
+      '03 - End Credits.mp3',
+    ])
+  })
+
   test('a book whose folder was taken away is not made anew by playing or exporting it', async () => {
     const { studio, pid, cids, dir, outDir } = await recorded([sentences(2)])
     rmSync(dir, { recursive: true })

@@ -94,13 +94,21 @@ async function chapterPart({ studio, book, signal }: Exporting, cid: string): Pr
   return { title, wav: file, map, cid, heard }
 }
 
+/** Without the chapters that are removed from the book meanwhile. */
 export async function partsOf(exporting: Exporting, cids: readonly string[]) {
+  const { book } = exporting
   const parts = await creditsPart(exporting, 'open')
   for (const [n, cid] of cids.entries()) {
-    begin(exporting, `Joining ${exporting.book.titleOf(cid)} (${n + 1} of ${cids.length})`)
-    parts.push(await chapterPart(exporting, cid))
+    if (!book.has(cid)) continue
+    begin(exporting, `Joining ${book.titleOf(cid)} (${n + 1} of ${cids.length})`)
+    try {
+      parts.push(await chapterPart(exporting, cid))
+    } catch (error) {
+      if (book.has(cid)) throw error
+    }
   }
-  return [...parts, ...(await creditsPart(exporting, 'close'))]
+  parts.push(...(await creditsPart(exporting, 'close')))
+  return parts.filter(({ cid }) => !cid || book.has(cid))
 }
 
 export function detailsOf({ studio, book }: Exporting): BookDetails {

@@ -89,9 +89,23 @@ export async function removeChapter(studio: StudioCore, pid: unknown, cid: unkno
     book.data.chapters = chapters
     throw error
   }
+  const { recorder } = studio
+  const { running } = recorder
+  // One that waits would fail later, for a chapter that nobody has any more.
+  for (const job of [...recorder.jobs, ...recorder.failedList()])
+    if (job.pid === book.id && job.cid === gone) recorder.stop(job.id)
   book.removeChapter(gone)
+  if (running?.pid === book.id && running.cid === gone) {
+    // The sentence being spoken still writes its sound.
+    const sweep = ({ job }: { job: { id: string } }) => {
+      if (job.id !== running.id) return
+      recorder.off('job', sweep)
+      if (!book.has(gone)) book.removeChapter(gone)
+    }
+    recorder.on('job', sweep)
+  }
   // The book's other chapters may have waited for this one to be checked.
-  if (studio.recorder.jobs.length) studio.recorder.kick()
+  if (recorder.jobs.length) recorder.kick()
   return summary(studio, pid)
 }
 

@@ -22,10 +22,7 @@ test('a book is queued chapter by chapter, each once', async () => {
     ['The Ninth Boat · Chapter 2 · 1 sentence', 2, 0],
   ])
   await studio.removeChapter(pid, cids[0])
-  expect(await studio.queue()).toMatchObject({
-    left: null,
-    jobs: [{ todo: { minutes: null } }, { todo: null }, { todo: null }],
-  })
+  expect((await studio.queue()).jobs).toMatchObject([{ cid: cids[2] }, { cid: cids[1] }])
   await studio.update(pid, { settings: { engine: null } })
   await expect(studio.record({ pid })).rejects.toThrow('Choose the voices first.')
 })

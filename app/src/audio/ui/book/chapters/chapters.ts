@@ -9,6 +9,7 @@ import { percent } from '../../kit/format.ts'
 import { A } from '../../kit/lib.ts'
 import { inPlace } from '../in-place.ts'
 import { failedRow } from '../recording/failed.ts'
+import { allHeld, BEHIND_ANOTHER } from '../recording/words.ts'
 import { openInStudio } from '../shared.ts'
 import { jobsOf, recordedOf, toRecordOf } from '../standing.ts'
 import { registerTab } from '../tabs.ts'
@@ -166,7 +167,8 @@ const toRecordStep = (label: string) => btn('sm', null, label, () => A.project.g
 function recordingBar({ chapters }: Book, jobs: readonly Job[]) {
   const running = jobs.find(({ state }) => state === 'running')
   const title = chapters.find(({ id }) => id === running?.cid)?.title ?? 'a chapter'
-  const going = running ? [`Recording ${title}`, 'audio-lines'] : ['Waiting for you to listen', 'headphones']
+  const still = allHeld(jobs) ? ['Waiting for you to listen', 'headphones'] : [BEHIND_ANOTHER, 'clock']
+  const going = running ? [`Recording ${title}`, 'audio-lines'] : still
   const [words, iconName] = A.state.queue.paused ? ['Recording is paused', 'pause'] : going
   return note('', [h('b', words), ` · ${plural(jobs.length, 'chapter')} in line`], {
     icon: iconName,

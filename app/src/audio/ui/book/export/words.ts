@@ -56,7 +56,7 @@ const EXPLANATIONS: readonly [RegExp[], string][] = [
   // The host puts the system's words for a full disk into a sentence of its own.
   [[/ENOSPC|no space|disk is full/i], 'The disk is full. Free some space, then export again.'],
   [
-    [/EACCES|EPERM|permission/i],
+    [/EACCES|EPERM|EROFS|permission/i],
     'The app isn’t allowed to write to the export folder. Choose another folder in Settings, then export again.',
   ],
 ]

@@ -12,7 +12,7 @@ import { countIs } from '../words.ts'
 import { failedRow } from './failed.ts'
 import { type BookInLine, bookInLine, modeSwitch } from './jobs.ts'
 import { stopJob, trustListenBack, view } from './view.ts'
-import { aboutAll, allHeld, chapterName } from './words.ts'
+import { aboutAll, allHeld, BEHIND_ANOTHER, chapterName } from './words.ts'
 
 const checkOf = (cid: string) => view.review?.chapters[cid]?.state
 
@@ -29,7 +29,9 @@ function entryOf({ id: pid, chapters }: Book): BookInLine {
 
 function standing(book: Book, jobs: readonly Job[]) {
   if (!jobs.length) return h('b', toRecordOf(book.stats) ? 'Not recording' : 'Every sentence is recorded')
-  const going = A.state.queue.paused ? 'Paused' : 'Recording'
+  const { paused, running } = A.state.queue
+  const behind = running && jobs.every(({ id }) => id !== running)
+  const going = paused ? 'Paused' : behind ? BEHIND_ANOTHER : 'Recording'
   return [
     h('b', allHeld(jobs) ? 'Waiting for you to listen' : going),
     ` · ${dotted(`${plural(jobs.length, 'chapter')} to go`, aboutAll(jobs))}`,

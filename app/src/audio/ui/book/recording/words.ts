@@ -23,6 +23,9 @@ export const aboutAll = (jobs: readonly Job[]) => about(jobs.reduce((sum, { todo
 export const allHeld = (jobs: readonly Job[]) =>
   jobs.length > 0 && jobs.every(({ held, state }) => held && state !== 'running')
 
+/** Said of a book whose chapters stand behind another book's. */
+export const BEHIND_ANOTHER = 'Waiting for its turn'
+
 export function since(started: number | null, now = Date.now()) {
   const seconds = started ? (now - started) / 1000 : 0
   return seconds < 60 ? 'just now' : `${fmtDur(seconds)} ago`
