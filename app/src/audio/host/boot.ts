@@ -135,7 +135,11 @@ function tellRecorded({ ctx }: Host, label = '') {
   const { notices } = ctx.desktop
   if (!ctx.win?.isFocused()) {
     if (notices.supported()) notices.show({ title: 'Recorded', body: label || 'A chapter is recorded.' })
-  } else if (ctx.studio !== 'audio') ctx.send('toast', { text: `Recorded: ${label || 'a chapter'}` })
+    return
+  }
+  // On the sign-in screen it would name the last person's book.
+  const isSignedOut = ctx.account?.token.get() === ''
+  if (ctx.studio !== 'audio' && !isSignedOut) ctx.send('toast', { text: `Recorded: ${label || 'a chapter'}` })
 }
 
 function onRecording(host: Host, news: RecordNews) {

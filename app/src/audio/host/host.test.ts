@@ -204,7 +204,7 @@ describe('the page and the shell', () => {
 
 describe('recording', () => {
   test('keeps the computer awake, tells of a chapter where the person looks, and is counted', async () => {
-    const audio = await start()
+    const audio = await start({ signedIn: true })
     const { ctx, desktop, call } = audio
     const { id, chapters } = await audio.sampleBook()
     await call('review.mode', id, 'later')

@@ -163,6 +163,8 @@ export interface Progress {
   chapter: number
   /** Seconds left in this stage; 0 while that isn't known. */
   eta: number
+  /** A drawing or another text had the computer's turn when this unit began. */
+  waits?: boolean
 }
 
 export type ReadEvent = { id: string } & (

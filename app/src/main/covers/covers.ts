@@ -54,6 +54,8 @@ declare module '../context.ts' {
     'covers.create': (seed: CoverSeed) => { ok: true; doc: CoverDoc } | Refusal
     /** `thumb` is a JPEG data address; with '' the old one stays. */
     'covers.save': (id: string, doc: CoverDoc, thumb: string) => { ok: true; updated: number } | Refusal
+    /** The thumbnail alone, for the project as it was saved at `updated`. */
+    'covers.thumb': (id: string, updated: number, thumb: string) => { ok: true } | Refusal
     'covers.remove': (id: string) => { ok: true } | Unanswered | Refusal
     'covers.duplicate': (id: string) => { ok: true; doc: CoverDoc } | Refusal
     /** One of the project's artworks. */
@@ -139,6 +141,10 @@ export function covers(ctx: Context) {
     'covers.get': guarded(get),
     'covers.create': guarded(seed => ({ ok: true, doc: store.create(seed) })),
     'covers.save': guarded((id, doc, thumb) => ({ ok: true, updated: store.save(id, doc, thumb).updated })),
+    'covers.thumb': guarded((id, updated, thumb) => {
+      store.repaint(id, updated, thumb)
+      return { ok: true }
+    }),
     'covers.remove': guarded(remove),
     'covers.duplicate': guarded(id => ({ ok: true, doc: store.duplicate(id) })),
     'covers.file': guarded(readArtwork),

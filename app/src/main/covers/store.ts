@@ -153,6 +153,14 @@ export function coverStore(root: string, changed: () => void) {
     return doc
   }
 
+  /** Painted after its project was left. A project that has changed since has a newer one, or will have. */
+  function repaint(id: unknown, updated: unknown, thumb: unknown) {
+    const doc = existing(id)
+    if (doc.updated !== updated) return
+    keepThumb(doc.id, thumb)
+    changed()
+  }
+
   function duplicate(from: unknown) {
     const source = existing(from)
     const { id, created } = create(source)
@@ -162,7 +170,7 @@ export function coverStore(root: string, changed: () => void) {
   }
 
   return {
-    ...{ dirOf, fileOf, read, existing, write, create, list, forBook, addArtwork, save, duplicate },
+    ...{ dirOf, fileOf, read, existing, write, create, list, forBook, addArtwork, save, repaint, duplicate },
     /** A page has fetched the project, with every artwork added so far. */
     seen: (id: string) => unseen.delete(id),
   }

@@ -31,11 +31,16 @@ test('a cover goes on a book, its audiobook and another book, and remembers each
   const { ctx, id, use, setCover, libraryChanged } = await start()
   const [first, second] = [1, 2].map(() => shelf(services).add(ADA.id).id)
   const link = (ws: string, id: unknown) => ({ ws, id: String(id), title: 'Salt' })
+  const audiobook = (id: string, cover: string) => ({ id, cover, fromBook: String(first) })
+  Object.assign(ctx.audio, {
+    recent: async () => [audiobook('own', 'data:image/jpeg;base64,/9j/'), audiobook('bare', '')],
+  })
 
   expect(await use('write', first, { square })).toMatchObject({ ok: true, book: link('write', first), also: [] })
   expect(bookCovers(services)[first]?.jpeg).toBe(tall.toString('base64'))
   expect(libraryChanged.mock.calls).toEqual([['write']])
   expect(readFileSync(ctx.covers.forBook(first))).toEqual(square)
+  expect(setCover.mock.calls).toEqual([['bare', ctx.covers.forBook(first)]])
 
   expect(await use('audio', 'p1')).toMatchObject({ book: link('write', first), also: [link('audio', 'p1')] })
   expect(setCover).toHaveBeenCalledWith('p1', join(ctx.covers.dirOf(id), 'for-audiobook.jpg'))

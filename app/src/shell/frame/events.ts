@@ -73,7 +73,8 @@ export function hearAi(message: AiMessage) {
       ai.pct = message.pct
       ai.text = message.text
       if (message.state === 'paused') ai.state = 'paused'
-      if (Math.floor(ai.pct ?? 0) === before || ws !== QF.S.ws || !isFramed()) continue
+      const isInFoot = ws === QF.S.ws || (ws === 'manga' && QF.S.coverAi)
+      if (Math.floor(ai.pct ?? 0) === before || !isInFoot || !isFramed()) continue
       drawFoot()
       if (QF.S.route.page === 'home') QF.pages.home?.ai?.()
     }

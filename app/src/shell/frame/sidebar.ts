@@ -160,7 +160,9 @@ const pulse = () => h('i.pulse', { 'aria-hidden': 'true' })
 
 function aiRow(onCovers: boolean) {
   const { ws, ai, coverAi, route } = QF.S
-  const line = onCovers ? aiLine('covers', coverAi) : aiLine(ws, ai?.[ws])
+  // Covers are drawn with Manga's art model, whose download its line tells.
+  const art = !coverAi?.ready && ai?.manga?.downloading ? ai.manga : coverAi
+  const line = onCovers ? aiLine('covers', art) : aiLine(ws, ai?.[ws])
   return h(
     'button.foot-row',
     {

@@ -56,6 +56,8 @@ function writePage(project_id: number) {
   let asked: ChapterLine | null = null
   /** The chapter that the AI is writing in. */
   let growing = 0
+  /** Under this name the tab keeps which chapter is open: the suite loads the page again when its AI changes. */
+  const OPEN = `open-chapter-${project_id}`
 
   async function save(isLast = false) {
     clearTimeout(timer)
@@ -113,6 +115,7 @@ function writePage(project_id: number) {
     // Another one was chosen meanwhile.
     if (asked !== chapter) return
     current = chapter
+    sessionStorage.setItem(OPEN, String(chapter.id))
     title.value = chapter.title
     text.value = String((whole as Json).content)
     text.readOnly = chapter.id === growing
@@ -209,7 +212,8 @@ function writePage(project_id: number) {
     chapters = answer.chapters as ChapterLine[]
     list()
     $<HTMLButtonElement>('addChapter').disabled = false
-    await (chapters[0] ? open(chapters[0]) : add())
+    const first = chapters.find(({ id }) => String(id) === sessionStorage.getItem(OPEN)) ?? chapters[0]
+    await (first ? open(first) : add())
     if (location.hash !== BEGIN) return ai.rejoin()
     history.replaceState(null, '', location.search)
     return ai.start('begin', chapters[0].id, 0)

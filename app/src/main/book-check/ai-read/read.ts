@@ -41,12 +41,12 @@ export const COULD_NOT_GO_ON = 'The AI couldn’t go on. Try again.'
 
 const MOST_FAILURES = 4
 
-export function asking(reader: Reader, signal: AbortSignal): Pick<Read, 'ask' | 'askInPassing'> {
+export function asking(reader: Reader, signal: AbortSignal, onWait: () => void): Pick<Read, 'ask' | 'askInPassing'> {
   let failures = 0
 
   async function answerTo(question: Question) {
     throwIfStopped(signal)
-    const answer = await reader.ask(question, signal)
+    const answer = await reader.ask(question, signal, onWait)
     if (answer.ok) failures = 0
     else if (answer.code === 'stopped') throw stopped()
     return answer

@@ -14,7 +14,7 @@ export interface Reader {
   /** How many tokens it reads at once. */
   tokens: number
   /** Never rejects. */
-  ask(question: Question, signal: AbortSignal): Promise<Answer>
+  ask(question: Question, signal: AbortSignal, onWait?: () => void): Promise<Answer>
 }
 
 const LOCAL_LIMIT_MS = 420_000
@@ -50,8 +50,8 @@ export function readerChoice(ctx: Context) {
 
   function local(): Reader | null {
     const who = writer.who()
-    const ask: Reader['ask'] = ({ system, user, max, temperature }, signal) =>
-      writer.ask(system, user, { max, temperature, signal, ms: LOCAL_LIMIT_MS })
+    const ask: Reader['ask'] = ({ system, user, max, temperature }, signal, onWait) =>
+      writer.ask(system, user, { max, temperature, signal, onWait, ms: LOCAL_LIMIT_MS })
     return who && { kind: 'local', label: who.name, tokens: who.ctx, ask }
   }
 

@@ -66,8 +66,13 @@ export function aiReads(desk: Desk, paceFileName: string) {
   function readOf({ bookId, book, reader, stages, kinds }: Order, job: Job, clock: ReturnType<typeof stageClock>) {
     let progress: Progress = { stage: stages[0], done: 0, total: 0, chapter: 0, eta: 0 }
     job.progress = progress
+    const show = () => tell({ id: bookId, state: 'reading', ...progress })
+    function onWait() {
+      progress.waits = true
+      show()
+    }
     const read: Read = {
-      ...asking(reader, job.stop.signal),
+      ...asking(reader, job.stop.signal, onWait),
       desk,
       bookId,
       chapters: book.chapters.map((chapter, place) => ({ ...chapter, place })),
@@ -90,8 +95,8 @@ export function aiReads(desk: Desk, paceFileName: string) {
       progress(done, place = -1) {
         throwIfStopped(job.stop.signal)
         const total = Math.max(progress.total, done + 1)
-        Object.assign(progress, { done, total, chapter: place + 1, eta: clock.reach(done, total) })
-        tell({ id: bookId, state: 'reading', ...progress })
+        Object.assign(progress, { done, total, chapter: place + 1, eta: clock.reach(done, total), waits: undefined })
+        show()
       },
     }
     return read

@@ -170,6 +170,9 @@ describe('a cover made later', () => {
     expect(await coverOf(id)).toBe('cover:c3')
     await save(id, { parts: { cover: 'cover:c1' } })
     expect(await coverOf(id)).toBe('cover:c1')
+    // Deleted, it gives way to the next.
+    covers.splice(0, covers.length, testCover('c4', BOOK))
+    expect(await coverOf(id)).toBe('cover:c4')
   })
 
   test('is never taken from another title by starting or opening one', async () => {

@@ -128,6 +128,7 @@ export async function saveAll(visit: Visit) {
   if (!state || busy) return
   const count = toMake(state)
   if (!count) return QF.toast('Nothing is ready to change yet.')
+  if (state.running) return QF.toast('Stop the AI’s reading first, or wait until it finishes.', 8000)
   const sure = await QF.sheet({
     title: count === 1 ? 'Make this change?' : `Make all ${num(count)} changes?`,
     text: 'Every change with new words ready is saved into the book in Write. The chapters as they were stay in each chapter’s revisions, so nothing is lost.',

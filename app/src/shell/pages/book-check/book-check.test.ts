@@ -150,7 +150,7 @@ test('while the AI reads: the bar follows this book alone, typed words stay, and
 })
 
 test('a failed first check has a way on; a fresh check is not run again; the goal is kept', async () => {
-  const { page, show, check, button, calls } = await start()
+  const { page, show, check, button, calls, id } = await start()
   check.troubles.push({ action: 'list_meta', how: 'drop' })
   await show()
   await page.getByRole('alert').getByText('The book couldn’t be read. Try again.').waitFor()
@@ -162,6 +162,9 @@ test('a failed first check has a way on; a fresh check is not run again; the goa
   await button('Library').click()
   await show()
   expect([calls('bookcheck.run').length, await goal.inputValue()]).toEqual([2, '5000'])
+  await button('Library').click()
+  await page.evaluate(id => QF.checkBook({ id, title: 'Renamed' }), id)
+  await page.getByText('A last read of “Renamed” as a whole').waitFor()
 })
 
 test('a verdict shows before it is kept, and is taken back when it can’t be', async () => {

@@ -76,7 +76,7 @@ function screenFor(visit: Visit) {
     const mayBeChecked = [state?.appliedAt, state?.counts.open === 0 && !state.running]
     drawOnChange(road, [book.title, !!QF.finishing(book.id), ...mayBeChecked], () => finishSteps('check', book))
     QF.redraw(finishing, () => finishingBar(visit))
-    lead.textContent = `A last read of “${book.title}” as a whole: what disagrees from chapter to chapter, what sounds machine-written, what repeats. Accept each change, or make them all at once. Nothing changes in your book until you say so.`
+    lead.textContent = `A last read of “${book.title || 'Your book'}” as a whole: what disagrees from chapter to chapter, what sounds machine-written, what repeats. Accept each change, or make them all at once. Nothing changes in your book until you say so.`
 
     const again = !state && btn('sm', null, 'Check again', () => checkByRule(visit))
     if (drawOnChange(trouble, [error, !state], () => !!error && note('bad', error, { action: again })) && error)
@@ -110,7 +110,7 @@ QF.pages.bookcheck = {
   render(root, route) {
     endVisit()
     const visit: Visit = {
-      book: { id: String(route.id ?? ''), title: route.title || 'Your book' },
+      book: { id: String(route.id ?? ''), title: route.title ?? '' },
       kept: null,
       said: new Map(),
       state: null,
@@ -133,8 +133,8 @@ QF.pages.bookcheck = {
       if (event.state === 'reading' && event.stage === running?.stage) {
         screen.moveBar(event)
         // A redraw before the next state must not put the bar back.
-        const { done, total, chapter, eta } = event
-        Object.assign(running, { done, total, chapter, eta, etaAll: eta && eta + running.etaAll - running.eta })
+        const { done, total, chapter, eta, waits } = event
+        Object.assign(running, { done, total, chapter, eta, waits, etaAll: eta && eta + running.etaAll - running.eta })
         quiet = setTimeout(() => refresh(visit), QUIET_MS)
         return
       }

@@ -53,7 +53,8 @@ export function showKept(visit: Visit) {
 export function take<State extends CheckState>(visit: Visit, answer: State | Refusal): answer is State {
   if (!answer.ok || !visit.isShown()) return false
   if (answer.ranAt) visit.kept = answer
-  visit.book.title = answer.title || visit.book.title
+  // The check keeps the name that the book had when it was last checked.
+  visit.book.title ||= answer.title
   showKept(visit)
   return true
 }

@@ -13,8 +13,9 @@ test('times', () => {
 
 test('the progress line tells the whole read’s time only when the rest is long', () => {
   const progress = { stage: 'lines', chapter: 4, done: 2, total: 9, eta: 600 } as const
-  expect([runLine({ ...progress, chapter: 0, eta: 0 }, 900), runLine(progress, 120), runLine(progress, 3000)]).toEqual([
-    'Writing better lines · 2 of 9',
+  const first = { ...progress, chapter: 0, eta: 0, waits: true }
+  expect([runLine(first, 900), runLine(progress, 120), runLine(progress, 3000)]).toEqual([
+    'Waiting for the AI to finish something else · Writing better lines · 2 of 9',
     'Writing better lines · chapter 4 · 2 of 9 · about 10 minutes left in this step',
     'Writing better lines · chapter 4 · 2 of 9 · about 10 minutes left in this step, about 1 hour for the whole read',
   ])

@@ -22,9 +22,10 @@ export function mins(seconds: number) {
 }
 
 /** `rest` is the seconds that the read takes after this stage. */
-export function runLine({ stage, chapter, done, total, eta }: Progress, rest: number) {
+export function runLine({ stage, chapter, done, total, eta, waits }: Progress, rest: number) {
   const whole = rest > 120 ? `, ${mins(eta + rest)} for the whole read` : ''
   return [
+    waits && 'Waiting for the AI to finish something else',
     STAGE.get(stage) ?? 'Reading',
     chapter && `chapter ${num(chapter)}`,
     `${num(done)} of ${num(total)}`,

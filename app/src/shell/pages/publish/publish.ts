@@ -59,8 +59,10 @@ function heard(message: PubEvent | null) {
 
 const page = {
   render(root: HTMLElement, { id, section }: Route) {
-    if (id) renderDesk(root, id, section)
-    else paintList = renderList(root)
+    if (id) return void renderDesk(root, id, section)
+    paintList = renderList(root)
+    // The top bar was drawn while the last title's desk was still there.
+    QF.retitle()
   },
   leave() {
     turns.end()

@@ -35,6 +35,15 @@ export async function copyLink(address: string) {
   QF.toast((await copy(address)) ? 'Link copied.' : 'The link couldn’t be copied.')
 }
 
+const NOUNS = new Set(['book', 'manga', 'comic', 'audiobook', 'cover'])
+
+export const askToStop = ({ title, kind }: { title: string; kind: string }) =>
+  QF.sheet<boolean>({
+    title: `Stop sharing “${title}”?`,
+    text: `Its page comes down at once and the link stops working. The ${NOUNS.has(kind) ? kind : 'work'} itself is not touched.`,
+    buttons: [{ label: 'Keep sharing' }, { label: 'Stop sharing', kind: 'danger', value: true }],
+  })
+
 export const seeButton = (label: string, address: string) =>
   btn('sm', 'external-link', label, () => QF.call('share.open', address).catch(() => {}))
 

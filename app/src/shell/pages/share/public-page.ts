@@ -4,7 +4,7 @@ import { plural } from '../../../common/text.ts'
 import type { ShareKind, Shelf, ShelfItem } from '../../../main/share/types.ts'
 import { btn, h, icon, iconBtn } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
-import { accountsHost, copy, copyLink, errorLine, field, reloadLibrary, seeButton, tick } from './parts.ts'
+import { accountsHost, askToStop, copy, copyLink, errorLine, field, reloadLibrary, seeButton, tick } from './parts.ts'
 import { shelfToActOn, signInAgain, takeProfile } from './shelf.ts'
 
 const MOST_HANDLE = 30
@@ -19,7 +19,7 @@ const typedHandle = (text: string) =>
 
 const finishedHandle = (text: string) => typedHandle(text).slice(0, MOST_HANDLE).replace(/-$/, '')
 
-function sharedRow(item: ShelfItem) {
+function sharedRow(item: ShelfItem, gone: () => void) {
   const { ref, title, blurb, adult, link, views } = item
   let listed = item.listed && !adult
   const line = h('small.share-note')
@@ -40,6 +40,13 @@ function sharedRow(item: ShelfItem) {
     toggle.ariaBusy = null
     show()
   }
+  /** The thing itself may have been deleted: then only this list still leads to its page. */
+  async function stop() {
+    if (!(await askToStop(item))) return
+    const answer = await QF.call('share.remove', item.id).catch(() => null)
+    QF.toast(answer?.ok ? 'No longer shared.' : answer?.error || 'It couldn’t be taken down. Try again.')
+    if (answer?.ok) gone()
+  }
   const toggle = h('button.toggle', {
     type: 'button',
     role: 'switch',
@@ -57,19 +64,27 @@ function sharedRow(item: ShelfItem) {
     h(
       'div.item-actions',
       iconBtn('copy', 'Copy its link', () => copyLink(item.url)),
+      iconBtn('x', 'Stop sharing', stop),
       toggle,
     ),
   )
 }
 
-function sharedList(items: ShelfItem[]) {
+function sharedList(items: ShelfItem[]): HTMLElement {
   const live = items.filter(item => !item.removed)
   const none = 'Nothing is shared yet. Share something from your Library and choose “Also show it on my public page”.'
-  return h(
+  const without = (item: ShelfItem) => () => list.replaceWith(sharedList(live.filter(other => other !== item)))
+  const list = h(
     'section.share-part',
     h('h3', 'What you have shared'),
-    live.length ? h('div.rows', live.map(sharedRow)) : h('p.share-note', none),
+    live.length
+      ? h(
+          'div.rows',
+          live.map(item => sharedRow(item, without(item))),
+        )
+      : h('p.share-note', none),
   )
+  return list
 }
 
 function addressRow(address: string) {

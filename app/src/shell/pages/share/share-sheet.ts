@@ -1,6 +1,5 @@
 // The Share sheet for one thing. Nothing is shared until its button is pressed.
 
-import type { LibraryKind } from '../../../common/library-item.ts'
 import type { ShelfItem } from '../../../main/share/types.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
@@ -9,17 +8,9 @@ import type { Thing } from '../hand-overs/things.ts'
 import { chaptersField, kindFields, whoSees, wordsField } from './fields.ts'
 import { type Before, type Form, formFor, keyOf, put, type Shareable } from './form.ts'
 import { linkBlock } from './link-block.ts'
-import { accountsHost, copy, errorLine, reloadLibrary } from './parts.ts'
+import { accountsHost, askToStop, copy, errorLine, reloadLibrary } from './parts.ts'
 import { publicPage } from './public-page.ts'
 import { shareProfile, shelfToActOn, signInAgain } from './shelf.ts'
-
-const NOUNS: Record<LibraryKind, string> = {
-  book: 'book',
-  manga: 'manga',
-  comic: 'comic',
-  audiobook: 'audiobook',
-  cover: 'cover',
-}
 
 function heading(thing: Thing, item?: ShelfItem) {
   const title = thing.title || 'Untitled'
@@ -57,13 +48,6 @@ function moreWays(thing: Thing, close: () => void) {
     ),
   )
 }
-
-const askToStop = ({ title, kind }: Thing) =>
-  QF.sheet({
-    title: `Stop sharing “${title}”?`,
-    text: `Its page comes down at once and the link stops working. The ${NOUNS[kind] ?? 'work'} itself is not touched.`,
-    buttons: [{ label: 'Keep sharing' }, { label: 'Stop sharing', kind: 'danger', value: true }],
-  })
 
 const isWebAddress = (text: string) => /^https?:\/\//i.test(text) && URL.canParse(text)
 

@@ -92,6 +92,16 @@ test('what could not be taken off the public page never reads as done, even once
   await toast('Your page couldn’t be saved. Try again.')
 })
 
+test('what was deleted from the Library can still be taken down, from the public page’s list', async () => {
+  const { page, button, toast, calls } = await withShelf([SHARED], { 'share.remove': () => ({ ok: true }) })
+  await page.evaluate(() => void QF.publicPage())
+  await button('Stop sharing').click()
+  await page.getByRole('dialog', { name: 'Stop sharing “The Lamp”?' }).getByRole('button').last().click()
+  await toast('No longer shared.')
+  await page.getByText('Nothing is shared yet.').waitFor()
+  expect(calls('share.remove')).toEqual([[SHARED.id]])
+})
+
 test('who closes the sheet too late to stop a share hears that it was made', async () => {
   let answer = (_: object) => {}
   const { page, button, share, puts, toast } = await withShelf([], {

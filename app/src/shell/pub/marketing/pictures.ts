@@ -10,12 +10,10 @@ import type { Desk } from '../desk.ts'
 import { busyButton } from '../kit/busy-button.ts'
 import { group, toggle } from '../kit/fields.ts'
 import { savedToast } from '../kit/files.ts'
-import { idIn, pubCoverFor } from '../overview/cover-for.ts'
+import { coverIdOf, pubCoverFor } from '../overview/cover-for.ts'
 import { firstFoot, lineChoices } from './words.ts'
 
 const REDRAW_MS = 120
-
-export const coverIdOf = (desk: Desk) => idIn(desk.rec.parts.cover ?? '')
 
 async function loadCovers(desk: Desk) {
   const id = coverIdOf(desk)

@@ -9,7 +9,7 @@ import { type Desk, pubSections } from '../desk.ts'
 import { field, group, head } from '../kit/fields.ts'
 import { leaveForList } from '../kit/leave.ts'
 import { when } from '../kit/words.ts'
-import { pubCoverFor } from './cover-for.ts'
+import { coverIdOf, pubCoverFor } from './cover-for.ts'
 import { partRows } from './parts.ts'
 
 declare module '../../lib.ts' {
@@ -38,7 +38,7 @@ function stepRows(desk: Desk, facts: StepFacts) {
 
 function steps(desk: Desk) {
   const { id, parts, kit } = desk.rec
-  const facts: StepFacts = { cover: !!parts.cover, kit: kit.items.length > 0 || kit.hooks.length > 0 }
+  const facts: StepFacts = { cover: !!coverIdOf(desk), kit: kit.items.length > 0 || kit.hooks.length > 0 }
   const box = h('div.rows', stepRows(desk, facts))
   function learn(fact: 'checked' | 'shared', holds: boolean) {
     if (!holds || !box.isConnected) return

@@ -5,7 +5,7 @@ import { QF } from '../../lib.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { type Desk, pubSections } from '../desk.ts'
 import { head } from '../kit/fields.ts'
-import { idIn } from '../overview/cover-for.ts'
+import { coverIdOf } from '../overview/cover-for.ts'
 import { ebook, pagesAround } from './ebook.ts'
 import { audiobookFiles, comicPagesGroup, noManuscript } from './elsewhere.ts'
 import { frontCover, noFrontCover } from './front-cover.ts'
@@ -15,7 +15,7 @@ import { pagesIn } from './words.ts'
 
 function render(box: HTMLElement, desk: Desk) {
   const { id, parts, manuscript } = desk.rec
-  const coverId = idIn(parts.cover ?? '')
+  const coverId = coverIdOf(desk)
   const hasText = !!(parts.book || manuscript.file)
   const isComic = !hasText && !!parts.comic
   const isAudiobookAlone = !hasText && !isComic && !!parts.audio
@@ -65,7 +65,7 @@ function render(box: HTMLElement, desk: Desk) {
 pubSections.print = {
   name: 'Cover & files',
   icon: 'printer',
-  state: ({ rec }) => (rec.parts.cover ? 'done' : 'todo'),
+  state: desk => (coverIdOf(desk) ? 'done' : 'todo'),
   missing: () => 'No cover yet',
   render,
 }

@@ -1,4 +1,5 @@
 import { writeFileSync } from 'node:fs'
+import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { PersonError } from '../../../../common/errors.ts'
 import { plainPicture } from '../../../../main/covers/covers.fixture.ts'
@@ -65,6 +66,18 @@ test('what was just typed is saved on leaving; a save that fails is told once, a
   await edit(doc)
   expect(await page.getByLabel('Tagline', { exact: true }).inputValue()).toBe('It falls.')
   expect(await saved(doc.id)).toMatchObject({ subtitle: 'A Novel', tagline: 'It falls.' })
+})
+
+test('whoever leaves as soon as the lettering is there finds it on the thumbnail', async () => {
+  const { edit, go, button, main } = await open()
+  await edit(await storedCover(main, { design: null }))
+  await button('Create the lettering').click()
+  await button('Move lettering').waitFor()
+  await go({ page: 'covers' })
+  // The artwork is of one colour: what differs is lettering.
+  const thumb = () => Buffer.from(main.ctx.covers.list()[0].thumb.split(',')[1] ?? '', 'base64')
+  const contrast = async () => (thumb().length ? (await sharp(thumb()).stats()).channels[0].stdev : 0)
+  await expect.poll(contrast).toBeGreaterThan(20)
 })
 
 test('a drawing outlives its editor; Undo brings the earlier picture back, but no removed one', async () => {

@@ -30,19 +30,26 @@ export function saving(E: Editor): Pick<Editor, 'save' | 'saveSoon'> {
   let timer: ReturnType<typeof setTimeout> | undefined
   let told = false
 
-  function thumb() {
+  function thumb(doc: CoverDoc) {
     try {
-      return jpegAddress(coverAt(THUMB_WIDTH, E.doc, E.doc.design, E.art), 0.84)
+      return jpegAddress(coverAt(THUMB_WIDTH, doc, doc.design, E.art), 0.84)
     } catch {
       return ''
     }
   }
 
+  /** Whoever leaves at once leaves before new lettering can be drawn so small. */
+  async function repaintThumb(doc: CoverDoc, updated: number) {
+    await readyAt(THUMB_WIDTH, doc, doc.design)
+    QF.call('covers.thumb', doc.id, updated, thumb(doc)).catch(() => {})
+  }
+
   async function send(doc: CoverDoc) {
-    const answer = await QF.call('covers.save', doc.id, doc, thumb()).catch(() => null)
+    const answer = await QF.call('covers.save', doc.id, doc, thumb(doc)).catch(() => null)
     if (answer?.ok) {
       unsaved.delete(doc.id)
       told = false
+      if (!E.alive) repaintThumb(doc, answer.updated)
       return
     }
     E.dirty = true
