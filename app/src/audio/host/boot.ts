@@ -133,13 +133,12 @@ function makeSetups(host: Host, studio: Studio, activity: Activity) {
 /** The page tells of it itself while the person looks at it. */
 function tellRecorded({ ctx }: Host, label = '') {
   const { notices } = ctx.desktop
-  if (!ctx.win?.isFocused()) {
-    if (notices.supported()) notices.show({ title: 'Recorded', body: label || 'A chapter is recorded.' })
-    return
-  }
-  // On the sign-in screen it would name the last person's book.
+  // While nobody is signed in, the last person's book is not named.
   const isSignedOut = ctx.account?.token.get() === ''
-  if (ctx.studio !== 'audio' && !isSignedOut) ctx.send('toast', { text: `Recorded: ${label || 'a chapter'}` })
+  if (!ctx.win?.isFocused()) {
+    const body = (!isSignedOut && label) || 'A chapter is recorded.'
+    if (notices.supported()) notices.show({ title: 'Recorded', body })
+  } else if (ctx.studio !== 'audio' && !isSignedOut) ctx.send('toast', { text: `Recorded: ${label || 'a chapter'}` })
 }
 
 function onRecording(host: Host, news: RecordNews) {

@@ -243,6 +243,21 @@ describe('recording', () => {
     await until(() => counted(world.services).events.filter(({ e }) => e === 'recorded').length === 3)
   })
 
+  test('names no book while nobody is signed in', async () => {
+    const audio = await start()
+    const { id, chapters } = await audio.sampleBook()
+    await audio.call('review.mode', id, 'later')
+    await audio.shell.ask('nav.hide')
+    for (const [n, isLookedAt] of [false, true].entries()) {
+      if (isLookedAt) audio.ctx.win?.focus()
+      else audio.desktop.state.focused = null
+      await audio.call('record.start', { pid: id, cid: chapters[n].id })
+      await audio.recordingEnded()
+    }
+    expect(audio.desktop.called('notices.show')).toEqual([[{ title: 'Recorded', body: 'A chapter is recorded.' }]])
+    expect(told(audio, 'toast')).toEqual([])
+  })
+
   test('a quit that was called off goes on recording; a real one keeps the queue for the next start', async () => {
     const audio = await start()
     const { desktop, ctx, call } = audio
@@ -303,13 +318,14 @@ describe('the account', () => {
     await expect(audio.call('library.list')).rejects.toThrow('Sign in again.')
   })
 
-  test('the next person finds the books, but not the last one’s keys', async () => {
+  test('the next person finds the books, but not the last one’s keys and drafts', async () => {
     const keys = { 'voice:openai': { v: 'plain:a2V5' }, openai: { v: 'plain:a2V5' } }
     const audio = await start({
       signedIn: true,
       prepare: profile => writeFileSync(join(profile, 'audio/keys.json'), JSON.stringify(keys)),
     })
     await audio.sampleBook()
+    const { draftId } = await audio.prepared()
     await audio.call('app.prefs', { engine: 'service:openai', textAi: 'key:openai' })
     await audio.shell.ask('account.signOut')
     expect(audio.heard('account').at(-1)).toEqual({ signedIn: false })
@@ -320,5 +336,6 @@ describe('the account', () => {
     expect((await audio.call('app.info')).prefs).toMatchObject({ engine: '', textAi: '' })
     expect(readFileSync(join(audio.profile, 'audio/keys.json'), 'utf8')).toBe('{}')
     expect(await audio.call('project.list')).toHaveLength(1)
+    expect(await audio.call('import.chapterText', draftId, 0)).toBe('')
   })
 })

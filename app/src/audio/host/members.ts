@@ -82,6 +82,7 @@ async function reset(host: Host) {
   })
   booted?.library.forgetAccount()
   aiChanged()
+  booted?.studio.drafts.clear()
   // Its windows, its draft and its way back are the last person's.
   await changeLibrary(host).finally(() => page.current()?.reload())
 }

@@ -17,7 +17,6 @@ function tearDown(host: Host) {
   const steps = [
     () => booted?.studio.recorder.close(),
     stopJobs,
-    () => booted?.studio.keepDrafts(),
     () => pack.cancel(),
     () => booted?.reading.cancel(),
     () => void booted?.counting?.usage.close(),

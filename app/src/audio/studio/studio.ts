@@ -14,7 +14,6 @@ import type { StudioOptions } from './options.ts'
 import * as details from './projects/details.ts'
 import * as edits from './projects/edits.ts'
 import * as imports from './projects/import.ts'
-import { keepDrafts } from './projects/kept-drafts.ts'
 import * as newChapters from './projects/new-chapters.ts'
 import * as prepare from './projects/prepare.ts'
 import * as reading from './projects/reading.ts'
@@ -69,11 +68,6 @@ export class Studio extends StudioCore implements StudioCalls {
         return told(error)
       }
     }
-  }
-
-  /** For the quit: Prepare goes on with them after the next start. */
-  keepDrafts() {
-    keepDrafts(this)
   }
 
   /** For the quit: stops every long job but the recording, and names what it stopped. */

@@ -19,9 +19,10 @@ function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
   for (const item of items) {
     if (!('str' in item)) continue
     const line = lines.at(-1)!
-    const [, , , , x, y] = item.transform as number[]
+    const [across, , , , x, y] = item.transform as number[]
+    const runsRight = item.dir === 'ltr' && across > 0
     // A page number may be set before the running head that stands left of it.
-    const isApart = line.text && item.str.trim() && item.dir === 'ltr' && x + item.width + item.height < line.left
+    const isApart = runsRight && line.text && item.str.trim() && x + item.width + item.height < line.left
     line.text += isApart ? ` ${item.str}` : item.str
     if (item.str.trim()) {
       const height = Math.round(item.height * 2) / 2

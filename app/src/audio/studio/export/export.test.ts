@@ -80,6 +80,8 @@ describe('what is gone from the disk', () => {
       '02 - Chapter 2.mp3',
       '03 - End Credits.mp3',
     ])
+    studio.once('export', () => void studio.removeChapter(pid, cids[1]))
+    await expect(studio.exportBook(pid, { outDir })).rejects.toThrow('Chapter not found.')
   })
 
   test('a book whose folder was taken away is not made anew by playing or exporting it', async () => {

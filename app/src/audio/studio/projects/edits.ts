@@ -7,7 +7,7 @@ import { cleanChapters } from '../apart.ts'
 import { finite, newText, placeIn } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
 import type { Match } from '../types.ts'
-import { noSentence } from './book.ts'
+import { type Book, noSentence } from './book.ts'
 import { openBook, wholeBook } from './shelf.ts'
 import { inBook, inChapter, summary, summaryOf } from './views.ts'
 
@@ -76,6 +76,12 @@ export const moveChapter = (studio: StudioCore, pid: unknown, cid: unknown, to: 
     book.save()
   })
 
+/** For chapters that have left the book's list: what waits for one would fail later, and nobody has it any more. */
+export function stopGone({ recorder }: StudioCore, book: Book) {
+  for (const job of [...recorder.jobs, ...recorder.failedList()])
+    if (job.pid === book.id && !book.has(job.cid)) recorder.stop(job.id)
+}
+
 /** Needs no chapter to be readable: it is the way out for a book with a broken one. */
 export async function removeChapter(studio: StudioCore, pid: unknown, cid: unknown) {
   const book = openBook(studio, pid)
@@ -91,9 +97,7 @@ export async function removeChapter(studio: StudioCore, pid: unknown, cid: unkno
   }
   const { recorder } = studio
   const { running } = recorder
-  // One that waits would fail later, for a chapter that nobody has any more.
-  for (const job of [...recorder.jobs, ...recorder.failedList()])
-    if (job.pid === book.id && job.cid === gone) recorder.stop(job.id)
+  stopGone(studio, book)
   book.removeChapter(gone)
   if (running?.pid === book.id && running.cid === gone) {
     // The sentence being spoken still writes its sound.

@@ -10,7 +10,6 @@ import type { StudioCore } from '../core.ts'
 import type { Cleaned, Draft, RawChapter } from '../state.ts'
 import type { PrepareView } from '../types.ts'
 import { LONGEST_TITLE } from './edits.ts'
-import { findDraft } from './kept-drafts.ts'
 
 const PREVIEW = 600
 const SAMPLES = 5
@@ -25,7 +24,7 @@ export const shownChapters = ({ raw, cleaned }: Draft) =>
 /** One request at a time works on a draft. */
 export const withDraft = <Made>(studio: StudioCore, id: unknown, gone: string, work: (draft: Draft) => Promise<Made>) =>
   studio.inTurn(`draft ${stringOf(id)}`, () => {
-    const draft = findDraft(studio, stringOf(id))
+    const draft = studio.drafts.get(stringOf(id))
     if (!draft) throw new PersonError(gone)
     draft.usedAt = Date.now()
     return work(draft)
@@ -114,7 +113,7 @@ export const cleanDraft = (studio: StudioCore, id: unknown, rules?: unknown) =>
   )
 
 export function draftChapterText(studio: StudioCore, id: unknown, i: unknown) {
-  const draft = findDraft(studio, stringOf(id))
+  const draft = studio.drafts.get(stringOf(id))
   const shown = draft ? shownChapters(draft) : []
   return shown[placeIn(i, shown.length)]?.text ?? ''
 }

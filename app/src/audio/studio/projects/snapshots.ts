@@ -9,7 +9,7 @@ import { snapshotFile } from '../../book/project/restoring.ts'
 import { apart } from '../apart.ts'
 import type { StudioCore } from '../core.ts'
 import type { Book } from './book.ts'
-import { LONGEST_TITLE } from './edits.ts'
+import { LONGEST_TITLE, stopGone } from './edits.ts'
 import { openBook } from './shelf.ts'
 import { inBook, summary } from './views.ts'
 
@@ -69,6 +69,7 @@ export async function restore(studio: StudioCore, pid: unknown, sid: unknown) {
   await inTurn(book, async () => {
     await apart.run('layOutSnapshot', { dir: book.dir, sid: stringOf(sid) })
     book.beginRestore()
+    stopGone(studio, book)
   })
   // Reading the chapters brings them back, a few at a time.
   return summary(studio, pid)

@@ -22,7 +22,13 @@ test('a book is queued chapter by chapter, each once', async () => {
     ['The Ninth Boat · Chapter 2 · 1 sentence', 2, 0],
   ])
   await studio.removeChapter(pid, cids[0])
-  expect((await studio.queue()).jobs).toMatchObject([{ cid: cids[2] }, { cid: cids[1] }])
+  const left = [{ cid: cids[2] }, { cid: cids[1] }]
+  expect((await studio.queue()).jobs).toMatchObject(left)
+  const { data } = await studio.snapshot(pid)
+  const { chapters } = await studio.addChapter(pid, 'Later', 'Later.')
+  await studio.record({ pid, cid: chapters[2].id })
+  await studio.restore(pid, data.snapshots[0].id)
+  expect((await studio.queue()).jobs).toMatchObject(left)
   await studio.update(pid, { settings: { engine: null } })
   await expect(studio.record({ pid })).rejects.toThrow('Choose the voices first.')
 })

@@ -188,7 +188,7 @@ export function keepUnfinished() {
   for (const { keep } of begun) keep()
 }
 
-/** The studio keeps its drafts, also for the next start of the suite; which are wanted is the page's to know. */
+/** The studio keeps its drafts while the suite runs; this page may be loaded again meanwhile. */
 const KEPT = 'preparing'
 let unread = listOf(readStored(KEPT)).map(stringOf)
 saveOnClose(() => {
