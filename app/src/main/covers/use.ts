@@ -15,6 +15,7 @@ import { uploadCover } from './upload.ts'
 
 const LEAST_BYTES = 1000
 const MOST_BYTES = 10 * 1024 * 1024
+const MOST_AUDIOBOOKS = 500
 
 interface Wearing {
   bookId: string
@@ -38,7 +39,7 @@ async function putOnAudiobook(ctx: Context, { bookId, jpeg, fileOf }: Wearing) {
 
 /** An audiobook that was made before its book had a cover takes this one too; never one that has its own. */
 async function coverAudiobooks(ctx: Context, bookId: string, picture: string) {
-  const made = await ctx.audio.recent()
+  const made = await ctx.audio.recent(MOST_AUDIOBOOKS)
   for (const { id, fromBook, cover } of made) if (fromBook === bookId && !cover) await ctx.audio.setCover(id, picture)
 }
 

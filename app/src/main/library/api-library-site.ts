@@ -8,8 +8,10 @@ import { isSite, studioUrl } from '../core/link-policy.ts'
 
 const LONGEST_PICTURE = 400_000
 const FRESH_MS = 20_000
-/** A site that keeps silent so long counts as out of reach while nothing is known of the lists. */
+/** A site that keeps silent so long counts as out of reach, unless newer lists than the known ones are wanted. */
 const SILENT_MS = 4_000
+/** Who is told of lists that came late asks for them at once, and need not wait for the site again. */
+const TOLD_MS = 1_000
 
 export interface SiteLists {
   write: LibraryItem[]
@@ -76,12 +78,11 @@ export function readLists(answer: unknown): SiteLists | null {
 
 /**
  * Keeps the last good answer for 20 seconds, and as the fallback for as long as the person stays. `ask` gives the
- * site's answer, or anything else when there is none. `cameLate` hears of the first lists when somebody no longer
- * waited for them.
+ * site's answer, or anything else when there is none. `cameLate` hears of lists that somebody no longer waited for.
  */
 export function siteLists(ask: () => Promise<unknown>, cameLate: () => void) {
   let copy: SiteLists | null = null
-  /** Somebody was told that there are no lists while the site was still asked. */
+  /** Somebody was answered without the site's lists while it was still asked. */
   let gaveUp = false
   let readAt = 0
   let reading: Promise<SiteLists> | null = null
@@ -108,12 +109,14 @@ export function siteLists(ask: () => Promise<unknown>, cameLate: () => void) {
 
   return {
     lists(force: boolean) {
-      if (!force && copy && Date.now() - readAt < FRESH_MS) return Promise.resolve(copy)
+      const age = Date.now() - readAt
+      if (copy && (force ? gaveUp && age < TOLD_MS : age < FRESH_MS)) return Promise.resolve(copy)
       const asked = reading ?? read()
-      if (copy) return asked
-      const current = reading
+      if (copy && force) return asked
       return inTime(asked, SILENT_MS, () => {
-        if (reading === current) gaveUp = true
+        // The person left meanwhile: what is known by now is another's.
+        if (reading !== asked) return NONE
+        gaveUp = true
         return copy ?? NONE
       })
     },

@@ -76,7 +76,7 @@ test('an empty list tells whether the site could be read', async () => {
   expect([await titles(), unread()]).toEqual([[], false])
 })
 
-test('a silent site keeps nobody waiting; its first lists are told of when they come', async () => {
+test('a silent site keeps nobody waiting; its lists are told of when they come, and had without asking again', async () => {
   const { site, titles, ctx, events } = made
   vi.useFakeTimers()
   try {
@@ -92,7 +92,15 @@ test('a silent site keeps nobody waiting; its first lists are told of when they 
       ['library', { ws: 'write' }],
       ['library', { ws: 'manga' }],
     ])
-    expect(await titles()).toEqual(['The Salt Road'])
+    expect([await titles(true), site.asked]).toEqual([['The Salt Road'], 1])
+
+    await vi.advanceTimersByTimeAsync(30_000)
+    const known = titles()
+    await vi.advanceTimersByTimeAsync(5000)
+    expect([await known, events().length]).toEqual([['The Salt Road'], 2])
+    answer(listing('The Lamp'))
+    await vi.advanceTimersByTimeAsync(1)
+    expect([await titles(true), events().length, site.asked]).toEqual([['The Lamp'], 4, 2])
   } finally {
     vi.useRealTimers()
   }

@@ -144,7 +144,11 @@ export function publishForTest({
   const listeners: ((channel: string, payload: unknown) => void)[] = []
   Object.assign(ctx, {
     audio,
-    covers: { list: () => covers, read: (id: string) => covers.find(cover => cover.id === id) ?? null },
+    covers: {
+      list: () => covers,
+      read: (id: string) => covers.find(cover => cover.id === id) ?? null,
+      dirOf: (id: string) => (covers.some(cover => cover.id === id) ? ctx.USER_DATA : ''),
+    },
     getLocalAi: () => localAi ?? ai,
     ai: { words },
     logger: { ...ctx.logger, log: (...line: string[]) => logged.push(line.slice(0, 3).join(' ')) },

@@ -1,5 +1,6 @@
 // What a title takes from the cover maker. When that fails, only what it would have added is left out.
 
+import { existsSync } from 'node:fs'
 import type { BookRecord } from '../../../common/book-record.ts'
 import type { Context } from '../../context.ts'
 import { idInKey } from '../title.ts'
@@ -22,6 +23,15 @@ export function companions(ctx: Context, ...things: (string | undefined)[]) {
 /** The covers made for a title's book, comic and audiobook, in that order. */
 export const companionsOfTitle = (ctx: Context, { parts }: BookRecord) =>
   companions(ctx, parts.book, parts.comic, parts.audio)
+
+/** Until its folder is gone, a cover that can't be read stays the title's. */
+export function isCoverThere(ctx: Context, key?: string) {
+  try {
+    return !!key && existsSync(ctx.covers.dirOf(idInKey(key)))
+  } catch {
+    return false
+  }
+}
 
 /** The cover project behind a key. */
 export function coverProject(ctx: Context, key?: string) {

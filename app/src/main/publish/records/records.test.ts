@@ -160,7 +160,7 @@ describe('a title is started', () => {
 
 describe('a cover made later', () => {
   test('is taken up, and stays off once the person took it off', async () => {
-    const { start, save, covers, coverOf } = desk()
+    const { ctx, start, save, covers, coverOf } = desk()
     const { id } = await start(BOOK_KEY)
     covers.push(testCover('c2', BOOK), testCover('c1', BOOK))
     expect(await coverOf(id)).toBe('cover:c2')
@@ -173,6 +173,11 @@ describe('a cover made later', () => {
     // Deleted, it gives way to the next.
     covers.splice(0, covers.length, testCover('c4', BOOK))
     expect(await coverOf(id)).toBe('cover:c4')
+    covers.splice(0, covers.length, testCover('c6', BOOK), testCover('c5', BOOK))
+    expect((await start('cover:c5')).parts.cover).toBe('cover:c5')
+    // One that only can't be read at the moment stays.
+    ctx.covers.read = () => null
+    expect(await coverOf(id)).toBe('cover:c5')
   })
 
   test('is never taken from another title by starting or opening one', async () => {

@@ -8,7 +8,7 @@ import { type Refusal, refusal } from '../../../common/result.ts'
 import type { Context } from '../../context.ts'
 import { GONE, publishGuard, tell } from '../title.ts'
 import { clean, KEY, type KeptRecord, type Outline } from './clean.ts'
-import { companionsOfTitle, coverProject } from './companions.ts'
+import { companionsOfTitle, isCoverThere } from './companions.ts'
 import { patched, type RecordPatch } from './patch.ts'
 import { holds, okId, shelfIn } from './shelf.ts'
 import { type Found, forItem, type Seed } from './start.ts'
@@ -113,7 +113,7 @@ export function records(ctx: Context) {
 
   function adoptCover(record: KeptRecord) {
     // One that was deleted gives way to the next that is made.
-    const made = coverProject(ctx, record.parts.cover) ? [] : companionsOfTitle(ctx, record)
+    const made = isCoverThere(ctx, record.parts.cover) ? [] : companionsOfTitle(ctx, record)
     const wanted = made.filter(key => !record.coversOff?.includes(key))
     if (!wanted.length) return record
     try {

@@ -10,7 +10,7 @@ import type { Context } from '../../context.ts'
 import { newId } from '../ids.ts'
 import { idInKey } from '../title.ts'
 import { clean, KEY, type Outline, SLOTS } from './clean.ts'
-import { companions, coverProject } from './companions.ts'
+import { companions, coverProject, isCoverThere } from './companions.ts'
 import type { RecordPatch } from './patch.ts'
 import { holds, type Shelf } from './shelf.ts'
 import { matching } from './value-rules.ts'
@@ -74,7 +74,7 @@ function placeOf(ctx: Context, titles: readonly Outline[], key: string, seed: Re
   const madeFor = link && matching(`${link.ws}:${link.id}`, KEY)
   if (madeFor) {
     const title = holder(madeFor)
-    if (title) return title.parts.cover ? { title } : { title, takes: { cover: key } }
+    if (title) return isCoverThere(ctx, title.parts.cover) ? { title } : { title, takes: { cover: key } }
     parts[slotOf(madeFor)] = madeFor
   }
   return { parts }

@@ -1,7 +1,7 @@
 // Tables of shops that have no reader of their own: a person's own shop, a small press, a list they keep.
 
 import { monthIn, monthInName, topMonth } from './dates.ts'
-import { currency, currencyOf } from './numbers.ts'
+import { type Cell, currency, currencyOf } from './numbers.ts'
 import {
   allAt,
   at,
@@ -117,18 +117,20 @@ export function generic(doc: Doc): Bag | Failure {
   }
   let undated = false
 
-  for (const row of sales(report, table, c.title)) {
+  /** Statements put under one another each name their month, in a line without figures. */
+  const monthNamed = (row: Cell[]) => (c.date === -1 && counted.every(column => !S(row, column)) ? topMonth([row]) : '')
+
+  for (const row of sales(report, table, c.title, monthNamed)) {
+    const named = monthNamed(row)
+    if (named) {
+      month = named
+      continue
+    }
     const back = backIn(table, row, c.back)
     const net = c.net !== -1 ? N(table, row, c.net) : N(table, row, c.sold) - (c.sold !== -1 ? back : 0)
     const royalty = N(table, row, c.royalty)
     const free = N(table, row, c.free)
     const pages = N(table, row, c.pages)
-    // Statements put under one another each name their month, in a line without figures.
-    const named = c.date === -1 && counted.every(column => !S(row, column)) && topMonth([row])
-    if (named) {
-      month = named
-      continue
-    }
     const given = S(row, c.date)
     const date = given ? D(table, row, c.date) || monthIn(given) : month
     if (!date && !given) {

@@ -282,14 +282,17 @@ describe('a table of an unknown shop', () => {
     await expect(rowsOf('sales.csv', rows)).rejects.toThrow('Put the month in the file’s name')
   })
 
-  it('reads statements put under one another, each of its own month', async () => {
+  it.each([
+    [[], []],
+    [['ISBN'], ['978']],
+  ])('reads statements put under one another, each of its own month', async (name, isbn) => {
     const { rows, warnings } = await rowsOf('sales.csv', [
       ['Sales report for March 2026'],
-      head,
-      ['The Lamp', 5, 0, 9],
+      [...name, ...head],
+      [...isbn, 'The Lamp', 5, 0, 9],
       ['Sales report for April 2026'],
-      head,
-      ['The Lamp', 2, 0, 4],
+      [...name, ...head],
+      [...isbn, 'The Lamp', 2, 0, 4],
     ])
     expect(rows.map(({ date, units }) => [date, units])).toEqual([
       ['2026-03', 5],

@@ -170,12 +170,12 @@ export const isTotal = (title: string) => /^(?:(?:grand\s+|sub\s?)?totals?\s*:?|
 const isHeading = ({ names }: Table, row: readonly Cell[]) =>
   row.length === names.length && row.every((cell, column) => cell === names[column])
 
-/** The table's lines that name a book; what is known to be missing from it is counted. */
-export function sales(bag: Bag, table: Table, title: number) {
+/** The table's lines that name a book, and those that are `wanted` besides; what is known to be missing is counted. */
+export function sales(bag: Bag, table: Table, title: number, wanted: (row: Cell[]) => unknown = () => false) {
   bag.bad += table.lost
   return table.data.filter(row => {
     const name = S(row, title)
-    return name !== '' && !isTotal(name) && !isHeading(table, row)
+    return (name !== '' && !isTotal(name) && !isHeading(table, row)) || wanted(row)
   })
 }
 

@@ -11,6 +11,8 @@ const FRESH_MS = 20_000
 const EMPTY = { items: [] as KeyedItem[], unread: false, at: 0 }
 
 let cache = { ...EMPTY }
+/** Counts what was made or changed: a list that was asked for before holds nothing of it. */
+let changes = 0
 
 export const items = () => cache.items
 export const itemOf = (key: string | undefined) => cache.items.find(item => item.key === key) ?? null
@@ -25,15 +27,17 @@ export function forgetItems() {
 /** A thing was made or changed: the next use asks again, or a new cover would count as gone from the Library. */
 export function staleItems() {
   cache.at = 0
+  changes++
 }
 
 export async function readItems(force = false) {
   if (!force && Date.now() - cache.at < FRESH_MS) return cache.items
-  const before = cache
+  const [before, known] = [cache, changes]
   const answer = await QF.call('library.all', force).catch(() => null)
   const unread = await QF.call('library.unread').catch(() => false)
   // Written into what was there: after a sign-out meanwhile, that is nobody's cache.
-  if (Array.isArray(answer?.items)) Object.assign(before, { items: answer.items, unread, at: Date.now() })
+  const at = changes === known ? Date.now() : 0
+  if (Array.isArray(answer?.items)) Object.assign(before, { items: answer.items, unread, at })
   return cache.items
 }
 

@@ -5,20 +5,15 @@ import type { Desk } from '../desk.ts'
 
 export const idIn = (key: string) => key.slice(key.indexOf(':') + 1)
 
-/** The id of the title's cover; '' without one, also once it was deleted. */
-export function coverIdOf({ rec, item, items }: Desk) {
-  const key = rec.parts.cover ?? ''
-  // Before the Library's list is there, nothing counts as gone.
-  return item(key) || !items().length ? idIn(key) : ''
-}
+export const coverIdOf = ({ rec }: Desk) => idIn(rec.parts.cover ?? '')
 
 /** Opens the title's cover, or starts one from its record; Back leads to the section in front. */
-export async function pubCoverFor(desk: Desk) {
-  const { rec, section } = desk
+export async function pubCoverFor({ rec, section, item, items }: Desk) {
   const { id, parts, title, subtitle, author, tagline, series } = rec
   const back = { page: 'publish', id, section }
-  const made = coverIdOf(desk)
-  if (made) return QF.go({ page: 'cover', id: made, back })
+  // One that was deleted gives way to the next. Before the Library's list is there, nothing counts as gone.
+  const isThere = item(parts.cover ?? '') || !items().length
+  if (parts.cover && isThere) return QF.go({ page: 'cover', id: idIn(parts.cover), back })
   const key = parts.book || parts.comic || parts.audio
   const ws = parts.book ? 'write' : parts.comic ? 'manga' : 'audio'
   const book: BookRef | null = key ? { ws, id: idIn(key), title } : null

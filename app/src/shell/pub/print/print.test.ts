@@ -143,6 +143,15 @@ test('a comic has the Library’s page count until one is typed, which a new pag
   await expect.poll(stored).toMatchObject({ print: { pages: 52, trim: '7x10' } })
 })
 
+test('in place of a cover that was deleted, the cover maker starts another', async () => {
+  const patch = { parts: { cover: 'cover:c1' } }
+  const answers = { 'covers.create': () => ({ ok: false }) }
+  const { button, toast, calls } = await open({ section, patch, items: [COMIC], answers })
+  await button('Open in the cover maker').click()
+  await toast('The cover couldn’t be started. Try again.')
+  expect(calls('covers.create')).toMatchObject([[{ title: 'The Salt Road' }]])
+})
+
 test('an audiobook alone is asked for a square cover, and told where a book is chosen', async () => {
   const { page } = await open({ section, key: 'audio:a1' })
   expect(await groups(page)).toEqual(['The front cover', 'The audiobook’s files', 'The book’s files'])
