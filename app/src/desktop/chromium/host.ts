@@ -61,6 +61,8 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
   let key: Buffer | null = null
   let lastPage = 0
   let stopping = false
+  /** What was closed before the end: a window takes the page in front with it. */
+  let leaving: Promise<unknown> = Promise.resolve()
   const schemes = new Map<string, SchemeRules>()
   const pages = new Map<number, LivePage>()
   const partitions = new Map<string, LivePartition>()
@@ -204,10 +206,9 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
     lastWords: own.lastWords,
     async stop() {
       stopping = true
-      const hadPages = pages.size > 0
-      const closed = Promise.all([...own.all(), ...pages.values()].map(page => page.close()))
+      const closed = Promise.all([leaving, ...[...own.all(), ...pages.values()].map(page => page.close())])
       await inTime(closed.then(desk.channels.settled), LAST_WORDS_MS)
-      const stored = hadPages && sleep(STORING_MS)
+      const stored = browsers.size > 0 && sleep(STORING_MS)
       own.flush()
       await windows.close()
       await stored
@@ -230,7 +231,9 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
     frameOf: page => own.of(page)?.frame ?? null,
     ownDoor: own.door,
     makePage,
-    closePage: page => void (own.of(page) ?? pages.get(page.id))?.close(),
+    closePage(page) {
+      leaving = Promise.all([leaving, (own.of(page) ?? pages.get(page.id))?.close()])
+    },
     log,
     userDataPath,
     quit: app.quit,

@@ -204,8 +204,13 @@ describe('a run', () => {
 
 test('a quit ends either job after the file in hand, and the next goes on; a Stop leaves a bringing back alone', async () => {
   const [from, to] = [computer(), emptyComputer()]
-  from.whenDoing('Looking', () => from.ctx.app.quit())
+  const hasEnded = () => from.desktop.state.ended === 0
+  from.whenDoing('Looking', () => {
+    from.ctx.app.quit()
+    expect(hasEnded()).toBe(false)
+  })
   expect(await from.ask('backup.run')).toMatchObject({ ok: true, copied: 0, stopped: true })
+  await expect.poll(hasEnded).toBe(true)
   expect(manifestIn(from.copy).files).toEqual({})
   expect(await from.ask('backup.run')).toMatchObject({ copied: 7, stopped: false })
 

@@ -5,6 +5,7 @@ import { stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import { messageOf, PersonError, stackOf } from '../../common/errors.ts'
 import { type Cancelled, refusal } from '../../common/result.ts'
+import { inTime } from '../../common/time.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
 import type { OpenOptions } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
@@ -20,6 +21,8 @@ import { type BackupJob, backupWork, sharedStop, type Work } from './work.ts'
 
 const FIRST_LOOK_MS = 90_000
 const LOOK_EVERY_MS = 3 * 3_600_000
+/** The file in hand may be large and the drive slow, but nothing holds the end up for long. */
+const LAST_FILE_MS = 5000
 
 const CANCELLED: Cancelled = { ok: false, cancelled: true }
 
@@ -95,6 +98,23 @@ function runOnItsOwn(ctx: Context) {
   const tryLook = () => look().catch(error => ctx.logger.log('error', 'backup', stackOf(error)))
   setTimeout(tryLook, FIRST_LOOK_MS).unref()
   setInterval(tryLook, LOOK_EVERY_MS).unref()
+}
+
+/** A run lists what it copied at its end: the next one goes on from there, and that much can be brought back. */
+function endInOrder({ app }: Context, work: Work) {
+  let life: 'running' | 'ending' | 'ended' = 'running'
+  app.on('will-quit', event => {
+    const job = work.job()
+    if (!job || life === 'ended') return
+    event.preventDefault()
+    if (life === 'ending') return
+    life = 'ending'
+    job.stop.abort()
+    void inTime(job.ended, LAST_FILE_MS).then(() => {
+      life = 'ended'
+      app.quit()
+    })
+  })
 }
 
 export function backup(ctx: Context) {
@@ -194,7 +214,6 @@ export function backup(ctx: Context) {
   api['backup.restore'] = guarded(restore)
   api['backup.open'] = guarded(open)
 
-  // A run lists what it copied: the next one goes on from there, and that much can be brought back.
-  ctx.app.on('will-quit', () => work.job()?.stop.abort())
+  endInOrder(ctx, work)
   if (!qaSwitch(ctx.app, 'QF_QA_NO_AUTO_BACKUP')) runOnItsOwn(ctx)
 }

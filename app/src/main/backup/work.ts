@@ -13,6 +13,7 @@ export interface BackupJob {
   /** Ends it after the file in hand: when the suite quits, and a run also when the person says so. */
   stop: AbortController
   isRun: boolean
+  ended: Promise<void>
 }
 
 /** For a worker. One that was ended instead would write no manifest and leave half a file. */
@@ -40,12 +41,17 @@ export function backupWork(ctx: Context) {
 
     /** The caller has seen, with no wait since, that no job is under way. */
     async asJob<Made>(running: Running, isRun: boolean, work: (signal: AbortSignal) => Promise<Made>) {
-      job = { running, isRun, stop: new AbortController() }
+      let end = () => {}
+      const ended = new Promise<void>(resolve => {
+        end = resolve
+      })
+      job = { running, isRun, stop: new AbortController(), ended }
       try {
         tell({})
         return await work(job.stop.signal)
       } finally {
         job = null
+        end()
         ctx.send('backup', { type: 'done' })
       }
     },

@@ -5,12 +5,21 @@ const EDITS = /^(?:[acvxyz]|Arrow(?:Left|Right|Up|Down)|Home|End|Backspace|Delet
 /** With Ctrl, in text that has a look. */
 const STYLES = /^[biu]$/i
 
+/** The letter that the engine reads: Greek and Cyrillic keys write others, and copy all the same. */
+function nameOf({ key, keyCode }: KeyboardEvent) {
+  const letter = String.fromCharCode(keyCode)
+  return /[A-Z]/.test(letter) ? letter : key
+}
+
 function isForBrowser(event: KeyboardEvent) {
-  const { key, ctrlKey, altKey, metaKey } = event
+  const { key, ctrlKey, altKey, metaKey, shiftKey } = event
+  const name = nameOf(event)
   const [target] = event.composedPath()
-  if (altKey || metaKey || /^F\d+$/.test(key)) return true
-  if (!ctrlKey || EDITS.test(key)) return false
-  return !(STYLES.test(key) && target instanceof HTMLElement && target.isContentEditable)
+  if (altKey || metaKey) return true
+  // Shift+F10 asks for the menu of a right-click.
+  if (/^F\d+$/.test(key)) return key !== 'F10' || !shiftKey
+  if (!ctrlKey || EDITS.test(name)) return false
+  return !(STYLES.test(name) && target instanceof HTMLElement && target.isContentEditable)
 }
 
 /**

@@ -16,12 +16,13 @@ const heldButton = (buttons: number): Button => buttonOf(BITS.findIndex(bit => b
 
 const ACTIONS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased' } as const
 
+const F4 = 115
 /** With Ctrl, the hidden browser takes these before any page: it would close the page, or show another tab. */
-const BROWSER_FIRST = /^(?:[ntw]|Tab|PageUp|PageDown|F4)$/i
+const BROWSER_FIRST = [...Buffer.from('NTW'), 9, 33, 34, F4]
 
-/** The browser knows its shortcuts by this number, a page its own by the key's name. */
-const keyNumber = ({ key, keyCode, modifiers }: Of<'key'>) =>
-  modifiers & CTRL && BROWSER_FIRST.test(key) ? 0 : keyCode
+/** The browser knows its shortcuts by this number, whatever the layout writes, and a page its own by the key's name. */
+const keyNumber = ({ keyCode, modifiers }: Of<'key'>) =>
+  (modifiers & CTRL && BROWSER_FIRST.includes(keyCode)) || (modifiers & ALT && keyCode === F4) ? 0 : keyCode
 
 function typedText({ key, modifiers }: Of<'key'>) {
   if (modifiers & (ALT | CTRL | META)) return undefined

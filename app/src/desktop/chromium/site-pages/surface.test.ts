@@ -142,11 +142,13 @@ test('the hidden browser leaves its shortcuts to the page, and text its editing'
   press('F4', 'F4', 115, CTRL)
   press('PageDown', 'PageDown', 34, CTRL)
   press('W', 'KeyW', 87, CTRL | SHIFT)
+  press('ц', 'KeyW', 87, CTRL)
   press('i', 'KeyI', 73, CTRL)
   await eventually(() => page.runScript('document.queryCommandState("italic")')).toBe(true)
-  expect(await log()).toEqual(['=', 'F4', 'PageDown', 'W', 'i'].map(name => [name, true]))
+  expect(await log()).toEqual(['=', 'F4', 'PageDown', 'W', 'ц', 'i'].map(name => [name, true]))
   expect(await page.runScript('devicePixelRatio')).toBe(1)
-  press('i', 'KeyI', 73, CTRL)
+  press('ш', 'KeyI', 73, CTRL)
+  await eventually(() => page.runScript('document.queryCommandState("italic")')).toBe(false)
 })
 
 test('files that are dropped or chosen can be found on disk by the bridge', async () => {

@@ -25,6 +25,8 @@ test('shortcuts fit what is written on the keys, whatever the layout', () => {
     ['Ctrl+Shift+Z', press('Z', 'cs'), true],
     ['Ctrl+1', press('&', 'c', 'Digit1'), true],
     ['Ctrl+Z', press('y', 'c', 'KeyZ'), false],
+    ['Ctrl+N', press('т', 'c', 'KeyN'), true],
+    ['Ctrl+N', press('Т', 'cs', 'KeyN'), false],
     ['Ctrl+,', press(',', 'c'), true],
     ['Ctrl++', press('+', 'cs'), true],
     ['Ctrl+Plus', press('+', 'c'), true],

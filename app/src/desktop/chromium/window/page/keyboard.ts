@@ -6,9 +6,12 @@ import { modifiersOf } from './pointer.ts'
 import { entryFor } from './shortcuts.ts'
 import type { Windows } from './windows.ts'
 
+/** By its number: Greek and Cyrillic layouts name it otherwise. */
+const V = 86
+
 /** Ctrl+V and its like: the browser then gives the clipboard without asking the person. */
 const asksToPaste = (event: KeyboardEvent) =>
-  ((event.ctrlKey || event.metaKey) && !event.altKey && event.key.toLowerCase() === 'v') ||
+  ((event.ctrlKey || event.metaKey) && !event.altKey && event.keyCode === V) ||
   (event.shiftKey && event.key === 'Insert')
 
 /** What a dead key or an input method takes for itself. */

@@ -3,7 +3,10 @@ import type { MenuRow } from '../protocol.ts'
 
 type Entry = Extract<MenuRow, { id: number }>
 
-/** A key press fits "Ctrl+Shift+S": by what it writes, or for figures by where it lies, as layouts differ there. */
+/**
+ * A key press fits "Ctrl+Shift+S": by what it writes, or by where it lies for figures, as layouts differ there, and for
+ * keys that write no Latin letter.
+ */
 export function fits(shortcut: string, press: KeyPress) {
   const parts = shortcut.split(/\+(?=.)/)
   const key = (parts.pop() ?? '').toLowerCase()
@@ -13,7 +16,8 @@ export function fits(shortcut: string, press: KeyPress) {
     press.ctrlKey === has('ctrl', 'control') && press.altKey === has('alt') && press.metaKey === has('cmd', 'super')
   if (!held) return false
   const pressed = press.key.toLowerCase()
-  const isSame = pressed === (key === 'plus' ? '+' : key) || press.code === `Digit${key}`
+  const isPlace = press.code === `Digit${key}` || (pressed > '~' && press.code === `Key${key.toUpperCase()}`)
+  const isSame = pressed === (key === 'plus' ? '+' : key) || isPlace
   // Some layouts need Shift for signs such as "+".
   return isSame && (press.shiftKey === has('shift') || /^[^\p{L}\d]$/u.test(pressed))
 }
