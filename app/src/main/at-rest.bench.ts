@@ -12,7 +12,8 @@ import { sleep } from '../common/time.ts'
 import { withChildren } from '../desktop/chromium/app.ts'
 import { coreSeconds, megabytes, say } from '../desktop/chromium/processes.fixture.ts'
 
-const SETTLE_MS = 45_000
+/** The workers of the last road are put away a minute after their work, and their memory with them. */
+const SETTLE_MS = 75_000
 const WATCH_MS = 30_000
 const GIVE_BACK_MS = 3000
 
