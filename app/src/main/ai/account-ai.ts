@@ -43,7 +43,11 @@ export function accountAi(ctx: Context) {
     const token = account.token.get()
     if (!token) return null
     isAway = true
-    if (!(await account.ensurePaired())) return own()?.status ?? null
+    if (!(await account.ensurePaired())) {
+      // One that refuses has answered.
+      isAway = (await account.siteSignedIn()) === null
+      return own()?.status ?? null
+    }
     const began = turn
     const { status, json } = await account.status()
     if (!status) return own()?.status ?? null

@@ -125,6 +125,12 @@ test('out of reach of the account from the start, the way that was chosen stands
   expect((await api['ai.overview']()).write.ready).toBe(false)
   ctx.prefs.setIn('routes', 'write', 'plan')
   expect((await api['ai.overview']()).write).toMatchObject({ ready: true, short: 'Quillane Forge AI' })
+
+  // A site that refuses is not out of reach.
+  desktop.state.online = true
+  services.held.sessions = {}
+  ctx.account!.siteToken.clear()
+  expect((await api['ai.overview']()).write.ready).toBe(false)
 })
 
 test('the account’s status: one request for all who ask, held, and kept without a connection', async () => {
