@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, expect, test, vi } from 'vitest'
-import { wavInfo } from '../src/audio/audio/wav-blocks.ts'
+import { wavInfo } from '../src/audio/sound/wav-blocks.ts'
 import { VoiceEngine, type WireMessage } from '../src/audio/voice/engine.ts'
 
 const here = (name: string) => fileURLToPath(new URL(name, import.meta.url))

@@ -9,7 +9,7 @@ import { dropSecondClicks, h } from './kit/elements.ts'
 import { followPresses } from './kit/redraw.ts'
 import { followTheme } from './kit/theme.ts'
 import { isWorkspace, QF, WORKSPACES } from './lib.ts'
-import type { AppState } from './state.ts'
+import type { AppState } from './shell-state.ts'
 
 const LEAVABLE = ['ai', 'settings', 'covers', 'library']
 

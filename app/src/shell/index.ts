@@ -1,6 +1,6 @@
 // Every screen registers itself when it loads; the frame passes over those that are not there. A new one adds a line
 // here and its style sheet to `index.css`.
-import './state.ts'
+import './shell-state.ts'
 import './pages/signin/signin.ts'
 import './pages/home/home.ts'
 import './pages/library/library.ts'

@@ -8,10 +8,10 @@ import { linkIn } from '../common/link-in.ts'
 import type { Workspace } from '../common/route.ts'
 import type { Api, Events } from '../main/context.ts'
 import type { ScreenRoute } from './frame/routes.ts'
+import { ago, firstName } from './kit/dates-and-names.ts'
 import { add, btn, type Child, clear, h, icon, iconBtn, mark } from './kit/elements.ts'
 import { closeMenu, cover, menu, sheet, toast } from './kit/overlays.ts'
 import { redraw } from './kit/redraw.ts'
-import { ago, firstName } from './kit/words.ts'
 
 type Answer<Method extends keyof Api> = Awaited<ReturnType<Api[Method]>>
 

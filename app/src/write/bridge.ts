@@ -7,7 +7,7 @@ import { dress } from './dress.ts'
 import { watchForFinishedBook } from './finished.ts'
 import { hearMemoryStops } from './memory-card.ts'
 import { parsed } from './page.ts'
-import { keepWords, nameHome } from './words.ts'
+import { keepWords, nameHome } from './site-words.ts'
 
 const arg = (name: string) => desktop.args.find(text => text.startsWith(`--${name}=`))?.slice(name.length + 3) ?? ''
 

@@ -1,5 +1,5 @@
-import { levels } from '../../src/audio/audio/sound.ts'
-import { peak, readWav } from '../../src/audio/audio/wav.ts'
+import { levels } from '../../src/audio/sound/sound.ts'
+import { peak, readWav } from '../../src/audio/sound/wav.ts'
 import { tagOf } from './take-file.ts'
 
 const QUIET_DB = -45

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
-import { peak, resample, trim } from '../../src/audio/audio/sound.ts'
-import { describeWav, wavDecoder } from '../../src/audio/audio/wav-format.ts'
+import { peak, resample, trim } from '../../src/audio/sound/sound.ts'
+import { describeWav, wavDecoder } from '../../src/audio/sound/wav-format.ts'
 import type { Speaker } from './speakers.ts'
 import { RATE } from './take-file.ts'
 

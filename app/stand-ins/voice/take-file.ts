@@ -1,6 +1,6 @@
 // The sound files of the stand-in carry what they say as a comment: that is how it "hears" them again.
 import { readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { wavHeader } from '../../src/audio/audio/wav-format.ts'
+import { wavHeader } from '../../src/audio/sound/wav-format.ts'
 import type { Speaker } from './speakers.ts'
 
 export const RATE = 24_000

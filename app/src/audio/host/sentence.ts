@@ -1,5 +1,5 @@
 import { messageOf, PersonError } from '../../common/errors.ts'
-import { isDiskFull } from '../audio/failure.ts'
+import { isDiskFull } from '../sound/failure.ts'
 
 export const isOffline = (error: unknown) => error instanceof TypeError && error.message.startsWith('fetch failed')
 

@@ -1,6 +1,6 @@
 import { dropSecondClicks, h, icon, iconBtn } from '../../shell/kit/elements.ts'
 import { followTheme } from '../../shell/kit/theme.ts'
-import type { ReaderState, ShownPage } from './state.ts'
+import type { ReaderState, ShownPage } from './shown-page.ts'
 
 interface Reader {
   state(): Promise<ReaderState | null>

@@ -3,7 +3,7 @@ import { windowRequest } from '../../../test/desktop/pages.ts'
 import { type TestPage, testDesktop } from '../../../test/desktop.ts'
 import { normalizeUrl } from '../book/import/index.ts'
 import { chapterPage, SITE } from '../book/web/stories.fixture.ts'
-import type { ReaderState } from '../reader/state.ts'
+import type { ReaderState } from '../reader/shown-page.ts'
 import { createReadingWindow } from './reading-window.ts'
 
 const soon = { timeout: 20_000, interval: 10 }

@@ -2,7 +2,7 @@ import type { Failure, View } from '../../desktop/types.ts'
 import { apart } from '../book/web/apart.ts'
 import type { Added, Collector } from '../book/web/collector.ts'
 import { isBlockPage } from '../book/web/fetch.ts'
-import type { ShownPage } from '../reader/state.ts'
+import type { ShownPage } from '../reader/shown-page.ts'
 import { grab, isWeb, keepInView } from './site-view.ts'
 
 export interface SiteHooks {

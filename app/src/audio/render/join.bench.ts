@@ -2,8 +2,8 @@ import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
-import { writeWav } from '../audio/wav.ts'
 import { Project } from '../book/project/project.ts'
+import { writeWav } from '../sound/wav.ts'
 import { assembleChapter } from './assemble/index.ts'
 
 // A chapter of 20 minutes: 265 sentences of about four seconds, each with a stop in its middle.

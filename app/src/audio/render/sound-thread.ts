@@ -1,5 +1,5 @@
 import { type Thread, ThreadLost, thread } from '../../common/thread.ts'
-import { notPutTogether } from '../audio/failure.ts'
+import { notPutTogether } from '../sound/failure.ts'
 import type { Jobs } from './sound.worker.ts'
 
 // Side by side: an export hears the next part while chapters are joined. It gives one job after another, so a thread

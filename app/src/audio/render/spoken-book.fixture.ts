@@ -1,8 +1,8 @@
 import { execFile } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
 import { promisify } from 'node:util'
-import { readWav, resample, trim, writeWav } from '../audio/wav.ts'
 import { Project } from '../book/project/project.ts'
+import { readWav, resample, trim, writeWav } from '../sound/wav.ts'
 
 const exec = promisify(execFile)
 

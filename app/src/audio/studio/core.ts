@@ -4,9 +4,9 @@ import { PersonError } from '../../common/errors.ts'
 import type { Hardware } from '../../local-ai/types.ts'
 import { NarrationMemory } from '../book/notes/memory.ts'
 import type { Recorder } from '../render/record/recorder.ts'
+import type { Draft, Scan, ScanControl, Stoppable } from './long-jobs.ts'
 import type { OpenReader, StudioOptions } from './options.ts'
 import type { Book } from './projects/book.ts'
-import type { Draft, Scan, ScanControl, Stoppable } from './state.ts'
 import type { StudioEvents } from './types.ts'
 
 /** The studio as its modules see it: what the host gave, and all that is held for the run. */

@@ -2,9 +2,9 @@
 
 import { followTheme } from '../../shell/kit/theme.ts'
 import { memoryList } from './list.ts'
+import type { MemoryState } from './memory-state.ts'
 import { renderMeter } from './meter.ts'
 import { at, toast } from './page.ts'
-import type { MemoryState } from './state.ts'
 import { wordingFor } from './wording.ts'
 
 const TITLE = 'Free up memory'

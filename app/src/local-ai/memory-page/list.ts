@@ -2,8 +2,8 @@
 
 import { clamp } from '../../common/values.ts'
 import { btn, type Child, h } from '../../shell/kit/elements.ts'
+import type { AppRow, MemoryState, OwnRow, QuitResult } from './memory-state.ts'
 import { at, toast, write } from './page.ts'
-import type { AppRow, MemoryState, OwnRow, QuitResult } from './state.ts'
 import { fmt, OWN } from './wording.ts'
 
 const SYSTEMS = { win32: 'Windows', linux: 'The system', darwin: 'macOS' }

@@ -1,7 +1,7 @@
 // Free memory against what the model needs.
 
+import type { MemoryState } from './memory-state.ts'
 import { at, write } from './page.ts'
-import type { MemoryState } from './state.ts'
 import { fmt, wordingFor } from './wording.ts'
 
 function needLine(state: MemoryState, total: number) {

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { launchBrowser } from '../../../test/browser.ts'
 import { builtPage } from '../../../test/person/built.ts'
-import type { MemoryState } from './state.ts'
+import type { MemoryState } from './memory-state.ts'
 
 const PAGE = 'local-ai/memory-page'
 

@@ -1,7 +1,7 @@
 import { AxeBuilder } from '@axe-core/playwright'
 import { afterAll, expect, test, vi } from 'vitest'
+import type { MemoryState, QuitResult } from './memory-state.ts'
 import { memoryPages, SHORT } from './page.fixture.ts'
-import type { MemoryState, QuitResult } from './state.ts'
 
 const pages = await memoryPages()
 afterAll(pages.end)

@@ -1,6 +1,6 @@
 // What the meter and the list both need of the page.
 
-import type { MemHelper } from './state.ts'
+import type { MemHelper } from './memory-state.ts'
 
 declare global {
   /** Only in the Free up memory page. */

@@ -1,6 +1,6 @@
 // The page's words follow what waits: a picture, or writing.
 
-import type { MemoryState } from './state.ts'
+import type { MemoryState } from './memory-state.ts'
 
 const ART = {
   verb: 'Drawing with ',

@@ -5,7 +5,7 @@ import { isRecord, listOf, recordOf, stringOf } from '../../common/values.ts'
 import { oneDecimal } from '../units.ts'
 import { clean, LOOP_FROM_CHARS, loopAt } from './answer-text.ts'
 import { LocalAiError } from './failures.ts'
-import { tell } from './state.ts'
+import { tell } from './service-parts.ts'
 import type { WritingOptions, Written } from './types.ts'
 
 export type Streamed = Omit<Written, 'loadSeconds' | 'retriedEmpty'>

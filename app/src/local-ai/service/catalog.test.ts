@@ -19,7 +19,7 @@ import {
 } from './local-ai.fixture.ts'
 import { createLocalAi } from './local-ai.ts'
 import { measuredSpeed, noteSpeed } from './ratings.ts'
-import type { State } from './state.ts'
+import type { State } from './service-parts.ts'
 import { heard, skip, start } from './tests.fixture.ts'
 
 const HOUR = 60 * 60_000

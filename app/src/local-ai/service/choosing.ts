@@ -4,7 +4,7 @@ import { modelSize } from '../catalog/catalog.ts'
 import type { DownloadState, DownloadView, ModelEntry, ModelKind } from '../types.ts'
 import { gb } from '../units.ts'
 import { activeArtId, activeId, artModel, artSummary, isArtReady, isReady, model } from './in-use.ts'
-import type { State } from './state.ts'
+import type { State } from './service-parts.ts'
 import type { LocalAi, ModelView } from './types.ts'
 import { rebuild } from './working-catalog.ts'
 

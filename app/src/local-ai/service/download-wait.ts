@@ -7,7 +7,7 @@ import type { DownloadView } from '../types.ts'
 import { downloadOf, shareDone } from './choosing.ts'
 import { LocalAiError, NO_WRITER } from './failures.ts'
 import { active } from './in-use.ts'
-import { type State, tell } from './state.ts'
+import { type State, tell } from './service-parts.ts'
 import type { WritingOptions } from './types.ts'
 
 /** The studio site gives a writer ten minutes to load. */

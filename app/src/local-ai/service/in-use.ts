@@ -4,7 +4,7 @@ import { artIn } from '../choice/art.ts'
 import { GOOD_CTX, writersIn } from '../choice/writers.ts'
 import type { ModelEntry, WriterModel } from '../types.ts'
 import type { Writer } from '../writing/text-launch.ts'
-import type { State } from './state.ts'
+import type { State } from './service-parts.ts'
 import type { ArtSummary, WriterSummary } from './types.ts'
 
 const retiredToo = () => true

@@ -22,7 +22,7 @@ import * as inUse from './in-use.ts'
 import { addOwn, forgetOwnFile, forgetOwnFolder, ownAllowed } from './own-files.ts'
 import { LIST_FRESH_MS } from './published-list.ts'
 import { artNeedGB, cancelMemoryWait, needGB, waitForRoom } from './room.ts'
-import type { Fields, LocalAiOptions, SiblingApp, State } from './state.ts'
+import type { Fields, LocalAiOptions, SiblingApp, State } from './service-parts.ts'
 import { drawsOn, writesOn } from './supported.ts'
 import { processorTurn } from './turns.ts'
 import type { LocalAi, LocalAiEvents } from './types.ts'
@@ -33,7 +33,7 @@ import { complete, warm } from './writing.ts'
 
 export { isMemoryStop, NO_ART } from './failures.ts'
 export { MAX_ANSWER_TOKENS } from './request-body.ts'
-export type { LocalAiOptions, SiblingApp } from './state.ts'
+export type { LocalAiOptions, SiblingApp } from './service-parts.ts'
 export { ART_SUPPORTED, SUPPORTED } from './supported.ts'
 
 const USUAL_SIBLING: SiblingApp = { folders: ['Xandrel Manga', 'Xandrel Text Comic Studio'], label: 'Xandrel Manga' }

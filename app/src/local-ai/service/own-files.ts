@@ -5,7 +5,7 @@ import { basename, isAbsolute, resolve } from 'node:path'
 import { clashes, idFor, inspect, real } from '../own-models/own-models.ts'
 import { isInside } from '../store/models-folder.ts'
 import { unloadWriter } from './choosing.ts'
-import type { State } from './state.ts'
+import type { State } from './service-parts.ts'
 import type { OwnAdded } from './types.ts'
 import { appModelDirs, rebuild } from './working-catalog.ts'
 

@@ -7,7 +7,7 @@ import { parseJson } from '../../common/json.ts'
 import { CATALOG_PUBLIC_KEY, CATALOG_URL, filesFor, validateCatalog, verifyCatalog } from '../catalog/catalog.ts'
 import { seenAt } from '../store/models-folder.ts'
 import type { Catalog, HttpResponse } from '../types.ts'
-import { type ListSource, log, type State } from './state.ts'
+import { type ListSource, log, type State } from './service-parts.ts'
 
 export const LIST_FRESH_MS = 6 * 60 * 60_000
 const MAX_CHARS = 2_000_000

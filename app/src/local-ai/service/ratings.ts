@@ -8,7 +8,7 @@ import { rateAll as rateArt } from '../choice/art.ts'
 import { rateAll as rateWriters } from '../choice/writers.ts'
 import { oneDecimal } from '../units.ts'
 import { isArtReady, isReady, ratedRow } from './in-use.ts'
-import type { State, WritingSpeed } from './state.ts'
+import type { State, WritingSpeed } from './service-parts.ts'
 import { writesOn } from './supported.ts'
 import type { Written } from './types.ts'
 

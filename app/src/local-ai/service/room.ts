@@ -7,7 +7,7 @@ import { enoughFor, floorGB, readMemory } from '../computer/guard.ts'
 import type { ArtModel, MemoryReading } from '../types.ts'
 import type { Writer } from '../writing/text-launch.ts'
 import { loadNeedGB } from '../writing/text-load.ts'
-import { log, type State, tell } from './state.ts'
+import { log, type State, tell } from './service-parts.ts'
 import { stoppable } from './stopping.ts'
 import type { LocalAi, LocalAiEvents, MemoryWait } from './types.ts'
 

@@ -6,7 +6,7 @@ import { MEMORY_GAVE_UP, outOfMemory } from './failures.ts'
 import { ctxOf, isReady, ratedRow } from './in-use.ts'
 import { type Message, promptTokensOf } from './request-body.ts'
 import { hasRoom, memoryNow, needGB } from './room.ts'
-import { log, type State } from './state.ts'
+import { log, type State } from './service-parts.ts'
 
 type Messages = readonly Message[]
 

@@ -1,7 +1,7 @@
 // How work of the Local AI is stopped: by its caller, or by the shutdown.
 
 import { stopped, throwIfStopped } from '../../common/errors.ts'
-import type { State } from './state.ts'
+import type { State } from './service-parts.ts'
 
 /** Runs work with one signal for both. `AbortSignal.any` would keep a note of every request until the suite quits. */
 export async function stoppable<Made>(

@@ -2,7 +2,7 @@
 
 import type { ModelKind } from '../types.ts'
 import { checkComputer } from './computer-check.ts'
-import { type State, tell } from './state.ts'
+import { type State, tell } from './service-parts.ts'
 import { stoppable, unlessStopped } from './stopping.ts'
 import type { TurnOptions } from './types.ts'
 

@@ -1,7 +1,7 @@
 // Turns what the downloader and the two engines report into log lines and the Local AI's own events.
 
 import { useFirstModel } from './choosing.ts'
-import { log, type State } from './state.ts'
+import { log, type State } from './service-parts.ts'
 
 /** A writer that is refused or stopped for memory also falls into 'error': that is no second problem. */
 const AFTER_GUARD_MS = 3_000

@@ -8,7 +8,7 @@ import { adoptKnown, collect, dropInstalled, entries } from '../own-models/own-m
 import type { Catalog, ModelEntry } from '../types.ts'
 import { fetchList, withOnline } from './published-list.ts'
 import { rate } from './ratings.ts'
-import { log, type State } from './state.ts'
+import { log, type State } from './service-parts.ts'
 
 /** The data folders of this suite and of the maker's older apps. */
 const APP_FOLDERS = ['Quillane Forge', 'Xandrel Manga', 'Xandrel Text', 'Xandrel Text Comic Studio']

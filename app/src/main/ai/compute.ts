@@ -3,8 +3,8 @@
 import { refusal } from '../../common/result.ts'
 import { choices } from '../../local-ai/computer/gpu.ts'
 import type { Context } from '../context.ts'
+import { words } from './older-names.ts'
 import type { AiAnswer, AiOptions } from './types.ts'
-import { words } from './words.ts'
 
 const CHOICE = /^(?:auto|cpu|gpu:.{1,160})$/
 

@@ -5,8 +5,8 @@ import { clamp } from '../../common/values.ts'
 import type { LocalAi } from '../../local-ai/service/types.ts'
 import type { DownloadView } from '../../local-ai/types.ts'
 import { GB, oneDecimal } from '../../local-ai/units.ts'
+import { words } from './older-names.ts'
 import type { JobView } from './types.ts'
-import { words } from './words.ts'
 
 export function timeLeft(seconds: number) {
   if (!Number.isFinite(seconds) || seconds <= 0) return ''

@@ -3,7 +3,7 @@ import type { ModelView, WriterView } from '../../local-ai/service/types.ts'
 import type { DownloadView } from '../../local-ai/types.ts'
 import { GB } from '../../local-ai/units.ts'
 import { jobView, timeLeft } from './job-view.ts'
-import { words } from './words.ts'
+import { words } from './older-names.ts'
 import { localOption } from './write-records.ts'
 import { writerNote, writerRows } from './writer-rows.ts'
 

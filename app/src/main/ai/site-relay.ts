@@ -6,9 +6,9 @@ import { COMPAT } from '../core/config.ts'
 import { addHook } from '../hooks.ts'
 import type { AccountAiCache } from './account-ai.ts'
 import { isRecording } from './narrator.ts'
+import { words } from './older-names.ts'
 import { Relay } from './relay/relay.ts'
 import { fromSite, noteWay, TO_SITE, writeWay } from './ways.ts'
-import { words } from './words.ts'
 import type { WorkingState } from './working.ts'
 
 const HOUR_MS = 3_600_000

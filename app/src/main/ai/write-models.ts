@@ -4,9 +4,9 @@
 import { refusal } from '../../common/result.ts'
 import type { LocalAi } from '../../local-ai/service/types.ts'
 import type { Context } from '../context.ts'
+import { words } from './older-names.ts'
 import type { AiAnswer, ModelAction } from './types.ts'
 import { writeWay } from './ways.ts'
-import { words } from './words.ts'
 import type { WriteRoute } from './write-route.ts'
 
 const writerNow = (localAi: LocalAi) => localAi.activeSummary()?.id ?? ''

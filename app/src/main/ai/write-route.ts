@@ -7,9 +7,9 @@ import type { SiteReply } from '../account/account-site.ts'
 import type { Context } from '../context.ts'
 import { type Json, OFFLINE } from '../core/service-calls.ts'
 import type { AccountAiCache } from './account-ai.ts'
+import { words } from './older-names.ts'
 import type { AccountAi, AiAnswer, OwnKey, Way } from './types.ts'
 import { noteWay, TO_SITE, writeWay } from './ways.ts'
-import { words } from './words.ts'
 
 type Told = { ok: true } | Refusal
 

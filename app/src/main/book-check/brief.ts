@@ -1,7 +1,7 @@
 // The author's brief, as the check keeps it.
 
+import { hashText } from '../book-rules/ids.ts'
 import type { Desk } from './desk.ts'
-import { hashText } from './rules/ids.ts'
 import { ownBrief } from './stock.ts'
 
 /** The kept brief; without one that of Write, which is kept unless the person typed one while Write was asked. */

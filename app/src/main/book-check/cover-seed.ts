@@ -1,6 +1,6 @@
 // What a book's first cover starts from: the genre and form that the brief or the AI's notes give away.
 
-import { clip } from './ai-read/words.ts'
+import { clip } from './ai-read/compare-words.ts'
 import type { Check, CoverSeed } from './types.ts'
 
 /** Beginnings of words in the notes. On a tie the earlier genre wins. */

@@ -1,5 +1,5 @@
 import type { Context } from '../context.ts'
-import type { Vocabulary } from './ai-read/words.ts'
+import type { Vocabulary } from './ai-read/compare-words.ts'
 import type { CheckStore } from './store.ts'
 import type { WriteChapter } from './types.ts'
 import type { WritePage } from './write-page.ts'

@@ -1,7 +1,7 @@
 // What sort of finding it is, as the requests, the AI's read and the save all need to know.
 
-import { idOf } from './rules/ids.ts'
-import { grouped } from './rules/text.ts'
+import { idOf } from '../book-rules/ids.ts'
+import { grouped } from '../book-rules/text.ts'
 import type { BookFinding, Check } from './types.ts'
 
 /** The headings in the order they are listed; any other comes after them. */

@@ -1,9 +1,9 @@
 // Lays the accepted changes of one chapter on its text.
 
+import { putIn } from '../book-rules/apply.ts'
+import { stretches } from '../book-rules/stretches.ts'
+import { lineEnd } from '../book-rules/text.ts'
 import { adds } from './findings.ts'
-import { putIn } from './rules/apply.ts'
-import { stretches } from './rules/stretches.ts'
-import { lineEnd } from './rules/text.ts'
 import type { BookFinding } from './types.ts'
 
 /** The person's version of new paragraphs may have reworded the one before them too. */

@@ -1,8 +1,8 @@
 // Text that is right as it stands must come through "Fix all" unharmed.
 
 import { expect, test } from 'vitest'
+import { apply, scan } from '../book-rules/index.ts'
 import * as craft from './craft/index.ts'
-import { apply, scan } from './rules/index.ts'
 
 function fixAll(text: string, options: craft.CraftOptions = {}) {
   const findings = [...scan([{ text }]).findings, ...craft.scan([{ text }], options)]

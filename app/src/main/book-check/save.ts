@@ -2,11 +2,11 @@
 // it, so a save may break off anywhere and be made again.
 
 import { messageOf } from '../../common/errors.ts'
+import { head } from '../book-rules/text.ts'
 import type { Desk } from './desk.ts'
 import { hasChange } from './findings.ts'
 import { layChanges } from './lay-changes.ts'
 import { ruleRun } from './rule-run.ts'
-import { head } from './rules/text.ts'
 import { arrived, markDone, sendingOf, settle } from './sending.ts'
 import type { BookFinding, BrokenOff, Check, Saved, WriteChapter } from './types.ts'
 import { type Listed, NoReply } from './write-page.ts'

@@ -1,13 +1,13 @@
 // The long half of a rule run: all that has to look at the book's text. It runs in a worker.
 
 import type { ChapterText } from '../../common/finding.ts'
+import { hashText, scan, wordsIn } from '../book-rules/index.ts'
 import { readGrow } from './ai-read/answers/paragraphs.ts'
+import { bare, type Vocabulary, vocabOf } from './ai-read/compare-words.ts'
 import { sane } from './ai-read/judge.ts'
 import { repair } from './ai-read/repair.ts'
-import { bare, type Vocabulary, vocabOf } from './ai-read/words.ts'
 import * as craft from './craft/index.ts'
 import { adds, growWhy } from './findings.ts'
-import { hashText, scan, wordsIn } from './rules/index.ts'
 import { wordSig } from './signature.ts'
 import type { BookFinding } from './types.ts'
 

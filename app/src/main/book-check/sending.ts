@@ -1,7 +1,7 @@
 // What is known to be in the book. A chapter's new text is noted before it goes out, so that a save which loses its
 // answer, or ends with the suite, is never made twice.
 
-import { hashText } from './rules/ids.ts'
+import { hashText } from '../book-rules/ids.ts'
 import type { Check, Sending, WriteChapter } from './types.ts'
 
 const MOST_APPLIED = 20_000

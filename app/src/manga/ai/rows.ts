@@ -2,8 +2,8 @@
 
 import { refusal } from '../../common/result.ts'
 import { comingModel } from '../../main/ai/job-view.ts'
+import { words } from '../../main/ai/older-names.ts'
 import type { AiAnswer, Company, OwnKeyOption, PlanOption, Way, WorkspaceAi } from '../../main/ai/types.ts'
-import { words } from '../../main/ai/words.ts'
 import type { Context } from '../../main/context.ts'
 import type { KeyStatus, MangaRoute } from '../host/channels.ts'
 import type { AccountKeys } from './keys/account-keys.ts'

@@ -4,8 +4,8 @@ import { errorTick } from './error-watch.ts'
 import { find, oneTimer, studio } from './kit.ts'
 import { mark } from './look.ts'
 import { awayWithWelcome } from './site-windows.ts'
+import { brandWords, chatTick, chipWords, placeWords } from './site-words.ts'
 import { addExportStep, addShareButton, addStudioOptions } from './studio-controls.ts'
-import { brandWords, chatTick, chipWords, placeWords } from './words.ts'
 
 const TICK_AFTER = 1500
 const LOOK_AFTER = 60

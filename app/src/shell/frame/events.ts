@@ -3,7 +3,7 @@
 import type { AccountProfile, NavState, Route, Workspace } from '../../common/route.ts'
 import { renewStill } from '../kit/overlays.ts'
 import { isWorkspace, QF, WORKSPACES } from '../lib.ts'
-import { settledIn } from '../state.ts'
+import { settledIn } from '../shell-state.ts'
 import { drawFrame, drawPage, drawTop, isFramed, toggleSidebar } from './frame.ts'
 import { redrawWindow } from './page-window.ts'
 import { heardNav, samePlace } from './routes.ts'

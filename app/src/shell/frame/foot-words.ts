@@ -2,7 +2,7 @@
 
 import type { Workspace } from '../../common/route.ts'
 import { WS } from '../lib.ts'
-import type { CraftAi } from '../state.ts'
+import type { CraftAi } from '../shell-state.ts'
 
 const DOES: Record<Workspace | 'covers', string> = {
   write: 'write',

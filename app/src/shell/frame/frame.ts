@@ -2,7 +2,7 @@
 
 import { h, icon } from '../kit/elements.ts'
 import { QF, type Screen, WS } from '../lib.ts'
-import type {} from '../state.ts'
+import type {} from '../shell-state.ts'
 import { backButton, isOwnPage, OWN_PAGES, type Way } from './routes.ts'
 import { drawSidebar, sidebar } from './sidebar.ts'
 

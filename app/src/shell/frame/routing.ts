@@ -5,7 +5,7 @@ import type { Workspace } from '../../common/route.ts'
 import { closeDialogs, closeMenu } from '../kit/overlays.ts'
 import { saveOnClose } from '../kit/own-page.ts'
 import { isWorkspace, QF, takeTurns, WORKSPACES } from '../lib.ts'
-import { forgetPerson, type State, settledIn } from '../state.ts'
+import { forgetPerson, type State, settledIn } from '../shell-state.ts'
 import { drawBare, drawFrame, drawTop, follow, isFramed, screenTitle } from './frame.ts'
 import { closeWindow, openWindow } from './page-window.ts'
 import {

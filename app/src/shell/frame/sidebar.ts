@@ -1,7 +1,7 @@
 import type { AccountProfile, Workspace } from '../../common/route.ts'
 import { type Attrs, h, icon } from '../kit/elements.ts'
 import { QF, WORKSPACES, WS } from '../lib.ts'
-import { isUnread } from '../state.ts'
+import { isUnread } from '../shell-state.ts'
 import { aiLine, jobName } from './foot-words.ts'
 import type { StudioTarget } from './routes.ts'
 

@@ -2,10 +2,10 @@ import { curl } from './curl.ts'
 import { AI_HOW, aiAnswers, aiSaid, copyrightPage, statement } from './disclosure.ts'
 import { coverGenre, invitation, KIT, launch, steps } from './launch.ts'
 import { BUY, buyAt, CONTACT_GAP, gaps, linkName, OWN_SHOPS, ownShop } from './links.ts'
+import { describe, keywordsFor, subjectsFor } from './store-words.ts'
 import { QF_STORES } from './stores.ts'
 import { SUBJECTS } from './subjects.ts'
 import { fit, isbnOk, PRINTERS, printerStore, royalty, store, TRIMS, trim, words } from './sums.ts'
-import { describe, keywordsFor, subjectsFor } from './words.ts'
 import { pagesFor, wrap } from './wrap.ts'
 
 const rules = {

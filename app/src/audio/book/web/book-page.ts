@@ -1,5 +1,6 @@
 import { isCancelled } from '../../../common/errors.ts'
 import { apart } from './apart.ts'
+import { readsAsChapter } from './chapter-words.ts'
 import { chapterNumber, inOrder } from './contents.ts'
 import { type FetchedPage, isBlocked } from './fetch.ts'
 import { noList } from './lists.ts'
@@ -7,7 +8,6 @@ import type { ChapterLink, PageRecord } from './record.ts'
 import { LOADED_LIST } from './site-table.ts'
 import { siteFor } from './sites.ts'
 import type { Story } from './story.ts'
-import { readsAsChapter } from './words.ts'
 
 const CHAPTER_ADDRESS = /(?:chapter|chap|ch|episode|ep|part)[-_/]?\d|\/c\d+(?:\/|$)|\/s\/\d+\/\d+|_\d+\.html$/i
 /** Pages with less are no chapter of their own beside a list or a link to the first one. */

@@ -5,7 +5,7 @@ import { type ChapterText, withoutLicence } from '../cleanup/index.ts'
 import { hasWords, withoutMarks } from '../import/text.ts'
 import { chaptersByWording } from '../import/textform.ts'
 import { lettersAndDigits } from './address.ts'
-import { readsAsChapter } from './words.ts'
+import { readsAsChapter } from './chapter-words.ts'
 
 /** How much text, such as a translator's credit, may stand above a chapter's own heading. */
 const ABOVE_HEADING = 200

@@ -1,9 +1,9 @@
 import { selectAll, selectFirst } from '../import/dom.ts'
 import { fold } from '../import/text.ts'
 import { abs, sameSite } from './address.ts'
+import { readsAsChapter } from './chapter-words.ts'
 import type { ChapterLink } from './record.ts'
 import { CONTENTS_BOXES, OUTSIDE_CONTENTS, PAGERS } from './site-table.ts'
-import { readsAsChapter } from './words.ts'
 
 const AGO = /\s*\b(?:\d+|an?) (?:second|minute|min|hour|day|week|month|year)s? ago$/i
 const DATE = /\s*\b\d{4}-\d{2}-\d{2}$/

@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest'
 import { parsePage } from '../import/dom.ts'
+import { goodAuthor, isSiteName, readsAsChapter, titleParts } from './chapter-words.ts'
 import { hiddenClasses } from './hidden.ts'
 import { bookLinks, findNext } from './links.ts'
 import { readList } from './lists.ts'
 import { looksLocked, readPage } from './page.ts'
 import { chapterPage, prose, SITE } from './stories.fixture.ts'
-import { goodAuthor, isSiteName, readsAsChapter, titleParts } from './words.ts'
 
 const URL_HERE = `${SITE}/iron-lantern/chapter-3`
 const read = (body: string, head = '<title>The Iron Lantern - Chapter 3</title>', url = URL_HERE) =>

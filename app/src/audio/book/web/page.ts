@@ -3,6 +3,7 @@ import { parsePage, selectAll, selectFirst } from '../import/dom.ts'
 import { fold } from '../import/text.ts'
 import { htmlToText } from '../import/textform.ts'
 import { siteName } from './address.ts'
+import { goodAuthor, titleParts } from './chapter-words.ts'
 import { hiddenClasses, scrub } from './hidden.ts'
 import { bookLinks, findNext } from './links.ts'
 import { jsonLd, pageData } from './page-data.ts'
@@ -11,7 +12,6 @@ import { emptyPage, type PageRecord } from './record.ts'
 import * as places from './site-table.ts'
 import { type Member, type SiteReader, siteFor } from './sites.ts'
 import { chapterTitle, finish } from './titles.ts'
-import { goodAuthor, titleParts } from './words.ts'
 
 /** A story has at least so many characters; below it another source is tried. */
 const STORY = 400

@@ -6,8 +6,8 @@ import type { ImportedChapter, ImportResult } from '../import/index.ts'
 import { fold } from '../import/text.ts'
 import { siteName } from './address.ts'
 import { chapterText, wholeBook } from './chapter-text.ts'
+import { namedNumber } from './chapter-words.ts'
 import { type FetchedPage, getPage, type PageFetch, SiteError, type Waiting } from './fetch.ts'
-import { namedNumber } from './words.ts'
 
 export interface ReadProgress {
   /** Chapters read so far. */

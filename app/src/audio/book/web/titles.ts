@@ -1,7 +1,7 @@
 import { escapePattern } from '../../../common/text.ts'
 import { fold } from '../import/text.ts'
+import { isSiteName, namedNumber, readsAsChapter, titleParts } from './chapter-words.ts'
 import type { PageRecord } from './record.ts'
-import { isSiteName, namedNumber, readsAsChapter, titleParts } from './words.ts'
 
 const NUMBER_PIECE = /\b(?:chapter|chap\.?|ch\.?|episode|ep\.?|part)\s*\d+/i
 const LONGEST_HEADING = 140

@@ -7,8 +7,8 @@ import { isRecord, listOf, recordOf, stringOf } from '../../../common/values.ts'
 import type { Fetch, FetchOptions } from '../../../desktop/types.ts'
 import type { Keys } from '../keys.ts'
 import { type SteadyFile, steadyFile } from '../steady-file.ts'
+import { ALREADY_THERE, EXAMPLE_ADDRESS } from './abs-words.ts'
 import { type FormFile, multipart } from './form.ts'
-import { ALREADY_THERE, EXAMPLE_ADDRESS } from './words.ts'
 
 export interface AbsState {
   connected: boolean

@@ -1,7 +1,7 @@
-import { writeAll, writeWhole } from '../../audio/files.ts'
-import { peak } from '../../audio/sound.ts'
-import { BLOCK, pcmWriter } from '../../audio/wav-blocks.ts'
-import { HEADER_BYTES, wavHeader } from '../../audio/wav-format.ts'
+import { writeAll, writeWhole } from '../../sound/files.ts'
+import { peak } from '../../sound/sound.ts'
+import { BLOCK, pcmWriter } from '../../sound/wav-blocks.ts'
+import { HEADER_BYTES, wavHeader } from '../../sound/wav-format.ts'
 import type { Room } from './room-tone.ts'
 
 /** About -1 dBFS. */

@@ -1,4 +1,4 @@
-import { levels } from '../../audio/sound.ts'
+import { levels } from '../../sound/sound.ts'
 
 /** The shortest quiet that counts as a pause, in windows of 10 ms. */
 const PAUSE = 12

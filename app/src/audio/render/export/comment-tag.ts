@@ -3,7 +3,7 @@
 // in place, byte for byte.
 
 import { fstatSync } from 'node:fs'
-import { readAll, withFile, writeAll } from '../../audio/files.ts'
+import { readAll, withFile, writeAll } from '../../sound/files.ts'
 import type { Tags } from './details.ts'
 
 /** Tags stand at the front, and a book's come to a few thousand bytes. */

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { readWav, writeWav } from '../../audio/wav.ts'
+import { readWav, writeWav } from '../../sound/wav.ts'
 import { sayAt24k } from '../spoken-book.fixture.ts'
 import { exportBook, joinRaw, run } from './index.ts'
 

@@ -14,7 +14,7 @@ import {
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { fadeEnds, readWav, writeWav } from '../../audio/wav.ts'
+import { fadeEnds, readWav, writeWav } from '../../sound/wav.ts'
 import { assembleChapter } from '../assemble/index.ts'
 import { sayAt24k, spokenBook } from '../spoken-book.fixture.ts'
 import { bookFileName, chapterList, safeTitle } from './details.ts'

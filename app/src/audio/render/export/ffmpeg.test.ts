@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { readWav, writeWav } from '../../audio/wav.ts'
+import { readWav, writeWav } from '../../sound/wav.ts'
 import { type Cancel, joinRaw, joinWavs, measure, probe, run, scan, tempo, wavInfo } from './index.ts'
 import { loudnessOf } from './loudness.ts'
 

@@ -1,5 +1,5 @@
 import { pictureSize } from '../../../common/picture-size.ts'
-import { readAll, withFile } from '../../audio/files.ts'
+import { readAll, withFile } from '../../sound/files.ts'
 
 /** More than any picture keeps before its size. */
 const FRONT = 4 * 1024 * 1024

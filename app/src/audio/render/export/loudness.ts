@@ -1,4 +1,4 @@
-import { blockReader, wavInfo } from '../../audio/wav-blocks.ts'
+import { blockReader, wavInfo } from '../../sound/wav-blocks.ts'
 
 /** The two filters of ITU-R BS.1770 that weigh sound as the ear does, for any rate. */
 function earFilters(rate: number) {

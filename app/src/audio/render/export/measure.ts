@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
 import { rmSync } from 'node:fs'
 import { clamp } from '../../../common/values.ts'
-import { intoPlace } from '../../audio/files.ts'
-import { wavInfo } from '../../audio/wav-blocks.ts'
+import { intoPlace } from '../../sound/files.ts'
+import { wavInfo } from '../../sound/wav-blocks.ts'
 import { ffmpegPath, reportOf, run } from './ffmpeg.ts'
 
 /** What a sound file is, as the converter describes it. */

@@ -1,5 +1,5 @@
 import { fstatSync, renameSync, rmSync } from 'node:fs'
-import { readAll, withFile, writeAll } from '../../audio/files.ts'
+import { readAll, withFile, writeAll } from '../../sound/files.ts'
 
 interface Box {
   type: string

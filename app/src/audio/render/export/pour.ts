@@ -1,8 +1,8 @@
 import { basename } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
-import { withFile, writeAll, writeWhole } from '../../audio/files.ts'
-import { BLOCK, blockReader } from '../../audio/wav-blocks.ts'
-import { HEADER_BYTES, wavHeader } from '../../audio/wav-format.ts'
+import { withFile, writeAll, writeWhole } from '../../sound/files.ts'
+import { BLOCK, blockReader } from '../../sound/wav-blocks.ts'
+import { HEADER_BYTES, wavHeader } from '../../sound/wav-format.ts'
 import { loudnessMeter } from './loudness.ts'
 
 const RATE = 24_000

@@ -1,6 +1,6 @@
 import { diffWords, distance } from './diff.ts'
 import { dialectSame, isSound, soundsAlike, spellKey } from './lists.ts'
-import { words } from './words.ts'
+import { words } from './spoken-words.ts'
 
 /** What was written and what was heard in its place, normalised; either may be ''. */
 export type Misheard = [written: string, heard: string]

@@ -15,4 +15,4 @@ export {
 } from './judge.ts'
 export { isSound } from './lists.ts'
 export { type Misread, misreads, type TakeHeard } from './misreads.ts'
-export { words } from './words.ts'
+export { words } from './spoken-words.ts'

@@ -1,7 +1,7 @@
 import { compare } from './compare.ts'
 import type { Measurement } from './judge.ts'
 import { PLAIN } from './lists.ts'
-import { words } from './words.ts'
+import { words } from './spoken-words.ts'
 
 export interface TakeHeard {
   text: string

@@ -7,7 +7,7 @@ import { words } from '../../book/speech/segment.ts'
 import { cleanChapters } from '../apart.ts'
 import { checked, finite, newText, placeIn, textsOf, textUpTo } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
-import type { Cleaned, Draft, RawChapter } from '../state.ts'
+import type { Cleaned, Draft, RawChapter } from '../long-jobs.ts'
 import type { PrepareView } from '../types.ts'
 import { LONGEST_TITLE } from './edits.ts'
 

@@ -7,7 +7,7 @@ import { type BookChange, bookPlan, describeBook, pointedLines } from '../../boo
 import { lastRender } from '../../render/assemble/index.ts'
 import { register, takesNotes } from '../../voice/delivery.ts'
 import { castUpdate } from '../cast/edits.ts'
-import { pronounceSet } from '../cast/words.ts'
+import { pronounceSet } from '../cast/pronunciations.ts'
 import { textsOf } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
 import type { Book } from '../projects/book.ts'

@@ -6,8 +6,8 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { open, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
-import { wavInfo } from '../../audio/wav-blocks.ts'
 import { run } from '../../render/export/index.ts'
+import { wavInfo } from '../../sound/wav-blocks.ts'
 
 export const sha1 = (text: string, digits = 40) => createHash('sha1').update(text).digest('hex').slice(0, digits)
 

@@ -1,7 +1,7 @@
 // Short sound, held in memory at the studio's own rate.
 
 import { PersonError } from '../../../common/errors.ts'
-import { fadeEnds, readWav, resample, trim, writeWav } from '../../audio/wav.ts'
+import { fadeEnds, readWav, resample, trim, writeWav } from '../../sound/wav.ts'
 
 export const RATE = 24_000
 

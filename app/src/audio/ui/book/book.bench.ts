@@ -1,6 +1,6 @@
 // A book of 200 chapters: from the press to its picture, and the page's longest frame while it records.
 
-import type { ProjectTab } from '../frame/state.ts'
+import type { ProjectTab } from '../frame/page-state.ts'
 import { audioBrowser } from '../page.fixture.ts'
 
 const ROUNDS = 5

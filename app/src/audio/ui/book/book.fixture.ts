@@ -2,7 +2,7 @@
 
 import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest'
 import { type AudioSuite, type AudioSuiteOptions, audioSuite } from '../../host/host.fixture.ts'
-import type { Book, Job, ProjectTab, Queue } from '../frame/state.ts'
+import type { Book, Job, ProjectTab, Queue } from '../frame/page-state.ts'
 import { type AudioBrowser, type AudioPage, audioBrowser, type PageOptions } from '../page.fixture.ts'
 
 // Voices, joins and exports run for real: a busy machine takes many times as long.

@@ -3,14 +3,14 @@
 import { plural } from '../../../common/text.ts'
 import { type Child, h, icon } from '../../../shell/kit/elements.ts'
 import { mediaAddress } from '../../../shell/kit/own-page.ts'
-import type { Book } from '../frame/state.ts'
+import type { Book } from '../frame/page-state.ts'
 import { bar } from '../kit/controls.ts'
 import { percent } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
+import { bookFacts, listenedWords, redoneWords, settledWords } from './header-words.ts'
 import { coverMenu } from './menus.ts'
 import { link, openInStudio } from './shared.ts'
 import { jobsOf, recordedOf } from './standing.ts'
-import { bookFacts, listenedWords, redoneWords, settledWords } from './words.ts'
 
 /** By book: the two ways with flagged sentences never run at once, however often the header is drawn meanwhile. */
 const atWork = new Map<string, 'sorting' | 'recording'>()

@@ -1,7 +1,7 @@
 // A book's two menus: its cover, and More.
 
 import { h } from '../../../shell/kit/elements.ts'
-import type { Book } from '../frame/state.ts'
+import type { Book } from '../frame/page-state.ts'
 import { A } from '../kit/lib.ts'
 import type { MenuEntry } from '../kit/windows.ts'
 import { toolsShown } from './standing.ts'

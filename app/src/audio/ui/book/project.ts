@@ -4,7 +4,7 @@ import { btn, h, icon } from '../../../shell/kit/elements.ts'
 import { takeTurns } from '../../../shell/kit/turns.ts'
 import type { AudioEvents } from '../../host/table.ts'
 import type { RecordNews } from '../../studio/types.ts'
-import { type Book, type ProjectTab, showsBook } from '../frame/state.ts'
+import { type Book, type ProjectTab, showsBook } from '../frame/page-state.ts'
 import { failure } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { closeMenu } from '../kit/windows.ts'
@@ -19,7 +19,7 @@ import { drawTopBar } from './top-bar.ts'
 import { useEngine } from './use-engine.ts'
 import { scanCast } from './voices/cast-work.ts'
 
-declare module '../frame/state.ts' {
+declare module '../frame/page-state.ts' {
   interface State {
     /** The Voices tab is opened because the book has no voice that can record. */
     needVoice?: boolean

@@ -3,7 +3,7 @@
 import { plural } from '../../../common/text.ts'
 import { h } from '../../../shell/kit/elements.ts'
 import type { Estimate, Review } from '../../studio/types.ts'
-import { showsBook } from '../frame/state.ts'
+import { showsBook } from '../frame/page-state.ts'
 import { note } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { askForVoice, optionCard, readQueue } from './shared.ts'

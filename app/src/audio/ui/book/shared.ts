@@ -1,7 +1,7 @@
 // Small things that several of a book's tabs do.
 
 import { type Attrs, type Child, h } from '../../../shell/kit/elements.ts'
-import type { Queue } from '../frame/state.ts'
+import type { Queue } from '../frame/page-state.ts'
 import { A } from '../kit/lib.ts'
 
 /** Words to press inside a sentence. */

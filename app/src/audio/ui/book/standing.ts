@@ -1,7 +1,7 @@
 // Where a book stands: what is recorded, which steps are done, and what to do next.
 
 import type { Stats } from '../../studio/types.ts'
-import type { Book, Engines, ProjectTab, Queue } from '../frame/state.ts'
+import type { Book, Engines, ProjectTab, Queue } from '../frame/page-state.ts'
 import { type Step, TOOLS } from './tabs.ts'
 
 export const recordedOf = (stats: Stats) => stats.ok + (stats.flagged || 0)

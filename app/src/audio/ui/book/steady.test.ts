@@ -2,7 +2,7 @@
 // scroll place, a menu, a press. The recording is real, and goes on through chapter after chapter meanwhile.
 
 import { beforeAll, expect, test } from 'vitest'
-import type { ProjectTab } from '../frame/state.ts'
+import type { ProjectTab } from '../frame/page-state.ts'
 import { type BookPage, bookPages } from './book.fixture.ts'
 
 const pages = bookPages()

@@ -7,7 +7,7 @@
 // box of the full width and height that does not scroll. A failure of the drawing stands in the tab's place.
 // `A.project` (project.ts) has the rest: the open book, `set`, `goTab`, `nextStep`.
 
-import type { Book, ProjectTab } from '../frame/state.ts'
+import type { Book, ProjectTab } from '../frame/page-state.ts'
 
 export const TABS: Record<ProjectTab, { icon: string; label: string; bare?: true }> = {
   chapters: { icon: 'list', label: 'Chapters' },

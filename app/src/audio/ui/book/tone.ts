@@ -2,7 +2,7 @@
 
 import type { Tone } from '../../book/project/records.ts'
 import { register, takesNotes } from '../../voice/delivery.ts'
-import type { Book } from '../frame/state.ts'
+import type { Book } from '../frame/page-state.ts'
 import { field, listBox, pick } from '../kit/controls.ts'
 
 export const TONE_LABEL: Record<Tone, string> = {

@@ -1,11 +1,11 @@
 // A book's top bar: the four steps, the tools beside them, the one main action, and More.
 
 import { btn, type Child, h, icon, iconBtn } from '../../../shell/kit/elements.ts'
-import type { Book, ProjectTab } from '../frame/state.ts'
+import type { Book, ProjectTab } from '../frame/page-state.ts'
 import { A } from '../kit/lib.ts'
 import { inPlace } from './in-place.ts'
 import { moreMenu } from './menus.ts'
-import { allHeld } from './recording/words.ts'
+import { allHeld } from './recording/recording-words.ts'
 import { askForVoice, readQueue } from './shared.ts'
 import { headAction, jobsOf, type MainAction, stepDone, toolsShown } from './standing.ts'
 import { STEPS, type Step, TABS } from './tabs.ts'

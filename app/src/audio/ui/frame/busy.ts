@@ -2,7 +2,7 @@
 
 import type { ActivityJob } from '../../host/activity.ts'
 import { dotted, fmtDur, percent } from '../kit/format.ts'
-import type { Job, Queue } from './state.ts'
+import type { Job, Queue } from './page-state.ts'
 
 export interface BusyEntry {
   text: string

@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
 import type { ActivityJob } from '../../host/activity.ts'
 import { type AudioSuite, audioSuite } from '../../host/host.fixture.ts'
 import { type AudioBrowser, type AudioPage, audioBrowser, type PageOptions } from '../page.fixture.ts'
-import type { Book, Job, Queue } from './state.ts'
+import type { Book, Job, Queue } from './page-state.ts'
 
 let browser: AudioBrowser
 let audio: AudioSuite

@@ -5,7 +5,7 @@ import { redraw } from '../../../shell/kit/redraw.ts'
 import { takeTurns } from '../../../shell/kit/turns.ts'
 import { failure } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
-import type { Route } from './state.ts'
+import type { Route } from './page-state.ts'
 import { life, placeShown } from './trail.ts'
 
 declare module '../kit/lib.ts' {

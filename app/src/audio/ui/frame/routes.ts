@@ -4,8 +4,8 @@ import type { AudioEvents } from '../../host/table.ts'
 import { A } from '../kit/lib.ts'
 import { closeMenu, scrims } from '../kit/windows.ts'
 import { showKeys } from './help.ts'
+import { type ProjectTab, showsBook } from './page-state.ts'
 import { newPlaceArea } from './places.ts'
-import { type ProjectTab, showsBook } from './state.ts'
 import { life, placeShown, samePlace, step, tellRouteAnew, trail } from './trail.ts'
 
 declare module '../kit/lib.ts' {

@@ -16,7 +16,7 @@ import { showKeys } from './help.ts'
 import { onRecord } from './recording.ts'
 import './routes.ts'
 import './status.ts'
-import { showsBook } from './state.ts'
+import { showsBook } from './page-state.ts'
 import { life } from './trail.ts'
 
 const NOTICE_MS = 3000

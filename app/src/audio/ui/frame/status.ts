@@ -6,7 +6,7 @@ import { takeTurns } from '../../../shell/kit/turns.ts'
 import { A } from '../kit/lib.ts'
 import { type BusyEntry, busyList, phaseText } from './busy.ts'
 import { helpMenu } from './help.ts'
-import { type Book, engineName, type ProjectTab, showsBook } from './state.ts'
+import { type Book, engineName, type ProjectTab, showsBook } from './page-state.ts'
 import { tellRoute } from './trail.ts'
 
 declare module '../kit/lib.ts' {

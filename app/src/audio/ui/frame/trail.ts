@@ -2,7 +2,7 @@
 
 import type { ShellPlace } from '../../host/table.ts'
 import { A } from '../kit/lib.ts'
-import type { ProjectTab, Route } from './state.ts'
+import type { ProjectTab, Route } from './page-state.ts'
 
 export interface Place {
   route: Route

@@ -3,11 +3,11 @@
 import { plural } from '../../../common/text.ts'
 import { h, icon, iconBtn } from '../../../shell/kit/elements.ts'
 import { wear } from '../../../shell/kit/pictures.ts'
-import type { ListedBook } from '../frame/state.ts'
+import type { ListedBook } from '../frame/page-state.ts'
 import { bar } from '../kit/controls.ts'
 import { dotted } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
-import { recordedShare, seriesOf } from './words.ts'
+import { recordedShare, seriesOf } from './library-words.ts'
 
 async function saveNow({ id }: ListedBook) {
   try {

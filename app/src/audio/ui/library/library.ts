@@ -3,7 +3,7 @@
 import { btn, h } from '../../../shell/kit/elements.ts'
 import { redraw } from '../../../shell/kit/redraw.ts'
 import { takeTurns } from '../../../shell/kit/turns.ts'
-import type { ListedBook } from '../frame/state.ts'
+import type { ListedBook } from '../frame/page-state.ts'
 import { note, waiting } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { bookHere, bringHere, drawAccountShelf } from './account-shelf.ts'

@@ -4,10 +4,10 @@ import { isCancelled, messageOf } from '../../../common/errors.ts'
 import { h } from '../../../shell/kit/elements.ts'
 import type { DraftSource } from '../../studio/types.ts'
 import { A } from '../kit/lib.ts'
+import { MOST_CHAPTERS, siteRefusal } from './library-words.ts'
 import { keepUnfinished, prepare } from './prepare.ts'
 import { askAddress, askKind, askText } from './sources.ts'
 import { busy } from './waiting-card.ts'
-import { MOST_CHAPTERS, siteRefusal } from './words.ts'
 import { askWrittenBook } from './written-books.ts'
 
 /** What the caller has already. */

@@ -7,15 +7,15 @@ import { saveOnClose } from '../../../shell/kit/own-page.ts'
 import { redraw } from '../../../shell/kit/redraw.ts'
 import { readStored, store } from '../../../shell/kit/stored.ts'
 import type { PrepareView } from '../../studio/types.ts'
+import type { ListedBook } from '../frame/page-state.ts'
 import { enterPrepare } from '../frame/routes.ts'
-import type { ListedBook } from '../frame/state.ts'
 import { field, listBox, note, pick, tick, working } from '../kit/controls.ts'
 import { dotted } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
 import { type Draft, holdDraft } from './draft.ts'
+import { missingChapters, seriesOf, startingBook, WPM } from './library-words.ts'
 import { chapterList } from './prepare-chapters.ts'
 import { tidyCard } from './prepare-tidy.ts'
-import { missingChapters, seriesOf, startingBook, WPM } from './words.ts'
 
 const GAPS_NAMED = 3
 const LONGEST_NAME = 200

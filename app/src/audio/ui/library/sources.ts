@@ -5,7 +5,7 @@ import type { DraftSource } from '../../studio/types.ts'
 import { choice, field, fold } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { onEnter } from '../kit/windows.ts'
-import { MOST_CHAPTERS, pageLimit, USUAL_PAGES } from './words.ts'
+import { MOST_CHAPTERS, pageLimit, USUAL_PAGES } from './library-words.ts'
 
 export type SourceKind = 'file' | 'url' | 'paste' | 'text'
 

@@ -7,8 +7,8 @@ import type { DraftSource } from '../../studio/types.ts'
 import { field, note, tick } from '../kit/controls.ts'
 import { dotted } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
+import { bookFacts, chapterRange, listeningTime, MOST_CHAPTERS } from './library-words.ts'
 import { busy } from './waiting-card.ts'
-import { bookFacts, chapterRange, listeningTime, MOST_CHAPTERS } from './words.ts'
 
 /** With more books than this there is a search field. */
 const FEW_BOOKS = 6

@@ -3,8 +3,8 @@ import { redraw } from '../../../shell/kit/redraw.ts'
 import { A } from '../kit/lib.ts'
 import type { Playing } from './playing.ts'
 import { type Bookmark, toTenths, withBookmark } from './record.ts'
-import { bookOf, isShown, save, type Visit } from './state.ts'
 import { AFTERGLOW } from './timeline.ts'
+import { bookOf, isShown, save, type Visit } from './visit.ts'
 
 const LONGEST_TEXT = 120
 const GONE = 'A chapter that is gone'

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { type AudioSuite, audioSuite, until } from '../../host/host.fixture.ts'
-import type { Book } from '../frame/state.ts'
+import type { Book } from '../frame/page-state.ts'
 import { type AudioBrowser, type AudioPage, audioBrowser } from '../page.fixture.ts'
 import { recordFrom } from './record.ts'
 import { startOf } from './timeline.ts'

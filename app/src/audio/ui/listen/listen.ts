@@ -3,7 +3,7 @@
 import { btn, h } from '../../../shell/kit/elements.ts'
 import { saveOnClose } from '../../../shell/kit/own-page.ts'
 import { registerTab } from '../book/tabs.ts'
-import { type Book, showsBook } from '../frame/state.ts'
+import { type Book, showsBook } from '../frame/page-state.ts'
 import { A } from '../kit/lib.ts'
 import { addBookmark } from './bookmarks.ts'
 import { clearNowPlaying, takeMediaKeys } from './now-playing.ts'
@@ -11,10 +11,10 @@ import { playBar } from './play-bar.ts'
 import { BACK, FORWARD, type Playing, playingOf } from './playing.ts'
 import { isTaken } from './prose.ts'
 import { isRecorded, placeToResume } from './record.ts'
-import { isPlaying, isShown, listenRecordOf, save, type Visit } from './state.ts'
 import { listenText } from './text.ts'
 import { startOf } from './timeline.ts'
 import { topRow } from './top-row.ts'
+import { isPlaying, isShown, listenRecordOf, save, type Visit } from './visit.ts'
 
 declare module '../kit/lib.ts' {
   interface Members {

@@ -3,7 +3,7 @@
 import { mediaAddress } from '../../../shell/kit/own-page.ts'
 import { A } from '../kit/lib.ts'
 import { BACK, FORWARD, type Playing } from './playing.ts'
-import { bookOf, isPlaying, isShown, type Visit } from './state.ts'
+import { bookOf, isPlaying, isShown, type Visit } from './visit.ts'
 
 function withSession(work: (session: MediaSession) => void) {
   try {

@@ -12,7 +12,7 @@ import { setWords } from './prose.ts'
 import { SPEEDS } from './record.ts'
 import { scrubber } from './scrubber.ts'
 import { chooseSleep, SLEEP_CHOICES, sleepChoice, sleepWords } from './sleep.ts'
-import { bookOf, isPlaying, type Visit } from './state.ts'
+import { bookOf, isPlaying, type Visit } from './visit.ts'
 
 const control = (iconName: string, name: string, key: string, run: () => unknown) =>
   iconBtn(iconName, name, run, { title: `${name} (${key})` })

@@ -7,9 +7,9 @@ import { heardQueue } from './heard.ts'
 import { neighbourOf } from './record.ts'
 import { skipped } from './scrubber.ts'
 import { chooseSleep, endFade, fadeWhenDue, sleepsAtChapterEnd } from './sleep.ts'
-import { bookOf, isPlaying, isShown, save, saveWhenDue, type Visit } from './state.ts'
 import { AFTERGLOW, playedOn, sentencesAt } from './timeline.ts'
 import { ticker, trackOf } from './track.ts'
+import { bookOf, isPlaying, isShown, save, saveWhenDue, type Visit } from './visit.ts'
 
 const TICK_MS = 200
 /** The light has a quicker beat than the times, so that the eye finds it with the voice. */

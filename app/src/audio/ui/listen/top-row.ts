@@ -6,7 +6,7 @@ import { showBookmarks } from './bookmarks.ts'
 import type { Playing } from './playing.ts'
 import { setWords } from './prose.ts'
 import { isRecorded, type ListenRecord, textSize } from './record.ts'
-import { bookOf, save, type Visit } from './state.ts'
+import { bookOf, save, type Visit } from './visit.ts'
 
 export function topRow(visit: Visit, playing: Playing, pane: HTMLElement) {
   const { opts } = visit.record

@@ -7,7 +7,7 @@ import type { Shelf, ShelvedBook } from '../../host/library/site.ts'
 import { bar, failure, row, waiting } from '../kit/controls.ts'
 import { percent } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
-import { size } from './words.ts'
+import { size } from './settings-words.ts'
 
 function copyLink(link: string) {
   navigator.clipboard.writeText(link).then(

@@ -4,14 +4,14 @@ import { messageOf } from '../../../common/errors.ts'
 import { btn, type Child, h } from '../../../shell/kit/elements.ts'
 import { redraw } from '../../../shell/kit/redraw.ts'
 import type { AbsLibrary, AbsState } from '../../host/abs/abs.ts'
-import { EXAMPLE_ADDRESS } from '../../host/abs/words.ts'
+import { EXAMPLE_ADDRESS } from '../../host/abs/abs-words.ts'
 import { readServer } from '../book/export/export.ts'
 import { badge, failure, field, listBox, note, pick, waiting, working } from '../kit/controls.ts'
 import { dotted } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
 import { onEnter } from '../kit/windows.ts'
 import { saved } from './saved.ts'
-import { destinations } from './words.ts'
+import { destinations } from './settings-words.ts'
 
 const FAILURE_MS = 10_000
 

@@ -6,7 +6,7 @@ import { row } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { absCard } from './audiobook-server.ts'
 import { saved } from './saved.ts'
-import { booksStay } from './words.ts'
+import { booksStay } from './settings-words.ts'
 
 const FOLDERS = [
   {

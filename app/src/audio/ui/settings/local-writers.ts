@@ -11,7 +11,7 @@ import { badge, bar, failure, note, row, waiting, working } from '../kit/control
 import { dotted } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
 import { saved } from './saved.ts'
-import { downloadProgress } from './words.ts'
+import { downloadProgress } from './settings-words.ts'
 
 type View = Extract<WritersView, { writers: unknown }>
 type Writer = View['writers'][number]

@@ -1,7 +1,7 @@
 // The studio's own settings, in a sheet over whatever place is shown.
 
 import { h, icon } from '../../../shell/kit/elements.ts'
-import { engineName, showsBook } from '../frame/state.ts'
+import { engineName, showsBook } from '../frame/page-state.ts'
 import { failure, markTab, tabs } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { closeControl, overPage } from '../kit/windows.ts'

@@ -1,7 +1,7 @@
 // The Voice engines tab: the engine and the voices that new audiobooks start with.
 
 import { add, btn, h } from '../../../shell/kit/elements.ts'
-import { engineName } from '../frame/state.ts'
+import { engineName } from '../frame/page-state.ts'
 import { waiting, working } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { setDefaultVoice } from '../voices/new-books.ts'

@@ -4,7 +4,7 @@ import { btn, type Child, h, icon } from '../../../shell/kit/elements.ts'
 import { redraw } from '../../../shell/kit/redraw.ts'
 import { takeTurns } from '../../../shell/kit/turns.ts'
 import type { EngineCard, ServiceCard } from '../../studio/types.ts'
-import type { Engines } from '../frame/state.ts'
+import type { Engines } from '../frame/page-state.ts'
 import { badge, failure, note, waiting, working } from '../kit/controls.ts'
 import { dotted } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
@@ -13,7 +13,7 @@ import { playButton } from './hear.ts'
 import { install, scrollToSetUp } from './install.ts'
 import { choose, pending, readPrefs } from './new-books.ts'
 import { connectService } from './service-key.ts'
-import { cannotRun, canSpeak, inCardOrder, isService } from './words.ts'
+import { cannotRun, canSpeak, inCardOrder, isService } from './voice-words.ts'
 
 const RATING = { great: 'Runs great here', good: 'Runs well here', slow: 'Runs, slowly', no: 'Can’t run here' }
 

@@ -7,7 +7,7 @@ import { failure, note, waiting } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { hearButton, hearSample } from './hear.ts'
 import { pending, readPrefs, setDefaultVoice } from './new-books.ts'
-import { canSpeak, galleryWords, tileWords } from './words.ts'
+import { canSpeak, galleryWords, tileWords } from './voice-words.ts'
 
 type Voice = Gallery['voices'][number]
 

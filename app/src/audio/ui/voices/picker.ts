@@ -6,7 +6,7 @@ import { pick } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { browse } from './gallery.ts'
 import { hearSample } from './hear.ts'
-import { groupOf, optionWords } from './words.ts'
+import { groupOf, optionWords } from './voice-words.ts'
 
 const HEAR = 'Hear this voice'
 

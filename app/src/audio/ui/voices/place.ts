@@ -11,7 +11,7 @@ import { engineCards } from './engine-cards.ts'
 import { playButton } from './hear.ts'
 import { pending } from './new-books.ts'
 import { fromRecording } from './recording.ts'
-import { voiceName } from './words.ts'
+import { voiceName } from './voice-words.ts'
 
 type Voice = AudioAnswer<'voice.mine'>[number]
 

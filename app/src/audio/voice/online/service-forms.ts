@@ -1,6 +1,6 @@
 import { escapeXml } from '../../../common/text.ts'
 import { clamp, listOf, stringOf } from '../../../common/values.ts'
-import { describeWav, wavDecoder } from '../../audio/wav-format.ts'
+import { describeWav, wavDecoder } from '../../sound/wav-format.ts'
 import { lead, note } from '../delivery.ts'
 import settings from '../settings.json'
 import VOICES from './service-voices.json'

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
 import { parseJson } from '../../../common/json.ts'
 import { sleep } from '../../../common/time.ts'
-import { resample, writeWav } from '../../audio/wav.ts'
+import { resample, writeWav } from '../../sound/wav.ts'
 import { type Logger, SILENT } from '../logger.ts'
 import {
   type Access,

@@ -2,7 +2,6 @@ import { readFile } from 'node:fs/promises'
 import { messageOf } from '../../../common/errors.ts'
 import type { WindowHost, Windows } from '../window-host.ts'
 import { personClipboard } from './clipboard.ts'
-import { createDesk } from './desk.ts'
 import { createDialogs } from './dialogs.ts'
 import { answerFolders } from './folders.ts'
 import { createInvitation } from './invitation.ts'
@@ -14,6 +13,7 @@ import { personScreen } from './screen.ts'
 import { createSeat } from './seat.ts'
 import { startWindowServer, type WindowServer } from './server.ts'
 import { uploads } from './uploads.ts'
+import { createWindowStack } from './window-stack.ts'
 
 export function createWindows(host: WindowHost): Windows {
   let server: WindowServer | null = null
@@ -39,14 +39,14 @@ export function createWindows(host: WindowHost): Windows {
   }
 
   function scene(): Scene {
-    const filling = desk.filling()
+    const filling = stack.filling()
     if (filling) icon = `icon?${filling.options.icon ? filling.id : 0}`
     return {
       title: filling?.title ?? 'Quillane Forge',
       icon,
       dark: host.theme.isDark(),
-      windows: desk.scene(),
-      focusTurn: desk.focusTurn(),
+      windows: stack.scene(),
+      focusTurn: stack.focusTurn(),
       menu: menus.scene(),
       dialogs: dialogs.scene(),
       notices: notices.scene(),
@@ -62,7 +62,7 @@ export function createWindows(host: WindowHost): Windows {
       } else {
         invitation?.waitForPerson()
       }
-      desk.viewport(now, isNew)
+      stack.viewport(now, isNew)
       changed()
     },
     message: receive,
@@ -73,7 +73,7 @@ export function createWindows(host: WindowHost): Windows {
   const screen = personScreen(() => host.userDataPath())
   const clipboard = personClipboard(seat)
   const dropped = uploads()
-  const desk = createDesk({
+  const stack = createWindowStack({
     host,
     seat,
     changed,
@@ -83,24 +83,24 @@ export function createWindows(host: WindowHost): Windows {
     added(layer) {
       layer.surface?.onCopy(copied => void clipboard.write(copied).catch(host.log))
       layer.surface?.onFileChooser(({ answer, ...ask }) => {
-        dialogs.choose(desk.holding(layer.page)?.window ?? null, ask).then(paths => answer(paths ?? []))
+        dialogs.choose(stack.holding(layer.page)?.window ?? null, ask).then(paths => answer(paths ?? []))
       })
     },
   })
-  const dialogs = createDialogs({ idOf: window => desk.of(window)?.id ?? null, changed, invite })
-  const notices = createNotices(changed, () => desk.filling()?.window.focus())
-  const menus = createMenus({ host, seat, desk, clipboard, changed })
+  const dialogs = createDialogs({ idOf: window => stack.of(window)?.id ?? null, changed, invite })
+  const notices = createNotices(changed, () => stack.filling()?.window.focus())
+  const menus = createMenus({ host, seat, stack, clipboard, changed })
   host.theme.on('updated', changed)
 
   /** Their window on the screen is gone: the suite's own may refuse, and is then shown again. */
   async function closedByPerson() {
-    await desk.close(desk.filling())
-    if (desk.filling()) invite()
+    await stack.close(stack.filling())
+    if (stack.filling()) invite()
   }
 
   async function input(view: number, input: WireInput) {
     const isForKeys = ['key', 'text', 'compose', 'paste'].includes(input.type)
-    const surface = (isForKeys ? desk.keys() : desk.layer(view))?.surface
+    const surface = (isForKeys ? stack.keys() : stack.layer(view))?.surface
     if (!surface) return
     if (input.type === 'paste') {
       const { text, html, png } = input
@@ -115,22 +115,22 @@ export function createWindows(host: WindowHost): Windows {
   function receive(message: Exclude<FromPage, { type: 'viewport' | 'done' }>) {
     switch (message.type) {
       case 'taken':
-        return desk.layer(message.view)?.surface?.taken()
+        return stack.layer(message.view)?.surface?.taken()
       case 'input':
         return void input(message.view, message.input)
       case 'focus': {
-        const held = desk.byId(message.window)
+        const held = stack.byId(message.window)
         if (held)
-          desk.focus(
+          stack.focus(
             held,
             held.layers.find(layer => layer.id === message.view),
           )
         return
       }
       case 'move':
-        return desk.move(message)
+        return stack.move(message)
       case 'close':
-        return void desk.close(desk.byId(message.window))
+        return void stack.close(stack.byId(message.window))
       case 'menu':
         return menus.run(message.item)
       case 'notice':
@@ -154,7 +154,7 @@ export function createWindows(host: WindowHost): Windows {
     return startWindowServer({
       async file(name) {
         if (name !== 'icon') return pages(name)
-        const icon = desk.filling()?.options.icon
+        const icon = stack.filling()?.options.icon
         return { type: 'image/png', body: icon ? await readFile(icon) : new Uint8Array() }
       },
       socket: seat.take,
@@ -165,14 +165,14 @@ export function createWindows(host: WindowHost): Windows {
   }
 
   return {
-    createWindow: desk.createWindow,
-    createView: desk.createView,
-    all: () => desk.all().map(held => held.window),
-    windowOf: page => desk.holding(page)?.window ?? null,
+    createWindow: stack.createWindow,
+    createView: stack.createView,
+    all: () => stack.all().map(held => held.window),
+    windowOf: page => stack.holding(page)?.window ?? null,
     focusPage(page) {
-      const held = desk.holding(page)
+      const held = stack.holding(page)
       if (held)
-        desk.focus(
+        stack.focus(
           held,
           held.layers.find(layer => layer.page === page),
         )
@@ -198,11 +198,11 @@ export function createWindows(host: WindowHost): Windows {
         host,
         seat,
         server,
-        place: () => desk.filling()?.wished ?? {},
+        place: () => stack.filling()?.wished ?? {},
         closed: closedByPerson,
       })
       const address = invitation.print()
-      if (desk.filling()?.visible || dialogs.scene().length) invite()
+      if (stack.filling()?.visible || dialogs.scene().length) invite()
       return address
     },
     async close() {

@@ -1,10 +1,10 @@
 import type { Menus } from '../../types.ts'
 import type { WindowHost } from '../window-host.ts'
 import type { PersonClipboard } from './clipboard.ts'
-import type { Desk } from './desk.ts'
 import { menuRows, type RoleParts } from './menus.ts'
 import type { MenuRow } from './protocol.ts'
 import type { Seat } from './seat.ts'
+import type { WindowStack } from './window-stack.ts'
 
 export interface MenuDesk extends Menus {
   /** The person chose an entry. */
@@ -15,12 +15,12 @@ export interface MenuDesk extends Menus {
 export interface MenuParts {
   host: WindowHost
   seat: Seat
-  desk: Desk
+  stack: WindowStack
   clipboard: PersonClipboard
   changed(): void
 }
 
-export function createMenus({ host, seat, desk, clipboard, changed }: MenuParts): MenuDesk {
+export function createMenus({ host, seat, stack, clipboard, changed }: MenuParts): MenuDesk {
   let rows: MenuRow[] = []
   /** Of the application menu, and of the menu that popped up last. */
   let fixed = new Map<number, () => void>()
@@ -28,14 +28,14 @@ export function createMenus({ host, seat, desk, clipboard, changed }: MenuParts)
   let lastId = 0
 
   const parts: RoleParts = {
-    keys: desk.keys,
+    keys: stack.keys,
     async pastePlain() {
       const text = (await clipboard.read())?.text
-      if (text) desk.keys()?.paste({ text, html: '', picture: null })
+      if (text) stack.keys()?.paste({ text, html: '', picture: null })
     },
-    closeWindow: () => void desk.close(desk.active()),
+    closeWindow: () => void stack.close(stack.active()),
     toggleFullScreen() {
-      const window = desk.filling()?.window
+      const window = stack.filling()?.window
       window?.setFullScreen(!window.isFullScreen())
     },
     quit: host.quit,
@@ -49,7 +49,7 @@ export function createMenus({ host, seat, desk, clipboard, changed }: MenuParts)
     setApplicationMenu(items) {
       fixed = new Map()
       rows = menuRows(items, parts, keeper(fixed))
-      desk.settle()
+      stack.settle()
     },
     popUp(page, items) {
       passing = new Map()

@@ -1,6 +1,6 @@
 // What the three systems' lists of apps have in common.
 
-import type { QuitResult } from '../../../local-ai/memory-page/state.ts'
+import type { QuitResult } from '../../../local-ai/memory-page/memory-state.ts'
 import type { RunTool } from '../../../local-ai/run-tool.ts'
 import { MIB } from '../../../local-ai/units.ts'
 

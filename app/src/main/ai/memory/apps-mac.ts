@@ -1,7 +1,7 @@
 // The apps of a Mac, by bundle. They are told to quit through AppleScript, which is the Quit of their own menu.
 
 import { posix } from 'node:path'
-import type { QuitResult } from '../../../local-ai/memory-page/state.ts'
+import type { QuitResult } from '../../../local-ai/memory-page/memory-state.ts'
 import type { RunTool } from '../../../local-ai/run-tool.ts'
 import { type AppSystem, ancestorsOf, appGroups, runWith } from './app-groups.ts'
 import { MAC_KEEP } from './app-names.ts'

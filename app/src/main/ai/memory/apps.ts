@@ -2,7 +2,7 @@
 
 import { sleep } from '../../../common/time.ts'
 import type { App } from '../../../desktop/types.ts'
-import type { QuitResult } from '../../../local-ai/memory-page/state.ts'
+import type { QuitResult } from '../../../local-ai/memory-page/memory-state.ts'
 import { runTool } from '../../../local-ai/run-tool.ts'
 import { MIB } from '../../../local-ai/units.ts'
 import type { AppSystem } from './app-groups.ts'

@@ -2,7 +2,7 @@
 // loaded models.
 
 import { floorGB, readMemory, startShare } from '../../../local-ai/computer/guard.ts'
-import type { AppRow, MemoryState, OwnRow } from '../../../local-ai/memory-page/state.ts'
+import type { AppRow, MemoryState, OwnRow } from '../../../local-ai/memory-page/memory-state.ts'
 import { askTool, runTool } from '../../../local-ai/run-tool.ts'
 import { roomFor } from '../../../local-ai/service/room.ts'
 import type { LocalAi } from '../../../local-ai/service/types.ts'

@@ -2,7 +2,7 @@
 
 import { ownFile } from '../../../common/places.ts'
 import type { Window } from '../../../desktop/types.ts'
-import type { QuitResult } from '../../../local-ai/memory-page/state.ts'
+import type { QuitResult } from '../../../local-ai/memory-page/memory-state.ts'
 import type { Context } from '../../context.ts'
 import { pageColor } from '../../window/look.ts'
 import { isSpeaking, unloadVoices, voicePid } from '../narrator.ts'

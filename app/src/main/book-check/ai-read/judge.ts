@@ -1,7 +1,7 @@
 // Whether a sentence that the AI wrote is whole, and may be offered in place of the book's.
 
-import { lev } from '../rules/lev.ts'
-import { bannedIn, squash, toks, type Vocabulary } from './words.ts'
+import { lev } from '../../book-rules/lev.ts'
+import { bannedIn, squash, toks, type Vocabulary } from './compare-words.ts'
 
 const SCRIPTS = [
   /\p{sc=Latin}/u,

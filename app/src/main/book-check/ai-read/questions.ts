@@ -2,9 +2,9 @@
 
 import { hintsOf } from '../findings.ts'
 import type { BookFinding } from '../types.ts'
+import { clip } from './compare-words.ts'
 import type { StorySoFar } from './story-so-far.ts'
 import * as texts from './system-texts.ts'
-import { clip } from './words.ts'
 
 export interface Question {
   system: string

@@ -3,9 +3,9 @@
 import { PersonError, stopped, throwIfStopped } from '../../../common/errors.ts'
 import type { Desk, HeldBook } from '../desk.ts'
 import type { Check, Stage } from '../types.ts'
+import type { Vocabulary } from './compare-words.ts'
 import type { Question } from './questions.ts'
 import type { Reader } from './reader.ts'
-import type { Vocabulary } from './words.ts'
 
 /** `place` counts from 0. */
 export type ReadChapter = HeldBook['chapters'][number] & { place: number }

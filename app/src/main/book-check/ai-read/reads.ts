@@ -2,8 +2,8 @@
 
 import { isCancelled, PersonError, stackOf, throwIfStopped } from '../../../common/errors.ts'
 import { listOf } from '../../../common/values.ts'
+import type { Reading } from '../check-state.ts'
 import type { Desk, HeldBook } from '../desk.ts'
-import type { Reading } from '../state.ts'
 import type { Check, Progress, ReadEvent, Stage } from '../types.ts'
 import { ORDER, paceFile, stageClock } from './pace.ts'
 import { asking, COULD_NOT_GO_ON, placeIn, type Read } from './read.ts'

@@ -2,8 +2,8 @@
 // puts such slips back and leaves the change it meant.
 
 import { clamp } from '../../../common/values.ts'
-import { lev } from '../rules/lev.ts'
-import { flat, toks, type Vocabulary } from './words.ts'
+import { lev } from '../../book-rules/lev.ts'
+import { flat, toks, type Vocabulary } from './compare-words.ts'
 
 const TENSE = new Map([
   ['was', 'is'],

@@ -1,5 +1,5 @@
 import type { Check } from '../types.ts'
-import { clip } from './words.ts'
+import { clip } from './compare-words.ts'
 
 /** How many characters of notes fit beside a chapter in one question, for an AI that reads so many tokens at once. */
 export const budgetOf = (tokens: number) => Math.max(6000, Math.min(26_000, (tokens - 5200) * 3.2))

@@ -1,4 +1,4 @@
-import { gather } from '../rules/gather.ts'
+import { gather } from '../../book-rules/gather.ts'
 import { type Draft, hitsIn, pastAllowance } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
 

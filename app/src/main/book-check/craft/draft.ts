@@ -1,7 +1,7 @@
 import type { ChapterText, Finding } from '../../../common/finding.ts'
-import { freshIds } from '../rules/ids.ts'
-import { stretches } from '../rules/stretches.ts'
-import { around, legibleChapters, lower, type Piece, paragraphsOf, wordsIn } from '../rules/text.ts'
+import { freshIds } from '../../book-rules/ids.ts'
+import { stretches } from '../../book-rules/stretches.ts'
+import { around, legibleChapters, lower, type Piece, paragraphsOf, wordsIn } from '../../book-rules/text.ts'
 import lists from './lists.json' with { type: 'json' }
 import { type Sentence, sentenceFinder } from './sentences.ts'
 

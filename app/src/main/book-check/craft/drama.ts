@@ -1,4 +1,4 @@
-import { strictSentences, trimmed } from '../rules/text.ts'
+import { strictSentences, trimmed } from '../../book-rules/text.ts'
 import { type Draft, hitsIn } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
 import { standsAlone, wholeSentences } from './sentences.ts'

@@ -1,5 +1,5 @@
-import { type Spelled, spellingFinder } from '../rules/spelling.ts'
-import { lower } from '../rules/text.ts'
+import { type Spelled, spellingFinder } from '../../book-rules/spelling.ts'
+import { lower } from '../../book-rules/text.ts'
 import type { Draft } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
 import { sentenceAt } from './sentences.ts'

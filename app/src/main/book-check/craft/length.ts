@@ -1,4 +1,4 @@
-import { chapterName, grouped } from '../rules/text.ts'
+import { chapterName, grouped } from '../../book-rules/text.ts'
 import type { Draft } from './draft.ts'
 
 /** A book short of its goal, and chapters longer than asked or far shorter than the rest. */

@@ -1,5 +1,5 @@
-import { gather } from '../rules/gather.ts'
-import { WORD_END, WORD_START } from '../rules/text.ts'
+import { gather } from '../../book-rules/gather.ts'
+import { WORD_END, WORD_START } from '../../book-rules/text.ts'
 import { type Draft, hitsIn } from './draft.ts'
 import stockNames from './stock-names.json' with { type: 'json' }
 

@@ -1,5 +1,5 @@
-import { gather } from '../rules/gather.ts'
-import { around } from '../rules/text.ts'
+import { gather } from '../../book-rules/gather.ts'
+import { around } from '../../book-rules/text.ts'
 import type { Chapter, Draft } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
 import { firstSentence, type Sentence } from './sentences.ts'

@@ -1,4 +1,4 @@
-import { type Piece, trimmed } from '../rules/text.ts'
+import { type Piece, trimmed } from '../../book-rules/text.ts'
 import { type Draft, isSceneBreak } from './draft.ts'
 import { standsAlone, wholeSentences } from './sentences.ts'
 

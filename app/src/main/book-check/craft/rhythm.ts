@@ -1,4 +1,4 @@
-import { head, type Piece, sentencePieces, trimmed, wordsFrom } from '../rules/text.ts'
+import { head, type Piece, sentencePieces, trimmed, wordsFrom } from '../../book-rules/text.ts'
 import { type Draft, isSceneBreak, STOP } from './draft.ts'
 
 function sentencesOf(paragraph: Piece): Piece[] {

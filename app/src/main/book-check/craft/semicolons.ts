@@ -1,4 +1,4 @@
-import { gather } from '../rules/gather.ts'
+import { gather } from '../../book-rules/gather.ts'
 import { type Draft, pastAllowance } from './draft.ts'
 import type { Sentence } from './sentences.ts'
 

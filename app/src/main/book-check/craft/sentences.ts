@@ -1,5 +1,5 @@
-import { firstAbove } from '../rules/stretches.ts'
-import { lineEnd, lineStart, type Piece, strictSentences } from '../rules/text.ts'
+import { firstAbove } from '../../book-rules/stretches.ts'
+import { lineEnd, lineStart, type Piece, strictSentences } from '../../book-rules/text.ts'
 
 export interface Sentence {
   at: number

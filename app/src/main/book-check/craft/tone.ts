@@ -1,4 +1,4 @@
-import { chapterName, quotedSpans, trimmed, wordsIn } from '../rules/text.ts'
+import { chapterName, quotedSpans, trimmed, wordsIn } from '../../book-rules/text.ts'
 import type { Draft } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
 

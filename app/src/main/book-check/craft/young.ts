@@ -1,4 +1,4 @@
-import { sentencePieces, trimmed, wordsFrom } from '../rules/text.ts'
+import { sentencePieces, trimmed, wordsFrom } from '../../book-rules/text.ts'
 import type { Draft } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
 

@@ -3,7 +3,7 @@
 import { asText } from '../../../common/given.ts'
 import { refusal } from '../../../common/result.ts'
 import { prose } from '../../ai/writer-queue.ts'
-import { WORD_END, WORD_START } from '../../book-check/rules/text.ts'
+import { WORD_END, WORD_START } from '../../book-rules/text.ts'
 import { clip, fenced } from './about.ts'
 import { type Draft, type Drafted, draftedText } from './draft.ts'
 

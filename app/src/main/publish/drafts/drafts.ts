@@ -15,7 +15,7 @@ import { categories, keywords, taglines } from './choices.ts'
 import type { Draft, DraftExtra, Drafted, DraftKind, KitKind } from './draft.ts'
 import { KIT, kitPiece } from './kit-pieces.ts'
 import { openingsOf } from './opening.ts'
-import { artPrompt, DESCRIPTIONS, description } from './words.ts'
+import { artPrompt, DESCRIPTIONS, description } from './text-drafts.ts'
 
 export interface PublishAi {
   writer: WriterQueue

@@ -1,8 +1,8 @@
 // The check as the desk is shown it.
 
 import { type CheckState, fixesOf } from './check-file.ts'
+import { flat, nameWords } from './compare-words.ts'
 import type { CheckView, Person, Running } from './types.ts'
-import { flat, nameWords } from './words.ts'
 
 const MOST_FINDINGS = 1500
 const MOST_PEOPLE = 40

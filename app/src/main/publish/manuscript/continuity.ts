@@ -1,11 +1,11 @@
 // Finds where two chapters say different things of one person: green eyes here, brown there.
 
 import type { ChapterText, Finding } from '../../../common/finding.ts'
-import { gather } from '../../book-check/rules/gather.ts'
-import { around, idOf, KINDS } from '../../book-check/rules/index.ts'
-import { chapterName, lower } from '../../book-check/rules/text.ts'
+import { gather } from '../../book-rules/gather.ts'
+import { around, idOf, KINDS } from '../../book-rules/index.ts'
+import { chapterName, lower } from '../../book-rules/text.ts'
+import { ageDigits, flat, NUMBER_WORDS, nameWords, valueWords, wordList } from './compare-words.ts'
 import type { Fact, FactKind } from './types.ts'
-import { ageDigits, flat, NUMBER_WORDS, nameWords, valueWords, wordList } from './words.ts'
 
 /** The kinds that a person has one value of, as a finding names them. The others are never compared. */
 const FACT_NAMES: Partial<Record<FactKind, string>> = {

@@ -4,7 +4,7 @@
 import type { BookRecord } from '../../../common/book-record.ts'
 import { PersonError } from '../../../common/errors.ts'
 import { trim as sizeOf } from '../../../shell/pub-rules/sums.ts'
-import { hashText } from '../../book-check/rules/index.ts'
+import { hashText } from '../../book-rules/index.ts'
 import { type Interior, interior } from '../files/index.ts'
 import { tell } from '../title.ts'
 import { type BookFor, bookFor } from './book-for.ts'

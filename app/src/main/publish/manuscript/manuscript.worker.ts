@@ -4,8 +4,8 @@ import { zipSync } from 'fflate'
 import type { ChapterText } from '../../../common/finding.ts'
 import { serve } from '../../../common/thread-jobs.ts'
 import { curl } from '../../../shell/pub-rules/curl.ts'
-import type { Change } from '../../book-check/rules/apply.ts'
-import { apply, scan, wordsIn } from '../../book-check/rules/index.ts'
+import type { Change } from '../../book-rules/apply.ts'
+import { apply, scan, wordsIn } from '../../book-rules/index.ts'
 
 interface ToCorrect {
   chapters: ChapterText[]

@@ -2,7 +2,6 @@
 
 import { cutText } from '../../../common/given.ts'
 import { escapePattern } from '../../../common/text.ts'
-import { FACT_KINDS, type Fact, type FactKind } from './types.ts'
 import {
   ageDigits,
   flat,
@@ -13,7 +12,8 @@ import {
   valueWords,
   withoutListMark,
   wordList,
-} from './words.ts'
+} from './compare-words.ts'
+import { FACT_KINDS, type Fact, type FactKind } from './types.ts'
 
 /** Other words that the writer gives for a kind. */
 const FACT_ALIAS: Partial<Record<FactKind, readonly string[]>> = {

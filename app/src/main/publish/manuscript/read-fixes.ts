@@ -1,8 +1,8 @@
 // Reads a proofread answer against its passage. What can't be placed there, or rewrites where it should correct, is dropped.
 
-import { lev } from '../../book-check/rules/index.ts'
-import { lower } from '../../book-check/rules/text.ts'
-import { flat, oneSpaced, unquote, withoutListMark, wordList } from './words.ts'
+import { lev } from '../../book-rules/index.ts'
+import { lower } from '../../book-rules/text.ts'
+import { flat, oneSpaced, unquote, withoutListMark, wordList } from './compare-words.ts'
 
 /** `quote` is the passage's own characters at `at`. */
 export interface Suggestion {

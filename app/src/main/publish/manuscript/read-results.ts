@@ -2,7 +2,7 @@
 
 import type { Source } from '../../../common/book-record.ts'
 import type { Finding } from '../../../common/finding.ts'
-import { around, idOf, KINDS } from '../../book-check/rules/index.ts'
+import { around, idOf, KINDS } from '../../book-rules/index.ts'
 import type { CheckState } from './check-file.ts'
 import { continuity } from './continuity.ts'
 import type { Suggestion } from './read-fixes.ts'

@@ -1,7 +1,7 @@
 // What the manuscript's requests take and answer.
 
 import type { Finding } from '../../../common/finding.ts'
-import type { BookStats } from '../../book-check/rules/index.ts'
+import type { BookStats } from '../../book-rules/index.ts'
 import type { ReadKind, ReadProgress } from '../events.ts'
 
 export const FACT_KINDS = [

@@ -1,5 +1,5 @@
 import { isCancelled, PersonError } from '../../../common/errors.ts'
-import { words } from '../../../main/ai/words.ts'
+import { words } from '../../../main/ai/older-names.ts'
 import type { LocalAiFailure } from '../../host/channels.ts'
 
 export const NO_LOCAL_AI = 'Local AI is not available on this computer.'

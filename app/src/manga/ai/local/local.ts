@@ -11,10 +11,10 @@ import type { MangaRoute, PanelProgress, VisionResult } from '../../host/channel
 import { BASE, localOption, modelAction } from './card.ts'
 import { chatWith } from './chat.ts'
 import { failure, failureOf, NO_LOCAL_AI } from './failures.ts'
+import { stateOf } from './local-ai-state.ts'
 import { activeArt, chooseArt } from './models.ts'
 import { drawPanel, type Job } from './panel.ts'
 import { chatRequest, panelRequest } from './requests.ts'
-import { stateOf } from './state.ts'
 import { getVision } from './vision.ts'
 
 interface Options {

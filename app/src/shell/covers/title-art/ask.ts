@@ -9,7 +9,7 @@ import { hueOf, num, r3 } from './numbers.ts'
 import { bandWords } from './reading.ts'
 import type { Composition, Fill, Message, Part, Reading, Words } from './record.ts'
 import { st } from './style.ts'
-import { textOf } from './words.ts'
+import { textOf } from './title-words.ts'
 
 const HUES =
   'red, orange, amber, yellow, lime, green, teal, cyan, sky blue, blue, indigo, violet, purple, magenta, pink'.split(

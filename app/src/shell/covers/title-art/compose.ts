@@ -10,7 +10,7 @@ import { applyOp, setLayer, setScrim } from './ops.ts'
 import { paletteOf } from './palette.ts'
 import type { Composition, Design, Format, Part, Reading, Style, Words } from './record.ts'
 import { makePart, solid, st } from './style.ts'
-import { textOf } from './words.ts'
+import { textOf } from './title-words.ts'
 
 /** Without a reading, the one that the design was made with is used: so it looks the same wherever it is drawn. */
 export function compose(

@@ -2,7 +2,7 @@
 // weight, room and the width of the cover, before any change that was asked for.
 
 import type { Composition, Format, Part, Words } from './record.ts'
-import { textOf } from './words.ts'
+import { textOf } from './title-words.ts'
 
 const FINE = ['subtitle', 'series', 'tagline', 'narrator']
 export const isFine = ({ role }: Pick<Part, 'role'>) => FINE.includes(role)

@@ -10,7 +10,7 @@ import { setSlope } from './slope.ts'
 import { type Laid, setStacks, turned } from './stacks.ts'
 import { st } from './style.ts'
 import { isKey, MIN_CAP, REF, WARPS } from './tables.ts'
-import { textOf } from './words.ts'
+import { textOf } from './title-words.ts'
 
 export type Shapes = ReadonlyMap<string, GlyphShape>
 

@@ -4,9 +4,9 @@ import type { ShownFinding } from '../../../main/book-check/types.ts'
 import { h } from '../../kit/elements.ts'
 import { dropToasts } from '../../kit/overlays.ts'
 import { QF } from '../../lib.ts'
+import { brokenOffLine, handedLine, num, savedLine } from './check-words.ts'
 import { readyIn, type Said, toMake } from './sorting.ts'
 import { ask, refresh, showKept, take, takeOrTell, type Visit } from './visit.ts'
-import { brokenOffLine, handedLine, num, savedLine } from './words.ts'
 
 /** The main process looks at no more findings in one request. */
 const IDS_AT_ONCE = 10_000

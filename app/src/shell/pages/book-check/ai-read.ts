@@ -6,8 +6,8 @@ import { bar, note, setBar } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { readWithAi } from './actions.ts'
 import { briefBox } from './brief-box.ts'
+import { readSoFar, runLine, timeAhead } from './check-words.ts'
 import { ask, type Visit } from './visit.ts'
-import { readSoFar, runLine, timeAhead } from './words.ts'
 
 const ENOUGH_ROUNDS = 3
 

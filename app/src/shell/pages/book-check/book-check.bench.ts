@@ -5,7 +5,7 @@ import { ADA } from '../../../../stand-ins/site/people.ts'
 import { stopWatchingNetwork } from '../../../../test/browser.ts'
 import { wholeSuite } from '../../../../test/person.ts'
 import { sleep } from '../../../common/time.ts'
-import { madeUpBook } from '../../../main/book-check/rules/made-up-book.fixture.ts'
+import { madeUpBook } from '../../../main/book-rules/made-up-book.fixture.ts'
 import type { Forge } from '../../lib.ts'
 
 declare const QF: Forge

@@ -4,8 +4,8 @@ import type { Beat, CheckState } from '../../../main/book-check/types.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { badge, type Tone } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
+import { briefLine } from './check-words.ts'
 import { ask, take, type Visit } from './visit.ts'
-import { briefLine } from './words.ts'
 
 const MARKS: Record<Beat['state'], [string, Tone]> = {
   in: ['In the book', 'good'],

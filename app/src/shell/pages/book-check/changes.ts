@@ -4,10 +4,10 @@ import type { CheckState } from '../../../main/book-check/types.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import { checkByRule, saveAccepted, saveAll } from './actions.ts'
+import { num } from './check-words.ts'
 import { findingList } from './list.ts'
 import { type Filter, toMake } from './sorting.ts'
 import type { Visit } from './visit.ts'
-import { num } from './words.ts'
 
 const BUSY = { '': '', save: 'Saving the changes first.', rules: 'Checking now.', read: 'Checking now.' }
 const READING = 'Checking again waits until the AI has finished reading, or you stop it.'

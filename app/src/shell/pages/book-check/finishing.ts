@@ -4,9 +4,9 @@ import { btn } from '../../kit/elements.ts'
 import { dropToasts } from '../../kit/overlays.ts'
 import { QF } from '../../lib.ts'
 import { saveAll } from './actions.ts'
+import { mins, num } from './check-words.ts'
 import { readingLeft, toMake } from './sorting.ts'
 import type { Visit } from './visit.ts'
-import { mins, num } from './words.ts'
 
 function contents(visit: Visit): [text: string, buttons?: HTMLElement[]] {
   const { book, state, busy } = visit

@@ -3,9 +3,9 @@
 import type { CheckState } from '../../../main/book-check/types.ts'
 import { type Child, h } from '../../kit/elements.ts'
 import { setGoal } from './actions.ts'
+import { num } from './check-words.ts'
 import { readyIn } from './sorting.ts'
 import type { Visit } from './visit.ts'
-import { num } from './words.ts'
 
 /** Made once and only filled in afterwards, so that a goal can be typed while the figures change. */
 export function glance(visit: Visit) {

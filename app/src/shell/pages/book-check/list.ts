@@ -4,10 +4,10 @@ import type { CheckState, ShownFinding } from '../../../main/book-check/types.ts
 import { btn, h, icon } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import { decide, handNotesToAi } from './actions.ts'
+import { groupLine, num } from './check-words.ts'
 import { findingRow } from './row.ts'
 import { canAccept, sorted } from './sorting.ts'
 import type { Visit } from './visit.ts'
-import { groupLine, num } from './words.ts'
 
 const FIRST_ROWS = 12
 const MORE_ROWS = 40

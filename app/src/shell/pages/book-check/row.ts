@@ -4,10 +4,10 @@ import type { CheckState, ShownFinding } from '../../../main/book-check/types.ts
 import { btn, type Child, h, iconBtn } from '../../kit/elements.ts'
 import { badge } from '../../kit/rows.ts'
 import { decide, ownWords } from './actions.ts'
+import { whereOf } from './check-words.ts'
 import type { Said } from './sorting.ts'
 import type { Visit } from './visit.ts'
 import { type Run, wordChanges } from './word-changes.ts'
-import { whereOf } from './words.ts'
 
 const marked = (runs: Run[]) => runs.map(({ text, changed }) => (changed ? h('span.differs', text) : text))
 

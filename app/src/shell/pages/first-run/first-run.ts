@@ -4,7 +4,7 @@ import type { Workspace } from '../../../common/route.ts'
 import type {} from '../../frame/routing.ts'
 import { type Child, h, icon } from '../../kit/elements.ts'
 import { isWorkspace, QF, takeTurns } from '../../lib.ts'
-import type { ShellPrefs } from '../../state.ts'
+import type { ShellPrefs } from '../../shell-state.ts'
 import type {} from '../ai/panel.ts'
 
 const PURPOSES = [

@@ -2,7 +2,7 @@
 
 import type { Workspace } from '../../../common/route.ts'
 import { isRecord, stringOf } from '../../../common/values.ts'
-import type { State } from '../../state.ts'
+import type { State } from '../../shell-state.ts'
 
 type Seen = Pick<State, 'ws' | 'route' | 'nav' | 'recents'>
 

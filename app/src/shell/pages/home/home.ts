@@ -4,7 +4,7 @@ import type {} from '../../frame/routing.ts'
 import { type Child, clear, h, icon } from '../../kit/elements.ts'
 import { wear } from '../../kit/pictures.ts'
 import { QF } from '../../lib.ts'
-import { isUnread } from '../../state.ts'
+import { isUnread } from '../../shell-state.ts'
 import { anIdea, COPY, FORMATS } from './home-words.ts'
 
 const LEAST = 84

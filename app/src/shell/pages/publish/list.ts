@@ -6,7 +6,7 @@ import type { TitleRow } from '../../../main/publish/records/records.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { note, waiting } from '../../kit/rows.ts'
 import { QF, takeTurns } from '../../lib.ts'
-import { noonOf, soldLine } from '../../pub/kit/words.ts'
+import { noonOf, soldLine } from '../../pub/kit/figures.ts'
 import { isUnread, KIND, readItems, thumb, tile } from './library-cache.ts'
 
 const MOST_OFFERED = 60

@@ -4,7 +4,7 @@ import { shelf } from '../../../../stand-ins/site/books.ts'
 import { ADA } from '../../../../stand-ins/site/people.ts'
 import { wholeSuite } from '../../../../test/person.ts'
 import { sleep } from '../../../common/time.ts'
-import { madeUpBook } from '../../../main/book-check/rules/made-up-book.fixture.ts'
+import { madeUpBook } from '../../../main/book-rules/made-up-book.fixture.ts'
 
 const ROUNDS = 7
 

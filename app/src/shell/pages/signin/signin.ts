@@ -3,7 +3,7 @@ import type { Api } from '../../../main/context.ts'
 import type {} from '../../frame/routing.ts'
 import { type Attrs, type Child, h, icon } from '../../kit/elements.ts'
 import { QF, takeTurns } from '../../lib.ts'
-import type { AppState } from '../../state.ts'
+import type { AppState } from '../../shell-state.ts'
 
 /** Browser sign-in: id and name of each provider that the accounts service offers. */
 const PROVIDERS: readonly (readonly [id: string, name: string])[] = []

@@ -6,8 +6,8 @@ import { btn, h } from '../../kit/elements.ts'
 import { badge } from '../../kit/rows.ts'
 import type { Desk } from '../desk.ts'
 import { copy, group } from '../kit/fields.ts'
-import { counted, grouped } from '../kit/words.ts'
-import { castAsList, chapterName, readingTime } from './words.ts'
+import { counted, grouped } from '../kit/figures.ts'
+import { castAsList, chapterName, readingTime } from './check-words.ts'
 
 const MOST_BARS = 400
 const MOST_NOTES = 6

@@ -5,16 +5,16 @@ import { waiting } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { type Desk, pubSections, type Section } from '../desk.ts'
 import { group, head } from '../kit/fields.ts'
+import { counted } from '../kit/figures.ts'
 import { makeButton } from '../kit/files.ts'
-import { counted } from '../kit/words.ts'
 import { pubCoverBytes } from '../print/cover-bytes.ts'
 import { glance, people, readersSaid } from './about.ts'
+import { fixesLine } from './check-words.ts'
 import { whatItFound } from './findings.ts'
 import { askState, knownOf } from './known.ts'
 import { hearRead, readCards } from './reads.ts'
 import { sourceLine } from './source.ts'
 import type { Visit } from './visit.ts'
-import { fixesLine } from './words.ts'
 
 /** Made once, so that a file being made keeps its busy button while the findings change. */
 function correctedCopy(desk: Desk, fixes: HTMLElement) {

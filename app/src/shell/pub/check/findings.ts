@@ -6,10 +6,10 @@ import { badge, note } from '../../kit/rows.ts'
 import { segments } from '../../kit/segments.ts'
 import { QF } from '../../lib.ts'
 import { group } from '../kit/fields.ts'
-import { grouped } from '../kit/words.ts'
+import { grouped } from '../kit/figures.ts'
+import { chapterName, GROUPS } from './check-words.ts'
 import { changeState } from './known.ts'
 import type { Filter, Visit } from './visit.ts'
-import { chapterName, GROUPS } from './words.ts'
 
 type Found = CheckView['findings'][number]
 

@@ -8,10 +8,10 @@ import { QF } from '../../lib.ts'
 import type { PubEvent } from '../desk.ts'
 import { needWriter } from '../kit/draft.ts'
 import { group, row } from '../kit/fields.ts'
-import { counted } from '../kit/words.ts'
+import { counted } from '../kit/figures.ts'
+import { chapterName, doneLine, progressLine, readSoFar, shareDone } from './check-words.ts'
 import { askState, changeState } from './known.ts'
 import type { Visit } from './visit.ts'
-import { chapterName, doneLine, progressLine, readSoFar, shareDone } from './words.ts'
 
 const READS = [
   {

@@ -6,7 +6,7 @@ import { QF } from '../../lib.ts'
 import type { Desk } from '../desk.ts'
 import { busyButton } from '../kit/busy-button.ts'
 import { group } from '../kit/fields.ts'
-import { counted } from '../kit/words.ts'
+import { counted } from '../kit/figures.ts'
 import { changeState, forgetState } from './known.ts'
 import type { Visit } from './visit.ts'
 

@@ -2,8 +2,8 @@
 
 import { type Desk, pubSections } from '../desk.ts'
 import { type Field, field, group, head, row, select, toggle } from '../kit/fields.ts'
+import { wordsAboutTheAuthor, wordsAboutTheBook } from './book-words.ts'
 import { numbersAndNames } from './numbers.ts'
-import { wordsAboutTheAuthor, wordsAboutTheBook } from './words.ts'
 
 const AUDIENCES = [
   ['', 'Not said'],

@@ -2,7 +2,7 @@
 
 import { type Child, h, icon } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
-import { noonOf } from './words.ts'
+import { noonOf } from './figures.ts'
 
 export const openOutside = (address: string) => QF.call('app.external', address).catch(() => {})
 

@@ -3,8 +3,8 @@
 import { chips } from './chips.ts'
 import { draft, needWriter } from './draft.ts'
 import { copyRow, field, group, row, select, toggle } from './fields.ts'
+import { money, when } from './figures.ts'
 import { makeButton, savedToast } from './files.ts'
-import { money, when } from './words.ts'
 
 export const pubUi = {
   group,

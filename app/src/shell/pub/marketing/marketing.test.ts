@@ -8,7 +8,7 @@ import { untilStopped } from '../../../main/publish/publish.fixture.ts'
 import { answersOf, storedCover } from '../../pages/covers/covers.fixture.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { desks } from '../desk.fixture.ts'
-import { counted, firstFoot, gapsIn } from './words.ts'
+import { counted, firstFoot, gapsIn } from './marketing-words.ts'
 
 const open = desks()
 const piece = (kind: string) => QF_PUB.KIT.find(one => one.kind === kind)!

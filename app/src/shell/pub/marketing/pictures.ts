@@ -11,7 +11,7 @@ import { busyButton } from '../kit/busy-button.ts'
 import { group, toggle } from '../kit/fields.ts'
 import { savedToast } from '../kit/files.ts'
 import { coverIdOf, pubCoverFor } from '../overview/cover-for.ts'
-import { firstFoot, lineChoices } from './words.ts'
+import { firstFoot, lineChoices } from './marketing-words.ts'
 
 const REDRAW_MS = 120
 

@@ -8,7 +8,7 @@ import type { KitPiece } from '../../pub-rules/launch.ts'
 import type { Desk } from '../desk.ts'
 import { needWriter } from '../kit/draft.ts'
 import { copy } from '../kit/fields.ts'
-import { counted, gapsIn, keptText } from './words.ts'
+import { counted, gapsIn, keptText } from './marketing-words.ts'
 
 /** 'edited': the person typed in the box while the draft was written. */
 export type Outcome = 'ok' | 'edited' | 'stopped' | 'no_writer' | 'gone' | 'failed'

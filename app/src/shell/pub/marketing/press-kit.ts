@@ -9,10 +9,10 @@ import { busyButton } from '../kit/busy-button.ts'
 import { field, group } from '../kit/fields.ts'
 import { savedToast } from '../kit/files.ts'
 import { coverIdOf } from '../overview/cover-for.ts'
+import { withContact } from './marketing-words.ts'
 import type { BookPictures } from './pictures.ts'
 import type { PieceCard } from './piece.ts'
 import { pressTexts } from './press-texts.ts'
-import { withContact } from './words.ts'
 
 async function pressPictures(coverId: string, pictures: BookPictures) {
   QF.toast('Gathering the pictures…')

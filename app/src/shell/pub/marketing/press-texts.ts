@@ -2,8 +2,8 @@
 
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord } from '../desk.ts'
-import { money, when } from '../kit/words.ts'
-import { keptText, withContact } from './words.ts'
+import { money, when } from '../kit/figures.ts'
+import { keptText, withContact } from './marketing-words.ts'
 
 /** Nothing without the fact. */
 const said = (lead: string, fact: string | number) => (fact ? `${lead}${fact}` : '')

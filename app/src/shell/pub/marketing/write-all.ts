@@ -5,8 +5,8 @@ import { btn } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import type { Desk } from '../desk.ts'
 import { needWriter } from '../kit/draft.ts'
+import { keptText } from './marketing-words.ts'
 import { hasWriter, type Outcome, type PieceCard, relabel } from './piece.ts'
-import { keptText } from './words.ts'
 
 const LABEL = 'Write them all'
 const ENDS_THE_RUN: Outcome[] = ['stopped', 'no_writer', 'gone']

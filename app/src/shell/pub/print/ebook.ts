@@ -7,7 +7,7 @@ import { type Field, field, group, toggle } from '../kit/fields.ts'
 import { makeButton } from '../kit/files.ts'
 import { pubCoverBytes } from './cover-bytes.ts'
 import { fileRow } from './pieces.ts'
-import { SAMPLE, sampleChapters, sampleEnding } from './words.ts'
+import { SAMPLE, sampleChapters, sampleEnding } from './print-words.ts'
 
 const LONGEST = 600
 

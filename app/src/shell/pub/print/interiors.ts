@@ -10,7 +10,7 @@ import { toggle } from '../kit/fields.ts'
 import { makeButton, withStop } from '../kit/files.ts'
 import { pubCoverBytes } from './cover-bytes.ts'
 import { fileRow } from './pieces.ts'
-import { inInches } from './words.ts'
+import { inInches } from './print-words.ts'
 
 export interface InteriorsOptions {
   alive(): boolean

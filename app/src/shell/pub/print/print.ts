@@ -9,9 +9,9 @@ import { coverIdOf } from '../overview/cover-for.ts'
 import { ebook, pagesAround } from './ebook.ts'
 import { audiobookFiles, comicPagesGroup, noManuscript } from './elsewhere.ts'
 import { frontCover, noFrontCover } from './front-cover.ts'
+import { pagesIn } from './print-words.ts'
 import { printedBook } from './printed-book.ts'
 import { printedCover } from './printed-cover.ts'
-import { pagesIn } from './words.ts'
 
 function render(box: HTMLElement, desk: Desk) {
   const { id, parts, manuscript } = desk.rec

@@ -9,7 +9,7 @@ import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord, Desk } from '../desk.ts'
 import { group, row, select } from '../kit/fields.ts'
 import { countButton, type InteriorsOptions, interiors } from './interiors.ts'
-import { type Geometry, printingNotes, trimChoices } from './words.ts'
+import { type Geometry, printingNotes, trimChoices } from './print-words.ts'
 
 type Print = BookRecord['print']
 

@@ -1,9 +1,9 @@
 // What advance readers and editors wrote back.
 
 import type { Note, ReadersState } from '../../../main/readers/types.ts'
+import { shortDate } from '../../kit/dates-and-names.ts'
 import { btn, h, iconBtn } from '../../kit/elements.ts'
 import { badge, row } from '../../kit/rows.ts'
-import { shortDate } from '../../kit/words.ts'
 import { QF } from '../../lib.ts'
 import { copy, group } from '../kit/fields.ts'
 import { afterChange, notesOn, type Screen, sharedParts } from './heard.ts'

@@ -2,14 +2,14 @@
 
 import { plural } from '../../../common/text.ts'
 import type { Pass, ReadersState } from '../../../main/readers/types.ts'
+import { shortDate } from '../../kit/dates-and-names.ts'
 import { btn, h, iconBtn } from '../../kit/elements.ts'
 import { badge, listBox, note, pick, row } from '../../kit/rows.ts'
-import { shortDate } from '../../kit/words.ts'
 import { QF } from '../../lib.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { copy, group } from '../kit/fields.ts'
+import { when } from '../kit/figures.ts'
 import { saidLine } from '../kit/said.ts'
-import { when } from '../kit/words.ts'
 import { afterChange, type Screen, sharedParts } from './heard.ts'
 
 /** In days. */

@@ -2,7 +2,7 @@
 
 import type { FileReply } from '../../../main/sales/sales.ts'
 import { QF } from '../../lib.ts'
-import { toldOf } from './words.ts'
+import { toldOf } from './sales-words.ts'
 
 const MOST_FILES = 12
 const MOST_BYTES = 30 * 1024 * 1024

@@ -6,7 +6,7 @@ import { QF } from '../../lib.ts'
 import type { Desk } from '../desk.ts'
 import { group } from '../kit/fields.ts'
 import { saidLine } from '../kit/said.ts'
-import { FORMAT } from './words.ts'
+import { FORMAT } from './sales-words.ts'
 
 const FORMS = (['ebook', 'print', 'audio', 'other'] as const).map(id => [id, FORMAT[id]] as const)
 

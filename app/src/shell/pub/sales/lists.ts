@@ -9,10 +9,10 @@ import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord } from '../desk.ts'
 import { busyButton } from '../kit/busy-button.ts'
 import { group } from '../kit/fields.ts'
+import { money } from '../kit/figures.ts'
 import { savedToast } from '../kit/files.ts'
-import { money } from '../kit/words.ts'
 import { oneSalePays, priceAt, takesPrice } from '../stores/price.ts'
-import { copies, count, lines, paid, span } from './words.ts'
+import { copies, count, lines, paid, span } from './sales-words.ts'
 
 const MOST_UNTIED = 12
 const MOST_REPORTS = 30

@@ -4,7 +4,7 @@ import type { SalesState, Sum } from '../../../main/sales/sums.ts'
 import { type Child, h } from '../../kit/elements.ts'
 import { segments } from '../../kit/segments.ts'
 import { group } from '../kit/fields.ts'
-import { amounts, copies, count, FORMAT, paid, shortMonth, span } from './words.ts'
+import { amounts, copies, count, FORMAT, paid, shortMonth, span } from './sales-words.ts'
 
 const MONTHS_SHOWN = 18
 

@@ -3,7 +3,7 @@
 import type { BookRecord } from '../../../common/book-record.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
-import { money } from '../kit/words.ts'
+import { money } from '../kit/figures.ts'
 import { oneSalePays, priceAt, sellsHardcovers, takesPrice } from './price.ts'
 
 export interface FormAnswer {

@@ -1,7 +1,7 @@
 // A store's rules for files and money, put into sentences.
 
 import type { StoreRow } from '../../pub-rules/types.ts'
-import { money } from '../kit/words.ts'
+import { money } from '../kit/figures.ts'
 
 /** One without a lead-in is a note on the line before it. */
 export interface FileLine {

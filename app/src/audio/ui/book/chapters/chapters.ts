@@ -3,19 +3,19 @@
 import { plural } from '../../../../common/text.ts'
 import { btn, h, icon, iconBtn } from '../../../../shell/kit/elements.ts'
 import type { ChapterReview, ChapterRow } from '../../../studio/types.ts'
-import type { Book, Job } from '../../frame/state.ts'
+import type { Book, Job } from '../../frame/page-state.ts'
 import { badge, note } from '../../kit/controls.ts'
 import { percent } from '../../kit/format.ts'
 import { A } from '../../kit/lib.ts'
+import { countIs } from '../header-words.ts'
 import { inPlace } from '../in-place.ts'
 import { failedRow } from '../recording/failed.ts'
-import { allHeld, BEHIND_ANOTHER } from '../recording/words.ts'
+import { allHeld, BEHIND_ANOTHER } from '../recording/recording-words.ts'
 import { openInStudio } from '../shared.ts'
 import { jobsOf, recordedOf, toRecordOf } from '../standing.ts'
 import { registerTab } from '../tabs.ts'
-import { countIs } from '../words.ts'
+import { checkedWords, jobWords, RECORDING_NOW, recordedWords, sourceWords, waitsForCheck } from './chapters-words.ts'
 import * as edits from './edits.ts'
-import { checkedWords, jobWords, RECORDING_NOW, recordedWords, sourceWords, waitsForCheck } from './words.ts'
 
 let column: HTMLElement | null = null
 /** The chapters whose rows say that they are being recorded. */

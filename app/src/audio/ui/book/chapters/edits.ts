@@ -3,11 +3,11 @@
 import { plural } from '../../../../common/text.ts'
 import { h } from '../../../../shell/kit/elements.ts'
 import type { ChapterRow, RecordRequest } from '../../../studio/types.ts'
-import { type Book, showsBook } from '../../frame/state.ts'
+import { type Book, showsBook } from '../../frame/page-state.ts'
 import { field } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { askForVoice, readQueue } from '../shared.ts'
-import { addedWords, foundNotes, nothingNewWords } from './words.ts'
+import { addedWords, foundNotes, nothingNewWords } from './chapters-words.ts'
 
 async function record(request: RecordRequest) {
   await A.try('record.start', request)

@@ -4,7 +4,7 @@
 import { clamp, recordOf, stringOf } from '../../../../common/values.ts'
 import type { DirectorAction } from '../../../ai/director-jobs.ts'
 import type { CastPatch, LineStyle, SettingsPatch } from '../../../studio/types.ts'
-import type { Book } from '../../frame/state.ts'
+import type { Book } from '../../frame/page-state.ts'
 
 export type Change =
   | { to: 'cast'; key: string; patch: CastPatch }

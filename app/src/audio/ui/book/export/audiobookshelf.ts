@@ -3,8 +3,8 @@
 import { messageOf } from '../../../../common/errors.ts'
 import { btn, type Child, h } from '../../../../shell/kit/elements.ts'
 import type { AbsState } from '../../../host/abs/abs.ts'
-import { ALREADY_THERE } from '../../../host/abs/words.ts'
-import type { Book } from '../../frame/state.ts'
+import { ALREADY_THERE } from '../../../host/abs/abs-words.ts'
+import type { Book } from '../../frame/page-state.ts'
 import { A } from '../../kit/lib.ts'
 import { link } from '../shared.ts'
 

@@ -3,10 +3,10 @@
 import { h } from '../../../../shell/kit/elements.ts'
 import { saveOnClose } from '../../../../shell/kit/own-page.ts'
 import type { BookPatch } from '../../../studio/types.ts'
-import type { Book } from '../../frame/state.ts'
+import type { Book } from '../../frame/page-state.ts'
 import { field, tick } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
-import { defaultCredit } from './words.ts'
+import { defaultCredit } from './export-words.ts'
 
 const SAVE_MS = 500
 

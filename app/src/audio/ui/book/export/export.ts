@@ -3,7 +3,7 @@
 import { btn, h } from '../../../../shell/kit/elements.ts'
 import type { AbsState } from '../../../host/abs/abs.ts'
 import type { ExportFormat } from '../../../studio/types.ts'
-import type { Book } from '../../frame/state.ts'
+import type { Book } from '../../frame/page-state.ts'
 import { bar, note } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { inPlace } from '../in-place.ts'
@@ -12,13 +12,13 @@ import { toRecordOf } from '../standing.ts'
 import { registerTab } from '../tabs.ts'
 import { sendToServer } from './audiobookshelf.ts'
 import { detailsForm } from './details.ts'
+import { excerpt } from './export-words.ts'
 import { shareDialog } from './listen-link.ts'
 import { showReady, showStoreFiles } from './results.ts'
 import { runExport, running, stopExport } from './run.ts'
 import { side } from './side.ts'
-import { excerpt } from './words.ts'
 
-declare module '../../frame/state.ts' {
+declare module '../../frame/page-state.ts' {
   interface State {
     /** The format chosen last, for every book alike. */
     exportFmt?: ExportFormat

@@ -3,7 +3,7 @@
 import { messageOf } from '../../../../common/errors.ts'
 import { btn, type Child, h } from '../../../../shell/kit/elements.ts'
 import { redraw } from '../../../../shell/kit/redraw.ts'
-import type { Book } from '../../frame/state.ts'
+import type { Book } from '../../frame/page-state.ts'
 import { MB } from '../../kit/format.ts'
 import { A } from '../../kit/lib.ts'
 import { copy, link, optionCard } from '../shared.ts'

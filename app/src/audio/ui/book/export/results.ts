@@ -6,7 +6,7 @@ import type { ExportFormat, ExportResult, StoreCheck } from '../../../studio/typ
 import { fold } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { copy } from '../shared.ts'
-import { explainFailure, sampleWords, storeFilesWords, VERDICTS } from './words.ts'
+import { explainFailure, sampleWords, storeFilesWords, VERDICTS } from './export-words.ts'
 
 const LONGEST_DETAILS = 600
 

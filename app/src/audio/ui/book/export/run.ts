@@ -5,8 +5,8 @@ import type { ExportFormat } from '../../../studio/types.ts'
 import { RequestError } from '../../kit/failure.ts'
 import { A } from '../../kit/lib.ts'
 import { saveDetails } from './details.ts'
+import { gapsQuestion } from './export-words.ts'
 import { showExportFailure } from './results.ts'
-import { gapsQuestion } from './words.ts'
 
 export interface Running {
   words: string

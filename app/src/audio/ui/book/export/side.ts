@@ -2,13 +2,13 @@
 
 import { btn, type Child, h, iconBtn } from '../../../../shell/kit/elements.ts'
 import type { AbsState } from '../../../host/abs/abs.ts'
-import type { Book } from '../../frame/state.ts'
+import type { Book } from '../../frame/page-state.ts'
 import { fold } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { copy, link } from '../shared.ts'
 import { serverLine } from './audiobookshelf.ts'
+import { creditOf, descriptionLine } from './export-words.ts'
 import { shareCard } from './listen-link.ts'
-import { creditOf, descriptionLine } from './words.ts'
 
 const STORES = [
   [

@@ -1,7 +1,7 @@
 // A chapter that could not be recorded, on the Chapters tab and in the Recording view.
 
 import { btn, type Child, h } from '../../../../shell/kit/elements.ts'
-import type { Queue } from '../../frame/state.ts'
+import type { Queue } from '../../frame/page-state.ts'
 import { note } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { takeQueue } from '../shared.ts'

@@ -3,12 +3,11 @@
 import { btn, type Child, h, icon } from '../../../../shell/kit/elements.ts'
 import { segments } from '../../../../shell/kit/segments.ts'
 import type { QueuedBook, Review } from '../../../studio/types.ts'
-import type { Job } from '../../frame/state.ts'
+import type { Job } from '../../frame/page-state.ts'
 import { badge, bar, fold } from '../../kit/controls.ts'
 import { percent } from '../../kit/format.ts'
 import { A } from '../../kit/lib.ts'
 import { inPlace } from '../in-place.ts'
-import { approve, chooseMode, flip, openBookAt, stopJob, view } from './view.ts'
 import {
   about,
   afterwardsWords,
@@ -18,7 +17,8 @@ import {
   sentencesWords,
   since,
   waitingWords,
-} from './words.ts'
+} from './recording-words.ts'
+import { approve, chooseMode, flip, openBookAt, stopJob, view } from './view.ts'
 
 export type BookInLine = Pick<QueuedBook, 'pid' | 'mode' | 'waiting' | 'lessons'>
 

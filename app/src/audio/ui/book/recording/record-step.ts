@@ -3,16 +3,16 @@
 import { plural } from '../../../../common/text.ts'
 import { btn, h, iconBtn } from '../../../../shell/kit/elements.ts'
 import type { ChapterRow } from '../../../studio/types.ts'
-import type { Book, Job } from '../../frame/state.ts'
+import type { Book, Job } from '../../frame/page-state.ts'
 import { badge } from '../../kit/controls.ts'
 import { dotted } from '../../kit/format.ts'
 import { A } from '../../kit/lib.ts'
+import { countIs } from '../header-words.ts'
 import { jobsOf, recordedOf, toRecordOf } from '../standing.ts'
-import { countIs } from '../words.ts'
 import { failedRow } from './failed.ts'
 import { type BookInLine, bookInLine, modeSwitch } from './jobs.ts'
+import { aboutAll, allHeld, BEHIND_ANOTHER, chapterName } from './recording-words.ts'
 import { stopJob, trustListenBack, view } from './view.ts'
-import { aboutAll, allHeld, BEHIND_ANOTHER, chapterName } from './words.ts'
 
 const checkOf = (cid: string) => view.review?.chapters[cid]?.state
 

@@ -1,7 +1,7 @@
 // The Recording view and the check of a chapter, in front of the real studio.
 
 import { beforeAll, describe, expect, test } from 'vitest'
-import type { Book, Queue } from '../../frame/state.ts'
+import type { Book, Queue } from '../../frame/page-state.ts'
 import { type BookPage, bookPages, jobOf, refusing } from '../book.fixture.ts'
 
 const pages = bookPages()

@@ -1,10 +1,10 @@
 // What the Recording view keeps for the life of the page, and what its buttons ask of the studio.
 
 import type { Review, ReviewState } from '../../../studio/types.ts'
-import type { ProjectTab, Queue } from '../../frame/state.ts'
+import type { ProjectTab, Queue } from '../../frame/page-state.ts'
 import { A } from '../../kit/lib.ts'
 import { readQueue, takeQueue } from '../shared.ts'
-import { trustedWords } from './words.ts'
+import { trustedWords } from './recording-words.ts'
 
 export const view = {
   /** The book whose Record step it is; '' for the view of every book. */

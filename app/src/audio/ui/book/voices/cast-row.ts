@@ -4,15 +4,15 @@ import { h, iconBtn } from '../../../../shell/kit/elements.ts'
 import { saveOnClose } from '../../../../shell/kit/own-page.ts'
 import { ownVoice } from '../../../book/project/own-voice.ts'
 import type { CastPatch, Member, Settings, VoiceRow } from '../../../studio/types.ts'
-import type { Book } from '../../frame/state.ts'
+import type { Book } from '../../frame/page-state.ts'
 import { listBox, pick } from '../../kit/controls.ts'
 import { dotted } from '../../kit/format.ts'
 import { A } from '../../kit/lib.ts'
 import { hearSample } from '../../voices/hear.ts'
-import { voiceName } from '../../voices/words.ts'
+import { voiceName } from '../../voices/voice-words.ts'
+import { aliasWords, byLines, linesOf } from './cast-words.ts'
 import { castChanged } from './cast-work.ts'
 import { colourDot } from './characters.ts'
-import { aliasWords, byLines, linesOf } from './words.ts'
 
 const GROUPS: readonly { id: string; label: string; patch: CastPatch }[] = [
   { id: 'male', label: 'A man', patch: { gender: 'male', defaultGroup: null } },

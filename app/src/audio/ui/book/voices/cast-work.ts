@@ -6,8 +6,8 @@ import type { ScanOptions, Settings } from '../../../studio/types.ts'
 import { A } from '../../kit/lib.ts'
 import { DESIGNER } from '../../voices/designer/download.ts'
 import { inPlace } from '../in-place.ts'
+import { foundWords, mainList } from './cast-words.ts'
 import { saveSettings } from './settings.ts'
-import { foundWords, mainList } from './words.ts'
 
 interface Search {
   box: HTMLElement

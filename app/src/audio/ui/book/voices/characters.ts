@@ -3,15 +3,15 @@
 import { btn, h } from '../../../../shell/kit/elements.ts'
 import { ownVoice } from '../../../book/project/own-voice.ts'
 import type { Member } from '../../../studio/types.ts'
-import type { Book } from '../../frame/state.ts'
+import type { Book } from '../../frame/page-state.ts'
 import { note } from '../../kit/controls.ts'
 import { dotted } from '../../kit/format.ts'
 import { A } from '../../kit/lib.ts'
 import { DESIGNER } from '../../voices/designer/download.ts'
+import { byLines, linesOf, mainList, NOBODY_SPEAKS, namesWords } from './cast-words.ts'
 import { mainVoices, noCast, scanCast, workBox } from './cast-work.ts'
-import { byLines, linesOf, mainList, NOBODY_SPEAKS, namesWords } from './words.ts'
 
-declare module '../../frame/state.ts' {
+declare module '../../frame/page-state.ts' {
   interface State {
     /** The key of the character that the Cast tab opens at. */
     castFocus?: string | null

@@ -4,14 +4,14 @@ import { btn, h, iconBtn } from '../../../../shell/kit/elements.ts'
 import { redraw } from '../../../../shell/kit/redraw.ts'
 import { takeTurns } from '../../../../shell/kit/turns.ts'
 import type { VoiceRow } from '../../../studio/types.ts'
-import type { Book } from '../../frame/state.ts'
+import type { Book } from '../../frame/page-state.ts'
 import { badge, fold, pick, working } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { hearButton } from '../../voices/hear.ts'
 import { voiceList } from '../../voices/picker.ts'
-import { voiceName } from '../../voices/words.ts'
+import { voiceName } from '../../voices/voice-words.ts'
+import { comparedWords, firstCompared } from './cast-words.ts'
 import { saveSettings } from './settings.ts'
-import { comparedWords, firstCompared } from './words.ts'
 
 const MOST_COMPARED = 6
 

@@ -4,13 +4,13 @@ import { h } from '../../../../shell/kit/elements.ts'
 import { saveOnClose } from '../../../../shell/kit/own-page.ts'
 import { asPercent, type SliderRange, slider } from '../../../../shell/kit/slider.ts'
 import type { Settings, SettingsPatch } from '../../../studio/types.ts'
-import type { Book } from '../../frame/state.ts'
+import type { Book } from '../../frame/page-state.ts'
 import { field, listBox, pick, tick } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { toneField } from '../tone.ts'
+import { dialWords, paceWords } from './cast-words.ts'
 import { hearSettings } from './hear-settings.ts'
 import { saveSettings } from './settings.ts'
-import { dialWords, paceWords } from './words.ts'
 
 const SAVE_MS = 400
 

@@ -4,7 +4,7 @@ import { h, icon } from '../../../../shell/kit/elements.ts'
 import { takeTurns } from '../../../../shell/kit/turns.ts'
 import type { PreviewSettings } from '../../../studio/types.ts'
 import { A } from '../../kit/lib.ts'
-import { playingWords } from './words.ts'
+import { playingWords } from './cast-words.ts'
 
 const KEY = 'delivery'
 const REMAKE_MS = 650

@@ -4,13 +4,13 @@ import { btn, type Child, h, icon, iconBtn } from '../../../../shell/kit/element
 import { redraw } from '../../../../shell/kit/redraw.ts'
 import { takeTurns } from '../../../../shell/kit/turns.ts'
 import type { MisreadWord, Suggestion } from '../../../studio/types.ts'
-import type { Book } from '../../frame/state.ts'
+import type { Book } from '../../frame/page-state.ts'
 import { field, working } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { onEnter } from '../../kit/windows.ts'
 import { hearButton, hearSample } from '../../voices/hear.ts'
 import { registerTab } from '../tabs.ts'
-import { affectedWords, misreadWords } from './words.ts'
+import { affectedWords, misreadWords } from './cast-words.ts'
 
 /** An empty `spoken` takes the word off the list. True when it was saved. */
 type Teach = (written: string, spoken: string) => Promise<boolean>

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { type AudioSuite, audioSuite } from '../../../host/host.fixture.ts'
 import type { SettingsPatch } from '../../../studio/types.ts'
-import type { ProjectTab } from '../../frame/state.ts'
+import type { ProjectTab } from '../../frame/page-state.ts'
 import { type AudioBrowser, type AudioPage, audioBrowser } from '../../page.fixture.ts'
 import { finders, refusing } from '../../voices/voices.fixture.ts'
 

@@ -3,13 +3,13 @@
 import { btn, h } from '../../../../shell/kit/elements.ts'
 import { segments } from '../../../../shell/kit/segments.ts'
 import type { EngineEstimate, Settings } from '../../../studio/types.ts'
-import { type Book, type Engines, engineName } from '../../frame/state.ts'
+import { type Book, type Engines, engineName } from '../../frame/page-state.ts'
 import { field, listBox, pick } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { recordedOf } from '../standing.ts'
+import { engineOption } from './cast-words.ts'
 import { scanCast, tellSearchOf } from './cast-work.ts'
 import { saveEngine, saveSettings } from './settings.ts'
-import { engineOption } from './words.ts'
 
 type Mode = Settings['mode']
 

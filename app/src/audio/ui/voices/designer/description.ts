@@ -4,8 +4,8 @@ import { add, btn, type Child, clear, h } from '../../../../shell/kit/elements.t
 import type { BriefCheck } from '../../../voice/brief.ts'
 import { failure, field, note, type Tone, waiting, working } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
+import { cannotKnow, EXAMPLES, PLACEHOLDER, wentBy, withTraits } from './designer-words.ts'
 import type { TraitPanel } from './traits.ts'
-import { cannotKnow, EXAMPLES, PLACEHOLDER, wentBy, withTraits } from './words.ts'
 
 /** From this many kinds missing, the AI's description is thin too. */
 const MANY_MISSING = 3

@@ -8,9 +8,9 @@ import { A } from '../../kit/lib.ts'
 import { onEnter } from '../../kit/windows.ts'
 import { playButton } from '../hear.ts'
 import { descriptionBox } from './description.ts'
+import { parseChange, withChange, withGender } from './designer-words.ts'
 import { ensureDesigner } from './download.ts'
 import { traitPanel } from './traits.ts'
-import { parseChange, withChange, withGender } from './words.ts'
 
 type Take = AudioAnswer<'voice.design'>[number]
 

@@ -6,7 +6,7 @@ import { segments } from '../../../../shell/kit/segments.ts'
 import type { Gender } from '../../../studio/types.ts'
 import { type PickedTraits, type Trait, type TraitButtons, traitSentence } from '../../../voice/trait-sentence.ts'
 import { fold } from '../../kit/controls.ts'
-import { capital } from '../words.ts'
+import { capital } from '../voice-words.ts'
 
 const KINDS: readonly Trait[] = ['pitch', 'texture', 'age', 'accent', 'pace', 'manner']
 

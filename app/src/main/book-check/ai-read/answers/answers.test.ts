@@ -1,7 +1,7 @@
 // The readers, on answers as small models give them.
 
 import { describe, expect, test } from 'vitest'
-import { vocabOf } from '../words.ts'
+import { vocabOf } from '../compare-words.ts'
 import { passagesFor, readBeats, readCover } from './beats.ts'
 import { locate, readContinuity, readVerdict } from './continuity.ts'
 import { readLines, readTitle } from './lines.ts'

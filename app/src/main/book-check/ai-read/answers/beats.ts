@@ -1,6 +1,6 @@
 // The beats of the author's brief, and where the book shows them.
 
-import { clip, flat, plainAnswer } from '../words.ts'
+import { clip, flat, plainAnswer } from '../compare-words.ts'
 import lists from './lists.json' with { type: 'json' }
 
 const BEAT_SKIP = new Set(lists.beatSkip)

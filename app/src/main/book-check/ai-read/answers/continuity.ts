@@ -1,9 +1,9 @@
 // What the continuity editor found, and what the second opinion says of it.
 
 import { escapePattern } from '../../../../common/text.ts'
+import { bare, clip, flat, plainAnswer, squash, type Vocabulary } from '../compare-words.ts'
 import { sane } from '../judge.ts'
 import { repair } from '../repair.ts'
-import { bare, clip, flat, plainAnswer, squash, type Vocabulary } from '../words.ts'
 
 /** No sentence is longer, and a pattern made of more may be refused. */
 const LONGEST_QUOTE = 4000

@@ -1,6 +1,6 @@
 // New sentences and new titles.
 
-import { plainAnswer } from '../words.ts'
+import { plainAnswer } from '../compare-words.ts'
 
 /** A note may have brackets of its own. */
 const NOTE = /^\(note:(?:[^()]|\([^()]*\))*\)\s*/i

@@ -1,4 +1,4 @@
-import { plainAnswer, squash } from '../words.ts'
+import { plainAnswer, squash } from '../compare-words.ts'
 
 /** A chapter's summary and facts; nothing when the answer has neither. */
 export function readNote(answer: string) {

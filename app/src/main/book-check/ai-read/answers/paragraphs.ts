@@ -1,8 +1,8 @@
 // New paragraphs, and the paragraph of the chapter that they follow.
 
-import { lev } from '../../rules/lev.ts'
-import { type Piece, paragraphsOf, wordsIn } from '../../rules/text.ts'
-import { bannedIn, bare, plainAnswer, squash, type Vocabulary } from '../words.ts'
+import { lev } from '../../../book-rules/lev.ts'
+import { type Piece, paragraphsOf, wordsIn } from '../../../book-rules/text.ts'
+import { bannedIn, bare, plainAnswer, squash, type Vocabulary } from '../compare-words.ts'
 
 export interface Growth {
   at: number

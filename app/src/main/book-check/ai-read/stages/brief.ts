@@ -1,12 +1,12 @@
 // The book against the author's brief: its beats, the chapter that shows each, and new paragraphs for those that none does.
 
+import { idOf } from '../../../book-rules/ids.ts'
 import { beatsKey, keptBrief } from '../../brief.ts'
-import { idOf } from '../../rules/ids.ts'
 import type { Beat } from '../../types.ts'
 import { passagesFor, readBeats, readCover } from '../answers/beats.ts'
+import { clip, plainAnswer } from '../compare-words.ts'
 import { beatsQuestion, beatTries, placingQuestion, secondLookQuestion } from '../questions.ts'
 import type { Read } from '../read.ts'
-import { clip, plainAnswer } from '../words.ts'
 import { firstUsable, offerParagraphs, storyBefore } from './new-paragraphs.ts'
 
 const AT_ONCE = 8

@@ -1,13 +1,13 @@
 // Each chapter against the story so far.
 
+import { idOf } from '../../../book-rules/ids.ts'
+import { around } from '../../../book-rules/text.ts'
 import { conflicts } from '../../findings.ts'
-import { idOf } from '../../rules/ids.ts'
-import { around } from '../../rules/text.ts'
 import { type ContinuityChange, readContinuity, readVerdict } from '../answers/continuity.ts'
+import { clip } from '../compare-words.ts'
 import { continuityQuestion, secondOpinionQuestion } from '../questions.ts'
 import { type Read, type ReadChapter, unchanged } from '../read.ts'
 import { before } from '../story-so-far.ts'
-import { clip } from '../words.ts'
 
 type Backed = ContinuityChange & { unsure?: true }
 

@@ -1,7 +1,7 @@
 // New paragraphs for chapters far shorter than the rest, and for a book that is short of its goal.
 
+import { idOf } from '../../../book-rules/ids.ts'
 import { growWhy, wordsOfBook } from '../../findings.ts'
-import { idOf } from '../../rules/ids.ts'
 import { growTries } from '../questions.ts'
 import { placeIn, type Read, type ReadChapter, unchanged } from '../read.ts'
 import { firstUsable, offerParagraphs, storyBefore } from './new-paragraphs.ts'

@@ -1,7 +1,7 @@
 // The words that the rules leave to the AI: better sentences, and titles that fit.
 
+import { gather } from '../../../book-rules/gather.ts'
 import { hintsOf, LINE_TRIES, linesToWrite, titlesToWrite } from '../../findings.ts'
-import { gather } from '../../rules/gather.ts'
 import type { BookFinding, Check } from '../../types.ts'
 import { partsOfTitle, readLines, readTitle } from '../answers/lines.ts'
 import { goodLine } from '../judge.ts'

@@ -2,10 +2,10 @@
 
 import type { BookFinding } from '../../types.ts'
 import { type Growth, readGrow } from '../answers/paragraphs.ts'
+import { clip } from '../compare-words.ts'
 import type { Question } from '../questions.ts'
 import type { Read, ReadChapter } from '../read.ts'
 import { before } from '../story-so-far.ts'
-import { clip } from '../words.ts'
 
 export const storyBefore = (read: Read, { place }: ReadChapter) =>
   before({ chapters: read.chapters, notes: read.check().notes }, place, 0.6 * read.budget).story

@@ -21,7 +21,7 @@ import type {
 } from '../record.ts'
 import { makePart, solid } from '../style.ts'
 import { oppositeZone } from '../tables.ts'
-import { type LineMode, numberIn, titleLines } from '../words.ts'
+import { type LineMode, numberIn, titleLines } from '../title-words.ts'
 
 export interface LookInput {
   doc: Words

@@ -1,0 +1,72 @@
+// The sentences of the Chapters tab.
+
+import { plural } from '../../../../common/text.ts'
+import { stringOf } from '../../../../common/values.ts'
+import type { ChapterReview, ChapterRow, NewChapters } from '../../../studio/types.ts'
+import type { Book, Job } from '../../frame/page-state.ts'
+import { ago, fmtDur } from '../../kit/format.ts'
+import { recordedOf } from '../standing.ts'
+
+type Found = Pick<NewChapters, 'added' | 'edited' | 'notices' | 'cast'>
+
+const NOTICES_NAMED = 3
+const CHAPTERS_NAMED = 8
+
+export const RECORDING_NOW = 'Recording now'
+
+export const waitsForCheck = (check: ChapterReview | undefined) => !!check && check.state !== 'ok'
+
+export function jobWords({ state, held, lines }: Pick<Job, 'state' | 'held' | 'lines'>) {
+  if (state === 'running') return RECORDING_NOW
+  if (held) return 'In line, after your check'
+  return lines ? `${plural(lines, 'sentence')} in line to record again` : 'In line to record'
+}
+
+export function recordedWords({ stats, words }: Pick<ChapterRow, 'stats' | 'words'>) {
+  const recorded = recordedOf(stats)
+  if (recorded === stats.lines) return `Recorded · ${fmtDur(stats.seconds)}`
+  return recorded ? `${recorded} of ${stats.lines} sentences recorded` : `${plural(words, 'word')}, not recorded yet`
+}
+
+export const checkedWords = ({ by, fixed }: ChapterReview) =>
+  (by === 'app' ? 'The listen-back heard every sentence right' : 'You listened and it sounded right') +
+  (fixed ? ` (fixed ${plural(fixed, 'time')})` : '')
+
+/** Where new chapters would come from; '' for a book that gets none. */
+export function sourceWords(source: Book['data']['source']) {
+  const checked = Number(source?.checked) ? ` · last checked ${ago(Number(source?.checked))}` : ''
+  if (source?.kind === 'url' && source.url)
+    return `Read on from ${stringOf(source.last) || stringOf(source.url)}${checked}`
+  if (source?.kind !== 'xandrel-text' || !source.id) return ''
+  return `Chapters written in Write after chapter ${Number(source.last) || 0}, and changes made in the book since${checked}`
+}
+
+function noticesNote(notices: readonly string[]) {
+  if (!notices.length) return ''
+  const named = notices.slice(0, NOTICES_NAMED).map(title => `“${title}”`)
+  const count = notices.length === 1 ? 'a notice' : `${notices.length} notices`
+  return ` Left out ${count} from the author: ${named.join(', ')}${notices.length > NOTICES_NAMED ? '…' : ''}.`
+}
+
+function editedNote(edited: Found['edited']) {
+  if (!edited.length) return ''
+  const which = edited.length === 1 ? `“${edited[0].title}” was` : `${edited.length} chapters were`
+  const recorded = edited.some(({ lines }) => lines > 0) ? ', and the changed sentences are recorded' : ''
+  return ` ${which} changed in the book: the audiobook now has the new words${recorded}.`
+}
+
+export const foundNotes = ({ edited, notices }: Found) => editedNote(edited) + noticesNote(notices)
+
+export const nothingNewWords = (found: Found, lastTitle: string) =>
+  (found.edited.length ? 'No new chapters.' : `No new chapters yet. The last one is still “${lastTitle}”.`) +
+  foundNotes(found)
+
+export function addedWords(found: Found) {
+  const { added, cast } = found
+  const named = added.slice(0, CHAPTERS_NAMED).map(({ title }) => title)
+  const more = added.length > CHAPTERS_NAMED ? ` and ${added.length - CHAPTERS_NAMED} more` : ''
+  const next = cast
+    ? ' Find the characters in them so they get their voices; then record.'
+    : ' Record them now? The rest of the book stays as it is.'
+  return `${named.join(' · ')}${more}.${foundNotes(found)}${next}`
+}

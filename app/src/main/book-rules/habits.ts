@@ -1,0 +1,26 @@
+import type { ChapterText } from '../../common/finding.ts'
+
+/** What a book does on purpose because its language does, where English would call it a slip. */
+export interface Habits {
+  /** French sets a space before ; : ! and ? */
+  spacedMarks: boolean
+  /** Swedish and Finnish open and close speech with the same ” */
+  sameMark: boolean
+  /** "todo" is a word of Spanish and Portuguese. */
+  todoIsAWord: boolean
+}
+
+/** Fewer than this could be slips. */
+const MANY = 20
+
+export function habitsOf(chapters: readonly ChapterText[]): Habits {
+  const count = (pattern: RegExp) => chapters.reduce((sum, { text }) => sum + (text.match(pattern)?.length ?? 0), 0)
+  const spaced = count(/(?<=[\p{L}\p{Nd}])[ \u00a0\u202f][;:!?](?!\S)/gu)
+  const close = count(/”/g)
+  const todo = count(/\btodo\b/g)
+  return {
+    spacedMarks: spaced >= MANY && spaced > 3 * count(/(?<=[\p{L}\p{Nd}])[;:!?](?!\S)/gu),
+    sameMark: close >= MANY && count(/[“„]/g) * MANY < close,
+    todoIsAWord: todo >= MANY && todo * 12_000 > chapters.reduce((sum, { text }) => sum + text.length, 0),
+  }
+}

@@ -1,0 +1,122 @@
+import type { ChapterText } from '../../common/finding.ts'
+import type { Habits } from './habits.ts'
+import type { Report } from './report.ts'
+import { stretches } from './stretches.ts'
+import { fillsLine, head, lineEnd, type Piece, trimmed } from './text.ts'
+
+const PLACEHOLDER = new RegExp(
+  [
+    '\\b(?:todo|tktk|tk|fixme|tbd|tba|x{3,})\\b',
+    '\\[(?:insert|add|describe|name|tbd|todo|placeholder|author|character|city|date|fill|expand|continue)[^\\]\\n]{0,80}\\]',
+    'lorem ipsum',
+    '\\?{3,}',
+  ].join('|'),
+  'gi',
+)
+
+export function placeholders(text: string, chapter: number, report: Report, habits: Habits) {
+  for (const { 0: quote, index } of text.matchAll(PLACEHOLDER)) {
+    if (/^tk$/i.test(quote) && quote !== 'TK') continue
+    if (habits.todoIsAWord && /^todo$/i.test(quote) && quote !== 'TODO') continue
+    report.add('placeholder', chapter, index, quote, 'A note that was meant to be replaced')
+  }
+}
+
+/** Anywhere in a line, in the order they are looked for. */
+const REFUSALS: [RegExp, string][] = [
+  [/\bas an ai\b[^.\n]{0,120}/gi, 'An AI speaking as itself'],
+  [/\bi['’]m sorry,? but i (?:can['’]?t|cannot|am unable)[^.\n]{0,120}/gi, 'An AI declining to write'],
+  [
+    /\bi (?:can['’]?t|cannot) (?:assist|help (?:you )?with (?:that|this)|continue|write|fulfill?|comply)[^.\n]{0,120}/gi,
+    'An AI declining to write',
+  ],
+]
+
+/** People in novels can't write or go on either: only a line that also speaks like this is offered to be cut. */
+const AS_ASSISTANT = /\b(?:(?:that|this) request|(?:that|this|your) prompt|language model|content polic|guidelines)/i
+
+const HERE_IS = "(?:here(?:['’]?s| is| are)|below is) (?:the |an? |your )?"
+const EDITED = '(?:revised|rewritten|expanded|updated|edited|polished|improved|requested)'
+const PIECE = String.raw`(?:(?:next|new|full|complete|first|final|opening|${EDITED}) )*(?:chapter|rewrite|revision|draft|continuation|next scene)\b`
+
+/** "Here is where my story begins" is a narrator; these are how an AI hands its work over. */
+const HANDING_OVER = new RegExp(
+  [
+    `^(?:sure|certainly|of course|absolutely)[,!.] ${HERE_IS}(?:${EDITED} |${PIECE}(?! of (?:my|our|his|her|their) ))`,
+    `^${HERE_IS}(?:${EDITED} (?:chapter|scene|version|draft|story)|${PIECE}(?!.* I (?:wrote|first)).*:$|chapter \\d)`,
+  ].join('|'),
+  'i',
+)
+
+/** Whole lines, tried without the blanks around them. With a third pattern, only a line that fits it too is cut. */
+const LINES: [RegExp, string, RegExp?][] = [
+  [
+    /^(?:here(?:['’]?s| is| are)|below is|(?:sure|certainly|of course|absolutely)[,!]).{0,140}(?:chapter|scene|version|rewrite|revision|draft|continuation|story).{0,80}[:.]?$/is,
+    'An AI introducing its own text',
+    HANDING_OVER,
+  ],
+  [
+    /^[([]?(?:word count|total words?|approximately \d[\d,]* words).{0,60}$/is,
+    'A word count left in the text',
+    /^[([]|^[^:]*:\D{0,16}\d|^[^:]*\d(?: words)?\.?$/i,
+  ],
+  [
+    /^\[?(?:end of (?:chapter|scene|part|excerpt)[^\]]{0,40}|to be continued\.{0,3}|continued in the next (?:chapter|part)[^\]]{0,30})\]?$/i,
+    'A marker left in the text',
+    /^(?!end of part\b)/i,
+  ],
+  [
+    /^(?:note|author['’]?s note|a\/n|summary|chapter summary|outline|scene summary)\s*:\s*(?:\S.{0,159})?$/is,
+    'A note or summary left in the text',
+    /^(?!note\b)/i,
+  ],
+  [
+    /^(?:would you like me to|shall i continue|let me know if you['’]?d like|i hope this (?:helps|meets)|feel free to (?:ask|let me know)).{0,160}$/is,
+    'An AI asking what to do next',
+    /\b(?:chapter|(?:the|this|next|another) scene|this draft|rewrite|revis(?:e|ions?)|expand|adjust(?:ments)?|any (?:changes|edits))\b|me to continue\?$|^i hope this helps!$/i,
+  ],
+  [/^#{1,6}\s+\S.{0,120}$/s, 'A heading mark (#) left in the text', /[^.,]$/],
+  [/^```/, 'A code mark left in the text'],
+  [/^\*\*[^*]{2,80}\*\*:?$/, 'A bold heading left in the text', /[^.,!?”"]\*\*:?$/],
+]
+
+/** The only row that allows no blanks before it. */
+const INTRODUCTION = LINES[0]
+
+const SHOWN = 200
+const flat = (line: string) => line.replace(/[*#_:.\s]/g, '').toLowerCase()
+
+/** The first line that isn't blank. */
+function firstLine(text: string): Piece {
+  const at = text.length - text.trimStart().length
+  return trimmed({ at, text: text.slice(at, lineEnd(text, at)) })
+}
+
+export function leftovers({ title, text }: ChapterText, paragraphs: Piece[], chapter: number, report: Report) {
+  const told = stretches()
+  const tell = (match: Piece, why: string, mayGo: boolean) => {
+    const { at, text: words } = match
+    const end = at + words.length
+    if (!words || told.meets(at, end)) return
+    told.add(at, end)
+    // A longer line than is shown stays for the person: a cut takes out what was seen, no more and no less.
+    const cut = mayGo && words.length <= SHOWN
+    report.add('leftover', chapter, at, head(words, SHOWN), why, cut ? { cut } : {})
+  }
+  for (const [pattern, why] of REFUSALS)
+    for (const { 0: match, index } of text.matchAll(pattern)) {
+      const words = trimmed({ at: index, text: match })
+      tell(words, why, fillsLine(text, words.at, words.at + words.text.length) && AS_ASSISTANT.test(words.text))
+    }
+  const lines = paragraphs.map(trimmed).filter(line => line.text)
+  const indented = ({ at }: Piece) => at > 0 && text[at - 1] !== '\n'
+  for (const row of LINES) {
+    const [pattern, why, certain] = row
+    for (const line of lines)
+      if (pattern.test(line.text) && !(row === INTRODUCTION && indented(line)))
+        tell(line, why, certain?.test(line.text) ?? true)
+  }
+  const first = firstLine(text)
+  if (flat(title) && first.text.length < 120 && flat(first.text) === flat(title))
+    tell(first, 'The chapter’s title is repeated as its first line', true)
+}
