@@ -570,3 +570,23 @@ test('a studio that cannot open leads back Home with a word', async () => {
     await page.getByRole('heading', { name: /^What will you write/ }).waitFor()
   })
 })
+
+test('words run as their script does, wherever they are shown', async () => {
+  await opened({}, async (_, page) => {
+    const directions = await page.evaluate(() => {
+      const { QF } = globalThis as unknown as { QF: typeof import('./lib.ts').QF }
+      const { h } = QF
+      const sentence = (text: string) => h('span', text)
+      const elements = [
+        h('span', 'الطريق المالح'),
+        h('p', sentence('قال توم (Tom): «لا.»'), ' ', sentence('ثم خرج.')),
+        h('span', '“שלום” was moved to the trash.'),
+        h('h1', 'The Salt Road'),
+        h('input'),
+        h('input', { type: 'checkbox' }),
+      ]
+      return elements.map(({ dir }) => dir)
+    })
+    expect(directions).toEqual(['rtl', 'rtl', '', '', 'auto', ''])
+  })
+})

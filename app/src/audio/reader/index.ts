@@ -1,3 +1,4 @@
+import { keyOf } from '../../common/shortcuts.ts'
 import { dropSecondClicks, h, icon, iconBtn } from '../../shell/kit/elements.ts'
 import { followTheme } from '../../shell/kit/theme.ts'
 import type { ReaderState, ShownPage } from './shown-page.ts'
@@ -143,7 +144,7 @@ address.addEventListener('keydown', event => {
   void reader.state().then(draw)
 })
 addEventListener('keydown', event => {
-  if (event.key.toLowerCase() !== 'l' || !(event.ctrlKey || event.metaKey) || event.altKey || event.shiftKey) return
+  if (keyOf(event) !== 'l' || !(event.ctrlKey || event.metaKey) || event.altKey || event.shiftKey) return
   event.preventDefault()
   address.focus()
 })

@@ -56,6 +56,8 @@ test.each([
 test.each([
   ['win', 'ctrl', 's', 'KeyS', 'save'],
   ['win', 'ctrl shift', 'N', 'KeyN', 'add-page'],
+  ['win', 'ctrl', 'ы', 'KeyS', 'save'],
+  ['linux', 'ctrl shift', 'Δ', 'KeyD', 'dup-page'],
   ['win', 'ctrl', 'n', 'KeyN', undefined],
   ['win', 'alt', '2', 'Digit2', 'step-2'],
   ['win', 'ctrl', '2', 'Digit2', undefined],

@@ -1,5 +1,6 @@
 // The studio's keys: those that the sheet lists, and the command that a key stands for. None is one of the suite's menus.
 
+import { keyOf } from '../../common/shortcuts.ts'
 import type { Shortcut } from '../../write/keys-sheet.ts'
 import type { Build } from './start.ts'
 
@@ -48,6 +49,7 @@ const WITH_SHIFT = new Map([
   ['n', 'add-page'],
   ['d', 'dup-page'],
   ['+', 'zoom-in'],
+  ['/', 'keys'],
 ])
 
 const WITHOUT_SHIFT = new Map([
@@ -68,7 +70,7 @@ export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey
 
 export function commandFor(press: KeyPress, build: Build) {
   const { code, ctrlKey, metaKey, altKey, shiftKey } = press
-  const key = press.key.toLowerCase()
+  const key = keyOf(press)
   const mod = build === 'mac' ? metaKey && !ctrlKey : ctrlKey && !metaKey
   const neither = !ctrlKey && !metaKey
   if (key === 'f1' && neither && !altKey) return 'help-search'
@@ -76,6 +78,6 @@ export function commandFor(press: KeyPress, build: Build) {
   if (step && altKey && !shiftKey && (build === 'mac' ? mod : neither)) return `step-${step}`
   if (!mod) return undefined
   // On a Mac, Option changes the character.
-  if (altKey) return !shiftKey && (key === 's' || code === 'KeyS') ? 'share' : undefined
+  if (altKey) return !shiftKey && key === 's' ? 'share' : undefined
   return (shiftKey ? WITH_SHIFT : WITHOUT_SHIFT).get(code === 'Digit0' ? '0' : key)
 }

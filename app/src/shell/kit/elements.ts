@@ -1,3 +1,4 @@
+import { directionOf } from '../../common/every-script.ts'
 import { QF_ICONS } from './icons.ts'
 import { MARK, SMALL_DOT, SMALL_RINGS } from './mark-drawing.ts'
 
@@ -39,6 +40,21 @@ export function add<Parent extends Element>(parent: Parent, children: Child): Pa
   return parent
 }
 
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/g
+const TYPED_INTO = 'textarea, input:is(:not([type]), [type="text"], [type="search"])'
+
+/**
+ * Arabic and Hebrew run right to left; a sentence of the suite's own that begins with such a title does not. For words
+ * that are changed after `h`.
+ */
+export function setDirection(element: HTMLElement) {
+  const isText = element.firstChild instanceof Text || /^(?:P|H\d|BLOCKQUOTE)$/.test(element.tagName)
+  const text = isText ? (element.textContent ?? '') : ''
+  const letters = text.match(RIGHT_TO_LEFT)?.length ?? 0
+  const direction = letters > text.length / 3 && directionOf(text) === 'rtl' ? 'rtl' : ''
+  if (direction || element.dir === 'rtl') element.dir = direction
+}
+
 /**
  * One element: `h('button.btn.primary', { onclick }, 'Save')`. The second argument may be the first child
  * instead. Attributes that are null, missing or false are not set.
@@ -57,6 +73,8 @@ export function h<Spec extends string>(spec: Spec, attrs?: Attrs | Child, ...chi
   // After the children: a list box takes only a value that it offers.
   if (given.value !== null && given.value !== undefined && given.value !== false)
     Object.assign(element, { value: given.value })
+  if (!given.dir) setDirection(element)
+  if (!given.dir && element.matches(TYPED_INTO)) element.dir = 'auto'
   return element as ElementOf<Spec>
 }
 

@@ -1,3 +1,4 @@
+import { countWords } from '../../common/every-script.ts'
 import { QF_STORES } from './stores.ts'
 import type { StoreRow } from './types.ts'
 
@@ -35,7 +36,7 @@ export const roundTo = (value: number, places: number) => {
 
 export const store = (id: string) => QF_STORES.stores.find(row => row.id === id) ?? null
 
-export const words = (text?: string | null) => (text ? (text.match(/\S+/g)?.length ?? 0) : 0)
+export const words = (text?: string | null) => countWords(text ?? '')
 
 /** A length against a limit, in UTF-16 units; a limit of 0 bounds nothing. */
 export function fit(text?: string | null, limit?: number | null) {

@@ -1,11 +1,12 @@
 // The chapters of one page of an e-book.
 
+import { countWords } from '../../../common/every-script.ts'
 import { isBareNumeral } from '../cleanup/headings.ts'
 import { type ChapterText, tidyTitle } from '../cleanup/index.ts'
 import { keyOf } from '../cleanup/titles.ts'
 import type { Page } from './epub-matter.ts'
 import type { ImportOptions } from './result.ts'
-import { countWords, withoutMarks } from './text.ts'
+import { withoutMarks } from './text.ts'
 import { chaptersFromMarked, OPENING } from './textform.ts'
 
 /** How far down a page its own heading may begin. */

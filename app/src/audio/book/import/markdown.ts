@@ -1,6 +1,7 @@
+import { countWords } from '../../../common/every-script.ts'
 import { realAuthor, realTitle } from './names.ts'
 import type { ImportOptions } from './result.ts'
-import { asUnmarked, countWords, fold } from './text.ts'
+import { asUnmarked, fold } from './text.ts'
 import { chaptersFromMarked } from './textform.ts'
 import { withoutComments } from './xml.ts'
 

@@ -1,7 +1,7 @@
+import { countWords } from '../../../common/every-script.ts'
 import { BOOK_HEAD, hasHeadingForm, isBareNumeral, isHeading } from '../cleanup/headings.ts'
 import { keyOf } from '../cleanup/titles.ts'
 import { bodyHeight, type SetLine } from './page-tops.ts'
-import { countWords } from './text.ts'
 
 /** An entry of the contents list that a file carries, and its page, counted from 0. */
 export interface Entry {

@@ -1,11 +1,9 @@
 import { isUtf8 } from 'node:buffer'
 import { decodeBytes } from '../../../common/decode.ts'
+import { countWords } from '../../../common/every-script.ts'
 
 /** Every run of white space as one space, none at the ends. */
 export const fold = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim()
-
-/** A word is a run of characters other than white space. */
-export const countWords = (text: string) => text.match(/\S+/g)?.length ?? 0
 
 /** Whether a text has so many words; a long one is not read to its end. */
 export const hasWords = (text: string, least: number) =>

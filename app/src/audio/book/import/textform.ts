@@ -1,7 +1,8 @@
+import { countWords } from '../../../common/every-script.ts'
 import { type ChapterText, type SplitOptions, splitChapters, tidyTitle } from '../cleanup/index.ts'
 import { parsePage } from './dom.ts'
 import type { ImportOptions } from './result.ts'
-import { asUnmarked, asWritten, countWords, hasWords } from './text.ts'
+import { asUnmarked, asWritten, hasWords } from './text.ts'
 import { isControl, isMark, raisedNumber } from './unread.ts'
 
 export { withoutMarks } from './text.ts'

@@ -1,5 +1,5 @@
+import { countWords } from '../../../common/every-script.ts'
 import type { ImportedChapter, ImportResult } from '../import/index.ts'
-import { countWords } from '../import/text.ts'
 import { lettersAndDigits } from './address.ts'
 import { type Look, look } from './look.ts'
 import { withoutBook } from './titles.ts'

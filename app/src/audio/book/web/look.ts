@@ -1,5 +1,6 @@
+import { countWords } from '../../../common/every-script.ts'
 import { parsePage } from '../import/dom.ts'
-import { countWords, fold } from '../import/text.ts'
+import { fold } from '../import/text.ts'
 import { chapterText } from './chapter-text.ts'
 import { contentsLinks } from './contents.ts'
 import { readPage } from './page.ts'

@@ -1,4 +1,5 @@
 import { messageOf, PersonError } from '../../../common/errors.ts'
+import { countWords } from '../../../common/every-script.ts'
 import { sleep } from '../../../common/time.ts'
 import type { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, Take } from '../../book/project/records.ts'
@@ -28,7 +29,6 @@ interface Session {
 }
 
 const said = (line: Line) => line.spoken || line.text
-const countWords = (text: string) => text.split(/\s+/).filter(Boolean).length
 const secondsSince = (start: number) => Math.round((Date.now() - start) / 1000)
 
 function engineOf({ data }: Project) {

@@ -1,5 +1,6 @@
 // Starts the page once every screen has loaded: what it hears of the host, its keys, and its first place.
 
+import { fits } from '../../../common/shortcuts.ts'
 import { onArrow } from '../../../shell/kit/arrows.ts'
 import { dropSecondClicks } from '../../../shell/kit/elements.ts'
 import { followPresses } from '../../../shell/kit/redraw.ts'
@@ -69,12 +70,12 @@ function onPrefs(prefs: AudioEvents['prefs']) {
 }
 
 function onKey(event: KeyboardEvent) {
-  if (!(event.ctrlKey || event.metaKey) || event.altKey || event.shiftKey || A.windowsOpen()) return
-  const key = event.key.toLowerCase()
-  if (key === 'r') A.studio.cmd('rerecord')
-  else if (key === 'e' && showsBook()) A.go('export')
-  else if (key === 'o') A.library.newBook('file')
-  else if (key === '/') showKeys()
+  if (A.windowsOpen()) return
+  const is = (key: string) => fits(`Ctrl+${key}`, event) || fits(`Cmd+${key}`, event)
+  if (is('R')) A.studio.cmd('rerecord')
+  else if (is('E') && showsBook()) A.go('export')
+  else if (is('O')) A.library.newBook('file')
+  else if (is('/')) showKeys()
   else return
   event.preventDefault()
 }

@@ -6,6 +6,7 @@ import { h, iconBtn } from '../../../shell/kit/elements.ts'
 import { takeTurns } from '../../../shell/kit/turns.ts'
 import { badge } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
+import { setWords } from '../listen/prose.ts'
 import type { Draft, DraftChapter } from './draft.ts'
 
 const PREVIEW = 140
@@ -84,7 +85,7 @@ function chapterRow(draft: Draft, i: number, onTick: (i: number, event: MouseEve
     box.hidden = alone && !skip
     box.title = skip ? 'Left out: tick to record it' : 'Recorded: untick to leave it out'
     box.setAttribute('aria-label', `Record ${chapter.title}`)
-    title.textContent = chapter.title
+    setWords(title, chapter.title)
     leftOut.hidden = !skip
     opening.textContent = small
     if (isLast && document.activeElement === join) read.focus()

@@ -1,5 +1,6 @@
 // Listen: the book as a listener hears it, with the text following along.
 
+import { keyOf } from '../../../common/shortcuts.ts'
 import { btn, h } from '../../../shell/kit/elements.ts'
 import { saveOnClose } from '../../../shell/kit/own-page.ts'
 import { registerTab } from '../book/tabs.ts'
@@ -135,7 +136,7 @@ const KEYS = new Map<string, (player: Player) => unknown>([
 document.addEventListener('keydown', event => {
   const now = shown()
   if (!now?.visit.chapter || event.ctrlKey || event.altKey || event.metaKey || isTaken(event) || A.windowsOpen()) return
-  const run = KEYS.get(event.key.toLowerCase())
+  const run = KEYS.get(keyOf(event))
   const isArrow = event.key.startsWith('Arrow')
   // The book's steps are walked with the arrows.
   if (!run || (isArrow && event.target instanceof Element && event.target.role === 'tab')) return

@@ -1,6 +1,6 @@
 // What Listen and the Studio tool share in showing a chapter's text.
 
-import { h } from '../../../shell/kit/elements.ts'
+import { h, setDirection } from '../../../shell/kit/elements.ts'
 import type { AudioAnswer } from '../../host/table.ts'
 
 export type Chapter = AudioAnswer<'project.chapter'>
@@ -39,7 +39,9 @@ export function scrollPane(pane: HTMLElement, element: HTMLElement, below: numbe
 
 /** For what a tick writes: words that are the same touch nothing. */
 export function setWords(element: Element, words: string) {
-  if (element.textContent !== words) element.textContent = words
+  if (element.textContent === words) return
+  element.textContent = words
+  if (element instanceof HTMLElement) setDirection(element)
 }
 
 /** A key that belongs to a field or a menu, and so to no player. */

@@ -1,5 +1,6 @@
 // The Studio's keys, and the commands that the page's frame passes on.
 
+import { keyOf } from '../../../common/shortcuts.ts'
 import { A } from '../kit/lib.ts'
 import { isTaken } from '../listen/prose.ts'
 import { findInBook } from './find.ts'
@@ -33,7 +34,7 @@ const isPressable = (target: EventTarget | null) =>
   target instanceof Element && !!target.closest('button, a[href], summary, [role="button"]')
 
 function actionOf(event: KeyboardEvent, { screen }: Open): (() => unknown) | undefined {
-  const key = event.key.toLowerCase()
+  const key = keyOf(event)
   const line = selectedLine()
   if ((key === ' ' || key === 'enter') && isPressable(event.target)) return
   if (key === 'enter') return line && (() => playLine(line.id))

@@ -1,7 +1,7 @@
 // The chapter's sentences in the Studio. Their elements outlive a reload, and with them the scroll place, a drag under
 // way and the ranges that highlights are painted on.
 
-import { h, icon } from '../../../shell/kit/elements.ts'
+import { h, icon, setDirection } from '../../../shell/kit/elements.ts'
 import type { Book } from '../frame/page-state.ts'
 import { voiceColor } from '../kit/format.ts'
 import { type Chapter, type Line, paragraphsOf, sceneBreak } from '../listen/prose.ts'
@@ -68,6 +68,7 @@ export function chapterText() {
     const before = paragraph.sentences
     if (own.length !== before.length || own.some((sentence, place) => sentence !== before[place]))
       paragraph.element.replaceChildren(...own.flatMap(({ span }, place) => (place ? [' ', span] : [span])))
+    setDirection(paragraph.element)
     paragraph.sentences = own
     return paragraph
   }

@@ -1,4 +1,5 @@
 import type { BookChapter, BookObject } from '../../../common/book-object.ts'
+import { countWords as wordsIn } from '../../../common/every-script.ts'
 import { fitForXml } from '../../../common/text.ts'
 
 /** A stretch of text in one dress; `sc` marks a chapter's first words, set in small capitals. */
@@ -140,7 +141,7 @@ export const plain = (text?: string | null) =>
     .join('\n\n')
 
 export const countWords = (book: Pick<BookObject, 'chapters'>) =>
-  (book.chapters ?? []).reduce((sum, chapter) => sum + (chapter.text?.match(/\S+/g)?.length ?? 0), 0)
+  (book.chapters ?? []).reduce((sum, chapter) => sum + wordsIn(chapter.text ?? ''), 0)
 
 /** A chapter that has text, with the label it goes by. */
 export interface TextChapter extends BookChapter {

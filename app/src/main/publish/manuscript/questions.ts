@@ -1,6 +1,7 @@
 // What the writer is asked of a passage. A small writer repeats a pattern with placeholders, so each form is taught by a
 // worked example.
 
+import { countWords } from '../../../common/every-script.ts'
 import type { Piece } from '../../book-rules/text.ts'
 import type { ReadKind } from '../events.ts'
 import { FACT_KINDS } from './types.ts'
@@ -55,7 +56,7 @@ export function pieces(text: string, size: number) {
   let [at, end, words] = [0, 0, 0]
   for (const line of text.split('\n')) {
     end += line.length + 1
-    words += line.match(/\S+/g)?.length ?? 0
+    words += countWords(line)
     if (words < size && end <= text.length) continue
     if (words) cut.push({ at, text: text.slice(at, end) })
     at = end

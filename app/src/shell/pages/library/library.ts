@@ -1,5 +1,6 @@
 import type { KeyedItem, LibraryItem } from '../../../common/library-item.ts'
 import type { Route, Workspace } from '../../../common/route.ts'
+import { keyOf } from '../../../common/shortcuts.ts'
 import { inTime } from '../../../common/time.ts'
 import { readAccountLists } from '../../frame/routing.ts'
 import { add, type Child, h, icon } from '../../kit/elements.ts'
@@ -287,7 +288,7 @@ function findField() {
 }
 
 window.addEventListener('keydown', event => {
-  const asked = (event.ctrlKey || event.metaKey) && !event.altKey && event.key.toLowerCase() === 'f'
+  const asked = (event.ctrlKey || event.metaKey) && !event.altKey && keyOf(event) === 'f'
   if (!asked || !view || QF.S.route.page !== 'library' || document.querySelector('#sheets > *')) return
   event.preventDefault()
   view.find.focus()

@@ -1,7 +1,7 @@
 // Who has the keys. A view keeps its own place of focus while another view is typed in, and never takes the keys by
 // moving it; a frame does neither by itself. The menu's shortcuts come before the page.
 
-import { fits } from '../../window/page/shortcuts.ts'
+import { fits } from '../../../../common/shortcuts.ts'
 import type { KeyPress } from '../messages.ts'
 import type { Send } from './link.ts'
 import { hearWindow, tellWindow } from './window.ts'

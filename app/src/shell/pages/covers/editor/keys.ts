@@ -1,3 +1,4 @@
+import { keyOf } from '../../../../common/shortcuts.ts'
 import { QF } from '../../../lib.ts'
 import { keyOnLine } from '../classic/lines.ts'
 import { nudgeArtwork } from './framing.ts'
@@ -8,9 +9,10 @@ const TYPED_IN = 'input:not([type="range"]), textarea, select'
 /** These have a use of their own for the arrow keys. */
 const TAKES_ARROWS = 'input, [role="tab"], [role="radio"], #side *'
 
-function stepFor({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) {
+function stepFor(event: KeyboardEvent) {
+  const { ctrlKey, metaKey, altKey, shiftKey } = event
   if (!(ctrlKey || metaKey) || altKey) return null
-  const letter = key.toLowerCase()
+  const letter = keyOf(event)
   if (letter === 'z') return shiftKey ? 'stepOn' : 'stepBack'
   return letter === 'y' ? 'stepOn' : null
 }

@@ -1,0 +1,48 @@
+// What a rule needs to know of a text in whatever script it is written.
+
+/** Letters of the scripts that put no blanks between words: from Thai to Khmer, Japanese, Chinese. */
+const UNSPACED =
+  /[\u0e01-\u0e30\u0e40-\u0e46\u0e81-\u0eae\u0ec0-\u0ec6\u0f40-\u0f6c\u1000-\u102a\u1780-\u17b3\u3005-\u3007\u3041-\u3096\u30a1-\u30fa\u30fc\u3400-\u4dbf\u4e00-\u9fff\uf900-\ufaff\uff66-\uff9d]|[\ud840-\ud8bf][\udc00-\udfff]/g
+const OTHER_WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}'’-]*/gu
+
+/** Words are runs between blanks; where a script has no blanks, two letters count as one. */
+export function countWords(text: string) {
+  const runs = text.match(/\S+/g) ?? []
+  if (text.search(UNSPACED) < 0) return runs.length
+  return runs.reduce((count, run) => {
+    const letters = run.match(UNSPACED)?.length
+    if (!letters) return count + 1
+    return count + Math.ceil(letters / 2) + (run.replace(UNSPACED, ' ').match(OTHER_WORD)?.length ?? 0)
+  }, 0)
+}
+
+/** The marks that end a sentence, for use inside the `[…]` of a pattern. */
+export const SENTENCE_ENDS = '.!?…‥。．！？｡\u037e؟۔।॥።։။៕'
+/** What may follow such a mark and still belongs to its sentence, for the same use. */
+export const CLOSING_MARKS = '"\'”’»«›‹“」』】〉》）)\\]'
+
+// A Greek question ends with the sign that is a semicolon elsewhere.
+const ENDED = new RegExp(`(?:[${SENTENCE_ENDS}]|(?<=\\p{Script=Greek});)[${CLOSING_MARKS}\\s]*$`, 'u')
+
+/** Whether its last mark, quotation marks and brackets aside, is one that ends a sentence. */
+export const endsSentence = (text: string) => ENDED.test(text.slice(-20))
+
+/** Whether it begins with a capital, quotation marks and the like not counted. Many scripts have none. */
+export const beginsLarge = (text: string) => /^[^\p{L}\p{N}]*[\p{Lu}\p{Lt}]/u.test(text)
+
+/** Whether it is all in capitals: never so in a script that has none. */
+export const inCapitals = (text: string) => /\p{Lu}/u.test(text) && !/\p{Ll}/u.test(text)
+
+const RIGHT_TO_LEFT =
+  /^[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}\p{Script=Adlam}]/u
+
+/** Where a text runs, by its first letter; 'ltr' when it has none. */
+export const directionOf = (text: string): 'ltr' | 'rtl' =>
+  RIGHT_TO_LEFT.test(/\p{L}/u.exec(text)?.[0] ?? '') ? 'rtl' : 'ltr'
+
+/**
+ * In capitals as the language writes them; `language` is a tag such as "tr". Greek loses its accents whichever is
+ * given, and a text in another script is left as any language has it.
+ */
+export const upperIn = (text: string, language = '') =>
+  text.toLocaleUpperCase(/^(?:tr|az|lt)(?![a-z])/i.exec(language)?.[0] ?? 'el')
