@@ -1,6 +1,5 @@
 // Starts the page once every screen has registered itself.
 
-import type { AccountProfile } from '../common/route.ts'
 import { takeAccount } from './frame/account.ts'
 import { listen } from './frame/events.ts'
 import { loadRecents, toSignIn } from './frame/routing.ts'
@@ -9,7 +8,6 @@ import { dropSecondClicks, h } from './kit/elements.ts'
 import { followPresses } from './kit/redraw.ts'
 import { followTheme } from './kit/theme.ts'
 import { isWorkspace, QF, WORKSPACES } from './lib.ts'
-import type { AppState } from './shell-state.ts'
 
 const LEAVABLE = ['ai', 'settings', 'covers', 'library']
 
@@ -24,20 +22,13 @@ function onEscape(event: KeyboardEvent) {
   QF.leave()
 }
 
-interface Checked {
-  signedIn: boolean
-  account?: AccountProfile | null
-  need2fa?: boolean
-  offline?: boolean
-}
-
 const CHECK_AGAIN_MS = 20_000
 /** The cover editor's: each press goes one step on, and people press them in quick succession. */
 const STEPPERS = '.cover-steps button, .cover-sizes button'
 
 /** The suite opens without waiting for the network; this looks behind it whether the account still stands. */
 async function checkAccount() {
-  const answer = (await QF.call('account.check').catch(() => null)) as Checked | null
+  const answer = await QF.call('account.check').catch(() => null)
   if (!answer || !QF.S.signedIn) return
   if (!answer.signedIn) return toSignIn({ reason: 'ended' })
   if (answer.account) takeAccount(answer.account)
@@ -59,7 +50,7 @@ export async function start() {
   for (const face of FACES) document.fonts.load(face).catch(() => {})
   window.addEventListener('keydown', onEscape)
   window.addEventListener('keydown', onArrow)
-  const state = (await QF.call('app.state').catch(() => null)) as AppState | null
+  const state = await QF.call('app.state').catch(() => null)
   if (!state) {
     const app = document.getElementById('app')!
     app.className = 'bare'

@@ -13,7 +13,7 @@ import { add, btn, type Child, clear, h, icon, iconBtn, mark } from './kit/eleme
 import { closeMenu, cover, menu, sheet, toast } from './kit/overlays.ts'
 import { redraw } from './kit/redraw.ts'
 
-type Answer<Method extends keyof Api> = Awaited<ReturnType<Api[Method]>>
+export type Answer<Method extends keyof Api> = Awaited<ReturnType<Api[Method]>>
 
 /** All that the page gets of the world outside, as the global `qf`. */
 export interface Bridge {

@@ -1,7 +1,8 @@
 import type { LibraryItem } from '../common/library-item.ts'
 import type { AccountProfile, Route, Workspace } from '../common/route.ts'
+import type { Api } from '../main/context.ts'
 import { noPlaces, type Places } from './frame/routes.ts'
-import { QF } from './lib.ts'
+import { type Answer, QF } from './lib.ts'
 
 /** How one craft's AI runs, as `ai.overview` tells it. */
 export interface CraftAi {
@@ -23,33 +24,17 @@ export interface CraftAi {
   noWriter?: boolean
 }
 
-export interface ShellPrefs {
-  sidebar: boolean
-  workspace?: string
-  onboarded?: boolean
-  step?: string
-  purpose?: string
-  appearance?: string
+type Told = Answer<'app.state'>
+type Changed = Parameters<Api['app.prefs']>[0]
+
+/** The main process keeps places without reading them. */
+interface Left {
   lastPlace?: Partial<Record<Workspace, Route | null>>
-  aiSeen?: Readonly<Record<string, unknown>>
-  adultOk?: boolean
-  usageCounts?: boolean
 }
 
-export interface AppState {
-  version: string
-  platform: string
-  build: string
-  dark: boolean
-  prefs: ShellPrefs
-  account: AccountProfile | null
-  signedIn: boolean
-  /** The sign-in that is held still waits for the two-step code. */
-  needs2fa?: boolean
-  packaged: boolean
-  /** Where public pages are. */
-  accountsHost: string
-}
+export type ShellPrefs = Partial<Omit<Told['prefs'], 'lastPlace'>> & Left
+export type PrefsChange = Omit<Changed, 'lastPlace'> & Left
+export type AppState = Omit<Told, 'prefs'> & { prefs: ShellPrefs }
 
 /** What every screen reads of the suite, and a few write. */
 export interface State extends Places {
@@ -75,7 +60,7 @@ declare module './lib.ts' {
   interface Forge {
     S: State
     /** Merges at once, keeps it, and answers the settings as kept. */
-    setPrefs(patch: Partial<ShellPrefs>): Promise<ShellPrefs>
+    setPrefs(patch: PrefsChange): Promise<ShellPrefs>
   }
 }
 
@@ -96,7 +81,7 @@ QF.S = { ...nobody(), app: null, prefs: { sidebar: true }, ws: 'write', route: {
 QF.setPrefs = async patch => {
   QF.S.prefs = { ...QF.S.prefs, ...patch }
   try {
-    const kept = (await QF.call('app.prefs', patch)) as ShellPrefs | null
+    const kept = await QF.call('app.prefs', patch)
     if (kept) QF.S.prefs = kept
   } catch {
     // Holds until the page is closed.

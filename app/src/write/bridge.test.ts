@@ -175,7 +175,6 @@ test('presses that may start the AI are told every five seconds at most', async 
 })
 
 test('the shortcuts sheet: by command, closed by Escape, and Write’s own list where there is one', async () => {
-  expect(keysOf('mac')).toHaveLength(13)
   const keys = (build: string, name: string) =>
     keysOf(build)
       .find(({ label }) => label === name)

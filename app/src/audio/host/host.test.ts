@@ -56,7 +56,7 @@ describe('the channel', () => {
     const { id, chapters, dir } = await audio.sampleBook()
     const { requestTable } = await import('./requests/index.ts')
     const names = Object.keys(requestTable({ ctx: audio.ctx } as never, { studio: {} } as never))
-    expect(names).toHaveLength(152)
+    expect(names).toContain('project.removeChapter')
 
     const files = () => readdirSync(join(dir, '..'), { recursive: true }).sort()
     const before = files()

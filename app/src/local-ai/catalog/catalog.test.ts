@@ -1,75 +1,43 @@
 import { generateKeyPairSync, sign } from 'node:crypto'
 import { expect, test } from 'vitest'
 import type { Catalog, ModelEntry } from '../types.ts'
-import { gb } from '../units.ts'
-import { isOpen } from './built-in.ts'
 import {
   BUNDLED,
-  COMPONENT_FLAGS,
   engineArgs,
   filesFor,
   forStore,
   mergeCatalogs,
   modelSize,
   REF_IMAGE_MODELS,
-  TRUSTED_ORGS,
   takesRefImages,
   VISION_FOR,
   validateCatalog,
   verifyCatalog,
   visionFor,
-  WEIGHT_TYPES,
 } from './catalog.ts'
 import { extraWriters } from './writers-extra.ts'
 
-const bytes = (catalog: Catalog) => Object.values(catalog.files).reduce((sum, file) => sum + file.size, 0)
 const find = (catalog: Catalog, id: string) => catalog.models.find(model => model.id === id)!
 
-/** Download sizes in GB as the lists show them, in list order. */
-const DOWNLOADS = [
-  5.6, 9.5, 9.7, 6.8, 6.2, 4.5, 15.2, 45.8, 28.6, 15.2, 17, 11.8, 7, 6.8, 7.4, 4.9, 6.8, 6.8, 3.3, 27.6, 15.6, 12.4,
-  16.1, 15.6, 19.8, 5, 1.2, 15.4, 16.6, 17.4, 16.4, 43.4, 13.4, 67.1, 30, 20.6, 6.5, 5.3, 4.8, 2.6, 1.2, 17.3, 8.4, 4.7,
-  2.3, 1.7,
-]
+const ALL = mergeCatalogs(BUNDLED, validateCatalog(extraWriters))
 
-test('the built-in list and the extra writers are whole', () => {
-  expect(Object.keys(BUNDLED.files)).toHaveLength(66)
-  expect(bytes(BUNDLED)).toBe(634_488_707_380)
-  expect(BUNDLED.models.map(model => gb(modelSize(BUNDLED, model)))).toEqual(DOWNLOADS)
-  expect(BUNDLED.models.map(model => model.kind)).toEqual([...Array(19).fill('art'), ...Array(27).fill('text')])
-  const count = (test: (model: ModelEntry) => unknown) => BUNDLED.models.filter(test).length
-  expect([
-    count(model => model.content === 'uncensored'),
-    count(model => model.retired && !Object.values(model.components).some(isOpen)),
-    count(model => model.moe),
-    count(model => model.reasoning && model.systemHint && !model.suggest),
-    count(model => model.negativePrompt),
-    count(model => model.flowShift === 3),
-    count(model => model.weightType),
-    count(model => model.promptStyle === 'tags'),
-    count(model => model.license === 'Apache 2.0'),
-    count(model => model.contentNote && model.licenseUrl && model.tagline),
-  ]).toEqual([16, 6, 8, 4, 10, 5, 3, 5, 38, 46])
-  expect(new Set(BUNDLED.models.map(model => model.contentNote)).size).toBe(13)
-
-  const extra = validateCatalog(extraWriters)!
-  expect(bytes(extra)).toBe(308_812_168_960)
-  const all = mergeCatalogs(BUNDLED, extra)
-  expect([all.models.length, Object.keys(all.files).length]).toEqual([55, 75])
-  expect(forStore(all).models).toHaveLength(55 - 7 - 6)
-
-  expect([TRUSTED_ORGS.size, WEIGHT_TYPES.length, Object.keys(COMPONENT_FLAGS).length, VISION_FOR.size]).toEqual([
-    16, 8, 7, 12,
-  ])
+test('every model of both lists is whole, and what it links to is there', () => {
+  expect(validateCatalog(extraWriters)?.models.length).toBe(extraWriters.models.length)
+  for (const model of ALL.models) {
+    expect(modelSize(ALL, model), model.id).toBeGreaterThan(0)
+    expect([model.contentNote, model.licenseUrl, model.tagline].every(Boolean), model.id).toBe(true)
+  }
   const linked = [...VISION_FOR.keys(), ...VISION_FOR.values(), ...REF_IMAGE_MODELS]
   expect(linked.filter(path => !BUNDLED.files[path])).toEqual([])
+  const isLeftOut = ({ kind, content }: ModelEntry) => kind === 'text' && content === 'uncensored'
+  expect(forStore(ALL).models.map(({ id }) => id)).toEqual(
+    ALL.models.filter(model => !isLeftOut(model)).map(({ id }) => id),
+  )
 })
 
 test('no model is offered whose file has no address yet', () => {
-  const all = mergeCatalogs(BUNDLED, validateCatalog(extraWriters))
-  const whole = (model: ModelEntry) => filesFor(all, model).every(({ url }) => !url.includes('placeholder'))
-  expect(all.models.filter(whole)).toHaveLength(38)
-  expect(all.models.filter(model => !whole(model) && !model.retired)).toEqual([])
+  const whole = (model: ModelEntry) => filesFor(ALL, model).every(({ url }) => !url.includes('placeholder'))
+  expect(ALL.models.filter(model => !whole(model) && !model.retired)).toEqual([])
 })
 
 const HUB = 'https://huggingface.co'

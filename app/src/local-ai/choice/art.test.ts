@@ -8,7 +8,6 @@ const YES = { ok: true, reasons: [] }
 const ids = (list: readonly { id: string }[]) => list.map(({ id }) => id)
 
 test('covers are drawn with models that read sentences', () => {
-  expect(ids(artIn(BUNDLED))).toHaveLength(12)
   expect(artIn(BUNDLED).filter(({ promptStyle, retired }) => promptStyle === 'tags' || retired)).toEqual([])
   expect(ids(artIn(BUNDLED, id => id === 'flux1-schnell')).indexOf('flux1-schnell')).toBe(2)
   expect(

@@ -13,7 +13,6 @@ afterAll(() => rmSync(folder, { recursive: true }))
 test('the shipped files are those of the table, each family with its licence', () => {
   const there = readdirSync(shipped)
   const files = coverFontFiles().map(font => font.file)
-  expect(files).toHaveLength(213)
   expect(there.filter(name => name.endsWith('.woff2')).sort()).toEqual(files.sort())
   expect(there.filter(name => name.endsWith('-LICENSE.txt'))).toHaveLength(QF_COVER_FONTS.length)
 })

@@ -109,9 +109,11 @@ test('a silent site keeps nobody waiting; its lists are told of when they come, 
 test('signed out, the site is not asked, and what is on this computer stays listed', async () => {
   const { site, ctx, signOut } = made
   Object.assign(ctx, {
-    audio: { recent: () => [{ id: 'p1', recorded: 100.4, fromBook: 'x', listenUrl: 'https://else.example' }] },
+    audio: {
+      recent: () => [{ id: 'p1', title: ' ', recorded: 100, fromBook: 'x', listenUrl: 'https://else.example' }],
+    },
   })
-  Object.assign(ctx.api, { 'covers.list': () => [{ id: 'c1', title: '', author: 'Nora' }] })
+  Object.assign(ctx.api, { 'covers.list': () => [{ id: 'c1', title: '', author: 'Nora', size: 'ebook', book: null }] })
   await signOut()
   const { items, signedIn } = await ctx.api['library.all']!()
   expect([signedIn, site.asked]).toEqual([false, 0])
@@ -122,7 +124,6 @@ test('signed out, the site is not asked, and what is on this computer stays list
       recorded: 100,
       fromBook: '',
       listenUrl: '',
-      target: { route: 'library' },
     },
     { key: 'cover:c1', title: 'Untitled cover', sub: 'Nora', size: 'ebook', book: null },
   ])

@@ -2,11 +2,12 @@
 // audiobooks and covers from this computer. It only reads.
 
 import { messageOf } from '../../common/errors.ts'
+import { asText } from '../../common/given.ts'
 import type { KeyedItem, LibraryItem } from '../../common/library-item.ts'
 import type { Workspace } from '../../common/route.ts'
-import { isRecord } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import { isSite, studioUrl } from '../core/link-policy.ts'
+import type { CoverRow } from '../covers/types.ts'
 import { addForget } from '../hooks.ts'
 import { answerMedia } from './api-library-media.ts'
 import { openingOf } from './api-library-opening.ts'
@@ -38,45 +39,33 @@ const MOST_AUDIOBOOKS = 500
 const OPENING = 6000
 const SITE_LIMIT_MS = 30_000
 
-const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
-const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
-const records = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : [])
+type AudiobookRow = Awaited<ReturnType<Context['audio']['recent']>>[number]
 
-function audiobookItem(row: Record<string, unknown>): LibraryItem {
-  const cover = text(row.cover)
-  const fromBook = text(row.fromBook)
-  const listenUrl = studioUrl(text(row.listenUrl))
-  const recorded = typeof row.recorded === 'number' && Number.isFinite(row.recorded) ? row.recorded : null
+/** What an audiobook's own file says of addresses and books is checked before it is used. */
+function audiobookItem({ title, fromBook, listenUrl, ...row }: AudiobookRow): LibraryItem {
+  const address = studioUrl(listenUrl)
   return {
-    id: text(row.id),
+    ...row,
     kind: 'audiobook',
-    title: text(row.title).trim() || 'Untitled audiobook',
-    sub: text(row.sub),
-    updated: number(row.updated),
-    cover: cover.startsWith('data:image/') ? cover : '',
-    target: isRecord(row.target) ? row.target : { route: 'library' },
+    title: title.trim() || 'Untitled audiobook',
     fromBook: isSiteId(fromBook) ? fromBook : '',
-    recorded: recorded === null ? null : Math.min(100, Math.max(0, Math.round(recorded))),
-    listenUrl: isSite(listenUrl) ? listenUrl : '',
+    listenUrl: isSite(address) ? address : '',
   }
 }
 
-function coverItem(row: Record<string, unknown>): KeyedItem {
-  const id = text(row.id)
-  return {
-    key: `cover:${id}`,
-    ws: 'cover',
-    kind: 'cover',
-    id,
-    title: text(row.title).trim() || 'Untitled cover',
-    sub: text(row.author),
-    updated: number(row.updated),
-    cover: text(row.thumb),
-    size: text(row.size) || 'ebook',
-    book: isRecord(row.book) ? (row.book as unknown as KeyedItem['book']) : null,
-    hasArt: !!row.hasArt,
-  }
-}
+const coverItem = ({ id, title, author, updated, thumb, size, book, hasArt }: CoverRow): KeyedItem => ({
+  key: `cover:${id}`,
+  ws: 'cover',
+  kind: 'cover',
+  id,
+  title: title.trim() || 'Untitled cover',
+  sub: author,
+  updated,
+  cover: thumb,
+  size,
+  book,
+  hasArt,
+})
 
 const keyed =
   (ws: Workspace) =>
@@ -103,9 +92,7 @@ export function apiLibrary(ctx: Context) {
   async function listOf(ws: Workspace, force: boolean, all = false): Promise<LibraryItem[]> {
     if (ws === 'audio') {
       const most = all ? MOST_AUDIOBOOKS : RECENT
-      return records(await ctx.audio.recent(most))
-        .slice(0, most)
-        .map(audiobookItem)
+      return (await ctx.audio.recent(most)).map(audiobookItem)
     }
     if (!signedIn()) return []
     const list = (await site.lists(force))[ws]
@@ -113,7 +100,8 @@ export function apiLibrary(ctx: Context) {
   }
 
   async function covers() {
-    return records(await ctx.api['covers.list']?.()).map(coverItem)
+    const list = await ctx.api['covers.list']?.()
+    return Array.isArray(list) ? list.map(coverItem) : []
   }
 
   async function orNone(list: Promise<KeyedItem[]>) {
@@ -163,7 +151,7 @@ export function apiLibrary(ctx: Context) {
       return { items: lists.flat(), signedIn: signedIn() }
     },
     'library.unread': () => signedIn() && site.isUnread(),
-    'library.bookOpening': id => bookOpening(text(id)),
+    'library.bookOpening': id => bookOpening(asText(id)),
   } satisfies Context['api'])
 
   ctx.libraryChanged = ws => {

@@ -36,6 +36,7 @@ const CHANGED = [
 ] as const satisfies (keyof Settings)[]
 
 type PublicPrefs = Pick<Settings, (typeof SHOWN)[number]>
+type PrefsChange = Partial<Pick<Settings, (typeof CHANGED)[number] | 'lastPlace'>>
 
 /** Where a workspace was left. */
 export interface Place {
@@ -60,7 +61,7 @@ declare module '../context.ts' {
       packaged: boolean
       accountsHost: string
     }
-    'app.prefs': (patch: Partial<Settings>) => PublicPrefs
+    'app.prefs': (patch: PrefsChange) => PublicPrefs
     'app.appearance': (look: 'light' | 'dark' | 'system') => string
     'app.external': (address: string) => boolean
     'app.sitePage': (name: string) => boolean

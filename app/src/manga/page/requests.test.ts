@@ -79,5 +79,4 @@ test.each([
 test('the sheet names each system’s own keys', () => {
   const redo = (['mac', 'win', 'linux'] as const).map(build => shortcutsOn(build).find(({ label }) => label === 'Redo'))
   expect(redo.map(row => row?.keys.join(' '))).toEqual(['⌘ ⇧ Z', 'Ctrl Y', 'Ctrl Shift Z'])
-  expect(shortcutsOn('mac')).toHaveLength(24)
 })

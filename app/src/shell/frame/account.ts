@@ -28,9 +28,9 @@ export function takeAccount(account: AccountProfile) {
 QF.refreshName = async () => {
   if (!QF.S.signedIn || Date.now() - nameChecked < MINUTE) return
   nameChecked = Date.now()
-  const answer = (await QF.call('account.now').catch(() => null)) as { account?: AccountProfile } | null
+  const answer = await QF.call('account.now').catch(() => null)
   const { account } = QF.S
-  if (!answer?.account || !account) return
+  if (!answer || !('account' in answer) || !account) return
   if (answer.account.name !== account.name || answer.account.email !== account.email) takeAccount(answer.account)
 }
 

@@ -1,6 +1,6 @@
 // What the main process tells the shell.
 
-import type { AccountProfile, NavState, Route, Workspace } from '../../common/route.ts'
+import type { AccountProfile, NavState, Route } from '../../common/route.ts'
 import { renewStill } from '../kit/overlays.ts'
 import { isWorkspace, QF, WORKSPACES } from '../lib.ts'
 import { settledIn } from '../shell-state.ts'
@@ -130,18 +130,17 @@ export function listen() {
     if (typeof message === 'string') QF.toast(message)
     else QF.toast(message.text, message.ms)
   })
-  QF.on('account', message => hearAccount(message as Parameters<typeof hearAccount>[0]))
-  QF.on('library', message => {
-    const { ws } = message as { ws: Workspace }
+  QF.on('account', hearAccount)
+  QF.on('library', ({ ws }) => {
     if (isWorkspace(ws)) loadRecents(ws, true)
     QF.pages.library?.changed?.(ws)
   })
-  QF.on('ai', message => hearAi(message as AiMessage))
-  QF.on('covers', message => hearCovers(message as CoversMessage))
+  QF.on('ai', hearAi)
+  QF.on('covers', hearCovers)
   // Nobody pressed anything and nobody looks: a backup that fails by itself would fail for months.
   QF.on('backup', message => {
     if (message.type === 'failed' && QF.S.signedIn) QF.toast(message.error, 9000)
   })
-  QF.on('theme', message => hearTheme(message as { appearance?: string }))
-  QF.on('still', shot => renewStill(shot as string))
+  QF.on('theme', hearTheme)
+  QF.on('still', renewStill)
 }

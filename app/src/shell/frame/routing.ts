@@ -1,6 +1,5 @@
 // Carries out what `routes.ts` works out: draws, asks the main process, keeps the last places.
 
-import type { LibraryItem } from '../../common/library-item.ts'
 import type { Workspace } from '../../common/route.ts'
 import { closeDialogs, closeMenu } from '../kit/overlays.ts'
 import { saveOnClose } from '../kit/own-page.ts'
@@ -52,7 +51,7 @@ export async function loadRecents(ws: Workspace, force: boolean) {
   const unread = ws !== 'audio' && !answer?.length && (await QF.call('library.unread').catch(() => false))
   if (!current()) return
   const kept = QF.S.recents[ws] ?? []
-  QF.S.recents[ws] = answer === undefined ? kept : Array.isArray(answer) ? (answer as LibraryItem[]) : []
+  QF.S.recents[ws] = answer === undefined ? kept : answer
   if (ws !== 'audio' && unread !== QF.S.unread) {
     QF.S.unread = unread
     QF.pages.library?.changed?.(ws)
@@ -70,7 +69,7 @@ export const readAccountLists = () => Promise.all([loadRecents('write', true), l
 
 QF.loadAi = async () => {
   const current = isPerson
-  const answer = (await QF.call('ai.overview').catch(() => null)) as State['ai']
+  const answer = await QF.call('ai.overview').catch(() => null)
   document.documentElement.classList.add('ai-asked')
   if (!current()) return QF.S.ai
   if (answer) QF.S.ai = answer

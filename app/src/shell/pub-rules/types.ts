@@ -1,15 +1,19 @@
-export type StoreGroup =
-  | 'Amazon'
-  | 'Kobo'
-  | 'Apple'
-  | 'Google'
-  | 'Draft2Digital'
-  | 'IngramSpark'
-  | 'Barnes & Noble'
-  | 'Audiobook stores'
-  | 'Comics and webtoons'
-  | 'Serial fiction'
-  | 'Sell it yourself'
+/** The headings that stores are offered under, in order. */
+export const STORE_GROUPS = [
+  'Amazon',
+  'Kobo',
+  'Apple',
+  'Google',
+  'Draft2Digital',
+  'IngramSpark',
+  'Barnes & Noble',
+  'Audiobook stores',
+  'Comics and webtoons',
+  'Serial fiction',
+  'Sell it yourself',
+] as const
+
+export type StoreGroup = (typeof STORE_GROUPS)[number]
 
 /** At most `count` keywords of at most `each` characters; 0 states no limit. */
 export interface KeywordRule {

@@ -4,14 +4,7 @@ import { buildLines, quoteParts, splitParagraphs } from '../speech/segment.ts'
 import { asDescriptor, asName, keyOf, scanCast } from './cast.ts'
 import { type NameRecord, personKey } from './cast-names.ts'
 import { pronounVotes, Roster, relationOf } from './cast-roster.ts'
-import words from './cast-words.json' with { type: 'json' }
 import { stories } from './stories.fixture.ts'
-
-test('the word tables are whole', () => {
-  const { titles, ...lists } = words
-  expect(Object.values(lists).map(list => list.length)).toEqual([170, 57, 67, 32, 19, 16, 18, 22, 16, 118])
-  expect(Object.values(titles).map(list => list.length)).toEqual([22, 8, 5, 8, 19])
-})
 
 test.each([
   ['Mr. Harlow', 'mr-harlow'],

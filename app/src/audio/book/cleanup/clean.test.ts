@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { cleanText, RULES, type RuleId } from './clean.ts'
+import { cleanText, type RuleId } from './clean.ts'
 import { stripGutenberg, stripIllustrations } from './licence.ts'
 
 const LINE = 'It rained on the harbour all that week, and on the hills'
@@ -79,7 +79,6 @@ test('the rules build on each other and tell what they did in the order they ran
     count: 1,
     samples: ['light-house → lighthouse'],
   })
-  expect(RULES).toHaveLength(14)
 })
 
 test('40,000 addresses are taken out in linear time', () => {

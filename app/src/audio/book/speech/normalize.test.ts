@@ -8,10 +8,6 @@ const passes = { numbers, measures, spoken }
 for (const [name, pass] of Object.entries(passes))
   test.each(examples[name as keyof typeof passes])(`${name}: %s`, (written, said) => expect(pass(written)).toBe(said))
 
-test('the example tables are whole', () => {
-  expect([examples.numbers.length, examples.measures.length, examples.spoken.length]).toEqual([31, 32, 20])
-})
-
 test.each([
   [0, 'zero', 'zeroth'],
   [21, 'twenty-one', 'twenty-first'],

@@ -2,6 +2,7 @@ import { escapeXml } from '../../../common/text.ts'
 import { clamp, listOf, stringOf } from '../../../common/values.ts'
 import { describeWav, wavDecoder } from '../../sound/wav-format.ts'
 import { lead, note } from '../delivery.ts'
+import type { VoiceService } from '../engines.ts'
 import settings from '../settings.json'
 import VOICES from './service-voices.json'
 
@@ -140,115 +141,103 @@ export const FIXED: ReadonlyMap<string, readonly ServiceVoice[]> = new Map([
   ['dashscope', fixed('dashscope', VOICES.dashscope)],
 ])
 
-export const FORMS: ReadonlyMap<string, Form> = new Map<string, Form>([
-  [
-    'elevenlabs',
-    {
-      name: 'ElevenLabs',
-      company: 'ElevenLabs',
-      ...settings.services.elevenlabs,
-      headers: key => ({ 'xi-api-key': key }),
-      voices: { path: '/v2/voices?page_size=100', read: elevenVoices },
-      ask: ({ text, voice, speed }, model) => ({
-        path: `/v1/text-to-speech/${encodeURIComponent(voice)}?output_format=pcm_24000`,
+const forms: Record<VoiceService['id'], Form> = {
+  elevenlabs: {
+    name: 'ElevenLabs',
+    company: 'ElevenLabs',
+    ...settings.services.elevenlabs,
+    headers: key => ({ 'xi-api-key': key }),
+    voices: { path: '/v2/voices?page_size=100', read: elevenVoices },
+    ask: ({ text, voice, speed }, model) => ({
+      path: `/v1/text-to-speech/${encodeURIComponent(voice)}?output_format=pcm_24000`,
+      body: JSON.stringify({
+        text,
+        model_id: model,
+        voice_settings: { stability: 0.4, similarity_boost: 0.8, speed: clamp(speed, 0.7, 1.2) },
+      }),
+    }),
+    sound: rawSound,
+  },
+  openai: {
+    name: 'OpenAI',
+    company: 'OpenAI',
+    ...settings.services.openai,
+    headers: bearer,
+    ask: ({ text, voice, speed, style, register }, model) => ({
+      path: '/v1/audio/speech',
+      body: JSON.stringify({
+        model,
+        voice,
+        input: text,
+        response_format: 'pcm',
+        speed: clamp(speed, 0.5, 2),
+        instructions: note(text, style, register),
+      }),
+    }),
+    sound: rawSound,
+  },
+  google: {
+    name: 'Google Gemini',
+    company: 'Google',
+    ...settings.services.google,
+    headers: key => ({ 'x-goog-api-key': key }),
+    ask: ({ text, voice, style }, model) => {
+      const prompt = style?.instruct ? `Say this ${style.instruct}: ${text}` : lead(text) + text
+      return {
+        path: `/v1beta/models/${encodeURIComponent(model)}:generateContent`,
         body: JSON.stringify({
-          text,
-          model_id: model,
-          voice_settings: { stability: 0.4, similarity_boost: 0.8, speed: clamp(speed, 0.7, 1.2) },
+          contents: [{ parts: [{ text: prompt }] }],
+          generationConfig: {
+            responseModalities: ['AUDIO'],
+            speechConfig: { voiceConfig: { prebuiltVoiceConfig: { voiceName: voice } } },
+          },
         }),
-      }),
-      sound: rawSound,
+      }
     },
-  ],
-  [
-    'openai',
-    {
-      name: 'OpenAI',
-      company: 'OpenAI',
-      ...settings.services.openai,
-      headers: bearer,
-      ask: ({ text, voice, speed, style, register }, model) => ({
-        path: '/v1/audio/speech',
-        body: JSON.stringify({
-          model,
-          voice,
-          input: text,
-          response_format: 'pcm',
-          speed: clamp(speed, 0.5, 2),
-          instructions: note(text, style, register),
-        }),
-      }),
-      sound: rawSound,
+    async sound(response) {
+      const parts = listAt(await json(response), 'candidates', 0, 'content', 'parts')
+      const data = parts.map(part => at(part, 'inlineData')).find(Boolean)
+      if (!textAt(data, 'data')) return null
+      const rate = Number(/rate=(\d+)/.exec(textAt(data, 'mimeType'))?.[1])
+      return pcm(Buffer.from(textAt(data, 'data'), 'base64'), rate || RATE)
     },
-  ],
-  [
-    'google',
-    {
-      name: 'Google Gemini',
-      company: 'Google',
-      ...settings.services.google,
-      headers: key => ({ 'x-goog-api-key': key }),
-      ask: ({ text, voice, style }, model) => {
-        const prompt = style?.instruct ? `Say this ${style.instruct}: ${text}` : lead(text) + text
-        return {
-          path: `/v1beta/models/${encodeURIComponent(model)}:generateContent`,
-          body: JSON.stringify({
-            contents: [{ parts: [{ text: prompt }] }],
-            generationConfig: {
-              responseModalities: ['AUDIO'],
-              speechConfig: { voiceConfig: { prebuiltVoiceConfig: { voiceName: voice } } },
-            },
-          }),
-        }
+  },
+  azure: {
+    name: 'Azure',
+    company: 'Azure Speech',
+    ...settings.services.azure,
+    headers: key => ({ 'Ocp-Apim-Subscription-Key': key }),
+    voices: { path: '/cognitiveservices/voices/list', read: azureVoices },
+    ask: line => ({
+      path: '/cognitiveservices/v1',
+      headers: {
+        'content-type': 'application/ssml+xml',
+        'X-Microsoft-OutputFormat': 'riff-24khz-16bit-mono-pcm',
+        'User-Agent': 'XandrelAudio',
       },
-      async sound(response) {
-        const parts = listAt(await json(response), 'candidates', 0, 'content', 'parts')
-        const data = parts.map(part => at(part, 'inlineData')).find(Boolean)
-        if (!textAt(data, 'data')) return null
-        const rate = Number(/rate=(\d+)/.exec(textAt(data, 'mimeType'))?.[1])
-        return pcm(Buffer.from(textAt(data, 'data'), 'base64'), rate || RATE)
-      },
+      body: ssml(line),
+    }),
+    sound: response => wavSound('Azure Speech', response),
+  },
+  dashscope: {
+    name: 'Alibaba DashScope',
+    company: 'Alibaba Cloud',
+    ...settings.services.dashscope,
+    headers: bearer,
+    ask: ({ text, voice }, model) => ({
+      path: '/api/v1/services/aigc/multimodal-generation/generation',
+      body: JSON.stringify({ model, input: { text, voice, language_type: 'English' } }),
+    }),
+    async sound(response, fetch) {
+      const link = textAt(await json(response), 'output', 'audio', 'url')
+      // The key stays with the service: the link is open.
+      const file = link ? await fetch(link) : null
+      return file?.ok ? wavSound('Alibaba Cloud', file) : null
     },
-  ],
-  [
-    'azure',
-    {
-      name: 'Azure',
-      company: 'Azure Speech',
-      ...settings.services.azure,
-      headers: key => ({ 'Ocp-Apim-Subscription-Key': key }),
-      voices: { path: '/cognitiveservices/voices/list', read: azureVoices },
-      ask: line => ({
-        path: '/cognitiveservices/v1',
-        headers: {
-          'content-type': 'application/ssml+xml',
-          'X-Microsoft-OutputFormat': 'riff-24khz-16bit-mono-pcm',
-          'User-Agent': 'XandrelAudio',
-        },
-        body: ssml(line),
-      }),
-      sound: response => wavSound('Azure Speech', response),
-    },
-  ],
-  [
-    'dashscope',
-    {
-      name: 'Alibaba DashScope',
-      company: 'Alibaba Cloud',
-      ...settings.services.dashscope,
-      headers: bearer,
-      ask: ({ text, voice }, model) => ({
-        path: '/api/v1/services/aigc/multimodal-generation/generation',
-        body: JSON.stringify({ model, input: { text, voice, language_type: 'English' } }),
-      }),
-      async sound(response, fetch) {
-        const link = textAt(await json(response), 'output', 'audio', 'url')
-        // The key stays with the service: the link is open.
-        const file = link ? await fetch(link) : null
-        return file?.ok ? wavSound('Alibaba Cloud', file) : null
-      },
-    },
-  ],
-])
+  },
+}
+
+/** By a service's id, which a page or a record names. */
+export const FORMS: ReadonlyMap<string, Form> = new Map(Object.entries(forms))
 
 export { JSON_BODY }

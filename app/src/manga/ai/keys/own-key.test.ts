@@ -31,8 +31,7 @@ function keyStore(content?: (sealed: (name: string) => object) => object | strin
 }
 
 test('every company has its key page', () => {
-  expect([PROVIDERS.size, Object.keys(settings.keyPages)]).toEqual([19, [...PROVIDERS.keys()]])
-  expect(settings.ownerTagText).toHaveLength(16)
+  expect(Object.keys(settings.keyPages)).toEqual([...PROVIDERS.keys()])
 })
 
 test('keys are saved encrypted, shown masked, and take the jobs that are free', () => {

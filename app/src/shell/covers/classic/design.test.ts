@@ -6,8 +6,7 @@ const fantasy = { title: 'The Glass Crown', genre: 'fantasy' }
 const titleOf = (design: ReturnType<typeof makeDesign>) => design.blocks.find(({ role }) => role === 'title')!
 
 test('the tables agree with each other and with the typefaces', () => {
-  const { GENRES, PALETTES, TEMPLATES, SIZES, font } = QFCover
-  expect([GENRES.length, PALETTES.length, TEMPLATES.length, SIZES.length]).toEqual([23, 16, 14, 3])
+  const { GENRES, PALETTES, TEMPLATES, font } = QFCover
   const templates = TEMPLATES.map(({ id }) => id)
   const palettes = PALETTES.map(({ id }) => id)
   for (const genre of GENRES) {

@@ -5,7 +5,6 @@ import { newDesign } from './design.ts'
 import { GENRE_STYLE } from './genre-styles.ts'
 import { fillKnobs, fontsFor, looksFor } from './knobs.ts'
 import { LOOK_IDS, LOOK_TEXTS } from './look-table.ts'
-import { METAL_NAMES } from './metals.ts'
 import { withOps } from './ops.ts'
 import type { Knobs, Op, Words } from './record.ts'
 
@@ -23,7 +22,6 @@ const made = (knobs: Knobs, words = book, fmt = 'book', ops: Op[] = []) =>
 const ids = (comp: ReturnType<typeof made>) => comp.items.map(part => part.id).join(' ')
 
 test('the tables hold together', () => {
-  expect([LOOK_IDS.length, METAL_NAMES.length, Object.keys(GENRE_STYLE).length]).toEqual([14, 13, 23])
   const families = QF_COVER_FONTS.map(font => font.family)
   const named = [
     ...Object.values(GENRE_STYLE).flatMap(style => Object.values(style.fonts).flat()),

@@ -53,8 +53,7 @@ async function load(force: boolean) {
   const all = await QF.call('library.all', force).catch(() => null)
   const marked = await inTime(marks, PATIENCE_MS, () => null)
   if (!current()) return
-  const items = (all as { items?: KeyedItem[] } | null)?.items
-  if (Array.isArray(items)) state.shelf = shelf(items)
+  if (all) state.shelf = shelf(all.items)
   state.shelf ??= shelf([])
   // As far down as the person has come: the list must not jump under them.
   await search(drawn)
@@ -385,7 +384,6 @@ QF.itemMenu = async (event, ws, row) => {
 }
 
 QF.audiobookMadeFrom = async bookId => {
-  const answer = await QF.call('library.recent', 'audio', false).catch(() => [])
-  const audiobooks = Array.isArray(answer) ? (answer as LibraryItem[]) : []
+  const audiobooks = await QF.call('library.recent', 'audio', false).catch(() => [])
   return audiobooks.find(item => item.fromBook && String(item.fromBook) === String(bookId)) ?? null
 }

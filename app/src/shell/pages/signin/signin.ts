@@ -3,7 +3,6 @@ import type { Api } from '../../../main/context.ts'
 import type {} from '../../frame/routing.ts'
 import { type Attrs, type Child, h, icon } from '../../kit/elements.ts'
 import { QF, takeTurns } from '../../lib.ts'
-import type { AppState } from '../../shell-state.ts'
 
 /** Browser sign-in: id and name of each provider that the accounts service offers. */
 const PROVIDERS: readonly (readonly [id: string, name: string])[] = []
@@ -65,7 +64,7 @@ async function finish({ account }: Answer) {
   QF.S.signedIn = true
   QF.S.account = account ?? QF.S.account
   // A new account, or another person, starts with other settings.
-  const state = (await QF.call('app.state').catch(() => null)) as AppState | null
+  const state = await QF.call('app.state').catch(() => null)
   if (!current()) return
   if (state?.prefs) QF.S.prefs = state.prefs
   QF.enter()

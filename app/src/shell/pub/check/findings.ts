@@ -148,7 +148,7 @@ export function whatItFound(visit: Visit, state: CheckView) {
   }
   const filters = FILTERS.map(([id, name]) => ({ id, label: `${name} ${grouped(under(findings, id).length)}` }))
   const listed = under(findings, visit.filter)
-  const groups = [...GROUPS.keys()].map(name => {
+  const groups = [...new Set([...GROUPS.keys(), ...listed.map(({ group }) => group)])].map(name => {
     const own = listed.filter(finding => finding.group === name)
     return own.length > 0 && findingGroup(visit, state, name, own)
   })

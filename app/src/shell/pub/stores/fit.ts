@@ -1,22 +1,7 @@
 // Which stores a title can be sent to, and what they make of its use of AI.
 
 import type { BookFacts } from '../../../common/book-record.ts'
-import type { StoreGroup, StoreRow } from '../../pub-rules/types.ts'
-
-/** The headings that stores are offered under. */
-export const GROUPS: readonly StoreGroup[] = [
-  'Amazon',
-  'Kobo',
-  'Apple',
-  'Google',
-  'Draft2Digital',
-  'IngramSpark',
-  'Barnes & Noble',
-  'Audiobook stores',
-  'Comics and webtoons',
-  'Serial fiction',
-  'Sell it yourself',
-]
+import type { StoreRow } from '../../pub-rules/types.ts'
 
 /** What each kind of store sells, and what a title needs to be sent there. */
 export const FOR: Record<StoreRow['for'], { name: string; needs: string }> = {

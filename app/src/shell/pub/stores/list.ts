@@ -4,13 +4,13 @@ import { btn, type Child, h, icon, iconBtn } from '../../kit/elements.ts'
 import { badge, row } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
-import type { StoreRow } from '../../pub-rules/types.ts'
+import { STORE_GROUPS, type StoreRow } from '../../pub-rules/types.ts'
 import type { Desk } from '../desk.ts'
 import { group } from '../kit/fields.ts'
 import { foldOut } from '../kit/lists.ts'
 import { footNote, onDay } from '../kit/sources.ts'
 import { aiBadge, begun, changeEntry, entryOf, statusMenu } from './entry.ts'
-import { FOR, fits, GROUPS, lacking, whereToStart } from './fit.ts'
+import { FOR, fits, lacking, whereToStart } from './fit.ts'
 
 /** Shows a store's checklist, or with '' the list. */
 export type Show = (storeId: string) => void
@@ -62,7 +62,7 @@ function offeredRow(desk: Desk, store: StoreRow, show: Show) {
 }
 
 function underHeadings(desk: Desk, stores: readonly StoreRow[], show: Show) {
-  return GROUPS.map(name => {
+  return STORE_GROUPS.map(name => {
     const rows = stores.filter(store => store.group === name).map(store => offeredRow(desk, store, show))
     return rows.length > 0 && h('div.store-heading', h('h3', name), h('div.rows', rows))
   })

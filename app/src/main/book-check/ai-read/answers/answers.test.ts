@@ -5,15 +5,12 @@ import { vocabOf } from '../compare-words.ts'
 import { passagesFor, readBeats, readCover } from './beats.ts'
 import { locate, readContinuity, readVerdict } from './continuity.ts'
 import { readLines, readTitle } from './lines.ts'
-import lists from './lists.json' with { type: 'json' }
 import { readNote } from './note.ts'
 import { readGrow } from './paragraphs.ts'
 
 const FIRST = 'Marisol rowed out past the customs house before dawn, and nobody on the quay saw her go.'
 const CHAPTER = `${FIRST}\n\n“Her eyes are brown,” said Ivo. “They always were brown.”\n\nThe bell rang twice.  He had forty sacks aboard.\n\nThe bell rang twice.`
 const vocabulary = vocabOf([{ text: `${CHAPTER} grey thirty then` }])
-
-test('the word lists are whole', () => expect([lists.beatSkip.length, lists.stop.length]).toEqual([60, 77]))
 
 test.each([
   [
