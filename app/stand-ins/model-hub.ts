@@ -36,17 +36,17 @@ export async function modelHub(files: ReadonlyMap<string, Buffer>, troubles: Tro
   const server = createServer((request, answer) => {
     const [, where, file = ''] = /^\/(\w+)\/(.*)$/.exec(request.url ?? '') ?? []
     const whole = files.get(decodeURIComponent(file))
-    if (where === 'files') return answer.writeHead(302, { location: `/store/${file}` }).end()
+    if (where === 'files') return void answer.writeHead(302, { location: `/store/${file}` }).end()
     requests.push({ file, range: request.headers.range ?? '' })
     const trouble = troubles.shift() ?? {}
     if (trouble.mute) return
-    if (trouble.status || !whole) return answer.writeHead(trouble.status ?? 404).end('no')
+    if (trouble.status || !whole) return void answer.writeHead(trouble.status ?? 404).end('no')
     const from = trouble.noRanges ? 0 : Number(/^bytes=(\d+)-$/.exec(request.headers.range ?? '')?.[1] ?? 0)
     const body = Buffer.concat([whole.subarray(from), Buffer.alloc(trouble.surplus ?? 0)])
     answer.writeHead(from ? 206 : 200, { 'content-length': body.length })
     const sent = trouble.cutAfter ?? trouble.silentAfter
     if (trouble.drip) return void drip(answer, body, trouble.drip)
-    if (sent === undefined) return answer.end(body)
+    if (sent === undefined) return void answer.end(body)
     answer.write(body.subarray(0, sent), () => {
       if (trouble.cutAfter !== undefined) answer.destroy()
     })

@@ -116,6 +116,7 @@ function readValue(reader: Reader, type: number, keep: boolean): GgufValue | und
     else for (let n = 0; n < count; n++) readValue(reader, itemType, false)
     if (keep) return count
   } else throw new Error(`unknown value type ${type}`)
+  return undefined
 }
 
 function readKeys(reader: Reader) {

@@ -133,7 +133,7 @@ export function studio(ctx: Context, window: MainWindow) {
   /** An idea is nowhere else any more: where its page did not load, it waits until a later try brings that page. */
   function handOver(ws: SiteWorkspace, page: Page, work: () => unknown) {
     const arrived = () => {
-      if (!isOffline(page.address())) return begin(ws, work)
+      if (!isOffline(page.address())) return void begin(ws, work)
       dropIdea[ws]?.()
       // That page has loaded by then, whether or not it still says that it is loading.
       dropIdea[ws] = page.once('finish-load', arrived)

@@ -138,6 +138,6 @@ export function mangaShare(ctx: Context, channels: MangaChannels, exports: Manga
 
   channels.on('xm:share-copy-link', ([given]) => {
     const address = cutText(given, LONGEST_LINK)
-    if (address.startsWith('https://')) return clipboard.writeText(address)
+    if (address.startsWith('https://')) clipboard.writeText(address)
   })
 }

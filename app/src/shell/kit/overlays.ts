@@ -267,4 +267,5 @@ export function menu(anchor: Anchor, items: readonly MenuItem[], place?: 'above'
   }
   window.addEventListener('keydown', onKey, true)
   rows[0]?.focus({ preventScroll: true })
+  return undefined
 }

@@ -80,6 +80,7 @@ export class Roster {
 
   first(test: (person: Person) => boolean) {
     for (const person of this.people.values()) if (test(person)) return person
+    return undefined
   }
 
   all(test: (person: Person) => boolean) {

@@ -231,7 +231,7 @@ export function togglePlay() {
 
 /** `share` is of the chapter's length. */
 export function seek(share: number) {
-  if (!joined?.track.playing()) return startChapter(({ secs }) => share * secs)
+  if (!joined?.track.playing()) return void startChapter(({ secs }) => share * secs)
   joined.track.moveTo(share * joined.track.secs)
   tick()
 }
@@ -247,7 +247,7 @@ export function step(direction: -1 | 1) {
     const stops = ids.filter(id => sounding.has(id))
     const start = startOf(map, from(stops, Math.max(0, stops.indexOf(playingLine ?? ''))))
     if (start !== undefined) moveTo(start)
-    return tick()
+    return void tick()
   }
   const place = ids.indexOf(tool.selection.ids[0])
   const target = place < 0 ? ids[0] : from(ids, place)

@@ -58,6 +58,7 @@ export function asking(reader: Reader, signal: AbortSignal, onWait: () => void):
       if (answer.ok) return answer.text
       if (++failures >= MOST_FAILURES || answer.code === 'no_writer' || answer.lowMemory)
         throw new PersonError(answer.error || COULD_NOT_GO_ON, { code: answer.code })
+      return undefined
     },
     async askInPassing(question) {
       const answer = await answerTo(question)

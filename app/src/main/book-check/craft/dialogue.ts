@@ -53,6 +53,7 @@ function mended({ speech, speaker, verb }: Tagged): { speech: string; speaker: s
     const why = `The speech tag belongs to the sentence, so “${speaker}” takes a small letter`
     return { speech, speaker: small(speaker), why }
   }
+  return undefined
 }
 
 /** Whether the words after the verb, to the end of their line, may make the line right as it stands. */

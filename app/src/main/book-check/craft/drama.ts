@@ -25,6 +25,7 @@ function tooMuch(sentence: string, manyComparisons: boolean): string | undefined
   if (ly >= 3) return `${ly} -ly words in one sentence`
   const stacks = count(sentence, STACK)
   if (stacks >= 2 || (stacks && comparisons)) return 'Describing words piled up'
+  return undefined
 }
 
 const MOST_PURPLE = 200

@@ -120,6 +120,7 @@ export function readsOf(desk: Desk) {
       unanswered = isLost
       if (!isLost) keepChapter(job, book, planned.chapter, answered)
     }
+    return undefined
   }
 
   function stayAwake() {

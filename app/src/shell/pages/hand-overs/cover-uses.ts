@@ -26,6 +26,7 @@ async function pickAudiobook(): Promise<Book | undefined> {
     buttons: [{ label: 'Not now' }, { label: 'Go to Audio', kind: 'primary', value: true }],
   })
   if (goes) QF.go({ page: 'home', ws: 'audio' })
+  return undefined
 }
 
 async function askToOpenWrite() {

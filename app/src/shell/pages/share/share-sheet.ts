@@ -133,6 +133,7 @@ function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => vo
     if (!isFirst) return void QF.toast('Saved.')
     root.closest('.sheet')?.scrollTo(0, 0)
     QF.toast((await copy(answer.item.url)) ? 'Shared. The link is copied.' : 'Shared.')
+    return undefined
   }
 
   async function stopSharing() {

@@ -44,7 +44,7 @@ export function modelsOf(said: readonly string[], known: ModelsBehind | null) {
   const unknown = new Set<string>()
 
   function seenAtWork(row: LicenceRow | undefined, name: string, reason: string) {
-    if (!row) return unknown.add(name)
+    if (!row) return void unknown.add(name)
     const there = listed.find(one => sameFamily(one.row, row))
     if (!there) listed.push({ row, reason, fixed: true })
     else if (!there.reason.toLowerCase().includes(reason.toLowerCase()))

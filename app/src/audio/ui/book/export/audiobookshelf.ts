@@ -8,7 +8,7 @@ import type { Book } from '../../frame/page-state.ts'
 import { A } from '../../kit/lib.ts'
 import { link } from '../shared.ts'
 
-export async function sendToServer(book: Book, overwrite = false): Promise<unknown> {
+export async function sendToServer(book: Book, overwrite = false): Promise<void> {
   const card = A.library.busy(`Sending “${book.data.title}” to Audiobookshelf…`)
   try {
     const { folder } = await A.call('abs.send', book.id, { overwrite }).finally(card.close)
@@ -16,9 +16,9 @@ export async function sendToServer(book: Book, overwrite = false): Promise<unkno
     const where = folder ? ` (${folder})` : ''
     A.toast(`Sent. It shows in Audiobookshelf once the server has looked at the folder${where}.`, 'good', 8000)
   } catch (error) {
-    if (!messageOf(error).includes(ALREADY_THERE)) return A.showFailure(error, 12_000)
+    if (!messageOf(error).includes(ALREADY_THERE)) return void A.showFailure(error, 12_000)
     if (await A.confirm('It’s already in Audiobookshelf', 'Replace the copy there with this export?', 'Replace it'))
-      return sendToServer(book, true)
+      await sendToServer(book, true)
   }
 }
 

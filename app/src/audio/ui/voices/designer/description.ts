@@ -66,13 +66,13 @@ export function descriptionBox(first: string, traits: TraitPanel, ai: { label: s
 
   function describeForMe() {
     const request = foldTraits()
-    if (request) return askAi(request)
+    if (request) return void askAi(request)
     say('', 'Type something first: who they are, or what they sound like.')
     box.focus()
   }
 
   function refuseUnknown(request: string, check: BriefCheck) {
-    if (ai) return askAi(request, note('', [`${cannotKnow(check)}.`, realVoice()]), realVoice())
+    if (ai) return void askAi(request, note('', [`${cannotKnow(check)}.`, realVoice()]), realVoice())
     box.value = check.clean
     say(
       'warn',

@@ -19,11 +19,12 @@ export async function firstUsable(
 ) {
   for (const question of tries) {
     const answer = await read.ask(question)
-    if (answer === undefined) return
+    if (answer === undefined) break
     const grown = readGrow(answer, chapter.text, read.vocabulary)
     if (!('failed' in grown)) return grown
     read.desk.log('info', unused(grown.failed, answer))
   }
+  return undefined
 }
 
 export function offerParagraphs(

@@ -1,0 +1,1 @@
+export function wrong(file: string, from: string, isType: boolean): string
