@@ -1,9 +1,9 @@
 // The short half of a rule run: what the rules found now, joined with all that still holds of what was there before.
 
+import { sigShare } from '../../common/same-chapters.ts'
 import { gather } from '../book-rules/gather.ts'
 import { conflicts, giveOwnWords, giveToAi, hasChange, LINE_TRIES } from './findings.ts'
 import type { Scanned } from './scan-book.ts'
-import { sigShare } from './signature.ts'
 import { tableOf } from './store.ts'
 import type { BookFinding, Check, CheckedChapter } from './types.ts'
 

@@ -1,6 +1,7 @@
 // The long half of a rule run: all that has to look at the book's text. It runs in a worker.
 
 import type { ChapterText } from '../../common/finding.ts'
+import { wordSig } from '../../common/same-chapters.ts'
 import { hashText, scan, wordsIn } from '../book-rules/index.ts'
 import { readGrow } from './ai-read/answers/paragraphs.ts'
 import { bare, type Vocabulary, vocabOf } from './ai-read/compare-words.ts'
@@ -8,7 +9,6 @@ import { sane } from './ai-read/judge.ts'
 import { repair } from './ai-read/repair.ts'
 import * as craft from './craft/index.ts'
 import { adds, growWhy } from './findings.ts'
-import { wordSig } from './signature.ts'
 import type { BookFinding } from './types.ts'
 
 export interface ScanOrder {

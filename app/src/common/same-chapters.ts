@@ -1,0 +1,72 @@
+// Chapters are known by their words: a prologue, a new title or a moved chapter changes their numbers, not them.
+
+/** FNV-1a. Signatures are stored, so this must never change. */
+function hashOf(text: string) {
+  let hash = 2_166_136_261
+  for (const character of text) hash = Math.imul(hash ^ character.charCodeAt(0), 16_777_619)
+  return hash >>> 0
+}
+
+/**
+ * A sample of a chapter's wording, small enough to keep: about one in eight of its runs of three words. It tells a
+ * slight edit from a rewrite.
+ */
+export function wordSig(text: string) {
+  const words = text.toLowerCase().match(/[\p{L}\p{Nd}'’]{1,100000}/gu) ?? []
+  const kept = new Set<string>()
+  for (let at = 2; at < words.length; at++) {
+    const hash = hashOf(`${words[at - 2]} ${words[at - 1]} ${words[at]}`)
+    if (hash % 8 === 0) kept.add(hash.toString(36))
+  }
+  return [...kept]
+}
+
+export function sigShare(old: readonly string[], now: readonly string[]) {
+  const held = new Set(old)
+  return now.length ? now.filter(entry => held.has(entry)).length / Math.max(old.length, now.length) : 0
+}
+
+/** What a chapter was known by when it was last read. */
+export interface KnownChapter {
+  /** Of its whole text, whichever hash the room keeps. */
+  hash: string
+  sig: readonly string[]
+  title?: string
+}
+
+/** A smaller share of common wording is two chapters of one author. */
+const LEAST_SHARE = 0.25
+
+const titleOf = ({ title = '' }: KnownChapter) => title.toLowerCase().replace(/\s+/g, ' ').trim()
+
+/** For each of `old`, its place in `now`: by its whole text, else by likeness, else by a title that only it has; -1 when it is gone. */
+export function placesNow(old: readonly KnownChapter[], now: readonly KnownChapter[]) {
+  const places = old.map(() => -1)
+  const free = new Set(now.keys())
+  const take = (at: number, place: number) => {
+    places[at] = place
+    free.delete(place)
+  }
+  const open = () => places.flatMap((place, at) => (place < 0 ? [at] : []))
+
+  const byHash = new Map<string, number[]>()
+  for (const [place, { hash }] of now.entries()) byHash.set(hash, [...(byHash.get(hash) ?? []), place])
+  for (const [at, { hash }] of old.entries()) {
+    const place = byHash.get(hash)?.shift()
+    if (place !== undefined) take(at, place)
+  }
+
+  const pairs = open().flatMap(at =>
+    [...free].map(place => ({ at, place, share: sigShare(old[at].sig, now[place].sig) })),
+  )
+  for (const { at, place, share } of pairs.sort((a, b) => b.share - a.share))
+    if (share >= LEAST_SHARE && places[at] < 0 && free.has(place)) take(at, place)
+
+  for (const at of open()) {
+    const title = titleOf(old[at])
+    const named = [...free].filter(place => titleOf(now[place]) === title)
+    if (title && named.length === 1 && open().filter(other => titleOf(old[other]) === title).length === 1)
+      take(at, named[0])
+  }
+  return places
+}
