@@ -11,8 +11,9 @@ test('the built suite starts, opens its window and quits when asked', async () =
   const profile = mkdtempSync(join(tmpdir(), 'quillane-start-'))
   const { DISPLAY, WAYLAND_DISPLAY, ...env } = process.env
   const suite = spawn(
-    join(root, 'node_modules/.bin/tsx'),
-    ['app/stand-ins/site/run.ts', process.execPath, 'app/out/start.js'],
+    process.execPath,
+    // Not by the tsx command, which ends by itself when a busy suite is slow to take a signal.
+    ['--import', 'tsx', 'app/stand-ins/site/run.ts', process.execPath, 'app/out/start.js'],
     {
       cwd: root,
       env: { ...env, QF_USER_DATA_DIR: profile },
