@@ -26,12 +26,18 @@ const AGAIN_MS = 20_000
 function quitAt(signal: NodeJS.Signals) {
   process.once(signal, () => {
     desktop.app.quit()
+    // By an exit, which takes the engines along.
+    const endNow = () => process.exit(1)
+    process.once(signal, endNow)
     if (signal === 'SIGINT')
       setTimeout(
         () => console.log('Still open: the window may have a question. Ctrl+C again ends it at once.'),
         WAITING_MS,
       ).unref()
-    setTimeout(() => quitAt(signal), AGAIN_MS).unref()
+    setTimeout(() => {
+      process.off(signal, endNow)
+      quitAt(signal)
+    }, AGAIN_MS).unref()
   })
 }
 

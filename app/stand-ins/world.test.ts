@@ -91,7 +91,7 @@ test('models that are there from the start write and draw', async () => {
   expect(pictures.map(picture => pictures.indexOf(picture))).toEqual([0, 0, 2, 3])
   expect((await sharp(Buffer.from(pictures[0], 'base64')).stats()).channels[0].stdev).toBeGreaterThan(20)
   world.script(PAINTER, { broken: true })
-  await expect(draw('a pier', 1)).rejects.toThrow('without a picture')
+  await expect(draw('a pier', 1)).rejects.toThrow('file is damaged')
 })
 
 test.each([true, false])('the voices speak with no network; set up beforehand: %s', async voices => {

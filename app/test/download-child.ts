@@ -13,7 +13,7 @@ const say = (...words: unknown[]) => process.stdout.write(`${words.join(' ')}\n`
 
 downloader.on('progress', view => say(view.state, view.file, view.received))
 downloader.on('installed', () => clearInterval(awake))
-const left = catalog.models.filter(model => !store.isComplete(catalog, model) && downloader.adopt(catalog, model))
-say('found', ...left.map(model => model.id))
-if (left.length) for (const model of left) downloader.resume(model.id)
+const left = downloader.takeUp(catalog)
+say('found', ...left.map(({ id }) => id))
+if (left.length) for (const { id } of left) downloader.resume(id)
 else downloader.start(catalog, catalog.models[0])

@@ -27,3 +27,13 @@ export function inTime<Made, Late = undefined>(work: Made | Promise<Made>, ms: n
   }).then(() => late?.() as Late)
   return Promise.race([work, limit]).finally(() => clearTimeout(timer))
 }
+
+/** Waits for work that takes no signal, but not beyond a Stop. The work goes on; a late failure of it is dropped. */
+export function unlessStopped<Made>(work: Promise<Made>, signal: AbortSignal) {
+  return new Promise<Made>((resolve, reject) => {
+    const stop = () => reject(stopped())
+    if (signal.aborted) stop()
+    signal.addEventListener('abort', stop)
+    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop))
+  })
+}

@@ -1,10 +1,12 @@
 // The stand-in writing engine's chat: one whole answer, or a stream of events as it is written.
 //
 // A last message that is one of these orders is obeyed: "say TEXT", "repeat" (the request itself), "wait MS",
-// "end CODE or SIGNAL", "raw STATUS BODY", "drop". Any other is answered by `answers/`.
+// "end CODE or SIGNAL", "raw STATUS BODY", "drop", "break TEXT" (fails within the answer). Any other is answered by
+// `answers/`.
 import { setTimeout as later } from 'node:timers/promises'
 
-const ORDER = /^(?:(say) ([\s\S]*)|(raw) (\d{3}\b[\s\S]*)|(end) (\d+|SIG[A-Z]+)|(wait) (\d+)|(repeat|drop))$/
+const ORDER =
+  /^(?:(say) ([\s\S]*)|(raw) (\d{3}\b[\s\S]*)|(end) (\d+|SIG[A-Z]+)|(wait) (\d+)|(break) ([\s\S]*)|(repeat|drop))$/
 
 export const json = (answer, status, body) =>
   answer.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
@@ -17,11 +19,20 @@ function orderIn(body) {
   return found.filter(part => part !== undefined)
 }
 
-/** A word counts as a token here, in the answer; four characters in the question. */
+const textOf = ({ content }) => (typeof content === 'string' ? content : content.map(({ text = '' }) => text).join(''))
+
+/** As common vocabularies have it: four and a half characters of English a token, hardly one of Japanese. */
+function tokensIn(body) {
+  const text = body.messages.map(textOf).join('')
+  const english = text.replace(/[^\x00-\x7f]/g, '').length
+  return Math.ceil(english / 4.5 + (text.length - english)) + 8 * body.messages.length
+}
+
+/** A word counts as a token here, in the answer. */
 function written(said, body) {
   const words = said.match(/\s*\S+\s*/g) ?? [said]
   const pieces = words.slice(0, body.max_tokens ?? words.length)
-  const read = Math.ceil(JSON.stringify(body.messages).length / 4)
+  const read = tokensIn(body)
   return {
     pieces,
     finish_reason: pieces.length < words.length ? 'length' : 'stop',
@@ -30,7 +41,20 @@ function written(said, body) {
   }
 }
 
-async function stream(answer, body, { pieces, finish_reason, usage, timings }, wordMs) {
+/** It answers one question at a time. */
+async function turn(host) {
+  const before = host.turn
+  let leave = () => {}
+  host.turn = new Promise(resolve => {
+    leave = resolve
+  })
+  await before
+  return leave
+}
+
+const BROKEN = 'The model produced output that does not match the expected peg-native format'
+
+async function stream(answer, body, { pieces, finish_reason, usage, timings }, { wait, breaks }) {
   const send = event => answer.write(`data: ${JSON.stringify({ object: 'chat.completion.chunk', ...event })}\n\n`)
   const choice = (delta, finish_reason = null) => ({ choices: [{ index: 0, finish_reason, delta }] })
   answer.writeHead(200, { 'content-type': 'text/event-stream' })
@@ -40,30 +64,48 @@ async function stream(answer, body, { pieces, finish_reason, usage, timings }, w
     for (const processed of [0, total]) send({ ...begun, prompt_progress: { total, cache: 0, processed } })
   else send(begun)
   for (const content of pieces) {
-    if (wordMs) await later(wordMs)
+    await wait()
     if (answer.destroyed) return
     send(choice({ content }))
   }
+  if (breaks)
+    return answer.end(`data: ${JSON.stringify({ error: { code: 500, message: BROKEN, type: 'server_error' } })}\n\n`)
   send(choice({}, finish_reason))
   send({ choices: [], timings, ...(body.stream_options?.include_usage && { usage }) })
   answer.end('data: [DONE]\n\n')
 }
 
-export async function chat(request, answer, host, { wordMs = 0 }) {
+export async function chat(request, answer, host, { wordMs = 0, readMs = 0, ctx, batch }) {
   const chunks = []
   for await (const chunk of request) chunks.push(chunk)
   const body = JSON.parse(Buffer.concat(chunks).toString())
   host.note?.(body)
-  const [order, rest] = orderIn(body)
-  if (order === 'end') return host.end(Number(rest) || rest)
-  if (order === 'drop') return request.socket.destroy()
-  if (order === 'raw') return answer.writeHead(Number(rest.slice(0, 3))).end(rest.slice(4))
-  if (order === 'wait') await later(Number(rest))
-  const ordered = { say: rest, repeat: JSON.stringify(body), wait: 'Once upon a time.' }
-  const made = written(order ? ordered[order] : await host.answer(body), body)
-  if (body.stream) return stream(answer, body, made, wordMs)
-  const { pieces, finish_reason, usage, timings } = made
-  await later(wordMs * pieces.length)
-  const message = { role: 'assistant', content: pieces.join('') }
-  json(answer, 200, { choices: [{ index: 0, finish_reason, message }], usage, timings })
+  const tokens = tokensIn(body)
+  if (tokens >= ctx) {
+    const message = `request (${tokens} tokens) exceeds the available context size (${ctx} tokens), try increasing it`
+    return json(answer, 400, { error: { code: 400, message, type: 'exceed_context_size_error' } })
+  }
+  const gone = new AbortController()
+  answer.on('close', () => gone.abort())
+  const wait = ms => (ms ? later(ms, undefined, { signal: gone.signal }).catch(() => {}) : undefined)
+  const leave = await turn(host)
+  try {
+    if (answer.destroyed) return
+    // Only between two batches does it look whether anybody still waits.
+    for (let read = 0; readMs && read < tokens && !answer.destroyed; read += batch) await later(readMs)
+    const [order, rest] = orderIn(body)
+    if (order === 'end') return host.end(Number(rest) || rest, request.socket)
+    if (order === 'drop') return request.socket.destroy()
+    if (order === 'raw') return answer.writeHead(Number(rest.slice(0, 3))).end(rest.slice(4))
+    if (order === 'wait') await wait(Number(rest))
+    const ordered = { say: rest, break: rest, repeat: JSON.stringify(body), wait: 'Once upon a time.' }
+    const made = written(order ? ordered[order] : await host.answer(body), body)
+    if (body.stream) return await stream(answer, body, made, { wait: () => wait(wordMs), breaks: order === 'break' })
+    const { pieces, finish_reason, usage, timings } = made
+    await wait(wordMs * pieces.length)
+    const message = { role: 'assistant', content: pieces.join('') }
+    json(answer, 200, { choices: [{ index: 0, finish_reason, message }], usage, timings })
+  } finally {
+    leave()
+  }
 }

@@ -8,7 +8,7 @@ export interface EngineHost {
   cwd: string
   print(line: string): void
   /** Ends the process with an exit code or a signal. */
-  end(how: number | string): void
+  end(how: number | string, holding?: unknown): void
   ignoreStop(): void
   /** Told the body of every chat request. */
   note?(body: unknown): void

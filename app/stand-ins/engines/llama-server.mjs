@@ -9,8 +9,10 @@
 //     {says}        lines of output              {exit}        ends with this code or signal instead of loading
 //     {fits}        layers of 31 that fit        {ignoresStop} does not end when asked to
 //     {wordMs}      a word takes so long         {broken}      fails as with a file that was cut short
+//     {readMs}      a batch of the question takes so long, which no Stop interrupts
 // - what it is asked: see `llama-chat.mjs`.
 // It notes each run in `runs.jsonl` and each chat request in `asked.jsonl`, two folders up from the program.
+import { spawn } from 'node:child_process'
 import { appendFileSync, existsSync, readFileSync, rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { basename, dirname, join, resolve } from 'node:path'
@@ -20,7 +22,7 @@ import { scriptOf } from './model-script.mjs'
 
 const TAKES_VALUE = [
   ...['--host', '--port', '-m', '-c', '-np', '-lv', '-ngl', '-t'],
-  ...['--fit', '--device', '--mmproj', '--cache-ram'],
+  ...['--fit', '--device', '--mmproj', '--cache-ram', '--ctx-checkpoints', '-b'],
 ]
 const FLAGS = ['--jinja', '--no-webui', '--no-slots', '--version', '--list-devices']
 
@@ -78,6 +80,10 @@ const brokenLines = file => [
   'main: exiting due to model loading error',
 ]
 
+/** It copies part of its memory after each answer, up to so many times. */
+const checkpointLine = (most = '32') =>
+  `srv    load_model: context checkpoints are ${most === '0' ? 'disabled' : `enabled, at most ${most}`}`
+
 const cacheLine = (mib = '8192') =>
   `srv    load_model: prompt cache is ${mib === '0' ? 'disabled' : `enabled, size limit: ${mib} MiB`}`
 
@@ -96,7 +102,8 @@ function serve(given, host) {
     if (request.url !== '/v1/chat/completions' || request.method !== 'POST')
       return refuse(answer, 404, 'File Not Found')
     if (!loaded) return refuse(answer, 503, 'Loading model')
-    chat(request, answer, host, how).catch(error => refuse(answer, 500, error.message))
+    const limits = { ctx: Number(given['-c']), batch: Number(given['-b'] ?? 2048) }
+    chat(request, answer, host, { ...how, ...limits }).catch(error => refuse(answer, 500, error.message))
   })
   const address = given['--host']
   const socket = address.endsWith('.sock')
@@ -106,6 +113,7 @@ function serve(given, host) {
     for (const line of how.says ?? []) print(line)
     if (how.exit !== undefined) return end(how.exit)
     print(cacheLine(given['--cache-ram']))
+    print(checkpointLine(given['--ctx-checkpoints']))
     for (const line of loadLines(where === 'processor' ? 0 : (how.fits ?? LAYERS))) print(line)
     loaded = true
   })
@@ -158,7 +166,12 @@ function main([program, ...args]) {
     env,
     cwd: process.cwd(),
     print: line => console.error(line),
-    end: how => (typeof how === 'number' ? process.exit(how) : process.kill(process.pid, how)),
+    end(how, holding) {
+      // After a failed assertion it starts a copy of itself to print a trace, which may hang with all that was open.
+      if (holding && !env.GGML_NO_BACKTRACE)
+        spawn('sleep', ['8'], { stdio: ['ignore', 'inherit', 'inherit', holding], detached: true }).unref()
+      return typeof how === 'number' ? process.exit(how) : process.kill(process.pid, how)
+    },
     ignoreStop: () => process.on('SIGTERM', () => {}),
     note: body => appendFileSync(join(notes, 'asked.jsonl'), `${JSON.stringify(body)}\n`),
     answer,

@@ -26,6 +26,7 @@ export interface Loading {
   ignoresStop?: boolean
   wordMs?: number
   broken?: boolean
+  readMs?: number
 }
 
 export interface Script extends Loading {

@@ -1,2 +1,2 @@
 /** A PNG file. */
-export function paint(picture: { width: number; height: number; prompt: string; seed: number }): Buffer
+export function paint(picture: { width: number; height: number; prompt: string; seed: number }, says?: string): Buffer

@@ -83,8 +83,8 @@ function chunk(name, data) {
   return whole
 }
 
-/** A PNG file. */
-export function paint({ width, height, prompt, seed }) {
+/** A PNG file; `says` is what it tells of how it was made. */
+export function paint({ width, height, prompt, seed }, says = '') {
   const head = Buffer.alloc(13)
   head.writeUInt32BE(width)
   head.writeUInt32BE(height, 4)
@@ -93,6 +93,7 @@ export function paint({ width, height, prompt, seed }) {
     Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]),
     chunk('IHDR', head),
     chunk('tEXt', Buffer.from('Software\0Stand-in drawing engine')),
+    ...(says ? [chunk('tEXt', Buffer.from(`parameters\0${says}`))] : []),
     chunk('IDAT', deflateSync(rowsOf(width, height, prompt, seed), { level: 1 })),
     chunk('IEND', Buffer.alloc(0)),
   ])

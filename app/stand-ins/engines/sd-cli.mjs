@@ -8,6 +8,7 @@
 //   {ms}          a step takes so long          {says}        lines of output, before the first step
 //   {exit}        ends there with this code or signal
 //   {ends}        ends after the picture with this code       {picture}   bytes written instead of a picture
+//   {cut}         half of the picture is written, as on a full disk: a success, says the engine
 //   {ignoresStop} does not end when asked to                  {broken}    fails as with a file that was cut short
 // `broken.txt` beside the program: what it complains of instead of starting. It notes each run in `runs.jsonl`, two
 // folders up from the program.
@@ -24,10 +25,10 @@ const MODELS = ['--model', '--diffusion-model', '--llm', '--vae', '--clip_l', '-
 const TAKES_VALUE = [
   ...MODELS,
   ...['--flow-shift', '--type', '--prompt-file', '--negative-prompt-file', '--width', '--height', '--seed', '--steps'],
-  ...['--cfg-scale', '--sampling-method', '--output', '--threads', '--flash-attn', '--params-backend', '--ref-image'],
+  ...['--cfg-scale', '--sampling-method', '--output', '--threads', '--params-backend', '--ref-image'],
   '--lora-model-dir',
 ]
-const FLAGS = ['--vae-tiling', '--mmap', '--offload-to-cpu']
+const FLAGS = ['--vae-tiling', '--mmap', '--offload-to-cpu', '--fa', '--disable-image-metadata']
 
 function parse(list) {
   const given = {}
@@ -74,6 +75,14 @@ function scriptFor(file, where) {
 const lorasIn = (prompt, given) =>
   given['--lora-model-dir'] === '' ? [] : [...prompt.matchAll(/<lora:([^:>]+):[^>]+>/g)].map(([, file]) => file)
 
+/** What the prompt says in brackets weighs more or less; a weight that is no number ends the engine. */
+function weightsIn(prompt) {
+  const weights = [...prompt.matchAll(/:([+-]?[.\d]+)\)/g)].map(([, weight]) => Number.parseFloat(weight))
+  if (!weights.some(Number.isNaN)) return weights
+  console.error("terminate called after throwing an instance of 'std::invalid_argument'\n  what():  stof")
+  return process.kill(process.pid, 'SIGABRT')
+}
+
 function note(given, prompt) {
   const negative = readFileSync(given['--negative-prompt-file'], 'utf8')
   const mode = (statSync(given['--prompt-file']).mode & 0o777).toString(8)
@@ -86,6 +95,7 @@ function note(given, prompt) {
     negative,
     mode,
     opened: lorasIn(prompt, given),
+    weights: weightsIn(prompt),
   }
   appendFileSync(join(dirname(folder), 'runs.jsonl'), `${JSON.stringify(run)}\n`)
 }
@@ -109,8 +119,12 @@ async function main(given) {
   }
   info('decoding 1 latents')
   const asked = { width: Number(given['--width']), height: Number(given['--height']), prompt, seed: given['--seed'] }
-  if (how.picture === undefined) writeFileSync(given['--output'], paint(asked))
-  else if (how.picture) writeFileSync(given['--output'], Buffer.alloc(how.picture))
+  const says = given['--disable-image-metadata']
+    ? ''
+    : `${prompt}\nNegative prompt: ${readFileSync(given['--negative-prompt-file'], 'utf8')}`
+  const picture = how.picture === undefined ? paint(asked, says) : Buffer.alloc(how.picture)
+  if (picture.length) writeFileSync(given['--output'], how.cut ? picture.subarray(0, picture.length / 2) : picture)
+  info(`save result image 0 to '${given['--output']}' (success)`)
   process.exitCode = how.ends ?? 0
 }
 

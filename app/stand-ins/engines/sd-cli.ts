@@ -14,6 +14,7 @@ export interface Drawing {
   exit?: number | string
   ends?: number
   picture?: number
+  cut?: boolean
   ignoresStop?: boolean
   broken?: boolean
 }
@@ -36,6 +37,8 @@ export interface DrawingRun {
   mode: string
   /** Files that the prompt made it open. */
   opened: string[]
+  /** Of what stood in brackets. */
+  weights: number[]
 }
 
 /** Every check of the engine asks for its version: that is answered without starting Node. */

@@ -98,6 +98,19 @@ export function visionFor(catalog: Catalog, model: WithParts): FileRecord | null
   return fileAt(catalog, own ?? VISION_FOR.get(writer))[0] ?? null
 }
 
+/** A writer's picture reader as a download of its own. */
+export function visionPart(catalog: Catalog, writer: Pick<ModelEntry, 'id' | 'components'>): Downloadable | null {
+  const file = visionFor(catalog, writer)
+  return file && { id: `${writer.id}:vision`, kind: 'vision', version: 1, components: { vision: file.path } }
+}
+
+/** What a download's id stands for: a listed model, or a writer's picture reader. */
+export function downloadableOf(catalog: Catalog, id: string): Downloadable | null {
+  const [owner, part] = id.split(':')
+  const model = catalog.models.find(model => model.id === owner && !model.own)
+  return (part ? model && visionPart(catalog, model) : model) ?? null
+}
+
 export const takesRefImages = (model: WithParts) => REF_IMAGE_MODELS.has(model.components.diffusion_model ?? '')
 
 /** The drawing engine's arguments for a model; `resolve` says where a catalog path really is. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { mac, pc } from '../../../test/computers.ts'
 import { BUNDLED } from '../catalog/catalog.ts'
 import type { Hardware } from '../types.ts'
-import { artIn, cleanRequest, needGB, needsOffload, pictureWords, rateAll, recommend } from './art.ts'
+import { artIn, cleanRequest, pictureWords, rateAll, recommend } from './art.ts'
 
 const YES = { ok: true, reasons: [] }
 const ids = (list: readonly { id: string }[]) => list.map(({ id }) => id)
@@ -37,18 +37,6 @@ test('where the computer can’t draw, every model says why', () => {
   expect(recommend(rows, info)).toBe(null)
   expect(new Set(rateAll(BUNDLED, null).map(({ fit, note }) => fit + note))).toEqual(new Set(['no']))
   expect(pictureWords('A panel, a panels')).toBe('A panel, a panels')
-})
-
-test('what a picture takes from the computer’s memory', () => {
-  const [compact, turbo, large] = [{ memoryGB: 7 }, { memoryGB: 12 }, { memoryGB: 20 }]
-  const card = pc(32, { gpuBudgetGB: 11.5 })
-  expect([needGB(mac(), compact), needGB(mac(), large), needGB(card, compact), needGB(card, turbo)]).toEqual([
-    3, 8, 3, 12,
-  ])
-  expect([needGB(pc(32), compact), needGB({ ...card, sharedGpu: true }, compact), needGB(card, null)]).toEqual([
-    7, 7, 0,
-  ])
-  expect(needsOffload(card, { memoryGB: 11.5 })).toBe(false)
 })
 
 test('a request from a page is cleaned before it reaches the engine', () => {

@@ -1,7 +1,6 @@
 import { isRecord } from '../../common/values.ts'
 import { modelSize } from '../catalog/catalog.ts'
 import { rate, recommendBundle } from '../computer/hardware-rate.ts'
-import { CARD_GB, footprintGB } from '../drawing/draw-args.ts'
 import type { ArtModel, Catalog, Fit, Hardware, Verdict } from '../types.ts'
 
 /** A picture model as rated for the suite's own pictures. */
@@ -101,20 +100,6 @@ export const recommend = (rated: readonly ArtRow[], info: ArtInfo | null | undef
     rated.filter(({ retired, own }) => !retired && !own),
     { artOk: info?.overall?.ok === true, textOk: false },
   ).art
-
-type Sized = Pick<ArtModel, 'memoryGB'>
-
-/** Whether part of the model has to stay in system memory, beside the graphics card. */
-export const needsOffload = (hw: Hardware | null | undefined, { memoryGB }: Sized) =>
-  !!hw && !hw.appleSilicon && hw.accel !== 'cpu' && hw.gpuBudgetGB < memoryGB
-
-/** GB of the computer's memory that one picture takes. */
-export function needGB(hw: Hardware, model: Sized | null | undefined) {
-  if (!model) return 0
-  if (hw.appleSilicon) return footprintGB(model)
-  const inSystem = needsOffload(hw, model) || hw.accel === 'cpu' || hw.sharedGpu === true
-  return inSystem ? model.memoryGB : Math.min(model.memoryGB, CARD_GB)
-}
 
 export interface CleanRequest {
   prompt: string

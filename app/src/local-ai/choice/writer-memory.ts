@@ -1,6 +1,8 @@
+import { hasOwnCard } from '../computer/graphics-memory.ts'
 import { floorGB, startShare } from '../computer/memory-floor.ts'
 import type { Hardware } from '../types.ts'
 import { oneDecimal } from '../units.ts'
+import { writerNeedGB } from '../writing/writer-need.ts'
 import type { FittedWriter } from './writer-fit.ts'
 
 /** Share of the memory that is free with the system and a browser open. macOS compresses memory: it is not judged. */
@@ -26,12 +28,9 @@ export function memoryTight(
 ): MemoryTight | null {
   const freeGB = usuallyFree(hw)
   if (!freeGB || !model) return null
-  const besideCard = hw.gpuBudgetGB > 0 && hw.accel !== 'cpu'
-  const system = model.systemGB ?? model.memoryGB
-  const beside = Math.max(Math.min(2, model.memoryGB), system > 0 ? system + 1 : 0)
-  const needGB = oneDecimal(besideCard ? beside : model.memoryGB)
+  const needGB = writerNeedGB(hw, model)
   const roomGB = oneDecimal(Math.max(0, freeGB - floorGB(hw.ramGB, hw.platform)))
-  return roomGB >= needGB * startShare(hw.platform, 'ok') ? null : { needGB, roomGB, besideCard }
+  return roomGB >= needGB * startShare(hw.platform, 'ok') ? null : { needGB, roomGB, besideCard: hasOwnCard(hw) }
 }
 
 export interface MemoryShort {
@@ -47,8 +46,8 @@ export function memoryShort(
   rows: readonly { model: Pick<FittedWriter, 'memoryGB'> }[],
 ): MemoryShort | null {
   const usual = usuallyFree(hw)
-  const needs = rows.map(({ model }) => model.memoryGB).filter(need => need > 0)
-  if (!usual || hw.gpuBudgetGB > 0 || !needs.length) return null
+  const needs = rows.map(({ model }) => writerNeedGB(hw, model)).filter(need => need > 0)
+  if (!usual || hasOwnCard(hw) || !needs.length) return null
   const needGB = Math.min(...needs)
   const freeGB = oneDecimal(usual)
   const keepGB = floorGB(hw.ramGB, hw.platform)

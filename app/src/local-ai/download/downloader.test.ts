@@ -237,21 +237,41 @@ test('cancelling one download leaves what another one needs', async () => {
   expect([existsSync(part('llm/shared.gguf')), existsSync(join(home, 'llm/a.gguf'))]).toEqual([false, true])
 })
 
-test('after a restart only the download that was started shows, as paused', async () => {
-  put(join(home, 'llm/b.gguf'), bytes.get('llm/b.gguf')!)
-  store.markVerified('llm/b.gguf', catalog.files['llm/b.gguf'].sha256)
-  put(part('llm/shared.gguf'), bytes.get('llm/shared.gguf')!.subarray(0, 1000))
+const earlier = () => rmSync(join(home, 'downloads.json'))
+
+test('after a restart every download shows as what it was, paused, whatever it had brought', async () => {
+  hub.troubles.push({}, { silentAfter: 100_000 })
   const made = downloader()
-  const adopted = catalog.models.map(model => made.adopt(catalog, model))
-  expect(adopted).toEqual([
-    null,
-    expect.objectContaining({ id: 'second', state: 'paused', received: SIZE + 1000 }),
-    null,
-    null,
+  made.start(catalog, model('second'))
+  made.start(catalog, model('alone'), { update: true })
+  made.start(catalog, model('writer'))
+  made.cancel('writer')
+  while (!hub.requests[1]) await new Promise(setImmediate)
+  await expect.poll(() => statSync(part('llm/shared.gguf')).size).toBe(100_000)
+
+  store = new Store(home)
+  const next = downloader()
+  expect(next.takeUp(catalog)).toMatchObject([
+    { id: 'second', state: 'paused', received: SIZE + 100_000, update: false },
+    { id: 'alone', state: 'paused', received: 0, update: true },
   ])
-  made.resume('second')
-  expect((await end(made, 'second')).state).toBe('done')
-  expect(hub.requests[0]).toEqual({ file: 'llm/shared.gguf', range: 'bytes=1000-' })
+  next.resume('second')
+  expect((await end(next, 'second')).state).toBe('done')
+  expect(hub.requests[2]).toEqual({ file: 'llm/shared.gguf', range: 'bytes=100000-' })
+  made.pause('second')
+  expect(
+    downloader()
+      .takeUp(catalog)
+      .map(({ id }) => id),
+  ).toEqual(['alone'])
+})
+
+test('a download that ended with the suite in its last moment is there at the next start', () => {
+  put(join(home, 'llm/alone.gguf'), bytes.get('llm/alone.gguf')!)
+  writeFileSync(join(home, 'downloads.json'), '{"downloads":[{"id":"alone"},{"id":"on no list now"},7]}')
+  expect(downloader().takeUp(catalog)).toEqual([])
+  expect(store.isInstalled('alone')).toBe(true)
+  expect(readFileSync(join(home, 'downloads.json'), 'utf8')).toMatch(/"on no list now"/)
 })
 
 test.each([[[]], [[{}]]])('a download that its source refused does not come back after a restart', async before => {
@@ -259,8 +279,19 @@ test.each([[[]], [[{}]]])('a download that its source refused does not come back
   const made = downloader()
   made.start(catalog, model('first'))
   expect((await end(made, 'first')).state).toBe('error')
-  const next = downloader()
-  expect(catalog.models.map(model => next.adopt(catalog, model))).toEqual([null, null, null, null])
+  expect(downloader().takeUp(catalog)).toEqual([])
+  earlier()
+  expect(downloader().takeUp(catalog)).toEqual([])
+})
+
+test('a finished download leaves the files of a model that came with a newer list meanwhile', async () => {
+  const made = downloader({ catalog: () => catalog })
+  const old = { ...catalog, models: catalog.models.filter(({ id }) => id !== 'second') }
+  for (const path of MODELS.second) put(join(home, path), bytes.get(path)!)
+  store.markInstalled(model('second'))
+  made.start(old, model('alone'))
+  await end(made, 'alone')
+  expect(MODELS.second.every(isWhole)).toBe(true)
 })
 
 test('Download after Cancel, Pause and Resume hold while a file is being checked', async () => {

@@ -1,17 +1,19 @@
 import { EventEmitter } from 'node:events'
-import { appendFileSync, mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { basename, dirname } from 'node:path'
 import { PersonError, throwIfStopped } from '../../common/errors.ts'
 import { sleep } from '../../common/time.ts'
-import { filesFor } from '../catalog/catalog.ts'
+import { downloadableOf, filesFor } from '../catalog/catalog.ts'
 import { eraseFile, replaceFile, roomGivenBack } from '../store/erase-file.ts'
 import { plainFileSize } from '../store/models-folder.ts'
 import { fileSize } from '../store/split-set.ts'
 import type { Store } from '../store/store.ts'
 import type { Catalog, Downloadable, DownloadState, DownloadView, FileRecord, HttpFetch } from '../types.ts'
 import { MIB } from '../units.ts'
+import { downloadList } from './download-list.ts'
 import { sha256 } from './hash.ts'
 import { diskError, fetchRange, REFUSED, STALL_MS } from './transfer.ts'
+import { unlistedDownloads } from './unlisted.ts'
 
 export { diskError, STALL_MS } from './transfer.ts'
 
@@ -33,6 +35,8 @@ export interface DownloaderOptions {
   stallMs?: number
   backoffMs?: readonly number[]
   hash?: typeof sha256
+  /** The catalog in force now: a download may outlast the one it was started with. */
+  catalog?: () => Catalog
 }
 
 interface Job {
@@ -70,6 +74,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
   private readonly queue: Job[] = []
   private running: Job | null = null
   private readonly hash: typeof sha256
+  private readonly begunList: ReturnType<typeof downloadList>
 
   constructor(
     private readonly store: Store,
@@ -78,6 +83,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
   ) {
     super()
     this.hash = options.hash ?? sha256
+    this.begunList = downloadList(store.home)
     store.downloads = this.jobs
   }
 
@@ -102,6 +108,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
       return this.view(old)
     }
     const job = this.job(cat, model, options.update ?? false)
+    this.begunList.begin({ id: model.id, update: job.update })
     this.jobs.set(model.id, job)
     this.queue.push(job)
     this.send(job)
@@ -109,17 +116,29 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     return this.view(job)
   }
 
-  /** Shows a download that the last run left unfinished as paused; null when there is none. */
-  adopt(cat: Catalog, model: Downloadable) {
-    if (this.jobs.has(model.id)) return null
-    const job = this.job(cat, model, this.store.isInstalled(model.id))
-    const begun = job.files.filter(file => !this.isWhole(file) && this.begun(file) !== null)
-    const claimed = this.store.busyPaths
-    if (begun.every(file => claimed.has(file.path)) || this.belongsToAnother(job, begun[0])) return null
-    job.state = 'paused'
-    job.received += begun.reduce((sum, file) => sum + (this.begun(file) ?? 0), 0)
-    this.jobs.set(model.id, job)
-    return this.view(job)
+  /** Shows the downloads that the last run left unfinished as paused. */
+  takeUp(cat: Catalog) {
+    const { begunList, store } = this
+    if (!begunList.isKept) {
+      const found = unlistedDownloads(cat, store, file => this.begun(file) !== null)
+      begunList.begin(...found.map(({ id }) => ({ id, update: store.isInstalled(id) })))
+    }
+    for (const { id, update } of begunList.all()) {
+      const model = downloadableOf(cat, id)
+      // One that is on no list now stays written down: the next list may have it again.
+      if (!model || this.jobs.has(id)) continue
+      const job = this.job(cat, model, update)
+      if (job.files.length && job.files.every(file => store.isWhole(file))) {
+        // The last run ended between its last file and its end.
+        store.markInstalled(model)
+        begunList.end(id)
+        continue
+      }
+      job.state = 'paused'
+      for (const file of job.files) if (!this.isWhole(file)) job.received += this.begun(file) ?? 0
+      this.jobs.set(id, job)
+    }
+    return this.list()
   }
 
   pause(id: string) {
@@ -148,6 +167,8 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
   cancel(id: string) {
     const job = this.jobs.get(id)
     if (!job) return
+    // At once: the suite may quit before a file that is being checked lets go.
+    this.begunList.end(id)
     job.stop.abort()
     job.transfer?.abort()
     if (job === this.running) return
@@ -197,19 +218,6 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     return size !== null && size <= file.size ? size : null
   }
 
-  /**
-   * Models share files, and a model's files come one after another: a part file belongs to a model that has
-   * everything before it.
-   */
-  private belongsToAnother(job: Job, begun: FileRecord) {
-    const reached = (model: Downloadable) => {
-      const files = filesFor(job.cat, model)
-      const at = files.findIndex(file => file.path === begun.path)
-      return at >= 0 && files.slice(0, at).every(file => fileSize(this.store.filePath(file.path)) === file.size)
-    }
-    return !reached(job.model) && job.cat.models.some(reached)
-  }
-
   private send(job: Job) {
     clearTimeout(job.heldBack)
     job.sentAt = Date.now()
@@ -238,9 +246,11 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     if (last) this.enter(job, 'cancelled')
   }
 
-  /** Takes away the empty part files by which the next run would show the download as paused. */
-  private forgetUnbegun(job: Job) {
+  /** A download that its source refuses from the start is not offered again by the next run. */
+  private forgetRefused(job: Job) {
+    if (job.files.some(file => this.begun(file))) return
     for (const file of job.files) if (this.begun(file) === 0) this.erasePart(file)
+    this.begunList.end(job.model.id)
   }
 
   private async pump() {
@@ -252,7 +262,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
       await this.bring(job)
     } catch (error) {
       job.error = error instanceof PersonError ? error.message : STOPPED
-      if (error instanceof PersonError && error.code === REFUSED) this.forgetUnbegun(job)
+      if (error instanceof PersonError && error.code === REFUSED) this.forgetRefused(job)
     }
     this.running = null
     try {
@@ -277,8 +287,9 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
       job.received = job.total
       job.error = ''
       this.store.markInstalled(model)
-      this.store.sweep(cat)
+      this.store.sweep(this.options.catalog?.() ?? cat)
       this.jobs.delete(model.id)
+      this.begunList.end(model.id)
       this.enter(job, 'done')
       this.emit('installed', model.id)
     } else if (job.again) this.restart(job)
@@ -319,7 +330,8 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
         'A downloaded file did not match its checksum and was removed. Press Resume to download it again.',
       )
     }
-    this.finish(job, file, part, dest)
+    replaceFile(part, dest)
+    store.markVerified(file.path, file.sha256)
     if (found !== dest && store.isOwn(found) && plainFileSize(found) !== null)
       try {
         eraseFile(found)
@@ -333,17 +345,6 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
   private check(job: Job, file: string) {
     this.enter(job, 'verifying')
     return this.hash(file, job.stop.signal)
-  }
-
-  /** Gives a checked file its name. A crash at any point leaves something from which `adopt` knows the download. */
-  private finish(job: Job, file: FileRecord, part: string, dest: string) {
-    const next = job.files.find(other => other !== file && !this.isWhole(other))
-    if (next) {
-      mkdirSync(dirname(this.part(next)), { recursive: true })
-      appendFileSync(this.part(next), '')
-      replaceFile(part, dest)
-    } else this.store.markInstalled(job.model, () => replaceFile(part, dest))
-    this.store.markVerified(file.path, file.sha256)
   }
 
   /** Fills the part file, with new tries after failures that may pass. */

@@ -73,7 +73,7 @@ export async function fetchRange(
     step.catch(error => {
       throw diskError(error, size - (fileSize(part) ?? 0)) ?? error
     })
-  // There before anything is asked for: the next run knows by it that this download was begun.
+  // A folder that can't be written to shows before anything is asked for.
   const file = await writing(open(part, 'a'))
   try {
     const response = await heard(

@@ -1,6 +1,5 @@
 import { clamp } from '../../common/values.ts'
-import type { ArtDefaults, ArtModel } from '../types.ts'
-import { oneDecimal } from '../units.ts'
+import type { ArtDefaults } from '../types.ts'
 
 /** The sampling methods that the drawing engine knows. */
 export const SAMPLERS: readonly string[] = [
@@ -66,16 +65,10 @@ export interface MemoryPlan {
  */
 export function memoryArgs({ unified, cpu, offload, light }: MemoryPlan) {
   const args = unified
-    ? ['--mmap', '--flash-attn', 'on', '--params-backend', 'te=disk']
+    ? // The longer names of the second are not known to every build.
+      ['--mmap', '--fa', '--params-backend', 'te=disk']
     : cpu || offload
       ? ['--mmap']
       : []
   return light ? [...args, '--vae-tiling'] : args
 }
-
-/** The most GB that a model in a graphics card's own memory takes from the computer's. */
-export const CARD_GB = 3
-
-/** GB that a picture takes from the computer's memory on Apple silicon. */
-export const footprintGB = ({ memoryGB }: Partial<Pick<ArtModel, 'memoryGB'>>) =>
-  Math.max(3, oneDecimal((memoryGB || 6) * 0.4))

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type DrawingScript, drawingFolder } from '../../../stand-ins/engines/sd-cli.ts'
 import { hooks } from '../computer/guard.ts'
 import type { MemoryReading } from '../types.ts'
-import { Engine, type EngineOptions, footprintGB, sampling, sizeFor } from './draw-engine.ts'
+import { Engine, type EngineOptions, sampling, sizeFor } from './draw-engine.ts'
 
 const PLENTY: MemoryReading = { totalGB: 64, availableGB: 50, pressure: 'ok', freePct: null }
 const PC = { platform: 'linux', arch: 'x64' }
@@ -59,7 +59,6 @@ test('a model’s entry can’t ask for senseless sampling', () => {
   const defaults = { steps: 90, cfg: 25, sampler: 'dpmpp', megapixels: 1 }
   expect(sampling({ defaults })).toEqual({ steps: 60, cfg: 20, sampler: 'euler' })
   expect(sampling({ defaults: { steps: 0, sampler: 'lcm' } })).toEqual({ steps: 8, cfg: 1, sampler: 'lcm' })
-  expect([{}, { memoryGB: 12 }, { memoryGB: 5 }].map(footprintGB)).toEqual([3, 4.8, 3])
 })
 
 test('draws a picture and leaves nothing behind', async () => {
@@ -92,7 +91,7 @@ test('draws a picture and leaves nothing behind', async () => {
 
   const [run] = place.runs()
   expect(run!.args.join(' ').replace(/draw-\w{6}/g, 'draw')).toMatch(
-    /^--diffusion-model diffusion_models\/sunrise\.gguf --flow-shift 3 --prompt-file work\/draw\/prompt\.txt --negative-prompt-file work\/draw\/negative\.txt --lora-model-dir {2}--width 448 --height 640 --seed 12 --steps 4 --cfg-scale 1 --sampling-method euler --output work\/draw\/picture\.png --threads \d+$/,
+    /^--diffusion-model diffusion_models\/sunrise\.gguf --flow-shift 3 --prompt-file work\/draw\/prompt\.txt --negative-prompt-file work\/draw\/negative\.txt --lora-model-dir {2}--width 448 --height 640 --seed 12 --steps 4 --cfg-scale 1 --sampling-method euler --output work\/draw\/picture\.png --disable-image-metadata --threads \d+$/,
   )
   expect(run).toMatchObject({ prompt: 'x'.repeat(6000), negative: expect.stringMatching(/gore, blurry$/), mode: '600' })
   expect(run!.env).toMatchObject({ GGML_VK_VISIBLE_DEVICES: '1' })
@@ -140,28 +139,66 @@ test('a crash on the card goes straight to the processor', async () => {
   })
 })
 
-test.each<[string, DrawingScript, string | RegExp]>([
+const FAILED =
+  /^The picture couldn’t be drawn\. Try again; if it happens each time, choose another art model\. Details are in /
+
+test.each<[string, DrawingScript, RegExp]>([
   ['no room anywhere', NO_ROOM, /^There is not enough memory to draw with this model right now\./],
-  ['no picture', { picture: 0 }, /^The engine finished without a picture\. \(.*decoding 1 latents\)$/],
-  ['half a picture', { picture: 5 }, /^Drawing failed\. \(/],
-  ['a picture from a run that failed', { ends: 3 }, /^Drawing failed\. \(/],
+  ['no picture', { picture: 0 }, FAILED],
+  ['a picture of nothing', { picture: 500 }, FAILED],
+  ['half a picture', { cut: true }, FAILED],
+  ['a picture from a run that failed', { ends: 3 }, FAILED],
   ['a blank picture', { says: ['error: Insufficient Memory (00000008:kIOGPU)'] }, /^Stopped to keep your computer/],
-  [
-    'endless output',
-    { says: ['x'.repeat(60_000), 'y'.repeat(400)], exit: 1 },
-    /^The engine finished without a picture\. \(.{500}\)$/,
-  ],
+  ['endless output', { says: ['x'.repeat(60_000), 'y'.repeat(400)], exit: 1 }, FAILED],
 ])('%s is told as what it is', async (_, script, sentence) => {
   const { end, heard } = await drawWith(script)
   expect(end).toMatch(sentence)
   expect(heard.at(-1)).toBe('error')
 })
 
-test('a broken model file is told by its cause, and the card is not blamed', async () => {
+test('a broken model file is told as that, and the card is not blamed', async () => {
   const { end, heard } = await drawWith({ broken: true })
-  expect(end).toContain('read tensor data failed')
-  expect(end).not.toContain('MB/s')
+  expect(end).toBe('This art model’s file is damaged. Remove the model in AI set-up, then download it again.')
   expect(heard).toEqual(['cpu: gpu-error', 'error'])
+})
+
+test('half a picture on a full disk is no picture, whatever the engine says', async () => {
+  const { engine } = makeEngine({ freeBytes: () => 0 })
+  await expect(engine.generate(place.model({ cut: true }), request)).rejects.toThrow(/^The disk is full/)
+  expect(place.runs()).toHaveLength(1)
+})
+
+test('the file says nothing of how the picture was made', async () => {
+  const { pngBase64 } = await makeEngine().engine.generate(place.model(), request)
+  expect(Buffer.from(pngBase64, 'base64').toString('latin1')).not.toMatch(/lighthouse|nude/)
+})
+
+test.each([
+  ['She whispers (wait:...)', 'She whispers  wait:... '],
+  ['a page (John 3:16) at noon', 'a page  John 3:16  at noon'],
+  ['[A BREAK] in the \\ clouds', ' A break  in the   clouds'],
+])('brackets in a description are no orders: %s', async (prompt, read) => {
+  await makeEngine().engine.generate(place.model(), { ...request, prompt, negative: '(hands:1.4)' })
+  expect(place.runs()).toMatchObject([{ prompt: read, weights: [], negative: expect.not.stringContaining('(') }])
+})
+
+test('when the card fails and the processor has no room, the card is told; a broken file is told as that', async () => {
+  const { engine, heard } = makeEngine()
+  const large = { memoryGB: 10 }
+  hooks.reader = () => ({ ...PLENTY, totalGB: 32, availableGB: 8 })
+  await expect(engine.generate(place.model({ card: CRASH }, large), request)).rejects.toMatchObject({ refused: true })
+  expect(heard.splice(0)).toContain('crash (exit SIGSEGV)')
+  await expect(engine.generate(place.model({ broken: true }, large), request)).rejects.toThrow(/file is damaged/)
+  expect(heard).toEqual(['busy', 'cpu: gpu-error', 'error', 'stopped'])
+})
+
+test('a picture that the system ended for want of memory is told as that, and the card is not blamed', async () => {
+  const { engine, heard } = makeEngine()
+  await expect(engine.generate(place.model({ exit: 'SIGKILL' }), request)).rejects.toMatchObject({
+    lowMemory: true,
+    message: expect.stringMatching(/^The system ended the drawing engine/),
+  })
+  expect(heard).toEqual(['busy', 'error', 'stopped'])
 })
 
 test('a tag in the prompt opens no file', async () => {
@@ -191,10 +228,10 @@ test('on a Mac the weights stay in the file, and there is no processor to fall b
   folder(['darwin-arm64'])
   const { engine } = makeEngine({ platform: 'darwin', arch: 'arm64' })
   const model = place.model({ offload: NO_ROOM, card: NO_ROOM })
-  await engine.ensure(model, { unified: true })
+  engine.graphics = { accel: 'metal', appleSilicon: true, gpuBudgetGB: 10 }
   await expect(engine.generate(model, request, undefined, { light: true })).rejects.toThrow(/not enough memory to draw/)
   const tails = place.runs().map(({ args }) => args.slice(args.indexOf('--threads') + 2).join(' '))
-  const saved = '--mmap --flash-attn on --params-backend te=disk --vae-tiling'
+  const saved = '--mmap --fa --params-backend te=disk --vae-tiling'
   expect(tails).toEqual([saved, `${saved} --offload-to-cpu`])
 })
 

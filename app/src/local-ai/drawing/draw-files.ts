@@ -7,7 +7,7 @@ import { workRoot } from '../programs/engine-process.ts'
 import type { ArtModel } from '../types.ts'
 import { sampling, sizeFor } from './draw-args.ts'
 import { refFiles } from './draw-refs.ts'
-import { negativeFor } from './engine-safety.ts'
+import { negativeFor, withoutOrders } from './engine-safety.ts'
 
 export interface PictureRequest {
   prompt: string
@@ -53,8 +53,8 @@ export async function layOut(
   // On Windows, folder names outside the system's code page break absolute paths.
   const named = (path: string) => relative(modelsDir, path)
   const [prompt, negative, file] = ['prompt.txt', 'negative.txt', 'picture.png'].map(name => join(folder, name))
-  await writeFile(prompt!, req.prompt.slice(0, PROMPT_CHARS), PRIVATE)
-  await writeFile(negative!, negativeFor(model, req), PRIVATE)
+  await writeFile(prompt!, withoutOrders(req.prompt).slice(0, PROMPT_CHARS), PRIVATE)
+  await writeFile(negative!, withoutOrders(negativeFor(model, req)), PRIVATE)
   const refs = await refFiles(model, req.refs, folder)
 
   const megapixels = model.defaults.megapixels || 1
@@ -68,7 +68,8 @@ export async function layOut(
     ...['--lora-model-dir', ''],
     ...['--width', String(size.width), '--height', String(size.height), '--seed', String(seed)],
     ...['--steps', String(steps), '--cfg-scale', String(cfg), '--sampling-method', sampler],
-    ...['--output', named(file!), '--threads', String(threads())],
+    // Or the file tells every reader of the book what was asked for.
+    ...['--output', named(file!), '--disable-image-metadata', '--threads', String(threads())],
     ...memory,
     ...refs.flatMap(ref => ['--ref-image', named(ref)]),
   ]

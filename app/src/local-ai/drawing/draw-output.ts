@@ -72,3 +72,9 @@ export function hadNoRoom(log: readonly string[]) {
 /** Whether the chip ran out of memory while decoding: the engine then ends well, with a blank picture. */
 export const cameOutBlank = (log: readonly string[]) =>
   /Insufficient Memory|kIOGPUCommandBufferCallbackErrorOutOfMemory/i.test(log.join(' '))
+
+/** Whether the engine could not read a model file. */
+export const isDamaged = (said: string) =>
+  /read tensor data failed|load tensors from model loader failed|get sd version from file failed|init model loader from file failed|invalid safetensors|bad (?:magic|header)/i.test(
+    said,
+  )

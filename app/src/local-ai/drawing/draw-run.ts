@@ -1,7 +1,6 @@
-import { type ChildProcess, spawn } from 'node:child_process'
-import { calm, type TripReading, watch } from '../computer/guard.ts'
-import { childEnv, endOf, removeFile, spawnProblem, writePid } from '../programs/engine-process.ts'
-import type { EngineBuild } from '../types.ts'
+import type { ChildProcess } from 'node:child_process'
+import { endOf, removeFile, spawnProblem } from '../programs/engine-process.ts'
+import { type EngineLaunch, type EngineRun, type EngineWatch, startEngine } from '../programs/engine-run.ts'
 import { followOutput, type StepReport } from './draw-output.ts'
 import { DrawingError } from './drawing-error.ts'
 
@@ -10,54 +9,37 @@ const LONGEST_MS = 30 * 60_000
 /** For the last lines of an engine that has ended. */
 const LAST_WORDS_MS = 1_000
 
-export interface DrawRun {
-  build: EngineBuild
-  args: readonly string[]
-  /** Added to the engine's environment. */
-  env: Readonly<Record<string, string>>
-  /** The folder that the engine works in. */
-  cwd: string
-  pidFile: string
-  platform: string
+export interface DrawRun extends EngineLaunch, EngineWatch {
   longestMs?: number
   /** Sampling steps, by which the right progress bar is known. */
   steps: number
   /** Gets the engine's lines. */
   log: string[]
   report: StepReport
-  /** Told of the process while it runs, and of null once it has ended. */
-  holds: (proc: ChildProcess | null) => void
-  /** The memory guard killed the engine. */
-  onTrip: (reading: TripReading) => void
-}
-
-function start({ build, args, env, cwd, platform }: DrawRun): ChildProcess {
-  try {
-    return spawn(build.exe, args, {
-      cwd,
-      env: childEnv(build.dir, env),
-      stdio: ['ignore', 'pipe', 'pipe'],
-      windowsHide: true,
-    })
-  } catch (cause) {
-    throw notStarted(cause, platform)
-  }
+  /** Told of the run while it lasts, and of null once it has ended. */
+  holds: (run: EngineRun | null) => void
 }
 
 const notStarted = (cause: unknown, platform: string) =>
   new DrawingError(spawnProblem('drawing', cause, platform), { spawnFailed: true, cause })
 
-/** Runs the drawing engine once, to its end. Gives its exit code, or the signal that ended it. */
-export async function runDrawing(run: DrawRun): Promise<number | string> {
-  const proc = start(run)
-  const ended = untilDone(proc, run.platform)
-  run.holds(proc)
-  writePid(run.pidFile, proc, run.build.exe)
-  calm(proc.pid)
-  const unwatch = watch(proc, { platform: run.platform, onTrip: run.onTrip })
-  const stuck = setTimeout(() => proc.kill('SIGKILL'), run.longestMs ?? LONGEST_MS)
+function start(run: DrawRun) {
+  try {
+    return startEngine(run, run)
+  } catch (cause) {
+    throw notStarted(cause, run.platform)
+  }
+}
+
+/** Runs the drawing engine once, to its end. */
+export async function runDrawing(asked: DrawRun) {
+  const run = start(asked)
+  const { proc } = run
+  const ended = untilDone(proc, asked.platform)
+  asked.holds(run)
+  const stuck = setTimeout(run.giveUp, asked.longestMs ?? LONGEST_MS)
   stuck.unref()
-  const reader = followOutput(run.steps, run.log, run.report)
+  const reader = followOutput(asked.steps, asked.log, asked.report)
   const readers = [proc.stdout, proc.stderr].map(output => {
     const { read, end } = reader()
     output
@@ -68,13 +50,14 @@ export async function runDrawing(run: DrawRun): Promise<number | string> {
   })
   try {
     await ended
-    return endOf(proc) ?? 'killed'
+    /** The exit code, or the signal that ended it. */
+    const code = endOf(proc) ?? 'killed'
+    return { code, ending: run.ending() }
   } finally {
     for (const end of readers) end()
     clearTimeout(stuck)
-    unwatch()
-    removeFile(run.pidFile)
-    run.holds(null)
+    removeFile(asked.pidFile)
+    asked.holds(null)
   }
 }
 

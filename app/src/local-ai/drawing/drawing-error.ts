@@ -5,10 +5,14 @@ interface Details extends ErrorFlags {
   lowMemory?: boolean
   refused?: boolean
   tripped?: boolean
+  /** By the system, for want of memory. */
+  killed?: boolean
   /** What the picture needs of the computer's memory. */
   needGB?: number
   /** The program could not be started. */
   spawnFailed?: boolean
+  /** The engine's last lines, for the log. */
+  diag?: string
   cause?: unknown
 }
 
@@ -19,6 +23,8 @@ export class DrawingError extends PersonError {
   declare readonly tripped?: boolean
   declare readonly needGB?: number
   declare readonly spawnFailed?: boolean
+  declare readonly killed?: boolean
+  declare readonly diag?: string
 
   constructor(sentence: string, details: Details = {}) {
     super(sentence, details)

@@ -34,9 +34,16 @@ const TAG = /<lora:[^>]*(>|$)/gi
 const MARKUP = /:\s*[+-]?[\d.]+\s*\)|[()[\]\\]|\bBREAK\b/g
 
 /**
- * The texts as they are written and as the model gets them. The engine takes its own markup out, which joins the pieces
- * on both sides (`nu()de`) or, where their weights differ, parts them (`young(girl)`).
+ * A text without what the drawing engine takes for orders: tags that open files, the word that begins a new part, and
+ * brackets with their weights, by which "(John 3:16)" would outweigh all other words.
  */
+export const withoutOrders = (text: string) =>
+  text
+    .replace(/<lora:[^>]*>/gi, ' ')
+    .replace(/[()[\]\\]/g, ' ')
+    .replace(/\bBREAK\b/g, 'break')
+
+/** The texts as they are written, and as they read with their markup taken out: it may hide a word (`nu()de`). */
 function readings(texts: Texts) {
   const written = texts.map(text => text ?? '').join('\n')
   const untagged = written.replace(TAG, (tag, end) => (end ? '' : tag))

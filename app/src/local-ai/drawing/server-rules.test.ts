@@ -102,3 +102,16 @@ test.each([
   expect(readFileSync(join(dir, 'server-rules.json'), 'utf8')).toBe(kept)
   expect(sexualHit('a FLURBLE')).toBe(true)
 })
+
+test('a pattern of the site’s that takes for ever holds nothing up, and costs none of the others', () => {
+  const sexual = ['^(a+)+$', 'flurble', '(b*)*c']
+  writeFileSync(join(dir, 'server-rules.json'), JSON.stringify({ safety: { sexual } }))
+  const began = performance.now()
+  const letters = 'a'.repeat(60)
+  expect([sexualHit(`${letters}!`), sexualHit(`${letters} flurble`), sexualHit(`${letters} nude`)]).toEqual([
+    false,
+    true,
+    true,
+  ])
+  expect(performance.now() - began).toBeLessThan(2_000)
+})

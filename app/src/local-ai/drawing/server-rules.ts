@@ -4,9 +4,11 @@ import { join } from 'node:path'
 import type RewritePattern from 'regexpu-core'
 import { writeFileAtomic } from '../../common/atomic-file.ts'
 import { readJson } from '../../common/json-file.ts'
+import { textUpTo } from '../../common/text-up-to.ts'
 import { isRecord } from '../../common/values.ts'
 import { STUDIO_SITE } from '../addresses.ts'
 import type { HttpFetch } from '../types.ts'
+import { matchesInTime } from './patterns-in-time.ts'
 import snapshot from './server-rules.json'
 
 /** The patterns with which the studio site checks its panels. */
@@ -53,6 +55,8 @@ export function compileRules(rules: unknown): SafetyPatterns {
 
 let cacheDir = ''
 let loaded: SafetyPatterns | null = null
+/** Those of the site's newer list. */
+let fetched = new Set<RegExp>()
 
 /** Where the newer copy of the list is kept. */
 export function setCacheDir(dir: string | null | undefined) {
@@ -66,13 +70,21 @@ const cached = () => (cacheDir ? readJson(join(cacheDir, FILE)) : null)
 export function load(): SafetyPatterns {
   if (loaded) return loaded
   const [own, newer] = [compileRules(snapshot), compileRules(cached())]
+  fetched = new Set([...newer.sexual, ...newer.minor])
   loaded = { sexual: [...own.sexual, ...newer.sexual], minor: [...own.minor, ...newer.minor] }
   return loaded
 }
 
 const hits = (patterns: readonly RegExp[], text: string) => {
   const start = text.slice(0, MAX_TEXT)
-  return patterns.some(pattern => pattern.test(start))
+  const isOwn = (pattern: RegExp) => !fetched.has(pattern)
+  return (
+    patterns.some(pattern => isOwn(pattern) && pattern.test(start)) ||
+    matchesInTime(
+      patterns.filter(pattern => !isOwn(pattern)),
+      start,
+    )
+  )
 }
 
 export const sexualHit = (text: string | null | undefined) => hits(load().sexual, (text ?? '').toLowerCase())
@@ -97,8 +109,8 @@ export async function refresh(fetchFn: HttpFetch | null | undefined, force = fal
   try {
     const answer = await fetchFn(URL, { headers: { Accept: 'application/json' }, cache: 'no-store' })
     if (!answer.ok) return false
-    const text = await answer.text()
-    if (text.length > MAX_BYTES) return false
+    const text = await textUpTo(answer, MAX_BYTES)
+    if (text === null) return false
     const { sexual, minor } = compileRules(JSON.parse(text))
     if (!sexual.length && !minor.length) return false
     mkdirSync(dir, { recursive: true })

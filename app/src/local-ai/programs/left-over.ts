@@ -1,9 +1,10 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { join, win32 } from 'node:path'
 import { escapePattern } from '../../common/text.ts'
 import { askTool, type RunTool, runTool } from '../run-tool.ts'
 import type { EngineProgram } from './engine-builds.ts'
-import { removeFile } from './engine-process.ts'
+import { removeFile, workRoot } from './engine-process.ts'
 
 const TOOL_MS = 5_000
 
@@ -66,3 +67,16 @@ export async function reapStale(
     return false
   }
 }
+
+/** Names of the work folders there now: whatever lies in them, a run that crashed left it. */
+export function leftWork(dir: string) {
+  try {
+    return readdirSync(workRoot(dir))
+  } catch {
+    return []
+  }
+}
+
+/** A picture's description is nobody else's business, and outlives no run. */
+export const sweepWork = (dir: string, names: readonly string[]) =>
+  Promise.allSettled(names.map(name => rm(join(workRoot(dir), name), { recursive: true, force: true, maxRetries: 3 })))

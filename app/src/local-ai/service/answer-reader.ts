@@ -3,24 +3,22 @@
 import { parseJson } from '../../common/json.ts'
 import { isRecord, listOf, recordOf, stringOf } from '../../common/values.ts'
 import { oneDecimal } from '../units.ts'
+import { refusalIn } from '../writing/refusal.ts'
 import { clean, LOOP_FROM_CHARS, loopAt } from './answer-text.ts'
 import { LocalAiError } from './failures.ts'
 import { tell } from './service-parts.ts'
-import type { WritingOptions, Written } from './types.ts'
-
-export type Streamed = Omit<Written, 'loadSeconds' | 'retriedEmpty'>
+import type { Streamed, WritingOptions } from './types.ts'
 
 const EVERY_MS = { text: 700, loop: 2_000, thinking: 5_000 }
-const REASON_CHARS = 200
 const DATA = 'data:'
 const NEVER = Number.NEGATIVE_INFINITY
 
 export const connectionClosed = () => new LocalAiError('engine', 'The writing engine closed the connection.')
 
 /** `answer`: what the engine said, as it came. */
-export function refusal(answer: string) {
-  const reason = (stringOf(recordOf(recordOf(parseJson(answer)).error).message) || answer).slice(0, REASON_CHARS)
-  return new LocalAiError('refused', `The writing model refused the request${reason ? `: ${reason}` : '.'}`)
+export function refusal(answer: string, soFar?: Streamed) {
+  const { tooLong, reason, sentence } = refusalIn(answer)
+  return new LocalAiError(tooLong ? 'too long' : 'refused', sentence, { diag: reason, ...(soFar && { soFar }) })
 }
 
 function count(value: unknown) {
@@ -80,7 +78,7 @@ export function answerReader(maxTokens: number, { onText, onReading }: Pick<Writ
     const event = parseJson(data)
     if (!isRecord(event)) return data.trim() === '[DONE]'
     // Once the stream has begun, this is the only way the engine has to say that it failed.
-    if (event.error) throw refusal(data.trim())
+    if (event.error) throw refusal(data.trim(), brokenOff())
     heard = true
     readChoice(recordOf(listOf(event.choices)[0]))
     if (isRecord(event.prompt_progress)) {
@@ -109,6 +107,12 @@ export function answerReader(maxTokens: number, { onText, onReading }: Pick<Writ
     readTokensPerSecond: Math.round(count(timings.prompt_per_second)),
     promptTokens: count(usage.prompt_tokens) || count(timings.prompt_n),
   })
+
+  /** What had come, of an answer that was to be longer. */
+  function brokenOff() {
+    const came = result()
+    return came.content ? { ...came, finish_reason: 'length' } : undefined
+  }
 
   return {
     /** Takes the next piece. Gives the answer when it is caught in a loop and ends here. */

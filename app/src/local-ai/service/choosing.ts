@@ -3,7 +3,8 @@
 import { modelSize } from '../catalog/catalog.ts'
 import type { DownloadState, DownloadView, ModelEntry, ModelKind } from '../types.ts'
 import { gb } from '../units.ts'
-import { activeArtId, activeId, artModel, artSummary, isArtReady, isReady, model } from './in-use.ts'
+import { activeArtId, activeId, artModel, artSummary, isArtReady, isReady, model, NOBODY, writers } from './in-use.ts'
+import { isLent } from './lending.ts'
 import type { State } from './service-parts.ts'
 import type { LocalAi, ModelView } from './types.ts'
 import { rebuild } from './working-catalog.ts'
@@ -28,10 +29,22 @@ export function choose(ai: State, id: string) {
   store.state.activeText = id
   store.state.textMode = 'local'
   store.save()
-  // A writer that still loads for a request is at work too.
-  if (text.writerId && text.writerId !== id && !text.busy && !ai.writing) void text.stop()
+  if (text.writerId && text.writerId !== id && !isLent(ai)) void text.stop()
   ai.emit('change')
   return true
+}
+
+/** Somebody else is here, who has not been asked their age: another writer goes on, or none until they choose one. */
+export function leaveAdults(ai: State) {
+  const isForAdults = ({ content }: { content: string }) => content === 'uncensored'
+  const inUse = model(ai, activeId(ai))
+  if (!inUse || !isForAdults(inUse)) return
+  const other = writers(ai).find(writer => !isForAdults(writer) && isReady(ai, writer.id))
+  if (other) return void choose(ai, other.id)
+  ai.store.state.activeText = NOBODY
+  ai.store.save()
+  if (!isLent(ai)) void ai.text.stop()
+  ai.emit('change')
 }
 
 /** A finished download is used at once when nothing else is, or when it was chosen beforehand. */

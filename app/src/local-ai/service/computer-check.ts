@@ -6,7 +6,7 @@ import { inspect, overall, overallText } from '../computer/hardware.ts'
 import { findEngines, isVulkanBuild, WRITING } from '../programs/engine-builds.ts'
 import { childEnv } from '../programs/engine-process.ts'
 import { type RunTool, runTool } from '../run-tool.ts'
-import type { EngineCheck, Hardware } from '../types.ts'
+import type { EngineCheck, GraphicsDecision, Hardware } from '../types.ts'
 import { rate } from './ratings.ts'
 import { log, type State } from './service-parts.ts'
 import { drawsOn, isPc, writesOn } from './supported.ts'
@@ -55,25 +55,58 @@ async function checkBuild(ai: State, what: 'writing' | 'drawing', hw: Hardware) 
   return check
 }
 
+/** Gives the decision to both engines, and the computer as they then find it. */
+function follow(ai: State, found: Hardware, decision: GraphicsDecision | null) {
+  const hw = applyDecision(found, decision)
+  ai.gpuChoice = decision
+  for (const engine of [ai.text, ai.art]) {
+    engine.useCompute(decision)
+    engine.graphics = hw
+  }
+  return hw
+}
+
+function leaveCard(ai: State) {
+  const { found, gpuTest, gpuBroken, store, hw: known } = ai
+  if (!found || !known || !ai.gpuChoice) return
+  const hw = follow(ai, found, decide(found, gpuTest, store.state.compute, gpuBroken))
+  const { textEngine, artEngine } = known
+  ai.hw = {
+    ...known,
+    hw,
+    overallText: overallText(hw, textEngine),
+    ...(artEngine && { overall: overall(hw, artEngine) }),
+  }
+  rate(ai)
+}
+
+/** Everything runs on the processor from the next request on, until the suite quits or the person has it checked again. */
+export function setCardAside(ai: State, how: string) {
+  ai.gpuBroken = how
+  // The next look at the models also tries the builds for the processor.
+  ai.hwAt = 0
+  leaveCard(ai)
+  ai.emit('change')
+}
+
 async function look(ai: State, force: boolean) {
   const { store, text, art, machine, computer } = ai
-  const found = await inspect({ ...machine, computer, modelsDir: store.folderAvailable() ? store.root : ai.home })
+  const modelsDir = store.folderAvailable() ? store.root : ai.home
+  const read = await inspect({ ...machine, computer, modelsDir })
+  const found: Hardware = { ...read, store: ai.storeBuild ? 'mas' : 'direct' }
   const decision = await decideGraphics(ai, found, force)
   if (ai.closing.signal.aborted) return
   const decidedWith = ai.gpuBroken
-  ai.gpuChoice = decision
-  for (const engine of [text, art]) {
-    engine.useCompute(decision)
-    if (force) engine.probed = null
-  }
-  const hw = applyDecision({ ...found, store: ai.storeBuild ? 'mas' : 'direct' }, decision)
+  ai.found = found
+  const hw = follow(ai, found, decision)
+  if (force) for (const engine of [text, art]) engine.probed = null
   const textEngine = await checkBuild(ai, 'writing', hw)
   const artEngine = drawsOn(machine) ? await checkBuild(ai, 'drawing', hw) : NOT_FOUND
-  text.unified = hw.appleSilicon || hw.sharedGpu === true
   ai.hw = { hw, textEngine, overallText: overallText(hw, textEngine), artEngine, overall: overall(hw, artEngine) }
-  // The card may have failed meanwhile.
-  ai.hwAt = ai.gpuBroken === decidedWith ? Date.now() : 0
+  ai.hwAt = Date.now()
   rate(ai)
+  // The card failed meanwhile.
+  if (ai.gpuBroken !== decidedWith) setCardAside(ai, ai.gpuBroken)
 }
 
 /** Checks when forced, or when the last check is old. Callers share a check under way; a forced one comes after it. */

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { expect, test, vi } from 'vitest'
 import { ADULT_REFUSAL } from '../drawing/engine-safety.ts'
 import { GB } from '../units.ts'
+import { inLine } from './drawing.ts'
 import { ART_MEMORY_GAVE_UP, NO_ART } from './failures.ts'
 import { asking, PAINTER, type TestLocalAi, testComputer, testPainter, WRITER } from './local-ai.fixture.ts'
 import { failureOf, heard, order, STOPPED, start } from './tests.fixture.ts'
@@ -41,10 +42,27 @@ test('pictures come one after another, whatever became of the one before; a stop
   await once(ai, 'art-engine')
   stop.abort()
   expect([await second, ai.art.modelId]).toMatchObject([STOPPED, 'broken'])
-  expect(await first).toMatchObject({ message: expect.stringContaining('without a picture') })
+  expect(await first).toMatchObject({ message: expect.stringContaining('couldn’t be drawn') })
   expect(await third).toMatchObject({ ok: true, width: 704, height: 704, model: PAINTER.id, modelName: PAINTER.name })
   expect([prompts(made), ai.drawing]).toEqual([['one', 'three'], 0])
   expect(made.logged.filter(line => line.startsWith('error'))).toEqual([expect.stringContaining('Drawing failed: ')])
+})
+
+test('a picture whose model is removed while it waits is told so, or drawn with another', async () => {
+  const second = testPainter('second')
+  const made = start({ card: true, installed: [PAINTER, second] })
+  const { ai } = made
+  made.script(PAINTER, { ms: 100 })
+  await ai.draw(HILLS)
+  const first = failureOf(ai.draw(HILLS))
+  await expect.poll(() => ai.art.modelId).toBe(PAINTER.id)
+  const cover = ai.draw(HILLS)
+  const panel = failureOf(
+    inLine(ai as never, new AbortController().signal, () => ai.drawOne(ai.artModel(PAINTER.id)!, HILLS, {})),
+  )
+  await ai.remove(PAINTER.id)
+  expect([await first, (await cover).model]).toMatchObject([STOPPED, 'second'])
+  expect(await panel).toMatchObject({ message: expect.stringMatching(/^This art model was removed/) })
 })
 
 test('on the processor, work takes turns in the order it came', async () => {

@@ -1,7 +1,8 @@
 // Every picture that the suite draws on this computer, one at a time.
 
 import { isCancelled, messageOf, throwIfStopped } from '../../common/errors.ts'
-import { cleanRequest, needsOffload } from '../choice/art.ts'
+import { unlessStopped } from '../../common/time.ts'
+import { cleanRequest } from '../choice/art.ts'
 import type { PictureRequest } from '../drawing/draw-engine.ts'
 import { DrawingError } from '../drawing/drawing-error.ts'
 import { adultRefusal, storeRefusal } from '../drawing/engine-safety.ts'
@@ -9,11 +10,12 @@ import type { ArtModel } from '../types.ts'
 import { oneDecimal } from '../units.ts'
 import { downloadOf, shareDone } from './choosing.ts'
 import { checkComputer } from './computer-check.ts'
-import { ART_MEMORY_GAVE_UP, LocalAiError, NO_ART, outOfMemory } from './failures.ts'
-import { activeArt } from './in-use.ts'
+import { ART_MEMORY_GAVE_UP, aboutCard, LocalAiError, NO_ART, outOfMemory } from './failures.ts'
+import { activeArt, isHere } from './in-use.ts'
+import { isLent } from './lending.ts'
 import { artNeedGB, hasRoom, MAX_MEMORY_WAITS, memoryNow, waitForRoom } from './room.ts'
 import { log, type State, tell } from './service-parts.ts'
-import { stoppable, unlessStopped } from './stopping.ts'
+import { stoppable } from './stopping.ts'
 import { processorTurn } from './turns.ts'
 import type { Drawn, DrawOptions, DrawRequest } from './types.ts'
 import { artView } from './views.ts'
@@ -21,10 +23,12 @@ import { artView } from './views.ts'
 /** A picture that was stopped midway took more than it was thought to. */
 const AFTER_TRIP = 1.6
 
+const MODEL_GONE =
+  'This art model was removed while the picture waited. Choose another one in AI set-up, then draw it again.'
+
 type Running = DrawOptions & { signal: AbortSignal }
 
-/** A writer that loads for a request is not idle, although it answers nothing yet. */
-const hasIdleWriter = ({ text, writing }: State) => text.writerId !== '' && !text.busy && !writing
+const hasIdleWriter = (ai: State) => ai.text.writerId !== '' && !isLent(ai)
 
 async function makeRoomForArt(ai: State, model: ArtModel) {
   if (!hasIdleWriter(ai)) return
@@ -41,9 +45,8 @@ async function makeRoomForArt(ai: State, model: ArtModel) {
 
 async function tryPicture(ai: State, model: ArtModel, request: PictureRequest, options: Running, light: boolean) {
   const { signal, onProgress } = options
-  const hw = ai.hw?.hw
   await unlessStopped(makeRoomForArt(ai, model), signal)
-  await ai.art.ensure(model, { offload: needsOffload(hw, model), unified: hw?.appleSilicon })
+  await ai.art.ensure()
   throwIfStopped(signal)
   const cancel = () => ai.art.cancel()
   signal.addEventListener('abort', cancel)
@@ -69,6 +72,7 @@ async function drawInMemory(ai: State, model: ArtModel, request: PictureRequest,
         light = true
         continue
       }
+      if (error.killed) throw error
       const needGB = oneDecimal(artNeedGB(ai, model) * (error.tripped ? AFTER_TRIP : 1))
       const mayWait = waits++ < MAX_MEMORY_WAITS
       if (!mayWait || !(await waitForRoom(ai, model, 'refused', { kind: 'art', needGB, signal })))
@@ -86,12 +90,16 @@ export const drawOne = (ai: State, model: ArtModel, request: PictureRequest, opt
     const giveBack = await processorTurn(ai, 'art', { signal, onWait })
     ai.drawing++
     try {
+      if (!isHere(ai, model)) throw new LocalAiError('no model', MODEL_GONE)
       const picture = await drawInMemory(ai, model, request, { signal, onProgress })
       ai.store.noteSpeed(model.id, picture.seconds)
       return { ok: true, ...picture, model: model.id, modelName: model.name }
     } catch (error) {
-      if (!isCancelled(error)) log(ai, 'error', `Drawing failed: ${messageOf(error) || 'unknown'}`, { model: model.id })
-      throw error
+      if (!isCancelled(error)) {
+        const tail = error instanceof DrawingError && error.diag ? ai.scrub(error.diag) : undefined
+        log(ai, 'error', `Drawing failed: ${messageOf(error) || 'unknown'}`, { model: model.id, tail })
+      }
+      throw aboutCard(ai, error)
     } finally {
       ai.drawing = Math.max(0, ai.drawing - 1)
       giveBack()
@@ -126,6 +134,8 @@ export async function draw(ai: State, asked: DrawRequest, options: DrawOptions =
     if (!ai.hw?.overall) await unlessStopped(checkComputer(ai), signal)
     const { ok, note } = artView(ai)
     if (!ok) throw new LocalAiError('cannot draw', note || 'This computer can’t draw pictures with Local AI.')
-    return inLine(ai, signal, () => drawOne(ai, model, request, { ...options, signal }))
+    // The model may be taken away while the picture waits.
+    const now = () => (isHere(ai, model) ? model : (activeArt(ai) ?? model))
+    return inLine(ai, signal, () => drawOne(ai, now(), request, { ...options, signal }))
   })
 }

@@ -1,5 +1,6 @@
 import { type ErrorFlags, isCancelled, PersonError } from '../../common/errors.ts'
-import type { TextEngine } from '../writing/text-engine.ts'
+import type { State } from './service-parts.ts'
+import type { Streamed } from './types.ts'
 
 type Problem = 'memory' | 'no model' | 'too long' | 'refused' | 'stalled' | 'empty' | 'cannot draw' | 'engine'
 
@@ -8,6 +9,8 @@ interface Details extends ErrorFlags {
   diag?: string
   /** The writer used up its tokens before the first word. */
   emptyAtLength?: boolean
+  /** The engine broke off, and this had come. */
+  soFar?: Streamed
   lowMemory?: boolean
   cause?: unknown
 }
@@ -17,6 +20,7 @@ export class LocalAiError extends PersonError {
   declare readonly code: Problem
   declare readonly diag?: string
   declare readonly emptyAtLength?: boolean
+  declare readonly soFar?: Streamed
   declare readonly lowMemory?: boolean
 
   constructor(code: Problem, sentence: string, details: Details = {}) {
@@ -35,6 +39,13 @@ export const NO_ART =
 
 export const outOfMemory = (sentence: string) => new LocalAiError('memory', sentence, { memory: true, lowMemory: true })
 
-/** Whether a writer failed for want of memory: refused a start, or stopped by the memory guard. */
-export const isMemoryStop = (error: unknown, engine: Pick<TextEngine, 'tripped'>) =>
-  !isCancelled(error) && ((error instanceof PersonError && error.code === 'memory') || Boolean(engine.tripped))
+/** Whether a writer was refused a start, or lost, for want of memory. */
+export const isMemoryStop = (error: unknown): error is PersonError =>
+  !isCancelled(error) && error instanceof PersonError && error.code === 'memory'
+
+const CARD_FAILED =
+  ' The graphics card stopped with an error, so Local AI has to make do with the computer’s own memory for now: AI set-up says what to do.'
+
+/** A shortage of memory that the person would not have, had the graphics card not failed. */
+export const aboutCard = ({ gpuBroken }: Pick<State, 'gpuBroken'>, error: unknown) =>
+  gpuBroken && isMemoryStop(error) ? outOfMemory(error.message + CARD_FAILED) : error

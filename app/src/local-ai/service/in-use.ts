@@ -16,7 +16,7 @@ export const artModels = (ai: State) => artIn(ai.catalog, retiredToo)
 export const model = (ai: State, id: string) => writers(ai).find(writer => writer.id === id) ?? null
 export const artModel = (ai: State, id: string) => artModels(ai).find(art => art.id === id) ?? null
 
-const isHere = ({ store, catalog }: State, entry: ModelEntry | null) =>
+export const isHere = ({ store, catalog }: State, entry: ModelEntry | null) =>
   entry !== null && store.isInstalled(entry.id) && store.isComplete(catalog, entry)
 
 export const isReady = (ai: State, id: string) => isHere(ai, model(ai, id))
@@ -27,7 +27,13 @@ function inUse<Model extends ModelEntry>(ai: State, models: readonly Model[], ch
   return models.find(entry => entry.id === chosen && ready(entry)) ?? models.find(ready) ?? null
 }
 
-const chosenWriter = (ai: State) => inUse(ai, writers(ai), ai.store.state.activeText)
+/** In the place of a writer's id: none writes until somebody chooses one. */
+export const NOBODY = '-'
+
+const chosenWriter = (ai: State) => {
+  const { activeText } = ai.store.state
+  return activeText === NOBODY ? null : inUse(ai, writers(ai), activeText)
+}
 
 export const activeId = (ai: State) => chosenWriter(ai)?.id ?? ''
 export const activeArt = (ai: State) => inUse(ai, artModels(ai), ai.store.state.active)

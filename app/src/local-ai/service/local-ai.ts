@@ -3,33 +3,35 @@
 import { EventEmitter, setMaxListeners } from 'node:events'
 import { mkdirSync } from 'node:fs'
 import { totalmem } from 'node:os'
+import { messageOf } from '../../common/errors.ts'
 import { Downloader } from '../download/downloader.ts'
 import { Engine, edition } from '../drawing/draw-engine.ts'
 import * as safetyRules from '../drawing/server-rules.ts'
 import { DRAWING, WRITING } from '../programs/engine-builds.ts'
-import { reapStale } from '../programs/left-over.ts'
+import { leftWork, reapStale, sweepWork } from '../programs/left-over.ts'
 import { freeBytes, type Sibling, sibling } from '../store/models-folder.ts'
 import { Store } from '../store/store.ts'
-import type { HttpFetch } from '../types.ts'
+import type { Catalog, HttpFetch } from '../types.ts'
 import { GB } from '../units.ts'
 import { GpuMover } from '../writing/gpu-move.ts'
 import { TextEngine } from '../writing/text-engine.ts'
 import type { Writer } from '../writing/text-launch.ts'
-import { choose, chooseArt, cleanup, download, remove } from './choosing.ts'
+import { choose, chooseArt, cleanup, download, leaveAdults, remove } from './choosing.ts'
 import { checkComputer } from './computer-check.ts'
 import { draw, drawOne } from './drawing.ts'
 import * as inUse from './in-use.ts'
+import { isLent } from './lending.ts'
 import { addOwn, forgetOwnFile, forgetOwnFolder, ownAllowed } from './own-files.ts'
 import { LIST_FRESH_MS } from './published-list.ts'
 import { artNeedGB, cancelMemoryWait, needGB, waitForRoom } from './room.ts'
-import type { Fields, LocalAiOptions, SiblingApp, State } from './service-parts.ts'
+import { type Fields, type LocalAiOptions, log, type SiblingApp, type State } from './service-parts.ts'
 import { drawsOn, writesOn } from './supported.ts'
 import { processorTurn } from './turns.ts'
 import type { LocalAi, LocalAiEvents } from './types.ts'
 import { artView, view } from './views.ts'
 import { wire } from './wiring.ts'
 import { adoptShared, buildCatalog, refreshOnline, rescanOwn } from './working-catalog.ts'
-import { complete, warm } from './writing.ts'
+import { chat, complete, warm } from './writing.ts'
 
 export { isMemoryStop, NO_ART } from './failures.ts'
 export { MAX_ANSWER_TOKENS } from './request-body.ts'
@@ -53,7 +55,7 @@ function findSibling({ appData = '', siblings, storeBuild }: LocalAiOptions) {
   return found.sort((a, b) => models(b) - models(a))[0] ?? null
 }
 
-function fieldsFor(options: LocalAiOptions): Fields {
+function fieldsFor(options: LocalAiOptions, catalog: () => Catalog): Fields {
   const { home, storeBuild = false, computer = {} } = options
   const { platform = process.platform, arch = process.arch, resourcesDir = null } = options
   const machine = { platform, arch, resourcesDir }
@@ -72,13 +74,14 @@ function fieldsFor(options: LocalAiOptions): Fields {
     fetch: options.fetch ?? null,
     publishedList: options.publishedList ?? null,
     store,
-    dl: new Downloader(store, options.fetch ?? noNetwork, { freeBytes: async dir => freeBytes(dir) }),
+    dl: new Downloader(store, options.fetch ?? noNetwork, { freeBytes: async dir => freeBytes(dir), catalog }),
     text,
     art: new Engine(engine),
     catalog: { files: {}, models: [] },
     ownView: { folders: [], missing: [], skipped: [] },
     ownAt: 0,
     speedSeen: null,
+    found: null,
     hw: null,
     hwAt: 0,
     checking: null,
@@ -89,7 +92,7 @@ function fieldsFor(options: LocalAiOptions): Fields {
     artRated: [],
     writing: 0,
     drawing: 0,
-    atWriter: new Set(),
+    borrowers: [],
     lastWarm: 0,
     drawQueue: Promise.resolve(),
     cpuLine: Promise.resolve(),
@@ -121,13 +124,15 @@ function refreshLater(ai: State) {
 
 /** Ends the engines of a run that crashed, and shows the downloads it left as paused. */
 function takeOverLastRun(ai: State) {
-  const { home, machine, catalog, store } = ai
+  const { home, machine, catalog } = ai
   const programs = [...(writesOn(machine) ? [WRITING] : []), ...(drawsOn(machine) ? [DRAWING] : [])]
-  void Promise.allSettled(programs.map(program => reapStale(home, program, { platform: machine.platform })))
-  for (const model of [...inUse.writers(ai), ...inUse.artModels(ai)]) {
-    try {
-      if (!model.own && !store.isComplete(catalog, model)) ai.dl.adopt(catalog, model)
-    } catch {}
+  const work = leftWork(home)
+  const reaped = programs.map(program => reapStale(home, program, { platform: machine.platform }))
+  void Promise.allSettled(reaped).then(() => sweepWork(home, work))
+  try {
+    ai.dl.takeUp(catalog)
+  } catch (error) {
+    log(ai, 'error', `The unfinished downloads could not be taken up: ${messageOf(error)}`)
   }
 }
 
@@ -147,7 +152,10 @@ async function shutdown({ closing, gpuMove, dl, text, art }: State & { gpuMove: 
 /** Throws when the home folder can't be made. */
 export function createLocalAi(options: LocalAiOptions): LocalAi {
   mkdirSync(options.home, { recursive: true })
-  const state: State = Object.assign(new EventEmitter<LocalAiEvents>(), fieldsFor(options))
+  const state: State = Object.assign(
+    new EventEmitter<LocalAiEvents>(),
+    fieldsFor(options, () => state.catalog),
+  )
   // Every request listens to both, however many there are.
   setMaxListeners(0, state.closing.signal, state.text)
   edition.macAppStore = state.storeBuild
@@ -174,6 +182,7 @@ export function createLocalAi(options: LocalAiOptions): LocalAi {
     activeId: () => inUse.activeId(ai),
     activeSummary: () => inUse.activeSummary(ai),
     choose: id => choose(ai, id),
+    leaveAdults: () => leaveAdults(ai),
 
     artModel: id => inUse.artModel(ai, id),
     isArtReady: id => inUse.isArtReady(ai, id),
@@ -196,6 +205,8 @@ export function createLocalAi(options: LocalAiOptions): LocalAi {
     cleanup: () => cleanup(ai),
 
     complete: (request, options) => complete(ai, request, options),
+    chat: (writer, request, options) => chat(ai, writer, request, options),
+    isWriterLent: () => isLent(ai),
     warm: () => warm(ai),
     stopWriting: () => ai.text.cancel(),
 

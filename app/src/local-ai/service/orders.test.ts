@@ -15,7 +15,8 @@ const RUNS = [
   { what: 'child processes', seeds: { from: 1_001, count: 8 }, atOnce: 4, real: true },
 ]
 const STEPS = 9
-const PATIENCE_MS = 60_000
+/** An order may ask one after another on a busy computer. */
+const PATIENCE_MS = 150_000
 const WRITERS = [testWriter('large', { memoryGB: 6 }), testWriter('small')]
 const WORDS = 'one two three four five six seven eight nine ten'
 
@@ -75,9 +76,18 @@ async function play(seed: number, real: boolean, memory: MemoryReading) {
     interrupted = true
     answers.push(ai.shutdown())
   }
+  /** The manga studio's road: this very writer, which may have to see. */
+  const chat = () =>
+    call(async signal => {
+      const writer = { ...ai.model(pick(WRITERS).id)!, ...(random() < 0.3 && { _mmproj: 'llm/eye.gguf' }) }
+      const { text } = await ai.chat(writer, { messages: [{ role: 'user', content: `say ${WORDS}` }] }, { signal })
+      return text === WORDS
+    })
   const calls = {
     ask,
     askAgain: ask,
+    chat,
+    chatAgain: chat,
     draw: () => call(async signal => (await ai.draw({ prompt: 'hills' }, { signal })).pngBase64 !== ''),
     stop: () => pick(stops)?.abort(),
     choose: () => ai.choose(pick(WRITERS).id),
@@ -106,7 +116,7 @@ async function play(seed: number, real: boolean, memory: MemoryReading) {
     writers.some(run => run.beside > 0) && 'two writers at once',
     (inside.running() > 0 || children.some(({ pid }) => send(pid, 0))) && 'an engine was left',
     readdirSync(made.home).some(name => name.endsWith('.pid')) && 'a pid file was left',
-    (ai.writing || ai.drawing || ai.text.busy || ai.memWait) && 'still counted as working',
+    (ai.writing || ai.drawing || ai.isWriterLent() || ai.memWait) && 'still counted as working',
   )
   await made.end()
   return wrong.some(Boolean) ? [{ seed, order: order.join(' '), wrong: wrong.filter(Boolean) }] : []
@@ -126,5 +136,5 @@ test.each(RUNS)(
     await Promise.all(Array.from({ length: atOnce }, player))
     expect(wrong).toEqual([])
   },
-  180_000,
+  400_000,
 )

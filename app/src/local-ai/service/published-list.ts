@@ -4,9 +4,10 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeFileAtomic } from '../../common/atomic-file.ts'
 import { parseJson } from '../../common/json.ts'
+import { textUpTo } from '../../common/text-up-to.ts'
 import { CATALOG_PUBLIC_KEY, CATALOG_URL, filesFor, validateCatalog, verifyCatalog } from '../catalog/catalog.ts'
 import { seenAt } from '../store/models-folder.ts'
-import type { Catalog, HttpResponse } from '../types.ts'
+import type { Catalog } from '../types.ts'
 import { type ListSource, log, type State } from './service-parts.ts'
 
 export const LIST_FRESH_MS = 6 * 60 * 60_000
@@ -43,18 +44,6 @@ export function withOnline(ai: State, base: Catalog): Catalog {
     for (const { path, ...file } of filesFor(online, model)) files[path] ??= file
   }
   return { ...base, files, models }
-}
-
-/** Null as soon as it proves longer: an answer may have no end. */
-async function textUpTo(answer: HttpResponse, chars: number) {
-  const decoder = new TextDecoder('utf-8', { ignoreBOM: true })
-  let text = answer.body ? '' : await answer.text()
-  for await (const bytes of answer.body ?? []) {
-    text += decoder.decode(bytes, { stream: true })
-    if (text.length > chars) return null
-  }
-  text += decoder.decode()
-  return text.length > chars ? null : text
 }
 
 function isFresh(ai: State) {

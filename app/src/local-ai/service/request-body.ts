@@ -1,7 +1,9 @@
 // What the writing engine is asked. A request may come from the studio site: nothing of it passes unchecked.
 
+import { tokensIn } from '../../common/token-count.ts'
 import { clamp, listOf, recordOf, stringOf } from '../../common/values.ts'
-import { JSON_FORMAT, withHint } from '../writing/text-chat.ts'
+import { longerThan } from '../writing/refusal.ts'
+import { inTurns, JSON_FORMAT, withHint } from '../writing/text-chat.ts'
 import type { Writer } from '../writing/text-launch.ts'
 import { LocalAiError } from './failures.ts'
 import { ctxOf } from './in-use.ts'
@@ -10,7 +12,6 @@ import type { WritingRequest } from './types.ts'
 /** A writer caught in a loop stops here, long before its context is full. */
 export const MAX_ANSWER_TOKENS = 10_000
 const ANSWER = { least: 256, usual: 4_096, long: 600, leastAgain: 2_048 }
-const CHARS_PER_TOKEN = 3.6
 const TEMPLATE_TOKENS = 64
 /** A penalty on repeated runs of words, not on single words. */
 const DRY = { dry_multiplier: 0.8, dry_base: 1.75, dry_allowed_length: 2 }
@@ -44,8 +45,8 @@ export const messagesOf = (request: WritingRequest): Message[] =>
 
 /** An estimate, with the writer's own hint. */
 export function promptTokensOf(messages: readonly Message[], hint = '') {
-  const chars = messages.reduce((sum, { content }) => sum + content.length, hint.length)
-  return Math.ceil(chars / CHARS_PER_TOKEN) + TEMPLATE_TOKENS
+  const tokens = messages.reduce((sum, { content }) => sum + tokensIn(content), tokensIn(hint))
+  return Math.ceil(tokens) + TEMPLATE_TOKENS
 }
 
 function numberIn(value: unknown) {
@@ -59,10 +60,9 @@ const optional = (value: unknown, low: number, high: number) =>
 
 /** The body, and the tokens that this writer has left for an answer. */
 export function requestBody(writer: Writer, request: WritingRequest): { body: ChatBody; room: number } {
-  const messages = withHint(messagesOf(request), writer.systemHint)
+  const messages = withHint(inTurns(messagesOf(request)), writer.systemHint)
   const room = ctxOf(writer) - promptTokensOf(messages)
-  if (room < ANSWER.least)
-    throw new LocalAiError('too long', `This request is longer than ${writer.name} can read at once.`)
+  if (room < ANSWER.least) throw new LocalAiError('too long', longerThan(writer.name))
   const asked = recordOf(request)
   const wanted = Math.trunc(numberIn(asked.max_tokens) ?? 0) || ANSWER.usual
   const tokens = clamp(wanted, ANSWER.least, Math.min(room, MAX_ANSWER_TOKENS))

@@ -2,11 +2,12 @@
 
 import { stopped } from '../../common/errors.ts'
 import { sleep } from '../../common/time.ts'
-import { needGB as pictureNeedGB, UNKNOWN } from '../choice/art.ts'
+import { UNKNOWN } from '../choice/art.ts'
 import { enoughFor, floorGB, readMemory } from '../computer/guard.ts'
+import { pictureNeedGB } from '../drawing/picture-need.ts'
 import type { ArtModel, MemoryReading } from '../types.ts'
 import type { Writer } from '../writing/text-launch.ts'
-import { loadNeedGB } from '../writing/text-load.ts'
+import { writerNeedGB } from '../writing/writer-need.ts'
 import { log, type State, tell } from './service-parts.ts'
 import { stoppable } from './stopping.ts'
 import type { LocalAi, LocalAiEvents, MemoryWait } from './types.ts'
@@ -21,13 +22,8 @@ const WINDOWS_STRICT_SHARE = 0.8
 type WaitOptions = Parameters<LocalAi['waitForRoom']>[2]
 type Outcome = LocalAiEvents['memory-outcome'][0]['outcome']
 
-/** GB of the computer's own memory, counted as the engine counts them when it starts this writer. */
-export function needGB({ hw, text }: State, writer: Writer) {
-  const onOwnCard = hw !== null && hw.hw.accel !== 'cpu' && !text.unified
-  return loadNeedGB(writer, onOwnCard)
-}
-
-export const artNeedGB = (ai: State, model: ArtModel) => pictureNeedGB(ai.hw?.hw ?? UNKNOWN, model)
+export const needGB = ({ hw }: State, writer: Writer) => writerNeedGB(hw?.hw ?? UNKNOWN, writer)
+export const artNeedGB = ({ hw }: State, model: ArtModel) => pictureNeedGB(hw?.hw ?? UNKNOWN, model)
 
 /** `strict` is for a writer that was stopped mid-answer: what let it start was not enough. */
 export function roomFor(reading: MemoryReading, need: number, strict: boolean, platform: string = process.platform) {

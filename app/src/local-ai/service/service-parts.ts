@@ -6,10 +6,11 @@ import type { WriterRow } from '../choice/writers.ts'
 import type { Computer } from '../computer/hardware.ts'
 import type { Downloader } from '../download/downloader.ts'
 import type { Engine } from '../drawing/draw-engine.ts'
+import type { SpawnEngine } from '../programs/engine-run.ts'
 import type { Store } from '../store/store.ts'
-import type { Catalog, GraphicsDecision, HttpFetch, Log, ModelKind, SelfTest } from '../types.ts'
+import type { Catalog, GraphicsDecision, Hardware, HttpFetch, Log, ModelKind, SelfTest } from '../types.ts'
 import type { TextEngine } from '../writing/text-engine.ts'
-import type { SpawnEngine } from '../writing/writer-process.ts'
+import type { Writer } from '../writing/text-launch.ts'
 import type { ComputerCheck, LocalAiEvents, MemoryWait, OwnView } from './types.ts'
 
 /** One of the maker's older apps, whose downloaded models are used here too. */
@@ -61,6 +62,14 @@ export interface WritingSpeed {
 /** What the last look at the person's own files found. */
 export type OwnLook = Pick<Extract<OwnView, { available: true }>, 'folders' | 'missing' | 'skipped'>
 
+/** One who has the writer, or waits for it. */
+export interface Borrower {
+  readonly turn: number
+  readonly writer: Writer
+  /** Null once it has the writer. */
+  lend: (() => void) | null
+}
+
 /** Times are `Date.now()`. */
 export interface Fields {
   readonly home: string
@@ -83,6 +92,8 @@ export interface Fields {
   /** Null until the file was read. */
   speedSeen: Map<string, WritingSpeed> | null
 
+  /** The computer as it was read, before the graphics decision. */
+  found: Hardware | null
   hw: ComputerCheck | null
   /** 0 makes the next check run. */
   hwAt: number
@@ -96,8 +107,8 @@ export interface Fields {
 
   writing: number
   drawing: number
-  /** The requests that load or ask a writer at this moment. */
-  readonly atWriter: Set<{ id: string }>
+  /** Those who have the writer and those who wait for it, in the order of asking. */
+  readonly borrowers: Borrower[]
   lastWarm: number
   drawQueue: Promise<unknown>
   cpuLine: Promise<void>

@@ -22,13 +22,19 @@ export function stepDown(ai: State, writer: Writer, messages: Messages): Writer 
   return less
 }
 
+/** Whether the writer can read the request at once, and still has room to answer. */
+export const holds = (writer: Writer, messages: Messages) =>
+  ctxOf(writer) >= promptTokensOf(messages, writer.systemHint) + STEP_DOWN_ANSWER
+
 /** Those that need less memory and hold the request, largest first. */
 const smallerWriters = (ai: State, writer: Writer, messages: Messages) =>
   ai.rated
     .filter(({ id, retired }) => id !== writer.id && !retired)
+    // One for adults is chosen by the person alone.
+    .filter(({ content }) => content !== 'uncensored' || writer.content === 'uncensored')
     .map(row => row.model)
     .filter(other => needGB(ai, other) < needGB(ai, writer))
-    .filter(other => ctxOf(other) >= promptTokensOf(messages, other.systemHint) + STEP_DOWN_ANSWER)
+    .filter(other => holds(other, messages))
     .sort((a, b) => needGB(ai, b) - needGB(ai, a))
 
 /**

@@ -1,6 +1,6 @@
 // How work of the Local AI is stopped: by its caller, or by the shutdown.
 
-import { stopped, throwIfStopped } from '../../common/errors.ts'
+import { throwIfStopped } from '../../common/errors.ts'
 import type { State } from './service-parts.ts'
 
 /** Runs work with one signal for both. `AbortSignal.any` would keep a note of every request until the suite quits. */
@@ -19,14 +19,4 @@ export async function stoppable<Made>(
   } finally {
     for (const source of sources) source.removeEventListener('abort', stop)
   }
-}
-
-/** Waits for work that takes no signal, but not beyond a Stop. The work goes on; a late failure of it is dropped. */
-export function unlessStopped<Made>(work: Promise<Made>, signal: AbortSignal) {
-  return new Promise<Made>((resolve, reject) => {
-    const stop = () => reject(stopped())
-    if (signal.aborted) stop()
-    signal.addEventListener('abort', stop)
-    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop))
-  })
 }

@@ -87,7 +87,7 @@ test.each([
   ['nothing', '', CLOSED],
   ['a web page', '<html>data</html>\n', CLOSED],
   ['half an event', `${says('One')}data: {"choices":[{"del`, CLOSED],
-  ['an error midway', says('One') + event({ error: { message: 'device lost' } }), 'refused the request: device lost'],
+  ['an error midway', says('One') + event({ error: { message: 'device lost' } }), 'couldn’t take this request'],
 ])('a response that ends well and holds %s is no answer', (_, stream, sentence) => {
   expect(() => read(stream)).toThrow(sentence)
 })
@@ -108,13 +108,15 @@ test('events of any form are passed over', () => {
 })
 
 test.each([
-  [400, '{"error":{"message":"too many tokens"}}', ': too many tokens'],
-  [500, 'x'.repeat(300_000), `: ${'x'.repeat(200)}`],
-  [302, '', '.'],
-])('status %i is a refusal', async (status, body, reason) => {
+  [400, '{"error":{"message":"roles must alternate"}}', 'refused', 'roles must alternate'],
+  [400, '{"error":{"message":"request (9 tokens) exceeds the available context size (8 tokens)"}}', 'too long', /^req/],
+  [500, 'x'.repeat(300_000), 'refused', 'x'.repeat(200)],
+  [302, '', 'refused', ''],
+])('status %i is a refusal, told in other words than the engine’s', async (status, body, code, diag) => {
   const server = await engine(response => response.writeHead(status).end(body))
-  const message = `The writing model refused the request${reason}`
-  expect(await failureOf(streamChat(server, BODY))).toMatchObject({ code: 'refused', message })
+  const failure = await failureOf(streamChat(server, BODY))
+  expect(failure).toMatchObject({ code, diag: typeof diag === 'string' ? diag : expect.stringMatching(diag) })
+  expect((failure as Error).message).toMatch(/^(?:The writing model couldn’t take|This request is longer than) this/)
 })
 
 test('nobody listens', async () => {

@@ -3,10 +3,10 @@
 import { request as httpRequest, type IncomingMessage } from 'node:http'
 import { stopped, throwIfStopped } from '../../common/errors.ts'
 import type { TextEngine } from '../writing/text-engine.ts'
-import { answerReader, connectionClosed, refusal, type Streamed } from './answer-reader.ts'
+import { answerReader, connectionClosed, refusal } from './answer-reader.ts'
 import { LocalAiError } from './failures.ts'
 import type { ChatBody } from './request-body.ts'
-import type { WritingOptions } from './types.ts'
+import type { Streamed, WritingOptions } from './types.ts'
 
 /** The engine may say nothing while it reads a long prompt. */
 const FIRST_DATA_MS = 20 * 60_000

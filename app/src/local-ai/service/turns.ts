@@ -1,9 +1,10 @@
 // On a processor a writer and a picture slow each other many times over: there they take turns, first come first served.
 
+import { unlessStopped } from '../../common/time.ts'
 import type { ModelKind } from '../types.ts'
 import { checkComputer } from './computer-check.ts'
 import { type State, tell } from './service-parts.ts'
-import { stoppable, unlessStopped } from './stopping.ts'
+import { stoppable } from './stopping.ts'
 import type { TurnOptions } from './types.ts'
 
 async function waitInLine(ai: State, kind: ModelKind, signal: AbortSignal, onWait: TurnOptions['onWait']) {

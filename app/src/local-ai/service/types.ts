@@ -18,6 +18,7 @@ import type {
   Verdict,
   WriterModel,
 } from '../types.ts'
+import type { ChatAnswer, ChatRequest } from '../writing/text-chat.ts'
 import type { TextEngine } from '../writing/text-engine.ts'
 import type { Writer } from '../writing/text-launch.ts'
 import type { TextEngineEvents } from '../writing/text-types.ts'
@@ -135,6 +136,9 @@ export interface Written {
   retriedEmpty?: string | true
 }
 
+/** An answer as the engine streamed it. */
+export type Streamed = Omit<Written, 'loadSeconds' | 'retriedEmpty'>
+
 export interface DrawRequest {
   prompt: string
   negative?: string
@@ -232,6 +236,8 @@ export interface LocalAi extends EventEmitter<LocalAiEvents> {
   activeSummary(): WriterSummary | null
   /** False when it is not ready. Takes an art model too. */
   choose(id: string): boolean
+  /** Another person has signed in: a writer for adults writes on only once they have chosen it. */
+  leaveAdults(): void
 
   artModel(id: string): ArtModel | null
   isArtReady(id: string): boolean
@@ -259,6 +265,10 @@ export interface LocalAi extends EventEmitter<LocalAiEvents> {
   cleanup(): Promise<{ ok: true; count: number; freedGB: number }>
 
   complete(request: WritingRequest, options?: WritingOptions): Promise<Written>
+  /** One whole answer of this very writer, which may be shown pictures when `_mmproj` names its picture reader. */
+  chat(writer: Writer, request: ChatRequest, options?: TurnOptions): Promise<ChatAnswer>
+  /** Whether somebody has the writer: it loads for them, or answers. */
+  isWriterLent(): boolean
   /** Loads the writer ahead of a request when that costs nothing; never rejects. */
   warm(): Promise<boolean>
   stopWriting(): boolean

@@ -1,6 +1,7 @@
 // Turns what the downloader and the two engines report into log lines and the Local AI's own events.
 
 import { useFirstModel } from './choosing.ts'
+import { setCardAside } from './computer-check.ts'
 import { log, type State } from './service-parts.ts'
 
 /** A writer that is refused or stopped for memory also falls into 'error': that is no second problem. */
@@ -48,10 +49,9 @@ function tellShortage(ai: State, report: Shortage) {
   ai.emit('problem', { kind, message, detail: { model, availableGB, needGB, ...(known && { pressure }) } })
 }
 
-function setCardAside(ai: State, work: 'writing' | 'drawing', report: { detail: string }) {
+function cardFailed(ai: State, work: 'writing' | 'drawing', report: { detail: string }) {
   log(ai, 'warn', `The graphics card failed while ${work}; using the processor for this session.`, report)
-  ai.gpuBroken = (report.detail || 'error').slice(0, BROKEN_CHARS)
-  ai.hwAt = 0
+  setCardAside(ai, (report.detail || 'error').slice(0, BROKEN_CHARS))
 }
 
 function wireDownloads(ai: State) {
@@ -89,7 +89,7 @@ function wireWriting(ai: State) {
     ai.lastGuard = { availableGB: report.availableGB, at: Date.now() }
     tellShortage(ai, report)
   })
-  text.on('gpu-failed', report => setCardAside(ai, 'writing', report))
+  text.on('gpu-failed', report => cardFailed(ai, 'writing', report))
 }
 
 function wireDrawing(ai: State) {
@@ -100,7 +100,7 @@ function wireDrawing(ai: State) {
     log(ai, 'warn', `Drawing: ${instead} (${report.why}).`, report)
   })
   art.on('guard', report => tellShortage(ai, report))
-  art.on('gpu-failed', report => setCardAside(ai, 'drawing', report))
+  art.on('gpu-failed', report => cardFailed(ai, 'drawing', report))
 }
 
 export function wire(ai: State) {

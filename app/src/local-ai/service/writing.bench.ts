@@ -21,7 +21,7 @@ const { ai, options, end } = localAiForTest({ card: true })
 async function direct(body: string): Promise<Times> {
   const began = performance.now()
   const headers = { 'Content-Type': 'application/json', ...ai.text.auth() }
-  const sent = request({ port: ai.text.port, host: '127.0.0.1', path: '/v1/chat/completions', method: 'POST', headers })
+  const sent = request({ socketPath: ai.text.socketPath, path: '/v1/chat/completions', method: 'POST', headers })
   const [response]: IncomingMessage[] = await once(sent.end(body), 'response')
   let [rest, text, first] = ['', '', 0]
   response.setEncoding('utf8').on('data', (piece: string) => {

@@ -61,6 +61,23 @@ test('a writer that thinks until its tokens are used up is asked once more', asy
   await expect(ai.complete(thinking(3_000))).rejects.toMatchObject({ code: 'empty' })
 })
 
+test('an answer that the engine breaks off is asked for once more; then what has come is kept', async () => {
+  const { ai, writerAsked } = start()
+  const answer = await ai.complete(asking('break Once upon a time'))
+  expect(answer).toMatchObject({ content: 'Once upon a time', finish_reason: 'length' })
+  expect([writerAsked().length, ai.text.state]).toEqual([2, 'ready'])
+})
+
+test('a text of any language that is longer than the writer can read is told as that', async () => {
+  const { ai, writerAsked } = start()
+  const longer = { code: 'too long', message: `This request is longer than ${WRITER.name} can read at once.` }
+  expect(await failureOf(ai.complete(asking('雨が降り続いた。'.repeat(2_500))))).toMatchObject(longer)
+  expect(writerAsked()).toEqual([])
+  // One that only the engine finds too long.
+  expect(await failureOf(ai.complete(asking('д'.repeat(20_000))))).toMatchObject({ code: 'too long' })
+  expect((await ai.complete(asking(`say ${'word '.repeat(7_000)}`))).content).toMatch(/^word word/)
+})
+
 test('Stop ends a request at once, while it loads or writes, and starts no retry', async () => {
   const made = start({ card: true })
   const { ai } = made

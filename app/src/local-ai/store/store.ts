@@ -216,7 +216,7 @@ export class Store {
   }
 
   /** The file is here at its full size, and was not found to be another version. */
-  private isWhole({ path, size, sha256 }: FileRecord) {
+  isWhole({ path, size, sha256 }: FileRecord) {
     const checked = this.state.verified[path]
     if (checked && checked !== sha256) return false
     const file = this.filePath(path)
@@ -267,26 +267,11 @@ export class Store {
     if (!this.isInstalled(this.state[inUse])) this.state[inUse] = model.id
   }
 
-  /**
-   * Lists a model as installed. `finish` is the last step that makes it so: a crash between the two then leaves a
-   * model to carry on with, never whole files that nobody owns.
-   */
-  markInstalled(model: Installable, finish = () => {}) {
-    // A picture reader is part of its writer.
-    if (model.kind === 'vision') return finish()
-    const { active, activeText, installed } = this.state
-    const old = installed[model.id]
+  /** A picture reader is part of its writer, and not listed. */
+  markInstalled(model: Installable) {
+    if (model.kind === 'vision') return
     this.record(model)
     this.save()
-    try {
-      finish()
-    } catch (error) {
-      if (old) installed[model.id] = old
-      else delete installed[model.id]
-      Object.assign(this.state, { active, activeText })
-      this.save()
-      throw error
-    }
   }
 
   installedOfKind(kind: ModelKind) {

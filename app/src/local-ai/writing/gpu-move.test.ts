@@ -102,6 +102,17 @@ test('a request’s own look unloads the writer, which the request then loads', 
   expect([moves.length, mover.pending]).toEqual([1, null])
 })
 
+test('a writer that is asked for while the old one ends is not thrown out again', async () => {
+  const mover = moverOf()
+  writer = folder.writer('a', { fits: 8, ignoresStop: true })
+  await text.ensure(writer)
+  const moving = mover.check(0)
+  await vi.waitUntil(() => text.proc === null, 10_000)
+  const next = text.ensure(folder.writer('b'))
+  await Promise.all([moving, next])
+  expect([text.state, text.modelId, moves]).toEqual(['ready', 'b', []])
+}, 15_000)
+
 test('what keeps a writer where it is', async () => {
   let sibling = true
   let room = true

@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { messageOf } from '../../common/errors.ts'
+import { hasOwnCard } from '../computer/graphics-memory.ts'
 import { enoughFor, readMemory } from '../computer/guard.ts'
 import type { Machine } from '../programs/engine-builds.ts'
 import type { GraphicsDevice, Log } from '../types.ts'
@@ -220,6 +221,12 @@ export class GpuMover {
     })
   }
 
+  /** Nothing is loaded, and nobody is about to load anything. */
+  #isAlone() {
+    const { text, writing, drawing, memWait } = this.#ai
+    return text.writerId === '' && !writing && !drawing && !memWait
+  }
+
   #current() {
     return this.loadProc === this.#ai.text.proc ? this.load : null
   }
@@ -228,7 +235,7 @@ export class GpuMover {
     const { text, gpuBroken } = this.#ai
     return applies({
       platform: this.#platform,
-      unified: text.unified,
+      unified: !hasOwnCard(text.graphics),
       computeMode: text.compute.mode,
       gpuBroken: Boolean(gpuBroken),
       vulkan: text.chosen?.variant.includes('vulkan') === true,
@@ -288,7 +295,8 @@ export class GpuMover {
     this.pending = { model: model.id, before: { ...load }, why: own ? 'request' : 'idle' }
     this.#timing.holdUntil = at + AFTER_MOVE_MS
     await text.stop()
-    if (!own) await this.#loadAgain(model)
+    // While it ended a request may have asked for a writer, or a picture for the card.
+    if (!own && this.#isAlone()) await this.#loadAgain(model)
     return true
   }
 

@@ -1,10 +1,12 @@
+import { stopped } from '../../common/errors.ts'
+import { tokensIn } from '../../common/token-count.ts'
 import { clamp, isRecord } from '../../common/values.ts'
-import { TRIP_MESSAGE } from '../computer/guard.ts'
-import { endOf, hasEnded, untilEnd } from '../programs/engine-process.ts'
 import { oneDecimal } from '../units.ts'
+import { refusalIn } from './refusal.ts'
+import { type ServeOptions, serve } from './serve.ts'
 import { contextOf, type Writer } from './text-launch.ts'
 import type { AnsweringEngine } from './text-types.ts'
-import { WriterError } from './writer-error.ts'
+import { closedConnection, WriterError } from './writer-error.ts'
 
 export interface ChatMessage {
   role: string
@@ -34,6 +36,22 @@ const MAX_PICTURES = 2
 const HALVES = /\p{Surrogate}/gu
 const PICTURE = /^data:image\/(?:png|jpeg|jpg|webp);base64,/
 
+/** One message for those of one role in a row, which some chat templates refuse. */
+export function inTurns<M extends ChatMessage>(messages: readonly M[]) {
+  const turns: M[] = []
+  for (const message of messages) {
+    const before = turns.at(-1)
+    if (before?.role !== message.role) {
+      turns.push(message)
+      continue
+    }
+    const images = [...(before.images ?? []), ...(message.images ?? [])]
+    const content = `${before.content}\n\n${message.content}`
+    turns[turns.length - 1] = { ...before, content, ...(images.length && { images }) }
+  }
+  return turns
+}
+
 /** The writer's own short instruction, put first. */
 export function withHint<M extends { role: string; content: string }>(messages: readonly M[], hint: string) {
   if (!hint) return [...messages]
@@ -44,7 +62,6 @@ export function withHint<M extends { role: string; content: string }>(messages: 
 }
 
 const ROOM = { usual: 1_200, least: 64, most: 4_096, leastThinking: 512, mostThinking: 12_288 }
-const CHARS_PER_TOKEN = 3.5
 const MARGIN = 256
 
 const anyAsText = (value: unknown) => (typeof value === 'string' ? value : value == null ? '' : String(value))
@@ -57,16 +74,16 @@ export function answerRoom(
   const asked = Math.trunc(Number(request.maxTokens)) || ROOM.usual
   if (!model.reasoning) return clamp(asked, ROOM.least, ROOM.most)
   const prompt = request.messages.reduce(
-    (sum, { content }) => sum + Math.min(anyAsText(content).length, MESSAGE_CHARS),
+    (sum, { content }) => sum + tokensIn(anyAsText(content).slice(0, MESSAGE_CHARS)),
     0,
   )
-  const left = contextOf(model) - Math.ceil(prompt / CHARS_PER_TOKEN) - MARGIN
+  const left = contextOf(model) - Math.ceil(prompt) - MARGIN
   return Math.max(ROOM.leastThinking, Math.min(ROOM.mostThinking, asked * 3, left))
 }
 
 function partsOf(message: ChatMessage, sees: boolean) {
   const role = message.role === 'system' || message.role === 'assistant' ? message.role : 'user'
-  const text = anyAsText(message.content).slice(0, MESSAGE_CHARS).replace(HALVES, '')
+  const text = message.content.replace(HALVES, '')
   const pictures =
     sees && role === 'user' && Array.isArray(message.images)
       ? message.images.filter(image => typeof image === 'string' && PICTURE.test(image)).slice(0, MAX_PICTURES)
@@ -82,10 +99,12 @@ export const JSON_FORMAT = { type: 'json_object', schema: { type: 'object' } } a
 /** What the engine is asked. `sees`: it has a picture reader loaded. */
 export function chatBody(model: Writer, request: ChatRequest, sees: boolean) {
   const own = model.defaults.temperature || 0.7
+  const cut = (text: unknown) => anyAsText(text).slice(0, MESSAGE_CHARS)
+  const messages = request.messages.map(message => ({ ...message, content: cut(message.content) }))
   const temperature =
     typeof request.temperature === 'number' && !Number.isNaN(request.temperature) ? request.temperature : own
   return {
-    messages: withHint(request.messages, model.systemHint).map(message => partsOf(message, sees)),
+    messages: withHint(inTurns(messages), model.systemHint).map(message => partsOf(message, sees)),
     max_tokens: answerRoom(model, request),
     temperature: clamp(temperature, 0, 1.5),
     top_p: 0.9,
@@ -103,9 +122,9 @@ const withoutThinking = (text: string) => THINKING.reduce((rest, pattern) => res
 
 const member = (value: unknown, name: string) => (isRecord(value) ? value[name] : undefined)
 
-function refusal(body: unknown) {
-  const said = anyAsText(member(member(body, 'error'), 'message')).slice(0, 200)
-  return new WriterError('chat', `The writing model refused the request${said ? `: ${said}` : '.'}`, { refused: true })
+function refusal(answer: string) {
+  const { reason, sentence } = refusalIn(answer)
+  return new WriterError('chat', sentence, { refused: true, diag: reason })
 }
 
 function readAnswer(body: unknown) {
@@ -124,79 +143,44 @@ function readAnswer(body: unknown) {
 const ANSWER_MS = 5 * 60_000
 const THINKING_ANSWER_MS = 15 * 60_000
 
-const cancelled = () => new WriterError('cancelled', 'Stopped.', { cancelled: true })
-
 /** The failure in the person's words. */
-function explain(error: unknown, engine: AnsweringEngine, stop: AbortSignal, limit: AbortSignal) {
-  if (stop.aborted) return cancelled()
+function explain(error: unknown, stop: AbortSignal, limit: AbortSignal) {
+  if (stop.aborted) return stopped()
   if (limit.aborted)
     return new WriterError(
       'timeout',
       'The writing model took too long to answer and was stopped. Try again, or choose a smaller writer.',
       { timedOut: true },
     )
-  if (engine.tripped) return new WriterError('memory', TRIP_MESSAGE, { memory: true })
-  if (error instanceof WriterError) return error
-  return new WriterError('chat', 'The writing engine closed the connection.', { cause: error })
+  return error instanceof WriterError ? error : closedConnection(error)
 }
 
-/** One try. */
-async function chatOnce(
-  engine: AnsweringEngine,
-  model: Writer,
-  request: ChatRequest,
-  handle: AbortController,
-): Promise<ChatAnswer> {
-  const stop = handle.signal
-  engine.aborts.set(handle, engine.proc)
+async function ask(engine: AnsweringEngine, model: Writer, request: ChatRequest, stop: AbortSignal) {
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(), model.reasoning ? THINKING_ANSWER_MS : ANSWER_MS)
   timer.unref()
-  const done = engine.answering()
   const began = performance.now()
   try {
-    // Its port may belong to another program by now.
-    if (!engine.proc) throw new Error('The writing engine is not running.')
     const answer = await engine.send('/v1/chat/completions', {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...engine.auth() },
       body: JSON.stringify(chatBody(model, request, engine.mmproj !== '')),
       signal: AbortSignal.any([stop, limit.signal]),
     })
+    if (!answer.ok) throw refusal(await answer.text())
     const body = await answer.json().catch(() => ({}))
-    if (!answer.ok) throw refusal(body)
     return { ...readAnswer(body), seconds: oneDecimal((performance.now() - began) / 1000) }
   } catch (error) {
-    throw explain(error, engine, stop, limit.signal)
+    throw explain(error, stop, limit.signal)
   } finally {
     clearTimeout(timer)
-    engine.aborts.set(handle, null)
-    done()
   }
 }
 
-/** How long an engine may take to report its own end. */
-const END_MS = 1_500
-
-/** One whole answer, asked once more when the engine ended while it wrote. */
-export async function chat(engine: AnsweringEngine, model: Writer, request: ChatRequest): Promise<ChatAnswer> {
-  const { proc } = engine
-  const handle = new AbortController()
-  const stop = handle.signal
-  try {
-    return await chatOnce(engine, model, request, handle).catch(async error => {
-      const lost = error instanceof WriterError && error.code === 'chat' && !error.refused
-      if (!lost || !proc) throw error
-      await untilEnd(proc, END_MS)
-      if (stop.aborted) throw cancelled()
-      if (!hasEnded(proc) || engine.proc === proc || engine.tripped) throw error
-      // Another writer was asked for meanwhile: this answer ends as if that had come a moment earlier.
-      if (engine.writerId && engine.writerId !== model.id) throw cancelled()
-      await engine.reload(model, endOf(proc))
-      if (stop.aborted) throw cancelled()
-      return chatOnce(engine, model, request, handle)
-    })
-  } finally {
-    engine.aborts.delete(handle)
-  }
-}
+/** One whole answer from the loaded writer. */
+export const chat = (
+  engine: AnsweringEngine,
+  model: Writer,
+  request: ChatRequest,
+  options?: ServeOptions,
+): Promise<ChatAnswer> => serve(engine, model, signal => ask(engine, model, request, signal), options)

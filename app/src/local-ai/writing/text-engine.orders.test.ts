@@ -3,9 +3,9 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Script, writerFolder } from '../../../stand-ins/engines/llama-server.ts'
 import { insideEngines } from '../../../stand-ins/engines/llama-server-inside.ts'
+import { PersonError } from '../../common/errors.ts'
 import { hooks } from '../computer/guard.ts'
 import { TextEngine } from './text-engine.ts'
-import { WriterError } from './writer-error.ts'
 
 /** Hundreds with engines inside this process, some with child processes. */
 const RUNS = [
@@ -86,7 +86,7 @@ async function play(seed: number, real: boolean) {
   const running = real ? runs.filter(({ pid }) => isRunning(pid)).length : inside.running()
   const wrong = [
     outcomes === null && 'a caller was not answered',
-    outcomes?.some(outcome => outcome instanceof Error && !(outcome instanceof WriterError)) &&
+    outcomes?.some(outcome => outcome instanceof Error && !(outcome instanceof PersonError)) &&
       'a failure without words',
     runs.some(run => run.beside > 0) && 'two engines at once',
     running > 0 && 'an engine was left',

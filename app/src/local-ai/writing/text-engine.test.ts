@@ -5,8 +5,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { writerFolder } from '../../../stand-ins/engines/llama-server.ts'
 import { insideEngines } from '../../../stand-ins/engines/llama-server-inside.ts'
 import { hooks, TRIP_MESSAGE } from '../computer/guard.ts'
+import { type SpawnEngine, spawnEngine } from '../programs/engine-run.ts'
 import type { MemoryReading } from '../types.ts'
-import { socketFetch, tcpFetch } from './engine-http.ts'
+import { socketFetch } from './engine-http.ts'
 import { checkWriting, stillHolds } from './text-check.ts'
 import { TextEngine } from './text-engine.ts'
 import type { TextEngineOptions } from './text-types.ts'
@@ -94,7 +95,7 @@ test('the engine gets its key in its environment alone, and nothing else of the 
     .map(name => readFileSync(join(folder.modelsDir, name), 'utf8'))
   expect([...args, ...engine.log, ...files, JSON.stringify(engine)].join('\n')).not.toContain(key)
   const path = '/v1/chat/completions'
-  expect((await tcpFetch(engine.port, path, { method: 'POST', body: '{}' })).status).toBe(401)
+  expect((await socketFetch(engine.socketPath, path, { method: 'POST', body: '{}' })).status).toBe(401)
   await engine.stop()
   await engine.ensure(writer)
   expect(runs()[1]!.env.LLAMA_API_KEY).not.toBe(key)
@@ -177,18 +178,51 @@ test('a card that fails leaves the writer to the processor', async () => {
   }
 })
 
-test('a broken model file is told by its cause, and the card is not blamed', async () => {
-  await expect(engine.ensure(folder.writer('a', { broken: true }))).rejects.toThrow(
-    /^The writing model could not be loaded\. \(error loading model: .* corrupted or incomplete\)$/,
-  )
+test('a broken model file is told as that, and the card is not blamed', async () => {
+  await expect(engine.ensure(folder.writer('a', { broken: true }))).rejects.toMatchObject({
+    message: 'This writer’s file is damaged. Remove the writer in AI set-up, then download it again.',
+    diag: expect.stringMatching(/^error loading model: .* corrupted or incomplete$/),
+  })
   expect(launches()).toEqual(['vulkan --fit on', 'cpu'])
   expect(told.filter(word => word.startsWith('gpu-failed'))).toEqual([])
+})
+
+const CRASH = { exit: 'SIGSEGV' }
+/** Room for a writer on the card, not for one on the processor. */
+const LITTLE = { ...plenty, availableGB: 8 }
+
+test('when the card fails and the processor has no room, the card is told; a broken file is told as that', async () => {
+  hooks.reader = () => LITTLE
+  const large = { memoryGB: 10 }
+  await expect(engine.ensure(folder.writer('a', { card: CRASH }, large))).rejects.toMatchObject({ code: 'memory' })
+  expect(told.splice(0).slice(-3)).toEqual(['gpu-failed crash (exit SIGSEGV)', 'refused', 'error'])
+  await expect(engine.ensure(folder.writer('b', { broken: true }, large))).rejects.toThrow(/file is damaged/)
+  expect(told.filter(word => /gpu-failed|refused/.test(word))).toEqual([])
+})
+
+test('a load that the system ended for want of memory is told as that, and the card is not blamed', async () => {
+  const killed = expect(engine.ensure(folder.writer('a', { card: { exit: 'SIGKILL' } }))).rejects
+  await killed.toMatchObject({ code: 'memory', message: expect.stringMatching(/^The system ended the writing engine/) })
+  expect([launches(), told.filter(word => /gpu-failed|fallback/.test(word))]).toEqual([['vulkan --fit on'], []])
+})
+
+test('an answer is lost with its engine, whatever still holds the connection', async () => {
+  // Without this variable a copy of the crashed engine keeps everything open for seconds.
+  const spawn: SpawnEngine = (program, args, { cwd, env }) =>
+    spawnEngine(program, args, { cwd, env: { ...env, GGML_NO_BACKTRACE: '' } })
+  engine = driver({ spawn })
+  const writer = folder.writer('a')
+  await engine.ensure(writer)
+  const began = performance.now()
+  await expect(engine.chat(writer, ask('end SIGABRT'))).rejects.toThrow('The writing engine closed the connection.')
+  expect(performance.now() - began).toBeLessThan(5_000)
+  expect(runs()).toHaveLength(2)
 })
 
 test('the engine keeps no past prompts, and holds the writer to JSON when that is asked for', async () => {
   const writer = folder.writer('a')
   await engine.ensure(writer)
-  expect(engine.log.join('\n')).toContain('prompt cache is disabled')
+  expect(engine.log.join('\n')).toMatch(/prompt cache is disabled[\s\S]*context checkpoints are disabled/)
   expect(JSON.parse((await engine.chat(writer, ask('A question.', { json: true }))).text)).toEqual({})
 })
 
@@ -206,10 +240,11 @@ test.each([
 test('a writer that can’t be loaded is told in words', async () => {
   engine = driver({ spawn: undefined })
   engine.useCompute({ mode: 'cpu', env: {} })
-  const broken = folder.writer('a', { says: ['error: wrong magic', 'exiting'], exit: 1 })
+  const broken = folder.writer('a', { says: ['error: no such thing', 'exiting'], exit: 1 })
   await expect(engine.ensure(broken)).rejects.toMatchObject({
     code: 'load',
-    message: 'The writing model could not be loaded. (error: wrong magic exiting)',
+    message: 'The writing model could not be loaded. Details are in Help › Show Log Folder.',
+    diag: 'error: no such thing exiting',
   })
   expect(launches()).toEqual(['cpu'])
   const exe = engine.chosen!.exe
@@ -317,16 +352,20 @@ test('an engine that the system ended for want of memory is no fault of the card
   await expect(answer).rejects.toMatchObject({ cancelled: true })
 })
 
+const REFUSED =
+  'The writing model couldn’t take this request. Ask again; if it happens each time, choose another writer in AI set-up.'
+
 test('answers of any form end in words', async () => {
   const writer = folder.writer('a')
   await engine.ensure(writer)
   const choice = (more: object) => `raw 200 ${JSON.stringify({ choices: [more] })}`
   const cases: [string, object][] = [
     [
-      'raw 400 {"error":{"message":"too long"}}',
-      { code: 'chat', refused: true, message: 'The writing model refused the request: too long' },
+      'raw 400 {"error":{"message":"Conversation roles must alternate"}}',
+      { code: 'chat', refused: true, message: REFUSED, diag: 'Conversation roles must alternate' },
     ],
-    ['raw 500 <html>', { code: 'chat', message: 'The writing model refused the request.' }],
+    ['raw 500 <html>', { code: 'chat', message: REFUSED }],
+    ['あ'.repeat(9_000), { refused: true, message: 'This request is longer than this writer can read at once.' }],
     [choice({ finish_reason: 'length', message: { content: ' ' } }), { code: 'empty' }],
     [choice({ message: { content: '', reasoning_content: 'hm' } }), { code: 'empty' }],
     ['drop', { code: 'chat', message: 'The writing engine closed the connection.' }],

@@ -1,11 +1,10 @@
 import { randomBytes } from 'node:crypto'
-import { once } from 'node:events'
-import { createServer } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { clamp } from '../../common/values.ts'
+import { NO_DEVICE, simulated } from '../computer/gpu.ts'
 import { threads } from '../computer/guard.ts'
-import type { WriterModel } from '../types.ts'
+import { isVulkanBuild } from '../programs/engine-builds.ts'
+import type { EngineBuild, WriterModel } from '../types.ts'
 
 /** A writer as fitted for this computer. */
 export interface Writer extends WriterModel {
@@ -66,6 +65,12 @@ export function textArgs(
     // Or it keeps up to 8 GiB of past prompts, which no memory rule counts.
     '--cache-ram',
     '0',
+    // Or it copies part of its memory after each answer, up to 3 GB with writers that attend to a window.
+    '--ctx-checkpoints',
+    '0',
+    // Tokens read between two looks at whether the request was stopped.
+    '-b',
+    '512',
     '--jinja',
     '--no-webui',
     '--no-slots',
@@ -80,27 +85,47 @@ export function textArgs(
   ]
 }
 
-const MAX_SOCKET_BYTES = 100
-
-/**
- * The socket that the writing engine listens on, or '' for a port. Only macOS has one: there it needs no permission to
- * act as a network server.
- */
-export function socketPlace(platform: string = process.platform, folder: string = tmpdir()) {
-  if (platform !== 'darwin') return ''
-  const path = join(folder, `xm-w${process.pid.toString(36)}.sock`)
-  return Buffer.byteLength(path) <= MAX_SOCKET_BYTES ? path : ''
+interface Launch {
+  build: EngineBuild
+  /** The load puts layers on the graphics. */
+  gpu: boolean
+  port: number
+  socketPath: string
+  /** Layers to put on the graphics card, where the engine does not fit them itself. */
+  layers: number | null
+  key: string
+  /** The graphics decision's variables. */
+  device: Readonly<Record<string, string>>
 }
 
-/** A loopback port that is free at this moment. */
-export async function freePort() {
-  const server = createServer()
-  server.listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const address = server.address()
-  server.close()
-  await once(server, 'close')
-  return typeof address === 'object' && address ? address.port : 0
+interface ModelFiles {
+  platform?: string
+  /** The folder the engine runs in. */
+  modelsDir: string
+  /** Where the file of a catalog path lies on disk. */
+  resolve?: (rel: string) => string
+}
+
+/** The arguments and the variables of one launch. */
+export function commandOf(
+  model: Writer,
+  { build, gpu, port, socketPath, layers, key, device }: Launch,
+  { platform, modelsDir, resolve }: ModelFiles,
+) {
+  const vulkan = isVulkanBuild(build)
+  const args = textArgs('.', model, port, gpu, {
+    platform,
+    socket: socketPath,
+    layers,
+    noDevice: vulkan && !gpu,
+    mmproj: model._mmproj,
+    // On Windows, folder names outside the system's code page break absolute paths.
+    resolve: resolve && (rel => relative(modelsDir, resolve(rel)) || '.'),
+  })
+  // Unknown to the engine, which fails as it would with a failing card.
+  if (vulkan && gpu && simulated('gpu-crash')) args.push('--xt-simulated-gpu-crash')
+  const seen = gpu ? device : NO_DEVICE
+  return { args, env: { ...(vulkan && seen), LLAMA_API_KEY: key } }
 }
 
 /** The key of one launch: given to the engine in its environment, never in its arguments, a file or the log. */

@@ -1,8 +1,8 @@
-import type { ChildProcess } from 'node:child_process'
 import type { TripReading } from '../computer/guard.ts'
+import type { EngineRun, SpawnEngine } from '../programs/engine-run.ts'
+import type { RunTool } from '../run-tool.ts'
 import type { EngineRequest, EngineResponse } from './engine-http.ts'
 import type { Writer } from './text-launch.ts'
-import type { SpawnEngine } from './writer-process.ts'
 
 export type WriterState = 'stopped' | 'starting' | 'ready' | 'busy' | 'error'
 
@@ -40,23 +40,25 @@ export interface TextEngineOptions {
   modelsDir: string
   /** Where the file of a catalog path lies on disk. */
   resolve?: (rel: string) => string
-  /** For the engine's Unix socket on macOS. */
+  /** For the engine's socket; the system's temporary folder when left out. */
   socketDir?: string
+  /** Asks Windows who holds a port. */
+  run?: RunTool
   spawn?: SpawnEngine
 }
 
-/** The loaded engine, as a single answer needs it. */
+/** The loaded engine, as work with it needs it. */
 export interface AnsweringEngine {
-  readonly proc: ChildProcess | null
+  readonly run: EngineRun | null
   /** Catalog path of the picture reader loaded with the writer, or ''. */
   readonly mmproj: string
-  readonly tripped: TripReading | null
   /** Id of the writer loaded or about to be. */
   readonly writerId: string
-  /** The answers in flight, each with the process that writes it; none while the engine is loaded again. */
-  readonly aborts: Map<AbortController, ChildProcess | null>
+  /** The answers in flight, each with the run that writes it; none while the engine is loaded again. */
+  readonly aborts: Map<AbortController, EngineRun | null>
   answering(): () => void
   send(path: string, request?: EngineRequest): Promise<EngineResponse>
   auth(): Record<string, string>
-  reload(model: Writer, code: EngineEnd): Promise<void>
+  /** Loads the writer again after that run ended by itself. */
+  reload(model: Writer, lost: EngineRun): Promise<void>
 }

@@ -9,6 +9,8 @@ interface Details extends ErrorFlags {
   /** The engine took the request and said no. */
   refused?: boolean
   timedOut?: boolean
+  /** It ran out of memory at work, not before it began. */
+  tripped?: boolean
   cause?: unknown
 }
 
@@ -18,12 +20,22 @@ export class WriterError extends PersonError {
   declare readonly diag?: string
   declare readonly refused?: boolean
   declare readonly timedOut?: boolean
+  declare readonly tripped?: boolean
 
   constructor(code: WriterProblem, sentence: string, details: Details = {}) {
     super(sentence, { ...details, code })
     this.name = 'WriterError'
   }
 }
+
+export const KILLED =
+  'The system ended the writing engine, most likely because memory ran out. Free up memory shows what is using it, or choose a smaller writer in Local AI.'
+
+/** The engine was lost to a shortage of memory. */
+export const outOfMemory = (sentence: string) => new WriterError('memory', sentence, { memory: true, tripped: true })
+
+export const closedConnection = (cause?: unknown) =>
+  new WriterError('chat', 'The writing engine closed the connection.', { cause })
 
 /** A load that was stopped, or overtaken by a newer one. */
 export const stoppedWhileLoading = () =>

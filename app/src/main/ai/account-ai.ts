@@ -50,7 +50,8 @@ export function accountAi(ctx: Context) {
     }
     const began = turn
     const { status, json } = await account.status()
-    if (!status) return own()?.status ?? null
+    // Out of order is no refusal.
+    if (!status || status >= 500) return own()?.status ?? null
     isAway = false
     // Overtaken by a change of way or of person, which this answer would undo.
     if (began !== turn || token !== account.token.get()) return ask()
@@ -92,6 +93,8 @@ export function accountAi(ctx: Context) {
 
   return {
     status,
+    /** The last good answer, however old; null when there was none for this person. */
+    lastKnown: () => own()?.status ?? null,
     companies,
     outdate,
     isAway: () => isAway && !!account.token.get(),

@@ -72,6 +72,7 @@ export async function startAi({ models = false, route = '', signedIn = true }: S
   ctx.win = window
   ctx.views.write = write
   ctx.siteWcs = () => []
+  ctx.beginSitesAnew = async () => {}
   apiAccount(ctx)
   ai(ctx)
 

@@ -93,12 +93,12 @@ export function writeRecords(ctx: Context, cache: AccountAiCache) {
     }
   }
 
-  /** Null after a moment's silence: what the site says later is told as a change. */
+  /** After a moment's silence what was last known: what the site says later is told as a change. */
   function statusSoon() {
     const asked = cache.status()
     return inTime(asked, SILENT_MS, () => {
       asked.then(status => status && ctx.ai.changed())
-      return null
+      return cache.lastKnown()
     })
   }
 

@@ -71,7 +71,8 @@ export function writeRoute(ctx: Context, cache: AccountAiCache) {
     const writer = ctx.localAi?.activeSummary()
     if (!writer) return
     if (way === 'local') await tellQuietly('local', aboutWriter(writer))
-    else if (!writeReady(ctx, status, way)) await tell('local', aboutWriter(writer))
+    // A site that doesn't answer says nothing against the way that was chosen.
+    else if (!writeReady(ctx, status, way) && !(way && cache.isAway())) await tell('local', aboutWriter(writer))
   }
 
   // A first writer is announced twice. In a line, the second finds Write moved and doesn't reload its page again.

@@ -37,6 +37,7 @@ function opened(platform: MemoryState['platform'] = 'linux', reading: Partial<Me
     active: () => writer,
     model: () => writer,
     needGB: () => 4,
+    isWriterLent: (): boolean => localAi.text.busy > 0,
     cancelMemoryWait: vi.fn(() => true),
   }
   Object.assign(ctx, { localAi })

@@ -126,8 +126,8 @@ export function memoryWindow(ctx: Context, system: AppSystem = appSystem(ctx.app
 
   async function unloadWriter() {
     const { localAi } = ctx
-    // Also while it only loads for a request, which would end as a Stop that nobody pressed.
-    if (!localAi || localAi.text.busy || (localAi.writing && localAi.text.state === 'starting')) return false
+    // Somebody's request would end as a Stop that nobody pressed.
+    if (!localAi || localAi.isWriterLent()) return false
     await localAi.text.stop().catch(() => {})
     push()
     return true

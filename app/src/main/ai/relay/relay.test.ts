@@ -153,6 +153,7 @@ const DROPPED = 'Local AI wrote an answer, but the connection dropped before it 
 
 test.each([
   [[503, 0, 200], [2, 5], ''],
+  [[408, 429, 200], [2, 5], ''],
   [[404], [0], DROPPED],
   [Array(7).fill(503), [2, 5, 10, 20, 30, 45, 0], DROPPED],
 ])('an answer that meets %j', async (statuses, waits, error) => {

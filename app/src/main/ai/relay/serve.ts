@@ -24,6 +24,9 @@ import {
 /** Seconds before each try: a chapter that took minutes must not be lost to a blip on its way back. */
 const DELIVERY_WAITS = [0, 2, 5, 10, 20, 30, 45]
 
+/** The site is too slow, or has too much to do, for the moment. */
+const ASK_AGAIN = [408, 429]
+
 export interface Serving extends SiteRequest {
   readonly abort: AbortController
   /** The relay has told the site already that it gives the request up. */
@@ -60,7 +63,7 @@ async function deliver(post: Post, path: string, body: Json, signal: AbortSignal
     const reply = await post(path, body)
     if (isTaken(reply)) return reply
     throwIfStopped(signal)
-    if (reply.status >= 400 && reply.status < 500) break
+    if (reply.status >= 400 && reply.status < 500 && !ASK_AGAIN.includes(reply.status)) break
   }
   return null
 }

@@ -207,7 +207,7 @@ test('a page that names another account gets nothing of it', async () => {
     ctx.prefs.setIn('routes', 'manga', route)
     expect(sentKey()).toBe(null)
   }
-  ctx.manga.reset()
+  await ctx.manga.reset({ last: 'a', next: 'b', leave: async () => {}, take: async () => ({}) })
   expect((await ask('xm:ownkey-status')).has).toBe(false)
   expect(JSON.stringify([answers, manga().sent, log()])).not.toContain('secret-0')
 })

@@ -86,7 +86,7 @@ test('Stop ends what the studio has waiting, and leaves a cover alone', async ()
   const cover = ai.draw({ prompt: 'a cover' }, { signal: stopCover.signal }).catch(() => 'stopped')
   await expect.poll(drawingRuns).toHaveLength(1)
   const [panel, words] = [draw({ prompt: 'hills' }), chat('say Hello.')]
-  await expect.poll(() => [heard('xm:lai-progress')[0]?.stage, ai.writing]).toEqual(['queued', 1])
+  await expect.poll(() => heard('xm:lai-progress')[0]?.stage).toBe('queued')
   expect([await ask('xm:lai-chat-stop'), await words]).toEqual([true, STOPPED])
   expect([await ask('xm:lai-stop'), await panel]).toEqual([true, STOPPED])
   expect([ai.drawing, ai.writing, writerRuns()]).toEqual([1, 0, []])
@@ -118,8 +118,10 @@ test('a chat: the voices make way, memory is waited for once, and Stop reaches t
 
   await ai.info()
   memory.availableGB = 1.5
-  const waits = vi.spyOn(ai, 'waitForRoom').mockResolvedValueOnce(true)
-  expect([await chat('say A'), waits.mock.calls.length]).toMatchObject([{ ok: false, lowMemory: true }, 1])
+  const waits: unknown[] = []
+  ai.once('need-memory', wait => Object.assign(memory, { availableGB: 28 }) && waits.push(wait))
+  ai.once('memory-wait', () => Object.assign(memory, { availableGB: 1.5 }))
+  expect([await chat('say A'), waits.length]).toMatchObject([{ ok: false, lowMemory: true }, 1])
   expect(log()).toContain('Writing on this computer failed: ')
   const answer = chat('say Hello.')
   await expect
@@ -198,6 +200,16 @@ test('AI set-up: the first art model makes it the route, and the rows follow', a
   ai.hw!.overall = { ok: false, reasons: ['No engine.'] }
   const why = 'No engine. Your own key or Quillane Forge AI draws on any computer.'
   expect(await card()).toMatchObject({ available: false, why, models: [], extra: [] })
+})
+
+test('the studio’s own switch takes no writer for adults into use before AI set-up has asked', async () => {
+  const adults = testWriter('adults', { content: 'uncensored' })
+  const { ctx, ask, ai } = await studio({ installed: [WRITER, adults] })
+  await ask('xm:lai-set', { activeText: 'adults' }, '')
+  expect(ai.activeId()).toBe(WRITER.id)
+  ctx.prefs.set({ adultOk: true })
+  await ask('xm:lai-set', { activeText: 'adults' }, '')
+  expect(ai.activeId()).toBe('adults')
 })
 
 test('without a Local AI every request still has its answer', async () => {

@@ -2,7 +2,7 @@
 
 import { isCancelled, messageOf } from '../../../common/errors.ts'
 import { refusal } from '../../../common/result.ts'
-import { unlessStopped } from '../../../local-ai/service/stopping.ts'
+import { unlessStopped } from '../../../common/time.ts'
 import type { LocalAi } from '../../../local-ai/service/types.ts'
 import { isMoving } from '../../../main/ai/job-view.ts'
 import type { ModelAction } from '../../../main/ai/types.ts'

@@ -1,6 +1,6 @@
 // The part of a writer that reads pictures: a download of its own, fetched when the person asks for it.
 
-import { visionFor } from '../../../local-ai/catalog/catalog.ts'
+import { visionFor, visionPart } from '../../../local-ai/catalog/catalog.ts'
 import type { LocalAi } from '../../../local-ai/service/types.ts'
 import type { DownloadView, WriterModel } from '../../../local-ai/types.ts'
 import { GB } from '../../../local-ai/units.ts'
@@ -10,7 +10,6 @@ import { failure } from './failures.ts'
 
 export const NO_VISION: Vision = { ready: false, canGet: false, sizeMB: 0, downloading: false, pct: 0, model: '' }
 
-const jobId = ({ id }: WriterModel) => `${id}:vision`
 const inMB = (bytes: number) => Math.round(bytes / 1_000_000)
 
 /** Never 100: the last of a download is its check. */
@@ -21,7 +20,8 @@ export function percentOf(jobs: readonly DownloadView[]) {
 
 export function visionOf({ catalog, store, dl }: LocalAi, writer: WriterModel): Vision {
   const part = visionFor(catalog, writer)
-  const jobs = dl.list().filter(job => job.id === jobId(writer) && isMoving(job))
+  const reader = visionPart(catalog, writer)
+  const jobs = dl.list().filter(job => job.id === reader?.id && isMoving(job))
   return {
     ready: store.hasVision(catalog, writer),
     canGet: part !== null,
@@ -36,13 +36,13 @@ export async function getVision(ai: LocalAi, checked: () => Promise<unknown>): P
   const writer = ai.active()
   if (!writer) return failure('No writing model is downloaded yet.', 'no_model')
   const part = visionFor(ai.catalog, writer)
-  if (!part)
+  const reader = visionPart(ai.catalog, writer)
+  if (!part || !reader)
     return failure(`${writer.name} cannot read pictures. Choose a Gemma 4 or Qwen3.5 writer in AI set-up.`, 'no_vision')
   if (ai.store.hasVision(ai.catalog, writer)) return { ok: true, ready: true }
   await checked()
   const sizeMB = inMB(part.size)
   const free = (ai.hw?.hw.diskFreeGB ?? 0) * GB
   if (free && free < part.size + GB) return failure(`Not enough disk space: this needs ${sizeMB} MB.`)
-  const job = { id: jobId(writer), kind: 'vision', version: 1, components: { mmproj: part.path } } as const
-  return { ok: true, download: ai.dl.start(ai.catalog, job), sizeMB }
+  return { ok: true, download: ai.dl.start(ai.catalog, reader), sizeMB }
 }

@@ -1,0 +1,46 @@
+// The downloads under way, written down beside the models: what the next start of the suite offers again.
+
+import { join } from 'node:path'
+import { writeFileAtomic } from '../../common/atomic-file.ts'
+import { readJson } from '../../common/json-file.ts'
+import { isRecord, listOf, recordOf, stringOf } from '../../common/values.ts'
+
+/** A download that was started, and neither finished nor cancelled. */
+export interface Begun {
+  /** Of its model. */
+  id: string
+  /** It replaces the files of an installed model. */
+  update: boolean
+}
+
+/** `home`: the `local-models` folder. */
+export function downloadList(home: string) {
+  const file = join(home, 'downloads.json')
+  const saved = readJson(file)
+  /** By id, in the order in which they were started. */
+  const begun = new Map<string, boolean>()
+  for (const entry of listOf(recordOf(saved).downloads).map(recordOf))
+    if (stringOf(entry.id)) begun.set(stringOf(entry.id), entry.update === true)
+
+  const all = (): Begun[] => [...begun].map(([id, update]) => ({ id, update }))
+
+  /** A failure is passed over: the next change tries again. */
+  function save() {
+    try {
+      writeFileAtomic(file, JSON.stringify({ downloads: all() }, null, 1))
+    } catch {}
+  }
+
+  return {
+    /** False in a folder of an earlier version, which kept no list, and when the list can't be read. */
+    isKept: isRecord(saved),
+    all,
+    begin(...downloads: readonly Begun[]) {
+      for (const { id, update } of downloads) begun.set(id, update)
+      save()
+    },
+    end(id: string) {
+      if (begun.delete(id)) save()
+    },
+  }
+}

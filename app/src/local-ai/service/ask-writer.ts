@@ -1,0 +1,38 @@
+// One streamed answer of the writer that was lent, asked for again when it came back empty or broken.
+
+import { type ServeOptions, serve } from '../writing/serve.ts'
+import type { Writer } from '../writing/text-launch.ts'
+import { LocalAiError } from './failures.ts'
+import { answerAgain, type ChatBody, requestBody } from './request-body.ts'
+import type { State } from './service-parts.ts'
+import { streamChat } from './stream.ts'
+import type { Streamed, WritingOptions, WritingRequest, Written } from './types.ts'
+
+export type Answer = Streamed & Pick<Written, 'retriedEmpty'>
+
+async function stream({ text }: State, { body, room }: { body: ChatBody; room: number }, options: WritingOptions) {
+  let kept: Streamed | null = null
+  for (;;) {
+    try {
+      return await streamChat(text, body, options)
+    } catch (error) {
+      if (!(error instanceof LocalAiError)) throw error
+      const { soFar } = error
+      if (soFar && kept) return soFar.content.length > kept.content.length ? soFar : kept
+      if (soFar) {
+        kept = soFar
+        continue
+      }
+      const again = error.emptyAtLength ? answerAgain(body, room) : null
+      if (!again) throw error
+      return { ...(await streamChat(text, again, options)), retriedEmpty: error.diag || (true as const) }
+    }
+  }
+}
+
+/** Throws at once when the request is longer than the writer can read. */
+export function asker(ai: State, writer: Writer, request: WritingRequest, { onText, onReading }: WritingOptions) {
+  const sized = requestBody(writer, request)
+  return (options: ServeOptions): Promise<Answer> =>
+    serve(ai.text, writer, signal => stream(ai, sized, { signal, onText, onReading }), options)
+}
