@@ -279,6 +279,7 @@ export function testDesktop(settings: Settings = {}) {
     pages: {
       byId: (id: number) => pages.find(page => page.id === id && !page.isDestroyed()) ?? null,
       all: () => pages.filter(page => !page.isDestroyed()),
+      forgetStored: nothing,
     },
     channels: {
       handle(channel, handler) {
@@ -296,7 +297,7 @@ export function testDesktop(settings: Settings = {}) {
       open: async (_parent, options) => answers.open(options),
       save: async (_parent, options) => answers.save(options),
       message: async (_parent, options) => answers.message(options),
-      error: nothing,
+      error: async () => {},
     } satisfies Desktop['dialogs']),
     menu: noted(calls, 'menu', {
       setApplicationMenu: items => {

@@ -24,7 +24,7 @@ export interface AppEvents extends Record<string, unknown[]> {
 
 /**
  * One quit: `before-quit`, the windows' `close`, `will-quit`, the end. Each step can call it off, and
- * `quit()` then begins from the first step again. Before the first, the own pages have a moment to save.
+ * `quit()` then begins from the first step again. Before the first, the pages have a moment to save.
  */
 export interface App extends Emitter<AppEvents> {
   /** Set before any place is asked for: it names the user-data folder. */

@@ -76,6 +76,8 @@ export interface Failure {
   text: string
   address: string
   isMainFrame: boolean
+  /** A form could not be sent: the page that it was filled in on still shows. */
+  stays?: boolean
 }
 
 /** A page asks for a window of its own. It never gets one: whoever listens loads the address elsewhere. */
@@ -93,8 +95,11 @@ export interface WindowRequest {
 export interface PageEvents extends Record<string, unknown[]> {
   'start-loading': []
   'stop-loading': []
-  /** Before the document's scripts run. `sameDocument`: a move inside the document (anchor, history). */
-  'navigation-started': [move: { address: string; isMainFrame: boolean; sameDocument: boolean }]
+  /**
+   * Before the document's scripts run. `sameDocument`: a move inside the document (anchor, history). `posted`: it is the
+   * answer to a form.
+   */
+  'navigation-started': [move: { address: string; isMainFrame: boolean; sameDocument: boolean; posted?: boolean }]
   /** The main frame shows a new document. */
   navigate: [address: string]
   'navigate-in-page': [address: string, isMainFrame: boolean]
@@ -166,11 +171,20 @@ export interface Page extends Emitter<PageEvents> {
   setPinchZoomLimits(least: number, most: number): void
   /** Pages reach other computers only through the proxy, also for calls between browsers. */
   hideLocalAddresses(): void
+  /**
+   * The page saves what waits, as before it closes, and lives on. Settles when that has arrived, or after a few seconds:
+   * false when something may still be lost. Every page is asked before the suite quits and before its window closes.
+   */
+  lastWords(): Promise<boolean>
+  /** What its last words have left. */
+  isUnsaved(): boolean
 }
 
 export interface Pages {
   byId(id: number): Page | null
   all(): Page[]
+  /** Empties the local storage of the suite's own pages, open or not. */
+  forgetStored(): void
 }
 
 // Partitions
@@ -185,6 +199,8 @@ export interface FetchOptions {
   redirect?: 'follow' | 'manual' | 'error'
   /** Sends none of the partition's cookies, and keeps none. */
   credentials?: 'omit'
+  /** Waits for the answer for as long as it takes, as after an upload that the other side has yet to store. */
+  patient?: boolean
 }
 
 /**

@@ -95,8 +95,8 @@ export interface Dialogs {
   save(parent: Window | null, options: SaveOptions): Promise<string | null>
   /** The index of the pressed button. */
   message(parent: Window | null, options: MessageOptions): Promise<number>
-  /** Works before the app is ready; may show nothing where no dialog can be shown. */
-  error(title: string, text: string): void
+  /** Works before the app is ready; may show nothing where no dialog can be shown. Settles once it is closed. */
+  error(title: string, text: string): Promise<void>
 }
 
 /** What the platform itself does under a menu entry; an entry the platform lacks is left out of the menu. */

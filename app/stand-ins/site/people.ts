@@ -50,6 +50,23 @@ export const CLEO: Person = {
 
 const secret = () => randomBytes(24).toString('base64url')
 
+/** Without letters and digits that look alike: the person types it once. */
+const TYPED = 'abcdefghijkmnpqrstuvwxyz23456789'
+const newPassword = () =>
+  Array.from(randomBytes(16), byte => TYPED[byte % TYPED.length])
+    .join('')
+    .replace(/.{4}(?=.)/g, '$&-')
+
+/**
+ * Gives the ready-made accounts passwords of their own: the ones above are there for everybody to read, and any user of
+ * the computer can reach the site. Answers whether there was one to change.
+ */
+export function changePasswords(people: readonly Person[]) {
+  const open = people.filter(({ id, password }) => [ADA, BRAM, CLEO].some(p => p.id === id && p.password === password))
+  for (const person of open) person.password = newPassword()
+  return open.length > 0
+}
+
 function take(table: Record<string, number>, paper: unknown) {
   const key = String(paper)
   const id = Object.hasOwn(table, key) ? table[key] : undefined

@@ -1,17 +1,19 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { ADA, BRAM, CLEO } from './people.ts'
 
 const SAYS = 'console.log(JSON.stringify({ env: process.env, args: process.argv.slice(1) }))'
 
 /** Starts a program as `npm start` starts the suite, beside a profile that anybody may read. */
-function start(...flags: string[]) {
+function start(flags: string[] = [], kept = '') {
   const folder = mkdtempSync(join(tmpdir(), 'start-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const usual = join(folder, 'profile')
   mkdirSync(usual, { mode: 0o755 })
+  if (kept) writeFileSync(join(usual, 'local-services.json'), kept)
   const run = ['--import', 'tsx', join(import.meta.dirname, 'run.ts')]
   const printed = execFileSync(process.execPath, [...run, process.execPath, '-e', SAYS, 'book.xmanga', ...flags], {
     env: { PATH: process.env.PATH, QF_USER_DATA_DIR: usual },
@@ -20,7 +22,8 @@ function start(...flags: string[]) {
   const { env, args } = JSON.parse(printed.trim().split('\n').at(-1)!)
   expect(args).toEqual(['book.xmanga'])
   expect(statSync(env.QF_USER_DATA_DIR).mode & 0o777).toBe(0o700)
-  return { usual, printed, env }
+  const services = readFileSync(join(env.QF_USER_DATA_DIR, 'local-services.json'), 'utf8')
+  return { usual, printed, env, services }
 }
 
 test('by default everything stands in', () => {
@@ -30,9 +33,25 @@ test('by default everything stands in', () => {
 })
 
 test('with --real only the maker’s services do, in a profile of its own', () => {
-  const { usual, printed, env } = start('--real')
+  const { usual, printed, env } = start(['--real'])
   expect(env.QF_USER_DATA_DIR).not.toBe(usual)
   const ours = Object.keys(env).filter(name => /^(QF|XA|XT|HF)_/.test(name))
   expect(ours.sort()).toEqual(['QF_ACCOUNTS', 'QF_SITE', 'QF_TEST_CERT', 'QF_USER_DATA_DIR'])
   expect(printed).toMatch(/^Real: the model hub/m)
+})
+
+test('where books are kept, no password from the source opens them', () => {
+  const dora = { id: 4, email: 'dora@quillane.example', name: 'dora', password: 'her own words' }
+  const older = { people: [ADA, BRAM, CLEO, dora], accountTokens: { qfa_x: 1 }, sessions: {} }
+  const stores = { books: { next: 102, books: [{ id: 101, owner: 1, title: 'Salt' }], welcomed: [1] } }
+  for (const kept of ['', JSON.stringify({ held: older, stores })]) {
+    const first = start([], kept)
+    const { held, stores: after } = JSON.parse(first.services)
+    const passwords: string[] = held.people.map(({ password }: typeof ADA) => password)
+    expect(new Set([...passwords, ADA.password, BRAM.password, CLEO.password]).size).toBe(passwords.length + 3)
+    expect(first.printed).toContain(`Sign in with  ${ADA.email}  and the password  ${passwords[0]}\n`)
+    if (kept) expect([held, after]).toMatchObject([{ accountTokens: { qfa_x: 1 }, people: { 3: dora } }, stores])
+    // The next start keeps them.
+    expect(start([], first.services).services).toBe(first.services)
+  }
 })

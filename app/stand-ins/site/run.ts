@@ -27,12 +27,12 @@ import { type Options, startServices } from './services.ts'
 const PORTS = { standIns: 47443, real: 47444 }
 
 async function withStandIns(profile: string, options: Options) {
-  const { env, close } = await startWorld(profile, options)
+  const { env, services, close } = await startWorld(profile, options)
   const says = [
     'Stand-ins: the accounts service, the studio site, the model hub and its models, both engines, the voices.',
     'Real: only what you use with a key or an address of your own. For real models and voices: npm start -- --real',
   ]
-  return { env, close, says }
+  return { env, services, close, says }
 }
 
 function engineLine(program: EngineProgram) {
@@ -47,7 +47,8 @@ function engineLine(program: EngineProgram) {
 
 async function forReal(profile: string, options: Options) {
   makeProfile(profile)
-  const { env, close, troubles } = await startServices(options)
+  const services = await startServices(options)
+  const { env, close, troubles } = services
   // The stand-in models are no use to real engines.
   troubles.push({ path: LIST_PATH, how: { status: 404 } })
   const says = [
@@ -56,7 +57,7 @@ async function forReal(profile: string, options: Options) {
     engineLine(WRITING),
     engineLine(DRAWING),
   ]
-  return { env: { ...env, QF_USER_DATA_DIR: profile }, close, says }
+  return { env: { ...env, QF_USER_DATA_DIR: profile }, services, close, says }
 }
 
 const given = process.argv.slice(2)
@@ -66,7 +67,7 @@ const usual = resolve(process.env.QF_USER_DATA_DIR || join(folderOf('appData'), 
 const profile = real ? `${usual} (real)` : usual
 const start = real ? forReal : withStandIns
 const keepIn = join(profile, 'local-services.json')
-const { env, close, says } = await start(profile, { port: real ? PORTS.real : PORTS.standIns, keepIn })
+const { env, services, close, says } = await start(profile, { port: real ? PORTS.real : PORTS.standIns, keepIn })
   .catch(() => start(profile, { keepIn }))
   .catch(error => {
     console.error(`The suite can’t keep its files in ${profile} (${messageOf(error)}).`)
@@ -75,7 +76,7 @@ const { env, close, says } = await start(profile, { port: real ? PORTS.real : PO
   })
 
 console.log([...says, `Profile: ${profile}`].join('\n'))
-console.log(`Sign in with  ${ADA.email}  and the password  ${ADA.password}`)
+console.log(`Sign in with  ${ADA.email}  and the password  ${services.people.byEmail(ADA.email)?.password}`)
 if (program) {
   const child = spawn(program, args, { stdio: 'inherit', env: { ...process.env, ...env } })
   // Ctrl+C and a terminal that is closed reach the program by themselves; the stand-ins wait until it has quit.

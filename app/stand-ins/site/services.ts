@@ -1,12 +1,13 @@
 // The maker's accounts service and studio site, in one local server with two origins: 127.0.0.1 is the accounts
 // service, localhost the site. Each subject has a file of its own; add yours to SUBJECTS.
 
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { jsonFile } from '../../src/common/json-file.ts'
 import { accounts } from './accounts.ts'
 import { ai } from './ai.ts'
 import { assets } from './assets.ts'
@@ -21,7 +22,7 @@ import { mangaPages } from './manga-pages.ts'
 import { mangaProjects } from './manga-projects.ts'
 import { modelList } from './model-list.ts'
 import { pages } from './pages.ts'
-import { ADA, BRAM, CLEO, type Held, type People, people } from './people.ts'
+import { ADA, BRAM, CLEO, changePasswords, type Held, type People, people } from './people.ts'
 import { readers } from './readers.ts'
 import { relay } from './relay.ts'
 import { shelf } from './shelf.ts'
@@ -63,8 +64,8 @@ export interface Services {
 /** How a request goes wrong; the first that matches the path counts. */
 export interface Trouble {
   path: string | RegExp
-  /** 'silent' takes the request and never answers, 'cut' drops the connection. */
-  how: 'silent' | 'cut' | Answer
+  /** 'silent' takes the request and never answers, 'cut' drops the connection. A promise holds the answer back. */
+  how: 'silent' | 'cut' | Answer | Promise<unknown>
   /** So many times; always when left out. */
   times?: number
 }
@@ -72,7 +73,10 @@ export interface Trouble {
 export interface Options {
   /** 0 takes any free one. */
   port?: number
-  /** A file that keeps accounts and what people made from one run to the next. */
+  /**
+   * A file that keeps accounts and what people made from one run to the next. The ready-made accounts then have
+   * passwords of their own; without it, those in `people.ts` hold.
+   */
   keepIn?: string
 }
 
@@ -85,12 +89,9 @@ const fresh = (): Held => ({
   sessions: {},
 })
 
-function readKept(file: string | undefined): { held: Held; stores: Record<string, object> } {
-  try {
-    return JSON.parse(readFileSync(file!, 'utf8'))
-  } catch {
-    return { held: fresh(), stores: {} }
-  }
+interface Kept {
+  held: Held
+  stores: Record<string, object>
 }
 
 function findRoute(routes: Routes, { method, url }: Ask) {
@@ -104,8 +105,11 @@ function findRoute(routes: Routes, { method, url }: Ask) {
 }
 
 export async function startServices({ port = 0, keepIn }: Options = {}) {
-  const kept = readKept(keepIn)
+  const file = keepIn ? jsonFile(keepIn, { mode: 0o600 }) : null
+  const kept = (file?.read() ?? { held: fresh(), stores: {} }) as unknown as Kept
   const { held, stores } = kept
+  const keep = () => file?.write(JSON.stringify(kept))
+  if (file && changePasswords(held.people)) keep()
   const services: Services = {
     people: people(held),
     held,
@@ -127,17 +131,18 @@ export async function startServices({ port = 0, keepIn }: Options = {}) {
   async function answer(request: IncomingMessage, response: ServerResponse) {
     const ask = await readAsk(request, `https://${request.headers.host}`)
     asked.push(ask)
-    const trouble = troubleFor(ask.url.pathname + ask.url.search)
-    if (trouble === 'silent') return
-    if (trouble === 'cut') return void request.socket.destroy()
+    const found = troubleFor(ask.url.pathname + ask.url.search)
+    if (found === 'silent') return
+    if (found === 'cut') return void request.socket.destroy()
+    const trouble = found instanceof Promise ? void (await found) : found
     const route = findRoute(routes, ask)
     const {
       status = 200,
       headers = {},
       body = '',
     } = trouble ?? (route ? await route(ask) : { ...page('Not found', '<h1>Not found</h1>'), status: 404 })
+    if (ask.method !== 'GET') keep()
     response.writeHead(status, headers).end(body)
-    if (keepIn && ask.method !== 'GET') writeFileSync(keepIn, JSON.stringify(kept), { mode: 0o600 })
   }
 
   const { key, cert } = makeCertificate()

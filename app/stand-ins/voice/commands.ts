@@ -35,8 +35,9 @@ interface Heard {
 export class VoiceFailure extends Error {
   readonly memory?: true
   readonly cancelled?: true
+  readonly code?: string
 
-  constructor(sentence: string, flags: { memory?: true; cancelled?: true } = {}) {
+  constructor(sentence: string, flags: { memory?: true; cancelled?: true; code?: string } = {}) {
     super(sentence)
     Object.assign(this, flags)
   }
@@ -84,6 +85,10 @@ export function voices(models: string, ways: Ways) {
       if (does === 'tight') tell({ event: 'tight', fit: 1, gpu: { free_gb: 0.6, total_gb: 8 } })
       if (does === 'memory') throw new VoiceFailure('The graphics card ran out of memory.', { memory: true })
       if (does === 'fail') throw new VoiceFailure(says)
+      if (does === 'offline')
+        throw new VoiceFailure('Microsoft’s voices didn’t answer. Check your connection, then try again.', {
+          code: 'offline',
+        })
       if (does === 'die') await ways.die(says)
       if (does === 'rubbish') ways.rubbish('{"half": \n[]\nnull\n{"id":"none","ok":true}\n')
     }
@@ -100,6 +105,10 @@ export function voices(models: string, ways: Ways) {
         const faults = faultsFor(models, text)
         await meet(faults, tell, stop)
         if (stop.asked) throw new VoiceFailure('Stopped.', { cancelled: true })
+        if (faults.some(({ does }) => does === 'silence')) {
+          tell({ event: 'piece', piece: id, secs: 0, done: id ? ++done : done })
+          continue
+        }
         if (faults.some(({ does }) => does === 'rubbish')) {
           tell({ event: 'piece', piece: id, secs: 'long', done: -1 })
           continue

@@ -11,6 +11,8 @@ export interface Fault {
     | 'memory' // runs out of memory and says so
     | 'die' // ends the server, with `says` on its error stream
     | 'fail' // fails with the sentence in `says`
+    | 'offline' // has no connection
+    | 'silence' // has no sound for it
     | 'rubbish' // writes lines that mean nothing, and no sound
   /** Only for a piece that holds this. */
   text?: string

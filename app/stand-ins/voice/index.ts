@@ -71,7 +71,7 @@ export function voiceHome(steering: Steering = { tones: true }) {
 /** The stand-in without its process, for tests of what is asked of it; it notes every command. */
 export function voicesInside(models: string) {
   const sent: Order[] = []
-  let stop = { asked: false }
+  const waiting = new Map<Order, { asked: boolean }>()
   let turn: Promise<unknown> = Promise.resolve()
   const work = voices(models, {
     die: says => Promise.reject(new VoiceFailure(`The voice engine stopped unexpectedly. ${says}`)),
@@ -80,16 +80,17 @@ export function voicesInside(models: string) {
   return {
     sent,
     request(order: Order, onEvent: (event: Report) => void = () => {}) {
+      const stop = { asked: false }
       sent.push(order)
-      const answer = turn.then(() => {
-        stop = { asked: false }
-        return work(order, onEvent, stop)
-      })
+      waiting.set(order, stop)
+      const answer = turn.then(() => work(order, onEvent, stop)).finally(() => waiting.delete(order))
       turn = answer.catch(messageOf)
       return answer
     },
-    cancel() {
-      stop.asked = true
+    /** The order given, or the one at work. */
+    cancel(order = [...waiting.keys()].at(0)) {
+      const stop = order && waiting.get(order)
+      if (stop) stop.asked = true
     },
   }
 }

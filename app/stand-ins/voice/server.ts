@@ -16,25 +16,32 @@ const desk = voices(models, {
 
 /** One command at a time, in the order they came. */
 let turn = Promise.resolve()
-let stop = { asked: false }
+const waiting = new Map<unknown, { asked: boolean }>()
 
 async function work(order: Order) {
   const { id } = order
-  stop = { asked: false }
+  const stop = waiting.get(id)!
   try {
     say({ id, ok: true, ...(await desk(order, event => say({ id, ...event }), stop)) })
   } catch (error) {
-    const { memory, cancelled } = error instanceof VoiceFailure ? error : {}
-    say({ id, ok: false, error: messageOf(error), memory, cancelled, trace: error instanceof Error ? error.stack : '' })
+    const { memory, cancelled, code } = error instanceof VoiceFailure ? error : {}
+    const trace = error instanceof Error ? error.stack : ''
+    say({ id, ok: false, error: messageOf(error), memory, cancelled, code, trace })
   }
+  waiting.delete(id)
 }
 
 createInterface({ input: process.stdin })
   .on('line', line => {
     const order = JSON.parse(line) as Order
-    if (order.cmd === 'cancel') stop.asked = true
-    else if (order.cmd === 'quit') process.exit()
-    else turn = turn.then(() => work(order))
+    if (order.cmd === 'quit') process.exit()
+    if (order.cmd === 'cancel') {
+      const stop = waiting.get(order.of ?? [...waiting.keys()][0])
+      if (stop) stop.asked = true
+      return
+    }
+    waiting.set(order.id, { asked: false })
+    turn = turn.then(() => work(order))
   })
   // The suite is gone, however it ended.
   .on('close', () => process.exit())

@@ -25,7 +25,7 @@ export interface TestPage extends Page, Firing<PageEvents> {
   /** What the page was sent, in order. */
   readonly sent: { channel: string; args: unknown[] }[]
   /** Alters what the page says of itself. */
-  state: { title: string; alive: boolean; loading: boolean; history: HistoryEntry[]; at: number }
+  state: { title: string; alive: boolean; loading: boolean; unsaved: boolean; history: HistoryEntry[]; at: number }
   /** The page itself goes somewhere: `will-navigate` first, false when it was called off. */
   follow(address: string): Promise<boolean>
   destroy(): void
@@ -39,7 +39,14 @@ let pageCount = 0
 
 export function testPage(calls: Call[], partition: Partition, options: PageOptions, answers: PageAnswers) {
   const events = emitter<PageEvents>()
-  const state: TestPage['state'] = { title: '', alive: true, loading: false, history: [], at: -1 }
+  const state: TestPage['state'] = {
+    title: '',
+    alive: true,
+    loading: false,
+    unsaved: false,
+    history: [],
+    at: -1,
+  }
   const sent: TestPage['sent'] = []
   let destroyed = false
   let zoom = 0
@@ -146,6 +153,8 @@ export function testPage(calls: Call[], partition: Partition, options: PageOptio
     },
     setPinchZoomLimits: nothing,
     hideLocalAddresses: nothing,
+    lastWords: async () => !state.unsaved,
+    isUnsaved: () => !destroyed && state.unsaved,
   }
 
   const page: TestPage = Object.assign(noted(calls, 'page', members), events, {

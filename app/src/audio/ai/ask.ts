@@ -2,6 +2,8 @@ import type { Message } from './requests.ts'
 
 /** What a reading job's caller may lay over its own options. */
 export interface JobOptions {
+  /** Takes this way in place of the chosen one. */
+  route?: string
   signal?: AbortSignal
   temperature?: number | null
   maxTokens?: number

@@ -1,4 +1,5 @@
 import { messageOf } from '../../common/errors.ts'
+import { keyOf } from '../book/cast/cast-names.ts'
 import { type Ask, type JobOptions, question } from './ask.ts'
 import { field, listIn, textIn } from './requests.ts'
 
@@ -35,6 +36,26 @@ const fieldsOf = (value: unknown, key: string) => {
     : []
 }
 
+const plain = (name: string) =>
+  name
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+
+/**
+ * Who an answer means: small writers often answer with the name where the key was asked for. Somebody new gets a key of
+ * the one form that all keys have.
+ */
+function keyFinder(people: readonly Member[]) {
+  const keys = new Set(people.map(({ key }) => key))
+  const names = new Map(people.toReversed().map(({ key, name }) => [plain(name), key]))
+  return (answered: string) => {
+    const name = plain(answered)
+    if (!name || name === 'narrator') return name
+    return keys.has(answered) ? answered : (names.get(name) ?? keyOf(answered))
+  }
+}
+
 /** The stretches of a chapter to ask about, each with the wanted paragraphs inside it. */
 export function castWindows(wanted: readonly number[], count: number) {
   const windows: { from: number; to: number; ask: number[] }[] = []
@@ -62,6 +83,7 @@ export async function castCheck(
   const said = new Map<string, string>()
   const merge: CastFix['merge'] = []
   const newCast: CastFix['newCast'] = []
+  const keyIn = keyFinder(cast)
   let failed = 0
   const result = () => ({ attribution: Object.fromEntries(said), merge, newCast, ...(failed && { failed }) })
 
@@ -94,29 +116,18 @@ export async function castCheck(
       continue
     }
     for (const [para, speakers] of fieldsOf(answer, 'speakers'))
-      for (const key of quotes.get(Number(para)) ?? []) said.set(key, textIn(speakers, para) || 'narrator')
+      for (const key of quotes.get(Number(para)) ?? []) said.set(key, keyIn(textIn(speakers, para)) || 'narrator')
     for (const pair of listIn(answer, 'same')) {
-      const [one, into] = [textIn(pair, 'from'), textIn(pair, 'into')]
+      const [one, into] = [keyIn(textIn(pair, 'from')), keyIn(textIn(pair, 'into'))]
       if (one && into && one !== into) merge.push({ from: one, into })
     }
     for (const person of listIn(answer, 'new')) {
-      const [key, name] = [textIn(person, 'key'), textIn(person, 'name')]
-      if (key && name)
-        newCast.push({
-          key: key.toLowerCase().replace(/[^a-z\d]+/g, '-'),
-          name: name.slice(0, 60),
-          gender: genderOf(person, 'gender') ?? 'neutral',
-        })
+      const [key, name] = [keyIn(textIn(person, 'key')), textIn(person, 'name')]
+      if (key && name) newCast.push({ key, name: name.slice(0, 60), gender: genderOf(person, 'gender') ?? 'neutral' })
     }
   }
   return result()
 }
-
-const plain = (name: string) =>
-  name
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()
 
 /** What the author wrote about the book, between marks of its own. */
 const authorsText = (heading: string, about = '') =>
@@ -152,10 +163,9 @@ export async function castSame(
     ),
     { maxTokens: 900, ...options },
   )
-  // Small writers often answer with the name where the key was asked for.
-  const keys = new Set([...who, ...cast].map(member => member.key))
-  const names = new Map([...cast, ...who].map(member => [plain(member.name), member.key]))
-  const speaker = (value: string) => (keys.has(value) ? value : names.get(plain(value)))
+  const people = [...who, ...cast]
+  const keyIn = keyFinder(people)
+  const speaker = (value: string) => people.find(({ key }) => key === keyIn(value))?.key
   for (const pair of listIn(answer, 'same')) {
     const [from, into] = [speaker(textIn(pair, 'from')), speaker(textIn(pair, 'into'))]
     if (from && into && from !== into) same.push({ from, into })

@@ -53,11 +53,28 @@ describe('who speaks', () => {
     expect(await ai.castCheck(paragraphs, ['10:0', '10:1', '49:0', '52:0', '100:0', '999:0'], cast)).toEqual({
       attribution: { '10:0': 'narrator', '10:1': 'narrator', '49:0': 'mrs-abernethy', '52:0': 'constructor' },
       merge: [{ from: 'a', into: 'b' }],
-      newCast: [{ key: 'the-old-man-', name: 'The Old Man', gender: 'neutral' }],
+      newCast: [{ key: 'the-old-man', name: 'The Old Man', gender: 'neutral' }],
     })
     expect(prompt()).toContain('vane = Tessa Vane (female)')
     expect(prompt()).toContain('[4] Paragraph 4.')
     expect(prompt()).not.toContain('[50]')
+  })
+
+  test('keys have one form in every script, and a name stands for one', async () => {
+    const answer = {
+      speakers: { 10: 'René', 11: 'анна', 12: 'Old Sailor', 13: 'Tessa Vane', 14: 'Narrator' },
+      new: ['rené', 'Анна', 'old-sailor'].map(key => ({ key, name: key })),
+      same: [{ from: 'Mrs Abernethy', into: 'TESSA VANE' }],
+    }
+    const { ai } = answering(answer)
+    const { attribution, newCast, merge } = await ai.castCheck(
+      paragraphs,
+      ['10:0', '11:0', '12:0', '13:0', '14:0'],
+      cast,
+    )
+    expect(Object.values(attribution)).toEqual(['rené', 'анна', 'old-sailor', 'vane', 'narrator'])
+    expect(newCast.map(({ key }) => key)).toEqual(['rené', 'анна', 'old-sailor'])
+    expect(merge).toEqual([{ from: 'mrs-abernethy', into: 'vane' }])
   })
 
   test('a failed window is counted; a Stop ends the check with what there is', async () => {

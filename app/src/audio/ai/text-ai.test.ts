@@ -4,13 +4,13 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vit
 import { PROVIDERS, parseJson, TextAi, type TextAiOptions } from './text-ai.ts'
 
 // The companies' servers, all in one: it keeps what it was asked and answers what a test lays out.
-let reply: { status?: number; body: unknown } = { body: {} }
+let reply: { status?: number; body: unknown; location?: string } = { body: {} }
 let asked: { method?: string; url?: string; headers: IncomingMessage['headers']; body: Record<string, unknown> }
 const server = createServer(async (request, response) => {
   let text = ''
   for await (const chunk of request) text += chunk
   asked = { method: request.method, url: request.url, headers: request.headers, body: JSON.parse(text || '{}') }
-  response.writeHead(reply.status ?? 200)
+  response.writeHead(reply.status ?? 200, reply.location ? { location: reply.location } : {})
   response.end(typeof reply.body === 'string' ? reply.body : JSON.stringify(reply.body))
 })
 let address = ''
@@ -79,6 +79,24 @@ describe('the three forms', () => {
     expect(await make({ saved: { [company]: 'm' } }).ai.viaKey(company, messages)).toBe('')
     expect(asked.url).toBe(url)
     expect(JSON.stringify(asked.headers)).toContain(`key-${company}`)
+  })
+
+  test('a company that sends elsewhere is not followed there, with the key and the text', async () => {
+    const headers: string[] = []
+    const elsewhere = createServer((request, response) => {
+      headers.push(JSON.stringify(request.headers))
+      response.end('{}')
+    })
+    await new Promise<void>(done => elsewhere.listen(0, '127.0.0.1', done))
+    const location = `http://127.0.0.1:${(elsewhere.address() as AddressInfo).port}/`
+    for (const company of ['google', 'openai']) {
+      reply = { status: 307, body: {}, location }
+      const { ai } = make({ saved: { [company]: 'm' } })
+      await expect(ai.viaKey(company, messages)).rejects.toThrow('couldn’t answer (307)')
+      await expect(ai.listModels(company)).rejects.toThrow('didn’t answer (307)')
+    }
+    expect(headers).toEqual([])
+    elsewhere.close()
   })
 
   test.each(['gpt-5', 'o3-mini'])('%s takes no temperature', async model => {

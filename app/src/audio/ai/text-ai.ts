@@ -66,6 +66,28 @@ const companyError = (answer: unknown) => {
   return typeof message === 'string' ? message.slice(0, 160) : ''
 }
 
+/**
+ * Why a company gave no answer. The `code` is 'key' or 'credit' when the person has to do something about it; with `retry`
+ * the same question may be answered a little later.
+ */
+function unanswered(company: string, status: number, answer: unknown) {
+  if (status === 401 || status === 403)
+    return new PersonError(`${company} refused the key. Check it in Settings › Text AI.`, { code: 'key' })
+  if (status === 429 || status === 402) {
+    const isSpent = status === 402 || field(field(answer, 'error'), 'code') === 'insufficient_quota'
+    return new PersonError(
+      `${company} says the key is out of credit or over its limit. Check your account with them.`,
+      isSpent ? { code: 'credit' } : { retry: true },
+    )
+  }
+  const reason = companyError(answer)
+  const retry = status < 300 || status === 408 || status >= 500
+  return new PersonError(`${company} couldn’t answer (${status}${reason && `: ${reason}`}).`, { retry })
+}
+
+const unreachable = (company: string, cause: unknown) =>
+  new PersonError(`${company} can’t be reached. Check your connection, then try again.`, { code: 'offline', cause })
+
 /** The audio studio's one way of asking an AI: a writer on this computer, the person's own key, or none. */
 export class TextAi {
   private readonly options: TextAiOptions
@@ -120,6 +142,7 @@ export class TextAi {
     const form = FORMS[provider.style]
     const response = await this.options.fetch(provider.base + form.list, {
       headers: form.headers(key?.trim() || this.options.keys.get(company)),
+      redirect: 'manual',
     })
     if (response.status === 401 || response.status === 403)
       throw new PersonError('That key was refused. Check it, and that it has credit.')
@@ -145,9 +168,11 @@ export class TextAi {
     const route = options.route ?? this.route()
     if (companyOf(route)) return this.viaKey(companyOf(route), messages, options)
     if (route !== 'local')
-      throw new PersonError('Choose an AI first (Settings › Text AI), or carry on with the rules alone.')
+      throw new PersonError('Choose an AI first (Settings › Text AI), or carry on with the rules alone.', {
+        code: 'no_ai',
+      })
     const local = this.options.localAi()
-    if (!local) throw new PersonError('Local AI isn’t available on this computer.')
+    if (!local) throw new PersonError('Local AI isn’t available on this computer.', { code: 'no_ai' })
     try {
       await this.options.beforeLocal?.()
     } catch (error) {
@@ -179,25 +204,23 @@ export class TextAi {
       temperature: options.temperature ?? TEMPERATURE,
       json: options.json === true,
     })
-    const response = await fetch(provider.base + path, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json', ...form.headers(keys.get(company)) },
-      body: JSON.stringify(body),
-      signal: options.signal,
+    const ask = async () => {
+      const response = await fetch(provider.base + path, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json', ...form.headers(keys.get(company)) },
+        body: JSON.stringify(body),
+        // Elsewhere nobody was meant to have the key, nor the text.
+        redirect: 'manual',
+        signal: options.signal,
+      })
+      return { ok: response.ok, status: response.status, answer: parseJson(await response.text()) }
+    }
+    // The client's one kind of failure for a line that is down, or was cut while the answer came.
+    const { ok, status, answer } = await ask().catch(error => {
+      throw error instanceof TypeError ? unreachable(provider.name, error) : error
     })
-    const { status } = response
-    if (status === 401 || status === 403)
-      throw new PersonError(`${provider.name} refused the key. Check it in Settings › Text AI.`)
-    if (status === 429)
-      throw new PersonError(
-        `${provider.name} says the key is out of credit or over its limit. Check your account with them.`,
-      )
-    const text = await response.text()
-    const answer = parseJson(text)
-    const reason = companyError(answer)
     // A page that says all is well, as a hotel's network sends it, is no answer.
-    if (!response.ok || answer === null)
-      throw new PersonError(`${provider.name} couldn’t answer (${status}${reason && `: ${reason}`}).`)
+    if (!ok || answer === null) throw unanswered(provider.name, status, answer)
     return form.text(answer)
   }
 

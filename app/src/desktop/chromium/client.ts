@@ -5,8 +5,8 @@ import type { Cookies } from './site-pages/cookies.ts'
 
 const REDIRECTS = new Set([301, 302, 303, 307, 308])
 const MOST_REDIRECTS = 20
-/** Secrets stay with the origin they were meant for. */
-const SECRET = new Set(['authorization', 'cookie', 'proxy-authorization', 'x-api-key', 'api-key'])
+/** Secrets stay with the origin they were meant for; each company has a header of its own for its keys. */
+const SECRET = /auth|cookie|key|secret|token/i
 
 /** An HTTP client of the suite's own; with `cookies` it sends and keeps those of a partition. */
 export function createFetch(userAgent: () => string, cookies: Cookies | null = null): Fetch {
@@ -32,7 +32,7 @@ export function createFetch(userAgent: () => string, cookies: Cookies | null = n
       signal: options.signal,
       // Only so does the client keep no copy of a stream, for a redirect to come: it may be a whole audiobook.
       ...(isOneWay ? { redirect: 'error', window: null } : { redirect: 'manual' }),
-      dispatcher: await dispatcherFor(url),
+      dispatcher: await dispatcherFor(url, options.patient),
     })
     // Whoever sends none wants none: keeping them would start a browser only to hold them.
     if (options.credentials !== 'omit') await cookies?.keep(url, answer.headers.getSetCookie())
@@ -62,7 +62,8 @@ export function createFetch(userAgent: () => string, cookies: Cookies | null = n
         for (const name of ['content-type', 'content-length', 'content-encoding', 'content-language'])
           headers.delete(name)
       } else if (body instanceof ReadableStream) throw new TypeError(`${url.href} asks for a stream a second time`)
-      if (target.origin !== url.origin) for (const name of SECRET) headers.delete(name)
+      if (target.origin !== url.origin)
+        for (const name of [...headers.keys()].filter(name => SECRET.test(name))) headers.delete(name)
       url = target
     }
   }

@@ -61,7 +61,7 @@ export function unseenWindows(
           return save.answer
         },
         message: async (_parent, { buttons }) => buttons.length - 1,
-        error: () => {},
+        error: async () => {},
       },
       menu: { setApplicationMenu: () => {}, popUp: () => {}, share: () => false },
       notices: { supported: () => false, show: () => {} },

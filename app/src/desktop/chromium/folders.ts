@@ -5,16 +5,22 @@ import type { PlaceName } from '../app-types.ts'
 
 const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
 
-/** A folder that the person's desktop names, such as "DOCUMENTS"; throws where there is none. */
-function named(key: string, usual: string) {
+/** The folders that the person's desktop names, such as "DOCUMENTS". */
+export function namedFolders() {
   const home = homedir()
   const config = process.env.XDG_CONFIG_HOME || join(home, '.config')
   let text = ''
   try {
     text = readFileSync(join(config, 'user-dirs.dirs'), 'utf8')
   } catch {}
-  const line = new RegExp(`^XDG_${key}_DIR="(.*)"$`, 'm').exec(text)?.[1]
-  const found = line?.replace(/^\$HOME(?=\/|$)/, home) ?? join(home, usual)
+  return new Map(
+    [...text.matchAll(/^XDG_(\w+)_DIR="(.*)"$/gm)].map(([, key, path]) => [key, path.replace(/^\$HOME(?=\/|$)/, home)]),
+  )
+}
+
+/** Throws where there is none. */
+function named(key: string, usual: string) {
+  const found = namedFolders().get(key) ?? join(homedir(), usual)
   if (!isFolder(found)) throw new Error(`There is no folder ${found}.`)
   return found
 }

@@ -14,7 +14,7 @@ import { createFetch } from './client.ts'
 import type { Desk, LivePage, LivePartition } from './desk.ts'
 import { createOwnPages } from './own-pages/index.ts'
 import { createCarrier } from './site-pages/carrier.ts'
-import { takeDownloads } from './site-pages/downloads.ts'
+import { filesPlaced, takeDownloads } from './site-pages/downloads.ts'
 import { type Engine, startEngine } from './site-pages/engine.ts'
 import { createPage } from './site-pages/page.ts'
 import { createPartition } from './site-pages/partition.ts'
@@ -203,7 +203,11 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
       begin()
       options.onAddress?.(address)
     },
-    lastWords: own.lastWords,
+    lastWords() {
+      const outside = [...pages.values()].filter(({ page }) => page.address().startsWith('http'))
+      const saving = [own.lastWords(), ...outside.map(({ page }) => page.lastWords())].filter(words => words !== null)
+      return saving.length ? Promise.all(saving) : null
+    },
     async stop() {
       stopping = true
       const closed = Promise.all([leaving, ...[...own.all(), ...pages.values()].map(page => page.close())])
@@ -212,6 +216,7 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
       own.flush()
       await windows.close()
       await stored
+      await filesPlaced()
       const running = await Promise.allSettled(browsers.values())
       await Promise.all(running.map(entry => entry.status === 'fulfilled' && entry.value.lasting.browser.close()))
     },
@@ -269,6 +274,7 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
     pages: {
       byId: id => openPages().find(page => page.id === id) ?? null,
       all: openPages,
+      forgetStored: own.forgetStored,
     },
     channels: desk.channels,
     partition,

@@ -69,11 +69,13 @@ async function readRules() {
   return rulesFromSettings(text) ?? own
 }
 
-export async function dispatcherFor(address: URL) {
+export async function dispatcherFor(address: URL, patient = false) {
   rules ??= readRules()
   const proxy = proxyFor(address, await rules)
   const { Agent, ProxyAgent } = await import('undici')
-  let agent = agents.get(proxy)
-  if (!agent) agents.set(proxy, (agent = proxy ? new ProxyAgent({ uri: proxy, ...LIMITS }) : new Agent(LIMITS)))
+  const key = `${patient} ${proxy}`
+  const limits = patient ? { ...LIMITS, headersTimeout: 0 } : LIMITS
+  let agent = agents.get(key)
+  if (!agent) agents.set(key, (agent = proxy ? new ProxyAgent({ uri: proxy, ...limits }) : new Agent(limits)))
   return agent
 }

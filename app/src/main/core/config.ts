@@ -1,18 +1,15 @@
 // What the suite is: its names, the services it talks to and the pages it knows. The environment is read once, when
 // this file is loaded: a packaged copy has dropped the test addresses by then.
 
+import { COMPANY_SITE, LIVE_SITE, MANGA_SITE, OLD_SITE } from '../../common/makers-sites.ts'
 import type { Workspace } from '../../common/route.ts'
+
+export { COMPANY_SITE, LIVE_SITE, MANGA_SITE, OLD_SITE }
 
 const origin = (address: string) => address.replace(/\/+$/, '')
 
-/** The maker's own studio site, whichever one this copy was told to use. */
-export const LIVE_SITE = 'https://studio.quillane.example'
 /** The studio site, whose pages the Write and Manga workspaces show. */
 export const SITE = origin(process.env.QF_SITE || process.env.XT_DESKTOP_SITE || LIVE_SITE)
-/** Former origins of the writing and the manga site: still found in saved data and older pages, never opened. */
-export const OLD_SITE = 'https://www.xandreltext.example'
-export const MANGA_SITE = 'https://www.xandrelmanga.example'
-export const COMPANY_SITE = 'https://quillane.example'
 export const ACCOUNTS = origin(process.env.QF_ACCOUNTS || COMPANY_SITE)
 export const ACCOUNTS_API = `${ACCOUNTS}/wp-json/quillane/v1`
 /** Where an account's sign-in becomes the studio site's. */

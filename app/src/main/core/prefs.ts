@@ -9,36 +9,45 @@ import { WORKSPACES } from './config.ts'
 
 type Entries = Readonly<Record<string, unknown>>
 
-const DEFAULTS = {
+/** The signed-in person's: the next one begins with these. */
+const OF_THE_PERSON = {
   /** First-run step: 'account', 'purpose', 'ai', 'done'. */
   step: 'account',
   onboarded: false,
-  appearance: 'system',
-  workspace: 'write',
   purpose: '',
   /** Workspaces whose AI was set up or passed over at least once. */
   aiSeen: {} as Entries,
-  sidebar: true,
-  /** This install's id; the site keeps one Local AI line for each. */
-  appId: '',
   /** How each workspace's AI runs: 'local', 'own_key', 'plan' or ''. */
   routes: {} as Entries,
   /** The 18+ answer that allows uncensored writers. */
   adultOk: false,
-  /** Fingerprint of the signed-in account. */
-  accountId: '',
-  /** The last sign-in here still lacks its two-step code. */
-  needs2fa: false,
   /** The last page of each site workspace. */
   lastUrl: {} as Entries,
   /** The screen each workspace was left on. */
   lastPlace: {} as Entries,
+}
+
+/** The computer user's, whoever is signed in. */
+const OF_THE_COMPUTER = {
+  appearance: 'system',
+  workspace: 'write',
+  sidebar: true,
+  /** This install's id; the site keeps one Local AI line for each. */
+  appId: '',
+  /** Fingerprint of the signed-in account. */
+  accountId: '',
+  /** The last sign-in here still lacks its two-step code. */
+  needs2fa: false,
   /** Interface size of the manga studio's pages, -1 to 2. */
   uiZoom: 0,
   usageCounts: true,
   seenVersion: '',
+  /** By path: files that a title out of a backup names, and nobody has chosen here. */
+  unchosenManuscripts: {} as Entries,
   backup: { folder: '', every: 'off', last: 0, audio: true, books: true } as Entries,
 }
+
+const DEFAULTS = { ...OF_THE_PERSON, ...OF_THE_COMPUTER }
 
 export type Settings = typeof DEFAULTS
 type Key = keyof Settings
@@ -78,6 +87,11 @@ export class Prefs {
     for (const key of KEYS) if (Object.hasOwn(patch, key)) changed = this.#take(key, patch[key]) || changed
     if (changed) this.save()
     return this.data
+  }
+
+  /** Somebody else is signed in, and begins the first run after that. */
+  forgetPerson() {
+    this.set({ ...structuredClone(OF_THE_PERSON), step: 'purpose' })
   }
 
   /** Sets one entry of an object setting. */

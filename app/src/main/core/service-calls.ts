@@ -1,6 +1,7 @@
 // One call to one of the maker's services. It always resolves: without a reply the status is 0.
 
 import { parseJson } from '../../common/json.ts'
+import { textUpTo } from '../../common/text-up-to.ts'
 import { recordOf } from '../../common/values.ts'
 import type { Fetch } from '../../desktop/types.ts'
 
@@ -20,9 +21,18 @@ export interface Call {
 }
 
 /** An answer's object; null when it is no JSON or a bare value. The services write an empty object as `[]`. */
-export function bodyOf(text: string): Json | null {
+function bodyOf(text: string): Json | null {
   const value = parseJson(text)
   return typeof value === 'object' && value !== null ? recordOf(value) : null
+}
+
+/** The copy of a very long audiobook takes a quarter of it. */
+const LONGEST_ANSWER = 64 * 1024 * 1024
+
+/** What a service answered, as `bodyOf` reads it; null also when it goes on and on. */
+export async function answerOf(answer: Response) {
+  const text = await textUpTo(answer, LONGEST_ANSWER)
+  return text === null ? null : bodyOf(text)
 }
 
 export const OFFLINE: Json = {
@@ -42,5 +52,5 @@ export async function callService(fetch: Fetch, address: string, { method, heade
     cache: 'no-store',
     signal: timeLimit(timeoutMs),
   })
-  return { status: answer.status, json: bodyOf(await answer.text()) }
+  return { status: answer.status, json: await answerOf(answer) }
 }

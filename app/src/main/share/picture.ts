@@ -1,6 +1,5 @@
 // The picture that goes with a share: a JPEG small enough for the service, or none.
 
-import { readFile } from 'node:fs/promises'
 import { stringOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import { MANGA_SITE } from '../core/config.ts'
@@ -11,30 +10,20 @@ const SITE_PICTURE_MAX = 12 * 1024 * 1024
 const SITE_LIMIT_MS = 30_000
 const LONGER_SIDE = 1400
 const QUALITIES = [86, 78, 68, 56]
-const READABLE = new Set(['jpeg', 'png', 'webp', 'gif', 'heif'])
 const THUMB = 'qf-media://thumb/?u='
 
-const addressOf = (jpeg: Buffer) => `data:image/jpeg;base64,${jpeg.toString('base64')}`
+const addressOf = (jpeg: Uint8Array) => `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}`
 
-async function jpegUrl(bytes: Buffer) {
-  const { default: sharp } = await import('sharp')
-  if (!READABLE.has((await sharp(bytes).metadata()).format)) return ''
-  const { data, info } = await sharp(bytes)
-    .rotate()
-    .resize(LONGER_SIDE, LONGER_SIDE, { fit: 'inside', withoutEnlargement: true })
-    .flatten({ background: '#fff' })
-    .toColourspace('srgb')
-    .raw()
-    .toBuffer({ resolveWithObject: true })
-  const scaled = () => sharp(data, { raw: info })
+async function jpegUrl({ desktop }: Context, source: string | Uint8Array) {
+  const whole = await desktop.pictures.open(source)
+  if (!whole) return ''
+  const side = whole.width >= whole.height ? 'width' : 'height'
+  const shown = whole[side] > LONGER_SIDE ? await whole.scale({ [side]: LONGER_SIDE }) : whole
   for (const quality of QUALITIES) {
-    const jpeg = await scaled().jpeg({ quality }).toBuffer()
+    const jpeg = await shown.jpeg(quality)
     if (jpeg.length <= COVER_MAX) return addressOf(jpeg)
   }
-  const smaller = await scaled()
-    .resize(Math.round(info.width * 0.6))
-    .jpeg({ quality: 70 })
-    .toBuffer()
+  const smaller = await (await shown.scale({ width: Math.round(shown.width * 0.6) })).jpeg(70)
   return smaller.length <= COVER_MAX ? addressOf(smaller) : ''
 }
 
@@ -51,7 +40,7 @@ async function sitePicture(ctx: Context, shown: string) {
     if (!answer.ok || size > SITE_PICTURE_MAX) return ''
     parts.push(part)
   }
-  return jpegUrl(Buffer.concat(parts))
+  return jpegUrl(ctx, Buffer.concat(parts))
 }
 
 async function firstThatApplies(ctx: Context, { cover, kind, id, shown }: Record<string, unknown>) {
@@ -59,11 +48,11 @@ async function firstThatApplies(ctx: Context, { cover, kind, id, shown }: Record
   if (drawn) {
     const bytes = Buffer.from(stringOf(cover).slice(drawn[0].length), 'base64')
     const fits = drawn[1] === 'jpeg' && bytes[0] === 0xff && bytes[1] === 0xd8 && bytes.length <= COVER_MAX
-    return fits ? addressOf(bytes) : jpegUrl(bytes)
+    return fits ? addressOf(bytes) : jpegUrl(ctx, bytes)
   }
   if (kind !== 'audiobook') return sitePicture(ctx, stringOf(shown))
   const file = await ctx.audio.coverFile(stringOf(id))
-  return file && jpegUrl(await readFile(file))
+  return file && jpegUrl(ctx, file)
 }
 
 /** As a data address; '' when none can be made, and the page then keeps the one it has. */

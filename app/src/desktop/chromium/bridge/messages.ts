@@ -37,6 +37,8 @@ export interface Caret {
 export interface PageHelp {
   copied(text: string, html: string): void
   notify(title: string, body: string, pressed: () => void): void
+  /** What is typed goes to this page. */
+  hasKeys(): boolean
 }
 
 export type FromWorld =
@@ -57,6 +59,8 @@ export type ToWorld =
   /** For the document that has the keys: a picture is pasted at once, text is laid on the engine's clipboard. */
   | { kind: 'paste'; text: string; html: string; picture: Uint8Array | null }
   | { kind: 'files'; files: DiskFile[] }
+  /** The page has the keys from now on, or no longer. */
+  | { kind: 'keys'; on: boolean }
 
 /** On the pipe: the message, and for each of its byte arrays Base64 or where the file is found. */
 export type Parcel = [json: string, bytes: (string | { file: string })[]]

@@ -46,6 +46,13 @@ function watchNotifications({ notify }: PageHelp) {
   }
 }
 
+function watchKeys({ hasKeys }: PageHelp) {
+  const { hasFocus } = Document.prototype
+  Document.prototype.hasFocus = function () {
+    return hasKeys() && hasFocus.call(this)
+  }
+}
+
 refuseUnseen()
 
 awaitHello(node =>
@@ -56,6 +63,7 @@ awaitHello(node =>
       if (name === '') {
         watchClipboard(members as PageHelp)
         watchNotifications(members as PageHelp)
+        watchKeys(members as PageHelp)
         return
       }
       defineProperty(window, name, { value: deeplyFrozen(members), enumerable: true })

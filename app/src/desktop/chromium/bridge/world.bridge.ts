@@ -2,6 +2,7 @@ import { stackOf } from '../../../common/errors.ts'
 import type { BridgeHost } from '../../bridge-types.ts'
 import { keepBrowserKeys } from './browser-keys.ts'
 import { replaceChoosers } from './choosers.ts'
+import { keepKeys } from './keys.ts'
 import { createMembrane, sayHello } from './membrane.ts'
 import type { PageHelp, Setup } from './messages.ts'
 import { takePastes } from './paste.ts'
@@ -19,6 +20,7 @@ declare const desktopSetup: Setup
 const isMain = window === window.top
 const requests = createRequests()
 const paste = takePastes()
+const keys = keepKeys()
 /** What follows a press on each of the page's notices. */
 const notices: (() => void)[] = []
 const files = new Map<string, string>()
@@ -32,6 +34,8 @@ const send = openTransport(desktopSetup.carrier, message => {
       return
     case 'paste':
       return paste(message)
+    case 'keys':
+      return keys.hear(message.on)
     case 'notice-pressed':
       return notices[message.id]?.()
     default:
@@ -51,6 +55,7 @@ const help: PageHelp = {
     if (window.Notification?.permission !== 'granted') return
     send({ kind: 'notice', id: notices.push(pressed) - 1, title: String(title), body: String(body) })
   },
+  hasKeys: keys.isHere,
 }
 membrane.expose('', help)
 

@@ -47,6 +47,8 @@ export type ToOwn =
   | { kind: 'paste'; text: string; html: string; picture: Uint8Array | null }
   | { kind: 'look'; dark: boolean }
   | { kind: 'closing' }
+  /** Its local storage was emptied. */
+  | { kind: 'forget' }
 
 /** As much of a key press as the menu needs. */
 export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'altKey' | 'metaKey' | 'shiftKey' | 'repeat'>

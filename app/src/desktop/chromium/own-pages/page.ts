@@ -35,6 +35,8 @@ export interface OwnLive {
   /** False: its document has a connection already. */
   canConnect(): boolean
   connect(socket: WebSocket): void
+  /** The storage of its name was emptied. */
+  forgetStored(): void
   /** Settles once the page is gone and what it said at its end was heard. */
   close(): Promise<void>
 }
@@ -217,6 +219,11 @@ export function createOwnPage(desk: Desk, { id, name, options, storage, painted 
     setZoomLevel: nothing,
     setPinchZoomLimits: nothing,
     hideLocalAddresses: nothing,
+    async lastWords() {
+      await connection?.lastWords()
+      return true
+    },
+    isUnsaved: () => false,
   }
 
   const tellLook = () => connection?.send({ kind: 'look', dark: desk.theme.isDark() })
@@ -255,6 +262,7 @@ export function createOwnPage(desk: Desk, { id, name, options, storage, painted 
       tellLook()
       events.emit('navigate', address)
     },
+    forgetStored: () => connection?.send({ kind: 'forget' }),
     close() {
       closed ??= Promise.resolve(connection?.lastWords()).then(() => {
         drop()

@@ -30,6 +30,7 @@ test('a look that ends while new measures are on their way does not leave the ol
     tellFiles: async () => {},
     offer: async () => {},
     menu() {},
+    tellKeys() {},
   })
   surface.resize({ width: 600, height: 400 }, 1)
   surface.show(() => {})

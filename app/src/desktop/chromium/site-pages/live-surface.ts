@@ -43,6 +43,8 @@ interface Options {
   /** Hands what is pasted to the document that has the keys, and to no other. */
   offer: (clip: Clip) => Promise<void>
   menu: (info: ContextMenuInfo) => void
+  /** Says to the page whether it has the keys. */
+  tellKeys: (on: boolean) => void
 }
 
 const onDisk = (path: string): DiskFile[] => {
@@ -54,7 +56,8 @@ const onDisk = (path: string): DiskFile[] => {
   }
 }
 
-export function createSurface({ page, log, session, alwaysAwake, tellFiles, offer, menu }: Options): LiveSurface {
+export function createSurface(options: Options): LiveSurface {
+  const { page, log, session, alwaysAwake, tellFiles, offer, menu, tellKeys } = options
   const events = createEvents<Told>(log)
   let size = FIRST_SIZE
   let scale = 1
@@ -134,6 +137,7 @@ export function createSurface({ page, log, session, alwaysAwake, tellFiles, offe
 
   // The first picture of a new document is often kept back.
   for (const name of ['document-ready', 'stop-loading'] as const) page.on(name, cast.expect)
+  page.on('document-ready', () => focused || tellKeys(false))
 
   return {
     page,
@@ -189,6 +193,7 @@ export function createSurface({ page, log, session, alwaysAwake, tellFiles, offe
     setFocused(on) {
       if (on === focused) return
       focused = on
+      tellKeys(on)
       withSession(target => target.tell('Emulation.setFocusEmulationEnabled', { enabled: on }))
     },
 

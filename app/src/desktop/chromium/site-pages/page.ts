@@ -8,6 +8,7 @@ import { createEvents } from '../events.ts'
 import type { Clip } from '../window-host.ts'
 import type { TargetInfo } from './engine.ts'
 import { answerDialog } from './js-dialogs.ts'
+import { createLastWords } from './last-words.ts'
 import { type Link, linkWorlds } from './link.ts'
 import { createSurface } from './live-surface.ts'
 import { createNavigation } from './navigation.ts'
@@ -120,6 +121,7 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     worlds.add(links)
     session.onClosed(() => worlds.delete(links))
     popups.watch(session)
+    words.watch(session)
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => addChild(session, sessionId, targetInfo))
     session.on('Page.frameAttached', ({ frameId }) => frames.add(frameId))
     session.on('Page.frameDetached', ({ frameId, reason }) => reason === 'remove' && frames.delete(frameId))
@@ -300,7 +302,12 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     setPinchZoomLimits: () => {},
     // Every page of this host keeps to the proxy: see the browser's flags.
     hideLocalAddresses: () => {},
+    lastWords: async () => destroyed || !opened || !/^https?:/.test(navigation.address()) || words.say(),
+    isUnsaved: () => !destroyed && words.isUnsaved(),
   }
+
+  const words = createLastWords(navigation.address, script => page.runScript(script))
+  events.on('navigate', words.forget)
 
   const talk = createTalk(desk, page)
   const surface = createSurface({
@@ -311,6 +318,7 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     tellFiles: files => talk.send({ kind: 'files', files }),
     offer,
     menu: info => events.emit('context-menu', info),
+    tellKeys: on => void talk.send({ kind: 'keys', on }),
   })
 
   const live: LivePage = {

@@ -122,10 +122,11 @@ test('hooks see what pages ask for, may refuse it, and change headers for one or
 
 test('the client keeps secrets to their origin, follows as browsers do, and stops when told', async () => {
   const { fetch } = suite.desktop
-  const headers = { Authorization: 'Bearer x', Range: 'bytes=5-', 'X-Kept': '1' }
+  const secrets = { Authorization: 'Bearer x', 'x-goog-api-key': 'x', 'Ocp-Apim-Subscription-Key': 'x' }
+  const headers = { ...secrets, Range: 'bytes=5-', 'X-Kept': '1' }
   const away = await (await fetch(web.at('/away'), { method: 'POST', body: 'kept', headers })).json()
   expect(away).toMatchObject({ method: 'POST', body: 'kept', headers: { range: 'bytes=5-', 'x-kept': '1' } })
-  expect(away.headers.authorization).toBeUndefined()
+  for (const name of Object.keys(secrets)) expect(away.headers[name.toLowerCase()]).toBeUndefined()
   expect(away.headers['user-agent']).toContain('Chrome/')
   expect((await fetch(web.at('/moved'), { redirect: 'manual' })).status).toBe(302)
   await expect(fetch(web.at('/moved'), { redirect: 'error' })).rejects.toThrow('sends elsewhere')

@@ -1,7 +1,7 @@
 import type { Page, RequestDetails } from '../../page-types.ts'
 import type { EventOf, Session } from '../connection.ts'
 import type { Desk, LivePartition } from '../desk.ts'
-import type { Overrides } from './navigation.ts'
+import type { Overrides } from './moves.ts'
 
 type Paused = EventOf<'Fetch.requestPaused'>
 
@@ -11,7 +11,8 @@ export interface Asker {
   isMainFrame(frameId: string): boolean
   /** Null stops the document. Left out for workers, which load none. */
   requested?(event: Paused): Promise<Overrides | null>
-  answered?(event: Paused): void
+  /** False: the document that shows is to stay. */
+  answered?(event: Paused): boolean
 }
 
 export const headerIn = (headers: Record<string, string>, name: string) =>
@@ -94,7 +95,7 @@ export function holdRequests(desk: Desk, partition: LivePartition, session: Sess
 
   session.on('Fetch.requestPaused', event => {
     if (event.responseStatusCode !== undefined || event.responseErrorReason !== undefined) {
-      asker.answered?.(event)
+      if (asker.answered?.(event) === false) return stop(event.requestId, 'Aborted')
       return session.tell('Fetch.continueRequest', { requestId: event.requestId })
     }
     before(event).catch(error => {

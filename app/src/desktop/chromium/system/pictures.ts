@@ -1,12 +1,18 @@
-import type { Sharp } from 'sharp'
+// The one place that opens pictures from outside: a file that is dropped in, the cover of a book that somebody else made.
+
+import { open, stat } from 'node:fs/promises'
+import type { Metadata, Sharp } from 'sharp'
+import { isPhoto } from '../../../common/picture.ts'
+import { MOST_PIXELS } from '../../../common/picture-size.ts'
 import type { Picture } from '../../basic-types.ts'
 import type { Pictures } from '../../types.ts'
 
-/** Larger pictures are refused unread: they would fill the memory. */
-const MOST_PIXELS = 300_000_000
+/** Of a kind that is unfolded whole, at up to seven bytes a pixel, also where a small copy is wanted. */
+const MOST_UNFOLDED = 100_000_000
+const START = 12
 
 /** Loaded when the first picture is: it takes a good part of a second. */
-export const loadSharp = async () => (await import('sharp')).default
+const loadSharp = async () => (await import('sharp')).default
 
 const bytesOf = async (made: Sharp) => new Uint8Array(await made.toBuffer())
 
@@ -32,17 +38,37 @@ function pictureOf(pixels: () => Sharp, width: number, height: number): Picture 
   }
 }
 
+async function startOf(source: string | Uint8Array) {
+  if (typeof source !== 'string') return source.subarray(0, START)
+  // Reading a pipe or a device would never end.
+  if (!(await stat(source)).isFile()) return new Uint8Array()
+  const file = await open(source)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(START), 0, START, 0)
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await file.close()
+  }
+}
+
+const fits = ({ format, isProgressive, width, height }: Metadata) => {
+  const isReadInRows = (format === 'jpeg' || format === 'png') && !isProgressive
+  return width * height <= (isReadInRows ? MOST_PIXELS : MOST_UNFOLDED)
+}
+
 export const pictures: Pictures = {
   async open(source) {
     try {
-      const sharp = await loadSharp()
       const isData = typeof source === 'string' && source.startsWith('data:')
       const input = isData ? Buffer.from(await (await fetch(source)).arrayBuffer()) : source
+      if (!isPhoto(await startOf(input))) return null
+      const sharp = await loadSharp()
       const pixels = () => sharp(input, { limitInputPixels: MOST_PIXELS }).autoOrient()
-      const { autoOrient } = await sharp(input, { limitInputPixels: MOST_PIXELS }).metadata()
+      const found = await sharp(input, { limitInputPixels: MOST_PIXELS }).metadata()
+      if (!fits(found)) return null
       // A file may name its size and hold nothing: only the pixels tell.
       await pixels().resize(1, 1).raw().toBuffer()
-      return pictureOf(pixels, autoOrient.width, autoOrient.height)
+      return pictureOf(pixels, found.autoOrient.width, found.autoOrient.height)
     } catch {
       return null
     }

@@ -1,5 +1,5 @@
 import type { Clipboard } from '../../types.ts'
-import { loadSharp } from '../system/pictures.ts'
+import { pictures } from '../system/pictures.ts'
 import type { Clip } from '../window-host.ts'
 import { readClip } from './read.ts'
 import type { Seat } from './seat.ts'
@@ -20,9 +20,9 @@ export function personClipboard(seat: Seat): PersonClipboard {
     writeText: text => copy(text, '', ''),
     async writePicture(file) {
       // Browsers take no other kind.
-      const sharp = await loadSharp()
-      const png = await sharp(file).rotate().png().toBuffer()
-      await copy('', '', png.toString('base64'))
+      const png = await (await pictures.open(file))?.png()
+      if (!png) throw new Error('That file is no picture.')
+      await copy('', '', Buffer.from(png).toString('base64'))
     },
     async read() {
       const answer = await seat.ask({ type: 'read-clipboard' }).catch(() => null)

@@ -138,9 +138,9 @@ export function createDialogs({ idOf, changed, invite }: DialogParts): DialogDes
       return chosen?.[0] ?? null
     },
     message,
-    error(title, text) {
+    async error(title, text) {
       console.error(`${title}: ${text}`)
-      void message(null, { kind: 'error', message: title, detail: text, buttons: ['OK'] })
+      await message(null, { kind: 'error', message: title, detail: text, buttons: ['OK'] })
     },
     choose: (window, { several, accept }) =>
       openFiles(window, { kind: 'file', several, filters: acceptedFilters(accept) }),

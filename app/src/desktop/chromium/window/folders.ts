@@ -1,8 +1,9 @@
 import { constants } from 'node:fs'
-import { access, mkdir, readdir, readFile, stat } from 'node:fs/promises'
+import { access, mkdir, readdir, stat } from 'node:fs/promises'
 import { homedir, userInfo } from 'node:os'
 import { basename, dirname, isAbsolute, join, parse, resolve } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
+import { namedFolders } from '../folders.ts'
 import type { FolderEntry, FolderListing, FolderQuestion, Place, Resolved } from './protocol.ts'
 
 // The machine's folders, as the file dialogs show them.
@@ -18,13 +19,11 @@ const USER_FOLDERS: [string, string, Place['icon']][] = [
 
 const isFolder = async (path: string) => (await stat(path).catch(() => null))?.isDirectory() ?? false
 
-async function userFolders(): Promise<Place[]> {
+function userFolders(): Place[] {
   const home = homedir()
-  const settings = join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'user-dirs.dirs')
-  const text = await readFile(settings, 'utf8').catch(() => '')
-  const named = new Map([...text.matchAll(/^XDG_(\w+)_DIR="(.*)"$/gm)].map(([, key, path]) => [key, path]))
+  const named = namedFolders()
   return USER_FOLDERS.map(([key, name, icon]) => {
-    const path = resolve((named.get(key) ?? join(home, name)).replace(/^\$HOME/, home))
+    const path = resolve(named.get(key) ?? join(home, name))
     return { name: path === home ? '' : basename(path), path, icon }
   }).filter(place => place.name)
 }
@@ -41,12 +40,7 @@ async function drives(): Promise<Place[]> {
 
 async function places(): Promise<Place[]> {
   const home: Place = { name: 'Home', path: homedir(), icon: 'house' }
-  const all = [
-    home,
-    ...(await userFolders()),
-    { name: 'Computer', path: '/', icon: 'drive' } as Place,
-    ...(await drives()),
-  ]
+  const all = [home, ...userFolders(), { name: 'Computer', path: '/', icon: 'drive' } as Place, ...(await drives())]
   const there = await Promise.all(all.map(place => isFolder(place.path)))
   return all.filter((_, at) => there[at])
 }

@@ -24,6 +24,8 @@ export interface TestPage {
   scale: number
   isShown: boolean
   isFocused: boolean
+  /** It was asked for its last words. */
+  hasSaved: boolean
   frames: number
   paint(): Promise<void>
   copied?: Handler<'onCopy'>
@@ -37,7 +39,12 @@ function testPage(id: number, options: PageOptions): TestPage {
   let isTaken = true
   let isDue = false
   const it: TestPage = {
-    page: { id, on: events.on, once: events.once } as Page,
+    page: {
+      id,
+      on: events.on,
+      once: events.once,
+      lastWords: async () => (it.hasSaved = true),
+    } as Page,
     events,
     inputs: [],
     color: options.background ?? '#888888',
@@ -46,6 +53,7 @@ function testPage(id: number, options: PageOptions): TestPage {
     scale: 1,
     isShown: false,
     isFocused: false,
+    hasSaved: false,
     frames: 0,
     async paint() {
       if (!onFrame || !it.size.width) return

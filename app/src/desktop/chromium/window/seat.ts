@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import type { WebSocket } from 'ws'
 import { messageOf } from '../../../common/errors.ts'
 import type { Frame } from '../site-pages/surface.ts'
@@ -33,6 +34,8 @@ export interface SeatEvents {
 export function createSeat(events: SeatEvents): Seat {
   let current: { socket: WebSocket; place: string; viewport: Viewport | null } | null = null
   let requests = 0
+  /** Said first to whoever comes: by it a browser knows this suite again, and nobody who took its port after a crash. */
+  const greeting = randomBytes(24).toString('base64url')
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
 
   function empty() {
@@ -73,6 +76,7 @@ export function createSeat(events: SeatEvents): Seat {
       leave('elsewhere')
       const mine = { socket, place, viewport: null }
       current = mine
+      socket.send(greeting)
       socket.on('message', (data, isBinary) => {
         if (current !== mine || isBinary) return
         try {

@@ -25,7 +25,7 @@ export interface WindowStack {
   focus(held: Held, layer?: Layer): void
   /** How often a page was given the keys. */
   focusTurn(): number
-  /** Closes a window for the person, after its own pages had their moment to save. */
+  /** Closes a window for the person, after its pages had their moment to save. */
   close(held: Held | null): Promise<void>
   viewport(now: Viewport | null, isNew: boolean): void
   move(message: Extract<FromPage, { type: 'move' }>): void
@@ -248,7 +248,8 @@ export function createWindowStack({ host, seat, hasMenu, changed, invite, closed
       maximize: () => maximize(true),
       isVisible: () => held.visible,
       isFocused: () => focused === held,
-      isMinimized: () => fills() && viewport()?.visible === false,
+      // A window that no browser shows is out of sight too.
+      isMinimized: () => fills() && viewport()?.visible !== true,
       isMaximized: () => (fills() ? !viewport()?.fullscreen && isWhole(bounds()) : held.maximized),
       isFullScreen: () => fills() && (viewport()?.fullscreen ?? false),
       setFullScreen: on => (fills() ? seat.send({ type: 'fullscreen', on }) : maximize(on)),
@@ -368,8 +369,7 @@ export function createWindowStack({ host, seat, hasMenu, changed, invite, closed
     focus,
     focusTurn: () => focusTurn,
     async close(held) {
-      const saving = held?.layers.flatMap(layer => layer.frame?.lastWords() ?? []) ?? []
-      if (saving.length) await Promise.all(saving)
+      await Promise.all(held?.layers.map(({ page }) => page.lastWords()) ?? [])
       held?.window.close()
     },
     viewport(now, isNew) {

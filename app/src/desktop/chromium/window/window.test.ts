@@ -363,9 +363,12 @@ test('further windows lie in the same page: shown once painted, moved, blocking,
   await tab.keyboard.type('still here')
   await typed(own, 'still here')
   refuse()
+  // Before anybody is asked whether it may close.
+  own.hasSaved = false
+  account.on('close', () => events.push(own.hasSaved ? 'saved' : 'unsaved'))
   account.once('closed', () => events.push('closed'))
   await tab.getByRole('button', { name: 'Close' }).click()
-  await vi.waitFor(() => expect(events.at(-1)).toBe('closed'), soon)
+  await vi.waitFor(() => expect(events.slice(-2)).toEqual(['saved', 'closed']), soon)
   expect(windows.all()).toEqual([main])
   expect(main.isFocused()).toBe(true)
   main.destroy()

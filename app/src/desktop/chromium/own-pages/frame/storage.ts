@@ -2,7 +2,7 @@ import { storedItems } from '../items.ts'
 import type { Setup } from '../messages.ts'
 import type { Send } from './link.ts'
 
-/** Puts a local storage that the main process keeps in the place of the browser's. */
+/** Puts a local storage that the main process keeps in the place of the browser's. Answers what empties it here. */
 export function replaceStorage(stored: Setup['stored'], send: Send) {
   const { items, change } = storedItems(stored)
 
@@ -41,4 +41,5 @@ export function replaceStorage(stored: Setup['stored'], send: Send) {
     },
   })
   Object.defineProperty(window, 'localStorage', { value: storage, enumerable: true })
+  return () => void change(null, null)
 }

@@ -10,7 +10,7 @@ export interface LinkEvents {
   open(): void
   message(message: ToPage): void
   frame(view: number, picture: Blob): void
-  /** The suite does not answer any more; `open` follows when it does again. */
+  /** The suite does not answer any more; `open` follows when it does again, and nobody else in its place. */
   lost(isForGood: boolean): void
 }
 
@@ -23,6 +23,9 @@ export function connect(events: LinkEvents): Link {
   let questions = 0
   let tries = 0
   let isOver = false
+  /** What the suite said first. It is never sent back. */
+  let greeting = ''
+  let isGreeted = false
 
   function receive(message: ToPage) {
     if (message.type === 'end') isOver = true
@@ -33,14 +36,24 @@ export function connect(events: LinkEvents): Link {
     else question?.reject(new Error(message.error))
   }
 
+  function greet(said: unknown) {
+    greeting ||= String(said)
+    isGreeted = said === greeting
+    if (isGreeted) {
+      tries = 0
+      return events.open()
+    }
+    isOver = true
+    socket.close()
+    events.lost(true)
+  }
+
   function open() {
     socket = new WebSocket(new URL('live', location.href.replace(/^http/, 'ws')))
     socket.binaryType = 'arraybuffer'
-    socket.onopen = () => {
-      tries = 0
-      events.open()
-    }
+    isGreeted = false
     socket.onmessage = ({ data }) => {
+      if (!isGreeted) return greet(data)
       if (typeof data === 'string') return receive(JSON.parse(data))
       const view = new DataView(data).getUint32(0, true)
       events.frame(view, new Blob([new Uint8Array(data, FRAME_HEAD)]))
@@ -57,7 +70,7 @@ export function connect(events: LinkEvents): Link {
   open()
 
   const send = (message: FromPage) => {
-    if (socket.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message))
+    if (isGreeted && socket.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message))
   }
   return {
     send,

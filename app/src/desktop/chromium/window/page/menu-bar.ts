@@ -3,10 +3,12 @@ import type { MenuRow, Scene } from '../protocol.ts'
 import { byId, h } from './dom.ts'
 import { focusKeys } from './focus.ts'
 import type { Link } from './link.ts'
-import { closeMenu, openMenu } from './menus.ts'
+import { beginsWith, closeMenu, openMenu } from './menus.ts'
 
 /** Alt held longer than this shows the bar only while it is down. */
 const TAP = 350
+
+const LEAVES = new Set(['Escape', 'Alt', 'F10', 'Tab'])
 
 /** The application's menu above the window that fills the page: always there, or when Alt asks for it. */
 export function menuBar(link: Link) {
@@ -70,14 +72,18 @@ export function menuBar(link: Link) {
   }
 
   bar.addEventListener('keydown', event => {
-    const at = titles().indexOf(document.activeElement as HTMLElement)
-    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
-    if (step) titles()[(at + step + rows.length) % rows.length]?.focus()
-    else if (event.key === 'ArrowDown') openTitle(at, true)
-    else if (event.key === 'Escape' || event.key === 'Alt') {
+    const { key } = event
+    const all = titles()
+    const at = all.indexOf(document.activeElement as HTMLElement)
+    const step = { ArrowRight: 1, ArrowLeft: -1 }[key]
+    const named = [...all.slice(at + 1), ...all.slice(0, at + 1)].find(title => beginsWith(title, key))
+    if (step) all[(at + step + rows.length) % rows.length]?.focus()
+    else if (key === 'ArrowDown' || key === 'ArrowUp') openTitle(at, true)
+    else if (LEAVES.has(key)) {
       show(false)
       focusKeys()
-    } else return
+    } else if (named) openTitle(all.indexOf(named), true)
+    else return
     event.preventDefault()
     event.stopPropagation()
   })

@@ -17,10 +17,17 @@ interface Level {
 
 const EDGE = 8
 
-let closeOpen: (() => void) | null = null
+/** Another menu takes its place, and the keys with it. */
+type Close = (forAnother?: boolean) => void
+
+let closeOpen: Close | null = null
 
 export const closeMenu = () => closeOpen?.()
 export const isMenuOpen = () => closeOpen !== null
+
+/** A letter leads to the entry that begins with it. */
+export const beginsWith = (label: Element | null, key: string) =>
+  key.trim() !== '' && !!label?.textContent?.toLowerCase().startsWith(key.toLowerCase())
 
 const rowsOf = (element: HTMLElement) => [...element.querySelectorAll<HTMLElement>('[role^=menuitem]:not(:disabled)')]
 
@@ -38,16 +45,17 @@ function putBeside(element: HTMLElement, beside: DOMRect, isSide: boolean) {
 
 /** One menu at a time, with the menus that open from it. */
 export function openMenu(rows: MenuRow[], beside: DOMRect, events: MenuEvents, withKeys = false) {
-  closeMenu()
+  closeOpen?.(true)
   const levels: Level[] = []
   const layer = h('div', { class: 'menu-layer' })
 
-  function close() {
+  const close: Close = forAnother => {
     if (closeOpen !== close) return
     closeOpen = null
     layer.remove()
     events.closed?.()
-    if (!isMenuOpen()) focusKeys()
+    // The page takes them a moment later: from the menu that has opened meanwhile.
+    if (!forAnother) focusKeys()
   }
 
   function closeFrom(depth: number) {
@@ -135,9 +143,10 @@ export function openMenu(rows: MenuRow[], beside: DOMRect, events: MenuEvents, w
       closeFrom(levels.length - 1)
       opener.focus()
     },
-    Escape: close,
-    Alt: close,
-    Tab: close,
+    Escape: () => close(),
+    Alt: () => close(),
+    F10: () => close(),
+    Tab: () => close(),
   }
 
   layer.addEventListener('keydown', event => {
@@ -147,9 +156,8 @@ export function openMenu(rows: MenuRow[], beside: DOMRect, events: MenuEvents, w
     if (KEYS[event.key]) return KEYS[event.key]()
     const all = rowsOf(levels[levels.length - 1].element)
     const start = all.indexOf(document.activeElement as HTMLElement) + 1
-    const typed = event.key.toLowerCase()
-    const fits = (one: HTMLElement) => one.querySelector('.label')?.textContent?.toLowerCase().startsWith(typed)
-    ;[...all.slice(start), ...all.slice(0, start)].find(fits)?.focus()
+    const next = [...all.slice(start), ...all.slice(0, start)]
+    next.find(row => beginsWith(row.querySelector('.label'), event.key))?.focus()
   })
   layer.addEventListener('mousedown', event => {
     event.preventDefault()

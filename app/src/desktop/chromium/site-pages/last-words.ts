@@ -1,0 +1,113 @@
+// A page from outside is told that it is put away, as before it closes, and what it then sends to its site is waited for.
+// It lives on: whoever closes it afterwards knows whether something would be lost.
+
+import { inTime, sleep } from '../../../common/time.ts'
+import type { Session } from '../connection.ts'
+
+/** All tries together. */
+const MOMENT_MS = 4000
+/** What a page sends after an answer, as the next of several saves, begins within this time. */
+const QUIET_MS = 60
+const TRIES = 3
+const AGAIN_AFTER_MS = 400
+const LONGEST_SAVE_MS = 3000
+
+/** Runs in the page, which saves what waits as on every way out of it, and is then back as if it had been left for a moment. */
+const PUT_AWAY = `(() => {
+  const all = [window]
+  for (let n = 0; n < frames.length; n++)
+    try {
+      if (frames[n].document) all.push(frames[n])
+    } catch {}
+  for (const each of all) {
+    each.dispatchEvent(new each.PageTransitionEvent('pagehide', { persisted: true }))
+    each.dispatchEvent(new each.PageTransitionEvent('pageshow'))
+  }
+})()`
+
+/** Whether the page objects to being left, in the form that browsers know: something would still be lost. */
+const OBJECTS = `(() => {
+  const event = document.createEvent('BeforeUnloadEvent')
+  event.initEvent('beforeunload', false, true)
+  dispatchEvent(event)
+  return event.defaultPrevented || event.returnValue !== ''
+})()`
+
+const READS = ['GET', 'HEAD', 'OPTIONS']
+const originOf = (address: string) => (URL.canParse(address) ? new URL(address).origin : '')
+
+/** What a page has sent that changes something on its own site, until it was answered. */
+function sendings(address: () => string) {
+  const open = new Map<string, { at: number; failed: boolean }>()
+  let failures = 0
+
+  function end(id: string, failed: boolean) {
+    if (open.delete(id) && failed) failures++
+  }
+
+  return {
+    watch(session: Session) {
+      session.on('Network.requestWillBeSent', ({ requestId, request: { method, url } }) => {
+        if (!READS.includes(method) && originOf(url) === originOf(address()))
+          open.set(requestId, { at: Date.now(), failed: false })
+      })
+      session.on('Network.responseReceived', ({ requestId, response }) => {
+        const sending = open.get(requestId)
+        if (sending) sending.failed = response.status >= 400
+      })
+      session.on('Network.loadingFinished', ({ requestId }) => end(requestId, open.get(requestId)?.failed === true))
+      session.on('Network.loadingFailed', ({ requestId }) => end(requestId, true))
+    },
+    /** Settles when nothing is left of what was sent since then. */
+    async over(since: number, signal: AbortSignal) {
+      do await sleep(QUIET_MS, signal)
+      while ([...open.values()].some(({ at }) => at >= since))
+    },
+    failures: () => failures,
+    clear: () => open.clear(),
+  }
+}
+
+export function createLastWords(address: () => string, run: (script: string) => Promise<unknown>) {
+  const sent = sendings(address)
+  let words: Promise<boolean> | null = null
+  let isUnsaved = false
+
+  async function say(signal: AbortSignal) {
+    // What has been on its way for longer is no saving, but the page's talk with its site.
+    const since = Date.now() - LONGEST_SAVE_MS
+    for (let count = 1; ; count++) {
+      const before = sent.failures()
+      await run(PUT_AWAY)
+      await sent.over(since, signal)
+      const isSaved = sent.failures() === before && (await run(OBJECTS)) !== true
+      if (isSaved || count === TRIES) return isSaved
+      await sleep(AGAIN_AFTER_MS, signal)
+    }
+  }
+
+  async function sayInTime() {
+    const late = new AbortController()
+    try {
+      // A page that can't be asked any more keeps nothing that could be saved; one that is only slow may.
+      const saved = say(late.signal).catch(() => true)
+      isUnsaved = !(await inTime(saved, MOMENT_MS, () => false))
+    } finally {
+      late.abort()
+      words = null
+    }
+    return !isUnsaved
+  }
+
+  return {
+    watch: sent.watch,
+    /** The document that spoke is gone. */
+    forget() {
+      sent.clear()
+      isUnsaved = false
+    },
+    /** True when everything that it had to save has arrived. */
+    say: () => (words ??= sayInTime()),
+    isUnsaved: () => isUnsaved,
+  }
+}
