@@ -1,5 +1,5 @@
-// Kills the suite at 30 random moments of the whole roads and fills its disk at 10, and looks what is left each time.
-// `npm run mishaps -- --kills 5 --fills 0 --road manga --together 1` runs a part.
+// Kills the suite at 30 random moments of the whole roads, fills its disk at 10 and backs it up at 10, and looks what is
+// left each time. `npm run mishaps -- --kills 5 --fills 0 --copies 0 --road manga --together 1` runs a part.
 import { spawnSync } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 import { setUp } from './setup.mjs'

@@ -59,7 +59,10 @@ test('a hook runs every module’s part, the earlier ones first, whatever fails'
     order.push('first')
     throw new Error('no')
   })
-  addHook(ctx, 'onTheme', () => void order.push('second'))
+  addHook(ctx, 'onTheme', () => {
+    order.push('second')
+    throw new Error('no')
+  })
   ctx.onTheme!()
   expect(order).toEqual(['first', 'second'])
 })

@@ -9,7 +9,7 @@
 //
 // Members of other modules are read when they are used, never at load: their module may load after this one.
 
-import { messageOf } from '../common/errors.ts'
+import { stackOf } from '../common/errors.ts'
 import type { NavState, Route, Workspace } from '../common/route.ts'
 import type { App, Desktop, View, Window } from '../desktop/types.ts'
 import type { Account } from './account/account.ts'
@@ -26,7 +26,7 @@ export interface Api {}
 /** What the main process tells the shell page, by channel. */
 export interface Events {
   go: Route
-  cmd: 'sidebar' | 'signout'
+  cmd: 'sidebar' | 'signout' | 'back'
   nav: NavState
   toast: { text: string; ms?: number }
 }
@@ -125,7 +125,7 @@ export function answerRequests(ctx: Context) {
     try {
       return await handler(...(Array.isArray(args) ? args : []))
     } catch (error) {
-      ctx.logger.log('error', 'api', `${name}: ${(error instanceof Error && error.stack) || messageOf(error)}`)
+      ctx.logger.log('error', 'api', `${name}: ${stackOf(error)}`)
       throw error
     }
   })

@@ -8,14 +8,13 @@ type Hook = 'onPaired' | 'onQuit' | 'onTheme' | 'onSiteView' | 'onNewPerson'
 /** The earlier parts run first. */
 export function addHook<H extends Hook>(ctx: Context, hook: H, work: NonNullable<Context[H]>) {
   const kept = ctx[hook] as ((...args: unknown[]) => void) | undefined
-  const own = work as (...args: unknown[]) => void
   const chained = (...args: unknown[]) => {
-    try {
-      kept?.(...args)
-    } catch (error) {
-      ctx.logger.log('warn', 'app', `${hook}: ${messageOf(error)}`)
-    }
-    own(...args)
+    for (const part of [kept, work as (...args: unknown[]) => void])
+      try {
+        part?.(...args)
+      } catch (error) {
+        ctx.logger.log('warn', 'app', `${hook}: ${messageOf(error)}`)
+      }
   }
   Object.assign(ctx, { [hook]: chained })
 }

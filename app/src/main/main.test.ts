@@ -77,6 +77,8 @@ test('a second start brings the window forward and hands over its files and link
   expect(paths).toEqual(['/somewhere/Story.XMANGA'])
   expect([window().isMinimized(), window().isFocused()]).toEqual([false, true])
   expect(events()).toEqual([['go', { page: 'home', ws: 'manga' }]])
+  // A shell page whose window is gone hears no event, and begins where it was left.
+  expect(suite.ctx.prefs.get('workspace')).toBe('manga')
   desktop.app.fire('second-instance', { argv: ['quillaneforge://'], cwd: '/' })
   expect(events()).toHaveLength(1)
 })
@@ -325,11 +327,14 @@ test('the menu', async () => {
   expect(labels(mac.desktop.state.menu).slice(0, 3)).toEqual(['Quillane Forge', 'about ', 'Settings… Mod+,'])
 })
 
-test('a failure that nobody caught is logged and shown, and the suite goes on', async () => {
+test('a failure that nobody caught is logged and shown, once while its box is open, and the suite goes on', async () => {
   const { own, desktop, ctx } = await testSuite()
-  own.emit('uncaughtException', new Error('out of ink'))
+  for (let times = 0; times < 30; times++) own.emit('uncaughtException', new Error('out of ink'))
   own.emit('unhandledRejection', 'no reason')
   expect(desktop.called('dialogs.error')).toEqual([['Quillane Forge ran into a problem', 'out of ink']])
   expect(ctx.logger.tail(2)).toMatch(/Uncaught: Error: out of ink.*\n.*Unhandled: no reason/)
   expect(existsSync(ctx.logger.dir())).toBe(true)
+  await new Promise(setImmediate)
+  own.emit('uncaughtException', new Error('again'))
+  expect(desktop.called('dialogs.error')).toHaveLength(2)
 })

@@ -52,8 +52,8 @@ export interface State extends Places {
   coverAi?: CraftAi | null
   /** Write books whose last chapter was just written. */
   doneBooks?: Set<string> | null
-  /** An idea waiting on a Home while its AI is set up. */
-  draft?: { ws: Workspace; idea: string; format: string } | null
+  /** The Write book whose last step, the audiobook, "Finish it for me" has opened. */
+  narrating?: { id: string; title: string } | null
 }
 
 declare module './lib.ts' {
@@ -73,7 +73,7 @@ const nobody = () => ({
   ai: null,
   coverAi: null,
   doneBooks: null,
-  draft: null,
+  narrating: null,
 })
 
 QF.S = { ...nobody(), app: null, prefs: { sidebar: true }, ws: 'write', route: { page: '' } }

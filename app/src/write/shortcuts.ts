@@ -15,6 +15,7 @@ const ROWS: readonly Row[] = [
   ['Going around', 'Back', '⌘ [', 'Alt ←'],
   ['Going around', 'Forward', '⌘ ]', 'Alt →'],
   ['Going around', 'Reload the page', 'F5', 'F5'],
+  ['Going around', 'To the sidebar, and back', 'F6', 'F6'],
   ['Going around', 'Full screen', 'Ctrl ⌘ F', 'F11'],
   ['Writing', 'Undo', '⌘ Z', 'Ctrl Z'],
   ['Writing', 'Redo', '⌘ ⇧ Z', 'Ctrl Y', 'Ctrl Shift Z'],

@@ -8,6 +8,7 @@ import { afterAll, expect, onTestFinished, test } from 'vitest'
 import type { AudioBridge } from '../../src/audio/host/table.ts'
 import { filesIn } from '../../src/main/backup/backup.fixture.ts'
 import { type SuiteOptions, type WholeSuite, wholeSuite } from '../person.ts'
+import { holesIn } from '../whole/holes.ts'
 
 const ROAD_MS = 180_000
 const BOOK = 'The Lamplighter’s Daughter'
@@ -148,4 +149,38 @@ test('on a new computer they are brought back, and everything opens', { timeout:
   await expect.poll(colours).toBeGreaterThan(20)
   await button(/^Author: /).waitFor()
   expect(suite.troubles()).toEqual([])
+})
+
+test('a backup beside a recording, an import and edits brings back a book without a hole', {
+  timeout: ROAD_MS,
+}, async () => {
+  const suite = await computer({ models: true, voices: true })
+  suite.world.steerVoices({ tones: true })
+  await suite.button('My audiobooks').click()
+  await suite.audio.getByRole('heading').first().waitFor()
+  const page = await suite.frame('audio')
+  const call = ((...asked: unknown[]) => page.evaluate(`xa.call(...${JSON.stringify(asked)})`)) as AudioBridge['call']
+  const story = (title: string) =>
+    ({ kind: 'paste', title, text: `${SENTENCE} The fog came in. `.repeat(150) }) as const
+  const making = async (title: string) => call('import.create', (await call('import.draft', story(title))).draftId)
+  const { id } = await making('Beside')
+  await call('review.mode', id, 'later')
+  await call('record.start', { pid: id })
+  const recorded = async () => (await call('project.get', id)).stats.ok
+  await expect.poll(recorded, { timeout: 60_000 }).toBeGreaterThan(20)
+
+  const elsewhere = mkdtempSync(join(tmpdir(), 'drive-'))
+  onTestFinished(() => rmSync(elsewhere, { recursive: true, force: true }))
+  await suite.inMain((ctx, folder) => void ctx.prefs.set({ backup: { folder } }), elsewhere)
+  const running = suite.ask('backup.run')
+  await making('Made meanwhile')
+  await call('project.update', id, { author: 'Ada Quill' })
+  expect(await running).toMatchObject({ ok: true, failed: 0 })
+  expect((await call('record.queue')).jobs).not.toEqual([])
+
+  const fresh = await computer()
+  expect(await fresh.ask('backup.restore', elsewhere)).toMatchObject({ ok: true, failed: 0 })
+  expect(holesIn(fresh.profile)).toEqual([])
+  const back = await fresh.inMain(ctx => ctx.audio.recent())
+  expect(back.find(book => book.id === id)?.recorded).toBeGreaterThan(0)
 })

@@ -16,7 +16,6 @@ afterAll(() => suite.end())
 const [book] = shelf(services).of(ADA)
 const { items } = shelves(services)
 const button = (name: string | RegExp) => shell.getByRole('button', { name, exact: true })
-const toast = (words: string | RegExp) => shell.locator('.toast').getByText(words).last().waitFor()
 
 const inBar = (name: string) => shell.locator('#top').getByRole('button', { name, exact: true })
 const sheet = shell.getByRole('dialog')
@@ -85,7 +84,7 @@ test('check, cover and audiobook follow each other, also after a restart in betw
   // Quick to record.
   book.chapters[0].content = 'There were forty-one lamps between the customs house and the end of the quay.'
   await shell.locator('.finish-bar').getByRole('button', { name: 'Use it for this book' }).click()
-  await toast(/^Last step: choose a narrator/)
+  await shell.getByText('Last step: the audiobook.').waitFor()
   expect(bookCovers(services)[book.id]).toBeDefined()
   await audio.getByRole('button', { name: 'Bring in these chapters' }).click()
   await audio.getByRole('button', { name: /^Make the audiobook/ }).click()

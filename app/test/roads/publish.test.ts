@@ -7,19 +7,20 @@ import { strFromU8, unzipSync } from 'fflate'
 import sharp from 'sharp'
 import { afterAll, expect, test, vi } from 'vitest'
 import { SAMPLE_BOOK } from '../../src/main/publish/sample-book.fixture.ts'
-import { shelf } from '../../stand-ins/site/books.ts'
+import { type Book, shelf } from '../../stand-ins/site/books.ts'
 import { ADA } from '../../stand-ins/site/people.ts'
 import { wholeSuite } from '../person.ts'
 
 vi.setConfig({ expect: { poll: { timeout: 20_000 } } })
 
+let written: Book
 const suite = await wholeSuite({
   signedIn: true,
   models: true,
   prepare(_profile, { services }) {
     const books = shelf(services)
-    const book = books.add(books.of(ADA)[0].owner, { title: SAMPLE_BOOK.title })
-    for (const { title, text } of SAMPLE_BOOK.chapters) books.addChapter(book, title, text)
+    written = books.add(books.of(ADA)[0].owner, { title: SAMPLE_BOOK.title })
+    for (const { title, text } of SAMPLE_BOOK.chapters) books.addChapter(written, title, text)
   },
 })
 const { shell, window, dialogs, folder } = suite
@@ -148,6 +149,19 @@ test('a chapter gets a drawn picture and the book a map of the author’s own; t
   const { words } = insideOf((await save('Save the EPUB', 'pictured.epub')).path)
   expect(words).toContain('alt="A ferry at dawn"')
   expect(words).toContain('The Estuary')
+}, 60_000)
+
+test('with a prologue written since, the e-book has it, and the fixes and the picture stay where they belong', async () => {
+  for (const chapter of written.chapters) chapter.chapter_number++
+  const content = 'Nobody remembers who drew the the first map.'
+  written.chapters.unshift({ id: 9999, chapter_number: 1, title: 'Prologue', content, revisions: [] })
+  const { words } = insideOf((await save('Save the EPUB', 'prologue.epub')).path)
+  expect(words).toMatch(
+    /drew the the first map.*A ferry at dawn.*Ferrymen.*at the rail.*there was no wind.*twice\. Now/s,
+  )
+  await button('Check').click()
+  await shell.getByText(/^3 accepted fixes go into every file/).waitFor()
+  await button('To decide 1').waitFor()
 }, 60_000)
 
 test('the mockups carry a drafted hook, and the press kit holds them with the words', async () => {

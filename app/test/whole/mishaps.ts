@@ -1,9 +1,10 @@
 // Kills the suite, or fills its disk, at a random moment of a road. Then it must start again with all that it had called
-// saved. Run by `npm run mishaps`, which gives it the right to mount a small disk.
+// saved. Or makes a backup at such a moment, and brings it back on a computer where somebody works too: nothing that the
+// copy names may be missing there. Run by `npm run mishaps`, which gives it the right to mount a small disk.
 
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statfsSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statfsSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -13,11 +14,12 @@ import { parseJson } from '../../src/common/json.ts'
 import { inTime, sleep } from '../../src/common/time.ts'
 import type { WholeSuite } from '../person.ts'
 import { loggedErrors, programsOf, quitAndReckon } from './faults.ts'
-import { ROADS, readySuite } from './roads.ts'
-import { type Proof, until, walkOn } from './walk.ts'
+import { holesIn } from './holes.ts'
+import { ROADS, readySuite, WORK } from './roads.ts'
+import { type Proof, until, type Walk, walkOn } from './walk.ts'
 
 type Road = keyof typeof ROADS
-type Mishap = 'kill' | 'fill'
+type Mishap = 'kill' | 'fill' | 'copy'
 
 interface Moment {
   screen: string
@@ -26,10 +28,12 @@ interface Moment {
 
 const number = (fallback: number) => ({ type: 'string', default: String(fallback) }) as const
 const { values: asked } = parseArgs({
-  options: { kills: number(30), fills: number(10), together: number(2), road: { type: 'string' } },
+  options: { kills: number(30), fills: number(10), copies: number(10), together: number(2), road: { type: 'string' } },
 })
 
 const START = 'the start'
+/** How far the second computer's person may have come when things are brought back there. */
+const BESIDE_MS = 20_000
 /** How long the person goes on working on the full disk. */
 const FULL_FOR_MS = 20_000
 /** The book's road is three of the five. */
@@ -97,21 +101,52 @@ async function faultsAfterNewStart(suite: WholeSuite, saved: Map<string, Proof>)
   return [...faults, ...(await quitAndReckon(suite)).filter(fault => !earlier.has(fault))]
 }
 
+/** Sets out on a road, and answers at the moment. */
+async function setOut(suite: WholeSuite, road: (walk: Walk) => Promise<unknown>, moment: Moment) {
+  const saved = new Map<string, Proof>()
+  let arrived = () => {}
+  const onScreen = new Promise<void>(resolve => {
+    arrived = resolve
+  })
+  const walk = walkOn(suite, {
+    look: async name => void (name === moment.screen && arrived()),
+    saved: (what, proof) => void saved.set(what, proof),
+  })
+  const walked = road(walk)
+  if (moment.screen !== START) await Promise.race([onScreen, walked])
+  await inTime(walked, moment.ms, () => {})
+  return { walked, saved }
+}
+
+/** Both computers go on working, and must come to the end of their roads. */
+async function copyTrial(road: Road, moment: Moment, disk: string) {
+  const [suite, other] = await Promise.all([readySuite({ disk }), readySuite()])
+  const faults: string[] = []
+  const judge = (what: string, answer: { ok: boolean; error?: string; failed?: number }) => {
+    if (!answer.ok || answer.failed) faults.push(`${what}: ${JSON.stringify(answer)}`)
+  }
+  try {
+    const drive = join(other.folder, 'drive')
+    mkdirSync(drive)
+    await suite.inMain((ctx, folder) => void ctx.prefs.set({ backup: { folder } }), drive)
+    const { walked, saved } = await setOut(suite, WORK[road], moment)
+    judge('The backup', await suite.ask('backup.run'))
+    const elsewhere = await setOut(other, WORK.audiobook, { screen: START, ms: Math.random() * BESIDE_MS })
+    judge('Bringing back', await other.ask('backup.restore', drive))
+    faults.push(...holesIn(other.profile).map(file => `Named, but not there: ${file}`))
+    await Promise.all([walked, elsewhere.walked])
+    for (const one of [suite, other]) faults.push(...(await quitAndReckon(one)))
+    return { kept: saved.size, faults }
+  } finally {
+    await Promise.all([suite.end(), other.end()])
+  }
+}
+
 async function trial(road: Road, mishap: Mishap, moment: Moment, disk: string) {
+  if (mishap === 'copy') return copyTrial(road, moment, disk)
   const suite = await readySuite({ disk })
   try {
-    const saved = new Map<string, Proof>()
-    let arrived = () => {}
-    const onScreen = new Promise<void>(resolve => {
-      arrived = resolve
-    })
-    const walk = walkOn(suite, {
-      look: async name => void (name === moment.screen && arrived()),
-      saved: (what, proof) => void saved.set(what, proof),
-    })
-    const walked = ROADS[road](walk)
-    if (moment.screen !== START) await Promise.race([onScreen, walked])
-    await inTime(walked, moment.ms, () => {})
+    const { walked, saved } = await setOut(suite, ROADS[road], moment)
     const cutOff = walked.catch(() => {})
     const faults: string[] = []
     if (mishap === 'kill') {
@@ -159,7 +194,8 @@ assert.ok(roads.length, `The roads are ${Object.keys(ROADS).join(', ')}.`)
 const timetables = new Map<Road, Awaited<ReturnType<typeof timetableOf>>>()
 for (const road of new Set(roads)) timetables.set(road, await timetableOf(road))
 
-const waiting = [...Array<Mishap>(Number(asked.kills)).fill('kill'), ...Array<Mishap>(Number(asked.fills)).fill('fill')]
+const mishaps = (count: string, mishap: Mishap) => Array<Mishap>(Number(count)).fill(mishap)
+const waiting = [...mishaps(asked.kills, 'kill'), ...mishaps(asked.fills, 'fill'), ...mishaps(asked.copies, 'copy')]
 const count = waiting.length
 let failed = 0
 

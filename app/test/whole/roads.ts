@@ -29,12 +29,19 @@ async function chooseAiAgain({ ask }: WholeSuite) {
     assert.deepEqual(await ask('ai.choose', workspace, 'local'), { ok: true })
 }
 
+/** The same without a backup of their own, for those who make one beside them. */
+export const WORK = {
+  audiobook: audiobookRoad,
+  manga: mangaRoad,
+  book: async (walk: Walk) => publishRoad(walk, await bookRoad(walk)),
+}
+
 /** Each can begin on a new profile. The book's goes on to the desk and the backup, which need what it made. */
 export const ROADS = {
   audiobook: audiobookRoad,
   manga: mangaRoad,
   async book(walk: Walk) {
-    await publishRoad(walk, await bookRoad(walk))
+    await WORK.book(walk)
     await backupRoad(walk, onNewComputer)
     await chooseAiAgain(walk.suite)
   },

@@ -9,7 +9,7 @@ import { PAGES, SITE, SITE_TOKEN } from '../core/config.ts'
 import { isSiteOrigin } from '../core/link-policy.ts'
 import type { log } from '../core/logger.ts'
 import type { Secrets, Slot } from '../core/secrets.ts'
-import { bodyOf, type Json, timeLimit } from '../core/service-calls.ts'
+import { answerOf, type Json, timeLimit } from '../core/service-calls.ts'
 
 export interface AccountOptions {
   desktop: Desktop
@@ -45,7 +45,7 @@ const AI = '/api/desktop-ai.php'
 const PAIRING_LIMIT = 30_000
 /** After a failed pairing a refused token stays refused this long. */
 const PAIRING_PAUSE = 120_000
-const OFFLINE = 'Can’t reach the Quillane Forge library. Check your connection, then try again.'
+const NO_LIBRARY = 'Can’t reach the Quillane Forge library. Check your connection, then try again.'
 
 export const tokenForm = (prefix: string) => new RegExp(`^${prefix}[A-Za-z0-9_-]{20,}$`)
 
@@ -124,9 +124,9 @@ export class SiteAccount {
         cache: 'no-store',
         signal: timeLimit(timeoutMs),
       })
-      return { status: answer.status, json: bodyOf(await answer.text()) }
+      return { status: answer.status, json: await answerOf(answer) }
     } catch {
-      return { status: 0, json: { success: false, error: OFFLINE, offline: true } }
+      return { status: 0, json: { success: false, error: NO_LIBRARY, offline: true } }
     }
   }
 

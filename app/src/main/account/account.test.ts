@@ -69,6 +69,20 @@ test('a sign-in opens the account, the site and the app token; signing out close
   expect(await api['account.check']!()).toEqual({ signedIn: false })
 })
 
+test('a start check that takes its time names whoever is signed in by then', async () => {
+  const { api } = suite
+  await signIn(ADA)
+  let answer = () => {}
+  const how = new Promise<void>(resolve => (answer = resolve))
+  services.troubles.push({ path: '/api/desktop-ai.php?action=status', how, times: 1 })
+  const check = api['account.check']!()
+  await vi.waitFor(() => expect(asked('action=status')).toHaveLength(1), 10_000)
+  await api['account.signOut']!()
+  await signIn(BRAM)
+  answer()
+  expect(await check).toMatchObject({ signedIn: true, account: { name: BRAM.name } })
+})
+
 test('the token jars keep no cookie, and stored tokens of another form count as none', async () => {
   await signIn(ADA)
   await suite.account.me()

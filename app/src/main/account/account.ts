@@ -8,7 +8,7 @@ import { isRecord, stringOf } from '../../common/values.ts'
 import type { Partition, StoredKind } from '../../desktop/types.ts'
 import { ACCOUNT_TOKEN, ACCOUNTS_API, BRIDGE, SITE } from '../core/config.ts'
 import type { Slot } from '../core/secrets.ts'
-import { bodyOf, type Call, callService, type Json, OFFLINE, type Reply, timeLimit } from '../core/service-calls.ts'
+import { answerOf, type Call, callService, type Json, OFFLINE, type Reply, timeLimit } from '../core/service-calls.ts'
 import { type AccountOptions, cookielessJar, SiteAccount, tokenForm } from './account-site.ts'
 
 export type { AccountOptions } from './account-site.ts'
@@ -303,5 +303,5 @@ export class Account extends SiteAccount {
 /** The site's own refusal, not one of a firewall or a content network. */
 async function siteRefusal(answer: Response) {
   if (!/json/i.test(answer.headers.get('content-type') ?? '')) return false
-  return bodyOf(await answer.text())?.success === false
+  return (await answerOf(answer))?.success === false
 }

@@ -2,12 +2,12 @@
 
 import { messageOf } from '../../common/errors.ts'
 import type { AccountProfile } from '../../common/route.ts'
-import { inTime } from '../../common/time.ts'
-import { isRecord } from '../../common/values.ts'
+import { recordOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import type {} from '../studios/studio.ts'
 import type { Refused, SignedIn } from './account.ts'
 import { type BrowserEnd, browserSignIn } from './browser-signin.ts'
+import { changePerson } from './next-person.ts'
 
 export type AccountCheck =
   { signedIn: false } | { signedIn: boolean; account: AccountProfile | null; offline?: true; need2fa?: true }
@@ -30,51 +30,28 @@ declare module '../context.ts' {
     /** Null when it can't tell. */
     'account.now': () => Promise<{ account: AccountProfile } | { signedOut: true } | null>
     'account.check': () => Promise<AccountCheck>
-    'account.signOut': () => Promise<true>
+    /** False: something was not saved, and the person stays. */
+    'account.signOut': () => Promise<boolean>
   }
   interface Events {
     account: { signedIn: boolean; account: AccountProfile | null }
   }
 }
 
-/** What the last person chose here; everything else belongs to the computer. */
-const PERSONAL = {
-  routes: {},
-  lastUrl: {},
-  lastPlace: {},
-  adultOk: false,
-  aiSeen: {},
-  purpose: '',
-  onboarded: false,
-  step: 'purpose',
-}
-
-const CLOSING_MS = 5_000
-
-const fieldsOf = (value: unknown) => (isRecord(value) ? value : {})
 const text = (value: unknown) => String(value ?? '')
 
 export function apiAccount(ctx: Context) {
   const { api, logger, prefs } = ctx
   const account = ctx.account!
 
-  async function startClean() {
-    prefs.set(PERSONAL)
-    // A sign-in that ended by itself left its pages open and their storage full. A closing page may still write there.
-    const closed = ctx.siteWcs().map(page => new Promise<void>(resolve => page.once('destroyed', resolve)))
-    ctx.onNewPerson?.()
-    await inTime(Promise.all(closed), CLOSING_MS, () => [])
-    await account.clearKept()
-    for (const ws of ['manga', 'audio'] as const) {
-      try {
-        await ctx[ws].reset()
-      } catch (error) {
-        logger.log('warn', 'account', `A workspace was not reset for the new person: ${messageOf(error)}`)
-      }
-    }
-    const done =
-      'A different account signed in: the last person’s choices and saved keys on this computer were cleared.'
-    logger.log('info', 'account', done)
+  /** Answers whether somebody else was here. A change that was cut off is done again, from the start. */
+  async function welcome() {
+    const person = account.fingerprint()
+    const last = prefs.get('accountId')
+    const isOther = person !== '' && last !== '' && person !== last
+    if (isOther) await changePerson(ctx, last, person)
+    if (person) prefs.set({ accountId: person })
+    return isOther
   }
 
   /** In the background: requests answer before it ends. */
@@ -90,12 +67,8 @@ export function apiAccount(ctx: Context) {
     if (!result.ok || result.need2fa) return result
     // The suite was started again before the code was typed.
     if (!account.profile) await account.me()
-    const person = account.fingerprint()
-    const last = prefs.get('accountId')
-    if (person && last && person !== last) await startClean()
-    if (person) prefs.set({ accountId: person })
-    // Pages that stayed open belong to a session that is over: the site would save nothing from them.
-    for (const page of ctx.siteWcs()) page.reload()
+    await welcome()
+    void ctx.beginSitesAnew?.()
     pair(true)
     ctx.send('account', { signedIn: true, account: account.profile })
     return { ...result, account: account.profile }
@@ -109,17 +82,17 @@ export function apiAccount(ctx: Context) {
   const browser = browserSignIn(ctx, afterSignIn)
 
   api['account.signIn'] = async who => {
-    const { email, password } = fieldsOf(who)
+    const { email, password } = recordOf(who)
     return afterSignIn(await account.signIn(text(email).trim(), text(password)))
   }
 
   api['account.verify2fa'] = async given => {
-    const { code, recovery } = fieldsOf(given)
+    const { code, recovery } = recordOf(given)
     return afterSignIn(await account.verify2fa(text(code), text(recovery)))
   }
 
   api['account.register'] = async who => {
-    const { email, password, agree, newsletter } = fieldsOf(who)
+    const { email, password, agree, newsletter } = recordOf(who)
     const choices = { agree: !!agree, newsletter: !!newsletter }
     return afterSignIn(await account.register(text(email).trim(), text(password), choices))
   }
@@ -155,13 +128,16 @@ export function apiAccount(ctx: Context) {
       if (entered.ok && entered.need2fa) return { signedIn: true, account: profile, need2fa: true }
       if (!entered.ok && entered.signedOut) return { signedIn: false }
     }
+    // Somebody else may have signed in while the services were asked.
+    if (!account.token.get()) return { signedIn: false }
     if (!account.hasSiteToken()) pair(false)
-    const person = account.fingerprint()
-    if (person && !prefs.get('accountId')) prefs.set({ accountId: person })
-    return { signedIn: true, account: profile }
+    // The suite ended in the middle of the change: its page has begun as the last person's.
+    if (await welcome()) ctx.views.shell?.page.reload()
+    return { signedIn: true, account: account.profile }
   }
 
   api['account.signOut'] = async () => {
+    if (ctx.mayLeave && !(await ctx.mayLeave())) return false
     browser.end()
     try {
       await ctx.onSignOut?.()
@@ -170,6 +146,6 @@ export function apiAccount(ctx: Context) {
     }
     await account.signOut()
     ctx.send('account', { signedIn: false, account: null })
-    return true as const
+    return true
   }
 }

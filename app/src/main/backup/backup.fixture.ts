@@ -51,7 +51,7 @@ export function testBackup(home: string, { ctx, desktop, events } = testContext(
   Object.assign(ctx, {
     send: overheard,
     records: { ROOT: join(ctx.USER_DATA, 'records'), all: () => [], changed() {} },
-    audio: { folders: () => ({ projects, voices }), textBook, filesArrived() {} },
+    audio: { folders: () => ({ projects, voices, unfinished: join(home, 'unfinished') }), textBook, filesArrived() {} },
   })
   Object.assign(ctx.api, {
     'library.all': () => ({ items: [...books].map(([id, { title }]) => ({ ws: 'write', id, title })), signedIn: true }),

@@ -11,11 +11,11 @@ import type { OpenOptions } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { requestGuard } from '../core/guard.ts'
 import { qaPath, qaSwitch } from '../core/qa-switches.ts'
-import type { Asked } from './bring-back.ts'
 import { folderProblem, sourcesOf } from './folders.ts'
 import { COPY, NO_BACKUP } from './names.ts'
 import { runBackup } from './run.ts'
-import { allowedChanges, isDue, keepSettings, settingsIn } from './settings.ts'
+import { allowedChanges, isDue, keepFolder, keepSettings, noteChooser, settingsIn } from './settings.ts'
+import type { Asked } from './standing.ts'
 import type { BackupState, Survey } from './types.ts'
 import { type BackupJob, backupWork, sharedStop, type Work } from './work.ts'
 
@@ -58,31 +58,31 @@ async function askFolder(ctx: Context, options: Omit<OpenOptions, 'kind'>) {
 
 /** The missing files, then the sales that the ledger here never had. */
 async function bringAllBack(ctx: Context, work: Work, asked: Asked, signal: AbortSignal) {
-  const { copied, failed, ledgers, hasLedgerCome } = await work.disk.run(
+  const { copied, failed, ledgers, hasLedgerCome, audiobooks } = await work.disk.run(
     'bringBack',
     { ...asked, stop: sharedStop(signal) },
     { onProgress: news => ('warning' in news ? work.warn(news.warning) : work.tell(news)) },
   )
   try {
     const lines = ledgers.length && (await ctx.sales.takeIn(ledgers))
-    return { copied: lines && !hasLedgerCome ? copied + 1 : copied, failed }
+    return { copied: lines && !hasLedgerCome ? copied + 1 : copied, failed, audiobooks }
   } catch (error) {
     work.warn(`A file couldn’t be brought back: ${messageOf(error)}`)
-    return { copied, failed: failed + 1 }
+    return { copied, failed: failed + 1, audiobooks }
   }
 }
 
-function refreshLists(ctx: Context) {
+async function refreshLists(ctx: Context, audiobooks: string[]) {
   const steps = [
     () => ctx.records.changed(''),
     () => ctx.send('covers', { type: 'change' }),
-    () => ctx.audio.filesArrived(),
+    () => ctx.audio.filesArrived(audiobooks),
     () => ctx.libraryChanged('audio'),
     () => ctx.send('sales', { type: 'change' }),
   ]
   for (const step of steps) {
     try {
-      step()
+      await step()
     } catch {}
   }
 }
@@ -159,7 +159,7 @@ export function backup(ctx: Context) {
     const problem = await folderProblem(ctx, folder)
     if (problem) return refusal(problem)
     // Else a folder without a copy would count as backed up, and wait its day or week for one.
-    if (folder !== settingsIn(prefs).folder) keepSettings(prefs, { folder, last: 0, lacksWords: false })
+    if (folder !== settingsIn(prefs).folder) keepFolder(prefs, folder)
     return state()
   }
 
@@ -176,11 +176,11 @@ export function backup(ctx: Context) {
     const seen = work.job() ? null : await work.disk.run('look', backupIn(folder))
     if (!seen || work.job()) return refusal('The backup is running. Try again when it has finished.', 'busy')
     const running = { what: 'Bringing it back…', done: 0, total: seen.missing }
-    const { copied, failed } = await work.asJob(running, false, signal =>
-      bringAllBack(ctx, work, backupIn(seen.folder), signal),
-    )
+    const bringBack = () => work.asJob(running, false, signal => bringAllBack(ctx, work, backupIn(seen.folder), signal))
+    // A module that failed to load is missing from the run.
+    const { copied, failed, audiobooks } = await (ctx.manuscript?.whileTitlesCome(bringBack) ?? bringBack())
     ctx.logger.log('info', 'backup', `Brought back ${copied} files (${failed} failed).`)
-    refreshLists(ctx)
+    await refreshLists(ctx, audiobooks)
     return { ok: true as const, copied, failed }
   }
 
@@ -195,6 +195,7 @@ export function backup(ctx: Context) {
     state,
     run: ({ quiet = false } = {}) => runBackup(ctx, work, quiet),
     busy: () => !!work.job(),
+    noteChooser: () => noteChooser(prefs),
     compare: guarded(folder => work.disk.run('compare', backupIn(folder))),
   }
 

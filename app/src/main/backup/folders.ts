@@ -9,9 +9,9 @@ import type { Source } from './types.ts'
 
 function audioSources(ctx: Context): Source[] {
   try {
-    const { projects, voices } = ctx.audio.folders()
+    const { projects, voices, unfinished } = ctx.audio.folders()
     return [
-      { kind: 'audiobooks', folder: projects },
+      { kind: 'audiobooks', folder: projects, making: unfinished },
       { kind: 'voices', folder: voices },
     ]
   } catch {

@@ -31,12 +31,15 @@ export function readManifest(copy: Tree) {
   return { at: numberOf(at), entries }
 }
 
+/** Answers its time. */
 export function writeManifest(copy: Tree, entries: Entries) {
+  const at = Date.now()
   // Set as text: an object of so many keys is slow to make.
   const files = Array.from(
     entries,
     ([key, { size, mtime }]) => `${JSON.stringify(key)}:{"size":${size},"mtime":${mtime}}`,
   )
-  const head = `"v":1,"app":"${PRODUCT}","at":${Date.now()},"bytes":${bytesIn(entries.values())}`
+  const head = `"v":1,"app":"${PRODUCT}","at":${at},"bytes":${bytesIn(entries.values())}`
   copy.put(MANIFEST, fromText(`{${head},"files":{${files.join(',')}}}`))
+  return at
 }

@@ -16,21 +16,46 @@ const FULL = 'The backup folder is full. Free some room there, or choose another
 const NOTHING_COPIED = 'Nothing could be copied to the backup folder. Check that it can be written to.'
 const NOT_MADE = 'The backup couldn’t be made. Check the folder, then try again.'
 
+const MOMENT_MS = 1000
+
 const NO_BOOKS = { written: 0, failed: 0, full: false, isUnread: false }
 
-async function copyFiles(ctx: Context, work: Work, { folder, audio }: BackupSettings, signal: AbortSignal) {
+interface Files {
+  copied: number
+  bytes: number
+  failed: number
+  full: boolean
+}
+
+/** `since` is the time of the manifest that this run wrote before. */
+async function copyFiles(
+  ctx: Context,
+  work: Work,
+  { folder, audio }: BackupSettings,
+  signal: AbortSignal,
+  since?: number,
+) {
   const sources = sourcesOf(ctx).filter(source => audio || !isSound(source))
   return work.disk.run(
     'updateCopy',
-    { root: join(folder, COPY), sources, stop: sharedStop(signal) },
+    { root: join(folder, COPY), sources, stop: sharedStop(signal), since },
     {
       onProgress(news) {
         if ('warning' in news) work.warn(news.warning)
-        else work.tell({ what: `Copying ${news.kind}…`, done: news.done, total: news.total })
+        // The second look has little to do, and the bar is full already.
+        else if (since === undefined) work.tell({ what: `Copying ${news.kind}…`, done: news.done, total: news.total })
       },
     },
   )
 }
+
+/** What failed is tried again by the second. */
+const bothLooks = (one: Files, other: Files): Files => ({
+  copied: one.copied + other.copied,
+  bytes: one.bytes + other.bytes,
+  failed: other.failed,
+  full: one.full || other.full,
+})
 
 /** `announce` hears what is being done, before each book. */
 async function copyBooks(
@@ -64,13 +89,22 @@ async function copyBooks(
 
 async function copyAll(ctx: Context, work: Work, settings: BackupSettings, signal: AbortSignal) {
   const root = join(settings.folder, COPY)
-  const { copied, bytes, failed, done, total, ...files } = await copyFiles(ctx, work, settings, signal)
+  const { at, done, total, ...files } = await copyFiles(ctx, work, settings, signal)
   const withBooks = settings.books && !signal.aborted && !files.full
+  const began = performance.now()
   const books = withBooks
     ? await copyBooks(ctx, work, root, signal, what => work.tell({ what, done, total }))
     : NO_BOOKS
+  // Reading the account may take long, and the copy is to be whole when the run ends.
+  const isLate = performance.now() - began > MOMENT_MS && !signal.aborted && !books.full
+  const {
+    copied,
+    bytes,
+    failed,
+    full: isFull,
+  } = isLate ? bothLooks(files, await copyFiles(ctx, work, settings, signal, at)) : files
 
-  const full = files.full || books.full
+  const full = isFull || books.full
   const stopped = signal.aborted && !full
   // Another folder may have been chosen meanwhile, which holds nothing of this run.
   const isSameFolder = settingsIn(ctx.prefs).folder === settings.folder

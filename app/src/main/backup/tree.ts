@@ -20,6 +20,11 @@ import { lookAt } from './walk.ts'
 /** Makes the file of that name, and fails when the name is taken, also by a link. */
 type Writer = (file: string) => void
 
+export interface Prepared {
+  keep(): void
+  drop(): void
+}
+
 export const fromFile =
   (from: string): Writer =>
   file =>
@@ -91,14 +96,23 @@ export function tree(root: string) {
       return stats?.isFile() ? stats : undefined
     },
 
-    /** Writes a file whole or not at all, in place of a plain file of that name. */
-    put(path: string, write: Writer) {
+    /** Writes a file beside its name. It takes the place of a plain file of that name once it is kept. */
+    prepare(path: string, write: Writer): Prepared {
       const [folder, file] = [folderOf(path), at(path)]
       const part = `${file}.part`
       make(folder)
       const earlier = folders.get(folder) ? undefined : lookAt(file)
       if (earlier && !earlier.isFile()) throw new Error('A link or a folder has its name.')
-      try {
+      const drop = () => remove(part)
+      const orDrop = (work: () => void) => {
+        try {
+          work()
+        } catch (error) {
+          drop()
+          throw error
+        }
+      }
+      orDrop(() => {
         try {
           write(part)
         } catch (error) {
@@ -107,13 +121,19 @@ export function tree(root: string) {
           unlinkSync(part)
           write(part)
         }
-        // A power cut must not cost the earlier copy. A first one that it cuts short is found by its size next time.
-        if (earlier) flush(part)
-        renameSync(part, file)
-      } catch (error) {
-        remove(part)
-        throw error
-      }
+      })
+      const keep = () =>
+        orDrop(() => {
+          // A power cut must not cost the earlier copy. A first one that it cuts short is found by its size next time.
+          if (earlier) flush(part)
+          renameSync(part, file)
+        })
+      return { keep, drop }
+    },
+
+    /** Writes a file whole or not at all, in place of a plain file of that name. */
+    put(path: string, write: Writer) {
+      this.prepare(path, write).keep()
     },
 
     /** Writes a file whole or not at all, and replaces nothing: false when its name is taken. */

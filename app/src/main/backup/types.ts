@@ -9,6 +9,8 @@ export type Kind = 'covers' | 'titles' | 'sales' | 'audiobooks' | 'voices'
 export interface Source {
   kind: Kind
   folder: string
+  /** Holds a file named after each thing that is not whole yet. */
+  making?: string
 }
 
 export type Every = 'off' | 'daily' | 'weekly'
@@ -23,6 +25,8 @@ export interface BackupSettings {
   books: boolean
   /** The last run could not read all the words of the books. */
   lacksWords: boolean
+  /** Another account chose the folder: `books` is off until whoever is here has said what they want. */
+  asksWords: boolean
 }
 
 export interface Amount {
@@ -88,6 +92,10 @@ export interface Look extends Pick<Comparison, 'ok' | 'at' | 'kinds'> {
   /** For `backup.restore`. */
   folder: string
   missing: number
+  /** The titles of what is newer in the backup, and comes back beside the one that is here. */
+  seconds: string[]
+  /** Titles of the Publish desk that were removed, and stay in the backup: another one has their book now. */
+  replaced: string[]
 }
 
 export interface Restored {
@@ -104,6 +112,8 @@ export interface Backup {
   run(options?: { quiet?: boolean }): Promise<RunResult | Refusal>
   /** A run or a bringing back is under way. */
   busy(): boolean
+  /** Before somebody else is signed in: a folder whose chooser was never noted is that of whoever was here. */
+  noteChooser(): void
   /** `folder` is a copy or the folder that holds one. Changes nothing. */
   compare(folder: string): Promise<Comparison | Refusal>
 }

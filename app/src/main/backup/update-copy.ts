@@ -1,4 +1,8 @@
 // The disk's side of a run: what changed goes into the copy. For the worker.
+//
+// The suite works on meanwhile. A record that is copied before the files it names may name some that are gone, one that
+// is copied after them some that are new. So a thing's records are taken first, then its other files, and only then do
+// the records get their names in the copy: whenever the run ends, each thing in it is whole.
 
 import { mkdirSync, readFileSync } from 'node:fs'
 import { messageOf } from '../../common/errors.ts'
@@ -7,9 +11,10 @@ import { isCutShort } from './cut-short.ts'
 import { keepLedger, LEDGER } from './ledgers.ts'
 import { type Entries, readManifest, writeManifest } from './manifest.ts'
 import { codeOf, isDiskFull } from './names.ts'
-import { fromFile, fromText, type Tree, tree } from './tree.ts'
+import { inTheMaking, isRecordFile, partOf } from './things.ts'
+import { fromFile, fromText, type Prepared, type Tree, tree } from './tree.ts'
 import type { Kind, Source } from './types.ts'
-import { lookAt, type Stamp, walk } from './walk.ts'
+import { type Found, lookAt, walk } from './walk.ts'
 
 export interface Update {
   /** The copy's own folder; the one that holds it must exist. */
@@ -17,6 +22,8 @@ export interface Update {
   sources: Source[]
   /** Not 0 once it is to end after the file in hand. */
   stop: Int32Array
+  /** When this run wrote the manifest last: what that lists needs no second look in the copy. */
+  since?: number
 }
 
 export type CopyNews = { kind: Kind; done: number; total: number } | { warning: string }
@@ -24,6 +31,8 @@ export type CopyNews = { kind: Kind; done: number; total: number } | { warning: 
 const NEWS_MS = 250
 /** A drive that refuses every file must not fill the log. */
 export const MOST_WARNINGS = 100
+/** Something that never rests, as a recording, can't hold a run for ever. What is left is younger than the last look. */
+const MOST_LOOKS = 8
 
 const READ_ME = [
   'This folder is a backup made by Quillane Forge.',
@@ -39,22 +48,60 @@ export const reasonOf = (error: unknown) => codeOf(error) ?? messageOf(error)
 
 const isThere = (root: string) => !!lookAt(root)?.isDirectory()
 
-function changedFiles(copy: Tree, entries: Entries, sources: Source[], job: Job<CopyNews>) {
-  const changed: (Stamp & { kind: Kind; key: string; from: string })[] = []
-  for (const { kind, folder } of sources)
-    for (const { path, size, mtime } of walk(folder)) {
-      const key = `${kind}/${path}`
-      const known = entries.get(key)
-      const copied = copy.file(key)?.size ?? 0
-      if (known?.size === size && known.mtime === mtime && copied === size) continue
-      const from = `${folder}/${path}`
-      // The copy may be all that is left of the rest.
-      if (size < copied && isCutShort(from, copy.at(key)))
-        job.progress({ warning: `A file here was cut short; its copy stays whole (${key}).` })
-      else changed.push({ kind, key, from, size, mtime })
-    }
-  return changed
+interface File extends Found {
+  key: string
+  from: string
 }
+
+/** Tells which files the copy lacks as they are now. A file that failed, or that was cut short here, is left alone. */
+function changes(copy: Tree, entries: Entries, isKnown: boolean, job: Job<CopyNews>) {
+  const passedOver = new Set<string>()
+  /** By this run: what it wrote is there. */
+  const copied = new Set<string>()
+
+  function hasChanged({ key, from, size, mtime }: File) {
+    if (passedOver.has(key)) return false
+    const known = entries.get(key)
+    const isSame = known?.size === size && known.mtime === mtime
+    if (isSame && (isKnown || copied.has(key))) return false
+    const inCopy = copy.file(key)?.size ?? 0
+    if (isSame && inCopy === size) {
+      copied.add(key)
+      return false
+    }
+    // The copy may be all that is left of the rest.
+    if (size >= inCopy || !isCutShort(from, copy.at(key))) return true
+    passedOver.add(key)
+    job.progress({ warning: `A file here was cut short; its copy stays whole (${key}).` })
+    return false
+  }
+
+  return {
+    of({ kind, folder }: Source, part?: string) {
+      const files = walk(folder, part).map(found => ({
+        ...found,
+        key: `${kind}/${found.path}`,
+        from: `${folder}/${found.path}`,
+      }))
+      return files.filter(hasChanged)
+    },
+    passOver: (key: string) => passedOver.add(key),
+    note: (key: string) => copied.add(key),
+  }
+}
+
+function byPart(files: File[]) {
+  const parts = new Map<string, File[]>()
+  for (const file of files) {
+    const part = partOf(file.path)
+    const others = parts.get(part)
+    if (others) others.push(file)
+    else parts.set(part, [file])
+  }
+  return parts
+}
+
+const depthOf = ({ path }: File) => path.split('/').length
 
 function writeReadMe(copy: Tree) {
   try {
@@ -63,43 +110,101 @@ function writeReadMe(copy: Tree) {
 }
 
 /** Throws when the copy itself can't be made or kept; a single file that fails is counted. */
-export function updateCopy({ root, sources, stop }: Update, job: Job<CopyNews>) {
+export function updateCopy({ root, sources, stop, since }: Update, job: Job<CopyNews>) {
   // Also fails on a link of that name.
   if (!isThere(root)) mkdirSync(root)
   const copy = tree(root)
-  const entries: Entries = readManifest(copy)?.entries ?? new Map()
-  const changed = changedFiles(copy, entries, sources, job)
-  const made = { copied: 0, bytes: 0, failed: 0, done: 0, total: changed.length, full: false }
+  const manifest = readManifest(copy)
+  const entries: Entries = manifest?.entries ?? new Map()
+  const changed = changes(copy, entries, since !== undefined && since === manifest?.at, job)
+  const copied = new Set<string>()
+  const made = { bytes: 0, failed: 0, done: 0, total: 0, full: false }
+  const mayGoOn = () => !made.full && !Atomics.load(stop, 0)
 
   let toldAt = Number.NEGATIVE_INFINITY
-  for (const { kind, key, from, size, mtime } of changed) {
-    if (made.full || Atomics.load(stop, 0)) break
-    try {
-      if (key === LEDGER) keepLedger(copy, from)
-      copy.put(key, fromFile(from))
-      entries.set(key, { size, mtime })
-      made.copied++
-      made.bytes += size
-    } catch (error) {
-      if (!isThere(root)) throw error
-      made.full = isDiskFull(error)
-      if (++made.failed <= MOST_WARNINGS)
-        job.progress({ warning: `A file couldn’t be copied (${key}): ${reasonOf(error)}` })
-    }
-    made.done++
-    if (performance.now() - toldAt <= NEWS_MS) continue
+  function tell(kind: Kind) {
+    if (performance.now() - toldAt <= NEWS_MS) return
     toldAt = performance.now()
     job.progress({ kind, done: made.done, total: made.total })
   }
 
+  /** False when it did not work. */
+  function tried({ key, from }: File, work: () => void) {
+    try {
+      work()
+      return true
+    } catch (error) {
+      if (!isThere(root)) throw error
+      // What was removed here meanwhile is nothing that the copy lacks.
+      if (codeOf(error) === 'ENOENT' && !lookAt(from)) return false
+      changed.passOver(key)
+      made.full = isDiskFull(error)
+      if (++made.failed <= MOST_WARNINGS)
+        job.progress({ warning: `A file couldn’t be copied (${key}): ${reasonOf(error)}` })
+      return false
+    }
+  }
+
+  function keep(file: File, prepared: Prepared) {
+    const { key, from, size, mtime } = file
+    const isKept = tried(file, () => {
+      if (key === LEDGER) keepLedger(copy, from)
+      prepared.keep()
+    })
+    if (!isKept) return
+    entries.set(key, { size, mtime })
+    changed.note(key)
+    if (!copied.has(key)) made.bytes += size
+    copied.add(key)
+  }
+
+  /** One thing, or the files beside the things. */
+  function copyPart(source: Source, part: string, files: File[]) {
+    const waiting = new Map<string, { file: File; prepared: Prepared }>()
+    function take(file: File) {
+      if (!mayGoOn() || waiting.has(file.key)) return
+      tried(file, () => {
+        const prepared = copy.prepare(file.key, fromFile(file.from))
+        if (isRecordFile(file.path)) waiting.set(file.key, { file, prepared })
+        else keep(file, prepared)
+      })
+      made.done = Math.min(made.done + 1, made.total)
+      tell(source.kind)
+    }
+
+    const records = files.filter(({ path }) => isRecordFile(path)).sort((a, b) => depthOf(a) - depthOf(b))
+    records.forEach(take)
+    for (const file of records.length ? changed.of(source, part) : files) take(file)
+    for (const { file, prepared } of [...waiting.values()].reverse())
+      if (mayGoOn()) keep(file, prepared)
+      else prepared.drop()
+  }
+
+  /** Answers whether there was anything to do. */
+  function look() {
+    const found = sources.flatMap(source => {
+      const making = inTheMaking(source)
+      return [...byPart(changed.of(source))]
+        .filter(([part]) => !making.has(part))
+        .map(([part, files]) => ({ source, part, files }))
+    })
+    // A bar never runs backwards: what changed meanwhile is little, and is not counted.
+    made.total ||= found.reduce((sum, { files }) => sum + files.length, 0)
+    for (const { source, part, files } of found) if (mayGoOn()) copyPart(source, part, files)
+    return found.length > 0
+  }
+
+  for (let looks = 0; looks < MOST_LOOKS && mayGoOn() && look(); looks++);
+
+  let at = 0
   try {
-    writeManifest(copy, entries)
+    at = writeManifest(copy, entries)
   } catch (error) {
     if (!isDiskFull(error)) throw error
     made.full = true
   }
   writeReadMe(copy)
-  return made
+  return { ...made, at, copied: copied.size }
 }
 
 /** False when the book's file says just this already. */

@@ -29,21 +29,27 @@ function orNothing<Made>(look: () => Made) {
 
 export const isFolder = (path: string) => !!orNothing(() => statSync(path))?.isDirectory()
 
+export const namesIn = (folder: string) => orNothing(() => readdirSync(folder)) ?? []
+
 /** Of the name itself, never of what a link points at; nothing when it can't be looked at. */
 export const lookAt = (path: string) => orNothing(() => lstatSync(path, { throwIfNoEntry: false }))
 
-/** Links are neither followed nor listed, and a backup that lies in the folder is never part of it. */
-export function walk(folder: string) {
+/**
+ * Links are neither followed nor listed, and a backup that lies in the folder is never part of it. `part` is one of the
+ * folders in it, or '' for the files beside them.
+ */
+export function walk(folder: string, part?: string) {
   const found: Found[] = []
-  function read(below: string, depth: number) {
-    for (const name of orNothing(() => readdirSync(`${folder}/${below}`)) ?? []) {
+  function read(below: string, depth: number, names = namesIn(`${folder}/${below}`)) {
+    for (const name of names) {
       if (LITTER.test(name)) continue
       const path = below + name
       const stats = lookAt(`${folder}/${path}`)
       if (stats?.isFile()) found.push({ path, size: stats.size, mtime: Math.trunc(stats.mtimeMs) })
-      else if (stats?.isDirectory() && depth < DEEPEST && name !== COPY) read(`${path}/`, depth + 1)
+      else if (stats?.isDirectory() && depth < DEEPEST && name !== COPY && (part !== '' || below))
+        read(`${path}/`, depth + 1)
     }
   }
-  read('', 0)
+  read('', 0, part ? [part] : undefined)
   return found
 }

@@ -3,10 +3,11 @@
 import { ownFile } from '../../common/places.ts'
 import type { Window } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
-import { isSite, parse } from '../core/link-policy.ts'
+import { isSite, parse, where } from '../core/link-policy.ts'
 import { OFFLINE } from '../core/service-calls.ts'
 import { pageColor } from '../window/look.ts'
 import { isHeard, type SiteGuard } from './site-guard.ts'
+import type { SiteSession } from './site-session.ts'
 import { siteArgs } from './site-views.ts'
 
 /** Another page took its place. */
@@ -15,7 +16,7 @@ const ABORTED = -3
 const SIGN_AFTER_MS = 1000
 const PATIENCE_MS = 30_000
 
-export function accountWindow(ctx: Context, { route }: SiteGuard, closed: () => void) {
+export function accountWindow(ctx: Context, { route }: SiteGuard, session: SiteSession, closed: () => void) {
   const { config, desktop } = ctx
   const path = config.PAGES.write.account
   const stays = (address: string) => isSite(address) && parse(address)?.pathname.toLowerCase() === path
@@ -43,7 +44,14 @@ export function accountWindow(ctx: Context, { route }: SiteGuard, closed: () => 
     const page = window.page!
     page.setUserAgent(ctx.UA.write)
 
+    /** The site wants a new sign-in first: the window waits for it, and shows its own page then. */
+    async function signIn() {
+      if ((await session.renew('account')) !== 'renewed') return window.close()
+      if (!window.isDestroyed()) page.load(config.SITE + path).catch(() => {})
+    }
+
     const leave = (address: string) => {
+      if (session.isWanted() && where(address, 'write').kind === 'auth') return void signIn()
       if (route(address, 'write')) ctx.send('go', { page: 'studio', ws: 'write', target: { url: address } })
       window.close()
     }

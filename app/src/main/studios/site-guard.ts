@@ -1,36 +1,22 @@
 // Where the site's pages may go. A page never decides it by itself: each link, redirect and new window is judged, and
 // what does not belong into the view is carried out elsewhere in the suite or in the browser.
 
-import { pathToFileURL } from 'node:url'
-import { ownFile } from '../../common/places.ts'
 import type { LoadOptions, Page, WindowRequest } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
-import { isSite, isSiteOrigin, type SiteWorkspace, where } from '../core/link-policy.ts'
+import { isSiteOrigin, type SiteWorkspace, where } from '../core/link-policy.ts'
 import { contextMenu } from '../window/context-menu.ts'
+import type { Journey } from './journeys.ts'
+import { isOffline } from './offline-page.ts'
+import { atMostThree, type SiteSession } from './site-session.ts'
 
 const RELOAD_AFTER = 800
-const MINUTE = 60_000
-const TRIES = 3
-
-const OFFLINE = ownFile('main/studios/offline/index.html')
-const OFFLINE_ADDRESS = pathToFileURL(OFFLINE).href
-/** The page that stands in for one that did not load. */
-export const isOffline = (address: string) => address.replace(/[?#].*$/, '') === OFFLINE_ADDRESS
+const NOT_SENT = 'That couldn’t be sent: the site can’t be reached. The page is as it was. Try again in a moment.'
+const SIGNED_IN_AGAIN = 'The site had signed you out, and you are in again. Please press once more.'
 
 export interface SiteGuard {
   /** True when the workspace's view may load the address itself; else it was dealt with. */
   route(address: string, ws: SiteWorkspace): boolean
-  guard(page: Page, ws: SiteWorkspace): void
-}
-
-/** Says of each thing that happens whether it is one of the first three within a minute. */
-function atMostThree() {
-  let times: number[] = []
-  return () => {
-    const now = Date.now()
-    times = [...times.filter(time => now - time < MINUTE), now]
-    return times.length <= TRIES
-  }
+  guard(page: Page, ws: SiteWorkspace, journey: Journey): void
 }
 
 /**
@@ -50,38 +36,29 @@ export function postedForm({ post, referrer }: WindowRequest): LoadOptions | nul
   }
 }
 
-export function siteGuard(ctx: Context, lastAddress: (ws: SiteWorkspace) => string): SiteGuard {
+export function siteGuard(
+  ctx: Context,
+  session: SiteSession,
+  journeyOf: (ws: SiteWorkspace) => Journey | undefined,
+): SiteGuard {
   const { logger } = ctx
-  const mayReopen = { write: atMostThree(), manga: atMostThree() }
-  let isReopening = false
+  /** Those that a new sign-in is under way for. */
+  const waiting = new Set<Journey>()
 
   /** The site sent a page to its sign-in while the person is still signed in to the suite. */
   async function sessionEnded(ws: SiteWorkspace) {
-    // Signed out, the suite shows its sign-in screen already, and somebody may be typing there.
-    if (isReopening || !ctx.account!.token.get()) return
-    const back = lastAddress(ws)
-    function signIn(reason: 'ended' | '2fa') {
-      const page = ctx.views[ws]?.page
-      // The page that was on its way comes after the sign-in, as after a lost connection, and an idea waits for it.
-      if (page && !page.isDestroyed() && isSite(back) && page.address() !== back)
-        page.loadFile(OFFLINE, { back }).catch(() => {})
-      ctx.send('go', { page: 'signin', reason })
-    }
-    // The site keeps refusing what the hand-off gave: the person has to look.
-    if (!mayReopen[ws]()) return signIn('ended')
-    isReopening = true
-    try {
-      const entered = await ctx.account!.reenter()
-      if (!entered.ok) signIn('ended')
-      else if (entered.need2fa) signIn('2fa')
-      else {
-        const page = ctx.views[ws]?.page
-        if (page && !page.isDestroyed()) page.load(isSite(back) ? back : firstPage(ctx, ws)).catch(() => {})
-      }
-    } catch {
-    } finally {
-      isReopening = false
-    }
+    const journey = journeyOf(ws)
+    if (!journey || !session.isWanted()) return
+    // Of several moves the last one counts.
+    journey.hold()
+    if (waiting.has(journey)) return
+    waiting.add(journey)
+    const how = await session.renew(ws)
+    waiting.delete(journey)
+    // Signed out meanwhile, the view is another one.
+    if (journey !== journeyOf(ws)) return
+    if (how !== 'renewed') journey.wait()
+    else if (!journey.resume(firstPage(ctx, ws))) ctx.send('toast', { text: SIGNED_IN_AGAIN })
   }
 
   function route(address: string, ws: SiteWorkspace) {
@@ -112,17 +89,16 @@ export function siteGuard(ctx: Context, lastAddress: (ws: SiteWorkspace) => stri
     }
   }
 
-  function guard(page: Page, ws: SiteWorkspace) {
+  function guard(page: Page, ws: SiteWorkspace, journey: Journey) {
     const mayReload = atMostThree()
-    const load = (address: string, options?: LoadOptions) => page.load(address, options).catch(() => {})
 
     page.on('window-request', request => {
       const { address } = request
       if (!isHeard(request)) return
       const form = postedForm(request)
       const to = where(address, ws)
-      if (form && to.kind === 'view' && to.ws === ws) load(address, form)
-      else if (route(address, ws)) load(address)
+      if (form && to.kind === 'view' && to.ws === ws) journey.go(address, undefined, form)
+      else if (route(address, ws)) journey.go(address)
     })
     page.on('will-navigate', (event, address, isMainFrame) => {
       if (isMainFrame && !isOffline(address) && !route(address, ws)) event.preventDefault()
@@ -139,10 +115,11 @@ export function siteGuard(ctx: Context, lastAddress: (ws: SiteWorkspace) => stri
         if (!page.isDestroyed()) page.reload()
       }, RELOAD_AFTER).unref()
     })
-    page.on('fail-load', ({ code, text, address, isMainFrame }) => {
+    page.on('fail-load', ({ code, text, address, isMainFrame, stays }) => {
       if (!isMainFrame || code === -3) return
       logger.log('warn', 'window', `A page did not load: ${text} (${code})`)
-      if (!isOffline(address)) page.loadFile(OFFLINE, { back: address }).catch(() => {})
+      if (stays) ctx.send('toast', { text: NOT_SENT })
+      else if (!isOffline(address)) journey.standIn(address)
     })
     page.on('context-menu', info => contextMenu(ctx.desktop, page, info))
   }

@@ -44,6 +44,13 @@ test('a page that did not open: the countdown leads back', async () => {
   expect(await page.getByRole('button').evaluate(button => button === document.activeElement)).toBe(true)
   await page.clock.runFor(1_000)
   expect(await main.innerText()).toContain('Trying again in 19 s')
+  // Behind another screen nobody could see it.
+  const unseen = (on: boolean) =>
+    page.evaluate(on => void document.documentElement.toggleAttribute('data-unseen', on), on)
+  await unseen(true)
+  await page.clock.runFor(60_000)
+  expect(await main.innerText()).toContain('Trying again in 19 s')
+  await unseen(false)
   await page.clock.runFor(18_000)
   expect(await main.innerText()).toContain('Trying again in 1 s')
   await page.clock.runFor(1_000)

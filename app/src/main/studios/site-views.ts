@@ -10,7 +10,10 @@ import type { Context } from '../context.ts'
 import { isSite, parse, type SiteWorkspace, where } from '../core/link-policy.ts'
 import { pageColor } from '../window/look.ts'
 import type { MainWindow } from '../window/window.ts'
-import { isOffline, type SiteGuard, siteGuard } from './site-guard.ts'
+import { createJourney, type Journey } from './journeys.ts'
+import { backOf, watchSight } from './offline-page.ts'
+import { siteGuard } from './site-guard.ts'
+import type { SiteSession } from './site-session.ts'
 
 const SITE_WORKSPACES: readonly SiteWorkspace[] = ['write', 'manga']
 const BRIDGES = { write: 'write/bridge.js', manga: 'manga/page/bridge.js' }
@@ -45,9 +48,6 @@ const pathOf = (address: string) => {
   return url ? url.pathname + url.search : ''
 }
 
-/** What the offline page stands in for; '' for any other page. */
-const missingAt = (address: string) => (isOffline(address) && parse(address)?.searchParams.get('back')) || ''
-
 function titleOfBack(ws: SiteWorkspace, page: Page) {
   try {
     const before = page.previous()
@@ -58,20 +58,19 @@ function titleOfBack(ws: SiteWorkspace, page: Page) {
   }
 }
 
-export function siteViews(ctx: Context, window: MainWindow) {
+export function siteViews(ctx: Context, window: MainWindow, session: SiteSession) {
   const { config, prefs, views } = ctx
   const states = new Map<SiteWorkspace, NavState>()
   const notes = new Map<SiteWorkspace, PageNote>()
   const refreshes = new Map<SiteWorkspace, NodeJS.Timeout>()
   const renames = new Map<SiteWorkspace, NodeJS.Timeout>()
-  /** Addresses that were asked for and don't show yet. */
-  const coming = new Map<SiteWorkspace, string>()
-  const guard: SiteGuard = siteGuard(ctx, ws => states.get(ws)?.url ?? '')
+  const journeys = new Map<SiteWorkspace, Journey>()
+  const guard = siteGuard(ctx, session, ws => journeys.get(ws))
 
   function stateOf(ws: SiteWorkspace, page: Page): NavState {
-    const next = coming.get(ws)
-    const missing = next ? '' : missingAt(page.address())
-    const url = next ?? (missing || page.address())
+    const next = journeys.get(ws)?.next()
+    const missing = next ? '' : backOf(page.address())
+    const url = next || missing || page.address()
     // The place stays marked, but the book or comic that the address names is not on screen.
     const path = missing ? (parse(missing)?.pathname ?? '') : pathOf(url)
     const note = notes.get(ws)
@@ -132,13 +131,15 @@ export function siteViews(ctx: Context, window: MainWindow) {
     view.setVisible(false)
     const { page } = view
     page.setUserAgent(ctx.UA[ws])
-    guard.guard(page, ws)
-
     // A view that was signed out may still have something to say.
     const ifMine = (work: () => void) => () => {
       if (views[ws] === view) work()
     }
     const changed = ifMine(() => tell(ws))
+    const journey = createJourney(page, changed)
+    journeys.set(ws, journey)
+    guard.guard(page, ws, journey)
+    watchSight(page, () => ctx.studio === ws && !ctx.covered && ctx.win?.isMinimized() === false)
     page.on('start-loading', changed)
     page.on('stop-loading', changed)
     page.on('navigate-in-page', changed)
@@ -148,10 +149,10 @@ export function siteViews(ctx: Context, window: MainWindow) {
     )
     page.on('navigate', address =>
       ifMine(() => {
-        coming.delete(ws)
         tell(ws)
         const to = where(address, ws)
-        if (to.kind === 'view' && to.ws === ws && isSite(address)) prefs.setIn('lastUrl', ws, address)
+        if (to.kind === 'view' && to.ws === ws && isSite(address) && !journey.isAnswer())
+          prefs.setIn('lastUrl', ws, address)
         listsMayHaveChanged(ws)
       })(),
     )
@@ -161,47 +162,35 @@ export function siteViews(ctx: Context, window: MainWindow) {
     return view
   }
 
-  /** A page that fails to load is the guard's. */
-  function load(ws: SiteWorkspace, address: string) {
-    coming.set(ws, address)
-    const ended = () => {
-      if (coming.get(ws) !== address) return
-      coming.delete(ws)
-      tell(ws)
-    }
-    siteView(ws).page.load(address).then(ended, ended)
-  }
-
-  /** Gives up a page that is still on its way, for the one that shows. */
-  function stay(ws: SiteWorkspace) {
-    const page = views[ws]?.page
-    const next = coming.get(ws)
-    if (next && next !== page?.address()) page?.stop()
-  }
-
-  function forget() {
+  /** Ends the views, and keeps where they were for the next ones. */
+  function close() {
     window.showStudio(null)
     for (const ws of SITE_WORKSPACES) {
       const view = views[ws]
       views[ws] = null
       states.delete(ws)
       notes.delete(ws)
-      coming.delete(ws)
+      journeys.delete(ws)
       if (!view) continue
       ctx.win?.removeView(view)
       view.close()
     }
-    prefs.set({ lastUrl: {} })
   }
 
   return {
     guard,
     siteView,
-    load,
-    stay,
+    journey(ws: SiteWorkspace) {
+      siteView(ws)
+      return journeys.get(ws)!
+    },
     tell,
     listsMayHaveChanged,
-    forget,
+    close,
+    forget() {
+      close()
+      prefs.set({ lastUrl: {} })
+    },
     state: (ws: unknown) => SITE_WORKSPACES.flatMap(name => (name === ws ? states.get(name) : undefined)).find(Boolean),
     pages: () => SITE_WORKSPACES.flatMap(ws => views[ws]?.page ?? []).filter(page => !page.isDestroyed()),
     /** Keeps what a workspace's page says of itself; an empty note when it shows nothing of its own. */

@@ -428,7 +428,9 @@ test('the audio studio goes back by its own steps, and is passed over while it i
     { channel: 'xa:event', args: [{ channel: 'back' }] },
   ])
   expect(started).toEqual([{ text: 'Once' }])
-  expect(suite.events().at(-1)).toEqual(['nav', { ws: 'audio', front: true, partial: true }])
+  expect(suite.events()).toContainEqual(['nav', { ws: 'audio', front: true, partial: true }])
+  // What was typed on Home may go now.
+  expect(suite.events().at(-1)).toEqual(['taken', { ws: 'audio' }])
 })
 
 test('the writing pages’ channels answer the Write view on the site, and nobody else', async () => {

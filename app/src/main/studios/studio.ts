@@ -4,10 +4,9 @@
 import { messageOf } from '../../common/errors.ts'
 import { ownFile } from '../../common/places.ts'
 import type { NavState, StudioTarget, Workspace } from '../../common/route.ts'
-import { isRecord, recordOf, stringOf } from '../../common/values.ts'
+import { recordOf, stringOf } from '../../common/values.ts'
 import type { Page, View } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
-import { afterLoad } from '../core/after-load.ts'
 import { isSite, MANGA_STUDIO, type SiteWorkspace, where } from '../core/link-policy.ts'
 import type { Json } from '../core/service-calls.ts'
 import { addHook, addSignOut } from '../hooks.ts'
@@ -16,7 +15,10 @@ import { pageColor } from '../window/look.ts'
 import { sendLinksOut } from '../window/page-rules.ts'
 import type { MainWindow } from '../window/window.ts'
 import { accountWindow } from './account-window.ts'
-import { firstPage, isOffline } from './site-guard.ts'
+import { createJourney, type Errand, type Journey } from './journeys.ts'
+import { leaving } from './leaving.ts'
+import { firstPage } from './site-guard.ts'
+import { siteSession } from './site-session.ts'
 import { bridgeOf, type PageNote, siteViews } from './site-views.ts'
 import { writeIdea } from './write-idea.ts'
 
@@ -42,10 +44,14 @@ declare module '../context.ts' {
     'nav.state': (ws: Workspace) => NavState | undefined
     'nav.cmd': (name: string) => true
   }
+  interface Events {
+    /** The studio has what was typed on its workspace's Home. */
+    taken: { ws: Workspace }
+  }
 }
 
-const LONGEST_NAME = 60
 const LONGEST_TITLE = 200
+const IDEA_WAITS = 'Your idea is not lost: it waits on Home.'
 
 /** Where a target leads on the site; '' when it names no place there. */
 function addressOf({ config }: Context, ws: SiteWorkspace, { url, path, page }: Json) {
@@ -57,8 +63,10 @@ function addressOf({ config }: Context, ws: SiteWorkspace, { url, path, page }: 
 
 export function studio(ctx: Context, window: MainWindow) {
   const { api, config, logger, prefs, views } = ctx
-  const sites = siteViews(ctx, window)
-  const account = accountWindow(ctx, sites.guard, () => sites.listsMayHaveChanged('write'))
+  const session = siteSession(ctx)
+  const sites = siteViews(ctx, window, session)
+  const account = accountWindow(ctx, sites.guard, session, () => sites.listsMayHaveChanged('write'))
+  let audioJourney: Journey | null = null
   ctx.siteStart = {}
 
   function audioView() {
@@ -74,6 +82,7 @@ export function studio(ctx: Context, window: MainWindow) {
     views.audio = view
     view.setVisible(false)
     const { page } = view
+    audioJourney = createJourney(page, () => {})
     sendLinksOut(ctx, page)
     page.on('context-menu', info => contextMenu(ctx.desktop, page, info))
     page.loadFile(ownFile('audio/ui/index.html')).catch(() => {})
@@ -82,28 +91,36 @@ export function studio(ctx: Context, window: MainWindow) {
     return view
   }
 
-  function openAudio({ route, arg, from, fromName, start }: Json) {
+  function openAudio({ route, arg, tab, asked, start }: Json) {
     if (!ctx.audio) {
       ctx.send('go', { page: 'home', ws: 'audio' })
       return false
     }
     const { page } = audioView()
-    afterLoad(page, logger, () => {
-      if (route) {
-        const back = isRecord(from) ? { from, fromName: stringOf(fromName).slice(0, LONGEST_NAME) } : {}
-        const payload = { route: String(route), ...(arg !== undefined && { arg }), ...back }
-        page.send('xa:event', { channel: 'go', payload })
-      }
-      if (start) begin('audio', () => ctx.audio.start(start))
+    audioJourney!.here({
+      arrived() {
+        // A shell that was loaded anew does not know what the studio shows.
+        if (!route) page.send('xa:event', { channel: 'where' })
+        else page.send('xa:event', { channel: 'go', payload: { route: String(route), arg, tab, asked } })
+        if (start) handOver('audio', () => startAudiobook(start))
+      },
     })
     window.showStudio('audio')
     ctx.send('nav', { ws: 'audio', front: true, partial: true })
     return true
   }
 
-  async function begin(ws: Workspace, work: () => unknown) {
+  async function startAudiobook(what: unknown) {
+    const begun = await ctx.audio.start(what)
+    // Whoever chose no file after all is where they were.
+    if (!begun && recordOf(what).pick === true) ctx.send('cmd', 'back')
+    return begun
+  }
+
+  /** Home keeps what was typed there until it hears that the studio has it. */
+  async function handOver(ws: Workspace, work: () => Promise<boolean>) {
     try {
-      await work()
+      if (await work()) ctx.send('taken', { ws })
     } catch (error) {
       logger.log('warn', ws, `Start: ${messageOf(error)}`)
     }
@@ -119,7 +136,7 @@ export function studio(ctx: Context, window: MainWindow) {
       if (target.idea && isStudio && ctx.manga.isAtWork()) return ''
       const isShown = address === current || (target.stay && ws === 'manga' && isStudio)
       if (target.fresh || !isShown) return address
-      sites.stay(ws)
+      sites.journey(ws).stay()
       return ''
     }
     if (current || page.isLoading()) return ''
@@ -127,33 +144,35 @@ export function studio(ctx: Context, window: MainWindow) {
     return isSite(last) && where(last, ws).kind === 'view' ? String(last) : firstPage(ctx, ws)
   }
 
-  /** Calls off an idea that waits behind the offline page. */
-  const dropIdea: Partial<Record<SiteWorkspace, () => void>> = {}
+  const ideaWaits = () => ctx.send('toast', { text: IDEA_WAITS })
 
-  /** An idea is nowhere else any more: where its page did not load, it waits until a later try brings that page. */
-  function handOver(ws: SiteWorkspace, page: Page, work: () => unknown) {
-    const arrived = () => {
-      if (!isOffline(page.address())) return void begin(ws, work)
-      dropIdea[ws]?.()
-      // That page has loaded by then, whether or not it still says that it is loading.
-      dropIdea[ws] = page.once('finish-load', arrived)
+  /** What the target brings along for the page. */
+  function errandOf(ws: SiteWorkspace, page: Page, { idea, format, title }: Json): Errand | undefined {
+    if (ws === 'write' && idea)
+      return {
+        arrived: () =>
+          handOver(ws, async () => {
+            const hasIt = await writeIdea(ctx, page, String(idea))
+            if (!hasIt) ideaWaits()
+            return hasIt
+          }),
+        lost: ideaWaits,
+      }
+    if (ws !== 'manga' || !(idea || format)) return undefined
+    const what = { idea: stringOf(idea), format: stringOf(format), title: stringOf(title).slice(0, LONGEST_TITLE) }
+    return {
+      arrived: () => handOver(ws, async () => (await ctx.manga.start(page, what)).how === 'filled'),
+      lost: idea ? ideaWaits : undefined,
     }
-    afterLoad(page, logger, arrived)
   }
 
   function openSite(ws: SiteWorkspace, target: Json) {
+    const journey = sites.journey(ws)
     const { page } = sites.siteView(ws)
     const address = toLoad(ws, page, target)
-    if (address) {
-      dropIdea[ws]?.()
-      sites.load(ws, address)
-    }
-    const { idea, format, title } = target
-    if (ws === 'write' && idea) handOver(ws, page, () => writeIdea(ctx, page, String(idea)))
-    if (ws === 'manga' && (idea || format)) {
-      const what = { idea: stringOf(idea), format: stringOf(format), title: stringOf(title).slice(0, LONGEST_TITLE) }
-      handOver(ws, page, () => ctx.manga.start(page, what))
-    }
+    const errand = errandOf(ws, page, target)
+    if (address) journey.go(address, errand)
+    else if (errand) journey.here(errand)
     window.showStudio(ws)
     sites.tell(ws, { front: true })
     return true
@@ -178,8 +197,9 @@ export function studio(ctx: Context, window: MainWindow) {
     account.close()
     sites.forget()
   }
-  // The others' work may still need the site's pages.
-  addSignOut(ctx, forgetSites, 'afterOthers')
+  const lastWords = leaving(ctx, sites.close)
+  // The others' work may still need the site's pages, and somebody may have typed on meanwhile.
+  addSignOut(ctx, () => lastWords().then(forgetSites), 'afterOthers')
   addHook(ctx, 'onNewPerson', forgetSites)
 
   const front = () => (ctx.studio && views[ctx.studio]?.page) || null

@@ -10,7 +10,7 @@ import type { MainWindow } from './window.ts'
 const isManga = (path: unknown): path is string => typeof path === 'string' && /\.xmanga$/i.test(path)
 
 export function openings(ctx: Context, window: MainWindow) {
-  const { app } = ctx
+  const { app, prefs } = ctx
   const { SCHEME } = ctx.config
   let isReady = false
   let files: string[] = []
@@ -42,7 +42,10 @@ export function openings(ctx: Context, window: MainWindow) {
       return
     }
     window.bringForward()
-    if (ws) ctx.send('go', { page: 'home', ws })
+    if (!ws) return
+    // A shell page that is not there yet hears nothing, and begins in this workspace.
+    prefs.set({ workspace: ws })
+    ctx.send('go', { page: 'home', ws })
   }
 
   app.on('open-file', (event, path) => {

@@ -160,7 +160,10 @@ export function mainWindow(ctx: Context): MainWindow {
     ctx.win = window
     keepBounds(window)
     window.on('focus', () => frontPage(ctx)?.focus())
-    window.on('close', event => askFirst(event))
+    window.on('close', event => {
+      askFirst(event)
+      ctx.askUnsaved?.(event, window.close)
+    })
     window.on('closed', forget)
     return window
   }

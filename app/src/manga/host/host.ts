@@ -5,6 +5,7 @@ import type { Page, View } from '../../desktop/types.ts'
 import type { WorkspaceAi } from '../../main/ai/types.ts'
 import type { Context } from '../../main/context.ts'
 import { isSiteOrigin } from '../../main/core/link-policy.ts'
+import type { ChangeOfPerson } from '../../main/core/set-aside.ts'
 import { addHook, addSignOut } from '../../main/hooks.ts'
 import { mangaAi } from '../ai/ai.ts'
 import type { SessionHooks } from '../ai/request-hooks.ts'
@@ -16,10 +17,12 @@ import { mangaFrame } from './frame.ts'
 import { mangaHelp } from './help.ts'
 import { mangaChannels } from './ipc-guard.ts'
 import { longWork } from './long-work.ts'
+import { SAVE_LAST } from './page-scripts.ts'
 import { mangaSettings } from './settings-file.ts'
 import { mangaShare } from './share.ts'
 import { type Idea, mangaStart } from './start.ts'
 import type { Started } from './start-idea.ts'
+import { isStudio, mangaPage } from './studio-page.ts'
 import { mangaSupport } from './support.ts'
 import { syncedSettings } from './synced.ts'
 import { followView } from './view.ts'
@@ -35,8 +38,10 @@ declare module '../../main/context.ts' {
       openFileDialog(): Promise<void>
       /** The studio is making something, which ends with its page. */
       isAtWork(): boolean
+      /** The open project goes to the account; false when it could not. */
+      saveInAccount(): Promise<boolean>
       /** Another account has signed in. */
-      reset(): void
+      reset(change: ChangeOfPerson): Promise<void>
       /** The site's partition keeps one hook of each kind: whoever sets another has to call these from it. */
       session: SessionHooks
     }
@@ -89,9 +94,14 @@ export function mangaHost(ctx: Context) {
     openFile: files.openFile,
     openFileDialog: files.openFileDialog,
     isAtWork: work.isAtWork,
-    reset() {
+    async saveInAccount() {
+      const page = mangaPage(ctx)
+      return !page || !isStudio(page.address()) || page.runScript(SAVE_LAST).then(Boolean, () => false)
+    },
+    async reset(change) {
       forgetWhatWaits()
       ai.reset()
+      await settings.changePerson(change)
     },
     session: ai.session,
   }

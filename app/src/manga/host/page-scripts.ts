@@ -119,4 +119,16 @@ export const SAVE_NOW = `(async () => {
   say(saved.error || 'Saved on this computer. Your account copy will catch up.', 'warning')
 })()`
 
+/** Before the person leaves: the open project goes to the account, where it has anything in it. True: nothing is lost. */
+export const SAVE_LAST = `(async () => {
+  const studio = window.DUZavovUrorez
+  await studio?.flushProjectSave?.()
+  if (!window.XTMangaCloudSave || !studio?.projectHasUserWork?.()) return true
+  for (;;) {
+    const { success, ok, busy, error } = (await window.XTMangaCloudSave({ silent: true })) ?? {}
+    if (success || ok || !busy || error) return Boolean(success || ok)
+    await new Promise(resolve => setTimeout(resolve, 250))
+  }
+})()`
+
 export const ADULT_SETTINGS = 'void window.XmAdult?.openSettings?.()'

@@ -5,6 +5,9 @@ import { join } from 'node:path'
 import { jsonFile } from '../../common/json-file.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
 import type { App, PlaceName } from '../../desktop/types.ts'
+import type { ChangeOfPerson } from '../../main/core/set-aside.ts'
+
+const KEPT = 'manga-folders'
 
 export function isFolder(path: string) {
   try {
@@ -36,15 +39,24 @@ export function mangaSettings(app: App, folder: string) {
     stamps: recordOf(stored.stamps),
   }
 
+  /** A profile that can't be written keeps the settings for this run. */
+  function save(change: Partial<typeof values> = {}) {
+    Object.assign(values, change)
+    try {
+      mkdirSync(folder, { recursive: true })
+      file.write(JSON.stringify(values, null, 2))
+    } catch {}
+  }
+
   return {
     values,
-    /** A profile that can't be written keeps the settings for this run. */
-    save(change: Partial<typeof values> = {}) {
-      Object.assign(values, change)
-      try {
-        mkdirSync(folder, { recursive: true })
-        file.write(JSON.stringify(values, null, 2))
-      } catch {}
+    save,
+    /** The folders are where one person keeps their comics, and the times are those of one account's settings. */
+    async changePerson({ last, leave, take }: ChangeOfPerson) {
+      const { mangaDir, exportDir } = values
+      await leave(last, KEPT, { mangaDir, exportDir })
+      const kept = await take(KEPT)
+      save({ mangaDir: stringOf(kept.mangaDir), exportDir: stringOf(kept.exportDir), lastStudio: 'manga', stamps: {} })
     },
     /** Where the Open and Save windows for manga files start. */
     mangaFolder: () => (isFolder(values.mangaDir) ? values.mangaDir : systemFolder(app, 'documents')),

@@ -82,7 +82,10 @@ export function mangaStart(ctx: Context) {
       pendingStart = null
       if (!waiting || Date.now() > waiting.until) return
       const { here } = plan(page.address(), waiting.format)
-      run(page, waiting, { noNew: true, noFormat: true, here, want: here }).catch(() => {})
+      run(page, waiting, { noNew: true, noFormat: true, here, want: here }).then(
+        ({ how }) => how === 'filled' && ctx.send('taken', { ws: 'manga' }),
+        () => {},
+      )
     },
     forget() {
       pendingStart = null

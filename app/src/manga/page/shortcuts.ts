@@ -29,6 +29,7 @@ const SHORTCUTS: readonly Row[] = [
   ['Canvas', 'Fit page', 'Mod 0'],
   ['Canvas', 'Next balloon', 'Tab'],
   ['Canvas', 'Print guides', 'G'],
+  ['App', 'To the sidebar, and back', 'F6'],
   ['Help', 'Search help', 'F1'],
   ['Help', 'Keyboard shortcuts', 'Mod /'],
   ['Help', 'Canvas and balloon keys', '?'],

@@ -27,7 +27,8 @@ if (!isOffline) {
   const line = document.querySelector('#count')!
   let count = WAIT
   setInterval(() => {
-    if (document.hidden) return
+    // The suite says so of a page that it keeps awake behind others.
+    if (document.hidden || document.documentElement.hasAttribute('data-unseen')) return
     count--
     if (count > 0) line.textContent = `Trying again in ${count} s`
     else {

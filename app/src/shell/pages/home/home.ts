@@ -1,10 +1,12 @@
 import type { LibraryItem } from '../../../common/library-item.ts'
-import type { Workspace } from '../../../common/route.ts'
+import type { Route, Workspace } from '../../../common/route.ts'
 import type {} from '../../frame/routing.ts'
 import { type Child, clear, h, icon } from '../../kit/elements.ts'
+import { saveOnClose } from '../../kit/own-page.ts'
 import { wear } from '../../kit/pictures.ts'
 import { QF } from '../../lib.ts'
 import { isUnread } from '../../shell-state.ts'
+import { begin, draftOf, forgetDrafts, setDraft, taken } from './drafts.ts'
 import { anIdea, COPY, FORMATS } from './home-words.ts'
 
 const LEAST = 84
@@ -12,10 +14,8 @@ const MOST = 240
 
 /** Painters of the Home drawn last. */
 let painters: { ai(): void; recents(): void; greet(): void } | null = null
-/** Keeps what is typed there for when the person comes back; null once it was started. */
-let keepIdea: (() => void) | null = null
-/** What waited on a Home when its person's sign-in ended. Nobody else gets it. */
-let unsent: { email: string; draft: NonNullable<typeof QF.S.draft> } | null = null
+/** The box of the Home that shows. */
+let typed: { ws: Workspace; idea(): string; keep(): void; fill(idea: string): void } | null = null
 
 const chip = (iconName: string, label: string, title: string, onclick: () => void) =>
   h('button.chip', { type: 'button', title, onclick }, icon(iconName, 'sm'), h('span', label))
@@ -93,14 +93,11 @@ function askForWriter() {
 async function start(ws: Workspace, text: string, format: string) {
   const ai = QF.S.ai?.[ws]
   function toSetUp() {
-    QF.S.draft = { ws, idea: text, format }
     // biome-ignore lint/suspicious/noThenProperty: a route's field, never awaited
     QF.go({ page: 'ai', then: 'home' })
   }
   if (ai?.downloading && (!ai.ready || ai.noWriter)) {
     const pct = ai.pct ? ` (${Math.floor(ai.pct)}%)` : ''
-    // A download takes long enough for a look around.
-    QF.S.draft = { ws, idea: text, format }
     QF.toast(`Your AI is still downloading${pct}. What you typed stays here: press the arrow again when it is ready.`)
     return
   }
@@ -113,8 +110,7 @@ async function start(ws: Workspace, text: string, format: string) {
     if (choice === 'writer') toSetUp()
     if (choice !== 'start') return
   }
-  QF.S.draft = null
-  keepIdea = null
+  begin(ws, { idea: text, format })
   if (ws === 'write') return QF.start(ws, { idea: text })
   if (ws === 'manga') return QF.start(ws, { idea: text, format })
   const link = QF.linkIn(text)
@@ -152,17 +148,17 @@ function startBox(
     area.style.height = `${Math.min(MOST, Math.max(LEAST, area.scrollHeight))}px`
     go.disabled = !area.value.trim()
   }
-  const begin = () => {
+  const send = () => {
     const text = area.value.trim()
     if (text) start(ws, text, format())
     else area.focus()
   }
-  const go = QF.iconBtn('arrow-up', words.start, begin, { class: 'go', disabled: true })
+  const go = QF.iconBtn('arrow-up', words.start, send, { class: 'go', disabled: true })
   area.addEventListener('input', resize)
   area.addEventListener('keydown', event => {
     if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return
     event.preventDefault()
-    begin()
+    send()
   })
   const ai = h('button.chip.ai', { type: 'button', onclick: () => QF.go({ page: 'ai' }) })
   const box = h('div.start-box', area, h('div.start-tools', tools(area, resize), h('span.space'), ai, go))
@@ -244,8 +240,8 @@ function paintAi(ws: Workspace, ai: HTMLButtonElement, under: HTMLElement) {
 // What was made lately
 
 function recentCard(ws: Workspace, item: LibraryItem) {
-  const tile = h('span.tile', { class: ws }, icon(COPY[ws].icon, 'lg'))
   const whole = ws === 'audio'
+  const tile = h('span.tile', { class: `${ws} ${whole ? 'square' : ''}` }, icon(COPY[ws].icon, 'lg'))
   const card = h(
     'button.recent-card',
     {
@@ -284,18 +280,10 @@ function paintRecents(ws: Workspace, head: HTMLElement, list: HTMLElement) {
   )
 }
 
-function takeBack() {
-  const email = QF.S.account?.email
-  if (!email || !unsent) return
-  if (unsent.email === email) QF.S.draft ??= unsent.draft
-  unsent = null
-}
-
-function render(root: HTMLElement) {
-  takeBack()
-  const { ws, draft } = QF.S
+function render(root: HTMLElement, { focus }: Route) {
+  const { ws } = QF.S
   const words = COPY[ws]
-  const waiting = draft?.ws === ws ? draft : null
+  const waiting = draftOf(ws)
   let format = waiting?.format || 'manga'
   const chosen = () => format
   const choose = (id: string) => {
@@ -333,28 +321,58 @@ function render(root: HTMLElement) {
   greet()
   painters.ai()
   painters.recents()
-  area.value = waiting?.idea ?? ''
-  resize()
-  keepIdea = () => {
-    if (area.value.trim()) QF.S.draft = { ws, idea: area.value, format }
-    else if (QF.S.draft?.ws === ws) QF.S.draft = null
+  const fill = (idea: string) => {
+    area.value = idea
+    resize()
   }
+  fill(waiting?.idea ?? '')
+  typed = { ws, fill, idea: () => area.value, keep: () => setDraft(ws, { idea: area.value, format }) }
   setTimeout(() => {
-    if (area.isConnected && !document.querySelector('#sheets > *, .menu')) area.focus()
+    if (!area.isConnected || document.querySelector('#sheets > *, .menu')) return
+    area.focus()
+    // "New book" on a Home that shows already: its box answers.
+    if (focus) callTo(box)
   }, 30)
 }
+
+function callTo(box: HTMLElement) {
+  const end = () => box.classList.remove('called')
+  box.classList.add('called')
+  box.addEventListener('input', end, { once: true })
+  box.addEventListener('focusout', end, { once: true })
+}
+
+const isShown = () => QF.S.route.page === 'home'
+
+/** After a restart the account's name, and with it whose words were kept, comes late. */
+function findAgain() {
+  if (!typed || !isShown()) return
+  if (typed.idea().trim()) typed.keep()
+  else typed.fill(draftOf(typed.ws)?.idea ?? '')
+}
+
+QF.on('taken', ({ ws }) => {
+  const idea = taken(ws)
+  if (idea && isShown() && typed?.ws === ws && typed.idea().trim() === idea) typed.fill('')
+})
+
+saveOnClose(async () => {
+  if (isShown()) typed?.keep()
+})
 
 QF.pages.home = {
   render,
   recents: () => painters?.recents(),
   ai: () => painters?.ai(),
-  account: () => painters?.greet(),
-  leave: () => keepIdea?.(),
-  forget: () => {
-    if (QF.S.route.page === 'home') keepIdea?.()
-    const { draft, account } = QF.S
-    if (draft && account?.email) unsent = { email: account.email, draft }
+  account() {
+    painters?.greet()
+    findAgain()
+  },
+  leave: () => typed?.keep(),
+  forget() {
+    if (isShown()) typed?.keep()
+    forgetDrafts()
     painters = null
-    keepIdea = null
+    typed = null
   },
 }

@@ -9,11 +9,11 @@ import { QF } from '../../lib.ts'
 import {
   lastWords,
   missingWords,
+  nothingMissingWords,
   restoredWords,
   runningWords,
   runToast,
   sizeWords,
-  timeWords,
   whatIsHere,
 } from './backup-words.ts'
 import { ask, group, needed, rows, setting } from './setting.ts'
@@ -57,10 +57,7 @@ async function bringBack(paint: Paint) {
   const look = await ask('backup.look')
   if (!look || 'cancelled' in look) return
   if (!look.ok) return QF.toast(look.error || 'That folder has no backup in it.')
-  if (!look.missing) {
-    const text = `Everything in that backup (${timeWords(look.at).toLowerCase()}) is already on this computer.`
-    return QF.sheet({ title: 'Nothing is missing', text })
-  }
+  if (!look.missing) return QF.sheet({ title: 'Nothing is missing', text: nothingMissingWords(look) })
   const sure = await QF.sheet({
     title: 'Bring these back?',
     text: missingWords(look),
@@ -131,7 +128,16 @@ function lastRow(state: BackupState, paint: Paint) {
   return setting('Last backed up', lastWords(state), button)
 }
 
-function choiceRows({ every, books, audio, lacksWords, what }: BackupState, paint: Paint) {
+function wordsLine({ books, lacksWords, asksWords }: BackupState) {
+  if (asksWords)
+    return needed('Another account chose this folder. Turn this on to copy the words of your own books into it too.')
+  return books && lacksWords
+    ? needed('The last backup lacks some that couldn’t be read from your account. The next one tries again.')
+    : 'One plain file a book, so your writing is on your own computer as well as in your account.'
+}
+
+function choiceRows(state: BackupState, paint: Paint) {
+  const { every, books, audio, what } = state
   const set = async (patch: Parameters<Api['backup.set']>[0]) => paint((await ask('backup.set', patch)) ?? undefined)
   const onchange = () => set({ every: HOW_OFTEN[howOften.selectedIndex][0] })
   const howOften: HTMLSelectElement = listBox(HOW_OFTEN, { 'aria-label': 'How often', value: every, onchange })
@@ -144,14 +150,7 @@ function choiceRows({ every, books, audio, lacksWords, what }: BackupState, pain
       'While the app is open and the folder can be reached. Only what changed is copied.',
       pick(howOften),
     ),
-    switchRow(
-      'Keep a copy of each book’s words',
-      books && lacksWords
-        ? needed('The last backup lacks some that couldn’t be read from your account. The next one tries again.')
-        : 'One plain file a book, so your writing is on your own computer as well as in your account.',
-      books,
-      books => set({ books }),
-    ),
+    switchRow('Keep a copy of each book’s words', wordsLine(state), books, books => set({ books })),
     switchRow(
       'Include audiobooks',
       `Recordings are large${now}. Turn this off if the folder is short of room.`,

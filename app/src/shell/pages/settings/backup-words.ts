@@ -16,6 +16,9 @@ const KIND_ORDER = Object.keys(KINDS) as Kind[]
 const [KB, MB, GB] = [2 ** 10, 2 ** 20, 2 ** 30]
 const DAY = 86_400_000
 
+const MOST_NAMED = 4
+
+const quote = (title: string) => `“${title || 'Untitled'}”`
 const count = (n: number) => n.toLocaleString('en-GB')
 const joined = (...parts: (string | false | null)[]) => parts.filter(Boolean).join(' · ')
 
@@ -76,7 +79,30 @@ export function runToast(result: RunResult | Refusal | null): [text: string, ms?
   return lacksWords ? [`${done} The words of your books couldn’t all be read from your account.`, 9000] : [done]
 }
 
-export function missingWords({ kinds }: Pick<Look, 'kinds'>) {
+const quoted = (titles: string[]) =>
+  new Intl.ListFormat('en-GB').format(
+    titles.length > MOST_NAMED
+      ? [...titles.slice(0, MOST_NAMED).map(quote), `${count(titles.length - MOST_NAMED)} more`]
+      : titles.map(quote),
+  )
+
+/** What the person would otherwise wonder about: a second one of a name, and one that does not come. */
+function asideWords({ seconds, replaced }: Pick<Look, 'seconds' | 'replaced'>) {
+  const [one, gone] = [seconds.length === 1, replaced.length === 1]
+  return [
+    seconds.length &&
+      ` ${quoted(seconds)} ${one ? 'is' : 'are'} newer there, and ${one ? 'comes back as a second one' : 'come back as second ones'}.`,
+    replaced.length &&
+      ` ${quoted(replaced)} ${gone ? 'stays' : 'stay'} in the backup: another title has ${gone ? 'its' : 'their'} book now.`,
+  ]
+    .filter(Boolean)
+    .join('')
+}
+
+export const nothingMissingWords = (look: Pick<Look, 'at' | 'seconds' | 'replaced'>) =>
+  `${look.replaced.length ? 'All else' : 'Everything'} in that backup (${timeWords(look.at).toLowerCase()}) is already on this computer.${asideWords(look)}`
+
+export function missingWords({ kinds, ...aside }: Pick<Look, 'kinds' | 'seconds' | 'replaced'>) {
   const lines = KIND_ORDER.flatMap(kind => {
     const { missing = 0, things = 0 } = kinds[kind] ?? {}
     if (!missing) return []
@@ -84,7 +110,7 @@ export function missingWords({ kinds }: Pick<Look, 'kinds'>) {
     if (kind === 'sales') return 'your sales'
     return `${things ? plural(things, one, many) : `notes on your ${many}`} (${plural(missing, 'file')})`
   })
-  return `That backup has things this computer does not: ${lines.join(', ')}. They are copied back beside what you have. Nothing here is replaced or removed.`
+  return `That backup has things this computer does not: ${lines.join(', ')}. They are copied back beside what you have. Nothing here is replaced or removed.${asideWords(aside)}`
 }
 
 export function restoredWords(result: Restored | Refusal | null) {

@@ -1,0 +1,91 @@
+// The copy is a mirror of files, but a person has things: a cover, a title, an audiobook. For the worker.
+
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { readJson } from '../../common/json-file.ts'
+import { isRecord, recordOf, stringOf } from '../../common/values.ts'
+import type { Kind, Source } from './types.ts'
+import { namesIn, walk } from './walk.ts'
+
+/** What a thing's folder says of it. */
+const RECORDS: Partial<Record<Kind, string>> = {
+  covers: 'project.json',
+  titles: 'record.json',
+  audiobooks: 'project.json',
+}
+
+export interface Thing {
+  title: string
+  updated: number
+  /** Sentences that are recorded. */
+  recorded: number
+  hasSound: boolean
+  /** The Library's keys of what is this title. */
+  parts: string[]
+  record: Record<string, unknown>
+}
+
+/** A thing's records name its other files, and are written after them. */
+export const isRecordFile = (path: string) => path.endsWith('.json')
+
+/** The part of a kind's folder that a file lies in; '' for the files beside those folders. */
+export const partOf = (path: string) => path.slice(0, Math.max(0, path.indexOf('/')))
+
+export const recordIn = (kind: Kind, part: string) => (part && RECORDS[kind] ? `${part}/${RECORDS[kind]}` : '')
+
+/** Those that are still being made, each named by a file in a folder of its own. */
+export const inTheMaking = ({ making }: Source) => new Set(making ? namesIn(making) : [])
+
+const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0)
+
+/** Null when nothing there can be read. */
+export function readThing(file: string): Thing | null {
+  const record = readJson(file)
+  if (!isRecord(record)) return null
+  return {
+    title: stringOf(record.title),
+    updated: numberOf(record.updated),
+    recorded: numberOf(recordOf(record.progress).done),
+    hasSound: namesIn(join(dirname(file), 'audio')).length > 0,
+    parts: Object.values(recordOf(record.parts)).map(stringOf).filter(Boolean),
+    record,
+  }
+}
+
+/** Also when the one that is here was only opened since: what was recorded can't be had from it. */
+export const isAhead = (one: Thing, other: Thing) =>
+  one.updated > other.updated || (one.recorded > 0 && !other.hasSound)
+
+/** The name of a thing that comes back beside the one that is here: always the same for the same state. */
+export function secondName(part: string, { updated }: Thing) {
+  const mark = createHash('sha1').update(`${part} ${updated}`).digest('hex').slice(0, 14)
+  return part[0] + mark
+}
+
+/** The record of a thing under its second name. What left the first one, as an export or to a library, is not the second's. */
+export const secondRecord = ({ record }: Thing, id: string) =>
+  JSON.stringify({ ...record, id, library: undefined, lastExport: undefined, abs: undefined })
+
+/** Records first those that name others: a thing's own, then its chapters'. */
+const outermostFirst = (one: string, other: string) => one.split('/').length - other.split('/').length
+
+/**
+ * Tells which of a thing's files belong to it as it is here. A take or a picture is one of many, with a number in its
+ * name: it was let go unless some record still names it. `lost` answers by path what a record that is gone here says in
+ * the copy: where it belongs to the thing, so does what it names.
+ */
+export function ownFiles(folder: string, part: string, lost: ReadonlyMap<string, () => string>) {
+  const named = new Set<string>()
+  const hear = (record: string) => {
+    for (const [, name] of record.matchAll(/"([\w.-]{1,120})"/g)) named.add(name)
+  }
+  const isOwn = (path: string) => {
+    const name = path.slice(path.lastIndexOf('/') + 1)
+    return !/\d/.test(name) || named.has(name) || named.has(name.replace(/\.\w+$/, ''))
+  }
+  for (const { path } of walk(folder, part).filter(({ path }) => isRecordFile(path)))
+    hear(readFileSync(`${folder}/${path}`, 'utf8'))
+  for (const path of [...lost.keys()].sort(outermostFirst)) if (isOwn(path)) hear(lost.get(path)!())
+  return isOwn
+}

@@ -1,0 +1,144 @@
+// One owner for where a studio's page is on its way: from the address that was asked for until that page shows, or
+// something else was chosen. What belongs on the page, such as an idea, waits for that address and for no other, also
+// behind the offline page and a new sign-in, and whoever sent it hears when it can't arrive.
+
+import type { LoadOptions, Page } from '../../desktop/types.ts'
+import { backOf, isOffline, OFFLINE_PAGE } from './offline-page.ts'
+
+export interface Errand {
+  /** The page is there. */
+  arrived(): unknown
+  /** The page will not come: it could not be left or reached, or the person chose another. */
+  lost?(): void
+}
+
+const bare = (address: string) => address.replace(/#.*$/, '')
+const isSame = (one: string, other: string) => bare(one) === bare(other)
+
+export function createJourney(page: Page, changed: () => void) {
+  /** '' while the page is where it was asked to be. */
+  let wanted = ''
+  /** 'held': something stands in the page's place, or it can't leave yet. 'here': it only has to finish. */
+  let phase: 'loading' | 'held' | 'here' = 'here'
+  let errands: Errand[] = []
+  /** Nothing of the wanted page shows yet. */
+  let isComing = false
+  let turn = 0
+  /** Where the page goes by itself; a form that it posts can't be asked for again. */
+  let heading: { address: string; posted: boolean } | null = null
+  /** What shows, or is on its way, is the answer to a form. */
+  let isAnswer = false
+  let isFormKept = false
+
+  function end(how: 'arrived' | 'lost') {
+    const done = errands
+    errands = []
+    wanted = ''
+    phase = 'here'
+    for (const errand of done) errand[how]?.()
+  }
+
+  function load(address: string, options?: LoadOptions) {
+    const mine = ++turn
+    wanted = address
+    phase = 'loading'
+    isComing = true
+    const settled = (how: 'arrived' | 'lost') => () => {
+      if (mine !== turn) return
+      const wasComing = isComing
+      isComing = false
+      // Behind a stand-in the way goes on.
+      if (how === 'arrived' || phase === 'loading') end(how)
+      if (wasComing) changed()
+    }
+    const loaded = options ? page.load(address, options) : page.load(address)
+    loaded.then(settled('arrived'), settled('lost'))
+  }
+
+  page.on('navigation-started', ({ address, isMainFrame, sameDocument, posted }) => {
+    if (!isMainFrame || sameDocument) return
+    isAnswer = posted === true
+    if (!isOffline(address)) heading = { address, posted: isAnswer }
+  })
+  page.on('will-redirect', () => {
+    isAnswer = false
+  })
+  page.on('stop-loading', () => {
+    heading = null
+  })
+  page.on('navigate', address => {
+    heading = null
+    isComing = false
+    if (phase !== 'loading' && wanted && !isOffline(address) && !isSame(address, wanted)) end('lost')
+  })
+  page.on('finish-load', () => {
+    // While its own load is under way, this is the end of the page before.
+    if (phase !== 'loading' && (!wanted || isSame(page.address(), wanted))) end('arrived')
+  })
+  page.on('destroyed', () => {
+    errands = []
+  })
+
+  return {
+    /** Loads the address. A page that fails to load is the guard's. */
+    go(address: string, errand?: Errand, options?: LoadOptions) {
+      // Its sender has something newer to say, or hears that the person chose another page.
+      if (errand) errands = [errand]
+      else end('lost')
+      load(address, options)
+    },
+
+    /** For the page that shows, or is on its way already. */
+    here(errand: Errand) {
+      if (!page.isLoading() && phase === 'here') return void errand.arrived()
+      errands.push(errand)
+      if (phase === 'here') wanted = page.address()
+    },
+
+    /** Gives up a page that is still on its way, for the one that shows. */
+    stay() {
+      if (!isComing || wanted === page.address()) return
+      turn++
+      isComing = false
+      end('lost')
+      page.stop()
+    },
+
+    /** The address that was asked for and doesn't show yet. */
+    next: () => (isComing ? wanted : ''),
+
+    /** The page that shows can't be asked for again. */
+    isAnswer: () => isAnswer,
+
+    /** The page could not be reached: another one tells so, and leads back to it. */
+    standIn(address: string) {
+      phase = 'held'
+      wanted ||= address
+      page.loadFile(OFFLINE_PAGE, { back: wanted }).catch(() => {})
+    },
+
+    /** The site wants a new sign-in before it shows the page. */
+    hold() {
+      // A form that was about to be sent is still there, filled in: nothing must be loaded over it.
+      isFormKept = !wanted && heading?.posted === true
+      if (isFormKept) return
+      wanted ||= heading?.address || backOf(page.address()) || page.address()
+      phase = 'held'
+    },
+
+    /** The sign-in is there: on to the page, with what waits for it. False: the person has to send the form again. */
+    resume(first: string) {
+      if (phase === 'held') load(wanted || first)
+      return !isFormKept
+    },
+
+    /** The sign-in failed: the page comes after the next one, as after a lost connection. */
+    wait() {
+      if (phase !== 'held') return
+      if (isSame(page.address(), wanted)) end('arrived')
+      else page.loadFile(OFFLINE_PAGE, { back: wanted }).catch(() => {})
+    },
+  }
+}
+
+export type Journey = ReturnType<typeof createJourney>

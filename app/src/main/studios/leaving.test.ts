@@ -1,0 +1,67 @@
+import { beforeEach, expect, test } from 'vitest'
+import { type TestSuite, testSuite } from '../../../test/suite.ts'
+
+let suite: TestSuite
+const settled = () => new Promise(setImmediate)
+
+beforeEach(async () => {
+  suite = await testSuite()
+  await suite.ask('nav.open', 'write')
+  await settled()
+})
+
+/** 0 leaves, 1 stays. */
+const answer = (button: number) => {
+  suite.desktop.answers.message = () => button
+}
+const asked = () => suite.desktop.called('dialogs.message').length
+const quit = async () => {
+  suite.desktop.app.quit()
+  await settled()
+  return suite.desktop.state.ended
+}
+
+test('a quit and a closing window ask only about what was not saved, and lose it only when told to', async () => {
+  const { state } = suite.page('write')
+  state.unsaved = true
+  answer(1)
+  expect([await quit(), asked()]).toEqual([null, 1])
+  suite.window().close()
+  await settled()
+  expect([suite.window().isDestroyed(), asked()]).toEqual([false, 2])
+  answer(0)
+  expect([await quit(), asked()]).toEqual([0, 3])
+})
+
+test('nothing is asked when all is saved, nor before an update is installed', async () => {
+  const { ctx } = suite
+  expect(await ctx.mayLeave()).toBe(true)
+  suite.page('write').state.unsaved = true
+  ctx.quitting = true
+  expect([await quit(), asked()]).toEqual([0, 0])
+})
+
+test('what the manga studio is still drawing is no unsaved change', async () => {
+  const { ask, ctx, page } = suite
+  await ask('nav.open', 'manga')
+  await settled()
+  page('manga').state.unsaved = true
+  ctx.manga = { ...ctx.manga, isAtWork: () => true }
+  expect([await quit(), asked()]).toEqual([0, 0])
+})
+
+test('a sign-out that would lose words changes nothing while the person stays', async () => {
+  const { ask, ctx, page } = suite
+  const write = page('write')
+  ctx.account!.token.set(`qfa_${'a'.repeat(48)}`)
+  write.state.unsaved = true
+  answer(1)
+  expect(await ask('account.signOut')).toBe(false)
+  expect([write.isDestroyed(), ctx.account!.token.get() !== '']).toEqual([false, true])
+  ctx.manga = { ...ctx.manga, saveInAccount: async () => false }
+  write.state.unsaved = false
+  expect(await ask('account.signOut')).toBe(false)
+  expect(suite.desktop.called('dialogs.message').at(-1)![1]).toMatchObject({
+    message: 'Manga & Comics couldn’t save your last changes',
+  })
+})

@@ -1,0 +1,87 @@
+// Nobody leaves before the studios' pages have saved. The desktop asks them for their last words before a quit and before
+// the window closes, and signing out does it here, while the account is still valid. What could not be saved is said.
+
+import { inTime } from '../../common/time.ts'
+import type { Cancellable } from '../../desktop/types.ts'
+import type { Context } from '../context.ts'
+
+declare module '../context.ts' {
+  interface Context {
+    /** The studios' pages save before a sign-out; false when something could not be and the person stays. */
+    mayLeave: () => Promise<boolean>
+    /** Stops the window's closing while something is unsaved, and asks; `leave` closes it again. */
+    askUnsaved: (event: Cancellable, leave: () => void) => void
+  }
+}
+
+const WAYS = {
+  out: { now: 'If you sign out now, they are lost.', go: 'Sign Out Anyway', stay: 'Stay Signed In' },
+  quit: { now: 'If you quit now, they are lost.', go: 'Quit Anyway', stay: 'Stay' },
+}
+
+const MANGA = 'Manga & Comics'
+const ACCOUNT_MS = 5000
+
+/** `closePages` gives them up. Answers how to let them save once more. */
+export function leaving(ctx: Context, closePages: () => void) {
+  const { app, desktop, views } = ctx
+  let isAsking = false
+
+  /** Where something is left. What the studio is still making is another question's. */
+  function unsaved() {
+    const { write, manga } = views
+    const places: string[] = []
+    if (write?.page.isUnsaved()) places.push('Write')
+    if (manga?.page.isUnsaved() && !ctx.manga.isAtWork()) places.push(MANGA)
+    return places
+  }
+
+  async function save() {
+    const words = ctx.siteWcs().map(page => page.lastWords())
+    // Signing out clears what the studio keeps on this computer.
+    const isInAccount = await inTime(ctx.manga?.saveInAccount() ?? true, ACCOUNT_MS, () => false)
+    await Promise.all(words)
+    return isInAccount ? unsaved() : [...new Set([...unsaved(), MANGA])]
+  }
+
+  async function ask(places: string[], way: keyof typeof WAYS) {
+    const { now, go, stay } = WAYS[way]
+    const answer = await desktop.dialogs
+      .message(ctx.win, {
+        kind: 'warning',
+        title: 'Not everything is saved',
+        message: `${places.join(' and ')} couldn’t save your last changes`,
+        detail: `The site can’t be reached, or didn’t take them. ${now}`,
+        buttons: [go, stay],
+        defaultIndex: 1,
+        cancelIndex: 1,
+      })
+      .catch(() => 1)
+    return answer === 0
+  }
+
+  ctx.mayLeave = async () => {
+    const left = await save()
+    return !left.length || ask(left, 'out')
+  }
+
+  ctx.askUnsaved = (event, leave) => {
+    if (event.defaultPrevented || ctx.quitting) return
+    const left = unsaved()
+    if (!left.length) return
+    event.preventDefault()
+    if (isAsking) return
+    isAsking = true
+    void ask(left, 'quit').then(yes => {
+      isAsking = false
+      if (!yes) return
+      closePages()
+      leave()
+    })
+  }
+
+  app.on('before-quit', event => ctx.askUnsaved(event, app.quit))
+
+  // What was given up just now is not waited for again.
+  return () => Promise.all(ctx.siteWcs().flatMap(page => (page.isUnsaved() ? [] : page.lastWords())))
+}

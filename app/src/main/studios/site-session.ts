@@ -1,0 +1,96 @@
+// The site's own sign-in, renewed by the suite's while the person works: one renewal at a time, for every page that
+// waits for it. What was typed meanwhile is saved before a page goes on.
+
+import type { Page } from '../../desktop/types.ts'
+import type { Context } from '../context.ts'
+import type { SiteWorkspace } from '../core/link-policy.ts'
+import { isOffline } from './offline-page.ts'
+
+declare module '../context.ts' {
+  interface Context {
+    /** The same person has signed in again: the site's pages that stayed open go on with them. */
+    beginSitesAnew: () => Promise<void>
+  }
+}
+
+const MINUTE = 60_000
+const TRIES = 3
+const UNSAVED = 'A page still holds words that the site didn’t take. Copy them before you reload it (F5).'
+const UNSAVED_MS = 15_000
+
+/** Says of each thing that happens whether it is one of the first three within a minute. */
+export function atMostThree() {
+  let times: number[] = []
+  return () => {
+    const now = Date.now()
+    times = [...times.filter(time => now - time < MINUTE), now]
+    return times.length <= TRIES
+  }
+}
+
+/** An open page proves its requests with a token of the session that it was loaded in: it is given the new one's. */
+const TAKE_TOKEN = `(async () => {
+  const answer = await fetch(location.href, { credentials: 'same-origin', cache: 'no-store' })
+  const { body } = new DOMParser().parseFromString(await answer.text(), 'text/html')
+  const token = body.getAttribute('data-xt-csrf')
+  if (token) document.body.setAttribute('data-xt-csrf', token)
+})()`
+
+/** The page saves under the new session what the old one refused. False: it still holds something. */
+async function catchUp(page: Page) {
+  if (page.isDestroyed() || !page.address() || isOffline(page.address())) return true
+  // Most pages hold nothing, and their site need not be asked.
+  if (await page.lastWords()) return true
+  await page.runScript(TAKE_TOKEN).catch(() => {})
+  return page.lastWords()
+}
+
+export type Renewal = 'renewed' | '2fa' | 'ended'
+
+export function siteSession(ctx: Context) {
+  const mayRenew = { write: atMostThree(), manga: atMostThree(), account: atMostThree() }
+  let renewal: Promise<Renewal> | null = null
+
+  async function reenter(): Promise<Renewal> {
+    const entered = await ctx.account!.reenter().catch(() => null)
+    if (!entered?.ok) return 'ended'
+    if (entered.need2fa) return '2fa'
+    await Promise.all(ctx.siteWcs().map(catchUp))
+    return 'renewed'
+  }
+
+  /** A page that stayed open belongs to a session that is over. It begins anew once it has saved what was typed in it. */
+  async function beginAnew(page: Page) {
+    if (await catchUp(page)) page.reload()
+    else ctx.send('toast', { text: UNSAVED, ms: UNSAVED_MS })
+  }
+
+  ctx.beginSitesAnew = async () => {
+    await Promise.all(ctx.siteWcs().map(beginAnew))
+  }
+
+  return {
+    /** Signed out, the suite shows its sign-in screen already, and somebody may be typing there. */
+    isWanted: () => !!ctx.account!.token.get(),
+
+    /** Leads to the sign-in screen where the site stays closed. */
+    async renew(who: SiteWorkspace | 'account') {
+      // The site keeps refusing what the hand-off gave: the person has to look.
+      if (!renewal && !mayRenew[who]()) {
+        ctx.send('go', { page: 'signin', reason: 'ended' })
+        return 'ended'
+      }
+      renewal ??= reenter()
+        .then(how => {
+          if (how !== 'renewed') ctx.send('go', { page: 'signin', reason: how })
+          return how
+        })
+        .finally(() => {
+          renewal = null
+        })
+      return renewal
+    },
+  }
+}
+
+export type SiteSession = ReturnType<typeof siteSession>
