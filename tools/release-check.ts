@@ -67,7 +67,7 @@ async function check() {
     /(^|[\\/])settings\.json$/.test(name),
   )
   const problems = [
-    ...placeholders({ SITE, OLD_SITE, MANGA_SITE, COMPANY_SITE }, 'main/core/config.ts'),
+    ...placeholders({ SITE, OLD_SITE, MANGA_SITE, COMPANY_SITE }, 'common/makers-sites.ts'),
     ...settings.flatMap(name => placeholders(JSON.parse(readFileSync(join(source, name), 'utf8')), name)),
     ...listProblems('Built-in models', builtIn),
     ...listProblems('Extra writers', extraWriters),

@@ -27,6 +27,8 @@ test.each([
   ['第一章', false],
   ['and then, …', true],
   ['(see below)', false],
+  ['It fell in 1812.³', true],
+  ['a yard of 20 m²', false],
 ])('knows whether “%s” ends', (text, ends) => expect(endsSentence(text)).toBe(ends))
 
 test('capitals are those of the script, and a script without them has none', () => {

@@ -22,9 +22,9 @@ export const SENTENCE_ENDS = '.!?…‥。．！？｡\u037e؟۔।॥።։။�
 export const CLOSING_MARKS = '"\'”’»«›‹“」』】〉》）)\\]'
 
 // A Greek question ends with the sign that is a semicolon elsewhere.
-const ENDED = new RegExp(`(?:[${SENTENCE_ENDS}]|(?<=\\p{Script=Greek});)[${CLOSING_MARKS}\\s]*$`, 'u')
+const ENDED = new RegExp(`(?:[${SENTENCE_ENDS}]|(?<=\\p{Script=Greek});)[${CLOSING_MARKS}\\s⁰¹²³⁴-⁹]*$`, 'u')
 
-/** Whether its last mark, quotation marks and brackets aside, is one that ends a sentence. */
+/** Whether its last mark, quotation marks, brackets and a note's raised number aside, is one that ends a sentence. */
 export const endsSentence = (text: string) => ENDED.test(text.slice(-20))
 
 /** Whether it begins with a capital, quotation marks and the like not counted. Many scripts have none. */

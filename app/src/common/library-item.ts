@@ -15,16 +15,18 @@ export interface LibraryItem {
   cover: string
   /** What opens it in its studio; a cover has none. */
   target?: StudioTarget
-  /** Audiobooks: the Write book it was made from, or ''. */
-  fromBook?: string
+  /** The Write book that an audiobook was made from; '' for one of its own, and for all else. */
+  fromBook: string
   /** Audiobooks: how much is recorded, 0 to 100; null when there is nothing to record yet. */
   recorded?: number | null
-  /** Audiobooks: where it can be heard, or ''. */
-  listenUrl?: string
+  /** Where an audiobook can be heard, or ''. */
+  listenUrl: string
   /** Covers: 'ebook', 'print' or 'square'. */
   size?: string
   /** Covers: what it was made for. */
   book?: BookRef | null
+  /** Covers: what else wears it. */
+  also?: readonly BookRef[]
   hasArt?: boolean
 }
 

@@ -15,9 +15,10 @@ export interface StudioTarget {
   path?: string
   /** A named page of the studio site. */
   page?: string
-  /** The audio studio's own places. */
+  /** The audio studio's own places; `tab` is a book's. */
   route?: string
   arg?: string
+  tab?: string
   idea?: string
   format?: string
   title?: string
@@ -25,9 +26,8 @@ export interface StudioTarget {
   stay?: boolean
   /** What the audio studio starts with. */
   start?: unknown
-  /** The shell's place that the audio studio goes back to. */
-  from?: unknown
-  fromName?: string
+  /** The audio studio says this number with the place that it then shows. */
+  asked?: number
 }
 
 export interface Route {
@@ -71,6 +71,13 @@ export interface NavState {
   /** The audio studio's place. */
   route?: string
   arg?: string
+  tab?: string
+  /** The last place that it was asked for. */
+  asked?: number
+  /** One of its windows lies over the place: Back closes that first. */
+  covered?: boolean
+  /** It shows in place of a book that is not there any more. */
+  instead?: boolean
   /** The workspace was just put in front. */
   front?: boolean
   /** To be merged into the last state. */

@@ -37,7 +37,19 @@ export interface KnownChapter {
 /** A smaller share of common wording is two chapters of one author. */
 const LEAST_SHARE = 0.25
 
-const titleOf = ({ title = '' }: KnownChapter) => title.toLowerCase().replace(/\s+/g, ' ').trim()
+/** "Chapter 3", "IV." and the like say where a chapter stands, not which it is. */
+const NUMBERED = /^(?:\p{L}+\.? )?(?:\p{Nd}+|(?=[clxvi])c{0,3}(?:xc|xl|l?x{0,3})(?:ix|iv|v?i{0,3}))[.:]?$/u
+
+function titleOf({ title = '' }: KnownChapter) {
+  const plain = title.toLowerCase().replace(/\s+/g, ' ').trim()
+  return NUMBERED.test(plain) ? '' : plain
+}
+
+/** Whether the chapter was only touched up, so that what was made of the whole of it still holds. */
+export function isSlightEdit(old: { words: number; sig: readonly string[] }, now: typeof old) {
+  const fewWords = Math.abs(now.words - old.words) <= Math.max(20, old.words / 20)
+  return fewWords && sigShare(old.sig, now.sig) >= 0.85
+}
 
 /** For each of `old`, its place in `now`: by its whole text, else by likeness, else by a title that only it has; -1 when it is gone. */
 export function placesNow(old: readonly KnownChapter[], now: readonly KnownChapter[]) {
@@ -56,9 +68,24 @@ export function placesNow(old: readonly KnownChapter[], now: readonly KnownChapt
     if (place !== undefined) take(at, place)
   }
 
-  const pairs = open().flatMap(at =>
-    [...free].map(place => ({ at, place, share: sigShare(old[at].sig, now[place].sig) })),
-  )
+  // By entry: to compare every chapter with every other would take too long in a serial of two thousand.
+  const holders = new Map<string, number[]>()
+  for (const place of free)
+    for (const entry of now[place].sig)
+      holders
+        .set(entry, holders.get(entry) ?? [])
+        .get(entry)
+        ?.push(place)
+  const pairs = open().flatMap(at => {
+    const common = new Map<number, number>()
+    for (const place of old[at].sig.flatMap(entry => holders.get(entry) ?? []))
+      common.set(place, (common.get(place) ?? 0) + 1)
+    return [...common].map(([place, n]) => ({
+      at,
+      place,
+      share: n / Math.max(old[at].sig.length, now[place].sig.length),
+    }))
+  })
   for (const { at, place, share } of pairs.sort((a, b) => b.share - a.share))
     if (share >= LEAST_SHARE && places[at] < 0 && free.has(place)) take(at, place)
 

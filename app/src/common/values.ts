@@ -15,3 +15,6 @@ export const stringOf = (value: unknown) => (typeof value === 'string' ? value :
 
 /** `low` wins when it lies above `high`; NaN stays NaN. */
 export const clamp = (n: number, low: number, high: number) => Math.max(low, Math.min(high, n))
+
+export const tenths = (n: number) => Math.round(n * 10) / 10
+export const hundredths = (n: number) => Math.round(n * 100) / 100

@@ -178,7 +178,7 @@ describe('a rule run', () => {
     expect(ofKind(state, 'continuity')).toHaveLength(1)
   })
 
-  test('keeps the AI’s work where the chapter reads the same, wherever it has moved', async () => {
+  test('keeps the AI’s work with its words, wherever they have moved', async () => {
     const { ok, addBook, read } = start()
     const { id, book } = addBook(FLAWED.chapters, FLAWED.summary)
     await read(id)
@@ -190,11 +190,13 @@ describe('a rule run', () => {
 
     book.chapters[1].chapter_number = 9
     expect(ofKind(await ok('bookcheck.run', id), 'continuity')).toMatchObject([{ chapter: 2 }])
-    book.chapters[1].content += '\n\nThey landed.'
+    book.chapters[1].content = `They sailed.\n\n${book.chapters[1].content}`
+    expect(written(await ok('bookcheck.run', id)).toSorted()).toEqual(written(before).toSorted())
+    book.chapters[1].content = book.chapters[1].content.replace('Nell’s eyes were brown, and', 'In the fog')
     expect(ofKind(await ok('bookcheck.run', id), 'continuity')).toEqual([])
   })
 
-  test('after an edit in Write own words stay accepted, and a yes to the AI’s lost words is taken back', async () => {
+  test('after an edit in Write what was accepted stays so, but for a sentence that reads otherwise now', async () => {
     const { ok, addBook, read } = start()
     const { id, book, texts } = addBook(FLAWED.chapters)
     await read(id, { stages: ['lines'] })
@@ -202,6 +204,8 @@ describe('a rule run', () => {
     await ok('bookcheck.decide', id, ofKind(state, 'tell')[0].id, 'yes')
     await ok('bookcheck.decide', id, ofKind(state, 'coda')[0].id, 'yes', { fix: 'He rowed faster.' })
     book.chapters[1].content = `A new first line.\n\n${book.chapters[1].content}`
+    expect((await ok('bookcheck.run', id)).counts.yes).toBe(2)
+    book.chapters[1].content = book.chapters[1].content.replace('A palpable silence', 'A palpable, wet silence')
     const after = await ok('bookcheck.run', id)
     expect([ofKind(after, 'tell')[0], after.counts.yes]).toMatchObject([{ verdict: '', fix: '' }, 1])
     await ok('bookcheck.save', id)
@@ -211,7 +215,7 @@ describe('a rule run', () => {
   test('the AI is asked nothing about an empty chapter, nor for a sentence in place of a few words', async () => {
     const { ok, addBook, read, writer } = start()
     const { id } = addBook([
-      ['', 'The bells went jingle jingle.\n“Never again!” She snapped the fan shut.'],
+      ['', 'The bells went clang clang.\n“Never again!” She snapped the fan shut.'],
       ['', ''],
     ])
     expect((await ok('bookcheck.run', id)).counts.notes).toBe(2)

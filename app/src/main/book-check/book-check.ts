@@ -27,6 +27,7 @@ const SOURCE = 'book-check'
 const BOOK_ID = /^\d{1,12}$/
 const LARGEST_GOAL = 2_000_000
 const LONGEST_TITLE = 300
+const FRESH_MS = 60_000
 
 const goalOf = (words: unknown) => (typeof words === 'number' ? clamp(Math.round(words) || 0, 0, LARGEST_GOAL) : 0)
 
@@ -79,10 +80,29 @@ export function bookCheck(ctx: Context) {
     return state(bookId)
   }
 
+  /**
+   * What the rules read a moment ago. So will do what they read before the person turned to another book in Write, which
+   * is not taken from the page.
+   */
+  function heldBook(bookId: string) {
+    const { ranAt } = store.read(bookId)
+    const isFresh = Date.now() - ranAt < FRESH_MS || !desk.write.shows(bookId)
+    return ranAt && isFresh ? desk.texts.get(bookId) : undefined
+  }
+
+  /** The book as it is now; while the site can't be reached, as it was last read. */
+  async function bookNow(bookId: string) {
+    const read = () =>
+      ruleRun(desk, bookId).catch(error => {
+        const last = desk.texts.get(bookId)
+        if (last) return last
+        throw error
+      })
+    return heldBook(bookId) ?? inTurn(async () => heldBook(bookId) ?? read(), bookId)
+  }
+
   async function read(bookId: string, options: unknown) {
-    const held = () => (store.read(bookId).ranAt ? desk.texts.get(bookId) : undefined)
-    const book = async () => held() ?? inTurn(async () => held() ?? ruleRun(desk, bookId), bookId)
-    await reads.start(bookId, recordOf(options), book)
+    await reads.start(bookId, recordOf(options), () => bookNow(bookId))
     return { ...(await state(bookId)), started: true as const }
   }
 

@@ -1,59 +1,57 @@
 // The short half of a rule run: what the rules found now, joined with all that still holds of what was there before.
 
-import { sigShare } from '../../common/same-chapters.ts'
-import { gather } from '../book-rules/gather.ts'
+import { isSlightEdit } from '../../common/same-chapters.ts'
+import { keepIds, sameFindings } from '../../common/same-findings.ts'
+import { beatsKey } from './brief.ts'
 import { conflicts, giveOwnWords, giveToAi, hasChange, LINE_TRIES } from './findings.ts'
+import { chaptersNow, movedFindings } from './moved-findings.ts'
 import type { Scanned } from './scan-book.ts'
 import { tableOf } from './store.ts'
 import type { BookFinding, Check, CheckedChapter } from './types.ts'
 
-/** The stored findings that have a change worth keeping, each in its chapter's present place and newly judged. */
-function worthKeeping(check: Check, chapters: CheckedChapter[], judged: Scanned['judged']) {
-  const places = new Map(chapters.map(({ id }, at) => [String(id), at]))
-  return check.findings.flatMap(stored => {
-    if (!stored.fix || !(stored.edited || stored.ai || stored.by === 'ai')) return []
-    const chapter = places.get(String(check.chapters[stored.chapter]?.id)) ?? stored.chapter
-    const judgement = judged.get(stored.id)
-    // It may have been written while the scan ran.
-    if (stored.edited || judgement?.was !== stored.fix) return [{ ...stored, chapter }]
-    return judgement.now ? [{ ...stored, chapter, ...judgement.now }] : []
-  })
+type ReadChapter = CheckedChapter & { text: string }
+
+/** A stored finding, and the same as it stands in the book now. */
+interface Kept {
+  stored: BookFinding
+  moved: BookFinding | undefined
 }
 
-/** Gives the changes that were written for rule findings to the findings that now stand for them. */
-function carryChanges(found: BookFinding[], written: BookFinding[]) {
-  if (!written.length) return found
-  const keyOf = ({ chapter, at, quote, hash }: BookFinding) => `${chapter} ${at} ${hash} ${quote}`
-  const byPlace = new Map<string, BookFinding[]>()
-  for (const finding of found) gather(byPlace, keyOf(finding), finding)
-  const byId = new Map(found.map(finding => [finding.id, finding]))
-  const served = new Set<BookFinding>()
+const isWritten = ({ fix, edited, ai, by }: BookFinding) => !!fix && !!(edited || ai || by === 'ai')
 
-  function heirOf(old: BookFinding) {
-    // Two rules may point at one sentence: a rewrite must not land on the one that offers a cut.
-    const there = (byPlace.get(keyOf(old)) ?? []).filter(finding => !served.has(finding))
-    const heir = there.find(({ kind }) => kind === old.kind) ?? there.find(({ ai }) => ai || old.edited)
-    if (heir || !old.edited) return heir
-    // The verdict follows the id through any edit of the chapter, so the words that it was given for must too.
-    const same = byId.get(old.id)
-    return same && !served.has(same) ? same : undefined
-  }
+/** The finding with its change newly judged; nothing when that no longer holds. */
+function judgedAnew({ stored, moved }: Kept, judged: Scanned['judged']) {
+  const judgement = judged.get(stored.id)
+  // It may have been written while the scan ran.
+  if (!moved || stored.edited || judgement?.was !== stored.fix) return moved
+  return judgement.now ? { ...moved, ...judgement.now } : undefined
+}
 
-  for (const old of written) {
-    const heir = heirOf(old)
-    if (!heir) continue
+const offersTheSame = (one: BookFinding, now: BookFinding) =>
+  isWritten(one) || (one.fix === now.fix && !one.cut === !now.cut)
+
+/** Gives the changes that were written for rule findings, and their ids, to the findings that now stand for them. */
+function carryChanges(found: BookFinding[], ofRules: readonly Kept[], judged: Scanned['judged']) {
+  const stored = ofRules.map(kept => kept.stored)
+  const moved = ofRules.map(kept => kept.moved)
+  const heirs = sameFindings(stored, moved, found, offersTheSame)
+  const served = new Set(heirs.values())
+  const placeOf = ({ chapter, at, quote }: BookFinding) => `${chapter} ${at} ${quote}`
+  const free = new Map(found.filter(({ ai }) => ai).map(finding => [placeOf(finding), finding]))
+
+  for (const kept of ofRules) {
+    if (!isWritten(kept.stored)) continue
+    const now = judgedAnew(kept, judged)
+    // The same sentence may be told of for another reason first.
+    const other = now && free.get(placeOf(now))
+    const heir = heirs.get(kept.stored) ?? (other && !served.has(other) ? other : undefined)
+    if (!heir || !now) continue
+    heirs.set(kept.stored, heir)
     served.add(heir)
-    heir.id = old.id
-    if (old.edited) giveOwnWords(heir, old.fix)
-    else heir.fix = old.fix
+    if (now.edited) giveOwnWords(heir, now.fix)
+    else heir.fix = now.fix
   }
-  const inherited = new Set([...served].map(({ id }) => id))
-  return found.filter(finding => served.has(finding) || !inherited.has(finding.id))
-}
-
-function onePerId(findings: BookFinding[]) {
-  const ids = new Set<string>()
-  return findings.filter(({ id }) => !ids.has(id) && ids.add(id))
+  return heirs
 }
 
 /** Of continuity changes for the same place, the last stays. */
@@ -63,28 +61,41 @@ function onePerPlace(findings: BookFinding[]) {
   return findings.filter(finding => finding.kind !== 'continuity' || last.get(placeOf(finding)) === finding)
 }
 
-/** A chapter that was only touched up keeps its note and its continuity read. */
-function followSlightEdits(check: Check, chapters: CheckedChapter[]) {
-  const stored = new Map(check.chapters.map(chapter => [String(chapter.id), chapter]))
-  for (const { id, hash, words, sig } of chapters) {
-    const old = stored.get(String(id))
-    if (!old || old.hash === hash) continue
-    if (Math.abs(words - old.words) > Math.max(20, old.words / 20) || sigShare(old.sig, sig) < 0.85) continue
-    const note = check.notes[id]
-    if (note?.hash === old.hash) note.hash = hash
-    if (check.read[id] === old.hash) check.read[id] = hash
+/** A chapter that was only touched up, or has a new id, keeps its note and its continuity read; so do the brief's beats. */
+function followSlightEdits(check: Check, chapters: CheckedChapter[], places: readonly number[]) {
+  const { brief = '', beats = [] } = check
+  let allSlight = chapters.length === check.chapters.length && !beats.some(({ state }) => state === 'written')
+  for (const [at, old] of check.chapters.entries()) {
+    const now = chapters[places[at]]
+    const holds = !!now && (now.hash === old.hash || isSlightEdit(old, now))
+    allSlight &&= holds && places[at] === at
+    if (!holds) continue
+    const note = check.notes[old.id]
+    if (note?.hash === old.hash) check.notes[now.id] = { ...note, hash: now.hash }
+    if (check.read[old.id] === old.hash) check.read[now.id] = now.hash
   }
+  if (allSlight && check.beatsFor === beatsKey(brief, check.chapters)) check.beatsFor = beatsKey(brief, chapters)
 }
 
-/** Puts a scan's chapters and findings into the check. */
-export function carryOver(check: Check, chapters: CheckedChapter[], scanned: Scanned) {
-  const kept = worthKeeping(check, chapters, scanned.judged)
-  const forRules = kept.filter(({ by }) => by !== 'ai')
-  const found = carryChanges(scanned.findings, forRules)
+/** Puts a scan's findings into the check, and the chapters that it read. */
+export function carryOver(check: Check, read: ReadChapter[], scanned: Scanned) {
+  // What is in the book is found there no more, or it is another one.
+  const old = check.findings.filter(({ id }) => check.decided[id] !== 'done')
+  const places = chaptersNow(check.chapters, read)
+  const moved = movedFindings(old, check.chapters, read)
+  const kept = old.map((stored, n): Kept => ({ stored, moved: moved[n] }))
+
+  const found = scanned.findings
+  const heirs = carryChanges(
+    found,
+    kept.filter(({ stored }) => stored.by !== 'ai'),
+    scanned.judged,
+  )
   for (const finding of found)
     if (finding.ai && !finding.fix && (check.lineTries[finding.id] ?? 0) >= LINE_TRIES) finding.ai = false
-  const ofTheAi = kept.filter(({ by, chapter, hash }) => by === 'ai' && hash && chapters[chapter]?.hash === hash)
-  const findings = conflicts(onePerPlace(onePerId([...found, ...ofTheAi])))
+  const ofTheAi = kept.filter(({ stored }) => stored.by === 'ai').flatMap(one => judgedAnew(one, scanned.judged) ?? [])
+  keepIds(heirs, found, ofTheAi)
+  const findings = conflicts(onePerPlace([...found, ...ofTheAi]))
 
   const handed = findings.filter(({ id }) => check.aiAsked[id])
   for (const finding of handed) if (finding.quote && !finding.ai && !finding.cut) giveToAi(finding)
@@ -97,7 +108,13 @@ export function carryOver(check: Check, chapters: CheckedChapter[], scanned: Sca
       return verdict === 'no' || (verdict === 'yes' && hasChange(finding)) ? [[finding.id, verdict] as const] : []
     }),
   )
-  followSlightEdits(check, chapters)
+  const chapters = read.map(({ text: _, ...chapter }) => chapter)
+  followSlightEdits(check, chapters, places)
+  // A contradiction whose sentence reads otherwise now may be gone or not: the AI looks at that chapter again.
+  for (const { stored, moved } of kept) {
+    const chapter = chapters[places[stored.chapter]]
+    if (stored.kind === 'continuity' && !moved && chapter) delete check.read[chapter.id]
+  }
   check.chapters = chapters
   check.findings = findings
 }

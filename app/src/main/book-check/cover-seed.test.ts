@@ -10,6 +10,7 @@ const seed = (brief: string, summaries: string[] = []) =>
 
 test.each([
   ['A cosy crime story, a novella.', ['dragon '.repeat(9)], 'cozy', 'novella'],
+  ['A cozy mystery.', [], 'cozy', ''],
   ['An urban fantasy story in short stories.', [], 'urban', 'story'],
   ['For young adult readers.', [], 'ya', ''],
   ['ya know, a Young Adult thing', [], '', ''],

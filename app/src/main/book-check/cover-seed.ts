@@ -18,7 +18,7 @@ const GENRE_WORDS = Object.entries({
 
 /** The narrower genres before the broad ones. */
 const BRIEF_GENRES = Object.entries({
-  cozy: /\b(?:cos[yi]e? (?:crime|myster(?:y|ies))|gentle (?:mystery|whodunn?it))\b/i,
+  cozy: /\b(?:co[sz][yi]e? (?:crime|myster(?:y|ies))|gentle (?:mystery|whodunn?it))\b/i,
   romantasy: /\bromantasy\b/i,
   litrpg: /\b(?:lit ?rpg|gamelit)\b/i,
   cultivation: /\b(?:xianxia|wuxia|cultivation novel)\b/i,

@@ -19,19 +19,24 @@ export async function ruleRun(desk: Desk, bookId: string, given: { goal?: number
   const goal = given.goal || goalBefore
   // The worker starts and readies its patterns while the site is still answering.
   scans
-    .run('scanBook', { chapters: [{ title: 'Ready', text: 'It is ready.' }], goal, brief: '', written: [] })
+    .run('scanBook', { chapters: [{ id: 0, title: '', text: 'It is ready.' }], goal, brief: '', written: [], was: [] })
     .catch(() => {})
   const read = await write.readBook(bookId)
   const brief = await keptBrief(desk, bookId)
-  const written = store.read(bookId).findings.filter(isAiWording)
-  const scanned = await scans.run('scanBook', { chapters: read, goal, brief, written })
+  const { findings, chapters: was } = store.read(bookId)
+  const written = findings.filter(isAiWording)
+  const scanned = await scans.run('scanBook', { chapters: read, goal, brief, written, was })
   // Taking the scan in and joining it with the check each take a while: not both in one breath.
   await sleep(0)
 
   const chapters = read.map(({ id, n, title }, at) => ({ id, n, title, ...scanned.chapters[at] }))
   await store.change(bookId, check => {
     settle(check, read)
-    carryOver(check, chapters, scanned)
+    carryOver(
+      check,
+      chapters.map((chapter, at) => ({ ...chapter, text: read[at].text })),
+      scanned,
+    )
     if (check.goal === goalBefore) check.goal = goal
     else setGoal(check, check.goal)
     check.title = given.title || check.title

@@ -58,6 +58,58 @@ test('changes follow their chapter, and those whose words are gone are missed an
   ])
 })
 
+test('a save leaves what else the AI found and wrote for the chapter, and what the person decided', async () => {
+  const pages = (n: number) =>
+    Array.from({ length: 60 }, (_, line) => `On day ${line} of year ${n} the ferry stayed at its mooring.`).join('\n')
+  const { ok, id, accept, read, asked, book } = await checked(
+    FLAWED.chapters.map(([title, text], n) => [title, `${text}\n\n${pages(n)}`]),
+  )
+  await ok('bookcheck.goal', id, 9000)
+  await read(id)
+  const open = async () => {
+    const { findings } = await ok('bookcheck.state', id)
+    const ofTheAi = findings.filter(({ by, ai, fix }) => fix && (by || ai))
+    return ofTheAi.map(({ id, fix, verdict }) => ({ id, fix, verdict }))
+  }
+  const { findings } = await ok('bookcheck.state', id)
+  await ok('bookcheck.decide', id, findings.find(({ kind }) => kind === 'coda')!.id, 'no')
+  const before = await open()
+  for (const kind of ['continuity', 'tell', 'title', 'grow'])
+    expect(findings.some(one => one.kind === kind && one.fix)).toBe(true)
+  await accept(['spacing'])
+  expect(await ok('bookcheck.save', id)).toMatchObject({ saved: 1, missed: 0 })
+  expect(await open()).toEqual(before)
+  const calls = asked.length
+  await accept(['continuity'])
+  expect([(await ok('bookcheck.save', id)).saved, asked.length > calls]).toEqual([1, true])
+  expect(book.chapters[1].content).toContain('Nell’s eyes were grey')
+})
+
+test('a prologue moves every verdict along with its words', async () => {
+  const { ok, id, book, texts } = await checked([
+    ['One', '“I saw the the boat,” he stammered.'],
+    ['Two', 'She stood at the the door.'],
+  ])
+  const [stammer, slip] = (await ok('bookcheck.state', id)).findings
+  await ok('bookcheck.decide', id, stammer.id, 'no')
+  await ok('bookcheck.decide', id, slip.id, 'yes')
+  for (const chapter of book.chapters) chapter.chapter_number++
+  book.chapters.push({
+    id: 9999,
+    chapter_number: 1,
+    title: '',
+    content: 'It was the the work of a child.',
+    revisions: [],
+  })
+  expect((await ok('bookcheck.run', id)).counts).toMatchObject({ total: 3, yes: 1, no: 1, open: 1 })
+  expect(await ok('bookcheck.save', id)).toMatchObject({ saved: 1, missed: 0 })
+  expect(texts()).toEqual([
+    '“I saw the the boat,” he stammered.',
+    'She stood at the door.',
+    'It was the the work of a child.',
+  ])
+})
+
 test('a save that is asked for again while it runs tells both times what it did', async () => {
   const { ask, id, accept, updates } = await checked()
   await accept(['double-word', 'spacing'])
@@ -143,11 +195,7 @@ describe('a save that breaks off and is made again doubles and loses nothing', (
       )
       expect(await ask('bookcheck.save', id)).toMatchObject({ error: REFUSED, saved: 6, unsure: true })
       restart()
-      if (next === 'run') {
-        await ok('bookcheck.run', id)
-        // A title was written for the chapter as it read before.
-        whole[2].title = third.title
-      }
+      if (next === 'run') await ok('bookcheck.run', id)
       if (next === 'write on') for (const chapter of [third, whole[2]]) chapter.content += ' He landed.'
       await ok('bookcheck.save', id)
       expect(book.chapters).toMatchObject(whole)

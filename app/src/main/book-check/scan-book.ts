@@ -1,6 +1,5 @@
 // The long half of a rule run: all that has to look at the book's text. It runs in a worker.
 
-import type { ChapterText } from '../../common/finding.ts'
 import { wordSig } from '../../common/same-chapters.ts'
 import { hashText, scan, wordsIn } from '../book-rules/index.ts'
 import { readGrow } from './ai-read/answers/paragraphs.ts'
@@ -9,15 +8,17 @@ import { sane } from './ai-read/judge.ts'
 import { repair } from './ai-read/repair.ts'
 import * as craft from './craft/index.ts'
 import { adds, growWhy } from './findings.ts'
-import type { BookFinding } from './types.ts'
+import { movedFindings } from './moved-findings.ts'
+import type { BookFinding, CheckedChapter, WriteChapter } from './types.ts'
 
 export interface ScanOrder {
-  chapters: ChapterText[]
+  chapters: Omit<WriteChapter, 'n'>[]
   goal: number
   /** The author's own, or ''. */
   brief: string
-  /** The stored findings for which `isAiWording` holds. */
+  /** The stored findings for which `isAiWording` holds, and the chapters as they were then. */
   written: BookFinding[]
+  was: CheckedChapter[]
 }
 
 /** What becomes of a change that the AI wrote: `now` is null when it no longer holds. */
@@ -59,7 +60,7 @@ function judge(finding: BookFinding, text: string, vocabulary: Vocabulary): Judg
 /** The craft rules tell of both in their own way. */
 const TOLD_BY_CRAFT = ['worn', 'chapter']
 
-export function scanBook({ chapters, goal, brief, written }: ScanOrder): Scanned {
+export function scanBook({ chapters, goal, brief, written, was }: ScanOrder): Scanned {
   const hashes = chapters.map(({ text }) => hashText(text))
   const vocabulary = vocabOf(chapters)
   const wishes = {
@@ -78,14 +79,14 @@ export function scanBook({ chapters, goal, brief, written }: ScanOrder): Scanned
     if (chapter) finding.hash = finding.title ? hashText(`${chapter.title}\n${chapter.text}`) : hashes[finding.chapter]
   }
 
+  const sigs = chapters.map(({ text }) => wordSig(text))
+  const now = chapters.map((chapter, at) => ({ ...chapter, hash: hashes[at], sig: sigs[at] }))
   const judged = new Map<string, Judged>()
-  for (const finding of written) {
-    const chapter = chapters[hashes.indexOf(finding.hash ?? '')]
-    if (chapter) judged.set(finding.id, { was: finding.fix, now: judge(finding, chapter.text, vocabulary) })
-  }
+  for (const [n, moved] of movedFindings(written, was, now).entries())
+    if (moved) judged.set(moved.id, { was: written[n].fix, now: judge(moved, now[moved.chapter].text, vocabulary) })
   return {
     findings,
-    chapters: chapters.map(({ text }, at) => ({ hash: hashes[at], words: wordsIn(text).length, sig: wordSig(text) })),
+    chapters: chapters.map(({ text }, at) => ({ hash: hashes[at], words: wordsIn(text).length, sig: sigs[at] })),
     vocabulary,
     judged,
   }

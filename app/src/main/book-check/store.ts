@@ -28,7 +28,7 @@ const isFinding = shaped<BookFinding>(
   ['chapter', 'at'],
   ({ hints }) => hints === undefined || isTexts(hints),
 )
-const isNote = shaped<Note>(['summary', 'hash'], [], ({ facts }) => isTexts(facts))
+const isStoredNote = shaped<Note>(['summary', 'hash'], [], ({ facts }) => isTexts(facts))
 const isBeat = shaped<Beat>(['text', 'state'], ['chapter'])
 const isSending = shaped<Sending>(['chapter', 'was', 'sent', 'witness'], [], ({ ids }) => isTexts(ids))
 const isVerdict = (value: unknown): value is Verdict => value === 'yes' || value === 'no' || value === 'done'
@@ -63,7 +63,7 @@ function checkOf(file: Record<string, unknown> | null): Check {
     chapters: listOf(stored.chapters).map(chapterOf),
     findings: listOf(stored.findings).filter(isFinding),
     decided: storedTable(stored.decided, isVerdict),
-    notes: storedTable(stored.notes, isNote),
+    notes: storedTable(stored.notes, isStoredNote),
     read: storedTable(stored.read, isText),
     applied: listOf(stored.applied).filter(isText),
     appliedAt: numberOf(stored.appliedAt),

@@ -8,7 +8,7 @@ import type { Page } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import { parse } from '../core/link-policy.ts'
 import { OFFLINE } from '../core/service-calls.ts'
-import { isOffline } from '../studios/site-guard.ts'
+import { isOffline } from '../studios/offline-page.ts'
 import { oneAtATime } from './one-at-a-time.ts'
 import { LONGEST_BRIEF, ownBrief } from './stock.ts'
 import type { WriteChapter } from './types.ts'
@@ -155,6 +155,11 @@ export function writePage(ctx: Context) {
   const send = (bookId: string, request: object) => inTurn(() => api(bookId, request, { write: true }))
 
   return {
+    /** The person has this book open there. */
+    shows(bookId: string) {
+      const page = ctx.views.write?.page
+      return !!page && !page.isDestroyed() && onBook(page.address(), bookId)
+    },
     /** In the site's chapter order. */
     readBook: (bookId: string) => inTurn(() => readBook(bookId)),
     list: (bookId: string) => inTurn(() => list(bookId)),

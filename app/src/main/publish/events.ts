@@ -27,6 +27,8 @@ export type PubEvent =
   | ({ type: 'check'; id: string; what: ReadKind } & ReadNews)
   /** An interior is being laid out; the numbers count chapters, anew for each pass. */
   | { type: 'check'; id: string; what: 'file'; state: 'pages'; done: number; total: number }
+  /** The book had changed: its check was brought to the text as it is now. */
+  | { type: 'check'; id: string; what: 'book'; state?: undefined }
   /** `key` is the one that the drawing was asked with. */
   | { type: 'art'; id: string; key: string; done?: undefined; text: string; pct: number }
   | { type: 'art'; id: string; key: string; done: true; ok: boolean; artId: string }

@@ -15,7 +15,7 @@ export type { BookRecord, PubEvent, RecordPatch }
 
 /** What sections learn about themselves for the rail. */
 export interface Facts {
-  check?: { ranAt: number; hard: number; fixes: number }
+  check?: { ranAt: number; hard: number; fixes: number; words: number }
   readers?: { on: boolean; unread: number; notes: Note[] }
   sales?: { rows: number; units: number }
 }

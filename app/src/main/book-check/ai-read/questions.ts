@@ -28,7 +28,10 @@ const question = (system: string, max: number, temperature: number, ...lines: st
   temperature,
 })
 
-const fenced = (text: string, length = 30_000) => `"""\n${clip(text, length)}\n"""`
+/** Of a chapter, in characters: longer ones come in parts. */
+export const LONGEST_TEXT = 30_000
+
+const fenced = (text: string, length = LONGEST_TEXT) => `"""\n${clip(text, length)}\n"""`
 
 const whole = ({ place, title, text }: Chapter) => `CHAPTER ${place + 1}: ${title}\n${fenced(text)}`
 

@@ -16,13 +16,15 @@ export interface Read {
   /** As they were when the read began: the rules may read a newer book meanwhile. */
   chapters: ReadChapter[]
   vocabulary: Vocabulary
+  /** How many tokens the AI reads at once. */
+  tokens: number
   /** Characters of notes that fit beside a chapter. */
   budget: number
   /** The only kinds of finding that get new lines. */
   kinds?: readonly unknown[]
   check(): Check
   change(work: (check: Check) => void): Promise<void>
-  /** Writes what was made of a chapter, unless its text has changed since. `place` is where it stands now. */
+  /** Writes what was made of a chapter, unless it was written anew since. `place` is where it stands now. */
   keep(chapter: ReadChapter, work: (check: Check, place: number) => void): Promise<void>
   /** Nothing for a failed answer; throws when that ends the read. */
   ask(question: Question): Promise<string | undefined>

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { answerTo } from '../../../../stand-ins/engines/answers/index.ts'
 import { PersonError } from '../../../common/errors.ts'
+import { tokensIn } from '../../../common/token-count.ts'
 import { untilStopped } from '../../publish/publish.fixture.ts'
 import { bookCheckForTest } from '../book-check.fixture.ts'
 import { FLAWED } from '../flawed-book.fixture.ts'
@@ -137,6 +138,25 @@ describe('failures and Stop', () => {
     ])
   })
 
+  test('what was made of a chapter that was only touched up meanwhile is kept, in its place', async () => {
+    const rain = Array.from({ length: 60 }, (_, n) => `On day ${n} it rained on the quay and on the sea.`).join(' ')
+    const { ok, read, id, book, state, answerWith } = start(
+      FLAWED.chapters.map(([title, text]) => [title, `${text}\n\n${rain}`]),
+    )
+    answerWith(texts.CONT_SYSTEM, async ({ request, user }) => {
+      if (user.includes('The Lighthouse')) {
+        book.chapters[1].content = `So it was.\n\n${book.chapters[1].content}`
+        await ok('bookcheck.run', id)
+      }
+      return answerTo(request)
+    })
+    await read(id, { stages: ['notes', 'continuity'] })
+    const after = await state()
+    const [finding] = ofKind(after, 'continuity')
+    expect(after.chapters[1]).toMatchObject({ noted: true, read: true })
+    expect(book.chapters[1].content.startsWith(finding.quote, finding.at)).toBe(true)
+  })
+
   test.each([texts.BEATS_SYSTEM, texts.COVER_SYSTEM])(
     'a brief whose question failed is read again (%#)',
     async system => {
@@ -149,6 +169,42 @@ describe('failures and Stop', () => {
       expect((await state()).brief).toMatchObject({ current: true, beats: [{}, { chapter: 1 }, { state: 'written' }] })
     },
   )
+})
+
+test('a read that began leaves the Write view to the person, and reads what they changed before it', async () => {
+  const { ok, read, id, addBook, page, answerWith, questions, book } = start(plain(2))
+  await ok('bookcheck.run', id)
+  book.chapters[1].content = 'It was dry at last.'
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.advanceTimersByTime(120_000)
+  const other = addBook([['', 'Another book.']])
+  answerWith(texts.NOTE_SYSTEM, async ({ request }) => {
+    await page.view.page.load(page.view.page.address().replace(id, other.id))
+    return answerTo(request)
+  })
+  await read(id)
+  expect(questions(texts.NOTE_SYSTEM).at(-1)?.user).toContain('It was dry at last.')
+  expect(page.view.page.address()).toContain(`id=${other.id}&`)
+})
+
+test('a chapter longer than the writer can read at once is read in parts, and none of it is left out', async () => {
+  const said = (n: number) => `On day ${n} the ferry stayed at its mooring, and the rain went on and on.`
+  const long = Array.from({ length: 600 }, (_, n) => said(n)).join('\n')
+  const { read, id, state, questions, writer } = start([...plain(1), ['', long], ['', long.replaceAll('\n', ' ')]])
+  const tooLong = ({ system, user }: (typeof writer.asked)[0]) => tokensIn(system) + tokensIn(user) > 4096 - 64 - 256
+  const { answer } = writer
+  writer.answer = asked => (tooLong(asked) ? Promise.reject(new PersonError('Too long.')) : answer(asked))
+  await read(id)
+  expect((await state()).chapters).toEqual(Array(3).fill(expect.objectContaining({ noted: true, read: true })))
+  for (const system of [texts.NOTE_SYSTEM, texts.CONT_SYSTEM]) {
+    const shown = questions(system).map(({ user }) => user)
+    const lacking = Array.from({ length: 600 }, (_, n) => said(n)).filter(
+      line => shown.filter(user => user.includes(line)).length < 2,
+    )
+    // The last chapter is one long line, which may be cut inside a sentence.
+    expect(lacking.length).toBeLessThan(shown.length)
+  }
 })
 
 describe('the stages', () => {

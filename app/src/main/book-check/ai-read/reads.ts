@@ -5,8 +5,9 @@ import { listOf } from '../../../common/values.ts'
 import type { Reading } from '../check-state.ts'
 import type { Desk, HeldBook } from '../desk.ts'
 import type { Check, Progress, ReadEvent, Stage } from '../types.ts'
+import { keepOf } from './keep.ts'
 import { ORDER, paceFile, stageClock } from './pace.ts'
-import { asking, COULD_NOT_GO_ON, placeIn, type Read } from './read.ts'
+import { asking, COULD_NOT_GO_ON, type Read } from './read.ts'
 import { type Reader, readerChoice } from './reader.ts'
 import { briefStage } from './stages/brief.ts'
 import { continuityStage } from './stages/continuity.ts'
@@ -77,17 +78,14 @@ export function aiReads(desk: Desk, paceFileName: string) {
       bookId,
       chapters: book.chapters.map((chapter, place) => ({ ...chapter, place })),
       vocabulary: book.vocabulary,
+      tokens: reader.tokens,
       budget: budgetOf(reader.tokens),
       kinds,
       isRound: false,
       setAside: 0,
       check: () => store.read(bookId),
       change: work => store.change(bookId, work),
-      keep: (chapter, work) =>
-        read.change(check => {
-          const place = placeIn(check, chapter)
-          if (place >= 0) work(check, place)
-        }),
+      keep: (chapter, work) => read.change(check => keepOf(check, chapter, desk.texts.get(bookId), work)),
       begin(stage, total) {
         clock.begin(stage)
         job.progress = progress = { stage, done: 0, total, chapter: 0, eta: 0 }

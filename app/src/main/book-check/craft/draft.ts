@@ -1,9 +1,10 @@
 import type { ChapterText, Finding } from '../../../common/finding.ts'
 import { freshIds } from '../../book-rules/ids.ts'
+import { mayBeEnglish } from '../../book-rules/language.ts'
+import { type Sentence, sentenceFinder, sentencesIn } from '../../book-rules/sentences.ts'
 import { stretches } from '../../book-rules/stretches.ts'
 import { around, legibleChapters, lower, type Piece, paragraphsOf, wordsIn } from '../../book-rules/text.ts'
 import lists from './lists.json' with { type: 'json' }
-import { type Sentence, sentenceFinder } from './sentences.ts'
 
 export interface CraftOptions {
   /** Words the whole book should have. */
@@ -20,7 +21,7 @@ export interface CraftOptions {
 }
 
 /** The heading each kind is listed under. */
-export const GROUPS = {
+export const HEADINGS = {
   script: 'Slips',
   markup: 'Slips',
   repeat: 'Said twice',
@@ -47,20 +48,26 @@ export const GROUPS = {
   toolong: 'Length',
 } as const
 
-export type CraftKind = keyof typeof GROUPS
+export type CraftKind = keyof typeof HEADINGS
 type Extra = Partial<Omit<Finding, 'id' | 'kind' | 'group' | 'chapter' | 'at' | 'quote' | 'why' | 'ctx'>>
+
+export interface Paragraph extends Piece {
+  /** Their places are the paragraph's. */
+  sentences: Sentence[]
+}
 
 export interface Chapter extends ChapterText {
   /** The text in lower case, place for place. */
   lower: string
   words: number
-  paragraphs: Piece[]
+  paragraphs: Paragraph[]
   sentenceAt(at: number): Sentence
 }
 
 /** A book while the craft rules read it, and what they have found so far. */
 export interface Draft {
   chapters: Chapter[]
+  english: boolean
   words: number
   options: CraftOptions
   findings: Finding[]
@@ -97,7 +104,7 @@ function readChapter({ title, text }: ChapterText): Chapter {
     text,
     lower: lower(text),
     words: wordsIn(text).length,
-    paragraphs: paragraphsOf(text),
+    paragraphs: paragraphsOf(text).map(piece => ({ ...piece, sentences: sentencesIn(piece.text) })),
     sentenceAt(at) {
       find ??= sentenceFinder(text)
       return find(at)
@@ -116,6 +123,7 @@ export function readDraft(input: readonly Partial<ChapterText>[] | null | undefi
 
   const draft: Draft = {
     chapters,
+    english: mayBeEnglish(chapters),
     words: chapters.reduce((sum, { words }) => sum + words, 0),
     options,
     findings,
@@ -124,7 +132,7 @@ export function readDraft(input: readonly Partial<ChapterText>[] | null | undefi
       const finding: Finding = {
         id: freshId('craft', kind, chapter, quote, why),
         kind,
-        group: GROUPS[kind],
+        group: HEADINGS[kind],
         chapter,
         at,
         quote,

@@ -1,7 +1,8 @@
-import { strictSentences, trimmed } from '../../book-rules/text.ts'
+import { isFinished } from '../../book-rules/sentences.ts'
+import { trimmed } from '../../book-rules/text.ts'
 import { type Draft, hitsIn } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
-import { standsAlone, wholeSentences } from './sentences.ts'
+import { standsAlone } from './stands-alone.ts'
 
 const COMPARISON = /\b(?:like (?:an?|the|some)|as if|as though|the way an?)\b/gi
 const LY = /\b\w{3,}ly\b/g
@@ -37,7 +38,7 @@ export function purple(draft: Draft) {
   let told = 0
   for (const [chapter, { paragraphs }] of draft.chapters.entries())
     for (const paragraph of paragraphs)
-      for (const piece of strictSentences(paragraph.text)) {
+      for (const piece of paragraph.sentences.filter(isFinished)) {
         const why = isSpeech(piece.text) ? undefined : tooMuch(piece.text, many)
         if (!why) continue
         const at = paragraph.at + trimmed(piece).at + 1
@@ -47,16 +48,17 @@ export function purple(draft: Draft) {
 
 const SOMEONE = '(?:he|she|they|i)'
 /** What a last line says when it only sums up. */
-const CODAS = [
-  'felt (?:sacred|right|final|endless|eternal|like home|almost holy)',
-  'the (?:silence|emptiness|vastness|stillness|weight|void|enormity) of',
-  'a (?:reminder|promise|testament|warning) (?:of|that)',
-  'everything|nothing would|never be the same|for the first time|at last|it was enough|that was enough|all that mattered|that was all|in that moment|forever|once and for all|would change|had changed|meant something|it meant|no going back|there was no turning back|that much was clear|that much was certain',
-  `${SOMEONE} knew (?:then|now|at last|that this was|that it was)`,
-  `${SOMEONE} (?:had to|needed to) (?:move forward|keep going|go on|be ready)`,
-  `${SOMEONE} understood (?:now|then|at last)`,
-]
-const CODA = new RegExp(`\\b(?:${CODAS.join('|')})\\b`, 'i')
+const CODAS = {
+  felt: 'felt (?:sacred|right|final|endless|eternal|like home|almost holy)',
+  stillness: 'the (?:silence|emptiness|vastness|stillness|weight|void|enormity) of',
+  sign: 'a (?:reminder|promise|testament|warning) (?:of|that)',
+  verdict:
+    'everything|nothing would|never be the same|for the first time|at last|it was enough|that was enough|all that mattered|that was all|in that moment|forever|once and for all|would change|had changed|meant something|it meant|no going back|there was no turning back|that much was clear|that much was certain',
+  knew: `${SOMEONE} knew (?:then|now|at last|that this was|that it was)`,
+  goesOn: `${SOMEONE} (?:had to|needed to) (?:move forward|keep going|go on|be ready)`,
+  understood: `${SOMEONE} understood (?:now|then|at last)`,
+}
+const CODA = new RegExp(`\\b(?:${Object.values(CODAS).join('|')})\\b`, 'i')
 const LAST_WORD =
   /\b(?:silence|emptiness|void|eternity|darkness|vastness|infinity|forever|nothing|everything|the stars|the universe)["”’)]*[.!]["”’)]*$/i
 
@@ -64,11 +66,11 @@ const isCoda = (line: string) =>
   !/["“”]/.test(line) && line.split(/\s+/).length <= 24 && (CODA.test(line) || LAST_WORD.test(line))
 
 const STOCK_ENDINGS = [
-  CODAS[0],
+  CODAS.felt,
   'never be the same(?: again)?|nothing would (?:ever )?be the same(?: again)?|(?:it|that) was enough|all that mattered',
   'that was all|meant something|no (?:going|turning) back|that much was (?:clear|certain)',
   'everything (?:had changed|would change)(?: forever)?',
-  `${SOMEONE} (?:knew|understood) (?:then|now|at last)|${CODAS[5]}`,
+  `${SOMEONE} (?:knew|understood) (?:then|now|at last)|${CODAS.goesOn}`,
   '(?:only|just|nothing but) (?:the )?(?:silence|emptiness|void|darkness|vastness)',
 ]
 /** Only such a line can go unread. "They found nothing." and "He was breathing at last." are what happened. */
@@ -78,25 +80,31 @@ const SAYS_NOTHING = new RegExp(
 )
 
 const MOST_CODAS = 120
+/** One stock ending in so many words is the author's own way to close; more are a habit, and can go unread. */
+const OWN_WAY = 5000
 
 /** Last lines that only say again what their paragraph showed. */
 export function codas(draft: Draft) {
-  let told = 0
+  const found: { chapter: number; at: number; text: string; mayGo: boolean }[] = []
   for (const [chapter, { paragraphs }] of draft.chapters.entries())
-    for (const { at: start, text } of paragraphs) {
+    for (const { at: start, text, sentences: every } of paragraphs) {
+      if (found.length === MOST_CODAS) break
       if (isSpeech(text)) continue
-      const sentences = wholeSentences(text)
+      const sentences = every.filter(isFinished)
       if (sentences.length < 3) continue
       const closing = sentences[sentences.length - 1]
-      const last = trimmed(closing)
-      const at = start + text.lastIndexOf(last.text)
-      if (!isCoda(last.text) || draft.isKeptOff(chapter, at)) continue
-      draft.keepOff(chapter, at, at + last.text.length)
-      const why = 'An extra last line that sums up what the paragraph already showed'
+      const last = trimmed(closing).text
+      const at = start + text.lastIndexOf(last)
+      if (!isCoda(last) || draft.isKeptOff(chapter, at)) continue
       // With a full stop inside it may be two sentences after all: "He lived on Baker St. It was enough."
-      const isWhole = strictSentences(last.text).length === 1 && standsAlone(text, closing)
-      const cut = isWhole && text.trimEnd().endsWith(last.text) && SAYS_NOTHING.test(last.text)
-      draft.add('coda', chapter, at, last.text, why, { ...(cut && { cut }), ai: false, soft: true })
-      if (++told === MOST_CODAS) return
+      const isWhole = !/[.!?]["”’)]*\s/.test(last) && standsAlone(text, closing)
+      const mayGo = isWhole && text.trimEnd().endsWith(last) && SAYS_NOTHING.test(last)
+      found.push({ chapter, at, text: last, mayGo })
     }
+  const isHabit = found.filter(({ mayGo }) => mayGo).length * OWN_WAY > draft.words
+  for (const { chapter, at, text, mayGo } of found) {
+    draft.keepOff(chapter, at, at + text.length)
+    const why = 'An extra last line that sums up what the paragraph already showed'
+    draft.add('coda', chapter, at, text, why, { ...(mayGo && isHabit && { cut: true }), ai: false, soft: true })
+  }
 }

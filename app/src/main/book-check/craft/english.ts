@@ -1,14 +1,31 @@
-import { type Spelled, spellingFinder } from '../../book-rules/spelling.ts'
+import { sentenceAt } from '../../book-rules/sentences.ts'
+import { inflected, type Spelled, spellingFinder } from '../../book-rules/spelling.ts'
 import { lower } from '../../book-rules/text.ts'
 import type { Draft } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
-import { sentenceAt } from './sentences.ts'
 
-const find = spellingFinder(lists.pairs, ['s', 'ed', 'ing', 'ly', 'er', 'ers', 'ful'])
+const find = spellingFinder(lists.pairs, [
+  's',
+  'ed',
+  'ing',
+  'ly',
+  'er',
+  'ers',
+  'ful',
+  'less',
+  'able',
+  'ably',
+  'ite',
+  'ites',
+  'hood',
+])
 
-/** Either word may be right in either English: they have no say, and change only where the book uses both. */
+/** Either word may be right in either English: they have no say, and change only where the book mostly writes the other. */
 const EITHER = new Set(['toward', 'mom'])
 const hasNoSay = (pair: number) => EITHER.has(lists.pairs[pair][0])
+
+/** British books write all of these with a z as rightly as all with an s; American ones never have the s. */
+const isIze = (pair: number) => lists.pairs[pair][0].endsWith('ize')
 
 const ENGLISH = ['American', 'British']
 const MOST = 40
@@ -57,8 +74,25 @@ function usesIn(draft: Draft): Use[] {
   return uses.filter(use => !names.has(written(use)))
 }
 
-/** "centre" and "ed" make "centred". */
-const joined = (word: string, ending: string) => (/^[ei]/.test(ending) ? word.replace(/e$/, '') : word) + ending
+/** By pair, how often its American and its British word are surely used. */
+type Counts = readonly (readonly number[])[]
+
+const total = (counts: Counts, side: number, counted: (pair: number) => boolean) =>
+  counts.reduce((sum, n, pair) => sum + (counted(pair) ? n[side] : 0), 0)
+
+/** A word that a book writes the other way so often, and mostly, is no slip: Moby-Dick has "harbor" beside "colour". */
+const OWN_WAY = 3
+
+/** For each pair the side that the book should write, 0 or 1; -1 where both may stand. */
+function sidesFor(counts: Counts, ours: number, isAsked: boolean) {
+  const ize = [0, 1].map(side => total(counts, side, isIze))
+  return lists.pairs.map((_, pair) => {
+    const [right, wrong] = [counts[pair][ours], counts[pair][1 - ours]]
+    if (hasNoSay(pair)) return right > wrong ? ours : -1
+    if (!isIze(pair) || ours === 0) return !isAsked && wrong >= OWN_WAY && wrong > right ? -1 : ours
+    return ize[0] === ize[1] ? -1 : ize[0] > ize[1] ? 0 : 1
+  })
+}
 
 /** Gives the book one spelling: the one the author asked for, or else the one it mostly uses. */
 export function oneEnglish(draft: Draft) {
@@ -70,44 +104,52 @@ export function oneEnglish(draft: Draft) {
     if (use.sense === 'word') certain.add(`${use.chapter} ${use.at}`)
   }
   const counts = uses.map(sides => sides.map(side => side.filter(({ sense }) => sense === 'word').length))
-  const votes = [0, 1].map(side => counts.reduce((sum, n, pair) => sum + (hasNoSay(pair) ? 0 : n[side]), 0))
+  const american = total(counts, 0, pair => !hasNoSay(pair) && !isIze(pair))
+  const british = total(counts, 1, pair => !hasNoSay(pair))
   const asked = ['us', 'uk'].indexOf(draft.options.english ?? '')
-  const ours = asked >= 0 ? asked : votes[0] >= votes[1] ? 0 : 1
-  const theirs = 1 - ours
-  const changes = (pair: number) => !hasNoSay(pair) || counts[pair][ours] > 0
+  const ours = asked >= 0 ? asked : american >= british ? 0 : 1
+  const right = sidesFor(counts, ours, asked >= 0)
 
-  const inOurs = (text: string, chapter: number, start: number) => {
+  const put = (text: string, chapter: number, start: number) => {
     let changed = ''
     let from = 0
     for (const { pair, side, ending, at, length } of find(lower(text))) {
-      if (side === ours || !changes(pair) || !certain.has(`${chapter} ${start + at}`)) continue
-      const word = joined(lists.pairs[pair][ours], ending)
+      if (side !== 1 - right[pair] || !certain.has(`${chapter} ${start + at}`)) continue
+      const word = inflected(lists.pairs[pair][right[pair]], ending)
       changed += text.slice(from, at) + (/\p{Lu}/u.test(text[at]) ? word[0].toUpperCase() + word.slice(1) : word)
       from = at + length
     }
     return changed + text.slice(from)
   }
 
-  lists.pairs.forEach((words, pair) => {
-    if (!changes(pair)) return
-    const n = counts[pair][ours]
+  const reason = (form: string, pair: number) => {
+    const side = right[pair]
+    const word = lists.pairs[pair][side]
+    const n = counts[pair][side]
+    if (ours === 1 && isIze(pair)) {
+      const [letter, mostly] = side ? ['a z', 'an s'] : ['an s', 'a z']
+      return `“${form}” is spelled with ${letter}; the book mostly writes such words with ${mostly}, as “${word}”`
+    }
+    const spelled = `“${form}” is spelled the ${ENGLISH[1 - side]} way`
+    return asked >= 0
+      ? `${spelled}; the brief asks for ${ENGLISH[side]} English, which spells it “${word}”`
+      : `${spelled}; the book spells it “${word}”${n ? ` ${n} times` : ''} and is ${ENGLISH[side]} English`
+  }
+
+  for (const [pair, side] of right.entries()) {
     let told = 0
-    for (const { chapter, at, length, sense } of uses[pair][theirs]) {
-      if (told === MOST) return
+    for (const { chapter, at, length, sense } of side < 0 ? [] : uses[pair][1 - side]) {
+      if (told === MOST) break
       const { text } = draft.chapters[chapter]
       const form = text.slice(at, at + length)
-      const spelled = `“${form}” is spelled the ${ENGLISH[theirs]} way`
-      const why =
-        asked >= 0
-          ? `${spelled}; the brief asks for ${ENGLISH[ours]} English, which spells it “${words[ours]}”`
-          : `${spelled}; the book spells it “${words[ours]}”${n ? ` ${n} times` : ''} and is ${ENGLISH[ours]} English`
+      const why = reason(form, pair)
       const sentence = draft.chapters[chapter].sentenceAt(at)
       if (sense === 'unsure') draft.add('spelling', chapter, at, form, why, { ai: false, soft: true })
       else if (draft.take(chapter, sentence.at)) {
-        const fix = inOurs(sentence.text, chapter, sentence.at)
+        const fix = put(sentence.text, chapter, sentence.at)
         draft.add('spelling', chapter, sentence.at, sentence.text, why, { fix, ai: false })
       } else continue
       told++
     }
-  })
+  }
 }

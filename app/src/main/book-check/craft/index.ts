@@ -1,6 +1,6 @@
+export { firstSentence, sentenceAt } from '../../book-rules/sentences.ts'
 export { chapterWordsOf, englishOf, readersOf, youngAdultOf, youngestOf } from './brief.ts'
 export type { CraftOptions } from './draft.ts'
 export { scan } from './scan.ts'
-export { firstSentence, sentenceAt } from './sentences.ts'
 export { TELLS } from './tells.ts'
 export { syllables } from './young.ts'

@@ -1,8 +1,8 @@
 import { gather } from '../../book-rules/gather.ts'
+import { firstSentence, type Sentence } from '../../book-rules/sentences.ts'
 import { around } from '../../book-rules/text.ts'
 import type { Chapter, Draft } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
-import { firstSentence, type Sentence } from './sentences.ts'
 
 const SKIP = new Set(lists.openSkip)
 
@@ -80,6 +80,7 @@ function feltSounds(draft: Draft, openings: (Sentence | undefined)[]) {
 export function openings(draft: Draft) {
   const first = draft.chapters.map(({ text }) => firstSentence(text))
   openingQuestions(draft, first)
+  if (!draft.english) return
   sameFirstWords(draft, first)
   feltSounds(draft, first)
 }

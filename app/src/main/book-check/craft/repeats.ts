@@ -1,6 +1,7 @@
+import { isFinished } from '../../book-rules/sentences.ts'
 import { type Piece, trimmed } from '../../book-rules/text.ts'
 import { type Draft, isSceneBreak } from './draft.ts'
-import { standsAlone, wholeSentences } from './sentences.ts'
+import { standsAlone } from './stands-alone.ts'
 
 /** A line or sentence by its words alone. */
 const key = (text: string) =>
@@ -43,9 +44,20 @@ function strayAsterisk(paragraph: string): number {
 
 const LONGEST_MARKUP = 600
 
-function offerMarkup(draft: Draft, chapter: number, { at, text }: Piece) {
+/** A paragraph's only star, behind a word or before the first: the sign of a note, and the note. */
+const NOTE_SIGN = /^[^*]*[\p{L}\p{P}]\*(?!\p{L})[^*]*$/u
+const NOTE = /^\s*\*[^*]*$/
+
+function hasStarredNotes({ chapters }: Draft) {
+  const lines = chapters.flatMap(({ text, paragraphs }) =>
+    text.includes('*') ? paragraphs.flatMap(paragraph => (paragraph.text.includes('*') ? paragraph.text : [])) : [],
+  )
+  return lines.some(line => NOTE.test(line)) && lines.some(line => NOTE_SIGN.test(line))
+}
+
+function offerMarkup(draft: Draft, chapter: number, { at, text }: Piece, hasNotes: boolean) {
   const stray = strayAsterisk(text)
-  if (stray < 0) return
+  if (stray < 0 || (hasNotes && (NOTE_SIGN.test(text) || NOTE.test(text)))) return
   const sentence = draft.chapters[chapter].sentenceAt(at + stray)
   const from = sentence.at - at
   const piece = trimmed({ at: from, text: text.slice(from, Math.max(sentence.end - at, stray + 1)) })
@@ -59,11 +71,20 @@ function offerMarkup(draft: Draft, chapter: number, { at, text }: Piece) {
   draft.add('markup', chapter, place, quote, 'A stray * that would print as it is', { fix, ai: false })
 }
 
-/** Its sentence runs on into the next line, where a refrain is no slip. */
-const isVerse = (line: string) => /[,;]$/.test(line)
+/** Words from which nobody says a line twice for its sound, as in a refrain or in "He was not coming. He was not coming." */
+const NO_REFRAIN = 10
+/** A sentence of its own takes up the line before on purpose: "She knew that he was gone. / He was gone." */
+const TAKES_UP = /^["“‘]?(?:I|you|s?he|it|we|they|this|that|there|no ?(?:one|body|thing)|and|but)\b/i
+
+/** Whether the line may go that says again the end of the one before, which runs on into it in verse. */
+function isStutter(line: string, before: string, words: number) {
+  if (/[,;]$/.test(before)) return false
+  return words >= NO_REFRAIN || (line !== before && !TAKES_UP.test(line))
+}
 
 /** Stray emphasis marks, and lines that say again the end of the line before. */
 export function markupAndEchoedLines(draft: Draft) {
+  const hasNotes = hasStarredNotes(draft)
   draft.chapters.forEach(({ paragraphs }, chapter) => {
     let before = ''
     let keyBefore = ''
@@ -74,53 +95,85 @@ export function markupAndEchoedLines(draft: Draft) {
         before = keyBefore = ''
         continue
       }
-      offerMarkup(draft, chapter, paragraph)
+      offerMarkup(draft, chapter, paragraph, hasNotes)
       const lineKey = key(line)
       // A reply may take up the last words of the speech before it.
       const isReply = /["”]$|\p{P}['’]$/u.test(before) && line !== before
       if (!isReply && keyBefore && wordsOf(lineKey) >= 3 && ` ${keyBefore}`.endsWith(` ${lineKey}`))
-        offerCut(draft, chapter, paragraph, 'This line says again the end of the line before it', !isVerse(before))
+        offerCut(
+          draft,
+          chapter,
+          paragraph,
+          'This line says again the end of the line before it',
+          isStutter(line, before, wordsOf(lineKey)),
+        )
       before = line
       keyBefore = lineKey
     }
   })
 }
 
-/** Words from which a sentence counts, and from which it is cut alone. */
+/** Words from which a sentence counts, and from which it is told of alone. */
 const COUNTS = 8
-const CUT_ALONE = 12
+const TOLD_ALONE = 12
+/** Words from which what stands twice in a chapter, but not in a row, was surely pasted: no refrain or telegram is as long. */
+const PASTED = 30
 
 /** Nothing but one speech. People say a thing twice: the wolf does at every door. */
 const isSpoken = (paragraph: string) => /^(?:["“][^"“”]*["”]|‘[^‘]*’)$/.test(paragraph.trim())
+
+interface Said {
+  piece: Piece
+  key: string
+  words: number
+}
+
+/** A sentence typed twice in a row. */
+function offerDoubles(draft: Draft, chapter: number, paragraph: Piece, every: readonly Said[]) {
+  const doubles = every.filter(({ key, words }, n) => words >= COUNTS && key === every[n - 1]?.key)
+  for (const { piece } of doubles) {
+    const place = { at: paragraph.at + piece.at, text: piece.text }
+    offerCut(draft, chapter, place, 'This sentence is typed twice', standsAlone(paragraph.text, piece))
+  }
+  return doubles
+}
 
 /** Paragraphs and sentences that a chapter says twice. */
 export function saidTwice(draft: Draft) {
   draft.chapters.forEach(({ paragraphs }, chapter) => {
     const said = new Set<string>()
+    let before = ''
     for (const paragraph of paragraphs) {
-      const every = wholeSentences(paragraph.text)
+      if (!paragraph.text.trim()) continue
+      const every = paragraph.sentences
+        .filter(isFinished)
         .map(piece => ({ piece, key: key(piece.text) }))
         .map(sentence => ({ ...sentence, words: wordsOf(sentence.key) }))
       const sentences = every.filter(({ words }) => words >= COUNTS)
       const again = sentences.filter(sentence => said.has(sentence.key))
       const old = again.reduce((sum, { words }) => sum + words, 0)
-      if (again.length && old * 5 >= wordsOf(key(paragraph.text)) * 4) {
+      const lineKey = key(paragraph.text)
+      const inRow = lineKey === before
+      before = lineKey
+      if (again.length && old * 5 >= wordsOf(lineKey) * 4) {
         const all = again.length === sentences.length
         const what = all ? 'This paragraph is' : `${again.length} of its ${sentences.length} sentences are`
         // Words that stand only here would be lost with it.
         const known = every.reduce((sum, { key, words }) => sum + (said.has(key) ? words : 0), 0)
-        const cut = known >= wordsOf(key(paragraph.text)) && !isSpoken(paragraph.text)
+        const isPasted = inRow ? known >= NO_REFRAIN : known >= PASTED && !isSpoken(paragraph.text)
+        const cut = known >= wordsOf(lineKey) && isPasted
         offerCut(draft, chapter, paragraph, `${what} already in the chapter, word for word`, cut)
         continue
       }
+      const doubles = offerDoubles(draft, chapter, paragraph, every)
       for (const { piece, words } of again)
-        if (words >= CUT_ALONE)
+        if (words >= TOLD_ALONE && !doubles.some(double => double.piece === piece))
           offerCut(
             draft,
             chapter,
             { at: paragraph.at + piece.at, text: piece.text },
             'This sentence is already in the chapter, word for word',
-            standsAlone(paragraph.text, piece),
+            words >= PASTED && standsAlone(paragraph.text, piece),
           )
       for (const sentence of every) said.add(sentence.key)
     }

@@ -1,16 +1,5 @@
-import { head, type Piece, sentencePieces, trimmed, wordsFrom } from '../../book-rules/text.ts'
+import { head, trimmed, wordsFrom } from '../../book-rules/text.ts'
 import { type Draft, isSceneBreak, STOP } from './draft.ts'
-
-function sentencesOf(paragraph: Piece): Piece[] {
-  const { at, text } = trimmed(paragraph)
-  const sentences: Piece[] = []
-  let from = 0
-  for (const { 0: gap, 1: mark, index } of text.matchAll(/([.!?…]["”’)]*)\s+(?=["“‘(]?\p{Lu})/gu)) {
-    sentences.push({ at: at + from, text: text.slice(from, index + mark.length) })
-    from = index + gap.length
-  }
-  return [...sentences, { at: at + from, text: text.slice(from) }]
-}
 
 const firstWord = (sentence: string) => /^["“‘(]?([\p{L}\p{M}'’]+)/u.exec(sentence)?.[1]
 
@@ -40,7 +29,9 @@ export function rhythm(draft: Draft) {
       }
       let last: string | undefined
       let inRow = 0
-      for (const { at, text } of sentencesOf(paragraph)) {
+      for (const piece of paragraph.sentences) {
+        const text = piece.text.trim()
+        const at = paragraph.at + trimmed(piece).at
         const word = firstWord(text)
         inRow = word && word === last ? inRow + 1 : 1
         last = word
@@ -52,7 +43,12 @@ export function rhythm(draft: Draft) {
         const opening = openingWords(text)
         const differs = opening.findIndex((word, n) => word !== before[n])
         const same = opening.slice(0, Math.max(0, differs))
-        if (drafts < MOST_DRAFTS && same.length >= 4 && same.filter(word => !STOP.has(word)).length >= 2) {
+        if (
+          draft.english &&
+          drafts < MOST_DRAFTS &&
+          same.length >= 4 &&
+          same.filter(word => !STOP.has(word)).length >= 2
+        ) {
           const start = text.split(/\s+/, same.length).join(' ')
           const why = `This sentence opens on the same words as the one before it (“${start}…”)`
           const hint = `say it once: join the two sentences, or begin this one another way than “${start}”`
@@ -70,14 +66,15 @@ const VERY_LONG_PARAGRAPH = 380
 
 /** Sentences and paragraphs long enough to tire a reader. */
 export function longLines(draft: Draft) {
-  draft.chapters.forEach(({ text, paragraphs }, chapter) => {
-    for (const piece of sentencePieces(text)) {
-      const words = wordsFrom(45, piece.text)
-      if (words < 45 || words >= VERY_LONG_SENTENCE) continue
-      const why = `A sentence of ${words} words, where most published fiction keeps to under 30`
-      const hint = 'split it into two or three sentences; keep every detail and the order of events'
-      draft.onSentence('longline', chapter, trimmed(piece).at + 1, why, { soft: true, hint })
-    }
+  draft.chapters.forEach(({ paragraphs }, chapter) => {
+    for (const { at, sentences } of paragraphs)
+      for (const piece of sentences) {
+        const words = wordsFrom(45, piece.text)
+        if (words < 45 || words >= VERY_LONG_SENTENCE) continue
+        const why = `A sentence of ${words} words, where most published fiction keeps to under 30`
+        const hint = 'split it into two or three sentences; keep every detail and the order of events'
+        draft.onSentence('longline', chapter, at + trimmed(piece).at + 1, why, { soft: true, hint })
+      }
     for (const { at, text: paragraph } of paragraphs) {
       const words = wordsFrom(120, paragraph)
       if (words < 120 || words >= VERY_LONG_PARAGRAPH) continue

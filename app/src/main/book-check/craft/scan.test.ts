@@ -67,13 +67,50 @@ test.each([
 
 test('paragraphs and sentences said twice in a chapter', () => {
   const one = 'The lantern on the pier went out before anyone could reach the boat.'
-  const two = 'Nobody in the village had ever seen the tide so low.'
+  const two = 'Nobody in the village had ever seen the tide so low, and nobody slept until it had turned at last.'
   const text = `${one} ${two}\n\nIt rained.\n\n${one} ${two}\n\n${one} He swore, and then he walked back up the long hill alone.`
   expect(found('repeat', text).map(({ quote, why, cut }) => [quote, why, cut])).toEqual([
     [`${one} ${two}`, 'This paragraph is already in the chapter, word for word', true],
-    [one, 'This sentence is already in the chapter, word for word', true],
+    // As short as this, it may be a refrain.
+    [one, 'This sentence is already in the chapter, word for word', undefined],
   ])
   expect(found('repeat', book(`${one} ${two}`, `${one} ${two}`))).toEqual([])
+  expect(found('repeat', `It rained. ${one} ${one} He swore.`).map(({ quote, why, cut }) => [quote, why, cut])).toEqual(
+    [[one, 'This sentence is typed twice', true]],
+  )
+})
+
+test('a stock ending goes unread only where it is a habit', () => {
+  const endings = ['He', 'She', 'Ada'].map(who => `${who} sat down. The tea was hot. ${who} had tea. It was enough.\n`)
+  const cuts = (text: string) => found('coda', text).filter(({ cut }) => cut).length
+  expect([cuts(endings[0]), cuts(endings[0] + filler(6000)), cuts(endings.join('') + filler(6000))]).toEqual([1, 0, 3])
+})
+
+test('a chapter’s label is no title left from an older plan', () => {
+  const titles = [
+    'Prologue',
+    'Chapter One',
+    'Part Two',
+    'XIV',
+    'Seven',
+    'Kapitel 3',
+    'Глава 6',
+    '第三章',
+    'Chapter 4: The Tide',
+  ]
+  expect(
+    quotes(
+      'title',
+      titles.map(title => ({ title, text: 'It rained.' })),
+    ),
+  ).toEqual(['Chapter 4: The Tide'])
+})
+
+test('a book in another language gets no English rules', () => {
+  const french =
+    'Il marcha vers le centre avec elle, et ce fut une offense ; la nuit tomba sur les toits de la ville.\n'
+  const scanned = scan([{ title: 'Le Phare', text: `${french.repeat(9)}Ils étaient au center.` }])
+  expect(scanned.filter(({ kind }) => kind !== 'repeat')).toEqual([])
 })
 
 test('every pet phrase is found by its row', () => {

@@ -39,9 +39,23 @@ const PASSES: ((draft: Draft) => void)[] = [
   lengths,
 ]
 
+/** They go by English words and habits, and would harm a book in any other language. */
+const ENGLISH_ONLY = new Set([
+  machineWords,
+  echoes,
+  titles,
+  purple,
+  codas,
+  commonNames,
+  oneEnglish,
+  tone,
+  dialogue,
+  semicolons,
+])
+
 /** Looks through a whole book for the habits of text drafted chapter by chapter by a writing model. */
 export function scan(chapters?: readonly Partial<ChapterText>[] | null, options?: CraftOptions | null): Finding[] {
   const draft = readDraft(chapters, options ?? {})
-  for (const pass of PASSES) pass(draft)
+  for (const pass of PASSES) if (draft.english || !ENGLISH_ONLY.has(pass)) pass(draft)
   return draft.findings
 }

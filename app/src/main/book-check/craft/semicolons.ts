@@ -1,6 +1,6 @@
 import { gather } from '../../book-rules/gather.ts'
+import type { Sentence } from '../../book-rules/sentences.ts'
 import { type Draft, pastAllowance } from './draft.ts'
-import type { Sentence } from './sentences.ts'
 
 /** A semicolon with the space that French sets before it, what stands before the next letter, and that letter. */
 const SEMICOLON = /([ \u00a0\u202f]?);([ \t]+["“‘(]?)(\p{L})/gu
@@ -23,9 +23,9 @@ const CLAUSE = new RegExp(
 )
 const LEANS_ON_MORE = /^(?:when(?:ever)?|while|if|because|although|though|since|as|after|before|whether|that)\b[^,]*$/i
 
-/** Full stops would leave whole sentences, and no "A peppermint." or "at 5 a.m..". */
+/** Full stops would leave whole sentences, and no "A peppermint.", "at 5 a.m.." or half an aside between dashes. */
 function joinsSentences({ text }: Sentence) {
-  if (/[.!?…]["”’)]*\s?;|:.*;|\([^)]*;/.test(text)) return false
+  if (/[.!?…]["”’)]*\s?;|:.*;|\([^)]*;|[—–][^—–]*;[^—–]*[—–]/.test(text)) return false
   const [first, ...others] = text.split(';').map(part => part.replace(/["“”]|^\s*[‘(]/g, '').trim())
   return !LEANS_ON_MORE.test(first) && others.every(part => CLAUSE.test(part))
 }

@@ -1,6 +1,5 @@
+import { partsOfTitle } from '../../book-rules/chapter-label.ts'
 import { type Draft, STOP } from './draft.ts'
-
-const NUMBERED = /^\s*(?:chapter|ch\.?)\s*\d+\s*[:.–—-]?\s*/i
 
 /** Titles that share no word with their chapter. */
 export function titles(draft: Draft) {
@@ -8,9 +7,8 @@ export function titles(draft: Draft) {
     // A chapter still to be written keeps the title it was planned with.
     if (!lower.trim()) return
     const words =
-      title
-        .replace(NUMBERED, '')
-        .toLowerCase()
+      partsOfTitle(title)
+        .words.toLowerCase()
         .match(/[\p{L}\p{M}]{4,}/gu) ?? []
     const stems = words.filter(word => !STOP.has(word)).map(word => word.replace(/(?:ing|ed|es|s)$/, ''))
     if (!stems.length || stems.some(stem => lower.includes(stem))) return

@@ -17,7 +17,7 @@ const SHORTEST = 800
 const SPEECH = { '“': /["”]/, '"': /["”]/ }
 
 function gloomyLines(draft: Draft, chapter: number, weight: number) {
-  const { text, words } = draft.chapters[chapter]
+  const { text, words, paragraphs } = draft.chapters[chapter]
   const counts = new Map<string, number>()
   const gloom = text.match(GLOOM) ?? []
   for (const word of gloom) counts.set(word.toLowerCase(), (counts.get(word.toLowerCase()) ?? 0) + 1)
@@ -29,10 +29,12 @@ function gloomyLines(draft: Draft, chapter: number, weight: number) {
     .map(([word]) => word)
   const why = `The chapter reads heavier than the book should: ${rate} gloom words in every 1,000 (${top.join(', ')}), where popular web serials average about 2`
   const hint = `say it plainly, without the gloom words (${top.slice(0, 3).join(', ')}) unless the scene needs them`
-  const lines = Array.from(text.matchAll(/[^.!?…\n]+[.!?…]?/g), ({ 0: line, index }) => ({
-    at: trimmed({ at: index, text: line }).at,
-    gloom: line.match(GLOOM)?.length ?? 0,
-  }))
+  const lines = paragraphs.flatMap(({ at, sentences }) =>
+    sentences.map(sentence => ({
+      at: at + trimmed(sentence).at,
+      gloom: sentence.text.match(GLOOM)?.length ?? 0,
+    })),
+  )
   const heaviest = lines.filter(line => line.gloom >= 2).sort((a, b) => b.gloom - a.gloom)
   for (const { at } of heaviest.slice(0, 4)) draft.onSentence('mood', chapter, at + 1, why, { soft: true, hint })
 }

@@ -1,4 +1,4 @@
-import { sentencePieces, trimmed, wordsFrom } from '../../book-rules/text.ts'
+import { trimmed, wordsFrom } from '../../book-rules/text.ts'
 import type { Draft } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
 
@@ -28,9 +28,12 @@ export function youngReaders(draft: Draft) {
   const limit = age <= 8 ? 16 : age <= 10 ? 20 : 25
   const longWord = age <= 8 ? 4 : 5
   const noted = new Set<string>()
-  draft.chapters.forEach(({ text }, chapter) => {
+  draft.chapters.forEach(({ text, paragraphs }, chapter) => {
     let told = 0
-    for (const piece of sentencePieces(text)) {
+    const sentences = paragraphs.flatMap(({ at, sentences }) =>
+      sentences.map(one => ({ at: at + one.at, text: one.text })),
+    )
+    for (const piece of sentences) {
       if (told === MOST_SENTENCES) break
       const words = wordsFrom(limit, piece.text)
       if (words <= limit || words >= 45) continue
@@ -38,6 +41,7 @@ export function youngReaders(draft: Draft) {
       const hint = 'split it into two short sentences a child can follow aloud; keep every detail'
       if (draft.onSentence('young', chapter, trimmed(piece).at + 1, why, { soft: true, hint })) told++
     }
+    if (!draft.english) return
     // It ends on a letter: a closing quotation mark looks like an apostrophe.
     for (const { 0: written, index } of text.matchAll(/(?<![\p{L}\p{M}’'-])\p{Ll}[\p{L}\p{M}’'-]{5,}\p{L}/gu)) {
       if (noted.size === MOST_WORDS) return

@@ -62,7 +62,7 @@ export function publishAi(ctx: Context) {
 
   async function chapterOf(record: BookRecord, n: number) {
     try {
-      return (await ctx.manuscript.source(record)).chapters[n - 1]?.text ?? ''
+      return await ctx.manuscript.chapter(record, n)
     } catch {
       return ''
     }

@@ -7,11 +7,12 @@ import type { Context } from '../../context.ts'
 import { sourceKey } from '../manuscript/source.ts'
 import { idInKey } from '../title.ts'
 
-const KEPT_MS = 15 * 60_000
+/** For the drafts that are asked for together; the next ones are of the book as it is then. */
+const KEPT_MS = 60_000
 const LONGEST = 6000
 
 async function firstChapters(ctx: Context, record: BookRecord) {
-  if (record.manuscript.file) return (await ctx.manuscript.source(record)).chapters
+  if (record.manuscript.file) return (await ctx.manuscript.source(record, true)).chapters
   const { book } = record.parts
   return book ? (await ctx.audio.textBook(idInKey(book), 1, 3)).chapters : []
 }

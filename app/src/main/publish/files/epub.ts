@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { strToU8, type Zippable, zipSync } from 'fflate'
 import type { BookObject } from '../../../common/book-object.ts'
+import { type Picture, picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { type EpubPackage, navigation, ncx, packageDocument } from './epub-package.ts'
 import { EPUB_STYLE } from './epub-style.ts'
-import { type Picture, picture } from './picture.ts'
 import {
   type Block,
   blocks,

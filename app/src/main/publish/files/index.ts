@@ -7,9 +7,9 @@ import type { Jobs } from './makers.worker.ts'
 import type { PictureBookOptions } from './picture-book.ts'
 import type { ImagePdfOptions } from './picture-pdf.ts'
 
+export { isWholePicture } from '../../../common/picture.ts'
 export { curl } from '../../../shell/pub-rules/curl.ts'
 export { missingLetters } from './missing.ts'
-export { isWholePicture } from './picture.ts'
 export { gutterFor } from './sheet.ts'
 export { blocks, countWords, langTag, leadIn, plain, runs } from './text.ts'
 export type { Interior }

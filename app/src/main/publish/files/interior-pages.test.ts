@@ -45,6 +45,17 @@ test('facing pages end together, or a line apart where nothing else is to be had
 })
 
 test.each<[string, Partial<Setup>]>([
+  ['5 × 8', { w: 360, h: 576, size: 10.5 }],
+  ['large print', { size: 16, large: true }],
+  ['for a screen', { screen: true }],
+])('a chapter’s last page holds three lines at least: %s', (_, setup) => {
+  const pages = pagesOf({ ...novel(90_000, 60), bio: '' }, setup)
+  const last = pages.filter(({ kind }, at) => kind === 'body' && pages[at + 1]?.kind !== 'body')
+  expect(last.length).toBeGreaterThan(40)
+  expect(Math.min(...last.map(({ marks }) => marks.length))).toBeGreaterThanOrEqual(3)
+})
+
+test.each<[string, Partial<Setup>]>([
   ['6 × 9', {}],
   ['a small page in large print', { w: 288, h: 432, size: 16, large: true }],
 ])('nothing that a record can hold runs off its page: %s', (_, setup) => {

@@ -1,6 +1,6 @@
 import type { PDFRef } from 'pdf-lib'
+import type { Picture } from '../../../common/picture.ts'
 import { type PDFDocument, PDFName } from './pdf-libraries.ts'
-import type { Picture } from './picture.ts'
 
 const COLOURS: Record<number, { space: 'DeviceGray' | 'DeviceRGB'; count: number }> = {
   0: { space: 'DeviceGray', count: 1 },

@@ -1,4 +1,5 @@
 import type { BookObject } from '../../../common/book-object.ts'
+import { picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
 import { clamp } from '../../../common/values.ts'
 import { loadFace } from './face.ts'
@@ -8,7 +9,6 @@ import { missingLetters, settable } from './missing.ts'
 import { addPage, coverBox, newPdf, savePdf, textWriter, whiteBox } from './pdf-draw.ts'
 import { fontkit } from './pdf-libraries.ts'
 import { embedPicture } from './pdf-picture.ts'
-import { picture } from './picture.ts'
 import { langTag, oneLine } from './text.ts'
 
 export interface PictureBookOptions {

@@ -1,8 +1,8 @@
+import { picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
 import { addPage, coverBox, drawPicture, newPdf, savePdf } from './pdf-draw.ts'
 import { PDFDocument } from './pdf-libraries.ts'
 import { embedPicture } from './pdf-picture.ts'
-import { picture } from './picture.ts'
 
 const DOTS = 300
 

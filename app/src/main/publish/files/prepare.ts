@@ -1,6 +1,6 @@
 import type { BookObject } from '../../../common/book-object.ts'
+import { type Picture, picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
-import { type Picture, picture } from './picture.ts'
 import { type Block, blocks, leadIn, oneLine, paragraphs, type TextChapter } from './text.ts'
 
 /** A book read and measured once for every pass. Sizes in pixels. */

@@ -13,8 +13,8 @@ export interface Shaped {
   letters?: readonly string[]
 }
 
-/** Characters whose form and place depend on their next neighbour alone. With another typeface this must be tried anew. */
-const PAIRED = /^[A-Za-z0-9.,;:!?“”‘’"'()—–-]*$/
+/** Characters whose form and place depend on their next neighbour alone, in the typeface that is shipped: its test tries them. */
+export const PAIRED = /^[A-Za-z0-9.,;:!?“”‘’"'()—–-]*$/
 
 /** The whole text through the font's tables. */
 export function shapeWhole(font: Font, text: string): Shaped {

@@ -1,5 +1,5 @@
+import type { Picture } from '../../../common/picture.ts'
 import { type Line, spaceOf, type Type } from './lines.ts'
-import type { Picture } from './picture.ts'
 import type { Run } from './text.ts'
 
 export interface TextMark {
@@ -89,7 +89,7 @@ export function openSheet(type: Type, setup: Setup, gutter: number) {
   const newPage = (kind: Page['kind']) => {
     pages.push({ kind, marks: [] })
   }
-  return { ...space, type, setup, pages, newPage, put, blockLeft, centre, centred }
+  return { ...space, type, setup, pages, newPage, put, blockLeft, centred }
 }
 
 export type Sheet = ReturnType<typeof openSheet>

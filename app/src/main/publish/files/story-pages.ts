@@ -1,11 +1,17 @@
+// The story's pages: its chapters and the page about the author. A page is set by itself and handed back, so that it can
+// be set again, to end with the one beside it or to leave lines for the next.
+
 import { fitLines } from './fit-lines.ts'
-import { gapOf, headLines, type Line, linesOf, plainRun } from './lines.ts'
+import { kept, remembering } from './kept.ts'
+import { gapOf, headLines, type Line, linesOf, plainRun, spaceOf } from './lines.ts'
 import type { PreparedBook } from './prepare.ts'
-import type { Sheet } from './sheet.ts'
+import type { Page, Sheet, TextMark } from './sheet.ts'
 import type { Block, Run } from './text.ts'
 
 /** The fewest lines a chapter's last page may hold. */
 const LAST_PAGE = 3
+/** It may have ended so many lines early already, for a paragraph that would have left a line alone. */
+const MOST_EARLY = 6
 /** How many lines early two facing pages may end so that they end together, best first. */
 const SHORTER = [
   [1, 0],
@@ -22,6 +28,8 @@ const SHORTER = [
   [1, 3],
 ] as const
 
+type Chapter = PreparedBook['chapters'][number]
+
 /** A place in a chapter: a line of a block, with the block's lines once they are set. */
 interface Place {
   block: number
@@ -29,43 +37,63 @@ interface Place {
   set?: { lines: Line[]; gaveUp: boolean }
 }
 
+const START: Place = { block: 0, line: 0 }
+
+/** A page while it is filled. */
+interface Open extends Page {
+  /** Its text block's left edge. */
+  left: number
+  /** The next baseline. */
+  y: number
+  /** How many lines before its foot it ends, for the sake of the pages beside and after it. */
+  early: number
+}
+
+interface SetPage {
+  /** One, unless a chapter's title is longer than a page. */
+  pages: Page[]
+  /** Where in the chapter it begins, null for its start; and where the next page does, null at its end. */
+  from: Place | null
+  next: Place | null
+  /** Of the first page, in the file, from 0. */
+  number: number
+  early: number
+}
+
 /** Sets chapters and the author's page onto a sheet. */
 export function storyPages(sheet: Sheet) {
-  const { type, setup, pages, put, blockLeft, centre, centred, top, floor, leading, width, firstLine } = sheet
+  const { type, setup, pages, left, top, floor, leading, width, firstLine } = sheet
   const { size, large, young, screen, h } = setup
   const justified = !large && !young
-  let y = 0
-  /** How many lines early a page ends, for the sake of the pages beside and after it. */
-  const held = new Map<number, number>()
-  /** Where in its chapter each page begins; null for a chapter's first. */
-  const begins = new Map<number, Place | null>()
+  const headSize = (large ? 1.35 : 1.6) * size
 
-  const newPage = (kind: 'opening' | 'body') => {
-    sheet.newPage(kind)
-    y = firstLine
-  }
-  const room = () => Math.max(0, Math.floor((y - floor) / leading + 1e-6) - (held.get(pages.length - 1) ?? 0))
+  const openPage = (kind: Page['kind'], number: number): Open => ({
+    ...{ kind, marks: [], left: left(number) },
+    ...{ y: firstLine, early: 0 },
+  })
+  const room = ({ y, early }: Open) => Math.max(0, Math.floor((y - floor) / leading + 1e-6) - early)
   const indentOf = (first: boolean) => (first ? 0 : 1.5 * size)
+
+  function centre(page: Open, line: Line, sz: number, y: number, more: Partial<TextMark> = {}) {
+    const x = page.left + (width - line.w) / 2
+    page.marks.push({ kind: 'text', line, x, y, sz, gap: spaceOf(type, sz), ...more })
+  }
 
   const broken = new Map<Run[], { lines: Line[]; cost: number; gaveUp: boolean }>()
 
-  /** A paragraph's lines wherever it stands: a chapter is placed several times, its paragraphs are broken once. */
-  function linesOnce(runs: Run[], indent: number) {
-    let found = broken.get(runs)
-    if (!found) {
+  /** A paragraph's lines wherever it stands: a page is set several times, its paragraphs are broken once. */
+  const linesOnce = (runs: Run[], indent: number) =>
+    kept(broken, runs, () => {
       const fitted = justified && !setup.greedy ? fitLines(type, runs, size, width, indent) : null
       const lines = fitted?.lines ?? linesOf(type, runs, size, width, indent)
       const gaveUp = !fitted && justified && !setup.greedy && lines.length > 1
-      found = { lines, cost: fitted?.cost ?? 0, gaveUp }
-      broken.set(runs, found)
-    }
-    return found
-  }
+      return { lines, cost: fitted?.cost ?? 0, gaveUp }
+    })
 
   /** A paragraph's lines here, with no word broken across the turn of the page where that costs no looser line. */
-  function linesFor(runs: Run[], indent: number) {
+  function linesFor(page: Open, runs: Run[], indent: number) {
     const { lines, cost, gaveUp } = linesOnce(runs, indent)
-    const left = room()
+    const left = room(page)
     const foot = lines.length === left + 1 ? left - 2 : left - 1
     if (!justified || setup.greedy || lines.length <= left || foot < 1 || !lines[foot]?.hyph) return { lines, gaveUp }
     const turned = fitLines(type, runs, size, width, indent, { foot, cost })
@@ -81,50 +109,41 @@ export function storyPages(sheet: Sheet) {
   }
 
   /** Whether line `at` of `count` must go to the next page, so that none of them stands alone. */
-  function turnsPage(at: number, count: number) {
-    const space = room()
+  function turnsPage(page: Open, at: number, count: number) {
+    const space = room(page)
     const wholeOnly = at === 0 && count >= 2 && count <= 3 && space < count
     const alone = count >= 4 && space === 1 && (at === 0 || at === count - 2)
     return space < 1 || wholeOnly || alone
   }
 
   /**
-   * Sets blocks from a place on, until page `limit` would begin; gives the place where that page begins, or null when
-   * the blocks are at their end. `loose` paragraphs have no indent and some room between them.
+   * Fills a page with blocks from a place on; gives the place where the next page begins, or null when the blocks are at
+   * their end. `loose` paragraphs have no indent and some room between them.
    */
-  function fill(blocks: Block[], from: Place, limit: number, loose = false): Place | null {
+  function fill(page: Open, blocks: Block[], from: Place, loose = false): Place | null {
     let { block: n, line: at, set } = from
-    const turn = (place: Place) => {
-      if (pages.length >= limit) return true
-      newPage('body')
-      begins.set(pages.length - 1, place)
-      return false
-    }
-    const fresh = () => !pages.at(-1)!.marks.length
     for (; n < blocks.length; n++, at = 0, set = undefined) {
       const block = blocks[n]!
       if (block.type === 'break') {
-        const place = { block: n, line: 0 }
-        if (!fresh() && room() < breakNeeds(blocks[n + 1]) && turn(place)) return place
-        y -= leading / 2
-        centre(breakLine, size, y, { sceneBreak: true })
-        y -= 1.5 * leading
+        if (page.marks.length && room(page) < breakNeeds(blocks[n + 1])) return { block: n, line: 0 }
+        page.y -= leading / 2
+        centre(page, breakLine, size, page.y, { sceneBreak: true })
+        page.y -= 1.5 * leading
         continue
       }
       const indent = loose ? 0 : indentOf(block.first)
-      set ??= linesFor(block.runs, indent)
+      set ??= linesFor(page, block.runs, indent)
       const { lines, gaveUp } = set
       for (; at < lines.length; at++) {
-        const place = { block: n, line: at, set }
-        if (!fresh() && turnsPage(at, lines.length) && turn(place)) return place
+        if (page.marks.length && turnsPage(page, at, lines.length)) return { block: n, line: at, set }
         const line = lines[at]!
         const shift = at === 0 ? indent : 0
         const gap = gapOf(type, line, width - shift, size, justified)
         const story = { paragraph: block.runs, justified, width: width - shift, gaveUp }
-        put({ kind: 'text', line, x: blockLeft() + shift, y, sz: size, gap, story })
-        y -= leading
+        page.marks.push({ kind: 'text', line, x: page.left + shift, y: page.y, sz: size, gap, story })
+        page.y -= leading
       }
-      if (loose) y -= 0.6 * leading
+      if (loose) page.y -= 0.6 * leading
     }
     return null
   }
@@ -133,83 +152,102 @@ export function storyPages(sheet: Sheet) {
   const onGrid = (at: number) => firstLine - Math.round((firstLine - at) / leading) * leading
 
   /** A chapter's first page down to where its text begins. */
-  function opening({ label, art }: PreparedBook['chapters'][number]) {
-    newPage('opening')
-    const sz = (large ? 1.35 : 1.6) * size
+  function opening({ label, art }: Chapter, number: number) {
+    const opened = [openPage('opening', number)]
     let at = top - (large ? 0.1 : 0.16) * h
     if (art) {
       const scale = Math.min(width / art.w, (0.34 * h) / art.h)
       const [w, tall] = [art.w * scale, art.h * scale]
       const bottomEdge = top - 6 - tall
-      put({ kind: 'picture', picture: art.picture, x: blockLeft() + (width - w) / 2, y: bottomEdge, w, h: tall })
+      const x = opened[0]!.left + (width - w) / 2
+      opened[0]!.marks.push({ kind: 'picture', picture: art.picture, x, y: bottomEdge, w, h: tall })
       at = bottomEdge - 2.4 * size
     }
-    for (const line of headLines(type, plainRun(label), sz, 0.9 * width)) {
+    for (const line of headLines(type, plainRun(label), headSize, 0.9 * width)) {
       if (at < floor) {
-        newPage('body')
-        at = top - sz
+        opened.push(openPage('body', number + opened.length))
+        at = top - headSize
       }
-      centre(line, sz, at)
-      at -= 1.25 * sz
+      centre(opened.at(-1)!, line, headSize, at)
+      at -= 1.25 * headSize
     }
-    y = onGrid(at - 1.8 * leading)
+    opened.at(-1)!.y = onGrid(at - 1.8 * leading)
+    return opened
+  }
+
+  /** One page of a chapter. */
+  function setPage(chapter: Chapter, from: Place | null, number: number, early = 0): SetPage {
+    const opened = from ? [openPage('body', number)] : opening(chapter, number)
+    const page = opened.at(-1)!
+    page.early = early
+    const next = fill(page, chapter.blocks, from ?? START)
+    return { pages: opened.map(({ kind, marks }) => ({ kind, marks })), from, next, number, early }
   }
 
   /** How many lines apart a left-hand page and the page beside it end. */
-  function apart(page: number) {
-    const foot = (at: number) => pages[at]!.marks.reduce((low, mark) => Math.min(low, mark.y), h)
-    return Math.round(Math.abs(foot(page + 1) - foot(page)) / leading)
+  function apart(facing: readonly SetPage[]) {
+    const [one, other] = facing.map(({ pages }) => pages.at(-1)!.marks.reduce((low, mark) => Math.min(low, mark.y), h))
+    return Math.round(Math.abs(other! - one!) / leading)
   }
 
-  /** Sets a chapter, two facing pages at a time, so that both end on the same line where that can be had. */
-  function chapter(one: PreparedBook['chapters'][number]) {
-    const start = pages.length
-    const go = (from: Place | null, limit: number) => {
-      if (from) newPage('body')
-      else opening(one)
-      return fill(one.blocks, from ?? { block: 0, line: 0 }, limit)
+  /** Two facing pages, ended on the same line where that can be had. */
+  function facingPages(chapter: Chapter, from: Place | null, number: number) {
+    const leftPage = remembering((early: number) => setPage(chapter, from, number, early))
+    function set([early, earlyBeside]: readonly [number, number]) {
+      const one = leftPage(early)
+      return one.next ? [one, setPage(chapter, one.next, number + one.pages.length, earlyBeside)] : [one]
     }
-    for (let from: Place | null = null; ; ) {
-      const page = pages.length
-      const facing = !screen && page % 2 === 1
-      const here: Place | null = from
-      const set = ([left, right]: readonly [number, number]): Place | null => {
-        pages.length = page
-        held.set(page, left).set(page + 1, right)
-        return go(here, page + (facing ? 2 : 1))
-      }
-      begins.set(page, here)
-      let best: readonly [number, number] = [0, 0]
-      let next = set(best)
-      let least = facing && next ? apart(page) : 0
-      for (const shorter of least ? SHORTER : []) {
-        next = set(shorter)
-        if (apart(page) >= least) continue
-        least = apart(page)
-        best = shorter
-        if (!least) break
-      }
-      if (least) next = set(best)
-      if (!next) break
-      from = next
+    let best = set([0, 0])
+    if (!best[1]?.next) return best
+    let least = apart(best)
+    for (const shorter of least ? SHORTER : []) {
+      const other = set(shorter)
+      if (apart(other) >= least) continue
+      best = other
+      least = apart(other)
+      if (!least) break
     }
-    const before = pages.length - 2
-    const lines = pages.at(-1)!.marks.length
-    if (lines >= LAST_PAGE || before < start || !begins.has(before)) return
-    held.set(before, (held.get(before) ?? 0) + LAST_PAGE - lines)
-    pages.length = before
-    go(begins.get(before) ?? null, Number.POSITIVE_INFINITY)
+    return best
+  }
+
+  /** The last two pages of a chapter, the first of them ended early, line by line, until enough stand on the last. */
+  function withFullLastPage(chapter: Chapter, before: SetPage, last: SetPage) {
+    const isShort = ({ pages }: SetPage) => pages.at(-1)!.marks.length < LAST_PAGE
+    let best = [before, last]
+    for (let early = 1; early <= MOST_EARLY && isShort(best[1]!); early++) {
+      const shorter = setPage(chapter, before.from, before.number, before.early + early)
+      const rest = shorter.next && setPage(chapter, shorter.next, last.number)
+      if (!rest || rest.next) break
+      best = [shorter, rest]
+    }
+    return best
+  }
+
+  function chapter(one: Chapter) {
+    const set: SetPage[] = []
+    let number = pages.length
+    for (let from: Place | null = null; !set.length || from; from = set.at(-1)!.next) {
+      set.push(...(!screen && number % 2 === 1 ? facingPages(one, from, number) : [setPage(one, from, number)]))
+      const last = set.at(-1)!
+      number = last.number + last.pages.length
+    }
+    if (set.length > 1) set.push(...withFullLastPage(one, ...(set.splice(-2) as [SetPage, SetPage])))
+    for (const { pages: more } of set) pages.push(...more)
   }
 
   function aboutPage(bio: Block[]) {
     if (!bio.length) return
-    newPage('opening')
-    const sz = (large ? 1.35 : 1.6) * size
+    let page = openPage('opening', pages.length)
     const at = top - 0.16 * h
-    centred(headLines(type, plainRun('About the author'), sz, width), sz, at, 1.25 * sz)
-    y = at - 1.25 * sz - 1.8 * leading
+    const head = headLines(type, plainRun('About the author'), headSize, width)
+    for (const [n, line] of head.entries()) centre(page, line, headSize, at - n * 1.25 * headSize)
+    page.y = at - 1.25 * headSize - 1.8 * leading
     const words = bio.filter(block => block.type === 'p')
-    fill(words, { block: 0, line: 0 }, Number.POSITIVE_INFINITY, true)
+    for (let next = fill(page, words, START, true); ; next = fill(page, words, next, true)) {
+      pages.push({ kind: page.kind, marks: page.marks })
+      if (!next) return
+      page = openPage('body', pages.length)
+    }
   }
 
   return { chapter, aboutPage }

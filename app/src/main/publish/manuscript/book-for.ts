@@ -10,9 +10,11 @@ import { copyrightPage } from '../../../shell/pub-rules/disclosure.ts'
 import { ownShop } from '../../../shell/pub-rules/links.ts'
 import type { Context } from '../../context.ts'
 import { isWholePicture } from '../files/index.ts'
+import { titleOf } from '../title.ts'
 import { apart } from './apart.ts'
+import { bookNow } from './book-now.ts'
 import type { Desk } from './check.ts'
-import { fixesOf } from './check-file.ts'
+import { fixesOf, lostFixesOf } from './check-file.ts'
 
 export interface BookOptions {
   /** False: without the accepted fixes. */
@@ -32,8 +34,9 @@ export interface BookOptions {
 
 export interface BookFor {
   book: BookObject
-  /** Accepted fixes that went in, and those whose words were no longer found. */
+  /** Accepted fixes that went in. */
   fixed: number
+  /** Those that didn't: their words are gone or changed. One is counted until a file was saved without it. */
   missed: number
   /** It has fewer chapters than the book, which has `all`. */
   sample: boolean
@@ -87,24 +90,28 @@ const buyLink = (link: BuyLink) => ({
 })
 
 export async function bookFor(desk: Desk, record: BookRecord, options: BookOptions = {}): Promise<BookFor> {
-  const { ctx, sources, checks } = desk
-  const source = await sources.source(record)
+  const { ctx } = desk
+  const { source, state } = await bookNow(desk, record.id)
   const all = source.chapters.length
   const first = clamp(options.first ?? all, 1, all)
   const sample = first < all
   const curly = options.curly !== false && record.front.curly && /^en(?:-|$)/.test(record.language)
   const curled = (text: string) => (curly ? curl(text) : text)
 
-  const fixes = options.corrected === false ? [] : fixesOf(checks.load(record.id))
-  const toCorrect = { chapters: source.chapters, fixes, first, curly }
+  const isCorrected = options.corrected !== false
+  const toCorrect = { chapters: source.chapters, fixes: isCorrected ? fixesOf(state) : [], first, curly }
   const { chapters, fixed, missed } = await apart.run('correct', toCorrect, { signal: options.signal })
-  const extras = options.pictures === false ? [] : await placePictures(ctx, record, chapters)
+  const lost = isCorrected ? lostFixesOf(state).filter(({ gone }) => gone === 'untold').length : 0
+  // The record as it is now: its pictures may just have followed their chapters.
+  const extras = options.pictures === false ? [] : await placePictures(ctx, titleOf(ctx, record.id), chapters)
 
+  const title = record.title || source.title
+  const author = record.author || source.author
   const year = record.copyrightYear || new Date().getFullYear()
   const book: BookObject = {
-    title: curled(record.title || source.title || 'Untitled'),
+    title: curled(title || 'Untitled'),
     subtitle: curled(record.subtitle),
-    author: record.author || source.author,
+    author,
     language: record.language,
     publisher: record.publisher,
     series: record.series,
@@ -113,7 +120,7 @@ export async function bookFor(desk: Desk, record: BookRecord, options: BookOptio
     subjects: record.categories.map(subjectCase),
     ages: record.ageMax ? `${record.ageMin || ''}-${record.ageMax}` : '',
     isbn: options.isbn ?? '',
-    copyright: copyrightPage(record),
+    copyright: copyrightPage({ ...record, title, author }, ''),
     dedication: curled(record.front.dedication),
     bio: curled(record.bio),
     reviewAsk: sample ? '' : curled(record.front.reviewAsk),
@@ -121,7 +128,7 @@ export async function bookFor(desk: Desk, record: BookRecord, options: BookOptio
     chapters,
     extras,
     cover: options.cover ?? null,
-    rights: `Copyright © ${year} ${record.copyrightHolder || record.author}`.trimEnd(),
+    rights: `Copyright © ${year} ${record.copyrightHolder || author}`.trimEnd(),
   }
-  return { book, fixed, missed, sample, all }
+  return { book, fixed, missed: missed + lost, sample, all }
 }

@@ -6,20 +6,26 @@ import { join } from 'node:path'
 import { writeFileAtomic } from '../../../common/atomic-file.ts'
 import type { Finding } from '../../../common/finding.ts'
 import { asNumber } from '../../../common/given.ts'
+import type { KnownChapter } from '../../../common/same-chapters.ts'
 import { isRecord, listOf, recordOf, stringOf } from '../../../common/values.ts'
 import type { BookStats } from '../../book-rules/index.ts'
 import type { Context } from '../../context.ts'
 import { readStored } from '../stored.ts'
 import { READ_V } from './questions.ts'
-import { FACT_KINDS, type Fact, type SourceName } from './types.ts'
+import { FACT_KINDS, type Fact, type KeptFinding, type SourceName } from './types.ts'
 
-/** What the AI read goes by the hash of a chapter's text: it holds while that is unchanged, wherever the chapter moves. */
+export interface CheckedChapter extends KnownChapter {
+  title: string
+  words: number
+}
+
+/** Carried to the text as it is now by `carryOver`. What the AI read goes by the hash of a chapter's text. */
 export interface CheckState {
   ranAt: number
   source: SourceName | null
-  chapters: { title: string; hash: string; words: number }[]
+  chapters: CheckedChapter[]
   stats: BookStats | null
-  findings: Finding[]
+  findings: KeptFinding[]
   /** By finding id. */
   decided: Map<string, 'yes' | 'no'>
   proof: Map<string, { at: number; found: number }>
@@ -39,9 +45,15 @@ export const blank = (): CheckState => ({
   factsAt: 0,
 })
 
-/** The accepted findings that have words to put in or to cut. */
-export const fixesOf = ({ findings, decided }: CheckState) =>
+/** The accepted findings that have words to put in or to cut, also those whose place is gone. */
+const acceptedIn = ({ findings, decided }: CheckState) =>
   findings.filter(({ id, fix, cut }) => decided.get(id) === 'yes' && (fix || cut))
+
+/** What goes into every file. */
+export const fixesOf = (state: CheckState) => acceptedIn(state).filter(({ gone }) => !gone)
+
+/** What should go into every file, and can't. */
+export const lostFixesOf = (state: CheckState) => acceptedIn(state).filter(({ gone }) => gone)
 
 const has = (value: unknown, type: 'string' | 'number', names: readonly string[]) =>
   isRecord(value) && names.every(name => typeof value[name] === type)
@@ -74,7 +86,12 @@ function stateOf(stored: Record<string, unknown>): CheckState {
     source: isRecord(source) ? { kind: source.kind === 'file' ? 'file' : 'book', name: stringOf(source.name) } : null,
     chapters: listOf(stored.chapters)
       .map(recordOf)
-      .map(({ title, hash, words }) => ({ title: stringOf(title), hash: stringOf(hash), words: asNumber(words) })),
+      .map(({ title, hash, words, sig }) => ({
+        title: stringOf(title),
+        hash: stringOf(hash),
+        words: asNumber(words),
+        sig: listOf(sig).filter(entry => typeof entry === 'string'),
+      })),
     stats: isStats(stats) ? stats : null,
     findings: listOf(stored.findings).filter(isFinding),
     decided: mapOf(stored.decided, verdict => (verdict === 'yes' || verdict === 'no' ? verdict : undefined)),

@@ -1,6 +1,6 @@
 // The check as the desk is shown it.
 
-import { type CheckState, fixesOf } from './check-file.ts'
+import { type CheckState, fixesOf, lostFixesOf } from './check-file.ts'
 import { flat, nameWords } from './compare-words.ts'
 import type { CheckView, Person, Running } from './types.ts'
 
@@ -26,7 +26,9 @@ function castOf({ chapters, facts }: CheckState) {
 }
 
 export function checkView(state: CheckState, running: Running | null, writer: string): CheckView {
-  const { ranAt, source, stats, findings, decided, proof, facts } = state
+  const { ranAt, source, stats, decided, proof, facts } = state
+  const lost = new Set(lostFixesOf(state))
+  const findings = state.findings.filter(finding => !finding.gone || lost.has(finding))
   const chapters = state.chapters.map(({ title, hash, words }, at) => ({
     n: at + 1,
     title,

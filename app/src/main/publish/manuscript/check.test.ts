@@ -87,7 +87,7 @@ describe('the check', () => {
     expect(after.findings.filter(({ verdict }) => !verdict)).toHaveLength(after.counts.open)
   })
 
-  test('keeps a verdict for as long as its finding stands', async () => {
+  test('keeps a verdict with its words, also while they are gone', async () => {
     const { id, ok, book } = await title()
     const { findings } = await ok('pub.check', id)
     const [twice, space] = ['double-word', 'spacing'].map(kind => findings.find(finding => finding.kind === kind)!.id)
@@ -95,9 +95,9 @@ describe('the check', () => {
     expect((await ok('pub.checkDecide', id, space, 'no')).counts).toMatchObject({ yes: 1, no: 1, fixes: 1 })
     const { text } = book.chapters[1]
     book.chapters[1].text = text.replace('.Now', '. Now')
-    await ok('pub.check', id)
+    expect((await ok('pub.check', id)).counts).toMatchObject({ total: 1, yes: 1, no: 0 })
     book.chapters[1].text = text
-    expect((await ok('pub.check', id)).counts).toMatchObject({ yes: 1, no: 0 })
+    expect((await ok('pub.check', id)).counts).toMatchObject({ total: 2, yes: 1, no: 1 })
     expect((await ok('pub.checkDecide', id, twice, 'maybe')).counts.yes).toBe(0)
   })
 
@@ -148,11 +148,39 @@ describe('the check', () => {
   })
 })
 
+test('a check from an older copy of the suite keeps all that it holds, also once the book has changed', async () => {
+  const { id, ok, read, book, state, file } = await title()
+  const day = (chapter: number, n: number) => `On day ${n} of year ${chapter} the ferry stayed at its mooring.`
+  book.chapters = book.chapters.map(({ text }, n) => ({
+    title: '',
+    text: `${text}\n\n${Array.from({ length: 12 + 9 * n }, (_, line) => day(n, line)).join(' ')}`,
+  }))
+  await read(id, 'proof')
+  await read(id, 'facts')
+  const { findings } = await state()
+  for (const [n, { id: finding }] of findings.entries()) await ok('pub.checkDecide', id, finding, n % 2 ? 'yes' : 'no')
+  const kept = JSON.parse(readFileSync(file, 'utf8'))
+  for (const chapter of kept.chapters) delete chapter.sig
+  writeFileSync(file, JSON.stringify(kept))
+
+  const before = await state()
+  const held = ({ findings, proofed, noted }: typeof before) => [
+    findings.map(({ kind, verdict }) => `${kind} ${verdict}`).sort(),
+    proofed,
+    noted,
+  ]
+  expect(held(before)).toEqual([expect.arrayContaining(['continuity yes', 'double-word no']), 3, 3])
+  // As when a Word file comes with its italics.
+  for (const chapter of book.chapters) chapter.text = chapter.text.replaceAll('ferry', '*ferry*')
+  book.chapters.unshift({ title: '', text: 'Nobody remembers who drew the first map.' })
+  expect(held(await ok('pub.check', id))).toEqual(held(before))
+})
+
 describe('the AI’s read', () => {
   const failing = () => Promise.reject(new Error('The engine ended'))
 
-  test('keeps its findings with their chapter wherever that moves, until its text changes', async () => {
-    const { id, ok, read, book, state, desktop } = await title()
+  test('keeps its findings with their words, through moves and edits, until the words are mended', async () => {
+    const { id, ok, read, book, state, desktop, proofed } = await title()
     expect(await read(id, 'proof')).toMatchObject({ state: 'done', found: 1 })
     expect(await read(id, 'facts')).toMatchObject({ state: 'done', found: 1 })
     expect(await read(id, 'proof')).toBeNull()
@@ -170,8 +198,13 @@ describe('the AI’s read', () => {
       { id: slip.id, chapter: 2, verdict: 'yes' },
       { kind: 'continuity', chapter: 3, other: 1, quote: 'brown' },
     ])
-    for (const chapter of book.chapters) chapter.text += '!'
+    for (const chapter of book.chapters) chapter.text = `So it was.\n\n${chapter.text}`
+    expect(await ofAi()).toMatchObject([{ id: slip.id, verdict: 'yes', at: slip.at + 12 }, { kind: 'continuity' }])
+    expect(await proofed()).toEqual([false, true, true, true])
+    for (const chapter of book.chapters)
+      chapter.text = chapter.text.replace('their was', 'there was').replace('brown eyes', 'green eyes')
     expect(await ofAi()).toEqual([])
+    expect((await ok('pub.make', id, 'txt')).missed).toBe(0)
   })
 
   test('keeps the finished chapters when it is stopped, and runs once for a title', async () => {

@@ -1,11 +1,14 @@
 // The rule check of a title's manuscript, and the person's verdicts on what it found.
 
 import type { Source } from '../../../common/book-record.ts'
+import { placesNow } from '../../../common/same-chapters.ts'
 import type { Context } from '../../context.ts'
 import { titleOf } from '../title.ts'
 import { apart } from './apart.ts'
-import type { CheckFiles, CheckState } from './check-file.ts'
-import { continuity } from './continuity.ts'
+import { carryOver } from './carry-over.ts'
+import { movePictures } from './chapter-pictures.ts'
+import { type CheckFiles, type CheckState, lostFixesOf } from './check-file.ts'
+import { withSamples } from './older-checks.ts'
 import { hashesOf, type Sources, sourceKey } from './source.ts'
 
 /** What the manuscript's parts share. */
@@ -17,44 +20,42 @@ export interface Desk {
 
 const MOST_VERDICTS = 5000
 
-const onlyOf = <T>(map: ReadonlyMap<string, T>, keys: ReadonlySet<string>) =>
-  new Map([...map].filter(([key]) => keys.has(key)))
+export interface BookNow {
+  source: Source
+  /** Of this very text. */
+  state: CheckState
+}
 
-/** Of `read` when the source was just read, else of a fresh read. What the AI found in unchanged chapters stays. */
-export async function runCheck(desk: Desk, id: string, read?: Source): Promise<CheckState> {
+/** Of `read` when the source was just read, else of a fresh read. */
+export async function runCheck(desk: Desk, id: string, read?: Source): Promise<BookNow> {
   const { ctx, sources, checks } = desk
   const record = titleOf(ctx, id)
   const source = read ?? (await sources.source(record, true))
-  const scanned = await apart.run('scan', source.chapters)
+  const { findings, stats, sigs } = await apart.run('scan', source.chapters)
   // The person may have chosen another manuscript meanwhile.
   if (sourceKey(titleOf(ctx, id)) !== sourceKey(record)) return runCheck(desk, id)
 
   const old = checks.load(id)
   const hashes = hashesOf(source)
-  const present = new Set(hashes)
-  const facts = onlyOf(old.facts, present)
-  const proofread = old.findings.flatMap(finding => {
-    const chapter = finding.kind === 'proof' ? hashes.indexOf(finding.hash ?? '') : -1
-    return chapter < 0 ? [] : { ...finding, chapter }
-  })
-  const findings = [...scanned.findings, ...proofread, ...continuity(facts, source.chapters, hashes)]
+  const chapters = source.chapters.map((chapter, at) => ({
+    ...chapter,
+    hash: hashes[at],
+    words: stats.perChapter[at],
+    sig: sigs[at],
+  }))
+  old.chapters = withSamples(old.chapters, chapters)
+  const places = placesNow(old.chapters, chapters)
   const state: CheckState = {
+    ...carryOver(old, chapters, places, findings),
     ranAt: Date.now(),
     source: { kind: source.kind, name: source.name },
-    chapters: source.chapters.map(({ title }, at) => ({
-      title,
-      hash: hashes[at],
-      words: scanned.stats.perChapter[at],
-    })),
-    stats: scanned.stats,
-    findings,
-    decided: onlyOf(old.decided, new Set(findings.map(finding => finding.id))),
-    proof: onlyOf(old.proof, present),
-    facts,
+    chapters: chapters.map(({ text: _, ...chapter }) => chapter),
+    stats,
     factsAt: old.factsAt,
   }
   checks.keep(id, state)
-  return state
+  movePictures(ctx, id, places)
+  return { source, state }
 }
 
 /** Anything but 'yes' and 'no' takes a verdict back. */
@@ -68,4 +69,11 @@ export function decide({ checks }: Desk, id: string, which: unknown, verdict: un
   }
   if (findings.length) checks.keep(id, state)
   return state
+}
+
+/** A file was saved, and the person told how many accepted fixes could not go into it. */
+export function toldOfLost({ checks }: Desk, id: string) {
+  const state = checks.load(id)
+  for (const finding of lostFixesOf(state)) finding.gone = 'told'
+  checks.keep(id, state)
 }

@@ -9,6 +9,7 @@ import { qaPath } from '../../core/qa-switches.ts'
 import { GONE, titleOf } from '../title.ts'
 import { type Desk, runCheck } from './check.ts'
 import { blank } from './check-file.ts'
+import { noteChosen } from './from-outside.ts'
 import { countsOf, UNREADABLE } from './source.ts'
 import type { Picked } from './types.ts'
 
@@ -35,6 +36,7 @@ export async function pickFile(desk: Desk, id: string): Promise<Picked | Cancell
 
   const manuscript = { file, name: basename(file) }
   let source: Source
+  noteChosen(desk.ctx, file)
   try {
     // Read before the record names it: one that can't be read leaves the title as it was.
     source = await desk.sources.source({ ...titleOf(desk.ctx, id), manuscript }, true)

@@ -87,7 +87,7 @@ interface Said extends Fact {
 }
 
 /** Where the value stands, near the person's name if it can be. */
-function placeOf({ person, value }: Said, text: string) {
+function valueIn({ person, value }: Said, text: string) {
   const plain = lower(flat(text))
   const word = valueWords(value).find(word => plain.includes(word))
   if (!word) return { at: -1, quote: '' }
@@ -101,7 +101,7 @@ const signature = (earlier: Said, later: Said) => flat(`${earlier.value}|${later
 
 function findingOf(key: string, earlier: Said, later: Said, chapters: readonly ChapterText[]): Finding {
   const { text } = chapters[later.chapter]
-  const { at, quote } = placeOf(later, text)
+  const { at, quote } = valueIn(later, text)
   const soft = disagree(later.what, earlier.value, later.value) === 'soft'
   const where = chapterName(chapters[earlier.chapter], earlier.chapter)
   const why = `${earlier.name}’s ${FACT_NAMES[later.what]}: “${earlier.value}” in “${where}”, and “${later.value}” here`

@@ -50,6 +50,20 @@ describe('the book', () => {
     expect((await bookFor({ first: 50 })).book).toMatchObject({ rest: null, reviewAsk: 'Please review.' })
   })
 
+  test('has its own title and author on the copyright page, and no name rather than a placeholder', async () => {
+    const { book, bookFor } = await title({ title: '', author: '', copyrightYear: 2026 })
+    const said = async () => {
+      const { copyright = '', rights } = (await bookFor()).book
+      return [copyright.split('\n').slice(0, 3), rights]
+    }
+    expect(await said()).toEqual([
+      ['The Salt Road', '', 'Copyright © 2026 Mara Ellison'],
+      'Copyright © 2026 Mara Ellison',
+    ])
+    Object.assign(book, { title: '', author: '' })
+    expect(await said()).toEqual([['Copyright © 2026', 'All rights reserved.', ''], 'Copyright © 2026'])
+  })
+
   test.each([
     [{ language: 'en-GB' }, '“I did,”'],
     [{ language: 'fr-FR' }, '"I did,"'],
@@ -72,17 +86,18 @@ describe('the book', () => {
     await ok('pub.checkDecide', id, slips, 'yes')
     book.chapters[0].text = 'All new.'
     book.chapters[2].text = "**Bold** and _slanted_,\nit's one line.\n\n***\n\nEnd."
-    book.chapters[1].text = 'She counted twice.Now stop.'
-    await ok('pub.manuscript', id, true)
+    book.chapters[1].text = 'The girl counted the sacks twice.Now stop.'
     const [md, txt] = [await ok('pub.make', id, 'md'), await ok('pub.make', id, 'txt', { corrected: false, first: 2 })]
     expect(md).toMatchObject({ name: 'The Salt Road (corrected).md', fixed: 1, missed: 1 })
     expect(readFileSync(md.path, 'utf8')).toBe(
-      "# The Salt Road\n\n*Mara Ellison*\n\n## The Ferry\n\nAll new.\n\n## Salt\n\nShe counted twice. Now stop.\n\n## What the Tide Kept\n\n**Bold** and *slanted*, it's one line.\n\n* * *\n\nEnd.\n",
+      "# The Salt Road\n\n*Mara Ellison*\n\n## The Ferry\n\nAll new.\n\n## Salt\n\nThe girl counted the sacks twice. Now stop.\n\n## What the Tide Kept\n\n**Bold** and *slanted*, it's one line.\n\n* * *\n\nEnd.\n",
     )
     expect(txt).toMatchObject({ name: 'The Salt Road (sample).txt', fixed: 0, missed: 0 })
     expect(readFileSync(txt.path, 'utf8')).toBe(
-      'THE SALT ROAD\nMara Ellison\n\n\nTHE FERRY\n\nAll new.\n\n\nSALT\n\nShe counted twice.Now stop.\n',
+      'THE SALT ROAD\nMara Ellison\n\n\nTHE FERRY\n\nAll new.\n\n\nSALT\n\nThe girl counted the sacks twice.Now stop.\n',
     )
+    // Once is enough.
+    expect(await ok('pub.make', id, 'md')).toMatchObject({ fixed: 1, missed: 0 })
   })
 })
 

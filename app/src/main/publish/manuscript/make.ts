@@ -106,7 +106,7 @@ async function ofPictures({ desk, record, signal }: Order): Promise<Made> {
   for (const page of record.art.filter(({ kind }) => kind === 'page'))
     pages.push({ text: page.text, art: await readArt(desk.ctx, id, page) })
   if (!pages.length) throw new PersonError('Add the pages of the picture book first.')
-  const book = { title, subtitle, author, copyright: copyrightPage(record), dedication: front.dedication, pages }
+  const book = { title, subtitle, author, copyright: copyrightPage(record, ''), dedication: front.dedication, pages }
   const trim = sizeOf(picture.trim)
   const made = await pictureBook(book, { trim, layout: picture.layout, minPages: PICTURE_BOOK_PAGES }, signal)
   const facts = { pages: made.pages, leftOut: leftOut(made.missing) }

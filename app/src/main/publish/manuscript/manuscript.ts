@@ -12,10 +12,12 @@ import type { ReadKind } from '../events.ts'
 import { stoppable } from '../stoppable.ts'
 import { publishGuard, titleOf } from '../title.ts'
 import { artFile, type BookFor, type BookOptions, bookFor, readArt } from './book-for.ts'
-import { type Desk, decide, runCheck } from './check.ts'
+import { bookNow, chapterNow } from './book-now.ts'
+import { type Desk, decide, runCheck, toldOfLost } from './check.ts'
 import { type CheckState, checkFiles } from './check-file.ts'
 import { checkView } from './check-view.ts'
 import { backToBook, pickFile } from './choose.ts'
+import { whileTitlesCome } from './from-outside.ts'
 import { interiorsOf } from './interiors.ts'
 import { make, trimAsked } from './make.ts'
 import { readsOf } from './reads.ts'
@@ -24,11 +26,11 @@ import { countsOf, sourcesOf } from './source.ts'
 import type {
   BytesToSave,
   CheckView,
+  Contents,
   FileKind,
   FolderToSave,
   MadeFile,
   MakeOptions,
-  Outline,
   PageCount,
   Picked,
   ReadOptions,
@@ -42,6 +44,8 @@ export type { Saved }
 export interface Manuscript {
   /** What was read in the last four minutes will do, unless it is wanted `fresh`. */
   source(record: BookRecord, fresh?: boolean): Promise<Source>
+  /** The text, as it is now, of the chapter that the person was shown under that number; '' when it has left the book. */
+  chapter(record: BookRecord, n: number): Promise<string>
   bookFor(record: BookRecord, options?: BookOptions): Promise<BookFor>
   load(id: string): CheckState
   view(id: string): CheckView
@@ -50,6 +54,8 @@ export interface Manuscript {
   saveAs(base: string, ext: string, bytes: Uint8Array): Promise<Saved>
   artFile(id: string, picture: Pick<ArtEntry, 'file'>): string
   readArt(id: string, picture: Pick<ArtEntry, 'file'>): Promise<Uint8Array | null>
+  /** For work that brings titles back: the manuscripts that they name have to be chosen again. */
+  whileTitlesCome<Made>(work: () => Promise<Made>): Promise<Made>
   /** True while the AI reads any title. */
   busy(): boolean
   /** Every AI read, and every file being made. */
@@ -68,7 +74,7 @@ declare module '../../context.ts' {
     /** Answers once the read has begun; the rest comes on `pub`. */
     'pub.checkRead': (id: string, what: ReadKind, options?: ReadOptions) => ReadStart | Refusal
     'pub.checkStop': (id: string) => { ok: true } | Refusal
-    'pub.manuscript': (id: string, fresh?: boolean) => Outline | Refusal
+    'pub.manuscript': (id: string, fresh?: boolean) => Contents | Refusal
     /** `n` counts from 1. */
     'pub.chapter': (id: string, n: number) => { ok: true; n: number; title: string; text: string } | Refusal
     'pub.manuscriptPick': (id: string) => Picked | Cancelled | Refusal
@@ -103,10 +109,10 @@ export function manuscript(ctx: Context) {
   const making = stoppable()
 
   const view = (id: string, state = checks.load(id)) => checkView(state, reads.running(id), reads.who()?.name ?? '')
-  const run = async (id: string, source?: Source) => view(id, await runCheck(desk, id, source))
+  const run = async (id: string, source?: Source) => view(id, (await runCheck(desk, id, source)).state)
 
-  async function outline(record: BookRecord, fresh: unknown): Promise<Outline> {
-    const source = await sources.source(record, fresh === true)
+  async function contents({ id }: BookRecord, fresh: unknown): Promise<Contents> {
+    const { source } = await bookNow(desk, id, fresh === true)
     const counts = await countsOf(source)
     const { kind, name, title, author } = source
     const chapters = source.chapters.map(({ title }, at) => ({ n: at + 1, title, words: counts[at] }))
@@ -117,7 +123,9 @@ export function manuscript(ctx: Context) {
   async function makeFile(record: BookRecord, kind: unknown, asked: unknown, signal: AbortSignal) {
     const { name, ext, bytes, facts } = await make({ desk, record, signal, ...interiors }, kind, asked)
     const saved = await saveAs(name, ext, bytes, record.manuscript.file)
-    return saved.ok ? { ...saved, ...facts } : saved
+    if (!saved.ok) return saved
+    if (facts.missed) toldOfLost(desk, record.id)
+    return { ...saved, ...facts }
   }
 
   async function countPages(record: BookRecord, asked: unknown, signal: AbortSignal): Promise<PageCount> {
@@ -144,7 +152,7 @@ export function manuscript(ctx: Context) {
       return { ok: true }
     }),
 
-    'pub.manuscript': ofTitle(outline),
+    'pub.manuscript': ofTitle(contents),
 
     'pub.chapter': ofTitle(async (record, asked) => {
       const n = asNumber(asked)
@@ -180,6 +188,7 @@ export function manuscript(ctx: Context) {
 
   ctx.manuscript = {
     source: sources.source,
+    chapter: (record, n) => chapterNow(desk, record, n),
     bookFor: (record, options) => bookFor(desk, record, options),
     load: checks.load,
     view: id => view(id),
@@ -187,6 +196,7 @@ export function manuscript(ctx: Context) {
     saveAs,
     artFile: (id, picture) => artFile(ctx, id, picture),
     readArt: (id, picture) => readArt(ctx, id, picture),
+    whileTitlesCome: work => whileTitlesCome(ctx, work),
     busy: reads.busy,
     stopAll() {
       reads.stopAll()

@@ -2,6 +2,7 @@
 
 import { zipSync } from 'fflate'
 import type { ChapterText } from '../../../common/finding.ts'
+import { wordSig } from '../../../common/same-chapters.ts'
 import { serve } from '../../../common/thread-jobs.ts'
 import { curl } from '../../../shell/pub-rules/curl.ts'
 import type { Change } from '../../book-rules/apply.ts'
@@ -16,7 +17,9 @@ interface ToCorrect {
 }
 
 const jobs = {
-  scan: (chapters: ChapterText[]) => scan(chapters),
+  scan: (chapters: ChapterText[]) => ({ ...scan(chapters), sigs: chapters.map(({ text }) => wordSig(text)) }),
+
+  sigs: (chapters: ChapterText[]) => chapters.map(({ text }) => wordSig(text)),
 
   count: (chapters: ChapterText[]) => chapters.map(({ text }) => wordsIn(text).length),
 

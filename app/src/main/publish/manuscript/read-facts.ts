@@ -128,3 +128,10 @@ export function readFacts(answer: string, passage: string) {
   }
   return [...kept.values()]
 }
+
+/** Those of a chapter's facts that it states after an edit too. */
+export function stillStated(facts: readonly Fact[], text: string) {
+  const said = sentences(text)
+  const names = facts.flatMap(({ name }) => nameWords(name))
+  return facts.filter(fact => stated(said, names, fact))
+}

@@ -24,7 +24,7 @@ function sidesOf(line: string) {
 }
 
 /** Where the words stand as words: "form" is no slip inside "information". */
-function placeOf(words: string, text: string, from = 0) {
+function wholeWordsIn(words: string, text: string, from = 0) {
   const cutsWord = (at: number) => at > 0 && IN_WORD.test(text.slice(at - 1, at + 1))
   let at = text.indexOf(words, from)
   while (at >= 0 && (cutsWord(at) || cutsWord(at + words.length))) at = text.indexOf(words, at + 1)
@@ -32,11 +32,11 @@ function placeOf(words: string, text: string, from = 0) {
 }
 
 function placed(wrong: string, right: string, passage: string): Suggestion | null {
-  const asWritten = placeOf(flat(wrong), flat(passage)) >= 0
+  const asWritten = wholeWordsIn(flat(wrong), flat(passage)) >= 0
   const [words, text] = [wrong, passage].map(one => (asWritten ? flat(one) : lower(flat(one))))
-  const at = placeOf(words, text)
+  const at = wholeWordsIn(words, text)
   if (at < 0) return null
-  const isAmbiguous = !/\s/.test(words) && placeOf(words, text, at + 1) >= 0
+  const isAmbiguous = !/\s/.test(words) && wholeWordsIn(words, text, at + 1) >= 0
   if (isAmbiguous) return null
   const takesCase = !asWritten && lower(wrong[0]) === lower(right[0])
   return { at, quote: passage.slice(at, at + words.length), fix: takesCase ? passage[at] + right.slice(1) : right }

@@ -7,20 +7,25 @@ import type { CheckState } from './check-file.ts'
 import { continuity } from './continuity.ts'
 import type { Suggestion } from './read-fixes.ts'
 import { hashesOf } from './source.ts'
-import type { Fact } from './types.ts'
+import type { Fact, KeptFinding } from './types.ts'
 
-const placeOf = ({ at, quote }: Suggestion) => `${at}:${quote}`
+const spotOf = ({ at, quote }: Suggestion) => `${at}:${quote}`
 
-/** In place of the chapter's earlier suggestions; a place that has a finding gets no second. Answers how many were added. */
-export function putFixes(state: CheckState, book: Source, chapter: number, suggestions: readonly Suggestion[]) {
-  const { text } = book.chapters[chapter]
-  const hash = hashesOf(book)[chapter]
-  const others = state.findings.filter(finding => finding.kind !== 'proof' || finding.hash !== hash)
-  const taken = new Set(others.filter(finding => finding.chapter === chapter).map(placeOf))
-  const added: Finding[] = []
+/**
+ * In place of the chapter's earlier suggestions, but for those that were decided. A place that has a finding gets no
+ * second. Answers how many were added.
+ */
+export function putFixes(state: CheckState, read: { text: string; hash: string }, suggestions: readonly Suggestion[]) {
+  const { text, hash } = read
+  const chapter = state.chapters.findIndex(one => one.hash === hash)
+  const isReplaced = (finding: Finding) =>
+    finding.kind === 'proof' && finding.hash === hash && !state.decided.has(finding.id)
+  const others = state.findings.filter(finding => !isReplaced(finding))
+  const taken = new Set(others.filter(finding => finding.chapter === chapter).map(spotOf))
+  const added: KeptFinding[] = []
   for (const suggestion of suggestions) {
     const { at, quote, fix } = suggestion
-    if (taken.has(placeOf(suggestion)) || !text.startsWith(quote, at)) continue
+    if (taken.has(spotOf(suggestion)) || !text.startsWith(quote, at)) continue
     added.push({
       id: idOf('proof', hash, at, quote, fix),
       kind: 'proof',
@@ -32,6 +37,7 @@ export function putFixes(state: CheckState, book: Source, chapter: number, sugge
       fix,
       why: 'The AI’s suggestion: read it before you accept it',
       ctx: around(text, at, quote.length),
+      ...(chapter < 0 && { gone: 'untold' }),
     })
   }
   state.findings = [...others, ...added]
@@ -39,12 +45,14 @@ export function putFixes(state: CheckState, book: Source, chapter: number, sugge
   return added.length
 }
 
-/** In place of the chapter's earlier facts. Answers how many continuity findings now stand. */
-export function putFacts(state: CheckState, book: Source, chapter: number, facts: Fact[]) {
-  const hashes = hashesOf(book)
-  state.facts.set(hashes[chapter], facts)
+/**
+ * In place of the earlier facts of the chapter with that text. `book` is the text that the check is of, when it is at
+ * hand: without it, the next check compares the facts. Answers how many continuity findings now stand.
+ */
+export function putFacts(state: CheckState, book: Source | undefined, hash: string, facts: Fact[]) {
+  state.facts.set(hash, facts)
   state.factsAt = Date.now()
-  const found = continuity(state.facts, book.chapters, hashes)
-  state.findings = [...state.findings.filter(({ kind }) => kind !== 'continuity'), ...found]
-  return found.length
+  const others = state.findings.filter(({ kind }) => kind !== 'continuity')
+  if (book) state.findings = [...others, ...continuity(state.facts, book.chapters, hashesOf(book))]
+  return state.findings.length - others.length
 }

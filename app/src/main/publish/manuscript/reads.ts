@@ -9,6 +9,7 @@ import { makeWriter, NO_WRITER, type WriterFailure } from '../../ai/writer-queue
 import type { Piece } from '../../book-rules/text.ts'
 import type { ReadKind, ReadNews } from '../events.ts'
 import { tell, titleOf } from '../title.ts'
+import { bookNow, isOf, shownChapters } from './book-now.ts'
 import { type Desk, runCheck } from './check.ts'
 import { pieces, QUESTIONS } from './questions.ts'
 import { readFacts } from './read-facts.ts'
@@ -23,6 +24,8 @@ interface Job {
   progress: Running
   stop: AbortController
   began: number
+  /** The book was changed and checked while the AI read on. */
+  isOutdated: boolean
 }
 
 /** A chapter to read, counted from 0. */
@@ -36,6 +39,7 @@ interface Answered extends Piece {
 }
 
 const QUESTION_MS = 300_000
+const CHANGED = 'The book has changed meanwhile. Choose the chapters again.'
 const STOPPED: WriterFailure = { ok: false, code: 'stopped' }
 const ENDINGS = { done: 'finished', stopped: 'was stopped', failed: 'could not go on' }
 
@@ -88,21 +92,20 @@ export function readsOf(desk: Desk) {
 
   function keepChapter(job: Job, read: Source, place: number, answered: readonly Answered[]) {
     const { record, progress } = job
-    // A rule check may have read the book anew meanwhile, and found the chapter moved or rewritten.
-    const book = sources.latest(record) ?? read
-    const hash = hashesOf(read)[place]
-    const chapter = hashesOf(book)[place] === hash ? place : hashesOf(book).indexOf(hash)
-    if (chapter < 0) return
-
     const state = checks.load(record.id)
+    const chapter = { text: read.chapters[place].text, hash: hashesOf(read)[place] }
     if (progress.what === 'facts') {
       const facts = answered.flatMap(({ answer, text }) => readFacts(answer, text))
-      progress.found = putFacts(state, book, chapter, facts)
+      // The book may have been read anew meanwhile: findings stand in the text that the check is of.
+      const book = [sources.latest(record), read].find(one => one && isOf(state, one))
+      progress.found = putFacts(state, book, chapter.hash, facts)
+      job.isOutdated ||= !book
     } else {
       const fixes = answered.flatMap(({ answer, text, at }) =>
         readFixes(answer, text).map(fix => ({ ...fix, at: at + fix.at })),
       )
-      progress.found += putFixes(state, book, chapter, fixes)
+      progress.found += putFixes(state, chapter, fixes)
+      job.isOutdated ||= !state.chapters.some(({ hash }) => hash === chapter.hash)
     }
     checks.keep(record.id, state)
     const { what: _, ...counts } = progress
@@ -136,7 +139,10 @@ export function readsOf(desk: Desk) {
     const { progress } = job
     const maySleep = stayAwake()
     try {
-      const early = await readAll(job, book, plan).finally(() => jobs.delete(job.record.id))
+      const early = await readAll(job, book, plan)
+        // What was read of a chapter that changed meanwhile finds its place in the text as it is now.
+        .finally(() => job.isOutdated && isWanted(job) && runCheck(desk, job.record.id).catch(() => {}))
+        .finally(() => jobs.delete(job.record.id))
       const state = !early ? 'done' : early.code === 'stopped' ? 'stopped' : 'failed'
       const { error = '', code = '' } = state === 'failed' ? (early ?? {}) : {}
       say(job, { state, error, code, found: progress.found })
@@ -151,14 +157,17 @@ export function readsOf(desk: Desk) {
   }
 
   async function prepare({ record, progress: { what } }: Job, options: Record<string, unknown>) {
-    if (!checks.load(record.id).ranAt) await runCheck(desk, record.id)
-    const book = await sources.source(record)
+    const { id } = record
+    const shown = checks.load(id)
+    if (options.ranAt && options.ranAt !== shown.ranAt) throw new PersonError(CHANGED, { code: 'changed' })
+    const now = await bookNow(desk, id)
+    const { source: book, state } = now.state.ranAt ? now : await runCheck(desk, id, now.source)
+
     const hashes = hashesOf(book)
-    const read = checks.load(record.id)[what]
     const named = listOf(options.chapters).map(n => asNumber(n) - 1)
     const chosen = named.length
-      ? [...new Set(named)].filter(chapter => hashes[chapter])
-      : [...hashes.keys()].filter(chapter => options.again || !read.has(hashes[chapter]))
+      ? [...new Set(named)].map(shownChapters(shown.ranAt ? shown : state, state)).filter(chapter => chapter >= 0)
+      : [...hashes.keys()].filter(chapter => options.again || !state[what].has(hashes[chapter]))
     const plan = chosen.map(chapter => ({
       chapter,
       pieces: pieces(book.chapters[chapter].text, QUESTIONS[what].words),
@@ -173,7 +182,7 @@ export function readsOf(desk: Desk) {
       throw new PersonError('The AI is already reading this book. Stop it first, or wait.', { code: 'busy' })
     if (!writer.who()) throw new PersonError(NO_WRITER, { code: 'no_writer' })
     const progress = { what, done: 0, total: 0, chapter: 0, found: 0, eta: 0 }
-    const job: Job = { record, progress, stop: new AbortController(), began: 0 }
+    const job: Job = { record, progress, stop: new AbortController(), began: 0, isOutdated: false }
     // Entered before the first wait: a second press finds it, and so does a Stop.
     jobs.set(id, job)
     try {

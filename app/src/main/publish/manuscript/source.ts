@@ -1,8 +1,7 @@
 // A title's words: from the file that the person chose for it, else from its book in Write. Both are only ever read.
 
-import { existsSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { basename } from 'node:path'
-import { AUDIO_STEP } from '../../../audio/book/import/result.ts'
 import type { BookRecord, Source } from '../../../common/book-record.ts'
 import { PersonError } from '../../../common/errors.ts'
 import type { ChapterText } from '../../../common/finding.ts'
@@ -11,6 +10,7 @@ import { hashText } from '../../book-rules/index.ts'
 import type { Context } from '../../context.ts'
 import { idInKey } from '../title.ts'
 import { apart } from './apart.ts'
+import { mustBeChosen } from './from-outside.ts'
 
 export const UNREADABLE = 'That file couldn’t be read.'
 const NO_TEXT = 'This title has no manuscript yet. Choose its book in Overview, or choose a file here.'
@@ -35,7 +35,7 @@ async function fromFile({ file, name }: BookRecord['manuscript']): Promise<Sourc
     throw new PersonError(sentence, { code: 'no_file' })
   }
   const { importFile } = await import('../../../audio/book/import/importer.ts')
-  const book = await importFile(file, { keepShort: true }).catch(error => {
+  const book = await importFile(file, { keepShort: true, marks: true }).catch(error => {
     throw unread(error, UNREADABLE, 'bad_file')
   })
   if (!book.chapters.length) throw new PersonError('No text was found in that file.', { code: 'empty' })
@@ -43,8 +43,7 @@ async function fromFile({ file, name }: BookRecord['manuscript']): Promise<Sourc
     title: title || `Chapter ${at + 1}`,
     text: withLineFeeds(text),
   }))
-  const { title, author } = book
-  const warnings = book.warnings.map(sentence => sentence.replace(AUDIO_STEP, ''))
+  const { title, author, warnings } = book
   return { kind: 'file', name: name || basename(file), title, author, chapters, warnings }
 }
 
@@ -70,6 +69,12 @@ async function fromWrite({ audio }: Context, record: BookRecord): Promise<Source
   return { kind: 'book', name: title || record.title, title, author, chapters }
 }
 
+/** Differs whenever the file was written to; '' without a file. */
+function stampOf(file: string) {
+  const found = file ? statSync(file, { throwIfNoEntry: false }) : undefined
+  return found ? `${found.ino} ${found.size} ${found.mtimeMs}` : ''
+}
+
 const hashes = new WeakMap<Source, string[]>()
 const counts = new WeakMap<Source, number[]>()
 
@@ -88,7 +93,7 @@ export async function countsOf(source: Source) {
 }
 
 export function sourcesOf(ctx: Context) {
-  const texts = new Map<string, { at: number; sig: string; src: Source }>()
+  const texts = new Map<string, { at: number; sig: string; stamp: string; src: Source }>()
 
   function kept(record: BookRecord) {
     const entry = texts.get(record.id)
@@ -98,11 +103,14 @@ export function sourcesOf(ctx: Context) {
   return {
     /** What was read in the last four minutes will do, unless it is wanted `fresh`. */
     async source(record: BookRecord, fresh = false) {
-      const entry = fresh ? undefined : kept(record)
-      if (entry && Date.now() - entry.at < KEPT_MS) return entry.src
+      mustBeChosen(ctx, record.manuscript)
+      const entry = kept(record)
+      // Taken before the file is read: written to meanwhile, it is read again the next time.
+      const stamp = stampOf(record.manuscript.file)
+      if (entry && (fresh ? stamp && entry.stamp === stamp : Date.now() - entry.at < KEPT_MS)) return entry.src
       if (!record.manuscript.file && !record.parts.book) throw new PersonError(NO_TEXT, { code: 'no_text' })
       const src = await (record.manuscript.file ? fromFile(record.manuscript) : fromWrite(ctx, record))
-      texts.set(record.id, { at: Date.now(), sig: sourceKey(record), src })
+      texts.set(record.id, { at: Date.now(), sig: sourceKey(record), stamp, src })
       const [first] = texts.keys()
       if (texts.size > MOST_KEPT) texts.delete(first)
       return src

@@ -27,6 +27,14 @@ export interface Fact {
   value: string
 }
 
+export interface KeptFinding extends Finding {
+  /**
+   * Its words are not in the book at present. It is kept for when they are back; the person is told once of an accepted
+   * fix that goes into no file for that.
+   */
+  gone?: 'untold' | 'told'
+}
+
 export type Verdict = 'yes' | 'no' | ''
 
 export interface SourceName {
@@ -55,7 +63,7 @@ export interface CheckView {
   stats: BookStats | null
   chapters: { n: number; title: string; words: number; proofed: boolean; noted: boolean }[]
   /** At most 1,500, in their order; the open ones have the first claim. */
-  findings: (Finding & { verdict: Verdict })[]
+  findings: (KeptFinding & { verdict: Verdict })[]
   /** How many there are beyond those. */
   more: number
   /** Of all findings. `hard` are open and no mere advice; `fixes` are accepted and have something to put in or cut. */
@@ -72,6 +80,8 @@ export interface CheckView {
 export interface ReadOptions {
   /** From 1; they are read whether or not they were before. */
   chapters?: number[]
+  /** Of the state that the numbers are from: another one may count them differently. */
+  ranAt?: number
   /** Every chapter, also those read before. */
   again?: boolean
 }
@@ -80,7 +90,7 @@ export interface ReadOptions {
 export type ReadStart = CheckView & { started?: true; nothing?: true }
 
 /** The manuscript without its words. */
-export interface Outline {
+export interface Contents {
   ok: true
   source: SourceName
   title: string

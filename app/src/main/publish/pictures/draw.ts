@@ -32,6 +32,8 @@ export function progressOf(report: PictureProgress): Omit<Drawing, 'key'> {
   const step = Math.min(completed ?? 0, total ?? 0)
   const pct = total ? Math.round((100 * step) / total) : 0
   if (stage === 'loading') return { text: `Getting the art model ready…${seconds > 8 ? ` ${seconds} s` : ''}`, pct }
+  // On a processor this takes a minute more.
+  if (stage === 'decoding' && total) return { text: 'Finishing the picture…', pct }
   return { text: total ? `Drawing: step ${step} of ${total}` : `Drawing…${seconds ? ` ${seconds} s` : ''}`, pct }
 }
 

@@ -1,6 +1,7 @@
-// What a title takes from the cover maker. When that fails, only what it would have added is left out.
+// What a title takes from the cover maker and the audio studio. When one fails, only what it would have added is left out.
 
 import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import type { BookRecord } from '../../../common/book-record.ts'
 import type { Context } from '../../context.ts'
 import { idInKey } from '../title.ts'
@@ -23,6 +24,19 @@ export function companions(ctx: Context, ...things: (string | undefined)[]) {
 /** The covers made for a title's book, comic and audiobook, in that order. */
 export const companionsOfTitle = (ctx: Context, { parts }: BookRecord) =>
   companions(ctx, parts.book, parts.comic, parts.audio)
+
+/** Keys of the audiobooks made from a title's book, the newest first, when the one that it had is in the bin; else none. */
+export async function newAudiobooks(ctx: Context, { parts: { book, audio } }: BookRecord) {
+  if (!audio || !book) return []
+  try {
+    const { projects } = ctx.audio.folders()
+    if (!existsSync(projects) || existsSync(join(projects, idInKey(audio)))) return []
+    const made = (await ctx.audio.recent(500)).filter(({ fromBook }) => fromBook === idInKey(book))
+    return made.map(({ id }) => `audio:${id}`)
+  } catch {
+    return []
+  }
+}
 
 /** Until its folder is gone, a cover that can't be read stays the title's. */
 export function isCoverThere(ctx: Context, key?: string) {

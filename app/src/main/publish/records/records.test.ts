@@ -190,6 +190,31 @@ describe('a cover made later', () => {
   })
 })
 
+test('an audiobook in the bin gives way to the next that is made from the same book', async () => {
+  const { ctx, ok, start, save } = desk()
+  const projects = join(ctx.USER_DATA, 'audiobooks')
+  const rows: { id: string; fromBook: string }[] = []
+  Object.assign(ctx.audio, { folders: () => ({ projects }), recent: async () => rows })
+  function make(id: string, fromBook = '12') {
+    rows.unshift({ id, fromBook })
+    mkdirSync(join(projects, id), { recursive: true })
+  }
+  make('p1')
+  const { id } = await start('audio:p1', { fromBook: '12' })
+  const audio = async () => (await ok('pub.get', id)).rec.parts.audio
+  make('p2')
+  make('p3', '13')
+  expect(await audio()).toBe('audio:p1')
+  rmSync(join(projects, 'p1'), { recursive: true })
+  expect(await audio()).toBe('audio:p2')
+  // A drive that is away for a moment takes nothing with it.
+  make('p4')
+  renameSync(projects, `${projects}.away`)
+  expect(await audio()).toBe('audio:p2')
+  await save(id, { parts: { audio: '' } })
+  expect(await audio()).toBeUndefined()
+})
+
 describe('on disk', () => {
   test('a record that can’t be read for a moment is not replaced', async () => {
     const { sampleTitle, ask, start, fileOf } = desk()

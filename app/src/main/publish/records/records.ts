@@ -8,7 +8,7 @@ import { type Refusal, refusal } from '../../../common/result.ts'
 import type { Context } from '../../context.ts'
 import { GONE, publishGuard, tell } from '../title.ts'
 import { clean, KEY, type KeptRecord, type Outline } from './clean.ts'
-import { companionsOfTitle, isCoverThere } from './companions.ts'
+import { companionsOfTitle, isCoverThere, newAudiobooks } from './companions.ts'
 import { patched, type RecordPatch } from './patch.ts'
 import { holds, okId, shelfIn } from './shelf.ts'
 import { type Found, forItem, type Seed } from './start.ts'
@@ -49,7 +49,7 @@ declare module '../../context.ts' {
   }
   interface Api {
     'pub.list': () => TitleRow[] | Refusal
-    /** A title without a cover takes up one that was made for its book since. */
+    /** A title without a cover takes up one that was made for its book since; so does one whose audiobook was made anew. */
     'pub.get': (id: string) => RecordAnswer
     'pub.forItem': (key: string, seed?: Seed) => Found | Refusal
     'pub.find': (key: string) => { ok: true; rec: BookRecord } | { ok: false; error?: string }
@@ -125,6 +125,16 @@ export function records(ctx: Context) {
     }
   }
 
+  async function adoptAudiobook(record: KeptRecord) {
+    const wanted = await newAudiobooks(ctx, record)
+    if (!wanted.length) return record
+    const now = shelf.read(record.id)
+    const titles = shelf.all()
+    const audio = wanted.find(key => !titles.some(title => holds(title, key)))
+    if (!now || !audio || now.parts.audio !== record.parts.audio) return now ?? record
+    return change(now, { parts: { audio } })
+  }
+
   function byKey(asked: unknown) {
     const key = matching(asked, KEY)
     const title = key && shelf.all().find(title => holds(title, key))
@@ -154,9 +164,9 @@ export function records(ctx: Context) {
       })
     }),
 
-    'pub.get': guarded(id => {
+    'pub.get': guarded(async id => {
       const record = shelf.read(okId(id))
-      return record ? { ok: true, rec: adoptCover(record) } : refusal(GONE)
+      return record ? { ok: true, rec: adoptCover(await adoptAudiobook(record)) } : refusal(GONE)
     }),
 
     'pub.forItem': start,

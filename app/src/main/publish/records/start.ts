@@ -44,7 +44,7 @@ const NOT_NOW = 'One of your titles can’t be read just now. Try again in a mom
 
 const slotOf = (key: string) => SLOTS.find(([, ws]) => key.startsWith(`${ws}:`))![0]
 
-function placeOf(ctx: Context, titles: readonly Outline[], key: string, seed: Record<string, unknown>): Place {
+function titleFor(ctx: Context, titles: readonly Outline[], key: string, seed: Record<string, unknown>): Place {
   const holder = (thing: string) => titles.find(title => holds(title, thing))
   const title = holder(key)
   if (title) return { title }
@@ -139,7 +139,7 @@ export async function forItem(ctx: Context, keeper: Keeper, asked: unknown, give
 
   function look() {
     const { titles, failures } = keeper.shelf.survey()
-    const place = placeOf(ctx, titles, key, seed)
+    const place = titleFor(ctx, titles, key, seed)
     if ('title' in place || !failures.length) return place
     // The thing may be in the very record that can't be read: a new, empty title would take its place for good.
     ctx.logger.log('warn', 'publish', `A book record can’t be read: ${stackOf(failures[0])}`)

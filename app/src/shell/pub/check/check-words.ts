@@ -56,7 +56,7 @@ export function readSoFar({ chapters, writer }: CheckView, read: number) {
     return writer
       ? `Read by ${writer}, on this computer. It costs nothing.`
       : 'It needs a writer on this computer (free).'
-  const again = read >= chapters.length ? '. Chapters you change are read again.' : ''
+  const again = read >= chapters.length ? '. Chapters you rewrite are read again.' : ''
   return `${grouped(read)} of ${counted(chapters.length, 'chapter')} read${again}`
 }
 

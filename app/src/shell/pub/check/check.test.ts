@@ -37,6 +37,21 @@ test('what is accepted goes into the corrected copy and never into the book; the
   expect(pub.book).toEqual(SAMPLE_BOOK)
 })
 
+test('a fix that no longer fits the text is told of with the file, and stands among the accepted', async () => {
+  const { page, button, within, toast, pub, barriers } = await checked()
+  await within('Slips', 'Accept all 2').click()
+  await page.getByText(/^2 accepted fixes go into every file/).waitFor()
+  pub.book.chapters[0].text = 'Ferrymen never hurry.'
+  await button('Plain text').click()
+  await toast(
+    'Saved with 1 fix: The Salt Road (corrected).txt. 1 accepted fix no longer fits the text and was left out: look under “Accepted” in Check',
+  )
+  await page.getByText(/^1 accepted fix goes into every file/).waitFor()
+  await button('Accepted 2').click()
+  await page.getByText('No longer fits the text', { exact: true }).waitFor()
+  expect(await barriers()).toEqual([])
+})
+
 test('a long group shows sixty until asked, keeps the keyboard through a verdict, and is left after a question', async () => {
   const { page, button, within, group, focused } = await checked(({ book }) => {
     const slips = Array.from({ length: 75 }, (_, n) => `Sack ${n} stood at the the door of house ${n}.`)

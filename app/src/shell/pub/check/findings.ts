@@ -51,7 +51,7 @@ function wordsOf(finding: Found) {
 }
 
 function actionsOf(visit: Visit, finding: Found, about: string) {
-  const { verdict, fix, cut } = finding
+  const { verdict, fix, cut, gone } = finding
   const say = (classes: string, label: string, said: Verdict, title?: string) =>
     btn(classes, said === 'yes' ? 'check' : null, label, () => decide(visit, [finding], said), {
       title,
@@ -59,10 +59,8 @@ function actionsOf(visit: Visit, finding: Found, about: string) {
     })
   if (verdict) {
     const taken = cut ? 'Will be taken out' : fix ? 'Accepted' : 'Dealt with'
-    return [
-      verdict === 'yes' ? badge(taken, 'good', 'check') : badge('Left as it is', '', 'x'),
-      say('sm quiet', 'Undo', ''),
-    ]
+    const accepted = gone ? badge('No longer fits the text', 'warn', 'circle-alert') : badge(taken, 'good', 'check')
+    return [verdict === 'yes' ? accepted : badge('Left as it is', '', 'x'), say('sm quiet', 'Undo', '')]
   }
   return [
     hasChange(finding)
@@ -73,12 +71,13 @@ function actionsOf(visit: Visit, finding: Found, about: string) {
 }
 
 function findingRow(visit: Visit, state: CheckView, finding: Found) {
-  const { id, why, chapter, soft, verdict } = finding
+  const { id, why, chapter, soft, verdict, gone } = finding
+  const where = gone ? 'No longer in the book' : chapterName(state, chapter) || 'The whole book'
   const about = `why-${id}`
   return h(
     'li.finding',
     { class: `${soft ? 'soft' : ''} ${verdict && `said-${verdict}`}` },
-    h('div.finding-head', { id: about }, h('b', why), ' ', h('small', chapterName(state, chapter) || 'The whole book')),
+    h('div.finding-head', { id: about }, h('b', why), ' ', h('small', where)),
     wordsOf(finding),
     h('div.finding-actions', actionsOf(visit, finding, about)),
   )

@@ -27,7 +27,8 @@ function keep(desk: Desk, turn: number, state: CheckView) {
   known.taken = turn
   if (JSON.stringify(state) === JSON.stringify(known.state)) return
   known.state = state
-  desk.facts.check = { ranAt: state.ranAt, hard: state.counts.hard, fixes: state.counts.fixes }
+  const { ranAt, counts, stats } = state
+  desk.facts.check = { ranAt, hard: counts.hard, fixes: counts.fixes, words: stats?.words ?? 0 }
   desk.railAgain()
   known.onChange?.()
 }

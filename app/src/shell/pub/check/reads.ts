@@ -62,7 +62,7 @@ async function pickChapters(visit: Visit, state: CheckView, read: Read) {
   })
   if (!reads) return
   const chapters = state.chapters.filter((_, at) => boxes[at].checked).map(({ n }) => n)
-  if (chapters.length) await aiRead(visit, read, { chapters, again: true })
+  if (chapters.length) await aiRead(visit, read, { chapters, again: true, ranAt: state.ranAt })
   else QF.toast('Tick at least one chapter.')
 }
 
@@ -117,6 +117,7 @@ export function readCards(visit: Visit, state: CheckView) {
 export async function hearRead(visit: Visit, message: PubEvent) {
   const { id } = visit.desk.rec
   if (message.type !== 'check' || message.id !== id || message.what === 'file') return
+  if (message.what === 'book') return void askState(visit.desk)
   visit.waits = message.state === 'waiting'
   const running = visit.state?.running
   if (running?.what === message.what && (message.state === 'reading' || message.state === 'waiting')) {

@@ -84,7 +84,7 @@ pubSections.details = {
   state: desk => (missing(desk) ? 'todo' : 'done'),
   missing,
   render(box, desk) {
-    const genre = field(desk, 'Genre', 'genre', { placeholder: 'Cozy mystery, epic fantasy, dark romance…' })
+    const genre = field(desk, 'Genre', 'genre', { placeholder: 'Cosy mystery, epic fantasy, dark romance…' })
     box.append(
       head(
         'Details',

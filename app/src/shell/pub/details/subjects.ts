@@ -49,7 +49,7 @@ export function subjects(desk: Desk) {
   function choose() {
     const found = h('div.sheet-choices.pub-headings')
     const paint = () => QF.redraw(found, rows)
-    const placeholder = 'Find a subject: fantasy, cozy, manga…'
+    const placeholder = 'Find a subject: fantasy, memoir, manga…'
     const search = h('input', {
       type: 'search',
       placeholder,

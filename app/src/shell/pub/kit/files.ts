@@ -8,7 +8,7 @@ import type { Desk } from '../desk.ts'
 import { busyButton } from './busy-button.ts'
 
 type Saved =
-  | { ok: true; name: string; path: string; leftOut?: readonly string[] }
+  | { ok: true; name: string; path: string; leftOut?: readonly string[]; missed?: number }
   | { ok: false; error?: string; cancelled?: boolean }
 
 export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
@@ -16,14 +16,17 @@ export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
     if (!answer?.cancelled) QF.toast(answer?.error || 'That couldn’t be saved. Try again.')
     return
   }
-  const { name, path, leftOut = [] } = answer
+  const { name, path, leftOut = [], missed = 0 } = answer
   const missing = leftOut.length
     ? ` Left out of the pages, as the print typeface has no letter for ${leftOut.length === 1 ? 'it' : 'them'}: ${leftOut.join(' ')}`
     : ''
-  QF.toast(`${what}: ${name}${missing}`, {
+  const lost = missed
+    ? `. ${plural(missed, 'accepted fix no longer fits', 'accepted fixes no longer fit')} the text and ${missed === 1 ? 'was' : 'were'} left out: look under “Accepted” in Check`
+    : ''
+  QF.toast(`${what}: ${name}${lost}${missing}`, {
     action: 'Show in folder',
     onAction: () => QF.call('pub.reveal', path).catch(() => {}),
-    ms: missing ? 12_000 : undefined,
+    ms: missing || lost ? 12_000 : undefined,
   })
 }
 

@@ -8,17 +8,16 @@ export const idIn = (key: string) => key.slice(key.indexOf(':') + 1)
 export const coverIdOf = ({ rec }: Desk) => idIn(rec.parts.cover ?? '')
 
 /** Opens the title's cover, or starts one from its record; Back leads to the section in front. */
-export async function pubCoverFor({ rec, section, item, items }: Desk) {
-  const { id, parts, title, subtitle, author, tagline, series } = rec
-  const back = { page: 'publish', id, section }
+export async function pubCoverFor({ rec, item, items }: Desk) {
+  const { parts, title, subtitle, author, tagline, series } = rec
   // One that was deleted gives way to the next. Before the Library's list is there, nothing counts as gone.
   const isThere = item(parts.cover ?? '') || !items().length
-  if (parts.cover && isThere) return QF.go({ page: 'cover', id: idIn(parts.cover), back })
+  if (parts.cover && isThere) return QF.go({ page: 'cover', id: idIn(parts.cover) })
   const key = parts.book || parts.comic || parts.audio
   const ws = parts.book ? 'write' : parts.comic ? 'manga' : 'audio'
   const book: BookRef | null = key ? { ws, id: idIn(key), title } : null
   const genre = QF_PUB.coverGenre(rec)
   const words = { title, subtitle, author, tagline, series, about: rec.blurb || rec.premise }
   const shape = book?.ws === 'audio' && { size: 'square' as const }
-  await QF.startCover({ ...words, ...(genre && { genre }), ...(book && { book }), ...shape }, { back })
+  await QF.startCover({ ...words, ...(genre && { genre }), ...(book && { book }), ...shape })
 }

@@ -60,8 +60,8 @@ async function choose(desk: Desk, part: Part) {
   await desk.reload()
 }
 
-function open({ rec }: Desk, { ws, id, target }: KeyedItem) {
-  if (ws === 'cover') QF.go({ page: 'cover', id, back: { page: 'publish', id: rec.id, section: 'overview' } })
+function open({ ws, id, target }: KeyedItem) {
+  if (ws === 'cover') QF.go({ page: 'cover', id })
   else QF.open(ws, target)
 }
 
@@ -96,7 +96,7 @@ function partRow(desk: Desk, part: Part) {
           'sm',
           null,
           'Open',
-          afterSaving(() => open(desk, thing)),
+          afterSaving(() => open(thing)),
         ),
       !key &&
         make &&

@@ -80,5 +80,5 @@ export async function readArtState(screen: Screen) {
 
 export async function goToSetUp(desk: Desk) {
   await desk.flush()
-  QF.go({ page: 'ai', tab: 'manga', back: { page: 'publish', id: desk.rec.id, section: 'pictures' } })
+  QF.go({ page: 'ai', tab: 'manga', back: { ...QF.S.route, section: 'pictures' } })
 }

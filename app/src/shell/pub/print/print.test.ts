@@ -14,6 +14,8 @@ const open = desks()
 const section = 'print'
 
 const COMIC: KeyedItem = {
+  fromBook: '',
+  listenUrl: '',
   ...{ key: 'manga:7', ws: 'manga', kind: 'manga', id: '7' },
   ...{ title: 'Salt', sub: '2 chapters · 48 pages', updated: 0, cover: '' },
 }

@@ -6,12 +6,12 @@ import { h, icon, iconBtn } from '../../kit/elements.ts'
 import { row } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
-import type { BookRecord } from '../desk.ts'
+import type { BookRecord, Desk } from '../desk.ts'
 import { busyButton } from '../kit/busy-button.ts'
 import { group } from '../kit/fields.ts'
 import { money } from '../kit/figures.ts'
 import { savedToast } from '../kit/files.ts'
-import { oneSalePays, priceAt, takesPrice } from '../stores/price.ts'
+import { COUNT_FIRST, needsPages, oneSalePays, pagesOf, priceAt, takesPrice } from '../stores/price.ts'
 import { copies, count, lines, paid, span } from './sales-words.ts'
 
 const MOST_UNTIED = 12
@@ -42,12 +42,16 @@ export function untiedGroup(rec: BookRecord, all: SalesState, readAgain: () => v
   )
 }
 
-export function oneSaleGroup(rec: BookRecord) {
+export function oneSaleGroup(desk: Desk) {
+  const { rec } = desk
   const { currency } = rec.price
+  const pages = pagesOf(desk)
   const rows = Object.entries(rec.stores).flatMap(([id, { on }]) => {
     const store = on ? QF_PUB.store(id) : null
-    const pays = store && takesPrice(store) && oneSalePays(rec, store)
-    if (!store || !pays) return []
+    if (!store || !takesPrice(store) || !priceAt(rec, store)) return []
+    if (needsPages(store) && !pages) return row(store.name, facts(money(priceAt(rec, store), currency), COUNT_FIRST))
+    const pays = oneSalePays(rec, store, pages)
+    if (!pays) return []
     return row(store.name, facts(money(priceAt(rec, store), currency), pays.how), h('b', money(pays.amount, currency)))
   })
   if (!rows.length) return null

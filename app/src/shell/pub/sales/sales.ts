@@ -117,7 +117,7 @@ function render(box: HTMLElement, desk: Desk) {
       mine?.rows ? [totalsGroup(mine, by, chartBy), whereGroup(mine, actions())] : noSalesGroup(all, actions()),
       form,
       untiedGroup(desk.rec, all, read),
-      oneSaleGroup(desk.rec),
+      oneSaleGroup(desk),
       reportsGroup(all, read),
     ]
   }

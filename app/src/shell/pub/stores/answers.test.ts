@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import type { KeyedItem } from '../../../common/library-item.ts'
 import { clean } from '../../../main/publish/records/clean.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { formAnswers } from './answers.ts'
 import { aiClash, fits } from './fit.ts'
+import { pagesOf } from './price.ts'
 import { fileLines } from './terms.ts'
 
 const store = (id: string) => QF_PUB.store(id)!
@@ -57,6 +59,27 @@ test('the hardcover’s ISBN follows the binding too, its price only the store',
   expect(answer(facts, 'kdp-paperback', 'ISBN')?.text).toBe('222')
   expect(answer(facts, 'kdp-paperback', 'Price')?.text).toContain('12')
   expect(answer(facts, 'kdp-hardcover', 'Price')?.text).toContain('24')
+})
+
+test('what a printed copy pays reckons with its pages, and is not guessed without them', () => {
+  const note = (pages?: number) =>
+    formAnswers(clean({ price: { print: 12.99 } }, 'rtitle1'), store('kdp-paperback'), pages).find(
+      ({ label }) => label === 'Price',
+    )?.note
+  expect([note(300), note()]).toEqual([expect.stringContaining('3.19'), expect.stringMatching(/^Count the pages/)])
+})
+
+test('the pages are those counted, else as many as the comic has or the words fill', () => {
+  const item = () => ({ sub: '24 pages' }) as KeyedItem
+  const pages = (record: object, words = 0) =>
+    pagesOf({ rec: clean(record, 'rtitle1'), item, facts: { check: { ranAt: 1, hard: 0, fixes: 0, words } } })
+  const book = { parts: { book: 'write:1' } }
+  expect([
+    pages({ ...book, print: { pages: 300 } }, 60_000),
+    pages(book, 60_000),
+    pages(book),
+    pages({ parts: { comic: 'manga:7' } }),
+  ]).toEqual([300, 208, 0, 24])
 })
 
 test('a cover’s rules read as one line, and no store’s line shows a missing number', () => {

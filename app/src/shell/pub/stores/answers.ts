@@ -4,7 +4,7 @@ import type { BookRecord } from '../../../common/book-record.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
 import { money } from '../kit/figures.ts'
-import { oneSalePays, priceAt, sellsHardcovers, takesPrice } from './price.ts'
+import { COUNT_FIRST, needsPages, oneSalePays, priceAt, sellsHardcovers, takesPrice } from './price.ts'
 
 export interface FormAnswer {
   label: string
@@ -74,19 +74,21 @@ function isbn({ ids, print }: BookRecord, store: StoreRow): FormAnswer | null {
   return { label: 'ISBN', text, note: store.isbn, empty: 'None of your own' }
 }
 
-function price(rec: BookRecord, store: StoreRow): FormAnswer {
-  const [asked, pays, { currency }] = [priceAt(rec, store), oneSalePays(rec, store), rec.price]
+function price(rec: BookRecord, store: StoreRow, pages: number): FormAnswer {
+  const [asked, pays, { currency }] = [priceAt(rec, store), oneSalePays(rec, store, pages), rec.price]
+  const otherwise = asked && needsPages(store) && !pages ? COUNT_FIRST : store.price.note
   return {
     label: 'Price',
     text: asked ? money(asked, currency) : '',
-    note: pays ? `About ${money(pays.amount, currency)} a sale to you (${pays.how})` : store.price.note,
+    note: pays ? `About ${money(pays.amount, currency)} a sale to you (${pays.how})` : otherwise,
     empty: 'Set the price in Details',
   }
 }
 
 const ifGiven = (answer: FormAnswer) => (answer.text ? answer : null)
 
-export function formAnswers(rec: BookRecord, store: StoreRow): FormAnswer[] {
+/** `pages` are those of the printed book. */
+export function formAnswers(rec: BookRecord, store: StoreRow, pages = rec.print.pages): FormAnswer[] {
   const { limits } = store
   const series = rec.series && rec.series + (rec.seriesNo ? ` · book ${rec.seriesNo}` : '')
   const copyright = `© ${rec.copyrightYear || new Date().getFullYear()} ${rec.copyrightHolder || rec.author}`
@@ -101,7 +103,7 @@ export function formAnswers(rec: BookRecord, store: StoreRow): FormAnswer[] {
     subjects(rec, store),
     ifGiven({ label: 'About the author', text: rec.bio, max: limits.bio }),
     isbn(rec, store),
-    takesPrice(store) ? price(rec, store) : null,
+    takesPrice(store) ? price(rec, store, pages) : null,
     ifGiven({ label: 'Publisher', text: rec.publisher }),
     { label: 'Copyright', text: copyright.trim() },
   ].filter(answer => answer !== null)

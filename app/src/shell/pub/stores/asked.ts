@@ -9,6 +9,7 @@ import type { Desk } from '../desk.ts'
 import { copy, copyRow, group } from '../kit/fields.ts'
 import { type FormAnswer, formAnswers } from './answers.ts'
 import { hasText } from './fit.ts'
+import { pagesOf } from './price.ts'
 import { type FileLine, fileLines } from './terms.ts'
 
 const chip = (text: string) =>
@@ -21,7 +22,7 @@ export const formGroup = (desk: Desk, store: StoreRow) =>
   group(
     'Fill in its form',
     'Each answer comes from Details. Press Copy, then paste it into the store’s form.',
-    h('div.rows.store-form', formAnswers(desk.rec, store).map(answerRow)),
+    h('div.rows.store-form', formAnswers(desk.rec, store, pagesOf(desk)).map(answerRow)),
   )
 
 export const toRights = (desk: Desk) => btn('sm', 'scale', 'Rights', () => desk.go('rights'))

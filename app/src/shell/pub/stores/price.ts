@@ -1,6 +1,8 @@
 import type { BookRecord } from '../../../common/book-record.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
+import type { Desk } from '../desk.ts'
+import { pagesIn } from '../print/print-words.ts'
 
 export const sellsHardcovers = (store: StoreRow) => store.id.includes('hardcover')
 
@@ -14,6 +16,18 @@ export function priceAt({ price }: BookRecord, store: StoreRow) {
 /** Serials and comics are read for free or by the store's own coins. */
 export const takesPrice = (store: StoreRow) => store.for !== 'serial' && store.for !== 'comic'
 
-/** Null without a price, or where the store's rates are not known. */
-export const oneSalePays = (rec: BookRecord, store: StoreRow) =>
-  QF_PUB.royalty(store, { price: priceAt(rec, store), pages: rec.print.pages, megabytes: 1 })
+/** The printed pages: as counted, else about as many as the comic or the words fill; 0 while none of that is known. */
+export function pagesOf({ rec: { print, parts, manuscript }, facts, item }: Pick<Desk, 'rec' | 'facts' | 'item'>) {
+  if (print.pages) return print.pages
+  if (parts.comic && !parts.book && !manuscript.file) return pagesIn(item(parts.comic)?.sub)
+  return facts.check?.words ? QF_PUB.pagesFor(facts.check.words, print.trim) : 0
+}
+
+export const COUNT_FIRST = 'Count the pages in Cover & files to see what a sale pays you: printing costs by the page'
+
+/** Printing costs by the page. */
+export const needsPages = ({ royalty }: StoreRow) => royalty.some(({ printCost }) => printCost?.perPage)
+
+/** Null without a price, where the store's rates are not known, and for a printed book of nobody knows how many pages. */
+export const oneSalePays = (rec: BookRecord, store: StoreRow, pages: number) =>
+  needsPages(store) && !pages ? null : QF_PUB.royalty(store, { price: priceAt(rec, store), pages, megabytes: 1 })

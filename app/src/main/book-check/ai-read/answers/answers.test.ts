@@ -104,6 +104,8 @@ test('new lines by their numbers', () => {
 
 test.each([
   ['Chapter 3: The Long Night.', 'Chapter 3: Arrival', 'Chapter 3: The Long Night'],
+  ['Chapter 4: The Long Night', 'Kapitel drei – Ankunft', 'Kapitel drei – The Long Night'],
+  ['Chapter One: The Long Night', 'Chapter One: Arrival', 'Chapter One: The Long Night'],
   ['\n**Title:** “The Long Night”\nIt fits because…', 'Arrival', 'The Long Night'],
   ['A good title for this one would be Night', 'Arrival', ''],
   ['"..."', 'Chapter 3: Arrival', ''],

@@ -1,5 +1,6 @@
 // New sentences and new titles.
 
+import { partsOfTitle } from '../../../book-rules/chapter-label.ts'
 import { plainAnswer } from '../compare-words.ts'
 
 /** A note may have brackets of its own. */
@@ -18,18 +19,13 @@ export function readLines(answer: string, batch: readonly { quote: string }[]) {
   return lines
 }
 
-/** A title's "Chapter 3:", and its words. */
-export function partsOfTitle(title: string) {
-  const label = /^\s*(?:chapter|ch\.?)\s*\d+\s*[:.–—-]?/i.exec(title)?.[0] ?? ''
-  return { label: label.trim(), words: title.slice(label.length).trim() }
-}
-
 const unwrapped = (text: string) => text.replace(/^["'“”‘’*\s]+/, '').replace(/["'“”‘’*.\s]+$/, '')
 
 /** The new title under the old one's label; '' when the answer is no title. */
 export function readTitle(answer: string, old: string) {
   const [first] = plainAnswer(answer).trim().slice(0, 400).split('\n')
-  const words = unwrapped(unwrapped(first).replace(/^(?:title|chapter\s*\d+)\s*[:.–—-]/i, ''))
+  const answered = unwrapped(unwrapped(first).replace(/^title\s*[:.–—-]/i, ''))
+  const words = unwrapped(partsOfTitle(answered).words)
   if (!words || words.length > 60 || words.split(/\s+/).length > 7) return ''
   return `${partsOfTitle(old).label} ${words}`.trim()
 }

@@ -1,13 +1,14 @@
 // The book against the author's brief: its beats, the chapter that shows each, and new paragraphs for those that none does.
 
 import { idOf } from '../../../book-rules/ids.ts'
-import { beatsKey, keptBrief } from '../../brief.ts'
+import { beatsKey } from '../../brief.ts'
+import { ownBrief } from '../../stock.ts'
 import type { Beat } from '../../types.ts'
 import { passagesFor, readBeats, readCover } from '../answers/beats.ts'
 import { clip, plainAnswer } from '../compare-words.ts'
 import { beatsQuestion, beatTries, placingQuestion, secondLookQuestion } from '../questions.ts'
 import type { Read } from '../read.ts'
-import { firstUsable, offerParagraphs, storyBefore } from './new-paragraphs.ts'
+import { firstUsable, offerParagraphs, storyBefore, triesOn } from './new-paragraphs.ts'
 
 const AT_ONCE = 8
 const MOST_WRITTEN = 10
@@ -52,11 +53,11 @@ async function writeIn(read: Read, beat: Beat) {
   const chapter = read.chapters[beat.chapter - 1]
   if (!chapter.words) return
   const id = idOf('brief', chapter.hash, beat.text)
-  if (!read.check().findings.some(finding => finding.id === id)) {
+  if (!read.check().findings.some(finding => finding.kind === 'brief' && finding.beat === beat.text)) {
     const grown = await firstUsable(
       read,
       chapter,
-      beatTries(storyBefore(read, chapter), beat.text, chapter),
+      triesOn(read, chapter, part => beatTries(storyBefore(read, chapter), beat.text, part)),
       reason => `A missing beat for chapter ${beat.chapter} not used (${reason})`,
     )
     if (!grown) return
@@ -73,7 +74,8 @@ async function writeIn(read: Read, beat: Beat) {
 }
 
 export async function briefStage(read: Read) {
-  const brief = await keptBrief(read.desk, read.bookId)
+  // The rules asked Write for it when they read the book. Asked again, the page would leave what the person has open there.
+  const brief = ownBrief(read.check().brief)
   const key = beatsKey(brief, read.chapters)
   if (!brief || read.check().beatsFor === key) return
 

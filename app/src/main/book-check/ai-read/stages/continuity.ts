@@ -5,9 +5,10 @@ import { around } from '../../../book-rules/text.ts'
 import { conflicts } from '../../findings.ts'
 import { type ContinuityChange, readContinuity, readVerdict } from '../answers/continuity.ts'
 import { clip } from '../compare-words.ts'
+import { askedInParts } from '../in-parts.ts'
 import { continuityQuestion, secondOpinionQuestion } from '../questions.ts'
 import { type Read, type ReadChapter, unchanged } from '../read.ts'
-import { before } from '../story-so-far.ts'
+import { before, type StorySoFar } from '../story-so-far.ts'
 
 type Backed = ContinuityChange & { unsure?: true }
 
@@ -27,12 +28,18 @@ async function backedByFacts(read: Read, chapter: ReadChapter, changes: Continui
   return backed
 }
 
-function offer(read: Read, chapter: ReadChapter, changes: Backed[]) {
+/** `isWhole`: every part of the chapter was read. */
+function offer(read: Read, chapter: ReadChapter, changes: Backed[], isWhole: boolean) {
   const { text, hash } = chapter
   return read.keep(chapter, (check, place) => {
     for (const change of changes) {
       const id = idOf('cont', hash, change.at, change.quote, change.fix)
-      if (check.findings.some(finding => finding.id === id)) continue
+      // It may stand there from before the chapter was touched up, and be decided.
+      const there = check.findings.find(
+        one => one.kind === 'continuity' && one.chapter === place && one.at === change.at,
+      )
+      if (there && (there.fix === change.fix || check.decided[there.id])) continue
+      if (there) check.findings.splice(check.findings.indexOf(there), 1)
       const ctx = around(text, change.at, change.quote.length)
       check.findings.push({
         id,
@@ -45,9 +52,21 @@ function offer(read: Read, chapter: ReadChapter, changes: Backed[]) {
         ctx,
       })
     }
-    check.read[chapter.id] = hash
+    if (isWhole) check.read[chapter.id] = hash
     conflicts(check.findings)
   })
+}
+
+async function changesTo(read: Read, chapter: ReadChapter, soFar: StorySoFar) {
+  const changes = new Map<number, ContinuityChange>()
+  let isWhole = true
+  const ask = (text: string) => continuityQuestion(soFar, { ...chapter, text })
+  for (const question of chapter.words ? askedInParts(read.tokens, chapter.text, ask) : []) {
+    const answer = await read.ask(question)
+    if (answer === undefined) isWhole = false
+    for (const change of readContinuity(answer ?? '', chapter.text, read.vocabulary)) changes.set(change.at, change)
+  }
+  return { changes: [...changes.values()], isWhole }
 }
 
 export async function continuityStage(read: Read) {
@@ -58,9 +77,8 @@ export async function continuityStage(read: Read) {
   for (const [done, chapter] of chapters.entries()) {
     read.progress(done, chapter.place)
     const soFar = before({ chapters: read.chapters, notes: read.check().notes }, chapter.place, read.budget)
-    const answer = chapter.words ? await read.ask(continuityQuestion(soFar, chapter)) : ''
-    if (answer === undefined) continue
-    const changes = readContinuity(answer, chapter.text, read.vocabulary)
-    await offer(read, chapter, soFar.facts ? await backedByFacts(read, chapter, changes, soFar.facts) : changes)
+    const { changes, isWhole } = await changesTo(read, chapter, soFar)
+    const backed = soFar.facts ? await backedByFacts(read, chapter, changes, soFar.facts) : changes
+    await offer(read, chapter, backed, isWhole)
   }
 }

@@ -4,7 +4,7 @@ import { idOf } from '../../../book-rules/ids.ts'
 import { growWhy, wordsOfBook } from '../../findings.ts'
 import { growTries } from '../questions.ts'
 import { placeIn, type Read, type ReadChapter, unchanged } from '../read.ts'
-import { firstUsable, offerParagraphs, storyBefore } from './new-paragraphs.ts'
+import { firstUsable, offerParagraphs, storyBefore, triesOn } from './new-paragraphs.ts'
 
 const MOST_CHAPTERS = 40
 /** What one answer adds, as a rule. */
@@ -36,7 +36,7 @@ export async function growStage(read: Read) {
     const grown = await firstUsable(
       read,
       chapter,
-      growTries(storyBefore(read, chapter), chapter),
+      triesOn(read, chapter, part => growTries(storyBefore(read, chapter), part)),
       (reason, answer) =>
         `New paragraphs for chapter ${chapter.place + 1} not used (${reason}): ${JSON.stringify(answer.slice(0, 240))}`,
     )

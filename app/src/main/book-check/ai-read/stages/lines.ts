@@ -1,9 +1,10 @@
 // The words that the rules leave to the AI: better sentences, and titles that fit.
 
+import { partsOfTitle } from '../../../book-rules/chapter-label.ts'
 import { gather } from '../../../book-rules/gather.ts'
 import { hintsOf, LINE_TRIES, linesToWrite, titlesToWrite } from '../../findings.ts'
 import type { BookFinding, Check } from '../../types.ts'
-import { partsOfTitle, readLines, readTitle } from '../answers/lines.ts'
+import { readLines, readTitle } from '../answers/lines.ts'
 import { goodLine } from '../judge.ts'
 import { linesQuestion, titleQuestion } from '../questions.ts'
 import type { Read } from '../read.ts'

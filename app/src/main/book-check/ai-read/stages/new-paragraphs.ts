@@ -3,12 +3,19 @@
 import type { BookFinding } from '../../types.ts'
 import { type Growth, readGrow } from '../answers/paragraphs.ts'
 import { clip } from '../compare-words.ts'
+import { askedInParts } from '../in-parts.ts'
 import type { Question } from '../questions.ts'
 import type { Read, ReadChapter } from '../read.ts'
 import { before } from '../story-so-far.ts'
 
 export const storyBefore = (read: Read, { place }: ReadChapter) =>
   before({ chapters: read.chapters, notes: read.check().notes }, place, 0.6 * read.budget).story
+
+/** Each try is shown as much of the chapter as the AI can read at once: of a long one, the next part. */
+export function triesOn(read: Read, chapter: ReadChapter, triesOf: (chapter: ReadChapter) => Question[]) {
+  const byPart = askedInParts(read.tokens, chapter.text, text => triesOf({ ...chapter, text }))
+  return byPart[0].map((_, n) => byPart[n % byPart.length][n])
+}
 
 /** The first of the tries whose paragraphs can be used. `unused` words the log's line for each that can't. */
 export async function firstUsable(

@@ -1,0 +1,58 @@
+// Where the stored findings of a book stand in its text as it is now: after a save, after the person wrote on, after a
+// chapter was put in or moved.
+
+import { type KnownChapter, placesNow } from '../../common/same-chapters.ts'
+import { type ChapterNow, findingsNow } from '../../common/same-findings.ts'
+import { hashText } from '../book-rules/ids.ts'
+import { around, lineEnd } from '../book-rules/text.ts'
+import { adds } from './findings.ts'
+import type { BookFinding, WriteChapter } from './types.ts'
+
+type Known = KnownChapter & Pick<WriteChapter, 'id'>
+type Now = ChapterNow & Pick<WriteChapter, 'id' | 'title'>
+
+/** For each chapter, its place now: by the site's own id, else by its words, as when it was put into a new chapter. */
+export function chaptersNow(was: readonly Known[], now: readonly Known[]) {
+  const byId = new Map(now.map(({ id }, at) => [String(id), at]))
+  const places = was.map(({ id }) => byId.get(String(id)) ?? -1)
+  const held = new Set(places)
+  const lost = [...was.keys()].filter(at => places[at] < 0)
+  const free = [...now.keys()].filter(at => !held.has(at))
+  const found = placesNow(
+    lost.map(at => was[at]),
+    free.map(at => now[at]),
+  )
+  for (const [n, at] of lost.entries()) places[at] = free[found[n]] ?? -1
+  return places
+}
+
+/** New paragraphs follow theirs as long as it opens as it did; its words may have been touched up since. */
+function afterParagraph(finding: BookFinding, text: string) {
+  const opening = finding.quote.slice(0, 60)
+  const at = text.indexOf(opening)
+  if (at < 0 || text.includes(opening, at + 1)) return
+  const quote = text.slice(at, lineEnd(text, at))
+  const added = finding.fix.startsWith(finding.quote) ? finding.fix.slice(finding.quote.length) : undefined
+  return { at, quote, fix: added === undefined ? finding.fix : quote + added }
+}
+
+/** For each finding, itself as it stands in the chapters `now`; nothing when its words are gone. */
+export function movedFindings(findings: readonly BookFinding[], was: readonly Known[], now: readonly Now[]) {
+  const places = chaptersNow(was, now)
+  const spots = findingsNow(findings, was, now, places)
+  return findings.map((finding, n): BookFinding | undefined => {
+    const place = spots[n] ?? { chapter: places[finding.chapter] ?? -1, at: -1 }
+    const chapter = now[place.chapter]
+    if (!chapter) return spots[n] && { ...finding, ...place }
+    const { text, hash, title } = chapter
+    if (finding.title)
+      return title === finding.quote ? { ...finding, ...place, hash: hashText(`${title}\n${text}`) } : undefined
+    if (adds(finding) && !spots[n]) {
+      const after = afterParagraph(finding, text)
+      return after && { ...finding, ...after, chapter: place.chapter, hash }
+    }
+    if (!spots[n]) return undefined
+    const ctx = place.at < 0 || adds(finding) ? finding.ctx : around(text, place.at, finding.quote.length)
+    return { ...finding, ...place, hash, ctx }
+  })
+}

@@ -1,0 +1,62 @@
+// The one answer to "the book as it is now". Whoever makes a file of it, gives it to the AI or numbers its chapters asks
+// here: what was found and decided, and the chapters' pictures, stand where their words stand today.
+
+import type { BookRecord, Source } from '../../../common/book-record.ts'
+import { placesNow } from '../../../common/same-chapters.ts'
+import { tell, titleOf } from '../title.ts'
+import { apart } from './apart.ts'
+import { movePictures } from './chapter-pictures.ts'
+import { type BookNow, type Desk, runCheck } from './check.ts'
+import type { CheckState } from './check-file.ts'
+import { lacksSample } from './older-checks.ts'
+import { countsOf, hashesOf } from './source.ts'
+
+export const isOf = ({ chapters }: CheckState, source: Source) =>
+  chapters.length === source.chapters.length &&
+  chapters.every(
+    (chapter, at) =>
+      chapter.title === source.chapters[at].title && chapter.hash === hashesOf(source)[at] && !lacksSample(chapter),
+  )
+
+/** A title that was never checked stays so, but its chapters are noted: they are to be known again. */
+async function noteChapters({ ctx, checks }: Desk, id: string, source: Source) {
+  const [words, sigs] = await Promise.all([countsOf(source), apart.run('sigs', source.chapters)])
+  const chapters = source.chapters.map(({ title }, at) => ({
+    title,
+    hash: hashesOf(source)[at],
+    words: words[at],
+    sig: sigs[at],
+  }))
+  const old = checks.load(id)
+  // The person may have had it checked meanwhile.
+  if (old.ranAt) return old
+  const state = { ...old, chapters }
+  checks.keep(id, state)
+  movePictures(ctx, id, placesNow(old.chapters, chapters))
+  return state
+}
+
+/** `fresh`: else what was read a moment ago will do. */
+export async function bookNow(desk: Desk, id: string, fresh = true): Promise<BookNow> {
+  const source = await desk.sources.source(titleOf(desk.ctx, id), fresh)
+  const state = desk.checks.load(id)
+  if (isOf(state, source)) return { source, state }
+  if (!state.ranAt) return { source, state: await noteChapters(desk, id, source) }
+  const now = await runCheck(desk, id, source)
+  tell(desk.ctx, { type: 'check', id, what: 'book' })
+  return now
+}
+
+/** Of the chapters that the person was shown, counted from 0, where each stands now; -1 for one that has left the book. */
+export const shownChapters = (shown: CheckState, now: CheckState) => {
+  const places = placesNow(shown.chapters, now.chapters)
+  return (chapter: number) => places[chapter] ?? -1
+}
+
+/** The text of the chapter that the person was shown under that number; '' when it has left the book. */
+export async function chapterNow(desk: Desk, { id }: Pick<BookRecord, 'id'>, n: number) {
+  const shown = desk.checks.load(id)
+  const { source, state } = await bookNow(desk, id)
+  const place = shown.chapters.length ? shownChapters(shown, state)(n - 1) : n - 1
+  return source.chapters[place]?.text ?? ''
+}

@@ -1,0 +1,100 @@
+// What was found, decided and read of a title's text, brought to the text as it is now.
+
+import type { Finding } from '../../../common/finding.ts'
+import { isSlightEdit } from '../../../common/same-chapters.ts'
+import { beside, type ChapterNow, findingsNow, keepIds, sameFindings } from '../../../common/same-findings.ts'
+import { around } from '../../book-rules/index.ts'
+import type { CheckedChapter, CheckState } from './check-file.ts'
+import { continuity } from './continuity.ts'
+import { stillStated } from './read-facts.ts'
+import type { KeptFinding } from './types.ts'
+
+/** As the rules have just read it. */
+export type ReadChapter = CheckedChapter & ChapterNow
+
+const MOST_GONE = 2000
+/** Chapters that left the book and may come back. */
+const MOST_AWAY = 200
+
+const isOfTheAi = ({ kind }: Finding) => kind === 'proof'
+
+function placesOf(words: string, text: string) {
+  const places: number[] = []
+  for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + 1)) places.push(at)
+  return places
+}
+
+/** Of words that are gone: the person has made the change in the book itself. */
+function isMade(finding: Finding, chapters: readonly ReadChapter[]) {
+  const { quote, fix, cut } = finding
+  if (cut) return chapters.every(({ text }) => !text.includes(quote))
+  const { before, after } = beside(finding)
+  const [left, right] = [before.slice(-20), after.slice(0, 20)]
+  // “The” is in “the the” as well: that is no change made.
+  const isOld = (text: string, at: number) => fix.length < quote.length && text.startsWith(quote, at)
+  return chapters.some(
+    ({ text }) =>
+      placesOf(left + fix, text).some(at => !isOld(text, at + left.length)) ||
+      placesOf(fix + right, text).some(at => !isOld(text, at + fix.length - quote.length)),
+  )
+}
+
+/** What the AI made of whole chapters, by the hash of their text. `edited` are those that were only touched up since. */
+function marksNow<Mark>(
+  marks: ReadonlyMap<string, Mark>,
+  edited: ReadonlyMap<string, ReadChapter>,
+  chapters: readonly ReadChapter[],
+  after: (mark: Mark, text: string) => Mark = mark => mark,
+) {
+  const now = new Map(marks)
+  for (const [hash, chapter] of edited) {
+    const mark = marks.get(hash)
+    if (mark !== undefined && !marks.has(chapter.hash)) now.set(chapter.hash, after(mark, chapter.text))
+  }
+  const present = new Set(chapters.map(({ hash }) => hash))
+  const away = [...now].filter(([hash]) => !present.has(hash)).slice(-MOST_AWAY)
+  return new Map([...away, ...[...now].filter(([hash]) => present.has(hash))])
+}
+
+/** `found` are the rules' findings on the `chapters`; `places` is where the old ones stand among them. */
+export function carryOver(old: CheckState, chapters: ReadChapter[], places: readonly number[], found: Finding[]) {
+  const spots = findingsNow(old.findings, old.chapters, chapters, places, ({ id }) => old.decided.get(id))
+  const pairs = sameFindings(old.findings, spots, found)
+
+  const ofTheAi: KeptFinding[] = []
+  const gone: KeptFinding[] = []
+  for (const [n, finding] of old.findings.entries()) {
+    const spot = spots[n]
+    if (pairs.has(finding) || finding.kind === 'continuity') continue
+    if (isOfTheAi(finding) && spot) {
+      const { text, hash } = chapters[spot.chapter]
+      const { gone: _, ...back } = finding
+      ofTheAi.push({ ...back, ...spot, hash, ctx: around(text, spot.at, finding.quote.length) })
+      continue
+    }
+    const verdict = old.decided.get(finding.id)
+    const isWorthKeeping = finding.at >= 0 && (verdict || isOfTheAi(finding))
+    if (isWorthKeeping && !(verdict === 'yes' && isMade(finding, chapters)))
+      gone.push({ ...finding, chapter: -1, gone: finding.gone ?? 'untold' })
+  }
+
+  const edited = new Map<string, ReadChapter>()
+  for (const [n, chapter] of old.chapters.entries()) {
+    const now = chapters[places[n]]
+    if (now && now.hash !== chapter.hash && isSlightEdit(chapter, now)) edited.set(chapter.hash, now)
+  }
+  const facts = marksNow(old.facts, edited, chapters, stillStated)
+  const hashes = chapters.map(({ hash }) => hash)
+  const disagreements = continuity(facts, chapters, hashes)
+
+  const kept = [...ofTheAi, ...disagreements, ...gone.slice(-MOST_GONE)]
+  keepIds(pairs, found, kept)
+  const findings: KeptFinding[] = [...found, ...kept]
+  const ids = new Set(findings.map(({ id }) => id))
+  return {
+    findings,
+    decided: new Map([...old.decided].filter(([id]) => ids.has(id))),
+    proof: marksNow(old.proof, edited, chapters),
+    facts,
+  }
+}

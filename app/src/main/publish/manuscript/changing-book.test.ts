@@ -1,0 +1,157 @@
+// A book that goes on changing, over the rooms that read it: what the person decided stays with its words, and a file
+// holds the text as it is when the file is made.
+
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import type { ChapterText } from '../../../common/finding.ts'
+import { bookCheckForTest } from '../../book-check/book-check.fixture.ts'
+import { docx } from '../files/index.ts'
+import { publishForTest } from '../publish.fixture.ts'
+
+vi.setConfig({ testTimeout: 120_000 })
+
+const FERRY = `Ferrymen never hurry, and Osric least of all. “I saw the the boat,” he stammered, and let the fog decide.
+
+He worked the knot until it was loose it from the ring, he told himself, and the boat would go by itself.`
+
+const SALT = `Morning found them in the middle of the estuary. She stood at the the door of the cabin and counted the sacks.
+
+By noon the forty-first sack was damp.Then it began to hum.`
+
+const PROLOGUE = `Nobody remembers who drew the first map of the estuary. It was the the work of a child, people say, and it has been wrong ever since.`
+
+const BOOK: ChapterText[] = [
+  { title: 'The Ferry', text: FERRY },
+  { title: 'Salt', text: SALT },
+]
+
+/** The title's words in Write. */
+function inWrite() {
+  const [pub, write] = [publishForTest(), bookCheckForTest()]
+  onTestFinished(() => {
+    pub.end()
+    write.end()
+  })
+  const { id, book } = write.addBook(BOOK.map(({ title, text }) => [title, text] as const))
+  pub.audio.textBook = async () => ({
+    title: book.title,
+    author: 'Mara Ellison',
+    chapters: [...book.chapters]
+      .sort((a, b) => a.chapter_number - b.chapter_number)
+      .map(({ title, content }, at) => ({ n: at + 1, title, text: content })),
+  })
+  return {
+    pub,
+    async begin() {},
+    /** In Write's own check one change is accepted; then the prologue is written, and the change saved. */
+    async addPrologue() {
+      const { findings } = await write.ok('bookcheck.run', id)
+      await write.ok('bookcheck.decide', id, findings.find(({ kind }) => kind === 'spacing')!.id, 'yes')
+      for (const chapter of book.chapters) chapter.chapter_number++
+      book.chapters.push({ id: 9999, chapter_number: 1, title: 'Prologue', content: PROLOGUE, revisions: [] })
+      expect(await write.ok('bookcheck.save', id)).toMatchObject({ saved: 1, missed: 0 })
+    },
+    async edit(from: string, to: string) {
+      for (const chapter of book.chapters) chapter.content = chapter.content.replace(from, to)
+    },
+  }
+}
+
+/** The same words in a Word file that the person goes on writing in. */
+function inWord() {
+  const pub = publishForTest()
+  onTestFinished(pub.end)
+  const file = join(pub.ctx.USER_DATA, 'The Salt Road.docx')
+  const chapters = structuredClone(BOOK)
+  const save = async () =>
+    writeFileSync(file, (await docx({ title: 'The Salt Road', author: 'Mara Ellison', chapters } as never)).bytes)
+  return {
+    pub,
+    async begin(id: string) {
+      await save()
+      pub.choose(file)
+      await pub.ok('pub.manuscriptPick', id)
+    },
+    async addPrologue() {
+      chapters.unshift({ title: 'Prologue', text: PROLOGUE })
+      for (const chapter of chapters) chapter.text = chapter.text.replace('damp.Then', 'damp. Then')
+      await save()
+    },
+    async edit(from: string, to: string) {
+      for (const chapter of chapters) chapter.text = chapter.text.replace(from, to)
+      await save()
+    },
+  }
+}
+
+describe.each([
+  ['a book in Write', inWrite],
+  ['a Word file', inWord],
+])('%s', (_, open) => {
+  async function checked() {
+    const author = open()
+    const { pub } = author
+    const { id } = await pub.sampleTitle()
+    await author.begin(id)
+    const { findings } = await pub.ok('pub.check', id)
+    const about = (words: string) =>
+      findings.find(({ ctx }) => ctx && `${ctx.before}${ctx.hit}${ctx.after}`.includes(words))!.id
+    return {
+      ...author,
+      id,
+      decide: (words: string, verdict: string) => pub.ok('pub.checkDecide', id, about(words), verdict),
+      async make() {
+        const made = await pub.ok('pub.make', id, 'txt')
+        return { ...made, text: readFileSync(made.path, 'utf8') }
+      },
+    }
+  }
+
+  test('check, accept, add a prologue, save, make the file: each verdict stays with its own words', async () => {
+    const { decide, addPrologue, make, pub, id } = await checked()
+    await decide('the the boat', 'no')
+    await decide('the the door', 'yes')
+    // In the book by the time that the file is made: nothing to put in, and nothing to tell of.
+    await decide('damp.Then', 'yes')
+    await addPrologue()
+    for (const again of [false, true]) {
+      if (again) await pub.ok('pub.check', id)
+      const { text, fixed, missed } = await make()
+      expect([fixed, missed]).toEqual([1, 0])
+      for (const words of ['PROLOGUE', 'the the work', 'the the boat', 'at the door', 'damp. Then'])
+        expect(text).toContain(words)
+    }
+  })
+
+  test('an accepted fix whose words are gone is told of once, and the pictures follow their chapters', async () => {
+    const { decide, addPrologue, edit, make, pub, id } = await checked()
+    await decide('the the boat', 'yes')
+    await decide('the the door', 'yes')
+    await pub.ok('pub.artDraw', id, { kind: 'chapter', chapter: 2, prompt: 'Forty sacks' })
+    await addPrologue()
+    await edit('She stood at the the door of the cabin and counted', 'She counted')
+    expect(await make()).toMatchObject({ fixed: 1, missed: 1 })
+    const { findings, counts } = await pub.ok('pub.checkState', id)
+    expect([findings.filter(({ gone }) => gone).length, counts]).toMatchObject([1, { yes: 2, fixes: 1 }])
+    expect(await make()).toMatchObject({ fixed: 1, missed: 0 })
+    expect(pub.ctx.records.read(id)?.art.map(({ chapter }) => chapter)).toEqual([3])
+  })
+
+  test('chosen chapters are those that the person was shown, also after a prologue', async () => {
+    const { addPrologue, pub, id } = await checked()
+    const { ranAt } = await pub.ok('pub.checkState', id)
+    await addPrologue()
+    await pub.read(id, 'proof', { chapters: [2], again: true, ranAt })
+    expect(pub.writer.asked.map(({ user }) => user.includes('Morning found them'))).toEqual([true])
+    expect((await pub.ok('pub.checkState', id)).chapters.map(({ proofed }) => proofed)).toEqual([false, false, true])
+    expect(await pub.ask('pub.checkRead', id, 'proof', { chapters: [2], ranAt })).toMatchObject({ code: 'changed' })
+  })
+
+  test('a file holds the text as it is when the file is made', async () => {
+    const { make, edit } = await checked()
+    await make()
+    await edit('by itself', 'home by itself')
+    expect((await make()).text).toContain('home by itself')
+  })
+})
