@@ -3,8 +3,8 @@ The voice server. It runs in the voice pack's own Python and speaks to the suite
 
     python -u server.py --models <folder>
 
-One command at a time, in the order they came; each is answered with its id. `cancel` ends the one at work at its next
-piece, `quit` or the end of the input ends the server.
+One command at a time, in the order they came; each is answered with its id. `cancel` ends the command whose id it has in
+`of`, else the one at work, at its next piece; `quit` or the end of the input ends the server.
 """
 
 import errno
@@ -20,7 +20,7 @@ sys.dont_write_bytecode = True
 from narrator import card
 from narrator.engines import ENGINES, edge_voices
 from narrator.failure import Failure
-from narrator.listening import Listener
+from narrator.listening import Listener, language_of, repos_for
 from narrator.models import Models
 from narrator.shape import shape
 from narrator.speaking import speak
@@ -84,10 +84,12 @@ class Desk:
             self.changed.wait_for(lambda: self.jobs)
             return self.jobs[0]
 
-    def cancel(self):
+    def cancel(self, of):
         with self.changed:
-            if self.jobs:
-                self.jobs[0].is_stopped = True
+            for job in self.jobs:
+                if of in (None, job.order.get('id')):
+                    job.is_stopped = True
+                    break
 
     def finish(self):
         with self.changed:
@@ -142,10 +144,10 @@ class Studio:
         return speak(order['items'], self._engine(order, tell), batch, tell, is_stopped, self._forget_listener)
 
     def check(self, order, tell, is_stopped):
-        name = order.get('whisper')
-        if not self.listener or self.listener.name != name:
+        name, lang = order.get('whisper'), language_of(order)
+        if not self.listener or self.listener.repos != repos_for(name, lang):
             self._forget_listener()
-            self.listener = Listener(self.models, name)
+            self.listener = Listener(self.models, name, lang)
         return self.listener.check(order, tell, is_stopped)
 
     def shape(self, order, _tell, is_stopped):
@@ -178,6 +180,8 @@ def failure_of(error):
     if isinstance(error, Failure):
         answer['error'] = str(error)
         answer.update({flag: True for flag in ('memory', 'cancelled') if getattr(error, flag)})
+        if error.code:
+            answer['code'] = error.code
     elif isinstance(error, ImportError):
         answer['error'] = 'This part of the voice engine isn’t installed. Set it up again in AI set-up › Voices.'
     elif getattr(error, 'errno', None) == errno.ENOSPC:
@@ -213,7 +217,7 @@ def listen(wire, desk):
         if order.get('cmd') == 'quit':
             break
         if order.get('cmd') == 'cancel':
-            desk.cancel()
+            desk.cancel(order.get('of'))
         else:
             desk.add(order)
     # At once, whatever is at work: what it writes has no name yet.

@@ -48,7 +48,9 @@ test('without models it says so, and goes on answering', async () => {
   expect(spoken).toMatchObject({
     reason: { message: 'This voice’s model isn’t on this computer. Set it up in AI set-up › Voices, then try again.' },
   })
-  expect(heard).toMatchObject({ reason: { message: expect.stringMatching(/^The listening check’s model isn’t on/) } })
+  expect(heard).toMatchObject({
+    reason: { message: expect.stringMatching(/^The listening check’s model isn’t on/), code: 'no_model' },
+  })
   expect(await engine.request({ cmd: 'unload', what: 'all' })).toMatchObject({ ok: true })
   const { proc } = engine
   engine.stop()
@@ -123,6 +125,23 @@ test('a cancel ends the command at work, and only that', async () => {
   expect(existsSync(file('after'))).toBe(true)
   const broken = engine.request(speak([line('x', 'Broken.', { fails: 'CUDA error: an illegal memory access' })]))
   await expect(broken).rejects.toThrow('The voice engine stopped unexpectedly. The graphics card ran out of memory.')
+})
+
+test('a cancel that names its command ends that one, wherever it stands, and lets the others finish', async () => {
+  const engine = engineOf(TONES)
+  const first = speak([line('n1', 'First.', { secs: 0.3 }), line('n2', 'Second.')])
+  const [waits, unsent] = ['n3', 'n4'].map(id => speak([line(id, 'Never said.')]))
+  const answers = Promise.allSettled([first, waits, unsent].map(order => engine.request(order)))
+  engine.cancel(unsent)
+  await engine.start()
+  await new Promise(resolve => setTimeout(resolve, 50))
+  engine.cancel(waits)
+  expect(await answers).toMatchObject([
+    { status: 'fulfilled' },
+    { reason: { cancelled: true } },
+    { reason: { cancelled: true } },
+  ])
+  expect(['n1', 'n2', 'n3', 'n4'].map(id => existsSync(file(id)))).toEqual([true, true, false, false])
 })
 
 test('a server whose suite is gone leaves, and its unfinished take with it', async () => {

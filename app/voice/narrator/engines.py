@@ -192,18 +192,27 @@ class Edge(Voices):
 
     def _say(self, item):
         sound = _online(lambda: self._fetch(item), self.TRIES)
+        if not sound:
+            return array('f'), 24_000
         samples, rate = self.files.read(io.BytesIO(sound), dtype='float32', always_2d=True)
         return _samples(samples.mean(axis=1)), rate
 
 
 def _online(ask, tries):
-    """Asks Microsoft's service, which now and then closes the line."""
+    """
+    Asks Microsoft's service, which now and then closes the line. Nothing comes back for words that a voice has no sound
+    for, such as those of another script.
+    """
     for left in reversed(range(tries)):
         try:
             return asyncio.run(ask())
         except Exception as error:
+            if not left and type(error).__name__ == 'NoAudioReceived':
+                return None
             if not left:
-                raise Failure('Microsoft’s voices didn’t answer. Check your connection, then try again.') from error
+                raise Failure(
+                    'Microsoft’s voices didn’t answer. Check your connection, then try again.', code='offline'
+                ) from error
             time.sleep(1)
 
 

@@ -10,16 +10,22 @@ from .failure import stopped
 from .sound import measured, speech
 from .wav import read
 
-REPOS = {
-    'turbo': 'openai/whisper-large-v3-turbo',
-    'small': 'openai/whisper-small.en',
-    'base': 'openai/whisper-base.en',
-}
+TURBO = 'openai/whisper-large-v3-turbo'
+# The lighter ones are better at English when they know nothing else.
+REPOS = {'turbo': TURBO, 'small': 'openai/whisper-small', 'base': 'openai/whisper-base'}
 RATE = 16_000
 # The recogniser hears half a minute at a time.
 LONGEST = 28.0
 # No name is said in less.
 NO_TIME = 0.1
+
+
+def repos_for(name, lang):
+    """The models that hear a language, the best one first. One that knows only English hears English in all others."""
+    every = REPOS.get(name, TURBO)
+    if every == TURBO:
+        return [TURBO]
+    return [f'{every}.en', every] if lang == 'en' else [every, TURBO]
 
 
 def stretches(samples, rate, longest=LONGEST):
@@ -70,8 +76,8 @@ def take_of(path):
 
 
 class Recogniser:
-    def __init__(self, models, name):
-        repo = REPOS.get(name, REPOS['turbo'])
+    def __init__(self, models, repos):
+        repo = next(filter(models.find, repos), repos[0])
         self.path = models.get(repo, 'The listening check’s model')
         self.takes_language = not repo.endswith('.en')
         self.place = card.device()
@@ -134,10 +140,14 @@ class Likeness:
         return self.encoder.embed_utterance(wav) if len(wav) > RATE / 4 else None
 
 
+def language_of(order):
+    return str(order.get('lang') or 'en')[:2].lower()
+
+
 class Listener:
-    def __init__(self, models, name):
-        self.name = name
-        self.recogniser = Recogniser(models, name)
+    def __init__(self, models, name, lang='en'):
+        self.repos = repos_for(name, lang)
+        self.recogniser = Recogniser(models, self.repos)
         self.likeness = Likeness()
         self.samples = {}
 
@@ -174,7 +184,7 @@ class Listener:
 
     def check(self, order, tell, is_stopped):
         results = []
-        lang, hint = str(order.get('lang') or 'en')[:2], order.get('hint') or ''
+        lang, hint = language_of(order), order.get('hint') or ''
         for item in order['items']:
             if is_stopped():
                 raise stopped()

@@ -63,7 +63,7 @@ class Models:
         found = self.find(repo)
         if found:
             return found
-        raise Failure(f'{what} isn’t on this computer. Set it up in AI set-up › Voices, then try again.')
+        raise Failure(f'{what} isn’t on this computer. Set it up in AI set-up › Voices, then try again.', code='no_model')
 
     def _got(self, folder):
         """Bytes that came down, of finished files and others."""

@@ -139,6 +139,34 @@ class Listening(unittest.TestCase):
             words = [{'w': word, 't1': 0.4 * (n + 1)} for n, word in enumerate(said.split())]
             self.assertEqual(listening.without_hint(words, hint), words, said)
 
+    def test_a_language_is_heard_by_a_model_that_knows_it(self):
+        class Models:
+            here = ()
+
+            def find(self, repo):
+                return repo if repo in self.here else None
+
+            def get(self, repo, _what):
+                if repo not in self.here:
+                    raise Failure('Not here.', code='no_model')
+                return repo
+
+        every, english, turbo = 'openai/whisper-small', 'openai/whisper-small.en', 'openai/whisper-large-v3-turbo'
+        models = Models()
+        for here, lang, chosen in (
+            ((english, every), 'en', english),
+            ((every,), 'en', every),
+            ((english, every), 'de', every),
+            ((english, turbo), 'de', turbo),
+        ):
+            models.here = here
+            with mock.patch.object(listening.card, 'device', return_value='cpu'):
+                recogniser = listening.Recogniser(models, listening.repos_for('small', lang))
+            self.assertEqual((recogniser.path, recogniser.takes_language), (chosen, chosen != english))
+        models.here = (english,)
+        with self.assertRaises(Failure):
+            listening.Recogniser(models, listening.repos_for('small', 'de'))
+
     def test_the_recogniser_follows_one_beam_of_one_sound(self):
         recogniser = object.__new__(listening.Recogniser)
         recogniser.pipe, recogniser.takes_language = mock.Mock(return_value=[{}, {}]), True
@@ -218,6 +246,33 @@ class Cards(unittest.TestCase):
             voices = engines.Kokoro(mock.Mock(get=lambda _: folder), {})
             voices.speak([{'text': 'Hello.', 'voice': {'name': 'af_heart'}}] * 2)
         torch.load.assert_called_once_with(voice, weights_only=True)
+
+
+class Edge(unittest.TestCase):
+    def voice(self, error):
+        """Microsoft's library, whose answer ends in this."""
+
+        class Communicate:
+            def __init__(self, *_, **__):
+                pass
+
+            async def stream(self):
+                raise error
+                yield
+
+        library = SimpleNamespace(Communicate=Communicate)
+        with mock.patch.dict(sys.modules, edge_tts=library, soundfile=mock.Mock()):
+            voice = engines.Edge(None, {})
+        voice.TRIES = 1
+        return voice
+
+    def test_words_without_a_sound_are_silence_and_a_lost_line_says_so(self):
+        item = {'text': '你好。', 'voice': {'name': 'en-US-GuyNeural'}}
+        silence = type('NoAudioReceived', (Exception,), {})()
+        self.assertEqual(len(self.voice(silence).speak([item])[0][0]), 0)
+        with self.assertRaises(Failure) as told:
+            self.voice(OSError('No route to host')).speak([item])
+        self.assertEqual(told.exception.code, 'offline')
 
 
 @unittest.skipUnless(numpy, 'numpy is not installed')

@@ -143,8 +143,8 @@ export class Activity extends EventEmitter<{ change: [ActivityJob[]] }> {
   }
 
   readonly #readers: { [Channel in keyof Fed]: (news: Fed[Channel]) => void } = {
-    translate: ({ pid, done, of, title, paused = false }) =>
-      this.update('translate', pid, { done, of, paused, phase: title }),
+    translate: ({ pid, done, of, title, paused = false, note }) =>
+      this.update('translate', pid, { done, of, paused, phase: note ?? title }),
     export: ({ fraction, phase }) => this.update('export', null, { pct: fraction, phase }),
     pack: ({ text, fraction }) =>
       this.update('install', null, { pct: fraction, phase: text.length < LONGEST_PHASE ? text : '' }),

@@ -21,3 +21,6 @@ export const OLD_APP = 'Xandrel Audio'
 export const BOOK_FILES: FileFilter[] = [
   { name: 'Books', extensions: ['txt', 'md', 'markdown', 'docx', 'epub', 'pdf', 'html', 'htm', 'rtf', 'fb2'] },
 ]
+
+/** The online services' names for their voices, in the data folder. */
+export const VOICE_NAMES = 'voice-names.json'

@@ -1,9 +1,15 @@
-// Where a book's export goes: a folder named after its title, which no other book's export lies in.
+// Where a book's export goes: a folder named after its title, which no other book's export lies in. And what of it may
+// leave the computer.
 
 import { readdir, readFile } from 'node:fs/promises'
-import { join, relative, sep } from 'node:path'
+import { dirname, extname, join, relative, sep } from 'node:path'
 import { parseJson } from '../../common/json.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
+import { TIMINGS } from '../studio/export/timings.ts'
+import type { BookRecord } from '../studio/types.ts'
+import { insideRoots } from './media.ts'
+
+const DEVICE = /^(?:con|prn|aux|nul|com[\d¹²³]|lpt[\d¹²³])(?: *\..*)?$/i
 
 /** A title comes from a file or a web page: it must never lead out of the exports folder, as ".." would. */
 export function safeName(title: string) {
@@ -13,8 +19,11 @@ export function safeName(title: string) {
     .replace(/ +/g, ' ')
     .trim()
     .slice(0, 80)
-    .replace(/[ \ud800-\udbff]$/, '')
-  return /[^. ]/.test(name) ? name : 'Audiobook'
+    .replace(/[\ud800-\udbff]$/, '')
+    // Windows cuts them off, and then finds no such folder.
+    .replace(/[. ]+$/, '')
+  // The names of its devices, whatever follows their dot.
+  return DEVICE.test(name) ? `${name.replace(/\..*/, '')} (audiobook)` : name || 'Audiobook'
 }
 
 /** Some systems tell neither letter case nor a closing dot apart. */
@@ -43,4 +52,15 @@ export async function exportFolder(book: Exporting, projects: string, exports: s
   let name = own.replace(/ \(\d+\)$/, '') === title ? own : title
   for (let n = 2; taken.has(folded(name)); n++) name = `${title} (${n})`
   return join(exports, name)
+}
+
+/**
+ * The M4B of a book's last export, and its timings; null when there is none where the studio puts its files. A book may
+ * come from somebody else, whose record could name any file of this computer.
+ */
+export async function lastM4b({ lastExport }: Pick<BookRecord, 'lastExport'>, roots: readonly string[]) {
+  const file = lastExport?.format === 'm4b' ? stringOf(lastExport.files?.[0]) : ''
+  if (extname(file).toLowerCase() !== '.m4b' || !(await insideRoots(file, roots))) return null
+  const timings = join(dirname(file), TIMINGS)
+  return { file, timings: lastExport?.timings && (await insideRoots(timings, roots)) ? timings : null }
 }

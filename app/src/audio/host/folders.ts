@@ -5,6 +5,7 @@ import { join, resolve } from 'node:path'
 import { ownFile } from '../../common/places.ts'
 import type { App } from '../../desktop/types.ts'
 import { PRODUCT } from '../../main/core/config.ts'
+import { unfinishedIn } from '../studio/projects/unfinished.ts'
 import { OLD_APP } from './config.ts'
 import type { Prefs } from './prefs.ts'
 
@@ -62,6 +63,7 @@ export function audioFolders(app: App, data: string, prefs: Prefs) {
     cache: join(data, 'cache'),
     /** The person's own voices. */
     voices: join(data, 'voices'),
+    unfinished: unfinishedIn(data),
     resources,
     starters: join(resources, 'voices'),
     voiceServer: app.resourcesPath ? join(app.resourcesPath, 'voice', 'server.py') : ownFile('../voice/server.py'),
@@ -86,6 +88,7 @@ export function audioFolders(app: App, data: string, prefs: Prefs) {
         folders.starters,
         join(resources, 'samples'),
         folders.exports(),
+        ...Object.keys(prefs.get('formerExports') ?? {}),
         oldExports,
       ].filter(Boolean),
   }

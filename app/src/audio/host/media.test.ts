@@ -116,6 +116,10 @@ test.each([
   ['./.', 'Audiobook'],
   ['', 'Audiobook'],
   ['../../etc', '....etc'],
+  ['And then…', 'And then…'],
+  ['And then...', 'And then'],
+  ['Aux.', 'Aux (audiobook)'],
+  ['Console', 'Console'],
   ['What? A "Tale":\n\tof / Two\0', 'What A Tale of Two'],
   [`${'a'.repeat(79)}😀`, 'a'.repeat(79)],
 ])('the title %j exports into %j', (title, name) => expect(safeName(title)).toBe(name))

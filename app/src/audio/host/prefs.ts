@@ -45,6 +45,8 @@ export const DEFAULTS = {
   seenVersion: '',
   /** '' for the default folders. */
   exportDir: '',
+  /** The exports folders before it: what was exported there can still be played and shared. */
+  formerExports: {} as Record<string, true> | null,
   projectsDir: '',
   account: null as SeenAccount | null,
   checkModel: '',

@@ -1,4 +1,5 @@
-// At a quit a recording keeps its place for next time, long jobs stop, and the voice engine goes with the suite.
+// At a quit a recording keeps its place for next time, long jobs stop, the last edits reach the account, and the voice
+// engine goes with the suite.
 
 import { addHook } from '../../main/hooks.ts'
 import type { Host } from './types.ts'
@@ -45,7 +46,7 @@ export function revive(host: Host) {
 export function watchQuit(host: Host) {
   const { app } = host.ctx
   let isCalledOff = false
-  let engineEnd: 'none' | 'stopping' | 'done' = 'none'
+  let end: 'none' | 'under way' | 'done' = 'none'
 
   addHook(host.ctx, 'onQuit', () => {
     isCalledOff = false
@@ -60,15 +61,16 @@ export function watchQuit(host: Host) {
   app.on('will-quit', async event => {
     host.leaving = true
     tearDown(host)
-    const { engine } = host
+    const { engine, booted } = host
     const proc = engine?.proc
-    if (!engine || !proc || engineEnd === 'done') return
+    if (end === 'under way') return event.preventDefault()
+    if (end === 'done' || (!proc && !booted?.library.hasWaiting)) return
     event.preventDefault()
-    if (engineEnd === 'stopping') return
-    engineEnd = 'stopping'
-    await stopEngine(engine, ENGINE_MS)
-    proc.kill('SIGKILL')
-    engineEnd = 'done'
+    end = 'under way'
+    // The edits of the last seconds too: the person may go on at another computer.
+    await Promise.all([engine && stopEngine(engine, ENGINE_MS), booted?.library.saveAllWaiting()])
+    proc?.kill('SIGKILL')
+    end = 'done'
     app.quit()
   })
 }

@@ -1,8 +1,11 @@
 // The audiobooks on this computer as the suite's Home and Library list them, read without starting the studio.
 
+import { mkdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { writeFileAtomic } from '../../common/atomic-file.ts'
+import { inTime } from '../../common/time.ts'
 import type { Pictures } from '../../desktop/types.ts'
-import { isFileName, isId } from '../book/project/project-files.ts'
+import { isFileName, isId, sha } from '../book/project/project-files.ts'
 import type { Progress } from '../book/project/records.ts'
 import { changedAt } from './media.ts'
 
@@ -75,15 +78,41 @@ export async function recentRows(books: readonly ListedBook[], coverOf?: (book: 
   return rows
 }
 
-/** Small covers, each made once for one version of its file. */
-export function thumbnails(pictures: Pictures) {
+/**
+ * Small covers, each made once for one version of its file and kept in `cache`. They are made one at a time: a large cover
+ * takes 40 MB and a good part of a second.
+ */
+export function thumbnails(pictures: Pictures, cache = '') {
   const made = new Map<string, { at: number; url: Promise<string> }>()
+  let last: Promise<unknown> = Promise.resolve()
 
   async function make(file: string) {
     const picture = await pictures.open(file)
-    if (!picture) return ''
+    if (!picture) return null
     const small = picture.width > THUMB_WIDTH ? await picture.scale({ width: THUMB_WIDTH, quality: 'good' }) : picture
-    return `data:image/jpeg;base64,${Buffer.from(await small.jpeg(THUMB_QUALITY)).toString('base64')}`
+    return small.jpeg(THUMB_QUALITY)
+  }
+
+  async function keep(kept: string, bytes: Uint8Array) {
+    await mkdir(cache, { recursive: true })
+    writeFileAtomic(kept, bytes)
+  }
+
+  async function small(file: string, at: number) {
+    const kept = cache && join(cache, `${sha(`${file}|${at}`)}.jpg`)
+    const known = kept && (await readFile(kept).catch(() => null))
+    if (known) return known
+    const making = last.then(() => make(file))
+    last = making.catch(() => {})
+    const bytes = await making
+    // Without its copy it is made again at the next start.
+    if (kept && bytes) await keep(kept, bytes).catch(() => {})
+    return bytes
+  }
+
+  async function address(file: string, at: number) {
+    const bytes = await small(file, at).catch(() => null)
+    return bytes ? `data:image/jpeg;base64,${Buffer.from(bytes).toString('base64')}` : ''
   }
 
   return {
@@ -96,10 +125,25 @@ export function thumbnails(pictures: Pictures) {
         if (!at) return ''
         const known = made.get(file)
         if (known?.at === at) return known.url
-        const url = make(file).catch(() => '')
+        const url = address(file, at)
         made.set(file, { at, url })
         return url
       },
-    forget: () => made.clear(),
+  }
+}
+
+/** The covers that are there within `ms`. The rows never wait for the others: `later` is told when those are made. */
+export function coversInTime(coverOf: (book: ListedBook) => Promise<string>, ms: number, later: () => void) {
+  const end = Date.now() + ms
+  let missing = 0
+  return async (book: ListedBook) => {
+    const cover = coverOf(book)
+    const soon = await inTime(cover, Math.max(0, end - Date.now()))
+    if (soon !== undefined) return soon
+    missing++
+    cover.then(() => {
+      if (!--missing) later()
+    })
+    return ''
   }
 }

@@ -13,19 +13,15 @@ export interface AudioApi {}
 
 /** These come from the suite's frame, not from the host. */
 export interface AudioEvents {
-  /** A place to show; `from` is the shell's screen that Back ends at. */
-  go: { route: string; arg?: string; from?: ShellPlace; fromName?: string }
+  /** A place to show; the page says the number `asked` with the places that it tells of from then on. */
+  go: { route: string; arg?: string; tab?: string; asked?: number }
+  /** Close the window that lies over the place; without one the frame is told to go back. */
   back: undefined
+  /** Tell the place shown, also when the suite should know it. */
+  where: undefined
   /** For the Studio tool, while it has a chapter open. */
   cmd: 'play' | 'prev' | 'next' | 'rerecord' | 'nextProblem'
   theme: { appearance: string; dark: boolean }
-}
-
-export interface ShellPlace {
-  page: string
-  id?: string
-  section?: string
-  tab?: string
 }
 
 export type AudioAnswer<Method extends keyof AudioApi> = Awaited<ReturnType<AudioApi[Method]>>

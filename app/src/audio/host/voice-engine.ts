@@ -2,7 +2,7 @@
 
 import { messageOf } from '../../common/errors.ts'
 import { inTime, sleep } from '../../common/time.ts'
-import { VoiceEngine, type WireMessage } from '../voice/engine.ts'
+import { type Command, VoiceEngine, type WireMessage } from '../voice/engine.ts'
 import { serviceOf } from './narrator/choice.ts'
 import type { Host } from './types.ts'
 
@@ -28,13 +28,16 @@ export async function makeRoomForVoices({ ctx }: Pick<Host, 'ctx'>) {
   await writer.stop()
 }
 
+/** Edge's voices speak elsewhere, and a download or a look at the disk loads no model. */
+const needsRoom = ({ cmd, engine }: Command) => engine !== 'edge' && !['have', 'edge_voices', 'download'].includes(cmd)
+
 /** The process stays. */
 export async function unloadVoices({ engine }: Host) {
   if (engine?.proc) await engine.request({ cmd: 'unload', what: 'all' }).catch(() => {})
   return true as const
 }
 
-export async function makeRoomForWriter(host: Host) {
+export async function unloadIdleVoices(host: Host) {
   if (!host.engine?.proc || host.engine.busy) return
   host.ctx.logger.log('info', 'gpu', 'Voices unloaded for the writer')
   await unloadVoices(host)
@@ -52,8 +55,7 @@ export function getEngine(host: Host) {
     logger: host.ctx.logger,
     env: { HF_HUB_DISABLE_TELEMETRY: '1' },
     onStatus: status => host.page.send('engine', status),
-    // To look which models are here takes no room, and the Voices step would wait minutes for the writer.
-    beforeWork: cmd => (cmd === 'have' ? null : makeRoomForVoices(host)),
+    beforeWork: (_cmd, command) => (needsRoom(command) ? makeRoomForVoices(host) : null),
   })
   return host.engine
 }
@@ -77,11 +79,12 @@ export async function stopIdleEngine({ engine }: Host) {
   return true
 }
 
-export const isRecording = ({ booted }: Host) => !!booted?.studio.recorder.running
+/** Whether a voice speaks for a book now; in a pause it does not. */
+export const isRecording = ({ booted }: Host) => !!booted?.studio.recorder.speaking
 
-/** The computer stays awake while a chapter records or waits to. */
+/** The computer stays awake while a chapter records or will without the person. */
 export function followQueue({ booted, quitting, awake }: Host) {
-  awake.setRecording(!quitting && !!booted?.studio.recorder.jobs.length)
+  awake.setRecording(!quitting && !!booted?.studio.recorder.goesOn)
 }
 
 /** Carries on with what the queue holds; false when there is nothing, or nothing to speak with. */

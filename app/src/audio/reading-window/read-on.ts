@@ -22,6 +22,7 @@ export function createReadOn(site: ShownSite, { count, changed, settle, pause }:
   interface Run {
     handled: Set<string>
     triedFirst: boolean
+    hasRead: boolean
     timers: { settle?: NodeJS.Timeout; next?: NodeJS.Timeout }
   }
   let run: Run | null = null
@@ -56,6 +57,9 @@ export function createReadOn(site: ShownSite, { count, changed, settle, pause }:
     if (shown.locked)
       return stop('Stopped: this chapter looks locked. Unlock it on the site, then press Read on again.')
     if (!shown.chapters) {
+      // The last chapter's "Next" often leads to the book's own page.
+      if (shown.contents && mine.hasRead)
+        return stop('This is the book’s own page again: that was the last chapter. Press Done to make the book.')
       if (shown.firstUrl && !mine.triedFirst) {
         mine.triedFirst = true
         if (site.go(shown.firstUrl)) say('Opening the first chapter…')
@@ -71,6 +75,7 @@ export function createReadOn(site: ShownSite, { count, changed, settle, pause }:
     if (run !== mine) return
     if (!answer) return stop(site.state.note)
     const { message, next } = answer
+    mine.hasRead = true
     if (!answer.added && !answer.already) return stop(message)
     if (!next)
       return stop(`${message} No “Next” link here: that looks like the last chapter. Press Done to make the book.`)
@@ -84,7 +89,7 @@ export function createReadOn(site: ShownSite, { count, changed, settle, pause }:
     isOn: () => run !== null,
     start() {
       stop()
-      run = { handled: new Set(), triedFirst: false, timers: {} }
+      run = { handled: new Set(), triedFirst: false, hasRead: false, timers: {} }
       say('Reading on: each chapter is added, then the next one opens.')
       if (!site.state.opening) void site.look()
     },

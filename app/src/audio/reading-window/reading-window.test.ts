@@ -65,6 +65,16 @@ test('reads on from the contents page to the last chapter, each added once', asy
   })
 })
 
+test('reading on from the middle ends at the book’s own page, and never starts the book over', async () => {
+  const pages = { '/': CONTENTS, ...serial, '/3': chapterPage(3, { next: '/' }) }
+  const { says, state } = reading(pages, '/2', { readOn: true })
+  await says('This is the book’s own page again: that was the last chapter. Press Done to make the book.')
+  expect((await state()).chapters.map(({ title }) => title)).toEqual([
+    'Chapter 2 - The Crossing 2',
+    'Chapter 3 - The Crossing 3',
+  ])
+})
+
 test('a check for people halts the reading until it is answered', async () => {
   const pages = { ...serial, '/2': '<title>Just a moment...</title><script>window._cf_chl_opt = 1</script>' }
   const { says, state } = reading(pages, '/1', { readOn: true })

@@ -29,6 +29,10 @@ export const notPutTogether = (details: Details) =>
     details,
   )
 
+/** The same, told of anything but sound. */
+export const fullDisk = (cause?: unknown) =>
+  new PersonError('The disk is full. Free some space, then try again.', { code: 'disk_full', cause })
+
 export const isDiskFull = (error: unknown) => (error as NodeJS.ErrnoException | null)?.code === 'ENOSPC'
 
 /** The failure as the person reads it: the system's own words go to the log. */

@@ -11,7 +11,11 @@ const CHARACTERS_A_LANE = 200_000
 export const apart = thread<Jobs>('audio/studio/studio.worker.ts', { lanes: LANES, restMs: 120_000 })
 
 /** Cleans chapters for listening, a long book on several cores. Null rules are all of them. */
-export async function cleanChapters(chapters: readonly { title: string; text: string }[], rules: string[] | null) {
+export async function cleanChapters(
+  chapters: readonly { title: string; text: string }[],
+  rules: string[] | null,
+  hasPages = true,
+) {
   const all = chapters.reduce((sum, { text }) => sum + text.length, 0)
   const most = Math.max(CHARACTERS_A_LANE, all / LANES)
   const shares: { title: string; text: string }[][] = []
@@ -24,5 +28,5 @@ export async function cleanChapters(chapters: readonly { title: string; text: st
     shares[shares.length - 1].push({ title, text })
     filled += text.length
   }
-  return (await Promise.all(shares.map(share => apart.run('clean', { chapters: share, rules })))).flat()
+  return (await Promise.all(shares.map(share => apart.run('clean', { chapters: share, rules, hasPages })))).flat()
 }

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { mkdirSync } from 'node:fs'
-import { PersonError } from '../../common/errors.ts'
+import { PersonError, stopped } from '../../common/errors.ts'
 import type { Hardware } from '../../local-ai/types.ts'
 import { NarrationMemory } from '../book/notes/memory.ts'
 import type { Recorder } from '../render/record/recorder.ts'
@@ -25,7 +25,17 @@ export abstract class StudioCore extends EventEmitter<StudioEvents> {
   openReader?: OpenReader
   onPackInstalled?: () => unknown
   /** The page's Stop of an import or of a check for new chapters; each clears it when it starts. */
-  importCancelled = false
+  get importCancelled() {
+    return this.importStop.signal.aborted
+  }
+  set importCancelled(stop: boolean) {
+    if (stop) this.importStop.abort(stopped())
+    else if (this.importCancelled) this.importStop = new AbortController()
+  }
+  get importSignal() {
+    return this.importStop.signal
+  }
+  private importStop = new AbortController()
 
   /** The hardware record, once it was read. */
   hwInfo: Partial<Hardware> | null = null
@@ -37,7 +47,8 @@ export abstract class StudioCore extends EventEmitter<StudioEvents> {
   readonly scanCtl = new Map<string, ScanControl>()
   /** Voices whose speaking rate is being measured. */
   readonly measuring = new Map<string, Promise<number>>()
-  translating: (Stoppable & { paused: boolean }) | null = null
+  /** `dropped`: the person wants nothing of it, so what was translated goes too. */
+  translating: (Stoppable & { paused: boolean; dropped?: boolean }) | null = null
   designing: { stop: boolean } | null = null
   settling = false
   exporting: Stoppable | null = null
@@ -68,7 +79,7 @@ export abstract class StudioCore extends EventEmitter<StudioEvents> {
     this.options.getEngine()?.cancel()
   }
 
-  /** Whether takes can be listened back. */
+  /** Whether takes can be listened back, as long as the model for it is here. */
   canCheck() {
     return this.pack.status().installed && this.options.getEngine() !== null
   }

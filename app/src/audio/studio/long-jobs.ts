@@ -10,8 +10,12 @@ export interface RawChapter {
   skip?: boolean
   /** The author's notice, posted as a chapter. */
   notice?: boolean
+  /** A title page, a list or the like. */
+  aside?: boolean
   /** The text is the person's own: the rules no longer touch it. */
   edited?: boolean
+  /** The cleaned text from before they edited it; null when they cut or joined chapters. */
+  was?: string | null
   /** The titles of the chapters that the person joined to it. */
   joined?: string[]
 }

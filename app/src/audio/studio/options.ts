@@ -42,7 +42,8 @@ export interface StudioPrefs {
 
 export interface VoiceServer {
   request(command: Command, onEvent?: (event: WireMessage) => void): Promise<WireMessage>
-  cancel(): void
+  /** Ends a command that `request` was given, else the one at work. */
+  cancel(command?: Command): void
 }
 
 export interface StudioOptions {

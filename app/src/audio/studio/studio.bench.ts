@@ -1,7 +1,7 @@
 // The studio on a book of 200 chapters and 500,000 words, nearly all of it recorded and listened back.
 
 import { execFileSync } from 'node:child_process'
-import { copyFileSync, mkdirSync, mkdtempSync } from 'node:fs'
+import { copyFileSync, linkSync, mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
@@ -9,6 +9,7 @@ import { sleep } from '../../common/time.ts'
 import { stories } from '../book/cast/stories.fixture.ts'
 import { RULES } from '../book/cleanup/index.ts'
 import { words } from '../book/speech/segment.ts'
+import { writeWav } from '../sound/wav.ts'
 import { VoiceEngine } from '../voice/engine.ts'
 import { writeTimings } from './export/timings.ts'
 import type { Book } from './projects/book.ts'
@@ -16,7 +17,7 @@ import { makeStudio } from './studio.fixture.ts'
 
 const CHAPTERS = 200
 const WORDS = 500_000
-/** These get real sound; the others only the record of it. */
+/** These are spoken; the others only pretend to be. */
 const SPOKEN = 2
 
 const paragraphs = stories.flatMap(({ text }) => text.trim().split('\n\n'))
@@ -52,10 +53,15 @@ async function time(name: string, limit: number, times: number, work: (n: number
   console.log(`${name}: ${all[times >> 1].toFixed(1)} ms, the slowest ${all[times - 1].toFixed(1)} (limit ${limit})`)
 }
 
+/** One sound under many names: a take counts only with its file. */
 function pretendRecorded(book: Book) {
+  const sound = join(book.dir, 'sound.wav')
+  writeWav(sound, new Float32Array(24_000).fill(0.1), 24_000)
   for (const { id } of book.data.chapters.slice(SPOKEN)) {
     const chapter = book.chapter(id)
+    mkdirSync(book.audioDir(id), { recursive: true })
     for (const line of chapter.lines) {
+      linkSync(sound, book.takePath(id, line, 0))
       const heard = line.text.split(' ').map((w, n) => ({ w, t1: (n + 1) * 0.35 }))
       const secs = heard.length * 0.35 + 0.2
       const m = { heard: line.text, words: heard, secs, lead: 0.1, trail: 0.1, peak: 0.5, pitch: 120, wrong: [] }

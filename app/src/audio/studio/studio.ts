@@ -1,5 +1,4 @@
-import { PersonError } from '../../common/errors.ts'
-import { isDiskFull } from '../sound/failure.ts'
+import { fullDisk, isDiskFull } from '../sound/failure.ts'
 import type { StudioCalls } from './calls.ts'
 import * as castDesign from './cast/design.ts'
 import * as castEdits from './cast/edits.ts'
@@ -9,6 +8,7 @@ import * as castVoices from './cast/voices.ts'
 import { StudioCore } from './core.ts'
 import * as credits from './export/credits.ts'
 import * as exporter from './export/export.ts'
+import { clearUnused } from './export/joined-copies.ts'
 import * as render from './export/render.ts'
 import type { StudioOptions } from './options.ts'
 import * as details from './projects/details.ts'
@@ -21,6 +21,7 @@ import * as shelf from './projects/shelf.ts'
 import * as snapshots from './projects/snapshots.ts'
 import * as translation from './projects/translate.ts'
 import * as views from './projects/views.ts'
+import { holdsCard } from './recording/card.ts'
 import * as estimates from './recording/estimates.ts'
 import * as jobs from './recording/jobs.ts'
 import * as queue from './recording/queue.ts'
@@ -40,10 +41,12 @@ import * as preview from './voices/preview.ts'
 import * as samples from './voices/samples.ts'
 import * as speak from './voices/speak.ts'
 
+const CLEAR_AFTER_MS = 60_000
+
 /** Any call may write, and so meet a full disk. */
 function told(error: unknown): never {
   if (!isDiskFull(error)) throw error
-  throw new PersonError('The disk is full. Free some space, then try again.', { code: 'disk_full', cause: error })
+  throw fullDisk(error)
 }
 
 /**
@@ -57,6 +60,8 @@ export class Studio extends StudioCore implements StudioCalls {
   constructor(options: StudioOptions) {
     super(options)
     shelf.removeUnfinished(this)
+    // Once the start's own reading is over.
+    setTimeout(() => clearUnused(this.paths.cache).catch(() => {}), CLEAR_AFTER_MS).unref()
   }
 
   private call<Args extends unknown[], Answer>(work: (studio: StudioCore, ...args: Args) => Answer) {
@@ -75,7 +80,7 @@ export class Studio extends StudioCore implements StudioCalls {
     const scans = [...this.scanCtl.keys()].filter(pid => this.castStop(pid))
     const stopped = [
       this.cancelExport() && 'export',
-      this.translating && this.cancelTranslate() && 'translation',
+      translation.endTranslate(this) && 'translation',
       this.stopCastVoices() && 'voice design',
     ]
     return [...scans.map(() => 'cast check'), ...stopped.flatMap(name => name || [])]
@@ -154,6 +159,8 @@ export class Studio extends StudioCore implements StudioCalls {
 
   // Recording
   readonly record = this.call(jobs.record)
+  /** For whoever else wants the graphics card. `recorder.speaking` and `recorder.goesOn` answer two other questions. */
+  readonly holdsCard = this.call(holdsCard)
   readonly queue = this.call(queue.queue)
   readonly pause = this.call(queue.pause)
   readonly resume = this.call(queue.resume)

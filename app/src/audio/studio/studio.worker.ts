@@ -1,6 +1,6 @@
 import { serve } from '../../common/thread-jobs.ts'
 import { scanCast } from '../book/cast/cast.ts'
-import { cleanText } from '../book/cleanup/index.ts'
+import { cleanedEarlier, cleanText, wordsOf } from '../book/cleanup/index.ts'
 import { fromPaste } from '../book/import/paste.ts'
 import { layOutSnapshot } from '../book/project/restoring.ts'
 import { words } from '../book/speech/segment.ts'
@@ -9,12 +9,22 @@ import { sense } from '../voice/delivery.ts'
 import { unusualWords } from './cast/unusual-words.ts'
 import { cutOut, voiceClip } from './voices/clips.ts'
 
+interface Cleaning {
+  chapters: { title: string; text: string }[]
+  rules: string[] | null
+}
+
 const jobs = {
-  clean: ({ chapters, rules }: { chapters: { title: string; text: string }[]; rules: string[] | null }) =>
-    chapters.map(({ title, text }) => {
-      const cleaned = cleanText(text, { only: rules ?? undefined, title })
+  clean({ chapters, rules, hasPages }: Cleaning & { hasPages: boolean }) {
+    let known: Set<string> | undefined
+    const book = () => (known ??= wordsOf(chapters.map(({ text }) => text)))
+    return chapters.map(({ title, text }) => {
+      const cleaned = cleanText(text, { only: rules ?? undefined, title, hasPages, book })
       return { ...cleaned, words: words(cleaned.text) }
-    }),
+    })
+  },
+  cleanEarlier: ({ chapters, rules }: Cleaning) =>
+    chapters.map(({ title, text }) => cleanedEarlier(text, { only: rules ?? undefined, title })),
   paste: ({ text, title }: { text: string; title: string }) => fromPaste(text, title),
   misreads: ({ rows, known }: { rows: TakeHeard[]; known: string[] }) => misreads(rows, known),
   layOutSnapshot,

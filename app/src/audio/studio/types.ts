@@ -1,6 +1,7 @@
 // Everything the page sends to the studio and gets from it. Times are ms since 1970, lengths are seconds, and a `file`
 // is a full path. What the host gives the studio is in options.ts; which call takes and answers what, in calls.ts.
 
+import type { KnownChapter } from '../../common/same-chapters.ts'
 import type { Change, RULES } from '../book/cleanup/index.ts'
 import type { ImportSource } from '../book/import/index.ts'
 import type { rowOf } from '../book/project/project-read.ts'
@@ -16,6 +17,7 @@ import type {
   VoiceGroup,
 } from '../book/project/records.ts'
 import type { Stats } from '../book/project/stats.ts'
+import type { Standing } from '../book/project/to-record.ts'
 import type { Ref } from '../book/speech/segment.ts'
 import type { Render } from '../render/assemble/index.ts'
 import type { Loudness } from '../render/export/index.ts'
@@ -178,6 +180,10 @@ export interface LineView {
   notes: string
   /** The first quote it reads: its paragraph, its number there, and whether its speaker is a guess. */
   quote: { pi: number; q: number; unsure: boolean } | null
+  /** Whether a recording of its chapter takes it, and why not. */
+  standing: Standing
+  /** Why the voice had no sound for it as it stands now, '' when it didn't say. */
+  refused?: string
   take: TakeView | null
   takes: TakeRow[]
 }
@@ -212,8 +218,15 @@ export type DraftSource = (
   | { kind: 'text-book'; id: string | number; from?: number; to?: number }
 ) & { rules?: string[] | null }
 
-/** Of a book written in Write; `from` and `last` are chapter numbers. */
-export type WrittenSource = { kind: 'xandrel-text'; id: string | number; from: number; last: number; at: number }
+/** Of a book written in Write; `from` and `last` are chapter numbers, `seen` the chapters that were taken or left out. */
+export type WrittenSource = {
+  kind: 'xandrel-text'
+  id: string | number
+  from: number
+  last: number
+  seen: KnownChapter[]
+  at: number
+}
 
 /** `i`, `from` and `to` count the chapters as Prepare shows them. */
 export type DraftEdit =
@@ -230,7 +243,16 @@ export interface PrepareView {
   draftId: string
   title: string
   author: string
-  chapters: { i: number; title: string; words: number; preview: string; skip: boolean; notice: boolean }[]
+  /** `aside`: taken for a title page, a list or the like, and left out until somebody ticks it. */
+  chapters: {
+    i: number
+    title: string
+    words: number
+    preview: string
+    skip: boolean
+    notice: boolean
+    aside: boolean
+  }[]
   sayTitles: boolean
   notices: number
   gaps: { after: number; next: number }[]
@@ -407,6 +429,8 @@ export interface RecordRequest {
   /** Absent: the whole book. */
   cid?: string
   lineIds?: readonly string[] | null
+  /** Only the recorded sentences that have changed and use one of these. */
+  words?: readonly string[]
   force?: boolean
   front?: boolean
   noFix?: boolean
@@ -441,6 +465,8 @@ export interface QueuedBook {
   unchecked: number
   lessons: string[]
   chapters: number
+  /** Sentences of the whole book that are still to record, in line or not. */
+  toRecord: number
 }
 
 export interface QueueView {
@@ -495,6 +521,8 @@ export interface FixResult {
   ai: boolean
   lineIds: string[]
   affected: number
+  /** Recorded sentences elsewhere that changed with a pronunciation of these words. */
+  elsewhere: { words: string[]; lines: number }
   jobs: { id: string }[]
   recorded: boolean
 }
@@ -550,6 +578,8 @@ export interface ExportResult {
   /** Of an M4B: where each part starts, and the book's length. */
   starts?: number[]
   secs?: number
+  /** Of an M4B whose cover picture can't be read. */
+  coverLeftOut?: boolean
   /** The first file's loudness; absent for a store set. */
   check?: Loudness | null
   /** Of a store set, these three. */
@@ -579,7 +609,8 @@ export interface StudioNews {
   line: { pid: string; cid: string; lineId: string }
   export: { phase?: string; fraction?: number }
   notice: { kind: 'import' | 'cast' | 'castVoices'; text: string; pid?: string; paused?: boolean; stopping?: boolean }
-  translate: { pid: string; done: number; of: number; title: string; paused?: boolean }
+  /** `note`: what it waits for, or why it paused by itself. */
+  translate: { pid: string; done: number; of: number; title: string; paused?: boolean; note?: string }
 }
 
 export type StudioEvents = { [Name in keyof StudioNews]: [StudioNews[Name]] }

@@ -28,23 +28,30 @@ export interface VoiceEngineOptions {
   /** 0 keeps the server running. */
   idleMs?: number
   /** Waited for before a command is sent: it frees the graphics card. */
-  beforeWork?: (cmd: string) => unknown
+  beforeWork?: (cmd: string, command: Command) => unknown
   /** Notes for the person that belong to no command. */
   onStatus?: (status: WireMessage) => void
 }
 
-/** Why a command failed: `trace` and `detail` are for the log. */
+/**
+ * Why a command failed: `trace` and `detail` are for the log. Its `code` is 'offline' when an online voice gave no answer
+ * and 'no_model' when a model isn't on this computer.
+ */
 export class VoiceError extends PersonError {
   declare readonly trace?: string
   declare readonly detail?: string
 
-  constructor(sentence: string, flags: { cancelled?: boolean; memory?: boolean; trace?: string; detail?: string }) {
+  constructor(
+    sentence: string,
+    flags: { cancelled?: boolean; memory?: boolean; code?: string; trace?: string; detail?: string },
+  ) {
     super(sentence, flags)
     this.name = 'VoiceError'
   }
 }
 
 interface Pending {
+  command: Command
   resolve: (answer: WireMessage) => void
   reject: (error: Error) => void
   onEvent?: (event: WireMessage) => void
@@ -77,6 +84,7 @@ const failureOf = (answer: WireMessage) =>
   new VoiceError(asText(answer.error) ?? 'The voice engine failed.', {
     cancelled: answer.cancelled === true,
     memory: answer.memory === true,
+    code: asText(answer.code),
     trace: asText(answer.trace),
   })
 
@@ -99,6 +107,8 @@ export class VoiceEngine {
   private readonly options: VoiceEngineOptions
   private readonly logger: Logger
   private readonly pending = new Map<unknown, Pending>()
+  /** Commands that were cancelled before they could be sent. */
+  private readonly unsent = new WeakSet<Command>()
   private server: Server | null = null
   private starting: Promise<WireMessage> | null = null
   private nextId = 1
@@ -215,7 +225,7 @@ export class VoiceEngine {
     const { beforeWork } = this.options
     if (beforeWork && !NEEDS_NO_ROOM.has(command.cmd)) {
       try {
-        await beforeWork(command.cmd)
+        await beforeWork(command.cmd, command)
       } catch (error) {
         this.logger.log('warn', 'voice', `Freeing memory first failed: ${messageOf(error)}`)
       }
@@ -223,19 +233,29 @@ export class VoiceEngine {
     // Between the ready line and this turn the server may have been asked to leave, or died.
     do await this.start()
     while (!this.server || this.server.leaving)
+    if (this.unsent.has(command)) {
+      this.armIdle()
+      throw new VoiceError('Stopped.', { cancelled: true })
+    }
     const { proc } = this.server
     clearTimeout(this.idle)
     const id = this.nextId++
     this.busy++
     return new Promise<WireMessage>((resolve, reject) => {
-      this.pending.set(id, { resolve, reject, onEvent })
+      this.pending.set(id, { command, resolve, reject, onEvent })
       proc.stdin.write(`${JSON.stringify({ ...command, id })}\n`)
     })
   }
 
-  /** Asks the server to stop the command it works on, which then ends by itself. */
-  cancel() {
-    this.say({ cmd: 'cancel' })
+  /**
+   * Asks the server to stop a command, which then ends by itself: the one given to `request`, also before its turn, or the
+   * one at work.
+   */
+  cancel(command?: Command) {
+    if (!command) return this.say({ cmd: 'cancel' })
+    const [id] = [...this.pending].find(([, pending]) => pending.command === command) ?? []
+    if (id === undefined) this.unsent.add(command)
+    else this.say({ cmd: 'cancel', of: id })
   }
 
   private say(command: Command) {

@@ -1,3 +1,4 @@
+import { inCapitals } from '../../../common/every-script.ts'
 import words from './cast-words.json' with { type: 'json' }
 
 export type Gender = 'male' | 'female'
@@ -14,6 +15,8 @@ export interface NameRecord {
   descriptor?: boolean
   /** The narrator's companion: my friend. */
   companion?: boolean
+  /** What a description calls by a capital: the Manxman, but also the gentle Harriet, who has a name. */
+  proper?: string
 }
 
 /** A capitalised word, as a pattern's source. */
@@ -27,6 +30,9 @@ const DESC_F = new Set(words.descF)
 const PREPS = new Set(words.preps)
 const LY_NOUNS = new Set(words.lyNouns)
 const NEVER_NOUN = new Set(words.neverNoun)
+const ED_NOUNS = new Set(['accused', 'beloved', 'betrothed', 'condemned', 'deceased', 'intended', 'wounded'])
+const ADVERBS = new Set(words.adverbs)
+const ING_NOUNS = new Set(['king', 'being', 'darling', 'viking', 'foundling', 'underling', 'hireling', 'weakling'])
 /** Titles only with their full stop and before a name: Col and Sen are names as well. */
 const STOPPED_TITLES = {
   mr: ['Col', 'Insp', 'Sgt', 'Fr', 'Messrs', 'Msgr'],
@@ -60,8 +66,9 @@ export const isPreposition = (word: string) => PREPS.has(word.toLowerCase())
 
 export const keyOf = (text: string) =>
   text
+    .normalize('NFC')
     .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, '-')
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, '-')
     .replace(/^-|-$/g, '') || 'someone'
 
 export const clsOf = (title: string) => CLASSES.get(withoutStop(title))
@@ -96,21 +103,31 @@ function isTitle(word: string, next: string | undefined) {
   return next !== undefined && !STOP.has(next) && (word.endsWith('.') || word === 'Mlle')
 }
 
+/** Whether the full stop of a name's word belongs to a title or an initial. */
+export const isTitleAt = (words: readonly string[], n: number) =>
+  /^\p{Lu}\.$/u.test(words[n]) || isTitle(words[n], words[n + 1])
+
 /** Mrs. John Dashwood is not John Dashwood: his whole name counts as her surname, which her title is a part of. */
 export const asWife = (name: NameRecord): NameRecord => ({ ...name, parts: [name.parts.join(' ')] })
 
 const stands = (noun: string) => ({ title: '', parts: [`The ${noun}`], full: `The ${noun}` })
+
+/** Set in capitals for stress. */
+const isStressed = (word: string) => word.length > 1 && inCapitals(word) && !/^[IVX]+$/.test(word)
 
 /** Reads a written name; nothing when the words are none. */
 export function asName(text: string): NameRecord | null {
   let names = nameTokens(text)
   const owner = names.findIndex((word, n) => n < names.length - 1 && /['’]s$/.test(word))
   names = names.slice(owner + 1).map(word => (FAMILY.has(word) ? capital(word) : word).replace(/['’]s$/, ''))
-  const end = names.findIndex(
-    (word, n) =>
-      n < names.length - 1 && word.endsWith('.') && !/^\p{Lu}\.$/u.test(word) && !isTitle(word, names[n + 1]),
-  )
+  const end = names.findIndex((word, n) => n < names.length - 1 && word.endsWith('.') && !isTitleAt(names, n))
   if (end >= 0) names = [...names.slice(0, end), withoutStop(names[end])]
+  // Miss Grey, Miss Vane; Colonel Hale DID.
+  const second = names.findIndex(
+    (word, n) => n > 0 && n < names.length - 1 && isTitle(word, names[n + 1]) && !isTitle(names[n - 1], word),
+  )
+  if (second > 0) names = names.slice(0, second)
+  while (names.length > 1 && isStressed(names.at(-1)!) && !isStressed(names[0])) names.pop()
   while (names.length && STOP.has(withoutStop(names[0])) && !clsOf(names[0])) names.shift()
   if (!names.length || names.some(word => !/^\p{Lu}/u.test(word))) return null
 
@@ -124,21 +141,37 @@ export function asName(text: string): NameRecord | null {
 }
 
 export const DETERMINER = '(?:[Tt]he|[Oo]ur|[Mm]y|[Hh]is|[Hh]er|[Tt]heir)'
-const IN_CAPITALS = new RegExp(
-  String.raw`^${DETERMINER}\s+(?:\p{Ll}+\s+){0,2}(\p{Lu}\p{Ll}+(?:\s+\p{Lu}\p{Ll}+){1,2})$`,
-  'u',
-)
+/** A name or a title within a description: his brother Tom, the good Mrs. Hale, the White Rabbit. */
+export const NAME_WITHIN = String.raw`(?:(?:Mrs?|Ms|Dr|Capt|Col|Prof|Rev|Lt|Sgt)\.\s+)?\p{Lu}\p{Ll}+(?:-\p{L}+)?(?:\s+\p{Lu}\p{Ll}+(?!\p{L})){0,2}`
+/** The old Manx sailor. */
+export const MAN_OF = String.raw`(?:\p{Lu}\p{Ll}+(?:-\p{L}+)?\s+){1,2}(?:${[...DESC_M, ...DESC_F].join('|')})(?!\p{L})`
+export const ADJECTIVES = String.raw`(?:\p{Ll}+(?:-\p{Ll}+)?\s+){0,3}`
+const WITH_NAME = new RegExp(String.raw`^(?<whose>${DETERMINER})\s+${ADJECTIVES}(?<name>${NAME_WITHIN})$`, 'u')
+/** His Majesty has no name, but his Tom has. */
+const ADDRESS = /^(?:Majesty|Highness|Honou?r|Excellency|Grace|Holiness|Eminence|(?:Lord|Lady|Wor)ship)$/
 
-const genderOfNoun = (noun: string) => (DESC_M.has(noun) ? 'male' : DESC_F.has(noun) ? 'female' : undefined)
+const genderOfNoun = (noun: string): Gender | undefined =>
+  DESC_M.has(noun) ? 'male' : DESC_F.has(noun) ? 'female' : undefined
 
-/** Several words with capitals all tell who is meant: the White Rabbit, the Countess Olenska. */
+/** Words with capitals tell who is meant: the White Rabbit, the Countess Olenska, her cousin Tom. */
 function asProperDescriptor(phrase: string): NameRecord | null {
-  const written = IN_CAPITALS.exec(phrase)?.[1].split(/\s+/)
-  if (!written) return null
-  const name = written.join(' ')
-  if (clsOf(written[0])) return asName(name)
-  return { ...stands(name), gender: genderOfNoun(written.at(-1)!.toLowerCase()), descriptor: true }
+  const { whose, name } = WITH_NAME.exec(phrase)?.groups ?? {}
+  if (!name) return null
+  const written = name.split(/\s+/)
+  // The general to Eleanor.
+  if (phrase.split(/\s+/).some(word => PREPS.has(word) || CLAUSE.has(word))) return null
+  if (clsOf(written[0])) return written.length > 1 ? asName(name) : null
+  if (!/^the$/i.test(whose) && !ADDRESS.test(name)) return asName(name)
+  const who = { ...stands(name), gender: genderOfNoun(written.at(-1)!.toLowerCase()), descriptor: true }
+  return written.length > 1 ? who : { ...who, proper: name }
 }
+
+/** The old man gently; the captain turning; the captain turned. */
+const tellsHow = (word: string) =>
+  ADVERBS.has(word) ||
+  (/.{3}ed$/.test(word) && !ED_NOUNS.has(word)) ||
+  (word.endsWith('ly') && !LY_NOUNS.has(word)) ||
+  (word.endsWith('ing') && !ING_NOUNS.has(word))
 
 /** Reads a written description of someone without a name: the old man. */
 export function asDescriptor(text: string): NameRecord | null {
@@ -146,12 +179,12 @@ export function asDescriptor(text: string): NameRecord | null {
   const proper = asProperDescriptor(phrase)
   if (proper) return proper
   const [, determiner, rest] =
-    /^(the|our|my|his|her|their)\s+((?:\p{L}+\s+){0,2}\p{L}+(?:-\p{L}+)?)$/iu.exec(phrase) ?? []
+    /^(the|our|my|his|her|their)\s+((?:\p{L}+(?:-\p{L}+)?\s+){0,3}\p{L}+(?:-\p{L}+)?)$/iu.exec(phrase) ?? []
   if (!rest) return null
   let described = rest.toLowerCase().split(/\s+/)
   const cut = described.findIndex((word, n) => n > 0 && (PREPS.has(word) || CLAUSE.has(word)))
   if (cut > 0) described = described.slice(0, cut)
-  while (described.length > 1 && described.at(-1)!.endsWith('ly') && !LY_NOUNS.has(described.at(-1)!)) described.pop()
+  while (described.length > 1 && tellsHow(described.at(-1)!)) described.pop()
 
   const noun = described.at(-1)!
   if (determiner.toLowerCase() === 'my' && described.length === 1 && COMPANIONS.has(noun))

@@ -16,6 +16,7 @@ import {
   type TitleClass,
 } from './cast-names.ts'
 import words from './cast-words.json' with { type: 'json' }
+import { type Names, namesIn } from './name-evidence.ts'
 
 export interface Person {
   key: string
@@ -64,12 +65,16 @@ export class Roster {
   /** Titled names that turned out to be someone known by a longer name. */
   private readonly joined = new Map<string, Person>()
 
-  /** `men` are the keys of the full names that the book gives a man's title. */
-  constructor(private readonly men: ReadonlySet<string> = new Set()) {}
+  /** Who is meant by each label that surely is a speaker's. */
+  labels: ReadonlyMap<string, NameRecord> = new Map()
+
+  constructor(readonly names: Names = namesIn([])) {}
 
   /** A name as it is meant: Mrs. Rawdon Crawley is a wife where there is a Mr. Rawdon Crawley. */
   private meant(name: NameRecord) {
-    return name.parts.length > 1 && clsOf(name.title) === 'mrs' && this.men.has(personKey(name)) ? asWife(name) : name
+    return name.parts.length > 1 && clsOf(name.title) === 'mrs' && this.names.men.has(personKey(name))
+      ? asWife(name)
+      : name
   }
 
   /** The person under a name's own key. */
@@ -89,6 +94,8 @@ export class Roster {
 
   /** The person a name refers to, made if new. */
   find(written: NameRecord): Person {
+    const known = written.proper && this.people.get(keyOf(written.proper))
+    if (known) return known
     const name = this.meant(written)
     const person = this.under(name) ?? this.byOtherName(name) ?? this.add(name)
     if (name.parts.length > 1) person.styled ??= clsOf(name.title)
@@ -139,7 +146,8 @@ export class Roster {
         each.parts.length > 1 &&
         each.parts.at(-1) === part &&
         mayBeCalled(each, cls) &&
-        (!gender || knownSex(this, each) === gender),
+        !this.names.isAnother(each.key, cls) &&
+        (gender ? knownSex(this, each) === gender : each.styled === 'n' || knownSex(this, each) !== 'female'),
     )
     if (family.length !== 1) return undefined
     family[0].cls = cls
@@ -158,6 +166,7 @@ export class Roster {
       // A surname alone is no lady's.
       if (!each.cls && each.parts[0] === last && genderOfClass(cls) === 'female') return false
       if (cls !== 'n' && titlesClash(cls, each.cls)) return false
+      if (each.cls && this.names.isAnother(personKey(name), each.cls)) return false
       const sex = gender && knownSex(this, each)
       return !sex || sex === gender
     })
@@ -193,7 +202,8 @@ export class Roster {
   /** Counts a name where it is written; a title tells more of the gender than a first name does. */
   mention(name: NameRecord, gender: Gender | 'neutral' | undefined = genderOfName(name)) {
     const person = this.find(name)
-    person.aliases.add(name.full)
+    // The gentle Harriet is only Harriet.
+    if (!name.proper || person.key !== keyOf(name.proper)) person.aliases.add(name.full)
     person.mentions++
     if (gender && gender !== 'neutral') person.votes[gender] += name.title ? 5 : 2
     this.toFront(person)
@@ -216,17 +226,6 @@ export class Roster {
     return others.find(person => person.tagged) ?? others[0] ?? alike[0]
   }
 }
-
-const TITLED_MAN = new RegExp(
-  String.raw`\b(?:Mr|Sir|Lord|Colonel|Captain|Major|Monsieur|Herr)\.?\s+(${CAP}(?:\s+${CAP}){1,2})`,
-  'gu',
-)
-
-/** The keys of the full names that stand behind a man's title anywhere in a book. */
-export const titledMen = (paragraphs: readonly string[]) =>
-  new Set(
-    paragraphs.flatMap(text => Array.from(text.matchAll(TITLED_MAN), ([, name]) => keyOf(name.replace(/['’]s$/, '')))),
-  )
 
 const NAME_AND_WINDOW = new RegExp(
   String.raw`(?<![\p{L}\p{N}_])((?:(?:Mr|Mrs|Ms|Miss|Dr|Lady|Lord|Sir)\.?\s+)?${CAP}(?:\s+${CAP}){0,2})` +
@@ -251,6 +250,7 @@ function pronounBalance(paragraph: string, from: number, to: number) {
 /** Lets the pronouns after each name in a paragraph vote on the person's gender. */
 export function pronounVotes(roster: Roster, paragraph: string) {
   for (const { 0: whole, 1: phrase, index } of paragraph.matchAll(NAME_AND_WINDOW)) {
+    if (phrase.includes(' ')) roster.names.noteFullName(phrase)
     const end = index + whole.length
     const next = NEXT_PRONOUN.exec(paragraph.slice(end, end + 20))?.[0].length ?? 0
     const balance = pronounBalance(paragraph, index + phrase.length, end + next)
@@ -291,7 +291,8 @@ export function relationOf(roster: Roster, phrase: string, quote: string): Perso
   const owner = spokenTo
     ? undefined
     : roster.recent.find(person => !isDescribed(person) && (!gender || roster.gender(person) === gender))
-  const surname = spokenTo ?? owner?.parts.at(-1)
+  const isFirstName = owner && !owner.cls && owner.parts.length === 1
+  const surname = spokenTo ?? ((isFirstName && roster.names.surnameOf(owner.parts[0])) || owner?.parts.at(-1))
   if (!surname) return undefined
   const known = roster.people.get(keyOf(`${cls} ${surname}`))
   if (known) return known

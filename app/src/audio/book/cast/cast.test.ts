@@ -9,6 +9,8 @@ import { stories } from './stories.fixture.ts'
 test.each([
   ['Mr. Harlow', 'mr-harlow'],
   ['Zoë O’Neil', 'zoë-o-neil'],
+  ['Zoe\u0308 O’Neil', 'zoë-o-neil'],
+  ['मीरा देवी', 'मीरा-देवी'],
   [' —“” ', 'someone'],
 ])('the key of %j', (text, key) => expect(keyOf(text)).toBe(key))
 
@@ -171,6 +173,81 @@ test.each([
       const [a, b, ...again] = speakers([...names, ...names].map(name => `“Yes,” ${tag(name)}.`))
       expect([a === b, /\?/.test(a + b), again]).toEqual([false, false, [a, b]])
     }
+})
+
+/** Who speaks in a book of one chapter, by name. */
+const castOf = (paragraphs: string[]) => scanCast([{ id: 'c', paragraphs }]).cast.map(({ name }) => name)
+
+test.each(
+  'rejoined inquired interposed pursued resumed roared bellowed persisted assented faltered stammered thought'.split(
+    ' ',
+  ),
+)('“Well,” %s Vane.', verb =>
+  expect([speakers([`“Well,” ${verb} Vane.`]), speakers([`Vane ${verb}, “Well.”`])]).toEqual([['vane'], ['vane']]),
+)
+
+test.each([
+  '“No.” His smile returned.',
+  '“Wait.” Her hands began to tremble.',
+  '“Run!” The ground began to shake.',
+  '“Now!” Tires screamed outside.',
+  '“Here.” The letter offered no comfort.',
+  'Silence. Then: “Nobody.”',
+  'Finally: “It is me.”',
+  'Answer: “Forty.”',
+])('a thing is nobody who speaks: %s', text => {
+  expect(castOf([text])).toEqual([])
+  expect(speakers([text])).toEqual(['-?'])
+})
+
+test.each([
+  ['“Come here,” said his brother Ansel.', 'ansel'],
+  ['“Come here,” said the good-natured Mrs. Vane.', 'mrs-vane'],
+  ['“Come here,” replied her friend very placidly.', 'the-friend'],
+  ['“Come here,” cried the old Manx sailor.', 'the-sailor'],
+  ['“Come here,” said the woman over the gate.', 'the-woman'],
+  ['“I am coming.” Vane said.', 'vane'],
+  ['“Yes!” Vane cried. He was known as Vane.', 'vane'],
+  ['Vane walked back to the “Wheel and Anchor” at once. “Late,” said Vane.', '- vane'],
+  ['“So,” said Vane, and left them to their “little games” again.', 'vane -'],
+  ['The captain turned and shouted “Help” as he fell, and Vane heard “Help” too.', 'the-captain -'],
+  ['But “No!” said Vane, and “No, no!” cried Tessa.', 'vane vane'],
+  ['Narrator: “It was a dark night.”', '-'],
+])('%s', (text, said) => expect(speakers([text]).join(' ')).toBe(said))
+
+test('who goes on after a pause is who spoke before it', () => {
+  const talk = ['“Yes,” said Tom.', '“No,” said Paul.', 'Tom thought about it.', '“Never,” he continued.']
+  expect(speakers(talk)).toEqual(['tom', 'paul', 'paul?'])
+})
+
+test('the first answer is given by whoever was named last', () => {
+  expect(speakers(['“Are you cold?” asked Emma, and looked at Tom.', '“A little.”', '“Said Tom,” said Tom.'])).toEqual([
+    'emma',
+    'tom?',
+    'tom',
+  ])
+})
+
+test.each([
+  'Tessa looked up, and Vane calmly said,',
+  'Tessa was there. Vane smiled at her and said:',
+  'Tessa knew it. But Vane, looking up at last, replied,',
+])('a tag may end the paragraph before its quote, with more between: %s', text => {
+  expect(speakers([`“So,” said Vane.`, `${text} “It is time.”`])).toEqual(['vane', 'vane'])
+  expect(speakers([`“So,” said Vane.`, text, '“It is time.”'])).toEqual(['vane', 'vane'])
+})
+
+test('relatives are told apart, and one person is not split in two', () => {
+  const told = (name: string) => Array.from({ length: 3 }, (_, n) => `They saw ${name} on day ${n}.`)
+  const say = (...names: string[]) => names.map((name, n) => `“Line ${n},” said ${name}.`)
+  expect(castOf([...told('Mr. Harlow'), ...told('Mr. Rupert Harlow'), ...say('Mr. Harlow', 'Rupert Harlow')])).toEqual([
+    'Mr. Harlow',
+    'Rupert Harlow',
+  ])
+  expect(castOf(['Emma Vane sat down.', ...say('Emma', 'Emma Vane', 'Professor Vane')])).toHaveLength(2)
+  expect(castOf(['It was Ralph Pike. He sat down.', ...say('Ralph', 'Mr. Pike', 'Ralph')])).toEqual(['Ralph'])
+  expect(castOf(['Jane and Emma Pike sat down.', ...say('Miss Pike', 'Emma', 'Miss Emma')])).toHaveLength(2)
+  expect(castOf(say('Hale', 'Captain Hale'))).toHaveLength(1)
 })
 
 test.each(stories)('the speakers of “$title”', ({ text, speakers: expected }) => {

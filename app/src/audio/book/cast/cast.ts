@@ -1,7 +1,10 @@
-import { isLeftOpen, LABEL_RX, type QuotePart, quoteParts } from '../speech/segment.ts'
-import { asDescriptor, asName, CAP, type Gender, genderOfClass, genderOfName, type NameRecord } from './cast-names.ts'
-import { mayBeCalled, type Person, pronounVotes, Roster, relationOf, titledMen } from './cast-roster.ts'
-import { carryTag, headTag, type Tag, tailTag } from './cast-tags.ts'
+import { isLeftOpen, type QuotePart, quoteParts } from '../speech/segment.ts'
+import { mergeNames } from './cast-merges.ts'
+import { asDescriptor, asName, CAP, type Gender, genderOfName, type NameRecord, personKey } from './cast-names.ts'
+import { type Person, pronounVotes, Roster, relationOf } from './cast-roster.ts'
+import { carryTag, headTag, isSomebody, isWordsOnly, type Tag, tailTag } from './cast-tags.ts'
+import { labelBefore, surelyLabels } from './labels.ts'
+import { namesIn } from './name-evidence.ts'
 
 export { asDescriptor, asName, genderOfName, keyOf } from './cast-names.ts'
 export { QUOTE_HEAD, QUOTE_TAIL } from './cast-tags.ts'
@@ -66,8 +69,6 @@ const narrationOf = (parts: readonly QuotePart[]) =>
     .map(part => part.text)
     .join(' ')
 
-const labelOf = (part: QuotePart) => (LABEL_RX.test(part.text) ? part.text.slice(0, -1) : null)
-
 /** The companion of a narrator who doesn't name them: whoever the book has had most to do with. */
 function companion(roster: Roster) {
   const weight = (person: Person) => person.lines + person.mentions
@@ -76,7 +77,12 @@ function companion(roster: Roster) {
     .reduce<Person | null>((best, person) => (best && weight(best) >= weight(person) ? best : person), null)
 }
 
-function speakerFromPhrase(roster: Roster, phrase: string, quote: string): Pick | null {
+/** A play's narrator has the narrator's own voice, whose key nobody else may have. */
+const isNarrator = (name: NameRecord) => personKey(name) === 'narrator'
+
+const isSurelyNamed = (roster: Roster, { title, parts }: NameRecord) => title !== '' || roster.names.isName(parts[0])
+
+function speakerFromPhrase(roster: Roster, { phrase = '', doubtful }: Tag, quote: string): Pick | null {
   const related = relationOf(roster, phrase, quote)
   if (related) {
     roster.toFront(related)
@@ -91,18 +97,21 @@ function speakerFromPhrase(roster: Roster, phrase: string, quote: string): Pick 
     }
   } else if (described) return { who: roster.mention(described, described.gender), sure: true }
   const name = asName(phrase)
-  return name && { who: roster.mention(name), sure: true }
+  if (name && isNarrator(name)) return { who: 'narrator', sure: true }
+  return name && !(doubtful && !isSurelyNamed(roster, name)) ? { who: roster.mention(name), sure: true } : null
 }
 
 /** The speaker that a tag tells. Reading it counts as naming the person, whether the pick is taken or not. */
-function speakerFromTag(roster: Roster, { phrase, pronoun }: Tag, { not, beat, quote }: TagContext): Pick | null {
-  if (phrase) return speakerFromPhrase(roster, phrase, quote)
+function speakerFromTag(roster: Roster, tag: Tag, { not, beat, quote }: TagContext): Pick | null {
+  const { phrase, pronoun } = tag
+  if (phrase) return speakerFromPhrase(roster, tag, quote)
   const said = pronoun?.toLowerCase()
   if (said === 'i' || said === 'we') return { who: 'narrator', sure: true }
   if (said !== 'he' && said !== 'she') return null
   const gender = said === 'he' ? 'male' : 'female'
   if (beat && (beat.gender ?? (beat.person && roster.gender(beat.person))) === gender)
     return { who: beat.person ?? roster.mention(beat.name, gender), sure: true }
+  if (tag.again && not && roster.gender(not) === gender) return { who: not, sure: false }
   const recent = roster.byPronoun(gender, not)
   if (recent) return { who: recent, sure: false }
   const unknown = roster.recent.find(person => person !== not && roster.gender(person) === 'neutral')
@@ -136,15 +145,15 @@ function findTagged(roster: Roster, parts: readonly QuotePart[]) {
   parts.forEach((part, n) => {
     if (part.kind === 'quote') return
     const next = parts[n + 1]?.kind === 'quote'
-    const phrases = [
-      n > 0 ? tailTag(part.text)?.phrase : null,
-      next ? headTag(part.text)?.phrase : null,
-      n === parts.length - 1 ? carryTag(parts)?.phrase : null,
-      next ? labelOf(part) : null,
+    const tags: (Tag | false | null)[] = [
+      n > 0 && tailTag(part, parts[n - 1]),
+      next && headTag(part),
+      n === parts.length - 1 && carryTag(parts),
     ]
-    for (const phrase of phrases) {
-      const name = phrase && (asDescriptor(phrase) ?? asName(phrase))
-      if (name && !name.companion) roster.find(name).tagged = true
+    for (const tag of tags) {
+      const name = tag && tag.phrase ? (asDescriptor(tag.phrase) ?? asName(tag.phrase)) : null
+      if (!name || name.companion || (tag && tag.doubtful && !isSurelyNamed(roster, name))) continue
+      roster.find(name).tagged = true
     }
   })
 }
@@ -154,6 +163,7 @@ function countNames(roster: Roster, parts: readonly QuotePart[]) {
   for (const { kind, text } of parts) {
     if (kind === 'quote') continue
     for (const [phrase] of text.matchAll(NARRATION_NAME)) {
+      if (phrase.includes(' ')) roster.names.noteFullName(phrase)
       const name = asName(phrase)
       if (name && (name.title || roster.under(name))) roster.mention(name).told++
     }
@@ -166,7 +176,7 @@ function countNames(roster: Roster, parts: readonly QuotePart[]) {
 }
 
 /** The speaker that the labels and tags beside a paragraph's quotes tell; the first sure one ends the search. */
-function speakerBeside(roster: Roster, parts: readonly QuotePart[], not: Person | undefined, beat: Beat | null) {
+function speakerBeside(roster: Roster, parts: readonly QuotePart[], context: Omit<TagContext, 'quote'>) {
   let pick: Pick | null = null
   const take = (found: Pick | null) => {
     if (found && (!pick || found.sure)) pick = found
@@ -176,12 +186,12 @@ function speakerBeside(roster: Roster, parts: readonly QuotePart[], not: Person 
     if (part.kind === 'quote') continue
     const before = parts[n - 1]
     const after = parts[n + 1]
-    const label = after && asName(labelOf(part) ?? '')
-    if (label) take({ who: roster.mention(label), sure: true })
-    const tail = !sure() && before && tailTag(part.text)
-    if (tail) take(speakerFromTag(roster, tail, { not, beat, quote: before.text }))
-    const head = !sure() && after && headTag(part.text)
-    if (head) take(speakerFromTag(roster, head, { not, beat, quote: after.text }))
+    const label = roster.labels.get(labelBefore(part, after) ?? '')
+    if (label) take({ who: isNarrator(label) ? 'narrator' : roster.mention(label), sure: true })
+    const tail = !sure() && before && tailTag(part, before)
+    if (tail) take(speakerFromTag(roster, tail, { ...context, quote: before.text }))
+    const head = !sure() && after && headTag(part)
+    if (head) take(speakerFromTag(roster, head, { ...context, quote: after.text }))
     if (sure()) break
   }
   return pick as Pick | null
@@ -199,6 +209,16 @@ function namesAnother(roster: Roster, speaking: Pick | null, tagged: Pick | null
   if (tagged.sure) return true
   const genders = [speaking, tagged].map(({ who }) => who !== 'narrator' && roster.gender(who))
   return genders.includes('male') && genders.includes('female')
+}
+
+/** Who most likely says an untagged quote; `exchange` are the last two speakers, the latest first. */
+function answerer(roster: Roster, parts: readonly QuotePart[], [last, before]: readonly Speaker[]): Pick | null {
+  if (parts.some((part, n) => n > 0 && part.kind === 'narration' && isSomebody(part.text))) return null
+  if (before) return { who: before, sure: false }
+  if (!last || last === 'narrator' || parts[0].kind !== 'quote') return null
+  // The one that the first speaker talks to was named last.
+  const who = roster.recent.find(each => each !== last && each.tagged && each.key !== 'narrator')
+  return who ? { who, sure: false } : null
 }
 
 /** Gives each quote of a chapter its speaker. All quotes of one speech are one person's. */
@@ -234,12 +254,12 @@ function attribute(roster: Roster, paragraphs: readonly QuotePart[][]) {
     const carry = carryTag(parts)
     left = carry && { tag: carry, beat: beatOf(roster, parts) }
     countNames(roster, parts)
-    const quotes = parts.filter(part => part.kind === 'quote')
+    const quotes = parts.filter((part, n) => part.kind === 'quote' && !isWordsOnly(parts, n))
     if (!quotes.length) return
 
     const beat = beatOf(roster, parts)
     const not = exchange[0] === 'narrator' ? undefined : exchange[0]
-    let pick = speakerBeside(roster, parts, not, beat)
+    let pick = speakerBeside(roster, parts, { not, beat })
     if (speech && namesAnother(roster, speech.pick, pick)) {
       giveOut(speech)
       speech = null
@@ -249,7 +269,7 @@ function attribute(roster: Roster, paragraphs: readonly QuotePart[][]) {
       pick = speakerFromTag(roster, carried.tag, { not, beat: carried.beat, quote: parts[0].text }) ?? pick
     if (!pick && beat?.person) pick = { who: roster.mention(beat.name, beat.gender), sure: false }
     if (!pick && /^\s*(?:I|We)\s+[a-z]/.test(narrationOf(parts))) pick = { who: 'narrator', sure: false }
-    if (!pick && !speech && exchange.length === 2 && at - lastQuoted <= 2) pick = { who: exchange[1], sure: false }
+    if (!pick && !speech && at - lastQuoted <= 2) pick = answerer(roster, parts, exchange)
     lastQuoted = at
 
     speech ??= { pick, paragraphs: [] }
@@ -262,67 +282,17 @@ function attribute(roster: Roster, paragraphs: readonly QuotePart[][]) {
   return { speakers, unsure }
 }
 
-/** Finds who turned out to be one person under two names: each person that goes, and the one they go into. */
-function findMerges(roster: Roster) {
-  const merges = new Map<Person, Person>()
-  const people = [...roster.people.values()]
-  for (const person of people) {
-    if (person.cls || /^(?:The|My) /.test(person.name)) continue
-    const { parts } = person
-    const long = parts.length > 1
-    const others = people.filter(each => each !== person)
-    const short = long && others.find(each => !each.cls && each.parts.length === 1 && each.parts[0] === parts[0])
-    if (short) {
-      merges.set(person, short)
-      continue
-    }
-    const last = parts.at(-1)
-    const sex = roster.gender(person)
-    const titled = others.filter(
-      ({ cls, parts }) =>
-        (cls === 'mr' || cls === 'miss') && parts.length === 1 && parts[0] === last && genderOfClass(cls) === sex,
-    )
-    const namesake =
-      long &&
-      others.some(
-        each => !each.cls && each.parts.length > 1 && each.parts.at(-1) === last && roster.gender(each) === sex,
-      )
-    if (titled.length === 1 && !namesake && mayBeCalled(person, titled[0].cls)) merges.set(person, titled[0])
-  }
-  return merges
-}
-
-function merge(roster: Roster) {
-  const merges = findMerges(roster)
-  const goal = (person: Person) => {
-    let end = person
-    for (let step = 0; step < 5 && merges.has(end); step++) end = merges.get(end)!
-    return end
-  }
-  for (const a of merges.keys()) {
-    const b = goal(a)
-    if (a.parts.length > 1 && a.lines >= b.lines) b.name = a.name
-    b.lines += a.lines
-    b.mentions += a.mentions
-    b.told += a.told
-    b.votes.male += a.votes.male
-    b.votes.female += a.votes.female
-    for (const alias of [a.name, ...a.aliases]) b.aliases.add(alias)
-    b.sample ||= a.sample
-    b.tagged ||= a.tagged
-    roster.people.delete(a.key)
-  }
-  return goal
-}
-
 /** Finds a book's speakers and who says each quote, by rules alone. Chapters are given in reading order. */
 export function scanCast(chapters: readonly { id: string; paragraphs: readonly string[] }[]): CastScan {
-  const roster = new Roster(titledMen(chapters.flatMap(chapter => chapter.paragraphs)))
+  const roster = new Roster(namesIn(chapters.flatMap(chapter => chapter.paragraphs)))
   const book = chapters.map(({ id, paragraphs }) => ({ id, paragraphs, parts: paragraphs.map(quoteParts) }))
-  for (const { parts } of book) for (const paragraph of parts) findTagged(roster, paragraph)
+  const paragraphs = book.flatMap(({ parts }) => parts)
+  for (const paragraph of paragraphs) findTagged(roster, paragraph)
+  roster.labels = surelyLabels(paragraphs, name => roster.under(name)?.tagged === true)
+  for (const name of roster.labels.values()) roster.find(name).tagged = true
   for (const { paragraphs } of book) for (const paragraph of paragraphs) pronounVotes(roster, paragraph)
   const told = book.map(({ id, parts }) => ({ id, ...attribute(roster, parts) }))
-  const goal = merge(roster)
+  const goal = mergeNames(roster)
 
   const cast = roster
     .all(person => person.lines > 0)

@@ -8,7 +8,7 @@ import {
   sceneBreaks,
   splitChapters,
   tidyTitle,
-} from './chapters.ts'
+} from './index.ts'
 
 const story = (n: number) => `It was the ${n}th morning, and nobody had come. She waited by the door with her coat on.`
 const split = (...lines: string[]) => splitChapters(lines.join('\n')).map(({ title, text }) => [title, text])
@@ -156,6 +156,23 @@ test.each([
   ['IV. The Long Way Home', true],
   ['IV. He went home then', false],
   ['A'.repeat(91), false],
+  // In the other languages that books are read in
+  ['Kapitel 3: Der Kai', true],
+  ['ZWEITER TEIL', true],
+  ['Kapitel 3 handelt von der See.', false],
+  ['Teil der Mannschaft blieb an Bord', false],
+  ['Chapitre premier. Le départ', true],
+  ['Partie de rien, elle revint', false],
+  ['Capítulo XII', true],
+  ['Parte de mí quería irse', false],
+  ['ГЛАВА ПЕРВАЯ', true],
+  ['Часть меня хотела уйти', false],
+  ['2. Bölüm', true],
+  ['第十二章　渡し場', true],
+  ['第一章で述べたように、彼は海へ向かった。', false],
+  ['제3장', true],
+  ['الفصل الثاني عشر', true],
+  ['GNOME 的设置', false],
 ])('heading %s', (line, yes) => expect(isHeading(line)).toBe(yes))
 
 test.each([
@@ -197,6 +214,8 @@ test('gaps and notices', () => {
   expect(noticeChapter('Patreon and a hiatus', 'Short.')).toBe(true)
   expect(noticeChapter('★ The End ★', 'word '.repeat(600))).toBe(false)
   expect(noticeChapter('Chapter 5: Notice', 'Short.')).toBe(false)
+  expect(noticeChapter('第12章 ◆ 夜', '雨だった。')).toBe(false)
+  expect(noticeChapter('◆ 夜 ◆', '渡し守はランプを桟橋に置いた。'.repeat(100))).toBe(false)
 })
 
 test.each([' ', '\n', 'A', 'A ', 'I\n\n', '—', '. '])('a megabyte of %j is split in linear time', unit => {

@@ -1,3 +1,5 @@
+import { countWords, endsSentence } from '../../../common/every-script.ts'
+import { frontLists, listedLines } from './contents-lists.ts'
 import {
   BOOK_HEAD,
   capsTitle,
@@ -6,11 +8,11 @@ import {
   isHeading,
   isLicenceLine,
   noLowerCase,
-  PICTURE_HEADING,
-  pieces,
   titleLike,
 } from './headings.ts'
 import { stripGutenberg } from './licence.ts'
+import { SCENE_RX } from './scenes.ts'
+import { isStory } from './story.ts'
 import { tidyTitle } from './titles.ts'
 import { isNote } from './webnovel.ts'
 
@@ -18,6 +20,14 @@ export interface ChapterText {
   title: string
   text: string
 }
+
+/** A stretch of a book as it was read: a chapter, or what a rule takes for none, such as a title page or a list. */
+export interface Part extends ChapterText {
+  aside?: true
+}
+
+export const chaptersAmong = (parts: readonly Part[]): ChapterText[] =>
+  parts.flatMap(({ title, text, aside }) => (aside ? [] : { title, text }))
 
 /** A heading that opens a chapter, with the lines of the headings above it that belong to it. */
 interface Head {
@@ -30,54 +40,14 @@ interface Head {
   above: number[]
 }
 
-const LIST_TITLE = /^(?:table of contents|contents|(?:list of )?(?:illustrations|plates))\.?$/i
-const CONTENTS_ENTRY = /^(?:[IVXLC]+|\d{1,3})\.?\s{2,}\S/
-const LIST_ENTRY = /\S(?:\s{2,}|\s*\.{3,}[\s.]*)(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
-
 const withoutHashes = (line: string) => line.replace(/^#{1,3}\s+/, '')
 const withoutStop = (line: string) => line.replace(/\.$/, '')
 const withoutEnd = (line: string) => line.replace(/[.:]$/, '')
 
+const NUMBERED = /^(?:[IVXLCDM]{1,8}|\p{Nd}{1,3})[.)]\s/u
+
 /** Drops a story's number in a collection, which nobody reads out. */
 const stripNumber = (title: string) => title.replace(/^(?:[IVXLC]+|\d{1,3})\.\s+(?=.*[a-zA-Z]{3})/s, '')
-
-/** Marks the lines that belong to a contents page. */
-function contentsLines(lines: readonly string[]) {
-  const blocks: { from: number; to: number }[] = []
-  lines.forEach((line, n) => {
-    if (!line) return
-    if (blocks.at(-1)?.to === n) blocks.at(-1)!.to = n + 1
-    else blocks.push({ from: n, to: n + 1 })
-  })
-  const marked = new Set<number>()
-  const mark = ({ from, to }: { from: number; to: number }) => {
-    for (let n = from; n < to; n++) marked.add(n)
-  }
-  for (const block of blocks) {
-    const rows = lines.slice(block.from, block.to)
-    const listed = () => rows.filter(row => isHeading(row) || CONTENTS_ENTRY.test(row)).length
-    if (
-      rows.length === 1
-        ? /^(?:table of )?contents$/i.test(rows[0])
-        : rows.length >= 3 && rows.every(row => row.length <= 90) && listed() >= rows.length * 0.8
-    )
-      mark(block)
-  }
-  // A part's name between two parts of the page. Such a block never makes its neighbours qualify, so one pass does.
-  const between = blocks.filter((block, n) => {
-    const [before, after] = [blocks[n - 1], blocks[n + 1]]
-    return (
-      before &&
-      after &&
-      !marked.has(block.from) &&
-      marked.has(before.from) &&
-      marked.has(after.from) &&
-      lines.slice(block.from, block.to).every(isHeading)
-    )
-  })
-  between.forEach(mark)
-  return marked
-}
 
 /** A heading that stands alone, and is neither a signature nor a speaker in a play. */
 function standsAsHeading(lines: readonly string[], n: number) {
@@ -90,13 +60,13 @@ function standsAsHeading(lines: readonly string[], n: number) {
   return !signature && !speaker
 }
 
-/** Standing headings with nothing but blank and contents lines between them. */
-function headingRuns(lines: readonly string[], contents: ReadonlySet<number>) {
+/** Standing headings with nothing but blank and contents lines between them; `plain` are lines that open none. */
+function headingRuns(lines: readonly string[], contents: ReadonlySet<number>, plain: ReadonlySet<number>) {
   const runs: number[][] = []
   let open = false
   lines.forEach((line, n) => {
     if (!line || contents.has(n)) return
-    if (!standsAsHeading(lines, n)) open = false
+    if (plain.has(n) || !standsAsHeading(lines, n)) open = false
     else if (open) runs.at(-1)!.push(n)
     else {
       runs.push([n])
@@ -118,7 +88,7 @@ function listRun(lines: readonly string[], run: readonly number[], next: number)
   kinds.delete('')
   if (Math.max(0, ...kinds.values()) < 3) return false
   let words = 0
-  for (let n = run.at(-1)! + 1; n < next && words < 30; n++) words += pieces(lines[n]).length
+  for (let n = run.at(-1)! + 1; n < next && words < 30; n++) words += countWords(lines[n])
   return words < 30
 }
 
@@ -152,14 +122,30 @@ function usedHeads(lines: readonly string[], heads: Head[]) {
     })
   }
   const worded = heads.filter(head => !isBareNumeral(lines[head.line]))
-  return worded.length >= 2 ? worded : heads
+  if (worded.length < 2) return heads
+  const numbered = (head: Head) => head.above.some(n => isBareNumeral(lines[n]))
+  // Where chapters have a number over their name, one whose name is not seen (it may stand in quotes) has its number.
+  const opening = worded.filter(numbered).length >= LEAST_COUNTED ? heads : worded
+  return withoutSigns(lines, opening)
+}
+
+const LEAST_COUNTED = 3
+
+/** Between chapters that are counted or named, a few lines in capitals are signatures, signs and the like. */
+function withoutSigns(lines: readonly string[], heads: Head[]) {
+  const isCounted = ({ line, above }: Head) =>
+    [...above, line].some(n => hasHeadingForm(lines[n]) || NUMBERED.test(lines[n]))
+  const counted = heads.filter(isCounted)
+  if (counted.length < 2 || (heads.length - counted.length) * 2 > counted.length) return heads
+  const [first, last] = [counted[0].line, counted.at(-1)!.line]
+  return heads.filter(head => head.line < first || head.line > last || isCounted(head))
 }
 
 function isSubtitle(line: string, after: string | undefined) {
   if (after || line.length > 70 || /^scene\.?$/i.test(line) || /^["“‘]/.test(line) || isNote(line)) return false
-  if (isLicenceLine(line)) return false
-  if (!/[.!?,;”’"]$/.test(line)) return true
-  return line.endsWith('?') && pieces(line).length >= 2 && titleLike(line.slice(0, -1))
+  if (isLicenceLine(line) || SCENE_RX.test(line)) return false
+  if (!endsSentence(line) && !/[,;:、，；”’"」』»]$/.test(line)) return true
+  return line.endsWith('?') && countWords(line) >= 2 && titleLike(line.slice(0, -1))
 }
 
 /** What stands above a chapter's title, less a mere number, which nobody reads out. */
@@ -184,81 +170,52 @@ function chapterAt(lines: readonly string[], head: Head, body: string[]): Chapte
   return { title: book + [...above, tidyTitle(stripNumber(title))].join(': '), text: body.join('\n').trim() }
 }
 
-/** A contents page or a list of pictures: most lines end in a page number. */
-function listPage(text: string) {
-  const rows = text.split('\n').flatMap(line => line.trimEnd() || [])
-  return rows.length >= 5 && rows.filter(row => LIST_ENTRY.test(row.slice(-200))).length >= rows.length * 0.6
-}
-
-/** Leaves out the lists and the title page that stand before a book's first chapter. */
-function dropFrontLists(chapters: readonly ChapterText[]) {
-  const drop = new Set<ChapterText>()
-  const size = (chapter: ChapterText) => pieces(chapter.text).length
-  for (const chapter of chapters) if (LIST_TITLE.test(chapter.title.trim())) drop.add(chapter)
-
-  const keys = chapters.map(({ title }) =>
-    title
-      .split(':')[0]
-      .toLowerCase()
-      .replace(/[^a-z\d]+/g, ' ')
-      .trim(),
-  )
-  const last = new Map(keys.map((key, n) => [key, n]))
-  const comesAgain = (n: number) => n < keys.length && keys[n] !== '' && last.get(keys[n])! > n
-  for (let from = 0; from < chapters.length; from++) {
-    let to = from
-    while (comesAgain(to)) to++
-    const stretch = chapters.slice(from, to)
-    if (stretch.length >= 3 && stretch.filter(chapter => size(chapter) <= 60).length >= stretch.length * 0.8)
-      for (const chapter of stretch) drop.add(chapter)
-    if (to > from) from = to - 1
-  }
-
-  for (const chapter of chapters.slice(
-    0,
-    Math.max(
-      0,
-      chapters.findIndex(c => PICTURE_HEADING.test(c.title)),
-    ),
-  )) {
-    const rows = chapter.text.split('\n').filter(row => row.trim())
-    if (size(chapter) <= 80 && rows.filter(row => pieces(row).length <= 4).length >= rows.length * 0.6)
-      drop.add(chapter)
-  }
-  return chapters.filter(chapter => !drop.has(chapter))
-}
-
 /** Whether a text holds a sentence, and not only the names and dates of a title page. */
 const holdsProse = (text: string) =>
   stripGutenberg(`${text}\n`)
     .text.split('\n')
-    .some(line => /[.!?…]["”’»]?\s*$/.test(line) && pieces(line).length >= 4)
+    .some(line => endsSentence(line) && countWords(line) >= 4)
 
 export interface SplitOptions {
   /** What stands before the first heading is story, however short, unless it is a mere title page. */
   keepOpening?: boolean
 }
 
-/** Finds the chapters of a long text by their headings; a text without any is one chapter without a title. */
-export function splitChapters(text: string, { keepOpening }: SplitOptions = {}): ChapterText[] {
-  const raw = text.replace(/\r\n?/g, '\n').split('\n')
+/** More text before the first heading is a chapter, whatever it holds. */
+const LONG_OPENING = 400
+
+/** What Prepare calls the few words over a book's first heading. */
+export const TITLE_PAGE = 'Title page'
+
+/** What stands before the first heading: story is a chapter, a title page or a dedication is not. */
+function openingPart(text: string, keepOpening: boolean | undefined): Part[] {
+  if (!text) return []
+  const isChapter = countWords(text) > LONG_OPENING || isStory(text) || (keepOpening && holdsProse(text))
+  return [isChapter ? { title: 'Opening', text } : { title: TITLE_PAGE, text, aside: true }]
+}
+
+/**
+ * The parts of a long text by its headings, in reading order and with every line of it; a text without any heading is
+ * one chapter without a title.
+ */
+export function splitParts(text: string, { keepOpening }: SplitOptions = {}): Part[] {
+  const plain = text.replace(/\r\n?/g, '\n')
+  const raw = plain.split('\n')
   const lines = raw.map(line => line.trim())
-  const whole = [{ title: '', text: text.replace(/\r\n?/g, '\n').trim() }]
-  const contents = contentsLines(lines)
-  const runs = headingRuns(lines, contents)
+  const whole = [{ title: '', text: plain.trim() }]
+  const { listed: contents, plain: unheaded } = listedLines(lines)
+  const runs = headingRuns(lines, contents, unheaded)
   const heads = usedHeads(
     lines,
     runs.filter((run, n) => !listRun(lines, run, runs[n + 1]?.[0] ?? lines.length)).map(run => headOf(lines, run)),
   )
+  const stretch = (from: number, to: number) => raw.slice(from, to).join('\n').trim()
   if (heads.length < 2) {
     const only = heads[0]
     if (!only || isBareNumeral(lines[only.line])) return whole
     if (lines.slice(0, only.above[0] ?? only.line).some(Boolean)) return whole
     const title = [...namesAbove(lines, only), withoutHashes(lines[only.line])].join(': ')
-    const rest = raw
-      .slice(only.line + 1)
-      .join('\n')
-      .trim()
+    const rest = stretch(only.line + 1, raw.length)
     return rest ? [{ title, text: rest }] : whole
   }
 
@@ -270,26 +227,24 @@ export function splitChapters(text: string, { keepOpening }: SplitOptions = {}):
     return start
   }
 
-  const chapters: ChapterText[] = []
-  const opening = raw
-    .slice(0, endBefore(heads[0], 0, false))
-    .join('\n')
-    .trim()
-  const isStory = keepOpening && holdsProse(opening)
-  if (!isStory && pieces(opening).length > 400) chapters.push({ title: 'Opening', text: opening })
+  const parts = openingPart(stretch(0, endBefore(heads[0], 0, false)), keepOpening)
+  const opening = parts.find(part => !part.aside)
   heads.forEach((head, n) => {
     const next = heads[n + 1]
     const end = next ? endBefore(next, head.line + 1, next.group === head.group) : raw.length
     const body: string[] = []
-    for (let i = head.line + 1; i < end; i++) if (!contents.has(i)) body.push(raw[i])
+    const list: string[] = []
+    for (let i = head.line + 1; i < end; i++) (contents.has(i) ? list : body).push(raw[i])
     const chapter = chapterAt(lines, head, body)
-    if (chapter.text && !listPage(chapter.text)) chapters.push(chapter)
+    if (chapter.text) parts.push(chapter)
+    else if (!list.length) parts.push({ title: chapter.title, text: stretch(head.line, end), aside: true })
+    const rows = list.join('\n').trim()
+    if (rows) parts.push({ title: 'Contents', text: rows, aside: true })
   })
-  const kept = dropFrontLists(chapters)
-  if (!kept.length) return whole
-  return isStory ? [{ title: 'Opening', text: opening }, ...kept] : kept
+  const lists = frontLists(parts.filter(part => !part.aside && part !== opening))
+  const sorted = parts.map(part => (lists.has(part) ? { ...part, aside: true as const } : part))
+  return sorted.some(part => !part.aside) ? sorted : whole
 }
 
-export { isHeading } from './headings.ts'
-export { SCENE_RX, sceneBreaks } from './scenes.ts'
-export { noticeChapter, numberGaps, repeatedTitle, tidyTitle } from './titles.ts'
+/** The chapters of a long text alone, without what is taken for its title page and its lists. */
+export const splitChapters = (text: string, options?: SplitOptions) => chaptersAmong(splitParts(text, options))

@@ -5,6 +5,26 @@ import { stripGutenberg, stripIllustrations } from './licence.ts'
 const LINE = 'It rained on the harbour all that week, and on the hills'
 const WRAPPED = `${LINE}\n${LINE}\nthere.`
 
+/** Six pages, whose last sentence goes on under the next one's head. */
+const inPages = (head: string) =>
+  Array.from({ length: 6 }, (_, n) => [head, `there, or on road ${n}`, `${LINE} ${n}`].filter(Boolean).join('\n')).join(
+    '\n',
+  )
+const chant = Array.from(
+  { length: 6 },
+  (_, n) => `${LINE} ${n}.\n\n${LINE} on\nthat grey and endless day, and\nnobody came.`,
+).join('\n\n')
+/** A refrain between short verses, and one between paragraphs. */
+const song = (refrain: string) =>
+  `${LINE}.\n\n${`The boats are out,\n${refrain}\nand none came home\n\n`.repeat(6)}${LINE}.`
+const sung = (refrain: string) => Array.from({ length: 6 }, () => `${LINE}.\n\n${refrain}`).join('\n\n')
+
+/** As a contents page has them; a play's speakers stand so too. */
+const listOfParts = Array.from(
+  { length: 12 },
+  (_, n) => `${['I', 'II', 'III', 'IV', 'V', 'VI', 'VII', 'VIII', 'IX', 'X', 'XI', 'XII'][n]}. The ferry was late`,
+).join('\n\n')
+
 /** One rule, a text, what it becomes and how many changes are told. */
 const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ['spaces', 'a\u200bb\u00ad\r\nc\u00a0 d', 'ab\nc d', 2],
@@ -14,19 +34,18 @@ const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ['illustrations', 'a [Illustration: A [small] boat] b', 'a  b', 1],
   ['illustrations', 'a [Illustrations by Hand] b', 'a [Illustrations by Hand] b', 0],
   ['pageNumbers', 'a\n12\n- 7 -\nPage 3\n[p. 4]\n1066 \n10666\nb', 'a\n10666\nb', 5],
-  [
-    'headers',
-    'THE ROAD\nFog on the water\na.\nFog on the water\nFog on the water\nb.\nFog on the water',
-    'THE ROAD\na.\nb.',
-    4,
-  ],
+  ['headers', inPages('Fog on the water'), inPages(''), 6],
+  // A few lines said again word for word.
+  ['headers', chant, chant, 0],
+  ['headers', song('Fog on the water'), song('Fog on the water'), 0],
+  ['headers', sung('Fog on the water'), sung('Fog on the water'), 0],
   ['headers', '“No”\n“No”\n“No”\n“No”\nYes.\nYes.\nYes.\nYes.', '“No”\n“No”\n“No”\n“No”\nYes.\nYes.\nYes.\nYes.', 0],
   ['hyphens', 'a har-\nbour-\nmaster and Anglo-\nSaxon', 'a harbourmaster and Anglo-\nSaxon', 2],
   ...['« Non. »', '「へえ」', '— Да', 'No, he said,'].map((reply): (typeof CASES)[number] => {
     const text = Array(4).fill(reply).join('\n')
     return ['headers', text, text, 0]
   }),
-  ['headers', `${'— The Road —\n'.repeat(4)}a.`, 'a.', 4],
+  ['headers', inPages('— The Road —'), inPages(''), 6],
   ['hyphens', 'Good-natured, so good-\nnatured', 'Good-natured, so good-natured', 1],
   ['footnotes', '20 m² and 3 cm³ of x², said I² to him²', '20 m² and 3 cm³ of x², said I to him', 2],
   ['unwrap', `CHAPTER TWO\n${WRAPPED}`, `CHAPTER TWO\n\n${LINE} ${LINE} there.`, 2],
@@ -37,6 +56,38 @@ const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ['emphasis', 'a _very_ (*old*) **bold** snake_case_name\n* * *', 'a very (old) bold snake_case_name\n* * *', 4],
   ['dashes', 'He was -- almost--there\n---\nA row ----', 'He was—almost—there\n---\nA row ----', 2],
   ['repeatTitle', '# Chapter 3\nThe Lamp\n\nIt was out.', 'It was out.', 1],
+  // The number stands in the title alone.
+  ['repeatTitle', 'The Lamp\n\nIt was out.', 'It was out.', 1],
+  ['repeatTitle', 'The lamp.\n\nIt was out.', 'The lamp.\n\nIt was out.', 0],
+  ['footnotes', 'It fell.[1] He[2] ran.\n\n[1] In 1812.\n\n[3] Or so.', 'It fell. He ran.\n\n[3] Or so.', 3],
+  ['footnotes', 'It fell.\n\n[Footnote 4: In 1812,\nthey say.]\n\nOn.', 'It fell.\n\nOn.', 1],
+  ['urls', '（http://www.aozora.example/x）で作られました。', 'で作られました。', 1],
+  ['urls', '详见http://www.salt.example。他走了。', '详见salt.example。他走了。', 1],
+  ['illustrations', 'a [Picture: A boat.] b', 'a  b', 1],
+  [
+    'boilerplate',
+    '\nIt rained.\n\nEnd of the Project Gutenberg EBook of X, by\nJo\n\n*** END OF THIS PROJECT GUTENBERG EBOOK X ***\n',
+    'It rained.',
+    1,
+  ],
+  [
+    'pageNumbers',
+    'fear in a handful of dust.30\nFrisch weht der Wind\nder Heimat zu,35\nMein Kind40\nin 1812',
+    'fear in a handful of dust.\nFrisch weht der Wind\nder Heimat zu,\nMein Kind\nin 1812',
+    3,
+  ],
+  ['pageNumbers', 'Room B5\nRoom B6\nRoom B10\nRoom B15', 'Room B5\nRoom B6\nRoom B10\nRoom B15', 0],
+  // A line that ends in the middle of a sentence is no note of a site's.
+  ['webnovel', `${LINE} was the following\nadvertisement.`, `${LINE} was the following\nadvertisement.`, 0],
+  ['webnovel', 'It rained.\n\nHope you liked it, leave a comment below!', 'It rained.', 1],
+  ['webnovel', 'It rained.\n\nI would be grateful if you could leave a review.', 'It rained.', 1],
+  [
+    'webnovel',
+    '“I hope you liked it,” she said, and asked him to leave a comment.',
+    '“I hope you liked it,” she said, and asked him to leave a comment.',
+    0,
+  ],
+  ['script', listOfParts, listOfParts, 0],
 ]
 
 describe('one rule at a time', () => {
@@ -49,6 +100,21 @@ describe('one rule at a time', () => {
 
 test('without any rule only line ends and blank lines are put right', () => {
   expect(cleanText('\r\n a  b\r\r\n\n\n_c_ ', { only: [] })).toEqual({ text: 'a  b\n\n_c_', changes: [] })
+})
+
+test('a word that a line’s end cut keeps a hyphen that the book gives it', () => {
+  const clean = (text: string) => cleanText(text, { only: ['hyphens'] }).text
+  const words = 'Twenty men, four boats, a light, cottage doors.'
+  expect(clean(`${words} Twenty-\nfour came to the cottage-\ndoors.`)).toBe(
+    `${words} Twenty-four came to the cottage-doors.`,
+  )
+  expect(clean(`The house and the lighthouse: a light. The light-\nhouse.`)).toMatch(/lighthouse\.$/)
+  expect(clean('Die Haus-\nund die Hoftür, der Fähr-\nmann.')).toBe('Die Haus- und die Hoftür, der Fährmann.')
+})
+
+test('a text that never had pages has no heads of pages', () => {
+  const paged = inPages('Fog on the water')
+  expect(cleanText(paged, { only: ['headers'], hasPages: false }).text).toBe(paged)
 })
 
 test('the rules build on each other and tell what they did in the order they ran', () => {

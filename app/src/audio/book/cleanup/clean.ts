@@ -1,6 +1,6 @@
 import { stripGutenberg, stripIllustrations } from './licence.ts'
 import { type Cleaned, pageNumbers, runningHeads, splitWords, wrappedLines } from './line-rules.ts'
-import { doubleHyphens, footnoteMarks, italicsMarks, oddSpaces, plainBreaks, webAddresses } from './mark-rules.ts'
+import { doubleHyphens, footnotes, italicsMarks, oddSpaces, plainBreaks, webAddresses } from './mark-rules.ts'
 import { playScript } from './play.ts'
 import { repeatedTitle } from './titles.ts'
 import { stripWebNovel } from './webnovel.ts'
@@ -33,6 +33,10 @@ export interface CleanOptions {
   only?: readonly string[]
   /** The chapter's title, looked for at the top of its text. */
   title?: string
+  /** False for a text that was never set in pages, which then has no heads of pages. */
+  hasPages?: boolean
+  /** All words of its book, for those that a line's end cut in two; its own when absent. */
+  book?: () => ReadonlySet<string>
 }
 
 export interface Change {
@@ -62,14 +66,16 @@ const counted = ({ text, removed, samples }: { text: string; removed: number; sa
   samples,
 })
 
+export type Step = readonly [RuleId, (text: string, options: CleanOptions) => Cleaned]
+
 /** In the order they run: each works on what the ones before it left. */
-const STEPS: readonly [RuleId, (text: string, title: string) => Cleaned][] = [
+export const STEPS: readonly Step[] = [
   ['spaces', oddSpaces],
   ['boilerplate', licence],
   ['webnovel', text => counted(stripWebNovel(text))],
   ['illustrations', text => counted(stripIllustrations(text))],
   ['pageNumbers', pageNumbers],
-  ['headers', runningHeads],
+  ['headers', (text, { hasPages = true }) => (hasPages ? runningHeads(text) : { text, count: 0 })],
   [
     'script',
     text => {
@@ -77,25 +83,28 @@ const STEPS: readonly [RuleId, (text: string, title: string) => Cleaned][] = [
       return { ...play, count: play.speeches }
     },
   ],
-  ['hyphens', splitWords],
+  ['hyphens', (text, { book }) => splitWords(text, book)],
   ['unwrap', wrappedLines],
-  ['footnotes', footnoteMarks],
-  ['urls', webAddresses],
+  ['footnotes', footnotes],
+  ['urls', text => webAddresses(text)],
   ['emphasis', italicsMarks],
   ['dashes', doubleHyphens],
-  ['repeatTitle', titleOnTop],
+  ['repeatTitle', (text, { title = '' }) => titleOnTop(text, title)],
 ]
 
-/** Makes a chapter's text fit to be read aloud, and says what each rule changed. */
-export function cleanText(text: string, { only, title = '' }: CleanOptions = {}) {
+/** Runs rules one after another on a text. */
+export function runRules(steps: readonly Step[], text: string, options: CleanOptions) {
   const changes: Change[] = []
   let clean = plainBreaks(text)
-  for (const [rule, run] of STEPS) {
-    if (only && !only.includes(rule)) continue
-    const { text: after, count, samples = [] } = run(clean, title)
+  for (const [rule, change] of steps) {
+    if (options.only && !options.only.includes(rule)) continue
+    const { text: after, count, samples = [] } = change(clean, options)
     clean = after
     const label = RULES.find(({ id }) => id === rule)!.label
     if (count) changes.push({ rule, label, count, samples: samples.slice(0, 5) })
   }
   return { text: clean.replace(/\n{3,}/g, '\n\n').trim(), changes }
 }
+
+/** Makes a chapter's text fit to be read aloud, and says what each rule changed. */
+export const cleanText = (text: string, options: CleanOptions = {}) => runRules(STEPS, text, options)

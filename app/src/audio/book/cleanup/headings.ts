@@ -1,3 +1,5 @@
+import { inCapitals } from '../../../common/every-script.ts'
+import { isNamedPart } from './heading-words.ts'
 import { SCENE_RX } from './scenes.ts'
 
 const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|canto)`
@@ -53,33 +55,39 @@ export function titleLike(text: string) {
   return noLowerCase(text) || words.slice(1).every(word => SMALL_WORD.test(word) || /^[A-Z"'“‘(]/.test(word))
 }
 
+/** All in capitals, as a title may be. Beside letters that have no case, capitals are only a name's: GNOME 的设置. */
+export const isShouted = (text: string) => /\p{Lu}{3}/u.test(text) && inCapitals(text) && !/\p{Lo}/u.test(text)
+
 /** A title in capitals. */
 export const capsTitle = (line: string) =>
-  /^[A-Z]{4,20}\.$/.test(line) ||
+  /^\p{Lu}{4,20}\.$/u.test(line) ||
   (line.length >= 4 &&
     line.length <= 70 &&
-    noLowerCase(line) &&
-    /[A-Z]{3}/.test(line) &&
+    isShouted(line) &&
     !/[.!?,;:]$/.test(line) &&
     !/^["'“‘]/.test(line) &&
     pieces(line).length <= 10)
 
 function numberedTitle(line: string) {
   const title = NUMBERED_TITLE.exec(line)?.[1]
-  return title !== undefined && /[a-z]{3}/i.test(title) && titleLike(line.replace(/^\S+\s+/, ''))
+  return (
+    title !== undefined && /[a-z]{3}/i.test(title) && !/\p{Lo}/u.test(title) && titleLike(line.replace(/^\S+\s+/, ''))
+  )
 }
 
 /** Worded or numbered the way headings are, whatever follows the number. */
-export const hasHeadingForm = (line: string) => HEADING_RX.test(line)
+export const hasHeadingForm = (line: string) => HEADING_RX.test(line) || isNamedPart(line)
 
-export const isBareNumeral = (line: string) => /^(?:[ivxlcdm]+|\d{1,3})\.?$/i.test(line)
+export const isBareNumeral = (line: string) =>
+  /^(?:[ivxlcdm]+|\p{Nd}{1,3}|[一二三四五六七八九十]{1,3})[.．、।]?$/iu.test(line)
 
 /** Whether a line reads as a chapter heading. */
 export function isHeading(text: string) {
   const line = text.trim()
   if (!line || line.length > 90 || LABELS.test(line) || SCENE_RX.test(line) || isLicenceLine(line)) return false
-  if (numberedTitle(line) || capsTitle(line)) return true
-  if (!hasHeadingForm(line)) return false
+  if (numberedTitle(line) || capsTitle(line) || isNamedPart(line)) return true
+  if (line.length <= 9 && isBareNumeral(line)) return true
+  if (!HEADING_RX.test(line)) return false
   const words = HEAD_AND_WORDS.exec(line)?.[1]
   return words === undefined || NUMBERING_WORDS.test(words) || NUMBER_WORDS.test(words)
 }

@@ -1,7 +1,17 @@
-export { type ChapterText, type SplitOptions, splitChapters } from './chapters.ts'
+export {
+  type ChapterText,
+  chaptersAmong,
+  type Part,
+  type SplitOptions,
+  splitChapters,
+  splitParts,
+  TITLE_PAGE,
+} from './chapters.ts'
 export { type Change, type CleanOptions, cleanText, RULES, type RuleId } from './clean.ts'
+export { cleanedEarlier } from './earlier.ts'
 export { isHeading } from './headings.ts'
 export { stripGutenberg, stripIllustrations, withoutLicence } from './licence.ts'
+export { wordsOf } from './line-rules.ts'
 export { direction, playScript } from './play.ts'
 export { SCENE_RX, sceneBreaks } from './scenes.ts'
 export { noticeChapter, numberGaps, repeatedTitle, tidyTitle } from './titles.ts'

@@ -1,5 +1,8 @@
 import { isHeading, LICENCE_END, LICENCE_START, PICTURE_HEADING } from './headings.ts'
 
+/** Older files say it once more, above the line that ends the book. */
+const LAST_WORDS = /\n\s*End of (?:the |this )?Project Gutenberg[^\n]*(?:\n[^\n]+)*\s*$/i
+
 /** Cuts Project Gutenberg's licence off both ends; `removed` counts the ends cut. */
 export function stripGutenberg(text: string) {
   let story = text
@@ -8,6 +11,7 @@ export function stripGutenberg(text: string) {
   const lineBefore = end < 0 ? -1 : story.lastIndexOf('\n', end)
   if (lineBefore >= 0) {
     story = story.slice(0, lineBefore)
+    story = story.slice(0, -500) + story.slice(-500).replace(LAST_WORDS, '')
     removed++
   }
   const start = LICENCE_START.exec(story)
@@ -28,8 +32,8 @@ export function withoutLicence<Chapter extends { title: string; text: string }>(
 
 /** A longer caption is text that someone put into brackets. */
 const LONGEST_CAPTION = 4000
-const CAPTION = /\[\s*illustration\b/gi
-const LABEL = /^\s*illustration\s*:?/i
+const CAPTION = /\[\s*(?:illustration\b|(?:picture|image)\s*:)/gi
+const LABEL = /^\s*(?:illustration|picture|image)\s*:?/i
 
 /** Where the bracket opened at `start` is closed, or -1. */
 function closing(text: string, start: number) {

@@ -1,3 +1,4 @@
+import { CLOSING_MARKS, endsSentence, SENTENCE_ENDS } from '../../../common/every-script.ts'
 import { isHeading } from './headings.ts'
 import { blocksOf } from './lines.ts'
 import { SCENE_RX } from './scenes.ts'
@@ -14,12 +15,36 @@ const PAGE_NUMBER = [
   /^\s*(?:\[\s*)?(?:page|pg\.?|p\.)\s*\d{1,4}\s*(?:\]\s*)?$/i,
 ]
 
+/** Stuck to the end of a verse, as an edition counts its lines in fives or tens. */
+const VERSE_NUMBER = /^(.*[^\d\s])(\d{1,4})$/s
+const LEAST_NUMBERED = 3
+const LONGEST_VERSE = 90
+
+/** The lines whose ends count the verses: the numbers rise by the same step. */
+function countedVerses(lines: readonly string[]) {
+  const found = lines.flatMap((line, n) => {
+    const number = line.length <= LONGEST_VERSE && /\d\s*$/.test(line) && VERSE_NUMBER.exec(line.trimEnd())?.[2]
+    return number ? [{ n, number: Number(number) }] : []
+  })
+  const steps = found.slice(1).map(({ number }, at) => number - found[at].number)
+  const isCount =
+    found.length >= LEAST_NUMBERED && found[0].number % 5 === 0 && steps.every(by => by > 0 && by % 5 === 0)
+  return new Set(isCount ? found.map(({ n }) => n) : [])
+}
+
 export function pageNumbers(text: string): Cleaned {
   const removed: string[] = []
-  const kept = text.split('\n').filter(line => {
-    const number = PAGE_NUMBER.some(form => form.test(line))
-    if (number) removed.push(line.trim())
-    return !number
+  const lines = text.split('\n')
+  const counted = countedVerses(lines)
+  const kept = lines.flatMap((line, n) => {
+    if (counted.has(n)) {
+      const [, verse, number] = VERSE_NUMBER.exec(line.trimEnd())!
+      removed.push(`${verse.slice(-20)}${number}`)
+      return verse
+    }
+    const isNumber = PAGE_NUMBER.some(form => form.test(line))
+    if (isNumber) removed.push(line.trim())
+    return isNumber ? [] : line
   })
   return { text: kept.join('\n'), count: removed.length, samples: removed.slice(0, 5) }
 }
@@ -27,45 +52,110 @@ export function pageNumbers(text: string): Cleaned {
 /** Begins as speech or an aside does, in any language's marks; a head may stand between two dashes. */
 const SPOKEN = /^["'“‘„‚”«»‹›「『[(（【¿¡]|^[—–―-](?!.*[—–―-]$)/
 /** Ends as a sentence or a part of one does. */
-const PUNCTUATED = /[.!?…,;:。！？、，؟।]\s?["'”’»«」』)]?$/
+const PUNCTUATED = new RegExp(`[${SENTENCE_ENDS},;:、，؛،][${CLOSING_MARKS}\\s]*$`, 'u')
 
-/** Short lines that come again on many pages. */
-export function runningHeads(text: string): Cleaned {
-  const lines = text.split('\n')
+/** A page's last line runs across it, and the sentence goes on under the next page's head. */
+const FULL = 0.7
+const LEAST_PAGE_WIDTH = 45
+const WIDEST = 75
+
+/** What is said again word for word has the same line before it or after it each time; a page's head never does. */
+function isPassage(places: readonly number[], written: readonly string[]) {
+  return [-1, 1].some(step => {
+    const beside = new Map<string, number>()
+    for (const n of places) beside.set(written[n + step] ?? '', (beside.get(written[n + step] ?? '') ?? 0) + 1)
+    beside.delete('')
+    return [...beside.values()].some(times => times * 2 > places.length)
+  })
+}
+
+/**
+ * How often each of some lines stands in the middle of a sentence, between two full lines, as a page's head does. A
+ * song's refrain comes again as often, but stands between short lines or between two sentences.
+ */
+function interrupting(lines: readonly string[], wanted: ReadonlySet<string>) {
+  const written = lines.map(line => line.trim()).filter(Boolean)
+  const widths = written.map(line => line.length).sort((a, b) => a - b)
+  const width = Math.min(WIDEST, widths[Math.floor(widths.length * 0.8)] ?? 0)
+  const places = new Map([...wanted].map((line): [string, number[]] => [line, []]))
+  if (width >= LEAST_PAGE_WIDTH) for (const [n, line] of written.entries()) places.get(line)?.push(n)
+  const isInterrupted = (n: number) => {
+    const above = written.slice(Math.max(0, n - 3), n).findLast(other => !wanted.has(other)) ?? ''
+    const below = written.slice(n + 1, n + 4).find(other => !wanted.has(other)) ?? ''
+    return above.length >= width * FULL && !endsSentence(above) && !/^[^\p{L}]*\p{Lu}/u.test(below)
+  }
+  return new Map([...places].map(([line, at]) => [line, isPassage(at, written) ? 0 : at.filter(isInterrupted).length]))
+}
+
+/** Of so many appearances one at least parts a sentence. */
+const PARTS_ONE_IN = 8
+
+/** Short lines that come again and again, by how often: heads of pages, or a refrain. */
+export function repeatedLines(lines: readonly string[]) {
   const seen = new Map<string, number>()
   for (const written of lines) {
     const line = written.trim()
     if (line && line.length <= 60) seen.set(line, (seen.get(line) ?? 0) + 1)
   }
   const least = Math.max(4, lines.length / 400)
-  const isHead = ([line, times]: [string, number]) =>
+  const isLikeHead = ([line, times]: [string, number]) =>
     times >= least && !SPOKEN.test(line) && !PUNCTUATED.test(line) && !SCENE_RX.test(line) && !isHeading(line)
-  const heads = new Set([...seen].filter(isHead).map(([line]) => line))
-  const kept = lines.filter(line => !heads.has(line.trim()))
-  return { text: kept.join('\n'), count: lines.length - kept.length, samples: [...heads].slice(0, 5) }
+  return new Map([...seen].filter(isLikeHead))
 }
 
-/** Each two words that a text joins by a hyphen within a line, in small letters. */
-const compoundsOf = (text: string) =>
-  new Set(
-    Array.from(text.toLowerCase().matchAll(/(?<![a-z])[a-z]+-(?=([a-z]+))/g), ([first, second]) => first + second),
-  )
+export function withoutLines(lines: readonly string[], gone: ReadonlySet<string>): Cleaned {
+  const kept = lines.filter(line => !gone.has(line.trim()))
+  return { text: kept.join('\n'), count: lines.length - kept.length, samples: [...gone].slice(0, 5) }
+}
 
-/** Joins the words that a hyphen parts at a line's end; it stays in those that have it elsewhere in the text. */
-export function splitWords(text: string): Cleaned {
+/** The heads of a text's pages. */
+export function runningHeads(text: string): Cleaned {
+  const lines = text.split('\n')
+  const repeated = repeatedLines(lines)
+  if (!repeated.size) return { text, count: 0 }
+  const parting = interrupting(lines, new Set(repeated.keys()))
+  const heads = [...repeated].filter(([line, times]) => (parting.get(line) ?? 0) * PARTS_ONE_IN >= times)
+  return withoutLines(lines, new Set(heads.map(([line]) => line)))
+}
+
+const SPLIT_WORD = /(?<![\p{L}\p{M}])(\p{L}[\p{L}\p{M}]+)-\n\s*(?=(\p{Ll}[\p{Ll}\p{M}]+))/gu
+/** After these the first word waits for its end: Haus- und Hoftür. */
+const JOINING = /^(?:und|oder|bzw|and|or|en|of|och|eller)$/
+
+/** All words of a book's texts and, with their hyphens, its compounds; the words that lines part are none of either. */
+export function wordsOf(texts: readonly string[]) {
+  const known = new Set<string>()
+  for (const text of texts) {
+    const whole = text.toLowerCase().replace(SPLIT_WORD, ' ')
+    for (const [run] of whole.matchAll(/\p{L}[\p{L}\p{M}]*(?:-\p{L}[\p{L}\p{M}]*)*/gu)) {
+      known.add(run)
+      if (!run.includes('-')) continue
+      const parts = run.split('-')
+      for (const [n, part] of parts.entries()) known.add(part).add(n ? `${parts[n - 1]}-${part}` : part)
+    }
+  }
+  return known
+}
+
+/**
+ * Joins the words that a hyphen parts at a line's end. It stays where the book has the word with it, and where it has
+ * both halves and never the whole. `book` gives the words of the whole book.
+ */
+export function splitWords(text: string, book: () => ReadonlySet<string> = () => wordsOf([text])): Cleaned {
+  // Most texts have none, and looking at each word for one takes its time.
+  if (!text.includes('-\n')) return { text, count: 0 }
   const samples: string[] = []
   let count = 0
-  let compounds: Set<string> | undefined
+  let known: ReadonlySet<string> | undefined
   // The second part is only looked at, so that a word cut twice is joined twice.
-  const joined = text.replace(
-    /(?<![A-Za-z])([A-Za-z]{2,})-\n\s*(?=([a-z]{2,}))/g,
-    (_, first: string, second: string) => {
-      compounds ??= compoundsOf(text)
-      const kept = compounds.has(`${first.toLowerCase()}-${second}`) ? `${first}-` : first
-      if (count++ < 5) samples.push(`${first}-${second} → ${kept}${second}`)
-      return kept
-    },
-  )
+  const joined = text.replace(SPLIT_WORD, (_, first: string, second: string) => {
+    known ??= book()
+    const [one, other] = [first.toLowerCase(), second.toLowerCase()]
+    const isCompound = known.has(`${one}-${other}`) || (known.has(one) && known.has(other) && !known.has(one + other))
+    const kept = JOINING.test(other) ? `${first}- ` : isCompound ? `${first}-` : first
+    if (count++ < 5) samples.push(`${first}-${second} → ${kept}${second}`)
+    return kept
+  })
   return { text: joined, count, samples }
 }
 

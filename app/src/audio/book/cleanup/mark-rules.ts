@@ -26,32 +26,59 @@ const RAISED = /(?:(?<![\p{L}'’])(?:[kcdm]?m|ft|yd|mi|mc|[b-z])|\d\s?in)$/u
 /** Whether a raised 2 or 3 after this text squares or cubes a unit or a letter (20 m², x³), and marks no note. */
 export const takesPower = (before: string) => RAISED.test(before.slice(-4))
 
-export function footnoteMarks(text: string): Cleaned {
+const NOTE_START = /^\s*(\[\d{1,3}\]|[¹²³⁴⁵⁶⁷⁸⁹⁰]+)\s*(?=\S)/
+const OPENED_NOTE = /^\s*\[\s*footnote\b/i
+
+/** Takes the notes' numbers out of their sentences; `found` are those taken. */
+export function noteMarks(text: string) {
   const samples: string[] = []
+  const found = new Set<string>()
   let count = 0
   const clean = text.replace(FOOTNOTE, (marks, before: string, at: number) => {
     if (/^[²³]$/.test(marks) && takesPower(text.slice(Math.max(0, at - 4), at))) return marks
-    for (const mark of marks.match(/\[\d+\]|[^[\]\d]+/g) ?? []) if (count++ < 5) samples.push(before + mark)
+    for (const mark of marks.match(/\[\d+\]|[^[\]\d]+/g) ?? []) {
+      found.add(mark)
+      if (count++ < 5) samples.push(before + mark)
+    }
     return ''
   })
-  return { text: clean, count, samples }
+  return { text: clean, count, samples, found }
 }
 
-const ADDRESS = /(?<!\w)(?:https?:\/\/|www\.)[^\s)<>]+/gi
+/** The numbers, and the notes that they lead to: those would else be read as story. */
+export function footnotes(text: string): Cleaned {
+  const { found, ...unmarked } = noteMarks(text)
+  if (!found.size && !/\[\s*footnote\b/i.test(text)) return unmarked
+  const notes: string[] = []
+  const kept = unmarked.text.split(/(\n[ \t]*\n\s*)/).filter((paragraph, n) => {
+    const isOpened = OPENED_NOTE.test(paragraph) && /\]\s*$/.test(paragraph)
+    const isNote = n % 2 === 0 && (isOpened || found.has(NOTE_START.exec(paragraph)?.[1] ?? ''))
+    if (isNote) notes.push(paragraph.replace(/\s+/g, ' ').trim().slice(0, 90))
+    return !isNote
+  })
+  return {
+    text: notes.length ? kept.join('') : unmarked.text,
+    count: unmarked.count + notes.length,
+    samples: [...notes, ...unmarked.samples],
+  }
+}
+
+/** Chinese and Japanese put no space after it: there its own letters end it. */
+const ADDRESS = /(?<!\w)(?:https?:\/\/|www\.)[^\s)<>\u3000-\u30ff\u3400-\u9fff\uac00-\ud7af\uff00-\uffef]+/gi
 const STOPS = /(?<![.,;:!?])[.,;:!?]+$/
 
 /** Takes web addresses out; inside a sentence the site's name stays, so that it keeps a word there. */
-export function webAddresses(text: string): Cleaned {
+export function webAddresses(text: string, form = ADDRESS): Cleaned {
   const samples: string[] = []
   let count = 0
   let clean = ''
   let at = 0
   /** The end of `clean`, which is not looked at itself: that would copy all of it for every address. */
   let tail = ''
-  for (const { 0: address, index } of text.matchAll(ADDRESS)) {
-    const opened = text[index - 1] === '(' && index > at
+  for (const { 0: address, index } of text.matchAll(form)) {
+    const opened = /[(（]/.test(text[index - 1] ?? '') && index > at ? text[index - 1] : ''
     const end = index + address.length
-    const closed = text[end] === ')' ? ')' : ''
+    const closed = /[)）]/.test(text[end] ?? '') ? text[end] : ''
     const before = text.slice(at, opened ? index - 1 : index)
     const kept = before.trimEnd()
     const host = address
@@ -64,7 +91,7 @@ export function webAddresses(text: string): Cleaned {
     clean += piece
     tail = piece.slice(-3) || tail
     at = end + closed.length
-    if (count++ < 5) samples.push((opened ? '(' : '') + address + closed)
+    if (count++ < 5) samples.push(opened + address + closed)
   }
   return { text: clean + text.slice(at), count, samples }
 }

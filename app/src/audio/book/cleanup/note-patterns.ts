@@ -94,6 +94,8 @@ export const OF_THIS_TEXT = phrase(
 export const TO_READER = phrase(
   String.raw`\b(?:please|pls|plz|(?:don['’]?t|do not) forget|feel free|(?:be|make) sure to|let me know|you can|` +
     String.raw`if you(?:['’]d|['’]re| are| would)? (?:like|enjoy|love|want|wish|have|find any)\w*|` +
+    String.raw`(?:i )?hope you(?:['’]ve| have)? (?:like|enjoy|love)\w*|` +
+    String.raw`i(?:['’]d| would| will|['’]ll) (?:be (?:\w+ )?(?:grateful|happy|glad)|(?:\w+ )?appreciate)|` +
     String.raw`thank(?:s| you) for reading|support (?:me|us|the (?:author|translator)))\b`,
 )
 

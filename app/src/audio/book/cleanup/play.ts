@@ -3,6 +3,8 @@ import { blocksOf } from './lines.ts'
 
 const WORD = "[A-Z][A-Z’'.-]*"
 const SPEECH_LABEL = new RegExp(String.raw`^(${WORD}(?:\s+${WORD}){0,3})[.:](?:\s+(.*))?$`)
+/** A list's number: II. The Ferry. */
+const ROMAN = /^[IVX]+$/
 const NO_SPEAKER = /^(?:scene|act|chorus|time|place)\b/i
 const HONORIFIC = /^(?:MR|MRS|MISS|MS|DR|LADY|LORD|SIR|REV|CANON|CAPTAIN|COLONEL|PROFESSOR|AUNT|UNCLE)\.?$/
 const SHORTENED = /^(?:MR|MRS|MS|DR|REV)\.?$/
@@ -20,7 +22,7 @@ const squeeze = (text: string) => text.replace(/\s+/g, ' ').trim()
 function speechIn(block: readonly string[]): Speech | null {
   const line = block[0].trim()
   const [, label, start = ''] = SPEECH_LABEL.exec(line) ?? []
-  if (label === undefined || hasHeadingForm(line) || NO_SPEAKER.test(line)) return null
+  if (label === undefined || hasHeadingForm(line) || NO_SPEAKER.test(line) || ROMAN.test(label)) return null
   const text = squeeze([start, ...block.slice(1)].join(' '))
   return text && label.replace(/[.\s’'-]/g, '').length >= 2 ? { label, text } : null
 }

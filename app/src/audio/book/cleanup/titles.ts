@@ -1,4 +1,5 @@
-import { noLowerCase, titleLike } from './headings.ts'
+import { countWords } from '../../../common/every-script.ts'
+import { isHeading, isShouted, titleLike } from './headings.ts'
 
 const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|canto)`
 const NUMBERED_WITH_STOP = new RegExp(String.raw`^${HEAD_WORDS}\s+(?:[ivxlcdm]{1,8}|\d{1,4})\.$`, 'i')
@@ -43,7 +44,7 @@ export function tidyTitle(title: string) {
     .replace(/_([^_]+)_/g, '$1')
     .replace(/(?<!\s)\s*-{2,3}\s*/, ': ')
   if (NUMBERED_WITH_STOP.test(tidy) || /^[a-z]{3,20}\.$/i.test(tidy)) tidy = tidy.slice(0, -1)
-  if (noLowerCase(tidy) && /[A-Z]{3}/.test(tidy)) tidy = titleCase(tidy)
+  if (isShouted(tidy) && /[A-Z]{3}/.test(tidy)) tidy = titleCase(tidy)
   return tidy
     .replace(/^(?:CHAPTER|BOOK|PART|VOLUME|LETTER|ACT|CANTO)\b/, word => word[0] + word.slice(1).toLowerCase())
     .replace(/(?<=: )[a-z]/g, upper)
@@ -57,7 +58,6 @@ const NUMBERED = /^#*\s*(?:(?:chapter|chap\.?|ch\.?|episode|ep\.?|part)\s*)?0*(\
 
 /** A text's letters and digits alone, to compare titles by. */
 export const keyOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
-const wordCount = (text: string) => text.match(/[\p{L}\p{N}]+/gu)?.length ?? 0
 
 /** A numbered chapter's number and name in one form, however the number is written. */
 function numbered(text: string) {
@@ -73,8 +73,19 @@ function saysTitleAndMore(line: string, title: string) {
     keyOf(title).length >= 6 &&
     start.startsWith(whole) &&
     /^(?:$|[\s:–—\-([|])/.test(start.slice(whole.length)) &&
-    wordCount(line) <= wordCount(title) + 4
+    countWords(line) <= countWords(title) + 4
   )
+}
+
+const AFTER_NUMBER =
+  /^(?:(?:chapter|chap\.?|ch\.?|episode|ep\.?|part|book|letter|canto)\s+)?(?:[ivxlcdm]+|\p{Nd}{1,4}|[a-z]+(?:-[a-z]+)?(?=[.:]))\s*[.:–—-]+\s+(\S.*)$/iu
+
+/** Whether a line is a title without its number, as books set the two on lines of their own. */
+export function isNameIn(line: string, title: string) {
+  const name = AFTER_NUMBER.exec(title.trim())?.[1] ?? ''
+  // "Rain." may well begin the story that is called so.
+  const end = /[.,;!?…]?$/.exec(line)![0]
+  return keyOf(name).length >= 3 && keyOf(name) === keyOf(line) && (!end || name.endsWith(end))
 }
 
 /** Longer lines are prose. */
@@ -103,7 +114,13 @@ export function repeatedTitle(text: string, title: string) {
     const line = next.exec(text)?.[1].trim()
     if (line === undefined) break
     const key = keyOf(line)
-    if (!key || wordCount(line) > 16 || (/[.,;!?…”’"]$/.test(line) && key !== wanted)) break
+    if (!key || countWords(line) > 16) break
+    if (!lines.length && isNameIn(line, title)) {
+      lines.push(line)
+      cut = next.lastIndex
+      break
+    }
+    if (/[.,;!?…”’"]$/.test(line) && key !== wanted) break
     const continues = wanted.startsWith(key) && (key === wanted || lines.length > 0 || HEADWORD.test(line))
     if (!continues) {
       const number = numbered(line)
@@ -151,6 +168,7 @@ const DECORATED = /[»«★☆━═■◆◇]/
 /** Whether a chapter of a web book is a notice that was posted as a chapter. */
 export const noticeChapter = (title: string, text: string) =>
   title.trim() !== '' &&
+  !isHeading(title) &&
   (NOTICE.test(title) || DECORATED.test(title)) &&
   !CHAPTERISH.test(title) &&
-  wordCount(text) < 600
+  countWords(text) < 600

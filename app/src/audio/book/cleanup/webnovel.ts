@@ -1,3 +1,4 @@
+import { countWords, endsSentence } from '../../../common/every-script.ts'
 import { LOOK_ALIKES, SITES } from './copy-sites.ts'
 import {
   APPEALS,
@@ -95,13 +96,27 @@ export function isNote(paragraph: string) {
   return text !== '' && (isWholeNote(text) || (text.length <= LONGEST_NOTE && sorted(text).notes.length > 0))
 }
 
-const wordCount = (text: string) => text.match(/[\p{L}\p{N}]+/gu)?.length ?? 0
+/** A line broken at the edge of a page, whose sentence goes on in the next. */
+const runsOn = (line: string, next: string) =>
+  next !== '' && line.length >= 35 && /^\s*\p{Ll}/u.test(next) && !endsSentence(line)
+
+/** The lines, those of one sentence together: half of one may read like a site's furniture. */
+function sentencesOnLines(text: string) {
+  const found: string[] = []
+  let before = ''
+  for (const line of text.split('\n')) {
+    if (before && runsOn(before.trimEnd(), line)) found[found.length - 1] += `\n${line}`
+    else found.push(line)
+    before = line
+  }
+  return found
+}
 
 /** Takes the notes of web-novel sites out of a chapter; `samples` are the first five. */
 export function stripWebNovel(text: string) {
   const notes: string[] = []
   const kept: string[] = []
-  for (const written of text.split('\n')) {
+  for (const written of sentencesOnLines(text)) {
     if (!written.trim()) {
       kept.push(written)
       continue
@@ -115,12 +130,12 @@ export function stripWebNovel(text: string) {
     }
     line += written.slice(at)
 
-    const rest = line.trim()
+    const rest = line.trim().replaceAll('\n', ' ')
     const { notes: found, story } = sorted(rest)
     if (!found.length || isFurniture(rest)) {
       if (isWholeNote(rest)) notes.push(rest)
       else kept.push(line)
-    } else if (wordCount(story.join(' ')) < LEAST_STORY) notes.push(rest)
+    } else if (countWords(story.join(' ')) < LEAST_STORY) notes.push(rest)
     else {
       for (const note of found) notes.push(note)
       kept.push(story.join(' '))

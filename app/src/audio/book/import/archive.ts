@@ -1,4 +1,5 @@
 import { Inflate } from 'fflate'
+import { zipSum } from '../../../common/zip-sum.ts'
 import { MAX_BYTES, tooLarge } from './failures.ts'
 
 interface Entry {
@@ -61,18 +62,6 @@ function directory(zip: Buffer) {
   return entries
 }
 
-const CRC_TABLE = Int32Array.from({ length: 256 }, (_, byte) => {
-  let sum = byte
-  for (let bit = 0; bit < 8; bit++) sum = (sum >>> 1) ^ (sum & 1 ? 0xedb88320 : 0)
-  return sum
-})
-
-function crc32(bytes: Uint8Array) {
-  let sum = -1
-  for (let at = 0; at < bytes.length; at++) sum = CRC_TABLE[(sum ^ bytes[at]) & 255] ^ (sum >>> 8)
-  return ~sum >>> 0
-}
-
 /** Unpacked a little at a time, so that what stands before a fault is kept and a false size is soon found out. */
 const STEP = 8192
 
@@ -112,7 +101,7 @@ export function unpack(archive: Uint8Array, wanted: (name: string) => boolean) {
   for (const entry of entries) {
     const content = contentOf(zip, entry)
     files.set(entry.name, content)
-    if (crc32(content) !== entry.sum) spoilt.add(entry.name)
+    if (zipSum(content) !== entry.sum) spoilt.add(entry.name)
   }
   return { files, spoilt }
 }

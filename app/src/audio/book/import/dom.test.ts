@@ -15,6 +15,19 @@ test.each([
   expect([page.title, page.body.innerHTML, page.documentElement.children.length]).toEqual(['T', body, 2])
 })
 
+test.each([
+  ['<A HREF="/x" onClick=go()>a</A>', '<a href="/x" onclick="go()">a</a>'],
+  ['<p title="a > b">a</p><p>b', '<p title="a > b">a</p><p>b</p>'],
+  ['<p title="<body>">a</p>', '<p title="<body>">a</p>'],
+  ['3 < 4 and <3> a</3>', /^3 (?:&lt;|<) 4 and/],
+  // A quote that never closes takes none of the words along.
+  ['<p class="a>It rained.</p><p>On.', '<p>It rained.</p><p>On.</p>'],
+])('tags are found as the standard has them: %s', (markup, body) => {
+  const { innerHTML } = parsePage(`<title>T</title>${markup}`).body
+  if (typeof body === 'string') expect(innerHTML).toBe(body)
+  else expect(innerHTML).toMatch(body)
+})
+
 test.each(['<p><font size=2>', '<div>', '<li><b>', '<tr><td>'])('a long book keeps its paragraphs after %s', tag => {
   const lines = Array.from({ length: 1000 }, (_, n) => (n % 100 ? `${tag}Line ${n}.` : `<h2><b>Chapter ${n}</b></h2>`))
   const text = htmlToText(lines.join('\n')).split('\n\n')

@@ -1,3 +1,4 @@
+import { namesContents } from '../cleanup/heading-words.ts'
 import type { Item } from './epub-package.ts'
 import { hasWords } from './text.ts'
 import { withoutMarks } from './textform.ts'
@@ -22,7 +23,8 @@ const FILE_NAMES =
   /\b(?:cover|titlepage|title|toc|nav|contents|copyright|copy|dedication|ack|acknowledg[a-z]*|alsoby|also by|colophon|imprint|uncopyright|halftitle[a-z]*|frontmatter)\b/
 const STORY_NAMES = /\b(?:chapter[a-z]*|ch|part|story)\b/
 const TITLES = new RegExp(
-  '^(?:cover|title page|half title(?: page)?|copyright(?: (?:page|notice))?|dedication|acknowledge?ments?|colophon|' +
+  '^(?:impressum|widmung|danksagung|mentions légales|dédicace|remerciements|créditos|dedicatoria|agradecimientos|' +
+    'dedica|ringraziamenti|colofon|opdracht|посвящение|版权页|版权信息|版權頁|奥付|판권|حقوق النشر|cover|title page|half title(?: page)?|copyright(?: (?:page|notice))?|dedication|acknowledge?ments?|colophon|' +
     String.raw`about this (?:title|e-?book))$|^(?:also by|other books by)\b`,
 )
 const WORDING =
@@ -30,21 +32,23 @@ const WORDING =
 
 const signs = (text: string) => text.replace(/\s+/g, '').length
 
-/** Whether a page is a cover, a title page, a contents list, a copyright page or the like. */
-export function isMatter({ item, body, text, plain, title, heading }: Page) {
+/**
+ * Whether a page is none of the story: a contents list for `sure`; by its name or a few of its words perhaps a cover, a
+ * title page, a copyright page or the like.
+ */
+export function matterIn({ item, body, text, plain, title, heading }: Page): 'sure' | 'perhaps' | null {
   const titles = [title, heading, /\S[^\n]*/.exec(plain)?.[0] ?? ''].map(written =>
     written
       .toLowerCase()
       .replace(/^\P{L}+/u, '')
       .replace(/(?<!\P{L})\P{L}+$/u, ''),
   )
-  if (titles.some(name => CONTENTS.test(name))) return true
+  if (titles.some(name => CONTENTS.test(name) || namesContents(name))) return 'sure'
   let linked = 0
   for (const link of body.querySelectorAll('a[href]')) linked += signs(link.textContent ?? '')
-  if (linked && linked > MOST_LINKS * signs(plain)) return true
-  if (hasWords(withoutMarks(text), SHORT)) return false
+  if (linked && linked > MOST_LINKS * signs(plain)) return 'sure'
+  if (hasWords(withoutMarks(text), SHORT)) return null
   const name = `${item.id} ${item.address.replace(/\.[^./]*$/, '')}`.toLowerCase().replace(/[^a-z]+/g, ' ')
-  return (
-    (FILE_NAMES.test(name) && !STORY_NAMES.test(name)) || titles.some(name => TITLES.test(name)) || WORDING.test(text)
-  )
+  const isNamed = (FILE_NAMES.test(name) && !STORY_NAMES.test(name)) || titles.some(name => TITLES.test(name))
+  return isNamed || WORDING.test(text) ? 'perhaps' : null
 }

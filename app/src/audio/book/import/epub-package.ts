@@ -1,6 +1,6 @@
 import { fold } from './text.ts'
 import { decodeEntities } from './textform.ts'
-import { contentOf, tags, unescapeXml, withoutComments } from './xml.ts'
+import { attributeOf, elementsOf, firstOf, parseXml, textOf } from './xml.ts'
 
 /** Undoes an address's %-escapes; one whose escapes are not valid stays as written. */
 export function safeDecode(address: string) {
@@ -34,41 +34,40 @@ export interface Item {
 
 /** What the package document says: the book's name, and its files in reading order. */
 export function readPackage(source: string, folder: string) {
-  const xml = withoutComments(source)
+  const xml = parseXml(source)
   const manifest = new Map<string, Item>()
-  for (const { attributes } of tags(xml, 'item')) {
-    const id = attributes.get('id')
-    const href = attributes.get('href')
+  for (const item of elementsOf(xml, 'item')) {
+    const [id, href] = [attributeOf(item, 'id'), attributeOf(item, 'href')]
     if (!id || !href) continue
     const address = safeDecode(href)
-    const type = attributes.get('media-type') ?? ''
     manifest.set(id, {
       id,
       address,
       path: pathIn(folder, address),
-      type,
-      properties: attributes.get('properties') ?? '',
+      type: attributeOf(item, 'media-type'),
+      properties: attributeOf(item, 'properties'),
     })
   }
   // A file listed twice would be read twice.
   const spine = new Map<string, Item>()
   let unlisted = 0
-  for (const { attributes } of tags(xml, 'itemref')) {
-    const item = manifest.get(attributes.get('idref') ?? '')
+  for (const place of elementsOf(xml, 'itemref')) {
+    const item = manifest.get(attributeOf(place, 'idref'))
     if (!item) unlisted++
     else if (!spine.has(item.path)) spine.set(item.path, item)
   }
-  const name = (element: string) => unescapeXml(contentOf(xml, element) ?? '').trim()
+  const name = (element: string) => textOf(firstOf(xml, element)).trim()
   const items = [...manifest.values()]
   return {
-    title: name('dc:title'),
-    author: name('dc:creator'),
+    title: name('title'),
+    author: name('creator'),
     spine: [...spine.values()],
     /** How many places in the reading order name no file. */
     unlisted,
     /** The file of the contents list, in the form of EPUB 3 or of EPUB 2. */
     nav: items.find(item => /(?:^|\s)nav(?:\s|$)/.test(item.properties)),
     ncx: items.find(item => item.type === 'application/x-dtbncx+xml'),
+    sheets: items.filter(item => item.type === 'text/css'),
   }
 }
 
@@ -83,31 +82,26 @@ function titlesByPath(found: Iterable<[address: string, title: string]>, folder:
   return titles
 }
 
-const label = (markup: string) => fold(decodeEntities(markup.replace(/<br\b[^<>]*>/gi, ' ').replace(/<[^<>]*>/g, '')))
+/** The files are XML, but their authors write HTML's names for signs too. */
+const label = (element: Element | undefined) => fold(decodeEntities(textOf(element)))
 
 /** The titles in a navigation file, by path; of several lists only the contents count, never the landmarks. */
 export function navTitles(source: string, path: string) {
-  const html = withoutComments(source)
-  const toc = tags(html, 'nav').find(({ attributes }) => /(?:^|\s)toc(?:\s|$)/.test(attributes.get('epub:type') ?? ''))
-  const list = toc ? html.slice(toc.end).split(/<\/nav\s*>/i, 1)[0] : html
-  const links = tags(list, 'a').map(({ attributes, end: start }, n, all): [string, string] => {
-    const next = all[n + 1]?.end ?? list.length
-    const close = list.slice(start, next).search(/<\/a\s*>/i)
-    return [attributes.get('href') ?? '', close < 0 ? '' : label(list.slice(start, start + close))]
-  })
-  return titlesByPath(links, folderOf(path))
+  const page = parseXml(source)
+  const toc = elementsOf(page, 'nav').find(nav => /(?:^|\s)toc(?:\s|$)/.test(attributeOf(nav, 'epub:type')))
+  const links = elementsOf(toc ?? page, 'a')
+  return titlesByPath(
+    links.map(link => [attributeOf(link, 'href'), label(link)]),
+    folderOf(path),
+  )
 }
 
 /** The titles in the contents list of EPUB 2, by path. */
 export function ncxTitles(source: string, path: string) {
-  const points = withoutComments(source)
-    .split(/<(?:[\w.-]+:)?navPoint(?=[\s>])/i)
-    .slice(1)
-    .map((point): [string, string] => {
-      const text = /<(?:[\w.-]+:)?text(?:\s[^<>]*)?>([^<]*)/i.exec(point)
-      const after = text ? point.slice(text.index) : ''
-      return [tags(after, 'content')[0]?.attributes.get('src') ?? '', fold(decodeEntities(text?.[1] ?? ''))]
-    })
+  const points = elementsOf(parseXml(source), 'navPoint').map((point): [string, string] => {
+    const content = firstOf(point, 'content')
+    return [content ? attributeOf(content, 'src') : '', label(firstOf(point, 'text'))]
+  })
   return titlesByPath(points, folderOf(path))
 }
 
@@ -119,11 +113,15 @@ export const namesFontsOnly = (encryption: string) =>
 
 /** The files that a book encrypts by another means than that for fonts. */
 export function encryptedPaths(encryption: string) {
-  const entries = encryption.split(/<(?:[\w.-]+:)?EncryptedData(?=[\s>])/).slice(1)
+  const entries = elementsOf(parseXml(encryption), 'EncryptedData')
+  const algorithm = (entry: Element) =>
+    elementsOf(entry, 'EncryptionMethod')
+      .map(method => attributeOf(method, 'algorithm'))
+      .join(' ')
   return new Set(
     entries
-      .filter(entry => !FONT_ALGORITHMS.test(entry))
-      .flatMap(entry => tags(entry, 'CipherReference').map(({ attributes }) => attributes.get('uri') ?? ''))
+      .filter(entry => !FONT_ALGORITHMS.test(algorithm(entry)))
+      .flatMap(entry => elementsOf(entry, 'CipherReference').map(reference => attributeOf(reference, 'uri')))
       .map(address => pathIn('', safeDecode(address))),
   )
 }

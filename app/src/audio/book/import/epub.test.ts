@@ -2,7 +2,7 @@ import { unzipSync, zipSync } from 'fflate'
 import { describe, expect, test } from 'vitest'
 import { encryption, handMade, pages, STORY } from '../../../../test/books/index.ts'
 import { readEpub } from './epub.ts'
-import { navTitles } from './epub-package.ts'
+import { navTitles, ncxTitles, readPackage } from './epub-package.ts'
 import { readBook } from './read-file.ts'
 
 const words = (count: number) => `<p>${Array.from({ length: count }, (_, n) => `word${n}`).join(' ')}.</p>`
@@ -88,6 +88,23 @@ test('of several chapters in one file none is lost, the first and short one incl
 test('a contents entry is read to its own end', () => {
   const nav = '<a href="1.html"><abbr>Mr.</abbr> Brown<br/>Arrives</a>'
   expect(navTitles(nav, 'nav.html').get('1.html')).toBe('Mr. Brown Arrives')
+})
+
+test('the list of an older e-book is read whatever its markup allows', () => {
+  const points = `<ncx:navPoint id="a > b"><navLabel><text><![CDATA[Fish & Chips]]></text></navLabel><content src="1.html#top"/>
+    <navPoint><navLabel><text>Salt&#160;&amp; tar</text></navLabel><content SRC='2.html'/></navPoint></ncx:navPoint>`
+  const ncx = `<?xml version="1.0"?><!DOCTYPE ncx PUBLIC "-//NISO//DTD ncx 2005-1//EN" "x.dtd"><ncx><navMap>${points}</navMap></ncx>`
+  expect([...ncxTitles(ncx, 'a/toc.ncx')]).toEqual([
+    ['a/1.html', 'Fish & Chips'],
+    ['a/2.html', 'Salt & tar'],
+  ])
+})
+
+test('a title in CDATA, and a sign in an attribute that could end a tag', () => {
+  const source = `<package><metadata><dc:title id="t"><![CDATA[Fish & Chips]]></dc:title></metadata>
+    <manifest><item id="c1" title="a > b" href="one.html"/></manifest><spine><itemref idref="c1"/></spine></package>`
+  const { title, spine, unlisted } = readPackage(source, 'OPS/')
+  expect([title, spine.map(({ path }) => path), unlisted]).toEqual(['Fish & Chips', ['OPS/one.html'], 0])
 })
 
 const LEAD = 'It was told to me at sea.'

@@ -1,9 +1,10 @@
 import { plural } from '../../../common/text.ts'
-import { type ChapterText, isHeading } from '../cleanup/index.ts'
+import { type ChapterText, chaptersAmong, isHeading, type Part, tidyTitle } from '../cleanup/index.ts'
+import { holdsSentences } from '../cleanup/story.ts'
 import { unpack } from './archive.ts'
 import { openTags, parsePage } from './dom.ts'
 import { chaptersOf } from './epub-chapters.ts'
-import { isMatter, type Page } from './epub-matter.ts'
+import { matterIn, type Page } from './epub-matter.ts'
 import {
   encryptedPaths,
   folderOf,
@@ -15,22 +16,30 @@ import {
   readPackage,
 } from './epub-package.ts'
 import { damaged, limitTags } from './failures.ts'
+import { type Dress, dressIn, withBreaks } from './marks.ts'
 import type { ImportOptions } from './result.ts'
-import { decodeMarkup } from './text.ts'
-import { htmlToText, mergeTiny, withoutMarks } from './textform.ts'
-import { tags } from './xml.ts'
+import { decodeMarkup, hasWords } from './text.ts'
+import { htmlToText, isGreaterPart, mergeTiny, withoutMarks } from './textform.ts'
+import { attributeOf, elementsOf, parseXml } from './xml.ts'
 
 /** The pages are read one by one, so together they may have more tags than any one. */
 const MOST_TAGS_IN_ALL = 2_000_000
 
-export type Epub =
-  { drm: true } | { drm?: undefined; title: string; author: string; chapters: ChapterText[]; warnings: string[] }
+interface Book {
+  drm?: undefined
+  title: string
+  author: string
+  warnings: string[]
+}
+type Protected = { drm: true }
+export type Epub = Protected | (Book & { chapters: ChapterText[] })
 
-function readPage(item: Item, bytes: Uint8Array, title: string): Page | null {
+function readPage(item: Item, bytes: Uint8Array, title: string, dress?: Dress): Page {
   const { body } = parsePage(openTags(decodeMarkup(bytes)))
-  const text = htmlToText(body)
+  const html = htmlToText(body, dress)
+  const text = dress ? withBreaks(html) : html
   const plain = text.replace(/^# .*$/gm, '').trim()
-  return plain ? { item, body, text, plain, title, heading: /^# (.*)$/m.exec(text)?.[1] ?? '' } : null
+  return { item, body, text, plain, title, heading: /^# (.*)$/m.exec(text)?.[1] ?? '' }
 }
 
 const SPLIT = /^(.*_split_)(\d+)(\.\w+)$/
@@ -57,8 +66,23 @@ function damageWarnings(missing: number, spoilt: readonly string[]) {
   ]
 }
 
-/** An EPUB's chapters without its covers, lists and copyright pages; `drm` alone when it is copy-protected. */
-export async function readEpub(archive: Uint8Array, options: ImportOptions = {}): Promise<Epub> {
+const LEAST_CHAPTER = 150
+
+/** A page between two chapters that only perhaps is none stays in the story, where it holds any. */
+function withDoubtful(parts: readonly Part[], doubtful: ReadonlySet<Part>): Part[] {
+  const isChapter = ({ text, aside }: Part) => !aside && hasWords(text, LEAST_CHAPTER)
+  const [first, last] = [parts.findIndex(isChapter), parts.findLastIndex(isChapter)]
+  return parts.map((part, n) => {
+    const stays = doubtful.has(part) && n > first && n < last && holdsSentences(part.text)
+    return stays ? { title: part.title, text: part.text } : part
+  })
+}
+
+/** An EPUB in parts, its covers, lists and copyright pages aside; `drm` alone when it is copy-protected. */
+export async function readEpubParts(
+  archive: Uint8Array,
+  options: ImportOptions = {},
+): Promise<Protected | (Book & { parts: Part[] })> {
   const spoiltPaths = new Set<string>()
   const open = (wanted: (name: string) => boolean) => {
     try {
@@ -78,13 +102,14 @@ export async function readEpub(archive: Uint8Array, options: ImportOptions = {})
   if (!namesFontsOnly(encryption)) return { drm: true }
 
   const container = text(meta, 'META-INF/container.xml')
-  const packagePath = tags(container, 'rootfile').find(({ attributes }) => attributes.get('full-path'))
-  const path = pathIn('', packagePath?.attributes.get('full-path') ?? '')
+  const packagePaths = elementsOf(parseXml(container), 'rootfile').map(root => attributeOf(root, 'full-path'))
+  const path = pathIn('', packagePaths.find(Boolean) ?? '')
   const packageFile = path ? open(name => name === path).get(path) : undefined
   if (!packageFile) throw damaged('EPUB')
   const book = readPackage(decodeMarkup(packageFile), folderOf(path))
 
-  const wanted = new Set([book.nav, book.ncx, ...book.spine].flatMap(item => item?.path ?? []))
+  const sheets = options.marks ? book.sheets : []
+  const wanted = new Set([book.nav, book.ncx, ...book.spine, ...sheets].flatMap(item => item?.path ?? []))
   const files = open(name => wanted.has(name))
   limitTags(files.values(), MOST_TAGS_IN_ALL)
   const encrypted = encryptedPaths(encryption)
@@ -100,28 +125,46 @@ export async function readEpub(archive: Uint8Array, options: ImportOptions = {})
 
   const pages = book.spine.filter(item => !item.type || item.type.includes('html'))
   const whole = { ...options, title: book.title, isOnePage: pages.length === 1 }
-  const chapters: ChapterText[] = []
+  const dress = options.marks ? dressIn(sheets.map(({ path }) => text(files, path)).join('\n')) : undefined
+  const parts: Part[] = []
+  const doubtful = new Set<Part>()
   // A spoilt package may have lost pages from its list.
   const spoilt = spoiltPaths.has(path) ? [''] : []
   let before: Item | undefined
+  let above = ''
   for (const item of pages) {
     const bytes = files.get(item.path)
     if (!bytes) continue
     const title = titles.get(item.path) ?? ''
-    const page = readPage(item, bytes, title)
-    if (spoiltPaths.has(item.path)) spoilt.push(title || (page?.heading ?? '').slice(0, 80))
-    if (!page || isMatter(page)) continue
-    const last = chapters.at(-1)
+    const page = readPage(item, bytes, title, dress)
+    if (spoiltPaths.has(item.path)) spoilt.push(title || page.heading.slice(0, 80))
+    const matter = page.plain ? matterIn(page) : 'sure'
+    if (matter) {
+      const aside: Part = { title: tidyTitle(title || page.heading), text: withoutMarks(page.text).trim(), aside: true }
+      if (!page.plain && isGreaterPart(page.heading)) above = tidyTitle(isGreaterPart(title) ? title : page.heading)
+      else if (aside.text) parts.push(aside)
+      if (matter === 'perhaps') doubtful.add(aside)
+      continue
+    }
+    const last = parts.findLast(part => !part.aside)
     if (last && titles.size && continues(page, before)) last.text += `\n\n${withoutMarks(page.text)}`
-    else for (const chapter of chaptersOf(page, whole)) chapters.push(chapter)
+    else {
+      const [first, ...more] = chaptersOf(page, whole)
+      parts.push(above ? { ...first, title: [above, first.title].filter(Boolean).join(' — ') } : first, ...more)
+    }
+    above = ''
     before = item
   }
   const warnings = damageWarnings(book.unlisted + pages.filter(item => !files.has(item.path)).length, spoilt)
-  if (warnings.length && !chapters.length) throw damaged('EPUB')
-  return {
-    title: book.title,
-    author: book.author,
-    chapters: options.keepShort ? chapters : mergeTiny(chapters),
-    warnings,
-  }
+  if (warnings.length && !parts.some(part => !part.aside)) throw damaged('EPUB')
+  const sure = withDoubtful(parts, doubtful)
+  return { title: book.title, author: book.author, parts: options.keepShort ? sure : mergeTiny(sure), warnings }
+}
+
+/** An EPUB's chapters alone. */
+export async function readEpub(archive: Uint8Array, options?: ImportOptions): Promise<Epub> {
+  const book = await readEpubParts(archive, options)
+  if (book.drm) return book
+  const { parts, ...names } = book
+  return { ...names, chapters: chaptersAmong(parts) }
 }

@@ -40,14 +40,14 @@ function readWhole(path: string) {
   }
 }
 
-async function readApart(bytes: Uint8Array<ArrayBuffer>, name: string, { keepShort, signal }: FileOptions) {
+async function readApart(bytes: Uint8Array<ArrayBuffer>, name: string, { signal, ...options }: FileOptions) {
   const size = bytes.length / MB
   const reader = thread<Jobs>('audio/book/import/reader.worker.ts', {
     // Long enough for a second job to find what the first has loaded.
     restMs: 100,
     limits: { maxOldGenerationSizeMb: 1024 + 16 * Math.ceil(size), maxYoungGenerationSizeMb: 64 },
   })
-  const file = { bytes, name, options: { keepShort } }
+  const file = { bytes, name, options }
   const how = { signal, transfer: [bytes.buffer] }
   if (endingOf(name) !== '.pdf') return reader.run('read', file, { ...how, limitMs: LONGEST_MS })
   await reader.run('loadPdfReader', null, { signal })

@@ -32,3 +32,7 @@ export function endingOf(path: string): Ending {
 
 /** A book's title from its file's name. */
 export const baseTitle = (path: string) => basename(path, extname(path)).replace(/_+/g, ' ').replace(/\s+/g, ' ').trim()
+
+/** Whether a book's text may come from pages, whose heads and numbers then stand among its lines. */
+export const hasPages = (source: { kind?: unknown; name?: unknown }) =>
+  source.kind === 'paste' || (source.kind === 'file' && /\.(?:txt|text|pdf)$|^[^.]*$/i.test(String(source.name)))

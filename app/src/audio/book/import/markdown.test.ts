@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
+import { chaptersAmong } from '../cleanup/index.ts'
 import { readMarkdown } from './markdown.ts'
 
 const read = (text: string) => {
-  const { title, author, chapters } = readMarkdown(text, { keepShort: true })
-  return { title, author, chapters: chapters.map(chapter => [chapter.title, chapter.text]) }
+  const { title, author, parts } = readMarkdown(text, { keepShort: true })
+  return { title, author, chapters: chaptersAmong(parts).map(chapter => [chapter.title, chapter.text]) }
 }
 
 test('the book’s name and by-line stand over its chapters', () => {

@@ -2,8 +2,20 @@ import { countWords } from '../../../common/every-script.ts'
 import { realAuthor, realTitle } from './names.ts'
 import type { ImportOptions } from './result.ts'
 import { asUnmarked, fold } from './text.ts'
-import { chaptersFromMarked } from './textform.ts'
-import { withoutComments } from './xml.ts'
+import { partsFromMarked } from './textform.ts'
+
+/** An HTML comment that never ends is text. */
+function withoutComments(text: string) {
+  let out = ''
+  let from = 0
+  for (let at = text.indexOf('<!--'); at >= 0; at = text.indexOf('<!--', from)) {
+    const end = text.indexOf('-->', at + 4)
+    if (end < 0) break
+    out += text.slice(from, at)
+    from = end + 3
+  }
+  return out + text.slice(from)
+}
 
 const FRONT_MATTER = /^\ufeff?---[ \t]*\n([\s\S]{0,4000}?)\n(?:---|\.\.\.)[ \t]*(?:\n|$)/
 const NOT_TITLED = /^[-*+>#]\s/
@@ -85,5 +97,5 @@ export function readMarkdown(source: string, options: ImportOptions) {
     .replace(/`{1,3}/g, '')
     .replace(/^\\(#.*)/gm, (_, line: string) => asUnmarked(line))
     .replace(/\\([\\`*_{}[\]()#+\-.!>~|])/g, '$1')
-  return { chapters: chaptersFromMarked(marked, options), title: named.title || title, author: named.author || author }
+  return { parts: partsFromMarked(marked, options), title: named.title || title, author: named.author || author }
 }

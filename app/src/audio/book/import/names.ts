@@ -58,3 +58,12 @@ export function textMeta(text: string) {
   const [, line = '', by = ''] = TITLE_AND_BY.exec(head) ?? []
   return { title: line.trim(), author: author || by.trim() }
 }
+
+const GUTENBERG = /^the project gutenberg e-?book of\s+/i
+
+/** A Project Gutenberg page calls itself after its site, its book and its author: "…, by Jane Doe". */
+export function gutenbergNames(title: string) {
+  if (!GUTENBERG.test(title)) return { title }
+  const [, name, author = ''] = /^(.+?)(?:,?\s+by\s+(\S.*?))?\.?$/is.exec(title.replace(GUTENBERG, ''))!
+  return { title: name, author }
+}

@@ -1,3 +1,4 @@
+import { endsSentence } from '../../../common/every-script.ts'
 import type { SetLine } from './page-tops.ts'
 
 /** A line and its place on the page, which is measured from the left and from below. */
@@ -29,7 +30,7 @@ export function markParagraphs(lines: readonly PlacedLine[]) {
     const letter = (before.right - before.left) / before.text.trim().length
     const hadRoom = before.right + (word.length * 1.3 + 2) * letter < right
     // In quick talk each line is set in as far as the one before.
-    const afterSentence = /[.!?…]["”’»)]*\s*$/.test(before.text)
+    const afterSentence = endsSentence(before.text)
     const isSetIn = line.left > (afterSentence ? left : before.left) + line.height / 2
     if (!/^\p{Ll}/u.test(word) && (hadRoom || isSetIn || before.base - line.base > step * 1.4)) line.opens = true
   }

@@ -1,8 +1,9 @@
 import { keyOf } from '../cleanup/titles.ts'
-import { openTags, parsePage, selectFirst } from './dom.ts'
-import { realTitle } from './names.ts'
+import { openTags, parsePage, selectAll, selectFirst } from './dom.ts'
+import { type Dress, dressIn, NO_DRESS, withBreaks } from './marks.ts'
+import { gutenbergNames, realTitle } from './names.ts'
 import type { ImportOptions } from './result.ts'
-import { chaptersFromMarked, htmlToText } from './textform.ts'
+import { htmlToText, partsFromMarked } from './textform.ts'
 
 /** The page's own name and a few words of who wrote it and when, above the first chapter. */
 const TITLE_PAGE = /^# ([^\n]*)\n([^#]{0,200})\n(?=# )/
@@ -17,19 +18,48 @@ function withoutTitlePage(marked: string, title: string) {
 export function readWebPage(html: string, options: ImportOptions) {
   const page = /^\s*<\?xml|xmlns=/i.test(html.slice(0, 2000)) ? openTags(html) : html
   const document = parsePage(page)
-  const title = realTitle(selectFirst(document, 'title')?.textContent)
-  const marked = htmlToText(document.body)
-  return { title, chapters: chaptersFromMarked(options.keepShort ? marked : withoutTitlePage(marked, title), options) }
+  const names = gutenbergNames(realTitle(selectFirst(document, 'title')?.textContent))
+  const sheets = options.marks ? selectAll(document, 'style').map(style => style.textContent ?? '') : []
+  const dress = options.marks ? dressIn(sheets.join('\n')) : undefined
+  const marked = withBreaks(htmlToText(document.body, dress))
+  const text = options.keepShort ? marked : withoutTitlePage(marked, names.title)
+  return { ...names, parts: partsFromMarked(text, options) }
 }
 
-/** A FictionBook: its first body, the notes in the others left out. */
-export function readFictionBook(xml: string, options: ImportOptions) {
-  const start = Math.max(0, xml.search(/<body[\s>]/))
+const bodyFrom = (xml: string, from: number) => {
+  const start = Math.max(0, from)
   const end = xml.indexOf('</body', start)
-  const html = openTags(xml.slice(start, end < 0 ? undefined : end))
+  return openTags(xml.slice(start, end < 0 ? undefined : end))
+}
+
+const asHtml = (body: string) =>
+  body
     .replace(/<(\/?)section/g, '<$1div')
     .replace(/<(\/?)title>/g, '<$1h2>')
     // Lines of verse and the like are paragraphs: as unknown elements their words would run together.
     .replace(/<(\/?)(?:v|subtitle|text-author)(?=[\s>])/g, '<$1p')
-  return { chapters: chaptersFromMarked(htmlToText(html), options) }
+
+/** The notes in a FictionBook's second body, each behind the number that its mark in the text has. */
+function notesOf(xml: string, dress: Dress) {
+  const start = xml.search(/<body\s[^<>]*name\s*=\s*["']notes["']/)
+  if (start < 0) return ''
+  const sections = bodyFrom(xml, start)
+    .split(/<section(?=[\s>])/)
+    .slice(1)
+  const notes = sections.flatMap((section, n) => {
+    const text = htmlToText(asHtml(`<section${section}`), dress)
+    const words = text.replace(/^# .*\n*/gm, '').trim()
+    return words ? `${/^# \D*(\d+)/m.exec(text)?.[1] ?? n + 1}. ${words}` : []
+  })
+  return notes.join('\n\n')
+}
+
+/** A FictionBook: its first body. Its notes stand in another, and are an author's matter. */
+export function readFictionBook(xml: string, options: ImportOptions) {
+  const dress = options.marks ? NO_DRESS : undefined
+  const body = bodyFrom(xml, xml.search(/<body[\s>]/))
+  const html = asHtml(dress ? body.replace(/<empty-line(?=[\s>])[^<>]*>/g, '<p></p>') : body)
+  const notes = dress ? notesOf(xml, dress) : ''
+  const parts = partsFromMarked(withBreaks(htmlToText(html, dress)), options)
+  return { parts: [...parts, ...(notes ? [{ title: 'Notes', text: notes }] : [])] }
 }

@@ -1,5 +1,6 @@
 import { PersonError } from '../../../common/errors.ts'
-import { splitChapters, stripGutenberg, stripIllustrations } from '../cleanup/index.ts'
+import { splitParts, stripGutenberg, stripIllustrations } from '../cleanup/index.ts'
+import { sortedParts } from './left-out.ts'
 import type { ImportResult } from './result.ts'
 
 const SENTENCE_END = /[.,;:…"”'’)]$/
@@ -17,16 +18,14 @@ export function pasteTitle(text: string) {
 export function fromPaste(text: string, title = ''): ImportResult {
   const story = stripGutenberg(text.replace(/\r\n?/g, '\n'))
   const { text: plain, removed, samples } = stripIllustrations(story.text)
-  const chapters = splitChapters(plain)
-  if (!chapters[0]?.text) throw new PersonError('Paste some text first.', { code: 'empty' })
   const name = title.trim() || pasteTitle(plain)
+  const { chapters, leftOut } = sortedParts(splitParts(plain), name)
+  if (!chapters.length) throw new PersonError('Paste some text first.', { code: 'empty' })
   return {
     title: name,
     author: '',
-    chapters: chapters.map((chapter, n) => ({
-      title: chapter.title || (chapters.length === 1 && name) || `Chapter ${n + 1}`,
-      text: chapter.text,
-    })),
+    chapters,
+    leftOut,
     source: { kind: 'paste', at: Date.now() },
     warnings: [],
     stripped: story.removed,

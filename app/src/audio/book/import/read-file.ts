@@ -1,26 +1,23 @@
 import { PersonError } from '../../../common/errors.ts'
-import {
-  type ChapterText,
-  splitChapters,
-  stripGutenberg,
-  stripIllustrations,
-  withoutLicence,
-} from '../cleanup/index.ts'
+import { type Part, splitParts, stripGutenberg, stripIllustrations, withoutLicence } from '../cleanup/index.ts'
 import { limitTags, MOST_TAGS, noText } from './failures.ts'
 import { baseTitle, type Ending, endingOf } from './kinds.ts'
+import { leftOutWarning, sortedParts } from './left-out.ts'
 import { realAuthor, realTitle, textMeta } from './names.ts'
-import { AUDIO_STEP, type ImportOptions, type ImportResult } from './result.ts'
+import type { ImportOptions, ImportResult } from './result.ts'
 import { decodeMarkup, decodeText, withoutMarks } from './text.ts'
 
 /** What a reader finds; an empty title leaves the file's name. */
-type Found = { chapters: ChapterText[] } & Partial<
+type Found = { parts: Part[] } & Partial<
   Pick<ImportResult, 'title' | 'author' | 'warnings' | 'stripped' | 'pictures' | 'pictureSamples'>
 >
 type Reader = (bytes: Uint8Array, options: ImportOptions) => Found | Promise<Found>
 
 const DRM =
   'This EPUB is copy-protected (DRM), so its text can’t be read. Use a copy without DRM, such as one you wrote or bought DRM-free.'
-const PDF_WARNING = `PDFs often break lines and pages in odd places.${AUDIO_STEP}`
+const PDF_WARNING = 'PDFs often break lines and pages in odd places.'
+/** The audiobook's next step. A manuscript has none. */
+const PREPARE = ' Check Prepare before you record.'
 
 /** A file's text; one that is no text at all, whatever its name says, holds none. */
 function fileText(bytes: Uint8Array, decode = decodeText) {
@@ -36,18 +33,20 @@ function markupOf(bytes: Uint8Array) {
   return fileText(bytes, decodeMarkup)
 }
 
-function plainText(bytes: Uint8Array): Found {
-  const text = fileText(bytes)
+/** A book typed as plain text, wherever it comes from. */
+export function readPlainText(text: string): Found {
   const story = stripGutenberg(text.replace(/\r\n?/g, '\n'))
   const { text: plain, removed, samples } = stripIllustrations(story.text)
   return {
     ...textMeta(text),
-    chapters: splitChapters(plain),
+    parts: splitParts(plain),
     stripped: story.removed,
     pictures: removed,
     pictureSamples: samples,
   }
 }
+
+const plainText: Reader = bytes => readPlainText(fileText(bytes))
 
 const webPage: Reader = async (bytes, options) => (await import('./pages.ts')).readWebPage(markupOf(bytes), options)
 const fictionBook: Reader = async (bytes, options) =>
@@ -63,21 +62,22 @@ const word: Reader = async (bytes, options) => {
   return readWord(bytes, options)
 }
 
-const pdf: Reader = async bytes => {
+const pdf: Reader = async (bytes, { keepShort }) => {
   const { text, ...names } = await (await import('./pdf.ts')).readPdf(bytes)
-  const chapters = splitChapters(text).map(chapter => ({ ...chapter, text: withoutMarks(chapter.text) }))
-  return { ...names, chapters, warnings: [PDF_WARNING] }
+  const parts = splitParts(text).map(part => ({ ...part, text: withoutMarks(part.text) }))
+  return { ...names, parts, warnings: [PDF_WARNING + (keepShort ? '' : PREPARE)] }
 }
 
-const rtf: Reader = async bytes => {
-  const { rtfToText } = await import('./rtf.ts')
+const rtf: Reader = async (bytes, { marks }) => {
+  const { readRtf } = await import('./rtf.ts')
   // Pictures may stand in it as plain bytes.
   const isRtf = Buffer.from(bytes.subarray(0, 5)).equals(Buffer.from('{\\rtf'))
-  return { chapters: splitChapters(rtfToText(isRtf ? decodeText(bytes) : fileText(bytes))) }
+  const { text, notes } = readRtf(isRtf ? decodeText(bytes) : fileText(bytes), marks)
+  return { parts: [...splitParts(text), ...(notes ? [{ title: 'Notes', text: notes }] : [])] }
 }
 
 const epub: Reader = async (bytes, options) => {
-  const book = await (await import('./epub.ts')).readEpub(bytes, options)
+  const book = await (await import('./epub.ts')).readEpubParts(bytes, options)
   if (book.drm) throw new PersonError(DRM, { code: 'drm' })
   return { ...book, title: realTitle(book.title), author: realAuthor(book.author) }
 }
@@ -101,20 +101,19 @@ const READERS: Record<Ending, Reader> = {
 /** A book file's contents as an import result; `name` is the file's name with its ending. */
 export async function readBook(bytes: Uint8Array, name: string, options: ImportOptions = {}): Promise<ImportResult> {
   const found = await READERS[endingOf(name)](bytes, options)
-  const written = withoutLicence(found.chapters)
-  if (!written.length) throw noText()
   const title = found.title || baseTitle(name)
-  return {
+  const { chapters, leftOut } = sortedParts(withoutLicence(found.parts), title)
+  if (!chapters.length) throw noText()
+  const book: ImportResult = {
     title,
     author: found.author ?? '',
-    chapters: written.map((chapter, n) => ({
-      title: chapter.title || (written.length === 1 && title ? title : `Chapter ${n + 1}`),
-      text: chapter.text,
-    })),
+    chapters,
+    leftOut,
     source: { kind: 'file', name, at: Date.now() },
     warnings: found.warnings ?? [],
     stripped: found.stripped ?? 0,
     pictures: found.pictures ?? 0,
     pictureSamples: found.pictureSamples ?? [],
   }
+  return options.keepShort ? { ...book, warnings: [...book.warnings, ...leftOutWarning(book)] } : book
 }

@@ -1,4 +1,8 @@
 import { decodeBytes } from '../../../common/decode.ts'
+import { BLANK, boldText, italicText, numberedNotes, raised, withBreaks, withSigns } from './marks.ts'
+
+/** `plain` ends all dress. */
+const DRESS = new Set(['i', 'b', 'plain'])
 
 const words = (list: string) => new Set(list.split(' '))
 /** Groups that hold no text of the book. Of a field only the instruction goes: what it shows is read. */
@@ -66,27 +70,68 @@ function decode(bytes: number[], encoding: string) {
 
 interface Group {
   skip: boolean
+  italic: boolean
+  bold: boolean
+  /** The number of the note that it belongs to, from 1; 0 in the text. */
+  note: number
   /** How many characters after a Unicode escape only serve readers that don't know it. */
   uc: number
 }
 
 const TOKEN = /[{}]|\\'[\da-f]{2}|\\'|\\([a-z]{1,32})(-?\d{1,10})? ?|\\(\r\n|[^a-z])|[\r\n]+|[^{}\\\r\n]+/giy
 
-/** The text of an RTF file, with a blank line between paragraphs. */
-export function rtfToText(rtf: string) {
+const OPEN: Group = { skip: false, uc: 1, italic: false, bold: false, note: 0 }
+
+/** Lines without the tabs and spaces round them, and one blank line between paragraphs. */
+const tidied = (text: string) =>
+  text
+    .split('\n')
+    .map(line => line.replace(/^\t+/, '').replace(/(?<![ \t])[ \t]+$/, ''))
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+
+/** The same with the author's signs, and with empty lines where they part two scenes. */
+const signed = (text: string) =>
+  tidied(
+    withBreaks(
+      text
+        .split('\n\n')
+        .map(paragraph => withSigns(paragraph).trim() || BLANK)
+        .join('\n\n'),
+    ),
+  )
+
+/**
+ * The text of an RTF file, with a blank line between paragraphs. With `marks` the author's italics, bold, scene breaks
+ * and notes stay; otherwise there are no notes.
+ */
+export function readRtf(rtf: string, marks = false) {
   const encoding = encodingOf(rtf)
-  const out: string[] = []
+  /** The text, and behind it each note. */
+  const texts: string[][] = [[]]
   const stack: Group[] = []
-  let group: Group = { skip: false, uc: 1 }
+  let group = { ...OPEN }
   let pending: number[] = []
   let due = 0
+  const put = (text: string) => {
+    const { italic, bold, note } = group
+    const dressed = marks && /\S/.test(text) && (bold ? boldText(text) : italic && italicText(text))
+    texts[note].push(dressed || text)
+  }
   const flush = () => {
-    if (pending.length) out.push(decode(pending, encoding))
+    if (pending.length) put(decode(pending, encoding))
     pending = []
   }
   const write = (text: string) => {
     flush()
-    out.push(text)
+    put(text)
+  }
+  /** A note's mark stays where it stands, and the group's words are the note's. */
+  const beginNote = () => {
+    flush()
+    texts[group.note].push(raised(String(texts.length)))
+    group.note = texts.push([]) - 1
   }
   /** Whether the sign just read is a fallback that is still to be dropped. */
   const isFallback = () => due > 0 && due-- > 0
@@ -94,12 +139,18 @@ export function rtfToText(rtf: string) {
   const control = (word: string, parameter: number | null) => {
     if (isFallback()) return
     if (word === 'uc') group.uc = Math.max(0, parameter ?? 1)
+    else if (marks && word === 'footnote' && !group.skip) beginNote()
     else if (RTF_SKIP.has(word)) group.skip = true
     else if (group.skip) return
     else if (word === 'u' && parameter !== null) {
       write(String.fromCharCode(parameter & 0xffff))
       due = group.uc
     } else if (RTF_CHAR.has(word)) write(RTF_CHAR.get(word)!)
+    else if (DRESS.has(word)) {
+      flush()
+      if (word !== 'b') group.italic = word === 'i' && parameter !== 0
+      if (word !== 'i') group.bold = word === 'b' && parameter !== 0
+    }
   }
 
   TOKEN.lastIndex = 0
@@ -111,7 +162,7 @@ export function rtfToText(rtf: string) {
       if (token === '{') {
         stack.push(group)
         group = { ...group }
-      } else group = stack.pop() ?? { skip: false, uc: 1 }
+      } else group = stack.pop() ?? { ...OPEN }
     } else if (word !== undefined) {
       const value = parameter === undefined ? null : Number(parameter)
       if (word === 'bin' && value !== null && value > 0) TOKEN.lastIndex += value
@@ -129,11 +180,8 @@ export function rtfToText(rtf: string) {
     }
   }
   flush()
-  return out
-    .join('')
-    .split('\n')
-    .map(line => line.replace(/^\t+/, '').replace(/(?<![ \t])[ \t]+$/, ''))
-    .join('\n')
-    .replace(/\n{3,}/g, '\n\n')
-    .trim()
+  const [text, ...notes] = texts.map(pieces => pieces.join(''))
+  return { text: marks ? signed(text) : tidied(text), notes: numberedNotes(notes.map(signed)) }
 }
+
+export const rtfToText = (rtf: string) => readRtf(rtf).text

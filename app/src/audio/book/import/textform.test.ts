@@ -83,9 +83,9 @@ describe('marked text as chapters', () => {
       ['Part One — Chapter 1', 'End'],
     ],
     [
-      'a short lead goes',
+      'a title page of a few words goes',
       [
-        ['', 150],
+        ['', 9],
         ['Chapter 1', 90],
         ['Chapter 2', 90],
       ],
@@ -93,9 +93,9 @@ describe('marked text as chapters', () => {
       ['Chapter 1', 'Chapter 2'],
     ],
     [
-      'a long lead stays',
+      'a short foreword stays',
       [
-        ['', 250],
+        ['', 90],
         ['Chapter 1', 90],
         ['Chapter 2', 90],
       ],

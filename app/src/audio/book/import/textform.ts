@@ -1,92 +1,21 @@
 import { countWords } from '../../../common/every-script.ts'
-import { type ChapterText, type SplitOptions, splitChapters, tidyTitle } from '../cleanup/index.ts'
-import { parsePage } from './dom.ts'
+import { isList } from '../cleanup/contents-lists.ts'
+import { hasHeadingForm, isBareNumeral, isHeading } from '../cleanup/headings.ts'
+import {
+  type ChapterText,
+  chaptersAmong,
+  type Part,
+  type SplitOptions,
+  splitParts,
+  TITLE_PAGE,
+  tidyTitle,
+} from '../cleanup/index.ts'
+import { isStory } from '../cleanup/story.ts'
 import type { ImportOptions } from './result.ts'
-import { asUnmarked, asWritten, hasWords } from './text.ts'
-import { isControl, isMark, raisedNumber } from './unread.ts'
+import { asWritten, hasWords } from './text.ts'
 
+export { asParagraph, htmlToText } from './html-text.ts'
 export { withoutMarks } from './text.ts'
-
-const names = (list: string) => new Set(list.split(' '))
-const SKIPPED = names('script style noscript nav svg head template iframe button select')
-const HEADINGS = names('h1 h2 h3')
-const BLOCKS = names(
-  'p div section article blockquote li tr h4 h5 h6 pre figure figcaption dd dt header footer aside main center table ul ol dl form fieldset',
-)
-const CELLS = names('td th')
-
-/** A paragraph's text as it is kept; no-break spaces stay. */
-export const asParagraph = (text: string) =>
-  // Most texts have nothing to fold, and looking costs far less than writing each space anew.
-  (/[\t\r\n]| {2}/.test(text) ? text.replace(/[ \t\r\n]+/g, ' ') : text).trim()
-
-/** The paragraphs under an element; inside a heading, other headings and rules only part its words. */
-function paragraphsUnder(root: Node, inHeading = false) {
-  const found: string[] = []
-  let pieces: string[] = []
-  const end = () => {
-    const paragraph = asParagraph(pieces.join(''))
-    if (paragraph) found.push(inHeading ? paragraph : asUnmarked(paragraph))
-    pieces = []
-  }
-  const parts = (name: string) => BLOCKS.has(name) || (inHeading && HEADINGS.has(name))
-  /** Whether the element's content is read in its turn. */
-  const enter = (element: Element, name: string) => {
-    if (SKIPPED.has(name) || name === 'img' || isControl(element, name)) return false
-    if (isMark(element, name)) {
-      if (parts(name) || name === 'hr') end()
-      // The space between two words may stand inside it.
-      else if (/^\s|\s$/.test(element.textContent ?? '')) pieces.push(' ')
-      return false
-    }
-    if (name === 'sup') {
-      const left = raisedNumber(element, pieces.slice(-3).join(''))
-      if (left !== null) pieces.push(left)
-      return left === null
-    }
-    if (CELLS.has(name)) pieces.push(' ')
-    else if (name === 'br') end()
-    else if (name === 'hr') {
-      end()
-      if (!inHeading) found.push('* * *')
-    } else if (HEADINGS.has(name) && !inHeading) {
-      end()
-      const heading = paragraphsUnder(element, true).join(' ')
-      if (heading) found.push(`# ${heading}`)
-      return false
-    } else if (parts(name)) end()
-    return true
-  }
-
-  let node: Node | null = root.firstChild
-  while (node) {
-    const name = node.nodeName.toLowerCase()
-    if (node.nodeType === 3) pieces.push(node.nodeValue ?? '')
-    else if (node.nodeType === 1 && enter(node as Element, name)) {
-      if (node.firstChild) {
-        node = node.firstChild
-        continue
-      }
-      if (parts(name)) end()
-    }
-    while (node && !node.nextSibling) {
-      node = node.parentNode
-      if (!node || node === root) {
-        end()
-        return found
-      }
-      if (parts(node.nodeName.toLowerCase())) end()
-    }
-    node = node?.nextSibling ?? null
-  }
-  return found
-}
-
-/** HTML as the importer's text: a blank line between paragraphs, and headings (1 to 3) as lines that begin "# ". */
-export function htmlToText(html: Node | string) {
-  const root = typeof html === 'string' ? parsePage(`<!doctype html><html><body>${html}</body></html>`).body : html
-  return paragraphsUnder(root).join('\n\n')
-}
 
 const CHAPTER_NAME = new RegExp(
   String.raw`^(?:(?:chapter|chap|part|book|volume|prologue|epilogue|interlude|story|episode)\b|` +
@@ -99,7 +28,11 @@ export const OPENING = 'Opening'
 const OPENING_WORDS = 200
 
 /** A short essay or article divided by headings, as one chapter in which the headings are read where they stand. */
-export function sections(chapters: readonly ChapterText[], lead: string, { keepShort }: ImportOptions = {}) {
+export function sections(
+  chapters: readonly ChapterText[],
+  lead: string,
+  { keepShort }: ImportOptions = {},
+): Part | null {
   if (chapters.length < 2 || keepShort) return null
   const opening = chapters[0].title === OPENING && chapters[0].text === lead.trim()
   const headed = opening ? chapters.slice(1) : chapters
@@ -117,46 +50,106 @@ const TINY = 40
 const PAGE_NUMBER = /^[ivxlc]{1,7}$/
 
 /** Joins a chapter of a few words, such as a part's title page, to the one after it. */
-export function mergeTiny(chapters: readonly ChapterText[]) {
-  const merged: ChapterText[] = []
+export function mergeTiny(chapters: readonly Part[]) {
+  const merged: Part[] = []
+  const last = chapters.findLastIndex(({ aside }) => !aside)
   let held: ChapterText | null = null
-  chapters.forEach((chapter, n) => {
+  for (const [n, chapter] of chapters.entries()) {
+    if (chapter.aside) {
+      merged.push(chapter)
+      continue
+    }
     const joined: ChapterText = held
       ? {
           title: [held.title, chapter.title].filter(title => title && !PAGE_NUMBER.test(title)).join(' — '),
           text: `${held.text}\n\n${chapter.text}`,
         }
       : chapter
-    const tiny = n < chapters.length - 1 && !hasWords(joined.text, TINY)
+    const tiny = n < last && !hasWords(joined.text, TINY)
     held = tiny ? joined : null
     if (!tiny) merged.push(joined)
-  })
+  }
   return merged
 }
 
 const TYPED_HEADING = /^#{1,3} [\p{Lu}\d]/u
-const written = ({ title, text }: ChapterText) => ({ title: asWritten(title), text: asWritten(text) })
+const written = <Text extends ChapterText>(part: Text): Text => ({
+  ...part,
+  title: asWritten(part.title),
+  text: asWritten(part.text),
+})
 
-/** Cuts marked text into chapters by the wording of its lines, whether they are marked or not. */
-export const chaptersByWording = (marked: string, options?: SplitOptions) =>
-  splitChapters(marked.replace(/^# /gm, ''), options).map(written)
+/** Cuts marked text into parts by the wording of its lines, whether they are marked or not. */
+export const partsByWording = (marked: string, options?: SplitOptions) =>
+  splitParts(marked.replace(/^# /gm, ''), options).map(written)
 
-/** Cuts marked text into chapters at its "# " lines. */
-export function chaptersFromMarked(marked: string, options: ImportOptions = {}): ChapterText[] {
-  const [lead, ...parts] = marked.split(/^# /m)
-  // Who sets no headings but begins with "# " types them so.
-  if (!parts.length)
-    return TYPED_HEADING.test(asWritten(marked)) ? splitChapters(asWritten(marked)) : chaptersByWording(marked)
-  const chapters = parts.flatMap(part => {
-    const end = part.indexOf('\n')
-    const text = end < 0 ? '' : part.slice(end).trim()
-    return text ? [{ title: tidyTitle(part.slice(0, end)), text }] : []
-  })
-  if (countWords(lead) > OPENING_WORDS) chapters.unshift({ title: OPENING, text: lead.trim() })
-  if (!chapters.length) return chaptersByWording(marked)
-  const essay = sections(chapters, lead, options)
-  return (essay ? [essay] : options.keepShort ? chapters : mergeTiny(chapters)).map(written)
+/** The parts that typed lines tell, where one marked heading is the book's name; null when they don't tell two chapters. */
+function typedParts(marked: string) {
+  const parts = partsByWording(marked)
+  const named = parts.filter(({ title, aside }) => !aside && (hasHeadingForm(title) || isBareNumeral(title)))
+  return named.length >= 2 ? parts : null
 }
+
+/** The names of a book's greater parts, which may stand over its chapters without a word of text. */
+const GREATER_PART =
+  /^(?:part|book|volume|teil|buch|band|partie|livre|tome|parte|libro|livro|deel|boek|часть|книга|том)(?!\p{L})/iu
+export const isGreaterPart = (heading: string) => GREATER_PART.test(heading) && isHeading(heading)
+
+/** The text under each "# " line. A greater part's name without any joins the chapter after it; others stand aside. */
+function headedParts(pieces: readonly string[]) {
+  const parts: Part[] = []
+  let above = ''
+  const leaveAbove = () => {
+    if (above) parts.push({ title: above, text: above, aside: true })
+    above = ''
+  }
+  for (const piece of pieces) {
+    const end = piece.indexOf('\n')
+    const heading = tidyTitle(end < 0 ? piece : piece.slice(0, end))
+    const text = end < 0 ? '' : piece.slice(end).trim()
+    if (text) {
+      const part = { title: above && heading ? `${above} — ${heading}` : above || heading, text }
+      parts.push(isList(part) ? { ...part, aside: true } : part)
+      above = ''
+      continue
+    }
+    leaveAbove()
+    above = heading
+    if (!isGreaterPart(heading)) leaveAbove()
+  }
+  leaveAbove()
+  return parts
+}
+
+/** Cuts marked text at its "# " lines, in reading order and with every line of it. */
+export function partsFromMarked(marked: string, options: ImportOptions = {}): Part[] {
+  const [before, ...pieces] = marked.split(/^# /m)
+  // Who sets no headings but begins with "# " types them so.
+  if (!pieces.length)
+    return TYPED_HEADING.test(asWritten(marked)) ? splitParts(asWritten(marked)) : partsByWording(marked)
+  const headed = headedParts(pieces)
+  const chapters = headed.filter(({ aside }) => !aside)
+  const typed = chapters.length === 1 ? typedParts(marked) : null
+  if (typed || !chapters.length) return typed ?? partsByWording(marked)
+  const lead = before.trim()
+  const isChapter = countWords(lead) > OPENING_WORDS || isStory(lead)
+  const opening: Part[] = isChapter
+    ? [{ title: OPENING, text: lead }]
+    : lead
+      ? [{ title: TITLE_PAGE, text: lead, aside: true }]
+      : []
+  const essay = sections(isChapter ? [...opening, ...chapters] : chapters, lead, options)
+  if (essay) {
+    // An essay reads a lead that holds a sentence.
+    const unread = essay.text.startsWith(lead) ? headed : [...opening, ...headed]
+    return [...unread.filter(({ aside }) => aside), essay].map(written)
+  }
+  const parts = [...opening, ...headed]
+  return (options.keepShort ? parts : mergeTiny(parts)).map(written)
+}
+
+export const chaptersFromMarked = (marked: string, options?: ImportOptions) =>
+  chaptersAmong(partsFromMarked(marked, options))
 
 const ENTITIES = new Map(
   Object.entries({

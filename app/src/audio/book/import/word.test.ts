@@ -8,8 +8,8 @@ const paragraph = (text: string, settings = '') =>
 const text = async (...body: string[]) => {
   const document = `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${body.join('')}</w:body></w:document>`
   const files = { ...unzipSync(fromLibreOffice()), 'word/document.xml': strToU8(document) }
-  const { chapters } = await readWord(zipSync(files), {})
-  return chapters.map(chapter => [chapter.title, ...chapter.text.split('\n\n')])
+  const { parts } = await readWord(zipSync(files), {})
+  return parts.map(chapter => [chapter.title, ...chapter.text.split('\n\n')])
 }
 const HEADING = '<w:pStyle w:val="Heading1"/>'
 const DELETED_END = '<w:rPr><w:del w:id="1" w:author="M"/></w:rPr>'

@@ -3,11 +3,12 @@ import mammoth from 'mammoth'
 import { PersonError } from '../../../common/errors.ts'
 import { unpack } from './archive.ts'
 import { damaged, limitTags, MOST_TAGS } from './failures.ts'
+import { BLANK, NO_DRESS, numberedNotes, withBreaks } from './marks.ts'
 import { realAuthor, realTitle } from './names.ts'
 import type { ImportOptions } from './result.ts'
 import { asUnmarked, decodeText } from './text.ts'
-import { asParagraph, chaptersFromMarked, htmlToText } from './textform.ts'
-import { contentOf, unescapeXml } from './xml.ts'
+import { asParagraph, htmlToText, partsFromMarked } from './textform.ts'
+import { firstOf, parseXml, textOf, unescapeXml } from './xml.ts'
 
 /** Old Word files, and new ones under a password, begin with this. */
 const OLD_CONTAINER = [0xd0, 0xcf, 0x11, 0xe0]
@@ -18,15 +19,25 @@ const HOLDS_TEXT = /^word\/(?:document|footnotes|endnotes)/
 const SPOILT =
   'This Word file is damaged: some of its text may be wrong or missing. Check it, or try another copy of the book.'
 
+/** Of how words are set, only this changes what they say; and this what an author means by them. */
+const TELLING = /<w:(?:vertAlign|del|ins)\b[^<>]*>/g
+const TELLING_AUTHORS = /<w:(?:vertAlign|del|ins|i|b|rStyle)\b[^<>]*>/g
+
 /** What only dresses the words, and the joins it leaves between them. A start without an end is not sought for long. */
-const DRESS: [RegExp, string | ((found: string) => string)][] = [
-  [/[\u0001-\u0003]/g, ''],
-  [/<w:rPrChange\b[^<>]*>.{0,2000}?<\/w:rPrChange>/gs, ''],
-  [/<w:rPr>.{0,2000}?<\/w:rPr>/gs, found => (/<w:(?:vertAlign|del|ins)\b/.test(found) ? found : '')],
-  [/<w:(?:proofErr|lastRenderedPageBreak|bookmarkStart|bookmarkEnd)\b[^<>]*\/>/g, ''],
-  [/<w:r (?:w:rsid\w*="\w*"\s*)+>/g, '<w:r>'],
-  [/<\/w:t><\/w:r><w:r><w:t(?: xml:space="preserve")?>/g, ''],
-]
+const undressed = (document: string, telling: RegExp) =>
+  document
+    .replace(/[\u0001-\u0003]/g, '')
+    .replace(/<w:rPrChange\b[^<>]*>.{0,2000}?<\/w:rPrChange>/gs, '')
+    .replace(/<w:rPr>.{0,2000}?<\/w:rPr>/gs, found => {
+      const kept = found.match(telling)
+      return kept ? `<w:rPr>${kept.join('')}</w:rPr>` : ''
+    })
+    .replace(/<w:(?:proofErr|lastRenderedPageBreak|bookmarkStart|bookmarkEnd)\b[^<>]*\/>/g, '')
+    .replace(/<w:r (?:w:rsid\w*="\w*"\s*)+>/g, '<w:r>')
+    // Two plain runs are one. What follows a raised number is none of it: an empty comment keeps them apart.
+    .replace(/<\/w:rPr><w:t[^<>]*>[^<]*<\/w:t>/g, '$&<!---->')
+    .replace(/<\/w:t><\/w:r><w:r><w:t(?: xml:space="preserve")?>/g, '')
+
 const PLAIN =
   /<w:p(?: [^<>]*)?>(?:<w:pPr>((?:(?!<\/w:pPr>).){0,2000})<\/w:pPr>)?(?:<w:r><w:t(?: xml:space="preserve")?>([^<]*)<\/w:t><\/w:r>)?<\/w:p>/gs
 
@@ -40,9 +51,8 @@ function headingStyles(styles: string) {
  * The document with its plain paragraphs taken out, as the converter's time grows with each piece: a run of them
  * leaves only its number, which `restore` turns back into their text.
  */
-function lightened(document: string, headings: ReadonlySet<string>) {
-  const bare = DRESS.reduce((text, [dress, by]) => text.replace(dress, by as string), document)
-  const pieces = bare
+function lightened(document: string, headings: ReadonlySet<string>, marks = false) {
+  const pieces = undressed(document, marks ? TELLING_AUTHORS : TELLING)
     .replace(PLAIN, (paragraph, settings = '', words = '') => {
       const style = /<w:pStyle w:val="([^"]*)"/.exec(settings)?.[1] ?? ''
       return headings.has(style) || /^heading/i.test(style) || settings.includes('<w:rPr>')
@@ -54,7 +64,7 @@ function lightened(document: string, headings: ReadonlySet<string>) {
   const paragraphsOf = (run: string) =>
     run
       .split('\u0003')
-      .map(words => asUnmarked(asParagraph(unescapeXml(words))))
+      .map(words => asUnmarked(asParagraph(unescapeXml(words))) || (marks ? BLANK : ''))
       .join('\n\n')
   return {
     document: pieces.map((piece, n) => (n % 2 ? `<w:p><w:r><w:t>\u0001${n}\u0001</w:t></w:r></w:p>` : piece)).join(''),
@@ -66,7 +76,11 @@ function lightened(document: string, headings: ReadonlySet<string>) {
   }
 }
 
-/** A Word document's chapters, its notes last, under "Notes". */
+const NOTES = /<ol>(?=<li id="(?:foot|end)note-)/
+const BACK = /<a href="#(?:foot|end)note-ref-[^"<>]*">[^<]*<\/a>/g
+const DRESSED_STYLES = ["r[style-name='Emphasis'] => em", "r[style-name='Strong'] => strong"]
+
+/** A Word document's parts, its notes last, under "Notes": their heading is none of the author's. */
 export async function readWord(bytes: Uint8Array, options: ImportOptions) {
   if (OLD_CONTAINER.every((byte, at) => bytes[at] === byte))
     throw new PersonError(
@@ -75,34 +89,43 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     )
   try {
     // Only the text: pictures would be unpacked and carried along for nothing.
-    const { files: parts, spoilt } = unpack(bytes, name => /\.(?:xml|rels)$/i.test(name))
-    limitTags(parts.values(), MOST_DRESSED_TAGS)
-    const core = parts.get('docProps/core.xml')
-    const main = parts.get(DOCUMENT)
-    const headings = headingStyles(strFromU8(parts.get('word/styles.xml') ?? new Uint8Array()))
-    const { document, restore } = lightened(main ? strFromU8(main) : '', headings)
-    if (main) parts.set(DOCUMENT, strToU8(document))
-    limitTags(parts.values(), MOST_TAGS)
+    const { files, spoilt } = unpack(bytes, name => /\.(?:xml|rels)$/i.test(name))
+    limitTags(files.values(), MOST_DRESSED_TAGS)
+    const core = files.get('docProps/core.xml')
+    const main = files.get(DOCUMENT)
+    const headings = headingStyles(strFromU8(files.get('word/styles.xml') ?? new Uint8Array()))
+    const { document, restore } = lightened(main ? strFromU8(main) : '', headings, options.marks)
+    if (main) files.set(DOCUMENT, strToU8(document))
+    limitTags(files.values(), MOST_TAGS)
     const { value } = await mammoth.convertToHtml(
-      { buffer: Buffer.from(zipSync(Object.fromEntries(parts), { level: 0 })) },
-      { ignoreEmptyParagraphs: true, convertImage: mammoth.images.imgElement(async () => ({ src: '' })) },
+      { buffer: Buffer.from(zipSync(Object.fromEntries(files), { level: 0 })) },
+      {
+        ignoreEmptyParagraphs: !options.marks,
+        styleMap: DRESSED_STYLES,
+        convertImage: mammoth.images.imgElement(async () => ({ src: '' })),
+      },
     )
-    const html = value
-      .replace(/<a href="#(?:foot|end)note-ref-[^"<>]*">[^<]*<\/a>/g, '')
-      .replace(/<ol>(?=<li id="(?:foot|end)note-)/, '<h2>Notes</h2><ol>')
+    const html = value.replace(BACK, '')
+    const notesAt = html.search(NOTES)
+    const textOfHtml = (part: string) => restore(htmlToText(part, options.marks ? NO_DRESS : undefined))
+    const story = partsFromMarked(withBreaks(textOfHtml(notesAt < 0 ? html : html.slice(0, notesAt))), options)
+    const notes = notesAt < 0 ? '' : notesOf(html.slice(notesAt), textOfHtml, options)
     const warnings = [...spoilt].some(name => HOLDS_TEXT.test(name)) ? [SPOILT] : []
-    return { chapters: chaptersFromMarked(restore(htmlToText(html)), options), warnings, ...properties(core) }
+    const parts = [...story.filter(({ text }) => text), ...(notes ? [{ title: 'Notes', text: notes }] : [])]
+    return { parts, warnings, ...properties(core) }
   } catch (cause) {
     throw cause instanceof PersonError ? cause : damaged('Word file', cause)
   }
 }
 
+function notesOf(list: string, textOfHtml: (part: string) => string, { marks }: ImportOptions) {
+  if (!marks) return textOfHtml(list)
+  const notes = list.split(/<li id="(?:foot|end)note-[^"]*">/).slice(1)
+  return numberedNotes(notes.map(textOfHtml))
+}
+
 function properties(core: Uint8Array | undefined) {
-  const xml = core ? decodeText(core) : ''
-  const field = (name: string) => contentOf(xml, name, false)
-  const creator = field('dc:creator')
-  return {
-    title: realTitle(unescapeXml(field('dc:title') ?? '')),
-    author: creator === null ? '' : realAuthor(unescapeXml(creator)),
-  }
+  const xml = core && parseXml(decodeText(core))
+  const field = (name: string) => (xml ? textOf(firstOf(xml, name)) : '')
+  return { title: realTitle(field('title')), author: realAuthor(field('creator')) }
 }

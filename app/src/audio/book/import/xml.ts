@@ -1,3 +1,6 @@
+import { DOMParser } from 'linkedom/worker'
+import { limitTags } from './failures.ts'
+
 const NAMED: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 
 /** Undoes XML's own five entities and its numeric character references. */
@@ -8,37 +11,54 @@ export const unescapeXml = (text: string) =>
     return code >= 1 && code <= 0x10ffff ? String.fromCodePoint(code) : whole
   })
 
-export const withoutComments = (text: string) => {
-  let out = ''
-  let from = 0
-  for (let at = text.indexOf('<!--'); at >= 0; at = text.indexOf('<!--', from)) {
-    out += text.slice(from, at)
-    const end = text.indexOf('-->', at + 4)
-    if (end < 0) return out + text.slice(at)
-    from = end + 3
+/** Many times what the longest book's lists have; nested in one another, more would take minutes. */
+const MOST_ELEMENTS = 100_000
+
+/** An XML document, read as far as it can be: what is no XML has no elements. */
+export function parseXml(source: string): Node {
+  limitTags([source], 2 * MOST_ELEMENTS)
+  return new DOMParser().parseFromString(source, 'text/xml') as unknown as Node
+}
+
+/** What is under a node, in the order of the document. Books nest as deep as they like, so nothing calls itself. */
+function* nodesUnder(root: Node) {
+  // A document's type has no neighbours.
+  let node: Node | null = root.nodeType === 9 ? (root as Document).documentElement : root.firstChild
+  while (node) {
+    yield node
+    let next: Node | null = node
+    if (node.firstChild) next = node.firstChild
+    else {
+      while (next && next !== root && !next.nextSibling) next = next.parentNode
+      next = next === root ? null : (next?.nextSibling ?? null)
+    }
+    node = next
   }
-  return out + text.slice(from)
 }
 
-/** The attributes of every start tag of a name, with or without a namespace prefix, escapes undone. */
-export function tags(xml: string, name: string) {
-  const tag = new RegExp(String.raw`<(?:[\w.-]+:)?${name}(?=[\s/>])([^<>]*)>`, 'gi')
-  return [...xml.matchAll(tag)].map(({ 0: whole, 1: inner, index }) => ({
-    attributes: new Map(
-      [...inner.matchAll(/([\w:.-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g)].map(([, key, double, single]) => [
-        key.toLowerCase(),
-        unescapeXml(double ?? single),
-      ]),
-    ),
-    end: index + whole.length,
-  }))
+const TEXTS = new Set([3, 4])
+
+function* named(root: Node, name: string) {
+  const wanted = name.toLowerCase()
+  for (const node of nodesUnder(root))
+    if (node.nodeType === 1 && node.nodeName.toLowerCase().split(':').at(-1) === wanted) yield node as Element
 }
 
-/** The content of the first element of a name; `attributes` says whether its start tag may have any. */
-export function contentOf(xml: string, name: string, attributes = true) {
-  const start = new RegExp(`<${name}${attributes ? String.raw`(?:\s[^<>]*)?` : ''}>`, 'i').exec(xml)
-  if (!start || start[0].endsWith('/>')) return null
-  const from = start.index + start[0].length
-  const end = xml.indexOf('</', from)
-  return end < 0 ? null : xml.slice(from, end)
+/** The elements of a name under a node, whatever prefix or case they are written in. */
+export const elementsOf = (root: Node, name: string) => [...named(root, name)]
+export const firstOf = (root: Node, name: string): Element | undefined => named(root, name).next().value ?? undefined
+
+/** An attribute by its name in any case; '' when there is none. */
+export const attributeOf = (element: Element, name: string) =>
+  [...element.attributes].find(attribute => attribute.name.toLowerCase() === name)?.value ?? ''
+
+/** An element's words; a line break in them is a space. */
+export function textOf(element: Node | undefined) {
+  let text = ''
+  if (element)
+    for (const node of nodesUnder(element)) {
+      if (TEXTS.has(node.nodeType)) text += node.nodeValue ?? ''
+      else if (node.nodeName.toLowerCase() === 'br') text += ' '
+    }
+  return text
 }

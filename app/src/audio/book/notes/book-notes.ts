@@ -1,7 +1,8 @@
 import { clamp } from '../../../common/values.ts'
 import { type CastMember, DEFAULT_SETTINGS, type Pauses, type Settings, type Tone } from '../project/records.ts'
 import { speakable } from '../speech/segment.ts'
-import { capitalisedWord, flat, quotedWords, RE, respellingIn, round, sayLike, speakerName } from './note-words.ts'
+import { flat, RE, round, sayLike, speakerName } from './note-words.ts'
+import { respellingIn } from './respelling.ts'
 
 type PauseKey = 'line' | 'paragraph' | 'scene' | 'chapterTitle'
 type Group = 'female' | 'male' | 'child' | 'elder'
@@ -61,7 +62,9 @@ export const BOOK_RE = {
   ),
   titlesOff: whole(
     String.raw`(?:don['’]?t|do not|stop|no need to|shouldn['’]?t|should not|never)\s+` +
-      String.raw`(?:read|reading|say|saying|announc\w*|speak\w*)\s+(?:out\s+)?(?:(?:the|chapter)\s+)*(?:titles?|names?|headings?|numbers?)|` +
+      String.raw`(?:read|reading|say|saying|announc\w*|speak\w*)\s+(?:out\s+)?(?:the\s+)?(?:(?:titles?|headings?)|chapter\s+(?:titles?|names?|headings?|numbers?))` +
+      // Read wrong, they are still to be read.
+      String.raw`(?!\s+(?:wrong|badly|incorrectly|so|too|like|as)\b)|` +
       String.raw`(?:skip|leave out|drop|remove)\s+(?:the\s+)?chapter\s+(?:titles?|names?|headings?)`,
   ),
   titlesOn: whole(String.raw`(?:read|say|announce)\s+(?:out\s+)?(?:the\s+)?chapter\s+(?:titles?|names?|headings?)`),
@@ -80,7 +83,6 @@ export const BOOK_RE = {
 }
 
 const QUOTE = /["“‘]([^"”’]{2,80})["”’]/g
-const ABOUT_SOMEONE = new RegExp(String.raw`^(?:an?\s+)?(?:${GROUP_WORDS}|old|older)\b`, 'i')
 const ASKED = /\b(?:should|please|want|need|didn['’]?t|did not|wasn['’]?t|missing)\b/i
 
 const pointsAtPlace = (note: string) => /["“‘][^"”’]{2,}["”’]/.test(note) || BOOK_RE.time.test(note)
@@ -122,14 +124,9 @@ function titlesChange(note: string, read = true): BookChange | null {
   return !read && BOOK_RE.titlesOn.test(note) && ASKED.test(note) ? { type: 'titles', on: true } : null
 }
 
-function wordChange(note: string, lines: BookContext['lines']): BookChange | null {
-  const spoken = respellingIn(note)
-  if (!spoken || ABOUT_SOMEONE.test(spoken)) return null
-  const texts = lines?.map(line => line.text) ?? []
-  const quoted = quotedWords(note).find(word => flat(word) !== flat(spoken))
-  const written = (quoted ?? capitalisedWord(note, texts)).trim()
-  const there = !lines || texts.map(flat).join(' ').includes(flat(written))
-  return written && flat(written) !== flat(spoken) && there ? { type: 'pronounce', written, spoken } : null
+function wordChange(note: string, { lines, cast = [] }: BookContext): BookChange | null {
+  const word = respellingIn(note, { texts: lines?.map(line => line.text), names: cast.map(({ name }) => name) })
+  return word?.spoken ? { type: 'pronounce', ...word } : null
 }
 
 function groupOf(words: string): Group {
@@ -156,7 +153,7 @@ export function bookPlan(note: string, { settings = {}, lines, cast, register }:
     aboutPauses ? pauseChange(note, pauses) : null,
     toneChange(note, register),
     titlesChange(note, rest.sayChapterTitles),
-    wordChange(note, lines),
+    wordChange(note, { lines, cast }),
     groupChange(note, cast),
   ].filter(change => change !== null)
 }

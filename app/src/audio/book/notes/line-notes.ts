@@ -1,19 +1,8 @@
 import { clamp } from '../../../common/values.ts'
 import type { LineStyle } from '../project/records.ts'
 import { type Ref, speakable } from '../speech/segment.ts'
-import {
-  capitalisedWord,
-  flat,
-  hasWord,
-  oneLine,
-  quotedWords,
-  RE,
-  respellingIn,
-  round,
-  sayLike,
-  speakerName,
-  wordCount,
-} from './note-words.ts'
+import { flat, hasWord, oneLine, RE, round, sayLike, speakerName, wordCount } from './note-words.ts'
+import { respellingIn } from './respelling.ts'
 
 export type Fix =
   | { type: 'pronounce'; written: string; spoken: string }
@@ -152,20 +141,14 @@ export function rulesPlan(
         : { type: 'pauseAfter', lineId: lines.at(-1)!.id, seconds: 0.6 },
     )
 
-  const respelling = respellingIn(note)
-  if (respelling || RE.said.test(note)) {
-    const quoted = quotedWords(note)[0] ?? ''
-    const marked = highlight.replace(/^[^\p{L}\p{N}]+/u, '').replace(/(?<![^\p{L}\p{N}])[^\p{L}\p{N}]+$/u, '')
-    const written =
-      (wordCount(highlight) <= 3 && marked) ||
-      (flat(quoted) !== flat(respelling) && quoted) ||
-      capitalisedWord(
-        note,
-        lines.map(line => line.text),
-      )
-    if (written && respelling) fixes.push({ type: 'pronounce', written, spoken: respelling })
-    else replies.push(HOW_IT_SOUNDS(written))
-  }
+  const marked = highlight.replace(/^[^\p{L}\p{N}]+/u, '').replace(/(?<![^\p{L}\p{N}])[^\p{L}\p{N}]+$/u, '')
+  const word = respellingIn(note, {
+    texts: lines.map(line => line.text),
+    highlight: wordCount(highlight) <= 3 ? marked : '',
+    names: cast.map(({ name }) => name),
+  })
+  if (word?.spoken) fixes.push({ type: 'pronounce', ...word })
+  else if (word) replies.push(HOW_IT_SOUNDS(word.written))
 
   if (RE.wrongVoice.test(note) || /\bnarrator\b/i.test(note)) {
     const key = namedSpeaker(note, cast)

@@ -20,8 +20,9 @@ export const RE = {
     /\b(?:no pause|(?:pause|gap|break) (?:is |was )?too short|longer (?:pause|gap|break)|needs? (?:a |more )?(?:pause|gap|breath)|ran (?:it |them )?together|runs? into|no breath)\b/i,
   pauseBefore: /\b(?:before|start(?:s|ed)? too soon|came in too (?:soon|early))\b/i,
   said: /\b(?:mispronounc\w*|pronounc\w* (?:it |that )?(?:wrong|wrongly|incorrectly|badly)|(?:said|says|reads?|sounded) (?:it |that |the \S+ |this word )?(?:wrong|wrongly|incorrectly|badly|weird)|wrong pronunciation)\b/i,
+  /** Whatever follows may be a respelling, or only how somebody should speak: see `respellingIn`. */
   shouldSound:
-    /(?:should (?:be|sound) (?:said |read |pronounced )?(?:(?:like|as)\b)?|(?:said|say it|pronounced|read it) (?:like|as)\b|sounds? like\b)\s*[:"'“‘]?\s*([^"”’.,;!?]{1,60})/i,
+    /(?<lead>should (?:be|sound) (?:said |read |pronounced )?(?:(?:like|as)\b)?|(?:said|say it|pronounced|read it) (?:like|as)\b|sounds? like\b)\s*(?<mark>:?\s*["'“‘]?)\s*(?<said>(?:[^"”’'.,;!?]|(?<=\p{L})['’](?=\p{L})){1,60})/iu,
   glitch:
     /\b(?:(?:skipp|dropp|repeat|stutter|mumbl|slurr|garbl|glitch|nois|robot|wobbl|squeak|breath|sigh|laugh|whisper|shout|yell|scream)\w*|missed|missing|misses|extra|added|static|weird|strange|odd|pitch|accent|clipped|left out|high[- ]pitched|different voice|someone else|another voice|cuts? off|trail\w* off)\b/i,
   wrongVoice:
@@ -29,7 +30,9 @@ export const RE = {
   mood: /\b(?:(?:angr|sad|happ|excit|emotion|whisper|shout|yell|sarcas|ironic)\w*|flat|monotone|bored|dull|scared|afraid|nervous|tender|soft|softer|softly|louder|quieter|question)\b/i,
 }
 
-const QUOTED = /["'“‘]([^"'”’]{1,40})["'”’]/g
+/** Each mark is closed by its own kind; an apostrophe between letters is none. */
+const QUOTED =
+  /["“](?<double>[^"“”]{1,40})["”]|(?<![\p{L}\p{N}])['‘](?<single>(?:[^'‘’"“”]|(?<=\p{L})['’](?=\p{L})){1,40})['’](?!\p{L})/gu
 const NO_NAMES = new Set(
   'The That This It He She They Should Said Sound Sounds Like Read Not And But Too Was Is'.split(' '),
 )
@@ -38,17 +41,23 @@ const NO_NAMES = new Set(
 export const hasWord = (text: string, word: string, caseSensitive = false) =>
   wholeWords([word], caseSensitive ? 'u' : 'iu').test(text)
 
-export const respellingIn = (note: string) => RE.shouldSound.exec(note)?.[1].trim() ?? ''
-
 /** What stands in quote marks in a note. */
-export const quotedWords = (note: string) => Array.from(note.matchAll(QUOTED), quoted => quoted[1])
+export const quotedWords = (note: string) =>
+  Array.from(note.matchAll(QUOTED), ({ groups }) => groups?.double ?? groups?.single ?? '')
 
-/** The first capitalised word of a note that stands in the sentences too. */
-export function capitalisedWord(note: string, texts: readonly string[]) {
+/** The capitalised words of a note that stand in the sentences too. */
+export function capitalisedWords(note: string, texts: readonly string[]) {
   const all = texts.join(' ')
-  const names = note.match(/(?<![\p{L}\p{N}_])[A-Z][\p{L}'’-]{2,}/gu) ?? []
-  return names.find(name => !NO_NAMES.has(name) && hasWord(all, name, true)) ?? ''
+  const names = note.match(/(?<![\p{L}\p{N}_])\p{Lu}[\p{L}\p{M}'’-]{2,}/gu) ?? []
+  return names.map(name => name.replace(/['’]s$/, '')).filter(name => !NO_NAMES.has(name) && hasWord(all, name, true))
 }
+
+/** A word's letters without their accents. */
+export const plainLetters = (text: string) =>
+  text
+    .normalize('NFKD')
+    .toLowerCase()
+    .replace(/[^\p{L}]/gu, '')
 
 export const speakerName = (key: string, cast: readonly { key: string; name: string }[]) =>
   key === 'narrator' ? 'the narrator' : (cast.find(member => member.key === key)?.name ?? key)

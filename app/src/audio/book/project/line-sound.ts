@@ -61,9 +61,34 @@ export const saidOf = (line: Line, respell: Replacer, lang: string) =>
 
 export const chosenTake = (line: Line): Take | undefined => line.takes[line.take]
 
+const isDoubted = (take: Take) => !!take.mark || (!!take.flag?.length && !take.okayed)
+
 export function statusOf(line: Line): LineStatus {
   const take = chosenTake(line)
   if (!take) return 'new'
   if (take.fp !== line.fp) return 'stale'
-  return take.mark || (take.flag?.length && !take.okayed) ? 'flagged' : 'ok'
+  return isDoubted(take) ? 'flagged' : 'ok'
+}
+
+/** Of those that may be taken: the latest that fits and is not doubted, the latest that fits, or the latest. */
+export function bestTake(line: Line, fp: string | undefined, mayTake: (take: Take) => boolean) {
+  const able = line.takes.filter(mayTake)
+  const fits = able.filter(take => take.fp === fp)
+  return fits.findLast(take => !isDoubted(take)) ?? fits.at(-1) ?? able.at(-1)
+}
+
+/**
+ * Goes back to an earlier take when the line is to sound as it did then: a voice, a speed or a pronunciation that was
+ * changed and changed back costs no recording. A locked take stays.
+ */
+export function chooseFitting(line: Line, fp: string) {
+  const chosen = chosenTake(line)
+  if (!chosen || line.locked || chosen.fp === fp) return
+  const earlier = bestTake(line, fp, take => take.fp === fp && !take.mute)
+  if (earlier) line.take = line.takes.indexOf(earlier)
+}
+
+/** Whether another take of the line sounds the same and is no worse. */
+export function isSpare(line: Line, take: Take) {
+  return line.takes.some(other => other !== take && other.fp === take.fp && (isDoubted(take) || !isDoubted(other)))
 }

@@ -310,6 +310,45 @@ describe('takes', () => {
   })
 })
 
+describe('a book from before', () => {
+  const asStored = (book: Project, chapter: Chapter, change: (stored: Chapter) => void) => {
+    const stored = structuredClone(chapter)
+    change(stored)
+    writeJson(book.chapterFile(chapter.id), stored)
+    return reopened(book).chapter(chapter.id)
+  }
+
+  test('has the takes back that an earlier change of narrator took from its lines', () => {
+    const book = make('Yes.\n\nThe lamp was out that night, and nobody knew.\n\nYes.')
+    const chapter = first(book)
+    for (const line of chapter.lines) record(book, chapter, line)
+    const again = asStored(book, chapter, stored => {
+      stored.gone = stored.lines
+      stored.lines = stored.lines.map((line, n) => ({ ...line, id: `l${n}`, takes: [], take: -1, status: 'new' }))
+      stored.lines[1].style = { pauseAfter: 1 }
+    })
+    expect(again.lines.map(({ id }) => id)).toEqual(chapter.lines.map(({ id }) => id))
+    expect(again.lines.map(({ status, takes }) => [status, takes.length])).toEqual(Array(3).fill(['ok', 1]))
+    expect([again.gone, again.lines[1].style]).toEqual([undefined, { pauseAfter: 1 }])
+  })
+
+  test('is to record again where more than the rules of speech has changed since', () => {
+    const book = make('He was eighteen.')
+    const chapter = first(book)
+    record(book, chapter, chapter.lines[0])
+    const status = (voiceThen: string) => {
+      const fp = sha(`He was 18.|${voiceThen}||1.00||0`)
+      const again = asStored(book, chapter, stored => {
+        stored.spokenRules = 0
+        Object.assign(stored.lines[0], { spoken: 'He was 18.', fp, takes: [{ ...stored.lines[0].takes[0], fp }] })
+      })
+      book.refreshFingerprints(again)
+      return again.lines[0].status
+    }
+    expect([status(''), status('kokoro:am_adam')]).toEqual(['ok', 'stale'])
+  })
+})
+
 describe('edits', () => {
   const text =
     'The lamp was out that night, and nobody knew. She went up the stairs to look at it herself.\n\nYes, it was quite cold up there by then.'

@@ -69,6 +69,8 @@ export interface CastMember {
   speed?: number
   renamed?: boolean
   genderSet?: boolean
+  /** The keys of those whom the person merged into them. */
+  merged?: string[]
 }
 
 export interface ChapterEntry {
@@ -145,6 +147,8 @@ export interface Take {
   okayedBy?: string
   mark?: { at: number; note: string }
   listened?: number
+  /** Joining its chapter found nothing to hear in its file. */
+  mute?: true
 }
 
 export interface LineStyle {
@@ -173,6 +177,8 @@ export interface Line {
   spoken?: string
   fp?: string
   status?: LineStatus
+  /** The voice had no sound for it when it last tried, under this fingerprint; `why` in a service's own words, or ''. */
+  refused?: { fp: string; why: string }
 }
 
 export type LineStatus = 'new' | 'stale' | 'flagged' | 'ok'
@@ -191,8 +197,15 @@ export interface Chapter {
   /** Quotes whose speaker is a guess. */
   unsure?: string[]
   castAi?: { h: string; fix: unknown }
-  /** Recorded lines that left the text but stand in a snapshot: a restore gives them all their takes back. */
+  /** Recorded lines that left the text, the latest first (gone-lines.ts). */
   gone?: Line[]
+  /**
+   * Its text as it was last taken from the book in Write, and that book's fingerprint of it ('' until the first check). Null
+   * when it is not one chapter of that book: changes made there can't be told apart.
+   */
+  taken?: { text: string; noted: string } | null
+  /** The rules that its lines' `spoken` was made by (spoken-rules.ts); 1 when absent. */
+  spokenRules?: number
 }
 
 export interface Snapshot extends SnapshotEntry {

@@ -1,5 +1,6 @@
 import { readJson } from '../../../common/json-file.ts'
 import { isRecord } from '../../../common/values.ts'
+import { keepGone } from './gone-lines.ts'
 import { isId } from './project-files.ts'
 import { isChapter, wholeRecord } from './project-read.ts'
 import type { Chapter, ProjectRecord } from './records.ts'
@@ -40,6 +41,7 @@ export function restoreChapter(now: Chapter, was: Chapter) {
     const take = line.takes.length ? line.take : held.take
     return become(held, { ...line, takes: [...takes, ...since.values()], take })
   })
-  const gone = [...current.values()].filter(line => line.takes.length)
-  return become(now, { ...was, lines, gone })
+  become(now, { ...was, lines })
+  keepGone(now, [...current.values()])
+  return now
 }

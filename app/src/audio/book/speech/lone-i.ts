@@ -28,6 +28,17 @@ const OBJECT = new RegExp(
   String.raw`\b(?:${TOLD}|${SAID_TO})\s+(?:${anyOf('poor dear old young little')}\s+){0,2}$`,
   'i',
 )
+/** The name is whom a preposition or a verb is about: with Henry I was safe, when I married Elizabeth I was young. */
+const ABOUT = new RegExp(
+  String.raw`(?:^|[\s“"‘'(—–-])${anyOf(
+    'with without like unlike next\\sto for because\\sof beside besides behind near about against despite except after before ' +
+      'marry marries married love loved lost left knew helped joined trusted thanked visited missed kissed watched followed believed',
+  )}\s+(?:${anyOf('poor dear old young little')}\s+){0,2}$`,
+  'i',
+)
+/** What is told of rulers: after Elizabeth I died. */
+const REIGNS =
+  /^\s+(?:(?:had|was|is|has been|had been)\s+)?(?:died?|dies|dead|ruled?|rules|reigned|became|ascended|succeeded|abdicated|crowned|born|buried|executed|deposed|beheaded|murdered|assassinated|took the throne|came to (?:power|the throne))\b/
 const REST_OF_NAME = /(?<=[a-z]\s+)(?:(?:(?:Mrs?|Ms|Dr|St)\.|\p{Lu}\p{Ll}+)\s+){1,2}$/u
 /** A part that is counted takes no article: Part I, but the Part I liked. */
 const ARTICLE = new RegExp(
@@ -46,7 +57,9 @@ function around(text: string, at: number, match: string) {
 export function isPronounAfterName(text: string, at: number, match: string) {
   const { before, after } = around(text, at, match)
   if (OWN_VERB.test(after)) return true
-  return CLAUSE.test(after) && (OBJECT.test(before) || OBJECT.test(before.replace(REST_OF_NAME, '')))
+  if (!CLAUSE.test(after)) return false
+  const isObject = (text: string) => OBJECT.test(text) || (ABOUT.test(text) && !REIGNS.test(after))
+  return isObject(before) || isObject(before.replace(REST_OF_NAME, ''))
 }
 
 /** `match` is a word such as Part or Book and the I, found at `at`. */

@@ -108,7 +108,7 @@ const PHONE = /(?<![\d-])(?:1-|\+1\s?)?(?:\(\d{3}\)\s?|\d{3}-)?\d{3}-\d{4}(?![\d
 const ISO_DATE = new RegExp(String.raw`\b(${YEAR})-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])\b`, 'g')
 /** With an ordinal's ending (1/4th, 3/16ths) the lower number may be any. */
 const FRACTION =
-  /(?<![\d/])(?:(\d{1,3}(?:,\d{3})+|\d+) )?(1[01]|[1-9])\/(1[0-2]|[2-9]|[1-9]\d{1,3}(?=st|nd|rd|th))(?:(?:st|nd|rd|th)s?\b|(?![\d/]))/g
+  /(?<![\d/])(?:(\d{1,3}(?:,\d{3})+|\d+) )?(1[01]|[1-9])\/(1[0-2]|[2-9]|[1-9]\d{1,3}(?=st|nd|rd|th))(?:(?:st|nd|rd|th)s?\b|(?![\d/]))/gi
 const YEAR_RANGE = new RegExp(String.raw`\b(${YEAR})-(${YEAR})\b`, 'g')
 /** A number's last digit, and the same again where the whole number is 1. */
 const LAST_DIGIT = String.raw`((?<!\d|\d[.,])(1)|\d)`
@@ -117,12 +117,20 @@ const DEGREES = new RegExp(String.raw`${LAST_DIGIT}\s?°(?=([\p{L}\d])?)`, 'gu')
 const AREA_OR_VOLUME = /(?<!\d[.,]?)(\d+(?:[.,]\d+)*)\s?(km|cm|mm|m|mi|ft|in)([²³])/g
 const MEASURE =
   // An amount of money keeps its m for million.
-  /(?<!\d[.,]?)(?<![$£€]\s?[\d.,]{0,40})(\d+(?:[.,]\d+)*)(\s?)(km\/h|[A-Za-z]{1,4})(\.(?=\s|$))?(?![\p{L}\d/])/gu
+  /(?<!\d[.,]?)(?<![$£€¥₩]\s?[\d.,]{0,40})(\d+(?:[.,]\d+)*)(\s?)(km\/h|[A-Za-z]{1,4})(\.(?=\s|$))?(?![\p{L}\d/])/gu
+/** After an amount that is in words by now: four and a half lbs, 100 million kg. */
+const UNIT_AFTER_WORD =
+  /(?<=\b(?:half|halves|thirds?|quarters?|fifths?|eighths?|thousand|million|billion) )(km|cm|mm|mi|kg|mg|lbs?|oz|ml|ft|mph)\b(\.?)(?!\p{L})/gu
 const NOT_METERS = /^\s+(?:in|dollars|pounds|euros|people|users|views|copies|sold|viewers|subscribers)\b/
 
 /** Writes out old British money, whose forms would be taken for units and fractions further on. */
 const oldMoney = (text: string) =>
   text
+    .replace(
+      /(?<![\d.,\p{L}])(\d\d?)\s?½d(?!\p{L})(\.?)/gu,
+      (match, d: string, stop: string, at: number, all: string) =>
+        `${pence(d)} halfpenny${stop && keepStop(all.slice(at + match.length))}`,
+    )
     .replace(/(?<![\d\p{L}])½d(?!\p{L})(\.?)/gu, (match, stop: string, at: number, all: string) => {
       const named = /\b(?:a|one|the|each|per)\s+$/i.test(all.slice(Math.max(0, at - 6), at))
       return `${named ? '' : 'a '}halfpenny${stop && keepStop(all.slice(at + match.length))}`
@@ -205,7 +213,7 @@ export function measures(text: string) {
         ? 'half'
         : fraction(top, bottom)
     })
-    .replace(/(\d)\s?[–—]\s?(?=[$£€]?\d)/g, '$1 to ')
+    .replace(/(\d)\s?[–—]\s?(?=[$£€¥₩]?\d)/g, '$1 to ')
     .replace(YEAR_RANGE, '$1 to $2')
     .replace(/(?<![\p{L}\d-])(\d{1,4})-(\d{1,4})(?![\d\p{L}-])/gu, '$1 to $2')
     .replace(
@@ -229,6 +237,11 @@ export function measures(text: string) {
         `${number} ${power === '²' ? 'square' : 'cubic'} ${unitFor(UNITS.get(unit)!, number)}`,
     )
     .replace(MEASURE, measure)
+    .replace(
+      UNIT_AFTER_WORD,
+      (match, unit: string, stop: string, at: number, all: string) =>
+        unitFor(UNITS.get(unit)!, '') + (stop && keepStop(all.slice(at + match.length))),
+    )
     .replace(/(\d)\s?[x×]\s?(?=\d)/g, '$1 by ')
     .replace(/\b(\d+)x(?=$|[\s.,;:!?)])/g, '$1 times')
     .replace(/(?<!\S)[x×](\d+)\b/g, 'times $1')

@@ -78,6 +78,28 @@ test.each([
   ],
   ['20 m² and 1 ft³', 'twenty square meters and one cubic foot'],
   ['Mlle. Émilie', 'Mademoiselle Émilie'],
+  ...[
+    'With George I was happy.',
+    'When I married Anne I was poor.',
+    'Next to old Richard I felt small.',
+    'George V. Hale wrote it.',
+  ].map(text => [text, text]),
+  [
+    'After Elizabeth I died, he met George V. Then he left.',
+    'After Elizabeth the First died, he met George the Fifth. Then he left.',
+  ],
+  ['Louis XIV. had a cook, a maid, &c.', 'Louis the Fourteenth had a cook, a maid, et cetera.'],
+  ['It sold 3m copies, to 20 000 readers', 'It sold three million copies, to twenty thousand readers'],
+  ['rooms 101 102', 'rooms one hundred one one hundred two'],
+  ['7.5/10 at 6.30 Saturday', 'seven point five out of ten at six thirty Saturday'],
+  ['At 6.30 August rose.', 'At six thirty August rose.'],
+  ['She did it _your_self on the 22d', 'She did it yourself on the twenty-second'],
+  ['It was 7½d. The 3d of May', 'It was sevenpence halfpenny. The third of May'],
+  ['¥300 or ₩1,000', 'three hundred yen or one thousand won'],
+  ['on 24.12.1999', 'on December twenty-fourth, nineteen ninety-nine'],
+  ['3 1/2 lbs and 20 million kg', 'three and a half pounds and twenty million kilograms'],
+  ['1/5TH of PART IX', 'one fifth of PART Nine'],
+  ['a K1900', 'a K1900'],
   ['C#4, F#m and an Am chord', 'C sharp four, F sharp minor and an A minor chord'],
 ])('%s', (written, said) => expect(spoken(written)).toBe(said))
 

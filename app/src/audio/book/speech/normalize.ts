@@ -3,6 +3,7 @@ import { measures } from './measures.ts'
 import { cardinal, keepStop, numbers, ordinal } from './numbers.ts'
 import { TITLE } from './short-titles.ts'
 import { wholeWords } from './whole-words.ts'
+import { writtenForms } from './written-forms.ts'
 
 export { measures } from './measures.ts'
 export { cardinal, numbers, ordinal, year } from './numbers.ts'
@@ -65,12 +66,13 @@ const ROMAN_FORMS: [string, number][] = [
   ['IV', 4],
   ['I', 1],
 ]
-const BOOK_PART = '(Chapter|Part|Book|Volume|Act|Scene|Section|Episode|Arc)'
+const BOOK_PARTS = 'Chapter|Part|Book|Volume|Act|Scene|Section|Episode|Arc'
+const BOOK_PART = `(${BOOK_PARTS})`
 const TITLE_CASE_NUMERAL = new RegExp(String.raw`\b${BOOK_PART}\s+([IVXLCDM][ivxlcdm]{1,6})\b(?![a-z])`, 'g')
-const NUMERAL = new RegExp(String.raw`\b${BOOK_PART}\s+([IVXLCDM]{1,7})\b(?![a-z])`, 'g')
+const NUMERAL = new RegExp(String.raw`\b(${BOOK_PARTS}|${BOOK_PARTS.toUpperCase()})\s+([IVXLCDM]{1,7})\b(?![a-z])`, 'g')
 const COUNTED_EVENT = /\b(World War|Super Bowl|Vatican)\s+([IVXL]{1,6})\b(?![a-z])/g
 const RULER =
-  /\b((?:King|Queen|Pope|Emperor|Empress|Tsar|Tsarina|Czar|Kaiser|Pharaoh|Sultan|Prince|Princess|Lord|Duke)(?:\s+[A-Z][a-z]+){1,2}|Henry|Louis|Charles|Edward|George|William|Richard|Elizabeth|Napoleon|James|Mary|Anne|Victoria|Philip|Frederick|Catherine|Peter|Nicholas|Alexander|Ivan|Ramesses|Ptolemy|Leo|Pius|Benedict|Gregory|Innocent|Alfonso|Ferdinand|Wilhelm|Ludwig)\s+([IVX]{1,5})\b(?![a-z’'])/g
+  /\b((?:King|Queen|Pope|Emperor|Empress|Tsar|Tsarina|Czar|Kaiser|Pharaoh|Sultan|Prince|Princess|Lord|Duke)(?:\s+[A-Z][a-z]+){1,2}|Henry|Louis|Charles|Edward|George|William|Richard|Elizabeth|Napoleon|James|Mary|Anne|Victoria|Philip|Frederick|Catherine|Peter|Nicholas|Alexander|Ivan|Ramesses|Ptolemy|Leo|Pius|Benedict|Gregory|Innocent|Alfonso|Ferdinand|Wilhelm|Ludwig)\s+([IVX]{1,5})\b(?![a-z’'])(\.(?=\s+[a-z]))?/g
 
 const titles = [...TITLE.keys()].join('|')
 const SHORT_TITLE = new RegExp(String.raw`\b(${titles})\.(?=\s+\p{Lu})`, 'gu')
@@ -135,11 +137,19 @@ export const romans = (text: string) =>
       const value = standard(numeral, 89)
       return value ? `${name} ${capital(cardinal(value))}` : match
     })
-    .replace(RULER, (match, name: string, numeral: string, at: number, all: string) => {
+    .replace(RULER, (match, name: string, numeral: string, _: string | undefined, at: number, all: string) => {
       const value = standard(numeral, 39)
-      if (!value || (numeral === 'I' && isPronounAfterName(all, at, match))) return match
+      if (!value || isInitial(numeral, all.slice(at + match.length))) return match
+      if (numeral === 'I' && isPronounAfterName(all, at, match)) return match
       return `${name} the ${capital(ordinal(value))}`
     })
+
+/** George V. Higgins wrote it; but he met George V. Then he left. */
+const isInitial = (numeral: string, after: string) =>
+  numeral.length === 1 &&
+  /^\.\s+(?!(?:The|An?|He|She|It|They|We|You|I|His|Her|Their|Our|My|This|That|These|Those|There|Then|When|While|In|On|At|After|Before|But|And|So|As|If|Now|No|Not|What|Who|Why|How|For|From|With)\b)\p{Lu}\p{Ll}/u.test(
+    after,
+  )
 
 /** Whether St. before a name follows another name, where it could be a street as well. */
 function streetOrSaint(before: string) {
@@ -189,7 +199,7 @@ export const symbols = (text: string) =>
     .replace(/[ \t]{2,}/g, ' ')
     .trim()
 
-const PASSES = [music, romans, abbreviations, measures, numbers, symbols]
+const PASSES = [writtenForms, music, romans, abbreviations, measures, numbers, symbols]
 
 /** The text that a voice is given for a written text. Books in other languages only get their pronunciations. */
 export function spoken(text: string | null | undefined, { respell, lang }: { respell?: Replacer; lang?: string } = {}) {

@@ -50,6 +50,8 @@ const MONEY = new Map([
   ['$', { one: 'dollar', many: 'dollars', cent: 'cent', cents: 'cents' }],
   ['£', { one: 'pound', many: 'pounds', cent: 'penny', cents: 'pence' }],
   ['€', { one: 'euro', many: 'euros', cent: 'penny', cents: 'pence' }],
+  ['¥', { one: 'yen', many: 'yen', cent: 'sen', cents: 'sen' }],
+  ['₩', { one: 'won', many: 'won', cent: 'jeon', cents: 'jeon' }],
 ])
 /** Whose dollars, by the letters written against the sign. */
 const DOLLARS_OF = new Map(
@@ -141,9 +143,9 @@ const MONTH = [...MONTHS.filter(name => name !== 'May'), ...Array.from(MONTH_SHO
   '|',
 )
 
-const SIGN = String.raw`\b(?:${[...DOLLARS_OF.keys()].join('|')})\$|[$£€]`
+const SIGN = String.raw`\b(?:${[...DOLLARS_OF.keys()].join('|')})\$|[$£€¥₩]`
 /** Other letters against a sign are the voice's to read, as a word of their own. */
-const LETTERS_AND_SIGN = /(?<![A-Za-z])([A-Za-z]+)([$£€])(?=\s?\d)/g
+const LETTERS_AND_SIGN = /(?<![A-Za-z])([A-Za-z]+)([$£€¥₩])(?=\s?\d)/g
 const BIG_MONEY = new RegExp(
   String.raw`(${SIGN})\s?(${NUMBER})\s?(thousand|million|billion|trillion|k|m|mn|bn)\b`,
   'gi',
@@ -161,9 +163,12 @@ const MONTH_FIRST = new RegExp(
   String.raw`\b(${MONTH}|May(?=\s+\d{1,2}${SUFFIX}(?:[,.;]|\s+\d{4}|\s*$)))\s+(${DAY})${SUFFIX}\b(?![:.,]\d)`,
   'g',
 )
-const DAY_FIRST = new RegExp(String.raw`(\bthe\s+)?\b(${DAY})${SUFFIX}\s+(?:of\s+)?(${MONTH}|May)(?!\p{L})`, 'giu')
+const DAY_FIRST = new RegExp(
+  String.raw`(\bthe\s+)?(?<!\d[.:])\b(${DAY})${SUFFIX}\s+(?:of\s+)?(${MONTH}|May)(?!\p{L})`,
+  'giu',
+)
 const EARLY_YEAR = /\b((?:in|of|since|by|until|till|from|circa|around|before|after|year|AD|CE)\s+)(10\d\d)\b(?![,.]\d)/g
-const YEAR = /(?<![\d,.$£€])((?:1[1-9]|20)\d\d)(?!\d|[,.]\d)/g
+const YEAR = /(?<![\p{L}\d,.$£€¥₩])((?:1[1-9]|20)\d\d)(?!\d|[,.]\d)/gu
 const ORDINAL = /\b((?<!\d,)\d{1,3}(?:,\d{3})+|\d+)(?:st|nd|rd|th)\b/gi
 const COMMAS = /\b(\d{1,3}(?:,\d{3})+(?:\.\d+)?)\b/g
 

@@ -22,6 +22,10 @@ test.each([
   ['He said no. Then he left.', 2],
   ['II. Eddystone', 1],
   ['Wait… what? “No!” he cried. (Yes.) Then silence', 4],
+  ['Er kam am 12. Juni, z. B. mit Hr. Vane, seit dem 3. April.', 1],
+  ['Es war im Jahr 40 v. Chr. in Rom.', 1],
+  ['Vino el Lic. Vane con la Sra. Hale.', 1],
+  ['It was the 12. April came late.', 2],
   ['', 0],
 ])('%s', (text, count) => {
   const sentences = splitSentences(text)
@@ -57,6 +61,16 @@ test.each([
     [
       [0, '‘Don’t go,’'],
       [-1, 'she said.'],
+    ],
+  ],
+  [
+    'She wore a ‘plain’ dress from the ’90s. ‘It’s from the ’60s,’ he said.',
+    [
+      [-1, 'She wore a'],
+      [0, '‘plain’'],
+      [-1, 'dress from the ’90s.'],
+      [1, '‘It’s from the ’60s,’'],
+      [-1, 'he said.'],
     ],
   ],
   [

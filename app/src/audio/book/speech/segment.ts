@@ -62,21 +62,25 @@ const CLOSING: Record<string, RegExp> = {
   '«': /»/g,
   '»': /«/g,
   '„': /[“”]/g,
-  // The apostrophe of don’t and O’Brien stays inside.
-  '‘': /’(?!\p{L})/gu,
+  // The apostrophe of don’t, O’Brien and the ’60s stays inside.
+  '‘': /’(?![\p{L}\p{N}])/gu,
 }
 /** Surely no apostrophe, as those of goin’ and of the boys’ room are. */
-const AFTER_MARK = /(?<![\p{L}\p{N}])’(?!\p{L})/u
+const AFTER_MARK = /(?<![\p{L}\p{N}])’(?![\p{L}\p{N}])/u
+/** The same as they were: a ’ before a digit closed a quote. */
+const CLOSING_BEFORE = /’(?!\p{L})/gu
+const AFTER_MARK_BEFORE = /(?<![\p{L}\p{N}])’(?!\p{L})/u
 const SINGLE = /(?<=^|[\s(—–-])‘/g
 /** A German book’s guillemets point inwards. */
 const INWARDS = /^[^«»]*(?<![^«»\s(—–-])»(?=[^\s.,;:!?…])/
 
 /** Where the quote that opens at a place ends. */
-function endOfQuote(marks: string, open: number) {
-  const closing = CLOSING[marks[open]]
-  if (marks[open] === '‘') {
+function endOfQuote(marks: string, open: number, before: boolean) {
+  const isSingle = marks[open] === '‘'
+  const closing = isSingle && before ? CLOSING_BEFORE : CLOSING[marks[open]]
+  if (isSingle) {
     SINGLE.lastIndex = open + 1
-    const surely = marks.slice(open + 1, SINGLE.exec(marks)?.index).search(AFTER_MARK)
+    const surely = marks.slice(open + 1, SINGLE.exec(marks)?.index).search(before ? AFTER_MARK_BEFORE : AFTER_MARK)
     if (surely >= 0) return open + surely + 2
   }
   closing.lastIndex = open + 1
@@ -84,7 +88,9 @@ function endOfQuote(marks: string, open: number) {
 }
 
 /** A paragraph's quotes and the narration around them; a quote left open runs to the paragraph's end. */
-export function quoteParts(paragraph: string | null | undefined) {
+export const quoteParts = (paragraph: string | null | undefined) => partsOf(paragraph, false)
+
+function partsOf(paragraph: string | null | undefined, before: boolean) {
   const text = paragraph ?? ''
   const parts: QuotePart[] = []
   const add = (kind: QuotePart['kind'], from: number, to: number, q: number) => {
@@ -98,7 +104,7 @@ export function quoteParts(paragraph: string | null | undefined) {
   let q = 0
   OPENING.lastIndex = 0
   for (let open = OPENING.exec(marks); open; open = OPENING.exec(marks)) {
-    const end = endOfQuote(marks, open.index)
+    const end = endOfQuote(marks, open.index, before)
     add('narration', at, open.index, -1)
     add('quote', open.index, end, q++)
     at = end
@@ -113,10 +119,10 @@ export function isLeftOpen({ kind, text }: QuotePart) {
   return kind === 'quote' && (text.length === 1 || text.slice(-1).search(CLOSING[text[0]]) < 0)
 }
 
-function sentencesOf({ kind, text }: QuotePart) {
-  if (kind === 'narration') return splitSentences(text)
+function sentencesOf({ kind, text }: QuotePart, before: boolean) {
+  if (kind === 'narration') return splitSentences(text, before)
   const close = text.length > 1 && /["”’]$/.test(text) ? text.slice(-1) : ''
-  const sentences = splitSentences(text.slice(1, text.length - close.length))
+  const sentences = splitSentences(text.slice(1, text.length - close.length), before)
   if (!sentences.length) return [text]
   sentences[0] = text[0] + sentences[0]
   sentences[sentences.length - 1] += close
@@ -127,14 +133,18 @@ function sentencesOf({ kind, text }: QuotePart) {
 const endsBefore = (sentence: string, next: string) =>
   /[.!?…]["”’)\]]*$/.test(sentence) && !/^[“"‘(\s–—-]*[a-z]/.test(next)
 
-/** A paragraph's sentences, of narration or of speech, with the speakers' labels of a play. */
-export function segmentsOf(paragraph: string | null | undefined) {
-  const parts = quoteParts(paragraph)
+/** A paragraph's sentences, of narration or of speech, with what may be the speakers' labels of a play. */
+export const segmentsOf = (paragraph: string | null | undefined) => cutInto(partsOf(paragraph, false), false)
+
+/** The same by the rules that books were cut by which may be recorded already: see recorded-cut.ts. */
+export const segmentsBefore = (paragraph: string) => cutInto(partsOf(paragraph, true), true)
+
+function cutInto(parts: readonly QuotePart[], before: boolean) {
   return parts.flatMap((part, n): Segment[] => {
     const next = parts[n + 1]
     if (part.kind === 'narration' && next?.kind === 'quote' && LABEL_RX.test(part.text))
       return [{ kind: 'label', q: -1, text: part.text, end: true }]
-    const sentences = sentencesOf(part)
+    const sentences = sentencesOf(part, before)
     return sentences.map((text, i) => ({
       kind: part.kind,
       q: part.q,
@@ -150,6 +160,8 @@ const glue = (a: string, b: string) => a + (/^(?:[,.;:!?…)\]”]|[»’](?!\p{
 export interface LineOptions {
   /** Without it the narrator reads everything. */
   speakerOf?: SpeakerOf | null
+  /** Whether a label names who says the quote after it, a cast key; any other is read aloud. */
+  names?: (label: string, speaker: string) => boolean
   noMerge?: boolean
   /** Gives a paragraph's segments; for callers that keep them. */
   segments?: (paragraph: string) => Segment[]
@@ -158,15 +170,19 @@ export interface LineOptions {
 /** Cuts a chapter into lines: what one voice says in one go. */
 export function buildLines(
   paragraphs: readonly string[],
-  { speakerOf, noMerge, segments = segmentsOf }: LineOptions = {},
+  { speakerOf, names, noMerge, segments = segmentsOf }: LineOptions = {},
 ) {
   const lines: CutLine[] = []
   paragraphs.forEach((paragraph, para) => {
     let open: CutLine | null = null
-    segments(paragraph).forEach(({ kind, q, text, end }, seg) => {
+    const cut = segments(paragraph)
+    cut.forEach(({ kind, q, text, end }, seg) => {
       if (kind === 'label' && speakerOf) {
-        open = null
-        return
+        const speaker = speakerOf(para, cut[seg + 1].q, cut[seg + 1].text) || 'narrator'
+        if (!names || names(text.slice(0, -1), speaker)) {
+          open = null
+          return
+        }
       }
       const voice = (kind === 'quote' && speakerOf?.(para, q, text)) || 'narrator'
       const type = kind === 'quote' ? 'quote' : 'narration'

@@ -5,11 +5,23 @@ export const SECTION_HEAD = /^(?:[IVXLC]{1,7}|\d{1,3})\.\s+\p{Lu}[^.!?]{0,70}$/u
 
 /** Short forms whose full stop doesn't end a sentence, and single initials. */
 const ABBREV = /(?:^|[\s(“"'‘])(?:Sr|Jr|vs|etc|e\.g|i\.e|No|Vol|Ch|pp|Inc|Ltd|Co|approx)\.$|(?:^|[\s(“"'‘.])[A-Z]\.$/
+const titled = (titles: readonly string[]) =>
+  new RegExp(
+    String.raw`(?<![\p{L}\p{N}])(?:${titles.flatMap(title => [title, title.toUpperCase()]).join('|')})\.$`,
+    'u',
+  )
 /** A title is one in capitals too, and after a dash: Lt.-Col. Hale. */
-const TITLE = new RegExp(
-  String.raw`(?<![\p{L}\p{N}])(?:${SHORT_TITLES.flatMap(title => [title, title.toUpperCase()]).join('|')})\.$`,
-  'u',
-)
+const TITLE = titled(SHORT_TITLES)
+/** Those of other languages, as far as they are no words at a sentence's end. */
+const TITLE_ABROAD = titled('Hr Hrn Frl Dhr Mevr Lic Dott Sig Sra Srta Dra'.split(' '))
+/** A small letter is short for a word where another short form follows: z. B., v. Chr., h.p. */
+const SMALL_LETTER = /(?:^|[^\p{L}\p{N}])\p{Ll}\.$/u
+const SHORT_FOLLOWS = /^\s*(?:\p{L}|Chr)\./u
+/** The day in a German date: vom 12. Juni. */
+const DAY = /(?:^|\s)(?:[12]?\d|3[01])\.$/
+const MONTH_FOLLOWS = /^\s*(?:J[aä]n(?:ner|uar)|Feb(?:er|ruar)|März|Mai|Juni|Juli|Oktober|Dezember)(?!\p{L})/u
+const MONTH_OF_MANY = /^\s*(?:April|August|September|November)(?!\p{L})/u
+const GERMAN_DAY = /(?:^|\s)(?:vom|zum|dem|der|seit|bis|und)\s+(?:[12]?\d|3[01])\.$/i
 /** Short forms whose full stop doesn't end a sentence before a number. */
 const NUM_ABBREV =
   /(?:^|[\s(])(?:nos?|vols?|ch|chap|pp?|figs?|art|sec|para|ed|op|cf|ca|c|ex|eq|ref|tab|pl|ill|pt|bk)\.$/i
@@ -17,7 +29,7 @@ const NUMBER_FOLLOWS = /^\s*(?:\d|(?:AD|BCE?|CE)\s?\d)/
 const SENTENCE_GOES_ON = /^\s*[a-z,;:)\]”’]/
 
 /** Longer than any short form with the mark before it. */
-const TAIL = 12
+const TAIL = 14
 
 let segmenter: Intl.Segmenter | null | undefined
 function sentenceSegmenter() {
@@ -66,8 +78,8 @@ function* rawPieces(text: string) {
   }
 }
 
-/** Cuts plain text into sentences; quotes are not looked at. */
-export function splitSentences(given: string | null | undefined) {
+/** Cuts plain text into sentences; quotes are not looked at. `before` cuts as books were that are recorded already. */
+export function splitSentences(given: string | null | undefined, before = false) {
   const text = given ?? ''
   const whole = text.trim()
   if (!whole) return []
@@ -78,7 +90,8 @@ export function splitSentences(given: string | null | undefined) {
   let bodyEnd = 0
   for (const piece of rawPieces(text)) {
     const start = starts.at(-1)
-    if (start === undefined || !belongs(text.slice(Math.max(start, bodyEnd - TAIL), bodyEnd), piece)) starts.push(end)
+    const tail = start === undefined ? '' : text.slice(Math.max(start, bodyEnd - TAIL), bodyEnd)
+    if (!tail || !(belongs(tail, piece) || (!before && belongsAbroad(tail, piece)))) starts.push(end)
     const body = piece.trimEnd().length
     if (body) bodyEnd = end + body
     end += piece.length
@@ -91,3 +104,13 @@ const belongs = (tail: string, piece: string) =>
   ABBREV.test(tail) ||
   TITLE.test(tail) ||
   (NUM_ABBREV.test(tail) && NUMBER_FOLLOWS.test(piece))
+
+/** All of them end so, and few sentences do. */
+const SHORT_END = /(?:^|\W)\w{1,4}\.$/
+
+const belongsAbroad = (tail: string, piece: string) =>
+  SHORT_END.test(tail) &&
+  (TITLE_ABROAD.test(tail) ||
+    (SMALL_LETTER.test(tail) && SHORT_FOLLOWS.test(piece)) ||
+    (DAY.test(tail) && MONTH_FOLLOWS.test(piece)) ||
+    (GERMAN_DAY.test(tail) && MONTH_OF_MANY.test(piece)))

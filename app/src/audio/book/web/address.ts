@@ -1,3 +1,4 @@
+import { keyOf } from '../cleanup/titles.ts'
 import { isOwnNetwork } from '../import/address.ts'
 
 const parsed = (address: string) => (URL.canParse(address) ? new URL(address) : null)
@@ -8,7 +9,7 @@ export const siteName = (address: string) => parsed(address)?.hostname.replace(/
 /** A host without the label that says only "the web site" or "for phones". */
 export const plainHost = (host: string) => host.toLowerCase().replace(/^(?:www|m)\./, '')
 
-export const lettersAndDigits = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
+export const lettersAndDigits = keyOf
 
 /** The word a site is known by: "lanternnovels" for www.lantern-novels.example. */
 export const siteWord = (host: string) => lettersAndDigits(plainHost(host).split('.')[0])

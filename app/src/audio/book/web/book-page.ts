@@ -18,6 +18,7 @@ const MOST_LIST_PAGES = 60
 export interface Opening {
   /** The chapter to begin with, or the contents page itself. */
   page: PageRecord
+  html: string
   url: string
   list: ChapterLink[]
   isContents: boolean
@@ -25,7 +26,7 @@ export interface Opening {
   listUrl: string
 }
 
-const sizeOf = ({ chapters }: PageRecord) => chapters.reduce((sum, { text }) => sum + text.length, 0)
+export const sizeOf = ({ chapters }: PageRecord) => chapters.reduce((sum, { text }) => sum + text.length, 0)
 
 /** A list cut to its newest chapters. */
 const startsLate = (list: readonly ChapterLink[]) => list.length > 0 && (chapterNumber(list[0]) ?? 1) > 1
@@ -51,61 +52,85 @@ async function aside(story: Story, url: string, place: number) {
   })
 }
 
-/** Reads the first page and finds out whether it is a chapter, a book's page or a chapter list. */
-export async function openBook(story: Story, start: string): Promise<Opening> {
-  const { options } = story
-  story.goesOn()
-  const opened = await story.get(start, 0)
-  const firstPage = await apart.page(opened.html, opened.url)
-  story.book = firstPage.book
-  story.author = firstPage.author
-  story.seen.add(start).add(opened.url)
-  const at: Opening = {
-    page: firstPage,
-    url: opened.url,
-    list: firstPage.contents,
-    isContents: siteFor(opened.url)?.isIndex?.(opened.url) === true,
-    listUrl: opened.url,
+/** Whether a page with so many links to chapters and so much text of its own is a book's page or its list. */
+const isContentsPage = (links: number, size: number) =>
+  links >= 20 || (links >= 5 && size < 1500) || (links >= 3 && size < 300)
+
+const isChapterAddress = (url: string) => CHAPTER_ADDRESS.test(new URL(url).pathname)
+
+/**
+ * Whether a next link led to the book's own page, as a last chapter's often does. `before` is the page it stood on: a
+ * list that each chapter shows beside its story tells nothing.
+ */
+export async function isBooksPage({ html, url }: FetchedPage, page: PageRecord, before: string) {
+  const size = sizeOf(page)
+  if (size >= SYNOPSIS || isChapterAddress(url)) return false
+  if (siteFor(url)?.isIndex?.(url)) return true
+  const { links } = await apart.list(html, url)
+  if (!isContentsPage(links.length, size)) return false
+  return (await apart.list(before, url)).links.length < links.length
+}
+
+/** A book's full list, where a page that shows none or only the newest chapters links to it. */
+async function fullList(story: Story, { page, list }: Opening) {
+  if (!page.links.list || sizeOf(page) >= SYNOPSIS) return null
+  const full = await aside(story, page.links.list, 1)
+  const { links: more } = full ? await apart.list(full.html, full.url) : noList()
+  const isFuller = !list.length || !startsLate(more) || more.length > list.length
+  if (!full || !more.length || !isFuller) return null
+  story.seen.add(full.url)
+  return { full, more }
+}
+
+/** The book's first chapter in place of its page. */
+async function firstChapter(story: Story, address: string): Promise<Opening> {
+  await story.rest()
+  const { html, url } = await story.get(address, 0)
+  const page = await apart.page(html, url)
+  return { page, html, url, list: page.contents, isContents: false, listUrl: url }
+}
+
+/** The names that a book's page gives it go before those that one of its chapters does. */
+function takeNames(story: Story, first: PageRecord, at: PageRecord, isBookPage: boolean) {
+  if (isBookPage) {
+    if (!story.book || first.bookWeak || first !== at)
+      story.book = (!first.bookWeak && first.book) || bookTitle(first) || story.book
+    story.author = first.author || story.author
   }
-  let listPage: FetchedPage = opened
-  let bookPage = at.isContents ? firstPage : null
+  story.book ||= at.book
+  story.author ||= at.author
+}
+
+/** Finds out whether the first page is a chapter, a book's page or a chapter list, and where to begin. */
+export async function openBook(story: Story, start: string, opened: FetchedPage): Promise<Opening> {
+  const page = await apart.page(opened.html, opened.url)
+  story.book = page.book
+  story.author = page.author
+  story.seen.add(start).add(opened.url)
+  const isIndex = siteFor(opened.url)?.isIndex?.(opened.url) === true
+  const { html, url } = opened
+  let at: Opening = { page, html, url, list: page.contents, isContents: isIndex, listUrl: url }
+  let listPage = opened
+  let isBookPage = isIndex
 
   // A whole work on one page links to its own chapters.
-  const { chapters } = firstPage
-  const isWork = chapters.length > 1 || chapters.some(chapter => chapter.url === firstPage.links.first)
-  if (!isWork && !firstPage.contents.length && !CHAPTER_ADDRESS.test(new URL(opened.url).pathname)) {
-    const size = sizeOf(firstPage)
-    const { links } = await apart.list(opened.html, opened.url)
-    at.isContents ||= links.length >= 20 || (links.length >= 5 && size < 1500) || (links.length >= 3 && size < 300)
-    at.list = at.isContents ? links : []
-    if ((!at.isContents || startsLate(links)) && firstPage.links.list && size < SYNOPSIS) {
-      const full = await aside(story, firstPage.links.list, 1)
-      const { links: more } = full ? await apart.list(full.html, full.url) : noList()
-      if (full && more.length && (!links.length || !startsLate(more) || more.length > links.length)) {
-        Object.assign(at, { list: more, isContents: true, listUrl: full.url })
-        listPage = full
-        story.seen.add(full.url)
-      }
+  const { first } = page.links
+  const isWork = page.chapters.length > 1 || page.chapters.some(chapter => chapter.url === first)
+  if (!isWork && !page.contents.length && !isChapterAddress(url)) {
+    const { links } = await apart.list(html, url)
+    const isContents = isIndex || isContentsPage(links.length, sizeOf(page))
+    at = { ...at, isContents, list: isContents ? links : [] }
+    const found = !isContents || startsLate(links) ? await fullList(story, { ...at, list: links }) : null
+    if (found) {
+      at = { ...at, list: found.more, isContents: true, listUrl: found.full.url }
+      listPage = found.full
     }
-    const { first } = firstPage.links
-    if (at.isContents || first) bookPage = firstPage
-    if (first && (!at.isContents || startsLate(at.list)) && size < SYNOPSIS) {
-      await story.rest()
-      const { html, url } = await story.get(first, 0)
-      at.page = await apart.page(html, url)
-      Object.assign(at, { url, list: at.page.contents, isContents: false, listUrl: url })
-    }
+    isBookPage = at.isContents || first !== null
+    if (first && (!at.isContents || startsLate(at.list)) && sizeOf(page) < SYNOPSIS)
+      at = await firstChapter(story, first)
   }
-
-  if (bookPage) {
-    if (!story.book || firstPage.bookWeak || bookPage !== at.page)
-      story.book = (!bookPage.bookWeak && bookPage.book) || bookTitle(bookPage) || story.book
-    story.author = bookPage.author || story.author
-  }
-  story.book ||= at.page.book
-  story.author ||= at.page.author
-  if (options.follow && at.isContents) at.list = await wholeList(story, at, listPage)
-  return at
+  takeNames(story, page, at.page, isBookPage)
+  return story.options.follow && at.isContents ? { ...at, list: await wholeList(story, at, listPage) } : at
 }
 
 /** The list with what its page loads by script, and with its further pages. */

@@ -1,9 +1,9 @@
 // From the marked text of a page to the chapters that are kept.
 
 import { isBareNumeral } from '../cleanup/headings.ts'
-import { type ChapterText, withoutLicence } from '../cleanup/index.ts'
+import { type ChapterText, type Part, withoutLicence } from '../cleanup/index.ts'
 import { hasWords, withoutMarks } from '../import/text.ts'
-import { chaptersByWording } from '../import/textform.ts'
+import { partsByWording } from '../import/textform.ts'
 import { lettersAndDigits } from './address.ts'
 import { readsAsChapter } from './chapter-words.ts'
 
@@ -38,13 +38,14 @@ export function chapterText(marked: string, names: readonly string[]) {
   return withoutMarks(kept.join('\n\n'))
 }
 
-/** The chapters of a page that holds a whole book; null where its headings only part one chapter. */
-export function wholeBook({ title, text }: ChapterText) {
-  const parts = withoutLicence(chaptersByWording(text, { keepOpening: true }))
-  const titles = parts.map(part => part.title)
+/** The parts of a page that holds a whole book; null where its headings only part one chapter. */
+export function wholeBook({ title, text }: ChapterText): Part[] | null {
+  const parts = withoutLicence(partsByWording(text, { keepOpening: true }))
+  const chapters = parts.filter(({ aside }) => !aside)
+  const titles = chapters.map(part => part.title)
   const twice = (test: (name: string) => boolean) => titles.filter(test).length >= 2
   if (twice(readsAsChapter)) return parts
-  if (parts.length < 2 || readsAsChapter(title)) return null
+  if (chapters.length < 2 || readsAsChapter(title)) return null
   // A game's message or a teller's name comes again, a story's title never.
   const isCollection = new Set(titles).size === titles.length && hasWords(text, LEAST_COLLECTION)
   return isCollection || twice(isBareNumeral) ? parts : null

@@ -1,5 +1,5 @@
 import { decodeBytes } from '../../../common/decode.ts'
-import { PersonError } from '../../../common/errors.ts'
+import { PersonError, stopped } from '../../../common/errors.ts'
 import { sleep } from '../../../common/time.ts'
 import { normalizeUrl } from '../import/address.ts'
 import { decodeEntities } from '../import/textform.ts'
@@ -10,12 +10,14 @@ import { TABLE } from './site-table.ts'
 /** The HTTP client, as whoever starts a read hands it in: system proxy, limits and user agent are its own. */
 export type PageFetch = (
   address: string,
-  options: { headers: Record<string, string>; redirect: 'manual' },
+  options: { headers: Record<string, string>; redirect: 'manual'; signal?: AbortSignal },
 ) => Promise<Response>
 
 export interface Waiting {
   /** True once the person pressed Stop. */
   cancelled?: () => boolean
+  /** Ends a request under way with it: a site may keep silent for minutes. */
+  signal?: AbortSignal
   /** Told the seconds before each wait that a site asked for. */
   onWait?: (seconds: number) => void
 }
@@ -26,6 +28,8 @@ export interface FetchedPage {
   /** Where the page really is. */
   url: string
   type: string
+  /** The answer itself where it is plain text; `html` then holds the same as a page. */
+  text?: string
 }
 
 /** A site that can't be read: `blocked` when it turns apps away, `slowDown` when it still asks for a slower pace. */
@@ -114,10 +118,10 @@ export function movedTo(asked: string, html: string) {
 }
 
 /** Asks for a page and follows where it sends, never to the person's own network. */
-async function request(fetch: PageFetch, address: string) {
+async function request(fetch: PageFetch, address: string, signal?: AbortSignal) {
   let at = address
   for (let count = 0; ; count++) {
-    const answer = await fetch(at, { headers: HEADERS, redirect: 'manual' })
+    const answer = await fetch(at, { headers: HEADERS, redirect: 'manual', signal })
     const place = answer.status >= 300 && answer.status < 400 && answer.headers.get('location')
     if (!place || !URL.canParse(place, at) || count === MOST_REDIRECTS) {
       // A client that follows by itself tells the end of its way, if at all.
@@ -147,17 +151,22 @@ async function pause(ms: number, cancelled?: () => boolean) {
   for (let left = ms; left > 0 && !cancelled?.(); left -= 250) await sleep(Math.min(250, left))
 }
 
+const PLAIN = /^\s*text\/plain\b/i
+const LOOKS_LIKE_HTML = /^\s*<(?:!doctype|html|head|body|\?xml|!--)/i
+const asPage = (text: string) => `<pre>${text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</pre>`
+
 /** One page of a read; `n` is its place there, 0 for the one the person asked for. */
-export async function getPage(
-  fetch: PageFetch,
-  wanted: string,
-  { cancelled, onWait }: Waiting = {},
-  n = 0,
-): Promise<FetchedPage> {
+export const getPage = (fetch: PageFetch, wanted: string, waiting: Waiting = {}, n = 0): Promise<FetchedPage> =>
+  askFor(fetch, wanted, waiting, n).catch(error => {
+    // However the client calls it.
+    throw waiting.signal?.aborted ? stopped() : error
+  })
+
+async function askFor(fetch: PageFetch, wanted: string, { cancelled, onWait, signal }: Waiting, n: number) {
   const address = normalizeUrl(wanted)
   const site = siteName(address)
   for (let tries = 1; ; tries++) {
-    const { answer, at } = await request(fetch, address).catch(error => {
+    const { answer, at } = await request(fetch, address, signal).catch(error => {
       // The client's word for every site that it can't get to.
       if (!(error instanceof TypeError && error.message.startsWith('fetch failed'))) throw error
       const check = n === 0 ? 'Check the address and your connection' : 'Check your connection'
@@ -195,6 +204,8 @@ export async function getPage(
       throw new SiteError(
         n === 0 ? `The page didn’t open (${status}). Check the address.` : `A page didn’t open (${status}).`,
       )
-    return { status, html, type, url: at === address ? movedTo(address, html) || address : at }
+    const url = at === address ? movedTo(address, html) || address : at
+    if (PLAIN.test(type) && !LOOKS_LIKE_HTML.test(html)) return { status, html: asPage(html), type, url, text: html }
+    return { status, html, type, url }
   }
 }

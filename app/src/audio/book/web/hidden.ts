@@ -1,3 +1,4 @@
+import { classesWhere } from '../import/css-classes.ts'
 import { selectAll } from '../import/dom.ts'
 import { fold } from '../import/text.ts'
 import { isControl, isMark } from '../import/unread.ts'
@@ -5,45 +6,10 @@ import { textSize } from './page-text.ts'
 import { JUNK } from './site-table.ts'
 
 const HIDES = /(?:^|;)\s*(?:display\s*:\s*none|visibility\s*:\s*hidden|font-size\s*:\s*0(?:px)?\s*(?:!|;|$))/i
-const ONE_CLASS = /^\.([-\w\u0080-\uffff]+)$/
-
-/** Cuts each comment out; one that never ends takes the rest along. */
-const withoutComments = (css: string) =>
-  css
-    .split('*/')
-    .map(piece => piece.split('/*', 1)[0])
-    .join(' ')
 
 /** The classes that the page's own style sheets hide, as sites do with lines that mark copies of their stories. */
-export function hiddenClasses(document: Document) {
-  const hidden = new Set<string>()
-  for (const style of selectAll(document, 'style')) {
-    const css = withoutComments(style.textContent ?? '')
-    let depth = 0
-    let from = 0
-    let open = 0
-    let nested = false
-    for (const { 0: sign, index } of css.matchAll(/[{}]/g)) {
-      if (sign === '{') {
-        depth++
-        if (depth === 1) open = index
-        else nested = true
-        continue
-      }
-      depth = Math.max(0, depth - 1)
-      if (depth) continue
-      // Rules inside a block hold for some screens only.
-      if (!nested && open >= from && HIDES.test(css.slice(open + 1, index)))
-        for (const selector of css.slice(from, open).split(';').at(-1)!.split(',')) {
-          const name = ONE_CLASS.exec(selector.trim())?.[1]
-          if (name) hidden.add(name)
-        }
-      from = index + 1
-      nested = false
-    }
-  }
-  return hidden
-}
+export const hiddenClasses = (document: Document) =>
+  new Set(selectAll(document, 'style').flatMap(style => [...classesWhere(style.textContent ?? '', HIDES)]))
 
 const STEP = /^[‹«←<\s]*(?:next|previous|prev|last|first|back to)(?: (?:chapter|page|part|post|episode))?[\s›»→>]*$/i
 const PLACE = /^(?:table of contents|contents|index|toc|chapter list|home)$/i

@@ -187,3 +187,15 @@ test('broken and hostile pages are read in no time', () => {
     hiddenClasses(parsePage('<style>} .a{display:none} @import "x"; .b{visibility:hidden!important}</style>')),
   ).toEqual(new Set(['a', 'b']))
 }, 120_000)
+
+test('a story set in boxes of one kind comes whole', () => {
+  const boxes = Array.from({ length: 9 }, (_, n) => `<div class="content">${prose(n, 6)}</div>`).join('')
+  const [chapter] = read(`<article>${boxes}</article>`).chapters
+  expect(chapter.text.split('\n\n')).toHaveLength(54)
+})
+
+test('a few lines at the page’s foot are not taken for a story whose box has an unlikely name', () => {
+  const foot = `<div><p>${'The terms, the privacy, and all that was agreed with the house, '.repeat(6)}</p></div>`
+  const [chapter] = read(`<div class="comment-thread">${prose(1, 8)}</div>${foot}`).chapters
+  expect(chapter.text).toMatch(/^In chapter 1 /)
+})

@@ -33,16 +33,26 @@ export function narrow(box: Element) {
   return at
 }
 
+/** What holds a text that is set in several boxes of one kind; the fullest box itself where it has nearly all. */
+function allOf(best: Element, boxes: readonly Element[]) {
+  const beside = boxes.filter(box => !box.contains(best) && !best.contains(box))
+  const others = beside.reduce((sum, box) => sum + textSize(box), 0)
+  if (others < textSize(best) / 2) return best
+  const whole = best.closest('article, main')
+  return whole && beside.filter(box => whole.contains(box)).length > beside.length / 2 ? whole : best
+}
+
 /** The fullest of the usual story boxes. */
 function storyBox(document: Document) {
-  for (const boxes of places.STORY_BOXES) {
+  for (const kinds of places.STORY_BOXES) {
+    const boxes = selectAll(document, kinds)
     let best: Element | null = null
     let most = STORY - 1
-    for (const box of selectAll(document, boxes)) {
+    for (const box of boxes) {
       const size = textSize(box)
       if (size > most) [best, most] = [box, size]
     }
-    if (best) return narrow(best)
+    if (best) return narrow(allOf(best, boxes))
   }
   return null
 }
@@ -65,7 +75,7 @@ function article(html: string, url: string, hidden: ReadonlySet<string>) {
   try {
     const document = parsePage(html, url)
     scrub(document.body, hidden)
-    const found = new Readability(document, { charThreshold: 300, keepClasses: false }).parse()
+    const found = new Readability(document, { charThreshold: 500, keepClasses: false }).parse()
     return found?.content
       ? { text: htmlToText(found.content), title: fold(found.title), author: goodAuthor(found.byline) }
       : null

@@ -1,4 +1,5 @@
 import { serve } from '../../../common/thread-jobs.ts'
+import { readPlainText } from '../import/read-file.ts'
 import { htmlToText } from '../import/textform.ts'
 import { readList } from './lists.ts'
 import { look } from './look.ts'
@@ -9,6 +10,7 @@ const jobs = {
   list: (page: Parameters<typeof readList>) => readList(...page),
   look: (page: Parameters<typeof look>) => look(...page),
   text: (html: string) => htmlToText(html),
+  plain: (text: string) => readPlainText(text),
 }
 
 export type Jobs = typeof jobs

@@ -273,6 +273,85 @@ test('a story through its site’s own interface, from the part that was asked f
   expect(book.source).toMatchObject({ last: `${api}/3-part` })
 })
 
+const inCapitals = (page: string) =>
+  page
+    .replace(/<a href=/g, '<A HREF=')
+    .replace(/<button onclick=/g, '<BUTTON ONCLICK=')
+    .replace(/ class=/g, ' CLASS=')
+
+test('a site written by hand in capitals is followed, and so is its list', async () => {
+  const pages = Object.fromEntries(
+    Object.entries({ ...serial(6), ...listed(6) }).map(([path, page]) => [path, inCapitals(String(page))]),
+  )
+  expect((await read(pages, '/c/1')).titles).toHaveLength(6)
+  expect((await read(pages, '/book')).titles).toHaveLength(6)
+})
+
+describe('the last chapter’s next link leads to the book’s own page', () => {
+  const last = (next: string) => serial(6, n => (n === 6 ? { next } : {}))
+  const blurb = `<title>The Iron Lantern</title><h1>The Iron Lantern</h1><div class="entry-content">${prose('none', 8)}</div>`
+  test('which is no chapter', async () => {
+    const pages = { ...last('/book'), '/book': `${blurb}<ul class="toc">${items(numbers(1, 6))}</ul>` }
+    const book = await read(pages, '/c/1')
+    expect(book.titles).toHaveLength(6)
+    // A check for new chapters goes on from here.
+    expect(book.source).toMatchObject({ last: `${SITE}/c/6` })
+    expect((await read(pages, '/c/6', { noSplit: true })).titles).toHaveLength(1)
+  })
+
+  test('but a list that every chapter shows beside its story ends nothing', async () => {
+    const body = (n: number) => `${prose(n)}<ul class="toc">${items(numbers(1, 30))}</ul>`
+    const pages = {
+      '/chapter-1': chapterPage(1, { next: '/two', body: body(1) }),
+      '/two': chapterPage(2, { next: '/three', body: body(2) }),
+      '/three': chapterPage(3, { body: body(3) }),
+    }
+    expect((await read(pages, '/chapter-1')).titles).toHaveLength(3)
+  })
+})
+
+test('a book typed as plain text behind a link is read as such a file is', async () => {
+  const lines = (n: number) =>
+    Array.from({ length: 6 }, (_, at) => `Nobody came on day ${at} of week ${n}, and\nit rained. <breakfast>`)
+  const text = [
+    'Title: The Sea Wall\nAuthor: Jo Salt\n\n*** START OF THE PROJECT GUTENBERG EBOOK THE SEA WALL ***',
+    ...[1, 2, 3].flatMap(n => [`Chapter ${n}`, ...lines(n)]),
+    '*** END OF THE PROJECT GUTENBERG EBOOK THE SEA WALL ***\nTerms of use',
+  ].join('\n\n')
+  const answer = new Response(text, { headers: { 'content-type': 'text/plain; charset=utf-8' } })
+  const book = await read({ '/wall.txt': answer }, '/wall.txt')
+  expect(book).toMatchObject({
+    title: 'The Sea Wall',
+    author: 'Jo Salt',
+    titles: ['Chapter 1', 'Chapter 2', 'Chapter 3'],
+    stripped: 2,
+    source: { kind: 'url', last: `${SITE}/wall.txt` },
+  })
+  expect(book.chapters[0].text.split('\n\n')).toEqual(lines(1))
+
+  const page = `<title>The Sea Wall</title><pre>${text.replaceAll('<', '&lt;')}</pre>`
+  expect((await read({ '/wall': page }, '/wall')).titles).toEqual(['Chapter 1', 'Chapter 2', 'Chapter 3'])
+})
+
+test('a Stop ends a request that is never answered, and keeps what was read', async () => {
+  const stop = new AbortController()
+  const { fetch } = siteOf(serial(3))
+  const silent: WebOptions['fetch'] = (address, options) =>
+    address.endsWith('/c/2')
+      ? new Promise((_, reject) => {
+          options.signal?.addEventListener('abort', () => reject(new DOMException('Aborted', 'AbortError')))
+          stop.abort()
+        })
+      : fetch(address, options)
+  const options = { signal: stop.signal, cancelled: () => stop.signal.aborted }
+  const book = await read({}, '/c/1', { fetch: silent, ...options })
+  expect([book.chapters.length, book.warnings]).toEqual([
+    1,
+    ['Stopped after 1 chapter. Only those are here; Check for new chapters reads the rest.'],
+  ])
+  await expect(read({}, '/c/2', { fetch: silent, ...options })).rejects.toMatchObject({ cancelled: true })
+})
+
 test.each([
   ['Chapter 6', 'Ch. 6 The Storm Breaks', 'Chapter 6 The Storm Breaks'],
   ['Chapter 6', 'chapter 6The Storm', 'chapter 6 The Storm'],

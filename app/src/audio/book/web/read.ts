@@ -1,11 +1,13 @@
 import { isCancelled } from '../../../common/errors.ts'
 import { normalizeUrl } from '../import/address.ts'
 import type { ImportResult } from '../import/index.ts'
+import { baseTitle } from '../import/kinds.ts'
+import { sortedParts } from '../import/left-out.ts'
 import { fold } from '../import/text.ts'
 import { siteName } from './address.ts'
 import { apart } from './apart.ts'
-import { type Opening, openBook } from './book-page.ts'
-import { isBlocked } from './fetch.ts'
+import { isBooksPage, type Opening, openBook, sizeOf } from './book-page.ts'
+import { type FetchedPage, isBlocked } from './fetch.ts'
 import { emptyPage, type PageRecord } from './record.ts'
 import { type SiteReader, siteFor } from './sites.ts'
 import { beginStory, lockedAt, noStory, type Story, type WebOptions } from './story.ts'
@@ -39,16 +41,18 @@ async function readParts(story: Story, load: NonNullable<SiteReader['load']>, ur
   const parts = found.list.slice(0, follow ? story.most : 1)
   for (const [n, part] of parts.entries()) {
     if (n ? !(await story.rest(n)) : !story.goesOn(n)) break
-    const { html } = await story.get(part.fetchUrl, n)
-    if (!story.add(part.title, await apart.text(html), part.url)) story.miss(part.title)
+    const answer = await story.get(part.fetchUrl, n).catch(error => story.failed(error))
+    if (!answer) break
+    if (!story.add(part.title, await apart.text(answer.html), part.url)) story.miss(part.title)
     story.tell(part.title, parts.length)
   }
   return true
 }
 
-/** From page to page by their next links. */
-async function followNext(story: Story, from: string | null) {
+/** From page to page by their next links; `before` is the page that the first of them stands on. */
+async function followNext(story: Story, from: string | null, before: string) {
   let next = from
+  let last = before
   while (next && !story.isFull() && !story.seen.has(next)) {
     const asked: string = next
     if (!story.goesOn()) return
@@ -65,15 +69,16 @@ async function followNext(story: Story, from: string | null) {
       return
     }
     // The story's end, its book's page or its list.
-    if (page.chapters.reduce((sum, { text }) => sum + text.length, 0) < 200) return
+    if (sizeOf(page) < 200 || (await isBooksPage(answer, page, last))) return
     for (const { title, text, url } of page.chapters) story.add(title, text, url || answer.url)
     story.tell(page.chapters[0].title)
     next = page.next
+    last = answer.html
   }
 }
 
 /** Chapter by chapter as the list has them. */
-async function readListed(story: Story, { page: opened, url, list, isContents, listUrl }: Opening) {
+async function readListed(story: Story, { page: opened, html, url, list, isContents, listUrl }: Opening) {
   if (isContents) story.contents = listUrl
   const from = Math.max(
     0,
@@ -84,6 +89,7 @@ async function readListed(story: Story, { page: opened, url, list, isContents, l
   /** The text of each page read, by which one is known that the site shows again under another address. */
   const read = new Set<string>()
   let next = opened.next
+  let last = html
   for (const [n, entry] of entries.entries()) {
     if (!story.goesOn()) return
     story.seen.add(entry.url)
@@ -96,6 +102,7 @@ async function readListed(story: Story, { page: opened, url, list, isContents, l
       if (answer.url !== entry.url && listed.has(answer.url)) continue
       story.seen.add(answer.url)
       const isSentBack = isContents && [url, listUrl].includes(answer.url) && answer.url !== entry.url
+      last = answer.html
       page = isSentBack ? emptyPage(entry.url) : await apart.page(answer.html, entry.url)
     }
     if (page.locked) {
@@ -117,10 +124,10 @@ async function readListed(story: Story, { page: opened, url, list, isContents, l
     next = page.next
   }
   // A list that the site turns by script shows only its first page.
-  await followNext(story, next)
+  await followNext(story, next, last)
 }
 
-async function readOnePage(story: Story, { page, url }: Opening) {
+async function readOnePage(story: Story, { page, html, url }: Opening) {
   const from = page.chapters.findIndex(chapter => chapter.url === story.start)
   const chapters = page.chapters.length > 1 ? page.chapters.slice(Math.max(0, from)) : page.chapters
   if (page.locked) throw lockedAt(url)
@@ -129,7 +136,18 @@ async function readOnePage(story: Story, { page, url }: Opening) {
     story.add(title, text, own || url)
   story.tell(chapters[0].title)
   story.seen.add(url)
-  if (story.options.follow) await followNext(story, page.next)
+  if (story.options.follow) await followNext(story, page.next, html)
+}
+
+/** A link to a book typed as plain text, which goes the way of such a file. */
+async function readTextFile(story: Story, { text = '', url }: FetchedPage): Promise<ImportResult> {
+  const { parts = [], title = '', author = '', ...taken } = (await apart.plain(text)) ?? {}
+  const name = title || baseTitle(decodeURI(new URL(url).pathname))
+  const { chapters, leftOut } = sortedParts(parts, name)
+  if (!chapters.length) throw noStory()
+  const follow = story.options.follow === true
+  const source = { kind: 'url', url: story.start, follow, last: url, pages: chapters.length, at: Date.now() } as const
+  return { warnings: [], ...taken, title: name || 'Web book', author, chapters, leftOut, source }
 }
 
 /**
@@ -142,7 +160,10 @@ export async function readWeb(start: string, options: WebOptions): Promise<Impor
   const site = siteFor(address)
   const from = site?.rewrite?.(address) ?? address
   if (site?.load && (await readParts(story, site.load, from))) return story.result()
-  const opening = await openBook(story, from)
+  story.goesOn()
+  const first = await story.get(from, 0)
+  if (first.text !== undefined) return readTextFile(story, first)
+  const opening = await openBook(story, from, first)
   const { list, isContents, url } = opening
   const byList = options.follow && list.length > 0 && (isContents || list.some(entry => entry.url === url))
   await (byList ? readListed : readOnePage)(story, opening)

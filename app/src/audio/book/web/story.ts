@@ -1,8 +1,9 @@
-import { messageOf, PersonError, stopped } from '../../../common/errors.ts'
+import { isCancelled, messageOf, PersonError, stopped } from '../../../common/errors.ts'
 import { plural } from '../../../common/text.ts'
 import { sleep } from '../../../common/time.ts'
 import { clamp } from '../../../common/values.ts'
 import type { ImportedChapter, ImportResult } from '../import/index.ts'
+import { sortedParts } from '../import/left-out.ts'
 import { fold } from '../import/text.ts'
 import { siteName } from './address.ts'
 import { chapterText, wholeBook } from './chapter-text.ts'
@@ -46,7 +47,7 @@ export const lockedAt = (url: string) =>
   )
 
 /** Tells of the listed chapters whose pages held no text. */
-function leftOut(titles: readonly string[], site: string) {
+function missedWarning(titles: readonly string[], site: string) {
   const named = titles
     .filter(Boolean)
     .slice(0, 3)
@@ -122,6 +123,10 @@ export function beginStory(start: string, options: WebOptions) {
     /** A page failed: with nothing read that ends all, else the person is told why there is no more. */
     failed(error: unknown) {
       if (!chapters.length) throw error
+      if (isCancelled(error)) {
+        isStopped = true
+        return
+      }
       const site = siteName(last)
       const read = plural(chapters.length, 'chapter')
       const { blocked, slowDown } = error instanceof SiteError ? error : {}
@@ -136,17 +141,18 @@ export function beginStory(start: string, options: WebOptions) {
 
     result(): ImportResult {
       if (!chapters.length) throw isStopped ? stopped() : noStory()
-      if (missed.length) warnings.unshift(leftOut(missed, siteName(last)))
+      if (missed.length) warnings.unshift(missedWarning(missed, siteName(last)))
       if (isStopped)
         warnings.push(
           `Stopped after ${plural(chapters.length, 'chapter')}. Only those are here; Check for new chapters reads the rest.`,
         )
       const parts = chapters.length === 1 && !options.noSplit ? wholeBook(first) : null
-      const read = parts?.map(({ title, text }, n) => ({ title: title || `Chapter ${n + 1}`, text })) ?? chapters
+      const { chapters: read, leftOut = [] } = parts ? sortedParts(parts, story.book) : { chapters }
       return {
         title: story.book || 'Web book',
         author: story.author,
         chapters: read,
+        ...(leftOut.length && { leftOut }),
         warnings,
         source: {
           kind: 'url',

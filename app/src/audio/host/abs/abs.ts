@@ -50,6 +50,21 @@ export interface AbsBook {
 const ENTRY = 'abs'
 const PIECE = 1024 * 1024
 
+const AUTHORIZE = '/api/authorize'
+const MOST_HOPS = 3
+
+/** Where else the server wants to be asked: at another port or path, or by https. Never at another computer. */
+function sentOn(base: string, { status, headers }: Response) {
+  const place = status >= 300 && status < 400 ? headers.get('location') : null
+  if (!place || !URL.canParse(place, base + AUTHORIZE)) return null
+  const { hostname, protocol, origin, pathname } = new URL(place, base + AUTHORIZE)
+  const from = new URL(base)
+  if (hostname !== from.hostname)
+    throw new PersonError(`${base} sends on to ${origin}. If that is your server too, type that address instead.`)
+  const isSafe = protocol === 'https:' || protocol === from.protocol
+  return isSafe && pathname.endsWith(AUTHORIZE) ? origin + pathname.slice(0, -AUTHORIZE.length) : null
+}
+
 const refusedToken = () =>
   new PersonError('Audiobookshelf didn’t accept that token. Copy it again from your account there.')
 
@@ -147,8 +162,15 @@ export class Abs {
     }
   }
 
-  async #user(base: string, token: string) {
-    let answer = await this.#call(base, token, '/api/authorize', { method: 'POST' })
+  /** Who the token is, and the address where the server answers: many send http on to https. */
+  async #user(base: string, token: string, hops = 0): Promise<{ url: string; user: Record<string, unknown> }> {
+    // Sent along by the client, the token would be taken off on the way, and refused.
+    let answer = await this.#call(base, token, AUTHORIZE, { method: 'POST', redirect: 'manual' })
+    const further = sentOn(base, answer)
+    if (further && hops < MOST_HOPS) {
+      await drop(answer)
+      return this.#user(further, token, hops + 1)
+    }
     // Older servers.
     if (answer.status === 404 || answer.status === 405) {
       await drop(answer)
@@ -158,7 +180,7 @@ export class Abs {
     if (answer.status === 401 || answer.status === 403) throw refusedToken()
     if (!answer.ok) throw strange(answer.status)
     if (!isRecord(said)) throw strange()
-    return isRecord(said.user) ? said.user : said
+    return { url: base, user: isRecord(said.user) ? said.user : said }
   }
 
   /** The libraries that hold books. */
@@ -181,13 +203,14 @@ export class Abs {
 
   /** Without a token the saved one is tried. Nothing is saved unless the server accepts it. */
   async connect(address: string, given: string): Promise<AbsConnection> {
-    const url = Abs.base(address)
+    const typed = Abs.base(address)
     const token = given.trim() || this.#keys.get(ENTRY)
     if (!token)
       throw new PersonError(
         'Paste your API token (Audiobookshelf › Settings › Users › your account, or Settings › API Keys).',
       )
-    const { username, permissions } = await this.#user(url, token)
+    const { url, user: found } = await this.#user(typed, token)
+    const { username, permissions } = found
     const libraries = await this.libraries(url, token)
     const user = stringOf(username)
     this.#keys.set(ENTRY, token, { url, user })
@@ -228,7 +251,13 @@ export class Abs {
       ],
     )
     // Followed, a redirect would arrive without the book, and could be answered as a success.
-    const sending = this.#call(url, token, '/api/upload', { method: 'POST', headers, body, redirect: 'error' })
+    const sending = this.#call(url, token, '/api/upload', {
+      method: 'POST',
+      headers,
+      body,
+      redirect: 'error',
+      patient: true,
+    })
     const answer = await sending.finally(close)
     const text = await bodyText(answer)
     if (!answer.ok) throw uploadFailure(answer.status, text, overwrite)

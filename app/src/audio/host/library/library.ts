@@ -7,33 +7,20 @@ import { join } from 'node:path'
 import { messageOf, PersonError, stopped } from '../../../common/errors.ts'
 import { inTime } from '../../../common/time.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
+import type { ChangeOfPerson, Waiting } from '../../../main/core/set-aside.ts'
 import { isId } from '../../book/project/project-files.ts'
 import { readProject, wholeRecord } from '../../book/project/project-read.ts'
 import type { Book } from '../../studio/projects/book.ts'
 import type { Studio } from '../../studio/studio.ts'
 import type { Logger } from '../../voice/logger.ts'
+import { lastM4b } from '../export-folder.ts'
 import type { Send } from '../page-link.ts'
 import { steadyFile } from '../steady-file.ts'
 import { packBook, unpackBook, writeBook } from './copy.ts'
-import { type LibraryAccount, type LibrarySite, librarySite, UNREACHABLE } from './site.ts'
+import { changeMarks, type LibraryMark, sortMarks } from './marks.ts'
+import { type LibraryAccount, type LibrarySite, librarySite, type Shelf, UNREACHABLE } from './site.ts'
 import { sharedVoices } from './voices.ts'
-
-/** `library` in a book's record. Times are ms since 1970; the audio's are 0 once it was removed. */
-export type LibraryMark = {
-  /** The key it was brought in under. */
-  pid?: string
-  savedAt?: number
-  /** The book's `updated` that the saved copy holds. */
-  savedUpdated?: number
-  audioAt?: number
-  /** The `at` of the export that was backed up. */
-  audioExport?: number
-  audioBytes?: number
-  shareUrl?: string
-  sharePublic?: boolean
-  /** The marks of the other accounts that were used on this computer, by fingerprint. */
-  others?: Record<string, unknown>
-}
+import { waitingBooks } from './waiting.ts'
 
 declare module '../table.ts' {
   interface AudioEvents {
@@ -48,6 +35,12 @@ export interface LibraryOptions {
   logger: Logger
   emit: Send
   signedIn(): boolean
+  /** The fingerprint of whoever is signed in. */
+  person(): string
+  /** Where the studio puts its files: nothing from elsewhere is sent. */
+  roots(): readonly string[]
+  /** For what has to outlive the run. */
+  folder: string
 }
 
 export const SAVE_DELAY = 20_000
@@ -63,18 +56,13 @@ function keyOf(given: unknown) {
   return given
 }
 
-/** Bookkeeping never makes a book look changed. */
-function writeQuiet(book: Book, patch: LibraryMark) {
-  book.data.library = { ...book.data.library, ...patch }
-  book.saveQuietly()
-}
-
 export class Library {
   readonly #options: LibraryOptions
   readonly #site: LibrarySite
   readonly #voices: ReturnType<typeof sharedVoices>
   readonly #timers = new Map<string, NodeJS.Timeout>()
   readonly #busy = new Map<string, Promise<unknown>>()
+  readonly #waiting: ReturnType<typeof waitingBooks>
   /** Counts the accounts that left. */
   #left = 0
 
@@ -82,6 +70,12 @@ export class Library {
     this.#options = options
     this.#site = librarySite(options.account)
     this.#voices = sharedVoices(this.#site, options.studio.voices)
+    this.#waiting = waitingBooks(options.folder, options.person)
+  }
+
+  /** Takes up the saves that the last run didn't come to. */
+  resume() {
+    for (const pid of this.#waiting.list()) this.changed(pid)
   }
 
   list() {
@@ -92,6 +86,7 @@ export class Library {
   changed(pid: string) {
     if (!pid || !this.#options.signedIn()) return
     this.#dropSave(pid)
+    this.#waiting.add(pid)
     const save = () =>
       this.#saveWaiting(pid).catch(error =>
         this.#options.logger.log('info', 'library', `Book not saved to the library yet: ${messageOf(error)}`),
@@ -109,6 +104,10 @@ export class Library {
     if (this.#timers.has(pid)) await inTime(this.#saveWaiting(pid), LAST_SAVE_MS).catch(() => {})
   }
 
+  get hasWaiting() {
+    return this.#timers.size > 0
+  }
+
   /** The same for every book, while the account's token works. */
   async saveAllWaiting() {
     await Promise.all([...this.#timers.keys()].map(pid => this.saveIfWaiting(pid)))
@@ -118,6 +117,7 @@ export class Library {
   forgetAccount() {
     this.#left++
     for (const pid of [...this.#timers.keys()]) this.#dropSave(pid)
+    this.#waiting.clear()
     this.#voices.forgetSent()
   }
 
@@ -129,20 +129,36 @@ export class Library {
     }
   }
 
-  /** Sets the last account's marks aside for its return, and takes up those that the next one left. */
-  changeAccount(pids: readonly string[], last: string, next: string) {
-    for (const id of pids) {
+  /** Bookkeeping never makes a book look changed. */
+  #note(book: Book, patch: LibraryMark) {
+    book.data.library = { ...book.data.library, ...patch, of: this.#options.person() }
+    book.saveQuietly()
+  }
+
+  #books(pids: readonly string[]) {
+    return pids.flatMap(id => {
       try {
-        const book = this.#options.studio.project(id)
-        if (!book.data.library) continue
-        const { pid, others, ...leaving } = book.data.library
-        const { [next]: returning, ...waiting } = recordOf(others)
-        book.data.library = { ...recordOf(returning), pid, others: { ...waiting, [last]: leaving } }
-        book.saveQuietly()
+        return this.#options.studio.project(id)
       } catch (error) {
         this.#options.logger.log('warn', 'library', `A book keeps the last account’s mark: ${messageOf(error)}`)
+        return []
       }
+    })
+  }
+
+  /** The last account's marks wait for its return, and the next one's come back. */
+  changeAccount(pids: readonly string[], change: ChangeOfPerson) {
+    return changeMarks(this.#books(pids), change)
+  }
+
+  /** Books came from a backup, perhaps another account's. */
+  async arrived(pids: readonly string[], waiting: Waiting) {
+    let shelf: Promise<Shelf | null> | undefined
+    const isListed = async (key: string) => {
+      const listed = await (shelf ??= this.#options.signedIn() ? this.list().catch(() => null) : Promise.resolve(null))
+      return listed && listed.books.some(({ pid }) => pid === key)
     }
+    await sortMarks(this.#books(pids), this.#options.person(), waiting, isListed)
   }
 
   /** A save that runs already may have missed the change. */
@@ -170,7 +186,8 @@ export class Library {
     stillHere()
     const answer = await this.#site.call('lib_save', { pid: book.id, title, author, updated, data })
     stillHere()
-    writeQuiet(book, { savedAt: Date.now(), savedUpdated: updated })
+    this.#note(book, { savedAt: Date.now(), savedUpdated: updated })
+    if (!this.#timers.has(book.id)) this.#waiting.remove(book.id)
     this.#options.emit('library', { pid: book.id, saved: true })
     return answer
   }
@@ -208,7 +225,8 @@ export class Library {
   async #backUp(book: Book) {
     const { id: pid } = book
     const last = book.data.lastExport
-    const file = last?.format === 'm4b' && (await steadyFile(stringOf(last.files?.[0])))
+    const made = await lastM4b(book.data, this.#options.roots())
+    const file = made && (await steadyFile(made.file))
     if (!last || !file) throw new PersonError('Export the book as M4B first; that file is what the library keeps.')
     const stillHere = this.#whileHere()
     // The site takes audio only for a book that it has.
@@ -225,13 +243,13 @@ export class Library {
       this.#options.emit('library', { pid, upload: Math.min(1, (n * length) / file.size) })
     }
     // Read before the last look at the file, so that both are of one export.
-    const timings = last.timings && (await readFile(last.timings).catch(() => null))
+    const timings = made.timings && (await readFile(made.timings).catch(() => null))
     await file.check()
     stillHere()
     await this.#site.call('audio_end', { pid })
     if (timings) await this.#sendTimings(pid, timings)
     stillHere()
-    writeQuiet(book, { audioAt: Date.now(), audioExport: last.at, audioBytes: file.size })
+    this.#note(book, { audioAt: Date.now(), audioExport: last.at, audioBytes: file.size })
     return { bytes: file.size }
   }
 
@@ -253,7 +271,7 @@ export class Library {
     const url = stringOf((await this.#site.call('share', { pid: book.id, public: sharePublic })).url)
     stillHere()
     if (!/^https?:\/\//.test(url)) throw new PersonError(UNREACHABLE)
-    writeQuiet(book, { shareUrl: url, sharePublic })
+    this.#note(book, { shareUrl: url, sharePublic })
     return { url }
   }
 
@@ -272,6 +290,6 @@ export class Library {
   /** Nothing for a book that is in the account only. */
   mark(pid: unknown, patch: LibraryMark) {
     const { studio } = this.#options
-    if (isId(pid) && readProject(join(studio.paths.projects, pid))) writeQuiet(studio.project(pid), patch)
+    if (isId(pid) && readProject(join(studio.paths.projects, pid))) this.#note(studio.project(pid), patch)
   }
 }

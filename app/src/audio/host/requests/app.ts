@@ -43,10 +43,15 @@ export interface AppInfo {
 export interface StudioPlace {
   route: string
   arg?: string
+  /** Of the book that `arg` names. */
+  tab?: string
   title?: string
-  /** The studio has a place of its own to go back to. */
-  canBack?: boolean
-  backTitle?: string
+  /** The number of the last place that the frame asked for. */
+  asked?: number
+  /** A window lies over it. */
+  covered?: boolean
+  /** It shows in place of a book that is not there any more. */
+  instead?: boolean
 }
 
 export interface Question {
@@ -83,8 +88,8 @@ declare module '../table.ts' {
     'app.saveRecording': (bytes: Uint8Array) => string
     /** 'cover' opens the cover maker for the book `pid`. */
     'app.shell': (to: { page: keyof typeof SHELL_PAGES | 'signin' | 'cover'; pid?: string; title?: string }) => boolean
-    /** Back from the studio's first place to the shell's screen that it was opened from. */
-    'app.leave': (place: ShellPlace) => boolean
+    /** As the top bar's Back: the suite's frame keeps the way. */
+    'app.back': () => true
     'app.route': (place: StudioPlace) => true
     'app.activity': () => ActivityJob[]
   }
@@ -101,7 +106,6 @@ const SHELL_PAGES = {
   write: { page: 'home', ws: 'write' },
 } satisfies Record<string, Route>
 
-const BACK_TO = oneOf(['home', 'library', 'covers', 'cover', 'publish'])
 const QUESTION_KIND = oneOf(['none', 'info', 'question', 'warning', 'error'])
 
 const FILTERS = new Map<unknown, FileFilter[]>([
@@ -180,6 +184,8 @@ export function appRequests(host: Host, { activity }: Booted) {
     'app.prefs'(given) {
       const patch = checked(given, SETTABLE)
       const changesEngine = 'engine' in patch && patch.engine !== prefs.get('engine')
+      if ('exportDir' in patch)
+        prefs.set({ formerExports: { ...prefs.get('formerExports'), [folders.exports()]: true } })
       // The default voices were the last engine's.
       prefs.set(changesEngine ? { defaultVoices: {}, ...patch } : patch)
       if ('engine' in patch) host.aiChanged()
@@ -240,22 +246,22 @@ export function appRequests(host: Host, { activity }: Booted) {
         return /^[\w-]{1,64}$/.test(id) && go({ page: 'cover-for', book: { ws: 'audio', id, title: cut(title, 200) } })
       return isShellPage(name) && go(SHELL_PAGES[name])
     },
-    'app.leave'(place) {
-      const word = (value: unknown) => cut(value, 80) || undefined
-      const { page: to, ...more } = checked(place, { page: BACK_TO, id: word, section: word, tab: word })
-      return !!to && go({ page: to, ws: 'audio', _back: true, ...more })
+    'app.back'() {
+      ctx.send('cmd', 'back')
+      return true
     },
     'app.route'(place) {
-      const { route, arg, title, canBack, backTitle } = recordOf(place)
+      const { route, arg, tab, title, asked, covered, instead } = recordOf(place)
       ctx.send('nav', {
         ws: 'audio',
         route: cut(route, 80),
         arg: cut(arg, 120),
+        tab: cut(tab, 80),
         title: cut(title, 200),
+        asked: typeof asked === 'number' ? asked : 0,
+        covered: covered === true,
+        instead: instead === true,
         loading: false,
-        canBack: !!canBack,
-        canForward: false,
-        backTitle: cut(backTitle, 60),
       })
       return true
     },

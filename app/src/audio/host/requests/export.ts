@@ -5,7 +5,8 @@ import { rmdir } from 'node:fs/promises'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import type { ExportRequest, ExportResult } from '../../studio/types.ts'
 import type { AbsConnection, AbsState } from '../abs/abs.ts'
-import { exportFolder } from '../export-folder.ts'
+import { exportFolder, lastM4b } from '../export-folder.ts'
+import { insideRoots } from '../media.ts'
 import type { WithMedia } from '../table.ts'
 import type { Booted, Host } from '../types.ts'
 import { type Group, longJobs, type Media, media, type Plain } from './forward.ts'
@@ -45,9 +46,10 @@ export function exportRequests(host: Host, booted: Booted) {
   async function send(pid: unknown, options: unknown) {
     const book = studio.project(pid)
     const { title, author, series, seriesNumber, description, narratorCredit, lastExport } = book.data
+    const roots = host.folders.mediaRoots()
     const sent = await abs.upload({
-      file: lastExport?.format === 'm4b' ? stringOf(lastExport.files?.[0]) : null,
-      cover: book.coverFile,
+      file: (await lastM4b(book.data, roots))?.file ?? null,
+      cover: (await insideRoots(book.coverFile, roots)) ? book.coverFile : null,
       title,
       author,
       series,

@@ -3,8 +3,12 @@
 import { isAbsolute, sep } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
-const FOLDERS = 'Users|home|Volumes|tmp|var|private|mnt|media|run|opt|Applications|Library'
-const LOCAL = String.raw`(?:~[\\/]|/(?:${FOLDERS})[\\/]|[A-Za-z]:[\\/]|\\\\)`
+/** From the root of any disk: nobody knows all the folders that people keep their books in. */
+const LOCAL = String.raw`(?:~[\\/]|/[^\\/\s"'\x60]+[\\/]|[A-Za-z]:[\\/]|\\\\)`
+/** A company's own words after its status may repeat the line that it refused. */
+const ANSWER = /\((\d{3}): [\s\S]*/g
+/** The suite's sentences quote titles, names and the book. */
+const NAMED = /“[^”]*(?:”|$)/g
 
 const IN_ARCHIVE = /(?:~|[A-Za-z]:|\/)[^\r\n"'`()]{0,1024}?app\.asar[\\/]/g
 /** A quote is an apostrophe of the path ("Ada's Book") while the next one doesn't open something new. */
@@ -32,7 +36,7 @@ export function tidy(given: string | undefined, roots: readonly string[] = [], s
   // A stack names modules by their address.
   const forms = roots.flatMap(root => (isAbsolute(root) ? [pathToFileURL(root).href, root] : root))
   const own = forms.reduce((text, root) => text.replaceAll(root, ''), given ?? '').replace(IN_ARCHIVE, '')
-  return scrubbed(own, scrub)
+  return scrubbed(own.replace(ANSWER, '($1)').replace(NAMED, '“…”'), scrub)
     .replace(QUOTED, (_, quote: string, path: string) => {
       const ending = /\.[a-z\d]{1,5}$/i.exec(path)?.[0] ?? ''
       return `${quote}[file]${ending}${quote}`

@@ -52,6 +52,12 @@ test.each([
 test.each([
   ["ENOENT: no such file, open '/Users/someone/Documents/My Book/take.wav'", "ENOENT: no such file, open '[file].wav'"],
   ["move '/home/ada/Ada's Book/take.wav' -> '/tmp/The Boys' Tale.m4b'", "move '[file].wav' -> '[file].m4b'"],
+  ["mkdir '/data/Audio/My Secret Book'", "mkdir '[file]'"],
+  [
+    'OpenAI couldn’t read a line (400: The input “Ferrymen never hurry, and Osric least of all.” was rejected (again)).',
+    'OpenAI couldn’t read a line (400)',
+  ],
+  ['The audiobook “The Salt Road” didn’t take it: “Osric, who', 'The audiobook “…” didn’t take it: “…”'],
   ["open '/home/ada/A line cut sh", "open '[file]"],
   ['cannot read /home/someone/Books/My Title/chapter 1.txt (missing)\nnext', 'cannot read [file]\nnext'],
   ['copy "C:\\Books\\Salt.m4b" to (\\\\server\\share)', 'copy "[file].m4b" to ([file]'],

@@ -7,7 +7,9 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
   writeSync,
 } from 'node:fs'
@@ -18,7 +20,7 @@ import { fadeEnds, readWav, writeWav } from '../../sound/wav.ts'
 import { assembleChapter } from '../assemble/index.ts'
 import { sayAt24k, spokenBook } from '../spoken-book.fixture.ts'
 import { bookFileName, chapterList, safeTitle } from './details.ts'
-import { AI_SOURCE, type BookPart, type Cancel, cutPoints, exportBook, markMp4, run } from './index.ts'
+import { AI_SOURCE, type BookPart, type Cancel, cutPoints, exportBook, markMp4, probe, run } from './index.ts'
 import { check } from './storecheck.ts'
 
 const dir = mkdtempSync(join(tmpdir(), 'export-'))
@@ -185,16 +187,28 @@ test('a stopped or failed export leaves the last good one', async () => {
   await expect(early).rejects.toMatchObject({ cancelled: true })
   expect(kept()).toEqual(intact)
 
-  const picture = join(dir, 'broken.png')
-  writeFileSync(picture, 'no picture')
-  const failed = exportBook(parts, { ...details, cover: picture }, { outDir })
-  await expect(failed).rejects.toThrow('The audio couldn’t be put together. Try again;')
+  const noSound = join(dir, 'broken.wav')
+  writeFileSync(noSound, 'no sound')
+  const failed = exportBook([...parts, { title: 'Lost', wav: noSound }], details, { outDir })
+  await expect(failed).rejects.toThrow('Not a WAV file')
   expect(kept()).toEqual(intact)
 
   symlinkSync('/dev/full', join(outDir, '.book.raw'))
   await expect(exportBook(parts, details, { outDir })).rejects.toThrow('the disk is full')
   expect(kept()).toEqual(intact)
 }, 240_000)
+
+test('a cover that is cut off costs the book its picture, and no more', async () => {
+  const picture = join(dir, 'cut.jpg')
+  await run(['-f', 'lavfi', '-i', 'testsrc=size=1600x1600', '-frames:v', '1', picture])
+  truncateSync(picture, Math.round(statSync(picture).size / 10))
+  const { files, coverLeftOut } = await exportBook(
+    parts.slice(0, 1),
+    { ...details, cover: picture },
+    { outDir: out('cut') },
+  )
+  expect([coverLeftOut, (await probe(files[0]))?.cover]).toEqual([true, false])
+})
 
 test('a converter that outlived a killed export writes into no later one', async () => {
   const outDir = out('killed')

@@ -66,6 +66,22 @@ test('a run tells how far it is, and can be stopped', async () => {
   })
 })
 
+test('a file that only lists others has none of them read, whatever it is called', async () => {
+  const secret = tone('diary.wav', 1)
+  await run(['-i', secret, at('diary.mp3')])
+  const lists = {
+    hls: `#EXTM3U\n#EXT-X-MEDIA-SEQUENCE:0\n#EXTINF:9,\nfile://${at('diary.mp3')}\n#EXT-X-ENDLIST\n`,
+    concat: 'ffconcat version 1.0\nfile diary.wav\n',
+  }
+  for (const [name, list] of Object.entries(lists)) {
+    const take = at(`${name}.wav`)
+    writeFileSync(take, list)
+    await expect(run(['-i', take, at('out.wav')])).rejects.toThrow()
+    expect([(await probe(take))?.secs, await measure(take), await scan(take)]).toEqual([0, null, null])
+    expect(existsSync(at('out.wav'))).toBe(false)
+  }
+})
+
 test('tells what a file is', async () => {
   await run(['-i', tone('a.wav', 2), '-ar', '44100', '-ac', '2', '-b:a', '128k', at('a.mp3')])
   expect(await probe(at('a.mp3'))).toMatchObject({

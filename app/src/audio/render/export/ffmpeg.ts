@@ -37,6 +37,27 @@ export function ffmpegPath() {
   return own && existsSync(own) ? own : 'ffmpeg'
 }
 
+/** Sound, films and pictures, by the converter's names. The other kinds are lists that name further files to be read. */
+const SELF_CONTAINED =
+  'wav,w64,aiff,caf,au,amr,mp3,mov,ogg,flac,matroska,aac,ac3,asf,avi,mpeg,ffmetadata,image2,png_pipe,jpeg_pipe,webp_pipe'
+
+/**
+ * The converter goes by what a file holds, whatever it is called: a take or a cover of somebody else's book could have
+ * it read any sound or picture of this computer into the audiobook. An input whose kind is given stays as it is.
+ */
+export function reading(args: readonly string[]) {
+  let isNamed = false
+  return args.flatMap(arg => {
+    if (arg !== '-i') {
+      isNamed ||= arg === '-f'
+      return [arg]
+    }
+    const own = isNamed ? [arg] : ['-format_whitelist', SELF_CONTAINED, arg]
+    isNamed = false
+    return own
+  })
+}
+
 const QUIET = ['-hide_banner', '-nostdin', '-v', 'error', '-y']
 
 /** Hears the converter's reports, a line at a time. */
@@ -56,7 +77,7 @@ function progressReader(onProgress: (secs: number) => void) {
 export function run(args: string[], { onProgress, cancel, signal = signalOf(cancel) }: RunOptions = {}) {
   return new Promise<void>((resolve, reject) => {
     throwIfStopped(signal)
-    const all = [...QUIET, ...(onProgress ? ['-progress', 'pipe:1'] : []), ...args]
+    const all = [...QUIET, ...(onProgress ? ['-progress', 'pipe:1'] : []), ...reading(args)]
     const child = spawn(ffmpegPath(), all, {
       stdio: ['ignore', onProgress ? 'pipe' : 'ignore', 'pipe'],
       windowsHide: true,
@@ -83,7 +104,7 @@ export function run(args: string[], { onProgress, cancel, signal = signalOf(canc
 /** What the converter says while it reads, in full; null when it can't be started. */
 export function reportOf(args: string[]) {
   return new Promise<string | null>(resolve => {
-    const child = spawn(ffmpegPath(), ['-hide_banner', '-nostdin', ...args], {
+    const child = spawn(ffmpegPath(), ['-hide_banner', '-nostdin', ...reading(args)], {
       stdio: ['ignore', 'ignore', 'pipe'],
       windowsHide: true,
     })

@@ -34,6 +34,8 @@ export interface Exported {
   /** M4B: the second at which each part starts, and the book's length. */
   starts?: number[]
   secs?: number
+  /** M4B: the cover picture can't be read. */
+  coverLeftOut?: boolean
   /** Store set: the retail sample's file. */
   sample?: string | null
 }

@@ -3,7 +3,7 @@ import { rmSync } from 'node:fs'
 import { clamp } from '../../../common/values.ts'
 import { intoPlace } from '../../sound/files.ts'
 import { wavInfo } from '../../sound/wav-blocks.ts'
-import { ffmpegPath, reportOf, run } from './ffmpeg.ts'
+import { ffmpegPath, reading, reportOf, run } from './ffmpeg.ts'
 
 /** What a sound file is, as the converter describes it. */
 export interface Probe {
@@ -107,7 +107,7 @@ function scanner() {
 export function scan(file: string) {
   return new Promise<Scan | null>(resolve => {
     const to = ['-ac', '1', '-ar', String(SCAN_RATE), '-f', 'f32le', '-']
-    const child = spawn(ffmpegPath(), ['-hide_banner', '-nostdin', '-v', 'error', '-i', file, ...to], {
+    const child = spawn(ffmpegPath(), ['-hide_banner', '-nostdin', '-v', 'error', ...reading(['-i', file]), ...to], {
       stdio: ['ignore', 'pipe', 'ignore'],
       windowsHide: true,
     })

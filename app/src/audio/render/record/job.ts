@@ -3,8 +3,9 @@ import { countWords } from '../../../common/every-script.ts'
 import { sleep } from '../../../common/time.ts'
 import type { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, Take } from '../../book/project/records.ts'
-import { speakable } from '../../book/speech/segment.ts'
+import { saidOf } from '../../book/project/to-record.ts'
 import { checkLines, checkTakes, type Pair, saveNow } from './listen.ts'
+import { linesToSpeak } from './plan.ts'
 import type { Booth, RecordingJob } from './recording.ts'
 import { type Spoken, speak } from './speak.ts'
 import { addSpoken, chooseBest, chosen, sameFlagTwice } from './takes.ts'
@@ -24,11 +25,16 @@ interface Session {
   chapter: Chapter
   /** Sentences that were sent out and became no sound yet. */
   silent: Set<string>
+  /** Why a service would not read one of them. */
+  refusals: Map<string, string>
+  /** Refusals since a sentence was read; null until one is. */
+  inARow: number | null
   /** Voices whose speed was asked for. */
   dialled: Set<string>
 }
 
-const said = (line: Line) => line.spoken || line.text
+/** So many refusals one after another are no matter of the sentences: with nothing read before them, and else. */
+const MOST_REFUSALS = { first: 5, later: 25 }
 const secondsSince = (start: number) => Math.round((Date.now() - start) / 1000)
 
 function engineOf({ data }: Project) {
@@ -44,16 +50,13 @@ function linesNow(chapter: Chapter, ids: readonly string[]) {
 
 const isUnjudged = (take: Take | undefined) => !!take && !(take.m && take.flag)
 
-function plan({ lines }: Chapter, { lineIds, force }: RecordingJob) {
-  const named = lineIds && new Set(lineIds)
-  const isMissing = ({ status }: Line) => status === 'new' || status === 'stale'
-  const toSpeak = lines.filter(
-    line => speakable(said(line)) && (named ? named.has(line.id) : !line.locked && (force || isMissing(line))),
-  )
+function plan(chapter: Chapter, job: RecordingJob) {
+  const toSpeak = linesToSpeak(chapter, job)
   const spoken = new Set(toSpeak)
   // Their listen-back did not finish in an earlier job.
-  const toHear = lines.filter(
-    line => !spoken.has(line) && !line.locked && isUnjudged(chosen(line)) && (!named || named.has(line.id)),
+  const toHear = chapter.lines.filter(
+    line =>
+      !spoken.has(line) && !line.locked && isUnjudged(chosen(line)) && (!job.lineIds || job.lineIds.includes(line.id)),
   )
   return { toSpeak: toSpeak.map(({ id }) => id), toHear: toHear.map(({ id }) => id) }
 }
@@ -75,6 +78,15 @@ async function dialVoices({ booth, job, project, dialled }: Session, lines: read
   for (const voice of [...voices, ...Object.keys(job.dials)]) dialled.add(voice)
 }
 
+function noteRefusal(session: Session) {
+  const { refusals } = session
+  return ({ id }: Line, why: string) => {
+    refusals.set(id, why)
+    if (session.inARow === null) return refusals.size < MOST_REFUSALS.first
+    return ++session.inARow < MOST_REFUSALS.later
+  }
+}
+
 /** Speaks the sentences in batches; each is kept the moment it is whole. */
 async function speakAll(session: Session, ids: readonly string[]) {
   const { booth, job, project, chapter, silent } = session
@@ -84,14 +96,17 @@ async function speakAll(session: Session, ids: readonly string[]) {
     await booth.waitIfPaused(job)
     const batch = ids.slice(from, from + CHUNK)
     await dialVoices(session, linesNow(chapter, batch))
-    const lines = linesNow(chapter, batch)
+    // What was changed back or locked meanwhile needs no recording any more.
+    const due = new Set(linesToSpeak(chapter, job))
+    const lines = linesNow(chapter, batch).filter(line => due.has(line))
     if (!lines.length) continue
     // Read afresh: whoever chose another engine meanwhile wants the rest in it.
     const engineId = engineOf(project)
     for (const { id } of lines) silent.add(id)
     const keep = (spoken: Spoken) => {
-      if (!silent.has(spoken.line.id) || !addSpoken(project, chapter, spoken, engineId)) return
+      if (!silent.has(spoken.line.id) || !addSpoken(project, chapter, spoken, engineId, booth.now())) return
       silent.delete(spoken.line.id)
+      session.inARow = 0
       booth.tell('line', { pid: job.pid, cid: job.cid, lineId: spoken.line.id })
     }
     const keepNow = (spoken: Spoken) => {
@@ -109,6 +124,7 @@ async function speakAll(session: Session, ids: readonly string[]) {
       round: 0,
       onProgress: done => booth.progress(job, 'recording', from + done, ids.length),
       keep: keepNow,
+      refused: noteRefusal(session),
     })
     for (const spoken of all) keep(spoken)
     saveNow(project, chapter)
@@ -118,17 +134,19 @@ async function speakAll(session: Session, ids: readonly string[]) {
 }
 
 const isFlagged = (line: Line) => !!chosen(line)?.flag?.length
-const wantsSecond = (line: Line) => line.text.length <= SHORT_TEXT && line.takes.length < 2
+const wantsSecond = (line: Line) => line.text.length <= SHORT_TEXT && line.takes.length === 1
 
 /** Gives flagged sentences up to two more takes and keeps the best of all. */
 async function fix(session: Session, ids: readonly string[]) {
-  const { booth, job, project, chapter, silent } = session
+  const { booth, job, project, chapter, silent, refusals } = session
+  // Another seed may well bring out a sentence that became no sound; a service stands by its no.
+  const isOwed = ({ id }: Line) => silent.has(id) && !refusals.has(id)
   const candidates = linesNow(chapter, ids)
-    .filter(line => silent.has(line.id) || isFlagged(line) || wantsSecond(line))
+    .filter(line => isOwed(line) || isFlagged(line) || wantsSecond(line))
     .map(({ id }) => id)
   for (let round = 1; round <= FIX_ROUNDS; round++) {
     const again = linesNow(chapter, candidates).filter(
-      line => silent.has(line.id) || (isFlagged(line) && !sameFlagTwice(line)) || (round === 1 && wantsSecond(line)),
+      line => isOwed(line) || (isFlagged(line) && !sameFlagTwice(line)) || (round === 1 && wantsSecond(line)),
     )
     if (!again.length) return
     await booth.waitIfPaused(job)
@@ -138,10 +156,11 @@ async function fix(session: Session, ids: readonly string[]) {
       job,
       round,
       onProgress: done => booth.progress(job, 'fixing', done, again.length),
+      refused: noteRefusal(session),
     })
     const pairs = all.flatMap((spoken): Pair[] => {
       const before = linesNow(chapter, [spoken.line.id])[0]?.take
-      const added = addSpoken(project, chapter, spoken, engineId)
+      const added = addSpoken(project, chapter, spoken, engineId, booth.now())
       if (!added) return []
       // Only a better one takes its place.
       if (!silent.delete(added.line.id)) added.line.take = before
@@ -158,14 +177,24 @@ async function fix(session: Session, ids: readonly string[]) {
   }
 }
 
-/** Listens to the takes, and retakes what came out wrong. */
+/**
+ * Listens to the takes, and retakes what came out wrong. False when this computer has nothing to listen with: they wait
+ * for a later job.
+ */
 async function listenBack(session: Session, ids: readonly string[]) {
   const { booth, job, project, chapter } = session
   const started = Date.now()
   const lines = linesNow(chapter, ids).filter(chosen)
-  await checkLines(booth, project, chapter, lines, job)
+  try {
+    await checkLines(booth, project, chapter, lines, job)
+  } catch (error) {
+    if (!(error instanceof PersonError) || error.code !== 'no_model') throw error
+    booth.logger.log('warn', 'recorder', `Not listened back: ${error.message}`)
+    return false
+  }
   booth.logger.log('info', 'recorder', `Checked ${lines.length} lines in ${secondsSince(started)} s`)
   if (project.data.settings.autoFix !== false && !job.noFix) await fix(session, ids)
+  return true
 }
 
 const noSound = (count: number) =>
@@ -176,23 +205,26 @@ const noSound = (count: number) =>
 async function record(session: Session) {
   const { booth, job, project, chapter } = session
   project.refreshFingerprints(chapter)
+  project.findLostSound(chapter)
   const engineId = engineOf(project)
   const { toSpeak, toHear } = plan(chapter, job)
   job.made = toSpeak.length + toHear.length
   job.spoken = toSpeak.length
-  job.spokenWords = linesNow(chapter, toSpeak).reduce((sum, line) => sum + countWords(said(line)), 0)
+  job.spokenWords = linesNow(chapter, toSpeak).reduce((sum, line) => sum + countWords(saidOf(line)), 0)
   job.heardOnly = toHear.length
   if (!job.made) return booth.progress(job, 'done', 0, 0)
 
   job.dials = {}
   await speakAll(session, toSpeak)
-  const canHear = booth.options.checkAvailable?.(engineId) !== false
-  if (canHear) await listenBack(session, [...toSpeak, ...toHear])
+  const isHeard =
+    booth.options.checkAvailable?.(engineId) !== false && (await listenBack(session, [...toSpeak, ...toHear]))
+  const unsaid = linesNow(chapter, [...session.silent])
+  for (const line of unsaid) line.refused = { fp: line.fp ?? '', why: session.refusals.get(line.id) ?? '' }
   saveNow(project, chapter)
   // Told only now: one sentence that the voice can't say must not keep the rest of the chapter from being recorded.
-  const unsaid = linesNow(chapter, [...session.silent]).length
-  if (unsaid) throw noSound(unsaid)
-  if (canHear) booth.progress(job, 'done', job.made, job.made)
+  job.unsaid = unsaid.length
+  if (job.unsaid) throw noSound(job.unsaid)
+  if (isHeard) booth.progress(job, 'done', job.made, job.made)
 }
 
 /** Records one chapter, or some of its sentences: speaks, listens back, and retakes what came out wrong. */
@@ -210,7 +242,16 @@ export async function runJob(booth: Booth, job: RecordingJob) {
   const project = openProject(job.pid)
   const chapter = project.chapter(job.cid)
   try {
-    await record({ booth, job, project, chapter, silent: new Set(), dialled: new Set() })
+    await record({
+      booth,
+      job,
+      project,
+      chapter,
+      silent: new Set(),
+      refusals: new Map(),
+      inARow: null,
+      dialled: new Set(),
+    })
   } catch (error) {
     try {
       // Whatever was finished since the last save stays.

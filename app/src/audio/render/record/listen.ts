@@ -114,10 +114,11 @@ export async function checkTakes(
       const take = batch.get(String(result?.piece))?.[1]
       if (take) take.m = measurementOf(result) as Take['m']
     }
-    // Judged before they are saved, or a stop would leave misread takes measured and unflagged. The earlier batches are
-    // judged again: the voices' usual numbers are better known now.
+    // Before they are saved, or a stop would leave misread takes measured and unflagged. At the end the voices' usual
+    // numbers are best known, so then all are judged again.
+    const isLast = from + BATCH >= there.length
     const usual = stats(project, chapter)
-    for (const [line, take] of there.slice(0, from + BATCH))
+    for (const [line, take] of isLast ? there : batch.values())
       if (take.m) take.flag = problems(row(project, line, take), usual.get(line.voice))
     saveNow(project, chapter)
   }

@@ -22,15 +22,21 @@ export function waiting(job: RecordingJob): RecordingJob {
 }
 
 export function readQueue(file: string) {
-  const { jobs, failed } = recordOf(readJson(file))
-  return { jobs: jobsIn(jobs).map(waiting), failed: jobsIn(failed).slice(-FAILED_KEPT) }
+  const { jobs, failed, paused } = recordOf(readJson(file))
+  return { jobs: jobsIn(jobs).map(waiting), failed: jobsIn(failed).slice(-FAILED_KEPT), paused: paused === true }
 }
 
-/** The queue goes on without its file. */
-export function writeQueue(file: string, jobs: readonly RecordingJob[], failed: readonly RecordingJob[]) {
+/** The queue goes on without its file. A pause outlives the run only with something to carry on with. */
+export function writeQueue(
+  file: string,
+  { jobs, failed, paused }: { jobs: readonly RecordingJob[]; failed: readonly RecordingJob[]; paused: boolean },
+) {
   try {
     mkdirSync(dirname(file), { recursive: true })
     const waits = jobs.filter(({ state, cancel }) => (state === 'queued' || state === 'running') && !cancel)
-    writeFileAtomic(file, JSON.stringify({ jobs: waits, failed: failed.slice(-FAILED_KEPT) }))
+    writeFileAtomic(
+      file,
+      JSON.stringify({ jobs: waits, failed: failed.slice(-FAILED_KEPT), ...(paused && waits.length && { paused }) }),
+    )
   } catch {}
 }

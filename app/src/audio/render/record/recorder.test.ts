@@ -41,20 +41,23 @@ function queue(options: Partial<RecorderOptions> = {}) {
 const chapter = (cid: string, more = {}) => ({ pid: 'p1', cid, ...more })
 const tooFull = Object.assign(new Error('Full.'), { memory: true })
 
-test('a chapter that waits is not queued twice; a forced one or chosen sentences are', async () => {
+test('a job that waits for a chapter takes in what else is asked of it', async () => {
   const { recorder, events } = queue()
   recorder.add(chapter('a'))
-  const again = recorder.add(chapter('a'))
-  expect(recorder.add(chapter('a'))).toBe(again)
+  const again = recorder.add(chapter('a', { noFix: true }))
+  expect(recorder.add(chapter('a', { noFix: true }))).toBe(again)
   expect(events).toEqual(['a queued', 'a running', 'a queued'])
-  recorder.add(chapter('a', { force: true }))
-  recorder.add(chapter('a', { lineIds: ['l1'] }))
+  recorder.add(chapter('b'))
+  expect(recorder.add(chapter('a', { force: true, review: true }))).toBe(again)
+  expect(again).toMatchObject({ force: true, review: true, noFix: false })
+  const some = recorder.add(chapter('a', { lineIds: ['l1'] }))
+  recorder.add(chapter('a', { lineIds: ['l2', 'l1'], front: true }))
+  expect(some).toMatchObject({ lineIds: ['l1', 'l2'] })
   recorder.add(chapter('b', { front: true }))
-  expect(recorder.list().map(({ cid, state }) => `${cid} ${state}`)).toEqual([
+  expect(recorder.list().map(({ cid, state, lineIds }) => `${cid} ${state} ${lineIds?.length ?? ''}`.trim())).toEqual([
     'b queued',
+    'a queued 2',
     'a running',
-    'a queued',
-    'a queued',
     'a queued',
   ])
 })
@@ -95,10 +98,11 @@ test('a stop is never a failure, whenever it comes', async () => {
 
 test.each([
   ['between two commands', 0, null],
-  ['before its command’s turn', 2, 0],
+  ['before its command’s turn', 1, 0],
   ['in the middle of it', 1, 1],
-])('a stop %s cancels %i times, and never a later command', async (_, times, after) => {
+])('a stop %s cancels %i times, and names its command', async (_, times, after) => {
   const cancel = vi.fn()
+  const command = { cmd: 'speak' }
   const { recorder } = queue({
     engine: {
       cancel,
@@ -112,10 +116,10 @@ test.each([
     },
   })
   const job = recorder.add(chapter('a'))
-  await recorder.ask(job, { cmd: 'speak' }, () => {})
+  await recorder.ask(job, command, () => {})
   if (after === null) recorder.stop()
   expect(job.cancel).toBe(true)
-  expect(cancel).toHaveBeenCalledTimes(times)
+  expect(cancel.mock.calls).toEqual(Array(times).fill([command]))
 })
 
 test('a full graphics card gets two more tries at the end of the queue', async () => {
@@ -169,6 +173,24 @@ test('a pause starts nothing and waits at the next checkpoint, which a stop ends
   recorder.stop()
   await expect(waits).rejects.toMatchObject({ message: 'Stopped.', cancelled: true })
   expect(job.pausedMs).toBeGreaterThan(0)
+})
+
+test('a pause outlives a restart; nobody speaks in it, and the computer may sleep', async () => {
+  const { recorder, events } = queue({ held: job => job.cid === 'b' })
+  const job = recorder.add(chapter('a'))
+  expect([recorder.speaking, recorder.goesOn]).toEqual([true, true])
+  recorder.pause()
+  const waits = recorder.waitIfPaused(job)
+  expect([recorder.speaking, recorder.goesOn]).toEqual([false, false])
+  recorder.close()
+  await expect(waits).rejects.toMatchObject({ cancelled: true })
+  const next = queue({ stateFile: recorder.options.stateFile }).recorder
+  next.kick()
+  expect([next.paused, next.running, next.jobs.length]).toEqual([true, null, 1])
+  next.resume()
+  expect(next.running).toMatchObject({ id: job.id })
+  expect(queue({ stateFile: recorder.options.stateFile }).recorder.paused).toBe(false)
+  expect(events).toEqual(['a queued', 'a running'])
 })
 
 test('neither a pause nor a restart counts as recording', async () => {

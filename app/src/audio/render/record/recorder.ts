@@ -1,6 +1,8 @@
 import { randomInt } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import { isCancelled, messageOf, stopped } from '../../../common/errors.ts'
+import { AGAIN_MS, disturbance, PATIENCE_MS } from '../../../common/patience.ts'
+import { sleep } from '../../../common/time.ts'
 import type { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, Take } from '../../book/project/records.ts'
 import { isDiskFull, soundFailure } from '../../sound/failure.ts'
@@ -8,6 +10,7 @@ import type { Command, WireMessage } from '../../voice/engine.ts'
 import { type Logger, SILENT } from '../../voice/logger.ts'
 import { runJob } from './job.ts'
 import { checkLines, checkTakes, type Pair, rejudge, row, stats } from './listen.ts'
+import { addTo, isWholeChapter } from './plan.ts'
 import { FAILED_KEPT, readQueue, waiting, writeQueue } from './queue-file.ts'
 import {
   type Booth,
@@ -35,16 +38,17 @@ const newJobId = () =>
     .toString(36)
     .padStart(4, '0')}`
 
-const isWholeChapter = ({ lineIds }: JobRequest) => !lineIds
-
 const sameChapter = (a: JobRequest, b: JobRequest) => a.pid === b.pid && a.cid === b.cid
+
+const WAITING = { offline: 'Waiting for the connection', busy: 'Waiting for the voice service' }
 
 /** The recording queue: one job at a time, kept in a file so that it survives a restart. */
 export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   /** In order, the running one included. */
   jobs: RecordingJob[]
   running: RecordingJob | null = null
-  paused = false
+  /** Outlives a restart. */
+  paused: boolean
   /** The app is quitting: what runs goes back into the queue. */
   closing = false
   /** Seconds a sentence takes to speak here, as measured since the start. */
@@ -53,17 +57,36 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   readonly options: RecorderOptions
   readonly logger: Logger
   private failed: RecordingJob[]
-  /** Jobs that wait for the voice server. */
-  private readonly asking = new Set<RecordingJob>()
+  /** What the voice server does for a job, or has still to do. */
+  private readonly asking = new Map<RecordingJob, Command>()
+  /** What runs waits: for the end of a pause, or for a voice that can't be reached. */
+  private resting = false
+  private lastTime = 0
 
   constructor(options: RecorderOptions) {
     super()
     this.options = options
     this.hw = options.hw ?? {}
     this.logger = options.logger ?? SILENT
-    const { jobs, failed } = readQueue(options.stateFile)
+    const { jobs, failed, paused } = readQueue(options.stateFile)
     this.jobs = jobs
     this.failed = failed
+    this.paused = paused
+  }
+
+  /** Whether a voice is at work for a job now. */
+  get speaking() {
+    return !!this.running && !this.resting
+  }
+
+  /** Whether it records, or will go on without the person: the computer should stay awake. */
+  get goesOn() {
+    return this.speaking || (!this.paused && this.jobs.some(job => job === this.running || !this.options.held?.(job)))
+  }
+
+  now() {
+    this.lastTime = Math.max(Date.now(), this.lastTime + 1)
+    return this.lastTime
   }
 
   tell<Name extends keyof RecorderEvents>(event: Name, ...payload: RecorderEvents[Name]) {
@@ -74,34 +97,39 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   }
 
   private write() {
-    writeQueue(this.options.stateFile, this.jobs, this.failed)
+    const { jobs, failed, paused } = this
+    writeQueue(this.options.stateFile, { jobs, failed, paused })
   }
 
-  /** Gives the job queued, or the one that waits for the same chapter already. */
+  /** Gives the job queued, or the one that waits for the same chapter and takes the request in. */
   add(request: JobRequest) {
     return this.addAll([request])[0]
   }
 
   /** The same for a whole book's chapters, with one write of the queue's file. */
   addAll(requests: readonly JobRequest[]) {
-    const before = new Set(this.jobs)
-    const jobs = requests.map(request => this.lineUp(request))
-    const added = new Set(jobs.filter(job => !before.has(job)))
-    if (!added.size) return jobs
+    const changed = new Set<RecordingJob>()
+    const jobs = requests.map(request => this.lineUp(request, changed))
+    if (!changed.size) return jobs
     this.write()
-    for (const job of added) this.tell('job', { job, state: 'queued' })
+    for (const job of changed) this.tell('job', { job, state: 'queued' })
     this.kick()
     return jobs
   }
 
-  private lineUp(request: JobRequest): RecordingJob {
-    const known = this.jobs.find(
-      job => job !== this.running && sameChapter(job, request) && isWholeChapter(job) && isWholeChapter(request),
-    )
-    if (known && !request.force) return known
-    const job: RecordingJob = { id: newJobId(), state: 'queued', added: Date.now(), ...request }
-    if (job.front) this.jobs.unshift(job)
-    else this.jobs.push(job)
+  private lineUp(request: JobRequest, changed: Set<RecordingJob>): RecordingJob {
+    const isSameWork = (job: RecordingJob) =>
+      job !== this.running && sameChapter(job, request) && isWholeChapter(job) === isWholeChapter(request)
+    const known = this.jobs.find(isSameWork)
+    const added = request.added ?? this.now()
+    const job: RecordingJob = known ?? { id: newJobId(), state: 'queued', ...request, added }
+    if (!known || addTo(job, request, added)) changed.add(job)
+    if (!known) this.jobs.push(job)
+    if (request.front && job !== this.jobs.find(each => each !== this.running)) {
+      this.jobs = [job, ...this.jobs.filter(each => each !== job)]
+      changed.add(job)
+    }
+    if (this.options.labelOf) job.label = this.options.labelOf(job)
     return job
   }
 
@@ -117,17 +145,20 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     const job = this.failed.find(each => each.id === id)
     if (!job) return null
     this.failed = this.failed.filter(each => each !== job)
-    const { pid, cid, lineIds = null, force, noFix, label } = job
-    return this.add({ pid, cid, lineIds, force, noFix, label })
+    // What it did before it failed stays done.
+    const { pid, cid, lineIds = null, force, noFix, label, added } = job
+    return this.add({ pid, cid, lineIds, force, noFix, label, added })
   }
 
   pause() {
     this.paused = true
+    this.write()
     this.tell('paused', true)
   }
 
   resume() {
     this.paused = false
+    this.write()
     this.tell('paused', false)
     this.kick()
   }
@@ -143,8 +174,8 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     if (!job) return
     if (job === this.running) {
       job.cancel = true
-      // Between its commands the server may be at work for somebody else.
-      if (this.asking.has(job)) this.options.engine.cancel()
+      const command = this.asking.get(job)
+      if (command) this.options.engine.cancel(command)
       return
     }
     job.state = 'stopped'
@@ -238,28 +269,45 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   }
 
   async waitIfPaused(job: RecordingJob) {
-    while (this.paused && !job.cancel && !this.closing) {
-      const since = Date.now()
-      await new Promise(resolve => setTimeout(resolve, PAUSE_LOOK_MS))
-      job.pausedMs = (job.pausedMs ?? 0) + Date.now() - since
-      // Time in pause is no recording: the speed is measured anew.
-      delete job.r0
-    }
+    while (this.paused && !job.cancel && !this.closing) await this.rest(job, PAUSE_LOOK_MS)
     if (job.cancel || this.closing) throw stopped()
   }
 
+  /** Time in which nothing records: the speed is measured anew after it. */
+  private async rest(job: RecordingJob, ms: number) {
+    const since = Date.now()
+    this.resting = true
+    await sleep(ms)
+    this.resting = false
+    job.pausedMs = (job.pausedMs ?? 0) + Date.now() - since
+    delete job.r0
+  }
+
+  async patiently<Made>(job: RecordingJob, work: () => Promise<Made>): Promise<Made> {
+    const began = Date.now()
+    for (let tries = 0; ; tries++) {
+      try {
+        return await work()
+      } catch (error) {
+        const why = disturbance(error)
+        if (!why || job.cancel || this.closing || Date.now() - began > PATIENCE_MS[why]) throw error
+        const { againMs = AGAIN_MS } = this.options
+        const ms = againMs[Math.min(tries, againMs.length - 1)]
+        this.logger.log('info', 'recorder', `${messageOf(error)} Next try in ${ms / 1000} s.`)
+        const { phase, done, of } = job
+        this.tell('progress', { job: nameOf(job), phase, done, of, note: WAITING[why] })
+        for (let waited = 0; waited < ms && !job.cancel && !this.closing; waited += PAUSE_LOOK_MS)
+          await this.rest(job, PAUSE_LOOK_MS)
+        await this.waitIfPaused(job)
+      }
+    }
+  }
+
   async ask(job: RecordingJob, command: Command, onEvent: (event: WireMessage) => void) {
-    const { engine } = this.options
-    let hasBegun = false
-    this.asking.add(job)
+    if (job.cancel) throw stopped()
+    this.asking.set(job, command)
     try {
-      return await engine.request(command, event => {
-        // A cancel ends whatever is at work. One sent before this command's turn missed it; a second one later on would
-        // end the command after it.
-        if (job.cancel && !hasBegun) engine.cancel()
-        hasBegun = true
-        onEvent(event)
-      })
+      return await this.options.engine.request(command, onEvent)
     } finally {
       this.asking.delete(job)
     }

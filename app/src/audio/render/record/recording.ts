@@ -13,6 +13,8 @@ export interface JobRequest {
   lineIds?: readonly string[] | null
   /** Every unlocked sentence, not only new and changed ones. */
   force?: boolean
+  /** When it was first asked, for one that is tried again. */
+  added?: number
   front?: boolean
   noFix?: boolean
   /** A fix the author asked for; it is never held. */
@@ -28,6 +30,8 @@ export interface RecordingJob extends JobRequest {
   id: string
   state: JobState
   added: number
+  /** When each sentence was asked for that came to the job later. */
+  asked?: Record<string, number>
   started?: number | null
   /** The last progress report. */
   phase?: Phase
@@ -42,6 +46,8 @@ export interface RecordingJob extends JobRequest {
   spoken?: number
   spokenWords?: number
   heardOnly?: number
+  /** Sentences that the voice had no sound for; all the others are recorded. */
+  unsaid?: number
   pausedMs?: number
   toldTight?: boolean
   /** A stop was asked while it ran. */
@@ -67,7 +73,8 @@ export type RecorderComputer = VoiceComputer & { checkModel?: string }
 export interface RecorderOptions {
   engine: {
     request(command: Command, onEvent?: (event: WireMessage) => void): Promise<WireMessage>
-    cancel(): void
+    /** Ends the command that `request` was given, also before its turn. */
+    cancel(command: Command): void
   }
   voices: VoiceLibrary
   /** Throws when there is no such book. */
@@ -80,6 +87,10 @@ export interface RecorderOptions {
   /** Changes a file's tempo in place and gives its new length in seconds. */
   ffmpeg?: { tempo(file: string, factor: number): Promise<number | null | undefined> }
   services?: { speak(id: string, line: ServiceLine): Promise<number> } | null
+  /** What the person sees for a job; its own `label` when absent. */
+  labelOf?: (job: JobRequest) => string
+  /** Waits before a voice that can't be reached is asked again, in ms; the last one is kept up. */
+  againMs?: readonly number[]
   /** Whether takes can be listened to. */
   checkAvailable?: (engineId: string) => boolean
   held?: (job: RecordingJob) => boolean
@@ -106,6 +117,10 @@ export interface Booth {
   progress(job: RecordingJob, phase: Phase, done: number, of: number): void
   /** A checkpoint: waits while the queue is paused, and fails once a stop was asked. */
   waitIfPaused(job: RecordingJob): Promise<void>
+  /** A time that is later than every one given before, and so orders takes and requests. */
+  now(): number
+  /** Does work that needs a voice, again and again while that voice can't be reached. */
+  patiently<Made>(job: RecordingJob, work: () => Promise<Made>): Promise<Made>
   /** Has the voice server do a command of this job, which a stop ends. */
   ask(job: RecordingJob, command: Command, onEvent: (event: WireMessage) => void): Promise<WireMessage>
   tell<Name extends keyof RecorderEvents>(event: Name, ...payload: RecorderEvents[Name]): void

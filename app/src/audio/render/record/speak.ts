@@ -1,5 +1,6 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { messageOf, PersonError, stopped } from '../../../common/errors.ts'
+import { hundredths } from '../../../common/values.ts'
 import type { LineSpec } from '../../book/project/line-sound.ts'
 import type { Project } from '../../book/project/project.ts'
 import type { Chapter, Line } from '../../book/project/records.ts'
@@ -49,6 +50,8 @@ export interface SpeakOptions {
   onProgress: (done: number) => void
   /** Takes each sentence the moment it is whole. */
   keep?: (spoken: Spoken) => void
+  /** Hears of a sentence that a service won't read, and answers whether the others are worth asking for. */
+  refused?: (line: Line, why: string) => boolean
 }
 
 const SEED_STEP = 101
@@ -64,8 +67,6 @@ function lengthOf(file: string) {
     return 0
   }
 }
-
-const hundredths = (value: number) => Math.round(value * 100) / 100
 
 /** Engines that take a speed, and so the auto-dial. */
 function pace(engine: LocalEngine['engine'], { spec, dial }: Sent) {
@@ -106,13 +107,21 @@ async function speakOnline(
 ) {
   const { services } = booth.options
   if (!services) throw new PersonError('Online voices are not set up.')
-  const { job, keep, onProgress } = options
+  const { job, keep, refused, onProgress } = options
   const all: Spoken[] = []
   for (const each of sent) {
     if (job.cancel) throw stopped()
     const { spoken: text, voice, speed, style } = each.spec
     const line = { text, voice, speed, style, register: register(project.data), out: each.file }
-    const secs = positive(await services.speak(engineId.slice('service:'.length), line)) || lengthOf(each.file)
+    let secs = 0
+    try {
+      secs = positive(await booth.patiently(job, () => services.speak(engineId.slice('service:'.length), line)))
+    } catch (error) {
+      const isForTheLine = error instanceof PersonError && error.code === 'line'
+      if (!isForTheLine || !refused?.(each.line, error.message)) throw error
+      continue
+    }
+    secs ||= lengthOf(each.file)
     const spoken = { ...each, dial: 1, secs, flow: false, reply: false }
     all.push(spoken)
     keep?.(spoken)
@@ -234,7 +243,7 @@ export async function speak(
 
   const isQwen = engine.engine === 'qwen'
   const { items, replies } = await itemsOf(booth, project, chapter, engine, sent, round)
-  const command = { cmd: 'speak', engine: engine.engine, lang: project.data.settings.lang || 'en', items }
+  const command = { cmd: 'speak', engine: engine.engine, lang: project.data.settings.lang || 'en' }
   const batch = batchFor(booth.hw, engine)
   if (isQwen && !toldBatch) {
     toldBatch = true
@@ -251,7 +260,9 @@ export async function speak(
     return { ...each, dial, secs: secs || lengthOf(each.file), flow, reply: replies.has(each.line.id) }
   }
 
-  await booth.ask(job, isQwen ? { ...command, variant: engine.variant, batch } : command, event => {
+  const isFinished = ({ id, parts }: SpeakItem) =>
+    (parts ?? [{ id }]).every(part => part.id === null || lengths.has(part.id))
+  const hear = (before: number) => (event: WireMessage) => {
     if (event.event === 'tight') tellTight(booth, job, event)
     if (event.event === 'status' && typeof event.text === 'string' && event.text) {
       const { phase, done, of } = job
@@ -261,13 +272,18 @@ export async function speak(
     const each = waiting.get(String(event.piece))
     const secs = positive(event.secs)
     if (each) lengths.set(each.line.id, { secs, flow: event.flow === true })
-    onProgress(Math.min(sent.length, positive(event.done)))
+    onProgress(Math.min(sent.length, before + positive(event.done)))
     if (!each || !secs || !keep || stretches(each)) return
     try {
       keep(finished(each))
     } catch (error) {
       booth.logger.log('warn', 'recorder', `Keeping a sentence failed: ${messageOf(error)}`)
     }
+  }
+  await booth.patiently(job, () => {
+    const left = items.filter(item => !isFinished(item))
+    const order = { ...command, ...(isQwen && { variant: engine.variant, batch }), items: left }
+    return booth.ask(job, order, hear(lengths.size))
   })
 
   const all: Spoken[] = []

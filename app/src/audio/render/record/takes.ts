@@ -15,7 +15,7 @@ export const chosen = (line: Line) => line.takes[line.take]
  * Adds what was spoken to its line and chooses it. Null when the sentence left the chapter meanwhile, or when there is
  * no sound. The take tells what the line was like when it was sent out: one edited since is recorded again.
  */
-export function addSpoken(project: Project, chapter: Chapter, spoken: Spoken, engine: string) {
+export function addSpoken(project: Project, chapter: Chapter, spoken: Spoken, engine: string, at: number) {
   const { spec, n, file, secs, dial, flow, reply } = spoken
   const line = chapter.lines.find(({ id }) => id === spoken.line.id)
   if (!line) {
@@ -23,8 +23,10 @@ export function addSpoken(project: Project, chapter: Chapter, spoken: Spoken, en
     return null
   }
   if (!hasSound(spoken)) return null
+  const before = chosen(line)
   const take = project.addTake(chapter, line, {
     n,
+    at,
     fp: spec.fp,
     file: basename(file),
     secs,
@@ -34,6 +36,9 @@ export function addSpoken(project: Project, chapter: Chapter, spoken: Spoken, en
     ...(flow && { flow: 1 }),
     ...(reply && { reply: 1 }),
   })
+  delete line.refused
+  // The line was changed back while it was spoken: the take that fits it again stays.
+  if (before?.fp === line.fp && take.fp !== line.fp) line.take = line.takes.indexOf(before)
   return { line, take }
 }
 

@@ -6,6 +6,7 @@ import { stringOf } from '../../../common/values.ts'
 import type { StudioCore } from '../core.ts'
 import type { ScanControl } from '../long-jobs.ts'
 import type { Book } from '../projects/book.ts'
+import { holdsCard } from '../recording/card.ts'
 import { inSlices } from '../slices.ts'
 import type { StudioNews } from '../types.ts'
 import { sha1 } from '../voices/cache.ts'
@@ -39,7 +40,7 @@ async function whenFree<Answer>({ studio, book, control }: Scanning, ask: (signa
     try {
       if (control.paused) await sleep(PAUSE_LOOK_MS, signal)
       // The writer and the voices never share the graphics card.
-      else if (studio.textAi.route() === 'local' && studio.recorder.running) {
+      else if (studio.textAi.route() === 'local' && holdsCard(studio)) {
         if (!toldOfRecording)
           tellCast(studio, 'Checking who speaks waits until the recording has finished', { pid: book.id })
         toldOfRecording = true

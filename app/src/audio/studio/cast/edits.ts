@@ -14,7 +14,7 @@ import { inBook, inChapter, quoteFinder } from '../projects/views.ts'
 import { genderIn } from './findings.ts'
 
 const LONGEST_NAME = 60
-const MOST_ALIASES = 8
+export const MOST_ALIASES = 8
 
 const MEMBER = {
   name: (value: unknown) => stringOf(value).slice(0, 200) || undefined,
@@ -51,6 +51,9 @@ export async function castAdd(studio: StudioCore, pid: unknown, member: unknown)
   let key = ''
   const summary = await inBook(studio, pid, book => {
     key = freeKey(book, name)
+    // Whoever had this key and was merged is not the one who is added now.
+    for (const other of book.data.cast)
+      if (other.merged?.includes(key)) other.merged = other.merged.filter(merged => merged !== key)
     book.data.cast.push({
       ...{ key, name, gender: genderIn(given.gender) ?? 'neutral', aliases: [], lines: 0, minor: true },
       ...{ voice: null, style: '', defaultGroup: null, speed: 1, renamed: true, genderSet: true },
@@ -73,6 +76,8 @@ export const castMerge = (studio: StudioCore, pid: unknown, fromKey: unknown, in
     if (!from || !into || from === into) throw new PersonError('Choose two characters.')
     into.aliases = [...new Set([...(into.aliases ?? []), from.name, ...(from.aliases ?? [])])].slice(0, MOST_ALIASES)
     into.lines = (into.lines ?? 0) + (from.lines ?? 0)
+    // A new search finds them again.
+    into.merged = [...new Set([...(into.merged ?? []), from.key, ...(from.merged ?? [])])]
     book.data.cast = book.data.cast.filter(member => member !== from)
     return book.saveSound(chapter => {
       const spoke = [chapter.attribution, chapter.manual].filter(speakers => handOver(speakers, from.key, into.key))

@@ -22,8 +22,13 @@ export interface ScannedChapter {
   settled: Set<string>
 }
 
+export interface FoundMember extends ScannedMember {
+  /** The key of the member who said most of their quotes before. */
+  soundedAs?: string
+}
+
 export interface Findings {
-  cast: ScannedMember[]
+  cast: FoundMember[]
   chapters: ScannedChapter[]
   merges: CastFix['merge']
   /** The character who turned out to be the narrator. */
@@ -54,15 +59,24 @@ const capitalised = (name: string) =>
 export function takeAnswer({ cast, merges }: Findings, chapter: ScannedChapter, fix: unknown) {
   const { newCast, attribution, merge } = recordOf(fix)
   const isKnown = (key: unknown): key is string => cast.some(member => member.key === key)
-  for (const person of listOf(newCast).filter(isRecord)) {
+  const people = listOf(newCast).filter(isRecord)
+  // Answers kept from before have a speaker's key as it was answered, but the new person's without its accents.
+  const keyIn = (answered: unknown) => {
+    const plain = stringOf(answered)
+      .toLowerCase()
+      .replace(/[^a-z\d]+/g, '-')
+    return isKnown(answered) ? answered : people.map(({ key }) => key).find(key => key === plain)
+  }
+  for (const person of people) {
     const [key, name] = [stringOf(person.key), capitalised(stringOf(person.name))]
     if (!key || !name || key === 'narrator' || isKnown(key)) continue
     const gender = genderIn(person.gender) ?? 'neutral'
     cast.push({ key, name, gender, aliases: [], lines: 0, minor: true, sample: '', told: 0 })
   }
   for (const quote of chapter.unsure) {
-    const speaker = recordOf(attribution)[quote]
-    if (speaker === 'narrator') chapter.speakers.delete(quote)
+    const answered = recordOf(attribution)[quote]
+    const speaker = keyIn(answered)
+    if (answered === 'narrator') chapter.speakers.delete(quote)
     else if (isKnown(speaker)) chapter.speakers.set(quote, speaker)
     else continue
     chapter.settled.add(quote)
@@ -81,7 +95,7 @@ const evidenceIn = ({ chapters }: Findings): Evidence => ({
 })
 
 /** Takes someone out of the cast; their quotes go to another key, or to the narrator. */
-function replace(found: Findings, gone: ScannedMember, key?: string) {
+export function replace(found: Findings, gone: ScannedMember, key?: string) {
   found.cast = found.cast.filter(member => member !== gone)
   for (const chapter of found.chapters)
     for (const quote of quotesOf(chapter, gone.key)) {

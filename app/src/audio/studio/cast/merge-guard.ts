@@ -44,6 +44,10 @@ function haveOneName(one: Person, other: Person) {
   return short.words.length > 0 && short.words.every(word => long.words.includes(word))
 }
 
+/** Whether two people share any word of their names but a title. */
+export const haveCommonName = (one: Person, other: Person) =>
+  partsOf(one).words.some(word => word !== 'the' && partsOf(other).words.includes(word))
+
 function whyNotTheNarrator({ key, name, told = 0 }: Person, evidence: Evidence) {
   const tags = evidence.sureQuotes(key)
   if (tags >= 3) return `${name} is named in ${tags} speech tags, so isn’t the narrator`

@@ -14,7 +14,9 @@ import { bookId, openBook } from '../projects/shelf.ts'
 import { summaryOf } from '../projects/views.ts'
 import type { Member, ScanResult } from '../types.ts'
 import { checkChapters, matchUnnamed, type Scanning, tellCast } from './ai-check.ts'
+import { MOST_ALIASES } from './edits.ts'
 import { applyMerges, type Findings, findingsOf, type ScannedChapter } from './findings.ts'
+import { keepKnown } from './known-people.ts'
 
 const MINOR_UNDER = 3
 
@@ -26,26 +28,40 @@ function tally(keys: Iterable<string | null>) {
   return counts
 }
 
-/** Everyone found who has a quote, with what the person chose for them; then those whom only the person knows of. */
+/** The person gave them a name or a gender, or merged others into them: no search takes them away. */
+const isOwnWork = ({ renamed, genderSet, merged }: Member) => !!(renamed || genderSet || merged?.length)
+
+/** Everyone found who has a quote, with what the person chose for them; then those whom only the book knows of. */
 function castFrom(book: Book, found: Findings): Member[] {
-  const quotes = tally(found.chapters.flatMap(({ speakers }) => [...speakers.values()]))
-  const cast = found.cast.flatMap(({ key, name, gender, aliases, sample }): Member | [] => {
-    const lines = quotes.get(key)
-    if (!lines) return []
+  const quotes = tally(
+    found.chapters.flatMap(({ id, speakers }) => {
+      const byHand = book.has(id) ? book.chapter(id).manual : undefined
+      return Object.values({ ...Object.fromEntries(speakers), ...byHand })
+    }),
+  )
+  const counted = (key: string) => {
+    const lines = quotes.get(key) ?? 0
+    return { lines, minor: lines < MINOR_UNDER }
+  }
+  const soundOf = (key = '') => {
+    const { voice = null, style = '', defaultGroup = null, speed = 1 } = book.castMember(key) ?? {}
+    return { voice, style, defaultGroup, speed }
+  }
+  const cast = found.cast.flatMap(({ key, name, gender, aliases, sample, soundedAs }): Member | [] => {
     const old = book.castMember(key)
+    if (!quotes.get(key) && !(old && isOwnWork(old))) return []
+    const names = [...aliases, ...(old?.renamed ? [name] : []), ...((old?.merged && old.aliases) || [])]
     return {
-      ...{ voice: null, style: '', defaultGroup: null, speed: 1, ...old },
+      ...soundOf(soundedAs),
+      ...old,
       ...{ key, name: old?.renamed ? old.name : name, gender: old?.genderSet ? old.gender : gender },
-      ...{ aliases, lines, minor: lines < MINOR_UNDER, sample },
+      ...{ aliases: [...new Set(names)].slice(0, MOST_ALIASES), sample, ...counted(key) },
     }
   })
-  const byHand = tally(chaptersOf(book).flatMap(({ manual = {} }) => Object.values(manual)))
-  const added = book.data.cast.flatMap(member => {
-    const lines = byHand.get(member.key)
-    const stays = lines && member.renamed && member.genderSet && !cast.some(({ key }) => key === member.key)
-    return stays ? { ...member, lines, minor: lines < MINOR_UNDER } : []
-  })
-  return [...cast, ...added]
+  const others = book.data.cast.filter(
+    member => (quotes.get(member.key) || isOwnWork(member)) && !cast.some(({ key }) => key === member.key),
+  )
+  return [...cast, ...others.map(member => ({ ...member, ...counted(member.key) }))]
 }
 
 /** Gives a chapter the speakers found. It may have been edited while the AI read: every quote keeps its own. */
@@ -63,7 +79,9 @@ function giveSpeakers(chapter: Chapter, { paragraphs, speakers, unsure, settled 
 }
 
 async function intoBook({ book, found, control, checked, stopped }: Scanning, switchToCast: boolean) {
-  const { data } = await book.readAll()
+  await book.readAll()
+  await keepKnown(found, book)
+  const { data } = book
   data.castCheck = stopped ? { checked, of: control.of, at: Date.now() } : null
   data.cast = castFrom(book, found)
   if (Array.isArray(data.carry?.cast)) carryVoices(data.cast, data.carry.cast)

@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs'
 import { isAbsolute, join } from 'node:path'
 import { writeFileAtomic } from '../../../common/atomic-file.ts'
 import { messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
-import { recordOf, stringOf } from '../../../common/values.ts'
+import { hundredths, recordOf, stringOf } from '../../../common/values.ts'
 import { type BookDetails, type Cancel, exportBook as makeFiles, measure } from '../../render/export/index.ts'
 import { asText, check } from '../../render/export/storecheck.ts'
 import { oneOf, textsOf } from '../checks.ts'
@@ -12,9 +12,8 @@ import type { StudioCore } from '../core.ts'
 import type { Book } from '../projects/book.ts'
 import { openBook } from '../projects/shelf.ts'
 import type { ExportFormat, ExportResult, LastExport } from '../types.ts'
-import { hundredths } from '../voices/pace.ts'
 import { NotReadyError } from './not-ready.ts'
-import { begin, detailsOf, type Exporting, notReadyIn, type Part, partsOf } from './parts.ts'
+import { begin, detailsOf, dropOwnJoins, type Exporting, notReadyIn, type Part, partsOf } from './parts.ts'
 import { makeSample } from './retail-sample.ts'
 import { STORE_CHECK, STORE_FOLDER, watchFolder } from './take-back.ts'
 import { writeTimings } from './timings.ts'
@@ -55,7 +54,7 @@ function noteExport({ book, format, outDir }: Making, made: Omit<LastExport, 'at
 async function makeAudiobook(making: Making): Promise<ExportResult> {
   const { format, outDir, parts } = making
   begin(making, `Making the ${format.toUpperCase()} file`)
-  const { files, starts, secs } = await encode(making)
+  const { files, starts, secs, coverLeftOut } = await encode(making)
   const timings = starts ? await writeTimings(outDir, parts, starts) : null
   noteExport(making, { files, secs: secs ?? 0, timings })
   const loudness = async () => (files.length ? measure(files[0]).catch(() => null) : null)
@@ -67,7 +66,7 @@ async function makeAudiobook(making: Making): Promise<ExportResult> {
     await encode(making, gainDb)
     measured = await loudness()
   }
-  return { files, starts, secs, check: measured, outDir }
+  return { files, starts, secs, ...(coverLeftOut && { coverLeftOut }), check: measured, outDir }
 }
 
 async function makeStoreSet(whole: Making, missing: number): Promise<ExportResult> {
@@ -116,9 +115,11 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
 
   const parts = await partsOf(exporting, cids)
   throwIfStopped(signal)
+  // Only the joining finds a take that is silent. No sentence is left out without a word.
+  const missing = parts.reduce((sum, part) => sum + (part.missing ?? 0), 0)
+  if (missing && !asked.allowGaps) throw new NotReadyError(await notReadyIn(book, cids))
   const making = { ...exporting, format, parts, details: detailsOf(exporting) }
   const takeBack = watchFolder(making.outDir, format, making.details.title, parts)
-  const missing = notReady.reduce((sum, { fresh }) => sum + fresh, 0)
   try {
     return await (format === 'store' ? makeStoreSet(making, missing) : makeAudiobook(making))
   } catch (error) {
@@ -135,7 +136,7 @@ export async function exportBook(studio: StudioCore, pid: unknown, request?: unk
   const signal = AbortSignal.any([stop.signal, book.removed])
   studio.exporting = { pid: book.id, stop }
   try {
-    return await book.during(run(studio, book, signal, request))
+    return await book.during(run(studio, book, signal, request).finally(() => dropOwnJoins(book)))
   } catch (error) {
     throw signal.aborted ? new PersonError('Export stopped.', { code: 'stopped', cancelled: true }) : error
   } finally {

@@ -4,18 +4,23 @@ import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { messageOf, throwIfStopped } from '../../../common/errors.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
-import type { Chapter } from '../../book/project/records.ts'
+import { chosenTake } from '../../book/project/line-sound.ts'
+import type { Chapter, Take } from '../../book/project/records.ts'
+import { isSpeakable } from '../../book/project/to-record.ts'
 import { speakable } from '../../book/speech/segment.ts'
 import { assembleChapter } from '../../render/assemble/index.ts'
 import { itemsFor } from '../../render/record/shape.ts'
+import { trim } from '../../sound/sound.ts'
+import { readWav } from '../../sound/wav.ts'
 import type { StudioCore } from '../core.ts'
 import type { Book } from '../projects/book.ts'
-import { isSpeakable, paceGroup } from '../projects/digest.ts'
+import { paceGroup } from '../projects/digest.ts'
 import { wholeBook } from '../projects/shelf.ts'
 import type { JoinedChapter } from '../types.ts'
-import { madeOnce, makePaced, type PacedCopy, sha1 } from '../voices/cache.ts'
+import { madeOnce, makePaced, type PacedCopy, sha1, wavSecs } from '../voices/cache.ts'
 import { isAboutOne, paceFactors } from '../voices/pace.ts'
 import { narratorOf, speakText, speechText } from '../voices/speak.ts'
+import { noteCopies } from './joined-copies.ts'
 import { spokenTitle } from './spoken-title.ts'
 
 /** Their paths must fit on Windows' command line. */
@@ -53,7 +58,7 @@ async function titleFile(studio: StudioCore, book: Book, { id, title }: Chapter)
   // Some voices make noises of a title that is only a "***".
   if (!data.settings.sayChapterTitles || !speakable(title) || isInCredits) return null
   try {
-    return await extra(studio, book, `title-${id}`, spokenTitle(title))
+    return await extra(studio, book, `title-${id}`, spokenTitle(title, data.settings.lang))
   } catch (error) {
     studio.logger.log('warn', 'render', `Chapter title not spoken: ${messageOf(error)}`)
     return null
@@ -83,10 +88,10 @@ async function pacedTakes(studio: StudioCore, book: Book, chapter: Chapter, sign
     const name = sha1([source, modified(source), factor].join('|'), 20)
     return { source, factor, file: join(studio.paths.cache, 'paced', `${name}.wav`) }
   })
-  const missing = wanted.filter(({ file }) => !existsSync(file))
+  const missing = wanted.filter(({ file }) => !wavSecs(file))
   for (let from = 0; from < missing.length && !signal.aborted; from += PACED_AT_ONCE)
     await paceAll(studio, missing.slice(from, from + PACED_AT_ONCE))
-  return new Map(wanted.filter(({ file }) => existsSync(file)).map(({ source, file }) => [source, file]))
+  return new Map(wanted.filter(({ file }) => wavSecs(file)).map(({ source, file }) => [source, file]))
 }
 
 /** The paced copies, with the Qwen takes among them reshaped by the voice server. Where that fails they stay as they are. */
@@ -97,10 +102,10 @@ async function shapedTakes(studio: StudioCore, book: Book, chapter: Chapter, pac
   const { todo, ready } = itemsFor(chapter.lines, {
     dir: join(studio.paths.cache, 'shaped'),
     fileOf: ({ id }) => paced.get(takeOf(id)) ?? takeOf(id),
-    exists: existsSync,
+    exists: file => wavSecs(file) > 0,
     mtime: modified,
   })
-  const warn = (message: string) => studio.logger.log('warn', 'render', message)
+  const warn = (message: string) => studio.logger.log('warn', 'shape', message)
   try {
     const failed = todo.length ? listOf((await studio.engine().request({ cmd: 'shape', items: todo })).failed) : []
     if (failed.length)
@@ -108,8 +113,28 @@ async function shapedTakes(studio: StudioCore, book: Book, chapter: Chapter, pac
   } catch (error) {
     warn(`Phrase shaping skipped: ${messageOf(error)}`)
   }
-  for (const { id, out } of todo) if (existsSync(out)) ready.set(id, out)
+  for (const { id, out } of todo) if (wavSecs(out)) ready.set(id, out)
   return new Map([...paced, ...Array.from(ready, ([id, file]) => [takeOf(id), file] as const)])
+}
+
+/** Whether a take is silent from end to end, or can't be read. */
+function isMute(file: string) {
+  try {
+    const { samples, rate } = readWav(file)
+    return !trim(samples, rate).length
+  } catch {
+    return true
+  }
+}
+
+/** A sentence that the join found nothing to hear in is to record again. */
+function setAsideMute(book: Book, chapter: Chapter, joined: ReadonlyMap<string, Take | undefined>) {
+  const folder = book.audioDir(chapter.id)
+  for (const line of chapter.lines) {
+    const take = chosenTake(line)
+    if (take && take === joined.get(line.id) && isMute(join(folder, take.file))) take.mute = true
+  }
+  if (book.findLostSound(chapter)) book.saveChapter(chapter)
 }
 
 export async function joinChapter(
@@ -120,13 +145,15 @@ export async function joinChapter(
 ): Promise<JoinedChapter> {
   book.requireThere()
   const chapter = book.chapter(cid)
+  if (book.findLostSound(chapter)) book.saveChapter(chapter)
   const title = await titleFile(studio, book, chapter)
   const paced = await pacedTakes(studio, book, chapter, signal)
   throwIfStopped(signal)
   const copies = await shapedTakes(studio, book, chapter, paced)
   throwIfStopped(signal)
   book.refreshFingerprints(chapter)
-  const toSay = new Set(chapter.lines.filter(isSpeakable).map(({ id }) => id))
+  const toSay = chapter.lines.filter(isSpeakable)
+  const takes = new Map(toSay.map(line => [line.id, chosenTake(line)]))
   const { pauses, naturalPauses } = book.data.settings
   const joined = await assembleChapter(book, chapter.id, {
     titleFile: title,
@@ -135,7 +162,11 @@ export async function joinChapter(
     natural: naturalPauses !== false,
   })
   book.noteJoined(chapter.id, joined.secs)
-  return { ...joined, missing: joined.map.filter(({ lineId, missing }) => missing && toSay.has(lineId)).length }
+  noteCopies(studio.paths.cache, chapter.id, copies.values())
+  const left = joined.map.filter(({ lineId, missing }) => missing && takes.has(lineId))
+  const unheard = left.filter(({ lineId }) => takes.get(lineId))
+  if (unheard.length) setAsideMute(book, chapter, new Map(unheard.map(({ lineId }) => [lineId, takes.get(lineId)])))
+  return { ...joined, missing: left.length }
 }
 
 export async function render(studio: StudioCore, pid: unknown, cid: unknown) {

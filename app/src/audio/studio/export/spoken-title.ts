@@ -1,3 +1,4 @@
+import { endsSentence, inCapitals } from '../../../common/every-script.ts'
 import { cardinal, fromRoman } from '../../book/speech/normalize.ts'
 
 /** Short words that are no acronyms. */
@@ -48,8 +49,29 @@ const numberSaid = (title: string) =>
     NUMERAL.test(numeral) ? cardinal(fromRoman(numeral)).replace(/^./, letter => letter.toUpperCase()) : numeral,
   )
 
-/** A chapter's title as a narrator says it. */
-export function spokenTitle(title: string) {
+/** XII and Kapitel XII: every voice says 12 in its own language. */
+const FOREIGN_NUMERAL = /^(\p{L}{3,}\s+)?([IVXLC]+)(?=$|\s*[.:—–-](?:\s|$))/u
+
+/** In other languages than English only the numbers are written otherwise; their words are the voice's to say. */
+function saidAbroad(title: string, lang: string) {
+  const text = undecorated(title)
+  const calm = !inCapitals(text)
+    ? text
+    : text.replace(/\p{L}[\p{L}\p{M}'’]*/gu, word =>
+        NUMERAL.test(word) ? word : word[0] + word.slice(1).toLocaleLowerCase(lang),
+      )
+  const said = calm
+    .replace(FOREIGN_NUMERAL, (found, word = '', numeral: string) =>
+      NUMERAL.test(numeral) ? word + fromRoman(numeral) : found,
+    )
+    // A full stop would make an ordinal of a number.
+    .replace(/(\d?)(?:\.| ?[:—–-]) /, (_, digit: string) => (digit ? `${digit}: ` : '. '))
+  return /\d$/.test(said) || endsSentence(said) ? said : `${said}.`
+}
+
+/** A chapter's title as a narrator says it; `lang` is the book's language. */
+export function spokenTitle(title: string, lang = 'en') {
+  if (!/^en/i.test(lang)) return saidAbroad(title, lang)
   const said = numberSaid(writtenOut(unshouted(undecorated(title)))).replace(/ ?[:—–-] /, '. ')
   return /[.!?]$/.test(said) ? said : `${said}.`
 }

@@ -3,7 +3,7 @@ import { basename, join } from 'node:path'
 import { PersonError, throwIfStopped } from '../../../common/errors.ts'
 import { Project } from '../../book/project/project.ts'
 import { isFileName, writeJson } from '../../book/project/project-files.ts'
-import type { Chapter, Line, Take } from '../../book/project/records.ts'
+import type { Chapter } from '../../book/project/records.ts'
 import type { Pace, Stats } from '../../book/project/stats.ts'
 import { lastRender } from '../../render/assemble/index.ts'
 import { inSlices, ownTurn } from '../slices.ts'
@@ -95,9 +95,9 @@ export class Book extends Project {
     this.unsaved.delete(chapter.id)
   }
 
-  override addChapter(title: string, text: string, at?: number) {
+  override addChapter(title: string, text: string, at?: number, more?: Pick<Chapter, 'taken'>) {
     this.requireThere()
-    const chapter = super.addChapter(title, text, at)
+    const chapter = super.addChapter(title, text, at, more)
     this.unsaved.delete(chapter.id)
     return chapter
   }
@@ -182,31 +182,9 @@ export class Book extends Project {
 
   // What is remembered of each chapter, until it changes
 
-  private changed(cid: string) {
+  protected override changed(cid: string) {
     this.digests.delete(cid)
     this.unsaved.add(cid)
-  }
-
-  override removeChapter(cid: string) {
-    this.changed(cid)
-    super.removeChapter(cid)
-  }
-
-  override relineChapter(chapter: Chapter) {
-    this.changed(chapter.id)
-    return super.relineChapter(chapter)
-  }
-
-  override addTake(chapter: Chapter, line: Line, info: Partial<Take>) {
-    this.changed(chapter.id)
-    return super.addTake(chapter, line, info)
-  }
-
-  override refreshFingerprints(chapter: Chapter) {
-    const before = chapter.lines.map(({ fp, status }) => ({ fp, status }))
-    super.refreshFingerprints(chapter)
-    if (chapter.lines.some(({ fp, status }, n) => fp !== before[n].fp || status !== before[n].status))
-      this.changed(chapter.id)
   }
 
   digest(cid: string) {

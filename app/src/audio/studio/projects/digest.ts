@@ -3,8 +3,9 @@
 
 import { chosenTake } from '../../book/project/line-sound.ts'
 import { type Chapter, DEFAULT_SETTINGS, type Line, type Pauses } from '../../book/project/records.ts'
-import { factorOf, type Pace, pauseSeconds, type Stats, statsOf } from '../../book/project/stats.ts'
-import { speakable, words } from '../../book/speech/segment.ts'
+import { factorOf, noStats, type Pace, pauseSeconds, type Stats, statsOf } from '../../book/project/stats.ts'
+import { isSpeakable, isToRecord, saidOf } from '../../book/project/to-record.ts'
+import { words } from '../../book/speech/segment.ts'
 import { wordCount } from '../../render/assemble/pauses.ts'
 
 export interface Amount {
@@ -23,7 +24,7 @@ export interface Digest {
   spoken: Amount & { paragraphs: number }
   scenes: number
   every: Amount
-  /** New and changed lines. */
+  /** What a recording of the chapter takes. */
   toRecord: Amount
   /** What the listen-back measured, by pace group. */
   measured: Map<string, Span>
@@ -36,12 +37,6 @@ export interface Digest {
 /** A shorter line says little about a voice's pace. */
 const LEAST_WORDS = 3
 const LEAST_SECS = 0.8
-
-export const saidOf = (line: Line) => line.spoken || line.text
-
-export const isSpeakable = (line: Line) => speakable(saidOf(line))
-
-export const needsRecording = ({ status = 'new' }: Line) => status === 'new' || status === 'stale'
 
 export const amountOf = (lines: readonly Line[]): Amount => ({
   lines: lines.length,
@@ -60,7 +55,7 @@ export function addSpan(spans: Map<string, Span>, key: string, { words, secs }: 
 }
 
 export function sumOfStats(all: readonly Stats[]) {
-  const sum: Stats = { lines: 0, ok: 0, flagged: 0, stale: 0, new: 0, seconds: 0, listened: 0, marked: 0 }
+  const sum = noStats()
   const keys = Object.keys(sum) as (keyof Stats)[]
   for (const stats of all) for (const key of keys) sum[key] += stats[key]
   return sum
@@ -106,7 +101,7 @@ export function digestOf(chapter: Chapter): Digest {
     spoken: { ...spoken, paragraphs: paragraphs.size },
     scenes: scenes?.length ?? 0,
     every: amountOf(lines),
-    toRecord: amountOf(lines.filter(needsRecording)),
+    toRecord: amountOf(lines.filter(isToRecord)),
     measured,
     ...recordingsOf(chapter),
   }

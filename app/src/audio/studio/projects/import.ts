@@ -9,7 +9,7 @@ import { type ImportResult, importFile } from '../../book/import/index.ts'
 import { apart } from '../apart.ts'
 import { checked, chosenFile, finite } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
-import type { Draft } from '../long-jobs.ts'
+import type { Draft, RawChapter } from '../long-jobs.ts'
 import { addLessons } from '../review/record.ts'
 import { inSlices } from '../slices.ts'
 import { defaultVoiceFor, ROLES, voicesAmong } from '../voices/defaults.ts'
@@ -21,6 +21,7 @@ import { MOST_CHAPTERS, readInWindow, readPages, textBook, writtenBookId } from 
 import { startFrom } from './series.ts'
 import { makeBook, openBook } from './shelf.ts'
 import { summary } from './views.ts'
+import { sketchOf, takenNow } from './written-chapters.ts'
 
 /** A draft that nobody used for so long goes when the next one comes. */
 const ABANDONED_MS = 6 * 3_600_000
@@ -33,7 +34,8 @@ async function readWritten(studio: StudioCore, { id, from, to }: Record<string, 
   const book = await textBook(studio, id, from, to)
   const numbers = book.chapters.flatMap(({ n }) => n || []).sort((a, b) => a - b)
   const range = { from: numbers[0] ?? 0, last: numbers.at(-1) ?? 0 }
-  const source = { kind: 'xandrel-text', id: finite(id) ?? writtenBookId(id), ...range, at: Date.now() } as const
+  const seen = book.chapters.map(sketchOf)
+  const source = { kind: 'xandrel-text', id: finite(id) ?? writtenBookId(id), ...range, seen, at: Date.now() } as const
   return { ...book, source, warnings: [] }
 }
 
@@ -41,7 +43,7 @@ function read(studio: StudioCore, source: Record<string, unknown>): Promise<Read
   const url = stringOf(source.url)
   switch (source.kind) {
     case 'file':
-      return importFile(chosenFile(source.path))
+      return importFile(chosenFile(source.path), { signal: studio.importSignal })
     case 'url':
       return readPages(studio, url, { follow: !!source.follow, maxPages: finite(source.maxPages) || MOST_CHAPTERS })
     case 'paste':
@@ -59,12 +61,14 @@ export async function importDraft(studio: StudioCore, given: unknown) {
   studio.importCancelled = false
   const asked = recordOf(given)
   const isWeb = asked.kind === 'url' || asked.kind === 'browse'
-  const { title, author, source, warnings, chapters, ...more } = await read(studio, asked)
-  const raw = chapters.map(({ title, text }) => ({
-    title,
-    text,
-    ...(isWeb && noticeChapter(title, text) && { skip: true, notice: true }),
-  }))
+  const { title, author, source, warnings, chapters, leftOut = [], ...more } = await read(studio, asked)
+  const asides = (place: number) =>
+    leftOut.flatMap(({ title, text, before }) => (before === place ? { title, text, skip: true, aside: true } : []))
+  const raw: RawChapter[] = chapters.flatMap(({ title, text }, n) => [
+    ...asides(n),
+    { title, text, ...(isWeb && noticeChapter(title, text) && { skip: true, notice: true }) },
+  ])
+  raw.push(...asides(chapters.length))
   const draft = await cleanedAnew({
     id: `d${randomBytes(5).toString('hex')}`,
     title,
@@ -79,7 +83,7 @@ export async function importDraft(studio: StudioCore, given: unknown) {
     cleaned: [],
     rules: rulesIn(asked.rules),
     // A single story would open with "Chapter 1".
-    ...(raw.length === 1 && { sayTitles: false }),
+    ...(chapters.length === 1 && { sayTitles: false }),
     notices: raw.filter(({ notice }) => notice).length,
     usedAt: Date.now(),
   })
@@ -147,7 +151,9 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
       if (draft.tone?.weight)
         data.bookTone = { weight: String(draft.tone.weight), words: listOf(draft.tone.words).slice(0, 5).map(String) }
       data.moodGauged = mood
-      for await (const chapter of inSlices(chapters)) book.addChapter(chapter.title, chapter.text)
+      const isWritten = draft.source.kind === 'xandrel-text'
+      for await (const { title, text, was = text } of inSlices(chapters))
+        book.addChapter(title, text, undefined, isWritten ? { taken: was === null ? null : takenNow(was) } : {})
     })
     studio.drafts.delete(draft.id)
     studio.prefs.set({ lastProject: made.id })

@@ -1,52 +1,23 @@
 // An audiobook takes more from where its text came from: a book in Write, or a serial on the web.
 
 import { messageOf, PersonError } from '../../../common/errors.ts'
-import { recordOf, stringOf } from '../../../common/values.ts'
+import { stringOf } from '../../../common/values.ts'
 import { noticeChapter } from '../../book/cleanup/index.ts'
-import { sha } from '../../book/project/project-files.ts'
-import type { ChapterEntry } from '../../book/project/records.ts'
 import { isBlocked } from '../../book/web/fetch.ts'
-import { cleanChapters } from '../apart.ts'
 import { finite } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
-import { addJob } from '../recording/jobs.ts'
 import { inSlices } from '../slices.ts'
 import type { NewChapters, TakenChanges } from '../types.ts'
 import type { Book } from './book.ts'
-import { rulesIn } from './prepare.ts'
-import {
-  chapterNumber,
-  MOST_CHAPTERS,
-  readInWindow,
-  readPages,
-  tellImport,
-  textBook,
-  writtenBookId,
-} from './reading.ts'
+import { fromWrite } from './from-write.ts'
+import { MOST_CHAPTERS, readInWindow, readPages, tellImport, writtenBookId } from './reading.ts'
 import { list, openBook } from './shelf.ts'
+import { cleanedLike, type Found, noteInSource, sourceOf, takenEarlier } from './source.ts'
 import { summaryOf } from './views.ts'
-
-type Found = Pick<NewChapters, 'added' | 'edited' | 'notices' | 'pages'>
 
 const OPENING = 160
 /** A shorter opening may well be two chapters'. */
 const TELLING_OPENING = 40
-const NOT_TAKEN = { changed: false, added: 0, recorded: false }
-
-const sourceOf = ({ data }: Book) => data.source ?? {}
-
-const noteInSource = (book: Book, fields: Record<string, unknown>) => {
-  book.data.source = { ...book.data.source, ...fields }
-}
-
-const noteText = (book: Book, cid: string, text: string) =>
-  noteInSource(book, { texts: { ...recordOf(sourceOf(book).texts), [cid]: sha(text) } })
-
-/** Chapters with their text cleaned as the book's were at its import. */
-async function cleanedLike<Read extends { title: string; text: string }>(book: Book, chapters: readonly Read[]) {
-  const cleaned = await cleanChapters(chapters, rulesIn(sourceOf(book).rules))
-  return chapters.map((chapter, n) => ({ ...chapter, text: cleaned[n].text }))
-}
 
 const openingOf = (text: string) =>
   text
@@ -87,10 +58,12 @@ async function fromWeb(studio: StudioCore, book: Book): Promise<Found> {
     chapters.filter(chapter => !notices.has(chapter)),
   )
   const openings = new Set((await openingsOf(book)).filter(opening => opening.length >= TELLING_OPENING))
+  const isKnown = async (chapter: (typeof story)[number]) =>
+    openings.has(openingOf(chapter.text)) || openings.has(openingOf(await takenEarlier(book, chapter)))
   const added: Found['added'] = []
   for await (const chapter of inSlices(story)) {
     const opening = openingOf(chapter.text)
-    if (!opening || openings.has(opening)) continue
+    if (!opening || (await isKnown(chapter))) continue
     openings.add(opening)
     const { id, title } = book.addChapter(chapter.title, chapter.text)
     added.push({ id, title })
@@ -102,87 +75,6 @@ async function fromWeb(studio: StudioCore, book: Book): Promise<Found> {
   })
   return { added, edited: [], notices: Array.from(notices, ({ title }) => title), pages: read.chapters.length }
 }
-
-/** The things whose title no other one has, by that title. */
-function byOwnTitle<Titled extends { title: string }>(all: readonly Titled[]) {
-  const titled = new Map<string, Titled | null>()
-  for (const each of all) {
-    const title = each.title.toLowerCase().replace(/\s+/g, ' ').trim()
-    titled.set(title, titled.has(title) || !title ? null : each)
-  }
-  return titled
-}
-
-/**
- * The audiobook's chapter for each chapter read, where that is sure: by a title that is one of its kind on both sides,
- * else by its place in two lists of one length. `added` counts the audiobook's chapters that came after those read.
- */
-export function matchChapters<Read extends { title: string }>(
-  read: readonly Read[],
-  own: readonly ChapterEntry[],
-  added: number,
-) {
-  const ours = byOwnTitle(own.slice(0, own.length - added))
-  const matches = new Map<Read, string>()
-  for (const [title, chapter] of byOwnTitle(read)) {
-    const entry = ours.get(title)
-    if (chapter && entry) matches.set(chapter, entry.id)
-  }
-  if (added || read.length !== own.length) return matches
-  // Places say nothing once a title shows that a chapter was moved.
-  if (read.some((chapter, n) => (matches.get(chapter) ?? own[n].id) !== own[n].id)) return matches
-  return new Map(read.map((chapter, n) => [chapter, own[n].id]))
-}
-
-/** `sync`: a text that was never compared is taken too. Otherwise that could undo a sentence fixed in the audiobook. */
-async function takeChanges(studio: StudioCore, book: Book, last: number, found: Found, sync: boolean) {
-  const { chapters } = await textBook(studio, sourceOf(book).id, 1, last)
-  const read = await cleanedLike(
-    book,
-    chapters.filter(({ n }) => n <= last),
-  )
-  for await (const [{ text }, cid] of inSlices(matchChapters(read, book.data.chapters, found.added.length))) {
-    const before = recordOf(sourceOf(book).texts)[cid]
-    if (!text || !book.has(cid) || before === sha(text)) continue
-    const { changed, added, recorded } = before || sync ? book.replaceText(cid, text) : NOT_TAKEN
-    noteText(book, cid, text)
-    if (changed) found.edited.push({ id: cid, title: book.titleOf(cid), lines: added })
-    if (recorded && added) addJob(studio, book, cid)
-  }
-}
-
-async function fromWrite(studio: StudioCore, book: Book, sync: boolean): Promise<Found> {
-  const last = chapterNumber(sourceOf(book).last)
-  const { chapters } = await textBook(studio, sourceOf(book).id, last + 1, last + MOST_CHAPTERS)
-  const found: Found = { added: [], edited: [], notices: [], pages: chapters.length }
-  const fresh = await cleanedLike(
-    book,
-    chapters.filter(({ n }) => !n || n > last),
-  )
-  // Without numbers the library gives the whole book each time.
-  const openings = new Set(fresh.some(({ n }) => !n) ? await openingsOf(book) : [])
-  for await (const { n, title, text } of inSlices(fresh)) {
-    if (text && (n || !openings.has(openingOf(text)))) {
-      const chapter = book.addChapter(title, text)
-      noteText(book, chapter.id, text)
-      found.added.push({ id: chapter.id, title: chapter.title })
-    }
-    // With each chapter: whoever saves the book next saves the two together.
-    noteInSource(book, { last: Math.max(n, chapterNumber(sourceOf(book).last)) })
-  }
-  try {
-    if (last) await takeChanges(studio, book, last, found, sync)
-  } catch (error) {
-    studio.logger.log('warn', 'audio', `Changed chapters not read: ${messageOf(error)}`)
-  }
-  if (found.edited.length) {
-    const told = `${found.edited.length} chapter(s) changed in the book taken into the audiobook`
-    studio.logger.log('info', 'audio', `${told} (${sentencesIn(found)} sentences to record)`)
-  }
-  return found
-}
-
-const sentencesIn = ({ edited }: Found) => edited.reduce((sum, { lines }) => sum + lines, 0)
 
 /** Checks of one book run one after another: two at once would add the same chapters. */
 const check = (studio: StudioCore, book: Book, take: () => Promise<Found>) =>
@@ -214,7 +106,8 @@ export async function bookChanged(studio: StudioCore, writtenId: unknown) {
     try {
       const book = openBook(studio, id)
       const found = await check(studio, book, () => fromWrite(studio, book, true))
-      const counts = { added: found.added.length, edited: found.edited.length, sentences: sentencesIn(found) }
+      const sentences = found.edited.reduce((sum, { lines }) => sum + lines, 0)
+      const counts = { added: found.added.length, edited: found.edited.length, sentences }
       taken.push({ pid: id, title, ...counts })
     } catch (error) {
       studio.logger.log('warn', 'audio', `The audiobook “${title}” didn’t take the book’s changes: ${messageOf(error)}`)

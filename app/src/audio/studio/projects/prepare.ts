@@ -3,6 +3,7 @@
 import { PersonError } from '../../../common/errors.ts'
 import { clamp, recordOf, stringOf } from '../../../common/values.ts'
 import { numberGaps, RULES, type RuleId } from '../../book/cleanup/index.ts'
+import { hasPages } from '../../book/import/kinds.ts'
 import { words } from '../../book/speech/segment.ts'
 import { cleanChapters } from '../apart.ts'
 import { checked, finite, newText, placeIn, textsOf, textUpTo } from '../checks.ts'
@@ -42,6 +43,7 @@ export async function cleanedAnew(next: Draft, before?: Draft): Promise<Draft> {
   const fresh = await cleanChapters(
     next.raw.filter((_, n) => !kept[n]),
     next.rules,
+    hasPages(next.source),
   )
   let taken = 0
   return { ...next, cleaned: kept.map(cleaned => cleaned ?? fresh[taken++]) }
@@ -81,15 +83,16 @@ export function keepDraft(studio: StudioCore, draft: Draft): PrepareView {
   studio.drafts.set(draft.id, draft)
   const { id, title, author, sayTitles = true, notices, rules, warnings, source } = draft
   const shown = shownChapters(draft)
-  const chapters = shown.map(({ title, words, text, skip = false, notice = false }, i) => ({
+  const chapters = shown.map(({ title, words, text, skip = false, notice = false, aside = false }, i) => ({
     i,
     title,
     words,
     preview: text.slice(0, PREVIEW),
     skip,
     notice,
+    aside,
   }))
-  const gaps = numberGaps(shown.filter(({ notice }) => !notice).flatMap(titlesIn))
+  const gaps = numberGaps(shown.filter(({ notice, aside }) => !notice && !aside).flatMap(titlesIn))
   const changes = changesOf(draft)
   return {
     draftId: id,
@@ -143,7 +146,7 @@ function chapterEdit(draft: Draft, shown: Shown, edit: Edit): RawChapter[] {
   const i = placeIn(edit.i, shown.length)
   if (i < 0) throw new PersonError('That chapter is no longer there.')
   const { raw } = draft
-  const { at, title, text, skip, joined = [] } = shown[i]
+  const { at, title, text, was = text, skip, joined = [] } = shown[i]
   const changed = (change: Partial<RawChapter>) => raw.with(at, { ...raw[at], ...change })
   switch (edit.type) {
     case 'rename':
@@ -155,19 +158,19 @@ function chapterEdit(draft: Draft, shown: Shown, edit: Edit): RawChapter[] {
     case 'remove':
       return raw.toSpliced(at, 1)
     case 'text':
-      return changed({ text: newText(edit.text), edited: true })
+      return changed({ text: newText(edit.text), edited: true, was })
     case 'merge': {
       const next = shown.at(i + 1)
       if (!next) throw new PersonError('There is no next chapter to join.')
-      const both = { title, text: `${text}\n\n${next.text}`, skip: skip && next.skip, edited: true }
+      const both = { title, text: `${text}\n\n${next.text}`, skip: skip && next.skip, edited: true, was: null }
       return raw.toSpliced(at, next.at - at + 1, { ...both, joined: [...joined, ...titlesIn(next)] })
     }
     case 'split': {
       const cut = splitAt(typeof edit.text === 'string' ? edit.text : text, finite(edit.at) ?? 0)
       if (!cut)
         throw new PersonError('Put the cursor where the new chapter should start, not at the very start or end.')
-      const second = { title: cut.title || `Chapter ${i + 2}`, text: cut.second, skip, edited: true }
-      return raw.toSpliced(at, 1, { title, text: cut.first, skip, edited: true, joined }, second)
+      const second = { title: cut.title || `Chapter ${i + 2}`, text: cut.second, skip, edited: true, was: null }
+      return raw.toSpliced(at, 1, { title, text: cut.first, skip, edited: true, was: null, joined }, second)
     }
     default:
       return raw

@@ -23,6 +23,7 @@ export const readPages = (studio: StudioCore, url: string, how: Pick<WebOptions,
     ...how,
     fetch: studio.options.fetch,
     cancelled: () => studio.importCancelled,
+    signal: studio.importSignal,
     onPage: page => tellImport(studio, webProgress(page)),
     onWait: seconds => tellImport(studio, `The site asked for a pause: waiting ${seconds} s…`),
   })

@@ -1,6 +1,6 @@
 // The books on this computer: listing, opening, making and letting go of one.
 
-import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { writeFileAtomic } from '../../../common/atomic-file.ts'
@@ -12,24 +12,17 @@ import { isId } from '../../book/project/project-files.ts'
 import { RULES } from '../../render/qa/index.ts'
 import { rejudge } from '../../render/record/listen.ts'
 import type { StudioCore } from '../core.ts'
-import type { BookRow } from '../types.ts'
-import { Book, coverFileOf, unreadableBook } from './book.ts'
+import { dropCopies } from '../export/joined-copies.ts'
+import { Book, unreadableBook } from './book.ts'
+import { booksIn, folderOf, unfinishedBooks } from './listed.ts'
+import { unfinishedIn } from './unfinished.ts'
 
 /** A voice or an AI that hangs must not keep a book from being removed. */
 const LONGEST_FAREWELL_MS = 15_000
 
-/** An id as it names a folder: its letters and digits. */
-export const bookId = (pid: unknown) => stringOf(pid).replace(/[^a-z\d]/gi, '')
+export const bookId = (pid: unknown) => folderOf(stringOf(pid))
 
-export function list(studio: StudioCore): BookRow[] {
-  const { projects } = studio.paths
-  const unfinished = unfinishedBooks(studio)
-  return Project.list(projects).map(row => ({
-    ...row,
-    coverFile: coverFileOf(join(projects, bookId(row.id)), row.cover),
-    ...(unfinished.includes(row.id) && { unfinished: true }),
-  }))
-}
+export const list = ({ paths }: StudioCore) => booksIn(paths.projects, unfinishedIn(paths.userData))
 
 /** Where the file system takes "PAB" for "pab", the folder tells its own spelling. */
 function asOnDisk(dir: string) {
@@ -42,9 +35,9 @@ async function judgeAgain({ logger }: StudioCore, book: Book) {
   let changed = 0
   try {
     for await (const chapter of book.eachChapter()) changed += rejudge(book, [chapter])
-    if (changed) logger.log('info', 'qa', `Judged ${book.id} again with the current rules: ${changed} take(s) changed`)
+    if (changed) logger.log('info', 'qa', `Judged ${changed} takes again with the new rules in ${book.id}`)
   } catch (error) {
-    logger.log('warn', 'qa', `Judging ${book.id} again failed: ${messageOf(error)}`)
+    logger.log('warn', 'qa', `Judging again failed: ${messageOf(error)}`)
   }
   book.data.qaRules = RULES
   try {
@@ -97,27 +90,23 @@ export async function forget(studio: StudioCore, pid: unknown, moveAway?: (dir: 
     studio.recorder.clear(id)
     await inTime(Promise.all([ended, recordingEnded(studio, id)]), LONGEST_FAREWELL_MS)
     await moveAway?.(book.dir)
+    dropCopies(
+      studio.paths.cache,
+      book.data.chapters.map(chapter => chapter.id),
+    )
   } finally {
     studio.leaving.delete(id)
   }
 }
 
-/** One file for each book in the making, which holds its folder. Deleting a file works on a full disk too. */
-const unfinishedIn = ({ paths }: StudioCore) => join(paths.userData, 'unfinished')
-
-function unfinishedBooks(studio: StudioCore) {
-  const folder = unfinishedIn(studio)
-  return existsSync(folder) ? readdirSync(folder) : []
-}
-
 /** Makes a book that `fill` completes. When that fails, or the suite ends before, no half book stays. */
 export async function makeBook(studio: StudioCore, details: NewProject, fill: (book: Book) => Promise<void>) {
   const book = new Book(Project.create(studio.paths.projects, details))
-  const note = join(unfinishedIn(studio), book.id)
+  const note = join(unfinishedIn(studio.paths.userData), book.id)
   book.data.qaRules = RULES
   studio.open.set(book.id, book)
   try {
-    mkdirSync(unfinishedIn(studio), { recursive: true })
+    mkdirSync(unfinishedIn(studio.paths.userData), { recursive: true })
     writeFileAtomic(note, book.dir)
     await book.during(fill(book))
     throwIfStopped(book.removed)
@@ -135,8 +124,9 @@ export async function makeBook(studio: StudioCore, details: NewProject, fill: (b
 
 /** Takes away the books whose making the end of the last run cut off. */
 export function removeUnfinished(studio: StudioCore) {
-  const folder = unfinishedIn(studio)
-  for (const id of unfinishedBooks(studio)) {
+  const folder = unfinishedIn(studio.paths.userData)
+  // Each one's file holds its folder. Deleting a file works on a full disk too.
+  for (const id of unfinishedBooks(folder)) {
     try {
       const dir = readFileSync(join(folder, id), 'utf8')
       if (isId(id) && basename(dir) === id) rmSync(dir, { recursive: true, force: true })

@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
+import { readdirSync } from 'node:fs'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { answerTo } from '../../../../stand-ins/engines/answers/index.ts'
+import { TextAi } from '../../ai/text-ai.ts'
 import { sentences, testStudio } from '../each-test.fixture.ts'
 import { batchesOf, carryAttribution } from './translate.ts'
 
@@ -71,4 +73,83 @@ test('a Stop while paused, and an AI that answers nonsense, leave no copy', asyn
   expect(asked).toHaveLength(4)
   expect(studio.list().map(({ id }) => id)).toEqual([pid])
   expect(studio.pauseTranslate(true)).toBe(false)
+})
+
+/** A studio whose AI is a company under the person's own key. `reply` answers each question, or takes its place. */
+function withOwnKey() {
+  const choice = { textAi: 'key:mistral', key: 'first' }
+  const sent: string[] = []
+  const company = { reply: (_count: number): Response | Error | null => null }
+  const textAi = new TextAi({
+    keys: { has: id => id === 'mistral', get: () => choice.key, extra: () => ({ model: 'm' }), set() {} },
+    prefs: { get: () => choice.textAi },
+    localAi: () => null,
+    async fetch(_address, init) {
+      const { messages } = JSON.parse(String(init?.body)) as { messages: { content: string }[] }
+      const question = messages.map(({ content }) => content).join('\n')
+      sent.push(question)
+      const instead = company.reply(sent.length)
+      if (instead instanceof Error) throw instead
+      return instead ?? Response.json({ choices: [{ message: { content: standIn(question) } }] })
+    },
+  })
+  return { ...testStudio({ textAi }), choice, sent, company }
+}
+
+/** Waits of minutes pass at once. */
+function quickWaits() {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const ticking = setInterval(() => vi.advanceTimersByTime(5_000), 5)
+  onTestFinished(() => {
+    clearInterval(ticking)
+    vi.useRealTimers()
+  })
+}
+
+const CHAPTERS = [sentences(14), sentences(14, 'ferry')]
+
+test('a busy service, a cut connection and another choice of AI are lived through', async () => {
+  const { studio, book, choice, sent, company, news } = withOwnKey()
+  const { pid } = await book(CHAPTERS)
+  company.reply = count => {
+    if (count === 2) choice.textAi = 'none'
+    if (count === 3) return Response.json({ error: { message: 'Slow down' } }, { status: 429 })
+    if (count === 4) return new TypeError('fetch failed')
+    return count === 5 ? new Response('<html>', { status: 502 }) : null
+  }
+  quickWaits()
+  const copy = await studio.translate(pid, 'de')
+  expect(copy.chapters).toHaveLength(2)
+  expect(studio.project(copy.id).chapter(copy.chapters[1].id).paragraphs).toHaveLength(14)
+  // The titles, two questions a chapter, and three that went wrong.
+  expect(sent).toHaveLength(8)
+  expect(new Set(news.translate.flatMap(({ note }) => note ?? []))).toEqual(
+    new Set(['Waiting for the AI', 'Waiting for the connection']),
+  )
+})
+
+test('what the person has to see to pauses it, and what was translated is never asked for again', async () => {
+  const { studio, book, choice, sent, company, news } = withOwnKey()
+  const { pid, dir } = await book(CHAPTERS)
+  company.reply = count => {
+    if (count === 4) choice.key = 'spent'
+    return choice.key === 'spent' ? new Response('{}', { status: 401 }) : null
+  }
+  const first = studio.translate(pid, 'de').catch(error => error)
+  const paused = { paused: true, note: 'Mistral refused the key. Check it in Settings › Text AI.' }
+  await expect.poll(() => news.translate.at(-1)).toMatchObject(paused)
+  studio.pauseTranslate(false)
+  await expect.poll(() => sent.length).toBe(5)
+  await expect.poll(() => news.translate.at(-1)).toMatchObject(paused)
+
+  // The suite is quit meanwhile: the copy goes, its answers stay.
+  studio.stopAll()
+  expect(await first).toMatchObject({ cancelled: true })
+  expect(readdirSync(studio.paths.projects)).toEqual([pid])
+  choice.key = 'new'
+  const copy = await studio.translate(pid, 'de')
+  expect(copy.chapters.map(({ words }) => words > 50)).toEqual([true, true])
+  // The second chapter's two questions are all that was missing.
+  expect(sent).toHaveLength(7)
+  expect(readdirSync(dir).filter(name => name.startsWith('translation'))).toEqual([])
 })

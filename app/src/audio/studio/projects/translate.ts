@@ -2,8 +2,7 @@
 
 import { copyFileSync, existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { isCancelled, messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
-import { sleep } from '../../../common/time.ts'
+import { PersonError, throwIfStopped } from '../../../common/errors.ts'
 import type { Chapter } from '../../book/project/records.ts'
 import { quoteParts } from '../../book/speech/segment.ts'
 import { LANGUAGES } from '../../voice/catalog.ts'
@@ -11,12 +10,11 @@ import type { StudioCore } from '../core.ts'
 import type { BookRecord } from '../types.ts'
 import type { Book } from './book.ts'
 import { makeBook, openBook } from './shelf.ts'
+import { keptAnswers, Translator, type Waiting } from './translator.ts'
 import { summary } from './views.ts'
 
 const BATCH = { paragraphs: 12, characters: 5000 }
-const TEMPERATURES = [0.2, 0.5, 0.8]
 const NAMES_KEPT = 40
-const PAUSE_LOOK_MS = 300
 
 /** Edge's other voices speak one language. */
 const MULTILINGUAL = {
@@ -26,14 +24,6 @@ const MULTILINGUAL = {
   neutral: 'edge:en-US-EmmaMultilingualNeural',
   elder: 'edge:fr-FR-RemyMultilingualNeural',
   child: 'edge:en-US-EmmaMultilingualNeural',
-}
-
-interface Translation {
-  studio: StudioCore
-  source: Book
-  language: string
-  names: string[]
-  signal: AbortSignal
 }
 
 export function batchesOf(paragraphs: readonly string[]) {
@@ -49,37 +39,6 @@ export function batchesOf(paragraphs: readonly string[]) {
     }
   }
   return batches
-}
-
-/** No AI, a Stop or a refused key: asking again won't help. */
-const endsAll = (error: unknown) =>
-  isCancelled(error) || /Choose an AI|isn’t available|Stopped|key/i.test(messageOf(error))
-
-async function translateAlone({ studio, language, names, signal }: Translation, paragraph: string) {
-  let failure: unknown
-  for (const temperature of TEMPERATURES) {
-    throwIfStopped(signal)
-    try {
-      return (await studio.textAi.translate([paragraph], language, names, { temperature, signal }))[0]
-    } catch (error) {
-      if (endsAll(error)) throw error
-      failure = error
-    }
-  }
-  throw failure
-}
-
-/** All in one question; one by one when its answer doesn't line up. */
-async function translateParas(translation: Translation, paragraphs: readonly string[]) {
-  const { studio, language, names, signal } = translation
-  try {
-    return await studio.textAi.translate(paragraphs, language, names, { signal })
-  } catch (error) {
-    if (endsAll(error)) throw error
-  }
-  const translated: string[] = []
-  for (const paragraph of paragraphs) translated.push(await translateAlone(translation, paragraph))
-  return translated
 }
 
 type Told = Pick<Chapter, 'paragraphs' | 'scenes' | 'attribution' | 'manual'>
@@ -107,33 +66,26 @@ export function carryAttribution(source: Told, paragraphs: readonly string[]) {
   return { attribution, manual: {}, unsure, ...(linesUp && { scenes: [...(source.scenes ?? [])] }) }
 }
 
-async function translateChapters(translation: Translation, copy: Book) {
-  const { studio, source, signal } = translation
+async function translateChapters(studio: StudioCore, source: Book, translator: Translator, copy: Book) {
   // As they are now: the person may go on editing the book.
   const chapters: (Told & { title: string })[] = []
   for await (const { title, paragraphs, scenes, attribution, manual } of source.eachChapter())
     chapters.push(structuredClone({ title, paragraphs, scenes, attribution, manual }))
-  const titles = await translateParas(translation, [...chapters.map(({ title }) => title), source.data.title])
-  const of = chapters.reduce((sum, { paragraphs }) => sum + paragraphs.length + 1, 0)
-  let done = 0
+  const far = { done: 0, of: chapters.reduce((sum, { paragraphs }) => sum + paragraphs.length + 1, 0), title: '' }
+  const tell = (more?: Waiting) => studio.emit('translate', { pid: source.id, ...far, ...more })
+  const titles = await translator.translate([...chapters.map(({ title }) => title), source.data.title], tell)
 
   for (const [n, chapter] of chapters.entries()) {
     const title = titles[n] || chapter.title
-    const tell = (more?: { paused: true }) => studio.emit('translate', { pid: source.id, done, of, title, ...more })
     const paragraphs: string[] = []
+    far.title = title
     tell()
     for (const batch of batchesOf(chapter.paragraphs)) {
-      if (studio.translating?.paused) {
-        tell({ paused: true })
-        while (studio.translating?.paused) await sleep(PAUSE_LOOK_MS, signal)
-        tell()
-      }
-      throwIfStopped(signal)
-      paragraphs.push(...(await translateParas(translation, batch)))
-      done += batch.length
+      paragraphs.push(...(await translator.translate(batch, tell)))
+      far.done += batch.length
       tell()
     }
-    done++
+    far.done++
     const made = copy.addChapter(title, paragraphs.map(text => text.replace(/(?<!\s)\s*\n\s*/g, ' ')).join('\n\n'))
     copy.saveChapter(Object.assign(made, carryAttribution(chapter, made.paragraphs)))
   }
@@ -167,27 +119,38 @@ export async function translate(studio: StudioCore, pid: unknown, lang: unknown)
   const { title, author, cast } = source.data
   const names = cast.flatMap(({ name, minor }) => (minor ? [] : name)).slice(0, NAMES_KEPT)
   const stop = new AbortController()
-  studio.translating = { pid: source.id, stop, paused: false }
+  const running: StudioCore['translating'] = { pid: source.id, stop, paused: false }
+  const answers = keptAnswers(join(source.dir, `translation-${code}.jsonl`))
+  studio.translating = running
   try {
     const made = await makeBook(studio, { title, author }, async copy => {
       const signal = AbortSignal.any([stop.signal, source.removed, copy.removed])
       try {
-        await translateChapters({ studio, source, language, names, signal }, copy)
+        await translateChapters(studio, source, new Translator({ studio, answers, language, names, signal }), copy)
         throwIfStopped(signal)
         await takeReading(source, copy, code)
       } catch (error) {
         throw signal.aborted ? new PersonError('Translation stopped.', { code: 'stopped', cancelled: true }) : error
       }
     })
+    answers.forget()
     return await summary(studio, made.id)
   } finally {
+    if (running.dropped) answers.forget()
     studio.translating = null
   }
 }
 
-export function cancelTranslate(studio: StudioCore): true {
-  studio.translating?.stop.abort()
+export function cancelTranslate({ translating }: StudioCore): true {
+  if (translating) translating.dropped = true
+  translating?.stop.abort()
   return true
+}
+
+/** At a quit: the same translation goes on later with what it has. False when none runs. */
+export function endTranslate({ translating }: StudioCore) {
+  translating?.stop.abort()
+  return translating !== null
 }
 
 export function pauseTranslate({ translating }: StudioCore, on: unknown) {

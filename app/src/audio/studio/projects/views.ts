@@ -3,6 +3,7 @@
 import { join } from 'node:path'
 import { chosenTake } from '../../book/project/line-sound.ts'
 import type { Chapter, Line, Settings } from '../../book/project/records.ts'
+import { standingOf } from '../../book/project/to-record.ts'
 import { type Segment, segmentsOf } from '../../book/speech/segment.ts'
 import { lastRender } from '../../render/assemble/index.ts'
 import type { StudioCore } from '../core.ts'
@@ -90,7 +91,7 @@ export function chapterViewOf(book: Book, cid: unknown): ChapterView {
   const quoteOf = quoteFinder(chapter)
   const folder = book.audioDir(id)
   const lines = chapter.lines.map((line): LineView => {
-    const { refs, voice, text, spoken, textOverride, kind, status = 'new', style, locked, notes } = line
+    const { refs, voice, text, spoken, textOverride, kind, status = 'new', style, locked, notes, refused } = line
     const quote = quoteOf(line)
     return {
       id: line.id,
@@ -105,6 +106,8 @@ export function chapterViewOf(book: Book, cid: unknown): ChapterView {
       locked,
       notes,
       quote: quote && { ...quote, unsure: unsure.has(`${quote.pi}:${quote.q}`) },
+      standing: standingOf(line),
+      ...(refused?.fp === line.fp && { refused: refused?.why }),
       ...takesOf(line, folder),
     }
   })

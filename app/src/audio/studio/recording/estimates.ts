@@ -1,5 +1,7 @@
 // How long recording takes on this computer. The times are advice: they never keep anything from running.
 
+import { tenths } from '../../../common/values.ts'
+import { linesToSpeak } from '../../render/record/plan.ts'
 import type { RecordingJob } from '../../render/record/recorder.ts'
 import { rate, rateAll } from '../../voice/catalog.ts'
 import type { StudioCore } from '../core.ts'
@@ -8,7 +10,6 @@ import { type Amount, amountOf } from '../projects/digest.ts'
 import { openBook, wholeBook } from '../projects/shelf.ts'
 import type { EngineEstimate, Estimate } from '../types.ts'
 import { hardwareInfo, keepPace, measuredPace } from '../voices/computer.ts'
-import { tenths } from '../voices/pace.ts'
 import { localEngine, serviceOf } from '../voices/speak.ts'
 
 const CHAPTER_WORDS = 3000
@@ -49,9 +50,15 @@ export function minutesLeft(studio: StudioCore, engineId: string | null, { lines
   return minutesFor(studio, engineId, words, WITH_CHECK)
 }
 
-export function wordsToRecord(book: Book, { cid, lineIds, force }: RecordingJob): Amount {
-  if (!lineIds) return force ? book.digest(cid).every : book.digest(cid).toRecord
-  return amountOf(book.chapter(cid).lines.filter(({ id }) => lineIds.includes(id)))
+/**
+ * What a job has still to speak. `counted` holds the sentences of the jobs before it: one that several jobs ask for is
+ * recorded, and so counted, once.
+ */
+export function wordsToRecord(book: Book, job: RecordingJob, counted?: Set<string>): Amount {
+  if (!job.lineIds && !job.force && !counted) return book.digest(job.cid).toRecord
+  const lines = linesToSpeak(book.chapter(job.cid), job).filter(({ id }) => !counted?.has(id))
+  for (const { id } of lines) counted?.add(id)
+  return amountOf(lines)
 }
 
 /** Learns the engine's real pace from a job that is done. */

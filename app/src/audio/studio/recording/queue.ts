@@ -5,8 +5,8 @@ import { stringOf } from '../../../common/values.ts'
 import type { RecordingJob } from '../../render/record/recorder.ts'
 import type { StudioCore } from '../core.ts'
 import type { Amount } from '../projects/digest.ts'
-import { openBook, wholeBook } from '../projects/shelf.ts'
-import { queueBooks, reviewHolds } from '../review/states.ts'
+import { openBook } from '../projects/shelf.ts'
+import { queueBooks, queuedBooks, reviewHolds } from '../review/states.ts'
 import type { QueuedJob, QueueView } from '../types.ts'
 import { hardwareInfo } from '../voices/computer.ts'
 import { minutesLeft, sumOf, wholeMinutes, wordsToRecord } from './estimates.ts'
@@ -43,10 +43,13 @@ function stillToDo({ state, phase, done = 0, of }: RecordingJob, counted: Amount
 /** Gives each row its `todo`, and answers the minutes that all of them take. */
 function countWork(studio: StudioCore, jobs: readonly RecordingJob[], rows: QueuedJob[]) {
   let engine: string | null = null
+  // Most chapters have one job, whose figures are known.
+  const chapters = jobs.map(({ cid }) => cid)
+  const shared = new Map(chapters.filter((cid, n) => chapters.indexOf(cid) !== n).map(cid => [cid, new Set<string>()]))
   const amounts = jobs.map((job, n) => {
     const book = openBook(studio, job.pid)
     engine ??= book.data.settings.engine
-    const amount = wordsToRecord(book, job)
+    const amount = wordsToRecord(book, job, shared.get(job.cid))
     const place = book.data.chapters.findIndex(({ id }) => id === job.cid)
     rows[n].todo = { ...amount, chapter: book.titleOf(job.cid), n: place + 1, minutes: null }
     return stillToDo(job, amount)
@@ -59,7 +62,7 @@ function countWork(studio: StudioCore, jobs: readonly RecordingJob[], rows: Queu
 export async function queue(studio: StudioCore): Promise<QueueView> {
   const { recorder } = studio
   if (recorder.jobs.length) await hardwareInfo(studio)
-  await Promise.allSettled(Array.from(new Set(recorder.jobs.map(({ pid }) => pid)), pid => wholeBook(studio, pid)))
+  const books = await queuedBooks(studio)
   // From here on without a wait: the view is of one moment.
   const { jobs, paused, running } = recorder
   const rows = jobs.map(job => rowOf(studio, job))
@@ -72,7 +75,14 @@ export async function queue(studio: StudioCore): Promise<QueueView> {
   const failed = recorder
     .failedList()
     .map(({ id, pid, cid, label = '', error = '' }) => ({ id, pid, cid, label, error }))
-  return { jobs: rows, books: queueBooks(studio, jobs), failed, paused, running: running?.id ?? null, left }
+  return {
+    jobs: rows,
+    books: queueBooks(books.filter(({ removed }) => !removed.aborted)),
+    failed,
+    paused,
+    running: running?.id ?? null,
+    left,
+  }
 }
 
 export function pause(studio: StudioCore) {

@@ -11,6 +11,7 @@ import { chapterRecorded, reviewHolds } from '../review/states.ts'
 import { hardwareInfo } from '../voices/computer.ts'
 import { bookDials } from '../voices/dial.ts'
 import { notePace } from './estimates.ts'
+import { labelOf } from './jobs.ts'
 
 /** Nothing here may fail: the recorder would never start its next job. */
 function afterJob(studio: StudioCore, job: RecordingJob) {
@@ -29,7 +30,7 @@ export function makeRecorder(studio: StudioCore) {
   const recorder = new Recorder({
     engine: {
       request: async (command, onEvent) => studio.engine().request(command, onEvent),
-      cancel: () => studio.engineCancel(),
+      cancel: command => studio.options.getEngine()?.cancel(command),
     },
     voices: studio.voices,
     openProject: pid => openBook(studio, pid),
@@ -39,12 +40,21 @@ export function makeRecorder(studio: StudioCore) {
     ffmpeg: { tempo },
     services: studio.services,
     checkAvailable: () => studio.canCheck(),
+    labelOf(job) {
+      try {
+        return labelOf(openBook(studio, job.pid), job)
+      } catch {
+        return job.label ?? ''
+      }
+    },
     held: job => reviewHolds(studio, job),
     dials: ({ dir }) => bookDials(studio, openBook(studio, basename(dir))),
   })
   recorder.on('job', news => {
     // First, so that the page hears of a chapter to check before it hears that the job is done.
-    if (news.state === 'done' && 'pid' in news.job) afterJob(studio, news.job)
+    // A sentence that the voice has no sound for holds up nothing that follows from the chapter's recording.
+    if ('pid' in news.job && (news.state === 'done' || (news.state === 'failed' && news.job.unsaid)))
+      afterJob(studio, news.job)
     studio.emit('record', { type: 'job', ...news })
   })
   recorder.on('progress', news => studio.emit('record', { type: 'progress', ...news }))

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { RecordingJob } from '../../render/record/recorder.ts'
 import { PLAIN, sentences, testStudio } from '../each-test.fixture.ts'
@@ -17,8 +18,8 @@ test('a book is queued chapter by chapter, each once', async () => {
   expect(await studio.record({ pid, cid: cids[0], front: true })).toEqual({ jobs: [jobs[0]] })
   await studio.record({ pid, cid: cids[1], lineIds: ['x'] })
   expect((await studio.stop(jobs[1].id)).jobs.map(({ label, todo }) => [label, todo?.n, todo?.lines])).toEqual([
-    ['The Ninth Boat · Chapter 3', 3, 1],
     ['The Ninth Boat · Chapter 1', 1, 1],
+    ['The Ninth Boat · Chapter 3', 3, 1],
     ['The Ninth Boat · Chapter 2 · 1 sentence', 2, 0],
   ])
   await studio.removeChapter(pid, cids[0])
@@ -101,4 +102,59 @@ test('without a voice engine a recording fails with the way to one', async () =>
   const { studio, book, record } = testStudio({ getEngine: () => null })
   await record((await book([sentences(1)])).pid)
   expect((await studio.queue()).failed).toMatchObject([{ error: 'Set up the voices first: AI set-up › Voices.' }])
+})
+
+test('a stop ends the recording that waits behind a voice sample, and not the sample', async () => {
+  const { studio, book, steer, engine } = testStudio()
+  const { pid } = await book([sentences(1)], PLAIN)
+  steer({ faults: [{ does: 'wait', text: 'lamp', ms: 1_500 }] })
+  const sample = studio.sample({ engine: 'kokoro', voice: 'kokoro:af_heart', text: 'The lamp is lit.' })
+  await expect.poll(() => engine.sent.length).toBe(1)
+  await studio.record({ pid })
+  await expect.poll(() => engine.sent.length).toBe(2)
+  await studio.stop()
+  expect(existsSync((await sample).file)).toBe(true)
+  await expect.poll(() => studio.recorder.running).toBe(null)
+  expect((await studio.summary(pid)).stats).toMatchObject({ ok: 0, toRecord: 1 })
+})
+
+test('the sentences that use a word are recorded, and no others', async () => {
+  const { studio, book, record, idle } = testStudio()
+  const chapters = ['Osric Vane came home late that evening.', 'Nobody had seen Osric Vane since the spring.']
+  const { pid, cids } = await book([...chapters.map(text => `${text}\n\nThe rain fell on.`), sentences(3)], PLAIN)
+  await record(pid)
+  await studio.editParagraph(pid, cids[0], 1, 'The snow fell on the whole of the town.')
+  await studio.addChapter(pid, 'Later', 'Osric Vane is in no recording yet.')
+  const { lines } = await studio.chapter(pid, cids[0])
+  const note = '“Osric” should sound like OZ-rick'
+  const fixed = await studio.fixLines({ pid, cid: cids[0], lineIds: [lines[0].id], note })
+  expect(fixed.elsewhere).toEqual({ words: ['Osric'], lines: 1 })
+  await idle()
+  const { jobs } = await studio.record({ pid, words: fixed.elsewhere.words })
+  expect(jobs).toHaveLength(1)
+  await idle()
+  expect((await studio.summary(pid)).chapters.map(({ stats }) => stats.toRecord)).toEqual([1, 0, 0, 1])
+  expect(await studio.record({ pid, words: fixed.elsewhere.words })).toEqual({ jobs: [] })
+})
+
+test('a sentence without words is in no figure, and says so when it is to be recorded', async () => {
+  const { studio, book, record } = testStudio()
+  const { pid, cids } = await book([`“…”\n\n${sentences(1)}\n\n"?!"`], PLAIN)
+  expect(await studio.estimate(pid)).toMatchObject({ lines: 1, chapters: 1 })
+  await record(pid)
+  expect(await studio.estimate(pid)).toMatchObject({ lines: 0, chapters: 0 })
+  const [{ id }] = (await studio.chapter(pid, cids[0])).lines
+  await expect(studio.record({ pid, cid: cids[0], lineIds: [id], force: true })).rejects.toThrow('has no words to say')
+})
+
+test('in a pause the graphics card is free: the AI may read, and nothing says that a book records', async () => {
+  const { studio, book, steer } = testStudio()
+  const { pid } = await book([sentences(30)], PLAIN)
+  steer({ faults: [{ does: 'wait', text: 'boat', ms: 300 }] })
+  await studio.record({ pid })
+  await expect.poll(() => studio.holdsCard()).toBe(true)
+  await studio.pause()
+  await expect.poll(() => studio.holdsCard()).toBe(false)
+  await expect(studio.settleFlags(pid)).rejects.toThrow('Choose an AI in Settings first')
+  await studio.stop()
 })

@@ -11,7 +11,7 @@ import { textsOf } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
 import { openBook, wholeBook } from '../projects/shelf.ts'
 import { chapterViewOf, quoteFinder } from '../projects/views.ts'
-import { addJob, requireVoices } from '../recording/jobs.ts'
+import { addJob, changedWith, requireVoices } from '../recording/jobs.ts'
 import type { FixResult } from '../types.ts'
 import { lineSay, lineStyle } from './takes.ts'
 
@@ -97,11 +97,14 @@ export async function fixLines(studio: StudioCore, request: unknown): Promise<Fi
   const { reply, fixes, ai } = await planFor(studio, { note, highlight, lines, cast, caps })
   const view = () => chapterViewOf(book, chapter.id)
   if (!notes.changesSound(fixes, caps)) {
-    const nothing = { fixes: [], lineIds: [], affected: 0, jobs: [], recorded: false }
+    const elsewhere = { words: [], lines: 0 }
+    const nothing = { fixes: [], lineIds: [], affected: 0, elsewhere, jobs: [], recorded: false }
     return { chapter: view(), reply: notes.SAME_EVERY_TIME, ai, ...nothing }
   }
 
   const { lineIds, affected } = await notes.apply(fixing(studio), book.id, chapter.id, lines, fixes)
+  const words = fixes.flatMap(fix => (fix.type === 'pronounce' ? fix.written : []))
+  const others = [...(await changedWith(book, words)).values()].flat().filter(id => !lineIds.includes(id))
   const job = addJob(studio, book, chapter.id, {
     lineIds,
     force: true,
@@ -112,5 +115,15 @@ export async function fixLines(studio: StudioCore, request: unknown): Promise<Fi
   const kinds = fixes.map(({ type }) => type).join(', ') || 'new take'
   studio.logger.log('info', 'fix', `Fix for ${lineIds.length} sentence(s): ${kinds} (${ai ? 'AI' : 'rules'})`)
   const told = fixes.filter(({ type }) => type !== 'steady' || caps.varies).map(fix => notes.describe(fix, cast))
-  return { chapter: view(), reply, fixes: [...new Set(told)], ai, lineIds, affected, jobs: [job], recorded: true }
+  return {
+    chapter: view(),
+    reply,
+    fixes: [...new Set(told)],
+    ai,
+    lineIds,
+    affected,
+    elsewhere: { words, lines: others.length },
+    jobs: [job],
+    recorded: true,
+  }
 }

@@ -4,11 +4,12 @@ import { messageOf, PersonError } from '../../../common/errors.ts'
 import { listOf } from '../../../common/values.ts'
 import { chosenTake } from '../../book/project/line-sound.ts'
 import type { Take } from '../../book/project/records.ts'
+import { saidOf } from '../../book/project/to-record.ts'
 import { textsOf } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
 import type { Book } from '../projects/book.ts'
-import { saidOf } from '../projects/digest.ts'
 import { openBook, wholeBook } from '../projects/shelf.ts'
+import { holdsCard } from '../recording/card.ts'
 import { addJob, requireVoices } from '../recording/jobs.ts'
 import { inSlices } from '../slices.ts'
 import type { Settled } from '../types.ts'
@@ -92,7 +93,7 @@ async function settle({ textAi, logger }: StudioCore, book: Book): Promise<Settl
 }
 
 export async function settleFlags(studio: StudioCore, pid: unknown) {
-  if (studio.recorder.running)
+  if (holdsCard(studio))
     throw new PersonError(
       'The AI checks the flagged sentences when the recording has finished: both at once would run short of memory.',
     )

@@ -4,6 +4,7 @@
 import { messageOf, PersonError } from '../../../common/errors.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import { type BookChange, bookPlan, describeBook, pointedLines } from '../../book/notes/book-notes.ts'
+import { isToRecord } from '../../book/project/to-record.ts'
 import { lastRender } from '../../render/assemble/index.ts'
 import { register, takesNotes } from '../../voice/delivery.ts'
 import { castUpdate } from '../cast/edits.ts'
@@ -12,7 +13,6 @@ import { textsOf } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
 import type { Book } from '../projects/book.ts'
 import { update } from '../projects/details.ts'
-import { isSpeakable, needsRecording } from '../projects/digest.ts'
 import { wholeBook } from '../projects/shelf.ts'
 import { addJob } from '../recording/jobs.ts'
 import { inSlices } from '../slices.ts'
@@ -64,16 +64,15 @@ function sentencesMeant(book: Book, cid: string, note: string, given: unknown) {
   return chosen.length ? chosen.slice(0, MOST_LINES) : pointedLines(note, lines, lastRender(book, cid)?.map)
 }
 
-/** This chapter at once, the ones that were heard already after the rest. Answers this chapter's count. */
-async function recordChanged(studio: StudioCore, book: Book, cid: string) {
-  const changed = book.chapter(cid).lines.filter(line => !line.locked && isSpeakable(line) && needsRecording(line))
+/**
+ * This chapter at once, the ones that were heard already after the rest. Answers this chapter's count, without the
+ * sentences that are queued for their fix.
+ */
+async function recordChanged(studio: StudioCore, book: Book, cid: string, fixed: readonly string[]) {
+  const changed = book.chapter(cid).lines.filter(line => isToRecord(line) && !fixed.includes(line.id))
   if (changed.length) addJob(studio, book, cid, { front: true, review: true })
   for await (const { id } of inSlices(chaptersIn(book, 'ok', 'unchecked')))
-    if (
-      id !== cid &&
-      book.has(id) &&
-      book.chapter(id).lines.some(({ locked, status }) => !locked && status === 'stale')
-    )
+    if (id !== cid && book.has(id) && book.chapter(id).lines.some(line => isToRecord(line) && line.status === 'stale'))
       addJob(studio, book, id)
   return changed.length
 }
@@ -100,7 +99,7 @@ export async function reviewNote(studio: StudioCore, request: unknown): Promise<
         reply: messageOf(error),
       }))
     : nothing
-  const more = recordsAgain && book.data.settings.engine ? await recordChanged(studio, book, cid) : 0
+  const more = recordsAgain && book.data.settings.engine ? await recordChanged(studio, book, cid, fixed.lineIds) : 0
   const rerecord = fixed.lineIds.length + more
 
   const lessons = changes.map(change => describeBook(change, cast))

@@ -49,15 +49,19 @@ function entryOf(book: Book): QueuedBook {
     unchecked: chaptersIn(book, 'unchecked').length,
     lessons: lastLessons(book),
     chapters: book.data.chapters.length,
+    toRecord: book.data.chapters.reduce((sum, { id }) => sum + book.digest(id).toRecord.lines, 0),
   }
 }
 
-/** The books in the queue, then the open ones with a chapter to check. */
-export function queueBooks(studio: StudioCore, jobs: readonly RecordingJob[]) {
-  const queued = [...new Set(jobs.map(({ pid }) => pid))].flatMap(pid => bookOrNone(studio, pid) ?? [])
+/** The books in the queue, then the open ones with a chapter to check; each read whole, but for those that can't be. */
+export async function queuedBooks(studio: StudioCore) {
+  const queued = [...new Set(studio.recorder.jobs.map(({ pid }) => pid))].flatMap(pid => bookOrNone(studio, pid) ?? [])
   const waiting = [...studio.open.values()].filter(book => book.data.review && chaptersIn(book, 'waiting').length)
-  return Array.from(new Set([...queued, ...waiting]), entryOf)
+  const read = await Promise.allSettled(Array.from(new Set([...queued, ...waiting]), book => book.readAll()))
+  return read.flatMap(each => (each.status === 'fulfilled' ? each.value : []))
 }
+
+export const queueBooks = (books: readonly Book[]) => books.map(entryOf)
 
 export const reviewState = (studio: StudioCore, pid: unknown) => stateOf(openBook(studio, pid))
 

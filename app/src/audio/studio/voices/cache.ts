@@ -2,7 +2,7 @@
 // its name only when it is whole.
 
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { open, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
@@ -49,7 +49,8 @@ async function makeWhole(files: readonly string[], make: (parts: string[]) => Pr
 
 /** Files that are made in one go, again when any is missing. `make` writes the parts that it is given. */
 export async function madeTogether(files: readonly string[], make: (parts: string[]) => Promise<unknown>) {
-  if (files.every(file => existsSync(file))) return
+  // A power cut may have emptied one that had its name already.
+  if (files.every(wavSecs)) return
   const [first] = files
   const made = making.get(first) ?? makeWhole(files, make).finally(() => making.delete(first))
   making.set(first, made)
@@ -73,8 +74,8 @@ export interface PacedCopy {
  * holds the main thread for a moment.
  */
 export async function makePaced(copies: readonly PacedCopy[]) {
-  const missing = [...new Map(copies.map(copy => [copy.file, copy])).values()].filter(({ file }) => !existsSync(file))
-  const inputs = missing.flatMap(({ source }) => ['-i', source])
+  const missing = [...new Map(copies.map(copy => [copy.file, copy])).values()].filter(({ file }) => !wavSecs(file))
+  const inputs = missing.flatMap(({ source }) => ['-f', 'wav', '-i', source])
   const output = (part: string, n: number) =>
     ['-map', `${n}:a`, '-filter:a', `atempo=${missing[n].factor.toFixed(3)}`, '-c:a', 'pcm_s16le', part] as const
   await madeTogether(

@@ -8,7 +8,9 @@ import { finite } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
 import type { MeasuredPace } from '../options.ts'
 
-const CHECK_REPOS = { turbo: 'openai/whisper-large-v3-turbo', small: 'openai/whisper-small.en' }
+const TURBO = 'openai/whisper-large-v3-turbo'
+/** The light model that hears every language. The one for English alone is better at it. */
+const SMALL = 'openai/whisper-small'
 
 /** What each listen-back model's weights take to download. */
 export const CHECK_GB = { turbo: 1.6, small: 1, base: 0.3 }
@@ -23,7 +25,14 @@ export function checkModel({ hwInfo }: StudioCore) {
   return !hwInfo || hwInfo.appleSilicon || (bestNvidia(hwInfo)?.vramGB ?? 0) >= 6 ? 'turbo' : 'small'
 }
 
-export const checkRepo = (studio: StudioCore) => CHECK_REPOS[checkModel(studio)]
+const isOtherLanguage = ({ data }: { data: { settings: { lang?: string } } }) =>
+  !(data.settings.lang || 'en').toLowerCase().startsWith('en')
+
+/** What the open books are listened back with here. */
+export function checkRepo(studio: StudioCore) {
+  if (checkModel(studio) === 'turbo') return TURBO
+  return [...studio.open.values()].some(isOtherLanguage) ? SMALL : `${SMALL}.en`
+}
 
 /** Read once a run, unless forced. */
 export async function hardwareInfo(studio: StudioCore, force?: unknown) {

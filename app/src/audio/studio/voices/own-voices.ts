@@ -1,6 +1,6 @@
 // The person's own voices: designed from a description, or copied from a recording.
 
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { isAbsolute, join } from 'node:path'
 import { isCancelled, PersonError } from '../../../common/errors.ts'
 import { clamp, isRecord, listOf, recordOf, stringOf } from '../../../common/values.ts'
@@ -69,13 +69,19 @@ export async function listenTo(studio: StudioCore, files: readonly string[]) {
   })
 }
 
+/** More than a voice is copied from, wherever in it the speech begins. */
+const LONGEST_SECS = 300
+
 async function asWav(file: string, converted: string) {
-  if (/\.wav$/i.test(file) && wavSecs(file)) return file
-  await run(['-i', file, '-ac', '1', '-ar', '24000', '-c:a', 'pcm_s16le', converted]).catch(error => {
-    // The converter's own sentence advises another try, which would end the same.
-    if (!(error instanceof SoundError) || error.code || isCancelled(error)) throw error
-    throw new PersonError('No sound could be read from that file. It may be damaged: try another recording.')
-  })
+  const secs = /\.wav$/i.test(file) ? wavSecs(file) : 0
+  if (secs && secs <= LONGEST_SECS) return file
+  await run(['-t', String(LONGEST_SECS), '-i', file, '-ac', '1', '-ar', '24000', '-c:a', 'pcm_s16le', converted]).catch(
+    error => {
+      // The converter's own sentence advises another try, which would end the same.
+      if (!(error instanceof SoundError) || error.code || isCancelled(error)) throw error
+      throw new PersonError('No sound could be read from that file. It may be damaged: try another recording.')
+    },
+  )
   return converted
 }
 
@@ -86,7 +92,12 @@ export const importVoice = (studio: StudioCore, voice: unknown) =>
     const { cache } = studio.paths
     mkdirSync(cache, { recursive: true })
     const out = join(cache, 'import-voice-trim.wav')
-    await apart.run('voiceClip', { wav: await asWav(chosenFile(file), join(cache, 'import-voice.wav')), out })
+    const converted = join(cache, 'import-voice.wav')
+    try {
+      await apart.run('voiceClip', { wav: await asWav(chosenFile(file), converted), out })
+    } finally {
+      rmSync(converted, { force: true })
+    }
     const sampleText = stringOf(text).trim() || (await listenTo(studio, [out]))[0].heard.trim()
     if (!sampleText) throw new PersonError('No speech was heard in that recording.')
     return saveVoice(studio, {

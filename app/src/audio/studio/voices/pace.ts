@@ -1,6 +1,6 @@
 // The sums of a book's pace: how fast its voices should speak, and by how much their takes are stretched at the join.
 
-import { clamp } from '../../../common/values.ts'
+import { clamp, hundredths } from '../../../common/values.ts'
 import { DEFAULT_SETTINGS } from '../../book/project/records.ts'
 import type { Book } from '../projects/book.ts'
 import { addSpan, type Span } from '../projects/digest.ts'
@@ -28,9 +28,6 @@ const GROUP_WORDS = 40
 /** The join's shaped pauses come out a little shorter on the whole. */
 const SHAPED_PAUSES = 0.95
 const TITLE_SECS = 1.2
-
-export const hundredths = (value: number) => Math.round(value * 100) / 100
-export const tenths = (value: number) => Math.round(value * 10) / 10
 
 /** Nobody hears a smaller change. 1.03 less 1 is a hair off 0.03 for a computer. */
 export const isAboutOne = (factor: number) => Math.abs(factor - 1) < 0.03 - 1e-9

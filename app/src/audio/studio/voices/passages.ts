@@ -23,8 +23,10 @@ const proseOf = ({ paragraphs }: Chapter) => paragraphs.filter(paragraph => /\p{
 
 export interface PreviewPassage {
   title: string
-  /** The sentences of each paragraph. A third one opens a new scene. */
+  /** The sentences of each paragraph. */
   paras: string[][]
+  /** The paragraph that is heard as if it opened a new scene. */
+  scene: number
 }
 
 function previewIn(chapter: Chapter): PreviewPassage | null {
@@ -36,11 +38,11 @@ function previewIn(chapter: Chapter): PreviewPassage | null {
       .filter(sentence => /\p{L}{2}/u.test(sentence) && words(sentence) <= 40)
     if (sentences.length) paras.push(sentences.slice(0, paras.length === 1 ? 1 : 2))
   }
-  return paras.length >= 2 ? { title: chapter.title, paras } : null
+  return paras.length >= 2 ? { title: chapter.title, paras, scene: 2 } : null
 }
 
 export const previewPassage = (book: Book): PreviewPassage =>
-  firstOf(book, previewIn) ?? { title: 'Chapter One', paras: [splitSentences(SOLO_PASSAGE)] }
+  firstOf(book, previewIn) ?? { title: 'Chapter One', paras: [splitSentences(SOLO_PASSAGE)], scene: 2 }
 
 /** A text of at most 600 characters that ends with a sentence, or else with a whole word. */
 export function cutShort(text: string) {

@@ -3,6 +3,7 @@
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
+import { inTime } from '../../../common/time.ts'
 import { listOf, stringOf } from '../../../common/values.ts'
 import { spoken } from '../../book/speech/normalize.ts'
 import { tempo } from '../../render/export/index.ts'
@@ -38,6 +39,7 @@ export interface Speaker {
 }
 
 const SERVICE = 'service:'
+const LONGEST_LIST_MS = 8_000
 
 /** The online service behind an engine id; '' for a local engine. */
 export const serviceOf = (engineId: string | null) =>
@@ -60,14 +62,21 @@ export function narratorOf(book: Book) {
 export const speechText = (book: Book, text: string) =>
   spoken(text, { respell: book.respell(), lang: book.data.settings.lang })
 
+async function askForEdgeVoices({ options, voices }: StudioCore) {
+  const answer = await options.getEngine()?.request({ cmd: 'edge_voices' })
+  if (Array.isArray(answer?.voices)) voices.setEdgeList(listOf(answer.voices))
+}
+
 export async function voiceList(studio: StudioCore, engineId: unknown): Promise<readonly VoiceRow[]> {
   const id = stringOf(engineId)
   if (serviceOf(id)) return studio.services.voices(serviceOf(id))
-  // Without the full list the curated one serves, as it does while the voice server records.
-  const mayAsk = id === 'edge' && !studio.voices.edgeAll && !studio.recorder.running
-  const engine = mayAsk && studio.options.getEngine()
-  const answer = engine ? await engine.request({ cmd: 'edge_voices' }).catch(() => null) : null
-  if (Array.isArray(answer?.voices)) studio.voices.setEdgeList(listOf(answer.voices))
+  // Without the full list the curated one serves. The voice server may be at work, or download a model for an hour: its
+  // answer is there the next time.
+  if (id === 'edge' && !studio.voices.edgeAll && !studio.recorder.speaking)
+    await inTime(
+      askForEdgeVoices(studio).catch(() => {}),
+      LONGEST_LIST_MS,
+    )
   return studio.voices.forEngine(id)
 }
 

@@ -50,6 +50,14 @@ describe('engines', () => {
     await expect(studio.installEngine('service:openai')).rejects.toThrow('Unknown voice engine.')
   })
 
+  test('while a model comes down, the cards and the voices don’t wait for it', async () => {
+    const { studio, engine } = testStudio()
+    const download = engine.request({ cmd: 'download', repo: 'hexgrad/Kokoro-82M' }).then(() => 'done')
+    const answers = Promise.all([studio.engines(), studio.voiceList('kokoro')]).then(() => 'answered')
+    expect(await Promise.race([download, answers])).toBe('answered')
+    await download
+  })
+
   test('while a chapter records, the cards and the voices don’t wait for its sentences', async () => {
     const { studio, book, steer, engine } = testStudio()
     const { pid } = await book([sentences(2)], PLAIN)

@@ -20,7 +20,7 @@ import { headAction, stepDone } from './standing.ts'
 import { STEPS } from './tabs.ts'
 
 const stats = (more: Partial<Stats>) =>
-  ({ lines: 0, ok: 0, flagged: 0, new: 0, stale: 0, seconds: 0, listened: 0, ...more }) as Stats
+  ({ lines: 0, ok: 0, flagged: 0, toRecord: 0, locked: 0, seconds: 0, listened: 0, ...more }) as Stats
 
 function book(counts: Partial<Stats> = {}, settings = {}, cast: object[] = []) {
   const voices = { narrator: 'n' }
@@ -43,8 +43,10 @@ test('the header counts flagged sentences as recorded', () => {
 
 test.each([
   [book(), []],
-  [book({ lines: 4, new: 4 }), ['chapters']],
-  [book({ lines: 4, flagged: 1, stale: 3 }), ['chapters', 'voices']],
+  [book({ lines: 4, toRecord: 4 }), ['chapters']],
+  [book({ lines: 4, flagged: 1, toRecord: 3 }), ['chapters', 'voices']],
+  // A sentence that its lock keeps as it was leaves nothing to do.
+  [book({ lines: 4, ok: 3, locked: 1 }), ['chapters', 'voices', 'record']],
   [book({ lines: 4, ok: 4 }, { mode: 'cast' }), ['chapters', 'record']],
 ])('the steps that are done (%#)', (book, done) => {
   expect(STEPS.filter(step => stepDone(step, book))).toEqual(done)
@@ -60,7 +62,7 @@ test.each<[ProjectTab, number, boolean | null, string, string | null]>([
   ['export', 0, true, '', null],
 ])('the main action on %s with %i to record, engine ready %s, recording “%s”', (tab, left, ready, pid, action) => {
   const engines = ready === null ? null : ({ local: [{ id: 'kokoro', ready }], services: [] } as unknown as Engines)
-  expect(headAction(book({ stale: left }), tab, { jobs: [{ pid }] } as Queue, engines)).toBe(action)
+  expect(headAction(book({ toRecord: left }), tab, { jobs: [{ pid }] } as Queue, engines)).toBe(action)
 })
 
 test.each([

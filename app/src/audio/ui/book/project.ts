@@ -5,6 +5,7 @@ import { takeTurns } from '../../../shell/kit/turns.ts'
 import type { AudioEvents } from '../../host/table.ts'
 import type { RecordNews } from '../../studio/types.ts'
 import { type Book, type ProjectTab, showsBook } from '../frame/page-state.ts'
+import { bookIsGone, tellPlace } from '../frame/place-shown.ts'
 import { failure } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { closeMenu } from '../kit/windows.ts'
@@ -113,6 +114,7 @@ async function draw(page: HTMLElement, book: Book) {
   const hadFocus = before?.body.contains(document.activeElement)
   A.state.projectTab = tab
   drawn = { page, head, body, tab }
+  tellPlace()
   page.classList.add('proj')
   if (before) before.body.replaceWith(body)
   else page.replaceChildren(head, body)
@@ -149,6 +151,7 @@ async function render(page: HTMLElement, id: string, tab: ProjectTab = 'chapters
   if (!book) {
     A.call('app.prefs', { lastProject: '' }).catch(() => {})
     A.state.route = 'library'
+    bookIsGone()
     return A.render()
   }
   open = book

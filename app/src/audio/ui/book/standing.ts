@@ -6,7 +6,8 @@ import { type Step, TOOLS } from './tabs.ts'
 
 export const recordedOf = (stats: Stats) => stats.ok + (stats.flagged || 0)
 
-export const toRecordOf = (stats: Stats) => stats.new + stats.stale
+/** What a recording would take. The studio says it: a sentence may have changed and be kept as it is. */
+export const toRecordOf = (stats: Stats) => stats.toRecord
 
 export const jobsOf = (queue: Queue, pid: string) => queue.jobs.filter(job => job.pid === pid)
 

@@ -55,8 +55,8 @@ async function askLanguage(book: Book, languages: Languages, ai: TextAi) {
 }
 
 /** Answers the function that takes it away. */
-function progressCard(title: string, paused = false) {
-  const line = h('small.dim', 'Starting…')
+function progressCard(title: string, paused = false, said = 'Starting…') {
+  const line = h('small.dim', said)
   const progress = bar(BEGUN, title)
   const pause = btn('sm', null, paused ? 'Carry on' : 'Pause', switchPause)
   let stopping = false
@@ -93,7 +93,12 @@ function progressCard(title: string, paused = false) {
   const stopHearing = A.on('translate', news => {
     if (!news.of || stopping) return
     const share = percent(news.done, news.of)
-    line.textContent = dotted(news.paused && 'Paused', news.title, `${share}%`)
+    line.textContent = dotted(news.paused && 'Paused', news.note ?? news.title, !news.note && `${share}%`)
+    if (news.paused) {
+      // It also pauses by itself, for what the person has to see to.
+      paused = true
+      pause.textContent = 'Carry on'
+    }
     setBar(progress, Math.max(BEGUN, share))
   })
   return async () => {
@@ -123,7 +128,7 @@ async function showRunning() {
   const isRunning = (jobs: readonly ActivityJob[]) => jobs.find(({ kind }) => kind === 'translate')
   const job = isRunning(await A.call('app.activity').catch(() => []))
   if (!job) return
-  const takeAway = progressCard(`Translating “${job.title}”`, job.paused)
+  const takeAway = progressCard(`Translating “${job.title}”`, job.paused, job.phase || undefined)
   const stopHearing = A.on('activity', jobs => {
     if (isRunning(jobs)) return
     stopHearing()

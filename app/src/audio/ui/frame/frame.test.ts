@@ -85,39 +85,39 @@ const waitingBook = () => ({
   mode: 'each' as const,
   waiting: [{ cid: 'c1', title: 'One', at: 0, fixed: 0 }],
   unchecked: 0,
+  toRecord: 0,
   lessons: [],
   chapters: 3,
 })
 
 describe('moving', () => {
-  test('Back returns through the places, to a book’s tab, and at last to where the studio was opened from', async () => {
+  test('the suite’s frame is told each place, with the book’s tab, after which of its wishes, and what lies over it', async () => {
     await open()
     await it.go('voices')
-    await it.send('go', { route: `book:${book.id}`, from: { page: 'home' }, fromName: 'Home' })
-    await expect
-      .poll(report)
-      .toEqual({ route: 'project', arg: book.id, title: 'The Salt Road', canBack: true, backTitle: 'Home' })
-    await it.go('export')
-    await it.go('voices')
-    await it.go('voices')
-    await it.inPage(A => Object.assign(A.state, { projectTab: 'cast' }) && A.go('queue'))
-    expect(await back()).toBe(true)
-    await it.page.getByRole('tab', { name: 'My voices' }).waitFor()
-    expect(await back()).toBe(true)
-    await showsTab('export')
-    expect([await back(), await back()]).toEqual([true, false])
-    expect(it.calls('app.leave')).toEqual([[{ page: 'home' }]])
+    const said = { covered: false, title: 'The Salt Road' }
+    await it.send('go', { route: 'project', arg: book.id, tab: 'export', asked: 3 })
+    await expect.poll(report).toEqual({ route: 'project', arg: book.id, tab: 'export', asked: 3, ...said })
+    await it.inPage(A => A.project.goTab('cast'))
+    await expect.poll(report).toMatchObject({ tab: 'cast', asked: 3 })
+    await it.go('settings')
+    await expect.poll(report).toMatchObject({ arg: book.id, covered: true })
+    // Back closes the window, and only then is the frame's.
+    await back()
+    await expect.poll(report).toMatchObject({ arg: book.id, covered: false })
+    expect(it.calls('app.back')).toEqual([])
+    const before = it.calls('app.route').length
+    await back()
+    await expect.poll(() => it.calls('app.back').length).toBe(1)
+    // It goes first, or a frame that still believes in a window would ask for ever.
+    expect(it.calls('app.route').length).toBe(before + 1)
   })
 
-  test('the trail keeps sixty steps, and a book opened by its library id is one', async () => {
+  test('in place of a book that is gone the Library shows, and says so', async () => {
     await open()
-    const steps = () => it.inPage(A => Array.from({ length: 99 }, () => A.back()).filter(Boolean).length)
-    await it.go(`book:${book.id}`)
-    expect(await steps()).toBe(1)
-    await it.inPage(A => {
-      for (let move = 0; move < 61; move++) A.go(move % 2 ? 'queue' : 'voices')
-    })
-    expect(await steps()).toBe(60)
+    await it.go('project', 'gone')
+    await expect.poll(report).toMatchObject({ route: 'library', instead: true })
+    await it.go('voices')
+    await expect.poll(report).not.toHaveProperty('instead')
   })
 
   test('what names no place shows the Library; the recording of one book is its Record step', async () => {
@@ -279,7 +279,10 @@ describe('the kit', () => {
     await it.inPage(A => void A.modal({ title: 'Typing', sticky: true }))
     await page.mouse.click(4, 4)
     expect(await dialogs()).toBe(2)
-    expect([await back(), await dialogs(), await back(), await dialogs()]).toEqual([true, 1, true, 0])
+    await back()
+    expect(await dialogs()).toBe(1)
+    await back()
+    expect(await dialogs()).toBe(0)
 
     await it.go('keys')
     await it.send('start', { text: 'A story.' })

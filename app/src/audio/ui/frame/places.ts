@@ -6,7 +6,7 @@ import { takeTurns } from '../../../shell/kit/turns.ts'
 import { failure } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import type { Route } from './page-state.ts'
-import { life, placeShown } from './trail.ts'
+import { life, placeShown } from './place-shown.ts'
 
 declare module '../kit/lib.ts' {
   interface Members {

@@ -5,8 +5,8 @@ import { A } from '../kit/lib.ts'
 import { closeMenu, scrims } from '../kit/windows.ts'
 import { showKeys } from './help.ts'
 import { type ProjectTab, showsBook } from './page-state.ts'
+import { life, tellPlace, tellPlaceAnew } from './place-shown.ts'
 import { newPlaceArea } from './places.ts'
-import { life, placeShown, samePlace, step, tellRouteAnew, trail } from './trail.ts'
 
 declare module '../kit/lib.ts' {
   interface Members {
@@ -15,8 +15,8 @@ declare module '../kit/lib.ts' {
      * `new:<kind>`, `settings`, `settings:<tab>`, `keys`, `welcome`, and of the book on screen `export` and `find`.
      */
     go(to: string | Partial<AudioEvents['go']>, arg?: string): void
-    /** Closes a window, or goes back one place; false when there is neither. */
-    back(): boolean
+    /** Closes a window, or asks the suite's frame to go back. */
+    back(): void
     /** The book's Record step; the Recording view when several books record, or none is named. */
     showRecording(pid?: string): void
   }
@@ -66,47 +66,21 @@ function follow(route: string, given = '') {
   return A.render()
 }
 
-/** A move that another one makes on its way is part of that one, and no step of its own. */
-let moving = false
-
-function move(route: string, arg?: string) {
-  const outer = moving
-  moving = true
-  closeMenu()
-  try {
-    follow(route, arg)
-  } finally {
-    moving = outer
-  }
-}
-
 A.go = (to, given) => {
-  const { route, arg, from, fromName } = typeof to === 'string' ? { route: to, arg: given } : to
-  const left = placeShown()
-  move(route || 'library', arg)
-  if (moving || !life.started) return
-  if (from) {
-    trail.splice(0, trail.length, { from, title: fromName ?? '' })
-    tellRouteAnew()
-  } else if (!samePlace(left, placeShown())) step(left)
+  const { route, arg, tab, asked } = typeof to === 'string' ? { route: to, arg: given } : to
+  if (asked) life.asked = asked
+  if (tab) A.state.projectTab = tab as ProjectTab
+  closeMenu()
+  follow(route || 'library', arg)
+  tellPlace()
 }
 
 A.back = () => {
   const closer = scrims().at(-1)?.querySelector<HTMLElement>('[data-x]')
-  if (closer) {
-    closer.click()
-    return true
-  }
-  const last = trail.pop()
-  if (!last) return false
-  if ('from' in last) {
-    A.call('app.leave', last.from).catch(() => {})
-    return true
-  }
-  if (last.route === 'project') A.state.projectTab = last.tab
-  move(last.route, last.id)
-  tellRouteAnew()
-  return true
+  if (closer) return closer.click()
+  // The frame may still believe that a window is open here.
+  tellPlaceAnew()
+  A.call('app.back').catch(() => {})
 }
 
 A.showRecording = pid => {
@@ -118,13 +92,8 @@ A.showRecording = pid => {
 
 /** Prepare has no route that leads to it: it takes the place area, and answers it. */
 export function enterPrepare(kept?: HTMLElement) {
-  const left = placeShown()
-  const last = trail.at(-1)
-  // A book that the suite handed in only passed through the Library.
-  const passing = left.route === 'library' && !!last && 'from' in last
   Object.assign(A.state, { route: 'prepare', project: null })
   life.drawn = true
-  if (life.started && !passing) step(left)
   A.setTop()
   A.renderRail()
   return newPlaceArea(kept)

@@ -11,14 +11,14 @@ import type { StartRequest } from '../../host/page-link.ts'
 import type { AudioEvents } from '../../host/table.ts'
 import { waiting } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
-import { scrims } from '../kit/windows.ts'
+import { scrims, WINDOWS_CHANGED } from '../kit/windows.ts'
 import { isTooYoung, QUICK_MS } from './busy.ts'
 import { showKeys } from './help.ts'
 import { onRecord } from './recording.ts'
 import './routes.ts'
 import './status.ts'
 import { showsBook } from './page-state.ts'
-import { life } from './trail.ts'
+import { life, tellPlace, tellPlaceAnew } from './place-shown.ts'
 
 const NOTICE_MS = 3000
 /** These show where their work does: on the waiting card, and on the Voices and Cast steps. */
@@ -54,7 +54,8 @@ function startFrom(request: StartRequest | null | undefined) {
 
 function onChanged({ pid, what }: AudioEvents['changed']) {
   const { route } = A.state
-  const isShown = route === 'library' || showsBook(pid) || (route === 'voices' && what === 'list')
+  // The list is no news to an open book, and drawing that anew would lose the place of whoever listens.
+  const isShown = what === 'list' ? route === 'library' || route === 'voices' : route === 'library' || showsBook(pid)
   if (isShown && !A.windowsOpen()) A.render()
 }
 
@@ -98,12 +99,18 @@ function listen() {
   A.on('cmd', name => A.studio.cmd(name))
   A.on('go', onceStarted(A.go))
   A.on('back', onceStarted(A.back))
+  A.on('where', onceStarted(tellPlaceAnew))
   A.on('start', onceStarted(startFrom))
   A.on('changed', onceStarted(onChanged))
 
   window.addEventListener('keydown', onKey)
   window.addEventListener('keydown', onArrow)
-  window.addEventListener('mouseup', event => event.button === BACK_BUTTON && A.back() && event.preventDefault())
+  window.addEventListener(WINDOWS_CHANGED, tellPlace)
+  window.addEventListener('mouseup', event => {
+    if (event.button !== BACK_BUTTON) return
+    event.preventDefault()
+    A.back()
+  })
   return () => {
     for (const run of held) run()
   }

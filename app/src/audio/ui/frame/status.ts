@@ -7,7 +7,7 @@ import { A } from '../kit/lib.ts'
 import { type BusyEntry, busyList, phaseText } from './busy.ts'
 import { helpMenu } from './help.ts'
 import { type Book, engineName, type ProjectTab, showsBook } from './page-state.ts'
-import { tellRoute } from './trail.ts'
+import { tellPlace } from './place-shown.ts'
 
 declare module '../kit/lib.ts' {
   interface Members {
@@ -137,7 +137,7 @@ settings.show('settings', 'Audiobook settings', 'Voice engines, the text helper,
 A.renderStatus = () => {
   const bar = document.getElementById('statusbar')!
   if (!bar.firstChild) bar.append(...[engine, saved, busy, help, settings].map(({ element }) => element))
-  tellRoute()
+  tellPlace()
   if (!asked) readVoice()
   drawEngine()
   drawSaved(bookShown())

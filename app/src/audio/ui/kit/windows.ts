@@ -13,6 +13,11 @@ export const scrims = () => [...document.querySelectorAll<HTMLElement>('.scrim')
 
 export const windowsOpen = () => scrims().length > 0
 
+/** Said to the page's window after one has opened or closed. */
+export const WINDOWS_CHANGED = 'windowschanged'
+
+const windowsChanged = () => window.dispatchEvent(new Event(WINDOWS_CHANGED))
+
 /**
  * Puts any dialog over the page, and answers the function that takes it away. `dismiss` runs on Escape while it is the
  * topmost, and on a press beside it unless it is `sticky`.
@@ -28,7 +33,11 @@ export function overPage(dialog: HTMLElement, dismiss: () => void, sticky = fals
     event.preventDefault()
   }
   if (sticky) scrim.addEventListener('mousedown', ignore, true)
-  return close
+  windowsChanged()
+  return () => {
+    close()
+    windowsChanged()
+  }
 }
 
 export const closeControl = (close: () => void, title = 'Close') =>

@@ -4,6 +4,7 @@ import { plural } from '../../../common/text.ts'
 import { h, icon, iconBtn } from '../../../shell/kit/elements.ts'
 import { wear } from '../../../shell/kit/pictures.ts'
 import type { ListedBook } from '../frame/page-state.ts'
+import { bookIsGone } from '../frame/place-shown.ts'
 import { bar } from '../kit/controls.ts'
 import { dotted } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
@@ -31,7 +32,10 @@ async function moveToTrash({ id, title }: ListedBook) {
   const { route, projectId } = A.state
   // Whoever has gone on to something else meanwhile stays there.
   if (route === 'library') A.render()
-  else if (route === 'project' && projectId === id) A.go('library')
+  else if (route === 'project' && projectId === id) {
+    bookIsGone()
+    A.go('library')
+  }
 }
 
 function bookMenu(at: Event | Element, book: ListedBook) {

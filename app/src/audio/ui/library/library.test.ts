@@ -235,10 +235,23 @@ describe('Prepare', () => {
     await button('Make the audiobook (2 chapters)').dblclick()
     await expect
       .poll(() => it.calls('app.route').at(-1)?.[0])
-      .toMatchObject({ title: 'Marsh', backTitle: 'My audiobooks' })
+      .toMatchObject({ route: 'project', title: 'Marsh' })
     const [made, ...others] = await audio.call('project.list')
     const { chapters } = await audio.call('project.get', made.id)
     expect([chapters.map(({ title }) => title), others]).toEqual([['Chapter 1', 'Chapter 10'], []])
+  })
+
+  test('what reads like a title page is named, left out, and comes in with a tick', async () => {
+    const page = await prepared(`The Salt Road\n\nby Jo Salt\n\n${story(1, 2)}`)
+    const said = page.locator('.note', { hasText: 'reads like a title page' })
+    expect(await said.innerText()).toBe(
+      '1 part reads like a title page or a list, not the story (“Title page”). It is left out. Tick any you want recorded.',
+    )
+    const heading = () => page.locator('.prepare-main h2').innerText()
+    expect(await heading()).toMatch('2 chapters')
+    await page.getByLabel('Record Title page').click()
+    await expect.poll(heading).toMatch('3 chapters')
+    expect(await said.count()).toBe(0)
   })
 
   test('chapters are renamed, joined, deleted and split; a refusal costs no typed words', async () => {
@@ -304,7 +317,7 @@ describe('Prepare', () => {
     await page.getByText('That import is no longer open.').waitFor()
     expect(await page.getByLabel('Record Chapter 2').isChecked()).toBe(true)
     await button('Cancel').click()
-    await expect.poll(() => it.calls('app.route').at(-1)?.[0]).toMatchObject({ route: 'library', canBack: false })
+    await expect.poll(() => it.calls('app.route').at(-1)?.[0]).toMatchObject({ route: 'library' })
   })
 
   test('the book to start from follows the author until it is chosen; who has moved on is left there', async () => {

@@ -21,6 +21,8 @@ const GAPS_NAMED = 3
 const LONGEST_NAME = 200
 
 const keptOf = ({ chapters }: PrepareView) => chapters.filter(({ skip }) => !skip)
+/** What counts as the book's chapters: a title page or a list does only once somebody ticked it. */
+const storyOf = ({ chapters }: PrepareView) => chapters.filter(({ aside, skip }) => !aside || !skip)
 
 // Title, author and the book to start from
 
@@ -78,7 +80,7 @@ function details(draft: Draft) {
 // What stands above the chapters
 
 function heading(view: PrepareView) {
-  const [kept, all] = [keptOf(view), view.chapters.length]
+  const [kept, all] = [keptOf(view), storyOf(view).length]
   const words = kept.reduce((sum, chapter) => sum + chapter.words, 0)
   const count =
     kept.length < all ? `${A.fmtNum(kept.length)} of ${A.fmtNum(all)} chapters to record` : plural(all, 'chapter')
@@ -113,6 +115,19 @@ function noticesNote({ chapters }: PrepareView) {
   return note('', [
     h('b', `${plural(count, 'chapter looks', 'chapters look')} like the author’s notices, not the story`),
     ` (a new volume on Amazon, an announcement, art). ${count === 1 ? 'It is' : 'They are'} left out. Tick any you want recorded.`,
+  ])
+}
+
+const ASIDES_NAMED = 3
+
+function asidesNote({ chapters }: PrepareView) {
+  const asides = chapters.filter(({ aside, skip }) => aside && skip)
+  if (!asides.length) return null
+  const names = asides.slice(0, ASIDES_NAMED).map(({ title }) => `“${title}”`)
+  const more = asides.length > names.length ? ` and ${asides.length - names.length} more` : ''
+  return note('', [
+    h('b', `${plural(asides.length, 'part reads', 'parts read')} like a title page or a list, not the story`),
+    ` (${names.join(', ')}${more}). ${asides.length === 1 ? 'It is' : 'They are'} left out. Tick any you want recorded.`,
   ])
 }
 
@@ -163,6 +178,7 @@ function overview(draft: Draft): Child {
     heading(view),
     view.chapters.length ? hint(many) : h('small.dim', 'There are no chapters left.'),
     noticesNote(view),
+    asidesNote(view),
     gapsNote(view),
     many && chapterBar(draft),
   ]
@@ -255,7 +271,7 @@ export function prepare(first: PrepareView) {
   function drawMakeButton() {
     if (makeButton.hasAttribute('data-busy')) return
     const kept = keptOf(draft.view).length
-    const count = kept && kept < draft.view.chapters.length ? ` (${plural(kept, 'chapter')})` : ''
+    const count = kept && kept < storyOf(draft.view).length ? ` (${plural(kept, 'chapter')})` : ''
     makeButton.querySelector('span')!.textContent = `Make the audiobook${count}`
     makeButton.disabled = !kept
     makeButton.title = kept ? '' : 'Tick at least one chapter to record'

@@ -78,6 +78,7 @@ function chapterChoice(book: AccountBook, back: () => void, take: (source: Draft
     const count = some.checked ? chosen().count : Math.min(MOST_CHAPTERS, book.chapters)
     range.hidden = !some.checked
     add(clear(estimate), estimateOf(book, count))
+    bring.querySelector('span')!.textContent = count === 1 ? 'Bring in this chapter' : 'Bring in these chapters'
     bring.disabled = !count
     bring.title = count ? '' : estimate.textContent
   }

@@ -19,13 +19,13 @@ function whoWorksItOut(ai: typeof tool.textAi): Child {
 
 function resultOf(fixed: typeof tool.fixed): Child {
   if (!fixed) return null
-  const { reply, fixes, recorded, lineIds, affected } = fixed
-  const others = affected - lineIds.length
+  const { reply, fixes, recorded, lineIds, elsewhere } = fixed
+  const others = elsewhere.lines
   const recording =
     lineIds.length > 1
       ? `Recording these ${lineIds.length} again. The old takes stay under Takes.`
       : 'Recording it again; it plays when it’s ready. The old take stays under Takes.'
-  const elsewhere =
+  const marked =
     others === 1
       ? '1 other sentence in the book uses that word; it is marked to record again.'
       : `${others} other sentences in the book use that word; they are marked to record again.`
@@ -33,7 +33,7 @@ function resultOf(fixed: typeof tool.fixed): Child {
     reply && h('p', reply),
     fixes.map(fix => h('p.fix-made', icon('check', 'sm'), fix)),
     recorded && h('p.dim', recording),
-    others > 0 && [h('p', elsewhere), btn('sm', 'mic', 'Record them now', recordAffected)],
+    others > 0 && [h('p', marked), btn('sm', 'mic', 'Record them now', () => recordAffected(elsewhere.words))],
   ]
 }
 

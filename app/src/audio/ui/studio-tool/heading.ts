@@ -31,7 +31,8 @@ function legendOf(stats: Stats) {
   return [
     stats.seconds > 0 && h('span', { title: PROOF_TIP }, listenedWords(stats)),
     stats.new > 0 && key('new', 'grey', ' = not recorded'),
-    stats.stale > 0 && key('stale', 'dotted', ' = changed, record again'),
+    stats.stale > 0 &&
+      key('stale', 'dotted', stats.toRecord ? ' = changed, record again' : ' = changed, and kept by its lock'),
     stats.flagged > 0 && key('flagged', 'yellow', ` = to check${why}`),
     howTo(stats),
   ]

@@ -75,9 +75,11 @@ export async function rerecord(lineIds: readonly string[]) {
   const { pid, cid } = open
   if (!(await record({ pid, cid, lineIds, force: true, front: true, noFix: true }))) return takes.end()
   const one = lineIds.length === 1
-  const told = one
+  const waits = one ? 'That sentence is in line: recording is paused.' : 'They are in line: recording is paused.'
+  const begins = one
     ? 'Recording that sentence. It plays when it’s ready.'
     : `Recording ${lineIds.length} sentences again.`
+  const told = A.state.queue.paused ? waits : begins
   A.toast(told, '', 2500)
   takes.waitFor(lineIds, one ? WAIT_FOR_ONE_MS : WAIT_MS)
 }
@@ -128,7 +130,9 @@ export async function rerecordChapter() {
     await record({ pid, cid, force: true, front: true })
 }
 
-export async function recordAffected() {
+/** The recorded sentences elsewhere that changed with these words. */
+export async function recordAffected(words: readonly string[]) {
   const open = opened()
-  if (open && (await record({ pid: open.pid }))) A.toast('Recording the sentences that use it, chapter by chapter.')
+  if (open && (await record({ pid: open.pid, words })))
+    A.toast('Recording the sentences that use it, chapter by chapter.')
 }

@@ -32,6 +32,20 @@ function findingsOf({ texts, heard }: { texts: string[]; heard?: string }) {
   return texts.length > 0 && note('warn', [texts.map(text => h('p', text)), heard && h('p.dim', `Heard: “${heard}”`)])
 }
 
+const NOT_RECORDED: Partial<Record<Line['standing'], string>> = {
+  locked: 'It has changed since, and the lock keeps this take. Unlock it to record it with its chapter.',
+  'nothing to say': 'There are no words to say in it, so recordings pass it over.',
+}
+
+function whyNotRecorded([standing, refused]: readonly [Line['standing'], string | undefined]): Child {
+  if (NOT_RECORDED[standing]) return note('', NOT_RECORDED[standing], { icon: 'lock' })
+  if (refused === undefined || standing === 'recorded') return null
+  return note('warn', [
+    h('p', 'The voice had no sound for it. Change its words or who says it, then record it again.'),
+    refused && h('p.dim', refused),
+  ])
+}
+
 function takeRow(lineId: string, take: Line['takes'][number], edits: Edits) {
   const key = `take:${lineId}:${take.i}`
   const name = `Take ${take.n + 1}`
@@ -63,9 +77,10 @@ export function sentencePanel(at: Open, first: Line): Panel {
   const written = part(h('p.tool-quote.selectable'), withWordsMarked)
   const said = part(h('small.dim.selectable'), (words?: string) => words && `Said as: “${words}”`)
   const findings = part(h('div'), findingsOf)
-  const actions = part(h('div.line-up'), ([recorded, flagged]: boolean[]) => [
+  const kept = part(h('div'), whyNotRecorded)
+  const actions = part(h('div.line-up'), ([recorded, flagged, speakable]: boolean[]) => [
     recorded && btn('', 'play', 'Play', () => playLine(id)),
-    btn('primary', 'mic', recorded ? 'Re-record' : 'Record', () => rerecord([id])),
+    speakable && btn('primary', 'mic', recorded ? 'Re-record' : 'Record', () => rerecord([id])),
     flagged && btn('', null, 'Sounds fine', edits.okay),
   ])
   const fix = fixBox(1)
@@ -99,6 +114,7 @@ export function sentencePanel(at: Open, first: Line): Panel {
       h('div.tool-panel-head', badges, closeButton('Close')),
       h('div.stack.close', written, said),
       findings,
+      kept,
       actions,
       fix.element,
       speaker.element,
@@ -113,7 +129,8 @@ export function sentencePanel(at: Open, first: Line): Panel {
       written.show([line.text, tool.selection.words])
       said.show(line.say || line.spoken)
       findings.show({ texts: take?.flag.map(({ text }) => text) ?? [], heard: take?.heard })
-      actions.show([!!take, status === 'flagged'])
+      kept.show([line.standing, line.refused])
+      actions.show([!!take, status === 'flagged', line.standing !== 'nothing to say'])
       fix.element.hidden = !take
       fix.show()
       speaker.show(line, book)

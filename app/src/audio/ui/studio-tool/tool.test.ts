@@ -237,6 +237,7 @@ describe('changing a sentence', () => {
     expect([it.calls('line.fix').length, await field('What was wrong?').inputValue()]).toEqual([1, ''])
     await button('Record them now').click()
     await toast('Recording the sentences that use it, chapter by chapter.')
+    expect(it.calls('record.start').at(-1)).toEqual([{ pid: expect.any(String), words: ['Osric'] }])
     await audio.recordingEnded()
   }, 60_000)
 

@@ -47,7 +47,7 @@ describe('the place', () => {
     await sees('No voices of your own yet.')
     const [starter] = await audio.call('voice.starters')
     const { id } = await audio.call('voice.save', { file: starter.file, label: 'Brought back' })
-    audio.ctx.audio.filesArrived()
+    audio.ctx.audio.filesArrived([])
     await card('Brought back').waitFor()
     await audio.call('voice.remove', id)
   })

@@ -6,6 +6,7 @@ import { writeFileAtomic } from '../../../common/atomic-file.ts'
 import { messageOf, PersonError, stopped } from '../../../common/errors.ts'
 import { readJson } from '../../../common/json-file.ts'
 import { recordOf } from '../../../common/values.ts'
+import { fullDisk } from '../../sound/failure.ts'
 import type { VoiceComputer } from '../catalog.ts'
 import { type Logger, SILENT } from '../logger.ts'
 import * as pins from './pack-pins.ts'
@@ -56,8 +57,6 @@ except Exception:
     works = False
 print('ok', torch.__version__, there, '' if works else 'unusable')
 `
-
-const fullDisk = () => new PersonError('The disk is full. Free some space, then try again.', { code: 'disk_full' })
 
 /** The kind of pack that suits a computer. */
 export function kindFor(hw: VoiceComputer | null | undefined, platform: string = process.platform): pins.PackKind {

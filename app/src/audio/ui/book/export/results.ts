@@ -3,7 +3,7 @@
 import { plural } from '../../../../common/text.ts'
 import { btn, h, icon } from '../../../../shell/kit/elements.ts'
 import type { ExportFormat, ExportResult, StoreCheck } from '../../../studio/types.ts'
-import { fold } from '../../kit/controls.ts'
+import { fold, note } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { copy } from '../shared.ts'
 import { explainFailure, sampleWords, storeFilesWords, VERDICTS } from './export-words.ts'
@@ -26,7 +26,7 @@ const folder = (outDir: string) => h('span.selectable.path', outDir)
 const playButton = (label: string, file: string) => btn('', 'play', label, () => A.try('app.openPath', file))
 
 /** Answers what the person wants to do with the audiobook next. */
-export async function showReady({ files, outDir, check }: ExportResult, format: ExportFormat) {
+export async function showReady({ files, outDir, check, coverLeftOut }: ExportResult, format: ExportFormat) {
   const server = await A.call('abs.state').catch(() => null)
   const ways = h('div.line-up', playButton('Play it', files[0]))
   const next = await A.modal<'show' | 'share' | 'send'>({
@@ -37,6 +37,8 @@ export async function showReady({ files, outDir, check }: ExportResult, format: 
       h('p', `${plural(files.length, 'file')} in `, folder(outDir), '.'),
       Number.isFinite(check?.lufs) &&
         h('small.dim', `Loudness ${check?.lufs.toFixed(1).replace('-', '−')} LUFS (audiobook level is about −19).`),
+      coverLeftOut &&
+        note('warn', 'The cover picture is damaged, so the file has none. Choose another cover, then export again.'),
       ways,
     ],
     buttons: CLOSE_OR_SHOW,

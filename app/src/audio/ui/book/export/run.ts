@@ -34,6 +34,8 @@ async function exportAsking(pid: string, format: ExportFormat, run: Running) {
     return await exportNow()
   } catch (error) {
     if (!(error instanceof RequestError && error.notReady)) throw error
+    // Only the export may have found sound that is gone: the book's buttons then offer to record it.
+    A.project.reload()
     const { title, text } = gapsQuestion(error.notReady)
     return (await A.confirm(title, text, 'Export anyway')) ? exportNow(true) : null
   }

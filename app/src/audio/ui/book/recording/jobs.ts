@@ -9,6 +9,7 @@ import { percent } from '../../kit/format.ts'
 import { A } from '../../kit/lib.ts'
 import { inPlace } from '../in-place.ts'
 import {
+  type AfterCheck,
   about,
   afterwardsWords,
   chapterName,
@@ -20,7 +21,7 @@ import {
 } from './recording-words.ts'
 import { approve, chooseMode, flip, openBookAt, stopJob, view } from './view.ts'
 
-export type BookInLine = Pick<QueuedBook, 'pid' | 'mode' | 'waiting' | 'lessons'>
+export type BookInLine = Pick<QueuedBook, 'pid' | 'mode' | 'waiting' | 'lessons' | 'toRecord'>
 
 /** Queued chapters listed for a book until all are asked for. */
 const SHOWN = 12
@@ -52,7 +53,7 @@ export function modeSwitch({ pid, mode }: BookInLine) {
   return row
 }
 
-function waitingRow({ pid, mode }: BookInLine, { cid, title, fixed }: QueuedBook['waiting'][number], isLast: boolean) {
+function waitingRow({ pid, mode }: BookInLine, { cid, title, fixed }: QueuedBook['waiting'][number], next: AfterCheck) {
   return h(
     'div.panel.to-listen',
     { 'data-key': cid },
@@ -60,7 +61,7 @@ function waitingRow({ pid, mode }: BookInLine, { cid, title, fixed }: QueuedBook
     h(
       'div.item-words',
       h('div', h('b', title), fixed > 0 ? ' is recorded again with your fixes' : ' is recorded'),
-      h('small.dim', waitingWords(mode, isLast)),
+      h('small.dim', waitingWords(mode, next)),
     ),
     h(
       'div.item-actions',
@@ -177,15 +178,21 @@ function queuedRow(job: Job, { waiting }: BookInLine) {
   )
 }
 
+function afterCheck({ waiting, toRecord }: BookInLine, jobs: readonly Job[]): AfterCheck {
+  if (jobs.length || waiting.length > 1) return 'chapters in line'
+  return toRecord ? 'more to record' : 'export'
+}
+
 export function bookInLine(book: BookInLine, jobs: readonly Job[]) {
   const { pid, mode, waiting, lessons } = book
+  const next = afterCheck(book, jobs)
   const running = jobs.find(({ state }) => state === 'running')
   const queued = jobs.filter(job => job !== running)
   const whole = view.listedWhole.has(pid)
   const listed = (whole ? queued : queued.slice(0, SHOWN)).map(job => queuedRow(job, book))
   const more = whole ? 'Show fewer' : `Show all ${queued.length} waiting chapters`
   return [
-    waiting.map(chapter => waitingRow(book, chapter, !jobs.length && waiting.length === 1)),
+    waiting.map(chapter => waitingRow(book, chapter, next)),
     running && liveCard(running, mode),
     listed.length > 0 && h('div.rows', { 'data-key': 'queued' }, listed),
     queued.length > SHOWN &&

@@ -4,27 +4,29 @@ import { plural } from '../../../../common/text.ts'
 import { btn, h, iconBtn } from '../../../../shell/kit/elements.ts'
 import type { ChapterRow } from '../../../studio/types.ts'
 import type { Book, Job } from '../../frame/page-state.ts'
-import { badge } from '../../kit/controls.ts'
+import { badge, note, working } from '../../kit/controls.ts'
 import { dotted } from '../../kit/format.ts'
 import { A } from '../../kit/lib.ts'
 import { countIs } from '../header-words.ts'
+import { readQueue } from '../shared.ts'
 import { jobsOf, recordedOf, toRecordOf } from '../standing.ts'
 import { failedRow } from './failed.ts'
 import { type BookInLine, bookInLine, modeSwitch } from './jobs.ts'
-import { aboutAll, allHeld, BEHIND_ANOTHER, chapterName } from './recording-words.ts'
+import { aboutAll, allHeld, BEHIND_ANOTHER, chapterName, lockedWords, unheardWords } from './recording-words.ts'
 import { stopJob, trustListenBack, view } from './view.ts'
 
 const checkOf = (cid: string) => view.review?.chapters[cid]?.state
 
 /** The queue knows only the books that record, or that waited for a check since the suite started. */
-function entryOf({ id: pid, chapters }: Book): BookInLine {
+function entryOf({ id: pid, chapters, stats }: Book): BookInLine {
   const queued = A.state.queue.books.find(book => book.pid === pid)
-  if (queued) return queued
+  const toRecord = toRecordOf(stats)
+  if (queued) return { ...queued, toRecord }
   const titleOf = (cid: string) => chapters.find(({ id }) => id === cid)?.title ?? 'Chapter'
   const waiting = Object.entries(view.review?.chapters ?? {})
     .filter(([, { state }]) => state === 'waiting')
     .map(([cid, { at, fixed = 0 }]) => ({ cid, title: titleOf(cid), at, fixed }))
-  return { pid, mode: view.review?.mode ?? 'later', lessons: view.review?.lessons ?? [], waiting }
+  return { pid, mode: view.review?.mode ?? 'later', lessons: view.review?.lessons ?? [], waiting, toRecord }
 }
 
 function standing(book: Book, jobs: readonly Job[]) {
@@ -41,14 +43,18 @@ function standing(book: Book, jobs: readonly Job[]) {
 const nextThing = (title: string, line: string, ...buttons: (HTMLElement | false | undefined)[]) =>
   h('div.panel.empty.next-thing', h('h2', title), h('p', line), h('div.row', buttons))
 
-function whatNext({ id, stats, chapters }: Book) {
+/** `isNext` unless a chapter waits to be listened to. */
+function whatNext({ id, stats, chapters }: Book, isNext: boolean) {
   const left = toRecordOf(stats)
   if (left)
     return nextThing(
       `${countIs(left, 'sentence')} still to record.`,
       'Recording runs in the background and carries on after a restart.',
-      btn('primary', 'circle-dot', A.project.voiceReady() ? 'Record the book' : 'Choose a voice first', () =>
-        A.project.recordBook(),
+      btn(
+        isNext ? 'primary' : '',
+        'circle-dot',
+        A.project.voiceReady() ? 'Record the book' : 'Choose a voice first',
+        () => A.project.recordBook(),
       ),
     )
   const unchecked = chapters.filter(chapter => checkOf(chapter.id) === 'unchecked')
@@ -103,6 +109,34 @@ function recordedList({ id: pid, chapters }: Book, elsewhere: readonly { cid: st
   )
 }
 
+/** Fetches the listening check when it is missing, which an engine's set-up does, and has the unheard takes heard. */
+async function hearTheRest() {
+  const book = A.project.summary()
+  if (!book) return
+  const { engines } = A.state
+  const engine = engines?.local.find(({ id }) => id === book.data.settings.engine)
+  if (!engines?.checkReady) {
+    if (!(await A.try('voice.install', engine?.id ?? 'edge', {}))) return
+    A.state.engines = await A.call('voice.engines').catch(() => engines)
+  }
+  for (const { id: cid, stats } of book.chapters) if (stats.unheard) await A.try('record.start', { pid: book.id, cid })
+  await readQueue()
+}
+
+/** Sentences that a recording passed over, with the reason; and those that nobody has listened to. */
+function keptNotes({ stats: { locked, unheard } }: Book, jobs: readonly Job[]) {
+  const { engines } = A.state
+  const mayHear = !jobs.length && unheard > 0 && engines?.pack.installed
+  const [name, iconName] = engines?.checkReady ? ['Listen back now', 'headphones'] : ['Download it', 'download']
+  return [
+    locked > 0 && note('', lockedWords(locked), { icon: 'lock' }),
+    mayHear &&
+      note('warn', unheardWords(unheard, engines.checkReady), {
+        action: btn('sm', iconName, name, event => working(event.currentTarget as HTMLButtonElement, hearTheRest)),
+      }),
+  ]
+}
+
 export function recordStep(book: Book) {
   const { queue } = A.state
   const jobs = jobsOf(queue, book.id)
@@ -112,7 +146,8 @@ export function recordStep(book: Book) {
     h('div.record-bar', h('p', standing(book, jobs)), modeSwitch(entry)),
     queue.failed.filter(({ pid }) => pid === book.id).map(job => failedRow(job, chapterName(job), remove(job.id))),
     bookInLine(entry, jobs),
-    !jobs.length && !entry.waiting.length && whatNext(book),
+    !jobs.length && (!entry.waiting.length || entry.toRecord > 0) && whatNext(book, !entry.waiting.length),
+    keptNotes(book, jobs),
     recordedList(book, [...jobs, ...entry.waiting]),
   ]
 }

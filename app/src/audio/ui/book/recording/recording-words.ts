@@ -46,12 +46,27 @@ export function afterwardsWords({ review }: Job, mode: Mode) {
     : 'The next chapter starts; check this one whenever you like.'
 }
 
-export function waitingWords(mode: Mode, isLast: boolean) {
-  if (mode !== 'each') return 'Listen when you like; recording carries on.'
-  return isLast
-    ? 'Listen to it and say if anything was wrong. It is the last one: then the book is ready to export.'
-    : 'Listen to it and say if anything was wrong. The next chapters wait for you, and what you fix is used for them too.'
+/** What comes once the chapters that wait for the person are checked. */
+export type AfterCheck = 'chapters in line' | 'more to record' | 'export'
+
+const AFTER_CHECK: Record<AfterCheck, string> = {
+  'chapters in line': 'The next chapters wait for you, and what you fix is used for them too.',
+  'more to record': 'What you fix is used for the rest of the book too.',
+  export: 'It is the last one: then the book is ready to export.',
 }
+
+export const waitingWords = (mode: Mode, next: AfterCheck) =>
+  mode === 'each'
+    ? `Listen to it and say if anything was wrong. ${AFTER_CHECK[next]}`
+    : 'Listen when you like; recording carries on.'
+
+export const lockedWords = (locked: number) =>
+  locked === 1
+    ? '1 locked sentence keeps its take as it is. Unlock it in Studio to record it again.'
+    : `${locked} locked sentences keep their takes as they are. Unlock them in Studio to record them again.`
+
+export const unheardWords = (unheard: number, canHear: boolean) =>
+  `${plural(unheard, 'recorded sentence')} ${unheard === 1 ? 'was' : 'were'} not listened back for mistakes${canHear ? ' yet.' : ': the listening check isn’t on this computer.'}`
 
 export function trustedWords(trusted: number, left: number) {
   const rest = left ? ` ${left} with something flagged ${left === 1 ? 'is' : 'are'} left for you to hear.` : ''

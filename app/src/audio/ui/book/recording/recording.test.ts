@@ -20,6 +20,7 @@ const inLine = (pid: string, mode: 'each' | 'later'): Queue['books'][number] => 
   unchecked: 0,
   lessons: [],
   chapters: 3,
+  toRecord: 0,
 })
 
 describe('the view', () => {
@@ -81,6 +82,31 @@ describe('the view', () => {
     await it.queueHolds({ books, jobs: jobs.map(job => ({ ...job, held: true })) })
     await it.sees('Waiting for you to listen')
     expect(await it.button(/^(Pause|Carry on)$/).count()).toBe(0)
+  })
+
+  test('what is left, and why: a chapter to check, locked sentences, and takes that nobody heard', async () => {
+    const it = await pages.open()
+    const stats = { ...made.stats, toRecord: 18, locked: 2, unheard: 3 }
+    const [first, ...others] = made.chapters.map(chapter => ({ ...chapter, stats: { ...chapter.stats, unheard: 0 } }))
+    first.stats.unheard = 3
+    it.answer('project.get', () => ({ ...made, stats, chapters: [first, ...others] }))
+    const engines = await pages.audio().call('voice.engines')
+    it.answer('voice.engines', () => ({ ...engines, checkReady: false }))
+    it.answer('voice.install', () => engines)
+    it.answer('record.start', () => ({ jobs: [] }))
+    await it.openBook(made.id, 'record')
+    const waiting = [{ cid: first.id, title: first.title, at: 0, fixed: 0 }]
+    await it.queueHolds({ books: [{ ...inLine(made.id, 'each'), waiting }] })
+    await it.sees('What you fix is used for the rest of the book too.')
+    await it.sees('18 sentences are still to record.')
+    expect(await it.button('Record the book').count()).toBe(1)
+    await it.sees('2 locked sentences keep their takes as they are.')
+    expect(await it.barriers()).toEqual([])
+    await it.sees('the listening check isn’t on this computer')
+    it.answer('voice.engines', () => engines)
+    await it.button('Download it').click()
+    await expect.poll(() => it.calls('record.start')).toEqual([[{ pid: made.id, cid: first.id }]])
+    expect(it.calls('voice.install')).toEqual([['kokoro', {}]])
   })
 
   test('chapter by chapter: approved, the rest without stopping, trusted, ready to export', async () => {

@@ -1,20 +1,17 @@
 import { describe, expect, test } from 'vitest'
 import { DEFAULT_SETTINGS } from '../project/records.ts'
+import { type BookContext, bookPlan, describeBook, pointedLines } from './book-notes.ts'
 import {
   type Abilities,
   apply,
-  type BookContext,
-  bookPlan,
   changesSound,
   clean,
-  describeBook,
   describe as describeFix,
   type NotedLine,
-  pointedLines,
   rulesPlan,
   SAME_EVERY_TIME,
   summary,
-} from './fix-note.ts'
+} from './line-notes.ts'
 
 const cast = [
   { key: 'watson', name: 'Dr. John Watson', gender: 'male' as const },

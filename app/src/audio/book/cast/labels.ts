@@ -1,0 +1,44 @@
+// A speaker's name set before a speech, as a play writes it. It is not read aloud, so it has to be one for sure.
+
+import { LABEL_RX, type QuotePart } from '../speech/segment.ts'
+import { asDescriptor, asName, isTitleAt, keyOf, type NameRecord, personKey } from './cast-names.ts'
+
+/** Whoever opens this many paragraphs so is a speaker, though nothing else tells of them. */
+const SEVERAL = 3
+
+/** The name in what may be a label; “Silence. Then:” is two sentences and none. */
+export function nameInLabel(label: string): NameRecord | null {
+  const words = label.split(/\s+/)
+  const ends = words.some((word, n) => n < words.length - 1 && /[.!?…]$/.test(word) && !isTitleAt(words, n))
+  return ends ? null : (asDescriptor(label) ?? asName(label))
+}
+
+/** Whether a label before a quote names the one who says it, a member of a cast. */
+export function isNamedBy(
+  label: string,
+  { key, name, aliases = [] }: { key: string; name: string; aliases?: string[] },
+) {
+  const written = nameInLabel(label)
+  if (!written) return false
+  return personKey(written) === key || [name, ...aliases].some(each => keyOf(each) === keyOf(written.full))
+}
+
+export const labelBefore = (part: QuotePart, next: QuotePart | undefined) =>
+  next?.kind === 'quote' && part.kind === 'narration' && LABEL_RX.test(part.text) ? part.text.slice(0, -1) : null
+
+/** The labels of a book that surely are some; `isKnown` tells of the people that its speech tags name. */
+export function surelyLabels(book: Iterable<readonly QuotePart[]>, isKnown: (name: NameRecord) => boolean) {
+  const counts = new Map<string, number>()
+  for (const parts of book)
+    for (const [n, part] of parts.entries()) {
+      const label = labelBefore(part, parts[n + 1])
+      if (label) counts.set(label, (counts.get(label) ?? 0) + 1)
+    }
+  const sure = new Map<string, NameRecord>()
+  for (const [label, count] of counts) {
+    const name = nameInLabel(label)
+    if (name && (name.title || count >= SEVERAL || personKey(name) === 'narrator' || isKnown(name)))
+      sure.set(label, name)
+  }
+  return sure
+}

@@ -1,0 +1,149 @@
+// A book's lists of itself: where its contents stand, and which of the chapters found are only a list or a title page.
+
+import { countWords } from '../../../common/every-script.ts'
+import { namesContents } from './heading-words.ts'
+import { hasHeadingForm, isHeading, PICTURE_HEADING } from './headings.ts'
+import { keyOf } from './titles.ts'
+
+const CONTENTS = /^(?:table of )?contents$/i
+const LIST_TITLE = /^(?:table of contents|contents|(?:list of )?(?:illustrations|plates))\.?$/i
+const CONTENTS_ENTRY = /^(?:[IVXLC]+|\d{1,3})\.?\s{2,}\S/
+const LIST_ENTRY = /\S(?:\s{2,}|\s*\.{3,}[\s.]*)(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
+const PAGE = /(?:\s{2,}|\s*\.{3,}[\s.]*)(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
+const NUMBER = /^(?:(?:chapter|chap\.|book|part|volume|letter|act|canto)\s+)?(?:[ivxlcdm]+|\d{1,3})[.:\s—–-]+/i
+
+const isListTitle = (line: string) => line.length <= 30 && (CONTENTS.test(line) || namesContents(line))
+/** Longer lines are prose, and most blocks are one such line. */
+const LONGEST = 90
+
+interface Block {
+  from: number
+  to: number
+}
+
+function blocksIn(lines: readonly string[]) {
+  const blocks: Block[] = []
+  lines.forEach((line, n) => {
+    if (!line) return
+    if (blocks.at(-1)?.to === n) blocks.at(-1)!.to = n + 1
+    else blocks.push({ from: n, to: n + 1 })
+  })
+  return blocks
+}
+
+/** What a contents page may call a chapter that its heading calls this: with its number, or by its name alone. */
+const keysOf = (line: string) => {
+  const entry = line.replace(PAGE, '')
+  return [entry, entry.replace(NUMBER, ''), NUMBER.exec(`${entry} `)?.[0] ?? ''].map(keyOf).filter(Boolean)
+}
+
+/** Headings with nothing between them; where one comes a second time, the list has ended and the book begins. */
+function headingStretches(lines: readonly string[], blocks: readonly Block[]) {
+  const stretches: Block[][] = []
+  let seen = new Set<string>()
+  let isOpen = false
+  for (const block of blocks) {
+    const isProse = lines[block.from].length > LONGEST
+    const rows = isProse ? [] : lines.slice(block.from, block.to)
+    if (isProse || !rows.every(isHeading)) {
+      isOpen = false
+      continue
+    }
+    const keys = rows.map(keyOf)
+    if (!isOpen || keys.some(key => seen.has(key))) {
+      stretches.push([])
+      seen = new Set()
+    }
+    stretches.at(-1)!.push(block)
+    for (const key of keys) seen.add(key)
+    isOpen = true
+  }
+  return stretches
+}
+
+/**
+ * The lines of contents pages, which open no chapter and are none of the story; and those of blocks that only look
+ * like one (a telegram, a sign on a door), which open no chapter either but are story. A contents page stands under
+ * its title, or the book's headings say most of it again.
+ */
+export function listedLines(lines: readonly string[]) {
+  const blocks = blocksIn(lines)
+  const listed = new Set<number>()
+  const plain = new Set<number>()
+  const mark = ({ from, to }: Block, as = listed) => {
+    for (let n = from; n < to; n++) as.add(n)
+  }
+  let later: Map<string, number> | undefined
+  /** Where each heading stands last. */
+  const headings = () => {
+    if (later) return later
+    later = new Map()
+    // A longer block of such lines is no heading itself.
+    for (const { from, to } of blocks)
+      if (to - from < 3 || hasHeadingForm(lines[from]))
+        for (let n = from; n < Math.min(to, from + 2); n++)
+          if (n === from || isHeading(lines[n])) for (const key of keysOf(lines[n])) later.set(key, n)
+    return later
+  }
+  const comesAgain = (row: string, after: number) => keysOf(row).some(key => (headings().get(key) ?? -1) > after)
+
+  blocks.forEach((block, place) => {
+    if (lines[block.from].length > LONGEST) return
+    const rows = lines.slice(block.from, block.to)
+    if (rows.length === 1) {
+      if (isListTitle(rows[0])) mark(block)
+      return
+    }
+    if (rows.length < 3 || rows.some(row => row.length > LONGEST)) return
+    if (rows.filter(row => isHeading(row) || CONTENTS_ENTRY.test(row)).length < rows.length * 0.8) return
+    const before = blocks[place - 1]
+    if (rows.filter(row => comesAgain(row, block.to)).length >= rows.length / 2) mark(block)
+    // A chapter's number over its name, which runs over several lines.
+    else if (hasHeadingForm(rows[0]) && !rows.slice(1).some(hasHeadingForm)) return
+    else mark(block, isListTitle(rows[0]) || (before && listed.has(before.from)) ? listed : plain)
+  })
+  // Each entry may be a paragraph of its own.
+  for (const stretch of headingStretches(lines, blocks)) {
+    const rows = stretch.flatMap(({ from, to }) => lines.slice(from, to))
+    const end = stretch.at(-1)!.to
+    if (rows.length >= 3 && rows.filter(row => comesAgain(row, end)).length >= rows.length / 2)
+      for (const block of stretch) mark(block)
+  }
+  return { listed, plain }
+}
+
+/** A contents page or a list of pictures: most lines end in a page number. */
+export function isListPage(text: string) {
+  const rows = text.split('\n').flatMap(line => line.trimEnd() || [])
+  return rows.length >= 5 && rows.filter(row => LIST_ENTRY.test(row.slice(-200))).length >= rows.length * 0.6
+}
+
+/** Whether a chapter is only a list of the book's own parts, by its title or by the page numbers in it. */
+export const isList = ({ title, text }: { title: string; text: string }) =>
+  LIST_TITLE.test(title.trim()) || namesContents(title.trim()) || isListPage(text)
+
+/** Those of a book's chapters that are the lists and the title page before its first one. */
+export function frontLists<Chapter extends { title: string; text: string }>(chapters: readonly Chapter[]) {
+  const lists = new Set<Chapter>()
+  const size = (chapter: Chapter) => countWords(chapter.text)
+  for (const chapter of chapters) if (isList(chapter)) lists.add(chapter)
+
+  const keys = chapters.map(({ title }) => keyOf(title.split(':')[0]))
+  const last = new Map(keys.map((key, n) => [key, n]))
+  const comesAgain = (n: number) => n < keys.length && keys[n] !== '' && last.get(keys[n])! > n
+  for (let from = 0; from < chapters.length; from++) {
+    let to = from
+    while (comesAgain(to)) to++
+    const stretch = chapters.slice(from, to)
+    if (stretch.length >= 3 && stretch.filter(chapter => size(chapter) <= 60).length >= stretch.length * 0.8)
+      for (const chapter of stretch) lists.add(chapter)
+    if (to > from) from = to - 1
+  }
+
+  const first = chapters.findIndex(({ title }) => PICTURE_HEADING.test(title))
+  for (const chapter of chapters.slice(0, Math.max(0, first))) {
+    const rows = chapter.text.split('\n').filter(row => row.trim())
+    if (size(chapter) <= 80 && rows.filter(row => countWords(row) <= 4).length >= rows.length * 0.6) lists.add(chapter)
+  }
+  return lists
+}

@@ -1,0 +1,213 @@
+// What a book's parts are called in the languages that books are read and translated in. English has finer rules of its
+// own, in headings.ts.
+import { beginsLarge, countWords, endsSentence } from '../../../common/every-script.ts'
+
+interface Language {
+  /** What may stand with a number: chapter, part, book. */
+  names: string
+  /** Numbers and places in words: one, first. */
+  numbers: string
+}
+
+const LANGUAGES: Language[] = [
+  // German
+  {
+    names: 'kapitel|teil|buch|band|akt|aufzug|brief',
+    numbers:
+      'eins|zwei|drei|vier|fünf|sechs|sieben|acht|neun|zehn|elf|zwölf|\\p{L}+zehn|\\p{L}+zig|(?:erst|zweit|dritt|viert|' +
+      'fünft|sechst|sieb(?:en)?t|acht|neunt|zehnt|elft|zwölft|\\p{L}+zehnt|\\p{L}+zigst|letzt)e[rs]?',
+  },
+  // French
+  {
+    names: 'chapitre|partie|livre|tome|acte|lettre',
+    numbers:
+      'un|deux|trois|quatre|cinq|six|sept|huit|neuf|dix(?:-\\p{L}+)?|onze|douze|treize|quatorze|quinze|seize|' +
+      'vingt(?:[- ]\\p{L}+){0,2}|premi(?:er|ère)|seconde?|\\p{L}+ième|derni(?:er|ère)',
+  },
+  // Spanish, Portuguese
+  {
+    names: 'capítulo|capitulo|parte|libro|livro|tomo|acto|ato|carta',
+    numbers:
+      'uno|dos|tres|cuatro|cinco|seis|siete|ocho|nueve|diez|once|doce|trece|catorce|quince|veinte|um|dois|três|quatro|' +
+      'sete|oito|nove|dez|onze|doze|(?:prim(?:er|eir)|segund|terc(?:er|eir)|cuart|quart|quint|sext|s[ée]ptim|sétim|' +
+      'octav|oitav|noven|non|d[ée]cim|[úu]ltim)[oa]?',
+  },
+  // Italian
+  {
+    names: 'capitolo|parte|libro|atto|lettera',
+    numbers:
+      'uno|due|tre|quattro|cinque|sei|sette|otto|nove|dieci|undici|dodici|(?:prim|second|terz|quart|quint|sest|settim|' +
+      'ottav|non|decim|ultim|\\p{L}+esim)[oa]',
+  },
+  // Dutch
+  {
+    names: 'hoofdstuk|deel|boek|bedrijf',
+    numbers:
+      'een|één|twee|drie|vier|vijf|zes|zeven|acht|negen|tien|elf|twaalf|\\p{L}+tien|eerste|derde|achtste|' +
+      '(?:twee|vier|vijf|zes|zeven|negen|tien|elf|twaalf|\\p{L}+tien)de|\\p{L}+tigste|laatste',
+  },
+  // Swedish
+  {
+    names: 'kapitel|kapitlet|del|bok|akt',
+    numbers:
+      'ett|två|tre|fyra|fem|sex|sju|åtta|nio|tio|elva|tolv|första|andra|tredje|fjärde|femte|sjätte|sjunde|åttonde|nionde|' +
+      'tionde|elfte|tolfte|sista',
+  },
+  // Polish
+  {
+    names: 'rozdział|część|księga|tom|akt',
+    numbers:
+      'jeden|dwa|trzy|cztery|pięć|sześć|siedem|osiem|dziewięć|dziesięć|(?:pierwsz|drug|trzec|czwart|piąt|szóst|siódm|ósm|' +
+      'dziewiąt|dziesiąt|\\p{L}+nast|ostatn)(?:y|a|i|ia)',
+  },
+  // Russian, Ukrainian
+  {
+    names: 'глава|часть|книга|том|действие|письмо|розділ|частина|дія|лист',
+    numbers:
+      'один|одна|два|две|дві|три|четыре|чотири|пять|шесть|шість|семь|сім|восемь|вісім|девять|десять|(?:перв|перш|втор|друг|' +
+      "трет|четв[её]рт|п['’ʼ]?ят|шест|шост|седьм|сьом|восьм|дев['’ʼ]?ят|десят|\\p{L}+надцят|\\p{L}+надцат|двадцат|" +
+      'двадцят|тридцат|последн|останн)(?:ый|ий|ой|ая|ья|яя|ое|ье|ее|а|я|є|е)',
+  },
+  // Turkish
+  {
+    names: 'bölüm|kısım|kitap|cilt|perde',
+    numbers:
+      'bir|iki|üç|dört|beş|altı|yedi|sekiz|dokuz|on(?: \\p{L}+)?|(?:on )?(?:birinci|ikinci|üçüncü|dördüncü|beşinci|altıncı|' +
+      'yedinci|sekizinci|dokuzuncu)|onuncu|son',
+  },
+  // Indonesian
+  {
+    names: 'bab|bagian|buku|babak',
+    numbers:
+      'satu|dua|tiga|empat|lima|enam|tujuh|delapan|sembilan|sepuluh|sebelas|\\p{L}+ belas|pertama|' +
+      'ke(?:satu|dua|tiga|empat|lima|enam|tujuh|delapan|sembilan|sepuluh)|terakhir',
+  },
+  // Hindi
+  {
+    names: 'अध्याय|भाग|खंड|खण्ड|परिच्छेद|अंक',
+    numbers:
+      'एक|दो|तीन|चार|पाँच|पांच|छह|छः|सात|आठ|नौ|दस|पहला|दूसरा|तीसरा|चौथा|छठा|प्रथम|द्वितीय|तृतीय|चतुर्थ|[\\p{L}\\p{M}]+वा[ँं]|अंतिम',
+  },
+  // Arabic
+  {
+    names: 'الفصل|فصل|الباب|الجزء|القسم|الكتاب',
+    numbers:
+      '(?:ال(?:أول|اول|أولى|اولى|ثاني|ثانية|ثالث|ثالثة|رابع|رابعة|خامس|سادس|سابع|ثامن|تاسع|عاشر|حادي|أخير|اخير)ة?)(?: عشرة?)?',
+  },
+]
+
+/** Parts with a name of their own. */
+const ALONE = new Set(
+  (
+    'prolog prologue prologo epilog epilogue epilogo épilogue prólogo epílogo proloog epiloog vorwort nachwort ' +
+    'vorrede einleitung zwischenspiel préface avant-propos postface prefacio introducción prefácio introdução ' +
+    'prefazione introduzione voorwoord nawoord inleiding förord efterord inledning przedmowa wstęp posłowie пролог ' +
+    'эпилог епілог предисловие введение послесловие передмова вступ післямова önsöz sonsöz giriş prakata ' +
+    'pendahuluan प्रस्तावना भूमिका उपसंहार مقدمة المقدمة تمهيد خاتمة الخاتمة'
+  ).split(' '),
+)
+
+const LANGUAGES_OF = new Map<string, Language[]>()
+for (const language of LANGUAGES)
+  for (const name of language.names.split('|')) LANGUAGES_OF.set(name, [...(LANGUAGES_OF.get(name) ?? []), language])
+
+const NUMERAL = /^(?:\p{Nd}{1,4}|[ivxlcdm]{1,8})$/u
+const counts = new Map<Language, RegExp>()
+
+/** Whether some words are a number in a language. Its pattern is made when a book first needs it: that takes long. */
+function isCount(words: string, language: Language) {
+  const pattern = counts.get(language) ?? new RegExp(`^(?:${language.numbers})$`, 'u')
+  counts.set(language, pattern)
+  return pattern.test(words)
+}
+
+const withoutMark = (word: string) => word.replace(/[.:：،,–—-]+$/, '')
+/** More of a heading's name is set off by a mark. */
+const isSetOff = (word: string, rest: string) => !rest || withoutMark(word) !== word || /^[.:：–—-]/.test(rest)
+const MOST_NUMBER_WORDS = 3
+
+const COUNT = '[\\d０-９〇零一二三四五六七八九十百千两兩]{1,7}'
+/** Chinese, Japanese and Korean write the number inside the name. */
+const COUNTED = new RegExp(
+  `^(?:[第제]\\s*${COUNT}\\s*[章回話话節节部卷巻幕集篇編장화부권회편막]|\\d{1,4}\\s*[장화]|卷[之]?${COUNT})(?:[\\s　:：.．、·・—–~～「『【《(（-].{0,40}|[^\\s].{0,24})?$`,
+)
+const EAST =
+  /^(?:序章|終章|终章|序幕|終幕|序|楔子|引子|尾[声聲]|番外.{0,20}|前言|後記|后记|序言|プロローグ|エピローグ|まえがき|あとがき|はじめに|おわりに|幕間.{0,20}|프롤로그|에필로그|서장|종장|서문|머리말)(?:[\s　:：].{0,40})?$/
+
+const CONTENTS = new Set([
+  'inhalt',
+  'inhaltsverzeichnis',
+  'table des matières',
+  'sommaire',
+  'índice',
+  'indice',
+  'sumário',
+  'оглавление',
+  'содержание',
+  'зміст',
+  'spis treści',
+  'inhoud',
+  'inhoudsopgave',
+  'innehåll',
+  'içindekiler',
+  '目录',
+  '目錄',
+  '目次',
+  '차례',
+  '목차',
+  'विषय सूची',
+  'विषय-सूची',
+  'विषयसूची',
+  'अनुक्रमणिका',
+  'المحتويات',
+  'الفهرس',
+  'فهرس',
+  'daftar isi',
+])
+
+/** Whether a line stands over the list of a book's chapters, in another language than English. */
+export const namesContents = (line: string) => CONTENTS.has(smallOf(line).replace(/[.:]$/, ''))
+
+/** In small letters; Turkish capitals leave a dot of their own. */
+const smallOf = (line: string) => line.toLowerCase().replaceAll('\u0307', '')
+
+/** More of a heading behind its number: a name, but no sentence and no further heading of a list. */
+function isName(words: string) {
+  if (!words) return true
+  return (/^[.:：،,–—-]/.test(words) || beginsLarge(words) || !/\p{Ll}/u.test(words)) && !isNamedPart(words)
+}
+
+/** "Kapitel 3", "Глава первая" and "Kapitel 3: Der Kai", but not "Kapitel 3 handelt von der See." */
+function isNumberedName(line: string, words: readonly string[]) {
+  const [name, number = ''] = words
+  const languages = LANGUAGES_OF.get(name)
+  if (!languages || !number) return false
+  if (NUMERAL.test(withoutMark(number))) return isName(line.split(/\s+/).slice(2).join(' '))
+  for (let count = 1; count <= MOST_NUMBER_WORDS && count < words.length; count++) {
+    const said = withoutMark(words.slice(1, count + 1).join(' '))
+    if (languages.some(language => isCount(said, language)) && isSetOff(words[count], words[count + 1] ?? ''))
+      return true
+  }
+  return false
+}
+
+/** "Erstes Kapitel", "2. Bölüm". */
+function isNamedNumber(words: readonly string[]) {
+  const at = words.slice(0, MOST_NUMBER_WORDS + 1).findIndex((word, n) => n > 0 && LANGUAGES_OF.has(withoutMark(word)))
+  if (at < 1 || !isSetOff(words[at], words[at + 1] ?? '')) return false
+  const number = words.slice(0, at).join(' ')
+  return (
+    /^(?:\p{Nd}{1,4}|[ivxlcdm]{1,8})\.$/u.test(number) ||
+    LANGUAGES_OF.get(withoutMark(words[at]))!.some(language => isCount(number, language))
+  )
+}
+
+/** Whether a line reads as the heading of a chapter in another language than English. */
+export function isNamedPart(line: string): boolean {
+  // Most short lines are talk, which a stop or a quotation mark ends.
+  if (line.length > 90 || (line.length > 40 && '.!?…”"’»。'.includes(line.at(-1)!))) return false
+  if (COUNTED.test(line) || EAST.test(line)) return countWords(line) <= 4 || !endsSentence(line)
+  const words = smallOf(line).split(/\s+/)
+  if (ALONE.has(withoutMark(words[0]))) return words.length <= 14 && isSetOff(words[0], words[1] ?? '')
+  return words.length <= 14 && (isNumberedName(line, words) || isNamedNumber(words))
+}

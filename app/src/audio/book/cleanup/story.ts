@@ -1,0 +1,23 @@
+import { countWords, endsSentence } from '../../../common/every-script.ts'
+import { blocksOf } from './lines.ts'
+
+/** What publishers, printers and scanners write before and after a book. */
+const IMPRINT =
+  /all rights reserved|\bisbn\b|copyright|©|\(c\)|project gutenberg|\bpublished (?:by|in)\b|\bprinted (?:by|in)\b|produced by|prepared by|\be-?book\b|\be-?text\b|transcriber|alle rechte vorbehalten|tous droits réservés|все права защищены|版权所有|禁無断転載/i
+
+const LEAST_SENTENCE = 6
+const LEAST_STORY = 40
+
+/** The words of a text that stand in sentences, and not among the names, dates and lists of a title page. */
+const wordsOfProse = (text: string) =>
+  blocksOf(text).reduce((sum, block) => {
+    const paragraph = block.join(' ')
+    const words = endsSentence(paragraph) && !IMPRINT.test(paragraph) ? countWords(paragraph) : 0
+    return words < LEAST_SENTENCE ? sum : sum + words
+  }, 0)
+
+/** Whether a page holds a sentence or two of story. */
+export const holdsSentences = (text: string) => wordsOfProse(text) >= 2 * LEAST_SENTENCE
+
+/** Whether what stands before a book's first chapter is story, and no title page, dedication or imprint. */
+export const isStory = (text: string) => wordsOfProse(text) >= LEAST_STORY

@@ -1,0 +1,45 @@
+import type { Part } from '../cleanup/index.ts'
+import { keyOf } from '../cleanup/titles.ts'
+import type { ImportedChapter, ImportResult, LeftOut } from './result.ts'
+
+/** Names the chapters without a title; notes at the end don't make one story two. */
+function named(chapters: readonly ImportedChapter[], title: string): ImportedChapter[] {
+  const isOnly = chapters.filter(chapter => chapter.title !== 'Notes').length === 1
+  return chapters.map((chapter, n) => ({
+    title: chapter.title || (isOnly && title ? title : `Chapter ${n + 1}`),
+    text: chapter.text,
+  }))
+}
+
+/** The story's chapters, and beside them what a rule takes for none of it. */
+export function sortedParts(parts: readonly Part[], title: string): Pick<ImportResult, 'chapters' | 'leftOut'> {
+  const chapters: ImportedChapter[] = []
+  const leftOut: LeftOut[] = []
+  for (const part of parts) {
+    if (!part.text.trim()) continue
+    if (!part.aside) chapters.push(part)
+    // The book's name alone over its first page is its title.
+    else if (keyOf(part.text) !== keyOf(title))
+      leftOut.push({ title: part.title || 'Untitled', text: part.text, before: chapters.length })
+  }
+  return { chapters: named(chapters, title), leftOut }
+}
+
+const NAMED = 3
+const LONGEST = 60
+const AROUND = /^by\s+|\bby$|[\s.]*\d*$/gi
+
+/** What a manuscript's files won't hold: a desk without a list of it has to say so. Names and titles stand there anyway. */
+export function leftOutWarning({ title, author, chapters, leftOut = [] }: ImportResult) {
+  const said = [title, author, ...chapters.map(chapter => chapter.title)].map(keyOf).join(' ')
+  const isNew = (line: string) => !said.includes(keyOf(line.trim().replace(AROUND, '')))
+  const told = leftOut.flatMap(({ text }) => {
+    const words = text.split('\n').filter(isNew).join(' ').replace(/\s+/g, ' ').trim()
+    return words ? `“${words.length > LONGEST ? `${words.slice(0, LONGEST).trimEnd()}…` : words}”` : []
+  })
+  if (!told.length) return []
+  const more = told.length > NAMED ? ` and ${told.length - NAMED} more` : ''
+  return [
+    `Left out, as it reads like a title page or a list: ${told.slice(0, NAMED).join(', ')}${more}. What belongs to the story needs a heading above it.`,
+  ]
+}

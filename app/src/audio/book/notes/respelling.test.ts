@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { bookPlan } from './book-notes.ts'
+import { rulesPlan } from './line-notes.ts'
+
+const text = 'When Bram left, Ilse and Émile took Sandra to Leicester, where Анна and O’Dell’s khedive slept.'
+const cast = ['Bram', 'Ilse', 'Sandra'].map(name => ({ key: name.toLowerCase(), name, gender: 'neutral' as const }))
+const lines = [{ id: 'l', text, voice: 'narrator', quote: false }]
+
+/** What both planners make of a note: they read it alike. */
+function respelled(note: string) {
+  const plans = [bookPlan(note, { lines, cast }), rulesPlan(note, lines, cast).fixes]
+  const words = plans.map(plan =>
+    plan.flatMap(each => (each.type === 'pronounce' ? `${each.written} = ${each.spoken}` : [])),
+  )
+  expect(words[0]).toEqual(words[1])
+  return words[0].join()
+}
+
+test.each([
+  'When Bram leaves there should be a pause',
+  'Ilse should sound tired',
+  'Ilse should be a woman',
+  'Ilse should be louder',
+  'Ilse should be LOUDER',
+  'Sandra should sound sadder',
+  'Sandra should sound “softer”',
+  'Bram sounds like a robot',
+  'Bram should sound like Bramwell’s uncle',
+  'Bram should sound like Ilse',
+  'Bram should be high-pitched',
+  'Ilse shouldn’t be said like that',
+  '“Ilse” should never sound like EEL-see',
+])('no word is said otherwise for: %s', note => expect(respelled(note)).toBe(''))
+
+test.each([
+  ["It's wrong: “Ilse” should sound like EEL-suh", 'Ilse = EEL-suh'],
+  ["It doesn't work. 'Ilse' should be 'EEL-suh'", 'Ilse = EEL-suh'],
+  ['Bram is fine, but Ilse should be EEL-suh everywhere', 'Ilse = EEL-suh'],
+  ['Émile should sound like ay-MEEL', 'Émile = ay-MEEL'],
+  ['Leicester should sound like Lester in this book', 'Leicester = Lester'],
+  ['Leicester was said wrong, should be Lester', 'Leicester = Lester'],
+  ['“Анна” should be “AHN-nah”', 'Анна = AHN-nah'],
+  ['“khedive” should sound like keh-DEEV', 'khedive = keh-DEEV'],
+  ['‘O’Dell’ should be oh-DELL', 'O’Dell = oh-DELL'],
+])('%s', (note, word) => expect(respelled(note)).toBe(word))
+
+test('a word said wrong without a sure respelling is asked about', () => {
+  expect(rulesPlan('Ilse is said wrong', lines, cast).reply).toContain('To fix “Ilse” everywhere, say how it should')
+})
+
+test('titles that are read wrong are still read', () => {
+  const told = (note: string) => bookPlan(note, { settings: { sayChapterTitles: true } })
+  for (const note of ['Don’t say the names wrong', 'don’t read the chapter titles so fast'])
+    expect(told(note).some(({ type }) => type === 'titles')).toBe(false)
+  expect(told('Please don’t announce the chapter numbers')).toEqual([{ type: 'titles', on: false }])
+})

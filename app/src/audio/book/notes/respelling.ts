@@ -1,0 +1,84 @@
+// A word said wrong and how it should sound, read from a person's note. What is not surely a respelling is none: the
+// word would be said so in the whole book, and in later ones.
+
+import { capitalisedWords, flat, plainLetters, quotedWords, RE } from './note-words.ts'
+
+export interface Respelling {
+  /** '' when the note names no word that stands in the sentences. */
+  written: string
+  /** '' when nothing in the note is surely a respelling. */
+  spoken: string
+}
+
+interface Noted {
+  /** The sentences that the note is about; nothing when they are not known. */
+  texts?: readonly string[]
+  /** Words that the person marked. */
+  highlight?: string
+  /** Who speaks in the book: somebody who should sound like another is not to be renamed. */
+  names?: readonly string[]
+}
+
+/** What is said after these is how a word sounds; after the others it may be how somebody speaks. */
+const SURELY_SOUND =
+  /(?:should (?:be|sound) (?:(?:said|read|pronounced) )?(?:like|as)|(?:say it|pronounced|read it) (?:like|as))$/i
+const NOT_SO = /(?:n['’]?t|not|never)(?:\s+\p{L}+)?\s*$/iu
+/** No respelling begins so. */
+const DESCRIBES = /^(?:an?|the|his|her|their|its?|my|our|your|that|this|he|she|they|him|them|someone|more|less)\b/i
+
+/** How much of two words' letters stand in the same order, from 0 to 1. */
+function likeness(one: string, other: string) {
+  const [a, b] = [one, other].map(plainLetters)
+  const row = Array<number>(b.length + 1).fill(0)
+  for (const letter of a) {
+    let diagonal = 0
+    for (let n = 1; n <= b.length; n++) {
+      const above = row[n]
+      row[n] = letter === b[n - 1] ? diagonal + 1 : Math.max(above, row[n - 1])
+      diagonal = above
+    }
+  }
+  return row[b.length] / Math.max(a.length, b.length, 1)
+}
+
+/** KAY-lith, sher-LOK, KAYlith: nobody writes a word so but to say how it sounds. */
+const hasStress = (word: string) =>
+  /\p{Lu}{2}/u.test(word) && /\p{Ll}/u.test(word) && /^[\p{L}\p{M}'’]+(?:-[\p{L}\p{M}'’]+)*$/u.test(word)
+
+/** The respelling that `said` begins with, as alike to the written word as its form asks for. */
+function surely(said: string, written: string, isQuoted: boolean, isSound: boolean) {
+  if (isQuoted) return RE.mood.test(said) || RE.glitch.test(said) ? '' : said
+  const words = said.split(/\s+/)
+  const stressed = words.findIndex(word => !hasStress(word))
+  if (stressed) return (stressed < 0 ? words : words.slice(0, stressed)).join(' ')
+  if (words[0].includes('-') && likeness(words[0], written) >= 0.6) return words[0]
+  const plain = words.slice(0, written.split(/\s+/).length).join(' ')
+  return isSound && !DESCRIBES.test(said) && likeness(plain, written) >= 0.5 ? plain : ''
+}
+
+/** Null when the note is not about how a word is said. */
+export function respellingIn(note: string, { texts, highlight = '', names = [] }: Noted): Respelling | null {
+  const found = RE.shouldSound.exec(note)
+  const isWrong = RE.said.test(note)
+  const said = found && !NOT_SO.test(note.slice(0, found.index)) ? (found.groups?.said.trim() ?? '') : ''
+  if (!said && !isWrong) return null
+
+  const there = texts?.map(flat).join(' ')
+  const others = quotedWords(note).filter(words => flat(words) !== flat(said))
+  const candidates = [highlight, ...others, ...capitalisedWords(note, texts ?? [])].filter(
+    words => words && (!there || there.includes(flat(words))),
+  )
+  // What was marked or set in quotes is meant; of several names it is the one that the respelling is like.
+  const chosen = highlight || others.some(words => candidates.includes(words))
+  const written = (
+    chosen || !said ? candidates[0] : candidates.toSorted((a, b) => likeness(b, said) - likeness(a, said))[0]
+  )?.trim()
+  if (!written) return isWrong ? { written: '', spoken: '' } : null
+
+  const isQuoted = /["“‘']$/.test(found?.groups?.mark ?? '')
+  const isSound = isWrong || SURELY_SOUND.test(found?.groups?.lead.trim() ?? '')
+  const isSomebody = names.some(name => flat(name).split(' ').includes(flat(said)))
+  const spoken = said && !isSomebody ? surely(said, written, isQuoted, isSound) : ''
+  if (!spoken && !isWrong) return null
+  return { written, spoken: flat(spoken) === flat(written) ? '' : spoken }
+}

@@ -1,0 +1,62 @@
+// Recorded lines that have left a chapter's text. They stay in its file, and when the same words are said by the same
+// speaker again, the line comes back whole: its takes, its delivery and its lock.
+
+import type { Chapter, Line } from './records.ts'
+
+const keyOf = (line: Pick<Line, 'text' | 'voice'>) => `${line.text}\0${line.voice}`
+
+/** Hands out lines by their words and speaker, equal ones in their order. */
+export function lineStock(lines: readonly Line[]) {
+  const stock = new Map<string, Line[]>()
+  for (const line of lines.toReversed()) {
+    const alike = stock.get(keyOf(line))
+    if (alike) alike.push(line)
+    else stock.set(keyOf(line), [line])
+  }
+  return {
+    take: (wanted: Pick<Line, 'text' | 'voice'>) => stock.get(keyOf(wanted))?.pop(),
+    rest() {
+      const left = new Set([...stock.values()].flat())
+      return lines.filter(line => left.has(line))
+    },
+  }
+}
+
+/** What the person set on a line, and not the book. */
+function ownOf({ style, notes, locked, textOverride }: Line): Partial<Line> {
+  return {
+    ...(Object.keys(style ?? {}).length > 0 && { style }),
+    ...(notes && { notes }),
+    ...(locked && { locked }),
+    ...(textOverride && { textOverride }),
+  }
+}
+
+/** Recorded, or worked on by the person. */
+const isWorthKeeping = (line: Line) => line.takes.length > 0 || Object.keys(ownOf(line)).length > 0
+
+/** The latest to leave come first, each time's in the order of the text. */
+export function keepGone(chapter: Chapter, lines: readonly Line[]) {
+  const gone = lines.filter(isWorthKeeping)
+  if (gone.length) chapter.gone = gone
+  else delete chapter.gone
+}
+
+/**
+ * No line is to record while one that says the same is gone with its takes. That may be when another place lost it, when
+ * a snapshot from before its recording comes back, or in a book from before takes were kept.
+ */
+export function giveTakesBack(chapter: Chapter) {
+  const gone = chapter.gone?.filter(line => line.takes.length) ?? []
+  if (!gone.length) return false
+  const stock = lineStock(gone)
+  const lines = chapter.lines.map(line => {
+    const recorded = line.takes.length ? undefined : stock.take(line)
+    return recorded ? Object.assign(recorded, ownOf(line), { refs: line.refs, kind: line.kind }) : line
+  })
+  const back = new Set(lines)
+  if (!gone.some(line => back.has(line))) return false
+  chapter.lines = lines
+  keepGone(chapter, chapter.gone?.filter(line => !back.has(line)) ?? [])
+  return true
+}

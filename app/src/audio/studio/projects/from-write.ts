@@ -1,0 +1,156 @@
+// An audiobook takes what is new in the book in Write that it was made from. What the author changed in the audiobook
+// itself stays.
+
+import { messageOf } from '../../../common/errors.ts'
+import { type KnownChapter, placesNow } from '../../../common/same-chapters.ts'
+import { recordOf, stringOf } from '../../../common/values.ts'
+import { sha } from '../../book/project/project-files.ts'
+import type { Chapter } from '../../book/project/records.ts'
+import type { StudioCore } from '../core.ts'
+import { addJob } from '../recording/jobs.ts'
+import { inSlices } from '../slices.ts'
+import type { Book } from './book.ts'
+import { chapterNumber, MOST_CHAPTERS, textBook } from './reading.ts'
+import { snapshot } from './snapshots.ts'
+import { cleanedLike, type Found, noteInSource, sourceOf, takenEarlier } from './source.ts'
+import {
+  matchChapters,
+  ownText,
+  type ReadChapter,
+  sketchesIn,
+  sketchOf,
+  takenNow,
+  withChanges,
+} from './written-chapters.ts'
+
+interface Check {
+  studio: StudioCore
+  book: Book
+  found: Found
+  /** A text that was never compared is taken too. */
+  sync: boolean
+  /** Keeps the book's state once, before words of the author's own might go. */
+  keepState(): Promise<unknown>
+}
+
+const notedOf = (book: Book, cid: string) => stringOf(recordOf(sourceOf(book).texts)[cid])
+
+/** Notes a text as compared. `taken` is what the audiobook's chapter has taken of it, when that changes. */
+function noteText(book: Book, chapter: Chapter, text: string, taken = chapter.taken?.text) {
+  const noted = sha(text)
+  noteInSource(book, { texts: { ...recordOf(sourceOf(book).texts), [chapter.id]: noted } })
+  if (chapter.taken === null || taken === undefined) return
+  if (chapter.taken?.text === taken && chapter.taken.noted === noted) return
+  chapter.taken = { text: taken, noted }
+  book.saveChapter(chapter)
+}
+
+/** What the chapter took last. An earlier version of the suite may have taken more since it was kept. */
+function lastTaken({ taken }: Chapter, before: string) {
+  return taken && taken.noted === before ? taken.text : null
+}
+
+async function takeChange({ studio, book, found, sync, keepState }: Check, cid: string, read: ReadChapter) {
+  const { text } = read
+  const before = notedOf(book, cid)
+  let chapter = book.chapter(cid)
+  const isNews = before !== sha(text)
+  const earlier = isNews && before ? await takenEarlier(book, read) : ''
+  if (!isNews || (before && before === sha(earlier))) {
+    // The rules may have changed since, but not the book.
+    return noteText(book, chapter, text, lastTaken(chapter, before) ?? (earlier || text))
+  }
+  // Else a check could undo a sentence that was fixed in the audiobook before its text was ever compared.
+  if (chapter.taken === null || (!before && !sync)) return noteText(book, chapter, text)
+
+  const own = ownText(chapter)
+  const base = lastTaken(chapter, before) ?? (before === sha(own) ? own : null)
+  if (base === null) {
+    await keepState()
+    if (!book.has(cid)) return
+    chapter = book.chapter(cid)
+  }
+  const { changed, added, recorded } = book.replaceText(cid, base === null ? text : withChanges(chapter, base, text))
+  noteText(book, chapter, text, text)
+  if (changed) found.edited.push({ id: cid, title: book.titleOf(cid), lines: added })
+  if (recorded && added) addJob(studio, book, cid)
+}
+
+/** The chapters of the audiobook that came from Write, not from its author's hand. */
+async function chaptersFromWrite(book: Book, hasSeen: boolean) {
+  const own: Chapter[] = []
+  for await (const chapter of book.eachChapter())
+    if (!hasSeen || chapter.taken !== undefined || notedOf(book, chapter.id)) own.push(chapter)
+  return own
+}
+
+/** Whether a chapter that the audiobook lacks is news, and not one that was left out of it. */
+function newsIn(book: Book, read: readonly ReadChapter[], has: (chapter: ReadChapter) => boolean) {
+  const { seen, from, last } = sourceOf(book)
+  const sketches = sketchesIn(seen)
+  if (!sketches) return ({ n }: ReadChapter) => !n || n > chapterNumber(last)
+  const known = new Set(
+    placesNow(
+      sketches,
+      read.map(({ title, written }) => sketchOf({ title, text: written })),
+    ).map(place => read[place]),
+  )
+  // Of a book that was taken from its fifth chapter on, what stands before stays out.
+  const start = chapterNumber(from) > 1 ? read.findIndex(chapter => known.has(chapter) || has(chapter)) : 0
+  return (chapter: ReadChapter) => !known.has(chapter) && start >= 0 && read.indexOf(chapter) >= start
+}
+
+/** The chapters read, and what was seen before and isn't among them: it may come back. */
+function seenNow(seen: readonly KnownChapter[], read: readonly ReadChapter[]) {
+  const now = read.map(({ title, written }) => sketchOf({ title, text: written }))
+  const places = placesNow(seen, now)
+  return [...now, ...seen.filter((_, at) => places[at] < 0)]
+}
+
+export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): Promise<Found> {
+  const { id, last: lastTakenNumber, seen } = sourceOf(book)
+  const last = chapterNumber(lastTakenNumber)
+  const notRead = (error: unknown) =>
+    studio.logger.log('warn', 'audio', `Changed chapters not read: ${messageOf(error)}`)
+  const { chapters: after } = await textBook(studio, id, last + 1, last + MOST_CHAPTERS)
+  const before = last ? await textBook(studio, id, 1, last).catch(notRead) : { chapters: [] }
+  const read = (
+    await cleanedLike(book, [
+      ...(before?.chapters ?? []).filter(({ n }) => n <= last),
+      ...after.filter(({ n }) => !n || n > last),
+    ])
+  ).filter(({ text }) => text)
+
+  const own = await chaptersFromWrite(book, !!sketchesIn(seen))
+  const matches = matchChapters(read, own, !!before)
+  const isNews = newsIn(book, read, chapter => matches.has(chapter))
+  const found: Found = { added: [], edited: [], notices: [], pages: after.length }
+  let kept: Promise<unknown> | undefined
+  const keepState = () => (kept ??= snapshot(studio, book.id, 'Before the changes from Write'))
+  const check: Check = { studio, book, found, sync, keepState }
+
+  for await (const chapter of inSlices(read)) {
+    const { n, title, text } = chapter
+    const cid = matches.get(chapter)
+    if (!cid && isNews(chapter)) {
+      const next = read.slice(read.indexOf(chapter) + 1).flatMap(each => matches.get(each) ?? [])
+      const at = book.data.chapters.findIndex(entry => next.includes(entry.id))
+      const made = book.addChapter(title, text, at < 0 ? undefined : at, { taken: takenNow(text, sha(text)) })
+      noteText(book, made, text)
+      found.added.push({ id: made.id, title: made.title })
+    }
+    // With each chapter: whoever saves the book next saves the two together.
+    noteInSource(book, { last: Math.max(n, chapterNumber(sourceOf(book).last)) })
+    if (cid && book.has(cid)) await takeChange(check, cid, chapter).catch(notRead)
+  }
+  noteInSource(book, { last: Math.max(chapterNumber(sourceOf(book).last), ...after.map(({ n }) => n)) })
+  // Without the whole book nobody could tell next time what an older audiobook had left out.
+  if (before || seen) noteInSource(book, { seen: seenNow(sketchesIn(seen) ?? [], read) })
+
+  if (found.edited.length) {
+    const sentences = found.edited.reduce((sum, { lines }) => sum + lines, 0)
+    const told = `${found.edited.length} chapter(s) changed in the book taken into the audiobook`
+    studio.logger.log('info', 'audio', `${told} (${sentences} sentences to record)`)
+  }
+  return found
+}
