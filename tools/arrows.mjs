@@ -23,7 +23,8 @@ export const ROOMS = {
   // The list of modules.
   'main/modules.ts': ['main/*', 'audio/host', 'manga/host'],
   'main/core': ['type desktop'],
-  'main/book-rules': [],
+  // What chapters are called in other languages.
+  'main/book-rules': ['audio/book/cleanup/heading-words.ts'],
   'main/window': MAIN,
   'main/studios': [...MAIN, 'main/window'],
   'main/account': MAIN,
@@ -32,7 +33,7 @@ export const ROOMS = {
   'main/preview': MAIN,
   'main/ai': [...MAIN, 'main/window/look.ts', 'local-ai', 'type local-ai/memory-page'],
   'main/covers': [...MAIN, 'main/ai', 'main/publish/files/index.ts', 'type shell/covers', ...PURE],
-  'main/book-check': [...MAIN, 'main/ai', 'main/book-rules', 'main/studios/site-guard.ts', 'type audio'],
+  'main/book-check': [...MAIN, 'main/ai', 'main/book-rules', 'main/studios/offline-page.ts', 'type audio'],
   'main/publish': [...MAIN, 'main/ai', 'main/book-rules', 'shell/pub-rules', 'audio/book', 'audio/render'],
   'main/sales': MAIN,
   'main/share': MAIN,

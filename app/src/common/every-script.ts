@@ -33,6 +33,10 @@ export const beginsLarge = (text: string) => /^[^\p{L}\p{N}]*[\p{Lu}\p{Lt}]/u.te
 /** Whether it is all in capitals: never so in a script that has none. */
 export const inCapitals = (text: string) => /\p{Lu}/u.test(text) && !/\p{Ll}/u.test(text)
 
+/** Chinese, Japanese and Korean letters fill a square, and so reach above those that a Latin typeface makes room for. */
+export const hasSquareLetters = (text: string) =>
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u.test(text)
+
 const RIGHT_TO_LEFT =
   /^[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}\p{Script=Adlam}]/u
 

@@ -14,10 +14,17 @@ export function picture(bytes?: Uint8Array | null): Picture | null {
   return null
 }
 
-const SIGNATURES = [/^\xff\xd8\xff/, /^\x89PNG\r\n\x1a\n/, /^GIF8[79]a/, /^RIFF.{4}WEBP/s, /^.{4}ftyp(?:avi|mif1)/s]
+const SIGNATURES = [
+  /^\xff\xd8\xff/,
+  /^\x89PNG\r\n\x1a\n/,
+  /^GIF8[79]a/,
+  /^RIFF.{4}WEBP/s,
+  /^.{4}ftyp(?:avi|mif1)/s,
+  /^(?:II\*\0|MM\0\*)/,
+]
 
 /**
- * Whether a file begins as a JPEG, PNG, GIF, WebP or AVIF does. Its name says nothing, and whatever opens pictures by
+ * Whether a file begins as a JPEG, PNG, GIF, WebP, AVIF or a scanner's TIFF does. Its name says nothing, and whatever opens pictures by
  * their content would also draw an SVG, with all the work and the files that it names.
  */
 export const isPhoto = (start: Uint8Array) => {

@@ -64,6 +64,72 @@ describe('the place of a finding in the book as it is now', () => {
   })
 })
 
+describe('a yes to one of two sentences that read alike never becomes a yes to the other', () => {
+  const [refrain, verse, other] = ['And it was the the end.', 'Nobody spoke, and the tide went on turning.', SALT]
+  const songs: [string, string[], string[], (string | null)[]][] = [
+    [
+      'words before both are gone',
+      [chapter(other, verse, refrain, 'So.', refrain)],
+      [chapter(refrain, 'So.', refrain)],
+      ['first', 'last'],
+    ],
+    [
+      'the first was mended by hand',
+      [chapter(refrain, verse, refrain)],
+      [chapter(refrain.replace('the the', 'the'), verse, refrain)],
+      [null, 'first'],
+    ],
+    [
+      'the other is only alike',
+      [chapter('He rowed to the the shore.', verse, 'She rowed to the the shore.')],
+      [chapter('He rowed to the shore.', verse, 'She rowed to the the shore.')],
+      [null, 'first'],
+    ],
+    [
+      'their chapter was cut in two',
+      [chapter(other, refrain, verse, FERRY, refrain)],
+      [chapter(other, refrain), chapter(verse, FERRY, refrain)],
+      ['first', 'last'],
+    ],
+    [
+      'their chapters were joined',
+      [chapter(other, refrain), chapter(verse, FERRY, refrain)],
+      [chapter(other, refrain, verse, FERRY, refrain)],
+      ['first', 'last'],
+    ],
+    [
+      'one more was written',
+      [chapter(refrain, verse, refrain)],
+      [chapter(refrain, refrain, verse, refrain)],
+      [null, 'last'],
+    ],
+  ]
+  test.each(songs)('%s', (_, was, now, expected) => {
+    const spots = now.flatMap((text, chapter) =>
+      Array.from(text.matchAll(/the the(?= (?:end|shore))/g), ({ index: at }) => ({ chapter, at })),
+    )
+    const all =
+      was
+        .join()
+        .match(/the the/g)
+        ?.map((_, n) => finding(was, 'the the', n)) ?? []
+    const both = all.filter(({ ctx }) => /^ (?:end|shore)/.test(ctx?.after ?? ''))
+    const verdicts = new Map(both.map((one, n) => [one, ['yes', 'no'][n]]))
+    const places = findingsNow(both, chapters(...was), chapters(...now), undefined, one => verdicts.get(one))
+    const place = { first: spots[0], last: spots.at(-1) }
+    expect(places).toEqual(expected.map(which => (which ? place[which as keyof typeof place] : undefined)))
+  })
+})
+
+test('a short sentence in Japanese says enough to be known again', () => {
+  const [was, now] = [
+    chapter('言ったとうりだ。', '雨が降っていた。'),
+    chapter('朝になった。', '雨が降っていた。', '彼は言ったとうりだ。'),
+  ]
+  const [place] = findingsNow([finding([was], 'とうり')], chapters(was), chapters(now), [0])
+  expect(place?.at).toBe(now.indexOf('とうり'))
+})
+
 test('a finding of a new scan has the id that it had, and no other has it', () => {
   const [was, now] = [
     [FERRY, SALT],

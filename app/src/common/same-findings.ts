@@ -30,17 +30,23 @@ const MOST_SEARCHED = 100_000_000
 
 const splitsWord = (before = '', after = '') => /^[\p{L}\p{M}\p{Nd}]{2}$/u.test(before + after)
 
-/** How many characters two texts share at their start. */
-function startShared(one: string, other: string) {
+/** How many characters of `words` stand before a place, counted from their end. Words stay the same in italics or bold. */
+function sharedBefore(words: string, text: string, at: number) {
   let n = 0
-  while (n < one.length && one[n] === other[n]) n++
+  for (let place = at - 1; n < words.length; n++, place--) {
+    while (text[place] === '*') place--
+    if (text[place] !== words[words.length - 1 - n]) break
+  }
   return n
 }
 
-/** How many they share at their end. */
-function endShared(one: string, other: string) {
+/** How many of them stand from a place on. */
+function sharedAfter(words: string, text: string, at: number) {
   let n = 0
-  while (n < one.length && one.at(-1 - n) === other.at(-1 - n)) n++
+  for (let place = at; n < words.length; n++, place++) {
+    while (text[place] === '*') place++
+    if (text[place] !== words[n]) break
+  }
   return n
 }
 
@@ -49,37 +55,49 @@ export function beside({ ctx }: Pick<Finding, 'ctx'>) {
   return { before: ctx?.before.replace(/^…/, '') ?? '', after: ctx?.after.replace(/…$/, '') ?? '' }
 }
 
-/** Words stay the same when they are set in italics or bold. */
 const unmarked = (text: string) => text.replaceAll('*', '')
-const MARKS = 8
 
 interface Found {
   at: number
-  known: number
-  /** All that was beside it still is. */
+  /** Of the characters that speak for it. */
+  weight: number
+  /** All that was kept of its line still stands beside it. */
+  isKept: boolean
+  /** And nothing else does. */
   isWhole: boolean
 }
 
-/** Each place where the quote stands as it did, with how many characters speak for it. */
+/** Characters, as many as they would be in letters: one of these says as much as two or three. */
+function weightOf(text: string) {
+  let weight = text.length
+  for (let at = 0; at < text.length; at++) if (/[\u3040-\u9fff\uac00-\ud7af]/.test(text[at])) weight++
+  return weight
+}
+
+/** Each place where the quote stands as it did. */
 function foundIn(text: string, finding: Known) {
   const { quote, ctx } = finding
   const { before, after } = beside(finding)
   const [plainBefore, plainAfter] = [unmarked(before), unmarked(after)]
+  const wasCut = splitsWord(before.at(-1), quote[0]) || splitsWord(quote.at(-1), after[0])
   const found: Found[] = []
   for (let at = text.indexOf(quote); at >= 0; at = text.indexOf(quote, at + 1)) {
     const end = at + quote.length
-    const isCut = splitsWord(text[at - 1], quote[0]) || splitsWord(quote.at(-1), text[end])
-    const wasCut = splitsWord(before.at(-1), quote[0]) || splitsWord(quote.at(-1), after[0])
-    if (isCut && !wasCut) continue
-    const left = endShared(plainBefore, unmarked(text.slice(Math.max(0, at - before.length - MARKS), at)))
-    const right = startShared(plainAfter, unmarked(text.slice(end, end + after.length + MARKS)))
+    if (!wasCut && (splitsWord(text[at - 1], quote[0]) || splitsWord(quote.at(-1), text[end]))) continue
+    const left = sharedBefore(plainBefore, text, at)
+    const right = sharedAfter(plainAfter, text, end)
     const atStart = before.length >= REACH || (text[at - before.length - 1] ?? '\n') === '\n'
     const atEnd = after.length >= REACH || (text[end + after.length] ?? '\n') === '\n'
-    const isWhole = !!ctx && atStart && atEnd && left === plainBefore.length && right === plainAfter.length
-    found.push({ at, known: quote.length + left + right + (isWhole ? ENOUGH_ELSEWHERE - ENOUGH_ALONE : 0), isWhole })
+    const weight = weightOf(plainBefore.slice(plainBefore.length - left) + quote + plainAfter.slice(0, right))
+    const isKept = !!ctx && left === plainBefore.length && right === plainAfter.length && weight >= ENOUGH_ALONE
+    found.push({ at, weight, isKept, isWhole: isKept && atStart && atEnd })
   }
   return found
 }
+
+/** What still stands in the same words comes before all that is only alike. */
+const levelOf = ({ weight, isKept }: Found) => weight + (isKept ? 4 * REACH : 0)
+const MOST_RIVALS = 12
 
 /** Findings that read the same in one chapter, and where their words may stand now. */
 interface Alike {
@@ -122,25 +140,33 @@ export function findingsNow<Old extends Known>(
   const result: (Place | undefined)[] = findings.map(() => undefined)
   const old = new Set(was.map(({ hash }) => hash))
   const changed = [...now.keys()].filter(chapter => !old.has(now[chapter].hash))
-  const held = new Set(places)
-  const added = changed.filter(chapter => !held.has(chapter))
   let searched = 0
 
-  function spotsIn(chapter: number, finding: Known, enough: number) {
-    const found = foundIn(now[chapter].text, finding)
-    const isAlone = enough === ENOUGH && found.length === 1 && finding.quote.length >= ENOUGH_ALONE
-    return found.filter(({ known }) => isAlone || known >= enough).map(spot => ({ ...spot, chapter }))
+  const spotsIn = (chapter: number, finding: Known) =>
+    foundIn(now[chapter].text, finding).map(spot => ({ ...spot, chapter }))
+
+  function spotsAtHome(chapter: number, finding: Known) {
+    const spots = spotsIn(chapter, finding)
+    const isAlone = spots.length === 1 && weightOf(finding.quote) >= ENOUGH_ALONE
+    return spots.filter(({ weight, isKept }) => isAlone || isKept || weight >= ENOUGH)
   }
+
+  /** Where a book says nearly the same time and again, the likeliest will do. */
+  const likeliest = (spots: Alike['spots'], count: number) =>
+    spots.length <= count + MOST_RIVALS
+      ? spots
+      : spots.sort((one, other) => levelOf(other) - levelOf(one)).slice(0, count + MOST_RIVALS)
 
   function spotsFor(finding: Known, count: number) {
     const home = places[finding.chapter] ?? -1
-    const spots = home < 0 ? [] : spotsIn(home, finding, ENOUGH)
-    if (spots.filter(({ isWhole }) => isWhole).length >= count) return spots
-    // Of a chapter cut in two, the second half is a new one; one joined to another is in that.
-    for (const other of home < 0 ? changed : added) {
+    const spots = home < 0 ? [] : spotsAtHome(home, finding)
+    if (spots.filter(({ isKept }) => isKept).length >= count) return spots
+    // Of a chapter cut in two, one half is another chapter now; one joined to another is in that.
+    for (const other of changed) {
+      if (other === home) continue
       searched += now[other].text.length
       if (searched > MOST_SEARCHED) break
-      spots.push(...spotsIn(other, finding, ENOUGH_ELSEWHERE))
+      spots.push(...spotsIn(other, finding).filter(({ weight, isWhole }) => isWhole || weight >= ENOUGH_ELSEWHERE))
     }
     return spots
   }
@@ -169,8 +195,8 @@ export function findingsNow<Old extends Known>(
   /** What reads most like it comes first, so that none takes the place of another that is still there. */
   function settle(groups: readonly Alike[], taken: Set<string>) {
     const claims = groups.flatMap(group => group.spots.map(spot => [group, spot] as const))
-    const levels = new Map(claims.map(([, { known }]) => [known, [] as typeof claims]))
-    for (const claim of claims) levels.get(claim[1].known)?.push(claim)
+    const levels = new Map(claims.map(([, spot]) => [levelOf(spot), [] as typeof claims]))
+    for (const claim of claims) levels.get(levelOf(claim[1]))?.push(claim)
     for (const [, level] of [...levels].sort(([one], [other]) => other - one)) {
       const open = level.filter(([{ left }, spot]) => left.length && !taken.has(nameOf(spot)))
       for (const { groups, spots } of rivalsIn(open)) {
@@ -202,10 +228,15 @@ export function findingsNow<Old extends Known>(
   }
   for (const { present, gone } of kinds.values()) {
     const taken = new Set<string>()
-    for (const groups of [present, gone].map(alike => [...alike.values()])) {
-      for (const group of groups) group.spots = spotsFor(findings[group.left[0]], group.left.length)
-      settle(groups, taken)
+    const [here, back] = [present, gone].map(alike => [...alike.values()])
+    for (const group of [...here, ...back]) {
+      const count = group.left.length
+      group.spots = likeliest(spotsFor(findings[group.left[0]], count), count)
     }
+    settle(here, taken)
+    // What was gone comes back where there is no doubt which it is.
+    const isSure = ({ left, spots }: Alike) => left.length === 1 && spots.length === 1
+    settle(back.filter(isSure), taken)
   }
   return result
 }

@@ -82,7 +82,7 @@ export function carryOver(check: Check, read: ReadChapter[], scanned: Scanned) {
   // What is in the book is found there no more, or it is another one.
   const old = check.findings.filter(({ id }) => check.decided[id] !== 'done')
   const places = chaptersNow(check.chapters, read)
-  const moved = movedFindings(old, check.chapters, read)
+  const moved = movedFindings(old, check.chapters, read, check.decided)
   const kept = old.map((stored, n): Kept => ({ stored, moved: moved[n] }))
 
   const found = scanned.findings

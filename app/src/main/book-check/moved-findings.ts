@@ -6,7 +6,7 @@ import { type ChapterNow, findingsNow } from '../../common/same-findings.ts'
 import { hashText } from '../book-rules/ids.ts'
 import { around, lineEnd } from '../book-rules/text.ts'
 import { adds } from './findings.ts'
-import type { BookFinding, WriteChapter } from './types.ts'
+import type { BookFinding, Check, WriteChapter } from './types.ts'
 
 type Known = KnownChapter & Pick<WriteChapter, 'id'>
 type Now = ChapterNow & Pick<WriteChapter, 'id' | 'title'>
@@ -36,10 +36,18 @@ function afterParagraph(finding: BookFinding, text: string) {
   return { at, quote, fix: added === undefined ? finding.fix : quote + added }
 }
 
-/** For each finding, itself as it stands in the chapters `now`; nothing when its words are gone. */
-export function movedFindings(findings: readonly BookFinding[], was: readonly Known[], now: readonly Now[]) {
+/**
+ * For each finding, itself as it stands in the chapters `now`; nothing when its words are gone. `decided` are the person's
+ * verdicts.
+ */
+export function movedFindings(
+  findings: readonly BookFinding[],
+  was: readonly Known[],
+  now: readonly Now[],
+  decided: Check['decided'] = {},
+) {
   const places = chaptersNow(was, now)
-  const spots = findingsNow(findings, was, now, places)
+  const spots = findingsNow(findings, was, now, places, ({ id }) => decided[id])
   return findings.map((finding, n): BookFinding | undefined => {
     const place = spots[n] ?? { chapter: places[finding.chapter] ?? -1, at: -1 }
     const chapter = now[place.chapter]

@@ -49,13 +49,13 @@ export function plant(chapters: readonly ChapterText[], fault: keyof typeof FAUL
   return { chapters: damaged, planted }
 }
 
-const flat = (text: string) => text.trim()
+const flat = (text: string) => text.replace(/ {2,}/g, ' ').trim()
 
 /** Whether accepting what is offered inside the damaged paragraph brings the sound one back. */
 export function mends({ chapter, at, end, was, now }: Planted, findings: readonly Finding[], whole: string) {
   return findings.some(({ chapter: place, at: from, quote, fix, cut }) => {
     if (place !== chapter || from < at || from + quote.length > end || !(fix || cut)) return false
     const mended = whole.slice(at, from) + fix + whole.slice(from + quote.length, end)
-    return flat(mended.replace(/ {2,}/g, ' ')) === flat(was) && now !== was
+    return flat(mended) === flat(was) && now !== was
   })
 }

@@ -110,6 +110,32 @@ test('a prologue moves every verdict along with its words', async () => {
   ])
 })
 
+test('a change whose words were mended in Write since the check does not go where the person said no', async () => {
+  const { ok, id, book, texts } = await checked([
+    ['One', 'She stood at the the door.\n\nIt rained.\n\n“I saw the the boat,” he stammered.'],
+  ])
+  const [slip, stammer] = (await ok('bookcheck.state', id)).findings.filter(({ kind }) => kind === 'double-word')
+  await ok('bookcheck.decide', id, slip.id, 'yes')
+  await ok('bookcheck.decide', id, stammer.id, 'no')
+  book.chapters[0].content = book.chapters[0].content.replace('the the door', 'the door')
+  const written = texts()
+  expect(await ok('bookcheck.save', id)).toMatchObject({ saved: 0, missed: 1 })
+  expect(texts()).toEqual(written)
+})
+
+test('changes of a chapter that was deleted in Write go into no other', async () => {
+  const { ok, id, book, texts } = await checked([
+    ['One', 'She saw the the boat and laughed.'],
+    ['Two', 'She saw the the boat and stammered.'],
+  ])
+  const [slip, stammer] = (await ok('bookcheck.state', id)).findings.filter(({ kind }) => kind === 'double-word')
+  await ok('bookcheck.decide', id, slip.id, 'yes')
+  await ok('bookcheck.decide', id, stammer.id, 'no')
+  book.chapters.shift()
+  expect(await ok('bookcheck.save', id)).toMatchObject({ saved: 0, missed: 1 })
+  expect(texts()).toEqual(['She saw the the boat and stammered.'])
+})
+
 test('a save that is asked for again while it runs tells both times what it did', async () => {
   const { ask, id, accept, updates } = await checked()
   await accept(['double-word', 'spacing'])

@@ -2,9 +2,11 @@
 // it, so a save may break off anywhere and be made again.
 
 import { messageOf } from '../../common/errors.ts'
+import { findingsNow } from '../../common/same-findings.ts'
+import { hashText } from '../book-rules/ids.ts'
 import { head } from '../book-rules/text.ts'
 import type { Desk } from './desk.ts'
-import { hasChange } from './findings.ts'
+import { adds, hasChange } from './findings.ts'
 import { layChanges } from './lay-changes.ts'
 import { ruleRun } from './rule-run.ts'
 import { arrived, markDone, sendingOf, settle } from './sending.ts'
@@ -14,6 +16,33 @@ import { type Listed, NoReply } from './write-page.ts'
 const LONGEST_TITLE = 200
 
 const accepted = (check: Check) => check.findings.filter(one => check.decided[one.id] === 'yes' && hasChange(one))
+
+/**
+ * The changes at their places in a chapter that the person may have written in since the check: what they mended there
+ * must not be looked for in other words, which they may have said no to. Without those whose words are gone.
+ */
+function placedIn({ text }: WriteChapter, changes: readonly BookFinding[], check: Check, place: number) {
+  const was = check.chapters[place]
+  const hash = hashText(text)
+  if (!was || was.hash === hash) return changes
+  const there = check.findings.filter(
+    ({ id, chapter, title }) => chapter === place && !title && check.decided[id] !== 'done',
+  )
+  const spots = findingsNow(
+    there.map(finding => ({ ...finding, chapter: 0 })),
+    [was],
+    [{ text, hash, sig: [] }],
+    [0],
+    ({ id }) => check.decided[id],
+  )
+  const places = new Map(there.map(({ id }, n) => [id, spots[n]]))
+  return changes.flatMap(change => {
+    // New paragraphs find theirs by themselves.
+    if (adds(change)) return change
+    const spot = places.get(change.id)
+    return spot ? { ...change, at: spot.at } : []
+  })
+}
 
 function saving({ store, write }: Desk, bookId: string) {
   const tally = { saved: 0, missed: 0, chaptersChanged: 0, unsure: false }
@@ -42,8 +71,8 @@ function saving({ store, write }: Desk, bookId: string) {
     }
   }
 
-  async function saveWords(chapter: WriteChapter, changes: BookFinding[]) {
-    const laid = layChanges(chapter.text, changes)
+  async function saveWords(chapter: WriteChapter, changes: BookFinding[], place: number) {
+    const laid = layChanges(chapter.text, placedIn(chapter, changes, store.read(bookId), place))
     if (laid.text !== chapter.text) {
       const sending = sendingOf(chapter, laid.text, laid.done)
       await store.change(bookId, check => {
@@ -90,9 +119,12 @@ function saving({ store, write }: Desk, bookId: string) {
 
     const { chapters: checked } = store.read(bookId)
     const acceptedIn = (place: number) => accepted(store.read(bookId)).filter(({ chapter }) => chapter === place)
+    // In place of one that is gone, but never another that was there then.
+    const known = new Set(checked.map(({ id }) => String(id)))
+    const newAt = (place: number) => (known.has(String(listed[place]?.id)) ? undefined : listed[place])
     const places = new Set(accepted(store.read(bookId)).map(({ chapter }) => chapter))
     for (const place of [...places].sort((a, b) => a - b)) {
-      const there = listed.find(({ id }) => String(id) === String(checked[place]?.id)) ?? listed[place]
+      const there = listed.find(({ id }) => String(id) === String(checked[place]?.id)) ?? newAt(place)
       if (!there) {
         tally.missed += acceptedIn(place).length
         continue
@@ -103,6 +135,7 @@ function saving({ store, write }: Desk, bookId: string) {
       await saveWords(
         chapter,
         changes.filter(({ title }) => !title),
+        place,
       )
       for (const change of changes) if (change.title) await saveTitle(chapter, change)
     }

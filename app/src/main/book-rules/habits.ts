@@ -1,7 +1,10 @@
 import type { ChapterText } from '../../common/finding.ts'
+import { mayBeEnglish } from './language.ts'
 
 /** What a book does on purpose because its language does, where English would call it a slip. */
 export interface Habits {
+  /** Only then do the rules about English words hold. */
+  english: boolean
   /** French sets a space before ; : ! and ? */
   spacedMarks: boolean
   /** Swedish and Finnish open and close speech with the same ” */
@@ -18,8 +21,10 @@ export function habitsOf(chapters: readonly ChapterText[]): Habits {
   const spaced = count(/(?<=[\p{L}\p{Nd}])[ \u00a0\u202f][;:!?](?!\S)/gu)
   const close = count(/”/g)
   const todo = count(/\btodo\b/g)
+  const english = mayBeEnglish(chapters)
   return {
-    spacedMarks: spaced >= MANY && spaced > 3 * count(/(?<=[\p{L}\p{Nd}])[;:!?](?!\S)/gu),
+    english,
+    spacedMarks: spaced >= MANY && (!english || spaced > 3 * count(/(?<=[\p{L}\p{Nd}])[;:!?](?!\S)/gu)),
     sameMark: close >= MANY && count(/[“„]/g) * MANY < close,
     todoIsAWord: todo >= MANY && todo * 12_000 > chapters.reduce((sum, { text }) => sum + text.length, 0),
   }

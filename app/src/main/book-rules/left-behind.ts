@@ -22,6 +22,8 @@ export function placeholders(text: string, chapter: number, report: Report, habi
   }
 }
 
+const SHOWN = 200
+
 /** Anywhere in a line, in the order they are looked for. */
 const REFUSALS: [RegExp, string][] = [
   [/\bas an ai\b[^.\n]{0,120}/gi, 'An AI speaking as itself'],
@@ -31,6 +33,17 @@ const REFUSALS: [RegExp, string][] = [
     'An AI declining to write',
   ],
 ]
+
+/** What an assistant says after declining; the line is all its own, then. */
+const OFFERS_INSTEAD =
+  /^(?:\s*(?:however,? |but |instead,? )?(?:I(?: can| could| would|['’]d|['’]m)|if you|would you|please|let me|feel free)\b[^.!?\n]*[.!?])*$/i
+
+/** The refusal with its full stop and what it offers instead, where that fills the line: so much may go. */
+function wholeRefusal(text: string, { at, text: words }: Piece): Piece {
+  const line = { at, text: text.slice(at, lineEnd(text, at)).trimEnd() }
+  if (line.text.length > SHOWN) return { at, text: words }
+  return OFFERS_INSTEAD.test(line.text.slice(words.length).replace(/^[.!?]/, '')) ? line : { at, text: words }
+}
 
 /** People in novels can't write or go on either: only a line that also speaks like this is offered to be cut. */
 const AS_ASSISTANT = /\b(?:(?:that|this) request|(?:that|this|your) prompt|language model|content polic|guidelines)/i
@@ -83,7 +96,6 @@ const LINES: [RegExp, string, RegExp?][] = [
 /** The only row that allows no blanks before it. */
 const INTRODUCTION = LINES[0]
 
-const SHOWN = 200
 const flat = (line: string) => line.replace(/[*#_:.\s]/g, '').toLowerCase()
 
 /** The first line that isn't blank. */
@@ -106,7 +118,9 @@ export function leftovers({ title, text }: ChapterText, paragraphs: Piece[], cha
   for (const [pattern, why] of REFUSALS)
     for (const { 0: match, index } of text.matchAll(pattern)) {
       const words = trimmed({ at: index, text: match })
-      tell(words, why, fillsLine(text, words.at, words.at + words.text.length) && AS_ASSISTANT.test(words.text))
+      const whole = wholeRefusal(text, words)
+      const mayGo = fillsLine(text, whole.at, whole.at + whole.text.length) && AS_ASSISTANT.test(whole.text)
+      tell(mayGo ? whole : words, why, mayGo)
     }
   const lines = paragraphs.map(trimmed).filter(line => line.text)
   const indented = ({ at }: Piece) => at > 0 && text[at - 1] !== '\n'

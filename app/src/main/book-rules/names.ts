@@ -1,4 +1,6 @@
+import type { ChapterText } from '../../common/finding.ts'
 import { gather } from './gather.ts'
+import type { Habits } from './habits.ts'
 import { neighbours } from './lev.ts'
 import lists from './lists.json' with { type: 'json' }
 import type { Report } from './report.ts'
@@ -52,11 +54,15 @@ export function nameBook() {
         .slice(0, 24)
         .map(([name, { n }]) => ({ name, n })),
 
-    tell(report: Report, words: number) {
+    tell(report: Report, words: number, { english }: Habits, chapters: readonly ChapterText[]) {
       if (nounsHaveCapitals(names, words)) return
       const told = new Set<string>()
-      tellOneName(names, told, report)
-      tellFamilyNames(names, people, told, report)
+      // Other languages bend their names, and "Palace" beside "Place" is no name misspelt.
+      const isWord = (name: string) =>
+        chapters.some(({ text }) => new RegExp(`(?<!\\p{L})${name.toLowerCase()}(?!\\p{L})`, 'u').test(text))
+      const isSlip = (name: string, n: number) => english && n <= MOST_SLIPS && !isWord(name)
+      tellOneName(names, told, report, isSlip)
+      tellFamilyNames(names, people, told, report, isSlip)
     },
   }
 }
@@ -79,6 +85,7 @@ const sameButApostrophe = (a: string, b: string) => a.replace(/['’]/g, '') ===
 function looksMistyped(name: string, right: string) {
   let at = 0
   while (at < name.length && name[at] === right[at]) at++
+  if (name[at] === '-' || right[at] === '-') return false
   const longer = name.length > right.length ? name : right
   const isInside = at < longer.replace(/['’]s$/, '').length - 2
   if (name.length !== right.length) return isInside || longer[at] === longer[at - 1]
@@ -88,7 +95,9 @@ function looksMistyped(name: string, right: string) {
 /** A spelling that is used more often is somebody's. */
 const MOST_SLIPS = 2
 
-function tellOneName(names: Map<string, Seen>, told: Set<string>, report: Report) {
+type IsSlip = (name: string, n: number) => boolean
+
+function tellOneName(names: Map<string, Seen>, told: Set<string>, report: Report, isSlip: IsSlip) {
   const list = [...names].filter(([name]) => name.length >= 5)
   const near = neighbours(list.map(([name]) => name.toLowerCase()))
   for (const [right, { n: often }] of list) {
@@ -99,12 +108,18 @@ function tellOneName(names: Map<string, Seen>, told: Set<string>, report: Report
       if (plural(name, right) || sameButApostrophe(name, right)) continue
       told.add(name)
       const why = `“${name}” appears ${n} time${n === 1 ? '' : 's'} and “${right}” ${often} times: the same name?`
-      report.add('name', chapter, at, name, why, n <= MOST_SLIPS && looksMistyped(name, right) ? { fix: right } : {})
+      report.add('name', chapter, at, name, why, looksMistyped(name, right) && isSlip(name, n) ? { fix: right } : {})
     }
   }
 }
 
-function tellFamilyNames(names: Map<string, Seen>, people: Map<string, FullName>, told: Set<string>, report: Report) {
+function tellFamilyNames(
+  names: Map<string, Seen>,
+  people: Map<string, FullName>,
+  told: Set<string>,
+  report: Report,
+  isSlip: IsSlip,
+) {
   const families = new Map<string, FullName[]>()
   for (const person of people.values()) {
     if (names.has(person.first) && person.family.length >= 4) gather(families, person.first, person)
@@ -119,7 +134,8 @@ function tellFamilyNames(names: Map<string, Seen>, people: Map<string, FullName>
         const [right, other] = two.n > one.n ? [two, one] : [one, two]
         told.add(other.family)
         const why = `“${other.first} ${other.family}” (${other.n}) and “${right.first} ${right.family}” (${right.n}): the same person?`
-        report.add('name', other.chapter, other.at, other.family, why, { fix: right.family })
+        const offer = right.n > other.n && isSlip(other.family, other.n) ? { fix: right.family } : {}
+        report.add('name', other.chapter, other.at, other.family, why, offer)
       }
     })
   }

@@ -1,9 +1,10 @@
 import type { ChapterText, Finding } from '../../common/finding.ts'
+import { doubleWords } from './double-words.ts'
 import { habitsOf } from './habits.ts'
 import { leftovers, placeholders } from './left-behind.ts'
 import { nameBook } from './names.ts'
 import { reportOn } from './report.ts'
-import { doubleWords, punctuation, quotationMarks, spacing, tooLong } from './slips.ts'
+import { punctuation, quotationMarks, spacing, tooLong } from './slips.ts'
 import { spellingBook } from './spelling.ts'
 import { median, tellChapters } from './structure.ts'
 import { styleBook } from './style.ts'
@@ -32,6 +33,7 @@ export function scan(input?: readonly Partial<ChapterText>[] | null): { stats: B
   const report = reportOn(chapters)
   const habits = habitsOf(chapters)
   const [names, spelling, worn, style] = [nameBook(), spellingBook(), wornBook(), styleBook()]
+  const tellDoubles = doubleWords(chapters, habits)
   const perChapter: number[] = []
   let spoken = 0
 
@@ -39,7 +41,7 @@ export function scan(input?: readonly Partial<ChapterText>[] | null): { stats: B
     const { text } = chapter
     const paragraphs = paragraphsOf(text)
     perChapter.push(wordsIn(text).length)
-    doubleWords(text, index, report)
+    tellDoubles(text, index, report)
     spacing(text, index, report, habits)
     punctuation(text, index, report)
     for (const paragraph of paragraphs) {
@@ -52,6 +54,7 @@ export function scan(input?: readonly Partial<ChapterText>[] | null): { stats: B
     leftovers(chapter, paragraphs, index, report)
     tooLong(text, paragraphs, index, report)
     names.read(text, index)
+    if (!habits.english) return
     const lowerText = lower(text)
     spelling.read(lowerText, index)
     worn.read(lowerText, index)
@@ -59,7 +62,7 @@ export function scan(input?: readonly Partial<ChapterText>[] | null): { stats: B
 
   const words = perChapter.reduce((sum, n) => sum + n, 0)
   tellChapters(chapters, perChapter, report)
-  names.tell(report, words)
+  names.tell(report, words, habits, chapters)
   spelling.tell(report, chapter => chapters[chapter].text)
   style.tell(report)
   worn.tell(report, chapters, words)

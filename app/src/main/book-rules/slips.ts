@@ -1,33 +1,7 @@
 import type { Habits } from './habits.ts'
-import lists from './lists.json' with { type: 'json' }
 import type { Report } from './report.ts'
-import { head, type Piece, sentencePieces, trimmed, WORD_END, WORD_START, wordsFrom } from './text.ts'
-
-const DOUBLE_OK = new Set(lists.doubleOk)
-
-const NEVER_TWICE = /^(?:the|an|and|or|but|s?he|we|they|his|its|their|y?our|[cw]ould|should|been|than|into)$/i
-/** These may end one clause and go on with the next: "what it was was a mistake", "the man I spoke to to get in". */
-const ENDS_A_CLAUSE = /^(?:was|were|are|did|does|has|have|to|of|at|for|from|with)$/i
-const INNER_CLAUSE = /\b(?:wh(?:at|o|ich|ere)(?:ever)?|whom|that|all|how)\b|\p{L} (?:I|you|s?he|we|they)\b/iu
-
-/** Most words may be meant twice: "Bora Bora", "aye aye", "a bad bad road", "nous nous". */
-function isSurelySlip(text: string, at: number, word: string) {
-  if (NEVER_TWICE.test(word)) return true
-  const clause = text.slice(Math.max(0, at - 120), at).replace(/^.*[.!?;:\n]/s, '')
-  if (ENDS_A_CLAUSE.test(word)) return !INNER_CLAUSE.test(clause)
-  return /^[a-z]{3,}ed$/.test(word) && !/\b(?:an?|the|you|so) $/i.test(clause)
-}
-
-// Part of a short form or of a joined word is no word: "we’re re-reading", "you you’ll" and "by by-ways" are right.
-const DOUBLE = new RegExp(`${WORD_START}(?<!\\p{L}['’-])(\\p{L}{2,})[^\\S\\n]+\\1${WORD_END}(?!['’-]\\p{L})`, 'giu')
-
-export function doubleWords(text: string, chapter: number, report: Report) {
-  for (const { 0: quote, 1: word, index } of text.matchAll(DOUBLE)) {
-    if (DOUBLE_OK.has(word.toLowerCase())) continue
-    const offer = isSurelySlip(text, index, word) ? { fix: word } : {}
-    report.add('double-word', chapter, index, quote, `“${word}” is typed twice`, offer)
-  }
-}
+import { sentencesIn } from './sentences.ts'
+import { head, type Piece, trimmed, wordsFrom } from './text.ts'
 
 /** So many runs of spaces are told of in a chapter; more are a way of writing. */
 const MOST_RUNS = 40
@@ -94,7 +68,7 @@ const LONG_PARAGRAPH = 380
 const SHOWN = 160
 
 export function tooLong(text: string, paragraphs: Piece[], chapter: number, report: Report) {
-  for (const piece of sentencePieces(text)) {
+  for (const piece of sentencesIn(text)) {
     const words = wordsFrom(LONG_SENTENCE, piece.text)
     if (words < LONG_SENTENCE) continue
     const sentence = trimmed(piece)

@@ -14,18 +14,25 @@ export interface Spelled {
   length: number
 }
 
+/** A listed word with an ending: "centre" and "ed" make "centred". */
+export const inflected = (word: string, ending: string) =>
+  (/^[ei]/.test(ending) ? word.replace(/e$/, '') : word) + ending
+
 /** Finds the words of a list of pairs, with the endings given, as whole words of a text in lower case. */
 export function spellingFinder(pairs: readonly (readonly string[])[], endings: readonly string[]) {
   const forms = new Map<string, Omit<Spelled, 'at' | 'length'>>()
   // Bare words last, so that "towards" is the other spelling of "toward" and no form of it.
   for (const ending of [...endings, ''])
     pairs.forEach((words, pair) => {
+      // "Licensed" is right in either English.
+      if (words.some(word => word.endsWith('ense')) && /^(?:ed|ing)$/.test(ending)) return
       words.forEach((word, side) => {
-        forms.set(word + ending, { pair, side, ending })
+        forms.set(inflected(word, ending), { pair, side, ending })
       })
     })
-  const words = pairs.flat().sort((a, b) => b.length - a.length)
-  const pattern = new RegExp(`${WORD_START}(?:${words.join('|')})(?:${endings.join('|')})?${WORD_END}`, 'gu')
+  const stems = [...new Set(pairs.flat().map(word => word.replace(/e$/, '')))].sort((a, b) => b.length - a.length)
+  const longest = 1 + Math.max(...endings.map(({ length }) => length))
+  const pattern = new RegExp(`${WORD_START}(?:${stems.join('|')})[a-z]{0,${longest}}${WORD_END}`, 'gu')
   return function* (lowerText: string): Generator<Spelled> {
     for (const { 0: form, index } of lowerText.matchAll(pattern)) {
       const found = forms.get(form)

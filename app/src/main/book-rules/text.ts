@@ -116,25 +116,6 @@ export function trimmed({ at, text }: Piece): Piece {
   return { at: at + text.length - start.length, text: start.trimEnd() }
 }
 
-// Cut at the ends instead of matched as a whole: a text without any end mark would be read anew from every letter.
-function cutAt(text: string, ends: RegExp, keepRest: boolean): Piece[] {
-  const pieces: Piece[] = []
-  let from = 0
-  for (const mark of text.matchAll(ends)) {
-    const to = mark.index + mark[0].length
-    if (mark.index > from) pieces.push({ at: from, text: text.slice(from, to) })
-    from = to
-  }
-  if (keepRest && from < text.length) pieces.push({ at: from, text: text.slice(from) })
-  return pieces
-}
-
-/** Sentences that may also end with their line or with the text. */
-export const sentencePieces = (text: string) => cutAt(text, /[.!?…]+["”’)]*|\n/g, true)
-
-/** Only sentences that have an end mark; what follows the last mark is none. */
-export const strictSentences = (text: string) => cutAt(text, /[.!?]+["”’)]*/g, false)
-
 /**
  * What stands between quotation marks, 1 to `max` characters, from left to right. `closers` gives for each opening
  * mark the marks that may close it.

@@ -125,13 +125,13 @@ export function statement(record?: Facts, options: { audio?: boolean } = {}) {
   return sentences.join(' ')
 }
 
-/** The book's copyright page, ready to set. */
-export function copyrightPage(record?: Facts) {
+/** The book's copyright page. `unnamed` stands for a name that nobody has given yet; '' makes a page ready to set. */
+export function copyrightPage(record?: Facts, unnamed = '[your name]') {
   const { title, subtitle, copyrightYear, copyrightHolder, author, ids, edition, publisher } = record ?? {}
+  const heading = title || (unnamed && 'Untitled')
   const lines = [
-    (title || 'Untitled') + (subtitle ? `: ${subtitle}` : ''),
-    '',
-    `Copyright © ${copyrightYear || new Date().getFullYear()} ${copyrightHolder || author || '[your name]'}`,
+    ...(heading ? [heading + (subtitle ? `: ${subtitle}` : ''), ''] : []),
+    `Copyright © ${copyrightYear || new Date().getFullYear()} ${copyrightHolder || author || unnamed}`.trimEnd(),
     'All rights reserved.',
     '',
     'No part of this book may be reproduced or used in any manner without the written permission of the copyright owner, except for brief quotations in a review.',

@@ -49,6 +49,12 @@ test.each([
   ['https://www.paypal.com/', null],
   ['https://paypal.me/ada', 'paypal'],
   ['https://ada.itch.io/book', 'itch'],
+  ['https://studio.quillane.example/read/12', 'xandrel'],
+  ['https://ada.xandreltext.example/', 'xandrel'],
+  ['https://www.xandrelmanga.example/comic/7', 'xandrel'],
+  ['https://quillane.example/', 'xandrel'],
+  ['https://help.quillane.example/', null],
+  ['https://notxandreltext.example/', null],
   ['not a link', null],
 ])('%s leads to %s', (url, store) => expect(pub.buyAt(url)?.store ?? null).toBe(store))
 
@@ -111,6 +117,17 @@ describe('the printed cover', () => {
 describe('store words', () => {
   const text =
     'She finds *one* key & **two** doors.\n\nWHAT WAITS\n\n- a <storm>\n- a friend\n\n***\n\n1. Read\n2. Weep'
+
+  test.each([
+    ['***never***', '<p><b><i>never</i></b></p>', 'never'],
+    ['“*The Tide*”, *now*—or', '<p>“<i>The Tide</i>”, <i>now</i>—or</p>', '“The Tide”, now—or'],
+    ['3 * 4 * 5, d*mn and f*ck', '<p>3 * 4 * 5, d*mn and f*ck</p>', '3 * 4 * 5, d*mn and f*ck'],
+    ['これはAIの物語です。', '<p>これはAIの物語です。</p>', 'これはAIの物語です。'],
+    ['Он работает в NASA.', '<p>Он работает в NASA.</p>', 'Он работает в NASA.'],
+    ['ЧТО ДАЛЬШЕ', '<h4>ЧТО ДАЛЬШЕ</h4>', 'ЧТО ДАЛЬШЕ'],
+  ])('no star is left, and no sentence becomes a heading: %s', (text, marked, plain) =>
+    expect([pub.describe(text, ['p', 'b', 'i', 'h4']), pub.describe(text)]).toEqual([marked, plain]),
+  )
 
   test('a description in the markup each store takes', () => {
     expect(pub.describe(text, row('kdp-ebook').limits.html)).toBe(

@@ -1,4 +1,8 @@
 import type { BuyLink } from '../../common/book-record.ts'
+import { COMPANY_SITE, LIVE_SITE, MANGA_SITE, OLD_SITE } from '../../common/makers-sites.ts'
+import { escapePattern } from '../../common/text.ts'
+
+const domain = (site: string) => escapePattern(new URL(site).hostname.replace(/^www\./, ''))
 
 /** Hosts are matched without a leading "www."; the first row that matches wins. */
 export const BUY: readonly { key: string; name: string; host: RegExp }[] = [
@@ -41,7 +45,9 @@ export const BUY: readonly { key: string; name: string; host: RegExp }[] = [
   {
     key: 'xandrel',
     name: 'Quillane Forge',
-    host: /^(?:.+\.)?(?:write|manga)\.quillane\.example$|^quillane\.example$/,
+    host: new RegExp(
+      `^(?:.+\\.)?(?:${[LIVE_SITE, OLD_SITE, MANGA_SITE].map(domain).join('|')})$|^${domain(COMPANY_SITE)}$`,
+    ),
   },
 ]
 

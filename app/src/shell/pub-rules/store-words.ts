@@ -1,10 +1,12 @@
 import type { BookFacts } from '../../common/book-record.ts'
+import { inCapitals } from '../../common/every-script.ts'
 import { SUBJECTS } from './subjects.ts'
 import type { KeywordRule } from './types.ts'
 
+const BOTH = /\*{3}(?=[^\s*])(.+?)(?<=[^\s*])\*{3}/g
 const BOLD = /\*\*(.+?)\*\*/g
-/** The star of a scene break ("***") opens nothing. */
-const ITALIC = /(?<=^|[\s(])\*(?!\s|\*\*)(.+?)\*(?=[\s).,;:!?]|$)/g
+/** The star of a scene break ("***") opens nothing, and one inside a word or a sum is no emphasis. */
+const ITALIC = /(?<![\p{L}\p{M}\p{N}*])\*(?!\s|\*)(.+?)(?<!\s)\*(?![\p{L}\p{M}\p{N}*])/gu
 const PLAIN_BULLET = /^[-*] (?!\* ?\*[^\S\n]*$)(?=\S)/gm
 const BULLET = /^[-•*]\s+(?=\S)/
 const SCENE_BREAK = /^\*\s*\*\s*\*\s*$/
@@ -14,7 +16,7 @@ const NUMBERED = /^(\d+)[.)]\s+(?=\S)/
 export function describe(text?: string | null, tags?: readonly string[] | null) {
   const plain = (text ?? '').replace(/\r\n?/g, '\n').trim()
   if (!plain) return ''
-  if (!tags) return plain.replace(BOLD, '$1').replace(ITALIC, '$1').replace(PLAIN_BULLET, '• ')
+  if (!tags) return plain.replace(BOTH, '$1').replace(BOLD, '$1').replace(ITALIC, '$1').replace(PLAIN_BULLET, '• ')
 
   const first = (...names: string[]) => names.find(name => tags.includes(name))
   const wrapped = (tag: string | undefined, inner: string) => (tag ? `<${tag}>${inner}</${tag}>` : inner)
@@ -26,6 +28,7 @@ export function describe(text?: string | null, tags?: readonly string[] | null) 
       .replace(/&/g, '&amp;')
       .replace(/</g, '&lt;')
       .replace(/>/g, '&gt;')
+      .replace(BOTH, (_, inner: string) => wrapped(bold, wrapped(italic, inner)))
       .replace(BOLD, (_, inner: string) => wrapped(bold, inner))
       .replace(ITALIC, (_, inner: string) => wrapped(italic, inner))
   const items = (lines: string[], marker: RegExp) => lines.map(line => inline(line.replace(marker, '')))
@@ -42,8 +45,9 @@ export function describe(text?: string | null, tags?: readonly string[] | null) 
 
     const joined = lines.map(inline).join(has('br') ? '<br>' : ' ')
     const [line = ''] = lines
-    const capitals = /[A-Z]/.test(line) && !/[a-z]/.test(line)
-    const heading = lines.length === 1 && line.length <= 80 && (capitals || line.endsWith(':'))
+    // Beside letters without capitals, as Japanese has them, capitals are only a name's.
+    const capitals = inCapitals(line) && !/\p{Lo}/u.test(line)
+    const heading = lines.length === 1 && line.length <= 80 && (capitals || /[:：]$/.test(line))
     const level = heading && first('h4', 'h5', 'h3')
     if (level) return wrapped(level, joined)
     return wrapped(first('p'), heading ? wrapped(bold, joined) : joined)

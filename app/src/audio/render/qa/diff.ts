@@ -1,3 +1,5 @@
+import { sharedAfter } from '../../../common/shared-words.ts'
+
 /** One word that both lists have, or the words between two such: what was written and what was heard. */
 export interface Step {
   kind: 'equal' | 'diff'
@@ -7,16 +9,7 @@ export interface Step {
 
 /** The steps that turn one list of words into another. */
 export function diffWords(a: readonly string[], b: readonly string[]) {
-  const width = b.length + 1
-  /** The longest common subsequence of the lists' tails from each pair of places. */
-  const common = new Uint16Array((a.length + 1) * width)
-  for (let i = a.length - 1; i >= 0; i--)
-    for (let j = b.length - 1; j >= 0; j--)
-      common[i * width + j] =
-        a[i] === b[j]
-          ? common[(i + 1) * width + j + 1] + 1
-          : Math.max(common[(i + 1) * width + j], common[i * width + j + 1])
-
+  const shared = sharedAfter(a, b)
   const steps: Step[] = []
   let open: Step | null = null
   for (let i = 0, j = 0; i < a.length || j < b.length; ) {
@@ -26,7 +19,7 @@ export function diffWords(a: readonly string[], b: readonly string[]) {
       continue
     }
     if (!open) steps.push((open = { kind: 'diff', a: [], b: [] }))
-    const writtenFirst = j === b.length || (i < a.length && common[(i + 1) * width + j] >= common[i * width + j + 1])
+    const writtenFirst = j === b.length || (i < a.length && shared(i + 1, j) >= shared(i, j + 1))
     if (writtenFirst) open.a.push(a[i++])
     else open.b.push(b[j++])
   }

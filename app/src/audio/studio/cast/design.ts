@@ -1,6 +1,7 @@
 // Voices designed from a description: for the main characters, and for a narrator who is one of them.
 
 import { messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
+import { sharedAfter } from '../../../common/shared-words.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import type { TextAi } from '../../ai/text-ai.ts'
 import type { Line } from '../../book/project/records.ts'
@@ -43,13 +44,7 @@ const plainWords = (text: string) => text.toLowerCase().match(/[a-z\d']+/g) ?? [
 /** How much of a text was heard, from 0 to 1: the most words that both have in the same order. */
 export function wordMatch(text: string, heard: string) {
   const [written, said] = [plainWords(text), plainWords(heard)]
-  let row = new Array<number>(said.length + 1).fill(0)
-  for (const word of written) {
-    const next = [0]
-    for (const [n, other] of said.entries()) next.push(word === other ? row[n] + 1 : Math.max(row[n + 1], next[n]))
-    row = next
-  }
-  return row[said.length] / Math.max(1, written.length, said.length)
+  return sharedAfter(written, said)(0, 0) / Math.max(1, written.length, said.length)
 }
 
 /** Designs two takes and keeps the cleaner among the person's voices. */

@@ -1,6 +1,7 @@
 // A small writer that is asked to change one thing also bends a name, drops a last letter or says a word twice. This
 // puts such slips back and leaves the change it meant.
 
+import { sharedAfter } from '../../../common/shared-words.ts'
 import { clamp } from '../../../common/values.ts'
 import { lev } from '../../book-rules/lev.ts'
 import { flat, toks, type Vocabulary } from './compare-words.ts'
@@ -56,15 +57,6 @@ function isSlip(ours: string, theirs: string, vocabulary?: Vocabulary) {
   return x.slice(0, 2) === y.slice(0, 2) && lev(x, y, limit) <= limit
 }
 
-/** For every two places, how many words the rest of both lists have in common, in order. */
-function commonAfter(a: string[], b: string[]) {
-  const common = Array.from({ length: a.length + 1 }, () => new Uint8Array(b.length + 1))
-  for (let i = a.length - 1; i >= 0; i--)
-    for (let j = b.length - 1; j >= 0; j--)
-      common[i][j] = a[i] === b[j] ? common[i + 1][j + 1] + 1 : Math.max(common[i + 1][j], common[i][j + 1])
-  return common
-}
-
 /** How a word that both have is written. The two `before` are the words that stand before it in the book and now. */
 function spelling(ours: string, theirs: string, oursBefore?: string, nowBefore?: string) {
   if (endsSentence(nowBefore) && !endsSentence(oursBefore)) return withCapital(theirs)
@@ -92,7 +84,7 @@ function mended(ours: string[], theirs: string[], vocabulary?: Vocabulary) {
 function merged(ours: string[], theirs: string[], vocabulary?: Vocabulary) {
   const a = ours.map(normal)
   const b = theirs.map(normal)
-  const common = commonAfter(a, b)
+  const shared = sharedAfter(a, b)
   const same = (i: number, j: number) => i < a.length && j < b.length && a[i] === b[j]
   const result: string[] = []
   let i = 0
@@ -105,8 +97,8 @@ function merged(ours: string[], theirs: string[], vocabulary?: Vocabulary) {
       continue
     }
     const [fromOurs, fromTheirs] = [i, j]
-    while ((i < a.length || j < b.length) && !(same(i, j) && common[i][j] === common[fromOurs][fromTheirs])) {
-      if (j < b.length && (i === a.length || common[i][j + 1] >= common[i + 1][j])) j++
+    while ((i < a.length || j < b.length) && !(same(i, j) && shared(i, j) === shared(fromOurs, fromTheirs))) {
+      if (j < b.length && (i === a.length || shared(i, j + 1) >= shared(i + 1, j))) j++
       else i++
     }
     const out = ours.slice(fromOurs, i)

@@ -1,7 +1,7 @@
 import type { ChapterText, Finding } from '../../../common/finding.ts'
 import { freshIds } from '../../book-rules/ids.ts'
 import { mayBeEnglish } from '../../book-rules/language.ts'
-import { type Sentence, sentenceFinder, sentencesIn } from '../../book-rules/sentences.ts'
+import { isFinished, readSentences, type Sentence } from '../../book-rules/sentences.ts'
 import { stretches } from '../../book-rules/stretches.ts'
 import { around, legibleChapters, lower, type Piece, paragraphsOf, wordsIn } from '../../book-rules/text.ts'
 import lists from './lists.json' with { type: 'json' }
@@ -54,6 +54,8 @@ type Extra = Partial<Omit<Finding, 'id' | 'kind' | 'group' | 'chapter' | 'at' | 
 export interface Paragraph extends Piece {
   /** Their places are the paragraph's. */
   sentences: Sentence[]
+  /** Those with an end mark. */
+  finished: Sentence[]
 }
 
 export interface Chapter extends ChapterText {
@@ -98,18 +100,17 @@ const LONGEST_SENTENCE = 700
 const LONGEST_WHY = 300
 
 function readChapter({ title, text }: ChapterText): Chapter {
-  let find: Chapter['sentenceAt'] | undefined
-  return {
-    title,
-    text,
-    lower: lower(text),
-    words: wordsIn(text).length,
-    paragraphs: paragraphsOf(text).map(piece => ({ ...piece, sentences: sentencesIn(piece.text) })),
-    sentenceAt(at) {
-      find ??= sentenceFinder(text)
-      return find(at)
-    },
-  }
+  const { sentences, sentenceAt } = readSentences(text)
+  let next = 0
+  const paragraphs = paragraphsOf(text).map((piece): Paragraph => {
+    const first = next
+    while (next < sentences.length && sentences[next].at <= piece.at + piece.text.length) next++
+    const own = sentences
+      .slice(first, next)
+      .map(({ at, end, text }) => ({ at: at - piece.at, end: end - piece.at, text }))
+    return { ...piece, sentences: own, finished: own.filter(isFinished) }
+  })
+  return { title, text, lower: lower(text), words: wordsIn(text).length, paragraphs, sentenceAt }
 }
 
 export function readDraft(input: readonly Partial<ChapterText>[] | null | undefined, options: CraftOptions): Draft {

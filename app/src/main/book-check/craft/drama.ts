@@ -1,4 +1,3 @@
-import { isFinished } from '../../book-rules/sentences.ts'
 import { trimmed } from '../../book-rules/text.ts'
 import { type Draft, hitsIn } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
@@ -38,7 +37,7 @@ export function purple(draft: Draft) {
   let told = 0
   for (const [chapter, { paragraphs }] of draft.chapters.entries())
     for (const paragraph of paragraphs)
-      for (const piece of paragraph.sentences.filter(isFinished)) {
+      for (const piece of paragraph.finished) {
         const why = isSpeech(piece.text) ? undefined : tooMuch(piece.text, many)
         if (!why) continue
         const at = paragraph.at + trimmed(piece).at + 1
@@ -87,10 +86,9 @@ const OWN_WAY = 5000
 export function codas(draft: Draft) {
   const found: { chapter: number; at: number; text: string; mayGo: boolean }[] = []
   for (const [chapter, { paragraphs }] of draft.chapters.entries())
-    for (const { at: start, text, sentences: every } of paragraphs) {
+    for (const { at: start, text, finished: sentences } of paragraphs) {
       if (found.length === MOST_CODAS) break
       if (isSpeech(text)) continue
-      const sentences = every.filter(isFinished)
       if (sentences.length < 3) continue
       const closing = sentences[sentences.length - 1]
       const last = trimmed(closing).text

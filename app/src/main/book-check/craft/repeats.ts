@@ -1,4 +1,3 @@
-import { isFinished } from '../../book-rules/sentences.ts'
 import { type Piece, trimmed } from '../../book-rules/text.ts'
 import { type Draft, isSceneBreak } from './draft.ts'
 import { standsAlone } from './stands-alone.ts'
@@ -64,7 +63,7 @@ function offerMarkup(draft: Draft, chapter: number, { at, text }: Piece, hasNote
   const quote = piece.text
   if (!quote || quote.length > LONGEST_MARKUP) return
   // One that touches no word may be a sign: "3 * 4", "a star (*)", "Lady M*".
-  const isSign = /(?:[\s("“‘]| \p{Lu})\*[\s)"”’]$/u.test(text.slice(Math.max(0, stray - 2), stray + 2))
+  const isSign = /(?:^|[\s("“‘]| \p{Lu})\*[\s)"”’]$/u.test(text.slice(Math.max(0, stray - 2), stray + 2))
   const fix = isSign ? '' : quote.slice(0, stray - piece.at) + quote.slice(stray - piece.at + 1)
   const place = at + text.indexOf(quote)
   draft.keepOff(chapter, place, place + quote.length)
@@ -145,8 +144,7 @@ export function saidTwice(draft: Draft) {
     let before = ''
     for (const paragraph of paragraphs) {
       if (!paragraph.text.trim()) continue
-      const every = paragraph.sentences
-        .filter(isFinished)
+      const every = paragraph.finished
         .map(piece => ({ piece, key: key(piece.text) }))
         .map(sentence => ({ ...sentence, words: wordsOf(sentence.key) }))
       const sentences = every.filter(({ words }) => words >= COUNTS)

@@ -39,7 +39,7 @@ export const SLOTS: readonly (readonly [slot: PartSlot, ws: string])[] = [
 ]
 
 export const STATUS = ['', 'todo', 'ready', 'sent', 'live'] as const
-export const AI_HOW = ['', 'none', 'assisted', 'generated'] as const
+export const AI_USES = ['', 'none', 'assisted', 'generated'] as const
 /** The first is the default. */
 export const ART_KINDS = ['other', 'chapter', 'map', 'cast', 'page'] as const
 export const MOST_PICTURES = 240
@@ -71,9 +71,9 @@ const price = (given: Given): BookRecord['price'] => ({
 })
 
 const ai = (given: Given): BookRecord['ai'] => ({
-  text: one(given.text, AI_HOW),
-  images: one(given.images, AI_HOW),
-  translation: one(given.translation, AI_HOW),
+  text: one(given.text, AI_USES),
+  images: one(given.images, AI_USES),
+  translation: one(given.translation, AI_USES),
   narration: one(given.narration, ['', 'human', 'ai']),
   edited: one(given.edited, ['', 'minimal', 'extensive']),
   note: str(given.note, 600),

@@ -100,7 +100,7 @@ test('long groups and notes come in portions, and a group out of the order comes
   const lines = (count: number, line: (n: number) => string) =>
     Array.from({ length: count }, (_, n) => line(n)).join('\n')
   const { page, show, button, toast, calls } = await start([
-    ['', `${twice}\n${lines(100, n => `w${n} the the x${n}`)}\n${twice}`],
+    ['', `${twice} ${twice}\n${lines(100, n => `w${n} the the x${n}`)}`],
     ['', `${lines(13, n => `## h${n}`)}\n${lines(81, n => `q${n} has one” too many`)}`],
   ])
   await show()

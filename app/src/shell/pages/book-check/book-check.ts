@@ -29,24 +29,24 @@ const QUIET_MS = 2500
 const SETTLE_MS = 300
 const FIRST_NOTES = 30
 
-function whatComesNext({ book }: Visit, state: CheckState) {
+function whatComesNext({ book, hasCover }: Visit, state: CheckState) {
   const settled = !state.counts.open || (!readyIn(state).length && !state.counts.waiting)
   const ready = settled && !!state.appliedAt
-  return [
-    h(
-      'div',
-      h('h2', ready ? 'Your book is ready for its cover' : 'Next: the cover'),
-      h(
-        'p.check-words',
+  const main = ready ? 'primary' : ''
+  const [title, text, ...buttons] = hasCover
+    ? [
+        'Next: the audiobook',
+        'The book has its cover. The audiobook starts with it, and reads the text as it is now.',
+        btn(main, 'headphones', 'Make the audiobook', () => QF.audiobookOfBook(book)),
+        btn('quiet', null, 'Open its cover', () => toCover(book)),
+      ]
+    : [
+        ready ? 'Your book is ready for its cover' : 'Next: the cover',
         'The cover maker opens with the title and your name set. Put the cover on the book, and the audiobook comes next.',
-      ),
-    ),
-    h(
-      'div.check-buttons',
-      btn(ready ? 'primary' : '', 'image', 'Make the cover', () => toCover(book)),
-      btn('quiet', null, 'Skip to the audiobook', () => QF.audiobookOfBook(book)),
-    ),
-  ]
+        btn(main, 'image', 'Make the cover', () => toCover(book)),
+        btn('quiet', null, 'Skip to the audiobook', () => QF.audiobookOfBook(book)),
+      ]
+  return [h('div', h('h2', title), h('p.check-words', text)), h('div.check-buttons', buttons)]
 }
 
 /** The screen's parts stay for the whole visit, and each is drawn by itself. */
@@ -94,7 +94,14 @@ function screenFor(visit: Visit) {
   return { element, draw, moveBar: read.move }
 }
 
+async function lookForCover(visit: Visit) {
+  const worn = await QF.wornCovers().catch(() => null)
+  visit.hasCover = !!worn?.[`write:${visit.book.id}`]
+  if (visit.hasCover && visit.isShown()) visit.draw()
+}
+
 async function open(visit: Visit) {
+  lookForCover(visit)
   await refresh(visit)
   if (visit.isShown() && (!visit.state || Date.now() - visit.state.ranAt > FRESH_MS)) await checkByRule(visit)
   const { state, book } = visit
@@ -113,6 +120,7 @@ QF.pages.bookcheck = {
       book: { id: String(route.id ?? ''), title: route.title ?? '' },
       kept: null,
       said: new Map(),
+      hasCover: false,
       state: null,
       filter: 'open',
       rows: new Map(),

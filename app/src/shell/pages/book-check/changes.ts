@@ -23,7 +23,7 @@ function saveButtons(visit: Visit, state: CheckState) {
       : btn(
           'primary',
           'check-check',
-          count ? `Fix all ${num(count)}` : 'Fix all',
+          count > 1 ? `Fix all ${num(count)}` : count ? 'Fix it' : 'Fix all',
           () => saveAll(visit),
           off(BUSY[busy] || (count ? '' : 'Nothing is ready to change yet.')),
         )

@@ -3,6 +3,7 @@
 import type { ScreenRoute } from '../../frame/routes.ts'
 import { h, icon } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
+import { wholeThing } from '../hand-overs/whole-thing.ts'
 import type { Book } from './visit.ts'
 
 export type FinishStep = 'write' | 'check' | 'cover' | 'audio' | 'publish'
@@ -12,7 +13,7 @@ type Known = Partial<Record<FinishStep, boolean | string>>
 
 export const checkRoute = ({ id, title }: Book): ScreenRoute => ({ page: 'bookcheck', id, title })
 
-export const toCover = (book: Book) => QF.coverForBook({ ws: 'write', ...book }, checkRoute(book))
+export const toCover = (book: Book) => QF.coverForBook({ ws: 'write', ...book })
 
 const STEPS: readonly { step: FinishStep; name: string; icon: string; go(book: Book): unknown }[] = [
   {
@@ -28,7 +29,7 @@ const STEPS: readonly { step: FinishStep; name: string; icon: string; go(book: B
     step: 'publish',
     name: 'Publish',
     icon: 'rocket',
-    go: book => QF.publish({ key: `write:${book.id}`, ws: 'write', kind: 'book', ...book }, checkRoute(book)),
+    go: async book => QF.publish(await wholeThing({ ws: 'write', ...book })),
   },
 ]
 

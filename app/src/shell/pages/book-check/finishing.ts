@@ -33,8 +33,19 @@ function contents(visit: Visit): [text: string, buttons?: HTMLElement[]] {
     return [text, [goOn('primary')]]
   }
   return [
-    'Your choice: the changes. Make them all, or accept the ones you like and save them. The cover comes next.',
-    [btn('sm primary', null, `Make all ${num(count)} and go on`, () => saveAll(visit), { disabled: !!busy }), plain],
+    count > 1
+      ? 'Your choice: the changes. Make them all, or accept the ones you like and save them. The cover comes next.'
+      : 'Your choice: one change. Make it, or leave it. The cover comes next.',
+    [
+      btn(
+        'sm primary',
+        null,
+        count > 1 ? `Make all ${num(count)} and go on` : 'Make it and go on',
+        () => saveAll(visit),
+        { disabled: !!busy },
+      ),
+      plain,
+    ],
   ]
 }
 

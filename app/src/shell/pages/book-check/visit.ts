@@ -17,6 +17,7 @@ export interface Visit {
   kept: CheckState | null
   /** Verdicts on their way, by finding: a long book's state takes a moment to come back. */
   said: Map<string, { verdict: Said }>
+  hasCover: boolean
   /** What is shown: the kept state with those verdicts. */
   state: CheckState | null
   filter: Filter

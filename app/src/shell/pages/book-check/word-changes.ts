@@ -1,5 +1,7 @@
 // Which words of a sentence a change touches: one new word among forty must not have to be searched for.
 
+import { sharedAfter } from '../../../common/shared-words.ts'
+
 export interface Run {
   text: string
   changed: boolean
@@ -28,18 +30,14 @@ export function wordChanges(old: string, now: string): [old: Run[], now: Run[]] 
   const [a, b] = [old, now].map(piecesOf)
   if (Math.max(a.length, b.length) > MOST_PIECES)
     return [[{ text: old, changed: true }], [{ text: now, changed: true }]]
-  const worth = (piece: string) => (piece.trim() ? 3 : 1)
-  const shared = Array.from({ length: a.length + 1 }, () => new Uint16Array(b.length + 1))
-  for (let i = a.length - 1; i >= 0; i--)
-    for (let j = b.length - 1; j >= 0; j--)
-      shared[i][j] = a[i] === b[j] ? shared[i + 1][j + 1] + worth(a[i]) : Math.max(shared[i + 1][j], shared[i][j + 1])
+  const shared = sharedAfter(a, b, piece => (piece.trim() ? 3 : 1))
 
   const [keptOld, keptNow] = [new Set<number>(), new Set<number>()]
   for (let i = 0, j = 0; i < a.length && j < b.length; ) {
     if (a[i] === b[j]) {
       keptOld.add(i++)
       keptNow.add(j++)
-    } else if (shared[i + 1][j] >= shared[i][j + 1]) i++
+    } else if (shared(i + 1, j) >= shared(i, j + 1)) i++
     else j++
   }
   return [runsOf(a, keptOld), runsOf(b, keptNow)]

@@ -1,0 +1,41 @@
+// "Chapter One", "XII.", "Kapitel 3" and "第三章" say where a chapter stands, and are no title that could be out of date.
+
+import { isNamedPart } from '../../audio/book/cleanup/heading-words.ts'
+
+const UNITS = 'one|two|three|four|five|six|seven|eight|nine'
+const IN_WORDS = `(?:${UNITS}|ten|eleven|twelve|thirteen|fourteen|fifteen|sixteen|seventeen|eighteen|nineteen|(?:twenty|thirty|forty|fifty|sixty|seventy|eighty|ninety)(?:[- ](?:${UNITS}))?)`
+const ORDINAL = '(?:first|second|third|fourth|fifth|sixth|seventh|eighth|ninth|tenth|last|final)'
+const ROMAN = '(?=[clxvi])c{0,3}(?:xc|xl|l?x{0,3})(?:ix|iv|v?i{0,3})'
+const NAME = '(?:chapter|chap|ch|part|book|volume|vol|act|canto|letter|section|episode)'
+
+const NUMBERED = new RegExp(
+  [
+    `${NAME}(?:\\b\\.?|(?=\\p{Nd}))\\s*(?:the )?(?:\\p{Nd}{1,4}|${ROMAN}|${IN_WORDS}|${ORDINAL})`,
+    `(?:the )?${ORDINAL} ${NAME}`,
+    'prologue|epilogue|preface|introduction|foreword|afterword|interlude|intermission|appendix|acknowledge?ments',
+  ]
+    .map(form => `^(?:${form})$`)
+    .join('|'),
+  'iu',
+)
+/** Only in capitals: "Liv" and "Civil" are words. */
+const FIGURE = new RegExp(`^(?:\\p{Nd}{1,4}|${ROMAN.replace(/[a-z]/g, letter => letter.toUpperCase())})$`, 'u')
+const NUMBER_IN_WORDS = new RegExp(`^${IN_WORDS}$`, 'i')
+
+const isLabel = (text: string) => NUMBERED.test(text) || FIGURE.test(text) || isNamedPart(text)
+
+/** Where a label may end: before a mark that sets off the title, behind a figure, or at the end. */
+const ENDS =
+  /\s*[:.,–—|]+(?=\s|$)\s*|\s*：\s*|\s+[-–—]+\s*|(?<=\p{Nd})(?![.,]?\p{Nd})[:.–—-]?\s*|(?<=[章回話话節节장화])\s+|$/gu
+
+/** A title's label, with the mark after it, and the words that name the chapter. */
+export function partsOfTitle(title: string): { label: string; words: string } {
+  const text = title.trim()
+  if (NUMBER_IN_WORDS.test(text)) return { label: text, words: '' }
+  let from = 0
+  for (const { 0: mark, index } of text.matchAll(ENDS)) {
+    const part = text.slice(from, index).trim()
+    if (part && isLabel(part)) from = index + mark.length
+  }
+  return { label: text.slice(0, from).trim(), words: text.slice(from).trim() }
+}
