@@ -80,6 +80,8 @@ export interface NavState {
   instead?: boolean
   /** The workspace was just put in front. */
   front?: boolean
+  /** It is about to be opened by a link on another studio's page. */
+  led?: boolean
   /** To be merged into the last state. */
   partial?: boolean
 }

@@ -57,8 +57,7 @@ export function beside({ ctx }: Pick<Finding, 'ctx'>) {
 
 const unmarked = (text: string) => text.replaceAll('*', '')
 
-interface Found {
-  at: number
+interface Spot extends Place {
   /** Of the characters that speak for it. */
   weight: number
   /** All that was kept of its line still stands beside it. */
@@ -74,36 +73,45 @@ function weightOf(text: string) {
   return weight
 }
 
-/** Each place where the quote stands as it did. */
-function foundIn(text: string, finding: Known) {
+/** Each place of a chapter where the quote stands as it did: with words beside it that speak for it, or alone. */
+function spotsIn({ text }: ChapterNow, chapter: number, finding: Known) {
   const { quote, ctx } = finding
   const { before, after } = beside(finding)
   const [plainBefore, plainAfter] = [unmarked(before), unmarked(after)]
   const wasCut = splitsWord(before.at(-1), quote[0]) || splitsWord(quote.at(-1), after[0])
-  const found: Found[] = []
+  const spots: Spot[] = []
+  let [count, only] = [0, -1]
   for (let at = text.indexOf(quote); at >= 0; at = text.indexOf(quote, at + 1)) {
     const end = at + quote.length
     if (!wasCut && (splitsWord(text[at - 1], quote[0]) || splitsWord(quote.at(-1), text[end]))) continue
+    count++
+    only = at
     const left = sharedBefore(plainBefore, text, at)
     const right = sharedAfter(plainAfter, text, end)
+    const isSame = !!ctx && left === plainBefore.length && right === plainAfter.length
+    if (!isSame && 2 * (left + quote.length + right) < ENOUGH) continue
+    const weight = weightOf(plainBefore.slice(plainBefore.length - left) + quote + plainAfter.slice(0, right))
+    const isKept = isSame && weight >= ENOUGH_ALONE
+    if (!isKept && weight < ENOUGH) continue
     const atStart = before.length >= REACH || (text[at - before.length - 1] ?? '\n') === '\n'
     const atEnd = after.length >= REACH || (text[end + after.length] ?? '\n') === '\n'
-    const weight = weightOf(plainBefore.slice(plainBefore.length - left) + quote + plainAfter.slice(0, right))
-    const isKept = !!ctx && left === plainBefore.length && right === plainAfter.length && weight >= ENOUGH_ALONE
-    found.push({ at, weight, isKept, isWhole: isKept && atStart && atEnd })
+    spots.push({ chapter, at, weight, isKept, isWhole: isKept && atStart && atEnd })
   }
-  return found
+  const weight = weightOf(quote)
+  if (count === 1 && !spots.length && weight >= ENOUGH_ALONE)
+    spots.push({ chapter, at: only, weight, isKept: false, isWhole: false })
+  return spots
 }
 
 /** What still stands in the same words comes before all that is only alike. */
-const levelOf = ({ weight, isKept }: Found) => weight + (isKept ? 4 * REACH : 0)
+const levelOf = ({ weight, isKept }: Spot) => weight + (isKept ? 4 * REACH : 0)
 const MOST_RIVALS = 12
 
 /** Findings that read the same in one chapter, and where their words may stand now. */
 interface Alike {
   /** Those without a place, by number. */
   left: number[]
-  spots: (Found & Place)[]
+  spots: Spot[]
 }
 
 const inOrder = (one: Place, other: Place) => one.chapter - other.chapter || one.at - other.at
@@ -142,15 +150,6 @@ export function findingsNow<Old extends Known>(
   const changed = [...now.keys()].filter(chapter => !old.has(now[chapter].hash))
   let searched = 0
 
-  const spotsIn = (chapter: number, finding: Known) =>
-    foundIn(now[chapter].text, finding).map(spot => ({ ...spot, chapter }))
-
-  function spotsAtHome(chapter: number, finding: Known) {
-    const spots = spotsIn(chapter, finding)
-    const isAlone = spots.length === 1 && weightOf(finding.quote) >= ENOUGH_ALONE
-    return spots.filter(({ weight, isKept }) => isAlone || isKept || weight >= ENOUGH)
-  }
-
   /** Where a book says nearly the same time and again, the likeliest will do. */
   const likeliest = (spots: Alike['spots'], count: number) =>
     spots.length <= count + MOST_RIVALS
@@ -159,14 +158,17 @@ export function findingsNow<Old extends Known>(
 
   function spotsFor(finding: Known, count: number) {
     const home = places[finding.chapter] ?? -1
-    const spots = home < 0 ? [] : spotsAtHome(home, finding)
-    if (spots.filter(({ isKept }) => isKept).length >= count) return spots
+    const spots = home < 0 ? [] : spotsIn(now[home], home, finding)
+    const isSure = ({ weight, isKept }: Spot) => isKept || weight >= ENOUGH_ELSEWHERE
+    if (spots.filter(isSure).length >= count) return spots
     // Of a chapter cut in two, one half is another chapter now; one joined to another is in that.
     for (const other of changed) {
       if (other === home) continue
       searched += now[other].text.length
       if (searched > MOST_SEARCHED) break
-      spots.push(...spotsIn(other, finding).filter(({ weight, isWhole }) => isWhole || weight >= ENOUGH_ELSEWHERE))
+      spots.push(
+        ...spotsIn(now[other], other, finding).filter(({ weight, isWhole }) => isWhole || weight >= ENOUGH_ELSEWHERE),
+      )
     }
     return spots
   }

@@ -178,13 +178,20 @@ export interface Page extends Emitter<PageEvents> {
   lastWords(): Promise<boolean>
   /** What its last words have left. */
   isUnsaved(): boolean
+  /** Its last words did not arrive, and it won't ask about that itself before another page takes its place. */
+  isLosing(): boolean
 }
+
+/** What the local storage of each of the suite's own pages holds, by the page's name. */
+export type StoredByPages = Record<string, Record<string, string>>
 
 export interface Pages {
   byId(id: number): Page | null
   all(): Page[]
-  /** Empties the local storage of the suite's own pages, open or not. */
-  forgetStored(): void
+  /** Of the suite's own pages, open or not. */
+  stored(): StoredByPages
+  /** Takes the place of all that they hold. A page that is not named is emptied. */
+  replaceStored(stored: StoredByPages): void
 }
 
 // Partitions

@@ -4,10 +4,11 @@ import type { Power } from '../../desktop/types.ts'
 export function keepAwake(power: Power) {
   const jobs = new Set<symbol>()
   let recording = false
+  let paused = 0
   let blocker: number | null = null
 
   function follow() {
-    if (jobs.size || recording) {
+    if (jobs.size > paused || recording) {
       blocker ??= power.start('The audiobook studio is working')
       return
     }
@@ -28,6 +29,11 @@ export function keepAwake(power: Power) {
         jobs.delete(job)
         follow()
       }
+    },
+    /** How many of the long jobs wait for the person. */
+    setPaused(count: number) {
+      paused = count
+      follow()
     },
     setRecording(on: boolean) {
       recording = on

@@ -27,7 +27,7 @@ import { setupQueue } from './narrator/setup-queue.ts'
 import type { Booted, Host } from './types.ts'
 import { studioCounts } from './usage/counts.ts'
 import { Usage } from './usage/usage.ts'
-import { followQueue, getEngine, isRecording, unloadIdleVoices, resumeQueue } from './voice-engine.ts'
+import { followQueue, getEngine, isRecording, resumeQueue, unloadIdleVoices } from './voice-engine.ts'
 
 type Notice = StudioNews['notice']
 
@@ -104,14 +104,17 @@ function forwardEvents({ page: { send } }: Host, studio: Studio) {
     studio.on(channel, (news: StudioNews[typeof channel]) => send(channel, withMedia(news)))
 }
 
-function makeActivity({ page }: Host, studio: Studio) {
+function makeActivity({ page, awake }: Host, studio: Studio) {
   const activity = new Activity({
     title: pid => studio.project(pid).data.title,
     castCtl: pid => studio.scanCtl.get(pid),
   })
   for (const channel of ['pack', 'download', 'export', 'notice', 'translate'] as const)
     studio.on(channel, (news: StudioNews[typeof channel]) => activity.feed(channel, news))
-  return activity.on('change', jobs => page.send('activity', jobs))
+  return activity.on('change', jobs => {
+    page.send('activity', jobs)
+    awake.setPaused(jobs.filter(({ kind, paused }) => kind === 'translate' && paused).length)
+  })
 }
 
 function makeSetups(host: Host, studio: Studio, activity: Activity) {
@@ -146,7 +149,7 @@ function tellRecorded({ ctx }: Host, label = '') {
 
 function onRecording(host: Host, news: RecordNews) {
   if (news.type === 'error' && news.memory) openMemory(host.ctx, { steal: false })
-  if (news.type === 'job' || news.type === 'paused' || news.type === 'review') followQueue(host)
+  if (news.type !== 'progress') followQueue(host)
   if (news.type !== 'job') return
   host.aiChanged()
   if (news.state !== 'done') return

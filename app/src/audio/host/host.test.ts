@@ -107,18 +107,10 @@ describe('the page and the shell', () => {
   test('only known screens, links and places are opened', async () => {
     const audio = await start()
     const { callAnyhow: ask, desktop, profile } = audio
-    const refused = [
-      ask('app.shell', { page: 'toString' }),
-      ask('app.shell', { page: 'cover', pid: 'a/b' }),
-      ask('app.leave', { page: 'settings' }),
-    ]
-    expect(await Promise.all(refused)).toEqual([false, false, false])
+    const refused = [ask('app.shell', { page: 'toString' }), ask('app.shell', { page: 'cover', pid: 'a/b' })]
+    expect(await Promise.all(refused)).toEqual([false, false])
     await ask('app.shell', { page: 'cover', pid: 'p1', title: 'Salt' })
-    await ask('app.leave', { page: 'publish', id: 'x'.repeat(100), tab: '', ws: 'write' })
-    expect(told(audio, 'go')).toEqual([
-      { page: 'cover-for', book: { ws: 'audio', id: 'p1', title: 'Salt' } },
-      { page: 'publish', ws: 'audio', _back: true, id: 'x'.repeat(80) },
-    ])
+    expect(told(audio, 'go')).toEqual([{ page: 'cover-for', book: { ws: 'audio', id: 'p1', title: 'Salt' } }])
 
     const link = `${world.services.site}/audiobook.php?t=1`
     for (const address of ['https://else.example/audiobook.php?t=1', link]) await ask('app.openExternal', address)
@@ -295,6 +287,20 @@ describe('recording', () => {
     await call('record.resume')
     await until(() => isAwake(audio))
     await audio.recordingEnded()
+  })
+
+  test('so it may while a translation is paused', async () => {
+    const audio = await start({ writer: true })
+    const { id } = await audio.sampleBook()
+    await audio.call('ai.route', 'local')
+    const made = audio.call('project.translate', id, 'de').catch(error => error)
+    await audio.call('project.pauseTranslate', true)
+    await until(() => audio.heard('translate').at(-1)?.paused && !isAwake(audio))
+    await audio.call('project.pauseTranslate', false)
+    await until(() => isAwake(audio))
+    await audio.call('project.cancelTranslate')
+    expect((await made).message).toBe('Translation stopped.')
+    await until(() => !isAwake(audio))
   })
 
   test('an Edge voice neither waits for the writer nor throws it out', async () => {

@@ -83,8 +83,12 @@ export async function stopIdleEngine({ engine }: Host) {
 export const isRecording = ({ booted }: Host) => !!booted?.studio.recorder.speaking
 
 /** The computer stays awake while a chapter records or will without the person. */
-export function followQueue({ booted, quitting, awake }: Host) {
-  awake.setRecording(!quitting && !!booted?.studio.recorder.goesOn)
+export function followQueue(host: Host) {
+  const { booted, quitting, awake } = host
+  const goesOn = !quitting && !!booted?.studio.recorder.goesOn
+  awake.setRecording(goesOn)
+  // A pause begins when the sentence in hand is spoken.
+  if (goesOn && booted?.studio.recorder.paused) setTimeout(followQueue, LOOK_MS, host).unref()
 }
 
 /** Carries on with what the queue holds; false when there is nothing, or nothing to speak with. */

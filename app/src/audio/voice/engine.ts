@@ -142,6 +142,8 @@ export class VoiceEngine {
       env: { ...process.env, ...env, PYTHONUNBUFFERED: '1', PYTHONIOENCODING: 'utf-8' },
       stdio: 'pipe',
       windowsHide: true,
+      // Ctrl+C in the terminal is for the suite, which may ask first. Without it the server leaves by itself.
+      detached: process.platform !== 'win32',
     })
     const tail: string[] = []
     const ready = deferred<WireMessage>()

@@ -274,7 +274,8 @@ export function assemble(createWindows: (host: WindowHost) => Windows, options: 
     pages: {
       byId: id => openPages().find(page => page.id === id) ?? null,
       all: openPages,
-      forgetStored: own.forgetStored,
+      stored: own.stored,
+      replaceStored: own.replaceStored,
     },
     channels: desk.channels,
     partition,

@@ -38,6 +38,8 @@ export interface SiteCall {
   headers?: Record<string, string>
   method?: string
   timeoutMs?: number
+  /** Ends the request; it is then answered like one that nobody took. */
+  signal?: AbortSignal
   userAgent?: string
 }
 
@@ -107,7 +109,7 @@ export class SiteAccount {
 
   /** The one door for site calls with the token. */
   async api(pathname: string, call: SiteCall = {}): Promise<SiteReply> {
-    const { body, raw, method, timeoutMs = 30_000, userAgent } = call
+    const { body, raw, method, timeoutMs = 30_000, signal, userAgent } = call
     const form = body instanceof URLSearchParams || body instanceof FormData
     const token = this.siteToken.get()
     try {
@@ -122,7 +124,7 @@ export class SiteAccount {
         },
         body: raw ?? (form ? body : body && JSON.stringify(body)),
         cache: 'no-store',
-        signal: timeLimit(timeoutMs),
+        signal: AbortSignal.any([signal, timeLimit(timeoutMs)].filter(each => each !== undefined)),
       })
       return { status: answer.status, json: await answerOf(answer) }
     } catch {

@@ -44,14 +44,22 @@ export function apiAccount(ctx: Context) {
   const { api, logger, prefs } = ctx
   const account = ctx.account!
 
-  /** Answers whether somebody else was here. A change that was cut off is done again, from the start. */
-  async function welcome() {
+  async function change() {
     const person = account.fingerprint()
     const last = prefs.get('accountId')
-    const isOther = person !== '' && last !== '' && person !== last
+    const isCutOff = Object.keys(prefs.get('movedIn')).length > 0
+    const isOther = person !== '' && last !== '' && (person !== last || isCutOff)
     if (isOther) await changePerson(ctx, last, person)
-    if (person) prefs.set({ accountId: person })
+    if (person) prefs.set({ accountId: person, movedIn: {} })
     return isOther
+  }
+
+  let changing: Promise<unknown> = Promise.resolve()
+  /** Answers whether somebody else was here. A change that was cut off goes on, whoever comes then. */
+  function welcome() {
+    const done = changing.then(change)
+    changing = done.catch(() => {})
+    return done
   }
 
   /** In the background: requests answer before it ends. */

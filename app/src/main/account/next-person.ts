@@ -7,28 +7,38 @@ import { join } from 'node:path'
 import { saveWhole } from '../../common/atomic-file.ts'
 import { messageOf } from '../../common/errors.ts'
 import { inTime, sleep } from '../../common/time.ts'
+import { recordOf, stringOf } from '../../common/values.ts'
 import type {} from '../backup/types.ts'
 import type { Context } from '../context.ts'
-import { type ChangeOfPerson, readWaiting, setAside, waitingRoom } from '../core/set-aside.ts'
+import { type ChangeOfPerson, readWaiting, type SetAside, setAside, waitingRoom } from '../core/set-aside.ts'
 
 const CLOSING_MS = 5_000
 const CHECK = /^\d{1,12}\.json$/
 const isCheck = (name: string) => CHECK.test(name)
 
-function changeOf(ctx: Context, last: string, next: string) {
-  const aside = setAside(ctx.USER_DATA, ctx.secrets)
-  const taken = new Set<string>()
-  const change: ChangeOfPerson = {
-    last,
-    next,
-    ...waitingRoom(aside),
-    take(name) {
-      taken.add(`${name}.json`)
-      return readWaiting(aside, next, name)
-    },
+type Move = (change: ChangeOfPerson) => unknown
+
+/**
+ * What one person keeps in a room leaves, and the next one's comes back. A change may be cut off in the middle: who has a
+ * room by then is noted, so that nothing of theirs is taken for the last person's.
+ */
+function mover({ USER_DATA, secrets, prefs }: Context, last: string, next: string) {
+  const aside = setAside(USER_DATA, secrets)
+  const room = (name: string, move: Move) => async () => {
+    const owner = stringOf(prefs.get('movedIn')[name]) || last
+    if (owner === next) return
+    const taken: string[] = []
+    async function take(what: string) {
+      const found = await readWaiting(aside, next, what)
+      // What can't be opened now may be at their next return.
+      if (Object.keys(found).length) taken.push(`${what}.json`)
+      return found
+    }
+    await move({ last: owner, next, ...waitingRoom(aside), take })
+    prefs.setIn('movedIn', name, next)
+    await Promise.all(taken.map(what => aside.drop(next, what)))
   }
-  const end = () => Promise.all([...taken].map(name => aside.drop(next, name)))
-  return { change, aside, end }
+  return { aside, room }
 }
 
 /** A sign-in that ended by itself left its pages open and their storage full. A closing page may still write there. */
@@ -39,42 +49,75 @@ async function leavePages(ctx: Context) {
   await ctx.account!.clearKept()
 }
 
+/** The names that checks of the signed-in account's books have. */
+async function checksOfBooks({ api }: Context) {
+  const listed = Promise.resolve(api['library.all']?.(true)).catch(() => null)
+  const items = (await inTime(listed, CLOSING_MS, () => null))?.items ?? []
+  return new Set(items.flatMap(({ ws, id }) => (ws === 'write' ? `${id}.json` : [])))
+}
+
 /** They hold words of the account's books, and hours of the AI's reading. */
-async function changeChecks({ USER_DATA, bookCheck }: Context, { change, aside }: ReturnType<typeof changeOf>) {
+function checksOf(ctx: Context, aside: SetAside) {
+  const { USER_DATA, bookCheck } = ctx
   const folder = join(USER_DATA, 'book-check')
-  for (const end = Date.now() + CLOSING_MS; bookCheck?.busy() && Date.now() < end; ) await sleep(50)
-  for (const name of (await readdir(folder).catch(() => [])).filter(isCheck)) {
-    await aside.put(change.last, name, await readFile(join(folder, name)))
-    await rm(join(folder, name))
-  }
-  for (const name of (await aside.names(change.next)).filter(isCheck)) {
-    const check = await aside.get(change.next, name)
-    if (!check) continue
+
+  async function bringBack(person: string, name: string) {
+    const check = await aside.get(person, name)
+    if (!check) return
     await saveWhole(join(folder, name), check)
-    await aside.drop(change.next, name)
+    await aside.drop(person, name)
+  }
+
+  return {
+    async leave({ last }: ChangeOfPerson) {
+      for (const end = Date.now() + CLOSING_MS; bookCheck?.busy() && Date.now() < end; ) await sleep(50)
+      for (const name of (await readdir(folder).catch(() => [])).filter(isCheck)) {
+        await aside.put(last, name, await readFile(join(folder, name)))
+        await rm(join(folder, name))
+      }
+    },
+    async comeBack({ next }: ChangeOfPerson) {
+      for (const name of (await aside.names(next)).filter(isCheck)) await bringBack(next, name)
+      // Earlier versions kept everybody's together, and they left with whoever was here then.
+      const others = (await aside.people()).filter(person => person !== next)
+      const theirs = await Promise.all(
+        others.map(async person => (await aside.names(person)).filter(isCheck).map(name => ({ person, name }))),
+      )
+      const own = theirs.flat().length ? await checksOfBooks(ctx) : new Set()
+      for (const { person, name } of theirs.flat()) if (own.has(name)) await bringBack(person, name)
+    },
   }
 }
 
+const textsOf = (items: unknown) =>
+  Object.fromEntries(Object.entries(recordOf(items)).map(([key, text]) => [key, stringOf(text)]))
+
+/** Typed ideas, pen names, lists of what was done. */
+async function changeStored({ desktop: { pages } }: Context, { last, leave, take }: ChangeOfPerson) {
+  await leave(last, 'pages', pages.stored())
+  const stored = Object.entries(await take('pages')).map(([page, items]) => [page, textsOf(items)])
+  pages.replaceStored(Object.fromEntries(stored))
+}
+
 export async function changePerson(ctx: Context, last: string, next: string) {
-  const changing = changeOf(ctx, last, next)
-  const { change } = changing
+  const { aside, room } = mover(ctx, last, next)
+  const checks = checksOf(ctx, aside)
   const belongings: (() => unknown)[] = [
     // Their choices in the suite, the first run's among them.
     () => ctx.prefs.forgetPerson(),
     // What the modules hold in memory, the site's pages, and what those keep.
     () => leavePages(ctx),
-    // Marks, names and drafts that the suite's own pages keep.
-    () => ctx.desktop.pages.forgetStored(),
+    room('pages', change => changeStored(ctx, change)),
     // Manga: keys, and the folders of their comics.
-    () => ctx.manga.reset(change),
+    room('manga', change => ctx.manga.reset(change)),
     // Audio: keys, the exports folder, and what the account's library has of each audiobook.
-    () => ctx.audio.reset(change),
-    () => changeChecks(ctx, changing),
+    room('audio', change => ctx.audio.reset(change)),
+    room('checks left', checks.leave),
+    room('checks', checks.comeBack),
     // The next person has not been asked their age.
     () => ctx.getLocalAi().leaveAdults(),
     // The words of the next one's books don't go into a folder that this one chose.
     () => ctx.backup.noteChooser(),
-    changing.end,
   ]
   for (const leave of belongings) {
     try {

@@ -208,6 +208,18 @@ test.each([
   if (repeat) expect(text.slice(repeat.cut).trim()).toBe('She came.')
 })
 
+test('a number that is a chapter’s name stays in it, and a book that is only spoken of opens none', () => {
+  const named = (name: string) => [1, 2, 3].flatMap(n => [`${n}. ${name}`, '', story(n), '']).join('\n')
+  const titles = (text: string) => splitChapters(text).map(({ title }) => title)
+  for (const name of ['Kapitel', 'Kapitel: Der Kai', 'fejezet'])
+    expect(titles(named(name))).toEqual([1, 2, 3].map(n => `${n}. ${name}`))
+  expect(titles(named('The Quay'))).toEqual(Array(3).fill('The Quay'))
+  for (const said of ['Un livre.', 'Um livro.', 'Een boek.', 'Bir kitap.', 'İki kitap.', 'Другая книга.'])
+    expect([said, isHeading(said)]).toEqual([said, false])
+  for (const heading of ['Premier livre', 'Eerste deel', 'Birinci kitap', 'Друга частина'])
+    expect([heading, isHeading(heading)]).toEqual([heading, true])
+})
+
 test('gaps and notices', () => {
   expect(numberGaps(['Chapter 3', 'Chapter 460'])).toEqual([{ after: 3, next: 460 }])
   expect(numberGaps(['Ch. 1', 'A break', 'Ch. 3', 'Ch. 2'])).toEqual([])

@@ -1,5 +1,6 @@
 import { countWords, endsSentence } from '../../../common/every-script.ts'
 import { frontLists, listedLines } from './contents-lists.ts'
+import { isNamedPart } from './heading-words.ts'
 import {
   BOOK_HEAD,
   capsTitle,
@@ -46,8 +47,11 @@ const withoutEnd = (line: string) => line.replace(/[.:]$/, '')
 
 const NUMBERED = /^(?:[IVXLCDM]{1,8}|\p{Nd}{1,3})[.)]\s/u
 
-/** Drops a story's number in a collection, which nobody reads out. */
-const stripNumber = (title: string) => title.replace(/^(?:[IVXLC]+|\d{1,3})\.\s+(?=.*[a-zA-Z]{3})/s, '')
+const withoutNumber = (title: string) => title.replace(/^(?:[IVXLC]+|\d{1,3})\.\s+(?=.*[a-zA-Z]{3})/s, '')
+
+/** Drops a story's number in a collection, which nobody reads out; in "1. Kapitel" it is the name itself. */
+const stripNumber = (title: string) =>
+  isNamedPart(title) || /^\P{L}*\p{Ll}/u.test(withoutNumber(title)) ? title : withoutNumber(title)
 
 /** A heading that stands alone, and is neither a signature nor a speaker in a play. */
 function standsAsHeading(lines: readonly string[], n: number) {

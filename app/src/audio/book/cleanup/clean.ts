@@ -84,7 +84,7 @@ export const STEPS: readonly Step[] = [
     },
   ],
   ['hyphens', (text, { book }) => splitWords(text, book)],
-  ['unwrap', wrappedLines],
+  ['unwrap', text => wrappedLines(text)],
   ['footnotes', footnotes],
   ['urls', text => webAddresses(text)],
   ['emphasis', italicsMarks],

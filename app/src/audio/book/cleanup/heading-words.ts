@@ -191,11 +191,20 @@ function isNumberedName(line: string, words: readonly string[]) {
   return false
 }
 
+/** "Un livre", "Bir kitap" and "Другая книга" are a book, and no first or second one. */
+const NO_PLACES = new Set(
+  (
+    'un um een één ett uno один одна одно jeden bir iki üç dört beş altı yedi sekiz dokuz on satu dua tiga empat lima ' +
+    'enam tujuh delapan sembilan sepuluh एक दो तीन चार पाँच पांच छह छः सात आठ नौ दस другой другая другое'
+  ).split(' '),
+)
+
 /** "Erstes Kapitel", "2. Bölüm". */
 function isNamedNumber(words: readonly string[]) {
   const at = words.slice(0, MOST_NUMBER_WORDS + 1).findIndex((word, n) => n > 0 && LANGUAGES_OF.has(withoutMark(word)))
   if (at < 1 || !isSetOff(words[at], words[at + 1] ?? '')) return false
   const number = words.slice(0, at).join(' ')
+  if (NO_PLACES.has(number)) return false
   return (
     /^(?:\p{Nd}{1,4}|[ivxlcdm]{1,8})\.$/u.test(number) ||
     LANGUAGES_OF.get(withoutMark(words[at]))!.some(language => isCount(number, language))

@@ -48,12 +48,12 @@ function closing(text: string, start: number) {
 }
 
 /** Takes picture captions out but keeps the chapter headings set inside them; `samples` are the first three. */
-export function stripIllustrations(text: string) {
+export function stripIllustrations(text: string, form = CAPTION) {
   const captions: string[] = []
   let story = ''
   let from = 0
-  CAPTION.lastIndex = 0
-  for (let found = CAPTION.exec(text); found; found = CAPTION.exec(text)) {
+  form.lastIndex = 0
+  for (let found = form.exec(text); found; found = form.exec(text)) {
     const end = closing(text, found.index)
     if (end < 0) continue
     const caption = text.slice(found.index + 1, end)
@@ -67,7 +67,7 @@ export function stripIllustrations(text: string) {
     })
     story += text.slice(from, found.index) + (headings.length ? `\n\n${headings.join('\n\n')}\n\n` : '')
     from = end + 1
-    CAPTION.lastIndex = from
+    form.lastIndex = from
   }
   if (!captions.length) return { text, removed: 0, samples: [] }
   const samples = captions

@@ -15,8 +15,8 @@ const PAGE_NUMBER = [
   /^\s*(?:\[\s*)?(?:page|pg\.?|p\.)\s*\d{1,4}\s*(?:\]\s*)?$/i,
 ]
 
-/** Stuck to the end of a verse, as an edition counts its lines in fives or tens. */
-const VERSE_NUMBER = /^(.*[^\d\s])(\d{1,4})$/s
+/** Stuck to a verse's last word, as an edition counts its lines in fives or tens: no time (7:15), no value (STR:10). */
+const VERSE_NUMBER = /^(.*(?:\p{Ll}{2}|\p{L}[.,;!?…’”)]{1,2}))(\d{1,4})$/su
 const LEAST_NUMBERED = 3
 const LONGEST_VERSE = 90
 
@@ -32,21 +32,30 @@ function countedVerses(lines: readonly string[]) {
   return new Set(isCount ? found.map(({ n }) => n) : [])
 }
 
-export function pageNumbers(text: string): Cleaned {
+/** Lines that hold nothing but a page's number. */
+export function pageLines(text: string): Cleaned {
   const removed: string[] = []
-  const lines = text.split('\n')
-  const counted = countedVerses(lines)
-  const kept = lines.flatMap((line, n) => {
-    if (counted.has(n)) {
-      const [, verse, number] = VERSE_NUMBER.exec(line.trimEnd())!
-      removed.push(`${verse.slice(-20)}${number}`)
-      return verse
-    }
+  const kept = text.split('\n').filter(line => {
     const isNumber = PAGE_NUMBER.some(form => form.test(line))
     if (isNumber) removed.push(line.trim())
-    return isNumber ? [] : line
+    return !isNumber
   })
   return { text: kept.join('\n'), count: removed.length, samples: removed.slice(0, 5) }
+}
+
+export function pageNumbers(text: string): Cleaned {
+  const pages = pageLines(text)
+  const lines = pages.text.split('\n')
+  const counted = countedVerses(lines)
+  if (!counted.size) return pages
+  const samples = [...(pages.samples ?? [])]
+  const kept = lines.map((line, n) => {
+    if (!counted.has(n)) return line
+    const [, verse, number] = VERSE_NUMBER.exec(line.trimEnd())!
+    samples.push(`${verse.slice(-20)}${number}`)
+    return verse
+  })
+  return { text: kept.join('\n'), count: pages.count + counted.size, samples: samples.slice(0, 5) }
 }
 
 /** Begins as speech or an aside does, in any language's marks; a head may stand between two dashes. */
@@ -90,8 +99,10 @@ function interrupting(lines: readonly string[], wanted: ReadonlySet<string>) {
 /** Of so many appearances one at least parts a sentence. */
 const PARTS_ONE_IN = 8
 
+const isSentence = (line: string) => PUNCTUATED.test(line) || isHeading(line)
+
 /** Short lines that come again and again, by how often: heads of pages, or a refrain. */
-export function repeatedLines(lines: readonly string[]) {
+export function repeatedLines(lines: readonly string[], isNone = isSentence) {
   const seen = new Map<string, number>()
   for (const written of lines) {
     const line = written.trim()
@@ -99,7 +110,7 @@ export function repeatedLines(lines: readonly string[]) {
   }
   const least = Math.max(4, lines.length / 400)
   const isLikeHead = ([line, times]: [string, number]) =>
-    times >= least && !SPOKEN.test(line) && !PUNCTUATED.test(line) && !SCENE_RX.test(line) && !isHeading(line)
+    times >= least && !SPOKEN.test(line) && !SCENE_RX.test(line) && !isNone(line)
   return new Map([...seen].filter(isLikeHead))
 }
 
@@ -163,11 +174,11 @@ const isWrapped = (lines: readonly string[]) =>
   lines.length >= 2 && lines.slice(0, -1).every(line => line.length >= 35 && line.length <= 90)
 
 /** Joins lines that were broken at a fixed width; verse and lists, whose lines are short, stay. */
-export function wrappedLines(text: string): Cleaned {
+export function wrappedLines(text: string, isHead = isHeading): Cleaned {
   let count = 0
   const blocks = blocksOf(text).map(block => {
     const lines = block.map(line => line.trim())
-    const headed = lines.length >= 2 && lines[0].length < 60 && isHeading(lines[0])
+    const headed = lines.length >= 2 && lines[0].length < 60 && isHead(lines[0])
     const body = headed ? lines.slice(1) : lines
     if (!isWrapped(body) || lines.some(line => SCENE_RX.test(line))) return block.join('\n')
     count += body.length - 1

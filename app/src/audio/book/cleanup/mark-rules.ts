@@ -68,7 +68,7 @@ const ADDRESS = /(?<!\w)(?:https?:\/\/|www\.)[^\s)<>\u3000-\u30ff\u3400-\u9fff\u
 const STOPS = /(?<![.,;:!?])[.,;:!?]+$/
 
 /** Takes web addresses out; inside a sentence the site's name stays, so that it keeps a word there. */
-export function webAddresses(text: string, form = ADDRESS): Cleaned {
+export function webAddresses(text: string, form = ADDRESS, [openings, closings] = ['(（', ')）']): Cleaned {
   const samples: string[] = []
   let count = 0
   let clean = ''
@@ -76,9 +76,9 @@ export function webAddresses(text: string, form = ADDRESS): Cleaned {
   /** The end of `clean`, which is not looked at itself: that would copy all of it for every address. */
   let tail = ''
   for (const { 0: address, index } of text.matchAll(form)) {
-    const opened = /[(（]/.test(text[index - 1] ?? '') && index > at ? text[index - 1] : ''
+    const opened = index > at && openings.includes(text[index - 1]) ? text[index - 1] : ''
     const end = index + address.length
-    const closed = /[)）]/.test(text[end] ?? '') ? text[end] : ''
+    const closed = end < text.length && closings.includes(text[end]) ? text[end] : ''
     const before = text.slice(at, opened ? index - 1 : index)
     const kept = before.trimEnd()
     const host = address

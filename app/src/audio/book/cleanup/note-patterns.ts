@@ -91,13 +91,17 @@ export const OF_THIS_TEXT = phrase(
     String.raw`you(?: are|['’]re)(?: not)? reading|dear readers?|please report|visit us|(?:is|are) (?:strictly )?prohibited)\b`,
 )
 
-export const TO_READER = phrase(
-  String.raw`\b(?:please|pls|plz|(?:don['’]?t|do not) forget|feel free|(?:be|make) sure to|let me know|you can|` +
-    String.raw`if you(?:['’]d|['’]re| are| would)? (?:like|enjoy|love|want|wish|have|find any)\w*|` +
-    String.raw`(?:i )?hope you(?:['’]ve| have)? (?:like|enjoy|love)\w*|` +
-    String.raw`i(?:['’]d| would| will|['’]ll) (?:be (?:\w+ )?(?:grateful|happy|glad)|(?:\w+ )?appreciate)|` +
-    String.raw`thank(?:s| you) for reading|support (?:me|us|the (?:author|translator)))\b`,
-)
+const ASKS =
+  "please|pls|plz|(?:don['’]?t|do not) forget|feel free|(?:be|make) sure to|let me know|you can|" +
+  String.raw`if you(?:['’]d|['’]re| are| would)? (?:like|enjoy|love|want|wish|have|find any)\w*|` +
+  'thank(?:s| you) for reading|support (?:me|us|the (?:author|translator))'
+const HOPES =
+  String.raw`(?:i )?hope you(?:['’]ve| have)? (?:like|enjoy|love)\w*|` +
+  String.raw`i(?:['’]d| would| will|['’]ll) (?:be (?:\w+ )?(?:grateful|happy|glad)|(?:\w+ )?appreciate)`
+
+export const TO_READER = phrase(String.raw`\b(?:${ASKS}|${HOPES})\b`)
+/** As it was when older audiobooks took their text. */
+export const ASKS_READER = phrase(String.raw`\b(?:${ASKS})\b`)
 
 /** All that may stand before a request which opens its sentence. */
 export const LEAD_IN = /^\W*(?:(?:and|also|so|do|just|go|now|remember to|consider|p\.?s)\W+){0,3}$/i

@@ -69,19 +69,19 @@ function sentencesOf(paragraph: string): Sentence[] {
 }
 
 /** `like` a note is a sentence in a note's words that speaks neither of this text, nor of a site, nor to the reader. */
-function kindOf({ text, told }: Sentence): 'note' | 'like' | 'story' {
+function kindOf({ text, told }: Sentence, toReader: RegExp): 'note' | 'like' | 'story' {
   if (text.length > LONGEST_SENTENCE) return 'story'
   if (isPlainNote(text)) return 'note'
   const appeals = APPEALS.flatMap(pattern => pattern.exec(told)?.index ?? [])
   if (!appeals.length && !matchesAny(CLAIMS, told)) return 'story'
-  const asksReader = appeals.some(at => LEAD_IN.test(told.slice(0, at)) || TO_READER.test(told))
+  const asksReader = appeals.some(at => LEAD_IN.test(told.slice(0, at)) || toReader.test(told))
   return asksReader || OF_THIS_TEXT.test(told) || namesSite(told) ? 'note' : 'like'
 }
 
 /** A paragraph's sentences that are notes, and its others. Beside a note, a short one's likes are more of the same. */
-function sorted(paragraph: string) {
+function sorted(paragraph: string, toReader = TO_READER) {
   const sentences = sentencesOf(paragraph)
-  const kinds = sentences.map(kindOf)
+  const kinds = sentences.map(sentence => kindOf(sentence, toReader))
   const likesGo = kinds.includes('note') && paragraph.length <= LONGEST_NOTE
   const goes = (n: number) => kinds[n] === 'note' || (likesGo && kinds[n] === 'like')
   const texts = sentences.map(({ text }) => text)
@@ -112,11 +112,14 @@ function sentencesOnLines(text: string) {
   return found
 }
 
+/** With marks inside, such as apostrophes, a word counts as more: so little is left of a story but seldom. */
+const sizeOf = (story: string) => Math.max(countWords(story), story.match(/[\p{L}\p{N}]+/gu)?.length ?? 0)
+
 /** Takes the notes of web-novel sites out of a chapter; `samples` are the first five. */
-export function stripWebNovel(text: string) {
+export function stripWebNovel(text: string, toReader = TO_READER, lines = sentencesOnLines(text)) {
   const notes: string[] = []
   const kept: string[] = []
-  for (const written of sentencesOnLines(text)) {
+  for (const written of lines) {
     if (!written.trim()) {
       kept.push(written)
       continue
@@ -131,11 +134,11 @@ export function stripWebNovel(text: string) {
     line += written.slice(at)
 
     const rest = line.trim().replaceAll('\n', ' ')
-    const { notes: found, story } = sorted(rest)
+    const { notes: found, story } = sorted(rest, toReader)
     if (!found.length || isFurniture(rest)) {
       if (isWholeNote(rest)) notes.push(rest)
       else kept.push(line)
-    } else if (countWords(story.join(' ')) < LEAST_STORY) notes.push(rest)
+    } else if (sizeOf(story.join(' ')) < LEAST_STORY) notes.push(rest)
     else {
       for (const note of found) notes.push(note)
       kept.push(story.join(' '))

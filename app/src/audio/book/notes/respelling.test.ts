@@ -24,6 +24,12 @@ test.each([
   'Ilse should be LOUDER',
   'Sandra should sound sadder',
   'Sandra should sound “softer”',
+  'Sandra should sound “posh”',
+  '“Sandra” should sound like thunder',
+  '“khedive” should sound like it does in French',
+  'Sandra should be “tired and old”',
+  'Bram should sound "like a king"',
+  'It should sound like “a storm” when Bram speaks',
   'Bram sounds like a robot',
   'Bram should sound like Bramwell’s uncle',
   'Bram should sound like Ilse',
@@ -42,6 +48,10 @@ test.each([
   ['“Анна” should be “AHN-nah”', 'Анна = AHN-nah'],
   ['“khedive” should sound like keh-DEEV', 'khedive = keh-DEEV'],
   ['‘O’Dell’ should be oh-DELL', 'O’Dell = oh-DELL'],
+  ['Émile should be said like “a-meel”', 'Émile = a-meel'],
+  ['Leicester should be “Lester”', 'Leicester = Lester'],
+  ['“khedive” should sound like cadeev', 'khedive = cadeev'],
+  ['“slept” should sound like zzz', 'slept = zzz'],
 ])('%s', (note, word) => expect(respelled(note)).toBe(word))
 
 test('a word said wrong without a sure respelling is asked about', () => {

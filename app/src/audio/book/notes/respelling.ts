@@ -23,8 +23,9 @@ interface Noted {
 const SURELY_SOUND =
   /(?:should (?:be|sound) (?:(?:said|read|pronounced) )?(?:like|as)|(?:say it|pronounced|read it) (?:like|as))$/i
 const NOT_SO = /(?:n['’]?t|not|never)(?:\s+\p{L}+)?\s*$/iu
-/** No respelling begins so. */
-const DESCRIBES = /^(?:an?|the|his|her|their|its?|my|our|your|that|this|he|she|they|him|them|someone|more|less)\b/i
+/** No respelling begins so; "my-AH" and "a-MEE-lee" are some. */
+const DESCRIBES =
+  /^(?:an?|the|his|her|their|its?|my|our|your|that|this|he|she|they|him|them|someone|more|less|like|as)(?=\s|$)/i
 
 /** How much of two words' letters stand in the same order, from 0 to 1. */
 function likeness(one: string, other: string) {
@@ -46,14 +47,19 @@ const hasStress = (word: string) =>
   /\p{Lu}{2}/u.test(word) && /\p{Ll}/u.test(word) && /^[\p{L}\p{M}'’]+(?:-[\p{L}\p{M}'’]+)*$/u.test(word)
 
 /** The respelling that `said` begins with, as alike to the written word as its form asks for. */
-function surely(said: string, written: string, isQuoted: boolean, isSound: boolean) {
-  if (isQuoted) return RE.mood.test(said) || RE.glitch.test(said) ? '' : said
+function surely(said: string, written: string, isQuoted: boolean, isSound: boolean, isWord: boolean) {
+  if (isQuoted) {
+    if (RE.mood.test(said) || RE.glitch.test(said) || DESCRIBES.test(said)) return ''
+    // Somebody should sound “posh”, too.
+    return isSound || said.split(/\s+/).some(hasStress) || likeness(said, written) >= 0.4 ? said : ''
+  }
   const words = said.split(/\s+/)
   const stressed = words.findIndex(word => !hasStress(word))
   if (stressed) return (stressed < 0 ? words : words.slice(0, stressed)).join(' ')
-  if (words[0].includes('-') && likeness(words[0], written) >= 0.6) return words[0]
+  if (words[0].includes('-') && likeness(words[0], written) >= 0.45) return words[0]
   const plain = words.slice(0, written.split(/\s+/).length).join(' ')
-  return isSound && !DESCRIBES.test(said) && likeness(plain, written) >= 0.5 ? plain : ''
+  const isAlike = likeness(plain, written) >= 0.5 || (isWord && plain === said)
+  return isSound && !DESCRIBES.test(said) && isAlike ? plain : ''
 }
 
 /** Null when the note is not about how a word is said. */
@@ -77,8 +83,10 @@ export function respellingIn(note: string, { texts, highlight = '', names = [] }
 
   const isQuoted = /["“‘']$/.test(found?.groups?.mark ?? '')
   const isSound = isWrong || SURELY_SOUND.test(found?.groups?.lead.trim() ?? '')
-  const isSomebody = names.some(name => flat(name).split(' ').includes(flat(said)))
-  const spoken = said && !isSomebody ? surely(said, written, isQuoted, isSound) : ''
+  const isSomebody = (words: string) => names.some(name => flat(name).split(' ').includes(flat(words)))
+  // “Quay” should sound like key: a word in quotes is spoken of as a word, unless it is somebody's name.
+  const isWord = others.includes(written) && !isSomebody(written)
+  const spoken = said && !isSomebody(said) ? surely(said, written, isQuoted, isSound, isWord) : ''
   if (!spoken && !isWrong) return null
   return { written, spoken: flat(spoken) === flat(written) ? '' : spoken }
 }

@@ -35,3 +35,28 @@ test('what was recorded under older rules is not to record again, nor when a sna
   now.restore(id)
   expect(told()).toEqual(recorded)
 })
+
+test('nor what had left the text then, for one narrator or another speaker', () => {
+  const book = Project.create(root, { chapters: [{ title: '', text: '“Louis XIV. had a cat,” said Mara Quill.' }] })
+  Object.assign(book.data, { cast: [{ key: 'mara', name: 'Mara Quill', gender: 'female', voice: 'her' }] })
+  book.data.settings.voices.narrator = 'him'
+  const chapter = book.chapter(book.data.chapters[0].id)
+  chapter.attribution = { '0:0': 'mara' }
+  const inMode = (project: Project, mode: 'single' | 'cast') => {
+    project.data.settings.mode = mode
+    return project.relineChapter(project.chapter(chapter.id)).lines
+  }
+  for (const line of inMode(book, 'cast')) {
+    line.spoken = line.text.replace('XIV.', 'the Fourteenth.')
+    line.fp = lineSpec(book.data, line, line.spoken).fp
+    book.addTake(chapter, line, { secs: 2 })
+  }
+  const takes = chapter.lines.length
+  inMode(book, 'single')
+  delete chapter.spokenRules
+  writeJson(book.chapterFile(chapter.id), chapter)
+  book.save()
+
+  const now = Project.open(book.dir)
+  expect(inMode(now, 'cast').map(({ status }) => status)).toEqual(Array(takes).fill('ok'))
+})

@@ -176,11 +176,16 @@ export class Project {
   private bringUpToDate(chapter: Chapter) {
     if ((chapter.spokenRules ?? 1) < SPOKEN_RULES) {
       placesNow(chapter.lines, chapter.paragraphs)
-      for (const line of chapter.lines) {
+      // What has left the text may have been recorded for one narrator, or for a full cast.
+      const { settings } = this.data
+      const books = [settings.mode, 'single', 'cast'] as const
+      const readings = books.map(mode => ({ ...this.data, settings: { ...settings, mode } }))
+      for (const line of [...chapter.lines, ...(chapter.gone ?? [])]) {
         const before = line.fp
+        const book = before && readings.find(each => lineSpec(each, line, line.spoken ?? '').fp === before)
         // Else more than the rules has changed since.
-        if (!before || lineSpec(this.data, line, line.spoken ?? '').fp !== before) continue
-        const { fp } = this.lineSpec(line)
+        if (!book) continue
+        const { fp } = lineSpec(book, line, this.lineSpec(line).spoken)
         for (const take of line.takes) if (take.fp === before) take.fp = fp
       }
       chapter.spokenRules = SPOKEN_RULES
@@ -228,11 +233,10 @@ export class Project {
   }
 
   /**
-   * Cuts a chapter into lines again. A line whose words and voice stayed keeps its id and its takes, and one that was
-   * said so before gets its own back.
+   * Cuts a chapter into lines again. A line whose words and voice stayed keeps its id and its takes, one that is said more
+   * than once by its neighbours; and one that was said so before gets its own back.
    */
   relineChapter(chapter: Chapter) {
-    const known = lineStock(chapter.lines)
     const gone = lineStock(chapter.gone ?? [])
     const recorded = new Set([...chapter.lines, ...(chapter.gone ?? [])].filter(chosenTake).map(sayingOf))
     const cut = cutAgain(
@@ -244,8 +248,14 @@ export class Project {
       },
       recorded,
     )
-    chapter.lines = cut.map(fresh => {
-      const kept = known.take(fresh) ?? gone.take(fresh)
+    const before = chapter.lines
+    const stayed = new Map(
+      matchTexts(before.map(sayingOf), cut.map(sayingOf)).map(([old, now]) => [now, before[old]] as const),
+    )
+    const staying = new Set(stayed.values())
+    const known = lineStock(before.filter(line => !staying.has(line)))
+    chapter.lines = cut.map((fresh, n) => {
+      const kept = stayed.get(n) ?? known.take(fresh) ?? gone.take(fresh)
       if (kept) return Object.assign(kept, { refs: fresh.refs, kind: fresh.kind })
       return { id: newId('l'), ...fresh, takes: [], take: -1, style: {}, notes: '', locked: false }
     })

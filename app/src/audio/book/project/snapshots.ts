@@ -1,6 +1,7 @@
 import { readJson } from '../../../common/json-file.ts'
 import { isRecord } from '../../../common/values.ts'
 import { keepGone } from './gone-lines.ts'
+import { chooseFitting } from './line-sound.ts'
 import { isId } from './project-files.ts'
 import { isChapter, wholeRecord } from './project-read.ts'
 import type { Chapter, ProjectRecord } from './records.ts'
@@ -39,7 +40,10 @@ export function restoreChapter(now: Chapter, was: Chapter) {
     })
     // A sentence that was not recorded then has no choice to go back to: it keeps the one made since.
     const take = line.takes.length ? line.take : held.take
-    return become(held, { ...line, takes: [...takes, ...since.values()], take })
+    become(held, { ...line, takes: [...takes, ...since.values()], take })
+    // It was to record then, and has been recorded just so since.
+    if (!line.takes.some(({ fp }) => fp === line.fp)) chooseFitting(held, line.fp ?? '')
+    return held
   })
   become(now, { ...was, lines })
   keepGone(now, [...current.values()])

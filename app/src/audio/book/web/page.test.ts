@@ -194,6 +194,19 @@ test('a story set in boxes of one kind comes whole', () => {
   expect(chapter.text.split('\n\n')).toHaveLength(54)
 })
 
+test('readers’ comments in boxes of the story’s kind stay out', () => {
+  const said = Array.from({ length: 20 }, (_, n) => `<p>I loved this so much that I read it ${n} times over.</p>`)
+  const [story, replies] = [prose(1, 8), (kind: string) => said.map(text => `<div class="${kind}">${text}</div>`)]
+  for (const page of [
+    `<article><div class="content">${story}</div><ol>${replies('content')
+      .map(reply => `<li>${reply}</li>`)
+      .join('')}</ol></article>`,
+    `<main><div class="prose">${story}</div><section>${replies('prose').join('')}</section></main>`,
+    `<main>${[`<div class="post-content">${story}</div>`, ...replies('post-content')].map(post => `<div>${post}</div>`).join('')}</main>`,
+  ])
+    expect(read(page).chapters[0].text.split('\n\n')).toHaveLength(8)
+})
+
 test('a few lines at the page’s foot are not taken for a story whose box has an unlikely name', () => {
   const foot = `<div><p>${'The terms, the privacy, and all that was agreed with the house, '.repeat(6)}</p></div>`
   const [chapter] = read(`<div class="comment-thread">${prose(1, 8)}</div>${foot}`).chapters

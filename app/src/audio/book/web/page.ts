@@ -33,13 +33,22 @@ export function narrow(box: Element) {
   return at
 }
 
-/** What holds a text that is set in several boxes of one kind; the fullest box itself where it has nearly all. */
+/** A box, or the section that it stands in. */
+const pieceOf = (box: Element) => (box.parentElement?.localName === 'section' ? box.parentElement : box)
+
+/**
+ * What holds a text that is set in several boxes of one kind; the fullest box itself where it has nearly all. Readers'
+ * comments may stand in such boxes too, but never right beside the story.
+ */
 function allOf(best: Element, boxes: readonly Element[]) {
-  const beside = boxes.filter(box => !box.contains(best) && !best.contains(box))
+  const holder = pieceOf(best).parentElement
+  if (!holder?.closest('article, main')) return best
+  const inSection = (box: Element) => pieceOf(box) !== box
+  const beside = boxes.filter(
+    box => box !== best && pieceOf(box).parentElement === holder && inSection(box) === inSection(best),
+  )
   const others = beside.reduce((sum, box) => sum + textSize(box), 0)
-  if (others < textSize(best) / 2) return best
-  const whole = best.closest('article, main')
-  return whole && beside.filter(box => whole.contains(box)).length > beside.length / 2 ? whole : best
+  return others < textSize(best) / 2 ? best : holder
 }
 
 /** The fullest of the usual story boxes. */

@@ -318,8 +318,8 @@ test('a book typed as plain text behind a link is read as such a file is', async
     ...[1, 2, 3].flatMap(n => [`Chapter ${n}`, ...lines(n)]),
     '*** END OF THE PROJECT GUTENBERG EBOOK THE SEA WALL ***\nTerms of use',
   ].join('\n\n')
-  const answer = new Response(text, { headers: { 'content-type': 'text/plain; charset=utf-8' } })
-  const book = await read({ '/wall.txt': answer }, '/wall.txt')
+  const plain = (words = text) => new Response(words, { headers: { 'content-type': 'text/plain; charset=utf-8' } })
+  const book = await read({ '/wall.txt': plain() }, '/wall.txt')
   expect(book).toMatchObject({
     title: 'The Sea Wall',
     author: 'Jo Salt',
@@ -328,6 +328,9 @@ test('a book typed as plain text behind a link is read as such a file is', async
     source: { kind: 'url', last: `${SITE}/wall.txt` },
   })
   expect(book.chapters[0].text.split('\n\n')).toEqual(lines(1))
+  // A check for new chapters has this page already, however an older audiobook cut it.
+  expect((await read({ '/wall.txt': plain() }, '/wall.txt', { noSplit: true })).titles).toEqual(['The Sea Wall'])
+  expect((await read({ '/w%FCste.txt': plain('Nobody came. It rained.') }, '/w%FCste.txt')).chapters).toHaveLength(1)
 
   const page = `<title>The Sea Wall</title><pre>${text.replaceAll('<', '&lt;')}</pre>`
   expect((await read({ '/wall': page }, '/wall')).titles).toEqual(['Chapter 1', 'Chapter 2', 'Chapter 3'])

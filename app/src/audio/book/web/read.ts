@@ -1,5 +1,6 @@
 import { isCancelled } from '../../../common/errors.ts'
 import { normalizeUrl } from '../import/address.ts'
+import { safeDecode } from '../import/epub-package.ts'
 import type { ImportResult } from '../import/index.ts'
 import { baseTitle } from '../import/kinds.ts'
 import { sortedParts } from '../import/left-out.ts'
@@ -141,9 +142,10 @@ async function readOnePage(story: Story, { page, html, url }: Opening) {
 
 /** A link to a book typed as plain text, which goes the way of such a file. */
 async function readTextFile(story: Story, { text = '', url }: FetchedPage): Promise<ImportResult> {
-  const { parts = [], title = '', author = '', ...taken } = (await apart.plain(text)) ?? {}
-  const name = title || baseTitle(decodeURI(new URL(url).pathname))
-  const { chapters, leftOut } = sortedParts(parts, name)
+  const { parts: found = [], title = '', author = '', ...taken } = (await apart.plain(text)) ?? {}
+  const name = title || baseTitle(safeDecode(new URL(url).pathname))
+  const whole = { title: name, text: found.map(part => part.text).join('\n\n') }
+  const { chapters, leftOut } = sortedParts(story.options.noSplit ? [whole] : found, name)
   if (!chapters.length) throw noStory()
   const follow = story.options.follow === true
   const source = { kind: 'url', url: story.start, follow, last: url, pages: chapters.length, at: Date.now() } as const

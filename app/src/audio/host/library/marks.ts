@@ -89,10 +89,14 @@ export async function sortMarks(
   const changed: (() => void)[] = []
   for (const book of books) {
     const { pid, of, others, mark } = parted(book)
-    const isOthers = of ? of !== here : !isEmpty(mark) && (await isListed(pid || book.id)) === false
-    for (const [person, theirs] of others) leaving.add(person, book.id, theirs)
+    // An earlier version's backup, made while another person was here, has this one's mark among the others.
+    const mine = recordOf(others.find(([person]) => person === here)?.[1])
+    const isUnlisted = async () => !isEmpty(mark) && (await isListed(pid || book.id)) === false
+    const isOthers = of ? of !== here : !isEmpty(mine) || (await isUnlisted())
+    for (const [person, theirs] of others) if (person !== here) leaving.add(person, book.id, theirs)
     if (isOthers && of) leaving.add(of, book.id, { ...mark, of })
-    if (isOthers || others.length) changed.push(() => keep(book, pid, isOthers ? {} : { ...mark, of: of || here }))
+    const own = isOthers ? mine : mark
+    if (isOthers || others.length) changed.push(() => keep(book, pid, isEmpty(own) ? {} : { ...own, of: here }))
   }
   for (const [person, marks] of leaving.people) await leave(person, KEPT, marks)
   for (const change of changed) change()

@@ -1,6 +1,6 @@
 // The account library's side of the studio site.
 
-import { PersonError } from '../../../common/errors.ts'
+import { PersonError, throwIfStopped } from '../../../common/errors.ts'
 import { sleep } from '../../../common/time.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import type { SiteReply } from '../../../main/account/account-site.ts'
@@ -46,8 +46,9 @@ function failure({ status, json }: SiteReply, otherwise: string) {
 
 export function librarySite(account: LibraryAccount) {
   /** A good answer, whole; else the site's sentence as the failure. */
-  async function call(query: string, body?: Json) {
-    const answer = await account.callQ(query, body, { timeoutMs: CALL_LIMIT_MS })
+  async function call(query: string, body?: Json, signal?: AbortSignal) {
+    const answer = await account.callQ(query, body, { timeoutMs: CALL_LIMIT_MS, signal })
+    throwIfStopped(signal)
     if (!isGood(answer)) throw failure(answer, UNREACHABLE)
     return answer.json ?? {}
   }
@@ -71,14 +72,15 @@ export function librarySite(account: LibraryAccount) {
     }
   }
 
-  async function sendPart(pid: string, n: number, bytes: Uint8Array) {
-    const send = () => account.callRaw(`audio_part&pid=${encodeURIComponent(pid)}&n=${n}`, bytes)
+  async function sendPart(pid: string, n: number, bytes: Uint8Array, signal?: AbortSignal) {
+    const send = () => account.callRaw(`audio_part&pid=${encodeURIComponent(pid)}&n=${n}`, bytes, { signal })
     let answer = await send()
     for (const ms of WAITS_MS) {
       if (!mayPass(answer)) break
-      await sleep(ms)
+      await sleep(ms, signal)
       answer = await send()
     }
+    throwIfStopped(signal)
     if (!isGood(answer)) throw failure(answer, UPLOAD_STOPPED)
   }
 

@@ -35,14 +35,13 @@ export function sharedVoices(site: LibrarySite, voices: Pick<VoiceLibrary, 'get'
   }
 
   return {
-    /** Each goes once a run. `stillHere` throws once the account has left. */
-    async saveVoicesOf(book: ProjectRecord, stillHere: () => void) {
+    /** Each goes once a run. `signal` fires when the account leaves. */
+    async saveVoicesOf(book: ProjectRecord, signal: AbortSignal) {
       for (const key of ownVoiceKeys(book)) {
         const voice = !sent.has(key) && voices.get(`my:${key}`)
         if (!voice) continue
         const wav = await readFile(join(voices.myDir, String(voice.file)), 'base64')
-        await site.call('voice_save', { key, card: cardOf(voice), wav })
-        stillHere()
+        await site.call('voice_save', { key, card: cardOf(voice), wav }, signal)
         sent.add(key)
       }
     },

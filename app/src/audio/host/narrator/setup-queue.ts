@@ -83,7 +83,7 @@ export function setupQueue(options: SetupOptions) {
   /** Answers what the run fails with. */
   async function end(job: Job, error: unknown) {
     const message = sentenceOf(error)
-    const isStop = isCancelled(error) || job.want !== '' || /^\s*stopped\b/i.test(message)
+    const isStop = isCancelled(error) || job.want !== ''
     if (job.want === 'cancel') await throwAway(job)
     else if (isStop) tell(job, { state: 'paused', text: 'Paused' })
     else tell(job, { state: 'error', text: '', error: message || 'Setting up the voice stopped. Try again.' })

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
@@ -80,6 +80,21 @@ test('a file that only lists others has none of them read, whatever it is called
     expect([(await probe(take))?.secs, await measure(take), await scan(take)]).toEqual([0, null, null])
     expect(existsSync(at('out.wav'))).toBe(false)
   }
+})
+
+test('whatever recorder or shop a sound comes from, and whatever a cover really is, it is read', async () => {
+  const sound = tone('voice.wav', 1)
+  for (const kind of 'aiff au caf ogg opus flac wv tta mp3 m4a wma ac3 eac3 webm ts'.split(' ')) {
+    const file = at(`voice.${kind}`)
+    await run(['-i', sound, '-ar', '48000', file])
+    await run(['-i', file, at('out.wav')])
+  }
+  for (const kind of ['png', 'gif', 'bmp', 'tiff', 'webp']) {
+    await run(['-f', 'lavfi', '-i', 'color=red:s=64x64', '-frames:v', '1', at(`cover.${kind}`)])
+    renameSync(at(`cover.${kind}`), at('cover.jpg'))
+    await run(['-i', at('cover.jpg'), '-frames:v', '1', '-f', 'null', '-'])
+  }
+  rmSync(at('out.wav'))
 })
 
 test('tells what a file is', async () => {

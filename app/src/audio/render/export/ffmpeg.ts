@@ -38,9 +38,11 @@ export function ffmpegPath() {
 }
 
 /** Sound, films and pictures, by the converter's names. The other kinds are lists that name further files to be read. */
-const SELF_CONTAINED =
-  'wav,w64,aiff,caf,au,amr,mp3,mov,ogg,flac,matroska,aac,ac3,asf,avi,mpeg,ffmetadata,image2,png_pipe,jpeg_pipe,webp_pipe'
-
+const SELF_CONTAINED = [
+  'wav,w64,aiff,caf,au,voc,iff,amr,gsm,mp3,aac,loas,ac3,eac3,dts,dtshd,ogg,flac,wv,ape,tta,tak,mpc,mpc8,oma,dsf',
+  'mov,matroska,asf,avi,flv,mpeg,mpegts',
+  'ffmetadata,image2,png_pipe,jpeg_pipe,webp_pipe,gif,bmp_pipe,tiff_pipe',
+].join()
 /**
  * The converter goes by what a file holds, whatever it is called: a take or a cover of somebody else's book could have
  * it read any sound or picture of this computer into the audiobook. An input whose kind is given stays as it is.

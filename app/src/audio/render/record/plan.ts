@@ -25,7 +25,7 @@ export function linesToSpeak({ lines }: Pick<Chapter, 'lines'>, { lineIds, force
   return lines.filter(
     line =>
       isSpeakable(line) &&
-      (named ? named.has(line.id) : !line.locked) &&
+      (named ? named.has(line.id) : !line.locked || isToRecord(line)) &&
       (line.status === 'new' || line.status === 'stale' || !isMadeSince(line, asked?.[line.id] ?? added)),
   )
 }
@@ -38,7 +38,8 @@ export const isWholeChapter = ({ lineIds }: Pick<JobRequest, 'lineIds'>) => !lin
  */
 export function addTo(job: RecordingJob, request: JobRequest, at: number) {
   const { lineIds = [], added, force, noFix, review } = job
-  const latest = (id: string) => Math.max(at, lineIds?.includes(id) ? (job.asked?.[id] ?? added) : 0)
+  const latest = (id: string) =>
+    Math.max(request.asked?.[id] ?? at, lineIds?.includes(id) ? (job.asked?.[id] ?? added) : 0)
   const change: Partial<RecordingJob> = {
     ...(request.lineIds && {
       lineIds: [...new Set([...(lineIds ?? []), ...request.lineIds])],

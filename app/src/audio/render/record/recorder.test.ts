@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { Project } from '../../book/project/project.ts'
+import type { Line } from '../../book/project/records.ts'
 import type { VoiceLibrary } from '../../voice/library.ts'
+import { linesToSpeak } from './plan.ts'
 import { Recorder, type RecorderOptions, type RecordingJob } from './recorder.ts'
 
 const root = mkdtempSync(join(tmpdir(), 'queue-'))
@@ -60,6 +62,27 @@ test('a job that waits for a chapter takes in what else is asked of it', async (
     'a running',
     'a queued',
   ])
+})
+
+test('a failed job that is tried again owes what it owed: a sentence asked for twice is not done by its first new take', async () => {
+  const { recorder, end } = queue()
+  const take = (at: number) => ({ n: 0, at, fp: 'f', file: 'l1.0.wav' })
+  const line = { id: 'l1', text: 'It rained.', status: 'ok', fp: 'f', locked: false, take: 0, takes: [take(0)] }
+  const owed = (job: RecordingJob | null) => (job ? linesToSpeak({ lines: [line as unknown as Line] }, job).length : 0)
+  recorder.add(chapter('busy'))
+  const job = recorder.add(chapter('a', { lineIds: ['l1'], force: true, review: true, added: 10 }))
+  // Another job made it meanwhile, and then it was asked for once more.
+  line.takes = [take(20)]
+  expect(owed(job)).toBe(0)
+  recorder.add(chapter('a', { lineIds: ['l1'], force: true, added: 30 }))
+  expect(owed(job)).toBe(1)
+  await end('busy')
+  await end('a', new Error('No voice.'))
+  expect(owed(recorder.retry(job.id))).toBe(1)
+  expect(recorder.running).toMatchObject({ review: true })
+  recorder.add(chapter('a', { lineIds: ['l1'], force: true }))
+  await end('a', new Error('No voice.'))
+  expect(owed(recorder.retry(recorder.failedList()[0].id))).toBe(1)
 })
 
 test('jobs run one after another; a held one lets the next pass', async () => {

@@ -146,8 +146,8 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     if (!job) return null
     this.failed = this.failed.filter(each => each !== job)
     // What it did before it failed stays done.
-    const { pid, cid, lineIds = null, force, noFix, label, added } = job
-    return this.add({ pid, cid, lineIds, force, noFix, label, added })
+    const { pid, cid, lineIds = null, force, noFix, review, label, added, asked } = job
+    return this.add({ pid, cid, lineIds, force, noFix, review, label, added, asked })
   }
 
   pause() {

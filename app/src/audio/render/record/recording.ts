@@ -15,6 +15,8 @@ export interface JobRequest {
   force?: boolean
   /** When it was first asked, for one that is tried again. */
   added?: number
+  /** When each sentence was asked for that came to the job later. */
+  asked?: Record<string, number>
   front?: boolean
   noFix?: boolean
   /** A fix the author asked for; it is never held. */
@@ -30,8 +32,6 @@ export interface RecordingJob extends JobRequest {
   id: string
   state: JobState
   added: number
-  /** When each sentence was asked for that came to the job later. */
-  asked?: Record<string, number>
   started?: number | null
   /** The last progress report. */
   phase?: Phase

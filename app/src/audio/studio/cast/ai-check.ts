@@ -3,6 +3,7 @@
 import { messageOf } from '../../../common/errors.ts'
 import { sleep } from '../../../common/time.ts'
 import { stringOf } from '../../../common/values.ts'
+import type { JobOptions } from '../../ai/ask.ts'
 import type { StudioCore } from '../core.ts'
 import type { ScanControl } from '../long-jobs.ts'
 import type { Book } from '../projects/book.ts'
@@ -23,6 +24,8 @@ export interface Scanning {
   book: Book
   control: ScanControl
   found: Findings
+  /** Settled once: another choice for the suite, or another person, doesn't reach a check that is under way. */
+  route?: string
   /** Chapters that have their answer. */
   checked: number
   stopped: boolean
@@ -32,7 +35,9 @@ export const tellCast = (studio: StudioCore, text: string, more?: Omit<StudioNew
   studio.emit('notice', { kind: 'cast', text, ...more })
 
 /** Asks when the scan may; a question that a Pause cut off is asked again. Null once the scan is stopped. */
-async function whenFree<Answer>({ studio, book, control }: Scanning, ask: (signal: AbortSignal) => Promise<Answer>) {
+async function whenFree<Answer>(scanning: Scanning, ask: (how: JobOptions) => Promise<Answer>) {
+  const { studio, book, control } = scanning
+  const route = (scanning.route ??= studio.textAi.route())
   let toldOfRecording = false
   while (!control.stop) {
     control.abort = new AbortController()
@@ -40,13 +45,13 @@ async function whenFree<Answer>({ studio, book, control }: Scanning, ask: (signa
     try {
       if (control.paused) await sleep(PAUSE_LOOK_MS, signal)
       // The writer and the voices never share the graphics card.
-      else if (studio.textAi.route() === 'local' && holdsCard(studio)) {
+      else if (route === 'local' && holdsCard(studio)) {
         if (!toldOfRecording)
           tellCast(studio, 'Checking who speaks waits until the recording has finished', { pid: book.id })
         toldOfRecording = true
         await sleep(RECORDING_LOOK_MS, signal)
       } else {
-        const answer = await ask(signal)
+        const answer = await ask({ signal, route })
         if (!signal.aborted) return answer
       }
     } catch (error) {
@@ -65,9 +70,9 @@ async function answerFor(scanning: Scanning, chapter: ScannedChapter, fresh: boo
   const h = sha1(JSON.stringify([paragraphs, unsure]))
   const kept = book.has(id) ? book.chapter(id).castAi : undefined
   if (!fresh && kept?.h === h && kept.fix) return kept.fix
-  const fix = await whenFree(scanning, signal => {
+  const fix = await whenFree(scanning, how => {
     tellCast(studio, `Checking who speaks in ${title} (${control.i} of ${control.of})`, { pid: book.id })
-    return studio.textAi.castCheck(paragraphs, unsure, found.cast, { signal })
+    return studio.textAi.castCheck(paragraphs, unsure, found.cast, how)
   })
   if (fix && !fix.failed && book.has(id)) book.saveChapter(Object.assign(book.chapter(id), { castAi: { h, fix } }))
   return fix
@@ -111,7 +116,7 @@ export async function matchUnnamed(scanning: Scanning) {
   if (!who.length) return
   const brief = stringOf(book.data.source?.brief)
   try {
-    const answer = await whenFree(scanning, signal => studio.textAi.castSame(who, named, { signal }, brief))
+    const answer = await whenFree(scanning, how => studio.textAi.castSame(who, named, how, brief))
     if (!answer) return
     found.merges.push(...answer.same)
     const genders = new Map<string, 'male' | 'female'>(Object.entries(answer.gender))

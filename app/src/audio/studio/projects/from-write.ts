@@ -14,7 +14,9 @@ import { chapterNumber, MOST_CHAPTERS, textBook } from './reading.ts'
 import { snapshot } from './snapshots.ts'
 import { cleanedLike, type Found, noteInSource, sourceOf, takenEarlier } from './source.ts'
 import {
+  knownBy,
   matchChapters,
+  type OwnChapter,
   ownText,
   type ReadChapter,
   sketchesIn,
@@ -78,9 +80,10 @@ async function takeChange({ studio, book, found, sync, keepState }: Check, cid: 
 
 /** The chapters of the audiobook that came from Write, not from its author's hand. */
 async function chaptersFromWrite(book: Book, hasSeen: boolean) {
-  const own: Chapter[] = []
-  for await (const chapter of book.eachChapter())
-    if (!hasSeen || chapter.taken !== undefined || notedOf(book, chapter.id)) own.push(chapter)
+  const own: OwnChapter[] = []
+  for await (const { id, title, taken, paragraphs } of book.eachChapter())
+    if (!hasSeen || taken !== undefined || notedOf(book, id))
+      own.push({ id, known: knownBy(title, taken?.text ?? paragraphs.join(' ')) })
   return own
 }
 
@@ -92,7 +95,7 @@ function newsIn(book: Book, read: readonly ReadChapter[], has: (chapter: ReadCha
   const known = new Set(
     placesNow(
       sketches,
-      read.map(({ title, written }) => sketchOf({ title, text: written })),
+      read.map(({ sketch }) => sketch),
     ).map(place => read[place]),
   )
   // Of a book that was taken from its fifth chapter on, what stands before stays out.
@@ -102,7 +105,7 @@ function newsIn(book: Book, read: readonly ReadChapter[], has: (chapter: ReadCha
 
 /** The chapters read, and what was seen before and isn't among them: it may come back. */
 function seenNow(seen: readonly KnownChapter[], read: readonly ReadChapter[]) {
-  const now = read.map(({ title, written }) => sketchOf({ title, text: written }))
+  const now = read.map(({ sketch }) => sketch)
   const places = placesNow(seen, now)
   return [...now, ...seen.filter((_, at) => places[at] < 0)]
 }
@@ -114,12 +117,15 @@ export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): 
     studio.logger.log('warn', 'audio', `Changed chapters not read: ${messageOf(error)}`)
   const { chapters: after } = await textBook(studio, id, last + 1, last + MOST_CHAPTERS)
   const before = last ? await textBook(studio, id, 1, last).catch(notRead) : { chapters: [] }
-  const read = (
-    await cleanedLike(book, [
-      ...(before?.chapters ?? []).filter(({ n }) => n <= last),
-      ...after.filter(({ n }) => !n || n > last),
-    ])
-  ).filter(({ text }) => text)
+  const cleaned = await cleanedLike(book, [
+    ...(before?.chapters ?? []).filter(({ n }) => n <= last),
+    ...after.filter(({ n }) => !n || n > last),
+  ])
+  const read: ReadChapter[] = []
+  for await (const chapter of inSlices(cleaned)) {
+    const { title, text, written } = chapter
+    if (text) read.push({ ...chapter, known: knownBy(title, text), sketch: sketchOf({ title, text: written }) })
+  }
 
   const own = await chaptersFromWrite(book, !!sketchesIn(seen))
   const matches = matchChapters(read, own, !!before)

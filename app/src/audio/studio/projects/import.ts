@@ -2,6 +2,7 @@
 
 import { randomBytes } from 'node:crypto'
 import { PersonError, stopped } from '../../../common/errors.ts'
+import type { KnownChapter } from '../../../common/same-chapters.ts'
 import { inTime } from '../../../common/time.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { noticeChapter } from '../../book/cleanup/index.ts'
@@ -34,7 +35,8 @@ async function readWritten(studio: StudioCore, { id, from, to }: Record<string, 
   const book = await textBook(studio, id, from, to)
   const numbers = book.chapters.flatMap(({ n }) => n || []).sort((a, b) => a - b)
   const range = { from: numbers[0] ?? 0, last: numbers.at(-1) ?? 0 }
-  const seen = book.chapters.map(sketchOf)
+  const seen: KnownChapter[] = []
+  for await (const chapter of inSlices(book.chapters)) seen.push(sketchOf(chapter))
   const source = { kind: 'xandrel-text', id: finite(id) ?? writtenBookId(id), ...range, seen, at: Date.now() } as const
   return { ...book, source, warnings: [] }
 }

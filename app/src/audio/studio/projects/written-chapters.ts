@@ -17,6 +17,14 @@ export interface ReadChapter {
   text: string
   /** As it was read. */
   written: string
+  known: KnownChapter
+  sketch: KnownChapter
+}
+
+/** A chapter of the audiobook. */
+export interface OwnChapter {
+  id: string
+  known: KnownChapter
 }
 
 const SCENE = '* * *'
@@ -25,7 +33,7 @@ const SKETCH = 24
 
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, '')
 
-const knownBy = (title: string, text: string) => ({ title, hash: sha(lettersOf(text)), sig: wordSig(text) })
+export const knownBy = (title: string, text: string) => ({ title, hash: sha(lettersOf(text)), sig: wordSig(text) })
 
 /** What a chapter is known by that the audiobook took or left out, small enough for the book's record. */
 export function sketchOf({ title, text }: { title: string; text: string }): KnownChapter {
@@ -59,14 +67,12 @@ export const withChanges = (chapter: Chapter, taken: string, text: string) =>
  * The audiobook's chapter for each chapter read: by its words, and a chapter that was written anew by its neighbours.
  * `isWhole`: every chapter of the book in Write was read.
  */
-export function matchChapters<Read extends Pick<ReadChapter, 'title' | 'text'>>(
-  read: readonly Read[],
-  own: readonly Chapter[],
-  isWhole: boolean,
-) {
-  const known = own.map(({ title, taken, paragraphs }) => knownBy(title, taken?.text ?? paragraphs.join(' ')))
-  const now = read.map(({ title, text }) => knownBy(title, text))
-  const places = new Map(placesNow(known, now).flatMap((place, at) => (place < 0 ? [] : [[place, at]])))
+export function matchChapters(read: readonly ReadChapter[], own: readonly OwnChapter[], isWhole: boolean) {
+  const found = placesNow(
+    own.map(({ known }) => known),
+    read.map(({ known }) => known),
+  )
+  const places = new Map(found.flatMap((place, at) => (place < 0 ? [] : [[place, at]])))
   if (isWhole) {
     const matched = own.map((_, at) => [...places.values()].includes(at))
     let [from, ownFrom] = [0, 0]

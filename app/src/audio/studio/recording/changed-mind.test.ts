@@ -1,7 +1,8 @@
 // Recorded, changed, changed back: what was recorded is there again, and the export asks nothing.
 
+import { rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { PLAIN, testStudio } from '../each-test.fixture.ts'
+import { PLAIN, sentences, testStudio } from '../each-test.fixture.ts'
 
 const TALK = [
   '“The tide is late again this evening,” said Mara Quill. “It is never late when I am at home.”',
@@ -118,4 +119,35 @@ test('a take that the person chose, or locked, is theirs; another is not put in 
   await narrator('kokoro:am_michael')
   expect(await chosen()).toEqual(['0 ok', '1 stale'])
   expect((await studio.summary(pid)).stats).toMatchObject({ toRecord: 0, locked: 1 })
+})
+
+test('a sentence that is said twice keeps what was set on it when the other one goes', async () => {
+  const { studio, book, record } = testStudio()
+  const refrain = 'Nobody on the quay spoke at all.'
+  const { pid, cids } = await book(
+    [[refrain, 'The wind rose that night.', refrain, 'Then it rained.'].join('\n\n')],
+    PLAIN,
+  )
+  await record(pid)
+  const [cid] = cids
+  const { id } = (await studio.chapter(pid, cid)).lines.findLast(({ text }) => text === refrain)!
+  await studio.lineStyle(pid, cid, id, { pauseAfter: 2 }, true)
+  await studio.editParagraph(pid, cid, 0, '')
+  const left = (await studio.chapter(pid, cid)).lines.filter(({ text }) => text === refrain)
+  expect(left).toMatchObject([{ id, style: { pauseAfter: 2 }, locked: true, status: 'ok' }])
+})
+
+test('a locked sentence whose sound was lost is recorded again with the others', async () => {
+  const { studio, book, record } = testStudio()
+  const { pid, cids } = await book([sentences(3)], PLAIN)
+  await record(pid)
+  const project = studio.project(pid)
+  const chapter = project.chapter(cids[0])
+  const [line] = chapter.lines
+  await studio.lineStyle(pid, cids[0], line.id, null, true)
+  rmSync(project.currentFile(chapter, line)!)
+  project.findLostSound(chapter)
+  expect((await studio.summary(pid)).stats).toMatchObject({ toRecord: 1, locked: 0 })
+  await record(pid)
+  expect(line).toMatchObject({ status: 'ok', locked: true })
 })

@@ -3,6 +3,7 @@
 
 import { expect, test } from 'vitest'
 import { sleep } from '../../../common/time.ts'
+import type { Line } from '../../book/project/records.ts'
 import { PLAIN, sentences, testStudio } from '../each-test.fixture.ts'
 import type { RecordRequest } from '../types.ts'
 
@@ -13,6 +14,9 @@ function dice(seed: number) {
     return state % n
   }
 }
+
+/** A lock keeps a take, and nothing where there is none yet. */
+const isKept = ({ locked, status }: Pick<Line, 'locked' | 'status'>) => locked && status !== 'new'
 
 /** A request as it was accepted: the job that took it in, and the sentences it is to make anew. */
 interface Promised {
@@ -36,8 +40,8 @@ async function shelf(seed: number) {
     const lines = linesOf(cid)
     const how = { front: !random(2), review: !random(3), noFix: !random(2) }
     const kinds: [Partial<RecordRequest>, (line: (typeof lines)[number]) => boolean][] = [
-      [{}, line => !line.locked && line.status !== 'ok'],
-      [{ force: true }, line => !line.locked],
+      [{}, line => !isKept(line) && line.status !== 'ok'],
+      [{ force: true }, line => !isKept(line)],
     ]
     const named = someOf(lines).map(({ id }) => id)
     if (named.length) kinds.push([{ lineIds: named, force: true }, ({ id }) => named.includes(id)])
@@ -82,7 +86,7 @@ test.each([3, 14, 159])('while nothing records: each sentence once, whoever asks
     const expected = chapters().flatMap(({ id: cid, lines }) =>
       lines.flatMap(line => {
         const whole = plain.find(job => job.cid === cid)
-        const due = named.has(line.id) || (whole && !line.locked && (whole.force || line.status !== 'ok'))
+        const due = named.has(line.id) || (whole && !isKept(line) && (whole.force || line.status !== 'ok'))
         return due ? line.id : []
       }),
     )

@@ -82,6 +82,16 @@ describe('engines', () => {
     expect(studio.recorder.hw.checkModel).toBe(model)
   })
 
+  test('a book in another language is listened back with a model that knows it', async () => {
+    const { studio, book } = testStudio()
+    const { pid } = await book(['Guten Tag.'])
+    await studio.hardwareInfo()
+    expect(studio.checkRepo()).toBe('openai/whisper-small.en')
+    studio.project(pid).data.settings.lang = 'de'
+    expect(studio.checkRepo()).toBe('openai/whisper-small')
+    expect((await studio.engines()).checkReady).toBe(false)
+  })
+
   test('the speed test never replaces a figure from real chapters', async () => {
     const { studio, prefs } = testStudio()
     prefs.measured = { kokoro: { minutes: 77, at: 1, real: true } }

@@ -1,5 +1,6 @@
 // An audiobook on the shelf, and what can be done with it.
 
+import { hasSquareLetters } from '../../../common/every-script.ts'
 import { plural } from '../../../common/text.ts'
 import { h, icon, iconBtn } from '../../../shell/kit/elements.ts'
 import { wear } from '../../../shell/kit/pictures.ts'
@@ -51,7 +52,13 @@ function bookMenu(at: Event | Element, book: ListedBook) {
 export function bookCard(book: ListedBook) {
   const { title, author, progress } = book
   const share = book.unfinished ? null : recordedShare(progress)
-  const tile = h('div.tile.audio', { 'aria-hidden': 'true' }, h('span.tile-title', title), icon('headphones', 'xl'))
+  const letters = { class: hasSquareLetters(title) && 'square-letters' }
+  const tile = h(
+    'div.tile.audio',
+    { 'aria-hidden': 'true' },
+    h('span.tile-title', letters, title),
+    icon('headphones', 'xl'),
+  )
   wear(tile, book.coverUrl ?? '', true)
   const more = iconBtn('ellipsis', `More for ${title}`, event => bookMenu(event, book), {
     title: 'More',
@@ -70,7 +77,7 @@ export function bookCard(book: ListedBook) {
     },
     tile,
     share && share.pct < 100 && bar(share.pct, `Recorded of ${title}`),
-    h('button.card-title', { type: 'button', 'aria-label': `Open ${title}` }, title),
+    h('button.card-title', { type: 'button', 'aria-label': `Open ${title}`, ...letters }, title),
     more,
     book.series && h('div.card-sub.card-series', { title: 'Series' }, icon('library', 'sm'), seriesOf(book)),
     author && h('div.card-sub', author),

@@ -233,9 +233,7 @@ describe('Prepare', () => {
     expect(await toasts()).toEqual(['Give the book a title first: the narrator says it at the start.'])
     await page.keyboard.type(' Marsh ')
     await button('Make the audiobook (2 chapters)').dblclick()
-    await expect
-      .poll(() => it.calls('app.route').at(-1)?.[0])
-      .toMatchObject({ route: 'project', title: 'Marsh' })
+    await expect.poll(() => it.calls('app.route').at(-1)?.[0]).toMatchObject({ route: 'project', title: 'Marsh' })
     const [made, ...others] = await audio.call('project.list')
     const { chapters } = await audio.call('project.get', made.id)
     expect([chapters.map(({ title }) => title), others]).toEqual([['Chapter 1', 'Chapter 10'], []])

@@ -100,18 +100,24 @@ test('a window of its own is ready once its page is, and the page saves before t
   expect(told.slice(0, 7)).toEqual([...LOADED, ...SAVED, 'close'])
 })
 
-test('what the pages keep is emptied for all of them, open or not', async () => {
+test('what the pages keep is another person’s for all of them, open or not', async () => {
   const { frame } = await suite.add('lists')
   const file = (name: string) => join(folder, 'data/pages/storage', `${name}.json`)
   const stored = () => ['lists', 'closed'].map(name => readFileSync(file(name), 'utf8'))
   await frame.evaluate(`localStorage.name = 'Ada'`)
   await eventually(() => existsSync(file('lists'))).toBe(true)
   writeFileSync(file('closed'), '{"name":"Ada"}')
-  suite.desktop.pages.forgetStored()
-  await eventually(stored).toEqual(['{}', '{}'])
+  const { pages } = suite.desktop
+  const hers = pages.stored()
+  expect(hers).toMatchObject({ lists: { name: 'Ada' }, closed: { name: 'Ada' } })
+  pages.replaceStored({})
+  expect(stored()).toEqual(['{}', '{}'])
   await eventually(() => frame.evaluate('localStorage.length')).toBe(0)
   await frame.evaluate(`localStorage.name = 'Bram'`)
   await eventually(stored).toEqual(['{"name":"Bram"}', '{}'])
+  pages.replaceStored(hers)
+  await eventually(() => frame.evaluate('localStorage.name')).toBe('Ada')
+  expect(stored()).toEqual(['{"name":"Ada"}', '{"name":"Ada"}'])
 })
 
 test('pages save before a quit begins, and find their storage after it, on another port in another browser', async () => {

@@ -47,8 +47,8 @@ export type ToOwn =
   | { kind: 'paste'; text: string; html: string; picture: Uint8Array | null }
   | { kind: 'look'; dark: boolean }
   | { kind: 'closing' }
-  /** Its local storage was emptied. */
-  | { kind: 'forget' }
+  /** Its local storage holds these now, and nothing else. */
+  | { kind: 'stored'; items: Setup['stored'] }
 
 /** As much of a key press as the menu needs. */
 export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'altKey' | 'metaKey' | 'shiftKey' | 'repeat'>

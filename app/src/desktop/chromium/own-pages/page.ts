@@ -36,7 +36,8 @@ export interface OwnLive {
   canConnect(): boolean
   connect(socket: WebSocket): void
   /** The storage of its name was emptied. */
-  forgetStored(): void
+  /** Its storage holds something else now. */
+  tellStored(): void
   /** Settles once the page is gone and what it said at its end was heard. */
   close(): Promise<void>
 }
@@ -224,6 +225,7 @@ export function createOwnPage(desk: Desk, { id, name, options, storage, painted 
       return true
     },
     isUnsaved: () => false,
+    isLosing: () => false,
   }
 
   const tellLook = () => connection?.send({ kind: 'look', dark: desk.theme.isDark() })
@@ -262,7 +264,7 @@ export function createOwnPage(desk: Desk, { id, name, options, storage, painted 
       tellLook()
       events.emit('navigate', address)
     },
-    forgetStored: () => connection?.send({ kind: 'forget' }),
+    tellStored: () => connection?.send({ kind: 'stored', items: storage.all() }),
     close() {
       closed ??= Promise.resolve(connection?.lastWords()).then(() => {
         drop()

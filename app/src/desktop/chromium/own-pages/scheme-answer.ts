@@ -24,6 +24,7 @@ const TYPES: Record<string, string> = {
   '.opus': 'audio/ogg',
   '.png': 'image/png',
   '.svg': 'image/svg+xml',
+  '.ttf': 'font/ttf',
   '.txt': 'text/plain; charset=utf-8',
   '.wav': 'audio/wav',
   '.webm': 'audio/webm',

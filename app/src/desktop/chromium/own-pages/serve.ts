@@ -32,7 +32,7 @@ export interface Asked {
   windowOrigin: string
 }
 
-const PAGE_FILES = new Set(['.js', '.css', '.map', '.woff2', '.png', '.jpg', '.webp', '.svg'])
+const PAGE_FILES = new Set(['.js', '.css', '.map', '.woff2', '.ttf', '.png', '.jpg', '.webp', '.svg'])
 /** What a scheme's address may be loaded as; never as a script or a document. */
 const SHOWN_AS = new Set(['image', 'audio', 'video'])
 

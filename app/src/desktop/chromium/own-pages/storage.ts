@@ -12,8 +12,12 @@ export function keptStorage(path: string, log: (error: unknown) => void) {
   const texts = Object.entries(file.read() ?? {}).filter(
     (item): item is [string, string] => typeof item[1] === 'string',
   )
-  const { items, change } = storedItems(texts)
+  const { items, change, replace } = storedItems(texts)
   let timer: NodeJS.Timeout | null = null
+
+  const writeSoon = () => {
+    timer ??= setTimeout(flush, WRITE_AFTER)
+  }
 
   /** Writes what waits to be written. */
   function flush() {
@@ -33,7 +37,13 @@ export function keptStorage(path: string, log: (error: unknown) => void) {
     /** Throws when it is full. */
     change(key: string | null, value: string | null) {
       if (!change(key, value)) throw new RangeError('Its local storage is full.')
-      timer ??= setTimeout(flush, WRITE_AFTER)
+      writeSoon()
+    },
+    /** Written at once: it may be another person's. */
+    replace(others: Iterable<readonly [string, string]>) {
+      replace(others)
+      writeSoon()
+      flush()
     },
     flush,
   }

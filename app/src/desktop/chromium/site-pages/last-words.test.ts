@@ -60,7 +60,7 @@ test.each([
   expect(await page.lastWords()).toBe(true)
   await page.runScript(`type('${words}')`)
   const began = Date.now()
-  expect([await page.lastWords(), page.isUnsaved()]).toEqual([isSaved, !isSaved])
+  expect([await page.lastWords(), page.isUnsaved(), page.isLosing()]).toEqual([isSaved, !isSaved, !isSaved])
   expect(Date.now() - began).toBeLessThan(6000)
   expect(saves(words)).toBe(times)
   // It lives on, and the next document starts afresh.
@@ -71,7 +71,7 @@ test.each([
 test('a page that objects to being left says so, and what it tells others is not its saving', async () => {
   const page = suite.page()
   await page.load(web.at('/objects'))
-  expect(await page.lastWords()).toBe(false)
+  expect([await page.lastWords(), page.isLosing()]).toEqual([false, false])
   await page.load(web.at('/'))
   await page.runScript(
     `void addEventListener('pagehide', () => fetch('${web.at('/elsewhere', 'localhost')}', { method: 'POST', mode: 'no-cors' }))`,

@@ -61,8 +61,9 @@ function sendings(address: () => string) {
     /** Settles when nothing is left of what was sent since then. */
     async over(since: number, signal: AbortSignal) {
       do await sleep(QUIET_MS, signal)
-      while ([...open.values()].some(({ at }) => at >= since))
+      while (this.isOpen(since))
     },
+    isOpen: (since: number) => [...open.values()].some(({ at }) => at >= since),
     failures: () => failures,
     clear: () => open.clear(),
   }
@@ -72,15 +73,20 @@ export function createLastWords(address: () => string, run: (script: string) => 
   const sent = sendings(address)
   let words: Promise<boolean> | null = null
   let isUnsaved = false
+  /** When the page was last put away, and what came of that. */
+  let said = { at: 0, isRefused: false, objects: false }
 
   async function say(signal: AbortSignal) {
     // What has been on its way for longer is no saving, but the page's talk with its site.
     const since = Date.now() - LONGEST_SAVE_MS
     for (let count = 1; ; count++) {
       const before = sent.failures()
+      said.at = Date.now()
       await run(PUT_AWAY)
       await sent.over(since, signal)
-      const isSaved = sent.failures() === before && (await run(OBJECTS)) !== true
+      said.isRefused = sent.failures() !== before
+      said.objects = (await run(OBJECTS)) === true
+      const isSaved = !said.isRefused && !said.objects
       if (isSaved || count === TRIES) return isSaved
       await sleep(AGAIN_AFTER_MS, signal)
     }
@@ -88,6 +94,7 @@ export function createLastWords(address: () => string, run: (script: string) => 
 
   async function sayInTime() {
     const late = new AbortController()
+    said = { at: 0, isRefused: false, objects: false }
     try {
       // A page that can't be asked any more keeps nothing that could be saved; one that is only slow may.
       const saved = say(late.signal).catch(() => true)
@@ -109,5 +116,6 @@ export function createLastWords(address: () => string, run: (script: string) => 
     /** True when everything that it had to save has arrived. */
     say: () => (words ??= sayInTime()),
     isUnsaved: () => isUnsaved,
+    isLosing: () => isUnsaved && !said.objects && (said.isRefused || sent.isOpen(said.at)),
   }
 }

@@ -304,6 +304,7 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     hideLocalAddresses: () => {},
     lastWords: async () => destroyed || !opened || !/^https?:/.test(navigation.address()) || words.say(),
     isUnsaved: () => !destroyed && words.isUnsaved(),
+    isLosing: () => !destroyed && words.isLosing(),
   }
 
   const words = createLastWords(navigation.address, script => page.runScript(script))

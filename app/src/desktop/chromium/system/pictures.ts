@@ -7,8 +7,11 @@ import { MOST_PIXELS } from '../../../common/picture-size.ts'
 import type { Picture } from '../../basic-types.ts'
 import type { Pictures } from '../../types.ts'
 
-/** Of a kind that is unfolded whole, at up to seven bytes a pixel, also where a small copy is wanted. */
-const MOST_UNFOLDED = 100_000_000
+/**
+ * Of a kind that is unfolded whole, at up to seven bytes a pixel, also where a small copy is wanted. Phones make photos of
+ * 108 million pixels.
+ */
+const MOST_UNFOLDED = 110_000_000
 const START = 12
 
 /** Loaded when the first picture is: it takes a good part of a second. */

@@ -122,7 +122,7 @@ test('the computer is kept awake exactly as long as asked, and a missing inhibit
   power.stop(none)
 })
 
-test.each(['jpeg', 'png', 'webp', 'gif', 'avif'] as const)('a %s opens under any name', async kind => {
+test.each(['jpeg', 'png', 'webp', 'gif', 'avif', 'tiff'] as const)('a %s opens under any name', async kind => {
   const file = join(folder, 'photo.png')
   await sharp({ create: { width: 64, height: 48, channels: 3, background: '#f00' } })
     [kind]()

@@ -112,4 +112,23 @@ describe('a translation', () => {
     await it.button('Translate').click()
     await it.sees('The translation stopped: The writing engine stopped answering.')
   })
+
+  test('a translation that paused by itself says why, and carries on from its card', async () => {
+    const { it, book } = await ask()
+    const card = it.page.getByRole('group', { name: 'Translating into Spanish' })
+    it.answer('project.translate', refusing('Translation stopped.'))
+    const release = it.hold('project.translate')
+    await it.button('Translate').click()
+    await card.waitFor()
+    const news = { pid: book.id, done: 1, of: 3, title: 'Sal' }
+    await it.send('translate', { ...news, note: 'Waiting for the connection' })
+    await card.getByText('Waiting for the connection').waitFor()
+    const note = 'Google Gemini says the key is out of credit or over its limit. Check your account with them.'
+    await it.send('translate', { ...news, paused: true, note })
+    await card.getByText(`Paused · ${note}`).waitFor()
+    await card.getByRole('button', { name: 'Carry on' }).click()
+    await card.getByRole('button', { name: 'Pause' }).waitFor()
+    expect(it.calls('project.pauseTranslate')).toEqual([[false]])
+    release()
+  })
 })

@@ -39,8 +39,8 @@ function receive(message: ToOwn) {
   switch (message.kind) {
     case 'closing':
       return void save().then(() => send({ kind: 'saved' }))
-    case 'forget':
-      return forgetStored()
+    case 'stored':
+      return replaceItems(message.items)
     case 'look':
       return setDark(message.dark)
     case 'edit':
@@ -60,7 +60,7 @@ const setDark = followLook(dark)
 const pathFor = followDrops()
 followLinks(send)
 followMenus(send, spellcheck)
-const forgetStored = replaceStorage(stored, send)
+const replaceItems = replaceStorage(stored, send)
 watchTitle(title => send({ kind: 'title', title }))
 document.documentElement.spellcheck = spellcheck
 

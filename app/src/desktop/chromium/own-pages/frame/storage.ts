@@ -2,9 +2,9 @@ import { storedItems } from '../items.ts'
 import type { Setup } from '../messages.ts'
 import type { Send } from './link.ts'
 
-/** Puts a local storage that the main process keeps in the place of the browser's. Answers what empties it here. */
+/** Puts a local storage that the main process keeps in the place of the browser's. Answers what puts others in the place of its items here. */
 export function replaceStorage(stored: Setup['stored'], send: Send) {
-  const { items, change } = storedItems(stored)
+  const { items, change, replace } = storedItems(stored)
 
   function store(key: string | null, value: string | null) {
     if (key !== null && (items.get(key) ?? null) === value) return
@@ -41,5 +41,5 @@ export function replaceStorage(stored: Setup['stored'], send: Send) {
     },
   })
   Object.defineProperty(window, 'localStorage', { value: storage, enumerable: true })
-  return () => void change(null, null)
+  return replace
 }
