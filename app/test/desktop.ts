@@ -279,7 +279,8 @@ export function testDesktop(settings: Settings = {}) {
     pages: {
       byId: (id: number) => pages.find(page => page.id === id && !page.isDestroyed()) ?? null,
       all: () => pages.filter(page => !page.isDestroyed()),
-      forgetStored: nothing,
+      stored: () => ({}),
+      replaceStored: nothing,
     },
     channels: {
       handle(channel, handler) {

@@ -127,6 +127,11 @@ test('checks from before each person had their own go to whose books they are of
   Object.assign(suite.api, { 'library.all': () => ({ items: [{ ws: 'write', id: '8' }], signedIn: true }) })
   await signIn(BRAM)
   expect(readdirSync(folder)).toEqual(['8.json'])
+  // What she made anew is not replaced by what left with somebody else.
+  writeFileSync(join(folder, '7.json'), 'older')
+  Object.assign(suite.api, { 'library.all': () => ({ items: [{ ws: 'write', id: '7' }], signedIn: true }) })
+  await signIn(ADA)
+  expect(readFileSync(join(folder, '7.json'), 'utf8')).toBe('7.json')
 })
 
 test('the token jars keep no cookie, and stored tokens of another form count as none', async () => {

@@ -83,8 +83,9 @@ function checksOf(ctx: Context, aside: SetAside) {
       const theirs = await Promise.all(
         others.map(async person => (await aside.names(person)).filter(isCheck).map(name => ({ person, name }))),
       )
-      const own = theirs.flat().length ? await checksOfBooks(ctx) : new Set()
-      for (const { person, name } of theirs.flat()) if (own.has(name)) await bringBack(person, name)
+      const own = theirs.flat().length ? await checksOfBooks(ctx) : new Set<string>()
+      for (const name of await readdir(folder).catch(() => [])) own.delete(name)
+      for (const { person, name } of theirs.flat()) if (own.delete(name)) await bringBack(person, name)
     },
   }
 }

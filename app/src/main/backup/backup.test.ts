@@ -463,6 +463,17 @@ describe('bringing back', () => {
     expect(await to.ask('backup.look')).toMatchObject({ missing: 0, seconds: [] })
   })
 
+  test('a book whose recording was begun anew from its words doesn’t keep the whole one away', async () => {
+    const [from, to] = [emptyComputer(), emptyComputer()]
+    write(from.projects, audiobook(5, 'l1.0.wav', 'l2.0.wav', 'l3.0.wav'))
+    from.keepIn(from.drive)
+    await from.ask('backup.run')
+    write(to.projects, audiobook(10, 'l1.0.wav'))
+    expect(await to.ask('backup.restore', from.drive)).toEqual({ ok: true, copied: 5, failed: 0 })
+    const books = readdirSync(to.projects).map(name => readdirSync(join(to.projects, name, 'audio/c1')).length)
+    expect(books.sort()).toEqual([1, 3])
+  })
+
   test('of a book that is here, what it lost comes back and what it let go does not', async () => {
     const { ask, projects, copy, keepIn, drive, picks } = emptyComputer()
     write(projects, audiobook(10, 'l1.0.wav', 'l2.0.wav'))
@@ -477,21 +488,24 @@ describe('bringing back', () => {
     expect(readdirSync(join(projects, 'p7/audio/c1'))).toEqual(['l1.1.wav', 'l2.0.wav'])
   })
 
-  test.each(['', '{"id":"c1","li'])('a chapter that was lost here comes back with its takes (%j is left)', async left => {
-    const { ask, projects, copy, keepIn, drive } = emptyComputer()
-    write(projects, audiobook(10, 'l1.0.wav', 'l2.0.wav'))
-    write(projects, { 'p7/chapters/c2.json': '["l9.0.wav"]', 'p7/audio/c2/l9.0.wav': 'of a chapter taken out' })
-    write(projects, { 'p7/chapters/c3.json': '["l8.0.wav"]', 'p7/audio/c3/l8.0.wav': 'still here' })
-    const whole = filesIn(projects)
-    keepIn(drive)
-    await ask('backup.run')
-    for (const name of ['audio/c1', 'audio/c2', 'chapters/c1.json', 'chapters/c2.json'])
-      rmSync(join(projects, 'p7', name), { recursive: true })
-    if (left) write(projects, { 'p7/chapters/c1.json': left })
-    expect(await ask('backup.restore', copy)).toEqual({ ok: true, copied: 3, failed: 0 })
-    const { 'p7/chapters/c2.json': _, 'p7/audio/c2/l9.0.wav': __, ...own } = whole
-    expect(filesIn(projects)).toEqual(own)
-  })
+  test.each(['', '{"id":"c1","li'])(
+    'a chapter that was lost here comes back with its takes (%j is left)',
+    async left => {
+      const { ask, projects, copy, keepIn, drive } = emptyComputer()
+      write(projects, audiobook(10, 'l1.0.wav', 'l2.0.wav'))
+      write(projects, { 'p7/chapters/c2.json': '["l9.0.wav"]', 'p7/audio/c2/l9.0.wav': 'of a chapter taken out' })
+      write(projects, { 'p7/chapters/c3.json': '["l8.0.wav"]', 'p7/audio/c3/l8.0.wav': 'still here' })
+      const whole = filesIn(projects)
+      keepIn(drive)
+      await ask('backup.run')
+      for (const name of ['audio/c1', 'audio/c2', 'chapters/c1.json', 'chapters/c2.json'])
+        rmSync(join(projects, 'p7', name), { recursive: true })
+      if (left) write(projects, { 'p7/chapters/c1.json': left })
+      expect(await ask('backup.restore', copy)).toEqual({ ok: true, copied: 3, failed: 0 })
+      const { 'p7/chapters/c2.json': _, 'p7/audio/c2/l9.0.wav': __, ...own } = whole
+      expect(filesIn(projects)).toEqual(own)
+    },
+  )
 
   test('a removed title stays in the backup while another one has its book', async () => {
     const { ask, profile, copy, keepIn, drive, picks } = emptyComputer()

@@ -20,7 +20,8 @@ export interface Thing {
   updated: number
   /** Sentences that are recorded. */
   recorded: number
-  hasSound: boolean
+  /** Files of sound, whatever the record says. */
+  sounds: number
   /** The Library's keys of what is this title. */
   parts: string[]
   record: Record<string, unknown>
@@ -43,19 +44,23 @@ const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0)
 export function readThing(file: string): Thing | null {
   const record = readJson(file)
   if (!isRecord(record)) return null
+  const audio = join(dirname(file), 'audio')
   return {
     title: stringOf(record.title),
     updated: numberOf(record.updated),
     recorded: numberOf(recordOf(record.progress).done),
-    hasSound: namesIn(join(dirname(file), 'audio')).length > 0,
+    sounds: namesIn(audio).reduce((sum, chapter) => sum + namesIn(join(audio, chapter)).length, 0),
     parts: Object.values(recordOf(record.parts)).map(stringOf).filter(Boolean),
     record,
   }
 }
 
-/** Also when the one that is here was only opened since: what was recorded can't be had from it. */
+/**
+ * Also when the other one was only opened since, or begun anew from its words: what was recorded can't be had from it.
+ * Half of it may have been taken out by the person.
+ */
 export const isAhead = (one: Thing, other: Thing) =>
-  one.updated > other.updated || (one.recorded > 0 && !other.hasSound)
+  one.updated > other.updated || (one.recorded > 2 * other.recorded && one.sounds > 2 * other.sounds)
 
 /** The name of a thing that comes back beside the one that is here: always the same for the same state. */
 export function secondName(part: string, { updated }: Thing) {

@@ -36,6 +36,8 @@ const OF_THE_COMPUTER = {
   appId: '',
   /** Fingerprint of the signed-in account. */
   accountId: '',
+  /** While somebody else signs in: by room, the fingerprint of who has it already. */
+  movedIn: {} as Entries,
   /** The last sign-in here still lacks its two-step code. */
   needs2fa: false,
   /** Interface size of the manga studio's pages, -1 to 2. */

@@ -20,6 +20,8 @@ export class Secrets {
   readonly #storage: StringCrypto
   readonly #logger: { log: typeof log }
   #held: Map<string, string> | null = null
+  /** As they are stored. A keychain that doesn't answer today may do so at the next start. */
+  readonly #outOfReach = new Map<string, unknown>()
   #warned = false
 
   constructor(folder: string, storage: StringCrypto, logger: { log: typeof log }) {
@@ -41,8 +43,15 @@ export class Secrets {
     return this.#all().get(name) ?? ''
   }
 
+  /** There is one of that name, which nobody can read now. It stays until another takes its place. */
+  isOutOfReach(name: string) {
+    this.#all()
+    return this.#outOfReach.has(name)
+  }
+
   set(name: string, value: string) {
     const all = this.#all()
+    this.#outOfReach.delete(name)
     if (value) all.set(name, value)
     else all.delete(name)
     const encrypt = this.canEncrypt()
@@ -54,7 +63,7 @@ export class Secrets {
     try {
       mkdirSync(this.#folder, { recursive: true })
       const entries = [...all].map(([key, text]) => [key, encrypt ? { enc: this.#encrypt(text) } : { plain: text }])
-      this.#file.write(JSON.stringify(Object.fromEntries(entries)))
+      this.#file.write(JSON.stringify(Object.fromEntries([...this.#outOfReach, ...entries])))
     } catch (error) {
       this.#logger.log('error', 'account', `Could not save a sign-in token: ${messageOf(error)}`)
     }
@@ -87,6 +96,7 @@ export class Secrets {
     for (const [name, entry] of Object.entries(this.#file.read() ?? {})) {
       const text = this.#read(entry, encrypted)
       if (text) this.#held.set(name, text)
+      else this.#outOfReach.set(name, entry)
     }
     return this.#held
   }

@@ -16,13 +16,29 @@ const [ONCE, SEAL] = [12, 16]
 const PERSON = /^[0-9a-f]{24}$/
 const NAME = /^\w[\w.-]{0,100}$/
 
+function opened(sealed: Buffer, key: Buffer) {
+  const cipher = createDecipheriv(CIPHER, key, sealed.subarray(0, ONCE))
+  cipher.setAuthTag(sealed.subarray(ONCE, ONCE + SEAL))
+  return Buffer.concat([cipher.update(sealed.subarray(ONCE + SEAL)), cipher.final()])
+}
+
 /** `person` is an account's fingerprint. */
 export function setAside(profile: string, secrets: Secrets) {
-  const kept = secrets.slot('aside', KEY)
+  /** While the keychain doesn't answer, what is sealed gets a further key, and the earlier ones stay for the rest. */
+  function keys() {
+    const known: Buffer[] = []
+    for (let n = 1; ; n++) {
+      const name = n === 1 ? 'aside' : `aside-${n}`
+      const slot = secrets.slot(name, KEY)
+      if (slot.get()) known.push(Buffer.from(slot.get(), 'base64url'))
+      else if (!secrets.isOutOfReach(name)) return { known, free: slot }
+    }
+  }
 
-  function key() {
-    if (!kept.get()) kept.set(randomBytes(32).toString('base64url'))
-    return Buffer.from(kept.get(), 'base64url')
+  function keyToSeal() {
+    const { known, free } = keys()
+    if (!known.length) free.set(randomBytes(32).toString('base64url'))
+    return known[0] ?? Buffer.from(free.get(), 'base64url')
   }
 
   function folderOf(person: string) {
@@ -39,27 +55,30 @@ export function setAside(profile: string, secrets: Secrets) {
     async put(person: string, name: string, bytes: Uint8Array) {
       const file = fileOf(person, name)
       const once = randomBytes(ONCE)
-      const cipher = createCipheriv(CIPHER, key(), once)
+      const cipher = createCipheriv(CIPHER, keyToSeal(), once)
       const sealed = [cipher.update(bytes), cipher.final()]
       await mkdir(dirname(file), { recursive: true, mode: 0o700 })
       await saveWhole(file, Buffer.concat([once, cipher.getAuthTag(), ...sealed]))
     },
 
-    /** Null when there is none, or it was sealed with a key that is lost. It stays until it is dropped. */
+    /** Null when there is none, or its key is out of reach. It stays until it is dropped. */
     async get(person: string, name: string) {
-      try {
-        const sealed = await readFile(fileOf(person, name))
-        const cipher = createDecipheriv(CIPHER, key(), sealed.subarray(0, ONCE))
-        cipher.setAuthTag(sealed.subarray(ONCE, ONCE + SEAL))
-        return Buffer.concat([cipher.update(sealed.subarray(ONCE + SEAL)), cipher.final()])
-      } catch {
-        return null
+      const sealed = await readFile(fileOf(person, name)).catch(() => null)
+      for (const key of sealed ? keys().known : []) {
+        try {
+          return opened(sealed!, key)
+        } catch {
+          // Another one may fit.
+        }
       }
+      return null
     },
 
     drop: (person: string, name: string) => rm(fileOf(person, name), { force: true }),
 
     names: (person: string) => readdir(folderOf(person)).catch(() => []),
+
+    people: async () => (await readdir(join(profile, 'aside')).catch(() => [])).filter(name => PERSON.test(name)),
   }
 }
 
@@ -73,7 +92,7 @@ export interface Waiting {
 export interface ChangeOfPerson extends Waiting {
   last: string
   next: string
-  /** Answers what waits for the next person, until the change is done; without fields when nothing does. */
+  /** Answers what waits for the next person, until it has come back; without fields when nothing does. */
   take(name: string): Promise<Record<string, unknown>>
 }
 

@@ -5,6 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { testDesktop } from '../../../test/desktop.ts'
 import { Prefs } from './prefs.ts'
 import { Secrets } from './secrets.ts'
+import { setAside } from './set-aside.ts'
 
 let folder: string
 beforeEach(() => {
@@ -100,4 +101,22 @@ test('a profile that can’t be written keeps everything for this run', () => {
     false,
   ])
   expect(log).toHaveBeenCalledWith('error', 'account', expect.stringMatching(/^Could not save a sign-in token: /))
+})
+
+test('what waits for a person outlasts a keychain that is out of reach for a while', async () => {
+  const desktop = testDesktop()
+  const [ada, bram] = ['a', 'b'].map(letter => letter.repeat(24)) as [string, string]
+  const start = (keychain: boolean) => {
+    desktop.state.keychain = keychain
+    return setAside(folder, new Secrets(folder, desktop.crypto, { log() {} }))
+  }
+  await start(true).put(ada, '7.json', Buffer.from('hers'))
+  const without = start(false)
+  expect(await without.get(ada, '7.json')).toBeNull()
+  await without.put(bram, '8.json', Buffer.from('his'))
+  for (const aside of [start(true), start(true)]) {
+    expect(String(await aside.get(ada, '7.json'))).toBe('hers')
+    expect(String(await aside.get(bram, '8.json'))).toBe('his')
+    await aside.put(bram, '9.json', Buffer.from('more'))
+  }
 })

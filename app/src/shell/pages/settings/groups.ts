@@ -75,24 +75,30 @@ export function accountGroup() {
 
 const toSetUp = (tab: Workspace) => () => QF.go({ page: 'ai', tab })
 
-const readyRow = (title: string, tab: Workspace, ...facts: (string | undefined)[]) =>
-  setting(title, facts.filter(Boolean).join(' · '), btn('', null, 'Change', toSetUp(tab)))
+const readyRow = (title: string, change: () => void, ...facts: (string | undefined)[]) =>
+  setting(title, facts.filter(Boolean).join(' · '), btn('', null, 'Change', change))
 
-const waitingRow = (title: string, tab: Workspace, words: string) =>
-  setting(title, needed(words), btn('primary', null, 'Set up', toSetUp(tab)))
+const waitingRow = (title: string, setUp: () => void, words: string) =>
+  setting(title, needed(words), btn('primary', null, 'Set up', setUp))
 
 function craftRow(title: string, ws: Workspace) {
   const ai = QF.S.ai?.[ws]
-  return ai?.ready ? readyRow(title, ws, ai.title, ai.detail) : waitingRow(title, ws, 'Not set up yet')
+  return ai?.ready
+    ? readyRow(title, toSetUp(ws), ai.title, ai.detail)
+    : waitingRow(title, toSetUp(ws), 'Not set up yet')
 }
+
+/** Only the models that draw on this computer, whatever Manga uses. */
+// biome-ignore lint/suspicious/noThenProperty: a route's field, never awaited
+const toPainters = () => QF.go({ page: 'ai', tab: 'manga', then: 'cover' })
 
 /** Covers are drawn by the art model on this computer, whatever Manga uses. */
 function coversRow() {
   function rowFor(art: { name?: string } | null, downloading = false) {
     const title = 'Pictures for book covers'
-    if (art) return readyRow(title, 'manga', 'On this computer', art.name)
+    if (art) return readyRow(title, toPainters, 'On this computer', art.name)
     const unset = 'Not set up yet. Covers are drawn by an art model on this computer.'
-    return waitingRow(title, 'manga', downloading ? 'Downloading an art model…' : unset)
+    return waitingRow(title, toPainters, downloading ? 'Downloading an art model…' : unset)
   }
   const { coverAi } = QF.S
   const row = rowFor(coverAi?.ready ? { name: coverAi.detail } : null)
