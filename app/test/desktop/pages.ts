@@ -155,6 +155,7 @@ export function testPage(calls: Call[], partition: Partition, options: PageOptio
     hideLocalAddresses: nothing,
     lastWords: async () => !state.unsaved,
     isUnsaved: () => !destroyed && state.unsaved,
+    isLosing: () => !destroyed && state.unsaved,
   }
 
   const page: TestPage = Object.assign(noted(calls, 'page', members), events, {

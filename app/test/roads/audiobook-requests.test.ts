@@ -27,10 +27,13 @@ afterAll(async () => {
 })
 
 test('an EPUB is read, prepared, cast, recorded, fixed and exported', { timeout: 180_000 }, async () => {
-  const { draftId, title, author, chapters: read } = await audio.prepared()
-  expect([title, author, read.length]).toEqual(['The Salt Road', 'Mara Ellison', 3])
-  await call('import.edit', draftId, { type: 'skip', i: 1, on: true })
-  await call('import.edit', draftId, { type: 'rename', i: 2, title: 'I Remember the Tide' })
+  const { draftId, title, author, chapters: listed } = await audio.prepared()
+  expect([title, author]).toEqual(['The Salt Road', 'Mara Ellison'])
+  // The dedication is listed, but not ticked.
+  expect(listed.map(({ aside, skip }) => [aside, skip])).toEqual([[true, true], ...Array(3).fill([false, false])])
+  const [, ...read] = listed
+  await call('import.edit', draftId, { type: 'skip', i: read[1].i, on: true })
+  await call('import.edit', draftId, { type: 'rename', i: read[2].i, title: 'I Remember the Tide' })
   const { id: pid, chapters } = await call('import.create', draftId)
   const cid = chapters[0].id
 

@@ -35,12 +35,13 @@ function chaptersOnDisk(title: string) {
   return books.find(book => book?.title === title)?.chapters.map(chapter => chapter.title)
 }
 
-/** Prepare shows three chapters: the second is unticked, and the audiobook is made of the others. */
+/** Prepare ticks three chapters, and no dedication: the second is unticked, and the audiobook is made of the others. */
 async function makeWithoutSecond(title: string, chapters: string[], { named = true } = {}) {
   const { audio, shell } = suite
   await audio.getByRole('heading', { name: 'Prepare the book' }).waitFor()
   await shell.getByText('New audiobook', { exact: true }).last().waitFor()
-  expect(await audio.getByRole('listitem').locator('b').allTextContents()).toEqual(chapters)
+  const ticked = audio.getByRole('listitem').filter({ has: audio.getByRole('checkbox', { checked: true }) })
+  expect(await ticked.locator('b').allTextContents()).toEqual(chapters)
   if (!named) await audio.getByRole('textbox', { name: 'Title' }).fill(title)
   await audio.getByRole('checkbox', { name: `Record ${chapters[1]}` }).uncheck()
   await audio.getByRole('button', { name: 'Make the audiobook (2 chapters)' }).click()

@@ -177,14 +177,25 @@ test('Back in the audio studio closes its window first, and then leads through i
   await expect.poll(shown).toBe('audio home ')
 })
 
+test('from a title’s pictures to the AI that draws and back, the title still knows where it was opened from', async () => {
+  await go({ page: 'library' })
+  await go({ page: 'publish', id: titleId, section: 'pictures' })
+  await shell.getByRole('button', { name: 'Set up the AI that draws' }).first().click()
+  await shell.getByRole('dialog', { name: 'AI set-up' }).getByRole('button', { name: 'Back', exact: true }).click()
+  await title('Marsh Lights')
+  await goBack('Back to Library')
+})
+
 test('after the page was loaded anew, the audio studio still says what it shows', async () => {
   await go({ page: 'home', ws: 'audio' })
   await recent(AUDIOBOOKS.pone)
   await title(AUDIOBOOKS.pone)
   await tab('Write')
   await button('Library').click()
-  await page.evaluate(() => location.reload())
-  await shell.getByRole('button', { name: 'Publish', exact: true }).first().waitFor()
+  await suite.window.keyboard.press('F5')
+  // From another studio, whose place is nothing that the audio studio is told.
+  await recent('Forty Ferries')
+  await title('Forty Ferries')
   await tab('Audio')
   await title(AUDIOBOOKS.pone)
   await top.getByRole('button', { name: 'Publish', exact: true }).waitFor()

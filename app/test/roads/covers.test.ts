@@ -120,6 +120,7 @@ test('it goes on a Write book and on an audiobook, and is the same after a resta
     await button(menu).click()
     await shell.getByRole('menuitem', { name: entry }).click()
     await shell.getByRole('dialog').getByText(thing, { exact: true }).click()
+    if (thing === book.title) await button('Put it on anyway').click()
     await shell.getByRole('dialog', { name: done }).getByRole('button', { name: 'Stay here' }).click()
   }
   await putOn('Use it', 'Put it on one of my books…', book.title, 'The book has its cover')

@@ -3,7 +3,7 @@
 import { join } from 'node:path'
 import { writeFileAtomic } from '../../common/atomic-file.ts'
 import { readJson } from '../../common/json-file.ts'
-import { isRecord, listOf, recordOf, stringOf } from '../../common/values.ts'
+import { listOf, recordOf, stringOf } from '../../common/values.ts'
 
 /** A download that was started, and neither finished nor cancelled. */
 export interface Begun {
@@ -16,10 +16,11 @@ export interface Begun {
 /** `home`: the `local-models` folder. */
 export function downloadList(home: string) {
   const file = join(home, 'downloads.json')
-  const saved = readJson(file)
+  const saved = recordOf(readJson(file))
+  let isWhole = Array.isArray(saved.downloads) && saved.partly !== true
   /** By id, in the order in which they were started. */
   const begun = new Map<string, boolean>()
-  for (const entry of listOf(recordOf(saved).downloads).map(recordOf))
+  for (const entry of listOf(saved.downloads).map(recordOf))
     if (stringOf(entry.id)) begun.set(stringOf(entry.id), entry.update === true)
 
   const all = (): Begun[] => [...begun].map(([id, update]) => ({ id, update }))
@@ -27,16 +28,26 @@ export function downloadList(home: string) {
   /** A failure is passed over: the next change tries again. */
   function save() {
     try {
-      writeFileAtomic(file, JSON.stringify({ downloads: all() }, null, 1))
+      const downloads = all()
+      writeFileAtomic(file, JSON.stringify(isWhole ? { downloads } : { partly: true, downloads }, null, 1))
     } catch {}
   }
 
   return {
-    /** False in a folder of an earlier version, which kept no list, and when the list can't be read. */
-    isKept: isRecord(saved),
-    all,
-    begin(...downloads: readonly Begun[]) {
+    /**
+     * False until `complete`, in a folder of an earlier version, which kept no list, and when the list can't be read:
+     * there may be downloads that it doesn't name.
+     */
+    isWhole: () => isWhole,
+    /** Adds those that were found besides. */
+    complete(downloads: readonly Begun[]) {
+      isWhole = true
       for (const { id, update } of downloads) begun.set(id, update)
+      save()
+    },
+    all,
+    begin({ id, update }: Begun) {
+      begun.set(id, update)
       save()
     },
     end(id: string) {

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { mkdirSync, rmSync } from 'node:fs'
-import { basename, dirname } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { PersonError, throwIfStopped } from '../../common/errors.ts'
 import { sleep } from '../../common/time.ts'
 import { downloadableOf, filesFor } from '../catalog/catalog.ts'
@@ -116,12 +116,16 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     return this.view(job)
   }
 
-  /** Shows the downloads that the last run left unfinished as paused. */
+  /**
+   * Shows the downloads that the last run left unfinished as paused. Some may come later: with a newer list of models, or
+   * with the drive that they are on.
+   */
   takeUp(cat: Catalog) {
     const { begunList, store } = this
-    if (!begunList.isKept) {
-      const found = unlistedDownloads(cat, store, file => this.begun(file) !== null)
-      begunList.begin(...found.map(({ id }) => ({ id, update: store.isInstalled(id) })))
+    if (!begunList.isWhole() && store.folderAvailable()) {
+      const { busyPaths } = store
+      const found = unlistedDownloads(cat, store, file => !busyPaths.has(file.path) && this.begun(file) !== null)
+      begunList.complete(found.map(({ id }) => ({ id, update: store.isInstalled(id) })))
     }
     for (const { id, update } of begunList.all()) {
       const model = downloadableOf(cat, id)
@@ -208,8 +212,16 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     return this.store.state.verified[path] === sha256 && fileSize(this.store.filePath(path)) === size
   }
 
+  /** Where it is written. New downloads may have another folder now; one that was begun goes on in its own. */
+  private place({ path }: FileRecord) {
+    const { store } = this
+    const usual = store.writePath(path)
+    const places = [usual, ...store.ownDirs().map(dir => join(dir, path))]
+    return places.find(place => fileSize(`${place}.part`)) ?? usual
+  }
+
   private part(file: FileRecord) {
-    return `${this.store.writePath(file.path)}.part`
+    return `${this.place(file)}.part`
   }
 
   /** Bytes of a file's part file; null when there is none to carry on from. */
@@ -248,7 +260,9 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
 
   /** A download that its source refuses from the start is not offered again by the next run. */
   private forgetRefused(job: Job) {
-    if (job.files.some(file => this.begun(file))) return
+    const others = new Set(this.store.installedPaths(job.cat))
+    const hasCome = (file: FileRecord) => this.begun(file) || (this.isWhole(file) && !others.has(file.path))
+    if (job.stop.signal.aborted || job.files.some(hasCome)) return
     for (const file of job.files) if (this.begun(file) === 0) this.erasePart(file)
     this.begunList.end(job.model.id)
   }
@@ -287,9 +301,11 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
       job.received = job.total
       job.error = ''
       this.store.markInstalled(model)
-      this.store.sweep(this.options.catalog?.() ?? cat)
       this.jobs.delete(model.id)
       this.begunList.end(model.id)
+      const now = this.options.catalog?.() ?? cat
+      this.takeUp(now)
+      this.store.sweep(now)
       this.enter(job, 'done')
       this.emit('installed', model.id)
     } else if (job.again) this.restart(job)
@@ -306,7 +322,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
   private async fetchFile(job: Job, file: FileRecord) {
     const { store } = this
     const found = store.filePath(file.path)
-    const dest = store.writePath(file.path)
+    const dest = this.place(file)
     if (!store.folderAvailable())
       throw new PersonError(`The models folder isn’t available (${store.root}). Connect its drive, then press Resume.`)
     const others = total(job.files.filter(other => other !== file && this.isWhole(other)))
@@ -320,7 +336,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     job.state = 'downloading'
     job.file = basename(file.path)
     mkdirSync(dirname(dest), { recursive: true })
-    const part = this.part(file)
+    const part = `${dest}.part`
     await this.transfer(job, file, part, others)
     const checksum = await this.check(job, part)
     throwIfStopped(job.stop.signal)

@@ -90,9 +90,11 @@ test('a kept list whose signature was not written is ignored, until the next fet
   const { fetch, signed } = site()
   const { home, options } = start({ fetch })
   put(join(home, 'catalog-v2.json'), signed.text)
+  put(join(home, 'downloads.json'), JSON.stringify({ downloads: [{ id: NEW.id }] }))
   const next = createLocalAi(options)
-  expect(next.model(NEW.id)).toBe(null)
+  expect([next.model(NEW.id), next.dl.list()]).toEqual([null, []])
   expect([await next.refreshOnline(true), next.model(NEW.id)?.id]).toEqual([true, NEW.id])
+  expect(next.dl.list()).toMatchObject([{ id: NEW.id, state: 'paused' }])
   await next.shutdown()
 })
 

@@ -84,7 +84,11 @@ export function rescanOwn(ai: State, force = false) {
 export async function refreshOnline(ai: State, force = false) {
   try {
     const isNew = await fetchList(ai, force)
-    if (isNew) rebuild(ai)
+    if (isNew) {
+      rebuild(ai)
+      // A download that only this list knows.
+      ai.dl.takeUp(ai.catalog)
+    }
     return isNew
   } catch {
     return false

@@ -72,6 +72,10 @@ export function quitQuestion(ctx: Context) {
     return onScreen
   }
 
+  ctx.staysOpen = () => {
+    agreed = false
+  }
+
   ctx.app.on('before-quit', event => {
     if (ctx.mayQuit()) return
     event.preventDefault()

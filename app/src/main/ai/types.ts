@@ -225,6 +225,8 @@ declare module '../context.ts' {
     mayQuit(): boolean
     /** Asks the person; true when they choose to quit. */
     askQuit(): Promise<boolean>
+    /** A quit that they chose was called off after all: the next one is asked about again. */
+    staysOpen(): void
     /** Opens Free up memory, in front unless `steal` is false. */
     openMemory(options?: { steal?: boolean }): Window
     /** Sends that window a fresh reading, when it is open. */

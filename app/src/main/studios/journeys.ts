@@ -2,7 +2,9 @@
 // something else was chosen. What belongs on the page, such as an idea, waits for that address and for no other, also
 // behind the offline page and a new sign-in, and whoever sent it hears when it can't arrive.
 
+import { stopped } from '../../common/errors.ts'
 import type { LoadOptions, Page } from '../../desktop/types.ts'
+import { isSite } from '../core/link-policy.ts'
 import { backOf, isOffline, OFFLINE_PAGE } from './offline-page.ts'
 
 export interface Errand {
@@ -15,7 +17,8 @@ export interface Errand {
 const bare = (address: string) => address.replace(/#.*$/, '')
 const isSame = (one: string, other: string) => bare(one) === bare(other)
 
-export function createJourney(page: Page, changed: () => void) {
+/** `mayLeave` lets the page that shows save before another takes its place; false when something is left and it stays. */
+export function createJourney(page: Page, changed: () => void, mayLeave = async () => true) {
   /** '' while the page is where it was asked to be. */
   let wanted = ''
   /** 'held': something stands in the page's place, or it can't leave yet. 'here': it only has to finish. */
@@ -29,6 +32,15 @@ export function createJourney(page: Page, changed: () => void) {
   /** What shows, or is on its way, is the answer to a form. */
   let isAnswer = false
   let isFormKept = false
+  let leaving: Promise<boolean> | null = null
+
+  /** One question, however often another page is asked for meanwhile. */
+  function left() {
+    leaving ??= mayLeave().finally(() => {
+      leaving = null
+    })
+    return leaving
+  }
 
   function end(how: 'arrived' | 'lost') {
     const done = errands
@@ -51,7 +63,14 @@ export function createJourney(page: Page, changed: () => void) {
       if (how === 'arrived' || phase === 'loading') end(how)
       if (wasComing) changed()
     }
-    const loaded = options ? page.load(address, options) : page.load(address)
+    const open = () => (options ? page.load(address, options) : page.load(address))
+    async function openNext() {
+      const isLeft = await left()
+      if (mine !== turn) return
+      if (!isLeft) throw stopped()
+      await open()
+    }
+    const loaded = isSite(page.address()) ? openNext() : open()
     loaded.then(settled('arrived'), settled('lost'))
   }
 
@@ -65,6 +84,9 @@ export function createJourney(page: Page, changed: () => void) {
   })
   page.on('stop-loading', () => {
     heading = null
+    // Stopped half way, a page never finishes.
+    if (phase === 'here' && errands.length && !page.isMainFrameLoading() && isSame(page.address(), wanted))
+      end('arrived')
   })
   page.on('navigate', address => {
     heading = null
@@ -90,7 +112,7 @@ export function createJourney(page: Page, changed: () => void) {
 
     /** For the page that shows, or is on its way already. */
     here(errand: Errand) {
-      if (!page.isLoading() && phase === 'here') return void errand.arrived()
+      if (!page.isMainFrameLoading() && phase === 'here') return void errand.arrived()
       errands.push(errand)
       if (phase === 'here') wanted = page.address()
     },
@@ -102,6 +124,11 @@ export function createJourney(page: Page, changed: () => void) {
       isComing = false
       end('lost')
       page.stop()
+    },
+
+    /** Goes back, or on, from the page that shows. */
+    async leave(move: () => void) {
+      if ((await left()) && !page.isDestroyed()) move()
     },
 
     /** The address that was asked for and doesn't show yet. */

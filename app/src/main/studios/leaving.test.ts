@@ -65,3 +65,38 @@ test('a sign-out that would lose words changes nothing while the person stays', 
     message: 'Manga & Comics couldn’t save your last changes',
   })
 })
+
+test('who quits in spite of work under way, and then stays for unsaved words, is asked about the work again', async () => {
+  const { ctx, desktop } = suite
+  Object.assign(ctx, { audio: { busy: () => 'An audiobook is still recording' } })
+  suite.page('write').state.unsaved = true
+  const answers = [0, 1, 1]
+  desktop.answers.message = () => answers.shift()!
+  await quit()
+  expect(await quit()).toBe(null)
+  const titles = desktop.called('dialogs.message').map(([, box]) => (box as { title: string }).title)
+  expect(titles).toEqual(['Still working', 'Not everything is saved', 'Still working'])
+})
+
+test('another page, Back and a reload take the place of unsaved words only when told to', async () => {
+  const { ask, desktop, page } = suite
+  const write = page('write')
+  const before = write.address()
+  await ask('nav.open', 'write', { page: 'media' })
+  await settled()
+  const media = write.address()
+  write.state.unsaved = true
+  answer(1)
+  await ask('nav.open', 'write', { page: 'import' })
+  await ask('nav.open', 'write', { page: 'start' })
+  await settled()
+  await ask('nav.back')
+  await settled()
+  expect([write.address(), asked()]).toEqual([media, 2])
+  expect(await ask('nav.state', 'write')).toMatchObject({ url: media })
+  expect(desktop.called('dialogs.message').at(-1)![1]).toMatchObject({ buttons: ['Leave Anyway', 'Stay'] })
+  answer(0)
+  await ask('nav.back')
+  await settled()
+  expect(write.address()).toBe(before)
+})

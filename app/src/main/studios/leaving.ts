@@ -4,11 +4,14 @@
 import { inTime } from '../../common/time.ts'
 import type { Cancellable } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
+import type { SiteWorkspace } from '../core/link-policy.ts'
 
 declare module '../context.ts' {
   interface Context {
     /** The studios' pages save before a sign-out; false when something could not be and the person stays. */
     mayLeave: () => Promise<boolean>
+    /** The workspace's page saves before another takes its place; false when something could not be and it stays. */
+    mayTurn: (ws: SiteWorkspace) => Promise<boolean>
     /** Stops the window's closing while something is unsaved, and asks; `leave` closes it again. */
     askUnsaved: (event: Cancellable, leave: () => void) => void
   }
@@ -16,10 +19,13 @@ declare module '../context.ts' {
 
 const WAYS = {
   out: { now: 'If you sign out now, they are lost.', go: 'Sign Out Anyway', stay: 'Stay Signed In' },
+  turn: { now: 'If you go to another page now, they are lost.', go: 'Leave Anyway', stay: 'Stay' },
   quit: { now: 'If you quit now, they are lost.', go: 'Quit Anyway', stay: 'Stay' },
 }
 
+const WRITE = 'Write'
 const MANGA = 'Manga & Comics'
+const NAMES = { write: WRITE, manga: MANGA }
 const ACCOUNT_MS = 5000
 
 /** `closePages` gives them up. Answers how to let them save once more. */
@@ -31,7 +37,7 @@ export function leaving(ctx: Context, closePages: () => void) {
   function unsaved() {
     const { write, manga } = views
     const places: string[] = []
-    if (write?.page.isUnsaved()) places.push('Write')
+    if (write?.page.isUnsaved()) places.push(WRITE)
     if (manga?.page.isUnsaved() && !ctx.manga.isAtWork()) places.push(MANGA)
     return places
   }
@@ -65,6 +71,12 @@ export function leaving(ctx: Context, closePages: () => void) {
     return !left.length || ask(left, 'out')
   }
 
+  ctx.mayTurn = async ws => {
+    const page = views[ws]?.page
+    if (!page || (await page.lastWords()) || !page.isLosing()) return true
+    return (ws === 'manga' && ctx.manga.isAtWork()) || ask([NAMES[ws]], 'turn')
+  }
+
   ctx.askUnsaved = (event, leave) => {
     if (event.defaultPrevented || ctx.quitting) return
     const left = unsaved()
@@ -74,7 +86,7 @@ export function leaving(ctx: Context, closePages: () => void) {
     isAsking = true
     void ask(left, 'quit').then(yes => {
       isAsking = false
-      if (!yes) return
+      if (!yes) return ctx.staysOpen?.()
       closePages()
       leave()
     })

@@ -136,7 +136,7 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
       if (views[ws] === view) work()
     }
     const changed = ifMine(() => tell(ws))
-    const journey = createJourney(page, changed)
+    const journey = createJourney(page, changed, () => ctx.mayTurn(ws))
     journeys.set(ws, journey)
     guard.guard(page, ws, journey)
     watchSight(page, () => ctx.studio === ws && !ctx.covered && ctx.win?.isMinimized() === false)

@@ -44,6 +44,7 @@ test('where a workspace opens', async () => {
   await ask('nav.open', 'manga', { page: 'library' })
   await settled()
   await ask('nav.open', 'manga', { page: 'studio', stay: true })
+  await settled()
   expect(loads(page('manga')).map(address => new URL(String(address)).pathname)).toEqual([
     '/tools/ai-comic-studio',
     '/manga-dashboard.php',
@@ -183,6 +184,7 @@ test('a form posted into a new window is loaded as it was posted', async () => {
   const post = { contentType: 'multipart/form-data; boundary=b1', body }
   const address = `${SITE}/export.php`
   page('write').fire('window-request', windowRequest(address, { referrer: `${SITE}/dashboard/exports.php`, post }))
+  await settled()
   expect(desktop.called('page.load', page('write')).at(-1)).toEqual([
     address,
     { post: body, headers: { 'Content-Type': post.contentType }, referrer: `${SITE}/dashboard/exports.php` },
@@ -194,6 +196,7 @@ test('a form posted into a new window is loaded as it was posted', async () => {
   // From another workspace the page opens, without the form.
   await ask('nav.open', 'manga')
   page('manga').fire('window-request', windowRequest(`${address}?id=2`, { post }))
+  await settled()
   expect(desktop.called('page.load', page('write')).at(-1)).toEqual([`${address}?id=2`])
 })
 
@@ -212,6 +215,7 @@ test.each([
   await ask('nav.open', 'write')
   for (const address of [`${SITE}/dashboard/start.php`, 'https://elsewhere.example/'])
     page('write').fire('window-request', windowRequest(address, how))
+  await settled()
   const done = [desktop.called('page.load', page('write')).slice(1), desktop.called('files.openAddress')]
     .flat()
     .map(([address]) => address)
@@ -415,15 +419,15 @@ test('the audio studio goes back by its own steps, and is passed over while it i
 
   const started: unknown[] = []
   Object.assign(ctx, { audio: { start: (what: unknown) => started.push(what) } })
-  const from = { page: 'library' }
-  const target = { route: 'project', arg: 'p1', from, fromName: 'x'.repeat(99), start: { text: 'Once' } }
+  const place = { route: 'project', arg: 'p1', tab: 'cast', asked: 4 }
+  const target = { ...place, start: { text: 'Once' } }
   expect(await ask('nav.open', 'audio', target)).toBe(true)
   await settled()
   await ask('nav.back')
   expect(page('audio').sent).toEqual([
     {
       channel: 'xa:event',
-      args: [{ channel: 'go', payload: { route: 'project', arg: 'p1', from, fromName: 'x'.repeat(60) } }],
+      args: [{ channel: 'go', payload: place }],
     },
     { channel: 'xa:event', args: [{ channel: 'back' }] },
   ])
@@ -431,6 +435,12 @@ test('the audio studio goes back by its own steps, and is passed over while it i
   expect(suite.events()).toContainEqual(['nav', { ws: 'audio', front: true, partial: true }])
   // What was typed on Home may go now.
   expect(suite.events().at(-1)).toEqual(['taken', { ws: 'audio' }])
+
+  Object.assign(ctx.audio, { start: () => false })
+  await ask('nav.open', 'audio', { route: 'library', start: { pick: true } })
+  await settled()
+  // No file was chosen after all.
+  expect(suite.events().at(-1)).toEqual(['cmd', 'back'])
 })
 
 test('the writing pages’ channels answer the Write view on the site, and nobody else', async () => {

@@ -33,6 +33,8 @@ declare module '../context.ts' {
     navExtra: (ws: SiteWorkspace, note?: PageNote | null) => void
     /** What each site view's bridge is told at the start of a page at this address. */
     siteStart: Partial<Record<SiteWorkspace, (address: string) => Record<string, unknown>>>
+    /** The studio has this, which was typed on its Home: Home need not keep it any longer. */
+    taken: (ws: Workspace, what: unknown) => void
   }
   interface Api {
     'nav.open': (ws: Workspace, target?: StudioTarget) => boolean
@@ -102,7 +104,7 @@ export function studio(ctx: Context, window: MainWindow) {
         // A shell that was loaded anew does not know what the studio shows.
         if (!route) page.send('xa:event', { channel: 'where' })
         else page.send('xa:event', { channel: 'go', payload: { route: String(route), arg, tab, asked } })
-        if (start) handOver('audio', () => startAudiobook(start))
+        if (start) handOver('audio', start, () => startAudiobook(start))
       },
     })
     window.showStudio('audio')
@@ -117,10 +119,18 @@ export function studio(ctx: Context, window: MainWindow) {
     return begun
   }
 
+  /** What each studio was last asked to begin with. */
+  const begun: Partial<Record<Workspace, unknown>> = {}
+
+  ctx.taken = (ws, what) => {
+    // Home may keep something newer by now, which is still on its way.
+    if (begun[ws] === what) ctx.send('taken', { ws })
+  }
+
   /** Home keeps what was typed there until it hears that the studio has it. */
-  async function handOver(ws: Workspace, work: () => Promise<boolean>) {
+  async function handOver(ws: Workspace, what: unknown, work: () => Promise<boolean>) {
     try {
-      if (await work()) ctx.send('taken', { ws })
+      if (await work()) ctx.taken(ws, what)
     } catch (error) {
       logger.log('warn', ws, `Start: ${messageOf(error)}`)
     }
@@ -151,7 +161,7 @@ export function studio(ctx: Context, window: MainWindow) {
     if (ws === 'write' && idea)
       return {
         arrived: () =>
-          handOver(ws, async () => {
+          handOver(ws, idea, async () => {
             const hasIt = await writeIdea(ctx, page, String(idea))
             if (!hasIt) ideaWaits()
             return hasIt
@@ -161,7 +171,7 @@ export function studio(ctx: Context, window: MainWindow) {
     if (ws !== 'manga' || !(idea || format)) return undefined
     const what = { idea: stringOf(idea), format: stringOf(format), title: stringOf(title).slice(0, LONGEST_TITLE) }
     return {
-      arrived: () => handOver(ws, async () => (await ctx.manga.start(page, what)).how === 'filled'),
+      arrived: () => handOver(ws, idea, async () => (await ctx.manga.start(page, what)).how === 'filled'),
       lost: idea ? ideaWaits : undefined,
     }
   }
@@ -185,10 +195,15 @@ export function studio(ctx: Context, window: MainWindow) {
     // On macOS the suite may run without one, and a file from the system still opens.
     if (!ctx.win) window.open()
     const target = recordOf(given)
+    if (target.idea || target.start) begun[ws] = target.idea || target.start
     return ws === 'audio' ? openAudio(target) : openSite(ws, target)
   }
 
-  ctx.openStudio = open
+  ctx.openStudio = (ws, target) => {
+    // A link on a page led there, and not the shell, which keeps the way back.
+    ctx.send('nav', { ws, partial: true, led: true })
+    return open(ws, target)
+  }
   ctx.siteView = sites.siteView
   ctx.siteWcs = sites.pages
   ctx.navExtra = sites.note
@@ -215,14 +230,22 @@ export function studio(ctx: Context, window: MainWindow) {
     return true
   }
   api['nav.account'] = account.open
+  /** The site's page in front gives way to another, or to itself anew. */
+  const turn = (move: () => void) => {
+    if (ctx.studio === 'write' || ctx.studio === 'manga') void sites.journey(ctx.studio).leave(move)
+  }
+
   api['nav.back'] = inFront(page => {
     if (ctx.studio === 'audio') page.send('xa:event', { channel: 'back' })
-    else if (page.canGoBack()) page.back()
+    else if (page.canGoBack()) turn(page.back)
   })
   api['nav.forward'] = inFront(page => {
-    if (ctx.studio !== 'audio' && page.canGoForward()) page.forward()
+    if (page.canGoForward()) turn(page.forward)
   })
-  api['nav.reload'] = inFront(page => page.reload())
+  api['nav.reload'] = inFront(page => {
+    if (ctx.studio === 'audio') page.reload()
+    else turn(page.reload)
+  })
   api['nav.state'] = sites.state
   api['nav.cmd'] = name => inFront(page => page.send('xt:app-cmd', String(name)))()
 }

@@ -83,7 +83,7 @@ export function mangaStart(ctx: Context) {
       if (!waiting || Date.now() > waiting.until) return
       const { here } = plan(page.address(), waiting.format)
       run(page, waiting, { noNew: true, noFormat: true, here, want: here }).then(
-        ({ how }) => how === 'filled' && ctx.send('taken', { ws: 'manga' }),
+        ({ how }) => how === 'filled' && ctx.taken('manga', waiting.idea),
         () => {},
       )
     },

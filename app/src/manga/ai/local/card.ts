@@ -9,7 +9,7 @@ import type { AiAnswer, LocalOption, ModelAction, ModelRow } from '../../../main
 import { downloadWriter, needsAge } from '../../../main/ai/write-models.ts'
 import { writerRows } from '../../../main/ai/writer-rows.ts'
 import type { Context } from '../../../main/context.ts'
-import { activeArt, artModel, byRank, chooseArt, isHere, rateArt } from './models.ts'
+import { activeArt, artModel, bestFirst, chooseArt, isHere, rateArt } from './models.ts'
 
 const TOO_LARGE = 'Too large for this computer'
 
@@ -74,9 +74,8 @@ function artRows(ai: LocalAi, view: ModelView, { rated, recommended }: ReturnTyp
       ...guide.art(model, row),
     }
   }
-  return rated
-    .filter(({ model }) => !model.own || isHere(ai, model))
-    .sort((a, b) => byRank(a.model, b.model))
+  const offered = rated.filter(({ model }) => !model.own || isHere(ai, model))
+  return bestFirst(offered, recommended)
     .map(rowOf)
     .sort((a, b) => groupOf(a) - groupOf(b))
 }
@@ -94,6 +93,11 @@ function scriptWriters(view: ModelView) {
     name: `${row.name} (writer)`,
     note: row.fits ? `${row.adult ? 'For adults · ' : ''}Writes the script, ideas and dialogue` : TOO_LARGE,
   }))
+}
+
+function guideTo(models: ModelRow[]) {
+  if (models.some(row => row.recommended)) return 'The one in green suits this computer best. '
+  return models.some(row => row.fits) ? 'All of them are slow on this computer, and the smallest comes first. ' : ''
 }
 
 /** `hosted`: the hosted AI is open to the person, and is then the one to suggest. */
@@ -116,7 +120,7 @@ export async function localOption(ai: LocalAi, hosted: boolean): Promise<{ optio
     available: true,
     why: '',
     models,
-    guide: 'The one in green suits this computer best. Each says what it draws well and what to keep in mind.',
+    guide: `${guideTo(models)}Each says what it draws well and what to keep in mind.`,
     extra: ai.hw?.overallText.ok ? scriptWriters(view) : [],
     foot: sharedWith
       ? `Models already downloaded by ${sharedWith} on this computer are used here too.`

@@ -53,3 +53,9 @@ export function rateArt(ai: LocalAi) {
   const { art } = recommendBundle(offered, { artOk: ok, textOk: false, unified: hw.appleSilicon || hw.sharedGpu })
   return { rated, recommended: art?.model.id ?? '', ok }
 }
+
+/** Where none is to be recommended all are slow, and the smallest is the least so. */
+export const bestFirst = <Row extends { model: ArtModel; sizeGB: number }>(
+  rated: readonly Row[],
+  recommended: string,
+) => rated.toSorted((a, b) => (recommended ? byRank(a.model, b.model) : a.sizeGB - b.sizeGB))
