@@ -97,6 +97,10 @@ describe('moving', () => {
     const said = { covered: false, title: 'The Salt Road' }
     await it.send('go', { route: 'project', arg: book.id, tab: 'export', asked: 3 })
     await expect.poll(report).toEqual({ route: 'project', arg: book.id, tab: 'export', asked: 3, ...said })
+    const told = it.calls('app.route').length
+    await it.send('go', { route: 'project', arg: book.id, asked: 3 })
+    // A frame that was loaded anew counts from the first again, and knows nothing yet.
+    await expect.poll(() => it.calls('app.route').length).toBe(told + 1)
     await it.inPage(A => A.project.goTab('cast'))
     await expect.poll(report).toMatchObject({ tab: 'cast', asked: 3 })
     await it.go('settings')

@@ -48,6 +48,12 @@ export function tellPlace() {
   isGone = false
 }
 
+/** The frame waits for the place that comes next. One that was loaded anew counts its wishes from the first again. */
+export function answerTo(asked: number) {
+  life.asked = asked
+  lastReport = ''
+}
+
 /** The suite may know another one by now, or none: this one always goes. */
 export function tellPlaceAnew() {
   lastReport = ''

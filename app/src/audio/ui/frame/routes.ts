@@ -5,7 +5,7 @@ import { A } from '../kit/lib.ts'
 import { closeMenu, scrims } from '../kit/windows.ts'
 import { showKeys } from './help.ts'
 import { type ProjectTab, showsBook } from './page-state.ts'
-import { life, tellPlace, tellPlaceAnew } from './place-shown.ts'
+import { answerTo, life, tellPlace, tellPlaceAnew } from './place-shown.ts'
 import { newPlaceArea } from './places.ts'
 
 declare module '../kit/lib.ts' {
@@ -68,7 +68,7 @@ function follow(route: string, given = '') {
 
 A.go = (to, given) => {
   const { route, arg, tab, asked } = typeof to === 'string' ? { route: to, arg: given } : to
-  if (asked) life.asked = asked
+  if (asked) answerTo(asked)
   if (tab) A.state.projectTab = tab as ProjectTab
   closeMenu()
   follow(route || 'library', arg)

@@ -2,7 +2,7 @@
 // here: what was found and decided, and the chapters' pictures, stand where their words stand today.
 
 import type { BookRecord, Source } from '../../../common/book-record.ts'
-import { placesNow } from '../../../common/same-chapters.ts'
+import { placesNow, wordSig } from '../../../common/same-chapters.ts'
 import { tell, titleOf } from '../title.ts'
 import { apart } from './apart.ts'
 import { movePictures } from './chapter-pictures.ts'
@@ -11,12 +11,14 @@ import type { CheckState } from './check-file.ts'
 import { lacksSample } from './older-checks.ts'
 import { countsOf, hashesOf } from './source.ts'
 
-export const isOf = ({ chapters }: CheckState, source: Source) =>
+export const isOf = ({ chapters }: Pick<CheckState, 'chapters'>, source: Source) =>
   chapters.length === source.chapters.length &&
-  chapters.every(
-    (chapter, at) =>
-      chapter.title === source.chapters[at].title && chapter.hash === hashesOf(source)[at] && !lacksSample(chapter),
-  )
+  chapters.every((chapter, at) => {
+    const { title, text } = source.chapters[at]
+    // A song that says the same over and over may well give no sample.
+    const isSampled = !lacksSample(chapter) || !wordSig(text).length
+    return chapter.title === title && chapter.hash === hashesOf(source)[at] && isSampled
+  })
 
 /** A title that was never checked stays so, but its chapters are noted: they are to be known again. */
 async function noteChapters({ ctx, checks }: Desk, id: string, source: Source) {
