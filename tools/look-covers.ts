@@ -1,6 +1,6 @@
 // Draws a contact sheet for each genre into `tmp/covers`: one book in all 14 looks, as book, as audiobook and as a shop's
-// search page shows it; and the first designs that each genre offers. `npm run look:covers`, or a part of it with genres,
-// looks or `offers` after `--`: `fantasy horror` draws their two sheets, `gothic` that look larger for every genre, and
+// search page shows it; the first designs that each genre offers; and forty covers in ten languages. `npm run
+// look:covers`, or a part of it with genres, looks, `offers` or `languages` after `--`: `fantasy horror` draws their two sheets, `gothic` that look larger for every genre, and
 // `gothic horror urban` for these two.
 
 import { mkdirSync, writeFileSync } from 'node:fs'
@@ -13,6 +13,7 @@ import { type Knobs, QFTitleArt, type Reading } from '../app/src/shell/covers/ti
 import { vectorLettering } from '../app/src/shell/covers/vector-lettering.ts'
 import { ART, type Art } from './covers/art.ts'
 import { BOOKS } from './covers/books.ts'
+import { byLanguage } from './covers/by-language.ts'
 
 const out = fileURLToPath(new URL('../tmp/covers/', import.meta.url))
 const letters = vectorLettering(async requests => ({ ok: true, shapes: shapeAll(requests) }))
@@ -35,7 +36,7 @@ async function paint(page: Page, art: Art): Promise<{ picture: string; an: Readi
 
 const STYLE = `
   body { margin: 16px; width: 1900px; font: 15px/1.3 system-ui; background: #e9e7e3; color: #222 }
-  main { display: grid; grid-template-columns: repeat(7, 1fr); gap: 14px } main.six { grid-template-columns: repeat(6, 1fr) } main.four { grid-template-columns: repeat(4, 1fr) } figure { margin: 0 } h1 { font-size: 22px; margin: 0 0 12px }
+  main { display: grid; grid-template-columns: repeat(7, 1fr); gap: 14px } main.six { grid-template-columns: repeat(6, 1fr) } main.eight { grid-template-columns: repeat(8, 1fr) } main.four { grid-template-columns: repeat(4, 1fr) } figure { margin: 0 } h1 { font-size: 22px; margin: 0 0 12px }
   .cover { position: relative; overflow: hidden; background: center / cover; box-shadow: 0 3px 10px #0005 } .cover img { display: block; width: 100% }
   .search { display: flex; gap: 22px; margin: 22px 0 } .search .cover { width: 100px } .square { margin-top: 14px }`
 
@@ -109,7 +110,16 @@ for (const genre of genres) {
   painted.set(art, picture)
   arts.set(genre, picture)
 }
+const only = (part: string) => argv.includes(part)
+const all = !looks.length && !only('offers') && !only('languages')
+if (only('languages') || (all && !named.length)) {
+  for (const size of ['ebook', 'square']) {
+    const { figures, looks } = await byLanguage(size)
+    const heading = `Ten languages, ${looks.length} looks`
+    await shoot(page, `languages-${size}`, heading, [`<main class="eight">${figures.join('')}</main>`])
+  }
+}
 for (const look of looks) await lookSheet(page, look, genres, arts)
-if (!looks.length) await offers(page, genres, arts)
-if (!looks.length && !argv.includes('offers')) for (const genre of genres) await sheet(page, genre, arts.get(genre)!)
+if (all || only('offers')) await offers(page, genres, arts)
+if (all) for (const genre of genres) await sheet(page, genre, arts.get(genre)!)
 await browser.close()

@@ -7,7 +7,7 @@ import { colour, matching, number, oneOf, plain, randomTail, share, text } from 
 
 type Stored = Record<string, unknown>
 
-const ROLES = ['title', 'subtitle', 'author', 'tagline', 'series', 'extra', 'rule'] as const
+const ROLES = ['title', 'subtitle', 'author', 'tagline', 'series', 'narrator', 'extra', 'rule'] as const
 const GROUPS = ['top', 'mid', 'bottom'] as const
 const EFFECTS = ['shadow', 'soft', 'glow', 'outline', 'pop', 'band'] as const
 const SHADES = ['top', 'bottom', 'all', 'vignette'] as const
@@ -41,6 +41,7 @@ export function cleanBlock(value: unknown): Block | null {
     rotate: number(block.rotate, -45, 45, 0),
     maxLines: number(block.maxLines, 1, 8, 4),
     hidden: !!block.hidden,
+    ...(!!block.whole && { whole: true }),
     ...(!!block.grow && { grow: true }),
     ...(!!block.justify && { justify: true }),
     ...(!!block.maxSize && { maxSize: number(block.maxSize, 0.02, 0.6, 0.3) }),
@@ -132,6 +133,7 @@ export function cleanArtDesign(design: Stored): Design | null {
     layer: recordOf(plain(design.layer)),
     scrim: Object.fromEntries(SHADES.filter(key => scrim[key] !== undefined).map(key => [key, share(scrim[key])])),
     ...(isReading(an) && { an }),
+    ...(design.rules !== undefined && { rules: number(design.rules, 1, 1000, 1) }),
     ...(design.scrimAuto === false && { scrimAuto: false }),
     ...(Array.isArray(design.chat) && { chat: cleanChat(design.chat) }),
   }

@@ -106,7 +106,9 @@ describe('artwork', () => {
   test.each<[PictureProgress, number, string]>([
     [sampling(4, 8), 100, 'Drawing: step 4 of 8 · about 50 s left'],
     [sampling(9, 8), 100, 'Drawing: step 8 of 8'],
-    [sampling(0, 8), 100, 'Drawing: step 0 of 8'],
+    [sampling(0, 8), 73, 'Drawing: step 0 of 8 · about 70 s left'],
+    [sampling(0, 8), 0, 'Drawing: step 0 of 8'],
+    [{ ...sampling(1, 4), seconds: 120 }, 0, 'Drawing: step 1 of 4 · about 6 min left'],
     [sampling(1, 20), 600, 'Drawing: step 1 of 20 · about 10 min left'],
     [bare('loading', 5), 100, 'Getting the art model ready…'],
     [bare('loading', 12), 0, 'Getting the art model ready… 12 s'],

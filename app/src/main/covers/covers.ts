@@ -136,7 +136,7 @@ export function covers(ctx: Context) {
   }
 
   Object.assign(ctx.api, {
-    'covers.list': guarded(most => store.list(typeof most === 'number' && most > 0 ? most : undefined)),
+    'covers.list': guarded(most => store.listInTurns(typeof most === 'number' && most > 0 ? most : undefined)),
     'covers.state': guarded(drawings.state),
     'covers.get': guarded(get),
     'covers.create': guarded(seed => ({ ok: true, doc: store.create(seed) })),

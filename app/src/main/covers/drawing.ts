@@ -24,16 +24,25 @@ function stepsOf(report: PictureProgress | null) {
   return { total, step: Math.min(completed, total) }
 }
 
+/** Steps can take minutes each, so within the first one the clock tells. */
+function secondsLeft({ seconds }: PictureProgress, step: number, total: number, usual: number) {
+  if (!total) return 0
+  if (!step) return usual - seconds
+  return (usual || seconds) * (usual ? 1 - step / total : total / step - 1)
+}
+
 /** `usual`: the seconds that a picture of this model takes, or 0. */
 export function progressText(report: PictureProgress | null, usual: number) {
   if (!report) return 'Starting…'
   const { stage, seconds } = report
   const { step, total } = stepsOf(report)
   const steps = `Drawing: step ${step} of ${total}`
-  const left = step ? Math.round(usual * (1 - step / total)) : 0
+  const left = Math.round(secondsLeft(report, step, total, usual))
   if (left >= 5) return `${steps} · about ${left < 90 ? `${left} s` : `${Math.round(left / 60)} min`} left`
   if (stage === 'waiting') return 'Waiting for the AI to finish writing…'
   if (stage === 'loading') return `Getting the art model ready…${seconds > 8 ? ` ${seconds} s` : ''}`
+  // On a processor this takes a minute more.
+  if (stage === 'decoding' && total) return 'Finishing the picture…'
   return total ? steps : `Drawing…${seconds > 0 ? ` ${seconds} s` : ''}`
 }
 

@@ -13,7 +13,7 @@ afterAll(() => rmSync(folder, { recursive: true }))
 test('the shipped files are those of the table, each family with its licence', () => {
   const there = readdirSync(shipped)
   const files = coverFontFiles().map(font => font.file)
-  expect(there.filter(name => name.endsWith('.woff2')).sort()).toEqual(files.sort())
+  expect(there.filter(name => /\.(woff2|ttf)$/.test(name)).sort()).toEqual(files.sort())
   expect(there.filter(name => name.endsWith('-LICENSE.txt'))).toHaveLength(QF_COVER_FONTS.length)
 })
 
@@ -65,17 +65,25 @@ test('a letter comes from the file that has it, is left out where none has, and 
   expect(italiana.missing).toBe('ě雪')
 })
 
-test.each(['Źdźbło i żółć', 'Příliš žluťoučký kůň', 'Hűvös őz', 'Fără știință și țară'])(
-  'typefaces that spell "%s"',
-  words => {
-    const able = thatSpell(
-      words,
-      QF_COVER_FONTS.map(font => font.family),
-    )
-    expect(able.length).toBeGreaterThan(30)
-    expect(able.filter(family => shape({ family, text: words }).missing)).toEqual([])
-  },
-)
+test.each([
+  ['Źdźbło i żółć', 30],
+  ['Hűvös őz', 30],
+  ['İstanbul’un Kedisi', 30],
+  ['Ķiršu Dārzs', 30],
+  ['Fără știință și țară', 30],
+  ['Người Đàn Bà Bí Ẩn', 20],
+  ['Мастер и Маргарита', 11],
+  ['Η Πόλη των Ανέμων', 1],
+])('typefaces that spell "%s"', (words, least) => {
+  const able = thatSpell(
+    words,
+    QF_COVER_FONTS.map(font => font.family),
+  )
+  expect(able.length).toBeGreaterThanOrEqual(least)
+  expect(able.length).toBeLessThan(QF_COVER_FONTS.length)
+  const isWhole = (family: string) => [words, words.toUpperCase()].every(text => !shape({ family, text }).missing)
+  expect(QF_COVER_FONTS.map(({ family }) => family).filter(isWhole)).toEqual(able)
+})
 
 test('values out of range are held, unknown ones take their defaults', () => {
   const none = { glyphs: [], width: 0, ascent: 80, descent: 20, cap: 70, xh: 50 }

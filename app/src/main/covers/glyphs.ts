@@ -6,7 +6,14 @@ import { join } from 'node:path'
 import * as fontkit from 'fontkit'
 import { ownFile } from '../../common/places.ts'
 import { clamp } from '../../common/values.ts'
-import { type CoverFont, type FaceStyle, fontFile, QF_COVER_FONTS, SUBSETS } from '../../shell/covers/cover-fonts.ts'
+import {
+  type CoverFont,
+  type FaceStyle,
+  fontFile,
+  QF_COVER_FONTS,
+  SUBSETS,
+  spells,
+} from '../../shell/covers/cover-fonts.ts'
 import { outline } from './glyph-path.ts'
 
 export interface ShapeRequest {
@@ -110,12 +117,7 @@ export function glyphOutlines(folder: string, fonts: readonly CoverFont[]) {
     return { runs, missing }
   }
 
-  /** The fallback has the most letters, and none has a script that it lacks. */
-  function isDrawnSomewhere(letter: string) {
-    const others = /\p{Script=Latin}/u.test(letter) ? fonts.map(({ family }) => family) : []
-    const draws = (file: string) => open(file)?.hasGlyphForCodePoint(letter.codePointAt(0)!)
-    return [FALLBACK, ...others].some(family => filesFor(family).files.some(draws))
-  }
+  const isDrawnSomewhere = (letter: string) => fonts.some(({ family }) => spells(family, letter))
 
   function layOut(line: string, from: fontkit.Font[], size: number, tracking: number) {
     const { runs, missing } = runsOf(line, from)

@@ -1,8 +1,19 @@
 // Cover projects on disk, a folder each. Every change is synchronous: nothing may come between an artwork's file and its
 // entry, or the sweep of another save would delete the file.
 
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import {
+  closeSync,
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  readSync,
+  rmSync,
+} from 'node:fs'
 import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { writeFileAtomic } from '../../common/atomic-file.ts'
 import { PersonError } from '../../common/errors.ts'
 import { readJson } from '../../common/json-file.ts'
@@ -31,6 +42,33 @@ export function ifPossible<Made>(work: () => Made) {
 }
 
 const namesIn = (folder: string) => ifPossible(() => readdirSync(folder)) ?? []
+
+/** So many covers are read before anything else gets its turn. */
+const TURN = 12
+/** Bytes that hold all that a list shows, whatever the alphabet. */
+const HEAD = 64 * 1024
+const ARTS = ',"arts":['
+
+type Summary = CoverDoc & { hasArt: boolean }
+
+/** What a project's file says before its artworks and lettering; null when it isn't written in our order. */
+function headOf(file: string) {
+  return (
+    ifPossible(() => {
+      const handle = openSync(file, 'r')
+      try {
+        const bytes = Buffer.alloc(HEAD)
+        const text = bytes.toString('utf8', 0, readSync(handle, bytes, 0, HEAD, 0))
+        // No text can hold the mark: its quotation marks would be written with a stroke before them.
+        const end = text.indexOf(ARTS)
+        const head: unknown = end < 0 ? null : JSON.parse(`${text.slice(0, end)}}`)
+        return isRecord(head) && 'art' in head ? head : null
+      } finally {
+        closeSync(handle)
+      }
+    }) ?? null
+  )
+}
 
 /** `changed` is called after every change. */
 export function coverStore(root: string, changed: () => void) {
@@ -80,29 +118,42 @@ export function coverStore(root: string, changed: () => void) {
     return write(cleanDoc({ ...recordOf(seed), created: Date.now(), arts: [], design: null, designs: [] }, id))
   }
 
-  /** Newest first, and without their lettering: it is nearly all of a file, and no list shows it. */
-  const summaries = () =>
-    namesIn(root)
-      .flatMap(id => {
-        const value = stored(id)
-        return value ? [cleanDoc({ ...value, design: null, designs: [] }, id)] : []
-      })
-      .sort((a, b) => b.updated - a.updated)
+  /** Without artworks and lettering: they are nearly all of a file, and no list shows them. */
+  function summary(id: string) {
+    const value = isCoverId(id) && (headOf(fileOf(id, PROJECT)) ?? stored(id))
+    if (!value) return []
+    const { arts, design, designs, ...head } = value
+    return [{ ...cleanDoc(head, id), hasArt: isArtName(value.art) }]
+  }
+
+  const newestFirst = (rows: Summary[]) => rows.sort((a, b) => b.updated - a.updated)
+  const summaries = () => newestFirst(namesIn(root).flatMap(summary))
 
   const thumbOf = (id: string) => ifPossible(() => JPEG_ADDRESS + readFileSync(fileOf(id, THUMB), 'base64')) ?? ''
 
-  const list = (most?: number) =>
-    summaries()
-      .slice(0, most)
-      .map(
-        ({ id, title, author, genre, size, updated, book, also, art }): CoverRow => ({
-          id,
-          title: title || 'Untitled cover',
-          ...{ author, genre, size, updated, book, also },
-          hasArt: art !== '',
-          thumb: thumbOf(id),
-        }),
-      )
+  const rowOf = ({ id, title, author, genre, size, updated, book, also, hasArt }: Summary): CoverRow => ({
+    id,
+    title: title || 'Untitled cover',
+    ...{ author, genre, size, updated, book, also, hasArt },
+    thumb: thumbOf(id),
+  })
+
+  const list = (most?: number) => summaries().slice(0, most).map(rowOf)
+
+  /** The same, with everything else let in between. */
+  async function listInTurns(most?: number) {
+    const rows: Summary[] = []
+    for (const id of namesIn(root)) {
+      rows.push(...summary(id))
+      if (rows.length % TURN === 0) await setImmediate()
+    }
+    const shown: CoverRow[] = []
+    for (const row of newestFirst(rows).slice(0, most)) {
+      shown.push(rowOf(row))
+      if (shown.length % TURN === 0) await setImmediate()
+    }
+    return shown
+  }
 
   function forBook(bookId: string | number) {
     const made = summaries().filter(({ book }) => book?.ws === 'write' && book.id === String(bookId))
@@ -170,7 +221,21 @@ export function coverStore(root: string, changed: () => void) {
   }
 
   return {
-    ...{ dirOf, fileOf, read, existing, write, create, list, forBook, addArtwork, save, repaint, duplicate },
+    ...{
+      dirOf,
+      fileOf,
+      read,
+      existing,
+      write,
+      create,
+      list,
+      listInTurns,
+      forBook,
+      addArtwork,
+      save,
+      repaint,
+      duplicate,
+    },
     /** A page has fetched the project, with every artwork added so far. */
     seen: (id: string) => unseen.delete(id),
   }

@@ -4,7 +4,7 @@ import { PersonError } from '../../common/errors.ts'
 import { cutText } from '../../common/given.ts'
 import { stringOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
-import { bodyOf } from '../core/service-calls.ts'
+import { answerOf } from '../core/service-calls.ts'
 import { randomTail } from './value-rules.ts'
 
 const LIMIT_MS = 60_000
@@ -21,7 +21,7 @@ async function siteCall(ctx: Context, path: string, form?: { type: string; body:
       cache: 'no-store',
       signal: AbortSignal.timeout(LIMIT_MS),
     })
-    return { status: answer.status, json: bodyOf(await answer.text()) ?? {} }
+    return { status: answer.status, json: (await answerOf(answer)) ?? {} }
   } catch (cause) {
     throw new PersonError('Can’t reach your books. Check your connection, then try again.', { cause })
   }

@@ -1,6 +1,6 @@
 // Puts a finished cover on a Write book or an audiobook, and remembers who wears it.
 
-import { existsSync, rmSync } from 'node:fs'
+import { rmSync } from 'node:fs'
 import { writeFileAtomic } from '../../common/atomic-file.ts'
 import { PersonError } from '../../common/errors.ts'
 import { asBytes, asText, cutText } from '../../common/given.ts'
@@ -15,7 +15,6 @@ import { uploadCover } from './upload.ts'
 
 const LEAST_BYTES = 1000
 const MOST_BYTES = 10 * 1024 * 1024
-const MOST_AUDIOBOOKS = 500
 
 interface Wearing {
   bookId: string
@@ -37,12 +36,6 @@ async function putOnAudiobook(ctx: Context, { bookId, jpeg, fileOf }: Wearing) {
   }
 }
 
-/** An audiobook that was made before its book had a cover takes this one too; never one that has its own. */
-async function coverAudiobooks(ctx: Context, bookId: string, picture: string) {
-  const made = await ctx.audio.recent(MOST_AUDIOBOOKS)
-  for (const { id, fromBook, cover } of made) if (fromBook === bookId && !cover) await ctx.audio.setCover(id, picture)
-}
-
 async function putOnBook(ctx: Context, { bookId, jpeg, square, fileOf }: Wearing) {
   if (!/^\d{1,12}$/.test(bookId)) throw new PersonError('That book couldn’t be found.')
   await uploadCover(ctx, bookId, jpeg)
@@ -53,8 +46,6 @@ async function putOnBook(ctx: Context, { bookId, jpeg, square, fileOf }: Wearing
     writeFileAtomic(fileOf(WORN.tall), jpeg)
     if (square && square.length > LEAST_BYTES && isJpeg(square)) writeFileAtomic(fileOf(WORN.square), square)
   })
-  const picture = [fileOf(WORN.square), fileOf(WORN.tall)].find(existsSync)
-  if (picture) await coverAudiobooks(ctx, bookId, picture).catch(() => {})
 }
 
 /** A book's cover that is put on its audiobook stays the book's; otherwise it is the newest wearer's. */

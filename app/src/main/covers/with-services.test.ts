@@ -40,7 +40,8 @@ test('a cover goes on a book, its audiobook and another book, and remembers each
   expect(bookCovers(services)[first]?.jpeg).toBe(tall.toString('base64'))
   expect(libraryChanged.mock.calls).toEqual([['write']])
   expect(readFileSync(ctx.covers.forBook(first))).toEqual(square)
-  expect(setCover.mock.calls).toEqual([['bare', ctx.covers.forBook(first)]])
+  // Nobody asked for one on the audiobooks that were made from it.
+  expect(setCover.mock.calls).toEqual([])
 
   expect(await use('audio', 'p1')).toMatchObject({ book: link('write', first), also: [link('audio', 'p1')] })
   expect(setCover).toHaveBeenCalledWith('p1', join(ctx.covers.dirOf(id), 'for-audiobook.jpg'))

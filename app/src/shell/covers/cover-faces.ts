@@ -3,7 +3,9 @@
 
 import { coverFontFiles, type Subset } from './cover-fonts.ts'
 
-const RANGES: Record<Subset, string> = {
+/** Other scripts are for vector lettering, which takes its outlines from the main process. */
+const RANGES: Partial<Record<Subset, string>> = {
+  all: 'U+0000-FFFF',
   latin:
     'U+0000-00FF, U+0131, U+0152-0153, U+02BB-02BC, U+02C6, U+02DA, U+02DC, U+0304, U+0308, U+0329, U+2000-206F, U+20AC, U+2122, U+2191, U+2193, U+2212, U+2215, U+FEFF, U+FFFD',
   'latin-ext':
@@ -13,8 +15,9 @@ const RANGES: Record<Subset, string> = {
 /** Once for each page, before the first cover screen is drawn. */
 export function declareCoverFaces(fonts: FontFaceSet = document.fonts) {
   for (const { family, weight, style, subset, file } of coverFontFiles()) {
+    if (!RANGES[subset]) continue
     fonts.add(
-      new FontFace(family, `url("fonts/cover/${file}") format("woff2")`, {
+      new FontFace(family, `url("fonts/cover/${file}")`, {
         weight: String(weight),
         style,
         display: 'block',

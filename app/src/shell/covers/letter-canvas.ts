@@ -71,8 +71,11 @@ export function drawPicture(ctx: CanvasRenderingContext2D, img: HTMLImageElement
   ctx.drawImage(latest.pixels, 0, 0, W, H)
 }
 
+/** What a composition says of the shading. */
+type Shading = Pick<Composition, 'scrim'> & { pal: Pick<Composition['pal'], 'dark'> }
+
 /** Darkens the picture behind the words, as the saved vector file does. */
-export function drawScrim(ctx: CanvasRenderingContext2D, { scrim, pal }: Composition, W: number, H: number) {
+export function drawScrim(ctx: CanvasRenderingContext2D, { scrim, pal }: Shading, W: number, H: number) {
   const dark = pal?.dark ?? '#000000'
   const shade = (opacity: number) =>
     dark +

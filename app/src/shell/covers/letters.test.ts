@@ -161,7 +161,7 @@ test('every look is a picture that a browser reads, and letters that are missing
   })
   expect(seen).toEqual({
     bad: [],
-    notes: ['Italiana has no “Ě”, so the cover is without: try another typeface.'],
+    notes: ['Italiana has no “Ě”, so the title is set in Jost.'],
     none: [null, null, null],
     spine: [900, 80],
   })

@@ -1,6 +1,7 @@
 // Letters that a typeface lacks are left out of the lettering. The person has to hear of it.
 
 import type { GlyphShape } from '../../main/covers/glyphs.ts'
+import { spells } from './cover-fonts.ts'
 import { type Composition, QFTitleArt, type Words } from './title-art/index.ts'
 
 const named = (letters: string[]) => `“${[...new Set(letters)].slice(0, 12).join('')}”`
@@ -15,9 +16,20 @@ export function missingNotes(shapes: readonly GlyphShape[]) {
       ? [`${family} has no ${named(elsewhere)}, so the cover is without: try another typeface.`]
       : []
   })
-  if (nowhere.length) notes.push(`None of the cover typefaces has ${named(nowhere)}, so the cover is without.`)
+  if (nowhere.length)
+    notes.push(
+      `None of the cover typefaces has ${named(nowhere)}, so the cover is without. “New lettering” takes this computer’s own.`,
+    )
   return notes
 }
+
+/** A typeface that was chosen may lack letters: then the words stand in another. */
+export const otherFaceNotes = ({ replaced }: Composition) =>
+  replaced.map(({ role, wanted, font, text }) => {
+    const lacks = [...text.replace(/\s/g, '')].filter(letter => !spells(wanted, letter))
+    const words = role === 'title' ? 'the title is' : 'those words are'
+    return `${wanted} has no ${named(lacks)}, so ${words} set in ${font}.`
+  })
 
 export function lacksTitle({ items }: Composition, words: Words, shapes: ReadonlyMap<string, GlyphShape>) {
   const lines = QFTitleArt.needs({ items: items.filter(part => part.role === 'title') }, words)

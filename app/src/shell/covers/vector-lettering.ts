@@ -4,7 +4,7 @@
 import { coverSize } from './cover-sizes.ts'
 import { drawPicture, drawScrim, forgetPainted, paintAhead, svgPicture } from './letter-canvas.ts'
 import { type AskShapes, letterShapes } from './letter-shapes.ts'
-import { lacksTitle, missingNotes } from './missing-letters.ts'
+import { lacksTitle, missingNotes, otherFaceNotes } from './missing-letters.ts'
 import { type Built, type Composition, type Design, type Format, QFTitleArt, type Words } from './title-art/index.ts'
 
 export interface CoverWords extends Words {
@@ -69,8 +69,8 @@ const wordsKey = (words: Words) =>
     .join('\u0001')
 
 // The reading is part of it: new artwork under the same choices has its own colours and shading.
-const keyFor = (words: CoverWords, { id, knobs, ops, layer, scrim, scrimAuto, an }: Design) =>
-  JSON.stringify([id, knobs, ops, layer, scrim, scrimAuto !== false, an, wordsKey(words), words.size || 'ebook'])
+const keyFor = (words: CoverWords, { id, rules, knobs, ops, layer, scrim, scrimAuto, an }: Design) =>
+  JSON.stringify([id, rules, knobs, ops, layer, scrim, scrimAuto !== false, an, wordsKey(words), words.size || 'ebook'])
 
 export function vectorLettering(ask: AskShapes) {
   const shapesFor = letterShapes(ask)
@@ -103,7 +103,7 @@ export function vectorLettering(ask: AskShapes) {
     const [W, H] = [wide ?? w, high ?? h]
     const comp = QFTitleArt.compose(design, words, null, fmtOf(size))
     const { shapes, complete } = await shapesFor(QFTitleArt.needs(comp, words))
-    const notes = missingNotes([...shapes.values()])
+    const notes = [...new Set([...otherFaceNotes(comp), ...missingNotes([...shapes.values()])])]
     let built = QFTitleArt.build(comp, words, shapes, W, H)
     // Worked out for each cover: its lettering stands over other parts of the picture than the other cover's.
     if (design.an && design.scrimAuto !== false) {

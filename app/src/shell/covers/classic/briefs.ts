@@ -1,7 +1,8 @@
 // The questions to the models on this computer, and the strict reading of the one answer that steers classic lettering.
 
+import { cutText } from '../../../common/given.ts'
 import { QF_COVER_FONTS } from '../cover-fonts.ts'
-import type { Band } from '../title-art/index.ts'
+import { bandWords } from '../title-art/reading.ts'
 import type { Analysis, AnyDesign, Cover } from './record.ts'
 import { GENRES, genre, isFreeEffect, PALETTES, palette } from './tables.ts'
 import { TEMPLATES, template } from './templates.ts'
@@ -16,29 +17,19 @@ export interface Choice {
   effect?: string
 }
 
-/** Never leaves half a character. */
-const cut = (text: string, most: number) => text.slice(0, most).replace(/[\ud800-\udbff]$/, '')
-
-function describe(band: Band | undefined) {
-  if (!band) return 'unknown'
-  const light = band.lum > 0.66 ? 'bright' : band.lum < 0.33 ? 'dark' : 'mid-toned'
-  const detail = band.busy > 0.45 ? 'busy' : band.busy < 0.2 ? 'calm' : 'fairly calm'
-  return `${light} and ${detail}`
-}
-
 const pairs = GENRES.flatMap(each => each.pairs)
 const facesAt = (place: 0 | 1) => [...new Set(pairs.map(pair => pair[place]))].join(', ')
 
 /** Asks the writer for classic lettering. `avoid`: names of the designs that the cover has had. */
 export function designBrief(cover: Cover, analysis?: Analysis | null, avoid?: readonly string[] | null) {
-  const subtitle = cover.subtitle ? `. Subtitle: "${cut(cover.subtitle, 140)}"` : ''
+  const subtitle = cover.subtitle ? `. Subtitle: "${cutText(cover.subtitle, 140)}"` : ''
   const bands = analysis?.bands ?? []
   return [
     'Design the lettering for a book cover.',
-    `Title: "${cut(cover.title || 'Untitled', 140)}"${subtitle}. Genre: ${genre(cover.genre).name}.`,
-    cover.textNote ? `The author wants: ${cut(cover.textNote, 400)}` : 'The author left the style to you.',
+    `Title: "${cutText(cover.title || 'Untitled', 140)}"${subtitle}. Genre: ${genre(cover.genre).name}.`,
+    cover.textNote ? `The author wants: ${cutText(cover.textNote, 400)}` : 'The author left the style to you.',
     analysis &&
-      `The artwork: the top is ${describe(bands[0])}, the middle is ${describe(bands[1])}, the bottom is ${describe(bands[2])}. Put the title on a calm part.`,
+      `The artwork: the top is ${bandWords(bands[0])}, the middle is ${bandWords(bands[1])}, the bottom is ${bandWords(bands[2])}. Put the title on a calm part.`,
     'Choose one value for each key.',
     `template: ${TEMPLATES.map(({ id, hint }) => `${id} (${hint})`).join('; ')}`,
     `titleFont: ${facesAt(0)}`,
@@ -105,7 +96,7 @@ function plainSubject({ title, genre: id }: Cover) {
 /** What the picture model is asked to draw: never lettering, which this engine sets itself. */
 export function artBrief(cover: Cover, design?: AnyDesign | null) {
   const own = cover.artNote?.trim()
-  const idea = own || cover.artIdea?.trim() || cut(cover.about ?? '', 500).trim()
+  const idea = own || cover.artIdea?.trim() || cutText(cover.about ?? '', 500).trim()
   const subject = fold(unlettered(idea, !own) || plainSubject(cover)).replace(/[.\s]+$/, '')
   const look = genre(cover.genre).art.replace(
     /\b(?:(?:picture book|novel|book|collection) )?cover artwork\b/i,

@@ -69,6 +69,8 @@ test.each([
   ['I like Cinzel.', {}],
   ['bored by golds and boldness', {}],
   ['', {}],
+  ['not gold, and no glow or outline', {}],
+  ['huge letters without a banner', { template: 'impact' }],
 ])('the author’s wishes in “%s”', (note, wishes) => {
   expect(fromNote(note)).toEqual(wishes)
 })

@@ -2,12 +2,14 @@
 // artwork say otherwise.
 
 import { clamp } from '../../../common/values.ts'
+import { spells } from '../cover-fonts.ts'
 import type { Band } from '../title-art/index.ts'
 import type { Choice } from './briefs.ts'
 import { canItalic, font, isScript, weightFor } from './faces.ts'
+import { SPACELESS } from './lines.ts'
 import type { Analysis, Block, ClassicDesign, Colours, Cover } from './record.ts'
 import { type Genre, genre, isFreeEffect, NO_UPPER, type Palette, palette, SCALE } from './tables.ts'
-import { TEMPLATES, type Template, template } from './templates.ts'
+import { B, TEMPLATES, type Template, template } from './templates.ts'
 import { fromNote, type Wishes } from './wishes.ts'
 
 export interface DesignOptions {
@@ -87,17 +89,26 @@ export function scrimFor(band?: Band | null, ink = false) {
 const coloursOf = ({ text, accent, shade, ink = false }: Palette): Colours => ({ text, accent, shade, ink })
 
 /** Fits a template's block to its typeface, the palette and the wishes. */
-function finish(block: Block, { colors, groups }: ClassicDesign, upper?: boolean, wanted?: Block['effect']) {
+function finish(
+  block: Block,
+  { colors, groups }: ClassicDesign,
+  title: string,
+  upper?: boolean,
+  wanted?: Block['effect'],
+) {
   if (block.role === 'rule') {
     block.color ||= colors.accent
     return
   }
+  block.whole = true
   block.weight = weightFor(block.font, block.weight)
   block.italic &&= canItalic(block.font)
   block.color ||= colors.text
   if (block.role === 'title') {
     block.size = Math.round(block.size * (SCALE.get(block.font) ?? 1) * 1000) / 1000
     block.upper = upper ?? block.upper
+    // Four signs are a title as four letters aren't: they take the room there is.
+    if (SPACELESS.test(title) && title.length <= 8) block.grow = true
     // Gold would be lost on the pale artwork that dark words are for.
     if (colors.ink) block.fill = 'solid'
     const onPanel = block.group && groups[block.group]?.panel
@@ -108,6 +119,19 @@ function finish(block: Block, { colors, groups }: ClassicDesign, upper?: boolean
     block.tracking = Math.min(0.02, block.tracking)
   }
   if (colors.ink && block.effect === 'shadow') block.effect = 'soft'
+}
+
+/** Who reads stands under the author, smaller; the words are there on the audiobook's cover only. */
+function withNarrator(blocks: Block[]) {
+  const at = blocks.findIndex(({ role }) => role === 'author')
+  if (at < 0) return blocks
+  const { grow, ...author } = blocks[at]
+  const size = Math.max(0.03, 0.6 * author.size)
+  const narrator = B('narrator', {
+    ...author,
+    ...{ id: B('narrator').id, role: 'narrator', size, gap: 0.018, y: author.y + 0.05 },
+  })
+  return [...blocks.slice(0, at + 1), narrator, ...blocks.slice(at + 1)]
 }
 
 export function makeDesign(cover: Cover, { turn = 0, choice, analysis, source, fresh }: DesignOptions = {}) {
@@ -125,27 +149,31 @@ export function makeDesign(cover: Cover, { turn = 0, choice, analysis, source, f
     scrim,
   } = layout.make({ ...faces, accent: colours.accent, fill: colours.fill })
 
+  const lines = withNarrator(blocks)
+  const titleFont = blocks.find(block => block.role === 'title')?.font ?? ''
+  // A title in other letters stands in a typeface of the computer's.
+  const isShown = spells(titleFont, cover.title ?? '')
   const random = Math.random().toString(36).slice(2, 7).padEnd(5, '0')
   const design: ClassicDesign = {
     id: `d${Date.now().toString(36)}${random}`,
     template: layout.id,
     palette: colours.id,
     colors: coloursOf(colours),
-    name: `${layout.name} · ${blocks.find(block => block.role === 'title')?.font}`,
+    name: isShown ? `${layout.name} · ${titleFont}` : layout.name,
     source: source ?? 'preset',
     frame,
     frameColor: '',
     scrim: { top: 0, bottom: 0, all: 0, vignette: 0, ...scrim },
     groups,
-    blocks,
+    blocks: lines,
   }
   const wanted = isFreeEffect(now.choice.effect) ? now.choice.effect : wishes.effect
-  for (const block of blocks) finish(block, design, wishes.upper, wanted)
+  for (const block of lines) finish(block, design, cover.title ?? '', wishes.upper, wanted)
 
   const shade = (place: 'top' | 'all' | 'bottom', band: number, share: number) => {
     design.scrim[place] = Math.max(design.scrim[place], share * scrimFor(analysis?.bands[band], colours.ink))
   }
-  const used = new Set(blocks.map(block => block.group))
+  const used = new Set(lines.map(block => block.group))
   if (used.has('top')) shade('top', 0, 1)
   if (used.has('bottom')) shade('bottom', 2, 1)
   if (used.has('mid') && !groups.mid?.panel) shade('all', 1, 0.6)

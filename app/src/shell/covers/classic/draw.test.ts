@@ -103,9 +103,10 @@ test('groups keep apart and inside the cover on every layout and shape', async (
     for (const { id } of QFCover.TEMPLATES)
       for (const titleFont of ['Great Vibes', 'Bebas Neue', 'Orbitron'])
         for (const { w, h, id: size } of QFCover.SIZES) {
-          const design = QFCover.makeDesign(cover, { choice: { template: id, titleFont } })
-          await QFCover.ensureFonts(design, cover)
-          const { groups } = QFCover.layout(ctx, cover, design, w, h)
+          const words = { ...cover, narrator: 'Tom Hale', size }
+          const design = QFCover.makeDesign(words, { choice: { template: id, titleFont } })
+          await QFCover.ensureFonts(design, words)
+          const { groups } = QFCover.layout(ctx, words, design, w, h)
           const order = Object.values(groups).sort((a, b) => a.y0 - b.y0)
           const apart = order.every(({ y1 }, i) => !order[i + 1] || y1 < order[i + 1].y0)
           const inside = order.every(({ x0, x1, y0, y1 }) => x0 >= 0 && y0 >= 0 && x1 <= w && y1 <= h)

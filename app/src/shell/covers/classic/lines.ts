@@ -17,12 +17,18 @@ export const SPACELESS =
 
 const words = new Intl.Segmenter(undefined, { granularity: 'word' })
 
+/** Japanese endings and particles, which belong to the word before them. */
+const ENDING = /^\p{Script=Hiragana}{1,3}$/u
+const STEM = /[\p{Script=Han}\p{Script=Katakana}]/u
+
 /** An opening bracket stays with what follows it, any other mark with what stands before. */
-function spacelessWords(text: string) {
+function spacelessWords(text: string, whole: boolean) {
   const parts: string[] = []
   let opening = ''
   for (const { segment, isWordLike } of words.segment(text)) {
     if (/^[\p{Ps}\p{Pi}]/u.test(segment)) opening += segment
+    else if (whole && !opening && ENDING.test(segment) && STEM.test(parts.at(-1) ?? ''))
+      parts[parts.length - 1] += segment
     else if (isWordLike || opening || !parts.length) {
       parts.push(opening + segment)
       opening = ''
@@ -31,12 +37,12 @@ function spacelessWords(text: string) {
   return opening ? [...parts, opening] : parts
 }
 
-const pieces = (paragraph: string) =>
+const piecesOf = (paragraph: string, whole: boolean) =>
   paragraph
     .split(' ')
     .filter(Boolean)
     .flatMap(word =>
-      (SPACELESS.test(word) ? spacelessWords(word) : word.split(DASH)).map(
+      (SPACELESS.test(word) ? spacelessWords(word, whole) : word.split(DASH)).map(
         (text, i): Piece => ({ text, joint: i ? '' : ' ' }),
       ),
     )
@@ -58,9 +64,12 @@ function greedyLines(paragraphs: Piece[][], width: number, measure: Measure) {
   return lines
 }
 
-/** As few lines as the width allows, evened out. Lines that the person broke stay as they are. */
-export function balancedLines(text: string, width: number, measure: Measure) {
-  const paragraphs = text.split('\n').map(pieces)
+/**
+ * As few lines as the width allows, evened out. Lines that the person broke stay as they are. `whole` keeps Japanese words
+ * and their endings together.
+ */
+export function balancedLines(text: string, width: number, measure: Measure, whole = false) {
+  const paragraphs = text.split('\n').map(paragraph => piecesOf(paragraph, whole))
   let best = greedyLines(paragraphs, width, measure)
   if (best.length < 2 || paragraphs.length > 1) return best
   const most = best.length

@@ -2,7 +2,6 @@
 
 import { clamp } from '../../../common/values.ts'
 import { drawScrim } from '../letter-canvas.ts'
-import type { Composition } from '../title-art/index.ts'
 import { hexOf, rgbOf } from '../title-art/numbers.ts'
 import type { ClassicDesign, Cover } from './record.ts'
 import { GENRES, genre } from './tables.ts'
@@ -55,7 +54,7 @@ export function shadedPicture({ scrim, colors }: ClassicDesign, { paint, detail 
   paint(ctx)
   const held = { ...scrim, all: Math.min(0.9, scrim.all), vignette: Math.min(0.9, scrim.vignette) }
   const shade = rgbOf(colors.shade)
-  drawScrim(ctx, { scrim: held, pal: { dark: hexOf(...shade) } } as Composition, W, H)
+  drawScrim(ctx, { scrim: held, pal: { dark: hexOf(...shade) } }, W, H)
   if (!colors.ink) {
     // A shade with a colour of its own is meant to show.
     const tint = (Math.max(...shade) - Math.min(...shade)) / 255

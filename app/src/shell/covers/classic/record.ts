@@ -81,6 +81,8 @@ export interface Block {
   ornament?: string
   /** The words of an extra line. */
   text?: string
+  /** Each line in one typeface that has all its letters. Missing in older designs, which a browser patches by letters. */
+  whole?: boolean
 }
 
 export interface Colours {

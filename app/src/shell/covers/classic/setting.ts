@@ -1,12 +1,17 @@
 // Sets the words of one block in type, on the canvas that they will be drawn on.
 
+import { spells } from '../cover-fonts.ts'
+import { narratorLine } from '../narrator.ts'
 import { font } from './faces.ts'
 import { balancedLines, SPACELESS, stackLines } from './lines.ts'
 import type { Block, Cover, SetBlock, SetLine } from './record.ts'
+import { systemFaces } from './system-faces.ts'
 
 /** The words as they are set. A line break that the person typed stays. */
 export function textOf(cover: Cover, { role, text, upper }: Pick<Block, 'role' | 'text' | 'upper'>) {
   if (role === 'rule') return '—'
+  // Only the audiobook names who reads.
+  if (role === 'narrator') return cover.size === 'square' ? narratorLine(cover) : ''
   const words = String((role === 'extra' ? text : cover[role]) ?? '')
     .replace(/\r\n?/g, '\n')
     .replace(/[ \t]+/g, ' ')
@@ -16,13 +21,21 @@ export function textOf(cover: Cover, { role, text, upper }: Pick<Block, 'role' |
   return upper ? words.toLocaleUpperCase('el') : words
 }
 
-type Face = Pick<Block, 'font' | 'weight' | 'italic'>
+type Face = Pick<Block, 'role' | 'font' | 'weight' | 'italic' | 'whole'>
 
 const GENERIC = { serif: 'serif', sans: 'sans-serif', display: 'sans-serif', script: 'cursive' }
 
+/** Letters that the page has a typeface for: those of the Latin script. */
+const IN_FILES = /^[^\p{L}\p{M}]*(?:[\p{Script=Latin}\p{M}][^\p{L}\p{M}]*)*$/u
+
 /** The typeface as a canvas and the page's font loading take it. Letters that it lacks come from the system's own. */
-export const faceAt = ({ font: family, weight, italic }: Face, px: number) =>
-  `${italic ? 'italic ' : ''}${weight || 400} ${px.toFixed(2)}px "${family}", ${GENERIC[font(family)?.kind ?? 'sans']}`
+export function faceAt({ role, font: family, weight, italic, whole }: Face, px: number, text = '') {
+  const size = `${px.toFixed(2)}px`
+  // Beside letters drawn for a cover, the system's look thin in their usual weight, and slanted they fall over.
+  if (whole && !(IN_FILES.test(text) && spells(family, text)))
+    return `${role === 'title' || weight > 500 ? 700 : 400} ${size} ${systemFaces(family, text)}`
+  return `${italic ? 'italic ' : ''}${weight || 400} ${size} "${family}", ${GENERIC[font(family)?.kind ?? 'sans']}`
+}
 
 /** Scripts whose letters join: spacing would tear them apart. */
 const JOINED = /[\p{Script=Arabic}\p{Script=Syriac}\p{Script=Devanagari}\p{Script=Bengali}\p{Script=Gurmukhi}]/u
@@ -33,7 +46,7 @@ export function useFace(ctx: CanvasRenderingContext2D, block: Block, px: number,
   const spacing = JOINED.test(text) ? 0 : Number(((block.tracking || 0) * px).toFixed(2))
   // Unhinted: widths grow evenly with the size.
   ctx.textRendering = 'geometricPrecision'
-  ctx.font = faceAt(block, px)
+  ctx.font = faceAt(block, px, text)
   ctx.letterSpacing = `${spacing}px`
   ctx.direction = RIGHT_TO_LEFT.test(text) ? 'rtl' : 'ltr'
   return spacing
@@ -112,7 +125,7 @@ function setFlowing(ctx: CanvasRenderingContext2D, text: string, block: Block, m
   const widest = (measure: (line: string) => number) => Math.max(...lines.map(measure))
   for (let attempt = 1; attempt <= 16; attempt++) {
     const measure = ruler(ctx, block, px, text)
-    lines = balancedLines(text, maxW, measure)
+    lines = balancedLines(text, maxW, measure, block.whole)
     const width = widest(measure)
     if (attempt === 1 && block.grow && lines.length === 1 && width < 0.86 * maxW) {
       const room = (0.9 * maxW) / Math.max(1, width)
@@ -129,7 +142,7 @@ function setFlowing(ctx: CanvasRenderingContext2D, text: string, block: Block, m
   if (widest(measure) > maxW + 0.5) {
     px *= maxW / widest(measure)
     measure = ruler(ctx, block, px, text)
-    lines = balancedLines(text, maxW, measure)
+    lines = balancedLines(text, maxW, measure, block.whole)
     if (widest(measure) > maxW + 0.5) {
       px *= maxW / widest(measure)
       measure = ruler(ctx, block, px, text)

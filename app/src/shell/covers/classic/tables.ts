@@ -79,6 +79,7 @@ export const ROLES = {
   author: 'Author',
   tagline: 'Tagline',
   series: 'Series',
+  narrator: 'Narrator',
   extra: 'Extra line',
   rule: 'Line',
 } as const

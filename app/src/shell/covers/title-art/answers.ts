@@ -4,7 +4,8 @@
 import { objectInAnswer } from '../../../common/json.ts'
 import { clamp, isRecord } from '../../../common/values.ts'
 import { QF_COVER_FONTS, thatSpell } from '../cover-fonts.ts'
-import { fontsFor, looksFor, saidBy } from './knobs.ts'
+import { fontsThatSpell, hasOwnFace, saidBy } from './faces.ts'
+import { looksFor } from './knobs.ts'
 import { isLook } from './look-table.ts'
 import { isMetal } from './metals.ts'
 import { num } from './numbers.ts'
@@ -58,14 +59,15 @@ export function readDesigns(answer: unknown, words: Words): Knobs[] {
 /** Designs without the writer: the genre's looks in order, the next ones with each turn. */
 export function presetKnobs(words: Words, an: Reading | null | undefined, count = 3, turn = 0): Knobs[] {
   const genre = words.genre || 'fantasy'
-  const looks = looksFor(genre)
+  // A look lives by its typefaces: those that have the title's letters come first.
+  const has = (look: string) => hasOwnFace({ ...words, genre }, look)
+  const looks = looksFor(genre).toSorted((a, b) => Number(has(b)) - Number(has(a)))
   const n = count || 3
   return Array.from({ length: n }, (_, i) => {
     const look = looks[(turn * n + i) % looks.length]!
-    const fonts = fontsFor(genre, look)
-    const [title, author] = [fonts.title, fonts.author].map(families => thatSpell(saidBy(words), families))
-    const titleFont = title![Math.floor((turn + i) / looks.length) % title!.length]!
-    return { look, titleFont, authorFont: author!.find(font => font !== titleFont) ?? 'Montserrat', zone: calmZone(an) }
+    const { title, author } = fontsThatSpell({ ...words, genre }, look)
+    const titleFont = title[Math.floor((turn + i) / looks.length) % title.length]!
+    return { look, titleFont, authorFont: author.find(font => font !== titleFont) ?? 'Montserrat', zone: calmZone(an) }
   })
 }
 

@@ -1,5 +1,6 @@
 // The questions put to the writer: three letterings for a cover, or one change to the lettering there is.
 
+import { cutText } from '../../../common/given.ts'
 import { QF_COVER_FONTS } from '../cover-fonts.ts'
 import { genreStyle } from './genre-styles.ts'
 import { looksFor } from './knobs.ts'
@@ -22,12 +23,7 @@ export function colourWord(colour: string) {
   return `${l < 0.3 ? 'dark ' : l > 0.75 ? 'pale ' : ''}${HUES[Math.floor(((h + 12) % 360) / 24)]}`
 }
 
-/** Cut by length without leaving half a character, which could not be sent on. */
-const cut = (text: unknown, length: number) =>
-  String(text ?? '')
-    .slice(0, length)
-    .replace(/[\uD800-\uDBFF]$/, '')
-const quoted = (text: unknown, length: number) => `"${cut(text, length)}"`
+const quoted = (text: unknown, length: number) => `"${cutText(text, length)}"`
 const lines = (...given: (string | false | undefined | null)[]) => given.filter(Boolean).join('\n')
 
 function bookLine(words: Words, genreName: string) {
@@ -36,7 +32,7 @@ function bookLine(words: Words, genreName: string) {
     `Title: ${quoted(title || 'Untitled', 160)}`,
     subtitle && `Subtitle: ${quoted(subtitle, 160)}`,
     series && `Series: ${quoted(series, 100)}`,
-    `Author: ${cut(author || 'none', 80)}`,
+    `Author: ${cutText(author || 'none', 80)}`,
     `Genre: ${genreName}.`,
   ]
     .filter(Boolean)
@@ -79,9 +75,9 @@ export function designAsk(
   return lines(
     'You are a professional book cover designer and typographer. Design the TITLE LETTERING for this cover: the art is already made.',
     bookLine(words, genreName || genre),
-    about && `The book: ${cut(about, 500)}`,
+    about && `The book: ${cutText(about, 500)}`,
     an?.bands && artLine(an),
-    words.textNote && `The author asks for: ${cut(words.textNote, 400)}`,
+    words.textNote && `The author asks for: ${cutText(words.textNote, 400)}`,
     trend && `What covers in this genre do now: ${trend}`,
     'LOOKS (choose by id; the first ones suit this genre best):',
     ...looksFor(genre).map(id => `- ${id}: ${LOOK_TEXTS[id].about}`),
@@ -147,7 +143,7 @@ const GRAMMAR = [
 ]
 
 export function changeAsk(comp: Composition, words: Words, message: string, chat: readonly Message[] = []) {
-  const earlier = chat.slice(-6).map(({ who, text }) => `${who === 'me' ? 'Author' : 'You'}: ${cut(text, 200)}`)
+  const earlier = chat.slice(-6).map(({ who, text }) => `${who === 'me' ? 'Author' : 'You'}: ${cutText(text, 200)}`)
   return lines(
     'You are a book cover typographer changing the lettering of a cover the way the author asks. Make exactly the change asked for, and nothing else.',
     'The cover now:',

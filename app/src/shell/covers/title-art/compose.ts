@@ -1,14 +1,30 @@
 // Sets a design out for one cover: fills its choices, has the look build the parts, drops those without words, and
 // carries out every change.
+//
+// "Why is this line this big?" These steps change a part's size, in this order:
+//  1. `looks/`: the look's own table, and `faces.ts` when its typeface lacks letters of the words;
+//  2. `finish.ts`: short titles grow, fine print never falls below what can be read, long lines give up their spacing;
+//  3. `carry.ts`: weight and colour of small words over a busy picture, never their size;
+//  4. `ops.ts`, `set-part.ts`: what the person or the writer changed, oldest first;
+//  5. `place.ts`: the line's width on the cover, the least height for a shop's search page, and lines of one size;
+//  6. `stacks.ts`: all of a stack smaller until it fits and stands clear; the author stays under the title;
+//  7. `slope.ts`: the lines of a diagonal, until they keep clear of the edges;
+//  8. `build.ts`: the whole lettering, scaled by hand.
+// Numbers in `looks/` and in the tables are a style's own; those in steps 2, 3 and 6 were tuned by eye on sample covers
+// (`npm run look:covers`).
 
 import { isRecord } from '../../../common/values.ts'
+import { languageOf } from '../little-words.ts'
 import { carry } from './carry.ts'
+import { setWhole } from './faces.ts'
 import { finish } from './finish.ts'
 import { fillKnobs } from './knobs.ts'
 import { LOOKS } from './looks/index.ts'
 import { applyOp, setLayer, setScrim } from './ops.ts'
+import { boundToWords, forTheseWords, partsAsFilled } from './own-words.ts'
 import { paletteOf } from './palette.ts'
-import type { Composition, Design, Format, Part, Reading, Style, Words } from './record.ts'
+import type { Composition, Design, Format, Part, Reading, Replaced, Style, Words } from './record.ts'
+import { rulesOf } from './rules.ts'
 import { makePart, solid, st } from './style.ts'
 import { textOf } from './title-words.ts'
 
@@ -23,7 +39,16 @@ export function compose(
   const an = reading ?? design.an ?? null
   const knobs = fillKnobs(words, an, design.knobs)
   const pal = paletteOf(an, knobs)
-  const built = LOOKS[knobs.look].build({ doc: words, fmt, k: knobs, an, pal })
+  const rules = rulesOf(design)
+  const lang = rules > 1 ? languageOf(words) : undefined
+  const built = LOOKS[knobs.look].build({ doc: words, fmt, k: knobs, an, pal, lang })
+  const textIn = (part: Part) => textOf(words, part)
+  const replaced: Replaced[] = []
+  if (lang) {
+    for (const part of built.items) part.lang = lang
+    // The other words change theirs without a word: nobody chose a typeface for each of them.
+    replaced.push(...setWhole(built.items, knobs.look, textIn).filter(({ role }) => role === 'title'))
+  }
   const comp: Composition = {
     fmt,
     groups: built.groups,
@@ -37,15 +62,23 @@ export function compose(
     look: knobs.look,
     knobs,
     pal,
+    rules,
+    replaced,
   }
   // The audiobook's cover shows small in the apps: a tagline only when a change shows it again.
   if (fmt === 'square') for (const part of comp.items) if (part.role === 'tagline') part.hidden = true
-  for (const op of design.ops ?? []) applyOp(comp, op, fmt)
+  const filled = partsAsFilled(comp.items)
+  for (const op of design.ops ?? []) applyOp(comp, isRecord(op) ? forTheseWords(op, filled) : op, fmt)
+  if (lang) replaced.push(...setWhole(comp.items, knobs.look, textIn).filter(({ role }) => role !== 'extra'))
   const layer = design.layer?.[fmt]
   if (isRecord(layer)) setLayer(comp.layer, layer)
   if (design.scrimAuto === false && isRecord(design.scrim)) setScrim(comp.scrim, design.scrim)
   return comp
 }
+
+/** The design with its changes tied to the words that the cover has now, which are about to change. */
+export const beforeNewWords = (design: Design, words: Words) =>
+  boundToWords(design, () => compose({ ...design, ops: [] }, words, null, 'book'))
 
 const spineStyle = (style: Style, changes: Partial<Style>): Style => ({ ...style, extrude: null, ...changes })
 
@@ -64,7 +97,7 @@ export function spineComp(design: Design, words: Words, reading?: Reading | null
   const { light, dark } = front.pal
   // Ink that was chosen for a plate gets lost without one.
   const offPlate = author.plate ? { fill: solid(light), strokes: [{ color: dark, w: 0.05 }] } : {}
-  const { font, weight, italic, upper, tracking } = title
+  const { font, weight, italic, upper, tracking, lang } = title
   return {
     ...front,
     groups: {},
@@ -74,7 +107,7 @@ export function spineComp(design: Design, words: Words, reading?: Reading | null
         'title',
         {
           text: String(words.title || 'Untitled'),
-          ...{ font, weight, italic, upper },
+          ...{ font, weight, italic, upper, lang },
           tracking: Math.min(0.12, tracking),
           ...{ size: 0.08, maxW: 0.66, x: 0.05, y: 0.5, align: 'left', free: true, spine: true },
         },
@@ -88,7 +121,7 @@ export function spineComp(design: Design, words: Words, reading?: Reading | null
         'spine-author',
         'author',
         {
-          ...{ font: author.font, weight: author.weight, italic: author.italic, upper: author.upper },
+          ...{ font: author.font, weight: author.weight, italic: author.italic, upper: author.upper, lang },
           tracking: Math.min(0.2, author.tracking),
           ...{ size: 0.06, maxW: 0.2, x: 0.95, y: 0.5, align: 'right', free: true, spine: true, big: true },
         },

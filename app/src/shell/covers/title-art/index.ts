@@ -7,10 +7,11 @@ import { presetKnobs, readChange, readDesigns } from './answers.ts'
 import { changeAsk, colourWord, describe, designAsk } from './ask.ts'
 import { build } from './build.ts'
 import { check } from './check.ts'
-import { compose, spineComp } from './compose.ts'
+import { beforeNewWords, compose, spineComp } from './compose.ts'
 import { keyOf, newDesign } from './design.ts'
+import { fontsFor } from './faces.ts'
 import { GENRE_NAMES, GENRE_STYLE } from './genre-styles.ts'
-import { fillKnobs, fontsFor, looksFor } from './knobs.ts'
+import { fillKnobs, looksFor } from './knobs.ts'
 import { LOOK_IDS } from './look-table.ts'
 import { LOOKS } from './looks/index.ts'
 import { METAL_GLOW, METAL_NAMES, METALS } from './metals.ts'
@@ -20,10 +21,11 @@ import { paletteOf } from './palette.ts'
 import { boxOf, mapPath, ornamentPath, platePath } from './paths.ts'
 import { needs, place } from './place.ts'
 import { analyse, calmZone, metalFor, under } from './reading.ts'
+import { underNewRules } from './rules.ts'
 import { setPart } from './set-part.ts'
 import { BADGES, ORNAMENTS, PLATES, REF, ROLES, WARP_NAMES, WARPS } from './tables.ts'
 import { numberIn, textOf, titleLines } from './title-words.ts'
-import { wishOps } from './wishes.ts'
+import { readWish, wishOps } from './wishes.ts'
 
 export type { Built } from './build.ts'
 export type * from './record.ts'
@@ -65,6 +67,8 @@ export const QFTitleArt = {
   paletteOf,
   fillKnobs,
   compose,
+  beforeNewWords,
+  underNewRules,
   spineComp,
   applyOp,
   setPart,
@@ -81,6 +85,7 @@ export const QFTitleArt = {
   changeAsk,
   readChange,
   wishOps,
+  readWish,
   parseJson: objectInAnswer,
   colourWord,
 }

@@ -2,7 +2,8 @@
 // typefaces, its genre or its artwork change.
 
 import { isRecord } from '../../../common/values.ts'
-import { QF_COVER_FONTS, thatSpell } from '../cover-fonts.ts'
+import { QF_COVER_FONTS } from '../cover-fonts.ts'
+import { fontsThatSpell } from './faces.ts'
 import { genreStyle } from './genre-styles.ts'
 import { isLook, LOOK_IDS, LOOK_TEXTS, type LookId } from './look-table.ts'
 import { isMetal } from './metals.ts'
@@ -17,17 +18,6 @@ export function looksFor(genre: string): LookId[] {
   const fitting = genreStyle(genre)?.looks ?? LOOK_IDS.filter(id => LOOK_TEXTS[id].genres.includes(genre))
   return [...new Set([...fitting, ...LOOK_IDS])]
 }
-
-/** The typefaces that a look takes in a genre, best first. */
-export function fontsFor(genre: string, look: string) {
-  const own = isLook(look) ? genreStyle(genre)?.fonts[look] : undefined
-  const { title, author } = LOOK_TEXTS[isLook(look) ? look : 'classic'].fonts
-  return { title: [...new Set([...(own ?? []), ...title])], author: [...author] }
-}
-
-/** All that the cover says. A look may set any of it in either typeface. */
-export const saidBy = ({ title, subtitle, author, series, tagline, narrator }: Words) =>
-  [title, subtitle, author, series, tagline, narrator].join(' ')
 
 const letters = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
 
@@ -46,9 +36,8 @@ export function fillKnobs(words: Words, an: Reading | null | undefined, knobs: K
   const { authorZone, metal, lines, ...given } = knobs ?? {}
   const genre = String(words.genre || 'fantasy')
   const look = isLook(given.look) ? given.look : looksFor(genre)[0]!
-  const fonts = fontsFor(genre, look)
-  const firstOf = (families: string[]) => thatSpell(saidBy(words), families)[0]
-  const titleFont = isFamily(given.titleFont) ? given.titleFont : (firstOf(fonts.title.filter(isFamily)) ?? 'Cinzel')
+  const fonts = fontsThatSpell({ ...words, genre }, look)
+  const titleFont = isFamily(given.titleFont) ? given.titleFont : (fonts.title.find(isFamily) ?? 'Cinzel')
   const mayLetter = (family: unknown): family is string => isFamily(family) && family !== titleFont
   const usual = an ? undefined : genreStyle(genre)?.metal
   const chosen = isMetal(metal) ? metal : usual
@@ -59,9 +48,7 @@ export function fillKnobs(words: Words, an: Reading | null | undefined, knobs: K
     look,
     zone: isZone(given.zone) ? given.zone : calmZone(an),
     titleFont,
-    authorFont: mayLetter(given.authorFont)
-      ? given.authorFont
-      : (firstOf(fonts.author.filter(mayLetter)) ?? 'Montserrat'),
+    authorFont: mayLetter(given.authorFont) ? given.authorFont : (fonts.author.find(mayLetter) ?? 'Montserrat'),
     ...(authorZone === 'top' || authorZone === 'bottom' ? { authorZone } : {}),
     ...(chosen ? { metal: chosen } : {}),
     ...(kept ? { lines: kept } : {}),

@@ -5,6 +5,7 @@ import { clamp, isRecord } from '../../../common/values.ts'
 import { isLook, LOOK_TEXTS } from './look-table.ts'
 import { num } from './numbers.ts'
 import type { Composition, Design, Format, Layer, Op, Part, Scrim } from './record.ts'
+import { RULES } from './rules.ts'
 import { setPart } from './set-part.ts'
 import { type Loose, makePart } from './style.ts'
 import { isKey, ROLES } from './tables.ts'
@@ -65,7 +66,7 @@ const isRelative = (value: unknown) => typeof value === 'string' && /^[+-]\d/.te
 
 /** The same change made twice stays one, and two nudges are one longer nudge. */
 function merges(last: Op | undefined, op: Op): boolean {
-  if (!isSet(last) || !isSet(op) || last.to !== op.to || last.fmt !== op.fmt) return false
+  if (!isSet(last) || !isSet(op) || last.to !== op.to || last.fmt !== op.fmt || last.of !== op.of) return false
   const keys = Object.keys(op.set)
   if (!keys.every(key => Object.hasOwn(last.set, key)) || Object.values(op.set).some(isRelative)) return false
   const nudges = keys
@@ -78,6 +79,7 @@ function merges(last: Op | undefined, op: Op): boolean {
 function changeKnobs(design: Design, knobs: Loose) {
   design.knobs = { ...design.knobs, ...knobs }
   if (!isLook(knobs.look)) return
+  design.rules = RULES
   // A new look starts clean, but for what was moved by hand on one cover.
   design.ops = design.ops.filter(op => op.fmt)
   design.name = LOOK_TEXTS[knobs.look].name

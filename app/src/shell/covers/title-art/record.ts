@@ -1,6 +1,7 @@
 // The records of title art. Sizes and x are fractions of the cover's width, y and dy of its height, edges and letter
 // spacing of the letter size.
 
+import type { Language } from '../little-words.ts'
 import type { LookId } from './look-table.ts'
 import type { Metal } from './metals.ts'
 import type { Box } from './paths.ts'
@@ -138,6 +139,8 @@ export interface Part {
   slope?: number
   /** Sized by the width of the spine. */
   spine?: boolean
+  /** The language that its capitals are those of. */
+  lang?: Language
 }
 
 /** In the cover's pixels, before the whole lettering is moved or scaled. */
@@ -207,6 +210,17 @@ export interface Composition {
   look: LookId
   knobs: FilledKnobs
   pal: Palette
+  /** Those that the design is set by. */
+  rules: number
+  /** Typefaces that were asked for and lack letters of the words. */
+  replaced: Replaced[]
+}
+
+export interface Replaced {
+  role: Role
+  wanted: string
+  font: string
+  text: string
 }
 
 export interface Band {
@@ -244,6 +258,8 @@ export interface Op {
   add?: Record<string, unknown>
   remove?: string
   fmt?: string
+  /** The words of the title that `text` and `hidden` were set for; missing while the cover still has them. */
+  of?: string
 }
 
 export interface Message {
@@ -263,6 +279,8 @@ export interface Design {
   name: string
   why: string
   source: string
+  /** The rules of setting that it was made under; missing: the first. See `rules.ts`. */
+  rules?: number
   an?: Reading | null
   /** The person's own shading; counts only when `scrimAuto` is false. */
   scrim?: Partial<Scrim>

@@ -1,5 +1,6 @@
 // The stacks of a cover: words one under another at its top, middle and foot, made smaller together until they fit.
 
+import { clamp } from '../../../common/values.ts'
 import { isFine } from './finish.ts'
 import { num } from './numbers.ts'
 import { moveOutline, type Outline, outlineBox } from './paths.ts'
@@ -94,14 +95,49 @@ function authorUnderTitle(placed: Laid[]) {
   }
 }
 
+/** Between two stacks, in cover widths. */
+const APART = 0.03
+
+type Stack = ReturnType<typeof stacksOf>[number]
+
+/** How far a stack reaches past its words: the plate behind a title has an edge of its own. */
+const overEdge = ({ group: { plate } }: Stack, W: number) => (plate ? 0.75 * (plate.pad || 0.03) * W : 0)
+
+const topOf = ({ group, height }: Stack, H: number) =>
+  group.y * H - { top: 0, middle: height / 2, bottom: height }[group.anchor]
+
+/** Where the stack in the middle begins and how much room it lacks: long words above it push it down, and the other way. */
+function middleOf(stacks: Stack[], middle: Stack, W: number, H: number) {
+  const other = (name: Zone) => stacks.find(stack => stack.name === name)
+  const [above, below] = [other('top'), other('bottom')]
+  const air = APART * W + overEdge(middle, W)
+  const least = above ? topOf(above, H) + above.height + air : 0
+  const most = (below ? topOf(below, H) - air : H) - middle.height
+  return { top: least > most ? (least + most) / 2 : clamp(topOf(middle, H), least, most), lacks: least - most }
+}
+
+/** Makes all type smaller until the stack in the middle stands clear of its neighbours. */
+function keepApart(comp: Composition, placed: Laid[], W: number, H: number) {
+  for (let pass = 0; pass < 8; pass++) {
+    const stacks = stacksOf(comp, placed, W)
+    const middle = stacks.find(({ name }) => name === 'middle')
+    if (!middle || middleOf(stacks, middle, W, H).lacks <= 0) return
+    for (const part of placed) if (part.it.group) shrink(part, Math.max(0.95, leastShare(part, W)))
+  }
+}
+
 /** Gives every part of a stack its height on the cover. */
 export function setStacks(comp: Composition, placed: Laid[], W: number, H: number) {
   authorUnderTitle(placed)
   fitStacks(comp, placed, W, H)
   // The title may have given way more than the name.
   authorUnderTitle(placed)
-  for (const { group, slots, height } of stacksOf(comp, placed, W)) {
-    let y = group.y * H - { top: 0, middle: height / 2, bottom: height }[group.anchor]
+  const keepsApart = comp.rules > 1
+  if (keepsApart) keepApart(comp, placed, W, H)
+  const stacks = stacksOf(comp, placed, W)
+  for (const stack of stacks) {
+    const { name, slots } = stack
+    let y = keepsApart && name === 'middle' ? middleOf(stacks, stack, W, H).top : topOf(stack, H)
     for (const slot of slots) {
       y += slot.gap
       slot.part.cy = y + slot.height / 2

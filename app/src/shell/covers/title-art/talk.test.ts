@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import { objectInAnswer } from '../../../common/json.ts'
+import { QF_COVER_FONTS } from '../cover-fonts.ts'
 import { presetKnobs, readChange, readDesigns } from './answers.ts'
 import { changeAsk, colourWord, describe, designAsk } from './ask.ts'
 import { compose } from './compose.ts'
 import { newDesign } from './design.ts'
+import { LOOK_IDS } from './look-table.ts'
 import { withOps } from './ops.ts'
-import { wishOps } from './wishes.ts'
+import { readWish, wishOps } from './wishes.ts'
 
 const comp = compose(newDesign({ look: 'forged' }), { title: 'Dust', author: 'Ada' }, null, 'book')
 
@@ -29,10 +31,46 @@ test.each([
     [{ knobs: { zone: 'top' } }, { knobs: { look: 'slant' } }, { to: 'title', set: { rotate: -8 } }],
   ],
   ['no outline, please', [{ to: 'title', set: { outline: 'none' } }]],
+  ['remove the outline', [{ to: 'title', set: { outline: 'none' } }]],
+  ['Remove the glow and the outline', [{ to: 'title', set: { glow: 0, outline: 'none' } }]],
+  ['no glow, outline or texture', [{ to: 'title', set: { glow: 0, outline: 'none', texture: 0 } }]],
+  ['gold without texture', [{ to: 'title', set: { metal: 'gold', texture: 0 } }]],
+  ['take the plaque away', [{ to: 'title', set: { plate: 'none' } }]],
+  ['I don’t want a banner', [{ to: 'title', set: { plate: 'none' } }]],
+  ['no 3d', [{ to: 'title', set: { extrude: 0 } }]],
+  ['not so huge', [{ to: 'title', set: { size: '-13%' } }]],
+  ['the author’s name is too small', [{ to: 'author', set: { size: '+15%' } }]],
+  ['no glow and bigger', [{ to: 'title', set: { glow: 0, size: '+15%' } }]],
+  ['hide the tagline', [{ to: 'tagline', set: { hidden: true } }]],
+  ['remove the title', []],
+  ['not gold', []],
+  [
+    'gold title with a soft glow, author name smaller',
+    [
+      { to: 'title', set: { metal: 'gold', glow: 0.7 } },
+      { to: 'author', set: { size: '-13%' } },
+    ],
+  ],
   ['hello', []],
   ['', []],
 ])('“%s”', (wish, ops) => {
   expect(wishOps(wish, comp)).toEqual(ops)
+})
+
+test('the author goes where it was asked to, and the title stays', () => {
+  const at = (zone: string, wish: string) =>
+    wishOps(wish, compose(newDesign({ look: 'forged', zone }), { title: 'Dust', author: 'Ada' }, null, 'book'))
+  expect(at('bottom', 'move the author’s name down')).toEqual([{ knobs: { authorZone: 'bottom' } }])
+  expect(at('top', 'put the author at the top')).toEqual([{ knobs: { authorZone: 'top' } }])
+  expect(at('top', 'move the author’s name down')).toEqual([{ to: 'author', set: { dy: 0.03 } }])
+})
+
+test('what was not understood is named', () => {
+  expect(readWish('gold title, with dancing elephants', comp)).toEqual({
+    ops: [{ to: 'title', set: { metal: 'gold' } }],
+    missed: ['with dancing elephants'],
+  })
+  expect(readWish('make it bigger, please!', comp).missed).toEqual([])
 })
 
 test.each([
@@ -129,5 +167,5 @@ test('the writer is told the lettering as it is', () => {
   expect(() => encodeURIComponent(ask)).not.toThrow()
   const design = designAsk(words, null)
   expect(design).toContain('What covers in this genre do now: Epic fantasy')
-  expect(design.split('\n').filter(line => line.startsWith('- '))).toHaveLength(14 + 66)
+  expect(design.split('\n').filter(line => line.startsWith('- '))).toHaveLength(LOOK_IDS.length + QF_COVER_FONTS.length)
 })

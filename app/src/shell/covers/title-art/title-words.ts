@@ -1,5 +1,8 @@
 // Which words a part shows, and how a title breaks into lines.
 
+import { upperIn } from '../../../common/every-script.ts'
+import { isLittle, type Language } from '../little-words.ts'
+import { narratorLine } from '../narrator.ts'
 import type { Part, TitleLine, Words } from './record.ts'
 import { SMALL } from './tables.ts'
 
@@ -12,7 +15,10 @@ const folded = (text: unknown) =>
 
 export const wordsOf = (title: unknown) => folded(title).split(' ').filter(Boolean)
 
-const isSmall = (word: string) => SMALL.has(word.toLowerCase().replace(/[^a-z&]/g, ''))
+type IsSmall = (word: string) => boolean
+
+/** By the first rules, where accented letters don't count. */
+const isFirstSmall: IsSmall = word => SMALL.has(word.toLowerCase().replace(/[^a-z&]/g, ''))
 
 /** Joins the two neighbours that are shortest together, the first such pair; false when none may be joined. */
 function joinShortest(lines: TitleLine[], may: (a: TitleLine, b: TitleLine) => boolean) {
@@ -29,7 +35,7 @@ function joinShortest(lines: TitleLine[], may: (a: TitleLine, b: TitleLine) => b
 }
 
 /** A big word a line with the small words before it; short neighbours joined. */
-function wordLines(words: string[]) {
+function wordLines(words: string[], isSmall: IsSmall) {
   const lines: TitleLine[] = []
   let waiting: string[] = []
   for (const word of words) {
@@ -52,7 +58,7 @@ function wordLines(words: string[]) {
 }
 
 /** A big word a line, runs of small words on small lines of their own. */
-function stackLines(words: string[]) {
+function stackLines(words: string[], isSmall: IsSmall) {
   const lines: TitleLine[] = []
   let run: string[] = []
   words.forEach((word, i) => {
@@ -77,7 +83,7 @@ function* cuts(count: number, lines: number) {
   }
 }
 
-function balancedLines(words: string[], length: number) {
+function balancedLines(words: string[], length: number, isSmall: IsSmall) {
   const wanted = Math.min(length <= 10 ? 1 : length <= 24 ? 2 : 3, words.length)
   const small = words.map(isSmall)
   const starts = [0]
@@ -94,15 +100,16 @@ function balancedLines(words: string[], length: number) {
   return best.map((end, i) => ({ t: words.slice(best[i - 1] ?? 0, end).join(' '), small: false }))
 }
 
-/** Never empty: a title without words is "Untitled". */
-export function titleLines(title: unknown, mode: LineMode): TitleLine[] {
+/** Never empty: a title without words is "Untitled". Without a language it is broken by the first rules. */
+export function titleLines(title: unknown, mode: LineMode, language?: Language): TitleLine[] {
+  const isSmall: IsSmall = language ? word => isLittle(word, language) : isFirstSmall
   const words = wordsOf(title)
   const whole = words.join(' ')
   if (!words.length) return [{ t: 'Untitled', small: false }]
   if (mode === 'single' || words.length === 1 || whole.length <= 9) return [{ t: whole, small: false }]
-  if (mode === 'words') return wordLines(words)
-  if (mode === 'stack') return stackLines(words)
-  return balancedLines(words, whole.length)
+  if (mode === 'words') return wordLines(words, isSmall)
+  if (mode === 'stack') return stackLines(words, isSmall)
+  return balancedLines(words, whole.length, isSmall)
 }
 
 function ownWords(words: Words, part: Pick<Part, 'role' | 'text'>) {
@@ -114,16 +121,16 @@ function ownWords(words: Words, part: Pick<Part, 'role' | 'text'>) {
     case 'ornament':
       return ''
     case 'narrator':
-      return folded(words.narrator) && `Narrated by ${words.narrator}`
+      return narratorLine(words)
     default:
       return words[part.role]
   }
 }
 
 /** Empty when the cover has no such words: then the part is not there. */
-export function textOf(words: Words, part: Pick<Part, 'role' | 'text' | 'upper'>) {
+export function textOf(words: Words, part: Pick<Part, 'role' | 'text' | 'upper' | 'lang'>) {
   const text = folded(ownWords(words, part))
-  return part.upper ? text.toUpperCase() : text
+  return part.upper ? upperIn(text, part.lang) : text
 }
 
 const NUMBERS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten']

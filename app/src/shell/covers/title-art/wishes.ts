@@ -1,6 +1,8 @@
-// Common wishes about the lettering, read from plain words without the writer.
+// Common wishes about the lettering, read from plain words without the writer. What is to go is never added, and what was
+// not understood is named.
 
 import { QF_COVER_FONTS } from '../cover-fonts.ts'
+import { type Piece, piecesOf } from '../plain-words.ts'
 import { LOOK_IDS, LOOK_TEXTS } from './look-table.ts'
 import { METAL_NAMES } from './metals.ts'
 import { num } from './numbers.ts'
@@ -9,25 +11,32 @@ import { COLOURS } from './tables.ts'
 
 type Change = Record<string, unknown>
 
-/** Each row in turn; a later one that sets the same key wins. */
-const CHANGES: [words: string, change: Change][] = [
+/** Each row in turn; a later one that sets the same key wins. `off`: what takes it away again. */
+const CHANGES: [words: string, change: Change, off?: Change][] = [
   ['straight|flat|no curve', { warp: { kind: 'none', amt: 0 } }],
-  ['curve|curved|arc', { warp: { kind: 'arc', amt: 0.45 } }],
-  ['arch|arched', { warp: { kind: 'arch', amt: 0.45 } }],
-  ['glow|glowing', { glow: 0.7 }],
-  ['no glow|less glow', { glow: 0 }],
-  ['outline|edge|border', { outline: { color: '#000000', w: 0.08 } }],
-  ['no outline|no edge|no border', { outline: 'none' }],
-  ['worn|grungy|grunge|distressed|gritty|texture|textured', { texture: 0.5 }],
-  ['clean|smooth|no texture', { texture: 0 }],
-  ['3d|three d|extrude|block shadow', { extrude: { depth: 0.06 } }],
-  ['bevel|embossed|carved|chiselled|chiseled', { bevel: 0.8 }],
-  ['spaced|wider spacing|spread', { tracking: '+60%' }],
-  ['tighter|closer together', { tracking: '-50%' }],
-  ['tilt|tilted|angle|angled|diagonal', { rotate: -8 }],
-  ['banner|ribbon', { plate: 'banner' }],
-  ['plaque|sign', { plate: 'plaque' }],
-  ['no banner|no plaque|no plate|no box', { plate: 'none' }],
+  ['curve|curved|arc|bent', { warp: { kind: 'arc', amt: 0.45 } }, { warp: { kind: 'none', amt: 0 } }],
+  ['arch|arched', { warp: { kind: 'arch', amt: 0.45 } }, { warp: { kind: 'none', amt: 0 } }],
+  ['glow|glows|glowing', { glow: 0.7 }, { glow: 0 }],
+  [
+    'outline|outlines|outlined|edge|edges|border|borders',
+    { outline: { color: '#000000', w: 0.08 } },
+    { outline: 'none' },
+  ],
+  ['worn|grungy|grunge|distressed|gritty|grain|texture|textured', { texture: 0.5 }, { texture: 0 }],
+  ['clean|smooth', { texture: 0 }],
+  ['3d|3-d|three d|extrude|block shadow', { extrude: { depth: 0.06 } }, { extrude: 0 }],
+  ['bevel|bevels|embossed|carved|chiselled|chiseled', { bevel: 0.8 }, { bevel: 0 }],
+  ['spaced|wider spacing|spread|spacing', { tracking: '+60%' }, { tracking: '-50%' }],
+  ['tighter|tight|closer together', { tracking: '-50%' }, { tracking: '+60%' }],
+  ['tilt|tilted|angle|angled|diagonal|slanted', { rotate: -8 }, { rotate: 0 }],
+  ['banner|ribbon', { plate: 'banner' }, { plate: 'none' }],
+  ['plaque|sign', { plate: 'plaque' }, { plate: 'none' }],
+]
+
+/** Only ever taken away by name. */
+const ONLY_OFF: [words: string, off: Change][] = [
+  ['plate|box|panel', { plate: 'none' }],
+  ['shadow|shadows', { shadow: 0 }],
 ]
 
 const TARGETS: [words: string, target: string][] = [
@@ -35,14 +44,29 @@ const TARGETS: [words: string, target: string][] = [
   ['subtitle', 'subtitle'],
   ['tagline', 'tagline'],
   ['series', 'series'],
+  ['narrator', 'narrator'],
   ['everything|all the text|all the lettering|all the words|lettering|whole', 'all'],
+  ['title|it', 'title'],
 ]
 
-const PLACES: [words: string, zone: string][] = [
+const PLACES: [words: string, zone: 'top' | 'bottom' | 'middle'][] = [
   ['up|higher|top', 'top'],
   ['down|lower|bottom', 'bottom'],
   ['middle|centre|center', 'middle'],
 ]
+
+const BIG = 'big|bigger|large|larger|huge|massive|bold|bolder|tall|loud'
+const SMALL = 'small|smaller|tiny|tinier|little|thin'
+
+/** Words that ask for nothing by themselves. */
+const EMPTY = new Set(
+  (
+    'a an the this that these my its please can could would will you i we want need like love make made let set put give use ' +
+    'have be is are should with of on in at to for from by more much very a bit little so too also again now just soft softer ' +
+    'nice some letters letter words word text lettering title titles author authors name s subtitle tagline series line it all ' +
+    'everything whole hi ok thanks thank colour color colored coloured not no without remove less don t do'
+  ).split(' '),
+)
 
 const keysOf = <Key extends string>(table: Record<Key, unknown>) => Object.keys(table) as Key[]
 
@@ -58,41 +82,95 @@ function familyIn(text: string) {
   return QF_COVER_FONTS.find(font => font.family.toLowerCase() === alone)?.family
 }
 
-/** Empty when nothing is understood. */
-export function wishOps(wish: unknown, comp: Pick<Composition, 'layer'>): Op[] {
-  const plain = String(wish ?? '')
-    .toLowerCase()
-    .replace(/[^a-z0-9 %#+-]/g, ' ')
-    .replace(/ +/g, ' ')
-    .trim()
-  const text = ` ${plain} `
-  const holds = (words: string) => new RegExp(`\\b(?:${words})\\b`).test(text)
-  const stands = (word: string) => text.includes(` ${word} `)
+const holder = (text: string) => (words: string) => new RegExp(`\\b(?:${words})\\b`).test(text)
 
-  const to = TARGETS.find(([words]) => holds(words))?.[1] ?? 'title'
-  const ops: Op[] = []
+interface Found {
+  layer?: number
+  knobs?: Record<string, unknown>
+  look?: string
+  set: Change
+}
+
+/** What is to go: only things that the lettering can do without. */
+function taken({ text, no }: Piece, target: string | undefined): Found {
+  const holds = holder(text)
   const set: Change = {}
+  for (const [words, , off] of CHANGES) if (off && holds(words)) Object.assign(set, off)
+  for (const [words, off] of ONLY_OFF) if (holds(words)) Object.assign(set, off)
+  const isSize = no === 'less' || /\b(?:so|too|that|as)\b/.test(text)
+  if (isSize && holds(BIG)) set.size = '-13%'
+  else if (isSize && holds(SMALL)) set.size = '+15%'
+  const isOwn = target && !['title', 'all'].includes(target)
+  if (no === 'gone' && isOwn && !Object.keys(set).length) set.hidden = true
+  return { set }
+}
 
+type Now = Pick<Composition, 'layer'> & Partial<Pick<Composition, 'knobs'>>
+
+function moved(target: string, zone: 'top' | 'bottom' | 'middle', { knobs }: Now): Found {
+  if (target === 'title' || target === 'all') return { knobs: { zone }, set: {} }
+  const authorZone = knobs?.authorZone ?? (knobs?.zone === 'bottom' ? 'top' : 'bottom')
+  if (target === 'author' && zone !== 'middle' && zone !== authorZone) return { knobs: { authorZone: zone }, set: {} }
+  // It stands at that end already, or beside the title: a little further.
+  return zone === 'middle' ? { set: {} } : { set: { dy: zone === 'top' ? -0.03 : 0.03 } }
+}
+
+function asked({ text: words }: Piece, target: string, comp: Now): Found {
+  const text = ` ${words} `
+  const holds = holder(text)
+  const stands = (word: string) => text.includes(` ${word} `)
+  const found: Found = { set: {} }
+  const { set } = found
   const metal = METAL_NAMES.find(stands) ?? (holds('golden') ? 'gold' : holds('metallic') ? 'silver' : undefined)
   const colour = keysOf(COLOURS).find(stands)
   if (metal) set.metal = metal
   else if (colour) set.color = COLOURS[colour]
 
-  const resize = (words: string, scale: number, size: string) => {
-    if (!holds(words)) return
-    if (to === 'all') ops.push({ layer: { scale: num(comp.layer?.scale, 1) * scale } })
+  const resize = (sizes: string, scale: number, size: string) => {
+    if (!holds(sizes)) return
+    if (target === 'all') found.layer = scale
     else set.size = size
   }
   resize('bigger|larger|enlarge|huge|bolder', 1.12, '+15%')
-  resize('smaller|shrink|tinier|less big', 0.89, '-13%')
-  for (const [words, change] of CHANGES) if (holds(words)) Object.assign(set, change)
+  resize('smaller|shrink|tinier', 0.89, '-13%')
+  for (const [sets, change] of CHANGES) if (holds(sets)) Object.assign(set, change)
   const font = familyIn(text)
   if (font) set.font = font
 
-  const zone = PLACES.find(([words]) => new RegExp(`\\b(?:move|put|place)\\b.*\\b(?:${words})\\b`).test(text))?.[1]
-  if (zone) ops.push({ knobs: { zone } })
-  const look = LOOK_IDS.find(id => stands(id) || stands(LOOK_TEXTS[id].name.toLowerCase()))
-  if (look) ops.push({ knobs: { look } })
-  if (Object.keys(set).length) ops.push({ to, set })
-  return ops
+  const zone = PLACES.find(([places]) => new RegExp(`\\b(?:move|put|place)\\b.*\\b(?:${places})\\b`).test(text))?.[1]
+  if (zone) {
+    const move = moved(target, zone, comp)
+    found.knobs = move.knobs
+    Object.assign(set, move.set)
+  }
+  found.look = LOOK_IDS.find(id => stands(id) || stands(LOOK_TEXTS[id].name.toLowerCase()))
+  return found
 }
+
+const isFound = ({ layer, knobs, look, set }: Found) => !!(layer || knobs || look || Object.keys(set).length)
+
+/** The changes that a wish asks for, and the pieces of it that say something else. */
+export function readWish(wish: unknown, comp: Now): { ops: Op[]; missed: string[] } {
+  const sets = new Map<string, Change>()
+  const [layers, knobs, looks]: Op[][] = [[], [], []]
+  const missed: string[] = []
+  let target = 'title'
+  for (const piece of piecesOf(String(wish ?? ''))) {
+    const named = TARGETS.find(([words]) => holder(piece.text)(words))?.[1]
+    target = named ?? target
+    let found = piece.no || piece.perhaps ? taken(piece, named) : asked(piece, target, comp)
+    if (piece.perhaps && !isFound(found)) found = asked(piece, target, comp)
+    if (found.layer) layers!.push({ layer: { scale: num(comp.layer?.scale, 1) * found.layer } })
+    if (found.knobs) knobs!.push({ knobs: found.knobs })
+    if (found.look) looks!.push({ knobs: { look: found.look } })
+    if (Object.keys(found.set).length) sets.set(target, { ...sets.get(target), ...found.set })
+    if (!isFound(found) && piece.text.split(' ').some(word => !EMPTY.has(word))) missed.push(piece.text)
+  }
+  return {
+    ops: [...layers!, ...knobs!, ...looks!, ...[...sets].map(([to, set]) => ({ to, set }))],
+    missed,
+  }
+}
+
+/** Empty when nothing is understood. */
+export const wishOps = (wish: unknown, comp: Now): Op[] => readWish(wish, comp).ops

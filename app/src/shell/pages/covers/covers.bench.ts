@@ -1,6 +1,7 @@
 // The cover screens in the whole suite: frames while words are dragged, how soon a knob shows, and a home of 200 covers.
 
 import { join } from 'node:path'
+import { monitorEventLoopDelay } from 'node:perf_hooks'
 import sharp from 'sharp'
 import { wholeSuite } from '../../../../test/person.ts'
 import { coverStore } from '../../../main/covers/store.ts'
@@ -24,13 +25,23 @@ async function makeCovers(profile: string) {
   const store = coverStore(join(profile, 'covers'), () => {})
   const thumb = `data:image/jpeg;base64,${(await noisy(260, 416).jpeg({ quality: 84 }).toBuffer()).toString('base64')}`
   const an = QFTitleArt.analyse(await noisy(60, 96).ensureAlpha().raw().toBuffer(), 60, 96)
-  const designs = ['forged', 'emblem', 'gothic'].map(look => ({ ...QFTitleArt.newDesign({ look }), an }))
+  const designs = [...QFTitleArt.LOOK_IDS, 'forged'].map(look => ({ ...QFTitleArt.newDesign({ look }), an }))
   for (let n = 0; n < 200; n++) {
     const doc = store.create({ title: 'The Song of the Deep', author: 'Maren Ashford', series: 'Ember, book 2' })
     newest = store.save(doc.id, { ...doc, design: designs[0], designs }, thumb).id
   }
   const facts = { w: 2000, h: 3200, prompt: '', seed: -1, model: '', own: true }
   store.addArtwork(newest, await noisy(2000, 3200).png().toBuffer(), facts)
+
+  const held = monitorEventLoopDelay({ resolution: 1 })
+  held.enable()
+  await new Promise(resolve => setTimeout(resolve, 50))
+  held.reset()
+  await store.listInTurns()
+  await new Promise(resolve => setTimeout(resolve, 5))
+  console.log(
+    `200 covers of ${designs.length} letterings listed: held for ${(held.max / 1e6).toFixed(0)} ms (limit 50)`,
+  )
 }
 
 const suite = await wholeSuite({ signedIn: true, prepare: makeCovers, width: 1440, height: 920 })

@@ -1,5 +1,6 @@
 // The covers home: one box to start a cover, and the covers made on this computer.
 
+import { hasSquareLetters } from '../../../common/every-script.ts'
 import type { CoverRow, CoverSeed } from '../../../main/covers/types.ts'
 import { coverSize } from '../../covers/cover-sizes.ts'
 import { h, icon } from '../../kit/elements.ts'
@@ -131,7 +132,7 @@ function card(cover: CoverRow) {
       },
     },
     h('div.cover-stand', { 'aria-hidden': 'true' }, tile),
-    h('button.card-title', { type: 'button' }, cover.title),
+    h('button.card-title', { type: 'button', class: hasSquareLetters(cover.title) && 'square-letters' }, cover.title),
     more,
     h('div.card-sub', size.name, when && [' · ', h('span', when)]),
   )

@@ -122,11 +122,16 @@ export async function finishedCover(doc: CoverDoc, art: Art, width: number, heig
 
 export const NO_TITLE = 'Its typeface has none of the title’s letters, so the cover comes out without a title.'
 
-/** A copy that later changes don't reach, laid out for another size when `as` names one. */
-export const laidOutAs = (doc: CoverDoc, as?: string): CoverDoc => ({
-  ...structuredClone(doc),
-  size: QFCover.SIZES.find(({ id }) => id === as)?.id ?? doc.size,
-})
+/**
+ * A copy that later changes don't reach, laid out for another size when `as` names one: other parts of the artwork show
+ * there, so the lettering is fitted to them.
+ */
+export function laidOutAs(doc: CoverDoc, art: Art, as?: string): CoverDoc {
+  const copy = structuredClone(doc)
+  copy.size = QFCover.SIZES.find(({ id }) => id === as)?.id ?? doc.size
+  if (copy.design && copy.size !== doc.size) copy.design = overArt(copy.design, copy, art)
+  return copy
+}
 
 /** '' when it can't be encoded. */
 export function jpegAddress(canvas: HTMLCanvasElement, quality: number) {

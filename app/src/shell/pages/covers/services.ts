@@ -75,8 +75,8 @@ const toldUntitled = new Set<string>()
 async function drawSaved(id: string, as: string | undefined, pixels: (doc: CoverDoc) => [number, number]) {
   const answer = await QF.call('covers.get', id).catch(() => null)
   if (!answer?.ok) return null
-  const doc = laidOutAs(answer.doc, as)
-  const art = await loadArt(id, doc.art)
+  const art = await loadArt(id, answer.doc.art)
+  const doc = laidOutAs(answer.doc, art, as)
   const made = art || doc.design ? await finishedCover(doc, art, ...pixels(doc)) : null
   if (!made) return null
   if (made.untitled && !toldUntitled.has(id + doc.title)) {
@@ -125,12 +125,9 @@ QF.pickBook = async title => {
 }
 
 const AUTHOR_KEY = 'qfCoverAuthor'
-/** Where the page's storage can't be used. */
-let typedAuthor = ''
 
 /** The next new cover starts with this name. */
 export function rememberAuthor(name: string) {
-  typedAuthor = name
   try {
     localStorage.setItem(AUTHOR_KEY, name)
   } catch {}
@@ -139,7 +136,7 @@ export function rememberAuthor(name: string) {
 function usualAuthor() {
   const ofAccount = (QF.S.account?.name ?? '').split('@')[0].trim()
   try {
-    return typedAuthor || localStorage.getItem(AUTHOR_KEY) || ofAccount
+    return localStorage.getItem(AUTHOR_KEY) || ofAccount
   } catch {
     return ofAccount
   }

@@ -1,5 +1,6 @@
 // What every look starts from. A look only lays parts out as records: it shapes no letters and draws nothing.
 
+import type { Language } from '../../little-words.ts'
 import { ZONE } from '../defaults.ts'
 import { METAL_EDGE, METAL_GLOW, METALS, type Metal } from '../metals.ts'
 import { hueOf, isHex, lumOf, mix } from '../numbers.ts'
@@ -29,6 +30,8 @@ export interface LookInput {
   k: FilledKnobs
   an: Reading | null
   pal: Palette
+  /** The cover's; missing for designs of the first rules. */
+  lang?: Language
 }
 
 export interface Built {
@@ -61,7 +64,7 @@ function hueGap(a: string, b: string) {
 /** Where the words of a stack stand, as far as one can say before they are set. */
 const STRIP: Record<Zone, [from: number, to: number]> = { top: [0.03, 0.2], middle: [0.4, 0.6], bottom: [0.82, 0.97] }
 
-export function frame({ doc, fmt, k, an, pal }: LookInput, mode: LineMode) {
+export function frame({ doc, fmt, k, an, pal, lang }: LookInput, mode: LineMode) {
   const square = fmt === 'square'
   // The palette knows the picture under the title; the other end of a cover may be quite another place.
   const isBright = (zone: Zone) =>
@@ -108,7 +111,7 @@ export function frame({ doc, fmt, k, an, pal }: LookInput, mode: LineMode) {
     authorFont: k.authorFont,
     /** A size on the book's cover and on the square one. */
     sized: (book: number, onSquare: number) => (square ? onSquare : book),
-    lines: k.lines?.length ? k.lines : titleLines(doc.title, mode),
+    lines: k.lines?.length ? k.lines : titleLines(doc.title, mode, lang),
     /** Only the audiobook names who reads. */
     narrator: (values: Values, style: Partial<Style>) =>
       square ? [makePart('narrator', 'narrator', values, style)] : [],

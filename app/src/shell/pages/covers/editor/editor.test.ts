@@ -3,6 +3,7 @@ import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { PersonError } from '../../../../common/errors.ts'
 import { plainPicture } from '../../../../main/covers/covers.fixture.ts'
+import { coverStore } from '../../../../main/covers/store.ts'
 import { QFTitleArt } from '../../../covers/title-art/index.ts'
 import type { Forge } from '../../../lib.ts'
 import { storedCover } from '../covers.fixture.ts'
@@ -11,7 +12,7 @@ import { coverPages } from '../screens.fixture.ts'
 declare const QF: Forge
 
 const open = coverPages()
-const [RED, GREEN] = ['255,0,0', '0,255,0']
+const [RED, GREEN] = ['255,0,0', /^\d,2\d\d,\d$/]
 const FAILED = { ok: false, error: 'Something went wrong. Try again.' } as const
 
 test('sixty steps go back; a new change ends Redo; the book that wears the cover stays', async () => {
@@ -93,7 +94,7 @@ test('a drawing outlives its editor; Undo brings the earlier picture back, but n
   await page.getByLabel('Subtitle').fill('Typed meanwhile')
   await main.paint('#00ff00')
   await page.getByText('The new artwork is ready.').waitFor()
-  await expect.poll(middle).toMatch(/^\d,2\d\d,\d$/)
+  await expect.poll(middle).toMatch(GREEN)
 
   await button('Undo').click()
   await expect.poll(middle).toBe(RED)
@@ -104,10 +105,88 @@ test('a drawing outlives its editor; Undo brings the earlier picture back, but n
   expect(await barriers()).toEqual([])
   await button('Remove this artwork').last().click()
   await button('Remove').click()
-  await expect.poll(middle).toBe(GREEN)
+  await expect.poll(middle).toMatch(GREEN)
   await button('Undo').click()
   expect(await saved(doc.id)).toMatchObject({ art: undone.arts[1].file, arts: { length: 1 }, subtitle: '' })
   expect([main.files(doc.id).includes(doc.art), await button('Remove this artwork').count()]).toEqual([false, 0])
+})
+
+test('whatever comes to lie under the title, it can be read', async () => {
+  const { page, edit, saved, drag, button, main } = await open()
+  const doc = await storedCover(main, { design: QFTitleArt.newDesign({ look: 'clean', zone: 'top' }) }, ['#101c3a'])
+  const halves = sharp({ create: { width: 300, height: 900, channels: 3, background: '#0b1430' } }).composite([
+    { input: await plainPicture(300, 450, '#ffffff').png().toBuffer(), top: 450, left: 0 },
+  ])
+  const facts = { w: 300, h: 900, prompt: '', seed: -1, model: '', own: true }
+  coverStore(main.root, () => {}).addArtwork(doc.id, await halves.png().toBuffer(), facts)
+  await edit(doc)
+  /** Of the title as it is drawn, 0 dark to 1 light, and of what lies under it. */
+  async function lights() {
+    const now = await saved(doc.id)
+    const { items } = QFTitleArt.compose(now.vector, now, null, 'book')
+    const { fill } = items.find(({ role }) => role === 'title')!.style
+    const isLight = fill.kind !== 'solid' || QFTitleArt.contrast(fill.color, '#000000') > 7
+    return { title: isLight ? 'light' : 'dark', under: now.vector.an!.bands[0].lum > 0.6 ? 'light' : 'dark' }
+  }
+  const cover = page.getByRole('img', { name: 'The cover' })
+  const { height } = (await cover.boundingBox())!
+  await button('Move artwork').click()
+  await drag(cover, 0, height)
+  expect(await lights()).toEqual({ title: 'light', under: 'dark' })
+  await drag(cover, 0, -height)
+  expect(await lights()).toEqual({ title: 'dark', under: 'light' })
+  // On the screen as well: somewhere in the title's strip there is ink.
+  const darkest = () =>
+    page.locator('.cover-sheet > canvas').evaluate((canvas: HTMLCanvasElement) => {
+      const { width, height } = canvas
+      const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, Math.round(0.4 * height))
+      return data.filter((_, i) => i % 4 === 0).reduce((least, red) => Math.min(least, red), 255)
+    })
+  await expect.poll(darkest).toBeLessThan(90)
+  await button('Done').click()
+
+  await page.getByRole('tab', { name: 'Versions' }).click()
+  await button('Artwork 1').click()
+  await expect.poll(lights).toEqual({ title: 'light', under: 'dark' })
+  await button('Artwork 2').click()
+  await expect.poll(lights).toEqual({ title: 'dark', under: 'light' })
+  await button('Remove this artwork').first().click()
+  await button('Remove').click()
+  await expect.poll(lights).toEqual({ title: 'light', under: 'dark' })
+  // Back to a step whose picture is gone.
+  await button('Undo').click()
+  await expect.poll(lights).toEqual({ title: 'light', under: 'dark' })
+  expect((await saved(doc.id)).arts).toHaveLength(1)
+})
+
+test('a new title says what was typed, and the old one comes back as it was', async () => {
+  const { page, edit, saved, button, words, main } = await open()
+  const design = QFTitleArt.withOps(QFTitleArt.newDesign({ look: 'block' }), [
+    { to: 'title-0', set: { hidden: true } },
+    { to: 'title-1', set: { text: 'Hero Who', color: '#ff0000' } },
+  ])
+  const doc = await storedCover(main, { title: 'Glass Tower Falls', design })
+  await edit(doc)
+  const title = page.getByLabel('Title', { exact: true })
+  const lines = async () => {
+    const now = await saved(doc.id)
+    const { items } = QFTitleArt.compose(now.vector, now, null, 'book')
+    return items.filter(({ role, hidden }) => role === 'title' && !hidden).map(({ text }) => text)
+  }
+  expect(await lines()).toEqual(['Hero Who', 'Falls'])
+  await title.fill('Winter Harbour Ashes')
+  expect(await lines()).toEqual(['Winter', 'Harbour', 'Ashes'])
+  await words('Title: Winter').waitFor()
+  await title.fill('Glass Tower Stands')
+  expect(await lines()).toEqual(['Hero Who', 'Stands'])
+
+  // Undo takes no lettering from Versions that was made meanwhile.
+  await button('New lettering').click()
+  await page.getByText('Pick one under the cover').waitFor()
+  const { designs } = await saved(doc.id)
+  await button('Undo').click()
+  await title.fill('Glass')
+  expect((await saved(doc.id)).designs.map(({ id }) => id)).toEqual(designs.map(({ id }) => id))
 })
 
 test('Stop is no failure, a failure is said, and without an art model the set-up is offered', async () => {
@@ -123,12 +202,18 @@ test('Stop is no failure, a failure is said, and without an art model the set-up
   await button('New artwork').click()
   ;(await main.drawings.next()).fail(new PersonError('This computer can’t draw.'))
   await toast('This computer can’t draw.')
+  await page.getByText('The new artwork couldn’t be drawn. This computer can’t draw.').waitFor()
 
   main.ctx.api['covers.state'] = () => ({ art: null, writer: null, downloading: true })
   await page.evaluate(() => QF.loadAi())
   await page.getByText('Needed before the AI can draw covers').waitFor()
   await button('New artwork').click()
   await page.getByRole('dialog', { name: 'Choose the AI that draws' }).getByText('still downloading').waitFor()
+  // The sidebar leads to the models that draw, and back.
+  await button('Not now').click()
+  await page.getByTitle('How the AI draws covers').click()
+  await button('Back to my cover').click()
+  await button('New artwork').waitFor()
 })
 
 test('the wands suggest, and a late idea takes no typed word away', async () => {
@@ -187,9 +272,9 @@ test('the artwork is framed by hand; Escape ends one thing at a time; a narrow w
 
 test('no file leaves without its words, and none without a title unasked', async () => {
   const { page, edit, button, toast, calls, main } = await open()
-  const doc = await storedCover(main, { title: 'Война 2', design: QFTitleArt.newDesign({ look: 'block' }) })
+  const doc = await storedCover(main, { title: '塩の道 2', design: QFTitleArt.newDesign({ look: 'block' }) })
   await edit(doc)
-  await page.getByText('None of the cover typefaces has “ВОЙНА”, so the cover is without.').waitFor()
+  await page.getByText('None of the cover typefaces has “塩の道”, so the cover is without.').waitFor()
   const underTitle = page.getByRole('region', { name: 'The words' }).getByText('comes out without a title')
   await underTitle.waitFor()
   const saveAs = async (entry: RegExp) => {
@@ -203,6 +288,8 @@ test('no file leaves without its words, and none without a title unasked', async
   await button('Use it').click()
   await page.getByRole('menuitem', { name: 'Put it on one of my books…' }).click()
   await page.getByRole('dialog').getByText('The Salt Cartographer').click()
+  await page.getByText('It says “塩の道 2”, and the book is called “The Salt Cartographer”.').waitFor()
+  await button('Put it on anyway').click()
   await button('Back to the cover').click()
   await page.getByText('Putting the cover on').waitFor({ state: 'detached' })
   expect([await page.locator('.toast').count(), calls('covers.use')]).toEqual([0, []])

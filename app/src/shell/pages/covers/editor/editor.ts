@@ -8,8 +8,10 @@ import { QF, takeTurns } from '../../../lib.ts'
 import { letteringTools } from '../lettering/tools.ts'
 import { actionsBox, bookBeingFinished } from './actions-box.ts'
 import { fullSize } from './files.ts'
+import { ground } from './ground.ts'
 import { followKeys } from './keys.ts'
 import { making, NO_AI } from './making.ts'
+import { missingArt } from './missing-art.ts'
 import { saving, withUnsavedWork } from './saving.ts'
 import { sidePanel } from './side-panel.ts'
 import { stage } from './stage.ts'
@@ -29,12 +31,13 @@ const SIDES = [
   { id: 'style', label: 'Lettering' },
 ] as const
 
-const stateOf = ({ drawing, progress }: OpenedCover): EditorState => ({
+const stateOf = ({ doc, drawing, progress }: OpenedCover): EditorState => ({
   alive: true,
   ...{ art: null, artLost: false, analysis: null, placed: [], lettering: null, cw: 0, ch: 0, dpr: 1 },
   ...{ sel: '', tab: 'edit', artMode: false, layerMode: false, preview: null, guide: false, options: [] },
   ...{ ai: NO_AI, aiKnown: false, stopAsked: false, exporting: false, chatBusy: false, chatPending: '' },
   ...{ busy: drawing ? 'art' : '', progress: drawing ? progress || 'Drawing…' : '', pct: 0, watching: drawing },
+  ...{ artFailed: '', heededNote: doc.textNote },
   ...{ undo: [], redo: [], dirty: false },
 })
 
@@ -46,9 +49,10 @@ function layOut(root: HTMLElement) {
     actions: h('div.cover-actions'),
     room: h('div.cover-room'),
     status: h('p.cover-status', { role: 'status' }),
+    missing: h('div'),
     style: h('section.cover-style', { 'aria-label': 'The lettering' }),
   }
-  const middle = h('div.cover-middle', at.room, at.status)
+  const middle = h('div.cover-middle', at.room, at.missing, at.status)
   const words = h('section.cover-words', { 'aria-label': 'The words' }, at.words, at.actions)
   const view = h('div.cover-editor', at.tools, at.sides, words, middle, at.style)
   root.append(view)
@@ -91,7 +95,6 @@ function frameOf(E: Editor, at: ReturnType<typeof layOut>) {
   }
 
   function setMode(mode: 'art' | 'layer' | '') {
-    if (E.artMode) E.analyse()
     Object.assign(E, { artMode: mode === 'art', layerMode: mode === 'layer', sel: '' })
     if (E.artMode) showSide('style')
     E.paintTools()
@@ -101,6 +104,7 @@ function frameOf(E: Editor, at: ReturnType<typeof layOut>) {
 
   function paintActions() {
     QF.redraw(at.actions, () => actionsBox(E))
+    QF.redraw(at.missing, () => missingArt(E))
     retitle()
   }
 
@@ -129,7 +133,16 @@ function createEditor(root: HTMLElement, opened: OpenedCover, left: AbortSignal)
     E.alive = false
   })
   const at = layOut(root)
-  Object.assign(E, frameOf(E, at), steps(E), saving(E), making(E), stage(E, at.room), wordsPanel(E, at.words))
+  Object.assign(
+    E,
+    frameOf(E, at),
+    steps(E),
+    saving(E),
+    ground(E),
+    making(E),
+    stage(E, at.room),
+    wordsPanel(E, at.words),
+  )
   E.tools = letteringTools(E)
   at.middle.append(E.tools.choices)
   takeDrops(E, at.room)

@@ -29,9 +29,11 @@ async function mayGoUntitled(E: Editor) {
 }
 
 async function encoded(E: Editor, type: string, quality?: number, as?: string) {
-  const doc = laidOutAs(E.doc, as)
+  const now = structuredClone(E.doc)
+  const art = await loadArt(now.id, now.art)
+  const doc = laidOutAs(now, art, as)
   const { w, h } = coverSize(doc.size)
-  const made = await finishedCover(doc, await loadArt(doc.id, doc.art), w, h)
+  const made = await finishedCover(doc, art, w, h)
   const bytes = made && (await canvasBytes(made.canvas, type, quality))
   return made && bytes && { bytes, untitled: made.untitled }
 }

@@ -4,9 +4,8 @@ import { refusal, WENT_WRONG } from '../../../../common/result.ts'
 import type { AddedArt, CoversEvent } from '../../../../main/covers/types.ts'
 import { QFCover } from '../../../covers/classic/index.ts'
 import { QF } from '../../../lib.ts'
-import { reshade } from '../classic/lines.ts'
-import { loadArt, readPixels } from '../pictures.ts'
 import { askCoverAi } from '../services.ts'
+import { setUpPainter } from './missing-art.ts'
 import { paceAfter, timeInWords } from './pace.ts'
 import { aboutBook, askWriter, hasTitle } from './suggestions.ts'
 import type { Busy, Editor, Making, NewLettering } from './types.ts'
@@ -27,10 +26,7 @@ async function offerSetUp(E: Editor) {
     ],
   })
   if (choice === 'own') return E.ownPicture()
-  if (choice !== 'ai') return
-  await E.save()
-  // biome-ignore lint/suspicious/noThenProperty: a route's field, never awaited
-  if (E.alive) QF.go({ page: 'ai', tab: 'manga', then: 'cover', back: QF.S.route })
+  if (choice === 'ai') await setUpPainter(E)
 }
 
 export function making(E: Editor): Making {
@@ -53,29 +49,11 @@ export function making(E: Editor): Making {
     E.setStatus('')
   }
 
-  function analyse() {
-    E.analysis = readPixels(E.doc, E.art, 40, QFCover.analysePixels)
-  }
-
-  async function useArt(file: string) {
-    E.doc.art = file
-    const art = await loadArt(E.doc.id, file)
-    if (E.doc.art !== file) return
-    E.art = art
-    const lost = !!file && !art
-    if (lost !== E.artLost) {
-      E.artLost = lost
-      E.setStatus('')
-    }
-    E.artMode &&= !!art
-    analyse()
-  }
-
   async function takeArt(file: string) {
     E.settle()
-    await useArt(file)
+    E.artFailed = ''
+    await E.useArt(file)
     if (!E.alive || E.doc.art !== file) return
-    if (!E.tools.retune()) reshade(E)
     E.commit(true)
     E.repaint()
     E.paintTools()
@@ -111,7 +89,7 @@ export function making(E: Editor): Making {
     if (!E.aiKnown) await loadAi()
     if (E.busy || !E.alive) return
     if (!E.ai.art) return offerSetUp(E)
-    E.stopAsked = false
+    Object.assign(E, { stopAsked: false, artFailed: '' })
     setBusy('art', 'Starting…')
     if (!E.doc.artNote.trim()) await imagine()
     await E.save()
@@ -122,7 +100,10 @@ export function making(E: Editor): Making {
     const answer = await QF.call('covers.draw', E.doc.id, brief).catch(() => null)
     if (!E.alive) return
     if (answer?.ok) await takeAdded(answer)
-    else if (!answer?.cancelled) QF.toast(answer?.error || NOT_DRAWN, 7000)
+    else if (!answer?.cancelled) {
+      E.artFailed = answer?.error || 'Try again.'
+      QF.toast(answer?.error || NOT_DRAWN, 7000)
+    }
     if (!E.alive) return
     setBusy('')
     if (answer?.ok && answer.seconds) tellTime(answer, answer.seconds)
@@ -185,5 +166,5 @@ export function making(E: Editor): Making {
     }
   }
 
-  return { loadAi, setBusy, analyse, useArt, takeArt, newArtwork, newLettering, createBoth, ownPicture, heard }
+  return { loadAi, setBusy, takeArt, newArtwork, newLettering, createBoth, ownPicture, heard }
 }

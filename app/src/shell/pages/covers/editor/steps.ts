@@ -7,13 +7,15 @@ const MOST_STEPS = 60
 /** Typing, sliders, arrow keys and the wheel make one step once they have rested so long. */
 const REST_MS = 450
 
-/** Without what Undo can't take back: the artworks are files, and a book that wears the cover goes on wearing it. */
-const snapshotOf = ({ arts, book, also, ...undoable }: CoverDoc) => JSON.stringify(undoable)
+/**
+ * Without what Undo can't take back: a book that wears the cover goes on wearing it, and every artwork and lettering
+ * that was made stays under Versions.
+ */
+const snapshotOf = ({ arts, designs, book, also, ...undoable }: CoverDoc) => JSON.stringify(undoable)
 
 function restored(snapshot: string, now: CoverDoc): CoverDoc {
-  const then: Omit<CoverDoc, 'arts' | 'book' | 'also'> = JSON.parse(snapshot)
-  const art = now.arts.some(({ file }) => file === then.art) ? then.art : now.art
-  return { ...now, ...then, art, turn: Math.max(now.turn, then.turn) }
+  const then: Omit<CoverDoc, 'arts' | 'designs' | 'book' | 'also'> = JSON.parse(snapshot)
+  return { ...now, ...then, turn: Math.max(now.turn, then.turn) }
 }
 
 export function steps(E: Editor): Steps {
@@ -45,12 +47,18 @@ export function steps(E: Editor): Steps {
     const snapshot = E[from].pop()
     if (snapshot === undefined) return
     E[to].push(last)
+    const inUse = E.doc.art
     E.doc = restored(snapshot, E.doc)
+    E.wasFitted()
+    // A removed artwork doesn't come back.
+    const isGone = !E.doc.arts.some(({ file }) => file === E.doc.art)
+    if (isGone) E.doc.art = inUse
     last = snapshotOf(E.doc)
     E.saveSoon()
     E.putTextsBack()
     await E.useArt(E.doc.art)
     if (!E.alive) return
+    if (isGone) last = snapshotOf(E.doc)
     E.layerMode &&= E.tools.isArt()
     E.paintTools()
     E.paintSide()
@@ -63,6 +71,7 @@ export function steps(E: Editor): Steps {
   return {
     commit(now) {
       if (!E.alive) return
+      E.fitLettering()
       stopWaiting()
       if (now) take()
       else waiting = setTimeout(take, REST_MS)

@@ -11,7 +11,6 @@ const SIZES = QFCover.SIZES.map(({ id, name, note }) => ({ id, label: name, hint
 export function toolbar(E: Editor) {
   function resize(size: CoverSize) {
     E.doc.size = size
-    E.analyse()
     E.commit(true)
     E.paintSide()
     E.repaint()

@@ -77,6 +77,10 @@ export interface EditorState {
   /** How far the drawing is, 0 to 100. */
   pct: number
   stopAsked: boolean
+  /** The wishes for the lettering that the last classic design followed. */
+  heededNote: string
+  /** Why the last drawing came to nothing; '' when it didn't, or another picture was taken since. */
+  artFailed: string
   /** A drawing that began before this editor opened is waited for. */
   watching: boolean
   exporting: boolean
@@ -130,13 +134,19 @@ export interface WordsPanel {
   focusField(key: string, options?: { select?: boolean }): void
 }
 
+export interface Ground {
+  /** Puts an artwork under the lettering, fitted to it. Neither draws nor takes a step. */
+  useArt(file: string): Promise<void>
+  /** Fits the lettering when the artwork, the part that shows or the cover's shape has changed. Each step does it. */
+  fitLettering(): void
+  /** The lettering that was put back was fitted to what now lies under it. */
+  wasFitted(): void
+}
+
 export interface Making {
   loadAi(): Promise<void>
   setBusy(kind: Busy, text?: string): void
-  /** Neither draws nor takes a step. */
-  useArt(file: string): Promise<void>
-  analyse(): void
-  /** Puts an artwork under the lettering, fits the lettering to it, and takes the step. */
+  /** Puts an artwork under the lettering and takes the step. */
   takeArt(file: string): Promise<void>
   createBoth(): Promise<void>
   newArtwork(): Promise<void>
@@ -174,7 +184,7 @@ export interface LetteringTools {
   askChange(words: string): Promise<void>
 }
 
-export interface Editor extends CoverEditor, EditorState, Steps, Stage, WordsPanel, Making {
+export interface Editor extends CoverEditor, EditorState, Steps, Stage, WordsPanel, Ground, Making {
   tools: LetteringTools
   /** Saves once the changes have rested. */
   saveSoon(): void

@@ -1,6 +1,8 @@
 // The left side: the words of the cover, and what it should look like. Built once, so that typing is never disturbed.
 
 import type { CoverDoc } from '../../../../main/covers/types.ts'
+import type { AnyDesign } from '../../../covers/classic/index.ts'
+import { QFTitleArt } from '../../../covers/title-art/index.ts'
 import { type Child, h, icon } from '../../../kit/elements.ts'
 import { QF } from '../../../lib.ts'
 import { genreList, link, tip } from '../controls.ts'
@@ -55,6 +57,13 @@ export function usualSubtitle({ genre, form }: Pick<CoverDoc, 'genre' | 'form'>)
   return form === 'novella' ? 'A Novella' : 'A Novel'
 }
 
+/** What was changed by hand on a line of the title stays with the words that it was changed for. */
+function keepToWords(doc: CoverDoc) {
+  const kept = (design: AnyDesign) => (design.kind === 'art' ? QFTitleArt.beforeNewWords(design, doc) : design)
+  doc.design &&= kept(doc.design)
+  doc.designs = doc.designs.map(kept)
+}
+
 export function wordsPanel(E: Editor, root: HTMLElement): WordsPanel {
   const inputs = new Map<WordsKey, HTMLInputElement | HTMLTextAreaElement>()
   const idea = h('p.cover-idea')
@@ -76,7 +85,9 @@ export function wordsPanel(E: Editor, root: HTMLElement): WordsPanel {
 
   function typed(key: WordsKey, text: string) {
     const { doc } = E
+    if (key === 'title' || key === 'series') keepToWords(doc)
     doc[key] = text
+    if (!FIELDS[key].offCover && doc.design?.kind === 'art') doc.design = QFTitleArt.underNewRules(doc.design)
     if (key === 'about') doc.aboutFrom = ''
     if (key === 'author' && text.trim()) rememberAuthor(text.trim())
     if (key === 'artNote') paintIdea()

@@ -23,8 +23,11 @@ function changeFor(E: Editor, design: Design, words: string, written: string): {
     return change
   })
   if (read?.ops.length) return { ops: read.ops, say: read.say || 'Done.' }
-  const ops = QFTitleArt.wishOps(words, compose(design))
-  return { ops, say: ops.length ? `Done: ${words.replace(/[.!]+$/, '')}.` : NOT_UNDERSTOOD }
+  const { ops, missed } = QFTitleArt.readWish(words, compose(design))
+  if (!ops.length) return { ops, say: NOT_UNDERSTOOD }
+  if (!missed.length) return { ops, say: `Done: ${words.replace(/[.!]+$/, '')}.` }
+  const unread = missed.map(piece => `“${piece}”`).join(' and ')
+  return { ops, say: `I changed what I understood, but I couldn’t tell what to do about ${unread}.` }
 }
 
 export async function askChange(E: Editor, typed: string) {

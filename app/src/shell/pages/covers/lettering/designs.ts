@@ -1,6 +1,7 @@
 // New designs for a cover, and the one in use fitted to new artwork.
 
 import { QFCover } from '../../../covers/classic/index.ts'
+import { canBeSpelt } from '../../../covers/cover-fonts.ts'
 import { type Knobs, QFTitleArt, type Reading } from '../../../covers/title-art/index.ts'
 import { useDesign } from '../editor/kept-designs.ts'
 import { askWriter, textOrBusy } from '../editor/suggestions.ts'
@@ -37,20 +38,19 @@ function designFrom(E: Editor, an: Reading | null, knobs: Knobs, source: string)
   return { ...QFTitleArt.newDesign(QFTitleArt.fillKnobs(E.doc, an, knobs), { source }), ...(an && { an }) }
 }
 
-/** Greek, Russian, Japanese, Vietnamese …: letters that none of the cover typefaces has. */
-const UNDRAWN = /(?![\p{Script=Latin}\p{Script=Common}])\p{L}|[\u1ea0-\u1ef1]/u
-
-/** Classic lettering takes such letters from the computer's own typefaces. */
+/** For letters that none of the cover typefaces has, Japanese and Arabic among them: it takes the computer's own. */
 function newClassic(E: Editor) {
   E.settle()
-  const made = QFCover.makeDesign(E.doc, { turn: E.doc.turn++, analysis: E.analysis })
+  const fresh = E.doc.textNote !== E.heededNote
+  E.heededNote = E.doc.textNote
+  const made = QFCover.makeDesign(E.doc, { turn: E.doc.turn++, analysis: E.analysis, fresh })
   useDesign(E, made, [made])
   E.setStatus('')
 }
 
 export async function newLettering(E: Editor, { quick, quiet }: NewLettering = {}) {
-  const { title, author } = E.doc
-  if (UNDRAWN.test((title + author).normalize('NFC'))) return newClassic(E)
+  const { title, subtitle, author, tagline, series, narrator } = E.doc
+  if (![title, subtitle, author, tagline, series, narrator].every(canBeSpelt)) return newClassic(E)
   // While artwork is being drawn, the working line is the drawing's and the writer would refuse.
   const written = E.ai.writer && !quick && !E.busy ? await askDesigns(E) : []
   if (!E.alive) return

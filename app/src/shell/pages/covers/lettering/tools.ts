@@ -3,7 +3,7 @@
 import { coverSize } from '../../../covers/cover-sizes.ts'
 import { QFLetters } from '../../../covers/letters.ts'
 import type { Editor, LetteringTools } from '../editor/types.ts'
-import { coverAt, jpegAddress, laidOutAs, wholeLettering } from '../pictures.ts'
+import { coverAt, jpegAddress, wholeLettering } from '../pictures.ts'
 import { artDesign, composed } from './changes.ts'
 import { askChange } from './chat.ts'
 import { choicesStrip } from './choices.ts'
@@ -13,7 +13,7 @@ import { partPanel } from './part-panel.ts'
 import { wholePanel } from './whole-panel.ts'
 
 async function svgFile(E: Editor, part: 'cover' | 'lettering') {
-  const doc = laidOutAs(E.doc)
+  const doc = structuredClone(E.doc)
   const { design, size } = doc
   if (design?.kind !== 'art' || (part === 'cover' && E.artLost)) return null
   const art = part === 'cover' ? jpegAddress(coverAt(coverSize(size).w, doc, null, E.art), 0.92) : undefined

@@ -1,0 +1,29 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { QFTitleArt } from '../../shell/covers/title-art/index.ts'
+import { plainPicture } from './covers.fixture.ts'
+import { coverStore } from './store.ts'
+
+test('a list says the same however a project was written, and reads none of its lettering', async () => {
+  const root = mkdtempSync(join(tmpdir(), 'covers-'))
+  onTestFinished(() => rmSync(root, { recursive: true }))
+  const store = coverStore(root, () => {})
+  const { id } = store.create({ title: 'Соль, "arts":[{', about: '«arts»,"arts":['.repeat(150), genre: 'horror' })
+  const facts = { w: 30, h: 20, prompt: 'о'.repeat(6000), seed: -1, model: '', own: true }
+  for (let i = 0; i < 9; i++) store.addArtwork(id, await plainPicture(30, 20).png().toBuffer(), facts)
+  const design = QFTitleArt.newDesign({ look: 'clean' })
+  store.write({ ...store.existing(id), design, designs: [design] })
+  const rows = store.list()
+  expect(rows).toMatchObject([{ id, title: 'Соль, "arts":[{', genre: 'horror', hasArt: true }])
+  expect(await store.listInTurns()).toEqual(rows)
+
+  const file = join(root, id, 'project.json')
+  const whole = readFileSync(file, 'utf8')
+  // Whatever follows the words and the artwork in use is not read.
+  writeFileSync(file, whole.replace('"kind":"art"', '"kind":"ar'))
+  expect(store.list()).toEqual(rows)
+  writeFileSync(file, JSON.stringify(Object.fromEntries(Object.entries(JSON.parse(whole)).reverse()), null, 2))
+  expect(store.list()).toEqual(rows)
+})

@@ -1,0 +1,110 @@
+// Articles, prepositions and the like, which a title sets small, in the languages that authors write in; and the language
+// of a cover, as far as its few words tell it.
+
+/** In the order in which a language is taken where two are as likely. */
+const LITTLE = {
+  en: 'a an the of and & to in at for on with by or from into de la le el del von van',
+  fr: 'le la les un une de du des et à au aux en ou où sur sous par pour dans chez avec sans vers',
+  es: 'el la los las lo un una de del y e o u en a al por para con sin',
+  de: 'der die das dem den des ein eine einer eines einem und & oder von vom zu zum zur im in am an ans auf aus für mit bei ohne nach vor',
+  it: 'il lo la i gli le un uno una di del dello della dei degli delle e ed o in nel nella a al alla da dal dalla per con su sul sulla tra fra',
+  pt: 'o a os as um uma de do da dos das e ou em no na nos nas por pelo pela para com sem ao à',
+  nl: 'de het een van en of in op te aan met voor door uit bij om',
+  sv: 'en ett den det de och i på av till för med från om',
+  da: 'en et den det de og i på af til for med fra om',
+  pl: 'i w we z ze na do od o u za po dla oraz albo pod nad przy',
+  cs: 'a v ve z ze na do od o u s se k ke i po za pro pod nad při',
+  hu: 'a az és egy',
+  ro: 'și şi de la cu în din pe un o al a ale lui pentru',
+  tr: 've ile bir için',
+  lv: 'un ar no uz pie par ap pēc zem',
+  lt: 'ir su iš į prie apie po ant',
+  fi: 'ja tai',
+  vi: 'và của ở trong với một những các cho',
+  ru: 'и в во на с со к ко о об обо от из изо за по до у для без при под над или а',
+  uk: 'і й та в у на з зі із до від за по про для без при під над або а',
+  be: 'і й ды ў у на з са да ад за па пра для без пры пад над',
+  sr: 'и у на са с од за до о по из код без под над или a',
+  el: 'ο η το οι τα του της των τον την τη και στο στη στον στην στα στους στις με για από σε ένα ένας μια',
+}
+export type Language = keyof typeof LITTLE
+
+const WORDS = new Map(Object.entries(LITTLE).map(([language, words]) => [language, new Set(words.split(' '))]))
+
+/** Words that are little in several languages, or big in English, as in "Die Hard": they tell of none. */
+const TELL_NOTHING = new Set(
+  'die das den am man as do no he so e i o u en an at in on or of to a de la le el del von van un una des par pour om'.split(
+    ' ',
+  ),
+)
+
+/** Alphabets, by the letters that only one language has. */
+const ALPHABETS: readonly (readonly [RegExp, Language])[] = [
+  [/[ћђљњџј]/, 'sr'],
+  [/ў/, 'be'],
+  [/[іїєґ]/, 'uk'],
+  [/\p{Script=Cyrillic}/u, 'ru'],
+  [/\p{Script=Greek}/u, 'el'],
+]
+
+/** Latin letters that speak for a language, less loudly where others share them. A name may bring them into any other. */
+const LETTERS: readonly (readonly [RegExp, Language, weight: number])[] = [
+  [/[ơưạảấầẩẫậắằẳẵặẹẻẽếềểễệỉịọỏốồổỗộớờởỡợụủứừửữựỳỵỷỹ]/, 'vi', 0.9],
+  [/[ığ]|i\u0307/, 'tr', 0.9],
+  [/[őű]/, 'hu', 0.9],
+  [/[łśźżąęć]/, 'pl', 0.9],
+  [/[řůě]/, 'cs', 0.9],
+  [/[āēīķļņģ]/, 'lv', 0.9],
+  [/[ėįųū]/, 'lt', 0.8],
+  [/[țăş]/, 'ro', 0.8],
+  [/ß/, 'de', 0.9],
+  [/[äöü]/, 'de', 0.5],
+  [/[ñ¿¡]/, 'es', 0.9],
+  [/[ãõ]/, 'pt', 0.9],
+  [/å/, 'sv', 0.9],
+  [/[æø]/, 'da', 0.9],
+  [/œ/, 'fr', 0.9],
+  [/[éèêàçîôû]/, 'fr', 0.5],
+]
+
+interface Told {
+  title?: unknown
+  subtitle?: unknown
+  tagline?: unknown
+  series?: unknown
+  /** What the book is about, in as many words as there are. */
+  about?: unknown
+}
+
+/** By its letters and its little words; English when nothing speaks for another. */
+export function languageOf({ title, subtitle, tagline, series, about }: Told): Language {
+  const plain = (...texts: unknown[]) =>
+    texts
+      .map(text => String(text ?? ''))
+      .join(' ')
+      .normalize('NFC')
+      .toLowerCase()
+  const cover = plain(title, subtitle, tagline, series)
+  const alphabet = ALPHABETS.find(([letters]) => letters.test(plain(title)))?.[1]
+  if (alphabet) return alphabet
+  const words = plain(cover, about).match(/[\p{L}\p{M}]+/gu) ?? []
+  const told = words.filter(word => !TELL_NOTHING.has(word))
+  let best: Language = 'en'
+  let most = 0
+  for (const [id, little] of WORDS) {
+    const language = id as Language
+    const byLetters = LETTERS.map(([letters, of, weight]) => (of === language && letters.test(cover) ? weight : 0))
+    const score = told.filter(word => little.has(word)).length + Math.max(...byLetters)
+    if (score > most) [best, most] = [language, score]
+  }
+  return best
+}
+
+/** Whether a word, whatever marks stand beside it, is one that a title sets small. */
+export const isLittle = (word: string, language: Language) =>
+  !!WORDS.get(language)?.has(
+    word
+      .normalize('NFC')
+      .toLowerCase()
+      .replace(/[^\p{L}\p{M}&]/gu, ''),
+  )

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import { shapeAll } from '../../../main/covers/glyphs.ts'
+import { compose } from './compose.ts'
+import { newDesign } from './design.ts'
+import { LOOK_IDS } from './look-table.ts'
+import { needs, place } from './place.ts'
+import type { Format, Placed, Words } from './record.ts'
+import { ZONES } from './tables.ts'
+
+const BOOKS: Words[] = [
+  {
+    title: 'The Hero Who Forgot Her Name',
+    subtitle: 'A Novel of the Northern Court',
+    author: 'Elisabeth von Hohenstein',
+    series: 'Rooftop Summer, Book 13',
+    tagline: 'She saw everything. She said nothing. Nobody asked.',
+    narrator: 'Tom Hale',
+    genre: 'manga',
+  },
+  { title: 'A Court of Thorn and Starlight', author: 'Elia Rosewood', series: 'Thornbound, book one', narrator: 'Tom' },
+  { title: 'Người Đàn Bà Bí Ẩn', author: 'Nguyễn Thị Hồng', subtitle: 'Tiểu thuyết', narrator: 'Trần Quốc Bảo' },
+  { title: 'It', author: 'Bo', series: 'Book 2', narrator: 'Li' },
+]
+const SHAPES: [Format, number, number][] = [
+  ['book', 1600, 2560],
+  ['square', 2400, 2400],
+]
+
+function corners({ it, w, h, cx, cy }: Placed, W: number) {
+  const angle = ((it.rotate || 0) * Math.PI) / 180
+  const pad = it.plate ? (it.plate.pad || 0.025) * W : 0
+  const [x, y] = it.badge ? [0.85, 0.85].map(k => k * Math.max(w, h)) : [w / 2 + pad, h / 2 + pad]
+  return [
+    [-1, -1],
+    [1, -1],
+    [1, 1],
+    [-1, 1],
+  ].map(([i, j]) => [
+    cx + i! * x! * Math.cos(angle) - j! * y! * Math.sin(angle),
+    cy + i! * x! * Math.sin(angle) + j! * y! * Math.cos(angle),
+  ])
+}
+
+/** How far two turned boxes reach into each other; 0 or less when they are apart. */
+function overlap(one: number[][], other: number[][]) {
+  const sides = [one, other].flatMap(([a, b, c]) => [
+    [a!, b!],
+    [b!, c!],
+  ])
+  return Math.min(
+    ...sides.map(([from, to]) => {
+      const [x, y] = [to![0]! - from![0]!, to![1]! - from![1]!]
+      const along = (box: number[][]) => box.map(point => (point[0]! * -y + point[1]! * x) / (Math.hypot(x, y) || 1))
+      const [p, q] = [along(one), along(other)]
+      return Math.min(Math.max(...p), Math.max(...q)) - Math.max(Math.min(...p), Math.min(...q))
+    }),
+  )
+}
+
+test.each(LOOK_IDS)('%s prints no words over others, wherever the title stands', look => {
+  const met: string[] = []
+  for (const words of BOOKS)
+    for (const zone of ZONES)
+      for (const [fmt, W, H] of SHAPES) {
+        const comp = compose(newDesign({ look, zone }), words, null, fmt)
+        const lines = needs(comp, words)
+        const shapes = new Map(shapeAll(lines).map((shape, i) => [lines[i]!.key, shape]))
+        const parts = place(comp, words, shapes, W, H).map(part => ({ ...part.it, box: corners(part, W) }))
+        // The lines of a title may reach into each other: that is how some looks are made.
+        for (const [i, one] of parts.entries())
+          for (const other of parts.slice(i + 1))
+            if (!(one.role === 'title' && other.role === 'title') && overlap(one.box, other.box) > 0.006 * W)
+              met.push(`${words.title}, ${zone}, ${fmt}: ${one.role} and ${other.role}`)
+      }
+  expect(met).toEqual([])
+})

@@ -1,0 +1,94 @@
+// Which typefaces letter a cover, by the letters that its words need. Few have those of every language, so a look has
+// others to fall back on that come near its own.
+
+import { font as fontOf } from '../classic/faces.ts'
+import { spells } from '../cover-fonts.ts'
+import { genreStyle } from './genre-styles.ts'
+import { isLook, LOOK_TEXTS, type LookId } from './look-table.ts'
+import type { Part, Replaced, Words } from './record.ts'
+
+/** For titles whose letters none of a look's own typefaces has, best first. */
+const INSTEAD: Record<LookId, readonly string[]> = {
+  forged: ['Cormorant SC', 'Playfair Display'],
+  chrome: ['Exo 2', 'Chakra Petch', 'Montserrat'],
+  block: ['Oswald', 'Montserrat'],
+  emblem: ['Playfair Display', 'Montserrat'],
+  brush: ['Bangers', 'Russo One', 'Oswald'],
+  script: ['Great Vibes', 'Dancing Script', 'Playfair Display'],
+  mixed: ['Playfair Display', 'Montserrat'],
+  clean: ['Jost', 'Playfair Display', 'Montserrat'],
+  arched: ['Playfair Display', 'Russo One'],
+  gothic: ['Cormorant SC', 'Playfair Display'],
+  slant: ['Russo One', 'Oswald'],
+  neon: ['Exo 2', 'Jost', 'Montserrat'],
+  classic: ['Playfair Display', 'Cormorant Garamond'],
+  playful: ['Montserrat', 'Russo One', 'Bungee'],
+}
+
+const SERIFS = ['Cormorant SC', 'Playfair Display', 'Lora', 'Source Serif 4']
+const OTHERS = ['Montserrat', 'Oswald', 'Josefin Sans', 'Source Serif 4']
+
+/** The typefaces that a look takes in a genre, best first. */
+export function fontsFor(genre: string, look: string) {
+  const own = isLook(look) ? genreStyle(genre)?.fonts[look] : undefined
+  const { title, author } = LOOK_TEXTS[isLook(look) ? look : 'classic'].fonts
+  return { title: [...new Set([...(own ?? []), ...title])], author: [...author] }
+}
+
+/** All that the cover says. A look may set any of it in either typeface. */
+export const saidBy = ({ title, subtitle, author, series, tagline, narrator }: Words) =>
+  [title, subtitle, author, series, tagline, narrator].join(' ')
+
+const instead = (wanted: string) => (fontOf(wanted)?.kind === 'serif' ? SERIFS : OTHERS)
+
+/** Those that have the letters of the whole cover, or else of these words; all when there is no such typeface. */
+function able(families: readonly string[], others: readonly string[], text: unknown, words: Words) {
+  const has = (letters: string) => (family: string) => spells(family, letters)
+  const own = String(text ?? '')
+  for (const [among, letters] of [
+    [families, saidBy(words)],
+    [families, own],
+    [others, own],
+  ] as const) {
+    const found = among.filter(has(letters))
+    if (found.length) return found
+  }
+  return [...families]
+}
+
+/** Like `fontsFor`, for a cover's own words: never empty. */
+export function fontsThatSpell(words: Words, look: string) {
+  const { title, author } = fontsFor(String(words.genre || 'fantasy'), look)
+  const others = [...INSTEAD[isLook(look) ? look : 'classic'], 'Montserrat', 'Source Serif 4']
+  const further = instead(author[0] ?? '')
+  return {
+    title: able(title, others, words.title || 'Untitled', words),
+    // The title may take the only one of them.
+    author: [
+      ...able(author, further, words.author, words),
+      ...further.filter(family => spells(family, String(words.author ?? ''))),
+    ],
+  }
+}
+
+/** Whether a look can set the title in a typeface of its own. */
+export const hasOwnFace = (words: Words, look: string) =>
+  fontsFor(String(words.genre || 'fantasy'), look).title.some(family => spells(family, String(words.title ?? '')))
+
+/** Gives each line one typeface that has all its letters; the lines of a title share theirs. Answers what it changed. */
+export function setWhole(parts: Part[], look: LookId, textOf: (part: Part) => string): Replaced[] {
+  const title = parts
+    .filter(({ role }) => role === 'title')
+    .map(textOf)
+    .join(' ')
+  return parts.flatMap(part => {
+    const { role, font: wanted } = part
+    const text = role === 'title' ? title : textOf(part)
+    if (!text || spells(wanted, text)) return []
+    const others = [...(role === 'title' ? INSTEAD[look] : []), ...instead(wanted)]
+    const font = others.find(family => spells(family, text))
+    if (!font) return []
+    part.font = font
+    return [{ role, wanted, font, text }]
+  })
+}

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { spells } from '../cover-fonts.ts'
+import { presetKnobs } from './answers.ts'
+import { compose } from './compose.ts'
+import { newDesign } from './design.ts'
+import { LOOK_IDS } from './look-table.ts'
+import { withOps } from './ops.ts'
+import type { Words } from './record.ts'
+import { textOf } from './title-words.ts'
+
+const BOOKS: Words[] = [
+  { title: 'Мастер и Маргарита', author: 'Михаил Булгаков', genre: 'ya' },
+  { title: 'Η Πόλη των Ανέμων', author: 'Νίκος Παπαδάκης', subtitle: 'Μυθιστόρημα' },
+  { title: 'Người Đàn Bà Bí Ẩn', author: 'Nguyễn Thị Hồng', genre: 'horror' },
+  { title: 'İstanbul’un Kedisi', author: 'Ayşe Yıldız', genre: 'children' },
+  { title: 'Ķiršu dārzs', author: 'Līga Ozoliņa', narrator: 'Jānis Bērziņš', genre: 'cozy' },
+  { title: 'Cold Harbour', author: 'Ada Vane', subtitle: 'Роман', narrator: 'Łucja Żak', genre: 'thriller' },
+]
+
+test.each(BOOKS)('every word of “$title” stands whole in one typeface, in all looks', words => {
+  const offered = presetKnobs(words, null, LOOK_IDS.length)
+  for (const knobs of offered) {
+    const { items } = compose(newDesign(knobs), words, null, 'square')
+    const lines = items.filter(part => textOf(words, part))
+    expect(lines.filter(part => !spells(part.font, textOf(words, part)))).toEqual([])
+    expect(lines.some(({ role }) => role === 'narrator')).toBe(!!words.narrator)
+  }
+})
+
+const linesOf = (title: string, look = 'forged', rules?: number) =>
+  compose({ ...newDesign({ look }), rules }, { title }, null, 'book')
+    .items.filter(({ role }) => role === 'title')
+    .map(part => ({ text: textOf({}, part), font: part.font, isSmall: part.size < 0.08 }))
+
+test('a typeface that is chosen for some words, and lacks their letters, gives way to one that has them', () => {
+  const words = { title: 'Cold Harbour', subtitle: 'Роман', author: 'Ada' }
+  const design = withOps(newDesign({ look: 'clean' }), [
+    { to: 'subtitle', set: { font: 'Bebas Neue' } },
+    { add: { id: 'extra-1', role: 'extra', text: 'Книга первая', font: 'Rye' } },
+  ])
+  const { items, replaced } = compose(design, words, null, 'book')
+  expect(items.filter(part => !spells(part.font, textOf(words, part)))).toEqual([])
+  expect(replaced).toMatchObject([{ role: 'subtitle', wanted: 'Bebas Neue' }])
+})
+
+test('little words of each language stay little, key words with accents do not', () => {
+  const small = (title: string) =>
+    linesOf(title, 'forged', 2)
+      .filter(line => line.isSmall)
+      .map(({ text }) => text)
+  expect(small('Мастер и Маргарита')).toEqual(['И'])
+  expect(small('Île de la Liberté')).toEqual(['DE LA'])
+  expect(small('Jūra un vējš')).toEqual(['UN'])
+  expect(linesOf('Gece ile İstanbul', 'block', 2).at(-1)?.text).toBe('İLE İSTANBUL')
+})
+
+test('a cover made before looks as it did', () => {
+  expect(linesOf('Île de la Liberté').map(({ text }) => text)).toEqual(['ÎLE DE LA', 'LIBERTÉ'])
+  const design = { ...newDesign({ look: 'playful', titleFont: 'Titan One' }), rules: undefined }
+  const fontBy = (rules?: number) =>
+    compose({ ...design, rules }, { title: 'İzmir' }, null, 'book').items.find(({ role }) => role === 'title')?.font
+  expect([fontBy(), fontBy(2)]).toEqual(['Titan One', 'Montserrat'])
+})

@@ -1,0 +1,16 @@
+// A cover that was made looks the same for ever, until its person changes its words or its look. So where words are set by
+// better rules than before, a design says which ones it is of.
+//
+// 1: little words of English, French and Spanish only; each line in the typeface of the look, which may lack letters; the
+//    stack in the middle may meet its neighbours.
+// 2: little words and capitals of the cover's own language; every line in one typeface that has all its letters; stacks
+//    keep apart.
+
+import type { Design } from './record.ts'
+
+export const RULES = 2
+
+export const rulesOf = ({ rules }: Pick<Design, 'rules'>) => (typeof rules === 'number' ? rules : 1)
+
+/** For a cover whose words or look were changed. */
+export const underNewRules = (design: Design): Design => (design.rules === RULES ? design : { ...design, rules: RULES })
