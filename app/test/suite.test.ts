@@ -73,6 +73,35 @@ test('a reload and a new start come back to the last place, also right after it 
   await sees('write', '.book__card', '3 chapters')
 }, 120_000)
 
+test('the menu works by keys while one of the suite’s own pages has them', async () => {
+  await button('Home').click()
+  const idea = shell.getByRole('textbox', { name: /^Describe your book/ })
+  await idea.fill('')
+  const row = (name: string | RegExp) => window.getByRole('menuitem', { name }).and(window.locator(':focus')).waitFor()
+  await window.keyboard.press('F10')
+  await row('File')
+  await window.keyboard.press('ArrowDown')
+  await row('New…')
+  await window.keyboard.press('v')
+  await window.keyboard.press('ArrowRight')
+  await row(/^(?:Undo|Paste)/)
+  // What has the keys by now is what a slow page would have taken them back from.
+  await new Promise(resolve => setTimeout(resolve, 300))
+  await window.keyboard.press('Escape')
+  await window.locator('.menu').waitFor({ state: 'detached' })
+  await window.keyboard.type('An owl')
+  await expect.poll(() => idea.inputValue()).toBe('An owl')
+
+  await window.keyboard.press('F10')
+  await row('File')
+  await window.keyboard.press('v')
+  await window.keyboard.press('m')
+  await window.keyboard.press('Enter')
+  await shell.getByRole('heading', { name: 'What story shall we draw, Bram?' }).waitFor()
+  await shell.getByRole('tab', { name: 'Write' }).click()
+  expect(await idea.inputValue()).toBe('An owl')
+}, 120_000)
+
 test('a manuscript dropped on the Audio Home arrives as a file', async () => {
   const file = join(suite.folder, 'Draft.txt')
   writeFileSync(file, 'Once')

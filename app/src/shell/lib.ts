@@ -5,13 +5,13 @@
 //   QF.share = async thing => { … }
 
 import { linkIn } from '../common/link-in.ts'
-import type { Workspace } from '../common/route.ts'
 import type { Api, Events } from '../main/context.ts'
 import type { ScreenRoute } from './frame/routes.ts'
 import { ago, firstName } from './kit/dates-and-names.ts'
 import { add, btn, type Child, clear, h, icon, iconBtn, mark } from './kit/elements.ts'
 import { closeMenu, cover, menu, sheet, toast } from './kit/overlays.ts'
 import { redraw } from './kit/redraw.ts'
+import { WS } from './workspaces.ts'
 
 export type Answer<Method extends keyof Api> = Awaited<ReturnType<Api[Method]>>
 
@@ -51,22 +51,6 @@ export interface Screen {
   /** The person signed out: whatever was theirs is dropped. */
   forget?(): void
 }
-
-export const WS = {
-  write: { name: 'Write', long: 'Writing', icon: 'pen-line', thing: 'book', newLabel: 'New book' },
-  manga: {
-    name: 'Manga',
-    long: 'Manga & comics',
-    icon: 'book-image',
-    thing: 'comic',
-    newLabel: 'New manga or comic',
-  },
-  audio: { name: 'Audio', long: 'Audiobooks', icon: 'headphones', thing: 'audiobook', newLabel: 'New audiobook' },
-} as const
-
-export const WORKSPACES = ['write', 'manga', 'audio'] as const satisfies readonly Workspace[]
-
-export const isWorkspace = (value: unknown): value is Workspace => WORKSPACES.some(ws => ws === value)
 
 type Listener = (payload: never) => void
 
@@ -123,3 +107,4 @@ export interface Forge extends Kit {}
 export const QF = kit as Forge
 
 export { takeTurns } from './kit/turns.ts'
+export { isWorkspace, WORKSPACES, WS } from './workspaces.ts'

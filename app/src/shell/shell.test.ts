@@ -226,9 +226,9 @@ test('the next person finds nothing of the last one', async () => {
 
     const state = await page.evaluate(() => {
       const { S } = (globalThis as unknown as { QF: typeof import('./lib.ts').QF }).QF
-      return { last: Object.keys(S.last), studioBack: S.studioBack, studioFrom: S.studioFrom, at: S.at.write }
+      return { last: Object.keys(S.last), studios: S.studios, at: S.at.write }
     })
-    expect(state).toEqual({ last: ['write'], studioBack: {}, studioFrom: {}, at: 'home' })
+    expect(state).toEqual({ last: ['write'], studios: {}, at: 'home' })
   })
 })
 
@@ -288,8 +288,33 @@ test('an idea waits while the AI downloads or is still to be chosen, and while t
     await soon(() => shell.calls('nav.open')).toEqual([
       ['write', { page: 'start', idea: 'A night porter sings', fresh: true }],
     ])
+    // Until the studio has it, it is nowhere else.
     await page.getByRole('button', { name: 'Home', exact: true }).click()
-    expect(await box.inputValue()).toBe('')
+    expect(await box.inputValue()).toBe('A night porter sings')
+    await shell.send('taken', { ws: 'write' })
+    await soon(() => box.inputValue()).toBe('')
+  })
+})
+
+test('each workspace keeps what was typed on its Home, also when the page begins anew', async () => {
+  await opened({}, async (shell, page) => {
+    const tab = (name: string) => page.getByRole('tab', { name, exact: true }).click()
+    const box = page.locator('.start-box textarea')
+    await box.fill('A night porter')
+    await tab('Manga')
+    await box.fill('An owl on a lantern')
+    await page.getByRole('radio', { name: 'Webtoon' }).click()
+    await tab('Write')
+    expect(await box.inputValue()).toBe('A night porter')
+    await page.reload()
+    await soon(() => box.inputValue()).toBe('A night porter')
+    // What the studio took was begun before: these words are others.
+    await shell.send('taken', { ws: 'write' })
+    await tab('Manga')
+    expect(await box.inputValue()).toBe('An owl on a lantern')
+    expect(await page.getByRole('radio', { name: 'Webtoon' }).getAttribute('aria-checked')).toBe('true')
+    await tab('Write')
+    expect(await box.inputValue()).toBe('A night porter')
   })
 })
 

@@ -39,6 +39,9 @@ function timeOf(updated: unknown) {
 
 type Entry = Record<string, unknown>
 
+/** What only audiobooks have. */
+const NO_AUDIOBOOK = { fromBook: '', listenUrl: '' }
+
 const entries = (list: unknown) =>
   Array.isArray(list) ? list.filter((entry): entry is Entry => isRecord(entry) && isSiteId(text(entry.id))) : []
 
@@ -51,6 +54,7 @@ function bookItem(entry: Entry): LibraryItem {
     sub: text(entry.sub),
     updated: timeOf(entry.updated_at),
     cover: picture(entry.thumb),
+    ...NO_AUDIOBOOK,
     target: { path: `/dashboard/write.php?id=${id}` },
   }
 }
@@ -66,6 +70,7 @@ function mangaItem(entry: Entry): LibraryItem {
     sub: [label, text(entry.sub)].filter(Boolean).join(' · '),
     updated: timeOf(entry.updated_at),
     cover: picture(entry.thumb),
+    ...NO_AUDIOBOOK,
     target: { path: `${isComic ? PAGES.manga.comic : PAGES.manga.studio}?manga_project_id=${id}` },
   }
 }

@@ -53,7 +53,7 @@ function audiobookItem({ title, fromBook, listenUrl, ...row }: AudiobookRow): Li
   }
 }
 
-const coverItem = ({ id, title, author, updated, thumb, size, book, hasArt }: CoverRow): KeyedItem => ({
+const coverItem = ({ id, title, author, updated, thumb, size, book, also, hasArt }: CoverRow): KeyedItem => ({
   key: `cover:${id}`,
   ws: 'cover',
   kind: 'cover',
@@ -62,8 +62,11 @@ const coverItem = ({ id, title, author, updated, thumb, size, book, hasArt }: Co
   sub: author,
   updated,
   cover: thumb,
+  fromBook: '',
+  listenUrl: '',
   size,
   book,
+  also,
   hasArt,
 })
 

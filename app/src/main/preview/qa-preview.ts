@@ -37,6 +37,8 @@ function samples(now: number): Record<Workspace, LibraryItem[]> {
       sub,
       updated: now - age,
       cover: '',
+      fromBook: '',
+      listenUrl: '',
       target: TARGETS[ws],
     }))
   return { write: list('write'), manga: list('manga'), audio: list('audio') }

@@ -1,4 +1,5 @@
 import type { AccountProfile } from '../../common/route.ts'
+import { closeDialogs } from '../kit/overlays.ts'
 import { QF } from '../lib.ts'
 import { isFramed } from './frame.ts'
 import { toSignIn } from './routing.ts'
@@ -48,8 +49,9 @@ QF.signOut = async () => {
   if (!sure) return
   // Services that don't answer are waited for. It goes as the sign-in screen comes.
   const slow = setTimeout(() => QF.S.signedIn && QF.sheet({ title: 'Signing out…', buttons: [] }), SLOW_MS)
-  await QF.call('account.signOut').catch(() => {})
+  const isOut = await QF.call('account.signOut').catch(() => true)
   clearTimeout(slow)
+  if (!isOut) return closeDialogs()
   // The `account` event may have led there already.
   if (QF.S.signedIn) toSignIn()
 }

@@ -4,9 +4,9 @@ import type { AccountProfile, NavState, Route } from '../../common/route.ts'
 import { renewStill } from '../kit/overlays.ts'
 import { isWorkspace, QF, WORKSPACES } from '../lib.ts'
 import { settledIn } from '../shell-state.ts'
-import { drawFrame, drawPage, drawTop, isFramed, toggleSidebar } from './frame.ts'
+import { drawFrame, drawPage, drawTop, goBack, isFramed, toggleSidebar } from './frame.ts'
 import { redrawWindow } from './page-window.ts'
-import { heardNav, samePlace } from './routes.ts'
+import { heardNav } from './routes.ts'
 import { bringFront, isHiding, loadRecents, toSignIn } from './routing.ts'
 import { drawFoot, drawPlaces, drawSwitch } from './sidebar.ts'
 
@@ -41,7 +41,7 @@ export function hearGo(route: Route | null | undefined) {
   if (!QF.S.signedIn || !settledIn()) return
   const { ws, book } = route
   if (route.page === 'cover-for' && book) {
-    QF.coverForBook(book, { page: 'studio', ws: book.ws === 'audio' ? 'audio' : 'write' })
+    QF.coverForBook(book)
     return
   }
   if (route.page === 'studio') {
@@ -49,9 +49,7 @@ export function hearGo(route: Route | null | undefined) {
     return QF.open(ws ?? QF.S.ws, target)
   }
   if (route.switch && ws) return QF.switchTo(ws)
-  const from = ws && QF.S.studioFrom[ws]
-  const isFrom = from?.page === route.page && samePlace({ ...from, ws }, route)
-  QF.go(route._back && isFrom ? { ...from, ws, _back: true } : route)
+  QF.go(route)
 }
 
 interface AiMessage {
@@ -124,6 +122,7 @@ export function listen() {
   QF.on('go', hearGo)
   QF.on('cmd', command => {
     if (command === 'sidebar') toggleSidebar()
+    else if (command === 'back') goBack()
     else if (command === 'signout' && QF.S.signedIn) QF.signOut()
   })
   QF.on('toast', message => {

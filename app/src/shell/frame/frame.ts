@@ -61,6 +61,19 @@ export function toggleSidebar() {
 
 // Top bar and strip
 
+/** As a press on the top bar's Back; on Home there is none. */
+export function goBack() {
+  const button = backButton(QF.S)
+  if (!button) return
+  const { forget, way } = button
+  const left = forget && QF.S.studios[forget]
+  if (left) {
+    const { back, ...place } = left
+    QF.S.studios = { ...QF.S.studios, [forget]: place }
+  }
+  follow(way)
+}
+
 export function follow(way: Way) {
   if ('go' in way) QF.go(way.go)
   else if ('open' in way) QF.open(way.open)
@@ -69,11 +82,7 @@ export function follow(way: Way) {
 
 function back() {
   const button = backButton(QF.S)
-  if (!button) return null
-  return QF.iconBtn('arrow-left', button.label, () => {
-    if (button.forget) delete QF.S.studioBack[button.forget]
-    follow(button.way)
-  })
+  return button && QF.iconBtn('arrow-left', button.label, goBack)
 }
 
 function studioTitle() {

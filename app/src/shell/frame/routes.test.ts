@@ -5,6 +5,7 @@ import {
   lastPlace,
   moveTo,
   noPlaces,
+  openAgain,
   openStudio,
   type Places,
   pageKey,
@@ -12,7 +13,6 @@ import {
   placeToKeep,
   type ScreenRoute,
   type StudioTarget,
-  wayOut,
 } from './routes.ts'
 
 const SITE = 'https://studio.example'
@@ -22,23 +22,40 @@ function walk(start: Partial<Places> = {}) {
   const s = { ...noPlaces(), ws: 'write' as const, route: { page: 'home' }, signedIn: true, ...start } as Places & {
     signedIn: boolean
   }
-  const open = (ws: Places['ws'], target?: StudioTarget) => {
-    const opened = openStudio(s, ws, target)
-    Object.assign(s, opened.places, { ws, route: { page: 'studio' } })
+  function show(ws: Places['ws'], { target, places }: ReturnType<typeof openStudio>) {
+    Object.assign(s, places, { ws, route: { page: 'studio' } })
     s.at[ws] = 'studio'
-    return opened.target
+    return target
   }
+  const open = (ws: Places['ws'], target?: StudioTarget) => show(ws, openStudio(s, ws, target))
+  function go(route: Partial<ScreenRoute>, title?: string) {
+    const move = moveTo(s, route, true, title)
+    if (move.to === 'studio') open(move.ws, move.target)
+    else if (move.to === 'again') show(move.place.ws, openAgain(s, move.place))
+    else if (move.to !== 'window') {
+      s.route = move.route
+      s.ws = move.route.ws ?? s.ws
+    }
+    return move
+  }
+  const hear = (state: Parameters<typeof heardNav>[1]) => Object.assign(s, heardNav(s, state))
   return {
     s,
     open,
-    go(route: Partial<ScreenRoute>, title?: string) {
-      const move = moveTo(s, route, true, title)
-      if (move.to === 'studio') open(move.ws, move.target)
-      else if (move.to !== 'window') s.route = move.route
-      return move
-    },
-    hear: (state: Parameters<typeof heardNav>[1]) => Object.assign(s, heardNav(s, state)),
+    go,
+    hear,
+    /** The audio studio tells what it shows, after the last of what it was asked for. */
+    shows: (route: string, arg = '', more = {}) =>
+      hear({ ws: 'audio', route, arg, title: arg || route, asked: s.asked, ...more }),
     back: () => backButton(s)?.label,
+    /** Presses Back, and answers what it said. */
+    press() {
+      const { label, way, forget } = backButton(s)!
+      if (forget) s.studios = { ...s.studios, [forget]: { ...s.studios[forget]!, back: undefined } }
+      if ('go' in way) go(way.go)
+      else if ('open' in way) open(way.open)
+      return label
+    },
   }
 }
 
@@ -80,14 +97,93 @@ test('the page key takes the first numeric id of the address', () => {
   expect(pageKey({ ws: 'audio', route: 'project', arg: 'p1' })).toBe('["project","p1",""]')
 })
 
-test('the audio studio is told where it was opened from, and that place keeps its own Back', () => {
-  const { s, go, open } = walk()
+test('through audiobooks and screens in turns, Back leads to each of them once, and then home', () => {
+  const { go, open, shows, press, s } = walk({ ws: 'audio' })
+  open('audio', { route: 'project', arg: 'one' })
+  shows('project', 'one')
   go({ page: 'library' })
-  go({ page: 'publish', id: 'r1' }, 'The Salt Road')
-  const target = open('audio', { route: 'project', arg: 'p1' })
-  expect(target).toMatchObject({ from: { page: 'publish', id: 'r1' }, fromName: 'the title in Publish' })
-  expect(target?.from).not.toHaveProperty('back')
-  expect(s.studioFrom.audio?.back).toEqual({ page: 'library', back: { page: 'home' } })
+  expect(open('audio', { route: 'project', arg: 'two' })).toEqual({ route: 'project', arg: 'two', asked: 2 })
+  shows('project', 'two')
+  shows('voices')
+  const said = []
+  for (let presses = 0; presses < 5 && s.route.page !== 'home'; presses++) {
+    said.push(press())
+    const target = s.route.page === 'studio' && s.studios.audio?.target
+    if (target) shows(target.route!, target.arg)
+  }
+  expect(said).toEqual(['Back to two', 'Back to Library', 'Back to one', 'Back to Audio home'])
+})
+
+test('what the audio studio says of a place that was left already is no step', () => {
+  const { open, shows, press, s } = walk({ ws: 'audio' })
+  open('audio', { route: 'library' })
+  for (const place of ['library', 'voices', 'queue']) shows(place)
+  press()
+  press()
+  shows('voices', '', { asked: s.asked - 1 })
+  shows('library')
+  expect(backButton(s)?.label).toBe('Back to Audio home')
+})
+
+test('a place that the audio studio only passes through is never gone back to', () => {
+  const { go, open, shows, back } = walk()
+  go({ page: 'bookcheck', id: '7' })
+  open('audio', { route: 'library', start: { fromBooks: true } })
+  shows('library')
+  expect(back()).toBe('Back to Check the book')
+  shows('prepare')
+  shows('project', 'new')
+  expect(back()).toBe('Back to Check the book')
+  // The person's own new book, begun from the list, and one that was cancelled.
+  shows('library')
+  shows('prepare')
+  shows('library')
+  expect(back()).toBe('Back to new')
+  shows('prepare')
+  shows('project', 'next')
+  expect(back()).toBe('Back to library')
+  shows('library', '', { instead: true })
+  expect(back()).toBe('Back to new')
+})
+
+test('a window over the audio studio is closed first', () => {
+  const { open, shows, s } = walk()
+  open('audio', { route: 'voices' })
+  shows('voices', '', { covered: true })
+  expect(backButton(s)).toEqual({ label: 'Back to Write home', way: { history: true } })
+})
+
+test('from one studio to another and back, to the page that was left there', () => {
+  const { open, hear, shows, press, s } = walk()
+  const book = (id: number) => hear({ ws: 'write', url: `${SITE}/dashboard/write.php?id=${id}`, title: `Book ${id}` })
+  open('write', { path: '/x' })
+  book(7)
+  open('audio', { route: 'project', arg: 'p1' })
+  shows('project', 'p1')
+  book(8)
+  expect(press()).toBe('Back to Book 7')
+  expect([s.ws, s.studios.write?.target]).toEqual(['write', { url: `${SITE}/dashboard/write.php?id=7` }])
+})
+
+test('a link on a page of one studio into another is a way back too', () => {
+  const { s, open, hear, back } = walk()
+  open('write', { path: '/x' })
+  hear({ ws: 'write', url: `${SITE}/dashboard/`, title: 'My books' })
+  hear({ ws: 'manga', partial: true, led: true })
+  Object.assign(s, { ws: 'manga', route: { page: 'studio' } })
+  hear({ ws: 'manga', url: `${SITE}/manga-gallery.php`, title: 'Gallery', front: true })
+  expect(back()).toBe('Back to My books')
+})
+
+test('Back to a screen brings the workspace along that it was opened in', () => {
+  const { go, open, shows, press, s } = walk()
+  go({ page: 'library' })
+  open('audio', { route: 'voices' })
+  shows('voices')
+  press()
+  expect([s.ws, s.route.page, backButton(s)?.label]).toEqual(['write', 'library', 'Back to Write home'])
+  go({ page: 'library' })
+  expect(backButton(s)?.label).not.toBe('Back to Library')
 })
 
 test('a chain of titled screens keeps five places', () => {
@@ -125,9 +221,8 @@ test.each<[string, ScreenRoute, string]>([
 })
 
 test('from a cover that the suite opened with, Back leads up to the list and then out', () => {
-  const { s, go, back } = walk({ route: { page: 'cover', id: 'c' } })
-  const way = wayOut(s)
-  if ('go' in way) go(way.go, 'Blue hour')
+  const { s, press, back } = walk({ route: { page: 'cover', id: 'c' } })
+  press()
   expect([s.route.page, back()]).toEqual(['covers', 'Back to Write home'])
 })
 
@@ -146,6 +241,6 @@ test('what is kept of a place, and how a workspace comes back to it', () => {
   expect(lastPlace(s, 'audio', null)).toMatchObject({ to: 'page', route: { id: 'c1', ws: 'audio', _back: true } })
 
   const kept = { page: 'studio', target: { route: 'project', arg: 'p9' } }
-  expect(lastPlace(walk().s, 'audio', kept)).toEqual({ to: 'studio', ws: 'audio', target: kept.target })
+  expect(lastPlace(walk().s, 'audio', kept)).toEqual({ to: 'again', place: { ...kept, ws: 'audio' } })
   expect(lastPlace(walk().s, 'manga', { page: 'bookcheck', id: '3' })).toMatchObject({ route: { page: 'home' } })
 })

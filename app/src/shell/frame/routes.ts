@@ -1,6 +1,10 @@
 // Where the shell is, where it goes next and where Back leads, worked out over a plain record: nothing here draws.
+//
+// Every place carries the way back from it: its `back`, that one's `back`, and so on, through the suite's own screens and
+// the studios alike. The studios only tell what they show. The pages of a site studio are steps of its browser's history.
 
 import type { BookRef, NavState, Route, StudioTarget, Workspace } from '../../common/route.ts'
+import { WS } from '../workspaces.ts'
 
 /** With the fields that only a screen itself reads. */
 export interface ScreenRoute extends Route {
@@ -12,6 +16,19 @@ export interface ScreenRoute extends Route {
   fresh?: boolean
   /** Of the book that is being checked. */
   title?: string
+  back?: ScreenRoute
+}
+
+/** What a studio shows, as Back finds it again. */
+export interface StudioPlace extends ScreenRoute {
+  page: 'studio'
+  ws: Workspace
+  /** The audio studio has not said yet what it shows there. */
+  awaited?: boolean
+  /** Only on the way to what was handed in: a book that is prepared at once never goes back there. */
+  passing?: boolean
+  /** The page of a site studio that `back` belongs to, as `pageKey` names it. */
+  key?: string
 }
 
 export type { BookRef, NavState, Route, StudioTarget, Workspace }
@@ -25,10 +42,10 @@ export interface Places {
   /** Where each workspace was left. */
   at: PerWorkspace<'home' | 'studio'>
   nav: PerWorkspace<NavState | null>
-  /** Where a studio was opened from; its Back goes there while it shows the page named by the key. */
-  studioBack: Partial<PerWorkspace<{ to: ScreenRoute; key?: string }>>
-  /** The place, with its own Back, that the audio studio was last opened from. */
-  studioFrom: Partial<PerWorkspace<ScreenRoute>>
+  /** What each studio shows. */
+  studios: Partial<PerWorkspace<StudioPlace>>
+  /** Counts the places that the audio studio was asked for: what it says of an earlier one comes too late. */
+  asked: number
   /** The place each workspace was last left on, since the suite started. */
   last: Partial<PerWorkspace<ScreenRoute>>
 }
@@ -36,16 +53,10 @@ export interface Places {
 export const noPlaces = (): Omit<Places, 'ws' | 'route'> => ({
   at: { write: 'home', manga: 'home', audio: 'home' },
   nav: { write: null, manga: null, audio: null },
-  studioBack: {},
-  studioFrom: {},
+  studios: {},
+  asked: 0,
   last: {},
 })
-
-const NAMES: PerWorkspace<{ name: string; long: string }> = {
-  write: { name: 'Write', long: 'Writing' },
-  manga: { name: 'Manga', long: 'Manga & comics' },
-  audio: { name: 'Audio', long: 'Audiobooks' },
-}
 
 /** Screens with a title and a way back; `cover` and `publish` name what they show. */
 export const OWN_PAGES: Readonly<Record<string, string>> = {
@@ -64,40 +75,53 @@ const BARE = ['signin', 'onboarding']
 /** The only pages kept as a workspace's last place. */
 const LASTING = ['home', 'studio', 'library', 'covers', 'cover', 'publish']
 const PLACES_BELOW = 4
+/** The audio studio's own places count for little: people walk through many of them. */
+const STEPS_BELOW = 60
 
 export const isOwnPage = (page: string) => Object.hasOwn(OWN_PAGES, page)
 export const isBare = (page: string) => BARE.includes(page)
 
 /** A place with at most `below` places under it. */
-export function cutChain(place: ScreenRoute, below = PLACES_BELOW): ScreenRoute {
+export function cutChain<Place extends ScreenRoute>(place: Place, below = PLACES_BELOW): Place {
   const { back, ...rest } = place
-  return back && below > 0 ? { ...rest, back: cutChain(back, below - 1) } : rest
+  return (back && below > 0 ? { ...rest, back: cutChain(back, below - 1) } : rest) as Place
 }
 
-export const samePlace = (a?: Route | null, b?: Route | null) =>
-  !!a && !!b && a.page === b.page && (a.ws ?? '') === (b.ws ?? '') && String(a.id ?? '') === String(b.id ?? '')
+const samePlace = (s: Places, a: Route, b: Route) =>
+  a.page === b.page && (a.ws ?? s.ws) === (b.ws ?? s.ws) && String(a.id ?? '') === String(b.id ?? '')
+
+/** What the studio shows, under its title. */
+function studioNow(s: Places, ws: Workspace): StudioPlace {
+  const { awaited, passing, key, ...place } = s.studios[ws] ?? { page: 'studio', ws }
+  const { url, title } = s.nav[ws] ?? {}
+  return { ...place, name: title || WS[ws].long, ...(ws !== 'audio' && url && { target: { url } }) }
+}
 
 /** Where the shell is now; null before the first screen, on sign-in and in first run. `title` is the screen's own. */
 export function hereNow(s: Places, title = ''): ScreenRoute | null {
   const { _back, ...route } = s.route
-  if (route.page === 'studio') return { page: 'studio', ws: s.ws }
+  if (route.page === 'studio') return studioNow(s, s.ws)
   if (!route.page || isBare(route.page)) return null
   const named = NAMED.includes(route.page) && title && title !== OWN_PAGES[route.page]
-  return named ? { ...route, name: title.slice(0, 60) } : route
+  // By the time of the press another workspace may be in front.
+  return { ...route, ws: s.ws, ...(named && { name: title.slice(0, 60) }) }
 }
 
 /** The words after "Back to ". */
 export function placeName(s: Places, place: Route): string {
-  if (place.page === 'home') return `${NAMES[place.ws ?? s.ws].name} home`
+  if (place.page === 'home') return `${WS[place.ws ?? s.ws].name} home`
   if (place.name) return place.name
   if (place.page === 'publish' && place.id) return 'the title in Publish'
-  if (place.page === 'studio') return (place.ws && (s.nav[place.ws]?.title || NAMES[place.ws].long)) || 'the studio'
+  if (place.page === 'studio') return (place.ws && (s.nav[place.ws]?.title || WS[place.ws].long)) || 'the studio'
   if (place.page === 'cover') return 'the cover'
   return isOwnPage(place.page) ? OWN_PAGES[place.page] : 'where you were'
 }
 
 export type Move =
-  { to: 'window' | 'page' | 'bare'; route: ScreenRoute } | { to: 'studio'; ws: Workspace; target?: StudioTarget }
+  | { to: 'window' | 'page' | 'bare'; route: ScreenRoute }
+  | { to: 'studio'; ws: Workspace; target?: StudioTarget }
+  /** A studio's place that was there before. */
+  | { to: 'again'; place: StudioPlace }
 
 /** Where Back leads from `route`. The Publish list's never leads to the title that was left for it. */
 function backTo(route: ScreenRoute, here: ScreenRoute) {
@@ -118,30 +142,81 @@ export function moveTo(
   if (!s.signedIn && route.page !== 'signin') route = { page: 'signin' }
   if (framed && WINDOWED.includes(route.page)) return { to: 'window', route }
   const here = hereNow(s, title)
-  if (!_back && !route.back && isOwnPage(route.page) && here && !samePlace(here, route)) {
+  if (!_back && !route.back && isOwnPage(route.page) && here && !samePlace(s, here, route)) {
     const back = backTo(route, here)
     if (back) route.back = cutChain(back)
   }
-  if (route.page === 'studio') return { to: 'studio', ws: route.ws ?? s.ws, target: route.target }
+  if (route.page === 'studio') {
+    const ws = route.ws ?? s.ws
+    return _back ? { to: 'again', place: { ...route, page: 'studio', ws } } : { to: 'studio', ws, target: route.target }
+  }
   return { to: isBare(route.page) ? 'bare' : 'page', route }
 }
 
-/** Opening a studio: the target as it is handed on, and what the places become. */
-export function openStudio(s: Places, ws: Workspace, target: StudioTarget | undefined, title = '') {
+/** What a studio is asked to show, and what the places become by it. */
+export interface Opening {
+  target: StudioTarget
+  places: Partial<Pick<Places, 'studios' | 'asked'>>
+}
+
+const AS_IT_WAS: Opening = { target: {}, places: {} }
+
+function asking(s: Places, target: StudioTarget, place: StudioPlace): Opening {
+  const studios = { ...s.studios, [place.ws]: place }
+  if (place.ws !== 'audio') return { target, places: { studios } }
+  const asked = s.asked + 1
+  return { target: { ...target, asked }, places: { studios, asked } }
+}
+
+/** Opening a studio at something; without a target it comes back as it was. */
+export function openStudio(s: Places, ws: Workspace, target: StudioTarget = {}, title = ''): Opening {
+  if (!Object.keys(target).length) return AS_IT_WAS
   const here = hereNow(s, title)
-  const studioBack = { ...s.studioBack }
-  const studioFrom = { ...s.studioFrom }
-  let handed = target
-  if (here && here.page !== 'studio' && target && Object.keys(target).length) {
-    if (ws === 'audio' && target.route) {
-      // The audio studio keeps its own steps: its Back from the first of them comes out here again.
-      const { back, name, ...from } = here
-      handed = { ...target, from, fromName: placeName(s, here) }
-      delete studioBack.audio
-      studioFrom.audio = cutChain(here)
-    } else studioBack[ws] = { to: cutChain(here) }
-  } else if (here?.page === 'studio' && s.ws === ws) delete studioBack[ws]
-  return { target: handed, places: { studioBack, studioFrom } }
+  const isInside = here?.page === 'studio' && here.ws === ws
+  // The steps inside a site studio are its browser's.
+  const back = here && !(isInside && ws !== 'audio') ? cutChain(here, isInside ? STEPS_BELOW : PLACES_BELOW) : undefined
+  const { start, route, arg, tab } = target
+  const audio = ws === 'audio' && { target: { route, arg, tab }, awaited: true, passing: !!start }
+  return asking(s, target, { page: 'studio', ws, ...(back && { back }), ...audio })
+}
+
+const siteKey = (url: string | undefined) => url && pageKey({ ws: 'write', url })
+
+function shows(s: Places, { ws, target }: StudioPlace) {
+  if (!target) return true
+  const now = s.studios[ws]?.target
+  return ws === 'audio' ? isSameStep(now, target) : siteKey(s.nav[ws]?.url) === siteKey(target.url)
+}
+
+/** Back to what a studio showed: it stays as it is where it still shows that. */
+export function openAgain(s: Places, place: StudioPlace): Opening {
+  const { name, _back, ...again } = place
+  if (shows(s, place)) return { target: {}, places: { studios: { ...s.studios, [place.ws]: again } } }
+  return asking(s, place.target ?? {}, { ...again, awaited: place.ws === 'audio' })
+}
+
+const isSameStep = (one: StudioTarget | undefined, other: StudioTarget | undefined) =>
+  !!one && one.route === other?.route && (one.arg ?? '') === (other?.arg ?? '')
+
+const isStep = (place: ScreenRoute | undefined): place is StudioPlace =>
+  place?.page === 'studio' && place.ws === 'audio'
+
+/** The audio studio shows a place: the one that it was asked for, or one that the person went to inside it. */
+function stepTo(now: StudioPlace | undefined, state: NavState, nameOfNow: string): StudioPlace {
+  const { route, arg, tab, instead } = state
+  const target = { route, arg, tab }
+  if (now && !now.awaited && isSameStep(now.target, target)) return { ...now, target }
+  const { awaited, passing, ...left }: StudioPlace = now ?? { page: 'studio', ws: 'audio' }
+  const isKept = left.target && left.target.route !== 'prepare' && !(passing && route === 'prepare')
+  const isPassed = awaited || instead || !isKept
+  const back = isPassed ? left.back : { ...left, name: nameOfNow }
+  // Asked for what it showed already, or a book's preparation was cancelled.
+  if (isStep(back) && isSameStep(back.target, target)) return { ...back, target }
+  return {
+    ...{ page: 'studio', ws: 'audio', target },
+    ...(back && { back: cutChain(back, STEPS_BELOW) }),
+    ...(awaited && passing && { passing }),
+  }
 }
 
 /** Names the page a studio shows. A page that only rewrites its own address keeps its key. */
@@ -156,18 +231,26 @@ export function pageKey(state: NavState) {
   return JSON.stringify([state.route ?? '', state.arg ?? '', page])
 }
 
-/** A studio told where it is: once it shows another page, its Back is its own again. */
-export function heardNav(s: Places, state: NavState): Pick<Places, 'nav' | 'studioBack'> {
-  const { ws, partial, ...said } = state
-  const nav = { ...s.nav, [ws]: partial ? { ...s.nav[ws], ws, ...said } : state }
-  const studioBack = { ...s.studioBack }
-  const from = studioBack[ws]
-  if (from && !partial && !state.loading) {
-    const key = pageKey(state)
-    if (from.key === undefined) studioBack[ws] = { ...from, key }
-    else if (from.key !== key) delete studioBack[ws]
+function siteShows(now: StudioPlace, state: NavState): StudioPlace {
+  const key = pageKey(state)
+  if (!now.back || now.key === key) return now
+  return now.key === undefined ? { ...now, key } : { page: 'studio', ws: now.ws }
+}
+
+/** A studio told where it is: once a site studio shows another page, its Back is its own again. */
+export function heardNav(s: Places, state: NavState): Pick<Places, 'nav' | 'studios'> {
+  const { ws, partial, led, ...said } = state
+  if (led) {
+    const here = hereNow(s)
+    const back = here?.ws !== ws && here ? cutChain(here) : undefined
+    return { nav: s.nav, studios: { ...s.studios, [ws]: { page: 'studio', ws, back } } }
   }
-  return { nav, studioBack }
+  const nav = { ...s.nav, [ws]: partial ? { ...s.nav[ws], ws, ...said } : state }
+  const now = s.studios[ws]
+  const isNews = !partial && !state.loading && (ws !== 'audio' || (state.asked ?? 0) >= s.asked)
+  if (!isNews || (ws !== 'audio' && !now)) return { nav, studios: s.studios }
+  const place = ws === 'audio' ? stepTo(now, state, s.nav.audio?.title || WS.audio.long) : siteShows(now!, state)
+  return { nav, studios: { ...s.studios, [ws]: place } }
 }
 
 /** What a press does: go to a screen, open a studio as it was left, or one step back inside the studio. */
@@ -187,18 +270,20 @@ function ownBackLabel(s: Places) {
   if (route.back) return `Back to ${placeName(s, route.back)}`
   if (route.page === 'cover') return 'Back to your covers'
   if (route.page === 'publish' && route.id) return 'All titles'
-  return `Back to ${s.at[ws] === 'studio' ? NAMES[ws].long : `${NAMES[ws].name} home`}`
+  return `Back to ${s.at[ws] === 'studio' ? WS[ws].long : `${WS[ws].name} home`}`
 }
 
-/** The top bar's Back; null on Home. `forget`: the studio's Back target is used up by the press. */
+/** The top bar's Back; null on Home. `forget`: that studio's way back is used up by the press. */
 export function backButton(s: Places): { label: string; way: Way; forget?: Workspace } | null {
   const { route, ws } = s
   if (route.page !== 'studio') return isOwnPage(route.page) ? { label: ownBackLabel(s), way: wayOut(s) } : null
-  const from = s.studioBack[ws]
-  if (from) return { label: `Back to ${placeName(s, from.to)}`, way: { go: { ...from.to, _back: true } }, forget: ws }
   const nav = s.nav[ws]
+  const back = s.studios[ws]?.back
+  const label = `Back to ${back ? placeName(s, back) : `${WS[ws].name} home`}`
+  if (nav?.covered) return { label, way: { history: true } }
+  if (back) return { label, way: { go: { ...back, _back: true } }, forget: ws }
   if (nav?.canBack) return { label: nav.backTitle ? `Back to ${nav.backTitle}` : 'Back', way: { history: true } }
-  return { label: `Back to ${NAMES[ws].name} home`, way: { go: { page: 'home' } } }
+  return { label, way: { go: { page: 'home' } } }
 }
 
 /** The place to keep for the workspace in front; null when what shows is none. */
@@ -220,7 +305,10 @@ export const placesToSave = (last: Places['last']) =>
 /** Back to where a workspace was left: since the start, else as it was kept from the last time. */
 export function lastPlace(s: Places, ws: Workspace, kept: Route | null | undefined): Move {
   const place = s.last[ws] ?? kept
-  if (place?.page === 'studio') return { to: 'studio', ws, target: s.at[ws] === 'studio' ? undefined : place.target }
+  if (place?.page === 'studio') {
+    if (s.at[ws] === 'studio' || !place.target) return { to: 'studio', ws }
+    return { to: 'again', place: { page: 'studio', ws, target: place.target } }
+  }
   if (place && place.page !== 'home' && LASTING.includes(place.page))
     return { to: 'page', route: { ...place, ws, _back: true } }
   return { to: 'page', route: { page: 'home', ws } }

@@ -11,6 +11,8 @@ import {
   lastPlace,
   type Move,
   moveTo,
+  type Opening,
+  openAgain,
   openStudio,
   placesToSave,
   placeToKeep,
@@ -107,6 +109,7 @@ function carryOut(move: Move) {
   if (move.to === 'window') return openWindow(move.route)
   closeWindow(true)
   if (move.to === 'studio') return QF.open(move.ws, move.target)
+  if (move.to === 'again') return showStudio(move.place.ws, openAgain(QF.S, move.place))
   const { route } = move
   bringFront(route.ws)
   QF.S.route = route
@@ -119,21 +122,23 @@ function carryOut(move: Move) {
 
 QF.go = (route = {}) => carryOut(moveTo(QF.S, route, isFramed(), screenTitle()))
 
-QF.open = async (ws, target) => {
-  if (!isWorkspace(ws)) return
+async function showStudio(ws: Workspace, { target, places }: Opening) {
   closeWindow(true)
   closeMenu()
-  const opened = openStudio(QF.S, ws, target, screenTitle())
-  Object.assign(QF.S, opened.places)
+  Object.assign(QF.S, places)
   bringFront(ws)
   QF.S.at[ws] = 'studio'
   QF.S.route = { page: 'studio' }
   drawFrame()
   const current = isPerson
-  const came = await QF.call('nav.open', ws, opened.target ?? {}).catch(() => false)
+  const came = await QF.call('nav.open', ws, target).catch(() => false)
   if (came || !current() || QF.S.route.page !== 'studio') return
   QF.toast('That part of the app isn’t ready yet.')
   QF.go({ page: 'home', ws })
+}
+
+QF.open = (ws, target) => {
+  if (isWorkspace(ws)) showStudio(ws, openStudio(QF.S, ws, target, screenTitle()))
 }
 
 QF.start = (ws, what) => {
@@ -147,11 +152,7 @@ QF.start = (ws, what) => {
 
 QF.leave = () => follow(wayOut(QF.S))
 
-export const toLastPlace = (ws: Workspace) => {
-  const move = lastPlace(QF.S, ws, QF.S.prefs.lastPlace?.[ws])
-  if (move.to === 'studio') QF.open(ws, move.target)
-  else QF.go(move.route)
-}
+const toLastPlace = (ws: Workspace) => carryOut(lastPlace(QF.S, ws, QF.S.prefs.lastPlace?.[ws]))
 
 QF.switchTo = ws => {
   if (ws !== QF.S.ws) toLastPlace(ws)

@@ -3,7 +3,7 @@ import { type Attrs, h, icon } from '../kit/elements.ts'
 import { QF, WORKSPACES, WS } from '../lib.ts'
 import { isUnread } from '../shell-state.ts'
 import { aiLine, jobName } from './foot-words.ts'
-import type { StudioTarget } from './routes.ts'
+import type { ScreenRoute, StudioTarget } from './routes.ts'
 
 interface Place {
   id: string
@@ -158,6 +158,15 @@ export function drawRecents() {
 
 const pulse = () => h('i.pulse', { 'aria-hidden': 'true' })
 
+/** The models that draw covers, and from there back to the one that is open. */
+const toPainters = (route: ScreenRoute): ScreenRoute => ({
+  page: 'ai',
+  tab: 'manga',
+  // biome-ignore lint/suspicious/noThenProperty: a route's field, never awaited
+  then: 'cover',
+  ...(route.page === 'cover' && { back: route }),
+})
+
 function aiRow(onCovers: boolean) {
   const { ws, ai, coverAi, route } = QF.S
   // Covers are drawn with Manga's art model, whose download its line tells.
@@ -170,7 +179,7 @@ function aiRow(onCovers: boolean) {
       title: line.tooltip,
       class: `${line.needed ? 'needed' : ''} ${ai ? '' : 'unread'}`,
       'aria-current': route.page === 'ai' && 'page',
-      onclick: () => QF.go(onCovers ? { page: 'ai', tab: 'manga' } : { page: 'ai' }),
+      onclick: () => QF.go(onCovers ? toPainters(route) : { page: 'ai' }),
     },
     icon(line.icon),
     h('span.foot-words', h('b', line.title), h('small', line.detail)),

@@ -7,7 +7,8 @@ import { QF } from '../../lib.ts'
 import type { CoverEditor, CoverUse } from '../covers/editor/types.ts'
 import { finishing, finishNext } from './finish.ts'
 import { audiobookOfBook } from './next-craft.ts'
-import { type Book, bookThing, clipped } from './things.ts'
+import { type Book, clipped } from './things.ts'
+import { wholeThing } from './whole-thing.ts'
 
 type Wearer = 'write' | 'audio'
 
@@ -47,7 +48,7 @@ async function afterAudiobook({ id, title }: Book) {
   if (opens) QF.open('audio', { route: 'project', arg: id })
 }
 
-async function afterBook(book: Book, coverId: string) {
+async function afterBook(book: Book) {
   if (finishing(book.id)) {
     QF.toast(`“${book.title}” has its cover.`)
     return finishNext(book, 'audio')
@@ -62,7 +63,7 @@ async function afterBook(book: Book, coverId: string) {
     ],
   })
   if (next === 'audio') audiobookOfBook(book)
-  if (next === 'pdf') QF.publish(bookThing(book), { page: 'cover', id: coverId }, 'print')
+  if (next === 'pdf') QF.publish(await wholeThing({ ws: 'write', ...book }), 'print')
 }
 
 /** Null when the cover can't be drawn. A book also gets a square, for the audiobook that is made from it later. */
@@ -76,12 +77,37 @@ async function sendCover(editor: CoverEditor, ws: Wearer, { id: bookId, title }:
   return QF.call('covers.use', id, { ws, bookId, title, bytes, square }).catch(() => unanswered)
 }
 
+const lettersOf = (title: string) =>
+  title
+    .normalize('NFKD')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, '')
+
+/** One may say more than the other: a subtitle, or the volume. */
+function areOneTitle(cover: string, book: string) {
+  const [one, other] = [lettersOf(cover), lettersOf(book)]
+  return !one || !other || other === 'untitled' || one.includes(other) || other.includes(one)
+}
+
+async function mayWear(cover: string, book: string) {
+  if (areOneTitle(cover, book)) return true
+  return QF.sheet<boolean>({
+    title: 'The cover has another title',
+    text: `It says “${cover.trim()}”, and the book is called “${book}”. Stores refuse a book whose cover names another.`,
+    buttons: [
+      { label: 'Put it on anyway', value: true },
+      { label: 'Back to the cover', kind: 'primary', value: false },
+    ],
+  })
+}
+
 /** Editors whose cover is on its way somewhere: a second press waits for nothing. */
 const sending = new WeakSet<CoverEditor>()
 
 async function putOn(editor: CoverEditor, ws: Wearer, chosen: Book | null | undefined) {
   if (!chosen || sending.has(editor)) return
   const book = { id: String(chosen.id), title: chosen.title }
+  if (!(await mayWear(editor.doc.title, book.title)) || sending.has(editor)) return
   sending.add(editor)
   await editor.save()
   editor.setStatus(`Putting the cover on “${book.title}”…`)
@@ -96,7 +122,7 @@ async function putOn(editor: CoverEditor, ws: Wearer, chosen: Book | null | unde
   editor.doc.book = answer.book ?? { ws, ...book }
   editor.doc.also = answer.also ?? editor.doc.also
   QF.retitle()
-  return ws === 'audio' ? afterAudiobook(book) : afterBook(book, editor.doc.id)
+  return ws === 'audio' ? afterAudiobook(book) : afterBook(book)
 }
 
 async function putOnTitle(editor: CoverEditor, id: string, back: Route) {
@@ -142,7 +168,10 @@ export function coverUses(editor: CoverEditor): CoverUse[] {
     !QF.sharingOff() && {
       icon: 'share-2',
       label: 'Share it…',
-      run: () => QF.share({ kind: 'cover', id: editor.doc.id, title: editor.doc.title, editor }),
+      async run() {
+        const { id, title } = editor.doc
+        QF.share(await wholeThing({ ws: 'cover', id, title }), editor)
+      },
     },
   ]
   return uses.filter(use => !!use)

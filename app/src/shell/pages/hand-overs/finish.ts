@@ -2,7 +2,7 @@
 // step's screen asks `finishing` as it draws, and calls `finishNext` once the choice is made.
 
 import { recordOf, stringOf } from '../../../common/values.ts'
-import { btn, type Child, h, icon } from '../../kit/elements.ts'
+import { btn, type Child, h, icon, iconBtn } from '../../kit/elements.ts'
 import { readStored, store } from '../../kit/stored.ts'
 import { QF } from '../../lib.ts'
 import { audiobookOfBook, coverForBook } from './next-craft.ts'
@@ -30,12 +30,32 @@ export function finishNext(book: Book, step: FinishStep) {
     coverForBook({ ws: 'write', ...named }, { page: 'bookcheck', ...named })
   } else if (step === 'audio') {
     store(KEY, null)
-    QF.toast(
-      'Last step: choose a narrator, then Record the book. It records by itself and carries on after a restart; the listen-back checks every sentence.',
-      12_000,
-    )
+    QF.S.narrating = named
     audiobookOfBook(named)
   }
+}
+
+/** Over the audio studio until the book records: several windows come before its narrator is chosen. */
+export function lastStep() {
+  const { ws, narrating, recents } = QF.S
+  if (ws !== 'audio' || !narrating) return null
+  if (recents.audio?.some(({ fromBook, recorded }) => fromBook === narrating.id && recorded)) return null
+  const done = () => {
+    QF.S.narrating = null
+    QF.restrip()
+  }
+  return h(
+    'div.offer',
+    h(
+      'div.offer-parts',
+      h(
+        'p',
+        h('b', 'Last step: the audiobook.'),
+        ' Bring in the chapters and make it, choose a narrator, then press Record the book. It records by itself and carries on after a restart.',
+      ),
+    ),
+    iconBtn('x', 'Close', done),
+  )
 }
 
 /** `step` is the first that is not done yet. */

@@ -9,6 +9,7 @@ declare const QF: Forge
 const open = screens()
 const LAMP = { id: '7', title: 'The Lamp' }
 const DAY = 86_400_000
+const PICTURE = 'data:image/png;base64,iVBORw0KGgo='
 
 async function inWrite(answers: Answers = {}) {
   const shell = await open({ 'covers.list': () => [], ...answers }, { width: 900, height: 600 })
@@ -42,6 +43,41 @@ test('each offer is turned down by itself, for that book alone', async () => {
   await button('Make its cover').waitFor()
 })
 
+test('what the top bar shares and publishes is the audiobook as the Library has it', async () => {
+  const blank = { sub: '', updated: 1, listenUrl: '', fromBook: '' }
+  const listenUrl = 'https://studio.example/audiobook.php?t=1'
+  const read = { ...blank, id: 'a1', kind: 'audiobook', title: 'The Lamp', cover: PICTURE, fromBook: '7', listenUrl }
+  const { page, button, send, calls } = await inWrite({
+    'library.all': () => ({ items: [{ ...read, key: 'audio:a1', ws: 'audio' }], signedIn: true }),
+    // Begun for it, and never put on it.
+    'covers.list': () => [{ id: 'draft', title: 'The Lamp', updated: 9, book: { ws: 'audio', ...LAMP, id: 'a1' } }],
+    'share.state': () => ({ ok: true, profile: { open: false }, items: [] }),
+    'share.put': () => ({ ok: false, error: 'No.' }),
+    'pub.find': () => ({ ok: false }),
+    'pub.forItem': () => ({ ok: false, error: 'No.' }),
+  })
+  await page.evaluate(() => QF.open('audio'))
+  await send('nav', { ws: 'audio', route: 'project', arg: 'a1', title: 'The Lamp' })
+  await button('Publish').last().click()
+  await expect.poll(() => calls('pub.forItem')).toMatchObject([['audio:a1', { fromBook: '7', kind: 'audiobook' }]])
+  await button('Share').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Share', exact: true }).click()
+  await expect.poll(() => calls('share.put')).toMatchObject([[{ key: 'audio:a1', cover: '', shown: PICTURE }]])
+  expect(calls('share.put')).toMatchObject([[{ link: listenUrl }]])
+})
+
+test('over the audio studio stands what is left to do, until the book records', async () => {
+  let recorded = 0
+  const made = () => [{ id: 'a1', kind: 'audiobook', title: 'The Lamp', fromBook: '7', recorded, cover: '' }]
+  const { page, send } = await inWrite({ 'library.recent': (ws: string) => (ws === 'audio' ? made() : []) })
+  await page.evaluate(book => QF.finishStart(book, 'audio'), LAMP)
+  const words = page.getByText('Last step: the audiobook.')
+  await words.waitFor()
+  recorded = 4
+  await send('library', { ws: 'audio' })
+  await words.waitFor({ state: 'hidden' })
+})
+
 test('finishing lasts a week from its cover step, and ends at the audiobook', async () => {
   const { page, calls } = await inWrite()
   const startedAgo = (ms: number) =>
@@ -67,7 +103,7 @@ test('a square cover goes on a book upright, with a square copy; books that are 
   const { page, button, calls } = await inWrite({ 'covers.use': () => ({ ok: false, code: 'signin', error: 'No.' }) })
   await page.evaluate(book => {
     const editor = {
-      doc: { id: 'c1', size: 'square', book: { ws: 'write', ...book }, design: null, arts: [{}] },
+      doc: { id: 'c1', title: 'The lamp', size: 'square', book: { ws: 'write', ...book }, design: null, arts: [{}] },
       save: async () => {},
       setStatus() {},
       fullSize: async (_type: string, _quality: number, shape: string) => `drawn as ${shape || 'it is'}`,

@@ -1,11 +1,12 @@
 // Opening the cover maker, the audiobook studio or the manga studio for a book.
 
+import type { LibraryKind } from '../../../common/library-item.ts'
 import type { BookRef, Route } from '../../../common/route.ts'
 import type { CoverRow, CoverSeed } from '../../../main/covers/types.ts'
 import { chooseOne } from '../../kit/choose.ts'
-import { isWorkspace, QF } from '../../lib.ts'
+import { QF } from '../../lib.ts'
 import { isSiteId } from './on-screen.ts'
-import { type Book, clipped, isSame, type Thing } from './things.ts'
+import { type Book, clipped, isSame } from './things.ts'
 
 const FORMATS = [
   { format: 'manga', icon: 'book-image', title: 'Manga', sub: 'Full colour, read right to left' },
@@ -30,10 +31,11 @@ async function knownOf(id: string): Promise<CoverSeed> {
 /** A second press while a cover is being started would start another. */
 let findingCover = false
 
-export async function coverForBook(given: (Book & Partial<BookRef>) | null | undefined, backTo?: Route) {
+/** Back leads to where the person is, unless to a place that they would have come from. */
+export async function coverForBook(given: BookRef | null | undefined, back?: Route) {
   if (!given || findingCover) return
-  const book = { ws: isWorkspace(given.ws) ? given.ws : 'write', id: String(given.id), title: given.title }
-  const back = backTo ?? { page: 'studio', ws: book.ws }
+  const { ws, title } = given
+  const book: BookRef = { ws, id: String(given.id), title }
   findingCover = true
   try {
     const rows = await coverRows()
@@ -72,7 +74,7 @@ export async function mangaOfBook(book: Book | null | undefined, wanted?: string
 }
 
 /** The studio's page opens the window from its own address. */
-export function openMangaWith(thing: Pick<Thing, 'id' | 'kind'>, what: 'together' | 'publish') {
+export function openMangaWith(thing: { id: string; kind: LibraryKind }, what: 'together' | 'publish') {
   const id = thing.id.replace(/^manga:/, '')
   if (!isSiteId(id)) return
   const page = thing.kind === 'comic' ? '/tools/ai-comic-studio' : '/tools/ai-manga-generator'

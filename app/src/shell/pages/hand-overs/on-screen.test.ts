@@ -26,7 +26,7 @@ test('a book that is named like the site keeps its name', () => {
 
 test('the comic that the studio says it has open counts, not the one in its address', () => {
   const path = '/tools/ai-comic-studio?manga_project_id=42'
-  const sky = [{ id: '42', title: 'Sky', kind: 'comic', cover: '' } as const]
+  const sky = [{ id: '42', title: 'Sky', kind: 'comic' } as const]
   expect(mangaOnScreen(showing('manga', { path }))).toBeNull()
   expect(mangaOnScreen(showing('manga', { path }, sky))).toEqual(sky[0])
   expect(mangaOnScreen(showing('manga', { path, project: { title: 'New' } }, sky))).toBeNull()

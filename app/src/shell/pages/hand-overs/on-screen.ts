@@ -10,7 +10,7 @@ export const isSiteId = (id: unknown): id is string => typeof id === 'string' &&
 
 const inFront = (S: Seen, ws: Workspace) => (S.ws === ws && S.route.page === 'studio' ? S.nav[ws] : null)
 
-export const recentOf = (S: Seen, ws: Workspace, id: string) => S.recents[ws]?.find(item => item.id === id)
+const recentOf = (S: Seen, ws: Workspace, id: string) => S.recents[ws]?.find(item => item.id === id)
 
 export function bookOnScreen(S: Seen) {
   const nav = inFront(S, 'write')
@@ -37,7 +37,7 @@ export function mangaOnScreen(S: Seen) {
   const title = stringOf(project?.title) || recent?.title
   if (title === undefined) return null
   const kind: 'manga' | 'comic' = (project?.kind || recent?.kind) === 'comic' ? 'comic' : 'manga'
-  return { id, title, kind, cover: recent?.cover ?? '' }
+  return { id, title, kind }
 }
 
 export function audiobookOnScreen(S: Seen) {

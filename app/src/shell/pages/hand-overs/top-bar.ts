@@ -1,13 +1,16 @@
 // The next steps of what a studio shows: buttons in the top bar, and an offer in the strip under it.
 
-import type { Workspace } from '../../../common/route.ts'
+import type { LibraryKind } from '../../../common/library-item.ts'
+import type { BookRef } from '../../../common/route.ts'
 import { listOf } from '../../../common/values.ts'
 import { btn, type Child, h, iconBtn } from '../../kit/elements.ts'
 import { readStored, store } from '../../kit/stored.ts'
 import { QF } from '../../lib.ts'
+import { lastStep } from './finish.ts'
 import { audiobookOfBook, coverForBook } from './next-craft.ts'
-import { audiobookOnScreen, bookOnScreen, isSiteId, mangaOnScreen, recentOf } from './on-screen.ts'
-import { type Book, bookThing, type Thing } from './things.ts'
+import { audiobookOnScreen, bookOnScreen, isSiteId, mangaOnScreen } from './on-screen.ts'
+import type { Book } from './things.ts'
+import { wholeThing } from './whole-thing.ts'
 
 const DISMISSED = 'qfPublishTip'
 const MOST_DISMISSED = 200
@@ -15,23 +18,27 @@ const MOST_DISMISSED = 200
 const action = (iconName: string, label: string, title: string, run: () => unknown) =>
   btn('sm quiet', iconName, label, run, { title, 'aria-label': label })
 
-const publish = (thing: Thing & { ws: Workspace }) => QF.publish(thing, { page: 'studio', ws: thing.ws })
+interface Shown extends BookRef {
+  kind?: LibraryKind
+}
+
+const publish = async (shown: Shown) => QF.publish(await wholeThing(shown))
 
 /** `between` stands after Cover. */
-function actionsOf(thing: Thing & { ws: Workspace }, shown: Pick<Thing, 'cover'>, between?: HTMLElement) {
-  const { ws, id, title } = thing
+function actionsOf(shown: Shown, between?: HTMLElement) {
+  const { title } = shown
   return [
-    action('image', 'Cover', `Make a cover for “${title}”`, () => coverForBook({ ws, id, title })),
+    action('image', 'Cover', `Make a cover for “${title}”`, () => coverForBook(shown)),
     between,
     !QF.sharingOff() &&
-      action('share-2', 'Share', `Share “${title}” with a private link, or on your public page`, () =>
-        QF.share({ ...thing, ...shown }),
+      action('share-2', 'Share', `Share “${title}” with a private link, or on your public page`, async () =>
+        QF.share(await wholeThing(shown)),
       ),
     action(
       'rocket',
       'Publish',
       `Get “${title}” ready for the stores: its description, files, each store’s checklist and its marketing`,
-      () => publish(thing),
+      () => publish(shown),
     ),
   ]
 }
@@ -42,8 +49,7 @@ function actionsOfBook({ id, title }: Book) {
   return [
     action('search-check', 'Check', reading, () => QF.checkBook(book)),
     ...actionsOf(
-      bookThing(book),
-      { cover: recentOf(QF.S, 'write', id)?.cover ?? '' },
+      { ws: 'write', ...book },
       action('headphones', 'Audiobook', `Turn “${title}” into an audiobook`, () => audiobookOfBook(book)),
     ),
   ]
@@ -53,12 +59,9 @@ export function bookActions(): Child {
   const book = bookOnScreen(QF.S)
   if (book) return actionsOfBook(book)
   const manga = mangaOnScreen(QF.S)
-  if (manga) {
-    const { cover, ...named } = manga
-    return actionsOf({ key: `manga:${manga.id}`, ws: 'manga', ...named }, { cover })
-  }
+  if (manga) return actionsOf({ ws: 'manga', ...manga })
   const audiobook = audiobookOnScreen(QF.S)
-  return audiobook ? actionsOf({ key: `audio:${audiobook.id}`, ws: 'audio', kind: 'audiobook', ...audiobook }, {}) : []
+  return audiobook ? actionsOf({ ws: 'audio', ...audiobook }) : []
 }
 
 const dismissed = () => listOf(readStored(DISMISSED))
@@ -92,15 +95,15 @@ const publishingOffer = (book: Book) =>
     ),
     h(
       'div.offer-buttons',
-      btn('sm', 'image', 'Make its cover', () => coverForBook(book)),
+      btn('sm', 'image', 'Make its cover', () => coverForBook({ ws: 'write', ...book })),
       btn('sm', 'headphones', 'Make the audiobook', () => audiobookOfBook(book)),
-      btn('sm', 'rocket', 'Open its Publish desk', () => publish(bookThing(book))),
+      btn('sm', 'rocket', 'Open its Publish desk', () => publish({ ws: 'write', ...book })),
     ),
   )
 
 export function publishStrip() {
   const shown = bookOnScreen(QF.S)
-  if (!shown) return null
+  if (!shown) return lastStep()
   const { publishing, ...book } = shown
   const written = QF.S.doneBooks?.has(book.id) ? writtenOffer(book) : null
   return written ?? (publishing ? publishingOffer(book) : null)

@@ -1,12 +1,9 @@
 import type { KeyedItem, LibraryItem } from '../../../common/library-item.ts'
-import type { Route, Workspace } from '../../../common/route.ts'
+import type { Workspace } from '../../../common/route.ts'
 import type {} from '../../frame/routing.ts'
 import type { MenuItem } from '../../kit/overlays.ts'
 import { QF } from '../../lib.ts'
 import type { Shelf } from './library-items.ts'
-
-/** Where the Library's own menus and chips come back to. */
-export const HERE: Route = { page: 'library' }
 
 export interface Held {
   shelf: Shelf
@@ -15,18 +12,18 @@ export interface Held {
   reload(): unknown
 }
 
-export function openItem(item: KeyedItem, back?: Route) {
-  if (item.ws === 'cover') QF.go({ page: 'cover', id: item.id, back })
+export function openItem(item: KeyedItem) {
+  if (item.ws === 'cover') QF.go({ page: 'cover', id: item.id })
   else QF.open(item.ws, item.target)
 }
 
-export function makeCover(item: KeyedItem, back: Route) {
-  if (item.ws !== 'cover') QF.coverForBook({ ws: item.ws, id: item.id, title: item.title }, back)
+export function makeCover(item: KeyedItem) {
+  if (item.ws !== 'cover') QF.coverForBook({ ws: item.ws, id: item.id, title: item.title })
 }
 
-export function makeAudiobook(held: Held, item: KeyedItem, back: Route) {
+export function makeAudiobook(held: Held, item: KeyedItem) {
   const made = held.shelf.audiobookOf(item)
-  if (made) openItem(made, back)
+  if (made) openItem(made)
   else QF.audiobookOfBook({ id: item.id, title: item.title })
 }
 
@@ -49,21 +46,21 @@ async function copy(held: Held, item: KeyedItem) {
   held.reload()
 }
 
-function goesWith(held: Held, item: KeyedItem, back: Route): MenuItem[] {
+function goesWith(held: Held, item: KeyedItem): MenuItem[] {
   if (item.kind === 'cover') return [{ icon: 'copy', label: 'Make a copy', run: () => void copy(held, item) }]
   const { id, title } = item
   const source = item.kind === 'audiobook' && item.fromBook ? held.shelf.byKey(`write:${item.fromBook}`) : undefined
   return [
-    source && { icon: 'book-open', label: 'Open the book it reads', run: () => openItem(source, back) },
+    source && { icon: 'book-open', label: 'Open the book it reads', run: () => openItem(source) },
     {
       icon: 'image',
       label: held.shelf.coverFor(item) ? 'Open its cover' : 'Make its cover',
-      run: () => makeCover(item, back),
+      run: () => makeCover(item),
     },
     item.kind === 'book' && {
       icon: 'headphones',
       label: held.shelf.audiobookOf(item) ? 'Open its audiobook' : 'Make the audiobook',
-      run: () => makeAudiobook(held, item, back),
+      run: () => makeAudiobook(held, item),
     },
     item.kind === 'book' && {
       icon: 'panels-top-left',
@@ -74,15 +71,15 @@ function goesWith(held: Held, item: KeyedItem, back: Route): MenuItem[] {
 }
 
 /** What can be done with a thing, wherever the shell shows it. */
-export function actions(held: Held, item: KeyedItem, back: Route = HERE): MenuItem[] {
+export function actions(held: Held, item: KeyedItem): MenuItem[] {
   const isCover = item.kind === 'cover'
   const publishes = !isCover && !!QF.publish
   const shares = !QF.sharingOff()
   return [
-    { icon: isCover ? 'square-pen' : 'arrow-up-right', label: 'Open', run: () => openItem(item, back) },
-    ...goesWith(held, item, back),
+    { icon: isCover ? 'square-pen' : 'arrow-up-right', label: 'Open', run: () => openItem(item) },
+    ...goesWith(held, item),
     publishes && '-',
-    publishes && { icon: 'rocket', label: 'Publish…', run: () => QF.publish(item, back) },
+    publishes && { icon: 'rocket', label: 'Publish…', run: () => QF.publish(item) },
     shares && !publishes && '-',
     shares && {
       icon: 'share-2',

@@ -1,8 +1,9 @@
+import { hasSquareLetters } from '../../../common/every-script.ts'
 import type { KeyedItem } from '../../../common/library-item.ts'
 import { h, icon } from '../../kit/elements.ts'
 import { wear } from '../../kit/pictures.ts'
 import { QF } from '../../lib.ts'
-import { actions, HERE, type Held, makeAudiobook, makeCover, openItem } from './library-actions.ts'
+import { actions, type Held, makeAudiobook, makeCover, openItem } from './library-actions.ts'
 import { kindOf } from './library-items.ts'
 
 function chip(item: KeyedItem, label: string, done: boolean, tooltip: string, run: () => void) {
@@ -22,10 +23,10 @@ function companions(held: Held, item: KeyedItem) {
   const audio = held.shelf.audiobookOf(item)
   return h(
     'div.companions',
-    chip(item, 'Cover', !!made || !!item.cover, made ? 'Open its cover' : own, () => makeCover(item, HERE)),
+    chip(item, 'Cover', !!made || !!item.cover, made ? 'Open its cover' : own, () => makeCover(item)),
     item.kind === 'book' &&
       chip(item, 'Audio', !!audio, audio ? 'Open its audiobook' : 'Make the audiobook', () =>
-        makeAudiobook(held, item, HERE),
+        makeAudiobook(held, item),
       ),
   )
 }
@@ -44,14 +45,16 @@ function lineUnder(item: KeyedItem) {
 
 export function card(held: Held, item: KeyedItem) {
   const kind = kindOf(item)
+  const letters = { class: hasSquareLetters(item.title) && 'square-letters' }
+  const isSquare = item.kind === 'audiobook' || item.size === 'square'
   const tile = h(
     'div.tile',
-    { class: kind.tint, 'aria-hidden': 'true' },
-    h('span.tile-title', item.title),
+    { class: `${kind.tint} ${isSquare ? 'square' : ''}`, 'aria-hidden': 'true' },
+    h('span.tile-title', letters, item.title),
     icon(kind.icon, 'xl'),
   )
   const worn = item.cover || (item.kind === 'cover' ? '' : held.shelf.coverFor(item)?.cover) || ''
-  wear(tile, worn, item.kind === 'audiobook' || item.size === 'square')
+  wear(tile, worn, isSquare)
   const sub = lineUnder(item)
   const more = QF.iconBtn('ellipsis', `What to do with “${item.title}”`, () => QF.menu(more, actions(held, item)), {
     'aria-haspopup': 'menu',
@@ -63,12 +66,12 @@ export function card(held: Held, item: KeyedItem) {
       title: item.title,
       // A press anywhere opens it, but for those on its other buttons.
       onclick: ({ target }: MouseEvent) => {
-        if (!(target as Element).closest('button:not(.card-title)')) openItem(item, HERE)
+        if (!(target as Element).closest('button:not(.card-title)')) openItem(item)
       },
     },
     tile,
     h('div.card-kind', { class: kind.tint }, icon(kind.icon, 'sm'), kind.name, badge(held.shared[item.key])),
-    h('button.card-title', { type: 'button' }, item.title),
+    h('button.card-title', { type: 'button', ...letters }, item.title),
     sub && h('div.card-sub', { title: sub }, sub),
     item.updated ? h('div.card-when', QF.ago(item.updated)) : null,
     more,

@@ -8,6 +8,8 @@ const item = (ws: KeyedItem['ws'], kind: KeyedItem['kind'], id: string, title: s
   kind,
   id,
   title,
+  fromBook: '',
+  listenUrl: '',
   sub: '',
   updated: 0,
   cover: '',
@@ -24,6 +26,14 @@ const ITEMS = [
   item('cover', 'cover', 'd', 'Red hour', { updated: 2, book: { ws: 'write', id: '1', title: 'x' } }),
 ]
 const names = (list: readonly KeyedItem[]) => list.map(({ title }) => title)
+
+test('a book that wears another’s cover has one, but its own comes first', () => {
+  const others = item('cover', 'cover', 'o', 'Blue hour', { updated: 9, also: [{ ws: 'audio', id: 'a', title: '' }] })
+  const own = item('cover', 'cover', 'p', 'Read aloud', { updated: 1, book: { ws: 'audio', id: 'a', title: '' } })
+  const audiobook = ITEMS[4]
+  expect(shelf([audiobook, others]).coverFor(audiobook)).toBe(others)
+  expect(shelf([audiobook, others, own]).coverFor(audiobook)).toBe(own)
+})
 
 test('a mistyped letter still finds the book, and a cover is found by its book', async () => {
   const { find } = shelf(ITEMS)

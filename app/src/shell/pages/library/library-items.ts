@@ -2,6 +2,7 @@
 
 import Fuse, { type FuseResult } from 'fuse.js'
 import type { KeyedItem, LibraryKind } from '../../../common/library-item.ts'
+import type { BookRef } from '../../../common/route.ts'
 
 export type Group = 'all' | 'books' | 'comics' | 'audio' | 'covers'
 export type Sort = 'recent' | 'title'
@@ -56,7 +57,7 @@ export interface Shelf {
    * for the keys between; null when `current` said meanwhile that nobody waits any more.
    */
   find(query: string, current?: () => boolean): Promise<readonly KeyedItem[] | null>
-  /** The newest cover made for a thing. */
+  /** What "its cover" opens: the newest one made for a thing, else the newest of another thing that it wears too. */
   coverFor(item: KeyedItem): KeyedItem | undefined
   /** The first audiobook made from a book. */
   audiobookOf(item: KeyedItem): KeyedItem | undefined
@@ -92,18 +93,24 @@ function finder(items: readonly KeyedItem[]): Shelf['find'] {
   }
 }
 
+function keepNewest(covers: Map<string, KeyedItem>, { ws, id }: BookRef, cover: KeyedItem) {
+  const key = `${ws}:${id}`
+  const other = covers.get(key)
+  if (!other || cover.updated > other.updated) covers.set(key, cover)
+}
+
 export function shelf(items: readonly KeyedItem[]): Shelf {
   const covers = new Map<string, KeyedItem>()
+  const alsoWorn = new Map<string, KeyedItem>()
   const audiobooks = new Map<string, KeyedItem>()
   const keys = new Map<string, KeyedItem>()
   const counts = new Map<Group, number>()
   for (const item of items) {
     keys.set(item.key, item)
     for (const [group] of GROUPS) if (inGroup(item, group)) counts.set(group, (counts.get(group) ?? 0) + 1)
-    if (item.kind === 'cover' && item.book) {
-      const key = `${item.book.ws}:${item.book.id}`
-      const other = covers.get(key)
-      if (!other || item.updated > other.updated) covers.set(key, item)
+    if (item.kind === 'cover') {
+      if (item.book) keepNewest(covers, item.book, item)
+      for (const wearer of item.also ?? []) keepNewest(alsoWorn, wearer, item)
     }
     if (item.fromBook && !audiobooks.has(String(item.fromBook))) audiobooks.set(String(item.fromBook), item)
   }
@@ -111,7 +118,7 @@ export function shelf(items: readonly KeyedItem[]): Shelf {
     items,
     counts,
     find: finder(items),
-    coverFor: item => covers.get(`${item.ws}:${item.id}`),
+    coverFor: ({ key }) => covers.get(key) ?? alsoWorn.get(key),
     audiobookOf: item => (item.kind === 'book' ? audiobooks.get(String(item.id)) : undefined),
     byKey: key => keys.get(key),
   }

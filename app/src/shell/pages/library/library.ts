@@ -1,5 +1,5 @@
 import type { KeyedItem, LibraryItem } from '../../../common/library-item.ts'
-import type { Route, Workspace } from '../../../common/route.ts'
+import type { Workspace } from '../../../common/route.ts'
 import { keyOf } from '../../../common/shortcuts.ts'
 import { inTime } from '../../../common/time.ts'
 import { readAccountLists } from '../../frame/routing.ts'
@@ -379,8 +379,7 @@ QF.itemMenu = async (event, ws, row) => {
   }
   const now = held()
   const item = now.shelf.byKey(`${ws}:${row.id}`) ?? asItem(ws, row)
-  const back: Route = QF.S.route.page === 'studio' ? { page: 'studio', ws: QF.S.ws } : QF.S.route
-  QF.menu({ getBoundingClientRect: () => point }, actions(now, item, back))
+  QF.menu({ getBoundingClientRect: () => point }, actions(now, item))
 }
 
 QF.audiobookMadeFrom = async bookId => {

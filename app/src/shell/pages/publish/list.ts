@@ -54,7 +54,7 @@ function card(thing: KeyedItem, items: KeyedItem[]) {
   const audiobook = thing.kind === 'book' ? items.findLast(item => item.fromBook === id) : undefined
   const covers = items.filter(({ book, cover }) => cover && book?.ws === ws && String(book.id) === id)
   const made = covers.find(({ size }) => (size === 'square') === (ws === 'audio')) ?? covers[0]
-  const onclick = () => QF.publish(thing, { page: 'publish' })
+  const onclick = () => QF.publish(thing)
   return h(
     'button.pub-card',
     { type: 'button', title: `Get “${title}” ready to publish`, onclick },

@@ -7,7 +7,7 @@ vi.setConfig({ testTimeout: 90_000, expect: { poll: { timeout: 20_000 } } })
 const open = desks()
 
 const thing = (ws: 'write' | 'audio', id: string, title: string, more: Partial<KeyedItem> = {}): KeyedItem => ({
-  ...{ key: `${ws}:${id}`, ws, id, title, sub: '', updated: 0, cover: '' },
+  ...{ key: `${ws}:${id}`, ws, id, title, sub: '', updated: 0, cover: '', fromBook: '', listenUrl: '' },
   kind: ws === 'write' ? 'book' : 'audiobook',
   ...more,
 })

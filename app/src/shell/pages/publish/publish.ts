@@ -8,7 +8,6 @@ import { QF, takeTurns } from '../../lib.ts'
 import { type BookRecord, type Desk, type PubEvent, pubSections, sectionOf } from '../../pub/desk.ts'
 import { pubUi } from '../../pub/kit/ui.ts'
 import '../../pub/sections.ts'
-import type { Thing } from '../hand-overs/things.ts'
 import { forgetItems, itemOf, readItems, staleItems } from './library-cache.ts'
 import { renderList } from './list.ts'
 import { openDesk } from './open-desk.ts'
@@ -20,7 +19,7 @@ declare module '../../lib.ts' {
     pubSections: typeof pubSections
     pubUi: typeof pubUi
     /** Opens the desk of a thing of the Library, starting its record when it has none. */
-    publish(thing: Thing | null | undefined, back?: Route, section?: string): Promise<void>
+    publish(thing: KeyedItem, section?: string): Promise<void>
     /** The record that holds a Library key. */
     recordOf(key: string): Promise<BookRecord | null>
     /** From the Library as the desk last read it. */
@@ -92,14 +91,12 @@ QF.recordOf = async key => {
   return answer?.ok ? answer.rec : null
 }
 
-QF.publish = async (thing, back, section) => {
-  if (!thing) return
-  const { kind, id, title, fromBook = '' } = thing
-  const key = thing.key || `${kind === 'cover' ? 'cover' : thing.ws}:${id}`
+QF.publish = async (thing, section) => {
+  const { key, kind, id, title, fromBook } = thing
   const name = QF.S.account?.name ?? ''
   const audioOf = kind === 'book' ? (await readItems()).find(item => item.fromBook === id)?.key : undefined
   const seed = { title, kind, fromBook, author: name.includes('@') ? '' : name, audioOf }
   const answer = await QF.call('pub.forItem', key, seed).catch(() => null)
   if (!answer?.ok) return QF.toast(answer?.error || 'That couldn’t be opened. Try again.')
-  QF.go({ page: 'publish', id: answer.rec.id, section: section ?? (answer.created ? 'overview' : undefined), back })
+  QF.go({ page: 'publish', id: answer.rec.id, section: section ?? (answer.created ? 'overview' : undefined) })
 }

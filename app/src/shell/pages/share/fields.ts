@@ -1,8 +1,8 @@
 // The Share sheet's fields. They are made once and write into the form, so nothing typed is lost to a redraw.
 
+import type { KeyedItem } from '../../../common/library-item.ts'
 import { btn, type Child, h } from '../../kit/elements.ts'
 import { listBox, pick } from '../../kit/rows.ts'
-import type { Thing } from '../hand-overs/things.ts'
 import { type Before, type Form, hasChapters, MOST_WORDS } from './form.ts'
 import { accountsHost, field, tick } from './parts.ts'
 import { shareProfile } from './shelf.ts'
@@ -58,7 +58,7 @@ function linkField(form: Form, label: string, noteNow: () => string) {
   return field(label, box, note)
 }
 
-function audiobookFields(form: Form, { listenUrl }: Thing) {
+function audiobookFields(form: Form, { listenUrl }: KeyedItem) {
   const listen = tick('Add a short listen', 'About a minute from the start of the first recorded chapter.', {
     checked: form.listen,
     onchange: () => (form.listen = listen.box.checked),
@@ -71,7 +71,7 @@ function audiobookFields(form: Form, { listenUrl }: Thing) {
 }
 
 /** What an audiobook or a comic has in place of chapters. */
-export function kindFields(form: Form, thing: Thing): Child {
+export function kindFields(form: Form, thing: KeyedItem): Child {
   if (thing.kind === 'cover' || thing.kind === 'book') return null
   if (thing.kind === 'audiobook') return audiobookFields(form, thing)
   const note =

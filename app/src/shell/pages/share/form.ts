@@ -1,61 +1,55 @@
 // What the Share sheet holds, and how it goes to the shelf.
 
+import type { KeyedItem } from '../../../common/library-item.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { ShareAsked, ShelfItem } from '../../../main/share/types.ts'
 import { readStored, store } from '../../kit/stored.ts'
-import { isWorkspace, QF } from '../../lib.ts'
-import type { CoverEditor } from '../covers/editor/types.ts'
+import { QF } from '../../lib.ts'
 import { coverRows } from '../hand-overs/next-craft.ts'
-import { isSame, type Thing } from '../hand-overs/things.ts'
+import { isSame } from '../hand-overs/things.ts'
+import { wholeThing } from '../hand-overs/whole-thing.ts'
 
-export type Shareable = Thing & { editor?: CoverEditor }
 export type Form = Required<Pick<ShareAsked, 'blurb' | 'read' | 'listen' | 'listed' | 'adult' | 'link'>>
 
 /** The shelf says only whether a share holds chapters; how many is kept here. */
 const AMOUNTS = 'qfShareRead'
 export const MOST_WORDS = 600
 
-export const keyOf = ({ key, kind, ws, id }: Thing) => key || `${kind === 'cover' ? 'cover' : ws}:${id}`
-
 function shortened(description: string) {
   const text = description.trim()
   return text.length > MOST_WORDS ? `${text.slice(0, MOST_WORDS - 3).replace(/\s+\S*$/, '')}…` : text
 }
 
-export async function formFor(thing: Thing, current: ShelfItem | undefined): Promise<Form> {
+export async function formFor(thing: KeyedItem, current: ShelfItem | undefined): Promise<Form> {
   if (current) {
     const { blurb, listed, adult, link, hasAudio, hasBody } = current
     const amount = recordOf(readStored(AMOUNTS))[current.ref]
     const known = amount === 'first' || amount === 'all' ? amount : 'keep'
     return { blurb, listed, adult, link, listen: hasAudio, read: hasBody ? known : 'none' }
   }
-  const record = await QF.recordOf(keyOf(thing))
+  const record = await QF.recordOf(thing.key)
   const listen = thing.kind === 'audiobook'
   const blurb = shortened(record?.short || record?.blurb || '')
-  return { blurb, read: 'none', listen, listed: false, adult: false, link: (listen && thing.listenUrl) || '' }
+  return { blurb, read: 'none', listen, listed: false, adult: false, link: listen ? thing.listenUrl : '' }
 }
 
 const drawn = (coverId: string) => QF.coverPicture(coverId).catch(() => '')
 
 /** The newest cover made for a thing that has no picture of its own. */
-async function madeCover(thing: Thing) {
-  const ws = thing.ws ?? keyOf(thing).split(':')[0]
-  if (thing.cover || !isWorkspace(ws)) return ''
-  const made = (await coverRows()).filter(row => isSame(row.book, { ws, id: thing.id }))
+async function madeCover({ cover, ws, id }: KeyedItem) {
+  if (cover || ws === 'cover') return ''
+  const made = (await coverRows()).filter(row => isSame(row.book, { ws, id }))
   const [newest] = made.sort((a, b) => b.updated - a.updated)
   return newest ? drawn(newest.id) : ''
 }
 
 /** A comic that was drawn since the lists were last read has no picture in them yet. */
-async function shownPicture({ cover = '', ws, id }: Thing) {
-  if (cover || ws !== 'manga') return cover
-  const comics = await QF.call('library.recent', ws, true).catch(() => [])
-  return comics.find(comic => comic.id === id)?.cover ?? ''
-}
+const shownPicture = async (thing: KeyedItem) =>
+  thing.cover || thing.ws !== 'manga' ? thing.cover : (await wholeThing(thing)).cover
 
 export const hasChapters = ({ read }: Form) => read === 'first' || read === 'all'
 
-function workOf({ kind }: Thing, form: Form) {
+function workOf({ kind }: KeyedItem, form: Form) {
   if (kind === 'audiobook' && form.listen) return 'Preparing the listen…'
   return kind === 'book' && hasChapters(form) ? 'Copying the chapters…' : 'Sharing…'
 }
@@ -67,8 +61,8 @@ export interface Before {
   read: Form['read'] | null
 }
 
-export async function put(thing: Thing, form: Form, { item, read }: Before, say: (status: string) => void) {
-  const { kind, id, title } = thing
+export async function put(thing: KeyedItem, form: Form, { item, read }: Before, say: (status: string) => void) {
+  const { key, kind, id, title } = thing
   const sameListen = kind !== 'audiobook' || form.listen === item?.hasAudio
   const onlyWords = !!item && form.read === read && sameListen && kind !== 'cover'
   const found = onlyWords && !item.hasCover ? await madeCover(thing) : ''
@@ -76,7 +70,6 @@ export async function put(thing: Thing, form: Form, { item, read }: Before, say:
   say(quick ? 'Saving…' : workOf(thing, form))
   const cover = found || (quick ? '' : await (kind === 'cover' ? drawn(id) : madeCover(thing)))
 
-  const key = keyOf(thing)
   const listed = form.listed && !form.adult
   const asked = { key, kind, id, title, ...form, listed, cover, shown: await shownPicture(thing), quick }
   const answer = await QF.call('share.put', asked).catch(() => null)

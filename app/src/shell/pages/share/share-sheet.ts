@@ -1,18 +1,19 @@
 // The Share sheet for one thing. Nothing is shared until its button is pressed.
 
+import type { KeyedItem } from '../../../common/library-item.ts'
 import type { ShelfItem } from '../../../main/share/types.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
+import type { CoverEditor } from '../covers/editor/types.ts'
 import { isSiteId } from '../hand-overs/on-screen.ts'
-import type { Thing } from '../hand-overs/things.ts'
 import { chaptersField, kindFields, whoSees, wordsField } from './fields.ts'
-import { type Before, type Form, formFor, keyOf, put, type Shareable } from './form.ts'
+import { type Before, type Form, formFor, put } from './form.ts'
 import { linkBlock } from './link-block.ts'
 import { accountsHost, askToStop, copy, errorLine, reloadLibrary } from './parts.ts'
 import { publicPage } from './public-page.ts'
 import { shareProfile, shelfToActOn, signInAgain } from './shelf.ts'
 
-function heading(thing: Thing, item?: ShelfItem) {
+function heading(thing: KeyedItem, item?: ShelfItem) {
   const title = thing.title || 'Untitled'
   return item ? `“${title}” is shared` : `Share “${title}”`
 }
@@ -24,7 +25,7 @@ const lead = (wasTakenDown: boolean) =>
     wasTakenDown && ' An earlier share of this was taken down by Quillane Forge; sharing it again makes a new page.',
   )
 
-function moreWays(thing: Thing, close: () => void) {
+function moreWays(thing: KeyedItem, close: () => void) {
   if ((thing.kind !== 'manga' && thing.kind !== 'comic') || !isSiteId(thing.id)) return null
   const way = (iconName: string, label: string, title: string, run: () => unknown) => {
     const go = () => {
@@ -54,9 +55,9 @@ const isWebAddress = (text: string) => /^https?:\/\//i.test(text) && URL.canPars
 /** What was typed when the sign-in had ended, for the same person and thing. */
 let unsent: { email?: string; key: string; form: Form } | null = null
 
-function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => void) {
+function contents(thing: KeyedItem, form: Form, shares: ShelfItem[], close: () => void) {
   const before: Before = { item: shares.find(item => !item.removed), read: form.read }
-  if (unsent?.key === keyOf(thing) && unsent.email === QF.S.account?.email) Object.assign(form, unsent.form)
+  if (unsent?.key === thing.key && unsent.email === QF.S.account?.email) Object.assign(form, unsent.form)
   unsent = null
   const top = h('div')
   const chapters = thing.kind === 'book' && h('div')
@@ -117,7 +118,7 @@ function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => vo
     const email = QF.S.account?.email
     const answer = await put(thing, sent, against, text => (status.textContent = text))
     if (answer?.ok === false && answer.code === 'signin') {
-      unsent = { email, key: keyOf(thing), form: sent }
+      unsent = { email, key: thing.key, form: sent }
       await signInAgain()
     }
     const isFirst = !before.item
@@ -160,15 +161,15 @@ function contents(thing: Thing, form: Form, shares: ShelfItem[], close: () => vo
 /** A second press while the shelf is read would open a second sheet. */
 let isOpen = false
 
-/** Ends when the sheet closes. */
-export async function share(thing: Shareable) {
+/** Ends when the sheet closes. `editor` has the cover open. */
+export async function share(thing: KeyedItem, editor?: CoverEditor) {
   if (isOpen) return
   isOpen = true
   try {
-    await thing.editor?.save()
+    await editor?.save()
     const shelf = await shelfToActOn()
     if (!shelf) return
-    const shares = shelf.items.filter(({ ref }) => ref === keyOf(thing))
+    const shares = shelf.items.filter(({ ref }) => ref === thing.key)
     const current = shares.find(item => !item.removed)
     const form = await formFor(thing, current)
     const body = (close: () => void) => contents(thing, form, shares, close)

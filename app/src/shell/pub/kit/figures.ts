@@ -10,6 +10,12 @@ export function noonOf(day: string) {
   return Number.isNaN(noon.getTime()) ? null : noon
 }
 
+/** Today where the person is: in UTC it may be yesterday or tomorrow. */
+export function today() {
+  const now = new Date()
+  return new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString().slice(0, 10)
+}
+
 /** With the year only when it is not this one. */
 export function when(day: string) {
   const noon = noonOf(day)
