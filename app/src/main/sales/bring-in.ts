@@ -3,7 +3,8 @@
 import { randomBytes } from 'node:crypto'
 import { PersonError } from '../../common/errors.ts'
 import type { SalesRow } from '../../common/sales-row.ts'
-import { keyOf, keysOf } from './keys.ts'
+import { countedAnotherWay, summedAnotherWay } from './double-count.ts'
+import { keyOf } from './keys.ts'
 import { FULL, type Ledger, type Line, line, MAX_ROWS, notesOf } from './ledger.ts'
 import type { Report } from './reports/index.ts'
 import { HAND, OWN } from './reports/stores.ts'
@@ -15,36 +16,6 @@ export const stampedId = (kind: 'i' | 'h', at: number) => kind + at.toString(36)
 export function keySet(ledger: Ledger) {
   ledger.keys ??= new Set(ledger.rows.map(({ key }) => key))
   return ledger.keys
-}
-
-const kindOf = ({ store, format, date }: Line) => `${store} ${format} ${date.slice(0, 7)}`
-
-/** A double count that keys can't see: the same sales by the day and by the month. */
-function countedAnotherWay(held: readonly Line[], added: readonly Line[]) {
-  const daily = new Set<string>()
-  const monthly = new Set<string>()
-  for (const line of added) (line.date.length === 7 ? monthly : daily).add(kindOf(line))
-  return held.some(line => (line.date.length === 7 ? daily : monthly).has(kindOf(line)))
-}
-
-/** A book is found by its number, or by its title where one of the two lines has no number. */
-function slotsOf(line: Line, isHeld: boolean) {
-  const { name, number } = keysOf(line)
-  const [any, bare] = [`any ${name}`, `bare ${name}`]
-  const books = number ? [`number ${number}`, isHeld ? any : bare] : isHeld ? [any, bare] : [any]
-  return books.map(book => [line.store, book, line.market.toLowerCase(), line.format, line.date].join('\n'))
-}
-
-/**
- * The other: one report lists a book's sales singly and another sums them, or a running month was downloaded again, or a
- * spreadsheet saved the report again without the books' numbers, which it had rounded.
- * A held line that this report lists too is no sign of it: the new one is then a further sale.
- */
-function summedAnotherWay(held: readonly Line[], added: readonly Line[], listed: (key: string) => boolean) {
-  const dates = new Set(added.map(({ date }) => date))
-  const others = held.filter(line => line.importId !== HAND.id && dates.has(line.date) && !listed(line.key))
-  const slots = new Set(others.flatMap(line => slotsOf(line, true)))
-  return slots.size > 0 && added.some(line => slotsOf(line, false).some(slot => slots.has(slot)))
 }
 
 /** Written out in full: a copied row takes ten times as long, and there may be 200,000. */
@@ -79,6 +50,43 @@ function withZeros(held: readonly Line[]) {
   }
 }
 
+/** The rows as lines of the ledger, each with its key: equal sales of one report are told apart by their count. */
+function keyed(ledger: Ledger, { store }: Report, rows: readonly SalesRow[], importId: string) {
+  const repeats = new Map<string, number>()
+  const whole = withZeros(ledger.rows)
+  return rows.map(row => {
+    const sale = lineOf(row, row.store ?? store, importId)
+    sale.bookId = whole(sale.bookId)
+    const bare = keyOf(sale)
+    const repeat = repeats.get(bare) ?? 0
+    repeats.set(bare, repeat + 1)
+    sale.key = repeat ? `${bare}#${repeat}` : bare
+    return sale
+  })
+}
+
+const distinct = (lines: readonly Line[], length: number) =>
+  new Set(lines.map(({ date }) => date.slice(0, length))).size
+
+/**
+ * The report's lines. Where it leaves open whether day or month comes first, they are read as the ledger has them already.
+ * A book that sells one copy a day is held on the tenth of every month too: so nearly all lines have to be, on several
+ * days, and a store's report must not be torn over more months by it.
+ */
+function asHeld(ledger: Ledger, report: Report, importId: string) {
+  const lines = keyed(ledger, report, report.rows, importId)
+  if (!report.otherwise || !ledger.rows.length) return lines
+  const keys = keySet(ledger)
+  const held = (some: readonly Line[]) => some.filter(({ key }) => keys.has(key)).length
+  const heldSoFar = held(lines)
+  if (heldSoFar === lines.length) return lines
+  const other = keyed(ledger, report, report.otherwise(), importId)
+  const isReport = report.store === OWN.id || distinct(other, 7) <= distinct(lines, 7)
+  const heldOther = held(other)
+  const isHeld = heldOther > heldSoFar && heldOther >= other.length * 0.9
+  return isHeld && isReport && distinct(other, 10) > 1 ? other : lines
+}
+
 export interface BroughtIn {
   added: number
   skipped: number
@@ -92,18 +100,10 @@ export function bringIn(ledger: Ledger, file: string, report: Report, titles: re
   const at = Date.now()
   const importId = stampedId('i', at)
   const keys = keySet(ledger)
-  const repeats = new Map<string, number>()
   const again = new Set<string>()
   const lines: Line[] = []
-  const whole = withZeros(ledger.rows)
-
-  for (const row of report.rows) {
-    const sale = lineOf(row, row.store ?? report.store, importId)
-    sale.bookId = whole(sale.bookId)
-    const bare = keyOf(sale)
-    const repeat = repeats.get(bare) ?? 0
-    repeats.set(bare, repeat + 1)
-    sale.key = repeat ? `${bare}#${repeat}` : bare
+  const all = asHeld(ledger, report, importId)
+  for (const sale of all) {
     if (keys.has(sale.key)) {
       again.add(sale.key)
       continue
@@ -112,17 +112,24 @@ export function bringIn(ledger: Ledger, file: string, report: Report, titles: re
     lines.push(sale)
   }
 
-  const skipped = report.rows.length - lines.length
+  const skipped = all.length - lines.length
   if (ledger.rows.length + lines.length > MAX_ROWS) throw new PersonError(FULL, { code: 'full' })
   if (!lines.length) return { added: 0, skipped, warnings: report.warnings }
 
   const warnings = [...report.warnings]
   const source = report.store === OWN.id ? 'the same store' : report.storeName
-  if (countedAnotherWay(ledger.rows, lines)) {
+  // A held line that this report lists too is no sign of a double count: the new one is then a further sale.
+  const others = ledger.rows.filter(({ key }) => !again.has(key))
+  if (countedAnotherWay(others, lines)) {
     warnings.push(
       `Your sales already hold a report from ${source} for the same month, counted another way (one by the day, one by the month). If both cover the same sales they are now counted twice: take one of the two out.`,
     )
-  } else if (summedAnotherWay(ledger.rows, lines, key => again.has(key))) {
+  } else if (
+    summedAnotherWay(
+      others.filter(({ importId }) => importId !== HAND.id),
+      lines,
+    )
+  ) {
     warnings.push(
       `Your sales already hold a report from ${source} with other figures for the same book and date. If both cover the same sales they are now counted twice: take the older one out, then bring this one in again.`,
     )

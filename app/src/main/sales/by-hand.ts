@@ -9,6 +9,7 @@ import { FULL, type Ledger, type Line, line, MAX_ROWS } from './ledger.ts'
 import { date as readDate, STORES } from './reports/index.ts'
 import { round } from './reports/numbers.ts'
 import { HAND } from './reports/stores.ts'
+import { storeName } from './tally.ts'
 import { lookUp, type Title, tieOf } from './titles.ts'
 
 /** What the person fills in; only the book, the date and an amount are needed. */
@@ -26,6 +27,22 @@ export interface HandSale {
   market?: string
   note?: string
 }
+
+/** One that was written in, as the list of them shows it. */
+export type WrittenSale = Pick<Line, 'id' | 'date' | 'title' | 'format' | 'units' | 'royalty' | 'currency'> & {
+  /** Where it sold; '' when that was not said. */
+  place: string
+}
+
+/** The latest first. */
+export const writtenSales = ({ rows }: Ledger): WrittenSale[] =>
+  rows
+    .filter(({ importId }) => importId === HAND.id)
+    .sort((a, b) => (a.date === b.date ? (b.at ?? 0) - (a.at ?? 0) : a.date < b.date ? 1 : -1))
+    .map(({ id, date, title, format, units, royalty, currency, store, market }) => {
+      const place = [store === HAND.id ? '' : storeName(store), market].filter(Boolean).join(' · ')
+      return { id, date, title, format, units, royalty, currency, place }
+    })
 
 /** Words that people use for the stores, beside the stores' ids and names. */
 const ALIAS = new Map([

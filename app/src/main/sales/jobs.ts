@@ -3,7 +3,7 @@
 
 import { PersonError } from '../../common/errors.ts'
 import { type BroughtIn, bringIn } from './bring-in.ts'
-import { addByHand } from './by-hand.ts'
+import { addByHand, writtenSales } from './by-hand.ts'
 import { keptTally } from './kept-tally.ts'
 import { keysOf } from './keys.ts'
 import { isTitleId, type Ledger, type Line, type Log, ledgerFile } from './ledger.ts'
@@ -96,6 +96,8 @@ export function ledgerJobs(path: string, log: Log) {
       save(ledger, titles)
       return id
     },
+
+    byHand: () => writtenSales(file.load()),
 
     /** Adds the lines of other ledgers that this one never had; gives how many. */
     takeIn(files: readonly string[], titles: readonly Title[]) {

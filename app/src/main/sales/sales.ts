@@ -8,7 +8,7 @@ import { isRecord, stringOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import { requestGuard } from '../core/guard.ts'
 import type { Saved } from '../publish/manuscript/manuscript.ts'
-import type { HandSale } from './by-hand.ts'
+import type { HandSale, WrittenSale } from './by-hand.ts'
 import { chooseReports, MAX_BYTES, type Offered, reportName, TOO_LARGE, UNREADABLE } from './files.ts'
 import { type FileReply, isGroupKey, refused } from './jobs.ts'
 import { MAX_ROWS } from './ledger.ts'
@@ -17,7 +17,7 @@ import { ledgerThread } from './thread.ts'
 import { lookUp, titlesAmong } from './titles.ts'
 
 export { idKey, titleKey } from './keys.ts'
-export type { FileReply, HandSale, Narrowing, SalesState }
+export type { FileReply, HandSale, Narrowing, SalesState, WrittenSale }
 
 /** `files` in the order given, the failed ones too; the sums are over all of them. */
 export interface BroughtIn {
@@ -50,6 +50,8 @@ declare module '../context.ts' {
     /** A file dropped on the window; its bytes are taken over. */
     'sales.importBytes': (name: string, bytes: Uint8Array) => BroughtIn | Refusal
     'sales.add': (sale: HandSale) => { ok: true; id: string } | Refusal
+    /** The sales written by hand, of all titles; the latest first. */
+    'sales.byHand': () => { ok: true; sales: WrittenSale[] } | Refusal
     /** A report's lines ("hand": those written by hand), or one line. */
     'sales.remove': (what: { importId?: string; id?: string }) => { ok: true; removed: number } | Refusal
     /** The lines of a title group are that title; with '' they are none of the person's. */
@@ -147,6 +149,8 @@ export function sales(ctx: Context) {
       changed()
       return { ok: true, id }
     }),
+
+    'sales.byHand': guarded(async () => ({ ok: true, sales: await ledger.run('byHand') })),
 
     'sales.remove': guarded(async what => {
       const { importId, id } = isRecord(what) ? what : {}

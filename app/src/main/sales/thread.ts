@@ -8,6 +8,8 @@ import type { Tally } from './tally.ts'
 
 /** The thread goes when nothing was asked for so long, and the ledger's lines with it. */
 const REST_MS = 60_000
+/** The largest honest report takes seconds. All changes wait for the one that is being read. */
+const READING_MS = 120_000
 
 type Made<Job extends JobName> = Awaited<ReturnType<LedgerJobs[Job]>>
 
@@ -49,9 +51,17 @@ export function ledgerThread(file: string, log: Log) {
   return {
     /** Bytes among the arguments are gone here afterwards. */
     run: <Job extends JobName>(name: Job, ...args: Parameters<LedgerJobs[Job]>) =>
-      counted(jobs.run('work', { name, args }, { onProgress, transfer: args.flatMap(ownBuffer) })) as Promise<
-        Made<Job>
-      >,
+      counted(
+        jobs.run(
+          'work',
+          { name, args },
+          {
+            onProgress,
+            transfer: args.flatMap(ownBuffer),
+            limitMs: name === 'bringIn' ? READING_MS : undefined,
+          },
+        ),
+      ) as Promise<Made<Job>>,
 
     /** Has the sums at hand before `tally` is asked. */
     async ready() {

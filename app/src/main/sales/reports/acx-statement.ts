@@ -3,6 +3,7 @@
 
 import { date } from './dates.ts'
 import { currencyOf } from './numbers.ts'
+import { addLines } from './store-lines.ts'
 import {
   allAt,
   bag,
@@ -15,7 +16,6 @@ import {
   N,
   type Reader,
   S,
-  sales,
   tables,
 } from './table.ts'
 
@@ -37,26 +37,18 @@ export const acxStatement: Reader = doc => {
     const month = stated.find(Boolean) || docMonth(doc)
     report.bad += table.data.filter(row => !S(row, c.title) && S(row, c.book) && !isTotal(S(row, c.book))).length
 
-    for (const row of sales(report, table, c.title)) {
-      if (isTotal(S(row, c.market))) continue
-      const units = N(table, row, counted)
-      const royalty = N(table, row, paid)
-      if (!month) undated = true
-      else if (Number.isNaN(units + royalty)) report.bad++
-      else {
-        report.add({
-          date: month,
-          royalty,
-          title: S(row, c.title),
-          author: S(row, c.author),
-          bookId: row[c.book],
-          market: S(row, c.market),
-          format: 'audio',
-          currency: currencyOf(row[paid] ?? ''),
-          ...copies(units),
-        })
+    addLines(report, table, c, row => {
+      if (isTotal(S(row, c.market))) return null
+      undated ||= !month
+      if (!month) return null
+      return {
+        date: month,
+        royalty: N(table, row, paid),
+        format: 'audio',
+        currency: currencyOf(row[paid] ?? ''),
+        ...copies(N(table, row, counted)),
       }
-    }
+    })
   }
   return closed(report, undated)
 }

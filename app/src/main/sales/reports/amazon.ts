@@ -16,11 +16,11 @@ import {
   docMonth,
   type Header,
   like,
+  linesOf,
   N,
   open,
   type Reader,
   S,
-  sales,
   type Table,
 } from './table.ts'
 import { bookId, formatOf } from './values.ts'
@@ -106,9 +106,10 @@ export const amazon: Reader = doc => {
   /** The lines that have a date, with what every sheet says of a line. */
   function* dated(table: AmazonTable) {
     const c = table.columns
-    for (const row of sales(report, table, c.title)) {
+    report.bad += table.lost
+    for (const row of linesOf(table, c.title)) {
       const given = S(row, c.date) !== ''
-      const date = given ? D(table, row, c.date) : table.month || bookMonth
+      const date = given ? D(table, row, c.date, 'home') : table.month || bookMonth
       if (date) {
         const book = bookId(row[c.book] ?? '')
         const line = { date, title: S(row, c.title), author: S(row, c.author), bookId: book, market: S(row, c.market) }

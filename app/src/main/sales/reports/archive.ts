@@ -2,6 +2,7 @@
 
 import { type UnzipFileInfo, unzipSync } from 'fflate'
 import { PersonError } from '../../../common/errors.ts'
+import { zipSum } from '../../../common/zip-sum.ts'
 import { nextTag } from './xml.ts'
 
 /** The most that a report may unpack to, all the parts of a workbook that are read together. */
@@ -9,18 +10,6 @@ export const MAX_PART = 400 * 1024 * 1024
 
 export const NOT_OPENED = 'This spreadsheet couldn’t be opened. Download the report again and bring that in.'
 const TOO_LARGE = 'This spreadsheet is too large to read.'
-
-const CRC = Uint32Array.from({ length: 256 }, (_, byte) => {
-  let rest = byte
-  for (let bit = 0; bit < 8; bit++) rest = rest & 1 ? (rest >>> 1) ^ 0xedb88320 : rest >>> 1
-  return rest
-})
-
-function checksum(bytes: Uint8Array) {
-  let crc = -1
-  for (let i = 0; i < bytes.length; i++) crc = (crc >>> 8) ^ CRC[(crc ^ bytes[i]!) & 255]!
-  return ~crc >>> 0
-}
 
 /** The checksum that the archive's directory gives for a file, which fflate leaves unread. */
 function statedChecksum(archive: Buffer, name: string) {
@@ -64,7 +53,7 @@ export function archive(bytes: Uint8Array) {
     const unpacked = unzip(file => file.name === path)[path] ?? new Uint8Array()
     const xml = Buffer.from(unpacked.buffer, unpacked.byteOffset, unpacked.byteLength).toString('utf8')
     const stated = statedChecksum(whole, path)
-    if (stated === null || stated === checksum(unpacked)) return xml
+    if (stated === null || stated === zipSum(unpacked)) return xml
     // A part that is larger than the archive says breaks off at the size it was said to have.
     throw new PersonError(unpacked.length === declared && !isWhole(xml) ? TOO_LARGE : NOT_OPENED)
   }

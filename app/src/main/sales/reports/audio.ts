@@ -2,6 +2,7 @@
 
 import { monthIn, topMonth } from './dates.ts'
 import { currency } from './numbers.ts'
+import { addLines } from './store-lines.ts'
 import {
   at,
   backIn,
@@ -18,7 +19,6 @@ import {
   N,
   type Reader,
   S,
-  sales,
   type Table,
   tables,
 } from './table.ts'
@@ -85,32 +85,23 @@ export const acx: Reader = doc => {
     const roles = acxRoles(table.H)
     const totals = acxTotals(table.H)
     const month = topMonth(table.top) || statementMonth
-    for (const row of sales(report, table, c.title)) {
+    addLines(report, table, c, row => {
       const returned = backIn(table, row, roles.returns)
       const units = S(row, totals.net) ? N(table, row, totals.net) : sum(table, row, roles.copies) - returned
       const royalty = totals.royalty !== -1 ? N(table, row, totals.royalty) : sum(table, row, roles.royalties)
       const date = D(table, row, c.date) || monthIn(S(row, c.date)) || month
       if (!date) {
         undated = true
-        continue
+        return null
       }
-      if (Number.isNaN(returned + units + royalty)) {
-        report.bad++
-        continue
-      }
-      report.add({
+      return {
         date,
         units,
         returned,
         royalty,
-        title: S(row, c.title),
-        author: S(row, c.author),
-        bookId: row[c.book],
-        market: S(row, c.market),
         format: 'audio',
-        currency: currency(row[c.currency] ?? ''),
-      })
-    }
+      }
+    })
   }
   return closed(report, undated)
 }
@@ -145,30 +136,23 @@ export const inaudio: Reader = doc => {
     const counted = like(table.H, COPIES)
     const payable = c.payable !== -1
     const paidIn = payable && c.payableIn !== -1 ? c.payableIn : c.currency
-    for (const row of sales(report, table, c.title)) {
+    addLines(report, table, c, row => {
       const units = N(table, row, counted)
       const royalty = N(table, row, payable ? c.payable : c.earned)
       const date = D(table, row, c.date) || monthIn(S(row, c.date)) || statementMonth
       if (!date) {
         undated = true
-        continue
+        return null
       }
-      if (Number.isNaN(units + royalty)) {
-        report.bad++
-        continue
-      }
-      report.add({
+      return {
         date,
         royalty,
-        title: S(row, c.title),
-        author: S(row, c.author),
-        bookId: row[c.book],
         market: joined(S(row, c.partner) || table.sheet, S(row, c.territory)),
         format: 'audio',
         currency: currency(row[paidIn] ?? ''),
         ...copies(units),
-      })
-    }
+      }
+    })
   }
   return closed(report, undated)
 }

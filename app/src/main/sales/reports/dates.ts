@@ -17,6 +17,14 @@ const MONTHS = new Map(
 const monthOf = (word = '') => MONTHS.get(word.toLowerCase())
 const pad = (n: number) => String(n).padStart(2, '0')
 
+/** Which comes first where this computer is: so does a spreadsheet write the dates of whatever it saves again. */
+export function homeOrder({ LC_ALL, LC_TIME } = process.env): Order {
+  const region = (LC_ALL || LC_TIME || '').replace(/[.@].*/, '').replace('_', '-')
+  const isNamed = /^[a-z]{2,3}(?:-(?:[a-z]{2}|\d{3}))?$/i.test(region)
+  const parts = new Intl.DateTimeFormat(isNamed ? region : undefined).formatToParts(0).map(({ type }) => type)
+  return parts.indexOf('day') < parts.indexOf('month') ? 'dmy' : 'mdy'
+}
+
 /** A workbook's day count, in its 1900 system or its 1904 one. */
 export function serialDate(count: number, from1904 = false) {
   const days = Math.floor(count) + (from1904 ? 1462 : 0)
@@ -91,24 +99,30 @@ export function date(cell: Cell, order: Order) {
   return ''
 }
 
-/**
- * How the dates among the cells are written, as far as they say; the habit when they don't or disagree. Dots say that the
- * day comes first: so does a spreadsheet write the dates of any report that it saves again in Germany or Poland.
- */
-export function dateOrder(cells: Iterable<Cell | undefined>, habit: Order = 'mdy'): Order {
+const EITHER_WAY = /^\s*(\d{1,2})([-/.])(\d{1,2})[-/.]\d{2,4}(?![-/.\d])/
+
+/** Whether it is a date whose day and month only their order tells apart. */
+export const isEitherWay = (cell: Cell | undefined) => typeof cell === 'string' && EITHER_WAY.test(cell)
+
+/** Dots say that the day comes first: so does a spreadsheet write the dates of any report in Germany or Poland. */
+const isDotted = (cell: Cell | undefined) => typeof cell === 'string' && EITHER_WAY.exec(cell)?.[2] === '.'
+
+/** What the days after the twelfth say of how the cells' dates are written; null when there are none or they disagree. */
+export function clearOrder(cells: Iterable<Cell | undefined>): Order | null {
   const votes = new Set<Order>()
-  let dotted = false
   for (const cell of cells) {
-    const found = typeof cell === 'string' && /^\s*(\d{1,2})[-/.](\d{1,2})[-/.]\d{2,4}/.exec(cell)
+    const found = typeof cell === 'string' && EITHER_WAY.exec(cell)
     if (!found) continue
-    const [first, second] = [+found[1]!, +found[2]!]
-    dotted ||= /^\s*\d+\.\d+\./.test(found[0])
+    const [first, second] = [+found[1]!, +found[3]!]
     if (first > 12 && second <= 12) votes.add('dmy')
     if (second > 12 && first <= 12) votes.add('mdy')
   }
-  if (votes.size === 1) return [...votes][0]!
-  return dotted && !votes.size ? 'dmy' : habit
+  return votes.size === 1 ? [...votes][0]! : null
 }
+
+/** How the cells' dates are written, as far as they say, else the habit. */
+export const dateOrder = (cells: readonly (Cell | undefined)[], habit: Order = 'mdy') =>
+  clearOrder(cells) ?? (cells.some(isDotted) ? 'dmy' : habit)
 
 /** The date of a line that covers some days: the month when it is a whole one, else the first day. */
 export function span(first: string, last: string) {

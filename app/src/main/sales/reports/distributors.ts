@@ -2,7 +2,8 @@
 
 import { span } from './dates.ts'
 import { currency } from './numbers.ts'
-import { at, bag, columns, copies, D, joined, like, N, type Reader, S, sales, tables } from './table.ts'
+import { addLines } from './store-lines.ts'
+import { at, bag, columns, copies, D, joined, like, N, type Reader, S, tables } from './table.ts'
 import { formatOf } from './values.ts'
 
 export const d2d: Reader = doc => {
@@ -32,35 +33,28 @@ export const d2d: Reader = doc => {
       form: ['format', 'book format'],
     })
     const local = like(table.H, /^publisher share/, /usd/)
-    for (const row of sales(report, table, c.title)) {
+    addLines(report, table, c, row => {
       const inDollars = c.dollars !== -1 && (local === -1 || S(row, c.dollars) !== '')
       const units = N(table, row, c.copies)
       const royalty = N(table, row, inDollars ? c.dollars : local)
       const first = D(table, row, c.start)
       const last = D(table, row, c.end)
       const date = first ? span(first, last) : last
-      if (!date || Number.isNaN(units + royalty)) {
-        report.bad++
-        continue
-      }
       if (/^(?:no|n|false|0|estimated)$/i.test(S(row, c.final))) {
         report.warn(
           'Some lines in this report are estimates the shops have not confirmed yet. Their final figures may differ.',
         )
       }
       const free = units > 0 && royalty === 0 && c.price !== -1 && N(table, row, c.price) === 0
-      report.add({
+      return {
         date,
         royalty,
-        title: S(row, c.title),
-        author: S(row, c.author),
-        bookId: row[c.book],
         market: joined(S(row, c.shop), S(row, c.country)),
         format: formatOf(S(row, c.form), 'ebook'),
         currency: inDollars ? 'USD' : currency(row[c.currency] ?? ''),
         ...(free ? { free: units } : copies(units)),
-      })
-    }
+      }
+    })
   }
   return report
 }
@@ -87,27 +81,20 @@ export const streetlib: Reader = doc => {
       currency: ['currency'],
       form: ['item type'],
     })
-    for (const row of sales(report, table, c.title)) {
+    addLines(report, table, c, row => {
       const converted = S(row, c.revenues) === ''
       const units = N(table, row, c.copies)
       const royalty = N(table, row, converted ? c.converted : c.revenues)
       const date = D(table, row, c.ordered, 'dmy') || D(table, row, c.billed, 'dmy')
-      if (!date || Number.isNaN(units + royalty)) {
-        report.bad++
-        continue
-      }
-      report.add({
+      return {
         date,
         royalty,
-        title: S(row, c.title),
-        author: S(row, c.author),
-        bookId: row[c.book],
         market: joined(S(row, c.shop), S(row, c.country)),
         format: formatOf(S(row, c.form), 'ebook'),
         currency: converted ? 'EUR' : currency(row[c.currency] ?? ''),
         ...copies(units),
-      })
-    }
+      }
+    })
   }
   return report
 }
@@ -134,30 +121,22 @@ export const publishdrive: Reader = doc => {
       type: ['transaction type', 'sale or refund'],
       price: ['unit price'],
     })
-    for (const row of sales(report, table, c.title)) {
+    addLines(report, table, c, row => {
       const type = S(row, c.type)
       const count = N(table, row, c.copies)
       const each = Math.abs(N(table, row, c.each))
-      const date = D(table, row, c.date)
-      if (!date || Number.isNaN(count + each)) {
-        report.bad++
-        continue
-      }
+      const date = D(table, row, c.date, 'home')
       const units = /refund|return/i.test(type) ? -Math.abs(count) : count
       const given = /free/i.test(type) || (c.price !== -1 && N(table, row, c.price) === 0)
-      report.add({
+      return {
         date,
         // The sign follows the copies, whatever stands before the price.
         royalty: units * each,
-        title: S(row, c.title),
-        author: S(row, c.author),
-        bookId: row[c.book],
         market: joined(S(row, c.shop), S(row, c.country)),
         format: formatOf(S(row, c.form), 'ebook'),
-        currency: currency(row[c.currency] ?? ''),
         ...(units > 0 && each === 0 && given ? { free: units } : copies(units)),
-      })
-    }
+      }
+    })
   }
   return report
 }

@@ -2,6 +2,7 @@
 
 import { monthIn, monthInName, span, topMonth } from './dates.ts'
 import { type Cell, currency } from './numbers.ts'
+import { addLines } from './store-lines.ts'
 import {
   at,
   type Bag,
@@ -17,7 +18,6 @@ import {
   open,
   type Reader,
   S,
-  sales,
   type Table,
   tables,
 } from './table.ts'
@@ -49,26 +49,17 @@ function koboSales(report: Bag, table: Table, { name }: Doc) {
     price: ['list price lp', 'list price'],
   })
   const month = topMonth(table.top) || monthInName(name)
-  for (const row of sales(report, table, c.title)) {
+  addLines(report, table, c, row => {
     const units = N(table, row, c.copies)
     const royalty = N(table, row, c.paid)
-    const date = D(table, row, c.date) || month
-    if (!date || Number.isNaN(units + royalty)) {
-      report.bad++
-      continue
-    }
-    report.add({
+    const date = D(table, row, c.date, 'home') || month
+    return {
       date,
       royalty,
-      title: S(row, c.title),
-      author: S(row, c.author),
-      bookId: row[c.book],
-      market: S(row, c.market),
       format: isAudio(S(row, c.type)) ? 'audio' : 'ebook',
-      currency: currency(row[c.currency] ?? ''),
       ...sold(units, royalty, readsZero(table, row, c.price)),
-    })
-  }
+    }
+  })
 }
 
 /** The reading subscription pays by reading time: money alone, no copies. */
@@ -83,24 +74,15 @@ function koboPlus(report: Bag, table: Table) {
     market: ['region', 'country'],
     type: ['content type'],
   })
-  for (const row of sales(report, table, c.title)) {
+  addLines(report, table, c, row => {
     const royalty = N(table, row, c.paid)
-    const date = D(table, row, c.period).slice(0, 7) || monthIn(S(row, c.period))
-    if (!date || Number.isNaN(royalty)) {
-      report.bad++
-      continue
-    }
-    report.add({
+    const date = D(table, row, c.period, 'home').slice(0, 7) || monthIn(S(row, c.period))
+    return {
       date,
       royalty,
-      title: S(row, c.title),
-      author: S(row, c.author),
-      bookId: row[c.book],
-      market: S(row, c.market),
       format: isAudio(S(row, c.type)) ? 'audio' : 'pages',
-      currency: currency(row[c.currency] ?? ''),
-    })
-  }
+    }
+  })
 }
 
 const isKoboSales = (H: Header) => has(H, 'title') && has(H, ...KOBO_COPIES) && has(H, ...KOBO_PAID)
@@ -150,29 +132,21 @@ export const google: Reader = doc => {
       type: ['type'],
       price: ['list price tax exclusive', 'list price', 'original list price'],
     })
-    for (const row of sales(report, table, c.title)) {
+    addLines(report, table, c, row => {
       // A preorder's own line comes again when it is fulfilled.
-      if (/authori[sz]ed|cancell?ed/i.test(S(row, c.preorder))) continue
+      if (/authori[sz]ed|cancell?ed/i.test(S(row, c.preorder))) return null
       const [paid, paidIn] = S(row, c.earned) ? [c.earned, c.earnedIn] : [c.revenue, c.revenueIn]
       const units = N(table, row, c.copies)
       const royalty = N(table, row, paid)
       const date = D(table, row, c.date)
-      if (!date || Number.isNaN(units + royalty)) {
-        report.bad++
-        continue
-      }
-      report.add({
+      return {
         date,
         royalty,
-        title: S(row, c.title),
-        author: S(row, c.author),
-        bookId: row[c.book],
-        market: S(row, c.market),
         format: isAudio(S(row, c.product)) ? 'audio' : 'ebook',
         currency: currency(row[paidIn] ?? ''),
         ...sold(units, royalty, /promo/i.test(S(row, c.type)) || readsZero(table, row, c.price)),
-      })
-    }
+      }
+    })
   }
   return report
 }
@@ -200,29 +174,21 @@ function appleSales(report: Bag, table: Table) {
     vendor: ['vendor identifier', 'sku'],
     apple: ['apple identifier'],
   })
-  for (const row of sales(report, table, c.title)) {
+  addLines(report, table, c, row => {
     const units = N(table, row, c.copies)
     const each = N(table, row, c.each)
     const begin = D(table, row, c.begin)
     const end = D(table, row, c.end) || begin
-    if (!begin || Number.isNaN(units + each)) {
-      report.bad++
-      continue
-    }
     if (Date.parse(end) - Date.parse(begin) > 32 * DAY) report.warn(MORE_THAN_A_MONTH)
-    report.add({
+    return {
       date: span(begin, end),
       // A return never pays, also where its price is written below zero as well.
       royalty: units * (units < 0 ? Math.abs(each) : each),
-      title: S(row, c.title),
-      author: S(row, c.author),
       bookId: firstId(row, c.isbn, c.vendor, c.apple),
-      market: S(row, c.market),
       format: appleForm(S(row, c.type)),
-      currency: currency(row[c.currency] ?? ''),
       ...sold(units, each, c.price === -1 || readsZero(table, row, c.price)),
-    })
-  }
+    }
+  })
 }
 
 function appleFinances(report: Bag, table: Table) {
@@ -243,28 +209,20 @@ function appleFinances(report: Bag, table: Table) {
     vendor: ['vendor identifier', 'sku'],
     apple: ['apple identifier'],
   })
-  for (const row of sales(report, table, c.title)) {
+  addLines(report, table, c, row => {
     const count = N(table, row, c.copies)
     const paid = S(row, c.paid) ? N(table, row, c.paid) : count * N(table, row, c.each)
     // The store's financial month is named after the calendar month in which it ends.
     const date = D(table, row, c.day) || (D(table, row, c.end) || D(table, row, c.start)).slice(0, 7)
-    if (!date || Number.isNaN(count + paid)) {
-      report.bad++
-      continue
-    }
     const back = /^r/i.test(S(row, c.back))
-    report.add({
+    return {
       date,
       royalty: back ? -Math.abs(paid) : paid,
-      title: S(row, c.title),
-      author: S(row, c.author),
       bookId: firstId(row, c.isbn, c.vendor, c.apple),
-      market: S(row, c.market),
       format: appleForm(S(row, c.type)),
-      currency: currency(row[c.currency] ?? ''),
       ...copies(back ? -Math.abs(count) : count),
-    })
-  }
+    }
+  })
 }
 
 const isAppleSales = (H: Header) =>
@@ -314,26 +272,19 @@ export const bn: Reader = doc => {
       price: ['list price'],
     })
     const month = topMonth(table.top) || monthInName(doc.name)
-    for (const row of sales(report, table, c.title)) {
+    addLines(report, table, c, row => {
       const returned = backIn(table, row, c.back)
       const net = c.net !== -1 ? N(table, row, c.net) : N(table, row, c.sold) - returned
       const royalty = c.paid !== -1 ? N(table, row, c.paid) : net * N(table, row, c.each)
       const date = D(table, row, c.date) || month
-      if (!date || Number.isNaN(returned + net + royalty)) {
-        report.bad++
-        continue
-      }
-      report.add({
+      return {
         date,
         royalty,
-        title: S(row, c.title),
-        author: S(row, c.author),
         bookId: firstId(row, c.isbn, c.book),
         format: formatOf(S(row, c.form), 'ebook'),
-        currency: currency(row[c.currency] ?? ''),
         ...sold(net, royalty, readsZero(table, row, c.price), returned),
-      })
-    }
+      }
+    })
   }
   return report
 }

@@ -91,17 +91,24 @@ describe.each(SAMPLES)('a spoilt report of $store', ({ file, rows, text }) => {
   })
 })
 
-it('says how many lines a stray quotation mark swallowed', async () => {
-  const head = 'Date,Title,Author,Units Sold,Royalty\n'
-  const line = (title: string) => `2026-10-05,${title},Ada,1,2.50\n`
-  const answer = await parse('a.csv', encode(head + line('A') + line('"B') + line('C') + line('D')))
-  expect(answer).toMatchObject({ rows: [{ title: 'A' }], warnings: ['3 lines couldn’t be read and were left out.'] })
-})
+const HEAD = 'Title,Units,Royalty,Note\n'
+const THANKS = '"Thank you!\nI loved it, really, so much"'
 
-it('leaves a customer’s note of several lines in its place', async () => {
-  const note = '"Thank you!\nI loved it, really, so much, more please"'
-  const text = `Date,Product,Quantity,Amount,Note\n2026-10-05,Lamp,1,4.99,${note}\n2026-10-06,Lamp,2,9.98,\n`
-  expect(await parse('shop.csv', encode(text))).toMatchObject({ rows: [{ units: 1 }, { units: 2 }], warnings: [] })
+it.each([
+  ['a stray quotation mark takes in lines', `${HEAD}Fox,2,4,a\n"Owl,1,2,b\nElk,5,9,c\nHen,3,6,d\n`, ['Fox'], 3],
+  ['a customer’s note has several lines', `${HEAD}Fox,2,4,${THANKS}\nOwl,1,2,\n`, ['Fox', 'Owl'], 0],
+  ['a download breaks off', `${HEAD}Fox,2,4,\nOwl,1,2,\nElk,5,9,\nHen,3,6`, ['Fox', 'Owl', 'Elk'], 1],
+  [
+    'a typed list ends its lines early',
+    `${HEAD}Fox,2,4,a\nOwl,1,2\nElk,5,9,c\nHen,3,6`,
+    ['Fox', 'Owl', 'Elk', 'Hen'],
+    0,
+  ],
+])('no line is lost unsaid where %s', async (_, text, titles, lost) => {
+  const answer = await parse('2026-10.csv', encode(text))
+  const told =
+    lost === 1 ? ['One line couldn’t be read and was left out.'] : [`${lost} lines couldn’t be read and were left out.`]
+  expect(answer).toMatchObject({ rows: titles.map(title => ({ title })), warnings: lost ? told : [] })
 })
 
 it('reads a megabyte of blanks without a pause', async () => {
@@ -113,3 +120,12 @@ it('reads a megabyte of blanks without a pause', async () => {
   )
   expect(performance.now() - start).toBeLessThan(10_000)
 })
+
+it('is not held up by a workbook whose rows share one endless text', async () => {
+  const endless = 'Ab c '.repeat(200_000)
+  const rows = Array.from({ length: 2000 }, () => [endless, 1, '2026-10-05', ''])
+  const start = performance.now()
+  const answer = await parse('a.xlsx', workbook({ Sales: [['Title', 'Units Sold', 'Date', 'Note'], ...rows] }))
+  expect(answer).toMatchObject({ ok: true, rows: { length: 2000 } })
+  expect(performance.now() - start).toBeLessThan(20_000)
+}, 60_000)

@@ -8,13 +8,14 @@ import { acxStatement } from './acx-statement.ts'
 import { amazon, ORDERS_ONLY } from './amazon.ts'
 import { MAX_PART, NOT_OPENED } from './archive.ts'
 import { acx, inaudio } from './audio.ts'
+import { homeOrder, type Order } from './dates.ts'
 import { d2d, publishdrive, streetlib } from './distributors.ts'
 import { apple, bn, google, kobo } from './ebook-stores.ts'
 import { ingram } from './ingram.ts'
 import { generic } from './loose.ts'
 import { own } from './own-list.ts'
 import { STORE_NAME, type StoreId } from './stores.ts'
-import { type Bag, type Doc, type Failure, fail, NO_MONEY, NOT_A_REPORT, type Reader } from './table.ts'
+import { type Bag, type Doc, type Failure, fail, NO_MONEY, NOT_A_REPORT, type Reader, type Unsettled } from './table.ts'
 import { text, textSheet } from './text.ts'
 import { xlsx } from './workbook.ts'
 
@@ -34,6 +35,8 @@ export interface Report {
   warnings: string[]
   /** The earliest and the latest date; empty without rows. */
   period: { from: string; to: string }
+  /** Its lines with day and month the other way round, where nothing in the report says which comes first. */
+  otherwise?: () => SalesRow[]
 }
 
 export interface Refused {
@@ -125,11 +128,28 @@ function finish({ store, rows, bad, warnings }: Bag): Report {
   return { ok: true, store, storeName: STORE_NAME.get(store) ?? store, rows, warnings: told, period }
 }
 
-/** Reads one report. It never fails: what can't be read is answered with a sentence. */
-export async function parse(file: string, bytes: Uint8Array): Promise<Report | Refused> {
+function readWith(doc: Doc, home: Order, turned = false) {
+  const unsettled: Unsettled = { home, turned, met: false }
+  const answer = read({ ...doc, sheets: doc.sheets.map(sheet => ({ ...sheet, unsettled })) })
+  return { answer, isUnsettled: unsettled.met }
+}
+
+/**
+ * Reads one report. It never fails: what can't be read is answered with a sentence. `home` is the order in which the
+ * person's spreadsheets write dates.
+ */
+export async function parse(file: string, bytes: Uint8Array, home = homeOrder()): Promise<Report | Refused> {
   try {
-    const answer = read(await documentOf(file.replace(/^.*[\\/]/s, ''), bytes))
-    return 'error' in answer ? { ok: false, ...answer } : finish(answer)
+    const doc = await documentOf(file.replace(/^.*[\\/]/s, ''), bytes)
+    const { answer, isUnsettled } = readWith(doc, home)
+    if ('error' in answer) return { ok: false, ...answer }
+    const report = finish(answer)
+    if (!isUnsettled) return report
+    const otherwise = () => {
+      const other = readWith(doc, home, true).answer
+      return 'error' in other ? [] : other.rows
+    }
+    return { ...report, otherwise }
   } catch (error) {
     return { ok: false, ...fail(error instanceof PersonError ? error.message : 'This file couldn’t be read.') }
   }

@@ -2,6 +2,7 @@
 
 import { monthIn, monthInName, topMonth } from './dates.ts'
 import { currency } from './numbers.ts'
+import { addLines } from './store-lines.ts'
 import {
   at,
   bag,
@@ -16,7 +17,6 @@ import {
   NO_MONEY,
   type Reader,
   S,
-  sales,
   tables,
 } from './table.ts'
 import { formatOf } from './values.ts'
@@ -61,31 +61,23 @@ export const ingram: Reader = doc => {
     const month = topMonth(top) || monthInName(doc.name)
     const ebooks = H.has('distribution charge') || /e-?book/i.test(sheet)
 
-    for (const row of sales(report, table, c.title)) {
-      if (isTotal(S(row, c.book))) continue
+    addLines(report, table, c, row => {
+      if (isTotal(S(row, c.book))) return null
       const units = N(table, row, counted)
       const royalty = N(table, row, paid)
       const date = D(table, row, c.date) || monthIn(S(row, c.date)) || month
       if (!date) {
         undated = true
-        continue
+        return null
       }
-      if (Number.isNaN(units + royalty)) {
-        report.bad++
-        continue
-      }
-      report.add({
+      return {
         date,
         royalty,
-        title: S(row, c.title),
-        author: S(row, c.author),
-        bookId: row[c.book],
-        market: S(row, c.market),
         format: ebooks ? 'ebook' : formatOf(S(row, c.form), 'print'),
         currency: currency(row[c.currency] ?? '') || stated,
         ...copies(units),
-      })
-    }
+      }
+    })
     if (paid === -1) report.warn(NO_MONEY)
   }
   return closed(report, undated)

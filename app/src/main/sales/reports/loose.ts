@@ -15,10 +15,10 @@ import {
   fail,
   type Header,
   like,
+  linesOf,
   N,
   NOT_A_REPORT,
   S,
-  sales,
   tables,
 } from './table.ts'
 import { formatOf } from './values.ts'
@@ -120,7 +120,8 @@ export function generic(doc: Doc): Bag | Failure {
   /** Statements put under one another each name their month, in a line without figures. */
   const monthNamed = (row: Cell[]) => (c.date === -1 && counted.every(column => !S(row, column)) ? topMonth([row]) : '')
 
-  for (const row of sales(report, table, c.title, monthNamed)) {
+  report.bad += table.lost
+  for (const row of linesOf(table, c.title, monthNamed)) {
     const named = monthNamed(row)
     if (named) {
       month = named
@@ -132,7 +133,7 @@ export function generic(doc: Doc): Bag | Failure {
     const free = N(table, row, c.free)
     const pages = N(table, row, c.pages)
     const given = S(row, c.date)
-    const date = given ? D(table, row, c.date) || monthIn(given) : month
+    const date = given ? D(table, row, c.date, 'home') || monthIn(given) : month
     if (!date && !given) {
       undated = true
       continue

@@ -40,7 +40,7 @@ export const own: Reader = doc => {
       const [units, returned, free, pages, royalty] = [c.copies, c.back, c.free, c.pages, c.paid].map(column =>
         N(table, row, column),
       ) as [number, number, number, number, number]
-      const date = D(table, row, c.date, 'dmy')
+      const date = D(table, row, c.date, 'home')
       // Without its number, a line that the ledger holds already would be taken for another.
       if (!date || Number.isNaN(units + returned + free + pages + royalty) || isRounded(row[c.book] ?? '')) {
         report.bad++

@@ -260,6 +260,14 @@ it.each([
   },
 )
 
+it.each(['22.11.63', '24-7-365', '0-14-044793-2'])('%s is no date, wherever it stands', async name => {
+  const { rows } = await rowsOf('google.csv', [
+    ['Transaction Date', 'Title', 'Primary ISBN', 'Qty', 'Publisher Revenue'],
+    ['10/03/26', name, name, 1, 2],
+  ])
+  expect(rows).toMatchObject([{ date: '2026-10-03' }])
+})
+
 it('pays nothing for an Apple return whose price is below zero too', async () => {
   const { rows } = await rowsOf('s.txt', [
     ['Title', 'Units', 'Begin Date', 'Publisher Proceeds'],
@@ -299,6 +307,17 @@ describe('a table of an unknown shop', () => {
       ['2026-04', 2],
     ])
     expect(warnings).toEqual([])
+  })
+
+  it('counts no line of sums as a book', async () => {
+    const sums = ['Sub-total', 'Sub–total:', 'Subtotal', 'Grand-Total', 'Total sales', 'TOTAL'].map(name => [
+      name,
+      3,
+      0,
+      6,
+    ])
+    const { rows } = await rowsOf('2026-10.csv', [head, ['Fox', 2, 0, 4], ['Sub-Total Eclipse', 1, 0, 2], ...sums])
+    expect(rows.map(({ title }) => title)).toEqual(['Fox', 'Sub-Total Eclipse'])
   })
 
   it('counts what it cannot read', async () => {

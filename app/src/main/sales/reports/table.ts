@@ -2,10 +2,20 @@
 // dates, and the bag that the lines go into.
 
 import type { SalesRow } from '../../../common/sales-row.ts'
-import { date, dateOrder, monthInName, type Order, topMonth } from './dates.ts'
+import { clearOrder, date, dateOrder, isEitherWay, monthInName, type Order, topMonth } from './dates.ts'
 import { type Cell, european, fold, NOTHING, number } from './numbers.ts'
 import type { StoreId } from './stores.ts'
 import { type Line, tidy } from './values.ts'
+
+/** Dates that a spreadsheet wrote, and whose table doesn't say whether day or month comes first. */
+export interface Unsettled {
+  /** The order of the person's own spreadsheets. */
+  home: Order
+  /** Reads them the other way round. */
+  turned: boolean
+  /** Whether there were any. */
+  met: boolean
+}
 
 export interface Sheet {
   /** Empty for a text report. */
@@ -13,6 +23,8 @@ export interface Sheet {
   rows: Cell[][]
   /** Lines that could not be made out. */
   lost?: number
+  /** One for all sheets of a report. */
+  unsettled?: Unsettled
 }
 
 /** A report: the file's name and its sheets in their own order. */
@@ -35,6 +47,7 @@ export interface Table {
   eu: boolean
   sheet: string
   orders: Map<number, Order>
+  unsettled: Unsettled
   /** Lines known to be missing from `data`. */
   lost: number
 }
@@ -113,7 +126,8 @@ export function open(sheet: Sheet, test: (H: Header) => boolean): Table | null {
     const top = sheet.rows.slice(0, i)
     const data = sheet.rows.slice(i + 1)
     const lost = (sheet.lost ?? 0) + top.filter(above => isLine(above, H)).length
-    return { H, names: row, top, data, eu: european(data), sheet: sheet.name, orders: new Map(), lost }
+    const { name, unsettled = { home: 'mdy', turned: false, met: false } } = sheet
+    return { H, names: row, top, data, eu: european(data), sheet: name, orders: new Map(), unsettled, lost }
   }
   return null
 }
@@ -144,40 +158,58 @@ export const backIn = (table: Table, row: readonly Cell[], column: number) => Ma
 
 const ORDER_ROWS = 5000
 
+const DATED = /\b(?:date|day|month|period|from|to|begin|start|end)\b/
+
+/** What the table's own dates say: those above it, and in the columns that hold some. A book may be called 22.11.63. */
+function tableOrder({ H, top }: Table, looked: readonly Cell[][]) {
+  const columns = Array.from(H).flatMap(([name, column]) => (DATED.test(name) ? [column] : []))
+  return clearOrder([...top.flat(), ...looked.flatMap(row => columns.map(column => row[column] ?? ''))])
+}
+
+/**
+ * The likeliest order where nothing settles it. Whoever writes decimals with a comma or dates with dots puts the day first.
+ * Where the store itself writes dates in another way, a spreadsheet saved them again.
+ */
+function likelyOrder({ eu, unsettled }: Table, cells: readonly (Cell | undefined)[], habit: Order | 'home') {
+  const written = dateOrder(cells, eu ? 'dmy' : habit === 'home' ? unsettled.home : habit)
+  const isSavedAgain = habit === 'home' || written !== habit
+  if (!isSavedAgain || !cells.some(isEitherWay)) return written
+  unsettled.met = true
+  if (!unsettled.turned) return written
+  return written === 'dmy' ? 'mdy' : 'dmy'
+}
+
 /**
  * A cell as a date. Where its column can't tell day from month, the table's other dates do: of a report that covers
- * 01/10/2026 to 31/10/2026 only the second column says that the day comes first. `habit` is what the store writes.
+ * 01/10/2026 to 31/10/2026 only the second column says that the day comes first. `habit` is what the store writes, or
+ * 'home' where it writes the year first.
  */
-export function D({ top, data, orders }: Table, row: readonly Cell[], column: number, habit: Order = 'mdy') {
+export function D(table: Table, row: readonly Cell[], column: number, habit: Order | 'home' = 'mdy') {
   if (column < 0) return ''
-  let order = orders.get(column)
-  if (!order) {
-    const looked = data.slice(0, ORDER_ROWS)
-    const others = dateOrder([...top, ...looked].flat(), habit)
-    order = dateOrder(
-      looked.map(line => line[column]),
-      others,
-    )
-    orders.set(column, order)
-  }
+  const { data, orders } = table
+  const known = orders.get(column)
+  if (known) return date(row[column] ?? '', known)
+  const looked = data.slice(0, ORDER_ROWS)
+  const cells = looked.map(line => line[column])
+  const order = clearOrder(cells) ?? tableOrder(table, looked) ?? likelyOrder(table, cells, habit)
+  orders.set(column, order)
   return date(row[column] ?? '', order)
 }
 
 /** A closing line of sums, by its title: those words alone, for a book may begin with them. */
-export const isTotal = (title: string) => /^(?:(?:grand\s+|sub\s?)?totals?\s*:?|total_[a-z]+)$/i.test(title)
+export const isTotal = (title: string) =>
+  /^(?:(?:grand[\s-]+|sub[\s\p{Pd}]*)?totals?(?:\s+sales)?\s*:?|total_[a-z]+)$/iu.test(title)
 
 /** Whether a line is the column names again, as where reports were put under one another. */
 const isHeading = ({ names }: Table, row: readonly Cell[]) =>
   row.length === names.length && row.every((cell, column) => cell === names[column])
 
-/** The table's lines that name a book, and those that are `wanted` besides; what is known to be missing is counted. */
-export function sales(bag: Bag, table: Table, title: number, wanted: (row: Cell[]) => unknown = () => false) {
-  bag.bad += table.lost
-  return table.data.filter(row => {
+/** The table's lines that name a book, and those that are `wanted` besides. */
+export const linesOf = (table: Table, title: number, wanted: (row: Cell[]) => unknown = () => false) =>
+  table.data.filter(row => {
     const name = S(row, title)
     return (name !== '' && !isTotal(name) && !isHeading(table, row)) || wanted(row)
   })
-}
 
 export function bag(store: StoreId): Bag {
   const made: Bag = {

@@ -144,13 +144,20 @@ export function textSheet(text: string): Sheet {
   const rows = all.filter((row, i) => {
     const isFull = row.length === width
     const lines = row.reduce((most, field) => Math.max(most, swallowed(field, separator, width, isFull)), 0)
-    const broken = !lines && i > 0 && i === all.length - 1 && breaksOff(table, row, all[i - 1]!)
+    const broken = !lines && i > 0 && i === all.length - 1 && breaksOff(table, all, width)
     lost += broken ? 1 : lines
     return !lines && !broken
   })
   return { name: '', rows, lost }
 }
 
-/** Whether a text ends within its last line, as a download that was cut does. */
-const breaksOff = (text: string, last: readonly string[], before: readonly string[]) =>
-  !/[\r\n]$/.test(text) && last.length > 1 && last.length < before.length && !last.some(isTotal)
+/**
+ * Whether a text ends within its last line, as a download that was cut does. In a list that somebody typed, lines above
+ * end early too: stores write every separator.
+ */
+function breaksOff(text: string, rows: readonly string[][], width: number) {
+  const last = rows.at(-1)!
+  if (/[\r\n]$/.test(text) || last.length < 2 || last.length >= rows.at(-2)!.length || last.some(isTotal)) return false
+  const lines = rows.slice(rows.findIndex(row => row.length === width) + 1, -1)
+  return !lines.some(line => line.length > 1 && line.length <= last.length && !line.some(isTotal))
+}

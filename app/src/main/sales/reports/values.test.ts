@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { date, dateOrder, monthIn, monthInName, type Order, serialDate, span, topMonth } from './dates.ts'
+import { date, dateOrder, homeOrder, monthIn, monthInName, type Order, serialDate, span, topMonth } from './dates.ts'
 import { type Cell, currency, currencyOf, european, number, round } from './numbers.ts'
 import { bookId, formatOf, tidy } from './values.ts'
 
@@ -96,6 +96,15 @@ describe('dates', () => {
     expect(dateOrder(['03/04/2026', '25/04/2026', '04/25/2026'], 'dmy')).toBe('dmy')
     expect(dateOrder(['03/04/2026', 3], 'dmy')).toBe('dmy')
     expect(dateOrder(['03.04.2026'])).toBe('dmy')
+  })
+
+  it.each([
+    [{ LC_TIME: 'en_GB.UTF-8' }, 'dmy'],
+    [{ LC_ALL: 'en_US.UTF-8', LC_TIME: 'en_GB.UTF-8' }, 'mdy'],
+    [{ LC_TIME: 'de_AT@euro' }, 'dmy'],
+    [{ LC_TIME: 'en_US:en', LC_ALL: '' }, homeOrder({})],
+  ])('a computer set to %j writes %s', (set, order) => {
+    expect(homeOrder(set)).toBe(order)
   })
 
   it('counts a workbook’s days in either system', () => {

@@ -10,6 +10,8 @@ import { attribute, elements, nextTag, stringOf, xmlText } from './xml.ts'
 const MAX_SHEETS = 60
 const MAX_SHEET_ROWS = 1_000_000
 const MAX_COLS = 400
+/** More than any reader looks at. One shared text of a megabyte could otherwise stand in every row. */
+const MAX_CELL = 1200
 
 /** The column's number from 0, of a cell reference or its letters. */
 export function colIndex(letters: string) {
@@ -69,7 +71,8 @@ export function sheetRows(
     return (dated[style] === 'month' && day.endsWith('-01') ? day.slice(0, 7) : day) || number
   }
   const endCell = () => {
-    const value = cell && column < MAX_COLS ? shown(cell) : ''
+    const whole = cell && column < MAX_COLS ? shown(cell) : ''
+    const value = typeof whole === 'string' && whole.length > MAX_CELL ? whole.slice(0, MAX_CELL) : whole
     cell = null
     if (value === '') return
     while (row.length < column) row.push('')

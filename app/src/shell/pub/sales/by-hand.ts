@@ -5,6 +5,7 @@ import { listBox, pick } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import type { Desk } from '../desk.ts'
 import { group } from '../kit/fields.ts'
+import { today } from '../kit/figures.ts'
 import { saidLine } from '../kit/said.ts'
 import { FORMAT } from './sales-words.ts'
 
@@ -14,9 +15,8 @@ const captioned = (caption: string, control: HTMLElement) => h('label.sales-box'
 
 /** `close` is called when a sale was added, and on Cancel. */
 export function handForm(desk: Desk, close: () => void) {
-  const today = new Date().toISOString().slice(0, 10)
   const currency = desk.rec.price.currency || 'USD'
-  const date = h('input', { type: 'date', value: today, max: today, 'aria-label': 'The date' })
+  const date = h('input', { type: 'date', value: today(), max: today(), 'aria-label': 'The date' })
   const place = h('input', {
     maxlength: 60,
     placeholder: 'Where (a fair, your own shop…)',

@@ -12,12 +12,11 @@ import { group } from '../kit/fields.ts'
 import { money } from '../kit/figures.ts'
 import { savedToast } from '../kit/files.ts'
 import { COUNT_FIRST, needsPages, oneSalePays, pagesOf, priceAt, takesPrice } from '../stores/price.ts'
-import { copies, count, lines, paid, span } from './sales-words.ts'
+import { copies, count, facts, lines, paid, span } from './sales-words.ts'
+import { allGone } from './written.ts'
 
 const MOST_UNTIED = 12
 const MOST_REPORTS = 30
-
-const facts = (...parts: string[]) => h('small.dim', parts.filter(Boolean).join(' · '))
 
 export function untiedGroup(rec: BookRecord, all: SalesState, readAgain: () => void) {
   async function tie({ key }: TitleSum) {
@@ -62,11 +61,22 @@ export function oneSaleGroup(desk: Desk) {
   )
 }
 
-async function takeOut({ id, rows }: ImportRow, readAgain: () => void) {
+/** Those written by hand stand among the reports as one. */
+const isByHand = ({ id }: ImportRow) => id === 'hand'
+
+const reportGone = (rows: number) => ({
+  title: 'Take this report out?',
+  text: `Its ${count(rows)} ${rows === 1 ? 'line leaves' : 'lines leave'} your sales here. The file itself is not touched, and you can bring it in again.`,
+})
+
+async function takeOut(report: ImportRow, readAgain: () => void) {
+  const { id, rows } = report
   const sure = await QF.sheet({
-    title: 'Take this report out?',
-    text: `Its ${count(rows)} ${rows === 1 ? 'line leaves' : 'lines leave'} your sales here. The file itself is not touched, and you can bring it in again.`,
-    buttons: [{ label: 'Cancel' }, { label: 'Take it out', kind: 'danger', value: true }],
+    ...(isByHand(report) ? allGone(rows) : reportGone(rows)),
+    buttons: [
+      { label: 'Cancel' },
+      { label: isByHand(report) && rows > 1 ? 'Take them out' : 'Take it out', kind: 'danger', value: true },
+    ],
   })
   if (!sure) return
   const answer = await QF.call('sales.remove', { importId: id }).catch(() => null)
@@ -81,7 +91,9 @@ const reportRow = (report: ImportRow, readAgain: () => void) =>
       facts(report.storeName || report.store, lines(report.rows), span(report.from, report.to)),
       report.notes?.map(text => h('small.to-check.sales-warning', icon('triangle-alert', 'sm'), text)),
     ],
-    iconBtn('trash-2', 'Take this report out again', () => takeOut(report, readAgain)),
+    iconBtn('trash-2', isByHand(report) ? 'Take out all sales written by hand' : 'Take this report out again', () =>
+      takeOut(report, readAgain),
+    ),
   )
 
 export function reportsGroup({ imports }: SalesState, readAgain: () => void) {

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { today } from '../kit/figures.ts'
 import { paid, toldOf } from './sales-words.ts'
 
 const read = { file: 'a.csv', ok: true, store: 'kobo', storeName: 'Kobo Writing Life', added: 1, skipped: 0 }
@@ -23,4 +24,15 @@ test.each([
 test('currencies stand apart, the largest amount first, and crumbs are left out', () => {
   expect(paid({ EUR: 3, GBP: 0.004, '': 7.5 })).toMatch(/^7[.,]50 \+ [^+]*3[.,]00[^+]*$/)
   expect(paid({ USD: 0 })).toBe('—')
+})
+
+test.each([
+  ['America/Los_Angeles', '2026-11-01T01:00:00Z', '2026-10-31'],
+  ['Pacific/Auckland', '2026-10-31T20:00:00Z', '2026-11-01'],
+])('today is the person’s own day in %s', (zone, now, day) => {
+  vi.stubEnv('TZ', zone)
+  vi.useFakeTimers({ now: new Date(now) })
+  expect(today()).toBe(day)
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
 })

@@ -3,6 +3,7 @@
 import type { SaleFormat } from '../../../common/sales-row.ts'
 import type { FileReply } from '../../../main/sales/sales.ts'
 import type { Sum } from '../../../main/sales/sums.ts'
+import { h } from '../../kit/elements.ts'
 import { counted, money } from '../kit/figures.ts'
 
 export const FORMAT: Record<SaleFormat, string> = {
@@ -14,6 +15,9 @@ export const FORMAT: Record<SaleFormat, string> = {
 }
 
 export const count = (n: number) => n.toLocaleString()
+
+/** What stands under a row's name. */
+export const facts = (...parts: string[]) => h('small.dim', parts.filter(Boolean).join(' · '))
 
 export const copies = (n: number) => counted(n, 'copy', 'copies')
 export const lines = (n: number) => counted(n, 'line', 'lines')

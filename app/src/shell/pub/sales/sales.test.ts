@@ -60,6 +60,35 @@ test('a sale by hand keeps what was typed through a refusal and a report, and co
   expect(await page.locator('.sales-chart').count()).toBe(0)
 })
 
+test('a sale by hand can be taken out alone, and nobody is told that it could come back', async () => {
+  const { page, button, calls, barriers, pub } = await open({
+    section: 'sales',
+    prepare: async pub => {
+      for (let units = 1; units <= 10; units++) {
+        await pub.ok('sales.add', { title: 'The Fair', date: `2026-01-${10 + units}`, units, store: 'Book fair' })
+      }
+    },
+  })
+  const bins = page.getByRole('button', { name: 'Take out this sale of “The Fair”' })
+  await bins.first().waitFor()
+  expect(await bins.count()).toBe(8)
+  await button('Show all 10').click()
+  expect(await barriers()).toEqual([])
+
+  await bins.nth(1).click()
+  await page.getByText('so it is gone for good').waitFor()
+  await button('Take it out').click()
+  await expect.poll(() => bins.count()).toBe(9)
+  expect((await pub.ok('sales.state')).totals.units).toBe(55 - 9)
+
+  await button('Take out all sales written by hand').click()
+  await page.getByText('they are gone for good').waitFor()
+  expect(await page.getByText('you can bring it in again').count()).toBe(0)
+  await button('Take them out').click()
+  await page.getByText('Sales written by hand').waitFor({ state: 'detached' })
+  expect(calls('sales.remove')).toHaveLength(2)
+})
+
 test('sales that can’t be read say so, with the way on', async () => {
   let answer: object = { ok: false, error: 'Locked.' }
   const { page, button, pub } = await open({ section: 'sales', answers: { 'sales.state': () => answer } })

@@ -1,5 +1,6 @@
 // The Sales section: what the title sold and paid, added up by the main process from the stores' reports.
 
+import type { WrittenSale } from '../../../main/sales/sales.ts'
 import type { Narrowing, SalesState } from '../../../main/sales/sums.ts'
 import { btn, type Child, h, icon } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
@@ -12,6 +13,7 @@ import { chooseReports, sendReports, takeDrops } from './bring-in.ts'
 import { handForm } from './by-hand.ts'
 import { oneSaleGroup, reportsGroup, untiedGroup } from './lists.ts'
 import { type By, totalsGroup, whereGroup } from './totals.ts'
+import { writtenGroup } from './written.ts'
 
 /** Where each store keeps its reports. */
 const WHERE = [
@@ -26,6 +28,11 @@ const WHERE = [
 async function stateOf(asked: Narrowing) {
   const answer = await QF.call('sales.state', asked).catch(() => null)
   return answer?.ok ? answer : null
+}
+
+async function salesByHand() {
+  const answer = await QF.call('sales.byHand').catch(() => null)
+  return answer?.ok ? answer.sales : []
 }
 
 function keepFacts(desk: Desk, mine: SalesState | null) {
@@ -51,6 +58,8 @@ function render(box: HTMLElement, desk: Desk) {
   const turns = takeTurns()
   let mine: SalesState | null = null
   let all: SalesState | null = null
+  let written: WrittenSale[] = []
+  let allWritten = false
   let by: By = 'units'
   /** While it is open. It is kept through every drawing, with what was typed. */
   let form: HTMLElement | null = null
@@ -60,9 +69,9 @@ function render(box: HTMLElement, desk: Desk) {
 
   async function read() {
     const current = turns.take()
-    const states = await Promise.all([stateOf({ recId: desk.rec.id }), stateOf({})])
+    const answers = await Promise.all([stateOf({ recId: desk.rec.id }), stateOf({}), salesByHand()])
     if (!current() || !box.isConnected) return
-    ;[mine, all] = states
+    ;[mine, all, written] = answers
     keepFacts(desk, mine)
     draw()
     desk.railAgain()
@@ -108,6 +117,11 @@ function render(box: HTMLElement, desk: Desk) {
     draw()
   }
 
+  function showAllWritten() {
+    allWritten = true
+    draw()
+  }
+
   function groups() {
     if (!all) {
       const action = btn('sm', 'rotate-cw', 'Try again', read)
@@ -118,6 +132,7 @@ function render(box: HTMLElement, desk: Desk) {
       form,
       untiedGroup(desk.rec, all, read),
       oneSaleGroup(desk),
+      writtenGroup(written, allWritten, showAllWritten, read),
       reportsGroup(all, read),
     ]
   }

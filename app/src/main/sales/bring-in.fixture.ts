@@ -1,0 +1,41 @@
+// Brings reports into a ledger in memory, without a suite round it.
+
+import { bringIn } from './bring-in.ts'
+import { clean } from './ledger.ts'
+import type { Order } from './reports/dates.ts'
+import { parse } from './reports/index.ts'
+import type { Cell } from './reports/numbers.ts'
+
+/** An empty ledger, and reports for it. */
+export function sales() {
+  const ledger = clean(null)
+  return {
+    ledger,
+    async bring(file: string, bytes: Uint8Array, home: Order = 'mdy') {
+      const report = await parse(file, bytes, home)
+      if (!report.ok) throw new Error(report.error)
+      return bringIn(ledger, file, report, [])
+    },
+  }
+}
+
+export const KOBO = [
+  'Date',
+  'Country',
+  'Title',
+  'Author',
+  'eISBN',
+  'Total Qty',
+  'Net due (Payable Currency)',
+  'Payable Currency',
+]
+export const sold = (date: string, copies = 1, currency = 'USD', country = 'US', title = 'The Lamp'): Cell[] => [
+  date,
+  country,
+  title,
+  'Ada Venn',
+  '',
+  copies,
+  3.5,
+  currency,
+]

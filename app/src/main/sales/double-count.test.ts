@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import { KOBO, sales, sold } from './bring-in.fixture.ts'
+import { addByHand } from './by-hand.ts'
+import { csvText, encode } from './reports/files.fixture.ts'
+
+const report = (...lines: ReturnType<typeof sold>[]) => encode(csvText([KOBO, ...lines]))
+
+it.each([
+  ['the same day summed', [sold('2026-10-05', 2)], true],
+  ['the same day summed for all countries', [sold('2026-10-05', 2, 'USD', '')], true],
+  ['the same month', [sold('2026-10', 2)], true],
+  ['another currency’s file of that day', [sold('2026-10-05', 2, 'GBP')], false],
+  ['another currency’s file of that month', [sold('2026-10', 2, 'GBP')], false],
+  ['another country', [sold('2026-10-05', 2, 'USD', 'GB')], false],
+  ['another country’s month', [sold('2026-10', 2, 'USD', 'GB')], false],
+  ['another book’s month', [sold('2026-10', 2, 'USD', 'US', 'The Tide')], false],
+  ['the report again with one country more', [sold('2026-10-05'), sold('2026-10', 1, 'USD', 'DE')], false],
+])('warns of a double count only where there may be one: %s', async (_, lines, warned) => {
+  const { bring } = sales()
+  await bring('first.csv', report(sold('2026-10-05'), sold('2026-10-06')))
+  const { added, warnings } = await bring('second.csv', report(...lines))
+  expect([added, warnings.join().includes('counted twice')]).toEqual([1, warned])
+})
+
+it('warns of a month that was also written in by hand', async () => {
+  const { bring, ledger } = sales()
+  addByHand(
+    ledger,
+    { title: 'The Lamp', date: '2026-10', units: 3, store: 'Kobo', currency: 'USD', format: 'ebook' },
+    [],
+  )
+  const { warnings } = await bring('kobo.csv', report(sold('2026-10-05')))
+  expect(warnings.join()).toContain('counted twice')
+})
