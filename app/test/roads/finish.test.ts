@@ -88,7 +88,7 @@ test('check, cover and audiobook follow each other, also after a restart in betw
   expect(bookCovers(services)[book.id]).toBeDefined()
   await audio.getByRole('button', { name: 'Bring in these chapters' }).click()
   await audio.getByRole('button', { name: /^Make the audiobook/ }).click()
-  await audio.getByRole('button', { name: 'Record the book' }).click()
+  await audio.getByRole('button', { name: 'Record the book', exact: true }).click()
   await audio.getByRole('dialog').getByRole('button', { name: 'Record', exact: true }).click()
   const made = () => suite.inMain(async ctx => (await ctx.audio.recent())[0])
   await expect.poll(made, { timeout: 30_000 }).toMatchObject({

@@ -60,7 +60,7 @@ export async function bookRoad(walk: Walk) {
   await sees('The AI designed 3 letterings for this picture.', LONG)
   await look('cover')
   await press('Use it for this book')
-  await sees(/^Last step: choose a narrator/)
+  await sees(/^Last step: the audiobook/)
   saved(`the cover of “${book.title}”`, async suite => {
     assert.ok(bookCovers(suite.services)[book.id])
     const covers = await suite.inMain(ctx => ctx.covers.list().map(({ id }) => ctx.covers.read(id)))
@@ -69,7 +69,7 @@ export async function bookRoad(walk: Walk) {
   })
 
   const audio = handsOn(suite.audio)
-  await audio.press('Bring in these chapters')
+  await audio.press(/^Bring in (?:this chapter|these chapters)$/)
   await audio.press(/^Make the audiobook/)
   await audio.press('Record the book')
   await suite.audio.getByRole('dialog').getByRole('button', { name: 'Record', exact: true }).click()

@@ -116,14 +116,16 @@ describe('a recording job', () => {
   })
 
   test('only chosen sentences, locked ones too; else no locked ones', async () => {
-    const { record, chapter, statuses } = book([...sentences(3), '* * * …'])
+    const { record, chapter } = book([...sentences(3), '* * * …'])
+    const takes = () => chapter.lines.map(line => line.takes.length)
     chapter.lines[1].locked = true
+    // There is no take yet that the lock could keep.
     await record()
-    expect(statuses()).toBe('ok new ok new')
-    await record({ lineIds: [chapter.lines[1].id] })
-    expect(chapter.lines.map(line => line.takes.length)).toEqual([1, 1, 1, 0])
+    expect(takes()).toEqual([1, 1, 1, 0])
     await record({ force: true, noFix: true })
-    expect(chapter.lines.map(line => line.takes.length)).toEqual([2, 1, 2, 0])
+    expect(takes()).toEqual([2, 1, 2, 0])
+    await record({ lineIds: [chapter.lines[1].id], force: true, noFix: true })
+    expect(takes()).toEqual([2, 2, 2, 0])
   })
 })
 

@@ -110,7 +110,8 @@ test('a folder is chosen, backed up to, and brought back from', async () => {
   // The page may have seen by itself that the drive is gone, and then the button takes no click.
   await button('Back up now').press('Enter')
   await expect.poll(() => line('Where the copy is kept')).toContain(`${drive} · That folder can’t be reached.`)
-  expect([await button('Back up now').isDisabled(), await button('Show').count()]).toEqual([true, 0])
+  await expect.poll(() => button('Show').count()).toBe(0)
+  expect(await button('Back up now').isDisabled()).toBe(true)
   expect(await focused()).toBe('Back up now')
 })
 
