@@ -21,7 +21,7 @@ export function wordSig(text: string) {
   return [...kept]
 }
 
-export function sigShare(old: readonly string[], now: readonly string[]) {
+function sigShare(old: readonly string[], now: readonly string[]) {
   const held = new Set(old)
   return now.length ? now.filter(entry => held.has(entry)).length / Math.max(old.length, now.length) : 0
 }

@@ -7,7 +7,7 @@ import { asDescriptor, asName, isTitleAt, keyOf, type NameRecord, personKey } fr
 const SEVERAL = 3
 
 /** The name in what may be a label; “Silence. Then:” is two sentences and none. */
-export function nameInLabel(label: string): NameRecord | null {
+function nameInLabel(label: string): NameRecord | null {
   const words = label.split(/\s+/)
   const ends = words.some((word, n) => n < words.length - 1 && /[.!?…]$/.test(word) && !isTitleAt(words, n))
   return ends ? null : (asDescriptor(label) ?? asName(label))

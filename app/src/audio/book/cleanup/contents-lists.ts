@@ -113,7 +113,7 @@ export function listedLines(lines: readonly string[]) {
 }
 
 /** A contents page or a list of pictures: most lines end in a page number. */
-export function isListPage(text: string) {
+function isListPage(text: string) {
   const rows = text.split('\n').flatMap(line => line.trimEnd() || [])
   return rows.length >= 5 && rows.filter(row => LIST_ENTRY.test(row.slice(-200))).length >= rows.length * 0.6
 }

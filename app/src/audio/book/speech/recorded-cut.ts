@@ -10,7 +10,7 @@ const MAY_DIFFER =
 const lengthOf = (segments: readonly Segment[]) => segments.map(({ text }) => text.replace(/\s+/g, '').length)
 
 /** For each piece that a paragraph was cut into before, the one that it begins in now; null when all is as it was. */
-export function piecesNow(paragraph: string) {
+function piecesNow(paragraph: string) {
   if (!MAY_DIFFER.test(paragraph)) return null
   const [before, now] = [segmentsBefore(paragraph), segmentsOf(paragraph)]
   if (before.length === now.length && before.every(({ text }, n) => text === now[n].text)) return null
