@@ -91,6 +91,8 @@ export interface BookRecord {
     narration: '' | 'human' | 'ai'
     edited: '' | 'minimal' | 'extensive'
     note: string
+    /** Answers that the title only started with. They count as not said until the author has seen them in Rights. */
+    unseen: ('text' | 'images')[]
   }
   print: {
     /** Width "x" height in inches, as are all trims. */

@@ -147,10 +147,24 @@ describe('the Write page', () => {
     },
   )
 
-  test('other modules learn the readers from the kept brief, else from Write', async () => {
-    const { ctx, ok, addBook } = start()
+  test('asking for a brief leaves the book that the person writes in open', async () => {
+    const { ctx, ok, addBook, page } = start()
+    const { id } = addBook([], 'For ages 6 to 9.')
+    const open = `${ctx.config.SITE}/dashboard/write.php?id=${addBook([]).id}&tab=write`
+    await page.view.page.load(open)
+    expect((await ok('bookcheck.brief', id)).brief.text).toBe('For ages 6 to 9.')
+    expect(page.view.page.address()).toBe(open)
+  })
+
+  test('other modules learn the readers from the kept brief, else from Write, which keeps what the person has open', async () => {
+    const { ctx, ok, addBook, page } = start()
     const { id } = addBook([], 'For ages 6 to 9, in British English.')
+    const write = page.view.page
+    expect([await ctx.bookCheck.readers(id), write.address()]).toEqual([0, ''])
+    const open = `${ctx.config.SITE}/dashboard/write.php?id=${addBook([]).id}&tab=write`
+    await write.load(open)
     expect(await ctx.bookCheck.readers(id, { range: true })).toEqual({ min: 6, max: 9, ya: false, english: 'uk' })
+    expect(write.address()).toBe(open)
     expect((await ok('bookcheck.state', id)).brief.text).toBe('')
     await ok('bookcheck.brief', id, ' A bedtime story. ')
     expect([await ctx.bookCheck.readers(id), await ctx.bookCheck.brief('../x')]).toEqual([7, ''])

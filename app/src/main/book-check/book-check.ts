@@ -167,7 +167,7 @@ export function bookCheck(ctx: Context) {
     const bookId = String(given).replace(/\D/g, '')
     if (!bookId) return ''
     await store.open(bookId)
-    return ownBrief(store.read(bookId).brief) || desk.write.briefFromWrite(bookId)
+    return ownBrief(store.read(bookId).brief) || desk.write.briefInPassing(bookId)
   }
 
   function readers(bookId: string, options: { range: true }): Promise<Readers>

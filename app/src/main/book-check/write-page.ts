@@ -50,10 +50,13 @@ export class NoReply extends PersonError {}
 
 export type Listed = Omit<WriteChapter, 'text'>
 
-export function onBook(address: string, bookId: string) {
+/** The book that is open at an address of Write; nothing where none is. */
+function bookAt(address: string) {
   const url = parse(address)
-  return !!url && url.pathname.endsWith('/dashboard/write.php') && url.searchParams.get('id') === bookId
+  return (url?.pathname.endsWith('/dashboard/write.php') && url.searchParams.get('id')) || undefined
 }
+
+export const onBook = (address: string, bookId: string) => bookAt(address) === bookId
 
 /** Nothing when the page doesn't answer in time. One that never loaded would hold the question, so it isn't asked. */
 async function question(page: Page, script: string, ms: number) {
@@ -132,10 +135,24 @@ export function writePage(ctx: Context) {
     return chapters
   }
 
+  const projectOf = (bookId: string) => ({ action: 'load_project', project_id: Number(bookId) })
+
+  /** For what can do without it: whatever the person has open in Write stays there, and its page is asked as it is. */
+  async function briefInPassing(bookId: string) {
+    const page = ctx.views.write?.page
+    if (!page || page.isDestroyed() || (await question(page, IS_READY, 3000)) !== true) return ''
+    const project = recordOf(await question(page, posting(WIZARD, projectOf(bookId)), BRIEF_MS))
+    const notes = onBook(page.address(), bookId) ? stringOf(await question(page, PLOT_NOTES, 5000)) : ''
+    return (ownBrief(stringOf(project.summary)) || ownBrief(notes)).slice(0, LONGEST_BRIEF)
+  }
+
+  /** Opens the book in Write, but never in place of another that the person has open there. */
   async function briefFromWrite(bookId: string) {
+    const open = ctx.views.write?.page
+    const other = open && !open.isDestroyed() && bookAt(open.address())
+    if (other && other !== bookId) return briefInPassing(bookId)
     const page = await studio(bookId)
-    const request = { action: 'load_project', project_id: Number(bookId) }
-    const project = await api(bookId, request, { endpoint: WIZARD, ms: BRIEF_MS }).catch(() => null)
+    const project = await api(bookId, projectOf(bookId), { endpoint: WIZARD, ms: BRIEF_MS }).catch(() => null)
     const brief = ownBrief(stringOf(project?.summary)) || ownBrief(stringOf(await question(page, PLOT_NOTES, 5000)))
     return brief.slice(0, LONGEST_BRIEF)
   }
@@ -171,6 +188,7 @@ export function writePage(ctx: Context) {
       send(bookId, { action: 'update_title', chapter_id: id, title }),
     /** '' when Write has none, or can't be asked. */
     briefFromWrite: (bookId: string) => inTurn(() => briefFromWrite(bookId)).catch(() => ''),
+    briefInPassing: (bookId: string) => inTurn(() => briefInPassing(bookId)).catch(() => ''),
     /** When the view shows this book and Write isn't writing in it. Never fails. */
     reload: (bookId: string) => inTurn(() => reload(bookId)).catch(() => {}),
   }

@@ -31,7 +31,7 @@ export type PubEvent =
   | { type: 'check'; id: string; what: 'book'; state?: undefined }
   /** `key` is the one that the drawing was asked with. */
   | { type: 'art'; id: string; key: string; done?: undefined; text: string; pct: number }
-  | { type: 'art'; id: string; key: string; done: true; ok: boolean; artId: string }
+  | { type: 'art'; id: string; key: string; done: true; ok: boolean; artId: string; replaced?: string }
   /** A draft waits for the processor. */
   | { type: 'waiting'; id: string; kind: string }
 

@@ -20,20 +20,31 @@ export interface AiAnswer {
 type Facts = BookFacts | null | undefined
 type AiRules = Partial<StoreRow['ai']>
 
-const used = (record: Facts) => ({
-  text: record?.ai?.text === 'generated',
-  images: record?.ai?.images === 'generated',
-  translation: record?.ai?.translation === 'generated',
-})
+const NOT_SAID = 'Not said yet'
+
+/** How AI was used as far as somebody said so. Whatever is stated anywhere is read from here, never from the record. */
+export function aiUse(record: Facts) {
+  const { unseen, ...ai } = record?.ai ?? {}
+  const said = (part: 'text' | 'images'): AiUse => (unseen?.includes(part) ? '' : (ai[part] ?? ''))
+  return { ...ai, text: said('text'), images: said('images') }
+}
+
+function used(record: Facts) {
+  const { text, images, translation } = aiUse(record)
+  return { text: text === 'generated', images: images === 'generated', translation: translation === 'generated' }
+}
 
 /** Whether the record says enough to answer a store. */
-export const aiSaid = (record?: Facts) => !!record?.ai?.text && !!record.ai.images
+export function aiSaid(record?: Facts) {
+  const { text, images } = aiUse(record)
+  return !!text && !!images
+}
 
 function narration(record: Facts, { accepts, label, note }: AiRules): AiAnswer[] {
   const q = 'Who narrates it?'
   const by = record?.ai?.narration
   if (by === 'human') return [{ q, a: record?.narrator || 'A person', note: '' }]
-  if (by !== 'ai') return [{ q, a: 'Not said yet', note: '' }]
+  if (by !== 'ai') return [{ q, a: NOT_SAID, note: '' }]
   const how = label || 'Say so where the store asks, and in the narrator’s name if it wants that.'
   const answers: AiAnswer[] = [{ q, a: 'A digital (AI) voice', note: how }]
   if (accepts === 'no') {
@@ -43,22 +54,29 @@ function narration(record: Facts, { accepts, label, note }: AiRules): AiAnswer[]
   return answers
 }
 
+const EDITED = { '': '', minimal: ', with minimal or no editing', extensive: ', with extensive editing' }
+
 /** Amazon's own form, answer by answer. */
 function amazon(record: Facts): AiAnswer[] {
   const made = used(record)
+  const { text, images, edited = '' } = aiUse(record)
   const any = made.text || made.images || made.translation
-  const editing = record?.ai?.edited === 'extensive' ? 'extensive editing' : 'minimal or no editing'
+  const isNo = !any && aiSaid(record)
   const answers: AiAnswer[] = [
     {
       q: 'Did you use AI tools to create texts, images or translations in your book?',
-      a: any ? 'Yes' : 'No',
-      note: any ? '' : 'AI-assisted work (your own writing that a tool helped to edit or check) is answered “No”.',
+      a: any ? 'Yes' : isNo ? 'No' : NOT_SAID,
+      note: isNo ? 'AI-assisted work (your own writing that a tool helped to edit or check) is answered “No”.' : '',
     },
   ]
+  if (!any) return answers
+
+  const whole = `Entire work${EDITED[edited]}`
+  const howEdited = edited ? '' : 'Amazon also asks how much you edited it: say so in Rights.'
   if (made.text) {
-    const note = 'Choose “Some sections” instead if only parts were written by the AI.'
-    answers.push({ q: 'Texts', a: `Entire work, with ${editing}`, note })
-  }
+    const some = 'Choose “Some sections” instead if only parts were written by the AI.'
+    answers.push({ q: 'Texts', a: whole, note: [some, howEdited].filter(Boolean).join(' ') })
+  } else if (!text) answers.push({ q: 'Texts', a: NOT_SAID })
   if (made.images) {
     const drawn = (record?.art ?? []).filter(picture => !picture.own).length
     const many = !!record?.parts?.comic || !!record?.picture?.on || drawn > 2
@@ -69,12 +87,14 @@ function amazon(record: Facts): AiAnswer[] {
         ? 'The cover counts too.'
         : 'The cover counts. Choose “Many” if the book has more AI pictures than its cover and one or two inside.',
     })
-  }
-  if (made.translation) answers.push({ q: 'Translations', a: `Entire work, with ${editing}` })
-  if (any) {
-    const note = 'Amazon asks which tools were used: name the models from this title’s Rights page.'
-    answers.push({ q: 'Which tool?', a: 'A model on my own computer (Quillane Forge)', note })
-  }
+  } else if (!images) answers.push({ q: 'Images', a: NOT_SAID })
+  if (made.translation) answers.push({ q: 'Translations', a: whole, note: howEdited })
+  const isSeen = !record?.ai?.unseen?.length
+  answers.push({
+    q: 'Which tool?',
+    a: isSeen ? 'A model on my own computer (Quillane Forge)' : NOT_SAID,
+    note: 'Amazon asks which tools were used: name the models from this title’s Rights page.',
+  })
   return answers
 }
 
@@ -88,8 +108,9 @@ export function aiAnswers(record: Facts, store?: Partial<Pick<StoreRow, 'id' | '
   const parts = [made.text && 'the text', made.images && 'the pictures', made.translation && 'the translation'].filter(
     Boolean,
   )
-  const assisted = record?.ai?.text === 'assisted' || record?.ai?.images === 'assisted'
-  const said = assisted ? 'AI-assisted only' : aiSaid(record) ? 'No' : 'Not said yet'
+  const { text, images } = aiUse(record)
+  const assisted = text === 'assisted' || images === 'assisted'
+  const said = assisted ? 'AI-assisted only' : aiSaid(record) ? 'No' : NOT_SAID
   return [
     {
       q: question || 'Was AI used to make it?',
@@ -106,13 +127,16 @@ const listed = (items: string[]) =>
 /** How AI was used, in one honest paragraph; empty when there is nothing to say. */
 export function statement(record?: Facts, options: { audio?: boolean } = {}) {
   const made = used(record)
+  const { text, images } = aiUse(record)
   const making: string[] = []
   if (made.text) making.push('text')
-  if (made.images) making.push(record?.parts?.comic ? 'artwork' : 'cover art')
+  // With AI pictures inside, the cover itself may well be a photograph.
+  const isInside = !!record?.parts?.comic || !!record?.art?.some(({ own }) => !own)
+  if (made.images) making.push(isInside ? 'artwork' : 'cover art')
   if (made.translation) making.push('translation')
   const helping: string[] = []
-  if (record?.ai?.text === 'assisted') helping.push('editing')
-  if (record?.ai?.images === 'assisted') helping.push('artwork')
+  if (text === 'assisted') helping.push('editing')
+  if (images === 'assisted') helping.push('artwork')
   const sentences: string[] = []
   if (making.length) {
     const edited = record?.ai?.edited === 'extensive' ? ' and edited by the author' : ''

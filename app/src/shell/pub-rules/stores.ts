@@ -93,7 +93,7 @@ export const QF_STORES: StoresTable = {
       "know": [
         "It prints 16 sizes, from 24 to 828 pages (776 on cream paper).",
         "Words may go on the spine from 79 pages.",
-        "It adds the barcode itself: keep its place on the back clear.",
+        "It adds the barcode itself, unless yours is on the cover: keep its place on the back clear.",
         "The description can be up to 4,000 characters long.",
         "It takes up to seven keywords of at most 50 characters each."
       ],
@@ -143,7 +143,7 @@ export const QF_STORES: StoresTable = {
       "know": [
         "Take the exact size of the cover from Amazon’s cover calculator.",
         "It prints five sizes, from 75 to 550 pages.",
-        "It adds the barcode itself: keep its place on the back clear.",
+        "It adds the barcode itself, unless yours is on the cover: keep its place on the back clear.",
         "The description can be up to 4,000 characters long.",
         "It takes up to seven keywords of at most 50 characters each."
       ],
@@ -372,7 +372,7 @@ export const QF_STORES: StoresTable = {
       "know": [
         "It binds paperbacks only.",
         "It prints six sizes, from 32 to 1,050 pages.",
-        "It adds the barcode itself: keep its place on the back clear.",
+        "It adds the barcode itself, unless yours is on the cover: keep its place on the back clear.",
         "A keyword can be up to 25 characters long."
       ],
       "steps": [
@@ -423,7 +423,7 @@ export const QF_STORES: StoresTable = {
         "A new page count needs a new cover template.",
         "It prints 32 sizes, from 18 to 1,200 pages (1,050 on cream paper).",
         "Words may go on the spine from 48 pages.",
-        "It adds the barcode itself: keep its place on the back clear.",
+        "It adds the barcode itself, unless yours is on the cover: keep its place on the back clear.",
         "The description can be up to 4,000 characters long."
       ],
       "steps": [
@@ -561,7 +561,7 @@ export const QF_STORES: StoresTable = {
       ],
       "know": [
         "It prints 20 sizes, from 18 to 800 pages.",
-        "It adds the barcode itself: keep its place on the back clear."
+        "It adds the barcode itself: put none of your own on the cover."
       ],
       "steps": [
         "Sign in at Barnes & Noble and start a new printed book",

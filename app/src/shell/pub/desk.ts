@@ -1,7 +1,8 @@
 // What a section of the Publish desk is, and the one object through which it reads and changes the open title.
 //
-// A section is a folder beside this file. It registers itself, `pubSections.stores = { … }`, draws with `pubUi`
-// (kit/ui.ts), and has one line each in `sections.ts` and `sections.css`. `desk.fixture.ts` opens the desk in a browser.
+// A section is a folder beside this file. It registers itself, `pubSections.stores = { … }`, draws with what is in `kit/`,
+// and has one line each in `sections.ts` and `sections.css`. `desk.fixture.ts` opens the desk in a browser. The frame around
+// the sections, and the saving, are in `pages/publish`, which nothing here imports.
 
 import type { BookRecord } from '../../common/book-record.ts'
 import type { KeyedItem } from '../../common/library-item.ts'

@@ -22,6 +22,8 @@ export interface CheckedChapter extends KnownChapter {
 /** Carried to the text as it is now by `carryOver`. What the AI read goes by the hash of a chapter's text. */
 export interface CheckState {
   ranAt: number
+  /** The `sourceKey` of the text; '' in checks of older copies. */
+  of: string
   source: SourceName | null
   chapters: CheckedChapter[]
   stats: BookStats | null
@@ -35,6 +37,7 @@ export interface CheckState {
 
 export const blank = (): CheckState => ({
   ranAt: 0,
+  of: '',
   source: null,
   chapters: [],
   stats: null,
@@ -83,6 +86,7 @@ function stateOf(stored: Record<string, unknown>): CheckState {
   const state: CheckState = {
     ...blank(),
     ranAt: asNumber(stored.ranAt),
+    of: stringOf(stored.of),
     source: isRecord(source) ? { kind: source.kind === 'file' ? 'file' : 'book', name: stringOf(source.name) } : null,
     chapters: listOf(stored.chapters)
       .map(recordOf)

@@ -64,6 +64,20 @@ describe('the source', () => {
     expect(await ask('pub.check', id)).toMatchObject({ code: 'no_text' })
   })
 
+  test('may become another book, which has neither the findings nor the fixes of the one before', async () => {
+    const { id, ok, book, state, file } = await title()
+    book.chapters = [{ title: 'One', text: 'She saw the the boat.' }]
+    const { findings } = await ok('pub.check', id)
+    await ok('pub.checkDecide', id, findings[0].id, 'yes')
+    await ok('pub.save', id, { parts: { book: 'write:13' } })
+    expect(await state()).toMatchObject({ ranAt: 0, findings: [] })
+
+    book.chapters = [{ title: 'Start', text: 'He heard the the gull.' }]
+    expect(await ok('pub.make', id, 'txt')).toMatchObject({ fixed: 0, missed: 0 })
+    expect(await state()).toMatchObject({ findings: [{ why: findings[0].why }], counts: { yes: 0 } })
+    expect(readFileSync(file, 'utf8')).not.toContain('boat')
+  })
+
   test('stays as it was after a file that is refused', async () => {
     const { ctx, id, ask, offer } = await title()
     const before = ctx.records.read(id)

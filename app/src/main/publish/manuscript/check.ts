@@ -7,7 +7,7 @@ import { titleOf } from '../title.ts'
 import { apart } from './apart.ts'
 import { carryOver } from './carry-over.ts'
 import { movePictures } from './chapter-pictures.ts'
-import { type CheckFiles, type CheckState, lostFixesOf } from './check-file.ts'
+import { blank, type CheckFiles, type CheckState, lostFixesOf } from './check-file.ts'
 import { withSamples } from './older-checks.ts'
 import { hashesOf, type Sources, sourceKey } from './source.ts'
 
@@ -35,6 +35,7 @@ export async function runCheck(desk: Desk, id: string, read?: Source): Promise<B
   // The person may have chosen another manuscript meanwhile.
   if (sourceKey(titleOf(ctx, id)) !== sourceKey(record)) return runCheck(desk, id)
 
+  const of = sourceKey(record)
   const old = checks.load(id)
   const hashes = hashesOf(source)
   const chapters = source.chapters.map((chapter, at) => ({
@@ -45,13 +46,17 @@ export async function runCheck(desk: Desk, id: string, read?: Source): Promise<B
   }))
   old.chapters = withSamples(old.chapters, chapters)
   const places = placesNow(old.chapters, chapters)
+  // Another book altogether: fixes of the one before would be reported as lost.
+  const isOther = !!old.of && old.of !== of && places.every(place => place < 0)
+  const before = isOther ? blank() : old
   const state: CheckState = {
-    ...carryOver(old, chapters, places, findings),
+    ...carryOver(before, chapters, isOther ? [] : places, findings),
     ranAt: Date.now(),
+    of,
     source: { kind: source.kind, name: source.name },
     chapters: chapters.map(({ text: _, ...chapter }) => chapter),
     stats,
-    factsAt: old.factsAt,
+    factsAt: before.factsAt,
   }
   checks.keep(id, state)
   movePictures(ctx, id, places)

@@ -14,7 +14,7 @@ import { publishGuard, titleOf } from '../title.ts'
 import { artFile, type BookFor, type BookOptions, bookFor, readArt } from './book-for.ts'
 import { bookNow, chapterNow } from './book-now.ts'
 import { type Desk, decide, runCheck, toldOfLost } from './check.ts'
-import { type CheckState, checkFiles } from './check-file.ts'
+import { blank, type CheckState, checkFiles } from './check-file.ts'
 import { checkView } from './check-view.ts'
 import { backToBook, pickFile } from './choose.ts'
 import { whileTitlesCome } from './from-outside.ts'
@@ -22,7 +22,7 @@ import { interiorsOf } from './interiors.ts'
 import { make, trimAsked } from './make.ts'
 import { readsOf } from './reads.ts'
 import { type Saved, savingOf } from './saving.ts'
-import { countsOf, sourcesOf } from './source.ts'
+import { countsOf, sourceKey, sourcesOf } from './source.ts'
 import type {
   BytesToSave,
   CheckView,
@@ -67,7 +67,7 @@ declare module '../../context.ts' {
     manuscript: Manuscript
   }
   interface Api {
-    /** What the last check found; nothing is read. */
+    /** What the last check of the title's present manuscript found; nothing is read. */
     'pub.checkState': (id: string) => CheckView | Refusal
     'pub.check': (id: string) => CheckView | Refusal
     'pub.checkDecide': (id: string, findings: string | string[], verdict: Verdict) => CheckView | Refusal
@@ -137,7 +137,11 @@ export function manuscript(ctx: Context) {
   }
 
   Object.assign(ctx.api, {
-    'pub.checkState': ofTitle(({ id }) => view(id)),
+    'pub.checkState': ofTitle(record => {
+      const state = checks.load(record.id)
+      const isOther = !!state.of && state.of !== sourceKey(record)
+      return view(record.id, isOther ? blank() : state)
+    }),
     'pub.check': ofTitle(({ id }) => run(id)),
     'pub.checkDecide': ofTitle(({ id }, findings, verdict) => view(id, decide(desk, id, findings, verdict))),
 

@@ -4,6 +4,7 @@ import { randomInt } from 'node:crypto'
 import type { BookRecord } from '../../../common/book-record.ts'
 import { isCancelled, messageOf, stopped } from '../../../common/errors.ts'
 import { cutText } from '../../../common/given.ts'
+import { KEPT } from '../../../common/record-lengths.ts'
 import { refusal } from '../../../common/result.ts'
 import type { Drawn, DrawRequest, PictureProgress } from '../../../local-ai/service/types.ts'
 import { toldFailure } from '../../ai/writer-queue.ts'
@@ -66,10 +67,10 @@ export function drawingsOf(ctx: Context) {
     }
   }
 
-  async function keep(id: string, drawn: Drawn, words: Described, inUse: ModelName) {
+  async function keep(record: BookRecord, drawn: Drawn, words: Described, inUse: ModelName) {
     const picture = { bytes: Buffer.from(drawn.pngBase64, 'base64'), ext: 'png' } as const
     const by = { model: drawn.model || inUse.id, modelName: drawn.modelName || inUse.name }
-    return keepPicture(ctx, id, picture, { ...words, ...by, alt: words.alt || words.prompt, own: false })
+    return keepPicture(ctx, record, picture, { ...words, ...by, alt: words.alt || words.prompt, own: false })
   }
 
   async function draw(record: BookRecord, asked: Record<string, unknown>): Promise<DrawAnswer> {
@@ -77,22 +78,23 @@ export function drawingsOf(ctx: Context) {
     if (jobs.has(id)) return refusal('A picture for this title is already being drawn.', 'busy')
     const { art, downloading } = artModelNow(ctx)
     if (!art) return refusal(downloading ? DOWNLOADING : NO_ART, 'no_art')
-    const words = { ...described(asked), prompt: cutText(asked.prompt, 1500).trim() }
+    const words = { ...described(asked), prompt: cutText(asked.prompt, KEPT.picturePrompt).trim() }
     if (!words.prompt) return { ...refusal('Say what the picture shows first.'), field: 'prompt' }
 
     const job: Job = { id, key: cutText(asked.key, 40), text: 'Starting…', pct: 0, stop: new AbortController() }
-    let artId = ''
+    let [artId, replaced] = ['', '']
     jobs.set(id, job)
     try {
       report(job)
       const drawn = await askModel(job, requestFor(record, words, asked))
       if (!drawn.ok) return drawn
-      const kept = await keep(id, drawn, words, art)
+      const kept = await keep(record, drawn, words, art)
       artId = kept.art.id
+      replaced = kept.replaced
       return { ...kept, seconds: drawn.seconds || 0 }
     } finally {
       jobs.delete(id)
-      tell(ctx, { type: 'art', id, key: job.key, done: true, ok: artId !== '', artId })
+      tell(ctx, { type: 'art', id, key: job.key, done: true, ok: artId !== '', artId, ...(replaced && { replaced }) })
     }
   }
 

@@ -35,24 +35,25 @@ export const described = (asked: Record<string, unknown>): Described => ({
   replace: cutText(asked.replace, 30),
 })
 
-function withPicture(art: readonly ArtEntry[], entry: ArtEntry, replace: string) {
-  const old = art.find(({ id }) => id === replace)
-  if (old) {
-    const { title, alt, text, chapter } = entry
-    const heir = {
-      ...entry,
-      kind: old.kind,
-      title: title || old.title,
-      alt: alt || old.alt,
-      text: text || old.text,
-      chapter: chapter || old.chapter,
-    }
-    return art.map(picture => (picture === old ? heir : picture))
-  }
-  if (art.length >= MOST_PICTURES) throw new PersonError('A title keeps 240 pictures at most. Remove one first.')
+const WORDS = ['title', 'alt', 'text'] as const
+
+/** The old one's place and kind, and its words where none were given, or where they were changed since `asked`. */
+function heirOf(old: ArtEntry, entry: ArtEntry, asked: readonly ArtEntry[]) {
+  const before = asked.find(({ id }) => id === old.id) ?? old
+  const words = WORDS.map(part => [part, (old[part] === before[part] && entry[part]) || old[part]])
+  return { ...entry, kind: old.kind, chapter: entry.chapter || old.chapter, ...Object.fromEntries(words) }
+}
+
+function withPicture(art: readonly ArtEntry[], entry: ArtEntry, replace: string, asked: readonly ArtEntry[]) {
   const headsSameChapter = ({ kind, chapter }: ArtEntry) =>
     entry.kind === 'chapter' && entry.chapter > 0 && kind === 'chapter' && chapter === entry.chapter
-  return [...art.filter(picture => !headsSameChapter(picture)), entry]
+  const old = art.find(({ id }) => id === replace)
+  if (old) return { art: art.map(picture => (picture === old ? heirOf(old, entry, asked) : picture)), replaced: old.id }
+  if (art.length >= MOST_PICTURES) throw new PersonError('A title keeps 240 pictures at most. Remove one first.')
+  return {
+    art: [...art.filter(picture => !headsSameChapter(picture)), entry],
+    replaced: art.find(headsSameChapter)?.id ?? '',
+  }
 }
 
 function saved(ctx: Context, id: string, patch: RecordPatch) {
@@ -69,9 +70,10 @@ async function sweep(ctx: Context, before: BookRecord, after: BookRecord) {
   await Promise.all(unnamed.map(picture => discard(artFile(ctx, before.id, picture))))
 }
 
+/** `asked` is the record as it was when the picture was asked for, which may be minutes ago. */
 export async function keepPicture(
   ctx: Context,
-  id: string,
+  { id, art: asked }: BookRecord,
   { bytes, ext }: { bytes: Uint8Array; ext: 'png' | 'jpg' },
   { replace, ...words }: Described,
 ): Promise<KeptPicture> {
@@ -84,11 +86,10 @@ export async function keepPicture(
     await mkdir(dirname(file)).catch(() => {})
     await writeFile(file, bytes, { flush: true })
     const before = titleOf(ctx, id)
-    // How the pictures were made is one of the things that the stores ask.
-    const ai = entry.own || before.ai.images ? {} : ({ images: 'generated' } as const)
-    const { rec } = saved(ctx, id, { art: withPicture(before.art, entry, replace), ai })
+    const { art, replaced } = withPicture(before.art, entry, replace, asked)
+    const { rec } = saved(ctx, id, { art })
     await sweep(ctx, before, rec)
-    return { ok: true, art: rec.art.find(picture => picture.id === artId)!, rec }
+    return { ok: true, art: rec.art.find(picture => picture.id === artId)!, rec, replaced }
   } catch (error) {
     await discard(file)
     throw error

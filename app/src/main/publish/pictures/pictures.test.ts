@@ -109,6 +109,22 @@ describe('keeping', () => {
     expect(files()).toEqual([heir, ...loose, head].map(({ file }) => file).sort())
   })
 
+  test('says which picture was replaced, and keeps what was written of it meanwhile', async () => {
+    const { id, ok, draw, painter, events } = await title()
+    const page = await draw({ kind: 'page', text: 'Once.', prompt: 'A gull' })
+    painter.draw = async () => {
+      await ok('pub.artEdit', id, page.id, { alt: 'My words' })
+      return drawn(8, 8, 'png')
+    }
+    const again = await ok('pub.artDraw', id, { prompt: 'A boat', replace: page.id, text: 'Twice.' })
+    expect(again).toMatchObject({ replaced: page.id, art: { alt: 'My words', text: 'Twice.', prompt: 'A boat' } })
+    expect(events).toContainEqual(expect.objectContaining({ done: true, artId: again.art.id, replaced: page.id }))
+    painter.draw = () => drawn(8, 8, 'png')
+    const head = await ok('pub.artDraw', id, { kind: 'chapter', chapter: 1, prompt: 'Salt' })
+    const next = await ok('pub.artDraw', id, { kind: 'chapter', chapter: 1, prompt: 'Sacks' })
+    expect([head.replaced, next.replaced]).toEqual(['', head.art.id])
+  })
+
   test('loses no picture when the record can’t be saved', async () => {
     const { id, ask, draw, record, files, folder } = await title()
     const old = await draw({ kind: 'chapter', chapter: 1 })

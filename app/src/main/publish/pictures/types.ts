@@ -52,6 +52,8 @@ export interface KeptPicture {
   ok: true
   art: ArtEntry
   rec: BookRecord
+  /** The id of the picture whose place it took, or ''. */
+  replaced: string
 }
 
 /** Codes: 'busy', 'no_art', and 'stopped' with `cancelled`. */

@@ -9,8 +9,10 @@ import type {
   StoreEntry,
   StoreStatus,
 } from '../../../common/book-record.ts'
-import { recordOf } from '../../../common/values.ts'
+import { KEPT } from '../../../common/record-lengths.ts'
+import { listOf, recordOf } from '../../../common/values.ts'
 import { roundTo } from '../../../shell/pub-rules/sums.ts'
+import { withUnseen } from './older-records.ts'
 import {
   day,
   flags,
@@ -40,6 +42,8 @@ export const SLOTS: readonly (readonly [slot: PartSlot, ws: string])[] = [
 
 export const STATUS = ['', 'todo', 'ready', 'sent', 'live'] as const
 export const AI_USES = ['', 'none', 'assisted', 'generated'] as const
+/** The answers about AI that a title starts with, always as "generated". */
+const AI_STARTS = ['text', 'images'] as const
 /** The first is the default. */
 export const ART_KINDS = ['other', 'chapter', 'map', 'cast', 'page'] as const
 export const MOST_PICTURES = 240
@@ -77,6 +81,7 @@ const ai = (given: Given): BookRecord['ai'] => ({
   narration: one(given.narration, ['', 'human', 'ai']),
   edited: one(given.edited, ['', 'minimal', 'extensive']),
   note: str(given.note, 600),
+  unseen: AI_STARTS.filter(part => given[part] === 'generated' && listOf(given.unseen).includes(part)),
 })
 
 const print = (given: Given): BookRecord['print'] => ({
@@ -92,14 +97,14 @@ const print = (given: Given): BookRecord['print'] => ({
 })
 
 const wrap = (given: Given): BookRecord['wrap'] => ({
-  back: str(given.back, 1400),
+  back: str(given.back, KEPT.backWords),
   bio: given.bio !== false,
   barcode: given.barcode !== false,
   spine: given.spine !== false,
   bg: one(given.bg, ['art', 'colour']),
   colour: hexColour(given.colour),
   ink: hexColour(given.ink),
-  price: line(given.price, 30),
+  price: line(given.price, KEPT.backPrice),
 })
 
 function parts(given: Given) {
@@ -116,7 +121,7 @@ const storeEntry = (given: Given): StoreEntry => ({
   status: one(given.status, STATUS),
   url: httpsUrl(given.url),
   date: day(given.date),
-  notes: str(given.notes, 1000),
+  notes: str(given.notes, KEPT.storeNotes),
   done: flags(given.done, 80),
 })
 
@@ -139,14 +144,14 @@ const launch = (given: Given): BookRecord['launch'] => ({ date: day(given.date),
 function kitItem(entry: unknown): KitItem | null {
   const given = recordOf(entry)
   const kind = matching(given.kind, /^[a-z][a-z0-9-]{1,30}$/)
-  const text = str(given.text, 6000).trim()
+  const text = str(given.text, KEPT.kitPiece).trim()
   return kind && text ? { kind, text, at: num(given.at, LATEST) } : null
 }
 
 const kit = (given: Given): BookRecord['kit'] => ({
   at: num(given.at, LATEST),
   hooks: list(given.hooks, 12, hook => str(hook, 400).trim()),
-  contact: line(given.contact, 200),
+  contact: line(given.contact, KEPT.contact),
   items: list(given.items, 40, kitItem),
 })
 
@@ -156,8 +161,8 @@ const manuscript = (given: Given): BookRecord['manuscript'] => ({
 })
 
 const front = (given: Given): BookRecord['front'] => ({
-  dedication: str(given.dedication, 600),
-  reviewAsk: str(given.reviewAsk, 600),
+  dedication: str(given.dedication, KEPT.dedication),
+  reviewAsk: str(given.reviewAsk, KEPT.reviewAsk),
   alsoBy: str(given.alsoBy, 1200),
   recto: given.recto !== false,
   curly: given.curly !== false,
@@ -172,10 +177,10 @@ function artEntry(entry: unknown): ArtEntry | null {
     id,
     kind: one(given.kind, ART_KINDS),
     chapter: Math.round(num(given.chapter, 2000)),
-    title: line(given.title, 160),
-    alt: line(given.alt, 300),
-    text: str(given.text, 1200),
-    prompt: str(given.prompt, 1500),
+    title: line(given.title, KEPT.pictureTitle),
+    alt: line(given.alt, KEPT.pictureAlt),
+    text: str(given.text, KEPT.pictureText),
+    prompt: str(given.prompt, KEPT.picturePrompt),
     model: line(given.model, 80),
     modelName: line(given.modelName, 120),
     file,
@@ -192,7 +197,7 @@ const picture = (given: Given): BookRecord['picture'] => ({
 })
 
 const rights = (given: Given): BookRecord['rights'] => ({
-  notes: str(given.notes, 2000),
+  notes: str(given.notes, KEPT.rightsNotes),
   registered: !!given.registered,
   done: flags(given.done, 40),
   models: list(given.models, 16, model => matching(model, /^[a-z0-9][a-z0-9.:_-]{1,60}$/i)),
@@ -201,9 +206,9 @@ const rights = (given: Given): BookRecord['rights'] => ({
 const head = (given: Given, id: string, now = Date.now()) => ({
   id,
   updated: num(given.updated, LATEST, now),
-  title: line(given.title, 200),
-  series: line(given.series, 120),
-  author: line(given.author, 120),
+  title: line(given.title, KEPT.title),
+  series: line(given.series, KEPT.series),
+  author: line(given.author, KEPT.author),
   ids: ids(recordOf(given.ids)),
   parts: parts(recordOf(given.parts)),
 })
@@ -233,13 +238,13 @@ export function outline(stored: unknown, id: string): Outline {
     live: count('live'),
     sent: count('sent'),
     launch: day(recordOf(given.launch).date),
-    described: str(given.blurb, 4000) !== '',
+    described: str(given.blurb, KEPT.blurb) !== '',
   }
 }
 
 /** Whatever `stored` says of its version and id, the record is of version 1 and has this id. */
 export function clean(stored: unknown, id: string): KeptRecord {
-  const given = recordOf(stored)
+  const given = withUnseen(recordOf(stored))
   const now = Date.now()
   const coversOff = list(given.coversOff, MOST_COVERS_OFF, key => matching(key, KEY))
   const { updated, title, series, author, ids, parts } = head(given, id, now)
@@ -249,29 +254,29 @@ export function clean(stored: unknown, id: string): KeptRecord {
     created: num(given.created, LATEST, now),
     updated,
     title,
-    subtitle: line(given.subtitle, 240),
+    subtitle: line(given.subtitle, KEPT.subtitle),
     series,
     seriesNo: num(given.seriesNo, 999),
     author,
-    bio: str(given.bio, 2000),
-    bioNotes: str(given.bioNotes, 2000),
-    tagline: line(given.tagline, 240),
-    short: str(given.short, 400),
-    blurb: str(given.blurb, 4000),
-    premise: str(given.premise, 3000),
-    genre: line(given.genre, 80),
-    keywords: list(given.keywords, 14, keyword => line(keyword, 60)),
-    categories: list(given.categories, 6, heading => line(heading, 140)),
+    bio: str(given.bio, KEPT.bio),
+    bioNotes: str(given.bioNotes, KEPT.bioNotes),
+    tagline: line(given.tagline, KEPT.tagline),
+    short: str(given.short, KEPT.short),
+    blurb: str(given.blurb, KEPT.blurb),
+    premise: str(given.premise, KEPT.premise),
+    genre: line(given.genre, KEPT.genre),
+    keywords: list(given.keywords, 14, keyword => line(keyword, KEPT.keyword)),
+    categories: list(given.categories, 6, heading => line(heading, KEPT.category)),
     audience: one(given.audience, ['', 'children', 'middle', 'ya', 'adult']),
     ageMin: num(given.ageMin, 18),
     ageMax: num(given.ageMax, 18),
     language: matching(given.language, /^[a-z]{2,3}(-[A-Za-z]{2,4})?$/, 'en'),
     adult: !!given.adult,
-    publisher: line(given.publisher, 120),
-    copyrightHolder: line(given.copyrightHolder, 120),
+    publisher: line(given.publisher, KEPT.publisher),
+    copyrightHolder: line(given.copyrightHolder, KEPT.copyrightHolder),
     copyrightYear: num(given.copyrightYear, 2200),
-    edition: line(given.edition, 40),
-    narrator: line(given.narrator, 120),
+    edition: line(given.edition, KEPT.edition),
+    narrator: line(given.narrator, KEPT.narrator),
     ids,
     price: price(recordOf(given.price)),
     ai: ai(recordOf(given.ai)),

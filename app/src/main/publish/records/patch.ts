@@ -1,5 +1,5 @@
 import type { BookRecord, StoreEntry } from '../../../common/book-record.ts'
-import { recordOf } from '../../../common/values.ts'
+import { listOf, recordOf } from '../../../common/values.ts'
 
 const GROUPS = [
   'ids',
@@ -27,6 +27,13 @@ const named = (patch: unknown) => Object.entries(recordOf(patch)).filter(([, val
 
 const laidOver = (old: unknown, patch: unknown) => ({ ...recordOf(old), ...Object.fromEntries(named(patch)) })
 
+/** An answer that is named is the author's. */
+function patchedAi(old: BookRecord['ai'], patch: unknown) {
+  const answers = recordOf(patch)
+  const unseen = listOf(answers.unseen ?? old.unseen).filter(part => answers[String(part)] === undefined)
+  return { ...laidOver(old, answers), unseen }
+}
+
 function patchedStores(old: BookRecord['stores'], patch: unknown) {
   const stores = new Map<string, unknown>(Object.entries(old))
   for (const [id, entry] of named(patch)) {
@@ -42,6 +49,7 @@ export function patched(old: BookRecord, patch: unknown) {
   return {
     ...laidOver(old, given),
     ...Object.fromEntries(GROUPS.map(group => [group, laidOver(old[group], given[group])])),
+    ai: patchedAi(old.ai, given.ai),
     stores: patchedStores(old.stores, given.stores),
     created: old.created,
     updated: Date.now(),

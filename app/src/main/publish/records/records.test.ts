@@ -105,6 +105,20 @@ describe('a patch', () => {
   })
 })
 
+test('another text takes the page count with it, and another count the spine that was typed for it', async () => {
+  const { sampleTitle, save } = desk()
+  const { id } = await sampleTitle({ print: { pages: 300, spineIn: 0.75 } })
+  expect((await save(id, { print: { paper: 'white' }, title: 'Salt' })).print).toMatchObject({
+    pages: 300,
+    spineIn: 0.75,
+  })
+  expect((await save(id, { print: { pages: 500 } })).print).toMatchObject({ pages: 500, spineIn: 0 })
+  await save(id, { print: { spineIn: 1.25 } })
+  expect((await save(id, { parts: { book: 'write:13' } })).print).toMatchObject({ pages: 0, spineIn: 0 })
+  await save(id, { print: { pages: 280, spineIn: 0.7 } })
+  expect((await save(id, { manuscript: { file: '/other.docx' } })).print).toMatchObject({ pages: 0, spineIn: 0 })
+})
+
 describe('a title is started', () => {
   test('once, also by two calls that both wait for the brief', async () => {
     const { ctx, ask, ok } = desk()
@@ -144,7 +158,7 @@ describe('a title is started', () => {
     expect(await start('audio:p1', { fromBook: '12', author: 'Mara' })).toMatchObject({
       ...{ title: 'Salt', author: 'Mara', tagline: 'Count again.', premise: '', audience: 'children' },
       parts: { book: BOOK_KEY, audio: 'audio:p1', cover: 'cover:upright' },
-      ai: { text: '', images: 'generated', narration: 'ai' },
+      ai: { text: '', images: '', narration: 'ai' },
     })
     expect(logged).toEqual(['info publish A book record was started (audio, book, cover).'])
   })

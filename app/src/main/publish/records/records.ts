@@ -9,7 +9,9 @@ import type { Context } from '../../context.ts'
 import { GONE, publishGuard, tell } from '../title.ts'
 import { clean, KEY, type KeptRecord, type Outline } from './clean.ts'
 import { companionsOfTitle, isCoverThere, newAudiobooks } from './companions.ts'
+import { withPictures } from './drawn-pictures.ts'
 import { patched, type RecordPatch } from './patch.ts'
+import { printAfter } from './print-after.ts'
 import { holds, okId, shelfIn } from './shelf.ts'
 import { type Found, forItem, type Seed } from './start.ts'
 import { matching, str } from './value-rules.ts'
@@ -97,7 +99,8 @@ export function records(ctx: Context) {
 
   function change(old: KeptRecord, patch: unknown) {
     const asked = clean(patched(old, patch), old.id)
-    const record = clean({ ...asked, coversOff: coversOffAfter(old, asked) }, old.id)
+    const print = printAfter(old, asked, patch)
+    const record = clean({ ...asked, print, coversOff: coversOffAfter(old, asked) }, old.id)
     // This one first: when it can't be written, no other title has lost anything.
     shelf.write(record)
     changed(record.id)
@@ -108,7 +111,12 @@ export function records(ctx: Context) {
 
   function save(id: unknown, patch: unknown): RecordAnswer {
     const old = shelf.read(okId(id))
-    return old ? { ok: true, rec: change(old, patch) } : refusal(GONE)
+    return old ? { ok: true, rec: withPictures(ctx, change(old, patch)) } : refusal(GONE)
+  }
+
+  function read(id: string) {
+    const record = shelf.read(id)
+    return record && withPictures(ctx, record)
   }
 
   function adoptCover(record: KeptRecord) {
@@ -138,7 +146,7 @@ export function records(ctx: Context) {
   function byKey(asked: unknown) {
     const key = matching(asked, KEY)
     const title = key && shelf.all().find(title => holds(title, key))
-    return title ? shelf.read(title.id) : null
+    return title ? read(title.id) : null
   }
 
   /** By record id; none when the ledger can't be had. */
@@ -153,7 +161,10 @@ export function records(ctx: Context) {
     }
   }
 
-  const start = guarded((key: unknown, seed: unknown) => forItem(ctx, { shelf, change, changed }, key, seed))
+  const start = guarded(async (key: unknown, seed: unknown) => {
+    const found = await forItem(ctx, { shelf, change, changed }, key, seed)
+    return { ...found, rec: withPictures(ctx, found.rec) }
+  })
 
   Object.assign(ctx.api, {
     'pub.list': guarded(async () => {
@@ -166,7 +177,8 @@ export function records(ctx: Context) {
 
     'pub.get': guarded(async id => {
       const record = shelf.read(okId(id))
-      return record ? { ok: true, rec: adoptCover(await adoptAudiobook(record)) } : refusal(GONE)
+      if (!record) return refusal(GONE)
+      return { ok: true, rec: withPictures(ctx, adoptCover(await adoptAudiobook(record))) }
     }),
 
     'pub.forItem': start,
@@ -196,7 +208,7 @@ export function records(ctx: Context) {
 
   ctx.records = {
     all: shelf.all,
-    read: shelf.read,
+    read,
     save,
     byKey,
     forItem: start,

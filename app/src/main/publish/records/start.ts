@@ -92,10 +92,12 @@ function firstFacts(ctx: Context, slot: PartSlot, parts: Parts, seed: Record<str
     premise: cover?.aboutFrom === 'notes' ? '' : cover?.about,
     parts,
     ...(cover?.genre === 'children' && { genre: CHILDRENS, audience: 'children' }),
+    // The pictures of all others follow the cover.
     ai: {
       text: slot === 'book' ? 'generated' : '',
-      images: parts.cover || slot === 'comic' ? 'generated' : '',
+      images: slot === 'comic' ? 'generated' : '',
       narration: parts.audio ? 'ai' : '',
+      unseen: ['text', 'images'],
     },
     copyrightYear: new Date().getFullYear(),
   }

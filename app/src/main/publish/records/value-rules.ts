@@ -2,6 +2,7 @@
 
 import type { Flags } from '../../../common/book-record.ts'
 import { asNumber, asText, cutText } from '../../../common/given.ts'
+import { KEPT } from '../../../common/record-lengths.ts'
 import { clamp, listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { roundTo } from '../../../shell/pub-rules/sums.ts'
 
@@ -44,11 +45,12 @@ export const isbn = (value: unknown) =>
     .slice(0, 17)
 
 export function httpsUrl(value: unknown) {
-  const address = str(stringOf(value), 500).trim()
-  if (!address) return ''
+  const address = stringOf(value).replaceAll('\0', '').trim()
+  if (!address || address.length > KEPT.address) return ''
   try {
     const { protocol, username, password, href } = new URL(address)
-    return protocol === 'https:' && !username && !password ? href.slice(0, 500) : ''
+    const isKept = protocol === 'https:' && !username && !password && href.length <= KEPT.address
+    return isKept ? href : ''
   } catch {
     return ''
   }

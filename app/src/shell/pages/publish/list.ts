@@ -7,7 +7,7 @@ import { btn, h, icon } from '../../kit/elements.ts'
 import { note, waiting } from '../../kit/rows.ts'
 import { QF, takeTurns } from '../../lib.ts'
 import { noonOf, soldLine } from '../../pub/kit/figures.ts'
-import { isUnread, KIND, readItems, thumb, tile } from './library-cache.ts'
+import { isUnread, KIND, readItems, thumb, tile } from '../../pub/library-cache.ts'
 
 const MOST_OFFERED = 60
 const DAY_MS = 86_400_000

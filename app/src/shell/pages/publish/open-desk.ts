@@ -5,7 +5,7 @@ import { saveOnClose } from '../../kit/own-page.ts'
 import { note } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { type BookRecord, type Desk, pubSections, type RecordPatch, sectionOf } from '../../pub/desk.ts'
-import { itemOf, items, pictureOf, readItems, thumb } from './library-cache.ts'
+import { itemOf, items, pictureOf, readItems, thumb } from '../../pub/library-cache.ts'
 import { railOf, shownSections } from './rail.ts'
 import { saving } from './saving.ts'
 

@@ -8,7 +8,7 @@ import { QF, takeTurns } from '../../lib.ts'
 import { type BookRecord, type Desk, type PubEvent, pubSections, sectionOf } from '../../pub/desk.ts'
 import { pubUi } from '../../pub/kit/ui.ts'
 import '../../pub/sections.ts'
-import { forgetItems, itemOf, readItems, staleItems } from './library-cache.ts'
+import { forgetItems, itemOf, readItems, staleItems } from '../../pub/library-cache.ts'
 import { renderList } from './list.ts'
 import { openDesk } from './open-desk.ts'
 import { allTitles } from './rail.ts'
@@ -93,10 +93,12 @@ QF.recordOf = async key => {
 
 QF.publish = async (thing, section) => {
   const { key, kind, id, title, fromBook } = thing
+  const stays = QF.stays()
   const name = QF.S.account?.name ?? ''
   const audioOf = kind === 'book' ? (await readItems()).find(item => item.fromBook === id)?.key : undefined
   const seed = { title, kind, fromBook, author: name.includes('@') ? '' : name, audioOf }
   const answer = await QF.call('pub.forItem', key, seed).catch(() => null)
+  if (!stays()) return
   if (!answer?.ok) return QF.toast(answer?.error || 'That couldn’t be opened. Try again.')
   QF.go({ page: 'publish', id: answer.rec.id, section: section ?? (answer.created ? 'overview' : undefined) })
 }

@@ -60,4 +60,6 @@ export async function changeState<Answer extends CheckView | { ok: false }>(desk
 export function forgetState(desk: Desk) {
   const known = knownOf(desk)
   Object.assign(known, { state: null, taken: known.asked })
+  delete desk.facts.check
+  desk.railAgain()
 }

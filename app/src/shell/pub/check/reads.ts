@@ -6,7 +6,7 @@ import { btn, h } from '../../kit/elements.ts'
 import { bar, setBar } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import type { PubEvent } from '../desk.ts'
-import { needWriter } from '../kit/draft.ts'
+import { hasWriter, needWriter } from '../kit/draft.ts'
 import { group, row } from '../kit/fields.ts'
 import { counted } from '../kit/figures.ts'
 import { chapterName, doneLine, progressLine, readSoFar, shareDone } from './check-words.ts'
@@ -36,7 +36,7 @@ const READS = [
 type Read = (typeof READS)[number]
 
 async function aiRead({ desk }: Visit, read: Read, options?: ReadOptions) {
-  if (!(await QF.call('pub.ai').catch(() => null))?.writer) return needWriter(desk)
+  if (!(await hasWriter())) return needWriter(desk)
   const answer = await changeState(desk, QF.call('pub.checkRead', desk.rec.id, read.what, options))
   if (answer?.ok) return answer.nothing && QF.toast(read.nothing)
   if (answer?.code === 'no_writer') return needWriter(desk)

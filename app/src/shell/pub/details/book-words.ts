@@ -4,7 +4,7 @@ import { btn, type Child, h } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import type { Desk } from '../desk.ts'
 import { chips } from '../kit/chips.ts'
-import { type DraftOptions, draft, needWriter } from '../kit/draft.ts'
+import { type DraftOptions, draft, hasWriter, needWriter } from '../kit/draft.ts'
 import { type Field, type FieldOptions, field, group } from '../kit/fields.ts'
 import { candidates, subjects } from './subjects.ts'
 
@@ -82,7 +82,7 @@ async function draftWhatIsEmpty(desk: Desk, empty: (Drafting | false)[], premise
     QF.toast('Say what the book is about first: a few lines are enough.')
     return premiseBox.focus()
   }
-  if (!(await QF.call('pub.ai').catch(() => null))?.writer) return needWriter(desk)
+  if (!(await hasWriter())) return needWriter(desk)
   // A second press of a busy one would stop them all.
   for (const one of due) if (!one.isBusy()) one.button.click()
   QF.toast(

@@ -1,5 +1,6 @@
 // The subjects that stores file a title under: the chosen ones, and the sheet to choose more.
 
+import { KEPT } from '../../../common/record-lengths.ts'
 import { h, icon, iconBtn } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
@@ -8,7 +9,6 @@ import type { Desk } from '../desk.ts'
 const MOST = 6
 const MOST_ROWS = 200
 const LIKELY = 12
-const LONGEST = 140
 
 /** What the writer chooses among. */
 export function candidates({ rec }: Desk) {
@@ -52,6 +52,7 @@ export function subjects(desk: Desk) {
     const placeholder = 'Find a subject: fantasy, memoir, manga…'
     const search = h('input', {
       type: 'search',
+      maxlength: KEPT.category,
       placeholder,
       'aria-label': 'Find a subject',
       spellcheck: 'false',
@@ -70,7 +71,7 @@ export function subjects(desk: Desk) {
 
     function asItIs(typed: string) {
       const onclick = () => {
-        add(typed.slice(0, LONGEST))
+        add(typed)
         search.value = ''
         paint()
       }

@@ -1,4 +1,6 @@
+import { KEPT } from '../../../common/record-lengths.ts'
 import { h, iconBtn } from '../../kit/elements.ts'
+import { redraw } from '../../kit/redraw.ts'
 
 export interface ChipsOptions {
   placeholder?: string
@@ -28,23 +30,23 @@ export function chips(list: () => readonly string[], options: ChipsOptions) {
   const {
     placeholder = 'Add one, then press Enter',
     label = 'Add',
-    each = 60,
+    each = KEPT.keyword,
     max = Number.POSITIVE_INFINITY,
   } = options
   const entries = h('span.pub-chip-list')
   const input = h('input', { placeholder, 'aria-label': label, maxlength: each, onkeydown, onpaste, onblur: addTyped })
 
+  const remove = (entry: string) => change(list().filter(one => one !== entry))
+  const chip = (entry: string) =>
+    h(
+      'span.pub-chip',
+      entry,
+      iconBtn('x', 'Remove', () => remove(entry), { 'aria-label': `Remove ${entry}` }),
+    )
+
   function repaint() {
     const hadFocus = element.contains(document.activeElement)
-    entries.replaceChildren(
-      ...list().map((entry, at) =>
-        h(
-          'span.pub-chip',
-          entry,
-          iconBtn('x', 'Remove', () => change(list().filter((_, n) => n !== at)), { 'aria-label': `Remove ${entry}` }),
-        ),
-      ),
-    )
+    redraw(entries, () => list().map(chip))
     input.hidden = list().length >= max
     if (hadFocus) (input.hidden ? entries.querySelector<HTMLElement>(':scope > :last-child button') : input)?.focus()
   }

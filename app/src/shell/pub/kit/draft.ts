@@ -6,6 +6,8 @@ import { note, waiting } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import type { Desk } from '../desk.ts'
 
+export const hasWriter = async () => !!(await QF.call('pub.ai').catch(() => null))?.writer
+
 export async function needWriter(desk: Desk) {
   const setsUp = await QF.sheet({
     title: 'Set up a writer first',
@@ -86,7 +88,7 @@ export function draft(desk: Desk, options: DraftOptions) {
 
   async function write() {
     if ((await options.before?.()) === false) return
-    if (!(await QF.call('pub.ai').catch(() => null))?.writer) return void needWriter(desk)
+    if (!(await hasWriter())) return void needWriter(desk)
     await desk.flush()
     state = 'writing'
     button.replaceChildren(icon('loader-circle', 'spin'), h('span', 'Stop'))

@@ -1,9 +1,13 @@
 // Blocks, boxes tied to the record, and lines of fact.
 
+import { cutText } from '../../../common/given.ts'
+import { KEPT } from '../../../common/record-lengths.ts'
 import { btn, type Child, h } from '../../kit/elements.ts'
 import { listBox, pick } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import type { BookRecord, Desk } from '../desk.ts'
+
+const NEARLY_FULL = 0.9
 
 let ids = 0
 const newId = () => `pub-field-${++ids}`
@@ -26,11 +30,27 @@ function labelled(label: string, control: HTMLElement, shown: HTMLElement, note:
   return h('div.field.pub-field', h('div.pub-label', h('label', { for: control.id }, label), beside), shown, under)
 }
 
+/** Counts against what is advised, or against what is kept once that is nearly reached. */
+export function textCounter(advised: number | undefined, kept: number | undefined) {
+  if (!advised && !kept) return null
+  const element = h('span.pub-count')
+  function show(length: number) {
+    const isFull = !!kept && length >= kept
+    const isNear = !!kept && length >= kept * NEARLY_FULL
+    const most = isNear ? kept : advised
+    element.textContent = most ? `${length} / ${most}${isFull ? ' · full' : ''}` : ''
+    element.classList.toggle('over', isFull || (!!advised && length > advised))
+  }
+  return { element, show }
+}
+
 export interface FieldOptions<Value> {
   area?: boolean
   rows?: number
   /** Shown as a counter; typing does not stop at it. */
   max?: number
+  /** What the record keeps, where there is no `key` to know it by. Typing stops at it. */
+  keeps?: number
   placeholder?: string
   note?: Child
   get?(): string | number | null | undefined
@@ -60,20 +80,18 @@ export function field(
 ): Field
 export function field(desk: Desk, label: string, key: keyof BookRecord | '', options?: FieldOptions<string>): Field
 export function field(desk: Desk, label: string, key: keyof BookRecord | '', options: FieldOptions<never> = {}): Field {
-  const { area, rows = 4, max, placeholder, type = 'text' } = options
+  const { area, rows = 4, placeholder, type = 'text' } = options
+  const keeps = options.keeps ?? Object.entries(KEPT).find(([name]) => name === key)?.[1]
   const put: (value: never) => unknown = options.put ?? (value => desk.set({ [key]: value }))
   const first = options.get ? options.get() : key && desk.rec[key]
-  const shared = { placeholder, value: first === 0 && !options.zero ? '' : String(first ?? '') }
+  const value = first === 0 && !options.zero ? '' : String(first ?? '')
+  const shared = { placeholder, value, maxlength: keeps }
   const input = area
     ? h('textarea', { ...shared, rows, spellcheck: 'true' })
     : h('input', { ...shared, type, step: type === 'number' && 'any', spellcheck: String(options.spell !== false) })
-  const counter = max ? h('span.pub-count') : null
+  const counter = textCounter(options.max, keeps)
+  const count = () => counter?.show(input.value.length)
 
-  function count() {
-    if (!counter || !max) return
-    counter.textContent = `${input.value.length} / ${max}`
-    counter.classList.toggle('over', input.value.length > max)
-  }
   function take() {
     put((type === 'number' ? Number(input.value) || 0 : input.value) as never)
     count()
@@ -84,10 +102,10 @@ export function field(desk: Desk, label: string, key: keyof BookRecord | '', opt
   })
   count()
 
-  const element = labelled(label, input, input, options.note, options.tool, counter)
+  const element = labelled(label, input, input, options.note, options.tool, counter?.element)
   element.classList.toggle('wide', !!options.wide)
   function setValue(value: string | number) {
-    input.value = String(value)
+    input.value = keeps ? cutText(value, keeps) : String(value)
     take()
   }
   return Object.assign(element, { input, setValue })

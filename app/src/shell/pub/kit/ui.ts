@@ -1,4 +1,5 @@
-// What every section of the desk is drawn with. Classes without a builder (`pub-note`, `pub-buttons`) are in kit.css.
+// The kit as `QF.pubUi` offers it. The sections import what they need from its files. Classes without a builder
+// (`pub-note`, `pub-buttons`) are in kit.css.
 
 import { chips } from './chips.ts'
 import { draft, needWriter } from './draft.ts'

@@ -1,5 +1,6 @@
 // What the Marketing section reads out of a record and a piece's text.
 
+import { KEPT } from '../../../common/record-lengths.ts'
 import type { KitPiece } from '../../pub-rules/launch.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord } from '../desk.ts'
@@ -16,7 +17,9 @@ const linesOf = (text: string) =>
     .map(line => line.trim())
     .filter(Boolean)
 
-export function counted({ limit, each }: KitPiece, text: string) {
+/** What is said of a piece's length: against the place that it is for, or once the title can keep no more of it. */
+export function lengthLine({ limit, each }: KitPiece, text: string) {
+  if (text.length >= KEPT.kitPiece) return { words: `${text.length} / ${KEPT.kitPiece} · full`, over: true }
   if (!limit) return { words: text ? `${text.length} character${text.length === 1 ? '' : 's'}` : '', over: false }
   if (!each) return { words: `${text.length} / ${limit}`, over: text.length > limit }
   const lines = linesOf(text)

@@ -1,19 +1,19 @@
 // One piece of the launch kit: its box, kept with every change, and its draft.
 
+import { KEPT } from '../../../common/record-lengths.ts'
 import type { KitKind } from '../../../main/publish/drafts/draft.ts'
 import { add, btn, type Child, clear, h, icon } from '../../kit/elements.ts'
 import { note, waiting } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import type { KitPiece } from '../../pub-rules/launch.ts'
 import type { Desk } from '../desk.ts'
-import { needWriter } from '../kit/draft.ts'
+import { hasWriter, needWriter } from '../kit/draft.ts'
 import { copy } from '../kit/fields.ts'
-import { counted, gapsIn, keptText } from './marketing-words.ts'
+import { gapsIn, keptText, lengthLine } from './marketing-words.ts'
 
 /** 'edited': the person typed in the box while the draft was written. */
 export type Outcome = 'ok' | 'edited' | 'stopped' | 'no_writer' | 'gone' | 'failed'
 
-export const hasWriter = async () => !!(await QF.call('pub.ai').catch(() => null))?.writer
 export const stopDrafts = (desk: Desk) => void QF.call('pub.stopSuggest', desk.rec.id).catch(() => {})
 
 export function relabel(button: HTMLElement, label: string) {
@@ -26,6 +26,7 @@ export function pieceCard(desk: Desk, piece: KitPiece, left: AbortSignal, onKept
     id: `pub-piece-${kind}`,
     rows: piece.each ? 5 : 7,
     spellcheck: 'true',
+    maxlength: KEPT.kitPiece,
     placeholder: 'Nothing yet. Press “Write it”, or type your own.',
     value: keptText(desk.rec, kind),
     oninput: keep,
@@ -44,7 +45,7 @@ export function pieceCard(desk: Desk, piece: KitPiece, left: AbortSignal, onKept
   const rest = () => relabel(draftButton, box.value.trim() ? 'Write it again' : 'Write it')
 
   function showFacts() {
-    const { words, over } = counted(piece, box.value)
+    const { words, over } = lengthLine(piece, box.value)
     counter.textContent = words
     counter.classList.toggle('over', over)
     const open = gapsIn(piece, box.value)

@@ -1,5 +1,6 @@
 // "The press kit": the contact, and everything in one folder.
 
+import { KEPT } from '../../../common/record-lengths.ts'
 import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { h } from '../../kit/elements.ts'
 import { dropToasts } from '../../kit/overlays.ts'
@@ -30,10 +31,11 @@ export function pressKitGroup(desk: Desk, pictures: BookPictures, release: Piece
   const contact = field(desk, 'Who the press should write to', '', {
     placeholder: 'Your name and an email address',
     spell: false,
+    keeps: KEPT.contact,
     get: () => desk.rec.kit.contact,
     put: contact => desk.set({ kit: { contact } }),
   })
-  Object.assign(contact.input, { maxLength: 200, autocomplete: 'off' })
+  contact.input.autocomplete = 'off'
   contact.input.addEventListener('change', () => {
     if (!release) return
     const filled = withContact(release.box.value, contact.input.value)

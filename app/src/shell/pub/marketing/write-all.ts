@@ -4,9 +4,9 @@ import { plural } from '../../../common/text.ts'
 import { btn } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import type { Desk } from '../desk.ts'
-import { needWriter } from '../kit/draft.ts'
+import { hasWriter, needWriter } from '../kit/draft.ts'
 import { keptText } from './marketing-words.ts'
-import { hasWriter, type Outcome, type PieceCard, relabel } from './piece.ts'
+import { type Outcome, type PieceCard, relabel } from './piece.ts'
 
 const LABEL = 'Write them all'
 const ENDS_THE_RUN: Outcome[] = ['stopped', 'no_writer', 'gone']

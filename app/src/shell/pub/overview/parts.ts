@@ -5,8 +5,9 @@ import { chooseOne } from '../../kit/choose.ts'
 import { btn, h, icon, iconBtn } from '../../kit/elements.ts'
 import { wear } from '../../kit/pictures.ts'
 import { QF } from '../../lib.ts'
-import { isUnread } from '../../pages/publish/library-cache.ts'
+import { changeState, forgetState } from '../check/known.ts'
 import type { Desk } from '../desk.ts'
+import { isUnread } from '../library-cache.ts'
 import { idIn, pubCoverFor } from './cover-for.ts'
 
 /** Titles whose audiobook was asked for here, and may have come since. */
@@ -56,7 +57,13 @@ async function choose(desk: Desk, part: Part) {
   }
   const chosen = await chooseOne(words, [...things, ...(desk.rec.parts[part.slot] ? [NONE] : [])])
   if (!chosen) return
+  const wasChecked = !!desk.facts.check?.ranAt
   await desk.set({ parts: { [part.slot]: chosen.key } }, true)
+  if (part.slot === 'book' && !desk.rec.manuscript.file) {
+    forgetState(desk)
+    // Goes on beside whatever the person does next; one that fails leaves the new book unchecked.
+    if (wasChecked && chosen.key) changeState(desk, QF.call('pub.check', desk.rec.id))
+  }
   await desk.reload()
 }
 
@@ -111,10 +118,13 @@ function partRow(desk: Desk, part: Part) {
   )
 }
 
-export function partRows(desk: Desk) {
-  if (awaited.has(desk.rec.id)) takeAudiobook(desk)
-  return h(
+/** As the desk opens. */
+export async function takeAwaited(desk: Desk) {
+  if (awaited.has(desk.rec.id)) await takeAudiobook(desk)
+}
+
+export const partRows = (desk: Desk) =>
+  h(
     'div.rows',
     PARTS.map(part => partRow(desk, part)),
   )
-}

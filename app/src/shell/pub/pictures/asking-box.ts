@@ -1,13 +1,14 @@
 // Where a picture is asked for: described and drawn, or brought in from a file.
 
 import type { ArtEntry } from '../../../common/book-record.ts'
+import { KEPT } from '../../../common/record-lengths.ts'
 import type { KeptPicture, PictureWords } from '../../../main/publish/pictures/types.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { bar, setBar } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
-import { pubUi } from '../kit/ui.ts'
+import { hasWriter, needWriter } from '../kit/draft.ts'
 import { draw, getReady, NOT_DRAWN, offerSetUp, stopDrawing } from './drawing.ts'
-import { isShown, type Screen, takePictures } from './screen.ts'
+import { isShown, type Screen, takePictures, tookPlace } from './screen.ts'
 import { setIcon, setLabel, setText, type View } from './views.ts'
 
 export interface Asking {
@@ -33,6 +34,7 @@ export function askingBox(screen: Screen, asking: Asking): View<ArtEntry | undef
 
   const words = h('textarea', {
     rows: 2,
+    maxlength: KEPT.picturePrompt,
     placeholder: asking.placeholder ?? 'What the picture shows',
     'aria-label': 'What the picture shows',
     oninput() {
@@ -62,10 +64,11 @@ export function askingBox(screen: Screen, asking: Asking): View<ArtEntry | undef
   }
 
   /** `prompt` is what the box held when the picture was asked for: what was typed since then stays. */
-  function take({ rec }: KeptPicture, pieces: PictureWords, prompt: string) {
+  function take({ rec, art, replaced }: KeptPicture, pieces: PictureWords, prompt: string) {
     typed = words.value !== prompt
     said = { text: '', warns: false }
     if (asking.closes && !typed && screen.open === asking.key()) screen.open = null
+    tookPlace(screen, replaced, art.id)
     asking.added?.(pieces)
     takePictures(screen, rec)
   }
@@ -112,9 +115,9 @@ export function askingBox(screen: Screen, asking: Asking): View<ArtEntry | undef
   }
 
   async function describe() {
-    const writer = (await QF.call('pub.ai').catch(() => null))?.writer
+    const canWrite = await hasWriter()
     if (!screen.alive) return
-    if (!writer) return void pubUi.needWriter(desk)
+    if (!canWrite) return void needWriter(desk)
     say('The AI is reading the chapter…')
     const before = words.value
     const answer = await QF.call('pub.suggest', 'art-prompt', desk.rec.id, { chapter: asking.chapter }).catch(

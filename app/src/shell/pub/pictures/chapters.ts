@@ -1,9 +1,10 @@
 // One picture at the head of a chapter.
 
+import { KEPT } from '../../../common/record-lengths.ts'
 import { plural } from '../../../common/text.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { note, waiting } from '../../kit/rows.ts'
-import { pubUi } from '../kit/ui.ts'
+import { group } from '../kit/fields.ts'
 import { askingBox } from './asking-box.ts'
 import { madeBy, removeButton, smallPicture, tieWords } from './picture.ts'
 import { type Chapter, isShown, readChapters, type Screen, toggleBox } from './screen.ts'
@@ -23,7 +24,7 @@ function openedRow(screen: Screen, chapter: Chapter): View {
   })
   const alt = h('input', {
     type: 'text',
-    maxlength: 300,
+    maxlength: KEPT.pictureAlt,
     placeholder: 'For readers who cannot see it: what the picture shows',
     'aria-label': 'A description for readers who cannot see the picture',
   })
@@ -99,5 +100,5 @@ export function chapterPictures(screen: Screen): View {
     setText(why, screen.unread)
     showRows(chapters ?? [])
   }
-  return { element: pubUi.group('Chapter pictures', line, reading, none, unread, rows), update }
+  return { element: group('Chapter pictures', line, reading, none, unread, rows), update }
 }

@@ -3,7 +3,7 @@
 import type { PictureToDraw } from '../../../main/publish/pictures/types.ts'
 import { QF } from '../../lib.ts'
 import type { PubEvent } from '../desk.ts'
-import { goToSetUp, readArtState, readPictures, type Screen } from './screen.ts'
+import { goToSetUp, readArtState, readPictures, type Screen, tookPlace } from './screen.ts'
 
 export const NOT_DRAWN = 'The picture couldn’t be drawn. Try again.'
 
@@ -29,7 +29,6 @@ export async function getReady(screen: Screen) {
 export async function draw(screen: Screen, key: string, picture: PictureToDraw) {
   const { id, picture: look } = screen.desk.rec
   screen.drawing = { key, mine: true, text: 'Starting…', pct: 0 }
-  screen.drawingsAsked++
   screen.paint()
   const answer = await QF.call('pub.artDraw', id, { key, style: look.style, ...picture }).catch(() => null)
   screen.drawing = null
@@ -55,6 +54,7 @@ export function hearProgress(screen: Screen, message: PubEvent) {
     drawing.pct = Math.max(drawing.pct, message.pct)
   } else if (!drawing.mine) {
     screen.drawing = null
+    tookPlace(screen, message.replaced, message.artId)
     // Whoever asked for it is gone, and the reason with them.
     if (!message.ok) QF.toast(drawing.stopAsked ? 'Stopped.' : NOT_DRAWN)
     readPictures(screen)

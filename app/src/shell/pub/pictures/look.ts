@@ -2,7 +2,7 @@
 
 import { btn, h, icon } from '../../kit/elements.ts'
 import { listBox, pick } from '../../kit/rows.ts'
-import { pubUi } from '../kit/ui.ts'
+import { group } from '../kit/fields.ts'
 import { goToSetUp, type Screen } from './screen.ts'
 import { setLabel, setText, type View } from './views.ts'
 
@@ -32,5 +32,5 @@ export function look(screen: Screen): View {
     setUp.hidden = !!art
     setLabel(setUp, downloading ? 'The art model is downloading…' : SET_UP)
   }
-  return { element: pubUi.group('The look', NOTE, line), update }
+  return { element: group('The look', NOTE, line), update }
 }

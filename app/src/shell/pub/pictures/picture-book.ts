@@ -1,13 +1,15 @@
 // A picture book: one picture and a few lines to a page.
 
 import type { ArtEntry } from '../../../common/book-record.ts'
+import { KEPT } from '../../../common/record-lengths.ts'
 import { btn, h, iconBtn } from '../../kit/elements.ts'
 import { listBox, pick } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
-import { pubUi } from '../kit/ui.ts'
+import { group, toggle } from '../kit/fields.ts'
+import { makeButton } from '../kit/files.ts'
 import { askingBox } from './asking-box.ts'
 import { removeButton, smallPicture, tieWords } from './picture.ts'
-import { isShown, type Screen, takePictures, toggleBox } from './screen.ts'
+import { isShown, pageKey, placeOf, type Screen, takePictures, toggleBox } from './screen.ts'
 import { setLabel, setText, type View, viewList } from './views.ts'
 
 const SIZES = [
@@ -27,24 +29,12 @@ const NEXT_PAGE = 'pg-new'
 
 interface Page {
   picture: ArtEntry
-  /** The id of its first picture on this screen: a page that is drawn again stays the same page. */
-  row: string
   at: number
   last: boolean
 }
 
 const picturesOf = ({ desk }: Screen) => desk.rec.art.filter(({ kind }) => kind === 'page')
-const wordsBox = (placeholder: string) => h('textarea', { rows: 2, maxlength: 1200, placeholder })
-
-/** A new picture that stands where one has gone has replaced it. */
-function pagesAfter(before: readonly Page[], pictures: readonly ArtEntry[]): Page[] {
-  const isGone = (page?: Page) => !!page && !pictures.some(({ id }) => id === page.picture.id)
-  return pictures.map((picture, at) => {
-    const same = before.find(page => page.picture.id === picture.id)
-    const row = same?.row ?? (isGone(before[at]) ? before[at].row : picture.id)
-    return { picture, row, at, last: at === pictures.length - 1 }
-  })
-}
+const wordsBox = (placeholder: string) => h('textarea', { rows: 2, maxlength: KEPT.pictureText, placeholder })
 
 async function move(screen: Screen, { at }: Page, step: 1 | -1) {
   const ids = picturesOf(screen).map(({ id }) => id)
@@ -55,17 +45,17 @@ async function move(screen: Screen, { at }: Page, step: 1 | -1) {
 
 function pageRow(screen: Screen, first: Page): View<Page> {
   let page = first
-  let key = `pg-${first.picture.id}`
+  const key = () => pageKey(page.picture.id)
   const number = h('span.art-number')
   const small = smallPicture(screen)
   const words = wordsBox('What this page says')
   const showWords = tieWords(screen, words, 'text')
-  const redraw = btn('sm', 'brush', 'Redraw', () => toggleBox(screen, key))
+  const redraw = btn('sm', 'brush', 'Redraw', () => toggleBox(screen, key()))
   const earlier = iconBtn('arrow-up', 'Move it earlier', () => move(screen, page, -1))
   const later = iconBtn('arrow-down', 'Move it later', () => move(screen, page, 1))
   const remove = removeButton(screen, () => page.picture)
   const asking = askingBox(screen, {
-    key: () => key,
+    key,
     // Without a text the new picture takes the page's words as they are when it arrives, which may be minutes later.
     pieces: () => ({ kind: 'page', ...(words.value !== page.picture.text && { text: words.value }) }),
     closes: true,
@@ -76,15 +66,10 @@ function pageRow(screen: Screen, first: Page): View<Page> {
   function update(next: Page) {
     page = next
     const { picture, at } = page
-    // A drawing keeps the key that it was asked with.
-    if (screen.drawing?.key !== key) {
-      if (screen.open === key) screen.open = `pg-${picture.id}`
-      key = `pg-${picture.id}`
-    }
     element.ariaLabel = `Page ${at + 1}`
     words.ariaLabel = `What page ${at + 1} says`
     setText(number, String(at + 1))
-    setLabel(redraw, screen.open === key ? 'Close' : 'Redraw')
+    setLabel(redraw, screen.open === key() ? 'Close' : 'Redraw')
     earlier.disabled = at === 0
     later.disabled = page.last
     small.update(picture)
@@ -136,13 +121,12 @@ function printing({ desk }: Screen) {
     'div.art-line',
     h('label.art-field', h('span', 'Page size'), pick(sizes)),
     h('label.art-field', h('span', 'Layout'), pick(layouts)),
-    pubUi.makeButton(desk, null, 'printer', 'Save the picture book (PDF)', 'picture'),
+    makeButton(desk, null, 'printer', 'Save the picture book (PDF)', 'picture'),
   )
 }
 
 export function pictureBook(screen: Screen): View {
   const { desk } = screen
-  let pages: Page[] = []
 
   function turn(on: boolean) {
     const { style } = desk.rec.picture
@@ -153,11 +137,11 @@ export function pictureBook(screen: Screen): View {
 
   const note = h('span', 'Printers want at least 24 pages: blank ones are added at the end to reach it.')
   const line = 'One picture and a few lines to a page, for young readers.'
-  const toggle = pubUi.toggle('This title is a picture book', line, desk.rec.picture.on, turn)
+  const isBook = toggle('This title is a picture book', line, desk.rec.picture.on, turn)
   const rows = h('div.art-list')
   const showRows = viewList<Page>(
     rows,
-    ({ row }) => row,
+    ({ picture }) => placeOf(screen, picture),
     page => pageRow(screen, page),
   )
   const none = h('p.art-none', 'No pages yet. Add the first: say what it says, then what its picture shows.')
@@ -166,12 +150,12 @@ export function pictureBook(screen: Screen): View {
   const book = h('div.art-book', rows, none, next.element, lastRow)
 
   function update() {
-    pages = pagesAfter(pages, picturesOf(screen))
+    const pages = picturesOf(screen).map((picture, at, { length }) => ({ picture, at, last: at === length - 1 }))
     note.hidden = book.hidden = !desk.rec.picture.on
     none.hidden = pages.length > 0
     lastRow.hidden = !pages.length
     showRows(pages)
     next.update()
   }
-  return { element: pubUi.group('A picture book', note, toggle, book), update }
+  return { element: group('A picture book', note, isBook, book), update }
 }

@@ -3,8 +3,8 @@
 import type { ArtEntry } from '../../../common/book-record.ts'
 import { h, icon, iconBtn } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
-import { pubUi } from '../kit/ui.ts'
-import { type Screen, takePictures } from './screen.ts'
+import { savedToast } from '../kit/files.ts'
+import { placeOf, type Screen, takePictures } from './screen.ts'
 import type { View } from './views.ts'
 
 const PRINT_DPI = 300
@@ -34,7 +34,7 @@ async function lookAt(screen: Screen, picture: ArtEntry) {
       { label: 'Close', kind: 'primary', value: false },
     ],
   })
-  if (saves) pubUi.savedToast(await QF.call('pub.artSave', id, picture.id).catch(() => null))
+  if (saves) savedToast(await QF.call('pub.artSave', id, picture.id).catch(() => null))
 }
 
 /** A book may hold hundreds of pictures: a small copy is asked for when its place comes into sight. */
@@ -78,13 +78,9 @@ export function removeButton(screen: Screen, picture: () => ArtEntry | undefined
   return iconBtn('trash-2', 'Remove this picture', remove, { class: 'art-bin' })
 }
 
-/**
- * Ties a box to one text of a picture. Its words go when it is left, and again later if they were refused. Words typed
- * while the picture was being drawn anew pass to the new picture.
- */
+/** Ties a box to one text of a picture. Its words go when it is left, and again later if they were refused. */
 export function tieWords(screen: Screen, box: HTMLInputElement | HTMLTextAreaElement, field: 'alt' | 'title' | 'text') {
   let shown: ArtEntry | undefined
-  let typedDuring = -1
 
   async function send() {
     if (!shown || !screen.unsent.has(send)) return
@@ -97,23 +93,18 @@ export function tieWords(screen: Screen, box: HTMLInputElement | HTMLTextAreaEle
     takePictures(screen, answer.rec)
   }
 
-  box.addEventListener('input', () => {
-    typedDuring = screen.drawing ? screen.drawingsAsked : -1
-    screen.unsent.add(send)
-  })
+  box.addEventListener('input', () => screen.unsent.add(send))
   box.addEventListener('blur', send)
 
   return (picture: ArtEntry | undefined) => {
-    const replaced = !!shown && !!picture && picture.id !== shown.id
+    const isNew = picture?.id !== shown?.id
+    const isHeir = isNew && !!picture && !!shown && placeOf(screen, picture) === placeOf(screen, shown)
     shown = picture
-    if (!picture) {
-      screen.unsent.delete(send)
-      typedDuring = -1
-    }
-    if (replaced && typedDuring === screen.drawingsAsked) screen.unsent.add(send)
-    if (replaced) send()
+    // Words of a picture that is gone go with it; those of one that was drawn again are the new one's.
+    if (isHeir) send()
+    else if (isNew) screen.unsent.delete(send)
+    const isTyped = screen.unsent.has(send) || (!isNew && document.activeElement === box)
     const stored = picture?.[field] ?? ''
-    const beingTyped = screen.unsent.has(send) || (!replaced && document.activeElement === box)
-    if (!beingTyped && box.value !== stored) box.value = stored
+    if (!isTyped && box.value !== stored) box.value = stored
   }
 }

@@ -41,7 +41,7 @@ function render(box: HTMLElement, desk: Desk) {
     open: null,
     drawing: null,
     starting: false,
-    drawingsAsked: 0,
+    firsts: new Map(),
     unsent: new Set(),
     paint() {
       if (!screen.alive) return

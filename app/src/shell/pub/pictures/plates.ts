@@ -1,8 +1,9 @@
 // Pictures that take a page of their own: maps, the cast, anything else.
 
 import type { ArtEntry } from '../../../common/book-record.ts'
+import { KEPT } from '../../../common/record-lengths.ts'
 import { btn, h } from '../../kit/elements.ts'
-import { pubUi } from '../kit/ui.ts'
+import { group } from '../kit/fields.ts'
 import { askingBox } from './asking-box.ts'
 import { removeButton, smallPicture, tieWords } from './picture.ts'
 import { isShown, type Screen, toggleBox } from './screen.ts'
@@ -24,7 +25,12 @@ const plateOf = (picture: ArtEntry) => PLATES.find(({ kind }) => kind === pictur
 function card(screen: Screen, first: ArtEntry): View<ArtEntry> {
   const small = smallPicture(screen)
   const placeholder = plateOf(first)?.title || 'Its title'
-  const title = h('input', { type: 'text', maxlength: 160, placeholder, 'aria-label': 'The picture’s title' })
+  const title = h('input', {
+    type: 'text',
+    maxlength: KEPT.pictureTitle,
+    placeholder,
+    'aria-label': 'The picture’s title',
+  })
   const showTitle = tieWords(screen, title, 'title')
   const remove = removeButton(screen, () => first)
   const place = first.kind === 'map' ? 'Before the story' : 'After the story'
@@ -60,7 +66,7 @@ export function plates(screen: Screen): View {
   )
   const adders = PLATES.map(plate => adder(screen, plate))
   const buttons = adders.map(({ button }) => button)
-  const element = pubUi.group(
+  const element = group(
     'Maps and other pictures',
     'A page of their own: a map goes before the story, the rest after it.',
     cards,

@@ -1,5 +1,6 @@
 // What the open Pictures screen holds, and what all its pieces do with it.
 
+import type { ArtEntry } from '../../../common/book-record.ts'
 import { WENT_WRONG } from '../../../common/result.ts'
 import type { ArtState } from '../../../main/publish/pictures/types.ts'
 import { QF } from '../../lib.ts'
@@ -33,8 +34,8 @@ export interface Screen {
   drawing: Drawing | null
   /** A drawing is about to be asked for. */
   starting: boolean
-  /** How many drawings this screen has asked for. */
-  drawingsAsked: number
+  /** By picture that took another's place, the id of the first that this screen had there. */
+  firsts: Map<string, string>
   /** For each box whose words the record does not hold yet, what sends them. */
   unsent: Set<() => Promise<void>>
   paint(): void
@@ -47,12 +48,27 @@ export function toggleBox(screen: Screen, key: string) {
   screen.paint()
 }
 
+/** Stays the same when the picture is drawn again. */
+export const placeOf = ({ firsts }: Screen, { id }: ArtEntry) => firsts.get(id) ?? id
+
+/** Of the box that a picture book's page is drawn in. */
+export const pageKey = (artId: string) => `pg-${artId}`
+
+/** Before the record with the new picture is taken, so that its place is known when it is shown. */
+export function tookPlace(screen: Screen, replaced: string | undefined, artId: string) {
+  if (!replaced) return
+  const { firsts, drawing, open } = screen
+  firsts.set(artId, firsts.get(replaced) ?? replaced)
+  if (open === pageKey(replaced)) screen.open = pageKey(artId)
+  if (drawing?.key === pageKey(replaced)) drawing.key = pageKey(artId)
+}
+
 /**
  * Takes what a picture request changes, and no more: the rest of its record may be older than a save under way. The desk
  * gets it also when the screen is closed, so that its rail and its Rights know of the picture.
  */
 export function takePictures({ desk, paint }: Screen, { art, ai }: BookRecord) {
-  desk.take({ ...desk.rec, art, ai: { ...desk.rec.ai, images: desk.rec.ai.images || ai.images } })
+  desk.take({ ...desk.rec, art, ai })
   desk.railAgain()
   paint()
 }

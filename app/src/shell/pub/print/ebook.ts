@@ -1,5 +1,6 @@
 // The pages around the story, and the e-book, whole or as a sample.
 
+import { KEPT } from '../../../common/record-lengths.ts'
 import { h } from '../../kit/elements.ts'
 import type { Desk } from '../desk.ts'
 import { draft } from '../kit/draft.ts'
@@ -7,9 +8,7 @@ import { type Field, field, group, toggle } from '../kit/fields.ts'
 import { makeButton } from '../kit/files.ts'
 import { pubCoverBytes } from './cover-bytes.ts'
 import { fileRow } from './pieces.ts'
-import { SAMPLE, sampleChapters, sampleEnding } from './print-words.ts'
-
-const LONGEST = 600
+import { SAMPLE, sampleChapters, sampleEnding, withPages } from './print-words.ts'
 
 /** `changed` hears of a choice that sets the printed pages anew. */
 export function pagesAround(desk: Desk, changed: () => void) {
@@ -17,7 +16,8 @@ export function pagesAround(desk: Desk, changed: () => void) {
   const lastNote: Field = field(desk, 'A note after the last chapter', '', {
     area: true,
     rows: 2,
-    max: LONGEST,
+    max: KEPT.reviewAsk,
+    keeps: KEPT.reviewAsk,
     placeholder:
       'Thank you for reading. If you enjoyed it, a short review where you got it helps other readers find it.',
     note: 'Printed under “About the author”. Leave it empty for none.',
@@ -29,7 +29,8 @@ export function pagesAround(desk: Desk, changed: () => void) {
     'The pages around the story',
     'The title page, the copyright page (from Rights) and “About the author” (from Details) are added for you.',
     field(desk, 'Dedication', '', {
-      max: LONGEST,
+      max: KEPT.dedication,
+      keeps: KEPT.dedication,
       placeholder: 'For …  (optional)',
       get: () => desk.rec.front.dedication,
       put: dedication => desk.set({ front: { dedication } }),
@@ -41,7 +42,7 @@ export function pagesAround(desk: Desk, changed: () => void) {
       '“Like this”, not "like this", in the e-book, the printed pages and the Word file, as printed books have them. Your book itself is not changed.',
       desk.rec.front.curly !== false,
       curly => {
-        desk.set({ front: { curly }, print: { pages: 0 } })
+        desk.set({ front: { curly }, print: withPages(0, desk.rec.print) })
         changed()
       },
     ),

@@ -10,7 +10,7 @@ import { toggle } from '../kit/fields.ts'
 import { makeButton, withStop } from '../kit/files.ts'
 import { pubCoverBytes } from './cover-bytes.ts'
 import { fileRow } from './pieces.ts'
-import { inInches } from './print-words.ts'
+import { inInches, withPages } from './print-words.ts'
 
 export interface InteriorsOptions {
   alive(): boolean
@@ -29,7 +29,7 @@ function awaitCount(desk: Desk, { changed }: InteriorsOptions) {
   return (pages: number) => {
     // Pages that were set before a choice changed would give the spine of another book.
     const holds = settingOf(desk.rec) === setting
-    desk.set({ print: { pages: holds ? pages : desk.rec.print.pages } })
+    desk.set({ print: withPages(holds ? pages : desk.rec.print.pages, desk.rec.print) })
     changed()
   }
 }
@@ -92,7 +92,7 @@ export function interiors(desk: Desk, options: InteriorsOptions) {
       'The way most printed novels are set. It adds a few blank left-hand pages.',
       desk.rec.front.recto !== false,
       recto => {
-        desk.set({ front: { recto }, print: { pages: 0 } })
+        desk.set({ front: { recto }, print: withPages(0, desk.rec.print) })
         options.changed()
       },
     ),

@@ -25,6 +25,12 @@ export function trimChoices(offered: readonly string[], chosen: string) {
 /** From the line under a comic's title in the Library; 0 when it names none. */
 export const pagesIn = (line = '') => Number(/(\d+)\s+pages?\b/.exec(line)?.[1] ?? 0)
 
+/** A spine's width that was typed belongs to the pages that it was worked out for. */
+export const withPages = (pages: number, { pages: before, spineIn }: BookRecord['print']) => ({
+  pages,
+  spineIn: pages === before ? spineIn : 0,
+})
+
 export function printingNotes(geo: Geometry, { counted, isComic }: { counted: boolean; isComic: boolean }) {
   const printer = geo.storeName || 'This printer'
   const notes: [Tone, string][] = []

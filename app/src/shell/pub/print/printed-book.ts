@@ -9,7 +9,7 @@ import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord, Desk } from '../desk.ts'
 import { group, row, select } from '../kit/fields.ts'
 import { countButton, type InteriorsOptions, interiors } from './interiors.ts'
-import { type Geometry, printingNotes, trimChoices } from './print-words.ts'
+import { type Geometry, printingNotes, trimChoices, withPages } from './print-words.ts'
 
 type Print = BookRecord['print']
 
@@ -76,7 +76,7 @@ export function printedBook(desk: Desk, options: PrintedBookOptions) {
   const choose = (print: Partial<Print>) => setPrint({ ...print, spineIn: 0 })
   const chooseTrim = (trim: string) => choose(isComic ? { trim } : { trim, pages: 0 })
 
-  const pages = numberBox('Pages', { max: 2000 }, typed => setPrint({ pages: Math.round(typed) }))
+  const pages = numberBox('Pages', { max: 2000 }, typed => setPrint(withPages(Math.round(typed), desk.rec.print)))
   const spineAttrs = { max: 4, step: 0.001, 'aria-label': 'Spine width in inches' }
   const spine = numberBox('Spine width (in)', spineAttrs, spineIn => setPrint({ spineIn }))
   const [inches, dots] = [h('b'), h('small.pub-note')]

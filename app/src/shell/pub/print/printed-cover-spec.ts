@@ -8,6 +8,7 @@ import { DOTS, frontArea, isHard, spineRoom, type WrapGeometry, type WrapSpec } 
 import type { CoverCanvas } from '../../pages/covers/services.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord } from '../desk.ts'
+import { takesOwnBarcode } from './barcode-note.ts'
 import { keepWordsInside } from './safe-front.ts'
 
 /** What the group takes from the section that it stands in. */
@@ -30,8 +31,8 @@ const FACES = [
 
 const typedIsbn = ({ ids, print }: BookRecord) => (print.binding === 'hardcover' ? ids.isbnHard : ids.isbnPrint)
 
-/** The 13 digits of the chosen binding's ISBN, or ''. */
-export const isbnOf = (rec: BookRecord) => QF_WRAP.isbn13(typedIsbn(rec))
+/** The 13 digits of the chosen binding's ISBN, or ''; also '' where the printer wants no barcode but its own. */
+export const isbnOf = (rec: BookRecord) => (takesOwnBarcode(rec) ? QF_WRAP.isbn13(typedIsbn(rec)) : '')
 
 /** Other languages quote in ways of their own. */
 const dress = ({ front, language }: BookRecord, text: string) =>

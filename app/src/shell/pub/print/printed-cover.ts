@@ -1,5 +1,6 @@
 // "The printed cover": the preview of back, spine and front, the choices that shape it, and saving it at full size.
 
+import { KEPT } from '../../../common/record-lengths.ts'
 import { add, btn, clear, h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
 import { note } from '../../kit/rows.ts'
@@ -8,7 +9,9 @@ import { QF_WRAP } from '../../mockups/wrap.ts'
 import type { WrapGeometry } from '../../mockups/wrap-sheet.ts'
 import type { BookRecord, Desk } from '../desk.ts'
 import { busyButton } from '../kit/busy-button.ts'
-import { pubUi } from '../kit/ui.ts'
+import { draft } from '../kit/draft.ts'
+import { field, group, row, toggle } from '../kit/fields.ts'
+import { barcodeNote } from './barcode-note.ts'
 import { saveWrap, type WrapFile } from './printed-cover-save.ts'
 import { frontFor, frontSize, isbnOf, type PrintedBook, specOf } from './printed-cover-spec.ts'
 
@@ -17,7 +20,6 @@ type Change = (choices: Partial<Choices>) => void
 
 const PREVIEW_DOTS = 860
 const REDRAW_AFTER_MS = 140
-const LONGEST_BACK = 1400
 
 const GROUNDS: Segment<Choices['bg']>[] = [
   { id: 'art', label: 'The cover’s picture, softened' },
@@ -73,20 +75,21 @@ function preview(desk: Desk, book: PrintedBook) {
 function backWords(desk: Desk, change: Change) {
   const described = !!desk.rec.blurb
   const put = (text: string) => box.setValue(text)
-  const draft = pubUi.draft(desk, { kind: 'back', text: put })
-  const start = () => put(desk.rec.blurb.slice(0, LONGEST_BACK))
-  const box = pubUi.field(desk, 'The words on the back', '', {
+  const drafting = draft(desk, { kind: 'back', text: put })
+  const start = () => put(desk.rec.blurb)
+  const box = field(desk, 'The words on the back', '', {
     area: true,
     rows: 7,
-    max: LONGEST_BACK,
+    max: KEPT.backWords,
+    keeps: KEPT.backWords,
     placeholder: described
       ? 'Your description is used as it is. Write here to say it differently on the back: about 120 words reads best.'
       : 'About 120 words: a hook, who the story follows, and a reason to open the book.',
-    tool: [draft.button, described && btn('sm quiet', null, 'Start from my description', start)],
+    tool: [drafting.button, described && btn('sm quiet', null, 'Start from my description', start)],
     get: () => desk.rec.wrap.back,
     put: (back: string) => change({ back }),
   })
-  return [box, draft.box]
+  return [box, drafting.box]
 }
 
 /** The pickers are never drawn again: that would close the system's chooser while a colour is moved in it. */
@@ -129,25 +132,21 @@ function colours(desk: Desk, change: Change) {
   )
 }
 
-const barcodeNote = (rec: BookRecord) =>
-  isbnOf(rec)
-    ? 'Your ISBN is printed in it as a barcode. Amazon KDP leaves your barcode in place and adds none of its own.'
-    : 'Left empty: Amazon KDP prints the barcode in it. Other printers want the barcode in the file, so add the ISBN in Details and it is drawn here.'
-
 function extras(desk: Desk, change: Change, aboutBarcode: HTMLElement) {
-  const toggle = (key: 'bio' | 'spine' | 'barcode', label: string, under: string | HTMLElement) =>
-    pubUi.toggle(label, under, desk.rec.wrap[key], on => change({ [key]: on }))
-  const price = pubUi.field(desk, 'Price beside the barcode', '', {
+  const choice = (key: 'bio' | 'spine' | 'barcode', label: string, under: string | HTMLElement) =>
+    toggle(label, under, desk.rec.wrap[key], on => change({ [key]: on }))
+  const price = field(desk, 'Price beside the barcode', '', {
     placeholder: 'Optional: $14.99',
+    keeps: KEPT.backPrice,
     spell: false,
     get: () => desk.rec.wrap.price,
     put: (price: string) => change({ price }),
   })
   return [
-    toggle('bio', 'About the author, under the words', 'Your bio from Details, in smaller type.'),
-    toggle('spine', 'Title and author on the spine', 'Read from top to bottom, as English-language books are.'),
-    toggle('barcode', 'A white box for the barcode', aboutBarcode),
-    pubUi.row(price),
+    choice('bio', 'About the author, under the words', 'Your bio from Details, in smaller type.'),
+    choice('spine', 'Title and author on the spine', 'Read from top to bottom, as English-language books are.'),
+    choice('barcode', 'A white box for the barcode', aboutBarcode),
+    row(price),
   ]
 }
 
@@ -165,7 +164,7 @@ function saving(desk: Desk, book: PrintedBook) {
 
 /** The section shows `element`, calls `paintWrap` once, `drawSoon` when the printed book changes, and `stop` at its end. */
 export function printedCover(desk: Desk, book: PrintedBook) {
-  const element = pubUi.group(
+  const element = group(
     'The printed cover',
     'Back, spine and front as one piece, the way a printer wants it. The red line is where it is cut, the blue lines are where it folds, and words stay inside the green lines.',
   )
@@ -177,7 +176,7 @@ export function printedCover(desk: Desk, book: PrintedBook) {
   const stop = () => clearTimeout(timer)
   function draw() {
     // The other binding has another ISBN.
-    aboutBarcode.textContent = barcodeNote(desk.rec)
+    aboutBarcode.textContent = barcodeNote(desk.rec, !!isbnOf(desk.rec))
     picture.draw()
   }
   function drawSoon() {

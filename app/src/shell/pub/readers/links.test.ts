@@ -10,6 +10,7 @@ test.each([
   [[], 'https://kobo.com.evil.example/1', 'That isn’t a store or checkout this list knows.'],
   [[], 'https://me:secret@kobo.com/1', 'That isn’t a store or checkout this list knows.'],
   [[], 'https://www.paypal.com/signin', 'For PayPal'],
+  [[], `https://www.kobo.com/1?from=${'x'.repeat(2000)}`, 'too long to keep'],
   [twelve, 'https://WWW.kobo.com/1', 'That link is already here.'],
   [twelve, 'https://www.kobo.com/12', 'Twelve links at most.'],
   [[shop('payhip')], 'https://ko-fi.com/s/1', 'One checkout of your own at a time.'],

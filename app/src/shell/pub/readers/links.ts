@@ -1,8 +1,10 @@
 // Which addresses become where-to-buy links, and what a shared page is sent of them.
 
 import type { BuyLink } from '../../../common/book-record.ts'
+import { KEPT } from '../../../common/record-lengths.ts'
 import type { PagePatch, ReadersPage } from '../../../main/readers/types.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
+import { TOO_LONG } from '../kit/said.ts'
 
 /** What a shared page shows. */
 const MOST_LINKS = 12
@@ -26,6 +28,7 @@ export function linkFor(links: readonly BuyLink[], address: string): BuyLink | N
   if (!place) return { said: address.startsWith('https://') ? UNKNOWN : 'A link starts with https://', warn: true }
   // The record keeps an address in its tidied form, and drops one that holds a sign-in.
   const { href, username, password } = new URL(address)
+  if (href.length > KEPT.address) return { said: TOO_LONG, warn: true }
   if (username || password) return { said: UNKNOWN, warn: true }
   if (links.some(({ url }) => url === address || url === href))
     return { said: 'That link is already here.', warn: false }
@@ -42,7 +45,10 @@ export const linksForPage = (links: readonly BuyLink[]): PagePatch => ({
   direct: links.find(QF_PUB.ownShop)?.url ?? '',
 })
 
-export function lacksLinks(page: ReadersPage | undefined, links: readonly BuyLink[]) {
-  const due = [...links.filter(link => !QF_PUB.ownShop(link)).slice(0, MOST_LINKS), links.find(QF_PUB.ownShop)]
-  return due.some(link => link && link.url !== page?.direct?.url && !page?.links.some(({ url }) => url === link.url))
+/** True when the page lacks one of the title's links, or still has one that was removed here. */
+export function hasOtherLinks(page: ReadersPage | undefined, links: readonly BuyLink[]) {
+  const { links: stores = [], direct } = linksForPage(links)
+  const due = new Set([...stores.slice(0, MOST_LINKS).map(({ url }) => url), direct].filter(Boolean))
+  const shown = new Set([...(page?.links ?? []).map(({ url }) => url), page?.direct?.url].filter(Boolean))
+  return due.size !== shown.size || [...due].some(url => !shown.has(url))
 }

@@ -13,8 +13,14 @@ const BOOK = { id: 5, kind: 'book', ref: BOOK_KEY, url: 'https://x.example/5', h
 const NEWS = 'Let readers ask for news of your books'
 const SAMPLE = 'Open the rest of the sample for an email'
 
-function service({ name = 'Ada', item = BOOK as object, notes = [] as object[], follow = false } = {}) {
-  const page = { item: 5, links: [], follow, gate: '' }
+function service({
+  name = 'Ada',
+  item = BOOK as object,
+  notes = [] as object[],
+  follow = false,
+  links = [] as object[],
+} = {}) {
+  const page = { item: 5, links, follow, gate: '' }
   return {
     'share.state': () => ({ ok: true, profile: { name }, items: [item] }),
     'readers.state': () => ({ ok: true, pages: [page], passes: [], notes, followers: { confirmed: 1, pending: 2 } }),
@@ -123,9 +129,20 @@ test('notes on a page that was taken down count in the rail, and are not listed'
   await page.getByText('Nothing yet.').waitFor()
 })
 
-test('a page gets the links that were added elsewhere', async () => {
-  const link = { store: 'kobo', url: 'https://www.kobo.com/1' }
-  const patch = { links: [{ ...link, label: 'Kobo' }] }
-  const { calls } = await open({ section: 'readers', patch, answers: service() })
-  await expect.poll(() => calls('readers.page')).toEqual([[5, { links: [link], direct: '' }]])
+test.each([
+  ['gets the links that were added elsewhere', ['1'], []],
+  ['loses a link that was removed while it could not be told', [], ['1']],
+  ['is left alone when it has just the title’s links', ['1'], ['1']],
+])('a page %s', async (_, kept, shown) => {
+  const links = (ids: string[]) => ids.map(id => ({ store: 'kobo', label: 'Kobo', url: `https://www.kobo.com/${id}` }))
+  const { page, calls } = await open({
+    section: 'readers',
+    patch: { links: links(kept) },
+    answers: service({ links: links(shown) }),
+  })
+  await page.getByLabel(NEWS).waitFor()
+  const due = links(kept).map(({ store, url }) => ({ store, url }))
+  const sent = kept.join() === shown.join() ? [] : [[5, { links: due, direct: '' }]]
+  if (!sent.length) await page.waitForTimeout(1500)
+  await expect.poll(() => calls('readers.page')).toEqual(sent)
 })

@@ -4,7 +4,7 @@ import type { PagePatch } from '../../../main/readers/types.ts'
 import type { ShelfItem } from '../../../main/share/types.ts'
 import { QF } from '../../lib.ts'
 import { pageOf, type Screen, sharedParts } from './heard.ts'
-import { lacksLinks, linksForPage } from './links.ts'
+import { hasOtherLinks, linksForPage } from './links.ts'
 
 const WAIT_MS = 900
 
@@ -60,10 +60,10 @@ export function pageSender(screen: Screen) {
   return {
     now,
     soon,
-    /** Links that were added in Stores, or before the book was shared, would else wait for the next change here. */
+    /** Links that were changed in Stores, while the service was away or before the book was shared would else wait for the next change here. */
     catchUp() {
       const pages = sharedParts(screen).map(({ id }) => screen.heard.readers?.pages.find(page => page.item === id))
-      if (pages.some(page => lacksLinks(page, screen.desk.rec.links))) soon()
+      if (pages.some(page => hasOtherLinks(page, screen.desk.rec.links))) soon()
     },
     end() {
       open = false

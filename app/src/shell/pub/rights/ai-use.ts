@@ -3,11 +3,12 @@
 import type { BookRecord } from '../../../common/book-record.ts'
 import { h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
+import { note } from '../../kit/rows.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { Desk } from '../desk.ts'
 import { copyRow, group, row, select } from '../kit/fields.ts'
 
-type Answers = BookRecord['ai']
+type Answers = Omit<BookRecord['ai'], 'unseen'>
 
 const MADE = [
   ['', 'Choose…'],
@@ -33,6 +34,19 @@ const EDITED = [
   ['minimal', 'A little, or not at all'],
   ['extensive', 'A great deal: I rewrote and reshaped it'],
 ] as const
+
+/** A title starts with answers of its own. Seen here they are the author's, and this says so. */
+function takeOver(desk: Desk) {
+  const { unseen } = desk.rec.ai
+  if (!unseen.length) return null
+  desk.set({ ai: { unseen: [] } })
+  desk.railAgain()
+  const what = unseen.includes('text') ? 'A book from Write' : 'A comic from the Manga studio'
+  return note('warn', [
+    h('b', 'Is this right? '),
+    `${what} starts as “AI-generated”. If you made it yourself, say so here: the copyright page and every store’s checklist go by these answers from now on.`,
+  ])
+}
 
 function statementOf(rec: BookRecord) {
   const statement = QF_PUB.statement(rec)
@@ -60,15 +74,19 @@ export function aiUseGroup(desk: Desk, changed: () => void) {
   }
 
   function answer(ai: Partial<Answers>) {
-    desk.set({ ai })
+    const saved = desk.set({ ai }, ai.images === '')
     follow()
     changed()
+    // Without an answer of the author's the pictures follow the cover, which the main process knows.
+    if (ai.images === '') saved.then(() => desk.rec.ai.images && element.isConnected && desk.repaint())
   }
 
+  const started = takeOver(desk)
   follow()
-  return group(
+  const element = group(
     'How AI was used',
     'Say it once here. Every store’s checklist answers its AI question from this, in that store’s own words.',
+    started,
     row(question('The text', 'text', MADE), question('The pictures and the cover', 'images', MADE)),
     row(
       question('The translation', 'translation', TRANSLATED),
@@ -84,4 +102,5 @@ export function aiUseGroup(desk: Desk, changed: () => void) {
     ),
     statement,
   )
+  return element
 }

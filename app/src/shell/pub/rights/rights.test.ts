@@ -61,8 +61,26 @@ test('statement, editing question, copyright page and rail follow the answers', 
     .toMatchObject({ ai: { images: 'none', edited: 'extensive' }, rights: { done: { read: true, mine: true } } })
 })
 
+test('the answer that a book starts with is asked about where it is first seen, and said from then on', async () => {
+  const { page, button, group, stored } = await open({ section: 'overview' })
+  const step = page.getByRole('button', { name: /Say how AI was used/ })
+  expect(await step.textContent()).toContain('Stores ask')
+  await button('Rights').click()
+  await page.getByText('Is this right?').waitFor()
+  const made = 'The text of this book was created with the help of AI tools.'
+  expect(await group('Copyright page').textContent()).toContain(made)
+  await expect.poll(async () => (await stored()).ai.unseen).toEqual([])
+  await button('Details').first().click()
+  await button('Rights').click()
+  await group('Copyright page').getByText(made).waitFor()
+  expect(await page.getByText('Is this right?').count()).toBe(0)
+})
+
 test('arrow keys look through the closed list of models; Enter adds the one shown', async () => {
-  const { page, stored, calls } = await open({ section: 'rights', patch: { rights: { models: [] } } })
+  const { page, stored, calls } = await open({
+    section: 'rights',
+    patch: { ai: { unseen: [] }, rights: { models: [] } },
+  })
   const list = page.getByLabel('Add a model')
   await list.press('ArrowDown')
   await list.press('ArrowDown')

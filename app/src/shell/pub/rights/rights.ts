@@ -1,5 +1,6 @@
 // The Rights section: what a store, a reader and the law ask of a book made with AI. Information, not legal advice.
 
+import { KEPT } from '../../../common/record-lengths.ts'
 import type { ModelsBehind } from '../../../main/publish/pictures/types.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
@@ -33,6 +34,7 @@ function ownershipGroup(desk: Desk) {
       area: true,
       rows: 3,
       wide: true,
+      keeps: KEPT.rightsNotes,
       placeholder:
         'The outline and every chapter’s plan are mine; I rewrote chapters 1 to 4; the cover lettering and layout are mine…',
       get: () => desk.rec.rights.notes,
@@ -64,14 +66,15 @@ function render(box: HTMLElement, desk: Desk) {
   const drawModels = () => redraw(models, () => modelCards(desk, known, drawModels))
   const drawCopyright = () => redraw(copyright, () => copyRow('Copyright page', QF_PUB.copyrightPage(desk.rec)))
 
+  const aiUse = aiUseGroup(desk, () => {
+    drawCopyright()
+    desk.railAgain()
+  })
   drawModels()
   drawCopyright()
   box.append(
     head('Rights', 'What you may sell, what you have to say about AI, and what is yours.'),
-    aiUseGroup(desk, () => {
-      drawCopyright()
-      desk.railAgain()
-    }),
+    aiUse,
     licencesGroup(models),
     ownershipGroup(desk),
     group(

@@ -1,5 +1,6 @@
 // One store's checklist.
 
+import { KEPT } from '../../../common/record-lengths.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
 import { note } from '../../kit/rows.ts'
@@ -63,6 +64,7 @@ const notes = (desk: Desk, store: StoreRow) =>
     area: true,
     rows: 2,
     wide: true,
+    keeps: KEPT.storeNotes,
     placeholder: 'The date you sent it, what the reviewer said…',
     get: () => entryOf(desk, store).notes,
     put: text => changeEntry(desk, store, { notes: text }),

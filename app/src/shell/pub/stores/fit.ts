@@ -1,6 +1,7 @@
 // Which stores a title can be sent to, and what they make of its use of AI.
 
 import type { BookFacts } from '../../../common/book-record.ts'
+import { aiUse } from '../../pub-rules/disclosure.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
 
 /** What each kind of store sells, and what a title needs to be sent there. */
@@ -36,10 +37,11 @@ export const lacking = (store: StoreRow) => `This title has no ${FOR[store.for].
 export type AiClash = '' | 'no' | 'label' | 'conditions'
 
 /** A store minds only what it sells, and work that AI merely assisted never counts. */
-function madeByAi({ ai }: BookFacts, store: StoreRow) {
-  if (store.for === 'audio') return ai?.narration === 'ai'
-  if (store.for === 'comic') return ai?.images === 'generated'
-  return [ai?.text, ai?.images, ai?.translation].includes('generated')
+function madeByAi(rec: BookFacts, store: StoreRow) {
+  const { text, images, translation, narration } = aiUse(rec)
+  if (store.for === 'audio') return narration === 'ai'
+  if (store.for === 'comic') return images === 'generated'
+  return [text, images, translation].includes('generated')
 }
 
 export function aiClash(rec: BookFacts, store: StoreRow): AiClash {

@@ -1,10 +1,11 @@
 // The book's page at a store, which also becomes one of its where-to-buy links.
 
+import { KEPT } from '../../../common/record-lengths.ts'
 import { h } from '../../kit/elements.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
 import type { Desk } from '../desk.ts'
-import { saidLine } from '../kit/said.ts'
+import { saidLine, TOO_LONG } from '../kit/said.ts'
 import { changeEntry, entryOf } from './entry.ts'
 
 /** What the record keeps. */
@@ -48,6 +49,7 @@ export function linkField(desk: Desk, store: StoreRow, changed: () => void) {
     const url = text && keptForm(text)
     input.ariaInvalid = url === null ? 'true' : null
     if (url === null) return said.warn('A link starts with https://')
+    if (url.length > KEPT.address) return said.warn(TOO_LONG)
     changeEntry(desk, store, { on: true, url })
     const sentence = url && addToWhereToBuy(desk, url)
     said.say('')

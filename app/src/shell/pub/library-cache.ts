@@ -1,10 +1,10 @@
 // The Library's list as the desk last read it, and the pictures that titles wear.
 
-import type { KeyedItem } from '../../../common/library-item.ts'
-import { h, icon } from '../../kit/elements.ts'
-import { wear } from '../../kit/pictures.ts'
-import { QF } from '../../lib.ts'
-import type { BookRecord } from '../../pub/desk.ts'
+import type { KeyedItem } from '../../common/library-item.ts'
+import { h, icon } from '../kit/elements.ts'
+import { wear } from '../kit/pictures.ts'
+import { QF } from '../lib.ts'
+import type { BookRecord } from './desk.ts'
 
 const FRESH_MS = 20_000
 

@@ -1,0 +1,36 @@
+/** How many characters a title's record keeps of each text. A box that a text is typed into stops there, and says so. */
+export const KEPT = {
+  title: 200,
+  subtitle: 240,
+  series: 120,
+  author: 120,
+  bio: 2000,
+  bioNotes: 2000,
+  tagline: 240,
+  short: 400,
+  blurb: 4000,
+  premise: 3000,
+  genre: 80,
+  keyword: 60,
+  category: 140,
+  publisher: 120,
+  copyrightHolder: 120,
+  edition: 40,
+  narrator: 120,
+  backWords: 1400,
+  backPrice: 30,
+  storeNotes: 4000,
+  /** A longer one is not kept at all: half an address leads nowhere. */
+  address: 2000,
+  /** Also holds answers to an interview. */
+  kitPiece: 20_000,
+  contact: 200,
+  dedication: 600,
+  reviewAsk: 600,
+  /** The author's own evidence of what they wrote. */
+  rightsNotes: 10_000,
+  pictureTitle: 160,
+  pictureAlt: 300,
+  pictureText: 1200,
+  picturePrompt: 1500,
+}

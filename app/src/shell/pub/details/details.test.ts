@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest'
+import { KEPT } from '../../../common/record-lengths.ts'
+import { desks } from '../desk.fixture.ts'
+
+vi.setConfig({ testTimeout: 60_000, expect: { poll: { timeout: 15_000 } } })
+const open = desks()
+
+test('a keyword’s cross works while another keyword is half typed', async () => {
+  const { page, button, stored } = await open({ section: 'details', patch: { keywords: ['one', 'two', 'three'] } })
+  await page.getByLabel('Add a keyword').fill('four')
+  await button('Remove two').click()
+  await expect.poll(async () => (await stored()).keywords).toEqual(['one', 'three', 'four'])
+  expect(await page.locator('.pub-chip').allTextContents()).toEqual(['one', 'three', 'four'])
+})
+
+test.each([
+  ['rights', 'Your note: what you wrote or changed yourself', KEPT.rightsNotes, 'rights'],
+  ['market', 'Interview questions', KEPT.kitPiece, 'kit'],
+  ['details', 'Series', KEPT.series, 'series'],
+] as const)('%s: “%s” holds no more than is kept, and says so', async (section, label, most, field) => {
+  const { page, stored } = await open({ section })
+  const box = page.getByRole('textbox', { name: label, exact: true })
+  await box.fill('a'.repeat(most - 2))
+  await box.press('End')
+  await page.keyboard.type('bcd')
+  await page.getByText(`${most} / ${most} · full`).waitFor()
+  await expect.poll(async () => JSON.stringify((await stored())[field])).toContain('aabc"')
+})
