@@ -32,17 +32,18 @@ test('progress is told once in 400 ms, with the latest numbers, and not at all w
   expect(told).toHaveLength(1)
   vi.runAllTimers()
   expect(told.slice(1)).toMatchObject([[{ pct: 100, phase: 'x'.repeat(120) }]])
+  activity.feed('export', { phase: 'Checking the files' })
+  expect(activity.list()).toMatchObject([{ pct: null, phase: 'Checking the files' }])
 })
 
 test('each notice moves the job that it is about', () => {
   for (const pid of ['a', 'b']) begin('cast', pid)
-  for (const kind of ['import', 'castVoices', 'install'] as const) begin(kind)
+  for (const kind of ['import', 'castVoices'] as const) begin(kind)
   checks.set('a', { i: 3, of: 4, paused: true })
   activity.feed('notice', { kind: 'cast', pid: 'a', text: 'Paused at chapter 3 of 4.' })
   activity.feed('notice', { kind: 'cast', pid: 'b', text: 'Checking who speaks in One (2 of 10)' })
   activity.feed('notice', { kind: 'import', text: 'Read chapter 2 of 109: Salt' })
   activity.feed('notice', { kind: 'castVoices', text: 'Designing a voice for Osric (3 of 5)…' })
-  activity.feed('download', { repo: 'owner/model', state: 'progress', got: 1, total: 4 })
   begin('teller', 'a')
   activity.feed('notice', { kind: 'castVoices', text: 'Describing (1 of 1)' })
   expect(activity.list()).toMatchObject([
@@ -50,7 +51,6 @@ test('each notice moves the job that it is about', () => {
     { pct: 10, paused: false },
     { pct: 2, done: 2, of: 109 },
     { pct: 40 },
-    { pct: 25, phase: 'Downloading model' },
     { pct: 0, phase: 'Describing (1 of 1)' },
   ])
 })

@@ -43,8 +43,8 @@ export interface ActivityJob {
 interface Update {
   done?: number
   of?: number
-  /** 0 to 1. */
-  pct?: number
+  /** 0 to 1; null when it is not known any more. */
+  pct?: number | null
   phase?: string
   paused?: boolean
 }
@@ -55,7 +55,7 @@ export interface ActivityOptions {
   castCtl(pid: string): { i: number; of: number; paused: boolean } | null | undefined
 }
 
-type Fed = Pick<StudioNews, 'pack' | 'download' | 'export' | 'notice' | 'translate'>
+type Fed = Pick<StudioNews, 'export' | 'notice' | 'translate'>
 
 declare module './table.ts' {
   interface AudioEvents {
@@ -123,18 +123,28 @@ export class Activity extends EventEmitter<{ change: [ActivityJob[]] }> {
     return [...this.#jobs].findLast(job => job.kind === kind && (!pid || !job.pid || job.pid === pid))
   }
 
-  update(kind: JobKind, pid: string | null | undefined, { done = 0, of = 0, pct, phase, paused }: Update) {
+  update(kind: JobKind, pid: string | null | undefined, update: Update) {
+    if (this.#change(kind, pid, update)) this.#timer ??= setTimeout(() => this.#tell(), TELL_MS).unref()
+  }
+
+  /** As `update`, but told at once: for a figure that is shown in other places in the same moment. */
+  show(kind: JobKind, update: Update) {
+    if (this.#change(kind, null, update)) this.#tell()
+  }
+
+  #change(kind: JobKind, pid: string | null | undefined, { done = 0, of = 0, pct, phase, paused }: Update) {
     const job = this.find(kind, pid)
-    if (!job) return
+    if (!job) return false
     if (of > 0) {
       job.done = clamp(done, 0, of)
       job.of = of
       job.pct = Math.round((100 * job.done) / of)
     }
-    if (pct !== undefined && Number.isFinite(pct)) job.pct = Math.round(100 * clamp(pct, 0, 1))
+    if (pct === null) job.pct = null
+    else if (pct !== undefined && Number.isFinite(pct)) job.pct = Math.round(100 * clamp(pct, 0, 1))
     if (phase !== undefined) job.phase = phase.slice(0, LONGEST_PHASE)
     if (paused !== undefined) job.paused = paused
-    this.#timer ??= setTimeout(() => this.#tell(), TELL_MS).unref()
+    return true
   }
 
   /** Turns one of the studio's events into its job's numbers. */
@@ -145,13 +155,8 @@ export class Activity extends EventEmitter<{ change: [ActivityJob[]] }> {
   readonly #readers: { [Channel in keyof Fed]: (news: Fed[Channel]) => void } = {
     translate: ({ pid, done, of, title, paused = false, note }) =>
       this.update('translate', pid, { done, of, paused, phase: note ?? title }),
-    export: ({ fraction, phase }) => this.update('export', null, { pct: fraction, phase }),
-    pack: ({ text, fraction }) =>
-      this.update('install', null, { pct: fraction, phase: text.length < LONGEST_PHASE ? text : '' }),
-    download: ({ state, repo, got = 0, total }) => {
-      if (state === 'progress' && total)
-        this.update('install', null, { pct: got / total, phase: `Downloading ${repo.split('/').at(-1)}` })
-    },
+    // Each phase counts by itself, as on the Export tab.
+    export: ({ fraction, phase }) => this.update('export', null, phase ? { pct: null, phase } : { pct: fraction }),
     notice: notice => this.#hear(notice),
   }
 

@@ -32,7 +32,7 @@ import { followQueue, getEngine, isRecording, resumeQueue, unloadIdleVoices } fr
 type Notice = StudioNews['notice']
 
 declare module './table.ts' {
-  interface AudioEvents extends Omit<StudioNews, 'notice'> {
+  interface AudioEvents extends Omit<StudioNews, 'notice' | 'pack' | 'download'> {
     notice: Omit<Notice, 'kind'> & { kind: Notice['kind'] | 'folder' }
   }
 }
@@ -100,7 +100,7 @@ function makeStudio(host: Host, projects: string) {
 }
 
 function forwardEvents({ page: { send } }: Host, studio: Studio) {
-  for (const channel of ['pack', 'download', 'record', 'line', 'export', 'notice', 'translate'] as const)
+  for (const channel of ['record', 'line', 'export', 'notice', 'translate'] as const)
     studio.on(channel, (news: StudioNews[typeof channel]) => send(channel, withMedia(news)))
 }
 
@@ -109,7 +109,7 @@ function makeActivity({ page, awake }: Host, studio: Studio) {
     title: pid => studio.project(pid).data.title,
     castCtl: pid => studio.scanCtl.get(pid),
   })
-  for (const channel of ['pack', 'download', 'export', 'notice', 'translate'] as const)
+  for (const channel of ['export', 'notice', 'translate'] as const)
     studio.on(channel, (news: StudioNews[typeof channel]) => activity.feed(channel, news))
   return activity.on('change', jobs => {
     page.send('activity', jobs)
@@ -118,7 +118,7 @@ function makeActivity({ page, awake }: Host, studio: Studio) {
 }
 
 function makeSetups(host: Host, studio: Studio, activity: Activity) {
-  const { ctx, pack, models, narrator, awake, aiChanged } = host
+  const { ctx, page, pack, models, narrator, awake, aiChanged } = host
   const setups = setupQueue({
     install: (id, choices) =>
       awake.during(() => activity.run('install', null, () => studio.installEngine(id, choices))),
@@ -130,7 +130,12 @@ function makeSetups(host: Host, studio: Studio, activity: Activity) {
     voices: () => host.engine,
     isRecording: () => isRecording(host),
     isQuitting: () => host.quitting,
-    tell: (id, view) => ctx.send('ai', { type: 'progress', id, ...view }),
+    // One figure, in the same moment, for the sidebar, the engine's card and the status bar.
+    tell(id, view) {
+      ctx.send('ai', { type: 'progress', id, ...view })
+      page.send('setup', { id, ...view })
+      if (view.state === 'downloading') activity.show('install', { pct: view.pct / 100, phase: view.text })
+    },
   })
   studio.on('pack', setups.packProgress).on('download', setups.modelProgress)
   return setups

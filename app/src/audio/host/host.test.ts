@@ -115,8 +115,16 @@ describe('the page and the shell', () => {
     const link = `${world.services.site}/audiobook.php?t=1`
     for (const address of ['https://else.example/audiobook.php?t=1', link]) await ask('app.openExternal', address)
     const kept = await audio.call('app.saveRecording', new Uint8Array([1, 2]))
-    for (const path of [join(profile, 'audio/prefs.json'), kept]) await ask('app.openPath', path)
-    expect([desktop.called('files.openAddress'), desktop.called('files.openPath')]).toEqual([[[link]], [[kept]]])
+    const { exportsDir } = await audio.call('app.info')
+    // There before the first export.
+    for (const path of [kept, exportsDir]) await ask('app.openPath', path)
+    await expect(ask('app.openPath', join(profile, 'audio/prefs.json'))).rejects.toThrow(/^The app opens only its own/)
+    await expect(ask('app.show', join(exportsDir, 'Salt.m4b'))).rejects.toThrow(/^This isn’t there any more\./)
+    expect([desktop.called('files.openAddress'), desktop.called('files.openPath')]).toEqual([
+      [[link]],
+      [[kept], [exportsDir]],
+    ])
+    expect(existsSync(exportsDir)).toBe(true)
     await expect(ask('voice.save', { file: join(profile, 'audio/prefs.json') })).rejects.toThrow(/^That sample is gone/)
 
     const prefs = await ask('app.prefs', {
@@ -204,9 +212,10 @@ describe('the page and the shell', () => {
     for (let n = 0; n < 3; n++) await audio.call('cast.scan', id, { ai: false })
     expect(brief).toHaveBeenCalledTimes(2)
 
-    expect(await audio.ctx.audio.recent()).toMatchObject([
-      { fromBook: written.id, cover: expect.stringMatching(/^data:image\/jpeg/) },
-    ])
+    // On a busy machine the first answer comes before the small cover.
+    await expect
+      .poll(() => audio.ctx.audio.recent())
+      .toMatchObject([{ fromBook: written.id, cover: expect.stringMatching(/^data:image\/jpeg/) }])
     await until(() => told(audio, 'library').some(news => JSON.stringify(news) === '{"ws":"audio"}'))
   })
 

@@ -33,7 +33,7 @@ export interface StudioCalls {
   cleanDraft(draftId: string, rules?: string[] | null): Promise<T.PrepareView>
   draftChapterText(draftId: string, i: number): string
   editDraft(draftId: string, edit: T.DraftEdit): Promise<T.PrepareView>
-  createFromDraft(draftId: string, options?: { title?: string; author?: string; from?: string | null }): Summary
+  createFromDraft(draftId: string, options?: T.NewBook): Summary
   textBook(bookId: string | number, from?: number, to?: number): Promise<T.WrittenBook>
   checkNewChapters(pid: string): Promise<T.NewChapters>
   bookChanged(bookId: string | number): Promise<T.TakenChanges[]>

@@ -100,6 +100,16 @@ export interface BookRecord extends ProjectRecord {
   lastExport?: LastExport
 }
 
+/** What the person says of a book that they make from a draft. */
+export interface NewBook {
+  title?: string
+  author?: string
+  /** The earlier audiobook that it takes its voices from. */
+  from?: string | null
+  series?: string
+  seriesNumber?: string
+}
+
 export type BookRow = ReturnType<typeof rowOf> & {
   coverFile: string | null
   /** It is still being made, as by a translation. */

@@ -11,6 +11,9 @@ function named(chapters: readonly ImportedChapter[], title: string): ImportedCha
   }))
 }
 
+/** Mostly a dedication. */
+const nameless = (before: number) => (before ? 'Page without a title' : 'Opening page')
+
 /** The story's chapters, and beside them what a rule takes for none of it. */
 export function sortedParts(parts: readonly Part[], title: string): Pick<ImportResult, 'chapters' | 'leftOut'> {
   const chapters: ImportedChapter[] = []
@@ -20,7 +23,7 @@ export function sortedParts(parts: readonly Part[], title: string): Pick<ImportR
     if (!part.aside) chapters.push(part)
     // The book's name alone over its first page is its title.
     else if (keyOf(part.text) !== keyOf(title))
-      leftOut.push({ title: part.title || 'Untitled', text: part.text, before: chapters.length })
+      leftOut.push({ title: part.title || nameless(chapters.length), text: part.text, before: chapters.length })
   }
   return { chapters: named(chapters, title), leftOut }
 }

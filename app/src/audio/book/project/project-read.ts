@@ -56,6 +56,7 @@ export const rowOf = (book: Partial<ProjectRecord>) => ({
   chapters: book.chapters?.length ?? 0,
   cover: book.cover ?? null,
   fromBook: book.source?.kind === 'xandrel-text' && book.source.id ? String(book.source.id) : '',
+  translated: book.source?.kind === 'translation',
   listenUrl: String(book.library?.shareUrl ?? ''),
   engine: book.settings?.engine ?? null,
   series: book.series ?? '',

@@ -163,6 +163,14 @@ test('a save whose account has left never goes on into the next one’s library'
   expect(sent('voice_save')).toHaveLength(2)
 })
 
+test('a save that is asked for while one runs says how it ends itself', async () => {
+  const audio = await start()
+  const { id } = await audio.sampleBook()
+  services.troubles.push({ path: /lib_save/, how: { status: 503 } })
+  const saves = await Promise.allSettled([1, 2].map(() => audio.call('library.save', id)))
+  expect(saves.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+})
+
 test('a copy that is broken or leads elsewhere writes nothing', async () => {
   const audio = await start()
   const { id } = await audio.sampleBook()

@@ -157,8 +157,13 @@ export class Library {
   /** A save that runs already may have missed the change. */
   async #saveWaiting(pid: string) {
     this.#dropSave(pid)
-    await this.#busy.get(pid)?.catch(() => {})
+    while (this.#busy.has(pid)) await this.#busy.get(pid)!.catch(() => {})
     return this.saveBook(pid)
+  }
+
+  /** The site's answer, once the book is saved as it is now. */
+  saveNow(pid: unknown) {
+    return this.#saveWaiting(this.#options.studio.project(pid).id)
   }
 
   /** The site's answer; null when this book is being saved already. */

@@ -89,6 +89,7 @@ test('the bar gives the pack 60 and the models the rest, never goes back, and re
   await queue.stopInstall('kokoro', 'pause')
   expect([await ended, queue.jobView('kokoro')?.state]).toEqual(['Stopped.', 'paused'])
   await ask('kokoro')
+  queue.packProgress({ step: 'uv', text: 'Getting the installer…', fraction: 0.02 })
   expect(queue.jobView('kokoro')).toMatchObject({ state: 'downloading', pct: 90 })
 })
 
@@ -97,12 +98,14 @@ test('a cancel throws half models away, whether it ran, waited or was paused', a
   const asked = [await ask('kokoro'), await ask('storyteller'), await ask('qwen-0.6b')]
   await queue.stopInstall('storyteller', 'cancel')
   await queue.stopInstall('qwen-0.6b', 'pause')
+  // Those that wait end at once.
+  expect([await asked[1].ended, await asked[2].ended, queue.running()]).toEqual(['Stopped.', 'Stopped.', 'kokoro'])
   // Too early to end anything: it is carried out with the next step.
   await queue.stopInstall('kokoro', 'cancel')
   queue.modelProgress({ repo: KOKORO, state: 'progress', got: 1, total: 9 })
   expect(await Promise.all(asked.map(({ ended }) => ended))).toEqual(Array(3).fill('Stopped.'))
   await queue.stopInstall('qwen-0.6b', 'cancel')
-  expect(state.cleared).toEqual(['kokoro', 'storyteller', 'qwen-0.6b'])
+  expect(state.cleared).toEqual(['storyteller', 'kokoro', 'qwen-0.6b'])
   expect([runs.length, ...state.cleared.map(queue.jobView)]).toEqual([1, null, null, null])
 })
 

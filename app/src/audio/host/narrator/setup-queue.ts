@@ -13,6 +13,14 @@ import type { VoiceModels } from './models.ts'
 
 export type SetupView = Pick<ModelRow, 'state' | 'pct' | 'text' | 'error'>
 export type SetupChoices = { designer?: boolean }
+
+declare module '../table.ts' {
+  interface AudioEvents {
+    /** How far an engine's set-up is. */
+    setup: SetupView & { id: string }
+  }
+}
+
 type Wish = 'pause' | 'cancel'
 
 interface Job extends SetupView {
@@ -25,6 +33,8 @@ interface Job extends SetupView {
   phase: '' | 'pack' | 'models'
   /** What everyone who asked for this set-up waits on. */
   run?: Promise<EnginesView>
+  /** Ends that while the set-up still waits its turn. */
+  leave?(error: unknown): void
 }
 
 export interface SetupOptions {
@@ -93,6 +103,8 @@ export function setupQueue(options: SetupOptions) {
 
   async function run(job: Job, choices: SetupChoices) {
     const { id } = job.engine
+    // Stopped while it waited.
+    if (job.state !== 'queued') throw stopped()
     try {
       if (job.want || options.isQuitting()) throw stopped()
       current = job
@@ -134,8 +146,9 @@ export function setupQueue(options: SetupOptions) {
     jobs.set(id, job)
     tell(job)
     aiChanged()
-    job.run = chain.then(() => run(job, choices))
-    chain = job.run.catch(() => {})
+    const turn = chain.then(() => run(job, choices))
+    chain = turn.catch(() => {})
+    job.run = Promise.race([turn, new Promise<never>((_, reject) => Object.assign(job, { leave: reject }))])
     return job.run
   }
 
@@ -157,6 +170,7 @@ export function setupQueue(options: SetupOptions) {
     if (job && isActive(job)) {
       job.want = want
       if (job === current) return interrupt(job)
+      if (job.state === 'queued') job.leave?.(await end(job, stopped()))
     } else if (job && want === 'cancel') await throwAway(job)
     return { ok: true }
   }
@@ -171,7 +185,7 @@ export function setupQueue(options: SetupOptions) {
     if (!current) return
     current.phase = 'pack'
     current.hadPack = true
-    current.pct = PACK_SHARE * clamp(fraction, 0, 1)
+    current.pct = Math.max(current.pct, PACK_SHARE * clamp(fraction, 0, 1))
     current.text = text.length < LONGEST_TEXT ? text : 'Setting up the voice engine…'
     moved(current)
   }

@@ -114,7 +114,7 @@ export function accountRequests(host: Host, booted: Booted) {
       return { how: isOlderSite(web) && ctx.openExternal(web) ? 'web' : 'none' }
     },
     'library.list': () => media(library.list()),
-    'library.save': pid => library.saveBook(pid),
+    'library.save': pid => library.saveNow(pid),
     'library.get': key => media(library.getBook(key)),
     'library.remove': key => library.removeBook(key),
     'library.backup': pid => keptAwake('backup', pid, () => library.backupAudio(pid)),

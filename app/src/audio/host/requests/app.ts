@@ -12,7 +12,7 @@ import { type Check, checked, oneOf, orNone, placeIn, textUpTo, yesOrNo } from '
 import type { ActivityJob } from '../activity.ts'
 import { BOOK_FILES, PAGES } from '../config.ts'
 import { openMemory } from '../local-ai.ts'
-import { insideRoots } from '../media.ts'
+import { insideRoots, liesIn } from '../media.ts'
 import type { StartRequest } from '../page-link.ts'
 import type { AudioSettings, RoleVoices } from '../prefs.ts'
 import type { Booted, Host } from '../types.ts'
@@ -75,7 +75,7 @@ declare module '../table.ts' {
     'app.site': (page: string) => boolean
     /** Only a listening link. */
     'app.openExternal': (address: string) => true
-    /** These two do nothing for a path outside the studio's folders. */
+    /** Both refuse a path outside the studio's folders, and say so. */
     'app.show': (file: string) => true
     'app.openPath': (path: string) => true
     'app.logs': () => true
@@ -156,8 +156,18 @@ export function appRequests(host: Host, { activity }: Booted) {
     return true
   }
 
-  const inStudioFolders = (work: (path: string) => unknown) => async (path: unknown) => {
-    if (await insideRoots(path, folders.mediaRoots())) await work(resolve(String(path)))
+  const inStudioFolders = (work: (path: string) => unknown) => async (given: unknown) => {
+    const path = resolve(stringOf(given))
+    // The first export makes it.
+    if (path === folders.exports()) await mkdir(path, { recursive: true })
+    const roots = folders.mediaRoots()
+    if (!(await insideRoots(path, roots)))
+      throw new PersonError(
+        roots.some(root => liesIn(path, root))
+          ? `This isn’t there any more. It was moved, renamed or deleted: ${path}`
+          : `The app opens only its own folders. You find this in your file manager: ${path}`,
+      )
+    await work(path)
     return true as const
   }
 

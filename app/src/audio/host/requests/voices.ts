@@ -51,8 +51,8 @@ declare module '../table.ts' {
     'voice.chosen': () => ChosenEngine
     /** Waits its turn; fails with "Stopped." when paused or cancelled. */
     'voice.install': Plain<'installEngine'>
-    /** Pauses the set-up that runs. */
-    'voice.cancelInstall': () => true
+    /** Pauses an engine's set-up; without one, whatever the voice engine does now. */
+    'voice.cancelInstall': (engineId?: string) => true
     'voice.measure': Plain<'measure'>
     'voice.dial': Plain<'voiceDialFor'>
     'voice.list': Plain<'voiceList'>
@@ -122,9 +122,12 @@ export function voiceRequests(host: Host, { studio, services, textAi, setups }: 
       return { id, name: engineName(id), ready: id !== '', names }
     },
     'voice.install': (id, choices) => setups.installEngine(stringOf(id), { designer: !!recordOf(choices).designer }),
-    async 'voice.cancelInstall'() {
-      if (setups.running()) await setups.stopInstall(setups.running(), 'pause')
-      else {
+    async 'voice.cancelInstall'(id) {
+      const engineId = stringOf(id) || setups.running()
+      if (engineId) {
+        const stop = await setups.stopInstall(engineId, 'pause')
+        if (!stop.ok) throw new PersonError(stop.error)
+      } else {
         host.pack.cancel()
         // The running request would be the chapter's.
         if (!isRecording(host)) host.engine?.cancel()

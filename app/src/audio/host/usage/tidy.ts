@@ -14,6 +14,9 @@ const IN_ARCHIVE = /(?:~|[A-Za-z]:|\/)[^\r\n"'`()]{0,1024}?app\.asar[\\/]/g
 /** A quote is an apostrophe of the path ("Ada's Book") while the next one doesn't open something new. */
 const QUOTED = new RegExp(String.raw`(["'\x60])(${LOCAL}.{0,4096}?)\1(?!(?:(?!\1).){1,4096}(?<![\s(=:,[])\1)`, 'g')
 const FILE_LINK = /file:\/\/[^\s"'`<>)]*/gi
+/** What an engine or a parser quotes may be the line that it stumbled over: several words, or other letters than a code has. */
+const REPEATED = /(?<![\p{L}\p{N}])(["'\x60])((?:(?!\1).){1,4096})\1(?![\p{L}\p{N}])/gu
+const isProse = (words: string) => /\S\s+\S+\s+\S/.test(words) || /[^\x00-\x7f]/.test(words)
 /** Folder names have blanks, so nobody can tell where such a path ends. */
 const BARE = new RegExp(String.raw`(^|[\s(=:,["'\x60])${LOCAL}.*`, 'gm')
 const WEB_LINK = /https?:\/\/[^\s"'`<>)]*/gi
@@ -41,6 +44,7 @@ export function tidy(given: string | undefined, roots: readonly string[] = [], s
       const ending = /\.[a-z\d]{1,5}$/i.exec(path)?.[0] ?? ''
       return `${quote}[file]${ending}${quote}`
     })
+    .replace(REPEATED, (all, quote: string, words: string) => (isProse(words) ? `${quote}…${quote}` : all))
     .replace(FILE_LINK, '[file]')
     .replace(BARE, '$1[file]')
     .replace(WEB_LINK, '[link]')

@@ -67,6 +67,12 @@ test.each([
   ['at ~/Quillane Forge/app/src/a.ts:3', 'at src/a.ts:3'],
   ['at /opt/[user]/resources/app.asar/src/a.js:3', 'at src/a.js:3'],
   ['ada@quillane.example sent Bearer abcdefghijklmnop', '[email] sent Bearer [hidden]'],
+  [
+    'ValueError: no phonemes for \'Ferrymen never hurry, and Osric\' in "雨が降った。" (voice "af")',
+    'ValueError: no phonemes for \'…\' in "…" (voice "af")',
+  ],
+  ['Unexpected token in "{"paras": ["Der Fährmann eilt nie"', 'Unexpected token in "{"paras": ["…"'],
+  ["It can't be read, and the others' don't stop it", "It can't be read, and the others' don't stop it"],
 ])('%j goes as %j', (text, left) => expect(tidy(text, codeRoots(ROOT, '/home/ada'), scrub)).toBe(left))
 
 describe('sending', () => {

@@ -37,6 +37,14 @@ test('unticking a rule brings its text back, but not in a chapter that the perso
   ])
 })
 
+test('what is always removed stays so, whichever other rule is unticked', async () => {
+  const producers = 'Produced by David Widger and the Online Distributed Proofreading Team\n\nIt was late.'
+  const { studio, view } = await drafted(numbered(producers), { stripped: 1 })
+  const unticked = await studio.cleanDraft(view.draftId, ['footnotes'])
+  expect([view, unticked].map(({ chapters }) => chapters[0].preview)).toEqual(['It was late.', 'It was late.'])
+  expect(unticked.rules).toEqual(['footnotes', 'boilerplate'])
+})
+
 test('chapters that the person joined are not said to be missing', async () => {
   const { edit } = await drafted(numbered('One.', 'Two.', 'Three.', 'Four.'))
   for (const i of [1, 0]) expect((await edit({ type: 'merge', i })).gaps).toEqual([])
@@ -104,7 +112,7 @@ test('a new book gets its narrator from the account where a company’s voices a
   expect([narrator, male, female, child]).toEqual(['tom', 'tom', 'eve', 'mine'].map(id => `elevenlabs:${id}`))
 })
 
-test('the next book of a series takes the reading, and every new book what earlier ones taught', async () => {
+test('a new book takes the reading of the one it starts from, and every one what earlier ones taught', async () => {
   const { studio, book } = testStudio()
   const { pid } = await book([sentences(1)], { speed: 1.1 })
   await studio.update(pid, { series: 'Boats', seriesNumber: '2.5' })
@@ -116,8 +124,10 @@ test('the next book of a series takes the reading, and every new book what earli
     const { draftId } = await studio.importDraft({ kind: 'paste', text: '“Not tonight,” said Kaelith.' })
     return studio.createFromDraft(draftId, options)
   }
-  const next = await make({ from: pid })
-  expect(next.data).toMatchObject({ author: 'Jane Doe', seriesNumber: '3', settings: { speed: 1.1, pace: 'brisk' } })
+  expect((await make({ from: pid })).data).not.toHaveProperty('series')
+  const next = await make({ from: pid, series: 'Boats', seriesNumber: '3' })
+  const reading = { speed: 1.1, pace: 'brisk' }
+  expect(next.data).toMatchObject({ author: 'Jane Doe', series: 'Boats', seriesNumber: '3', settings: reading })
   expect((await studio.scanCast(next.id)).cast).toMatchObject([{ voice: 'kokoro:bf_emma', carried: true }])
   const { data } = await make()
   expect(data.settings).toMatchObject({ speed: 1, pace: 'brisk', sayChapterTitles: false })
@@ -142,6 +152,11 @@ test('a title page starts left out, in its place, and one tick brings it in', as
     ['Chapter 1', false],
     ['Chapter 2', false],
   ])
+  // These speak of the story.
+  for (const type of ['skipAll', 'skipBefore'] as const) {
+    const all = await studio.editDraft(view.draftId, { type, on: true, i: 1 })
+    expect(skips(all)).toBe('-++')
+  }
   const ticked = await studio.editDraft(view.draftId, { type: 'skip', i: 0, on: false })
   expect(ticked.chapters[0]).toMatchObject({ skip: false })
   const made = await studio.createFromDraft(view.draftId)

@@ -8,7 +8,7 @@ import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { noticeChapter } from '../../book/cleanup/index.ts'
 import { type ImportResult, importFile } from '../../book/import/index.ts'
 import { apart } from '../apart.ts'
-import { checked, chosenFile, finite } from '../checks.ts'
+import { checked, chosenFile, finite, textUpTo } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
 import type { Draft, RawChapter } from '../long-jobs.ts'
 import { addLessons } from '../review/record.ts'
@@ -17,6 +17,7 @@ import { defaultVoiceFor, ROLES, voicesAmong } from '../voices/defaults.ts'
 import { voiceList } from '../voices/speak.ts'
 import type { Book } from './book.ts'
 import { patched, ROLE_VOICES } from './details.ts'
+import { LONGEST_TITLE } from './edits.ts'
 import { cleanedAnew, DRAFT_GONE, keepDraft, rulesIn, shownChapters, withDraft } from './prepare.ts'
 import { MOST_CHAPTERS, readInWindow, readPages, textBook, writtenBookId } from './reading.ts'
 import { startFrom } from './series.ts'
@@ -28,6 +29,8 @@ import { sketchOf, takenNow } from './written-chapters.ts'
 const ABANDONED_MS = 6 * 3_600_000
 /** For a company's list of voices. A book without a narrator is told of in its Voices step. */
 const LIST_MS = 8_000
+
+const SERIES = { series: textUpTo(LONGEST_TITLE), seriesNumber: textUpTo(LONGEST_TITLE) }
 
 type Read = Omit<ImportResult, 'source'> & Pick<Draft, 'source'> & Partial<Pick<Draft, 'tone'>>
 
@@ -131,7 +134,7 @@ function applyMemory(studio: StudioCore, book: Book, text: string) {
 
 export const createFromDraft = (studio: StudioCore, id: unknown, options?: unknown) =>
   withDraft(studio, id, DRAFT_GONE, async draft => {
-    const { title, author, from } = recordOf(options)
+    const { title, author, from, ...more } = recordOf(options)
     const chapters = shownChapters(draft).filter(({ skip }) => !skip)
     if (!chapters.length) throw new PersonError('Every chapter is left out. Tick the chapters to record.')
     const earlier = from ? openBook(studio, from) : null
@@ -145,10 +148,12 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
     }
     const made = await makeBook(studio, details, async book => {
       const { data } = book
-      if (earlier) startFrom(data, earlier)
+      const text = texts.join('\n')
+      if (earlier) startFrom(data, earlier, text)
       else await giveDefaultVoices(studio, book)
+      Object.assign(data, checked(more, SERIES))
       data.settings.sayChapterTitles = true
-      applyMemory(studio, book, texts.join('\n'))
+      applyMemory(studio, book, text)
       if (draft.sayTitles !== undefined) data.settings.sayChapterTitles = draft.sayTitles
       if (draft.tone?.weight)
         data.bookTone = { weight: String(draft.tone.weight), words: listOf(draft.tone.words).slice(0, 5).map(String) }

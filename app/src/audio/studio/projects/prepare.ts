@@ -31,8 +31,23 @@ export const withDraft = <Made>(studio: StudioCore, id: unknown, gone: string, w
     return work(draft)
   })
 
-/** The draft `next` with its chapters cleaned; what `before` cleaned already in the same way is taken from there. */
-export async function cleanedAnew(next: Draft, before?: Draft): Promise<Draft> {
+/** Taken off before the chapters were looked for: no tick brings it back, so its rules always apply. */
+const alwaysRemoved = ({ stripped, pictures, pictureSamples }: Draft) =>
+  (
+    [
+      { rule: 'boilerplate', count: stripped, samples: ['Project Gutenberg licence'] },
+      { rule: 'illustrations', count: pictures, samples: pictureSamples },
+    ] as const
+  ).filter(({ count }) => count)
+
+function withAlwaysRemoved(draft: Draft): Draft {
+  const always = alwaysRemoved(draft).map(({ rule }) => rule)
+  return draft.rules ? { ...draft, rules: [...new Set([...draft.rules, ...always])] } : draft
+}
+
+/** The draft `asked` with its chapters cleaned; what `before` cleaned already in the same way is taken from there. */
+export async function cleanedAnew(asked: Draft, before?: Draft): Promise<Draft> {
+  const next = withAlwaysRemoved(asked)
   const alike = before && JSON.stringify(before.rules) === JSON.stringify(next.rules)
   const known = new Map(alike ? before.raw.map((chapter, n) => [chapter.text, { chapter, n }]) : [])
   const kept = next.raw.map(({ title, text, edited }): Cleaned | undefined => {
@@ -49,24 +64,19 @@ export async function cleanedAnew(next: Draft, before?: Draft): Promise<Draft> {
   return { ...next, cleaned: kept.map(cleaned => cleaned ?? fresh[taken++]) }
 }
 
-function changesOf({ cleaned, stripped, pictures, pictureSamples }: Draft) {
+function changesOf(draft: Draft) {
   const totals = new Map<RuleId, PrepareView['changes'][number]>()
   const totalOf = (rule: RuleId) => {
     const total = totals.get(rule) ?? { rule, label: RULES.find(({ id }) => id === rule)!.label, count: 0, samples: [] }
     totals.set(rule, total)
     return total
   }
-  for (const { rule, count, samples } of cleaned.flatMap(({ changes }) => changes)) {
+  for (const { rule, count, samples } of draft.cleaned.flatMap(({ changes }) => changes)) {
     const total = totalOf(rule)
     total.count += count
     total.samples = [...total.samples, ...samples].slice(0, SAMPLES)
   }
-  // Taken off before the chapters were looked for: no tick brings them back.
-  for (const [rule, count, samples] of [
-    ['boilerplate', stripped, ['Project Gutenberg licence']],
-    ['illustrations', pictures, pictureSamples],
-  ] as const) {
-    if (!count) continue
+  for (const { rule, count, samples } of alwaysRemoved(draft)) {
     const total = totalOf(rule)
     total.count += count
     total.samples = [...samples, ...total.samples].slice(0, SAMPLES)
@@ -154,7 +164,7 @@ function chapterEdit(draft: Draft, shown: Shown, edit: Edit): RawChapter[] {
     case 'skip':
       return changed({ skip: !!edit.on })
     case 'skipBefore':
-      return skipping(draft, shown, n => n < i)
+      return skipping(draft, shown, n => (n > i && shown[n].aside ? undefined : n < i))
     case 'remove':
       return raw.toSpliced(at, 1)
     case 'text':
@@ -186,8 +196,8 @@ function changeBy(draft: Draft, edit: Edit): Partial<Draft> {
     case 'titles':
       return { sayTitles: !!edit.on }
     case 'skipAll':
-      // "Record all" is on.
-      return { raw: draft.raw.map(chapter => ({ ...chapter, skip: !edit.on })) }
+      // "Record all" is on: it means the story. A title page or a list comes in with its own tick.
+      return { raw: draft.raw.map(chapter => (edit.on && chapter.aside ? chapter : { ...chapter, skip: !edit.on })) }
     case 'skipRange': {
       const ends = [edit.from, edit.to].map(end => finite(end) ?? Number.NaN)
       const isIn = (i: number) => i >= Math.min(...ends) && i <= Math.max(...ends)

@@ -15,6 +15,7 @@ import type { StudioCore } from '../core.ts'
 import { dropCopies } from '../export/joined-copies.ts'
 import { Book, unreadableBook } from './book.ts'
 import { booksIn, folderOf, unfinishedBooks } from './listed.ts'
+import { giveOwnLanguage } from './own-language.ts'
 import { unfinishedIn } from './unfinished.ts'
 
 /** A voice or an AI that hangs must not keep a book from being removed. */
@@ -58,6 +59,7 @@ export function openBook(studio: StudioCore, pid: unknown) {
   const book = new Book(Project.open(join(paths.projects, id)))
   open.set(id, book)
   if ((book.data.qaRules ?? 1) < RULES) book.judged = judgeAgain(studio, book)
+  giveOwnLanguage(studio, book)
   return book
 }
 

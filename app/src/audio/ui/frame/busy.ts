@@ -30,6 +30,12 @@ export function phaseText({ state, phase, done, of, note }: Partial<Job>) {
   return dotted(PHASES[phase ?? ''] ?? 'Starting the voices', of && `${done ?? 0} of ${of}`, note)
 }
 
+/** How much of its chapter is recorded, wherever that shows. What follows counts anew, and never takes it back. */
+export function recordedPct({ phase = 'recording', done = 0, of }: Partial<Job>) {
+  if (phase !== 'recording') return 100
+  return of ? percent(done, of) : null
+}
+
 /** '' when it is not known. */
 export const timeLeft = ({ left, paused }: Queue) =>
   left ? dotted(paused && 'Paused', `About ${fmtDur(left * 60)} left`) : ''
@@ -48,7 +54,10 @@ function recordingEntry({ jobs, books, paused }: Queue): BusyEntry | null {
     const text = `“${book.waiting[0].title}” is ready to check`
     return { text, tooltip: 'Recording waits until you listen to it', icon: 'headphones', job: null, pid: book.pid }
   }
-  const text = paused ? 'Recording paused' : dotted(job.label || 'Recording', job.of && `${percent(job.done, job.of)}%`)
+  const pct = recordedPct(job)
+  const isSpoken = job.phase && job.phase !== 'recording'
+  const far = isSpoken ? PHASES[job.phase!] : pct !== null && `${pct}%`
+  const text = paused ? 'Recording paused' : dotted(job.label || 'Recording', far)
   return { text, tooltip: 'What is being recorded', icon: paused ? 'pause' : 'loader-circle', job: null, pid: job.pid }
 }
 

@@ -116,6 +116,21 @@ describe('moving', () => {
     expect(it.calls('app.route').length).toBe(before + 1)
   })
 
+  test('the tab that a book was left on stays its own, also with Settings over it', async () => {
+    await open()
+    it.answer('project.get', pid => ({ ...book, id: pid }))
+    await it.send('go', { route: 'project', arg: book.id, tab: 'cast' })
+    await showsTab('cast')
+    await it.go('settings')
+    await it.inPage((A, pid) => A.showRecording(pid), 'other')
+    await expect.poll(report).toMatchObject({ arg: 'other', tab: 'record' })
+    await it.go('settings')
+    await it.send('go', { route: 'project', arg: book.id, tab: 'export' })
+    await expect.poll(report).toMatchObject({ arg: book.id, tab: 'export' })
+    const told = it.calls('app.route').map(([{ arg, tab }]) => `${arg} ${tab}`)
+    expect([...new Set(told)].slice(-3)).toEqual([`${book.id} cast`, 'other record', `${book.id} export`])
+  })
+
   test('in place of a book that is gone the Library shows, and says so', async () => {
     await open()
     await it.go('project', 'gone')
@@ -182,6 +197,9 @@ describe('moving', () => {
     await page.keyboard.press('Control+e')
     await showsTab('export')
     await page.keyboard.press('Control+/')
+    // On a Russian keyboard; a browser reloads the page with it.
+    const press = { key: 'к', code: 'KeyR', ctrlKey: true, cancelable: true }
+    expect(await page.evaluate(press => window.dispatchEvent(new KeyboardEvent('keydown', press)), press)).toBe(false)
     await page.keyboard.press('Control+o')
     await page.keyboard.press('Escape')
     await page.keyboard.press('Control+o')
@@ -223,6 +241,8 @@ describe('the status bar', () => {
         'Click to see it',
       ].join('\n'),
     )
+    await it.send('record', { type: 'progress', job: job(), phase: 'checking', done: 1, of: 4 })
+    expect(await page.locator(':focus').getAttribute('title')).toContain('One · Listening back for mistakes (')
     await page.keyboard.press('Enter')
     expect(await page.getByRole('menuitem').count()).toBe(3)
     expect(await it.barriers()).toEqual([])

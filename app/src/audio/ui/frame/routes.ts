@@ -11,8 +11,8 @@ import { newPlaceArea } from './places.ts'
 declare module '../kit/lib.ts' {
   interface Members {
     /**
-     * `library`, `voices`, `queue`, `project` with a book's id (on `A.state.projectTab`), `book:<library id>`, `new`,
-     * `new:<kind>`, `settings`, `settings:<tab>`, `keys`, `welcome`, and of the book on screen `export` and `find`.
+     * `library`, `voices`, `queue`, `project` with a book's id (on `tab`, else the tab shown last), `book:<library id>`,
+     * `new`, `new:<kind>`, `settings`, `settings:<tab>`, `keys`, `welcome`, and of the book on screen `export` and `find`.
      */
     go(to: string | Partial<AudioEvents['go']>, arg?: string): void
     /** Closes a window, or asks the suite's frame to go back. */
@@ -42,7 +42,7 @@ function showSettings(tab: string) {
   A.settings.open(A.state.settingsTab)
 }
 
-function follow(route: string, given = '') {
+function follow(route: string, given = '', tab = A.state.projectTab) {
   const [word, ...rest] = route.split(':')
   const after = rest.join(':')
   const arg = after || given
@@ -61,7 +61,7 @@ function follow(route: string, given = '') {
   }
   const recording = booksInRecording()
   if (word === 'queue' && recording.length === 1) return showBook(recording[0], 'record')
-  if (word === 'project' && arg) return showBook(arg, A.state.projectTab)
+  if (word === 'project' && arg) return showBook(arg, tab)
   A.state.route = word === 'voices' || word === 'queue' ? word : 'library'
   return A.render()
 }
@@ -69,9 +69,8 @@ function follow(route: string, given = '') {
 A.go = (to, given) => {
   const { route, arg, tab, asked } = typeof to === 'string' ? { route: to, arg: given } : to
   if (asked) answerTo(asked)
-  if (tab) A.state.projectTab = tab as ProjectTab
   closeMenu()
-  follow(route || 'library', arg)
+  follow(route || 'library', arg, (tab as ProjectTab) || undefined)
   tellPlace()
 }
 
@@ -85,9 +84,8 @@ A.back = () => {
 
 A.showRecording = pid => {
   if (!pid || booksInRecording().length > 1) return A.go('queue')
-  A.state.projectTab = 'record'
   if (showsBook(pid)) A.project.goTab('record')
-  else A.go('project', pid)
+  else A.go({ route: 'project', arg: pid, tab: 'record' })
 }
 
 /** Prepare has no route that leads to it: it takes the place area, and answers it. */

@@ -70,15 +70,19 @@ function onPrefs(prefs: AudioEvents['prefs']) {
   else A.voices.chosenElsewhere(prefs.engine)
 }
 
+const KEYS: Record<string, () => unknown> = {
+  R: () => A.studio.cmd('rerecord'),
+  E: () => showsBook() && A.go('export'),
+  O: () => A.library.newBook('file'),
+  '/': showKeys,
+}
+
 function onKey(event: KeyboardEvent) {
-  if (A.windowsOpen()) return
-  const is = (key: string) => fits(`Ctrl+${key}`, event) || fits(`Cmd+${key}`, event)
-  if (is('R')) A.studio.cmd('rerecord')
-  else if (is('E') && showsBook()) A.go('export')
-  else if (is('O')) A.library.newBook('file')
-  else if (is('/')) showKeys()
-  else return
+  const key = Object.keys(KEYS).find(key => fits(`Ctrl+${key}`, event) || fits(`Cmd+${key}`, event))
+  if (!key) return
+  // Over a window too: the browser would load the page anew, and what is typed there would be gone.
   event.preventDefault()
+  if (!A.windowsOpen()) KEYS[key]()
 }
 
 /** Answers the function that lets the events run which wait for the end of start-up. */

@@ -6,7 +6,7 @@ import { takeTurns } from '../../../shell/kit/turns.ts'
 import { A } from '../kit/lib.ts'
 import { type BusyEntry, busyList, phaseText } from './busy.ts'
 import { helpMenu } from './help.ts'
-import { type Book, engineName, type ProjectTab, showsBook } from './page-state.ts'
+import { type Book, engineName, showsBook } from './page-state.ts'
 import { tellPlace } from './place-shown.ts'
 
 declare module '../kit/lib.ts' {
@@ -96,9 +96,7 @@ const entries = () => busyList(A.state.activity, A.state.queue)
 
 function showEntry({ job, pid }: BusyEntry) {
   if (!job) return A.showRecording(pid ?? undefined)
-  if (!pid || !job.tab) return A.go(job.route || 'library')
-  A.state.projectTab = job.tab as ProjectTab
-  A.go('project', pid)
+  A.go(pid && job.tab ? { route: 'project', arg: pid, tab: job.tab } : job.route || 'library')
 }
 
 function openBusy(event: MouseEvent) {

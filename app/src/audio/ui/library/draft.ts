@@ -26,7 +26,7 @@ export function holdDraft(first: PrepareView, page: HTMLElement, draw: () => voi
   const draft = {
     view: first,
     /** The ids of the clean-up rules that apply. */
-    rules: first.rules ?? first.allRules.map(({ id }): string => id),
+    rules: (): string[] => draft.view.rules ?? draft.view.allRules.map(({ id }) => id),
 
     /** False when nothing was changed. */
     async edit(edit: DraftEdit) {
@@ -41,7 +41,7 @@ export function holdDraft(first: PrepareView, page: HTMLElement, draw: () => voi
     },
 
     async clean(rules: string[]) {
-      if (await change(A.call('import.clean', first.draftId, rules))) draft.rules = rules
+      await change(A.call('import.clean', first.draftId, rules))
       drawOnceSettled()
     },
 

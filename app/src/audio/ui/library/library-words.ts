@@ -56,10 +56,26 @@ export function siteRefusal(sentence: string) {
 const sameAuthor = (one: string, other: string) =>
   !!one.trim() && one.trim().toLowerCase() === other.trim().toLowerCase()
 
-/** The earlier audiobook that a new one by this author takes its voices from; '' to start fresh. */
-export function startingBook(books: readonly Pick<BookRow, 'id' | 'author' | 'series'>[], author: string) {
-  const theirs = books.filter(book => sameAuthor(book.author, author))
+/**
+ * The earlier audiobook that a new one by this author takes its voices from; '' to start fresh. A translation's voices were
+ * chosen for its language.
+ */
+export function startingBook(
+  books: readonly Pick<BookRow, 'id' | 'author' | 'series' | 'translated'>[],
+  author: string,
+) {
+  const all = books.filter(book => sameAuthor(book.author, author))
+  const originals = all.filter(book => !book.translated)
+  const theirs = originals.length ? originals : all
   return (theirs.find(book => book.series) ?? theirs.at(0))?.id ?? ''
+}
+
+/** The place after the last book of a series, as `import.create` takes it; without a number where none has one. */
+export function nextInSeries(books: readonly Pick<BookRow, 'series' | 'seriesNumber'>[], series = '') {
+  if (!series) return null
+  const numbers = books.flatMap(book => (book.series === series ? Number.parseFloat(book.seriesNumber) : []))
+  const known = numbers.filter(Number.isFinite)
+  return { series, seriesNumber: known.length ? String(Math.floor(Math.max(...known)) + 1) : '' }
 }
 
 export const missingChapters = ({ after, next }: { after: number; next: number }) =>

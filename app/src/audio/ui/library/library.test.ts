@@ -320,6 +320,7 @@ describe('Prepare', () => {
 
   test('the book to start from follows the author until it is chosen; who has moved on is left there', async () => {
     const { id } = await audio.sampleBook()
+    await audio.call('project.update', id, { series: 'Salt', seriesNumber: '2' })
     const page = await prepared(story(1, 2))
     const list = page.getByLabel('Voices and pronunciations')
     const authorIs = async (name: string) => {
@@ -329,17 +330,20 @@ describe('Prepare', () => {
     }
     await list.waitFor()
     expect([await authorIs('mara ellison'), await authorIs('Bo Reed')]).toEqual([id, ''])
-    await list.selectOption({ label: 'Same as “The Salt Road”' })
-    expect(await authorIs('Cy Moor')).toBe(id)
+    const next = page.getByLabel('This is book 3 of Salt')
+    expect(await next.isVisible()).toBe(false)
+    await list.selectOption({ label: 'Same as “The Salt Road” (Salt #2)' })
+    expect([await authorIs('Cy Moor'), await next.isChecked()]).toEqual([id, false])
 
     await page.getByLabel('Title', { exact: true }).fill('Sequel')
+    await next.check()
     const release = it.hold('import.create')
     await button('Make the audiobook').click()
     await it.go('library')
     release()
     await button('Open Sequel').waitFor()
     expect([it.calls('import.create')[0][1], route()]).toEqual([
-      { title: 'Sequel', author: 'Cy Moor', from: id },
+      { title: 'Sequel', author: 'Cy Moor', from: id, series: 'Salt', seriesNumber: '3' },
       'library',
     ])
   })

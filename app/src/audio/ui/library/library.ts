@@ -10,7 +10,8 @@ import { bookHere, bringHere, drawAccountShelf } from './account-shelf.ts'
 import { bookCard } from './book-card.ts'
 import { firstBook } from './first-book.ts'
 import { newBook } from './new-book.ts'
-import { findUnfinished, leftUnfinished, prepare } from './prepare.ts'
+import { prepare } from './prepare.ts'
+import { findUnfinished, leftUnfinished } from './unfinished.ts'
 import { busy } from './waiting-card.ts'
 
 declare module '../kit/lib.ts' {
@@ -60,7 +61,7 @@ const draws = takeTurns()
 async function render(page: HTMLElement) {
   const current = draws.take()
   if (!page.firstChild) page.append(waiting('Reading your audiobooks…'))
-  found ??= findUnfinished()
+  found ??= findUnfinished(prepare)
   const [books] = await Promise.all([A.call('project.list'), found])
   // The guide's note on voices hangs on it, and would otherwise push the guide down a moment later.
   if (!books.length && !A.state.chosen) A.state.chosen = await A.call('voice.chosen').catch(() => null)

@@ -18,7 +18,7 @@ export function tidyCard(draft: Draft) {
     const box = h('input', {
       type: 'checkbox',
       value: id,
-      checked: draft.rules.includes(id),
+      checked: draft.rules().includes(id),
       'aria-label': label,
       onchange: apply,
     })
@@ -38,7 +38,7 @@ export function tidyCard(draft: Draft) {
 
   function rules() {
     const { allRules } = draft.view
-    const telling = allRules.filter(({ id }) => changeOf(id) || !draft.rules.includes(id))
+    const telling = allRules.filter(({ id }) => changeOf(id) || !draft.rules().includes(id))
     const others = allRules.filter(rule => !telling.includes(rule))
     const open = list.querySelector('details')?.open
     return [

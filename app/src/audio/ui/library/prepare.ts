@@ -1,81 +1,24 @@
 // Prepare: between bringing a book in and having an audiobook.
 
 import { plural } from '../../../common/text.ts'
-import { listOf, stringOf } from '../../../common/values.ts'
 import { add, btn, type Child, h, icon } from '../../../shell/kit/elements.ts'
-import { saveOnClose } from '../../../shell/kit/own-page.ts'
 import { redraw } from '../../../shell/kit/redraw.ts'
-import { readStored, store } from '../../../shell/kit/stored.ts'
 import type { PrepareView } from '../../studio/types.ts'
-import type { ListedBook } from '../frame/page-state.ts'
 import { enterPrepare } from '../frame/routes.ts'
-import { field, listBox, note, pick, tick, working } from '../kit/controls.ts'
-import { dotted } from '../kit/format.ts'
+import { note, tick, working } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { type Draft, holdDraft } from './draft.ts'
-import { missingChapters, seriesOf, startingBook, WPM } from './library-words.ts'
+import { missingChapters, WPM } from './library-words.ts'
 import { chapterList } from './prepare-chapters.ts'
+import { details } from './prepare-details.ts'
 import { tidyCard } from './prepare-tidy.ts'
+import { type Begun, begun } from './unfinished.ts'
 
 const GAPS_NAMED = 3
-const LONGEST_NAME = 200
 
 const keptOf = ({ chapters }: PrepareView) => chapters.filter(({ skip }) => !skip)
 /** What counts as the book's chapters: a title page or a list does only once somebody ticked it. */
 const storyOf = ({ chapters }: PrepareView) => chapters.filter(({ aside, skip }) => !aside || !skip)
-
-// Title, author and the book to start from
-
-function startingChoices(books: readonly ListedBook[]) {
-  const titles = new Map<string, number>()
-  for (const { title } of books) titles.set(title, (titles.get(title) ?? 0) + 1)
-  return books.map((book): [string, string] => {
-    const name = `Same as “${book.title}”${book.series ? ` (${seriesOf(book)})` : ''}`
-    return [book.id, dotted(name, titles.get(book.title) !== 1 && A.ago(book.updated))]
-  })
-}
-
-function details(draft: Draft) {
-  let candidates: ListedBook[] = []
-  let list: HTMLSelectElement | null = null
-  let chosenByHand = false
-
-  function suggest() {
-    if (list && !chosenByHand) list.value = startingBook(candidates, author.value)
-  }
-
-  const nameField = (value: string, onchange: () => void, placeholder?: string) =>
-    h('input', { type: 'text', maxlength: LONGEST_NAME, value, onchange, placeholder })
-  const title = nameField(
-    draft.view.title,
-    () => draft.name({ title: title.value }),
-    'The narrator says it at the start',
-  )
-  const author = nameField(draft.view.author, () => {
-    draft.name({ author: author.value })
-    suggest()
-  })
-  const element = h('div.prepare-fields', field('Title', title), field('Author', author))
-
-  function offer(books: ListedBook[]) {
-    candidates = books.filter(({ engine }) => engine)
-    if (!candidates.length) return
-    list = listBox([['', 'Start fresh'], ...startingChoices(candidates)], {
-      title:
-        'A sequel or another book by the same author: the same voices for the same people, the same pronunciations, the same pace',
-      onchange: () => (chosenByHand = true),
-    })
-    suggest()
-    element.append(field('Voices and pronunciations', pick(list)))
-  }
-  A.call('project.list').then(offer, () => {})
-
-  return {
-    element,
-    title,
-    values: () => ({ title: title.value.trim(), author: author.value.trim(), from: list?.value || null }),
-  }
-}
 
 // What stands above the chapters
 
@@ -166,7 +109,7 @@ function chapterBar(draft: Draft) {
   return h(
     'div.chapter-bar',
     titles,
-    all('Record all', true, kept.length === view.chapters.length && 'Every chapter is ticked'),
+    all('Record all', true, kept.length === storyOf(view).length && 'Every chapter is ticked'),
     all('Leave all out', false, !kept.length && 'Every chapter is left out'),
   )
 }
@@ -185,54 +128,6 @@ function overview(draft: Draft): Child {
 }
 
 // The screen
-
-interface Begun {
-  draftId: string
-  page: HTMLElement
-  title(): string
-  carryOn(): void
-  /** Sends what is typed. The studio drops a draft that nobody has used for hours when the next book comes in. */
-  keep(): Promise<unknown>
-}
-
-/** Neither made nor cancelled: whoever only went to another place finds their work again in the Library. */
-const begun = new Set<Begun>()
-
-export const leftUnfinished = () => [...begun].filter(({ page }) => !page.isConnected)
-
-export function keepUnfinished() {
-  for (const { keep } of begun) keep()
-}
-
-/** The studio keeps its drafts while the suite runs; this page may be loaded again meanwhile. */
-const KEPT = 'preparing'
-let unread = listOf(readStored(KEPT)).map(stringOf)
-saveOnClose(() => {
-  store(KEPT, [...unread, ...[...begun].map(({ draftId }) => draftId)])
-  return Promise.all([...begun].map(({ keep }) => keep()))
-})
-
-/** What was begun before this page was loaded. */
-export async function findUnfinished() {
-  const kept = unread
-  unread = []
-  const read = (draftId: string) => A.call('import.edit', draftId, { type: 'meta' }).catch(() => null)
-  const views = await Promise.all(kept.map(read))
-  for (const view of views) {
-    if (!view) continue
-    const found: Begun = {
-      draftId: view.draftId,
-      page: h('main'),
-      title: () => view.title,
-      carryOn() {
-        begun.delete(found)
-        prepare(view)
-      },
-      keep: () => read(view.draftId),
-    }
-    begun.add(found)
-  }
-}
 
 function hindrance(view: PrepareView) {
   if (!view.chapters.length) return 'There are no chapters left.'
@@ -263,8 +158,8 @@ export function prepare(first: PrepareView) {
     if (!book) begun.add(preparation)
     if (!page.isConnected) return void (A.state.route === 'library' && A.render())
     if (!book) return
-    Object.assign(A.state, { projectTab: 'voices', justMade: book.id })
-    A.go('project', book.id)
+    A.state.justMade = book.id
+    A.go({ route: 'project', arg: book.id, tab: 'voices' })
     A.project.afterCreate(book)
   }
 

@@ -220,6 +220,12 @@ test('voices for new books are saved role by role, and a new engine is offered t
   await says('narrator in new books')
   const hear = (role: string) => page.getByRole('group', { name: role }).getByRole('button', { name: /^Hear this/ })
   expect([await hear('Narrator').isDisabled(), await hear('Older people').isDisabled()]).toEqual([true, false])
+  // One that is picked among the engine's voices shows in the list below.
+  await button('Hear all 28 voices').click()
+  const lily = page.getByRole('group', { name: 'Lily', exact: true })
+  await lily.getByRole('button', { name: 'Use as narrator' }).click()
+  await button('Done').click()
+  await expect.poll(() => voice('Narrator').inputValue()).toBe('kokoro:bf_lily')
   await button('Use Microsoft Edge voices').click()
   await says('new books use Microsoft Edge voices')
   await page.keyboard.press('Escape')

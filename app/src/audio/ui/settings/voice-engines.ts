@@ -34,11 +34,13 @@ async function fillRoles(card: HTMLElement) {
       'div.role-voice',
       { role: 'group', 'aria-label': label },
       h('b', label),
-      A.voices.pickerHtml(role, voices, defaultVoices?.[role] ?? '', { none: 'The app’s choice', name: label }),
+      A.voices.voicePicker(engine, voices, defaultVoices?.[role] ?? '', voice => setDefault(engine, role, voice), {
+        none: 'The app’s choice',
+        name: label,
+      }),
     ),
   )
   card.replaceChildren(...rows)
-  A.voices.wirePickers(card, engine, (role, voice) => setDefault(engine, role, voice))
 }
 
 function memoryCard() {
@@ -82,5 +84,9 @@ export async function voiceEngines(body: HTMLElement) {
     h('h2', 'Memory'),
     memoryCard(),
   ])
-  await Promise.all([A.voices.engineCards(cards, { onChoose }), fillRoles(roles)])
+  const onNarrator = () => {
+    saved('narrator in new books', 'voices')
+    fillRoles(roles).catch(A.showFailure)
+  }
+  await Promise.all([A.voices.engineCards(cards, { onChoose, onNarrator }), fillRoles(roles)])
 }

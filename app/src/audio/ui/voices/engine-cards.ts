@@ -6,13 +6,14 @@ import { takeTurns } from '../../../shell/kit/turns.ts'
 import type { EngineCard, ServiceCard } from '../../studio/types.ts'
 import type { Engines } from '../frame/page-state.ts'
 import { badge, failure, note, waiting, working } from '../kit/controls.ts'
+import { followers } from '../kit/followers.ts'
 import { dotted } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
 import { galleryModal } from './gallery.ts'
 import { playButton } from './hear.ts'
-import { install, scrollToSetUp } from './install.ts'
-import { choose, pending, readPrefs } from './new-books.ts'
+import { choose, newWish, pending, readPrefs } from './new-books.ts'
 import { connectService } from './service-key.ts'
+import { followSetUps, setUp, setUpOf } from './set-ups.ts'
 import { cannotRun, canSpeak, inCardOrder, isService } from './voice-words.ts'
 
 const RATING = { great: 'Runs great here', good: 'Runs well here', slow: 'Runs, slowly', no: 'Can’t run here' }
@@ -34,6 +35,8 @@ const UNLISTED = new Set(['elevenlabs', 'azure'])
 interface Actions {
   use(engine: EngineCard | ServiceCard): unknown
   measure(engine: EngineCard, button: HTMLButtonElement): unknown
+  /** Shows an engine's voices. */
+  hear(engine: Engines['local'][number] | ServiceCard): unknown
 }
 
 const inUse = ({ id }: { id: string }) => A.state.info.prefs.engine === id
@@ -101,12 +104,13 @@ function localCard(engine: Engines['local'][number], suggested: boolean, actions
     [suggested && badge('Best for you'), engine.ready && badge('Ready', 'good', 'check')],
     localFacts(engine),
     [
-      h('div.line-up.unless-empty', samples, runs && btn('sm', 'headphones', hearAll, () => galleryModal(engine))),
-      h(
-        'div.line-up.unless-empty',
-        runs && mainButton(engine, suggested, actions),
-        engine.ready && !engine.measured && !engine.online && speedTest,
-      ),
+      h('div.line-up.unless-empty', samples, runs && btn('sm', 'headphones', hearAll, () => actions.hear(engine))),
+      setUpOf(engine, () => actions.use(engine)) ??
+        h(
+          'div.line-up.unless-empty',
+          runs && mainButton(engine, suggested, actions),
+          engine.ready && !engine.measured && !engine.online && speedTest,
+        ),
     ],
   )
 }
@@ -118,100 +122,86 @@ const serviceCard = (service: ServiceCard, actions: Actions) =>
     null,
     h(
       'div.line-up',
-      !UNLISTED.has(service.serviceId) && btn('', 'headphones', 'See all voices', () => galleryModal(service)),
+      !UNLISTED.has(service.serviceId) && btn('', 'headphones', 'See all voices', () => actions.hear(service)),
       mainButton(service, false, actions),
     ),
   )
 
+const group = (title: string, cards: readonly HTMLElement[], line?: string) =>
+  cards.length > 0 &&
+  h('div.engine-group', h('div', h('h2', title), line && h('small.dim', line)), h('div.engine-cards', cards))
+
 function allCards({ hw, local, services, recommend }: Engines, actions: Actions) {
   const computer = dotted(hw.gpu, `${hw.ramGB} GB memory`, hw.cores && `${hw.cores} cores`)
+  const cardsOf = (isMeant: (engine: EngineCard) => boolean) =>
+    inCardOrder(local.filter(isMeant), recommend).map(engine => localCard(engine, engine.id === recommend, actions))
+  const here = group(
+    'On your computer · free and private',
+    cardsOf(engine => !engine.online && !cannotRun(engine)),
+    'Your book never leaves this computer.',
+  )
+  const online = group(
+    'Online · free',
+    cardsOf(engine => !!engine.online && !cannotRun(engine)),
+    'Each sentence of your book is sent to Microsoft.',
+  )
+  const isOnlineBest = local.some(({ id, online }) => online && id === recommend)
   return [
     note('', `This computer: ${computer}`, { icon: 'cpu' }),
-    h('h2', 'On your computer · free and private'),
     h(
-      'div.engine-cards',
-      inCardOrder(local, recommend).map(engine => localCard(engine, engine.id === recommend, actions)),
-    ),
-    h('h2', 'Online with your own key · you pay the company'),
-    h(
-      'div.engine-cards',
-      services.map(service => serviceCard(service, actions)),
+      'div.engine-groups',
+      isOnlineBest ? [online, here] : [here, online],
+      group(
+        'Online with your own key · you pay the company',
+        services.map(service => serviceCard(service, actions)),
+      ),
+      group('Can’t run on this computer', cardsOf(cannotRun)),
     ),
   ]
 }
 
-/** By engine. A set-up outlasts the cards it began on, and a second press on an engine finds the first. */
-const running = new Map<string, HTMLElement>()
+const shown = followers<[chosen?: string]>()
 
-/** Draws the cards that were shown last again, if they still are. */
-let drawNewest = () => {}
-let takeChoice = (_engineId: string) => {}
+/** Choices under way: how a set-up ends is told in the same way as a choice that was made elsewhere. */
+let choosing = 0
 
 /** An engine was set up or chosen in the suite's AI set-up: the cards on screen go on as if it had been there. */
-export const chosenElsewhere = (engineId: string) => takeChoice(engineId)
+export const chosenElsewhere = (engineId: string) => choosing || shown.tell(engineId)
 
-function setUps() {
-  const area = h('div.stack.unless-empty')
-
-  async function start(engine: EngineCard) {
-    const earlier = running.get(engine.id)
-    if (earlier) {
-      earlier.querySelector<HTMLElement>('[data-retry]')?.click()
-      scrollToSetUp(earlier)
-      return false
-    }
-    const box = area.appendChild(h('div.set-up', { tabindex: -1 }))
-    const pressed = document.activeElement
-    running.set(engine.id, box)
-    // Its Stop stands below all the cards: the keyboard goes there, and comes back.
-    box.focus({ preventScroll: true })
-    const ready = await install(engine, box)
-    running.delete(engine.id)
-    const wasLeftThere = box.contains(document.activeElement) || document.activeElement === document.body
-    if (wasLeftThere && pressed instanceof HTMLElement) pressed.focus()
-    if (!ready) box.remove()
-    return ready
-  }
-
-  /** Takes away those that have ended, and takes in those that no other cards show: their Stop is on them. */
-  function gather() {
-    const boxes = [...running.values()]
-    for (const box of [...area.children]) if (!boxes.some(kept => kept === box)) box.remove()
-    const strays = area.isConnected ? boxes.filter(box => !box.isConnected) : []
-    area.append(...strays)
-    if (strays.length) scrollToSetUp(strays[0])
-  }
-
-  return { area, start, gather }
+async function getReady(engine: EngineCard | ServiceCard) {
+  if (canSpeak(engine)) return true
+  return isService(engine) ? !!(await connectService(engine)) : setUp(engine)
 }
 
-/** Without `onChoose` the cards draw themselves again after a choice. */
-export async function engineCards(box: HTMLElement, { onChoose }: { onChoose?: (engineId: string) => unknown } = {}) {
-  const cards = h('div.stack', waiting('Checking this computer…'))
-  const { area, start, gather } = setUps()
-  const drawings = takeTurns()
+export interface CardOptions {
+  /** After a choice; without it the cards draw themselves again. */
+  onChoose?(engineId: string): unknown
+  /** After a narrator for new books was picked among an engine's voices. */
+  onNarrator?(): unknown
+}
 
-  let choosing = 0
+export async function engineCards(box: HTMLElement, { onChoose, onNarrator }: CardOptions = {}) {
+  const cards = h('div.stack', waiting('Checking this computer…'))
+  const drawings = takeTurns()
+  let known: Engines | null = null
 
   async function use(engine: EngineCard | ServiceCard) {
+    const wish = newWish()
     choosing++
-    await setUpAndChoose(engine).finally(() => choosing--)
-  }
-
-  async function setUpAndChoose(engine: EngineCard | ServiceCard) {
-    if (!canSpeak(engine) && !(await (isService(engine) ? connectService(engine) : start(engine)))) return
     try {
-      await choose(engine.id, pending.get(engine.id))
+      if (!(await getReady(engine))) return
+      if (await choose(engine.id, pending.get(engine.id), wish)) {
+        // First, while the engines' names are still known.
+        onChoose?.(engine.id)
+        A.voiceChanged()
+      }
+      shown.tell()
     } catch (error) {
       A.showFailure(error)
-      await draw()
-      return
+      shown.tell()
+    } finally {
+      choosing--
     }
-    // First, while the engines' names are still known.
-    onChoose?.(engine.id)
-    A.voiceChanged()
-    if (!cards.isConnected) drawNewest()
-    else if (!onChoose) await draw()
   }
 
   async function measure({ id }: EngineCard, button: HTMLButtonElement) {
@@ -220,26 +210,25 @@ export async function engineCards(box: HTMLElement, { onChoose }: { onChoose?: (
     await draw()
   }
 
+  function paint() {
+    const hear = (engine: Parameters<typeof galleryModal>[0]) => galleryModal(engine, onNarrator)
+    if (known) redraw(cards, () => allCards(known!, { use, measure, hear }))
+  }
+
   async function draw() {
     const current = drawings.take()
     try {
       const [engines] = await Promise.all([A.call('voice.engines'), readPrefs()])
       if (!current()) return
-      A.state.engines = engines
-      redraw(cards, () => allCards(engines, { use, measure }))
-      gather()
+      A.state.engines = known = engines
+      paint()
     } catch (error) {
       if (current()) cards.replaceChildren(failure(error, draw))
     }
   }
 
-  box.replaceChildren(h('div.stack', cards, area))
-  drawNewest = () => void (cards.isConnected && draw())
-  takeChoice = engineId => {
-    // A set-up that was started here is told in the same way, and ends by itself.
-    if (!cards.isConnected || choosing) return
-    if (engineId && onChoose) onChoose(engineId)
-    else draw()
-  }
+  box.replaceChildren(cards)
+  followSetUps(cards, paint)
+  shown.add(cards, chosen => (chosen && onChoose ? onChoose(chosen) : draw()))
   await draw()
 }

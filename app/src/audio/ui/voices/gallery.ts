@@ -158,8 +158,11 @@ export async function browse(engine: string, current?: string | null) {
   return voice
 }
 
-/** The voices of an engine or service, to pick the narrator of new books from. Done answers the last one picked. */
-export async function galleryModal(engine: LocalCard | ServiceCard) {
+/**
+ * The voices of an engine or service, to pick the narrator of new books from. Done answers the last one picked; `onNarrator`
+ * runs after each that new books start with from now on.
+ */
+export async function galleryModal(engine: LocalCard | ServiceCard, onNarrator?: () => unknown) {
   const box = h('div')
   let last: string | null = null
 
@@ -167,7 +170,8 @@ export async function galleryModal(engine: LocalCard | ServiceCard) {
     const inUse = (await readPrefs()).engine === engine.id
     async function onPick(id: string, { label }: Voice) {
       const isSet = await setDefaultVoice(engine.id, 'narrator', id)
-      if (!isSet) pending.set(engine.id, id)
+      if (isSet) onNarrator?.()
+      else pending.set(engine.id, id)
       last = id
       A.toast(isSet ? 'New books start with this narrator.' : `${label} will narrate when you use ${engine.name}.`)
     }

@@ -7,9 +7,8 @@ import { parseChange } from './designer/designer-words.ts'
 import { ensureDesigner } from './designer/download.ts'
 import { chosenElsewhere, engineCards } from './engine-cards.ts'
 import { browse, gallery, galleryModal } from './gallery.ts'
-import { install } from './install.ts'
 import { choose, pending } from './new-books.ts'
-import { pickerHtml, wirePickers } from './picker.ts'
+import { voicePicker } from './picker.ts'
 import { render } from './place.ts'
 import { fromRecording } from './recording.ts'
 import { connectService } from './service-key.ts'
@@ -26,13 +25,11 @@ const voices = {
   pending,
   engineCards,
   chosenElsewhere,
-  install,
   connectService,
   gallery,
   browse,
   galleryModal,
-  pickerHtml,
-  wirePickers,
+  voicePicker,
   ensureDesigner,
   designer,
   traitSentence,

@@ -1,6 +1,7 @@
 // The engine and the narrator that new audiobooks start with.
 
 import { A } from '../kit/lib.ts'
+import { isUnderWay } from './set-ups.ts'
 
 /** By engine: the narrator that was picked for it while another one was in use. */
 export const pending = new Map<string, string>()
@@ -11,10 +12,23 @@ export async function readPrefs() {
   return A.state.info.prefs
 }
 
-/** Drops every default voice that was set before. */
-export async function choose(engine: string, narrator?: string) {
+/** What the person asked for last holds, also when the set-up of what they asked for before ends later. */
+let [asked, granted] = [0, 0]
+export const newWish = () => ++asked
+const grant = (wish: number) => {
+  granted = wish
+}
+
+// Chosen in the suite's AI set-up. Where nothing could speak, the end of a set-up chooses its engine in the same way.
+A.on('prefs', ({ engine }) => engine !== A.state.info.prefs.engine && !isUnderWay(engine) && grant(newWish()))
+
+/** Drops every default voice that was set before. False, and nothing changes, when something else was chosen since. */
+export async function choose(engine: string, narrator?: string, wish = newWish()) {
+  if (wish < granted) return false
+  grant(wish)
   await A.call('app.prefs', { engine, defaultVoices: narrator ? { narrator } : {} })
   A.state.info = await A.call('app.info')
+  return true
 }
 
 let saving: Promise<unknown> = Promise.resolve()
@@ -28,6 +42,7 @@ export function setDefaultVoice(engine: string, role: string, voice: string) {
     const prefs = await readPrefs()
     if (prefs.engine !== engine) return false
     const roles = Object.entries({ ...prefs.defaultVoices, [role]: voice }).filter(([, id]) => id)
+    grant(newWish())
     const saved = await A.call('app.prefs', { defaultVoices: Object.fromEntries(roles) })
     A.state.info.prefs = saved
     return true

@@ -33,25 +33,17 @@ export function voiceList(voices: readonly VoiceRow[], selected?: string | null,
   )
 }
 
-/** `id` is what `wirePickers` calls it. */
-export const pickerHtml = (
-  id: string,
+/** `onChange` hears '' for the entry that stands for no voice. */
+export function voicePicker(
+  engine: string,
   voices: readonly VoiceRow[],
-  selected?: string | null,
+  selected: string | null | undefined,
+  onChange: (voice: string) => unknown,
   options?: PickerOptions,
-) =>
-  h(
-    'div.voice-picker',
-    { 'data-picker': id },
-    pick(voiceList(voices, selected, options)),
-    iconBtn('play', HEAR),
-    iconBtn('list-music', 'Browse and hear every voice'),
-  )
-
-function wire(picker: HTMLElement, engine: string, onChange: (voice: string) => unknown) {
-  const list = picker.querySelector('select')!
-  const [hear, browseAll] = picker.querySelectorAll('button')
+) {
+  const list = voiceList(voices, selected, options)
   const key = () => `hear:${engine}:${list.value}`
+  const hear = iconBtn('play', HEAR, () => list.value && hearSample(hear, key(), { engine, voice: list.value }))
 
   function followList() {
     hear.dataset.playkey = key()
@@ -67,19 +59,14 @@ function wire(picker: HTMLElement, engine: string, onChange: (voice: string) => 
     onChange(list.value)
   }
 
-  followList()
-  list.addEventListener('change', changed)
-  hear.addEventListener('click', () => list.value && hearSample(hear, key(), { engine, voice: list.value }))
-  browseAll.addEventListener('click', async () => {
+  async function browseAll() {
     const voice = await browse(engine, list.value)
     if (!voice || voice === list.value || ![...list.options].some(({ value }) => value === voice)) return
     list.value = voice
     changed()
-  })
-}
+  }
 
-/** `onChange` hears '' for the entry that stands for no voice. */
-export function wirePickers(root: HTMLElement, engine: string, onChange: (id: string, voice: string) => unknown) {
-  for (const picker of root.querySelectorAll<HTMLElement>('[data-picker]'))
-    wire(picker, engine, voice => onChange(picker.dataset.picker!, voice))
+  list.addEventListener('change', changed)
+  followList()
+  return h('div.voice-picker', pick(list), hear, iconBtn('list-music', 'Browse and hear every voice', browseAll))
 }

@@ -6,6 +6,7 @@ import { takeTurns } from '../../../shell/kit/turns.ts'
 import type { AudioAnswer } from '../../host/table.ts'
 import { badge, failure, markTab, tabs, waiting } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
+import { otherEngineNote, unusableNote, whyUnusable } from './copied-voices.ts'
 import { designer } from './designer/designer.ts'
 import { engineCards } from './engine-cards.ts'
 import { playButton } from './hear.ts'
@@ -91,9 +92,19 @@ export function render(page: HTMLElement) {
   const showings = takeTurns()
   let shown: Tab | undefined
 
+  const toEngines = () => show('engines')
+  const voicesOf = async (tab: Tab) =>
+    tab === 'mine'
+      ? myVoices(await A.call('voice.mine'), () => show('mine'))
+      : starterVoices(await A.call('voice.starters'), toEngines)
+
   async function listOf(tab: Tab) {
-    if (tab === 'mine') return myVoices(await A.call('voice.mine'), () => show('mine'))
-    return starterVoices(await A.call('voice.starters'), () => show('engines'))
+    const [voices, why] = await Promise.all([voicesOf(tab), whyUnusable()])
+    const which = tab === 'mine' ? 'voices of your own' : 'the Quillane voices'
+    const note = why
+      ? unusableNote(which, why, btn('', null, 'See what runs here', toEngines))
+      : otherEngineNote(btn('', null, 'Voice engines', toEngines))
+    return h('div.stack', note, voices)
   }
 
   async function show(tab: Tab) {

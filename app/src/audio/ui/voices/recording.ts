@@ -6,6 +6,7 @@ import { takeTurns } from '../../../shell/kit/turns.ts'
 import { failure, field, tick, working } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { mainButton } from '../kit/windows.ts'
+import { unusableNote, whyUnusable } from './copied-voices.ts'
 
 const PASSAGE =
   '“The old road wound through the valley, past fields of frozen wheat and the ruins of a watchtower. Nobody had travelled it in years. The wind was bitter, and the sky hung low and grey, but somewhere ahead, beyond the hills, a single lantern was still burning.”'
@@ -106,6 +107,7 @@ function microphoneForm({ got, failed, closed }: Listener) {
 
 /** True when a voice was made; null when the window was closed without one. */
 export async function fromRecording(microphone: boolean) {
+  const why = await whyUnusable()
   const name = h('input', { type: 'text', placeholder: 'e.g. My voice', maxlength: 60 })
   const permitted = h('input', { type: 'checkbox' })
   const problem = h('div.unless-empty')
@@ -138,6 +140,7 @@ export async function fromRecording(microphone: boolean) {
     class: 'from-recording',
     sticky: true,
     body: [
+      why && unusableNote('voices of your own', why),
       h(
         'p.dim',
         'Qwen3-TTS copies a voice from 10 to 30 seconds of clear speech with no music. Only use your own voice, or one you have permission to use.',

@@ -96,14 +96,32 @@ describe('engines', () => {
     expect((await page.getByRole('heading', { level: 3 }).allInnerTexts()).slice(0, 3)).toEqual([
       'Kokoro',
       'Microsoft Edge voices',
-      'Qwen3-TTS',
+      'ElevenLabs',
     ])
+    const groups = await page.getByRole('heading', { level: 2 }).allInnerTexts()
+    expect(groups.slice(0, 2)).toEqual(['On your computer · free and private', 'Online · free'])
+    expect(groups.at(-1)).toBe('Can’t run on this computer')
     expect(await card('Qwen3-TTS').getByRole('button').count()).toBe(0)
     expect(await it.barriers()).toEqual([])
     await newVoice(/^Design/)
     await sees('Voice design needs Qwen3-TTS')
+    await sees(/You can still use Kokoro, Edge voices/)
     await button('OK').click()
     await page.getByRole('tab', { name: 'My voices', selected: true }).waitFor()
+  })
+
+  test('voices that no book can use here say so where they are heard or made, with what would help', async () => {
+    const page = await open('Quillane voices')
+    const why = 'They need Qwen3-TTS, which can’t run here. Needs an NVIDIA graphics card with 4 GB or more.'
+    await page.getByText(`Books can’t use the Quillane voices on this computer. ${why}`).waitFor()
+    await newVoice(/^Record/)
+    await page.getByRole('dialog').getByText(`Books can’t use voices of your own on this computer. ${why}`).waitFor()
+    await button('Cancel').click()
+    await button('See what runs here').click()
+    await card('Kokoro').waitFor()
+    await it.close()
+    await open('Quillane voices', WITH_CARD)
+    await sees('These voices are for books that record with Qwen3-TTS. New books use Kokoro.')
   })
 
   test('the gallery filters and plays; a narrator picked for another engine comes along with it', async () => {
@@ -196,6 +214,25 @@ describe('engines', () => {
     expect([it.calls('voice.install').length, await button('Stop').count()]).toEqual([1, 0])
   })
 
+  test('a set-up that ends later takes nothing back that was chosen since', async () => {
+    await audio.call('app.prefs', { engine: '' })
+    await open('Voice engines')
+    await audio.call('voice.engines').then(engines => {
+      const local = engines.local.map(engine => ({ ...engine, ready: engine.ready && engine.id !== 'kokoro' }))
+      it.answer('voice.engines', () => ({ ...engines, local }))
+    })
+    await it.page.getByRole('tab', { name: 'My voices' }).click()
+    await it.page.getByRole('tab', { name: 'Voice engines' }).click()
+    const release = it.hold('voice.install')
+    await button('Set up Kokoro').click()
+    await button('Use Microsoft Edge voices').click()
+    await card('Microsoft Edge voices').getByRole('button', { name: 'In use' }).waitFor()
+    release()
+    await sees('Kokoro is ready.')
+    await button('Stop').waitFor({ state: 'detached' })
+    expect((await prefs()).engine).toBe('edge')
+  })
+
   test('a company’s key is tried, its voices are heard, and the status bar knows when it is gone', async () => {
     const online = await startOnlineVoices()
     onTestFinished(() => online.close())
@@ -227,18 +264,18 @@ describe('engines', () => {
     it.answer('voice.install', refusing('Stopped.'))
     const release = it.hold('voice.install')
     await button('Set up Kokoro').click()
-    await it.send('pack', { step: 'torch', text: 'x'.repeat(140), fraction: 0.5 })
-    await sees('Downloading PyTorch (the largest part)…')
-    expect(await share()).toBe('30')
-    await it.send('download', { repo: 'maker/Kokoro-82M', state: 'progress', got: 2 ** 30, total: 2 ** 31 })
-    await sees('Downloading Kokoro-82M · 1.0 GB of 2.0 GB')
+    const progress = { state: 'downloading', pct: 80, text: 'Downloading the voice', error: '' } as const
+    await it.send('setup', { ...progress, id: 'kokoro' })
+    await it.send('setup', { ...progress, id: 'edge', pct: 3 })
+    await sees('80% · Downloading the voice')
     expect(await share()).toBe('80')
-    for (const key of ['Tab', 'Enter']) await page.keyboard.press(key)
+    // The keyboard is on its Stop.
+    await page.keyboard.press('Enter')
     release()
     await sees('Setup stopped. You can start it again any time.')
     await button('Set up Kokoro').and(page.locator(':focus')).waitFor()
     expect([it.calls('voice.cancelInstall'), it.calls('app.prefs'), await button('Stop').count()]).toEqual([
-      [[]],
+      [['kokoro']],
       [],
       0,
     ])

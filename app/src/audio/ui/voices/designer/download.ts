@@ -2,13 +2,12 @@
 
 import { h, icon } from '../../../../shell/kit/elements.ts'
 import { bar, setBar } from '../../kit/controls.ts'
-import { percent } from '../../kit/format.ts'
+import { dotted } from '../../kit/format.ts'
 import { A } from '../../kit/lib.ts'
+import { whyUnusable } from '../copied-voices.ts'
 
 /** The only engine that designs voices. */
 export const DESIGNER = 'qwen-1.7b'
-
-const gigabytes = (bytes: number) => `${(bytes / 1e9).toFixed(1)} GB`
 
 async function download() {
   const title = 'Downloading the voice designer…'
@@ -20,10 +19,10 @@ async function download() {
     h('div.item-words', h('b', title), progress, status),
   )
   document.getElementById('toasts')!.append(card)
-  const stopHearing = A.on('download', ({ got = 0, total }) => {
-    if (!total) return
-    setBar(progress, percent(got, total))
-    status.textContent = `${gigabytes(got)} of ${gigabytes(total)}`
+  const stopHearing = A.on('setup', ({ id, pct, text }) => {
+    if (id !== DESIGNER) return
+    setBar(progress, pct)
+    status.textContent = dotted(`${pct}%`, text)
   })
   const done = await A.try('voice.install', DESIGNER, { designer: true })
   stopHearing()
@@ -41,13 +40,14 @@ export async function ensureDesigner() {
   A.state.engines ??= await A.call('voice.engines')
   const engine = A.state.engines.local.find(({ id }) => id === DESIGNER)
   if (!engine || engine.fit.rating === 'no') {
+    const quillane = (await whyUnusable()) === null ? 'the Quillane voices, ' : ''
     await A.modal({
       title: 'Voice design needs Qwen3-TTS',
       body: [
         engine?.fit.why && h('p', engine.fit.why),
         h(
           'p.dim',
-          'Designing voices runs Qwen3-TTS (1.7B) on an NVIDIA graphics card with 8 GB or more, or a Mac with Apple silicon and 16 GB. You can still use the Quillane voices, Kokoro, Edge voices, or an online service’s voices.',
+          `Designing voices runs Qwen3-TTS (1.7B) on an NVIDIA graphics card with 8 GB or more, or a Mac with Apple silicon and 16 GB. You can still use ${quillane}Kokoro, Edge voices, or an online service’s voices.`,
         ),
       ],
       buttons: [{ label: 'OK', kind: 'primary' }],
