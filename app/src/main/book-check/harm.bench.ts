@@ -7,7 +7,7 @@ import type { ChapterText, Finding } from '../../common/finding.ts'
 import { scan } from '../book-rules/index.ts'
 import { scan as craftScan } from './craft/index.ts'
 import { austen, booksIn, type Novel } from './free-novels.fixture.ts'
-import { FAULTS, mends, plant } from './planted.fixture.ts'
+import { FAULTS, mends, plant, plantScenes, SCENE, takesOut } from './planted.fixture.ts'
 
 const ruleOf = ({ kind, group }: Finding) => `${group} · ${kind}`
 const findingsOf = (chapters: ChapterText[]) => [...scan(chapters).findings, ...craftScan(chapters)]
@@ -53,6 +53,13 @@ for (const fault of Object.keys(FAULTS)) {
     row.planted += planted.length
     row.mended += planted.filter(one => mends(one, findings, chapters[one.chapter].text)).length
   }
+}
+const scenes = (faults[SCENE] = { planted: 0, mended: 0 })
+for (const book of books) {
+  const { chapters, planted } = plantScenes(book.chapters)
+  const findings = findingsOf(chapters)
+  scenes.planted += planted.length
+  scenes.mended += planted.filter(one => takesOut(one, findings, chapters[one.chapter].text)).length
 }
 console.log('Faults planted in them')
 console.table(faults)

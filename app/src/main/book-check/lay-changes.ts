@@ -9,15 +9,22 @@ import type { BookFinding } from './types.ts'
 /** The person's version of new paragraphs may have reworded the one before them too. */
 const replacesParagraph = (finding: BookFinding) => adds(finding) && !finding.fix.startsWith(finding.quote)
 
-/** Of changes to the same words only one can go in: a reworded paragraph first, then what continuity asks. */
+/**
+ * Of changes to the same words only one can go in: a reworded paragraph first, then what continuity asks, then what is
+ * taken out, and with it all that stands inside.
+ */
 function withoutOverlaps(changes: readonly BookFinding[]) {
   const taken = stretches()
+  const goes = stretches()
   for (const { at, quote } of changes.filter(replacesParagraph)) taken.add(at, at + quote.length)
-  const words = changes.filter(change => !adds(change))
-  const isContinuity = ({ kind }: BookFinding) => kind === 'continuity'
-  return [...words.filter(isContinuity), ...words.filter(change => !isContinuity(change))].filter(({ at, quote }) => {
-    if (taken.meets(at, at + quote.length)) return false
-    taken.add(at, at + quote.length)
+  const order = ({ kind, cut }: BookFinding) => (kind === 'continuity' ? 0 : cut ? 1 : 2)
+  const words = changes.filter(change => !adds(change)).sort((one, other) => order(one) - order(other))
+  return words.filter(({ at, quote, cut }) => {
+    const end = at + quote.length
+    if (goes.holds(at, end)) return true
+    if (taken.meets(at, end)) return false
+    taken.add(at, end)
+    if (cut) goes.add(at, end)
     return true
   })
 }

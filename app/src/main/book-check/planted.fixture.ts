@@ -32,6 +32,25 @@ export const FAULTS: Record<string, (paragraph: string, pick: number) => string 
   'a comma typed twice': text => (text.includes(', ') ? text.replace(', ', ',, ') : undefined),
 }
 
+export const SCENE = 'a scene typed twice'
+const SCENE_LENGTH = 10
+
+/** Ten paragraphs of each longer chapter once more, a little further on; what was there before is nothing. */
+export function plantScenes(chapters: readonly ChapterText[]) {
+  const planted: Planted[] = []
+  const damaged = chapters.map(({ title, text }, chapter) => {
+    const lines = text.split(/\n+/)
+    if (lines.length < 4 * SCENE_LENGTH) return { title, text }
+    const from = lines.length >> 1
+    const scene = lines.slice(from, from + SCENE_LENGTH)
+    const before = `${lines.slice(0, from + SCENE_LENGTH + 5).join('\n\n')}\n\n`
+    const now = scene.join('\n\n')
+    planted.push({ chapter, at: before.length, end: before.length + now.length, was: '', now })
+    return { title, text: `${before}${now}\n\n${lines.slice(from + SCENE_LENGTH + 5).join('\n\n')}` }
+  })
+  return { chapters: damaged, planted }
+}
+
 /** The book with the fault in every 40th paragraph that has room for it. */
 export function plant(chapters: readonly ChapterText[], fault: keyof typeof FAULTS) {
   const planted: Planted[] = []
@@ -50,6 +69,19 @@ export function plant(chapters: readonly ChapterText[], fault: keyof typeof FAUL
 }
 
 const flat = (text: string) => text.replace(/ {2,}/g, ' ').trim()
+
+/** Whether all that is offered to be cut from the copy of a scene leaves nothing of it. */
+export function takesOut({ chapter, at, end }: Planted, findings: readonly Finding[], whole: string) {
+  const cuts = findings.filter(
+    one => one.chapter === chapter && one.cut && one.at >= at && one.at + one.quote.length <= end,
+  )
+  const rest = cuts.reduceRight(
+    (text, cut) =>
+      text.slice(0, cut.at - at) + ' '.repeat(cut.quote.length) + text.slice(cut.at - at + cut.quote.length),
+    whole.slice(at, end),
+  )
+  return !rest.trim()
+}
 
 /** Whether accepting what is offered inside the damaged paragraph brings the sound one back. */
 export function mends({ chapter, at, end, was, now }: Planted, findings: readonly Finding[], whole: string) {

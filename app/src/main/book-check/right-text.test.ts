@@ -70,6 +70,20 @@ test.each([
   ['She knew that he was gone.\n\nHe was gone.\n\nNobody came to the door.\n\nNobody came to the door.', ''],
   [`${'She walked from Buckingham Palace, '.repeat(5)}and came to Buckingham Place, a place with trees.`, ''],
   ['He sat; she stood. When the cook had wept; she came down. He woke at 5 a.m.; nobody else did.', ''],
+  ['COMING HOME STOP BRING MONEY STOP MEET THE EVENING TRAIN STOP JACK\n'.repeat(2).trim(), ''],
+  [
+    `*I ${LONG} burned; ${LONG} I burned, and nobody will find it.*\nShe wept.\n*I ${LONG} burned; ${LONG} I burned, and nobody will find it.*`,
+    '',
+  ],
+  ['A thousand thousand stars. “Night night,” she said. There stood the cow: moo moo!', ''],
+  [`${'He ran towards the sea. '.repeat(4)}${'He ran toward her. '.repeat(3)}`, 'uk'],
+  [
+    'Shall I compare thee to a day; and thou\nArt lovelier; the wind is rough; and thus\nIt shakes the buds; the summer is too short.',
+    '',
+  ],
+  ['T O M   S A W Y E R\n\n*     *     *\n\nIt rained.', ''],
+  ['“¡¡¡No!!!”', ''],
+  ['Okay, here’s my version.\nI have rewritten the chapter three times.', ''],
 ])('%j stays as it is', (text, english) => expect(fixAll(text, { english }).text).toBe(text))
 
 test.each([
@@ -112,6 +126,30 @@ test.each([
 ])('what is wrong in %j is still put right', (text, english, right) =>
   expect(fixAll(text, { english }).text).toBe(right),
 )
+
+const said = (n: number) => `“Where is number ${n}?” asked the keeper, and looked at the water.\n\n“Gone,” she said.`
+const scene = (from: number) => Array.from({ length: 6 }, (_, n) => said(from + n)).join('\n\n')
+
+test.each([
+  [
+    'goes whole, with its short lines',
+    `${scene(0)}\n\nIt rained.\n\n${scene(0)}\n\nMorning came.`,
+    `${scene(0)}\n\nIt rained.\n\nMorning came.`,
+  ],
+  ['goes as often as it was pasted in a row', `${scene(0)}\n\n${scene(0)}\n\n${scene(0)}`, scene(0)],
+  ['goes though it is one paragraph', Array(4).fill(`He burned ${LONG}.`).join('\n\n'), `He burned ${LONG}.`],
+  [
+    'keeps one of its breaks',
+    `${scene(0)}\n\n***\n\n${scene(0)}\n\n***\n\nMorning came.`,
+    `${scene(0)}\n\n***\n\nMorning came.`,
+  ],
+  [
+    'stays where it was written anew',
+    `${scene(0)}\n\nIt rained.\n\n${scene(0).replace('number 3', 'the third')}\n\nMorning came.`,
+    '',
+  ],
+  ['stays where it comes time and again', `${scene(0)}\n\nIt rained.\n\n${scene(0)}\n\nIt snowed.\n\n${scene(0)}`, ''],
+])('a scene that a chapter has twice %s', (_, text, right) => expect(fixAll(text).text).toBe(right || text))
 
 test('a surname has no say in the book’s English', () => {
   const { text } = fixAll(`${'Then Mrs Gray came. '.repeat(9)}\nThe colour was grey, and so was the color.`)

@@ -85,6 +85,11 @@ describe('an accepted cut never takes the only copy left', () => {
   )
 })
 
+test('a slip inside words that go does not keep them', () => {
+  const text = 'Here is the revised chapter, with the the changes:\n\nIt rained on the the town.'
+  expect(changed(text, ...scan([{ text }]).findings)).toEqual({ text: 'It rained on the town.', done: 3, missed: 0 })
+})
+
 test('a word typed twice that became another word stays', () => {
   const [twice] = scan([{ text: 'The the lamp.' }]).findings
   expect(changed('The theory.', twice)).toEqual({ text: 'The theory.', done: 0, missed: 1 })

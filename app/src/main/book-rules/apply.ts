@@ -71,18 +71,34 @@ function withEdits(text: string, edits: readonly Edit[]) {
   return text.slice(0, end) + parts.reverse().join('')
 }
 
+/** Each change by the accepted cut that takes its words out with all the rest. */
+function inCuts<C extends Change>(text: string, changes: readonly C[]) {
+  const endOf = ({ at, quote }: C) => at + quote.length
+  const within = new Map<C, C>()
+  let cut: C | undefined
+  // Of those that begin at a place the longest comes first, and of two as long the cut.
+  const order = (a: C, b: C) => a.at - b.at || b.quote.length - a.quote.length || Number(!!b.cut) - Number(!!a.cut)
+  for (const change of [...changes].sort(order)) {
+    if (!text.startsWith(change.quote, change.at)) continue
+    const isSame = !!change.cut && change.quote === cut?.quote
+    if (cut && endOf(change) <= endOf(cut) && !isSame) within.set(change, cut)
+    else if (change.cut && standsAt(text, change.at, change)) cut = change
+  }
+  return within
+}
+
 /**
  * The changes of one chapter. Each is laid on the text as the ones before it left it; the text is only written anew
  * where a change looks at what an earlier one touched, or else a long book would be copied for every comma.
  */
-function putInChapter<C extends Change>(chapter: ChapterText, changes: C[], done: C[], missed: C[]) {
+function layOn<C extends Change>(chapter: ChapterText, changes: readonly C[], done: Set<C>) {
   let edits: Edit[] = []
   let gone: C | undefined
   // From the last place to the first, so that no change moves the places still to come.
-  for (const change of changes.sort((a, b) => (b.at || 0) - (a.at || 0))) {
+  for (const change of [...changes].sort((a, b) => (b.at || 0) - (a.at || 0))) {
     // Two rules may cut the same words. What has moved to their place since is another copy.
     if (change.cut && gone?.at === change.at && gone.quote === change.quote) {
-      done.push(change)
+      done.add(change)
       continue
     }
     const untouched = edits[edits.length - 1]?.from ?? Number.POSITIVE_INFINITY
@@ -92,15 +108,23 @@ function putInChapter<C extends Change>(chapter: ChapterText, changes: C[], done
       edits = []
     }
     const at = apart ? change.at : placeOf(chapter.text, change)
-    if (at < 0) {
-      missed.push(change)
-      continue
-    }
+    if (at < 0) continue
     edits.push(editAt(chapter.text, at, change))
-    done.push(change)
+    done.add(change)
     if (change.cut) gone = change
   }
   chapter.text = withEdits(chapter.text, edits)
+}
+
+/** A slip mended inside words that go would keep them: such words are no longer those that were to be cut. */
+function putInChapter<C extends Change>(chapter: ChapterText, changes: readonly C[], done: Set<C>) {
+  const within = inCuts(chapter.text, changes)
+  layOn(
+    chapter,
+    changes.filter(change => !within.has(change)),
+    done,
+  )
+  for (const [change, cut] of within) if (done.has(cut)) done.add(change)
 }
 
 /** Puts accepted changes into a book and tells which of them found their words. */
@@ -109,15 +133,15 @@ export function putIn<C extends Change>(
   findings?: readonly C[] | null,
 ): { chapters: ChapterText[]; done: C[]; missed: C[] } {
   const result = chaptersOf(chapters)
-  const done: C[] = []
-  const missed: C[] = []
+  const done = new Set<C>()
   const changes = new Map<ChapterText, C[]>()
   for (const finding of findings ?? []) {
     const chapter = result[finding.chapter]
     if (chapter && finding.quote && (finding.cut || finding.fix)) gather(changes, chapter, finding)
   }
-  for (const [chapter, list] of changes) putInChapter(chapter, list, done, missed)
-  return { chapters: result, done, missed }
+  for (const [chapter, list] of changes) putInChapter(chapter, list, done)
+  const asked = [...changes.values()].flat()
+  return { chapters: result, done: [...done], missed: asked.filter(change => !done.has(change)) }
 }
 
 /** `putIn` for callers that only tell how many changes were made and how many found their words gone. */

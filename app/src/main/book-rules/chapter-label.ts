@@ -3,7 +3,9 @@
 import { isNamedPart } from '../../audio/book/cleanup/heading-words.ts'
 
 const UNITS = 'one|two|three|four|five|six|seven|eight|nine'
-const IN_WORDS = `(?:${UNITS}|ten|eleven|twelve|thirteen|fourteen|fifteen|sixteen|seventeen|eighteen|nineteen|(?:twenty|thirty|forty|fifty|sixty|seventy|eighty|ninety)(?:[- ](?:${UNITS}))?)`
+const TEENS = 'ten|eleven|twelve|thirteen|fourteen|fifteen|sixteen|seventeen|eighteen|nineteen'
+const TENS = 'twenty|thirty|forty|fifty|sixty|seventy|eighty|ninety'
+const IN_WORDS = `(?:${UNITS}|${TEENS}|(?:${TENS})(?:[- ](?:${UNITS}))?)`
 const ORDINAL = '(?:first|second|third|fourth|fifth|sixth|seventh|eighth|ninth|tenth|last|final)'
 const ROMAN = '(?=[clxvi])c{0,3}(?:xc|xl|l?x{0,3})(?:ix|iv|v?i{0,3})'
 const NAME = '(?:chapter|chap|ch|part|book|volume|vol|act|canto|letter|section|episode)'
@@ -38,4 +40,40 @@ export function partsOfTitle(title: string): { label: string; words: string } {
     if (part && isLabel(part)) from = index + mark.length
   }
   return { label: text.slice(0, from).trim(), words: text.slice(from).trim() }
+}
+
+const SMALL = `${UNITS}|${TEENS}`.split('|')
+const LARGE = TENS.split('|')
+const ROMANS = new Map([...'ivxlc'].map((letter, at) => [letter, [1, 5, 10, 50, 100][at]]))
+
+function readFigure(figure: string) {
+  const small = figure.toLowerCase()
+  if (/^\d+$/.test(small)) return Number(small)
+  const [large, unit = ''] = small.split(/[- ]/)
+  if (LARGE.includes(large)) return 20 + 10 * LARGE.indexOf(large) + SMALL.indexOf(unit) + 1
+  if (SMALL.includes(small)) return SMALL.indexOf(small) + 1
+  const values = [...small].map(letter => ROMANS.get(letter) ?? Number.NaN)
+  return values.reduce((sum, value, at) => sum + (value < values[at + 1] ? -value : value), 0)
+}
+
+const FIGURES = new RegExp(`(?<!\\p{L})(?:\\d{1,4}|${IN_WORDS}|${ROMAN})(?!\\p{L})|\\d{1,4}`, 'giu')
+
+/** "Part One: The Sea. Chapter 2: The Boat" has another number further on. */
+const COUNTS_ON = new RegExp(`(?<!\\p{L})${NAME}\\b\\.?\\s*(?:\\d|(?:${IN_WORDS}|${ROMAN})\\b)`, 'iu')
+/** A larger figure by itself is a year. */
+const MOST_ALONE = 150
+
+/** What a title counts, "chapter" or "kapitel" or '' for a bare figure, and its number; nothing where it has none. */
+export function numberOfTitle(title: string) {
+  const { label, words } = partsOfTitle(title)
+  const figure = [...label.matchAll(FIGURES)].at(-1)
+  if (!figure || COUNTS_ON.test(words)) return
+  const value = readFigure(figure[0])
+  const counts = label
+    .slice(0, figure.index)
+    .toLowerCase()
+    .replace(/[^\p{L}]+/gu, ' ')
+    .trim()
+    .replace(/^ch(?:ap)?$/, 'chapter')
+  return Number.isNaN(value) || (!counts && value > MOST_ALONE) ? undefined : { counts, value }
 }

@@ -16,6 +16,10 @@ const VERB = new RegExp(`^(?:\\p{L}+ed|${lists.pastVerbs.join('|')})$`, 'iu')
 const VERB_OF_ITS_OWN =
   /\b(?:who|which|that|what(?:ever)?|whoever) (?:(?:I|you|s?he|it|we|they) )?$|\b(?:the|a|an|all|every\w*) (?:\p{L}+ )?(?:I|you|s?he|we|they) $/iu
 
+/** “Night night,” she said. And there stood the cow: moo moo! */
+const isAllThatIsSaid = (text: string, at: number, end: number) =>
+  /(?:^|[\n"“‘(]|[,;:.!?…—–] )$/.test(text.slice(Math.max(0, at - 2), at)) && /[,;.!?…"”’)]/.test(text[end] ?? '')
+
 /** "Bora Bora" is a place, as is "the cape Cape Maria", three in a row are a song, and a few words may be meant twice. */
 function mayBeMeant(text: string, at: number, quote: string, word: string) {
   const isName = /^\p{Lu}/u.test(quote.slice(-word.length))
@@ -26,6 +30,7 @@ function mayBeMeant(text: string, at: number, quote: string, word: string) {
     text.slice(at + quote.length).slice(0, word.length + 2),
   ]
   if (beside.some(words => words.toLowerCase().includes(small))) return true
+  if (isAllThatIsSaid(text, at, at + quote.length)) return true
   const clause = text.slice(Math.max(0, at - 120), at).replace(/^.*[.!?;:\n]/s, '')
   if (ENDS_A_CLAUSE.test(word)) return INNER_CLAUSE.test(clause)
   return VERB.test(word) && VERB_OF_ITS_OWN.test(clause)

@@ -19,12 +19,14 @@ const MANY = 20
 export function habitsOf(chapters: readonly ChapterText[]): Habits {
   const count = (pattern: RegExp) => chapters.reduce((sum, { text }) => sum + (text.match(pattern)?.length ?? 0), 0)
   const spaced = count(/(?<=[\p{L}\p{Nd}])[ \u00a0\u202f][;:!?](?!\S)/gu)
+  const joined = count(/(?<=[\p{L}\p{Nd}])[;:!?](?!\S)/gu)
   const close = count(/”/g)
   const todo = count(/\btodo\b/g)
   const english = mayBeEnglish(chapters)
   return {
     english,
-    spacedMarks: spaced >= MANY && (!english || spaced > 3 * count(/(?<=[\p{L}\p{Nd}])[;:!?](?!\S)/gu)),
+    // A French tale for children is short, and has few of them.
+    spacedMarks: english ? spaced >= MANY && spaced > 3 * joined : spaced >= MANY || spaced > joined,
     sameMark: close >= MANY && count(/[“„]/g) * MANY < close,
     todoIsAWord: todo >= MANY && todo * 12_000 > chapters.reduce((sum, { text }) => sum + text.length, 0),
   }

@@ -30,6 +30,8 @@ const CHAPTERS = 24
 export function mayBeEnglish(chapters: readonly ChapterText[]) {
   const step = Math.ceil(chapters.length / CHAPTERS)
   const some = chapters.filter((_, at) => at % step === 0)
-  const shares = some.flatMap(({ text }) => englishShare(text.slice(0, 10 * READ)) ?? [])
-  return !shares.length || shares.filter(share => share >= LEAST_SHARE).length * 2 >= shares.length
+  const each = some.flatMap(({ text }) => englishShare(text.slice(0, 10 * READ)) ?? [])
+  // The pages of a picture book have a line or two.
+  const shares = each.length ? each : [englishShare(some.map(({ text }) => text).join('\n')) ?? 1]
+  return shares.filter(share => share >= LEAST_SHARE).length * 2 >= shares.length
 }

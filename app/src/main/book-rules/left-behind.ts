@@ -1,5 +1,6 @@
 import type { ChapterText } from '../../common/finding.ts'
 import type { Habits } from './habits.ts'
+import { AGREEING, EDITED, HANDED_OVER, type LeftLine } from './handed-over.ts'
 import type { Report } from './report.ts'
 import { stretches } from './stretches.ts'
 import { fillsLine, head, lineEnd, type Piece, trimmed } from './text.ts'
@@ -7,7 +8,7 @@ import { fillsLine, head, lineEnd, type Piece, trimmed } from './text.ts'
 const PLACEHOLDER = new RegExp(
   [
     '\\b(?:todo|tktk|tk|fixme|tbd|tba|x{3,})\\b',
-    '\\[(?:insert|add|describe|name|tbd|todo|placeholder|author|character|city|date|fill|expand|continue)[^\\]\\n]{0,80}\\]',
+    '\\[(?:insert|add|describe|name|your name|tbd|todo|placeholder|author|character|city|date|fill|expand|continue)[^\\]\\n]{0,80}\\]',
     'lorem ipsum',
     '\\?{3,}',
   ].join('|'),
@@ -49,20 +50,18 @@ function wholeRefusal(text: string, { at, text: words }: Piece): Piece {
 const AS_ASSISTANT = /\b(?:(?:that|this) request|(?:that|this|your) prompt|language model|content polic|guidelines)/i
 
 const HERE_IS = "(?:here(?:['’]?s| is| are)|below is) (?:the |an? |your )?"
-const EDITED = '(?:revised|rewritten|expanded|updated|edited|polished|improved|requested)'
 const PIECE = String.raw`(?:(?:next|new|full|complete|first|final|opening|${EDITED}) )*(?:chapter|rewrite|revision|draft|continuation|next scene)\b`
 
 /** "Here is where my story begins" is a narrator; these are how an AI hands its work over. */
 const HANDING_OVER = new RegExp(
   [
-    `^(?:sure|certainly|of course|absolutely)[,!.] ${HERE_IS}(?:${EDITED} |${PIECE}(?! of (?:my|our|his|her|their) ))`,
+    `^(?:${AGREEING})[,!.] ${HERE_IS}(?:${EDITED} |${PIECE}(?! of (?:my|our|his|her|their) ))`,
     `^${HERE_IS}(?:${EDITED} (?:chapter|scene|version|draft|story)|${PIECE}(?!.* I (?:wrote|first)).*:$|chapter \\d)`,
   ].join('|'),
   'i',
 )
 
-/** Whole lines, tried without the blanks around them. With a third pattern, only a line that fits it too is cut. */
-const LINES: [RegExp, string, RegExp?][] = [
+const LINES: LeftLine[] = [
   [
     /^(?:here(?:['’]?s| is| are)|below is|(?:sure|certainly|of course|absolutely)[,!]).{0,140}(?:chapter|scene|version|rewrite|revision|draft|continuation|story).{0,80}[:.]?$/is,
     'An AI introducing its own text',
@@ -83,10 +82,11 @@ const LINES: [RegExp, string, RegExp?][] = [
     'A note or summary left in the text',
     /^(?!note\b)/i,
   ],
+  ...HANDED_OVER,
   [
-    /^(?:would you like me to|shall i continue|let me know if you['’]?d like|i hope this (?:helps|meets)|feel free to (?:ask|let me know)).{0,160}$/is,
+    /^(?:would you like me to|do you want me to|if you['’]d like,? i can|shall i continue|let me know if you['’]?d like|i hope this (?:helps|meets)|feel free to (?:ask|let me know)).{0,160}$/is,
     'An AI asking what to do next',
-    /\b(?:chapter|(?:the|this|next|another) scene|this draft|rewrite|revis(?:e|ions?)|expand|adjust(?:ments)?|any (?:changes|edits))\b|me to continue\?$|^i hope this helps!$/i,
+    /\b(?:chapter|(?:the|this|next|another) scene|this draft|rewrite|revis(?:e|ions?)|expand|adjust(?:ments)?|any (?:changes|edits))\b|me to continue\b.{0,40}\?$|i can (?:also )?(?:continue|rewrite|expand|adjust)\b|^i hope this helps!$/i,
   ],
   [/^#{1,6}\s+\S.{0,120}$/s, 'A heading mark (#) left in the text', /[^.,]$/],
   [/^```/, 'A code mark left in the text'],

@@ -82,6 +82,14 @@ test.each([
   ['```markdown\nIt rained.', '```markdown', true],
   ['**The pier**\nIt rained.', '**The pier**', true],
   ['The **pier**: \n\nIt rained.', 'The **pier**:', true],
+  ['Got it! Here’s the updated chapter:\n\nIt rained.', 'Got it! Here’s the updated chapter:', true],
+  ['Hier ist das überarbeitete Kapitel:\n\nEs regnete.', 'Hier ist das überarbeitete Kapitel:', true],
+  ['Voici le chapitre révisé\u00a0:\n\nIl pleuvait.', 'Voici le chapitre révisé\u00a0:', true],
+  [
+    'It rained.\n\nIf you’d like, I can also rewrite the ending.',
+    'If you’d like, I can also rewrite the ending.',
+    true,
+  ],
 ])('what an AI left in %j', (text, quote, cut) => {
   const leftovers = scan([{ title: 'The Pier', text }]).findings.filter(({ kind }) => kind === 'leftover')
   expect(leftovers).toHaveLength(1)
@@ -133,6 +141,23 @@ test('chapters that stand out by length or title', () => {
   ).toEqual([])
 })
 
+test.each([
+  [
+    ['Chapter One', 'Chapter Two', 'Chapter Two', 'Chapter Five'],
+    ['Two chapters are numbered 2', 'The numbering jumps from 2 to 5'],
+  ],
+  [['I', 'II: The Sea', 'IV'], ['The numbering jumps from 2 to 4']],
+  [
+    ['Kapitel 1', 'Kapitel 3', 'Глава 6', 'Глава 8'],
+    ['The numbering jumps from 1 to 3', 'The numbering jumps from 6 to 8'],
+  ],
+  [['Part One', 'Chapter 1', 'Chapter 2', 'Part Two', 'Chapter 1', 'Chapter 2'], []],
+  [['Part One: The Sea. Chapter 1: Rain', 'Part One: The Sea. Chapter 2: Snow', '1914', '1918'], []],
+])('the numbers of %j', (titles, expected) => {
+  const { findings } = scan(titles.map((title, n) => ({ title, text: `a${n}` })))
+  expect(findings.map(({ why }) => why)).toEqual(expected)
+})
+
 test('names a letter apart', () => {
   const text = `${'then Marisa Hale ran, '.repeat(10)}and Marissa Hall ran, and Marisa Hall ran, and Marisas ran`
   const names = scan([{ text }]).findings.filter(({ kind }) => kind === 'name')
@@ -182,6 +207,12 @@ test.each([
   ['Swedish opens and closes alike', '”Kom in”, sade hon.\n'],
   ['German opens below', '„Komm herein“, sagte sie. „Ja“, sagte er. „Gut“.\n'],
 ])('what is right in its language is no slip: %s', (_, line) => expect(found(line.repeat(30))).toEqual([]))
+
+test('a French picture book keeps the spaces before its marks', () => {
+  const pages = ['Le petit loup a faim.', 'Qui est là ?', '« C’est moi ! » dit la chèvre.', 'Le loup ouvre la porte.']
+  const chapters = [...pages, ...pages, ...pages].map(text => ({ title: '', text }))
+  expect(scan(chapters).findings.filter(({ fix }) => fix)).toEqual([])
+})
 
 test('a book in another language gets no English rules', () => {
   const line = 'Er sah, dass die die Tür öffnete, und ging mit dem Licht in das Haus, wo der Mann saß und las. '

@@ -6,9 +6,15 @@ import { head, type Piece, trimmed, wordsFrom } from './text.ts'
 /** So many runs of spaces are told of in a chapter; more are a way of writing. */
 const MOST_RUNS = 40
 
+/** Between the stars of a scene break, or in a headline set wide: T O M   S A W Y E R. */
+const setWide = (text: string, at: number, end: number) =>
+  /(?:^|\s)(?:\p{Lu}|[*#~•·])$/u.test(text.slice(Math.max(0, at - 2), at)) &&
+  /^(?:\p{Lu}|[*#~•·])(?:\s|$)/u.test(text.slice(end, end + 2))
+
 export function spacing(text: string, chapter: number, report: Report, habits: Habits) {
   let runs = 0
   for (const { 0: run, index } of text.matchAll(/(?<=\S)[ \u00a0]{2,}(?=\S)/g)) {
+    if (setWide(text, index, index + run.length)) continue
     if (++runs > MOST_RUNS) break
     report.add('spacing', chapter, index, run, 'More than one space', { fix: ' ' })
   }
@@ -32,8 +38,10 @@ export function punctuation(text: string, chapter: number, report: Report) {
   for (const { 0: marks, index } of text.matchAll(/,{2,}|;{2,}|:{2,}|!{3,}|\?{3,}|(?<!\.)\.\.(?!\.)|,\./g)) {
     // Full stops and colons with no space after them join: "1..5", "well..maybe".
     const joins = /^[.:]/.test(marks) && /[\p{L}\p{Nd}/]/u.test(text[index + marks.length] ?? '')
+    // Spanish closes as many as it opened: ¡¡¡No!!!
+    const isClosing = /[¡¿]{2}[^!?\n]*$/.test(text.slice(Math.max(0, index - 200), index))
     const fix = marks === ',.' ? '.' : marks[0]
-    report.add('punctuation', chapter, index, marks, 'Punctuation typed twice', joins ? {} : { fix })
+    report.add('punctuation', chapter, index, marks, 'Punctuation typed twice', joins || isClosing ? {} : { fix })
   }
 }
 

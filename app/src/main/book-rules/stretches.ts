@@ -20,6 +20,11 @@ export function stretches() {
       const next = firstAbove(ends, from)
       return next < starts.length && starts[next] < to
     },
+    /** Whether one of them has it whole. */
+    holds(from: number, to: number) {
+      const next = firstAbove(ends, from)
+      return next < starts.length && starts[next] <= from && to <= ends[next]
+    },
     add(from: number, to: number) {
       const first = firstAbove(ends, from)
       let past = first

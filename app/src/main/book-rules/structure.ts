@@ -1,4 +1,5 @@
 import type { ChapterText } from '../../common/finding.ts'
+import { numberOfTitle, partsOfTitle } from './chapter-label.ts'
 import type { Report } from './report.ts'
 import { chapterName, grouped } from './text.ts'
 
@@ -28,20 +29,27 @@ export function tellChapters(chapters: readonly ChapterText[], perChapter: reado
   })
 
   const titles = new Map<string, number>()
-  let last = 0
+  /** The last number of each sort of title; those in `anew` may begin again, as chapters do in a new part. */
+  const lasts = new Map<string, number>()
+  const anew = new Set<string>()
   chapters.forEach((chapter, index) => {
     const title = chapter.title.trim().toLowerCase()
     if (CONTINUED.test(title)) add(index, 'The title says “continued”: is this the rest of the chapter before it?')
-    if (title && !/^chapter\s*\d*$/.test(title)) {
+    const numbered = numberOfTitle(chapter.title)
+    const isLabel = title === 'chapter' || (!!numbered && !partsOfTitle(title).words)
+    if (title && !isLabel) {
       const earlier = titles.get(title)
       if (earlier === undefined) titles.set(title, index)
       else add(index, `The same title as chapter ${earlier + 1}`)
     }
-    const numbered = /^(?:chapter|ch\.?)\s+(\d{1,4})(?!\d)/.exec(title)
     if (!numbered) return
-    const no = Number(numbered[1])
-    if (last && no === last) add(index, `Two chapters are numbered ${no}`)
-    else if (last && no !== last + 1) add(index, `The numbering jumps from ${last} to ${no}`)
-    last = no
+    const { counts, value } = numbered
+    const last = lasts.get(counts)
+    if (last && value === last) add(index, `Two chapters are numbered ${value}`)
+    else if (last && value !== last + 1 && !(value === 1 && anew.has(counts)))
+      add(index, `The numbering jumps from ${last} to ${value}`)
+    for (const other of lasts.keys()) anew.add(other)
+    anew.delete(counts)
+    lasts.set(counts, value)
   })
 }

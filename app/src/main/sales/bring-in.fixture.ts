@@ -19,6 +19,7 @@ export function sales() {
   }
 }
 
+/** The columns of a report, and a line for one. */
 export const KOBO = [
   'Date',
   'Country',
@@ -29,13 +30,17 @@ export const KOBO = [
   'Net due (Payable Currency)',
   'Payable Currency',
 ]
-export const sold = (date: string, copies = 1, currency = 'USD', country = 'US', title = 'The Lamp'): Cell[] => [
-  date,
-  country,
-  title,
-  'Ada Venn',
-  '',
-  copies,
-  3.5,
-  currency,
-]
+
+interface Sold {
+  title?: string
+  isbn?: string
+  copies?: number
+  paid?: number
+  currency?: string
+  country?: string
+}
+
+export const sold = (
+  date: string,
+  { title = 'The Lamp', isbn = '', copies = 1, paid = 3.49, currency = 'USD', country = 'US' }: Sold = {},
+): Cell[] => [date, country, title, 'Ada Venn', isbn, copies, paid, currency]

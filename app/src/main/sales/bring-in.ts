@@ -4,7 +4,7 @@ import { randomBytes } from 'node:crypto'
 import { PersonError } from '../../common/errors.ts'
 import type { SalesRow } from '../../common/sales-row.ts'
 import { countedAnotherWay, summedAnotherWay } from './double-count.ts'
-import { keyOf } from './keys.ts'
+import { keyOf, keysOf } from './keys.ts'
 import { FULL, type Ledger, type Line, line, MAX_ROWS, notesOf } from './ledger.ts'
 import type { Report } from './reports/index.ts'
 import { HAND, OWN } from './reports/stores.ts'
@@ -50,17 +50,63 @@ function withZeros(held: readonly Line[]) {
   }
 }
 
-/** The rows as lines of the ledger, each with its key: equal sales of one report are told apart by their count. */
+/** Of books that share a title no more numbers are tried. */
+const MOST_NUMBERS = 12
+
+const bareNumber = (bookId: string) => (/^0\d{9}$/.test(bookId) ? bookId.replace(/^0+/, '') : bookId)
+
+/**
+ * The numbers that a book has in the ledger where a spreadsheet spoilt that of one of two reports: it rounds an ISBN to
+ * 9.78E+12, which says nothing, or drops its zeros, and the store's own file may come before or after.
+ */
+function otherNumbers(held: readonly Line[]) {
+  let known: Map<string, Set<string>> | undefined
+  const book = (line: Line) => `${line.store}\n${keysOf(line).name}`
+  return (sale: Line) => {
+    if (!sale.title) return []
+    if (!known) {
+      known = new Map()
+      for (const line of held) {
+        const numbers = known.get(book(line))
+        if (!numbers) known.set(book(line), new Set([line.bookId]))
+        else if (numbers.size < MOST_NUMBERS) numbers.add(line.bookId)
+      }
+    }
+    return [...(known.get(book(sale)) ?? [])].filter(
+      number => !number !== !sale.bookId || bareNumber(number) === bareNumber(sale.bookId),
+    )
+  }
+}
+
+/**
+ * The rows as lines of the ledger, each with its key: equal sales of one report are told apart by their count. A sale that
+ * the ledger has under another form of the book's number takes that.
+ */
 function keyed(ledger: Ledger, { store }: Report, rows: readonly SalesRow[], importId: string) {
+  const keys = keySet(ledger)
   const repeats = new Map<string, number>()
   const whole = withZeros(ledger.rows)
+  const others = otherNumbers(ledger.rows)
+  const counted = (sale: Line) => {
+    const bare = keyOf(sale)
+    const repeat = repeats.get(bare) ?? 0
+    return { bare, repeat, key: repeat ? `${bare}#${repeat}` : bare }
+  }
   return rows.map(row => {
     const sale = lineOf(row, row.store ?? store, importId)
     sale.bookId = whole(sale.bookId)
-    const bare = keyOf(sale)
-    const repeat = repeats.get(bare) ?? 0
-    repeats.set(bare, repeat + 1)
-    sale.key = repeat ? `${bare}#${repeat}` : bare
+    let known = counted(sale)
+    if (!keys.has(known.key)) {
+      for (const bookId of others(sale)) {
+        const other = counted({ ...sale, bookId })
+        if (!keys.has(other.key)) continue
+        known = other
+        sale.bookId = bookId
+        break
+      }
+    }
+    repeats.set(known.bare, known.repeat + 1)
+    sale.key = known.key
     return sale
   })
 }
@@ -68,23 +114,37 @@ function keyed(ledger: Ledger, { store }: Report, rows: readonly SalesRow[], imp
 const distinct = (lines: readonly Line[], length: number) =>
   new Set(lines.map(({ date }) => date.slice(0, length))).size
 
+/** Whether some held lines are all that one report brought in: then it was this one. Of a single day its name tells. */
+function areOneReport({ rows, imports }: Ledger, lines: readonly Line[], file: string) {
+  const keys = new Set(lines.map(({ key }) => key))
+  const importId = rows.find(({ key }) => keys.has(key))?.importId
+  const own = rows.filter(line => line.importId === importId)
+  if (importId === HAND.id || own.length !== keys.size || !own.every(({ key }) => keys.has(key))) return false
+  return distinct(lines, 10) > 1 || imports.some(one => one.id === importId && one.file === file)
+}
+
+const TURNED =
+  'Your sales hold this report already, with day and month the other way round. If its months look wrong, take it out and bring it in again.'
+
 /**
  * The report's lines. Where it leaves open whether day or month comes first, they are read as the ledger has them already.
  * A book that sells one copy a day is held on the tenth of every month too: so nearly all lines have to be, on several
- * days, and a store's report must not be torn over more months by it.
+ * days, and a store's report must not be torn over more months by it, unless it was brought in so itself.
  */
-function asHeld(ledger: Ledger, report: Report, importId: string) {
+function asHeld(ledger: Ledger, file: string, report: Report, importId: string): { lines: Line[]; told?: string } {
   const lines = keyed(ledger, report, report.rows, importId)
-  if (!report.otherwise || !ledger.rows.length) return lines
+  if (!report.otherwise || !ledger.rows.length) return { lines }
   const keys = keySet(ledger)
   const held = (some: readonly Line[]) => some.filter(({ key }) => keys.has(key)).length
   const heldSoFar = held(lines)
-  if (heldSoFar === lines.length) return lines
+  if (heldSoFar === lines.length) return { lines }
   const other = keyed(ledger, report, report.otherwise(), importId)
-  const isReport = report.store === OWN.id || distinct(other, 7) <= distinct(lines, 7)
   const heldOther = held(other)
-  const isHeld = heldOther > heldSoFar && heldOther >= other.length * 0.9
-  return isHeld && isReport && distinct(other, 10) > 1 ? other : lines
+  if (heldOther <= heldSoFar || heldOther < other.length * 0.9) return { lines }
+  const isReport = report.store === OWN.id || distinct(other, 7) <= distinct(lines, 7)
+  if (isReport && distinct(other, 10) > 1) return { lines: other }
+  const isSame = heldOther === other.length && areOneReport(ledger, other, file)
+  return isSame ? { lines: other, told: TURNED } : { lines }
 }
 
 export interface BroughtIn {
@@ -102,7 +162,7 @@ export function bringIn(ledger: Ledger, file: string, report: Report, titles: re
   const keys = keySet(ledger)
   const again = new Set<string>()
   const lines: Line[] = []
-  const all = asHeld(ledger, report, importId)
+  const { lines: all, told } = asHeld(ledger, file, report, importId)
   for (const sale of all) {
     if (keys.has(sale.key)) {
       again.add(sale.key)
@@ -114,7 +174,7 @@ export function bringIn(ledger: Ledger, file: string, report: Report, titles: re
 
   const skipped = all.length - lines.length
   if (ledger.rows.length + lines.length > MAX_ROWS) throw new PersonError(FULL, { code: 'full' })
-  if (!lines.length) return { added: 0, skipped, warnings: report.warnings }
+  if (!lines.length) return { added: 0, skipped, warnings: [...report.warnings, ...(told ? [told] : [])] }
 
   const warnings = [...report.warnings]
   const source = report.store === OWN.id ? 'the same store' : report.storeName

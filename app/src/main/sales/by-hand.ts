@@ -1,5 +1,6 @@
 // A sale that no report counts, written in by the person.
 
+import { amountTyped } from '../../common/amount.ts'
 import { PersonError } from '../../common/errors.ts'
 import { FORMATS } from '../../common/sales-row.ts'
 import { isRecord } from '../../common/values.ts'
@@ -79,8 +80,9 @@ function storeNamed(place: string) {
 
 function amountOf(value: unknown) {
   if (value === undefined || value === null || value === '') return 0
-  const amount = typeof value === 'number' || typeof value === 'string' ? Number(value) : Number.NaN
-  if (!Number.isFinite(amount)) throw new PersonError('Write the copies and the money as numbers.')
+  const amount = typeof value === 'string' ? amountTyped(value) : value
+  if (typeof amount !== 'number' || !Number.isFinite(amount))
+    throw new PersonError('Write the copies and the money as numbers.')
   return amount
 }
 

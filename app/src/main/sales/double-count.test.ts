@@ -6,15 +6,15 @@ import { csvText, encode } from './reports/files.fixture.ts'
 const report = (...lines: ReturnType<typeof sold>[]) => encode(csvText([KOBO, ...lines]))
 
 it.each([
-  ['the same day summed', [sold('2026-10-05', 2)], true],
-  ['the same day summed for all countries', [sold('2026-10-05', 2, 'USD', '')], true],
-  ['the same month', [sold('2026-10', 2)], true],
-  ['another currency’s file of that day', [sold('2026-10-05', 2, 'GBP')], false],
-  ['another currency’s file of that month', [sold('2026-10', 2, 'GBP')], false],
-  ['another country', [sold('2026-10-05', 2, 'USD', 'GB')], false],
-  ['another country’s month', [sold('2026-10', 2, 'USD', 'GB')], false],
-  ['another book’s month', [sold('2026-10', 2, 'USD', 'US', 'The Tide')], false],
-  ['the report again with one country more', [sold('2026-10-05'), sold('2026-10', 1, 'USD', 'DE')], false],
+  ['the same day summed', [sold('2026-10-05', { copies: 2 })], true],
+  ['the same day summed for all countries', [sold('2026-10-05', { copies: 2, country: '' })], true],
+  ['the same month', [sold('2026-10', { copies: 2 })], true],
+  ['another currency’s file of that day', [sold('2026-10-05', { copies: 2, currency: 'GBP' })], false],
+  ['another currency’s file of that month', [sold('2026-10', { copies: 2, currency: 'GBP' })], false],
+  ['another country', [sold('2026-10-05', { copies: 2, country: 'GB' })], false],
+  ['another country’s month', [sold('2026-10', { copies: 2, country: 'GB' })], false],
+  ['another book’s month', [sold('2026-10', { copies: 2, title: 'The Tide' })], false],
+  ['the report again with one country more', [sold('2026-10-05'), sold('2026-10', { country: 'DE' })], false],
 ])('warns of a double count only where there may be one: %s', async (_, lines, warned) => {
   const { bring } = sales()
   await bring('first.csv', report(sold('2026-10-05'), sold('2026-10-06')))

@@ -14,6 +14,7 @@ import { testContext } from '../../../test/context.ts'
 import { testDesktop } from '../../../test/desktop.ts'
 import type { SalesRow } from '../../common/sales-row.ts'
 import { manuscript } from '../publish/manuscript/manuscript.ts'
+import { KOBO, sold } from './bring-in.fixture.ts'
 import { bringIn } from './bring-in.ts'
 import { KEPT_FROM_LINES, keptTally } from './kept-tally.ts'
 import { keyOf } from './keys.ts'
@@ -60,26 +61,6 @@ function suite(titles: Book[] = []) {
   }
 }
 
-const HEAD = [
-  'Date',
-  'Country',
-  'Title',
-  'Author',
-  'eISBN',
-  'Total Qty',
-  'Net due (Payable Currency)',
-  'Payable Currency',
-]
-const sale = (date: string, title = 'The Lamp', isbn = '', copies = 1, paid = 3.49, currency = 'USD'): Cell[] => [
-  date,
-  'US',
-  title,
-  'Ada Venn',
-  isbn,
-  copies,
-  paid,
-  currency,
-]
 const LAMP = { id: 'rlamp01', title: 'The Lamp', author: 'Ada Venn' }
 const NOT_SAVED = 'Your sales couldn’t be saved. Check that this computer’s disk isn’t full, then try again.'
 
@@ -121,7 +102,7 @@ describe('keys', () => {
 describe('bringing reports in', () => {
   it('counts no sale twice, and keeps equal sales of one report', async () => {
     const { bring, state, changes, file } = suite()
-    const rows = [HEAD, sale('2026-10-05'), sale('2026-10-05'), sale('2026-10-06')]
+    const rows = [KOBO, sold('2026-10-05'), sold('2026-10-05'), sold('2026-10-06')]
     expect(await bring('C:\\Reports\\kobo.csv', rows)).toMatchObject({
       files: [{ file: 'kobo.csv', ok: true, store: 'kobo', storeName: 'Kobo Writing Life', added: 3, skipped: 0 }],
     })
@@ -130,7 +111,7 @@ describe('bringing reports in', () => {
     expect(again).toMatchObject({ added: 0, skipped: 3 })
     expect(again.files[0]).not.toHaveProperty('importId')
     expect(statSync(file).mtimeMs).toBe(written)
-    expect(await bring('other.csv', [HEAD, sale('2026-10-05'), sale('2026-10-07')])).toMatchObject({
+    expect(await bring('other.csv', [KOBO, sold('2026-10-05'), sold('2026-10-07')])).toMatchObject({
       added: 1,
       skipped: 1,
     })
@@ -143,29 +124,35 @@ describe('bringing reports in', () => {
   })
 
   it.each([
-    ['sums what the first listed singly', [sale('2026-10-05', 'The Lamp', '', 2)], true],
-    ['lists the same sales and one more', [sale('2026-10-05'), sale('2026-10-05'), sale('2026-10-05')], false],
-    ['is of another book', [sale('2026-10-05', 'The Tide', '', 2)], false],
+    ['sums what the first listed singly', [sold('2026-10-05', { copies: 2 })], true],
+    ['lists the same sales and one more', [sold('2026-10-05'), sold('2026-10-05'), sold('2026-10-05')], false],
+    ['is of another book', [sold('2026-10-05', { title: 'The Tide', copies: 2 })], false],
   ])('a second report of a day that %s', async (_, rows, warned) => {
     const { bring } = suite()
-    await bring('first.csv', [HEAD, sale('2026-10-05'), sale('2026-10-05')])
-    const { files } = await bring('second.csv', [HEAD, ...rows])
+    await bring('first.csv', [KOBO, sold('2026-10-05'), sold('2026-10-05')])
+    const { files } = await bring('second.csv', [KOBO, ...rows])
     expect(files[0]).toMatchObject({ added: 1 })
     expect(JSON.stringify(files).includes('counted twice')).toBe(warned)
   })
 
-  it('says so when a spreadsheet saved a report again and rounded its numbers', async () => {
-    const { bring } = suite()
-    await bring('kobo.csv', [HEAD, sale('2026-10-05', 'The Lamp', '9780306406157')])
-    const { files } = await bring('again.csv', [HEAD, sale('05.10.2026', 'The Lamp', '9,78031E+12')])
-    expect(files[0]).toMatchObject({ added: 1, warnings: [expect.stringContaining('counted twice')] })
+  it('knows a report again whose numbers a spreadsheet rounded, whichever comes first', async () => {
+    const two = ['9780306406157', '9780306406164'].map(isbn => sold('2026-10-05', { isbn }))
+    const again = two.map(() => sold('05.10.2026', { isbn: '9,78031E+12' }))
+    for (const [first, second] of [
+      [two, again],
+      [again, two],
+    ] as const) {
+      const { bring } = suite()
+      expect(await bring('first.csv', [KOBO, ...first])).toMatchObject({ added: 2 })
+      expect(await bring('second.csv', [KOBO, ...second, sold('2026-10-07')])).toMatchObject({ added: 1, skipped: 2 })
+    }
   })
 
   it('ends the same in any order, twice, cut into months or overlapping', async () => {
     const days = Array.from({ length: 120 }, (_, i) => new Date(Date.UTC(2026, 6, 1 + i)).toISOString().slice(0, 10))
-    const year = days.flatMap((day, i) => [sale(day, 'The Lamp', '', 1 + (i % 3)), sale(day), sale(day)])
+    const year = days.flatMap((day, i) => [sold(day, { copies: 1 + (i % 3) }), sold(day), sold(day)])
     const months = ['07', '08', '09', '10'].map(month => year.filter(row => String(row[0]).slice(5, 7) === month))
-    const pieces = [...months, year.slice(50, 200), year.slice(150, 290), year].map(rows => csvText([HEAD, ...rows]))
+    const pieces = [...months, year.slice(50, 200), year.slice(150, 290), year].map(rows => csvText([KOBO, ...rows]))
     const samples = REPORTS.map(({ file, sheets }) => ({ file, bytes: workbook(sheets) }))
     const reports = [...samples, ...pieces.map((text, i) => ({ file: `piece ${i}.csv`, bytes: encode(text) }))]
 
@@ -187,7 +174,7 @@ describe('bringing reports in', () => {
 
   it('merges reports that come at once one after the other', async () => {
     const { bring, state } = suite()
-    const rows = [HEAD, sale('2026-10-05'), sale('2026-10-06')]
+    const rows = [KOBO, sold('2026-10-05'), sold('2026-10-06')]
     const replies = await Promise.all([bring('a.csv', rows), bring('b.csv', rows)])
     expect(replies).toMatchObject([{ added: 2 }, { added: 0, skipped: 2 }])
     expect(await state()).toMatchObject({ rows: 2 })
@@ -213,11 +200,11 @@ describe('bringing reports in', () => {
 
   it('warns of sales counted by the day and by the month', async () => {
     const { bring, state } = suite()
-    await bring('day.csv', [HEAD, sale('2026-10-05')])
+    await bring('day.csv', [KOBO, sold('2026-10-05')])
     const warning = expect.stringContaining(
       'Your sales already hold a report from Kobo Writing Life for the same month',
     )
-    expect(await bring('month.csv', [HEAD, sale('2026-10')])).toMatchObject({
+    expect(await bring('month.csv', [KOBO, sold('2026-10')])).toMatchObject({
       added: 1,
       files: [{ warnings: [warning] }],
     })
@@ -229,7 +216,7 @@ describe('bringing reports in', () => {
     const folder = ctx.USER_DATA
     const report = join(folder, 'kobo.csv')
     const large = join(folder, 'large.csv')
-    writeFileSync(report, csvText([HEAD, sale('2026-10-05')]))
+    writeFileSync(report, csvText([KOBO, sold('2026-10-05')]))
     writeFileSync(large, Buffer.alloc(30 * 1024 * 1024 + 1))
     expect(await ask('sales.import')).toEqual({ ok: false, cancelled: true })
 
@@ -251,7 +238,7 @@ describe('bringing reports in', () => {
     const { ctx, ask } = suite()
     const named = join(ctx.USER_DATA, 'reports.pick')
     const report = join(ctx.USER_DATA, 'kobo.csv')
-    writeFileSync(report, csvText([HEAD, sale('2026-10-05')]))
+    writeFileSync(report, csvText([KOBO, sold('2026-10-05')]))
     writeFileSync(named, `${report}\n`)
     vi.stubEnv('QF_QA_PICK_REPORT', named)
     expect(await ask('sales.import')).toMatchObject({ added: 1 })
@@ -263,7 +250,7 @@ describe('bringing reports in', () => {
 
   it('answers bytes in any form, and what are none', async () => {
     const { ask } = suite()
-    const bytes = encode(csvText([HEAD, sale('2026-10-05')]))
+    const bytes = encode(csvText([KOBO, sold('2026-10-05')]))
     expect(await ask('sales.importBytes', '', [...bytes])).toMatchObject({ added: 1, files: [{ file: 'Report' }] })
     expect(await ask('sales.importBytes', 'a/b.csv', Uint8Array.from(bytes).buffer)).toMatchObject({ skipped: 1 })
     expect(await ask('sales.importBytes', 'b.csv', 'text')).toMatchObject({
@@ -284,10 +271,10 @@ describe('titles', () => {
       { id: 'rtwin02', title: 'Twins: II' },
     ])
     await bring('a.csv', [
-      HEAD,
-      sale('2026-10-01', 'The Lamp', '0306406152'),
-      sale('2026-10-02', 'The Lamp: A Novel'),
-      sale('2026-10-03', 'Twins'),
+      KOBO,
+      sold('2026-10-01', { isbn: '0306406152' }),
+      sold('2026-10-02', { title: 'The Lamp: A Novel' }),
+      sold('2026-10-03', { title: 'Twins' }),
     ])
     const keys = async () => Object.fromEntries((await state()).titles.map(({ title, key }) => [title, key]))
     expect(await keys()).toEqual({ 'Another Name': 'r:rnumber', 'The Lamp': 'r:rlamp01', Twins: 't:twins' })
@@ -300,10 +287,14 @@ describe('titles', () => {
 
   it('are what the person says they are, also for reports to come', async () => {
     const { ask, bring, state, changes } = suite([LAMP, NUMBERED])
-    await bring('a.csv', [HEAD, sale('2026-10-01', 'Die Lampe'), sale('2026-10-01', 'Die Lampe', '9780306406157')])
+    await bring('a.csv', [
+      KOBO,
+      sold('2026-10-01', { title: 'Die Lampe' }),
+      sold('2026-10-01', { title: 'Die Lampe', isbn: '9780306406157' }),
+    ])
     expect(await state({ recId: 'rlamp01' })).toMatchObject({ has: false, rows: 0, months: [], imports: [{ rows: 2 }] })
     expect(await ask('sales.tie', 't:die lampe', 'rlamp01')).toEqual({ ok: true, rows: 1 })
-    await bring('b.csv', [HEAD, sale('2026-10-02', 'DIE LAMPE')])
+    await bring('b.csv', [KOBO, sold('2026-10-02', { title: 'DIE LAMPE' })])
     expect(await state({ recId: 'rlamp01' })).toMatchObject({ rows: 2 })
     // The number still leads to the other title, until the person says otherwise of the number itself.
     expect(await state({ recId: 'rnumber' })).toMatchObject({ rows: 1 })
@@ -327,12 +318,12 @@ describe('sums', () => {
   it('keep currencies apart, and months without a sale', async () => {
     const { bring, state, ctx } = suite([LAMP])
     await bring('a.csv', [
-      HEAD,
-      sale('2026-01-31', 'The Lamp', '', 1, 0.1),
-      sale('2026-01-30', 'The Lamp', '', 1, 0.2),
-      sale('2026-04-01', 'The Fox', '', 2, 5, 'GBP'),
-      sale('2026-04-02', 'The Fox', '', 1, 4, 'EUR'),
-      sale('2026-04-03', 'The Fox', '', -1, -4, 'EUR'),
+      KOBO,
+      sold('2026-01-31', { paid: 0.1 }),
+      sold('2026-01-30', { paid: 0.2 }),
+      sold('2026-04-01', { title: 'The Fox', copies: 2, paid: 5, currency: 'GBP' }),
+      sold('2026-04-02', { title: 'The Fox', paid: 4, currency: 'EUR' }),
+      sold('2026-04-03', { title: 'The Fox', copies: -1, paid: -4, currency: 'EUR' }),
     ])
     const all = await state()
     expect(all).toMatchObject({ from: '2026-01-30', to: '2026-04-03', rows: 5, untied: 3 })
@@ -411,8 +402,8 @@ describe('a sale written in by hand', () => {
 
 it('takes out a report, a line, the lines by hand, or all', async () => {
   const { ask, bring, state, lines, changes } = suite()
-  const { files } = await bring('a.csv', [HEAD, sale('2026-10-01'), sale('2026-10-02')])
-  await bring('b.csv', [HEAD, sale('2026-10-03')])
+  const { files } = await bring('a.csv', [KOBO, sold('2026-10-01'), sold('2026-10-02')])
+  await bring('b.csv', [KOBO, sold('2026-10-03')])
   const { id } = await ask('sales.add', { title: 'The Lamp', date: '2025-10', units: 1 })
   await ask('sales.add', { title: 'The Lamp', date: '2025-10', units: 1 })
   expect(await ask('sales.remove', { id })).toEqual({ ok: true, removed: 1 })
@@ -425,7 +416,7 @@ it('takes out a report, a line, the lines by hand, or all', async () => {
   expect(changes()).toBe(told)
   expect(await ask('sales.clear')).toEqual({ ok: true, removed: 1 })
   expect(lines()).toEqual([])
-  expect(await bring('a.csv', [HEAD, sale('2026-10-01')])).toMatchObject({ added: 1 })
+  expect(await bring('a.csv', [KOBO, sold('2026-10-01')])).toMatchObject({ added: 1 })
 })
 
 describe('the saved list', () => {
@@ -433,10 +424,10 @@ describe('the saved list', () => {
     const from = suite([LAMP])
     for (const { file, sheets } of REPORTS) await from.bring(file, workbook(sheets))
     await from.bring('odd.csv', [
-      HEAD,
-      sale('2026-10-05', '=HYPERLINK("x"), a novel'),
-      sale('2026-10-05', '-1', '', 1, 0.1235),
-      sale('2026-10-06', 'The Lamp', '0306406152'),
+      KOBO,
+      sold('2026-10-05', { title: '=HYPERLINK("x"), a novel' }),
+      sold('2026-10-05', { title: '-1', paid: 0.1235 }),
+      sold('2026-10-06', { isbn: '0306406152' }),
     ])
     await from.ask('sales.add', {
       title: 'The Lamp',
@@ -462,10 +453,7 @@ describe('the saved list', () => {
     expect(await from.bring('Mine.csv', list)).toMatchObject({ added: 0, skipped: before.rows })
     // A spreadsheet that saves the list again rounds its longer numbers.
     const rounded = Buffer.from(list.toString().replaceAll('9780306406157', '9.78031E+12'))
-    expect(await from.bring('Mine.csv', rounded)).toMatchObject({
-      added: 0,
-      files: [{ warnings: [expect.stringContaining('couldn’t be read and were left out.')] }],
-    })
+    expect(await from.bring('Mine.csv', rounded)).toMatchObject({ added: 0, skipped: before.rows })
     // And drops the zero that an old ISBN begins with.
     const shortened = Buffer.from(list.toString().replace('0306406152', '306406152'))
     expect(await from.bring('Mine.csv', shortened)).toMatchObject({ added: 0 })
@@ -517,7 +505,7 @@ describe('the ledger’s file', () => {
     expect(await ask('sales.state')).toEqual({ ok: false, error })
     expect(ctx.sales.state()).toEqual({ ok: false, error })
     expect(await ask('sales.add', HAND)).toEqual({ ok: false, error })
-    expect(await ask('sales.importBytes', 'a.csv', encode(csvText([HEAD, sale('2026-10-05')])))).toEqual({
+    expect(await ask('sales.importBytes', 'a.csv', encode(csvText([KOBO, sold('2026-10-05')])))).toEqual({
       ok: false,
       error,
     })
@@ -528,16 +516,16 @@ describe('the ledger’s file', () => {
 
   it('that cannot be written keeps the sums as they were', async () => {
     const { ask, bring, state, file, changes } = suite()
-    await bring('a.csv', [HEAD, sale('2026-10-01')])
+    await bring('a.csv', [KOBO, sold('2026-10-01')])
     const before = await state()
     const blocked = `${file}.tmp-${process.pid}`
     mkdirSync(join(blocked, 'full'), { recursive: true })
     expect(await ask('sales.add', HAND)).toEqual({ ok: false, error: NOT_SAVED })
-    expect(await bring('b.csv', [HEAD, sale('2026-10-02')])).toEqual({ ok: false, error: NOT_SAVED })
+    expect(await bring('b.csv', [KOBO, sold('2026-10-02')])).toEqual({ ok: false, error: NOT_SAVED })
     expect([await state(), changes()]).toEqual([before, 1])
     rmdirSync(join(blocked, 'full'))
     rmdirSync(blocked)
-    expect(await bring('b.csv', [HEAD, sale('2026-10-02')])).toMatchObject({ added: 1 })
+    expect(await bring('b.csv', [KOBO, sold('2026-10-02')])).toMatchObject({ added: 1 })
   })
 
   it('is read again when another hand changed it, and cleaned', async () => {
@@ -569,7 +557,7 @@ describe('the ledger’s file', () => {
 describe('a large ledger’s sums', () => {
   it('are at hand after a start without its lines being read, and never those of another ledger', async () => {
     const { bring, file, ask } = suite()
-    await bring('big.csv', [HEAD, ...Array.from({ length: KEPT_FROM_LINES }, () => sale('2026-10-05'))])
+    await bring('big.csv', [KOBO, ...Array.from({ length: KEPT_FROM_LINES }, () => sold('2026-10-05'))])
     const linesAfterStart = () => ledgerThread(file, () => {}).tally().entries[0]?.rows
     const kept = keptTally(file)
     expect(kept.read(stampOf(file))?.entries).toMatchObject([{ rows: KEPT_FROM_LINES }])

@@ -24,12 +24,19 @@ const COUNTRIES: Country[] = [
   { name: 'Britain', order: 'dmy', date: (d, m, y) => `${d}/${m}/${y}`, decimals: '.', separator: ',' },
   { name: 'France', order: 'dmy', date: (d, m, y) => `${d}/${m}/${y}`, decimals: ',', separator: ';' },
   { name: 'Germany', order: 'dmy', date: (d, m, y) => `${d}.${m}.${y}`, decimals: ',', separator: ';' },
+  { name: 'the Netherlands', order: 'dmy', date: (d, m, y) => `${+d}-${+m}-${y}`, decimals: ',', separator: ';' },
+  { name: 'Czechia', order: 'dmy', date: (d, m, y) => `${+d}. ${+m}. ${y}`, decimals: ',', separator: ';' },
 ]
+
+/** 9780306406157 as 9.78031E+12, and 0140447938 without its zero. */
+const spoilt = (isbn: string, decimals: string) =>
+  isbn.length > 10 ? Number(isbn).toExponential(5).replace('e+', 'E+').replace('.', decimals) : String(Number(isbn))
 
 /** Numbers and dates in the country's form; what its spreadsheet takes for neither stays as it is. */
 function savedAgain(rows: Rows, { order, date, decimals, separator }: Country) {
   const cell = (value: Cell): Cell => {
     if (typeof value === 'number') return String(value).replace('.', decimals)
+    if (/^(?:97[89]\d{10}|0\d{9})$/.test(value)) return spoilt(value, decimals)
     const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(value) ?? []
     if (year) return date(day!, month!, year)
     const [, a, b, y] = /^(\d\d)\/(\d\d)\/(?:20)?(\d\d)$/.exec(value) ?? []
@@ -73,4 +80,63 @@ it('a book that sells a copy a day keeps its new sales, though other months have
   await bring('kobo.csv', encode(csvText([KOBO, ...days.filter(day => day < '2026-10').map(day => sold(day))])))
   const october = days.filter(day => /^2026-10-0/.test(day)).map(day => sold(day))
   expect(await bring('october.csv', savedAgain([KOBO, ...october], COUNTRIES[0]!))).toMatchObject({ added: 9 })
+})
+
+it('reports of any days, from the store or saved again, add up to the cent', async () => {
+  let seed = 7
+  const random = (below: number) => {
+    seed = (Math.imul(seed, 1_664_525) + 1_013_904_223) >>> 0
+    return Math.floor((seed / 2 ** 32) * below)
+  }
+  const pick = <Item>(items: readonly Item[]) => items[random(items.length)]!
+  const books = [
+    { title: 'The Lamp', isbn: '9780306406157' },
+    { title: 'The Fox: A Novel', isbn: '0140447938' },
+    { title: 'Müller’s Küche' },
+  ]
+  const days = Array.from({ length: 60 }, (_, i) => new Date(Date.UTC(2026, 8, 1 + i)).toISOString().slice(0, 10))
+  for (let run = 0; run < 60; run++) {
+    const all = days.flatMap(day =>
+      Array.from({ length: random(4) }, () => {
+        const copies = random(8) ? 1 : -1
+        const paid = copies * pick([3.49, 2.0951, 12.5])
+        return sold(day, { ...pick(books), copies, paid, currency: pick(['USD', 'EUR']) })
+      }),
+    )
+    const order = pick(['mdy', 'dmy'] as const)
+    const countries = COUNTRIES.filter(country => country.order === order)
+    const { bring, ledger } = sales()
+    const covered = new Set<string>()
+    for (let report = 0; report < 4; report++) {
+      const from = random(55)
+      const part = days.slice(from, from + 1 + random(60 - from))
+      const rows = [KOBO, ...all.filter(([day]) => part.includes(String(day)))]
+      if (rows.length === 1) continue
+      for (const day of part) covered.add(day)
+      await bring(`${report}.csv`, random(2) ? workbook({ Sales: rows }) : savedAgain(rows, pick(countries)), order)
+    }
+    const listed = (lines: readonly (readonly unknown[])[]) => lines.map(line => line.join(' ')).sort()
+    expect(listed(ledger.rows.map(({ date, title, royalty, currency }) => [date, title, royalty, currency]))).toEqual(
+      listed(all.filter(([day]) => covered.has(String(day))).map(row => [row[0], row[2], row[6], row[7]])),
+    )
+  }
+})
+
+it('a workbook made of a store’s text has the days that its spreadsheet misread put right', async () => {
+  const head = ['Transaction Date', 'Title', 'Primary ISBN', 'Qty', 'Earnings Amount', 'Earnings Currency']
+  const line = (date: Cell) => [date, 'The Lamp', '', 1, 3.5, 'EUR']
+  const { bring, ledger } = sales()
+  await bring('earnings.csv', encode(csvText([head, line('10/05/2026'), line('10/25/2026')])))
+  // Where the day comes first, 10/05 is the tenth of May, and 10/25 no date.
+  await bring('earnings.xlsx', workbook({ Sheet1: [head, line('2026-05-10'), line('10/25/2026')] }), 'dmy')
+  expect(ledger.rows.map(({ date }) => date)).toEqual(['2026-10-05', '2026-10-25'])
+})
+
+it('a report that an older version read with day and month swapped is not counted again', async () => {
+  const rows = [KOBO, sold('2026-10-05'), sold('2026-10-07')]
+  const { bring, ledger } = sales()
+  // As it was read then.
+  await bring('kobo.csv', encode(csvText([KOBO, sold('2026-05-10'), sold('2026-07-10')])))
+  const { added, warnings } = await bring('kobo.csv', savedAgain(rows, COUNTRIES[2]!))
+  expect([added, ledger.rows.length, warnings.join()]).toEqual([0, 2, expect.stringContaining('other way round')])
 })

@@ -120,6 +120,7 @@ describe('store words', () => {
 
   test.each([
     ['***never***', '<p><b><i>never</i></b></p>', 'never'],
+    ['東京で*猫*が鳴く', '<p>東京で<i>猫</i>が鳴く</p>', '東京で猫が鳴く'],
     ['“*The Tide*”, *now*—or', '<p>“<i>The Tide</i>”, <i>now</i>—or</p>', '“The Tide”, now—or'],
     ['3 * 4 * 5, d*mn and f*ck', '<p>3 * 4 * 5, d*mn and f*ck</p>', '3 * 4 * 5, d*mn and f*ck'],
     ['これはAIの物語です。', '<p>これはAIの物語です。</p>', 'これはAIの物語です。'],

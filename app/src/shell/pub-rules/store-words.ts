@@ -5,8 +5,10 @@ import type { KeywordRule } from './types.ts'
 
 const BOTH = /\*{3}(?=[^\s*])(.+?)(?<=[^\s*])\*{3}/g
 const BOLD = /\*\*(.+?)\*\*/g
+/** Where words have no blanks between them, emphasis begins in the middle of a line. */
+const IN_WORD = '(?![\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Thai}])[\\p{L}\\p{M}\\p{N}*]'
 /** The star of a scene break ("***") opens nothing, and one inside a word or a sum is no emphasis. */
-const ITALIC = /(?<![\p{L}\p{M}\p{N}*])\*(?!\s|\*)(.+?)(?<!\s)\*(?![\p{L}\p{M}\p{N}*])/gu
+const ITALIC = new RegExp(`(?<!${IN_WORD})\\*(?!\\s|\\*)(.+?)(?<!\\s)\\*(?!${IN_WORD})`, 'gu')
 const PLAIN_BULLET = /^[-*] (?!\* ?\*[^\S\n]*$)(?=\S)/gm
 const BULLET = /^[-•*]\s+(?=\S)/
 const SCENE_BREAK = /^\*\s*\*\s*\*\s*$/

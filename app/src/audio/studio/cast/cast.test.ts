@@ -277,6 +277,9 @@ describe('voices for the cast', () => {
 
   test('how much was heard counts words in their order', () => {
     expect([wordMatch('A b, c d.', 'a B x d'), wordMatch('a b', 'b a'), wordMatch('', '')]).toEqual([0.75, 0.5, 0])
+    expect([wordMatch('Он вошёл в дом.', 'он вошел в сад'), wordMatch('彼は行った。', '彼は言った')]).toEqual([
+      0.75, 0.8,
+    ])
   })
 })
 

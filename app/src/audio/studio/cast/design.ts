@@ -39,7 +39,15 @@ const NATURAL_PAUSE = 0.9
 export const tellVoices = (studio: StudioCore, text: string, more?: { stopping: true }) =>
   studio.emit('notice', { kind: 'castVoices', text, ...more })
 
-const plainWords = (text: string) => text.toLowerCase().match(/[a-z\d']+/g) ?? []
+/** Without accents and vowel signs, which may be heard otherwise; each letter of a script without blanks is a word. */
+const plainWords = (text: string) =>
+  text
+    .normalize('NFD')
+    .toLowerCase()
+    .replace(/\p{M}+/gu, '')
+    .replaceAll('’', "'")
+    .replace(/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/gu, ' $& ')
+    .match(/[\p{L}\p{Nd}']+/gu) ?? []
 
 /** How much of a text was heard, from 0 to 1: the most words that both have in the same order. */
 export function wordMatch(text: string, heard: string) {

@@ -83,12 +83,15 @@ const total = (counts: Counts, side: number, counted: (pair: number) => boolean)
 /** A word that a book writes the other way so often, and mostly, is no slip: Moby-Dick has "harbor" beside "colour". */
 const OWN_WAY = 3
 
+/** The same of words that are right in either English: so many of the one for each of the other. */
+const NEARLY_ALWAYS = 5
+
 /** For each pair the side that the book should write, 0 or 1; -1 where both may stand. */
 function sidesFor(counts: Counts, ours: number, isAsked: boolean) {
   const ize = [0, 1].map(side => total(counts, side, isIze))
   return lists.pairs.map((_, pair) => {
     const [right, wrong] = [counts[pair][ours], counts[pair][1 - ours]]
-    if (hasNoSay(pair)) return right > wrong ? ours : -1
+    if (hasNoSay(pair)) return right >= NEARLY_ALWAYS * wrong ? ours : -1
     if (!isIze(pair) || ours === 0) return !isAsked && wrong >= OWN_WAY && wrong > right ? -1 : ours
     return ize[0] === ize[1] ? -1 : ize[0] > ize[1] ? 0 : 1
   })

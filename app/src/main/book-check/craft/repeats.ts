@@ -1,5 +1,7 @@
+import { countWords, inCapitals } from '../../../common/every-script.ts'
 import { type Piece, trimmed } from '../../book-rules/text.ts'
-import { type Draft, isSceneBreak } from './draft.ts'
+import { type Draft, isSceneBreak, type Paragraph } from './draft.ts'
+import { repeatedPassages } from './passages.ts'
 import { standsAlone } from './stands-alone.ts'
 
 /** A line or sentence by its words alone. */
@@ -10,7 +12,7 @@ const key = (text: string) =>
     .replace(/ +/g, ' ')
     .trim()
 
-const wordsOf = (lineKey: string) => (lineKey ? lineKey.split(' ').length : 0)
+const wordsOf = (lineKey: string) => (lineKey ? countWords(lineKey) : 0)
 
 function offerCut(draft: Draft, chapter: number, piece: Piece, why: string, cut = true) {
   const { at, text } = trimmed(piece)
@@ -77,7 +79,7 @@ const TAKES_UP = /^["“‘]?(?:I|you|s?he|it|we|they|this|that|there|no ?(?:one
 
 /** Whether the line may go that says again the end of the one before, which runs on into it in verse. */
 function isStutter(line: string, before: string, words: number) {
-  if (/[,;]$/.test(before)) return false
+  if (/[,;]$/.test(before) || inCapitals(line)) return false
   return words >= NO_REFRAIN || (line !== before && !TAKES_UP.test(line))
 }
 
@@ -117,9 +119,14 @@ const COUNTS = 8
 const TOLD_ALONE = 12
 /** Words from which what stands twice in a chapter, but not in a row, was surely pasted: no refrain or telegram is as long. */
 const PASTED = 30
+/** The same of several paragraphs: folk tales have the same talk at every door. */
+const PASTED_SCENE = 50
 
-/** Nothing but one speech. People say a thing twice: the wolf does at every door. */
-const isSpoken = (paragraph: string) => /^(?:["“][^"“”]*["”]|‘[^‘]*’)$/.test(paragraph.trim())
+/** Nothing but one speech, a letter in italics or a telegram: they may be meant twice, as the wolf says it at every door. */
+const isQuoted = (paragraph: string) =>
+  /^(?:["“][^"“”]*["”]|‘[^‘]*’|„[^„“”]*[“”]|«[^«»]*»|»[^«»]*«|「[^「」]*」|『[^『』]*』|(\*{1,3}|_)[^*_]*\1)$/.test(
+    paragraph.trim(),
+  ) || inCapitals(paragraph)
 
 interface Said {
   piece: Piece
@@ -137,13 +144,49 @@ function offerDoubles(draft: Draft, chapter: number, paragraph: Piece, every: re
   return doubles
 }
 
+/**
+ * The paragraphs that stand in a chapter before, with what may be done about them: a pasted scene goes whole or not at
+ * all, or its shorter lines would be left behind.
+ */
+function repeatedIn(paragraphs: readonly Paragraph[]) {
+  const keys = paragraphs.map(({ text }) => key(text))
+  const words = keys.map(wordsOf)
+  const mayGo = new Map<Paragraph, boolean>()
+  for (const { from, to, first, copies, isRevised } of repeatedPassages(keys, at => words[at] >= COUNTS)) {
+    const isInRow = from - first === to - from
+    const isMeant = isRevised || (copies > 2 && !isInRow)
+    // Before a scene, its break is the one that parts it from what comes now.
+    let start = from
+    while (!keys[start]) start++
+    const scene = paragraphs.slice(start, to)
+    if (scene.length === 1) {
+      if (isMeant) mayGo.set(scene[0], false)
+      continue
+    }
+    const length = words.slice(start, to).reduce((sum, n) => sum + n, 0)
+    const told = scene.filter(({ text }) => !isQuoted(text))
+    // Verse and the head of a letter end on a comma, or on nothing.
+    const ended = scene.filter(({ text, finished }) => finished.length > 0 || isSceneBreak(text))
+    const isPasted =
+      length >= (isInRow ? PASTED : PASTED_SCENE) && told.length > 0 && ended.length * 5 >= scene.length * 4
+    for (const paragraph of scene) mayGo.set(paragraph, isPasted && !isMeant)
+  }
+  return mayGo
+}
+
 /** Paragraphs and sentences that a chapter says twice. */
 export function saidTwice(draft: Draft) {
   draft.chapters.forEach(({ paragraphs }, chapter) => {
     const said = new Set<string>()
     let before = ''
-    for (const paragraph of paragraphs) {
-      if (!paragraph.text.trim()) continue
+    const solid = paragraphs.filter(({ text }) => text.trim())
+    const repeated = repeatedIn(solid)
+    for (const paragraph of solid) {
+      const mayGo = repeated.get(paragraph)
+      if (mayGo) {
+        offerCut(draft, chapter, paragraph, 'This paragraph is already in the chapter, word for word')
+        continue
+      }
       const every = paragraph.finished
         .map(piece => ({ piece, key: key(piece.text) }))
         .map(sentence => ({ ...sentence, words: wordsOf(sentence.key) }))
@@ -158,8 +201,10 @@ export function saidTwice(draft: Draft) {
         const what = all ? 'This paragraph is' : `${again.length} of its ${sentences.length} sentences are`
         // Words that stand only here would be lost with it.
         const known = every.reduce((sum, { key, words }) => sum + (said.has(key) ? words : 0), 0)
-        const isPasted = inRow ? known >= NO_REFRAIN : known >= PASTED && !isSpoken(paragraph.text)
-        const cut = known >= wordsOf(lineKey) && isPasted
+        const isPasted = inRow
+          ? known >= NO_REFRAIN && !inCapitals(paragraph.text)
+          : known >= PASTED && !isQuoted(paragraph.text)
+        const cut = known >= wordsOf(lineKey) && isPasted && mayGo !== false
         offerCut(draft, chapter, paragraph, `${what} already in the chapter, word for word`, cut)
         continue
       }

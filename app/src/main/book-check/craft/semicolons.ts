@@ -1,6 +1,8 @@
+import { endsSentence } from '../../../common/every-script.ts'
 import { gather } from '../../book-rules/gather.ts'
 import type { Sentence } from '../../book-rules/sentences.ts'
-import { type Draft, pastAllowance } from './draft.ts'
+import { stretches } from '../../book-rules/stretches.ts'
+import { type Chapter, type Draft, pastAllowance } from './draft.ts'
 
 /** A semicolon with the space that French sets before it, what stands before the next letter, and that letter. */
 const SEMICOLON = /([ \u00a0\u202f]?);([ \t]+["“‘(]?)(\p{L})/gu
@@ -33,17 +35,35 @@ function joinsSentences({ text }: Sentence) {
 /** A longer one is not split unread. */
 const LONGEST_SPLIT = 2000
 
+/** A line that runs on and is longer is a paragraph cut in the middle. */
+const LONGEST_VERSE = 90
+
 interface Hit {
   at: number
   sentence: Sentence
 }
 
-function hitsOf(text: string, sentenceAt: (at: number) => Sentence): Hit[] {
+/** Where a line of verse runs on into the next, a full stop would break more than a sentence. */
+function versesOf({ paragraphs }: Chapter) {
+  const verses = stretches()
+  const lines = paragraphs.filter(({ text }) => text.trim())
+  const runsOn = lines.map(({ text }) => text.length <= LONGEST_VERSE && !endsSentence(text))
+  for (const [n, { at, text }] of lines.entries()) {
+    const isVerse = (runsOn[n] && n + 1 < lines.length) || (runsOn[n - 1] && text.length <= LONGEST_VERSE)
+    if (isVerse) verses.add(at, at + text.length)
+  }
+  return verses
+}
+
+function hitsOf(chapter: Chapter): Hit[] {
+  const { text, sentenceAt } = chapter
   const hits: Hit[] = []
+  const verses = text.includes(';') ? versesOf(chapter) : stretches()
   let sentence: Sentence | undefined
   let list = false
   for (const { 1: space, index } of text.matchAll(SEMICOLON)) {
     const at = index + space.length
+    if (verses.meets(at, at + 1)) continue
     if (!sentence || at >= sentence.end) {
       sentence = sentenceAt(at)
       list = isList(sentence)
@@ -61,9 +81,9 @@ const split = (sentence: Sentence, places: Set<number>) =>
 
 /** Semicolons past what published fiction uses. */
 export function semicolons(draft: Draft) {
-  draft.chapters.forEach(({ text, words, sentenceAt }, chapter) => {
-    const hits = hitsOf(text, sentenceAt)
-    const changing = pastAllowance(hits, Math.max(1, Math.floor(words / 1000)), Math.round)
+  draft.chapters.forEach((read, chapter) => {
+    const hits = hitsOf(read)
+    const changing = pastAllowance(hits, Math.max(1, Math.floor(read.words / 1000)), Math.round)
     const bySentence = new Map<Sentence, number[]>()
     for (const { at, sentence } of changing) gather(bySentence, sentence, at)
     const why = `Semicolons: ${hits.length} in this chapter, where published fiction uses about one in every 1,000 words or fewer`

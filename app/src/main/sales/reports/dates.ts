@@ -1,6 +1,6 @@
 // Days and months, written in a dozen ways. A day is YYYY-MM-DD, a month YYYY-MM, and '' no date.
 
-import type { Cell } from './numbers.ts'
+import { type Cell, latinDigits } from './numbers.ts'
 
 /** Which number comes first in a date such as 03/04/2026. */
 export type Order = 'dmy' | 'mdy'
@@ -15,6 +15,30 @@ const MONTHS = new Map(
 ).set('sept', 9)
 
 const monthOf = (word = '') => MONTHS.get(word.toLowerCase())
+
+/** The languages whose spreadsheets write "Okt 26" where a report had "2026-10", and whose authors keep lists of their own. */
+const LANGUAGES = ['de', 'fr', 'es', 'it', 'nl', 'sv', 'da', 'nb', 'fi', 'pl', 'cs', 'pt']
+let elsewhere: Map<string, number> | undefined
+
+function monthsElsewhere() {
+  const months = new Map([['mrz', 3]])
+  for (const language of LANGUAGES) {
+    for (const month of ['short', 'long'] as const) {
+      // Beside a day some languages bend the name.
+      for (const day of [undefined, 'numeric'] as const) {
+        const format = new Intl.DateTimeFormat(language, { month, day, timeZone: 'UTC' })
+        for (let i = 0; i < 12; i++) {
+          const name = format.formatToParts(Date.UTC(2026, i, 15)).find(({ type }) => type === 'month')?.value ?? ''
+          months.set(name.toLowerCase().replace(/\.$/, ''), i + 1)
+        }
+      }
+    }
+  }
+  return months
+}
+
+/** Of a cell that is nothing but a date: in running text "pro" is no Czech December. */
+const monthOfCell = (word = '') => monthOf(word) ?? (elsewhere ??= monthsElsewhere()).get(word.toLowerCase())
 const pad = (n: number) => String(n).padStart(2, '0')
 
 /** Which comes first where this computer is: so does a spreadsheet write the dates of whatever it saves again. */
@@ -41,6 +65,10 @@ export function ymd(year: number, month: number, day?: number) {
   return day >= 1 && day <= last ? `${year}-${pad(month)}-${pad(day)}` : ''
 }
 
+/** "5. 10. 2026" and "2026. 10. 05.", as Czech, Croatian and Hungarian spreadsheets write them, without what is spare. */
+const evenDots = (text: string) =>
+  /^\d{1,4}\. ?\d{1,2}\. ?\d{1,4}\.?$/.test(text) ? text.replace(/\. /g, '.').replace(/\.$/, '') : text
+
 const TIME = /(?:T| )\d{1,2}:\d{2}(?::\d{2}(?:[.,]\d+)?)? ?(?:[ap]\.?m\.?)? ?(?:Z|[a-z]{2,5}|[-+]\d{2}:?\d{2})?$/i
 
 type Form = [pattern: RegExp, read: (parts: string[], order: Order) => string]
@@ -61,16 +89,19 @@ const NUMERIC: Form[] = [
   [/^(\d{1,2})[-/.](\d{4})$/, ([m, y]) => ymd(+y!, +m!)],
 ]
 
+const WORD = String.raw`(\p{L}{3,12})\.?`
+const named = (form: string) => new RegExp(`^${form}$`, 'iu')
+
 /** Each is passed over when its word is no month. */
 const NAMED: [pattern: RegExp, parts: (found: string[]) => { word?: string; year: number; day?: number }][] = [
-  [/^([a-z]{3,9})\.?,? (\d{1,2})(?:st|nd|rd|th)?,? (\d{4})$/i, ([word, d, y]) => ({ word, year: +y!, day: +d! })],
+  [named(String.raw`${WORD},? (\d{1,2})(?:st|nd|rd|th)?,? (\d{4})`), ([word, d, y]) => ({ word, year: +y!, day: +d! })],
   [
-    /^(\d{1,2})(?:st|nd|rd|th)?[ -]+([a-z]{3,9})\.?,?[ -]+(\d{4}|\d\d)$/i,
+    named(String.raw`(\d{1,2})(?:st|nd|rd|th|\.)?[ -]+(?:de )?${WORD},?[ -]+(?:de )?(\d{4}|\d\d)`),
     ([d, word, y]) => ({ word, year: year2(+y!), day: +d! }),
   ],
-  [/^([a-z]{3,9})\.?,?[ -]+(\d{4})$/i, ([word, y]) => ({ word, year: +y! })],
-  [/^([a-z]{3,9})\.?[ -]+(\d\d)$/i, ([word, y]) => ({ word, year: year2(+y!) })],
-  [/^(\d{4})[ -]+([a-z]{3,9})\.?$/i, ([y, word]) => ({ word, year: +y! })],
+  [named(String.raw`${WORD},?(?:[ /-]+| de )(\d{4})`), ([word, y]) => ({ word, year: +y! })],
+  [named(String.raw`${WORD}[ /-]+(\d\d)`), ([word, y]) => ({ word, year: year2(+y!) })],
+  [named(String.raw`(\d{4})[ -]+${WORD}`), ([y, word]) => ({ word, year: +y! })],
 ]
 
 function countedDate(n: number) {
@@ -84,7 +115,7 @@ function countedDate(n: number) {
 export function date(cell: Cell, order: Order) {
   if (typeof cell === 'number') return countedDate(cell)
   if (cell.length > 200) return ''
-  const text = cell.replace(/\s+/g, ' ').trim().replace(TIME, '').trim()
+  const text = evenDots(latinDigits(cell).replace(/\s+/g, ' ').trim().replace(TIME, '').trim())
   for (const [pattern, read] of NUMERIC) {
     const found = pattern.exec(text)
     if (found) return read(found.slice(1), order)
@@ -93,19 +124,19 @@ export function date(cell: Cell, order: Order) {
     const found = pattern.exec(text)
     if (!found) continue
     const { word, year, day } = parts(found.slice(1))
-    const month = monthOf(word)
+    const month = monthOfCell(word)
     if (month) return ymd(year, month, day)
   }
   return ''
 }
 
-const EITHER_WAY = /^\s*(\d{1,2})([-/.])(\d{1,2})[-/.]\d{2,4}(?![-/.\d])/
+const EITHER_WAY = /^\s*(\d{1,2})([-/.]) ?(\d{1,2})[-/.] ?\d{2,4}\.?(?![-/.\d])/
 
 /** Whether it is a date whose day and month only their order tells apart. */
 export const isEitherWay = (cell: Cell | undefined) => typeof cell === 'string' && EITHER_WAY.test(cell)
 
 /** Dots say that the day comes first: so does a spreadsheet write the dates of any report in Germany or Poland. */
-const isDotted = (cell: Cell | undefined) => typeof cell === 'string' && EITHER_WAY.exec(cell)?.[2] === '.'
+export const isDotted = (cell: Cell | undefined) => typeof cell === 'string' && EITHER_WAY.exec(cell)?.[2] === '.'
 
 /** What the days after the twelfth say of how the cells' dates are written; null when there are none or they disagree. */
 export function clearOrder(cells: Iterable<Cell | undefined>): Order | null {

@@ -29,12 +29,13 @@ const RATE = /rate|pct|percent|per unit|unit royalty|each|price|type|currency|co
 /** Names in the order they are looked for, then patterns: what fits, and what must not. */
 const COLUMNS = {
   title: {
-    names: 'title,book title,book,book name,product title,product name,product,item name,item,name,titel',
+    names:
+      'title,book title,book,book name,product title,product name,product,item name,item,name,titel,titre,titulo,titolo,buch,buchtitel,livre,libro,livro,boek',
     like: [[/title/, /sub ?title|title id|job title/]],
   },
   date: {
     names:
-      'date,sale date,sales date,order date,transaction date,royalty date,purchase date,invoice date,day,month,period,sales period,start date,begin date',
+      'date,sale date,sales date,order date,transaction date,royalty date,purchase date,invoice date,day,month,period,sales period,start date,begin date,datum,verkaufsdatum,fecha,data,monat,mois,mes,mese,maand',
     like: [[/date|month|period/, /payment|paid|publication|release|pub date/]],
   },
   net: {
@@ -43,11 +44,12 @@ const COLUMNS = {
   },
   sold: {
     names:
-      'units sold,unit sales,quantity sold,qty sold,copies sold,units,quantity,qty,copies,sold,sales units,paid units,total qty,total units',
+      'units sold,unit sales,quantity sold,qty sold,copies sold,units,quantity,qty,copies,sold,sales units,paid units,total qty,total units,anzahl,menge,stuck,exemplare,verkauft,quantite,exemplaires,cantidad,unidades,ejemplares,quantita,copie,quantidade,aantal',
     like: [[/^(?:total |paid )?(?:units|quantity|qty|copies)\b/, /refund|return|free|rate|price|pct/]],
   },
   back: {
-    names: 'units refunded,units returned,returns,refunds,returned,refunded,quantity returned,qty returned',
+    names:
+      'units refunded,units returned,returns,refunds,returned,refunded,quantity returned,qty returned,retouren,remittenden,retours,devoluciones,resi,devolucoes',
     like: [
       [/(?:units|quantity|qty|copies).*(?:refund|return)|^(?:refund|return)(?:s|ed)?(?: (?:units|quantity|qty))?$/],
     ],
@@ -56,13 +58,14 @@ const COLUMNS = {
   pages: { names: 'pages read,kenp,kenp read,page reads,pages', like: [[/pages read|kenp/, /royalt/]] },
   royalty: {
     names:
-      'royalty,royalties,total royalty,royalty amount,royalty earned,royalties earned,net royalty,earnings,net earnings,total earnings,proceeds,net proceeds,payout,payment,payment amount,earnings amount,net due,amount due,publisher share,author share,net revenue,publisher revenue,compensation,income,earned,amount',
+      'royalty,royalties,total royalty,royalty amount,royalty earned,royalties earned,net royalty,earnings,net earnings,total earnings,proceeds,net proceeds,payout,payment,payment amount,earnings amount,net due,amount due,publisher share,author share,net revenue,publisher revenue,compensation,income,earned,amount,betrag,einnahmen,erlos,honorar,tantiemen,montant,revenus,droits,importe,ingresos,regalias,importo,incasso,valor,bedrag,opbrengst',
     like: [
       [/royalt|earning|proceeds|payout|net revenue|net due|compensation|publisher share|author share|^earned/, RATE],
     ],
   },
   currency: {
-    names: 'currency,royalty currency,payment currency,earnings currency,payout currency,currency code',
+    names:
+      'currency,royalty currency,payment currency,earnings currency,payout currency,currency code,wahrung,devise,moneda,valuta,moeda',
     like: [[/(?:royalt|payment|earning|payout|proceeds).*currency|^currency/], [/currency/]],
   },
   id: {
@@ -71,14 +74,17 @@ const COLUMNS = {
   },
   market: {
     names:
-      'country,marketplace,market,storefront,store,territory,region,country of sale,nation,retailer,channel,sales channel,vendor,country code',
+      'country,marketplace,market,storefront,store,territory,region,country of sale,nation,retailer,channel,sales channel,vendor,country code,land,pays,pais,paese',
     like: [[/country|marketplace|territory|storefront/]],
   },
   format: {
     names: 'format,book format,product type,binding,content type,item type,edition,type',
     like: [[/format/]],
   },
-  author: { names: 'author,authors,author name,primary author,author s', like: [[/^author/]] },
+  author: {
+    names: 'author,authors,author name,primary author,author s,autor,autorin,auteur,autrice,autore,autora',
+    like: [[/^author/]],
+  },
 } satisfies Record<string, { names: string; like: [fits: RegExp, butNot?: RegExp][] }>
 
 type Field = keyof typeof COLUMNS

@@ -53,10 +53,26 @@ const PLAIN = /^\d{1,15}(?:\.\d{1,2})?$/
 /** What a store writes where there is nothing to say. */
 export const NOTHING = /^(?:-+|[—–]|n\/a|na|null|none|nil)$/i
 
+const OTHER_DIGITS = /[\u0660-\u0669\u06f0-\u06f9\u066b\u066c]/
+
+/** Arabic and Persian digits as those that are read here, with their own marks for decimals and thousands. */
+export const latinDigits = (text: string) =>
+  OTHER_DIGITS.test(text)
+    ? text
+        .replace(/[\u0660-\u0669\u06f0-\u06f9]/g, digit => String(digit.charCodeAt(0) & 15))
+        .replaceAll('\u066b', '.')
+        .replaceAll('\u066c', '')
+    : text
+
 /** The text without white space, signs and currency marks. */
 export function bare(cell: Cell) {
   const written = String(cell)
-  let text = written.length > 4 * LONGEST ? '' : written.replace(/\s+/g, '').replace(/(?<=\d)['’](?=\d)/g, '')
+  let text =
+    written.length > 4 * LONGEST
+      ? ''
+      : latinDigits(written)
+          .replace(/\s+/g, '')
+          .replace(/(?<=\d)['’](?=\d)/g, '')
   let signs = 0
   if (text.startsWith('(') && text.endsWith(')')) {
     signs++
@@ -97,8 +113,8 @@ function positive(text: string, eu: boolean) {
   return Number(parts.join(thousands ? '' : '.'))
 }
 
-const grouped = ([first = '', ...rest]: string[]) =>
-  /^\d{1,3}$/.test(first) && rest.length > 0 && rest.every(part => /^\d{3}$/.test(part))
+/** 1,234,567, and 12,34,567 as India writes it. */
+const grouped = (parts: string[]) => /^\d{1,3}(?: \d{3})+$|^\d{1,2}(?: \d\d)+ \d{3}$/.test(parts.join(' '))
 
 /** Null when the cell is no number. `eu`: its table writes decimals with a comma. */
 export function number(cell: Cell | null | undefined, eu = false) {
@@ -113,24 +129,30 @@ export function number(cell: Cell | null | undefined, eu = false) {
 }
 
 const habit = (thousands: string, decimal: string) =>
-  new RegExp(
-    `^(?:\\d{1,3}(?:${thousands}\\d{3})*${decimal}\\d{1,2}|\\d+${decimal}\\d{4,}|\\d{1,3}(?:${thousands}\\d{3})+${decimal}\\d+)$`,
-  )
+  new RegExp(`^(?:\\d+${decimal}(?:\\d{1,2}|\\d{4,})|\\d{1,3}(?:${thousands}\\d{3})+${decimal}\\d+)$`)
 const EUROPEAN = habit('\\.', ',')
 const ENGLISH = habit(',', '\\.')
 
-/** Whether a table writes decimals with a comma. A text that reads both ways, such as 1,234, has no say. */
-export function european(rows: readonly Cell[][]) {
+/** Three digits behind the only comma: it is three and a bit, or three thousand. */
+const UNCLEAR = /^\d{1,3},\d{3}$/
+
+/**
+ * Whether a table writes decimals with a comma. A text that reads both ways, such as 1,234, has no say but where nothing
+ * else has one and `likely`, what else is known of the table, speaks for the comma.
+ */
+export function european(rows: readonly Cell[][], likely = false) {
   let votes = 0
+  let isUnclear = false
   for (const row of rows.slice(0, 3000)) {
     for (const cell of row) {
       if (typeof cell !== 'string' || cell.length > 28 || !/\d[.,]\d/.test(cell)) continue
       const { text } = bare(cell)
       if (EUROPEAN.test(text)) votes++
       else if (ENGLISH.test(text)) votes--
+      else isUnclear ||= UNCLEAR.test(text)
     }
   }
-  return votes > 0
+  return votes > 0 || (votes === 0 && likely && isUnclear)
 }
 
 /** The code that a cell of a currency column names; '' when it names none. */

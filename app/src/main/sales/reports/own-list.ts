@@ -4,7 +4,6 @@ import type { SaleFormat } from '../../../common/sales-row.ts'
 import { currency } from './numbers.ts'
 import { FORM_NAME, HAND, STORES } from './stores.ts'
 import { bag, columns, D, N, type Reader, S, tables } from './table.ts'
-import { isRounded } from './values.ts'
 
 const KNOWN = new Map([...STORES, HAND].map(({ id, name }) => [name.toLowerCase(), id]))
 const FORMS = new Map(Object.entries(FORM_NAME).map(([id, name]) => [name.toLowerCase(), id as SaleFormat]))
@@ -41,8 +40,7 @@ export const own: Reader = doc => {
         N(table, row, column),
       ) as [number, number, number, number, number]
       const date = D(table, row, c.date, 'home')
-      // Without its number, a line that the ledger holds already would be taken for another.
-      if (!date || Number.isNaN(units + returned + free + pages + royalty) || isRounded(row[c.book] ?? '')) {
+      if (!date || Number.isNaN(units + returned + free + pages + royalty)) {
         report.bad++
         continue
       }

@@ -310,14 +310,22 @@ describe('a table of an unknown shop', () => {
   })
 
   it('counts no line of sums as a book', async () => {
-    const sums = ['Sub-total', 'Sub–total:', 'Subtotal', 'Grand-Total', 'Total sales', 'TOTAL'].map(name => [
-      name,
-      3,
-      0,
-      6,
-    ])
-    const { rows } = await rowsOf('2026-10.csv', [head, ['Fox', 2, 0, 4], ['Sub-Total Eclipse', 1, 0, 2], ...sums])
-    expect(rows.map(({ title }) => title)).toEqual(['Fox', 'Sub-Total Eclipse'])
+    const named = (names: string) => names.split(', ').map(name => [name, 3, 0, 6])
+    const sums = named(
+      'Sub-total, Sub–total:, Subtotal, Grand-Total, Total sales, TOTAL, Total (USD), Total EUR, Total for October, Summe',
+    )
+    const books = 'Fox, Sub-Total Eclipse, Total War, Summer'
+    const { rows } = await rowsOf('2026-10.csv', [head, ...named(books), ...sums])
+    expect(rows.map(({ title }) => title).join(', ')).toBe(books)
+  })
+
+  it.each([
+    [['Datum', 'Buchtitel', 'Anzahl', 'Erlös', 'Währung'], 'EUR'],
+    [['Fecha', 'Título', 'Unidades', 'Importe', 'Moneda'], 'MXN'],
+    [['Date', 'Titre', 'Quantité', 'Montant', 'Devise'], 'CHF'],
+  ])('reads an author’s own list with the columns %j', async (names, currency) => {
+    const { rows } = await rowsOf('list.csv', [names, ['05.10.2026', 'The Lamp', 2, 7, currency]])
+    expect(rows).toMatchObject([{ date: '2026-10-05', title: 'The Lamp', units: 2, royalty: 7, currency }])
   })
 
   it('counts what it cannot read', async () => {

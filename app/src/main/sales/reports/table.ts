@@ -2,7 +2,7 @@
 // dates, and the bag that the lines go into.
 
 import type { SalesRow } from '../../../common/sales-row.ts'
-import { clearOrder, date, dateOrder, isEitherWay, monthInName, type Order, topMonth } from './dates.ts'
+import { clearOrder, date, isDotted, isEitherWay, monthInName, type Order, topMonth, ymd } from './dates.ts'
 import { type Cell, european, fold, NOTHING, number } from './numbers.ts'
 import type { StoreId } from './stores.ts'
 import { type Line, tidy } from './values.ts'
@@ -23,6 +23,8 @@ export interface Sheet {
   rows: Cell[][]
   /** Lines that could not be made out. */
   lost?: number
+  /** Its fields are parted by semicolons, as spreadsheets do where the comma stands in numbers. */
+  semicolons?: boolean
   /** One for all sheets of a report. */
   unsettled?: Unsettled
 }
@@ -47,6 +49,8 @@ export interface Table {
   eu: boolean
   sheet: string
   orders: Map<number, Order>
+  /** Columns whose real days have day and month swapped. */
+  misread: Set<number>
   unsettled: Unsettled
   /** Lines known to be missing from `data`. */
   lost: number
@@ -78,6 +82,8 @@ export const NO_DATE =
 /** The form a column's name is looked up in. */
 export const norm = (name: string) =>
   name
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
     .toLowerCase()
     .replaceAll('%', ' pct ')
     .replace(/[^a-z0-9]+/g, ' ')
@@ -126,8 +132,19 @@ export function open(sheet: Sheet, test: (H: Header) => boolean): Table | null {
     const top = sheet.rows.slice(0, i)
     const data = sheet.rows.slice(i + 1)
     const lost = (sheet.lost ?? 0) + top.filter(above => isLine(above, H)).length
-    const { name, unsettled = { home: 'mdy', turned: false, met: false } } = sheet
-    return { H, names: row, top, data, eu: european(data), sheet: name, orders: new Map(), unsettled, lost }
+    const { name, semicolons, unsettled = { home: 'mdy', turned: false, met: false } } = sheet
+    return {
+      H,
+      names: row,
+      top,
+      data,
+      eu: european(data, semicolons),
+      sheet: name,
+      orders: new Map(),
+      misread: new Set(),
+      unsettled,
+      lost,
+    }
   }
   return null
 }
@@ -167,17 +184,35 @@ function tableOrder({ H, top }: Table, looked: readonly Cell[][]) {
 }
 
 /**
- * The likeliest order where nothing settles it. Whoever writes decimals with a comma or dates with dots puts the day first.
- * Where the store itself writes dates in another way, a spreadsheet saved them again.
+ * The likeliest order where nothing settles it. Where the store writes the year first, a spreadsheet saved its dates again,
+ * in the person's own way: day first where decimals have a comma or dates have dots. What a store wrote month first keeps
+ * its numbers in their order, though a spreadsheet elsewhere takes 10/05 for the tenth of May.
  */
 function likelyOrder({ eu, unsettled }: Table, cells: readonly (Cell | undefined)[], habit: Order | 'home') {
-  const written = dateOrder(cells, eu ? 'dmy' : habit === 'home' ? unsettled.home : habit)
-  const isSavedAgain = habit === 'home' || written !== habit
-  if (!isSavedAgain || !cells.some(isEitherWay)) return written
+  const isDayFirst = eu || cells.some(isDotted)
+  const written = habit !== 'home' ? habit : isDayFirst ? 'dmy' : unsettled.home
+  if (!(habit === 'home' || isDayFirst) || !cells.some(isEitherWay)) return written
   unsettled.met = true
   if (!unsettled.turned) return written
   return written === 'dmy' ? 'mdy' : 'dmy'
 }
+
+/** A day that a workbook holds as one, and not as text in the store's own form. */
+const isRealDay = (cell: Cell | undefined) =>
+  typeof cell === 'number' || (typeof cell === 'string' && /^\d{4}-\d\d-\d\d$/.test(cell))
+
+/**
+ * Whether a column's real days have day and month swapped. A spreadsheet that puts the day first takes 10/05 for the tenth
+ * of May, and leaves 10/25 as the text it was: then it took all others so. Without such a text only the ledger can tell.
+ */
+function isMisread({ unsettled }: Table, cells: readonly (Cell | undefined)[], habit: Order | 'home') {
+  if (habit === 'home' || !cells.some(isRealDay)) return false
+  if (cells.some(isEitherWay)) return clearOrder(cells) !== null
+  unsettled.met = true
+  return unsettled.turned
+}
+
+const swapped = (day: string) => (day.length === 10 && ymd(+day.slice(0, 4), +day.slice(8), +day.slice(5, 7))) || day
 
 /**
  * A cell as a date. Where its column can't tell day from month, the table's other dates do: of a report that covers
@@ -186,19 +221,33 @@ function likelyOrder({ eu, unsettled }: Table, cells: readonly (Cell | undefined
  */
 export function D(table: Table, row: readonly Cell[], column: number, habit: Order | 'home' = 'mdy') {
   if (column < 0) return ''
-  const { data, orders } = table
-  const known = orders.get(column)
-  if (known) return date(row[column] ?? '', known)
-  const looked = data.slice(0, ORDER_ROWS)
-  const cells = looked.map(line => line[column])
-  const order = clearOrder(cells) ?? tableOrder(table, looked) ?? likelyOrder(table, cells, habit)
-  orders.set(column, order)
-  return date(row[column] ?? '', order)
+  const { data, orders, misread } = table
+  const cell = row[column] ?? ''
+  let order = orders.get(column)
+  if (!order) {
+    const looked = data.slice(0, ORDER_ROWS)
+    const cells = looked.map(line => line[column])
+    order = clearOrder(cells) ?? tableOrder(table, looked) ?? likelyOrder(table, cells, habit)
+    orders.set(column, order)
+    if (isMisread(table, cells, habit)) misread.add(column)
+  }
+  const day = date(cell, order)
+  return misread.has(column) && isRealDay(cell) ? swapped(day) : day
 }
 
+const TOTALS = [
+  /^(?:grand[\s-]+|sub[\s\p{Pd}]*)?totals?(?:\s+(?:sales|royalt(?:y|ies)|earnings|units|copies|amount))?(?:\s+for\s.{1,60})?\s*:?$/iu,
+  /^total_[a-z]+$/i,
+  /^(?:(?:zwischen|gesamt)?summe|gesamt|insgesamt|sous[\s-]total|total g[eé]n[eé]ral|totale|subtotale|totaal)\s*:?$/i,
+]
+const CURRENCY_AFTER = /\s*\([A-Z]{3}\)$|\s+(?:USD|EUR|GBP|CAD|AUD)$/
+
 /** A closing line of sums, by its title: those words alone, for a book may begin with them. */
-export const isTotal = (title: string) =>
-  /^(?:(?:grand[\s-]+|sub[\s\p{Pd}]*)?totals?(?:\s+sales)?\s*:?|total_[a-z]+)$/iu.test(title)
+export function isTotal(title: string) {
+  if (!/tot|sum|gesamt/i.test(title)) return false
+  const words = title.replace(CURRENCY_AFTER, '')
+  return TOTALS.some(total => total.test(words))
+}
 
 /** Whether a line is the column names again, as where reports were put under one another. */
 const isHeading = ({ names }: Table, row: readonly Cell[]) =>

@@ -148,7 +148,7 @@ export function textSheet(text: string): Sheet {
     lost += broken ? 1 : lines
     return !lines && !broken
   })
-  return { name: '', rows, lost }
+  return { name: '', rows, lost, semicolons: separator === ';' }
 }
 
 /**

@@ -11,6 +11,7 @@ describe('numbers', () => {
     ['0,500', 0.5, 0.5],
     ['1.234.567', 1_234_567, 1_234_567],
     ['1,234.56', 1234.56, 1234.56],
+    ['12,34,567.50', 1_234_567.5, 1_234_567.5],
     ['1.234,56', 1234.56, 1234.56],
     ["1'234", 1234, 1234],
     ['1\u202f234,5', 1234.5, 1234.5],
@@ -22,6 +23,7 @@ describe('numbers', () => {
     ['kr. 3,50', 3.5, 3.5],
     ['1.5E3', 1500, 1500],
     ['.5', 0.5, 0.5],
+    ['٣٫٥٠', 3.5, 3.5],
     ['-0', 0, 0],
     ['--5', null, null],
     ['(−5)', null, null],
@@ -38,6 +40,12 @@ describe('numbers', () => {
     expect(european([['3,50', '1.234,56', '1,234']])).toBe(true)
     expect(european([['1,234', 3.5, '03.10.2026']])).toBe(false)
     expect(european([['3,50', '3.50']])).toBe(false)
+    expect(european([['1250,50']])).toBe(true)
+    expect([european([['3,125']]), european([['3,125']], true), european([['3.125']], true)]).toEqual([
+      false,
+      true,
+      false,
+    ])
   })
 
   it('rounds a half up, also one that no computer holds exactly', () => {
@@ -87,6 +95,13 @@ describe('dates', () => {
     ['2026-02-30', ''],
     ['1989-12-01', ''],
     ['Smarch 2026', ''],
+    ['5. 10. 2026', '2026-10-05', 'dmy'],
+    ['2026. 10. 05.', '2026-10-05'],
+    ['Okt 26', '2026-10'],
+    ['févr-26', '2026-02'],
+    ['5. Oktober 2026', '2026-10-05'],
+    ['5 de octubre de 2026', '2026-10-05'],
+    ['٠٥/١٠/٢٠٢٦', '2026-10-05', 'dmy'],
   ])('reads %s as %s', (cell, read, order = 'mdy') => {
     expect(date(cell, order)).toBe(read)
   })

@@ -7,7 +7,7 @@ import { type Cell, fold, NOTHING, round } from './numbers.ts'
 export type Line = Partial<Omit<SalesRow, 'bookId'>> & { bookId?: Cell }
 
 /** What a spreadsheet leaves of an ISBN when it saves a text again: 9.78031E+12, the same for many books. */
-export const isRounded = (cell: Cell) => typeof cell === 'string' && /^\s*\d[.,]?\d*E\+\d\d?\s*$/i.test(cell)
+const isRounded = (cell: Cell) => typeof cell === 'string' && /^\s*\d[.,]?\d*E\+\d\d?\s*$/i.test(cell)
 
 const folded = (text: string, most: number) => fold(text).slice(0, most)
 

@@ -26,3 +26,10 @@ test.each([
   await page.getByText(`${most} / ${most} · full`).waitFor()
   await expect.poll(async () => JSON.stringify((await stored())[field])).toContain('aabc"')
 })
+
+test('a price keeps its comma', async () => {
+  const { page, stored } = await open({ section: 'details' })
+  await page.getByLabel('E-book price').fill('')
+  await page.getByLabel('E-book price').pressSequentially('4,99')
+  await expect.poll(async () => (await stored()).price.ebook).toBe(4.99)
+})

@@ -1,5 +1,6 @@
 // ISBNs, publisher, copyright, prices and narrator.
 
+import { amountTyped } from '../../../common/amount.ts'
 import { h } from '../../kit/elements.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { Desk } from '../desk.ts'
@@ -35,14 +36,20 @@ function isbn(desk: Desk, of: string, key: 'isbnEbook' | 'isbnPrint' | 'isbnHard
   })
 }
 
-const price = (desk: Desk, of: string, key: 'ebook' | 'print' | 'hard' | 'audio') =>
-  field(desk, `${of} price`, '', {
-    type: 'number',
+function price(desk: Desk, of: string, key: 'ebook' | 'print' | 'hard' | 'audio') {
+  const box = field(desk, `${of} price`, '', {
     placeholder: '0.00',
     spell: false,
-    get: () => desk.rec.price[key],
-    put: value => desk.set({ price: { [key]: value } }),
+    get: () => desk.rec.price[key] || '',
+    put: text => {
+      const amount = text.trim() ? amountTyped(text) : 0
+      // Half typed, as "4,", it is none yet.
+      if (amount !== undefined) desk.set({ price: { [key]: amount } })
+    },
   })
+  box.input.inputMode = 'decimal'
+  return box
+}
 
 export function numbersAndNames(desk: Desk) {
   const name = (label: string, key: 'publisher' | 'copyrightHolder' | 'narrator', placeholder: string) =>

@@ -25,9 +25,8 @@ export function handForm(desk: Desk, close: () => void) {
   const form = listBox(FORMS, { value: 'print', 'aria-label': 'The form' })
   const units = h('input', { type: 'number', min: 1, step: 1, value: '1', 'aria-label': 'How many' })
   const royalty = h('input', {
-    type: 'number',
-    min: 0,
-    step: 0.01,
+    inputmode: 'decimal',
+    maxlength: 20,
     placeholder: '0.00',
     'aria-label': 'What it paid you, in all',
   })
@@ -45,7 +44,7 @@ export function handForm(desk: Desk, close: () => void) {
       recId: desk.rec.id,
       format: form.value,
       units: Number(units.value) || 0,
-      royalty: Number(royalty.value) || 0,
+      royalty: royalty.value.trim(),
       currency,
     }).catch(() => null)
     button.ariaBusy = null

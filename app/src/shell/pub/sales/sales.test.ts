@@ -43,9 +43,10 @@ test('dropped reports are charted by month, and can be taken out again', async (
 })
 
 test('a sale by hand keeps what was typed through a refusal and a report, and counts once', async () => {
-  const { page, button, toast, barriers } = await open({ section: 'sales' })
+  const { page, button, toast, barriers, pub } = await open({ section: 'sales' })
   await button('Add a sale by hand').click()
   await page.getByLabel('How many').fill('4')
+  await page.getByLabel('What it paid you, in all').pressSequentially('12,50')
   await page.getByLabel('The date').fill('2199-01-01')
   await button('Add it').click()
   await page.locator('.pub-said.to-check').waitFor()
@@ -58,6 +59,7 @@ test('a sale by hand keeps what was typed through a refusal and a report, and co
   await toast('Added.')
   await page.getByText('14 copies sold').waitFor()
   expect(await page.locator('.sales-chart').count()).toBe(0)
+  expect(await pub.ok('sales.byHand')).toMatchObject({ sales: [{ units: 4, royalty: 12.5 }] })
 })
 
 test('a sale by hand can be taken out alone, and nobody is told that it could come back', async () => {
