@@ -173,6 +173,15 @@ describe('a translation', () => {
     expect(await ai.translate(['x'.repeat(5001), ' '], 'French')).toEqual(['a', ''])
     expect(complete.mock.calls[0][0]).toMatchObject({ max_tokens: 400 + 2502, temperature: 0.2 })
   })
+
+  test.each([
+    ['The boat lay still. '.repeat(100), 'Hindi'],
+    ['船は静かだった。'.repeat(200), 'English'],
+  ])('“%s” has room in %s, where letters cost a writer more', async (text, language) => {
+    const { ai, complete } = answering({ paras: ['a'] })
+    await ai.translate([text], language)
+    expect(complete.mock.calls[0][0].max_tokens).toBeGreaterThanOrEqual(text.length)
+  })
 })
 
 test('only sentences whose every difference sounds alike were misheard', async () => {

@@ -1,4 +1,5 @@
 import { PersonError } from '../../common/errors.ts'
+import { tokensIn } from '../../common/token-count.ts'
 import { type Ask, type JobOptions, question } from './ask.ts'
 import { field, listIn, textIn } from './requests.ts'
 
@@ -23,6 +24,15 @@ export async function pronunciations(ask: Ask, words: readonly string[], options
     .filter(({ written, spoken }) => written && spoken && written !== spoken)
 }
 
+/** Languages whose letters cost a writer about one token each, as those of such a text do. */
+const OTHER_LETTERS = new Set(['Arabic', 'Chinese', 'Hindi', 'Japanese', 'Korean', 'Russian', 'Ukrainian'])
+
+/** An answer that is cut off is paid for and lost. */
+function translationRoom(text: string, language: string) {
+  const isLarge = OTHER_LETTERS.has(language) || 2 * tokensIn(text) > text.length
+  return Math.min(8000, 400 + Math.ceil(text.length / (isLarge ? 1 : 2)))
+}
+
 export async function translate(
   ask: Ask,
   paragraphs: readonly string[],
@@ -44,7 +54,7 @@ export async function translate(
       '',
       `JSON: {"paras": ["<paragraph 0 in ${language}>", "<paragraph 1>", ...]} with exactly ${paragraphs.length} items.`,
     ),
-    { maxTokens: Math.min(8000, 400 + Math.ceil(paragraphs.join(' ').length / 2)), temperature: 0.2, ...options },
+    { maxTokens: translationRoom(paragraphs.join(' '), language), temperature: 0.2, ...options },
   )
   const translated = listIn(answer, 'paras').map(text => (typeof text === 'string' ? text.trim() : ''))
   if (translated.length !== paragraphs.length || translated.some((text, n) => !text && paragraphs[n].trim()))

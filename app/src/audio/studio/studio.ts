@@ -8,7 +8,7 @@ import * as castVoices from './cast/voices.ts'
 import { StudioCore } from './core.ts'
 import * as credits from './export/credits.ts'
 import * as exporter from './export/export.ts'
-import { clearUnused } from './export/joined-copies.ts'
+import { clearWhenIdle } from './export/joined-copies.ts'
 import * as render from './export/render.ts'
 import type { StudioOptions } from './options.ts'
 import * as details from './projects/details.ts'
@@ -61,7 +61,7 @@ export class Studio extends StudioCore implements StudioCalls {
     super(options)
     shelf.removeUnfinished(this)
     // Once the start's own reading is over.
-    setTimeout(() => clearUnused(this.paths.cache).catch(() => {}), CLEAR_AFTER_MS).unref()
+    clearWhenIdle(this.paths.cache, () => !!(this.recorder.running || this.exporting), CLEAR_AFTER_MS)
   }
 
   private call<Args extends unknown[], Answer>(work: (studio: StudioCore, ...args: Args) => Answer) {

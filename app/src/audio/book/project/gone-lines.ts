@@ -1,9 +1,12 @@
 // Recorded lines that have left a chapter's text. They stay in its file, and when the same words are said by the same
 // speaker again, the line comes back whole: its takes, its delivery and its lock.
 
+import { chooseFitting, chosenTake } from './line-sound.ts'
 import type { Chapter, Line } from './records.ts'
 
-const keyOf = (line: Pick<Line, 'text' | 'voice'>) => `${line.text}\0${line.voice}`
+type Said = Pick<Line, 'text' | 'voice'>
+
+const keyOf = (line: Said) => `${line.text}\0${line.voice}`
 
 /** Hands out lines by their words and speaker, equal ones in their order. */
 export function lineStock(lines: readonly Line[]) {
@@ -14,7 +17,7 @@ export function lineStock(lines: readonly Line[]) {
     else stock.set(keyOf(line), [line])
   }
   return {
-    take: (wanted: Pick<Line, 'text' | 'voice'>) => stock.get(keyOf(wanted))?.pop(),
+    take: (wanted: Said) => stock.get(keyOf(wanted))?.pop(),
     rest() {
       const left = new Set([...stock.values()].flat())
       return lines.filter(line => left.has(line))
@@ -58,5 +61,37 @@ export function giveTakesBack(chapter: Chapter) {
   if (!gone.some(line => back.has(line))) return false
   chapter.lines = lines
   keepGone(chapter, chapter.gone?.filter(line => !back.has(line)) ?? [])
+  return true
+}
+
+/**
+ * Of two sentences with the same words one may have been recorded in a voice that the other never had. When that one is
+ * gone and the other is to sound just so, they change places.
+ */
+export function swapInFitting(chapter: Chapter) {
+  const { gone = [], lines } = chapter
+  // With a fitting take of its own, another one was chosen by hand.
+  const isOpen = (line: Line) =>
+    !line.locked && (!chosenTake(line) || !line.takes.some(({ fp, mute }) => fp === line.fp && !mute))
+  if (!gone.length || !lines.some(isOpen)) return false
+  const soundOf = (line: Said, fp = '') => `${keyOf(line)}\0${fp}`
+  // One without a choice has lost its sound.
+  const fitting = new Map(
+    gone
+      .filter(chosenTake)
+      .flatMap(line => line.takes.flatMap(take => (take.mute ? [] : [[soundOf(line, take.fp), line] as const]))),
+  )
+  const left = new Set(gone)
+  chapter.lines = lines.map(line => {
+    const back = isOpen(line) ? fitting.get(soundOf(line, line.fp)) : undefined
+    if (!back || !left.delete(back)) return line
+    const { refs, kind, style, notes, locked, textOverride, spoken, fp } = line
+    Object.assign(back, { refs, kind, style, notes, locked, textOverride, spoken, fp })
+    chooseFitting(back, fp ?? '')
+    left.add(Object.assign(line, { style: {}, notes: '', textOverride: undefined }))
+    return back
+  })
+  if (gone.every(line => left.has(line))) return false
+  keepGone(chapter, [...left])
   return true
 }

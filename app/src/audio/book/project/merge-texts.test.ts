@@ -34,6 +34,41 @@ test.each([
   ['a removed paragraph stays removed', 'A.|B.|C.', 'A.|C.', 'A.|B.|D.', 'A.|D.'],
   ['a paragraph removed there', 'A.|B.|C.', 'A.|B.|X.', 'A.|C.', 'A.|X.'],
   ['Chinese, which has no blanks', '他来了。她走了。', '他来了。她没走。', '他到了。她走了。', '他到了。她没走。'],
+  [
+    'sentences that both added in one place',
+    'A is.|C is.',
+    'A is. Mine.|C is.',
+    'A is.|Theirs.|C is.',
+    'A is. Mine.|Theirs.|C is.',
+  ],
+  [
+    'a blank in another place',
+    'One is. Two is.',
+    'One is. New. Two is.',
+    'Old. One is.|Two is.',
+    'Old. One is. New.|Two is.',
+  ],
+  [
+    'a paragraph moved there',
+    'A is. B is.|C is.|D is.',
+    'A is. B was.|C is.|D is.',
+    'C is.|D is.|A is. B is.',
+    'C is.|D is.|A is. B was.',
+  ],
+  [
+    'a scene cut there in which a sentence was reworded',
+    'A.|B is.|C.|D.',
+    'A.|B was.|C.|D.',
+    'A.|D.',
+    'A.|B was.|C.|D.',
+  ],
+  [
+    'Japanese quotes',
+    '雨が降った。「はい。」',
+    '雪が降った。「はい。」',
+    '雨が降った。「いいえ。」',
+    '雪が降った。「いいえ。」',
+  ],
   ['a paragraph cut in two there', 'One is. Two is.', 'One was. Two is.', 'One is.|Two is.', 'One was.|Two is.'],
 ])('%s', (_, base, own, theirs, both) => expect(merge(base, own, theirs)).toBe(both))
 

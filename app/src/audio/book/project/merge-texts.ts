@@ -1,95 +1,232 @@
 // A text that went on changing in two places since they parted: what was changed in only one of them is taken from there.
 
-import { matchTexts } from './quote-keys.ts'
+import { sharedAfter } from '../../../common/shared-words.ts'
+import { matchTexts, risingPairs } from './quote-keys.ts'
 
-/** A stretch of the old list, and what stands in its place now. */
-interface Edit {
-  from: number
-  to: number
-  now: readonly string[]
+interface Sentence {
+  text: string
+  /** Whether it begins a paragraph. */
+  opens: boolean
+  /** The blanks before it; null where nothing tells them. */
+  gap: string | null
 }
 
-function editsOf(base: readonly string[], now: readonly string[]) {
-  const edits: Edit[] = []
-  let [from, at] = [0, 0]
-  for (const [n, place] of [...matchTexts(base, now), [base.length, now.length] as const]) {
-    if (from < n || at < place) edits.push({ from, to: n, now: now.slice(at, place) })
-    from = n + 1
-    at = place + 1
-  }
-  return edits
-}
-
-const overlap = (a: Pick<Edit, 'from' | 'to'>, b: Edit) => a.from < b.to && b.from < a.to
-
-/** A stretch of the old list as one side has it now. */
-function stretch(base: readonly string[], edits: readonly Edit[], from: number, to: number) {
-  const items: string[] = []
-  let at = from
-  for (const edit of edits) {
-    items.push(...base.slice(at, edit.from), ...edit.now)
-    at = edit.to
-  }
-  return [...items, ...base.slice(at, to)]
-}
-
-type Settle = (base: readonly string[], own: readonly string[], theirs: readonly string[]) => readonly string[]
-
-/** `settle` gives what becomes of a stretch that both sides changed, each in its own way. */
-function merged(base: readonly string[], own: readonly string[], theirs: readonly string[], settle: Settle) {
-  const mine = editsOf(base, own)
-  const others = editsOf(base, theirs)
-  const items: string[] = []
-  let at = 0
-  while (mine.length || others.length) {
-    const { from, to } = [...mine.slice(0, 1), ...others.slice(0, 1)].reduce((a, b) =>
-      b.from < a.from || (b.from === a.from && b.to < a.to) ? b : a,
-    )
-    const both = { from, to }
-    const taken: [Edit[], Edit[]] = [[], []]
-    // An edit may reach into the next one of the other side, and that into a further one.
-    for (let grows = true; grows; ) {
-      grows = false
-      for (const [side, edits] of [mine, others].entries())
-        while (edits.length && (overlap(both, edits[0]) || (edits[0].from === from && edits[0].to === to))) {
-          const edit = edits.shift()!
-          taken[side].push(edit)
-          both.to = Math.max(both.to, edit.to)
-          grows = true
-        }
-    }
-    const [here, there] = taken.map(edits => stretch(base, edits, from, both.to))
-    const isSame = here.length === there.length && here.every((item, n) => item === there[n])
-    items.push(...base.slice(at, from))
-    if (!taken[1].length || isSame) items.push(...here)
-    else if (!taken[0].length) items.push(...there)
-    else items.push(...settle(base.slice(from, both.to), here, there))
-    at = both.to
-  }
-  return [...items, ...base.slice(at)]
+/** A sentence of the text as it will be. */
+interface Own extends Sentence {
+  /** Its place in the text from before; -1 for one that was added here. */
+  was: number
 }
 
 const cutter = new Intl.Segmenter('und', { granularity: 'sentence' })
-const BREAK = '\n\n'
 
-/** Sentences, the blanks between them and the ends of paragraphs: joined they are the text again. */
-const sentencesOf = (paragraphs: readonly string[]) =>
-  paragraphs.flatMap((paragraph, n) => [
-    ...(n ? [BREAK] : []),
-    ...Array.from(cutter.segment(paragraph)).flatMap(({ segment }) => {
-      const sentence = segment.trimEnd()
-      return [sentence, segment.slice(sentence.length)].filter(Boolean)
-    }),
-  ])
+/** The cutter leaves these with the sentence before where no blank stands between. */
+const OPENING_MARKS = /[「『（【《〈“‘„«]+$/
+
+export function sentencesOf(paragraph: string) {
+  const sentences: Sentence[] = []
+  let [gap, marks] = ['', '']
+  for (const { segment } of cutter.segment(paragraph)) {
+    const whole = marks + segment.trimEnd()
+    marks = OPENING_MARKS.exec(whole)?.[0] ?? ''
+    const text = whole.slice(0, whole.length - marks.length)
+    if (text) sentences.push({ text, opens: false, gap })
+    if (text) gap = ''
+    gap += segment.slice(segment.trimEnd().length)
+  }
+  if (marks && sentences.length) sentences[sentences.length - 1].text += marks
+  return sentences
+}
+
+/** A text's paragraphs and its sentences; `starts` are the places of the paragraphs' first ones. */
+function cutText(paragraphs: readonly string[], known: Map<string, Sentence[]>) {
+  const starts: number[] = []
+  const sentences: Sentence[] = []
+  for (const paragraph of paragraphs) {
+    const cut = known.get(paragraph) ?? sentencesOf(paragraph)
+    known.set(paragraph, cut)
+    starts.push(sentences.length)
+    for (const [n, sentence] of cut.entries())
+      sentences.push(n ? { ...sentence } : { ...sentence, opens: true, gap: null })
+  }
+  return { paragraphs, starts: [...starts, sentences.length], sentences }
+}
+type Cut = ReturnType<typeof cutText>
+
+/** So many pairs of sentences are compared letter by letter; in a longer stretch they are taken in order. */
+const MOST_COMPARED = 900
+/** Unlike ones share about half of their letters. */
+const ALIKE = 0.65
+
+function likeness(one: string, other: string) {
+  const [a, b] = [one, other].map(text => Array.from(text.toLowerCase().slice(0, 200)))
+  return sharedAfter(a, b)(0, 0) / Math.max(a.length, b.length)
+}
+
+/** Which sentence of a changed stretch became which: the ones that are alike, and between them one after another. */
+function reworded(was: readonly Sentence[], now: readonly Sentence[]) {
+  const pairs: [was: number, now: number][] = []
+  const inOrder = (from: number, to: number, at: number, end: number) => {
+    for (let n = 0; from + n < to && at + n < end; n++) pairs.push([from + n, at + n])
+  }
+  let [from, at] = [0, 0]
+  if (was.length !== now.length && was.length * now.length <= MOST_COMPARED)
+    for (const [place, { text }] of now.entries()) {
+      const shares = was.slice(from).map(each => likeness(each.text, text))
+      const most = Math.max(...shares)
+      if (most < ALIKE) continue
+      const found = from + shares.indexOf(most)
+      inOrder(from, found, at, place)
+      pairs.push([found, place])
+      ;[from, at] = [found + 1, place + 1]
+    }
+  inOrder(from, was.length, at, now.length)
+  return pairs
+}
+
+/** For each sentence of `now`, its place in `base`, or -1; and whether it was taken out of the order there. */
+function placesIn(base: Cut, now: Cut) {
+  const places = now.sentences.map(() => -1)
+  const textsIn = ({ sentences }: Cut, from: number, to: number) => sentences.slice(from, to).map(({ text }) => text)
+  let [p, q] = [0, 0]
+  for (const [x, y] of [
+    ...matchTexts(base.paragraphs, now.paragraphs),
+    [base.paragraphs.length, now.paragraphs.length] as const,
+  ]) {
+    const [from, at] = [base.starts[p], now.starts[q]]
+    const [to, end] = [base.starts[x], now.starts[y]]
+    for (const [a, b] of matchTexts(textsIn(base, from, to), textsIn(now, at, end))) places[at + b] = from + a
+    if (x < base.paragraphs.length) for (let n = to; n < base.starts[x + 1]; n++) places[end + n - to] = n
+    ;[p, q] = [x + 1, y + 1]
+  }
+
+  const left = new Map<string, number>()
+  const found = new Set(places)
+  for (const [n, { text }] of base.sentences.entries()) if (!found.has(n)) left.set(text, left.has(text) ? -1 : n)
+  for (const [n, { text }] of now.sentences.entries()) {
+    const was = places[n] < 0 ? (left.get(text) ?? -1) : -1
+    if (was < 0) continue
+    left.delete(text)
+    places[n] = was
+    found.add(was)
+  }
+
+  for (let at = 0; at < places.length; at++) {
+    if (places[at] >= 0) continue
+    let end = at
+    while (places[end] === -1) end++
+    // What stood beside the same neighbour, wherever that is now.
+    let from = at ? places[at - 1] + 1 : 0
+    let to = from
+    while (to < base.sentences.length && !found.has(to)) to++
+    if (from === to && end < places.length) {
+      from = to = places[end]
+      while (from && !found.has(from - 1)) from--
+    }
+    for (const [a, b] of reworded(base.sentences.slice(from, to), now.sentences.slice(at, end))) {
+      places[at + b] = from + a
+      found.add(from + a)
+    }
+    at = end
+  }
+  const inOrder = new Set(risingPairs(places.flatMap((place, n) => (place < 0 ? [] : [[n, place]]))).map(([n]) => n))
+  return { places, isMoved: (n: number) => places[n] >= 0 && !inOrder.has(n) }
+}
+
+/** Takes out what was removed there; a stretch in which something was changed here stays. */
+function removeGone(list: readonly Own[], base: Cut, kept: ReadonlySet<number>) {
+  const gone = new Set<Own>()
+  const at = new Map(list.map((own, n) => [own.was, n]))
+  for (let from = 0; from < base.sentences.length; from++) {
+    if (kept.has(from)) continue
+    let to = from
+    while (to < base.sentences.length && !kept.has(to)) to++
+    const places = Array.from({ length: to - from }, (_, n) => at.get(from + n) ?? []).flat()
+    const stretch = places.length ? list.slice(Math.min(...places), Math.max(...places) + 1) : []
+    if (stretch.every(({ was, text }) => was >= 0 && text === base.sentences[was].text))
+      for (const own of stretch) if (own.was >= from && own.was < to) gone.add(own)
+    from = to
+  }
+  return list.filter(own => !gone.has(own))
+}
+
+/** A mark after which a script without blanks goes on at once. */
+const NO_BLANK = /[。．！？｡」』]$/
+
+function joined(list: readonly Own[]) {
+  const paragraphs: string[] = []
+  let before = ''
+  for (const { text, opens, gap } of list) {
+    if (opens || !paragraphs.length) paragraphs.push(text)
+    else paragraphs[paragraphs.length - 1] += (gap ?? (NO_BLANK.test(before) ? '' : ' ')) + text
+    before = text
+  }
+  return paragraphs
+}
 
 /**
  * The paragraphs of `own` with the changes made from `base` to `theirs`. Where both changed the same sentence, `own` is
  * kept.
  */
-export const mergeParagraphs = (base: readonly string[], own: readonly string[], theirs: readonly string[]) =>
-  merged(base, own, theirs, (was, here, there) =>
-    merged(sentencesOf(was), sentencesOf(here), sentencesOf(there), (_, mine) => mine)
-      .join('')
-      .split(BREAK)
-      .filter(paragraph => paragraph.trim()),
+export function mergeParagraphs(base: readonly string[], own: readonly string[], theirs: readonly string[]) {
+  const isSame = (a: readonly string[], b: readonly string[]) => a.length === b.length && a.every((p, n) => p === b[n])
+  if (isSame(base, own)) return [...theirs]
+  if (isSame(base, theirs) || isSame(own, theirs)) return [...own]
+
+  const known = new Map<string, Sentence[]>()
+  const [was, here, there] = [base, own, theirs].map(paragraphs => cutText(paragraphs, known))
+  const mine = placesIn(was, here)
+  const others = placesIn(was, there)
+  const kept = new Set(others.places)
+  const list = removeGone(
+    here.sentences.map((sentence, n) => ({ ...sentence, was: mine.places[n] })),
+    was,
+    kept,
   )
+  const held = new Map(list.flatMap(each => (each.was < 0 ? [] : [[each.was, each]])))
+  const movedHere = new Set(mine.places.filter((_, n) => mine.isMoved(n)))
+
+  /** After which sentence the next one belongs. */
+  let at = -1
+  for (let first = 0; first < there.sentences.length; ) {
+    let end = first + 1
+    while (end < there.sentences.length && !there.sentences[end].opens) end++
+    const paragraph = there.sentences.slice(first, end).map((sentence, n) => {
+      const place = others.places[first + n]
+      return { sentence, place, own: held.get(place), isMoved: others.isMoved(first + n) }
+    })
+    // What was added to a paragraph that was taken out here stays out with it.
+    const isOut = paragraph.some(({ place }) => place >= 0) && paragraph.every(({ own }) => !own)
+    let isOpen = false
+    for (const { sentence, place, own, isMoved } of isOut ? [] : paragraph) {
+      const { text, opens, gap } = sentence
+      if (own) {
+        const before = was.sentences[place]
+        if (isMoved && !movedHere.has(place)) {
+          const from = list.indexOf(own)
+          list.splice(from, 1)
+          if (from <= at) at--
+          list.splice(++at, 0, Object.assign(own, { opens: opens || !isOpen }))
+        } else {
+          if (!movedHere.has(place)) at = Math.max(at, list.indexOf(own, at + 1))
+          // It may open a paragraph there only because what stays here was taken out before it.
+          const isLeftOver = opens && held.has(place - 1) && !kept.has(place - 1)
+          if (own.opens === before.opens && !isLeftOver) own.opens = opens
+          if (own.gap === before.gap) own.gap = gap
+        }
+        if (own.text === before.text) own.text = text
+      } else if (place < 0 || likeness(text, was.sentences[place].text) < ALIKE) {
+        let next = at + 1
+        while (list[next]?.was === -1 && list[next].text !== text) next++
+        if (list[next]?.was === -1) at = next
+        else {
+          // What was added here to the paragraph before belongs to that.
+          while (opens && list[at + 1]?.was === -1 && !list[at + 1].opens) at++
+          list.splice(++at, 0, { text, opens: opens || !isOpen, gap, was: -2 })
+        }
+      } else continue
+      isOpen = true
+    }
+    first = end
+  }
+  return joined(list)
+}

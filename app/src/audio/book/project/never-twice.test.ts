@@ -43,7 +43,7 @@ function dice(seed: number) {
   }
 }
 
-test.each(Object.keys(BOOKS).flatMap(lang => [6, 12, 19].map(seed => [lang, seed] as const)))(
+test.each(Object.keys(BOOKS).flatMap(lang => [6, 12, 19, 59, 275].map(seed => [lang, seed] as const)))(
   '%s (%i)',
   (lang, seed) => {
     const random = dice(seed * 6007)

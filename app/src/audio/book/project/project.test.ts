@@ -428,6 +428,13 @@ describe('edits', () => {
     expect(speakers(chapter)).toEqual(['“One,” a', '“Three,” a', '“Four.” a', '“Five,” b'])
   })
 
+  test('speakers go along with paragraphs that stand in another order', () => {
+    const book = make(talk)
+    const chapter = cast(book, told)
+    book.replaceText(chapter.id, [...chapter.paragraphs.slice(3), ...chapter.paragraphs.slice(0, 3)].join('\n\n'))
+    expect(speakers(chapter)).toEqual(['“Three,” a', '“Four.” a', '“Five,” b', '“One,” a', '“Two,” b'])
+  })
+
   test.each([-1, 5, 0.5, Number.NaN])('paragraph %d is none', pi => {
     const book = make('One.\n\nTwo.')
     expect(() => book.editParagraph(first(book).id, pi, 'x')).toThrow('That sentence is gone.')

@@ -8,7 +8,7 @@ import { cutAgain, placesNow, sayingOf } from '../speech/recorded-cut.ts'
 import { type Segment, segmentsOf, splitParagraphs, words } from '../speech/segment.ts'
 import { SPOKEN_RULES } from '../speech/spoken-rules.ts'
 import { wholeWords } from '../speech/whole-words.ts'
-import { giveTakesBack, keepGone, lineStock } from './gone-lines.ts'
+import { giveTakesBack, keepGone, lineStock, swapInFitting } from './gone-lines.ts'
 import { castMember, chooseFitting, chosenTake, isSpare, lineSpec, saidOf, statusOf, voiceFor } from './line-sound.ts'
 import { chooseHeard } from './lost-sound.ts'
 import { isFileName, isId, newId, writeJson } from './project-files.ts'
@@ -313,6 +313,10 @@ export class Project {
       differs ||= fp !== before || line.status !== status
     }
     if (differs) this.changed(chapter.id)
+    if (swapInFitting(chapter)) {
+      this.changed(chapter.id)
+      this.refreshFingerprints(chapter)
+    }
   }
 
   refreshAll() {
@@ -346,11 +350,14 @@ export class Project {
    * record again; answers whether there was any. The caller saves the chapter.
    */
   findLostSound(chapter: Chapter) {
-    const found = chooseHeard(this.audioDir(chapter.id), chapter.lines)
-    if (!found) return false
-    this.changed(chapter.id)
-    this.refreshFingerprints(chapter)
-    return true
+    let found = false
+    // A line that has left the text may stand in for one that lost its sound, and have lost its own.
+    while (chooseHeard(this.audioDir(chapter.id), chapter.lines)) {
+      found = true
+      this.changed(chapter.id)
+      this.refreshFingerprints(chapter)
+    }
+    return found
   }
 
   /**

@@ -5,7 +5,7 @@ import type { Chapter } from './records.ts'
 type Pair = readonly [before: number, after: number]
 
 /** The longest run of pairs that rises on both sides; the pairs given rise on the first. */
-function risingPairs(pairs: readonly Pair[]) {
+export function risingPairs(pairs: readonly Pair[]) {
   const ends: number[] = []
   const previous: number[] = []
   pairs.forEach(([, after], n) => {
@@ -75,6 +75,20 @@ function countByParagraph(quotes: readonly Quote[]) {
   return counts
 }
 
+/** Paragraphs that stand only once in both texts and left their order. */
+function movedPairs(before: readonly string[], after: readonly string[], pairs: readonly Pair[]) {
+  const [from, to] = [0, 1].map(side => new Set(pairs.map(pair => pair[side])))
+  const left = (texts: readonly string[], stayed: ReadonlySet<number>) => {
+    const places = new Map<string, number>()
+    for (const [n, text] of texts.entries()) if (!stayed.has(n)) places.set(text, places.has(text) ? -1 : n)
+    return places
+  }
+  const there = left(after, to)
+  return Array.from(left(before, from), ([text, n]): Pair => [n, there.get(text) ?? -1]).filter(
+    ([n, place]) => n >= 0 && place >= 0,
+  )
+}
+
 /**
  * Keeps every quote with its speaker when a chapter's paragraphs change, since the keys count paragraphs and quotes.
  * `pairs` are the paragraphs that stayed. In a changed stretch the quotes that still stand keep their speaker; one
@@ -83,14 +97,16 @@ function countByParagraph(quotes: readonly Quote[]) {
 export function carryQuotes(chapter: Chapter, after: readonly string[], pairs: readonly Pair[]) {
   const { paragraphs: before, attribution = {}, manual = {}, unsure = [] } = chapter
   if (!chapter.attribution && !chapter.manual && !chapter.unsure) return
-  const stayed = new Map(pairs)
+  const left = movedPairs(before, after, pairs)
+  const stayed = new Map([...pairs, ...left])
+  const arrived = new Set(left.map(([, place]) => place))
   const moved = new Map<string, string[]>()
   const move = (from: Quote, to: Quote) => moved.set(from.key, [...(moved.get(from.key) ?? []), to.key])
 
   let [a, b] = [0, 0]
   for (const [x, y] of [...pairs, [before.length, after.length] as const]) {
-    const old = quotesIn(before, a, x)
-    const now = quotesIn(after, b, y)
+    const old = quotesIn(before, a, x).filter(({ para }) => !stayed.has(a + para))
+    const now = quotesIn(after, b, y).filter(({ para }) => !arrived.has(b + para))
     const alike = x - a === y - b
     const one = alike && x - a === 1
     const [oldCounts, counts] = [countByParagraph(old), countByParagraph(now)]

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { messageOf } from '../../../common/errors.ts'
 import { measure } from '../../render/export/index.ts'
 import { writeWav } from '../../sound/wav.ts'
@@ -10,7 +10,7 @@ import { explainFailure } from '../../ui/book/export/export-words.ts'
 import { PLAIN, sentences, testStudio } from '../each-test.fixture.ts'
 import type { SettingsPatch } from '../types.ts'
 import { creditLines } from './credits.ts'
-import { clearUnused } from './joined-copies.ts'
+import { clearUnused, clearWhenIdle } from './joined-copies.ts'
 import type { Part } from './parts.ts'
 import { sampleIn } from './retail-sample.ts'
 import { spokenTitle } from './spoken-title.ts'
@@ -112,6 +112,16 @@ describe('what is gone from the disk', () => {
     await expect(studio.exportBook(pid, { outDir })).rejects.toThrow('Chapter not found.')
   })
 
+  test('without narration there is no audiobook, whatever the person agreed to', async () => {
+    const { studio, book, home } = testStudio()
+    const { pid, cids } = await book([sentences(2)])
+    const exported = () => studio.exportBook(pid, { outDir: home, allowGaps: true })
+    await expect(exported()).rejects.toThrow('Nothing is recorded yet.')
+    await studio.removeChapter(pid, cids[0])
+    await expect(exported()).rejects.toThrow('Nothing is recorded yet.')
+    expect(studio.project(pid).data.lastExport).toBeUndefined()
+  })
+
   test('a book whose folder was taken away is not made anew by playing or exporting it', async () => {
     const { studio, pid, cids, dir, outDir } = await recorded([sentences(2)])
     rmSync(dir, { recursive: true })
@@ -162,6 +172,20 @@ describe('joining a chapter', () => {
     expect(copies().length).toBeGreaterThan(0)
     await studio.forget(pid, dir => rmSync(dir, { recursive: true }))
     expect(copies()).toEqual([])
+  })
+
+  test('nothing leaves the cache while a voice may be reading it', async () => {
+    const { studio } = await recorded([sentences(1)], PLAIN)
+    const old = join(studio.paths.cache, 'sample.wav')
+    writeFileSync(old, 'x')
+    const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 40 * 86_400_000)
+    onTestFinished(() => now.mockRestore())
+    let isBusy = true
+    clearWhenIdle(studio.paths.cache, () => isBusy, 5)
+    await new Promise(resolve => setTimeout(resolve, 60))
+    expect(existsSync(old)).toBe(true)
+    isBusy = false
+    await expect.poll(() => existsSync(old)).toBe(false)
   })
 
   test('a title is spoken once, not when the credits say it, and its failure loses no chapter', async () => {

@@ -112,6 +112,9 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
   const cids = chosen.length ? chosen : book.data.chapters.map(({ id }) => id)
   const notReady = await notReadyIn(book, cids)
   if (notReady.length && !asked.allowGaps) throw new NotReadyError(notReady)
+  // Credits and titles alone are no audiobook.
+  if (!cids.some(cid => book.chapter(cid).lines.some(({ status = 'new' }) => status !== 'new')))
+    throw new PersonError('Nothing is recorded yet. Record a chapter first, then export the audiobook.')
 
   const parts = await partsOf(exporting, cids)
   throwIfStopped(signal)

@@ -59,3 +59,12 @@ export async function clearUnused(cache: string, now = Date.now()) {
     if (now - Math.max(found.atimeMs, found.mtimeMs, found.ctimeMs) > UNUSED_MS) await rm(file, { force: true })
   }
 }
+
+/**
+ * Does so after `ms`, and no sooner than nothing is at work: a voice may be reading a sample that was made long ago, and
+ * not every disk notes that.
+ */
+export function clearWhenIdle(cache: string, isBusy: () => boolean, ms: number) {
+  const look = () => (isBusy() ? clearWhenIdle(cache, isBusy, ms) : void clearUnused(cache).catch(() => {}))
+  setTimeout(look, ms).unref()
+}

@@ -3,19 +3,23 @@
 
 import { messageOf } from '../../../common/errors.ts'
 import { type KnownChapter, placesNow } from '../../../common/same-chapters.ts'
-import { recordOf, stringOf } from '../../../common/values.ts'
+import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { sha } from '../../book/project/project-files.ts'
 import type { Chapter } from '../../book/project/records.ts'
 import type { StudioCore } from '../core.ts'
 import { addJob } from '../recording/jobs.ts'
 import { inSlices } from '../slices.ts'
 import type { Book } from './book.ts'
+import { removeChapter } from './edits.ts'
+import { followMoves } from './moved-text.ts'
 import { chapterNumber, MOST_CHAPTERS, textBook } from './reading.ts'
 import { snapshot } from './snapshots.ts'
 import { cleanedLike, type Found, noteInSource, sourceOf, takenEarlier } from './source.ts'
 import {
+  isPartOf,
   knownBy,
   matchChapters,
+  matchNeighbours,
   type OwnChapter,
   ownText,
   type ReadChapter,
@@ -74,23 +78,46 @@ async function takeChange({ studio, book, found, sync, keepState }: Check, cid: 
   }
   const { changed, added, recorded } = book.replaceText(cid, base === null ? text : withChanges(chapter, base, text))
   noteText(book, chapter, text, text)
-  if (changed) found.edited.push({ id: cid, title: book.titleOf(cid), lines: added })
+  const told = found.edited.find(({ id }) => id === cid)
+  if (told) told.lines += added
+  else if (changed) found.edited.push({ id: cid, title: book.titleOf(cid), lines: added })
   if (recorded && added) addJob(studio, book, cid)
 }
 
 /** The chapters of the audiobook that came from Write, not from its author's hand. */
 async function chaptersFromWrite(book: Book, hasSeen: boolean) {
   const own: OwnChapter[] = []
+  const gone = listOf(sourceOf(book).gone)
   for await (const { id, title, taken, paragraphs } of book.eachChapter())
     if (!hasSeen || taken !== undefined || notedOf(book, id))
-      own.push({ id, known: knownBy(title, taken?.text ?? paragraphs.join(' ')) })
+      own.push({ id, known: knownBy(gone.includes(id) ? '' : title, taken?.text ?? paragraphs.join(' ')) })
   return own
 }
 
+/** The chapters that were seen before in about the same words. */
+function knownIn(seen: readonly KnownChapter[], read: readonly ReadChapter[]) {
+  const untitled = (chapter: KnownChapter) => ({ ...chapter, title: '' })
+  const places = placesNow(
+    seen.map(untitled),
+    read.map(({ sketch }) => untitled(sketch)),
+  )
+  return new Set(places.map(place => read[place]))
+}
+
+/** What was seen before and isn't in the audiobook; null for one from before this was noted. */
+function leftOutOf(book: Book, own: readonly OwnChapter[]) {
+  const here = new Set(own.map(({ known }) => known.hash))
+  return sketchesIn(sourceOf(book).seen)?.filter(({ hash }) => !here.has(hash)) ?? null
+}
+
 /** Whether a chapter that the audiobook lacks is news, and not one that was left out of it. */
-function newsIn(book: Book, read: readonly ReadChapter[], has: (chapter: ReadChapter) => boolean) {
-  const { seen, from, last } = sourceOf(book)
-  const sketches = sketchesIn(seen)
+function newsIn(
+  book: Book,
+  sketches: readonly KnownChapter[] | null,
+  read: readonly ReadChapter[],
+  has: (chapter: ReadChapter) => boolean,
+) {
+  const { from, last } = sourceOf(book)
   if (!sketches) return ({ n }: ReadChapter) => !n || n > chapterNumber(last)
   const known = new Set(
     placesNow(
@@ -100,14 +127,37 @@ function newsIn(book: Book, read: readonly ReadChapter[], has: (chapter: ReadCha
   )
   // Of a book that was taken from its fifth chapter on, what stands before stays out.
   const start = chapterNumber(from) > 1 ? read.findIndex(chapter => known.has(chapter) || has(chapter)) : 0
-  return (chapter: ReadChapter) => !known.has(chapter) && start >= 0 && read.indexOf(chapter) >= start
+  const wasSeen = (chapter: ReadChapter) =>
+    known.has(chapter) || sketches.some(sketch => isPartOf(chapter.sketch, sketch))
+  return (chapter: ReadChapter) => start >= 0 && read.indexOf(chapter) >= start && !wasSeen(chapter)
 }
 
-/** The chapters read, and what was seen before and isn't among them: it may come back. */
+/** The chapters read, and what was seen before and isn't among them: it may come back, but another may have its title. */
 function seenNow(seen: readonly KnownChapter[], read: readonly ReadChapter[]) {
   const now = read.map(({ sketch }) => sketch)
   const places = placesNow(seen, now)
-  return [...now, ...seen.filter((_, at) => places[at] < 0)]
+  return [...now, ...seen.flatMap((chapter, at) => (places[at] < 0 ? { ...chapter, title: '' } : []))]
+}
+
+/** What moved between chapters is noted with them, and a chapter that has nothing left goes. */
+async function settleMoved(
+  studio: StudioCore,
+  book: Book,
+  { changed, emptied }: ReturnType<typeof followMoves>,
+  found: Found,
+) {
+  const waited = studio.recorder.jobs.some(({ pid, cid }) => pid === book.id && changed.has(cid))
+  for (const { id } of found.added) {
+    const made = book.chapter(id)
+    noteText(book, made, made.taken?.text ?? '', made.taken?.text)
+  }
+  if (changed.size) book.save()
+  for (const cid of emptied) await removeChapter(studio, book.id, cid)
+  for (const cid of changed)
+    if (book.has(cid)) {
+      if (found.added.every(({ id }) => id !== cid)) found.edited.push({ id: cid, title: book.titleOf(cid), lines: 0 })
+      if (waited) addJob(studio, book, cid)
+    }
 }
 
 export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): Promise<Found> {
@@ -128,23 +178,45 @@ export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): 
   }
 
   const own = await chaptersFromWrite(book, !!sketchesIn(seen))
-  const matches = matchChapters(read, own, !!before)
-  const isNews = newsIn(book, read, chapter => matches.has(chapter))
+  const gone = listOf(sourceOf(book).gone)
+  const matches = matchChapters(read, own, id => gone.includes(id))
+  const leftOut = leftOutOf(book, own)
+  const isNews = newsIn(book, leftOut, read, chapter => matches.has(chapter))
   const found: Found = { added: [], edited: [], notices: [], pages: after.length }
+  const add = (chapter: ReadChapter, text: string) => {
+    const next = read.slice(read.indexOf(chapter) + 1).flatMap(each => matches.get(each) ?? [])
+    const at = book.data.chapters.findIndex(entry => next.includes(entry.id))
+    const made = book.addChapter(chapter.title, text, at < 0 ? undefined : at, { taken: takenNow(text, sha(text)) })
+    noteText(book, made, text)
+    found.added.push({ id: made.id, title: made.title })
+    return made
+  }
+  if (before) {
+    const isTied = (chapter: Chapter) => {
+      const noted = notedOf(book, chapter.id)
+      return (sync || !!noted) && lastTaken(chapter, noted) !== null
+    }
+    const make = (chapter: ReadChapter) => {
+      const made = add(chapter, '')
+      // Words must never lie in a chapter that the book doesn't list yet.
+      book.save()
+      return made
+    }
+    const moved = followMoves({ book, read, matches, isTied, isNews, make })
+    await settleMoved(studio, book, moved, found)
+    const there = own.filter(({ id }) => book.has(id) && !gone.includes(id))
+    matchNeighbours(matches, read, there, knownIn(leftOut ?? [], read))
+    const matched = new Set(matches.values())
+    noteInSource(book, { gone: own.flatMap(({ id }) => (book.has(id) && !matched.has(id) ? id : [])) })
+  }
   let kept: Promise<unknown> | undefined
   const keepState = () => (kept ??= snapshot(studio, book.id, 'Before the changes from Write'))
   const check: Check = { studio, book, found, sync, keepState }
 
   for await (const chapter of inSlices(read)) {
-    const { n, title, text } = chapter
+    const { n, text } = chapter
     const cid = matches.get(chapter)
-    if (!cid && isNews(chapter)) {
-      const next = read.slice(read.indexOf(chapter) + 1).flatMap(each => matches.get(each) ?? [])
-      const at = book.data.chapters.findIndex(entry => next.includes(entry.id))
-      const made = book.addChapter(title, text, at < 0 ? undefined : at, { taken: takenNow(text, sha(text)) })
-      noteText(book, made, text)
-      found.added.push({ id: made.id, title: made.title })
-    }
+    if (!cid && isNews(chapter)) add(chapter, text)
     // With each chapter: whoever saves the book next saves the two together.
     noteInSource(book, { last: Math.max(n, chapterNumber(sourceOf(book).last)) })
     if (cid && book.has(cid)) await takeChange(check, cid, chapter).catch(notRead)

@@ -123,6 +123,55 @@ test('with a prologue, and a chapter written anew, each chapter is known by its 
   expect(await studio.bookChanged(7)).toMatchObject([{ added: 0, edited: 0 }])
 })
 
+test('a chapter that was cut in two, and two that were joined, keep their recordings and the author’s edits', async () => {
+  const [ferry, barge, lamp, storm] = ['ferry', 'barge', 'lamp', 'storm'].map(subject => about(subject).text)
+  const chapters = numbered(
+    { title: '', text: `${ferry}\n\n${barge}` },
+    { title: '', text: lamp },
+    { title: '', text: storm },
+  )
+  const { studio, pid, record, idle, news } = await fromWrite(chapters)
+  await studio.update(pid, { settings: { pace: 'off' } })
+  const [{ id: first }] = (await studio.summary(pid)).chapters
+  const mine = barge.replace(/^\S+/, 'Mine')
+  await studio.editParagraph(pid, first, 1, mine)
+  await record(pid)
+  news.line.length = 0
+  const textsNow = () => studio.project(pid).data.chapters.map(({ id }) => studio.project(pid).chapter(id).paragraphs)
+  const told = (...texts: string[]) => numbered(...texts.map(text => ({ title: '', text })))
+
+  chapters.splice(0, 3, ...told(ferry, barge, lamp, storm))
+  expect(await studio.bookChanged(7)).toMatchObject([{ added: 1, sentences: 0 }])
+  expect(textsNow()).toEqual([[ferry], [mine], [lamp], [storm]])
+  chapters.splice(0, 4, ...told(ferry, `${barge}\n\n${lamp}\n\n${storm}`))
+  expect(await studio.bookChanged(7)).toMatchObject([{ added: 0, sentences: 0 }])
+  expect(textsNow()).toEqual([[ferry], [mine, lamp, storm]])
+  await record(pid)
+  await idle()
+  expect(news.line).toHaveLength(0)
+  expect((await studio.summary(pid)).stats).toMatchObject({ new: 0, stale: 0 })
+})
+
+test('chapters of a few words each are told apart', async () => {
+  const day = (n: number, what: string) => ({ title: `Day ${n}`, text: `Day ${n}. All quiet on the river, ${what}.` })
+  const chapters = numbered(day(1, 'and rain'), day(2, 'and fog'), day(3, 'and wind'))
+  const { studio, pid } = await fromWrite(chapters)
+  await studio.checkNewChapters(pid)
+  chapters.splice(0, 3, ...numbered(day(1, 'and rain'), day(3, 'but for wind'), day(4, 'and snow')))
+  expect(await studio.checkNewChapters(pid)).toMatchObject({
+    added: [{ title: 'Day 4' }],
+    edited: [{ title: 'Day 3' }],
+  })
+  for (const [words, times] of [
+    ['rain', 1],
+    ['fog', 1],
+    ['wind', 1],
+    ['snow', 1],
+    ['Day 3', 1],
+  ] as const)
+    expect(await studio.find(pid, words), words).toHaveLength(times)
+})
+
 test('an audiobook from before the texts were kept can have its own words back', async () => {
   const chapters = numbered({ title: 'One', text: sentences(3) })
   const { studio, pid } = await fromWrite(chapters)
@@ -156,6 +205,23 @@ test.each([
 ])('an answer of %i %j gets its sentence', async (status, json, sentence) => {
   const { studio } = testStudio({ account: { callQ: async () => ({ status, json }) } })
   await expect(studio.textBook('7')).rejects.toThrow(sentence)
+})
+
+test('a serial whose chapters all open with the same lines goes on', async () => {
+  const motto =
+    'From the log of the Ninth Boat, as it was kept by her last captain and found on the beach of Vell in the year of the long winter, with all that the salt had left of it to be read by those who came after, and by nobody else but them. '
+  const body = (subject: string) => `<p>${motto}</p><p>${about(subject).text}</p>`
+  const pages: Parameters<typeof siteOf>[0] = { '/c/1': chapterPage(1, { body: body('ferry') }) }
+  const { studio } = testStudio({ fetch: siteOf(pages).fetch })
+  const { draftId } = await studio.importDraft({ kind: 'url', url: `${SITE}/c/1`, follow: true })
+  const { id: pid } = await studio.createFromDraft(draftId)
+  pages['/c/1'] = chapterPage(1, { next: '/c/2', body: body('ferry') })
+  pages['/c/2'] = chapterPage(2, { body: body('lantern') })
+  expect((await studio.checkNewChapters(pid)).added).toHaveLength(1)
+  // A page that was read before, at another address, stays known.
+  pages['/c/2'] = chapterPage(2, { next: '/c/3', body: body('lantern') })
+  pages['/c/3'] = chapterPage(3, { body: body('ferry') })
+  expect((await studio.checkNewChapters(pid)).added).toHaveLength(0)
 })
 
 test('a web serial reads on from its last page, in the reading window once the site turns apps away', async () => {

@@ -1,8 +1,11 @@
 // An audiobook takes more from where its text came from: a book in Write, or a serial on the web.
 
 import { messageOf, PersonError } from '../../../common/errors.ts'
+import { placesNow } from '../../../common/same-chapters.ts'
 import { stringOf } from '../../../common/values.ts'
 import { noticeChapter } from '../../book/cleanup/index.ts'
+import { sceneBreaks } from '../../book/cleanup/scenes.ts'
+import { splitParagraphs } from '../../book/speech/segment.ts'
 import { isBlocked } from '../../book/web/fetch.ts'
 import { finite } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
@@ -14,6 +17,7 @@ import { MOST_CHAPTERS, readInWindow, readPages, tellImport, writtenBookId } fro
 import { list, openBook } from './shelf.ts'
 import { cleanedLike, type Found, noteInSource, sourceOf, takenEarlier } from './source.ts'
 import { summaryOf } from './views.ts'
+import { knownBy } from './written-chapters.ts'
 
 const OPENING = 160
 /** A shorter opening may well be two chapters'. */
@@ -25,10 +29,24 @@ const openingOf = (text: string) =>
     .replace(/[^\p{L}\p{N}]+/gu, '')
     .slice(0, OPENING)
 
+/** The book's chapters by how they begin, where that tells anything. */
 async function openingsOf(book: Book) {
-  const openings: string[] = []
-  for await (const { paragraphs } of book.eachChapter()) openings.push(openingOf(paragraphs.join(' ')))
-  return openings
+  const openings = new Map<string, string[]>()
+  const add = (opening: string, cid: string) => {
+    if (opening.length >= TELLING_OPENING) openings.set(opening, [...(openings.get(opening) ?? []), cid])
+  }
+  for await (const { id, paragraphs } of book.eachChapter()) add(openingOf(paragraphs.join(' ')), id)
+  /** A motto or a summary may open every chapter: then the words after it tell. */
+  const hasIt = (text: string) =>
+    openings.get(openingOf(text))?.some(cid => {
+      const own = book.chapter(cid).paragraphs.join(' ')
+      const read = sceneBreaks(splitParagraphs(text)).paragraphs.join(' ')
+      let same = 0
+      while (same < read.length && read[same] === own[same]) same++
+      const [known, now] = [own, read].map(each => knownBy('', each.slice(same)))
+      return !known.sig.length || !now.sig.length || placesNow([known], [now])[0] === 0
+    })
+  return { add, hasIt }
 }
 
 /** Reads on from the book's last page. `known` counts the chapters at the start that the book has for sure. */
@@ -57,15 +75,15 @@ async function fromWeb(studio: StudioCore, book: Book): Promise<Found> {
     book,
     chapters.filter(chapter => !notices.has(chapter)),
   )
-  const openings = new Set((await openingsOf(book)).filter(opening => opening.length >= TELLING_OPENING))
+  const openings = await openingsOf(book)
   const isKnown = async (chapter: (typeof story)[number]) =>
-    openings.has(openingOf(chapter.text)) || openings.has(openingOf(await takenEarlier(book, chapter)))
+    openings.hasIt(chapter.text) || openings.hasIt(await takenEarlier(book, chapter))
   const added: Found['added'] = []
   for await (const chapter of inSlices(story)) {
     const opening = openingOf(chapter.text)
     if (!opening || (await isKnown(chapter))) continue
-    openings.add(opening)
     const { id, title } = book.addChapter(chapter.title, chapter.text)
+    openings.add(opening, id)
     added.push({ id, title })
   }
   const { last, pages } = sourceOf(book)

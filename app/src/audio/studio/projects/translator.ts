@@ -40,7 +40,8 @@ export function keptAnswers(file: string) {
     take: (paragraph: string) => known.get(sha(paragraph))?.shift(),
     add(paragraph: string, text: string) {
       try {
-        appendFileSync(file, `${JSON.stringify({ of: sha(paragraph), text })}\n`)
+        // On a line of its own, also after one that a power cut left unfinished.
+        appendFileSync(file, `\n${JSON.stringify({ of: sha(paragraph), text })}`)
       } catch {
         // On a full disk the translation still goes on, as long as it isn't cut off.
       }

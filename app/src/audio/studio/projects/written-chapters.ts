@@ -17,14 +17,14 @@ export interface ReadChapter {
   text: string
   /** As it was read. */
   written: string
-  known: KnownChapter
+  known: KnownText
   sketch: KnownChapter
 }
 
 /** A chapter of the audiobook. */
 export interface OwnChapter {
   id: string
-  known: KnownChapter
+  known: KnownText
 }
 
 const SCENE = '* * *'
@@ -33,12 +33,28 @@ const SKETCH = 24
 
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, '')
 
-export const knownBy = (title: string, text: string) => ({ title, hash: sha(lettersOf(text)), sig: wordSig(text) })
+interface KnownText extends KnownChapter {
+  letters: string
+}
+
+export function knownBy(title: string, text: string): KnownText {
+  const letters = lettersOf(text)
+  return { title, hash: sha(letters), sig: wordSig(text), letters }
+}
 
 /** What a chapter is known by that the audiobook took or left out, small enough for the book's record. */
 export function sketchOf({ title, text }: { title: string; text: string }): KnownChapter {
-  const { sig, ...known } = knownBy(title, text)
-  return { ...known, sig: sig.sort().slice(0, SKETCH) }
+  const { hash, sig } = knownBy(title, text)
+  return { title, hash, sig: sig.toSorted().slice(0, SKETCH) }
+}
+
+/** Whether a chapter's wording stood in one that was seen before, as when that was cut in two since. */
+export function isPartOf({ sig }: KnownChapter, seen: KnownChapter) {
+  const held = new Set(seen.sig)
+  // A full sketch holds the first entries alone.
+  const last = seen.sig.length < SKETCH ? null : seen.sig[SKETCH - 1]
+  const within = sig.filter(entry => last === null || entry <= last)
+  return within.length > 2 && 2 * within.filter(entry => held.has(entry)).length > within.length
 }
 
 /** The sketches in a book's record; null for an audiobook from before there were any. */
@@ -63,25 +79,75 @@ const marked = (text: string) => splitParagraphs(ownText(sceneBreaks(splitParagr
 export const withChanges = (chapter: Chapter, taken: string, text: string) =>
   mergeParagraphs(marked(taken), marked(ownText(chapter)), marked(text)).join('\n\n')
 
-/**
- * The audiobook's chapter for each chapter read: by its words, and a chapter that was written anew by its neighbours.
- * `isWhole`: every chapter of the book in Write was read.
- */
-export function matchChapters(read: readonly ReadChapter[], own: readonly OwnChapter[], isWhole: boolean) {
-  const found = placesNow(
+/** Letters; the usual sample of a shorter chapter's wording holds next to nothing. */
+const SHORT = 3000
+const RUN = 5
+/** "Day 2" and "Day 4" may differ in little but their titles. */
+const LEAST_ALIKE = { sameTitle: 0.25, otherTitle: 0.7 }
+const MOST_PAIRS = 10_000
+
+const runsIn = ({ letters }: KnownText) =>
+  new Set(Array.from({ length: Math.max(0, letters.length - RUN + 1) }, (_, n) => letters.slice(n, n + RUN)))
+
+/** Short chapters, by all of their letters: the most alike first. */
+function matchShort(read: readonly ReadChapter[], own: readonly OwnChapter[]) {
+  const short = <Item extends { known: KnownText }>(items: readonly Item[]) =>
+    items.filter(({ known }) => known.letters.length < SHORT).map(item => ({ item, runs: runsIn(item.known) }))
+  const [mine, there] = [short(own), short(read)]
+  if (mine.length * there.length > MOST_PAIRS) return []
+  const pairs = mine.flatMap(({ item: chapter, runs }) =>
+    there.flatMap(({ item: place, runs: now }) => {
+      const share = [...runs].filter(run => now.has(run)).length / Math.max(runs.size, now.size, 1)
+      const isSame = chapter.known.title === place.known.title
+      return share >= LEAST_ALIKE[isSame ? 'sameTitle' : 'otherTitle'] ? { chapter, place, share } : []
+    }),
+  )
+  const taken = new Set<unknown>()
+  return pairs
+    .sort((a, b) => b.share - a.share)
+    .filter(({ chapter, place }) => !taken.has(chapter) && !taken.has(place) && taken.add(chapter).add(place))
+}
+
+/** The audiobook's chapter for each chapter read, by its words. `isGone`: it was no longer there the last time. */
+export function matchChapters(
+  read: readonly ReadChapter[],
+  own: readonly OwnChapter[],
+  isGone: (id: string) => boolean,
+) {
+  const places = placesNow(
     own.map(({ known }) => known),
     read.map(({ known }) => known),
   )
-  const places = new Map(found.flatMap((place, at) => (place < 0 ? [] : [[place, at]])))
-  if (isWhole) {
-    const matched = own.map((_, at) => [...places.values()].includes(at))
-    let [from, ownFrom] = [0, 0]
-    for (const [to, ownTo] of [...[...places].sort(([a], [b]) => a - b), [read.length, own.length]]) {
-      // Nothing came or went between two chapters that are known.
-      const fits = to - from === ownTo - ownFrom && !matched.slice(ownFrom, ownTo).includes(true)
-      for (let n = 0; fits && n < to - from; n++) places.set(from + n, ownFrom + n)
-      ;[from, ownFrom] = [to + 1, ownTo + 1]
-    }
+  const matches = new Map(places.flatMap((place, at) => (place < 0 ? [] : [[read[place], own[at].id] as const])))
+  const left = own.filter(({ id }, at) => places[at] < 0 && !isGone(id))
+  const unknown = read.filter(chapter => !matches.has(chapter))
+  for (const { chapter, place } of matchShort(unknown, left)) matches.set(place, chapter.id)
+  return matches
+}
+
+/**
+ * Adds to the matches the chapters that were written anew, by their neighbours. `read` is the whole book; those `seen`
+ * before were left out of the audiobook.
+ */
+export function matchNeighbours(
+  matches: Map<ReadChapter, string>,
+  read: readonly ReadChapter[],
+  own: readonly OwnChapter[],
+  seen: ReadonlySet<ReadChapter>,
+) {
+  const matched = new Set(matches.values())
+  const known = read.flatMap((chapter, place) => {
+    const at = own.findIndex(({ id }) => id === matches.get(chapter))
+    return at < 0 ? [] : [[place, at] as const]
+  })
+  let [from, ownFrom] = [0, 0]
+  for (const [to, ownTo] of [...known, [read.length, own.length] as const]) {
+    // Nothing came or went between two chapters that are known.
+    const isOpen =
+      read.slice(from, to).every(chapter => !matches.has(chapter) && !seen.has(chapter)) &&
+      own.slice(ownFrom, ownTo).every(({ id }) => !matched.has(id))
+    const fits = isOpen && to - from === ownTo - ownFrom
+    for (let n = 0; fits && n < to - from; n++) matches.set(read[from + n], own[ownFrom + n].id)
+    ;[from, ownFrom] = [to + 1, ownTo + 1]
   }
-  return new Map(Array.from(places, ([place, at]) => [read[place], own[at].id]))
 }

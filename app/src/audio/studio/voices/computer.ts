@@ -31,7 +31,10 @@ const isOtherLanguage = ({ data }: { data: { settings: { lang?: string } } }) =>
 /** What the open books are listened back with here. */
 export function checkRepo(studio: StudioCore) {
   if (checkModel(studio) === 'turbo') return TURBO
-  return [...studio.open.values()].some(isOtherLanguage) ? SMALL : `${SMALL}.en`
+  const english = `${SMALL}.en`
+  const { hasModel } = studio.options
+  const hasOther = hasModel(SMALL) && !hasModel(english)
+  return hasOther || [...studio.open.values()].some(isOtherLanguage) ? SMALL : english
 }
 
 /** Read once a run, unless forced. */

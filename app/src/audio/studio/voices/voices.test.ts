@@ -237,10 +237,11 @@ describe('hearing a book before it is recorded', () => {
   })
 
   test('a French book is previewed, auditioned, titled and credited in French', async () => {
-    const { studio, book, engine } = testStudio()
+    const { studio, book, engine, record } = testStudio()
     const { pid } = await book([STORY], { lang: 'fr', pace: 'off' })
     await studio.previewDelivery(pid)
     expect((await studio.audition(pid, 'kokoro:af_sky')).text).toBe(STORY)
+    await record(pid)
     await studio.exportBook(pid, { format: 'wav', allowGaps: true })
     expect(new Set(engine.sent.map(({ lang }) => lang))).toEqual(new Set(['fr']))
     expect(JSON.stringify(engine.sent)).toContain('Vous venez d’écouter The Ninth Boat, écrit par Jane Doe. Fin.')
