@@ -1,9 +1,11 @@
 import { execFile } from 'node:child_process'
-import { readdirSync } from 'node:fs'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 import { Project } from '../book/project/project.ts'
 import { PLAIN, sentences, testStudio } from './each-test.fixture.ts'
+import { unfinishedIn } from './projects/unfinished.ts'
 
 const SCRIPT = fileURLToPath(new URL('killed.fixture.ts', import.meta.url))
 
@@ -54,3 +56,14 @@ test('a translation that the end of the suite cut off is gone at the next start'
   await run(home, pid, 'translate')
   expect(testStudio({ home }).studio.list()).toHaveLength(2)
 }, 60_000)
+
+test('what is no note of a half-made book takes no finished one away', async () => {
+  const { book, home, studio } = testStudio()
+  const { pid, dir } = await book([sentences(1)])
+  const notes = unfinishedIn(studio.paths.userData)
+  mkdirSync(notes, { recursive: true })
+  writeFileSync(join(notes, pid.slice(0, -1)), dir)
+  writeFileSync(join(notes, `${pid}.tmp`), dir)
+  writeFileSync(join(notes, 'Audiobooks'), studio.paths.projects)
+  expect(testStudio({ home }).studio.list()).toMatchObject([{ id: pid }])
+})

@@ -10,6 +10,7 @@ import { explainFailure } from '../../ui/book/export/export-words.ts'
 import { PLAIN, sentences, testStudio } from '../each-test.fixture.ts'
 import type { SettingsPatch } from '../types.ts'
 import { creditLines } from './credits.ts'
+import { gainFor } from './export.ts'
 import { clearUnused, clearWhenIdle } from './joined-copies.ts'
 import type { Part } from './parts.ts'
 import { sampleIn } from './retail-sample.ts'
@@ -285,6 +286,10 @@ describe('export', () => {
     expect(readFileSync(join(outDir, 'Store files', 'Store check.txt'), 'utf8')).toMatch(/\b1 sentence/)
     expect(studio.project(pid).data.lastExport).toMatchObject({ format: 'store', check: set.store?.worst })
   })
+
+  test.each([-3.04, -3, -2.4, 0])('a peak of %f dB gets safely under the stores’ −3 dB', peak =>
+    expect(peak + gainFor(peak)).toBeLessThanOrEqual(-3.5),
+  )
 
   test('only a lossy file whose peak is too high is made again, quieter', async () => {
     const { studio, pid, outDir, phases } = await recorded([sentences(1)])

@@ -4,6 +4,7 @@
 import { messageOf, PersonError } from '../../../common/errors.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import { type BookChange, bookPlan, describeBook, pointedLines } from '../../book/notes/book-notes.ts'
+import { SAME_EVERY_TIME } from '../../book/notes/line-notes.ts'
 import { isToRecord } from '../../book/project/to-record.ts'
 import { lastRender } from '../../render/assemble/index.ts'
 import { register, takesNotes } from '../../voice/delivery.ts'
@@ -115,7 +116,8 @@ export async function reviewNote(studio: StudioCore, request: unknown): Promise<
     `Chapter note: ${kinds}; ${lineIds.length} sentence(s); ${rerecord} to record again`,
   )
   return {
-    reply: fixed.reply,
+    // It asks what to change, and the note has said that.
+    reply: changes.length && fixed.reply === SAME_EVERY_TIME ? '' : fixed.reply,
     book: lessons,
     lines: fixed.fixes,
     lessons: lastLessons(book),

@@ -183,6 +183,13 @@ describe('the chapter check', () => {
     expect(studio.reviewState(pid).chapters[cids[0]].state).toBe('waiting')
   })
 
+  test('a note that changed the book doesn’t ask what to change, though a sentence was picked', async () => {
+    const { studio, pid, cid, ids } = await recorded(['“Osric,” said the girl.\n\nThe fog came in off the marsh.'])
+    const note = 'longer pauses between paragraphs; “Osric” should sound like OZZ-rick'
+    const answer = await studio.reviewNote({ pid, cid, lineIds: [ids.at(-1)], note })
+    expect(answer).toMatchObject({ reply: '', book: [expect.any(String), expect.any(String)], rerecord: 1 })
+  })
+
   test('a word’s note records as two jobs and is told of once; one that says nothing gets help', async () => {
     const { studio, pid, cid, ids, idle, news } = await recorded([sentences(3, 'Kaelith')])
     const fixed = await studio.reviewNote({ pid, cid, lineIds: [ids[0]], note: '“Kaelith” should sound like KAY-lith' })

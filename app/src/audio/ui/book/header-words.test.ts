@@ -33,6 +33,12 @@ function book(counts: Partial<Stats> = {}, settings = {}, cast: object[] = []) {
   } as unknown as Book
 }
 
+test('a name that runs right to left stays apart from the figures after it', () => {
+  const own = book({ lines: 40 })
+  own.data.author = 'منى علي'
+  expect(bookFacts(own)).toBe('\u2068منى علي\u2069 · 1 chapter · 0% done')
+})
+
 test('the header counts flagged sentences as recorded', () => {
   expect(bookFacts(book())).toBe('No author · 0 chapters · 0% done')
   expect(bookFacts(book({ lines: 40, ok: 30, flagged: 2, seconds: 720 }))).toBe(
@@ -174,6 +180,7 @@ test.each([
   ['EACCES: mkdir /Music', 'isn’t allowed to write'],
   ['The audio couldn’t be put together: the disk is full. Free some space and try again.', 'The disk is full.'],
   ['cover not found', 'Something went wrong'],
+  ['An export is already running. Wait for it, or stop it first.', 'An export is already running. Wait for it'],
 ])('a failed export is explained: %s', (message, words) => {
   expect(explainFailure(message)).toContain(words)
 })

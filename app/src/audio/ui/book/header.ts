@@ -3,7 +3,7 @@
 import { plural } from '../../../common/text.ts'
 import { type Child, h, icon } from '../../../shell/kit/elements.ts'
 import { mediaAddress } from '../../../shell/kit/own-page.ts'
-import type { Book } from '../frame/page-state.ts'
+import type { Book, ProjectTab } from '../frame/page-state.ts'
 import { bar } from '../kit/controls.ts'
 import { percent } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
@@ -11,6 +11,7 @@ import { bookFacts, listenedWords, redoneWords, settledWords } from './header-wo
 import { coverMenu } from './menus.ts'
 import { link, openInStudio } from './shared.ts'
 import { jobsOf, recordedOf } from './standing.ts'
+import { isStep, TABS } from './tabs.ts'
 
 /** By book: the two ways with flagged sentences never run at once, however often the header is drawn meanwhile. */
 const atWork = new Map<string, 'sorting' | 'recording'>()
@@ -61,7 +62,7 @@ function flaggedWays(pid: string, drawAgain: () => void): Child {
   )
 }
 
-export function header(book: Book, drawAgain: () => void) {
+export function header(book: Book, tab: ProjectTab, drawAgain: () => void) {
   const { id, stats, coverUrl } = book
   const pct = percent(recordedOf(stats), stats.lines)
   const recording = jobsOf(A.state.queue, id).some(job => job.state === 'running')
@@ -79,6 +80,7 @@ export function header(book: Book, drawAgain: () => void) {
       },
       coverUrl ? h('img', { src: mediaAddress(coverUrl), alt: '', draggable: 'false' }) : icon('image-plus'),
     ),
+    !isStep(tab) && h('h1.book-tool', TABS[tab].label),
     h(
       'p.book-facts',
       bookFacts(book),

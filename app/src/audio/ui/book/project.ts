@@ -10,6 +10,7 @@ import { failure } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { closeMenu } from '../kit/windows.ts'
 import { followChapters, saysRecording } from './chapters/chapters.ts'
+import { enginesNow } from './engines.ts'
 import { followExport } from './export/export.ts'
 import { header } from './header.ts'
 import { inPlace } from './in-place.ts'
@@ -78,7 +79,7 @@ function drawHeader() {
   const shown = onScreen()
   if (!shown) return
   A.state.project = shown.book
-  inPlace(shown.head, header(shown.book, drawHeader))
+  inPlace(shown.head, header(shown.book, shown.tab, drawHeader))
   drawTopBar(shown.book, shown.tab)
   A.renderStatus()
 }
@@ -120,6 +121,8 @@ async function draw(page: HTMLElement, book: Book) {
   else page.replaceChildren(head, body)
   if (hadFocus) body.focus()
   drawHeader()
+  // Not waited for: the header follows when they are known, however slow the tab is.
+  if (!A.state.engines) enginesNow().then(followBook)
   try {
     await drawerOf(tab)?.(body, book)
   } catch (error) {
@@ -133,12 +136,6 @@ async function drawAgain(page: HTMLElement, book: Book) {
   const putBack = drawn?.page === page && drawn.tab === A.state.projectTab ? keepPlace(drawn.body) : null
   const body = await draw(page, book)
   putBack?.(body)
-}
-
-async function readEngines(id: string) {
-  const engines = await A.call('voice.engines').catch(() => null)
-  A.state.engines = engines ?? A.state.engines
-  if (open?.id === id) followBook()
 }
 
 const openings = takeTurns()
@@ -155,8 +152,6 @@ async function render(page: HTMLElement, id: string, tab: ProjectTab = 'chapters
     return A.render()
   }
   open = book
-  // Before the tab is drawn, so that the header need not wait for a slow one.
-  if (!A.state.engines) readEngines(id)
   await drawAgain(page, book)
 }
 

@@ -3,9 +3,10 @@
 import { plural } from '../../../common/text.ts'
 import { h } from '../../../shell/kit/elements.ts'
 import type { Estimate, Review } from '../../studio/types.ts'
-import { showsBook } from '../frame/page-state.ts'
+import { type Book, showsBook } from '../frame/page-state.ts'
 import { note } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
+import { enginesNow } from './engines.ts'
 import { askForVoice, optionCard, readQueue } from './shared.ts'
 import { toRecordOf } from './standing.ts'
 
@@ -29,9 +30,18 @@ const LONG_MINUTES = 60
 function askTheWay(chapters: number, estimate: Estimate | null, first: Way) {
   const minutes = estimate?.minutes ?? 0
   let chosen = first
-  const cards = WAYS.map(({ way, title, text }) =>
-    optionCard('record-way', title, text, way === first, () => (chosen = way)),
+  const alone = note(
+    'warn',
+    'Left alone, overnight for example, this records one chapter: the next one waits until you have listened.',
   )
+  const choose = (way: Way) => {
+    chosen = way
+    alone.hidden = way !== 'each' || minutes < LONG_MINUTES
+  }
+  const cards = WAYS.map(({ way, title, text }) =>
+    optionCard('record-way', title, text, way === first, () => choose(way)),
+  )
+  choose(first)
   return A.modal<Way>({
     title: `Record ${plural(chapters, 'chapter')}?`,
     icon: 'circle-dot',
@@ -43,13 +53,13 @@ function askTheWay(chapters: number, estimate: Estimate | null, first: Way) {
           `About ${A.fmtDur(minutes * 60)} on this computer (${plural(estimate?.lines ?? 0, 'sentence')}), listening back included. `,
         'You can keep working, close this book, or pause any time; it carries on after a restart.',
       ),
+      chapters > 1 && h('div.stack.close', { role: 'radiogroup', 'aria-label': 'When to listen' }, cards, alone),
       minutes >= LONG_MINUTES &&
         note(
           '',
           'Leave the computer on, plugged in if it’s a laptop. It stays awake while it records, but closing a laptop’s lid still puts it to sleep, and recording waits until it wakes.',
           { icon: 'laptop' },
         ),
-      chapters > 1 && h('div.stack.close', { role: 'radiogroup', 'aria-label': 'When to listen' }, cards),
     ],
     buttons: [{ label: 'Cancel' }, { label: 'Record', kind: 'primary', value: () => chosen }],
   })
@@ -77,15 +87,21 @@ async function askAndStart(pid: string, cids: readonly string[]) {
   if (showsBook(pid) && A.state.projectTab === projectTab) A.project.goTab('record')
 }
 
+async function startUnlessDone(book: Book) {
+  await enginesNow()
+  if (!showsBook(book.id)) return
+  if (!A.project.voiceReady()) return askForVoice()
+  const cids = book.chapters.filter(({ stats }) => toRecordOf(stats) > 0).map(({ id }) => id)
+  if (!cids.length) return A.toast('Every sentence is recorded. Export it from the Export tab.')
+  await askAndStart(book.id, cids)
+}
+
 /** By book: a second press while the estimate is worked out opens no second dialog. */
 const underWay = new Set<string>()
 
 export async function recordBook() {
   const book = A.project.summary()
   if (!book || underWay.has(book.id)) return
-  if (!A.project.voiceReady()) return askForVoice()
-  const cids = book.chapters.filter(({ stats }) => toRecordOf(stats) > 0).map(({ id }) => id)
-  if (!cids.length) return A.toast('Every sentence is recorded. Export it from the Export tab.')
   underWay.add(book.id)
-  await askAndStart(book.id, cids).finally(() => underWay.delete(book.id))
+  await startUnlessDone(book).finally(() => underWay.delete(book.id))
 }

@@ -1,7 +1,15 @@
 import type { Role } from '../../studio/types.ts'
 
-/** The voices that a book has beside its characters' own. One narrator needs only the first. */
-export const ROLES: readonly { role: Role; label: string; hint: string }[] = [
+interface RoleRow {
+  role: Role
+  label: string
+  hint: string
+}
+
+export const ONE_NARRATOR: RoleRow = { role: 'narrator', label: 'Narrator', hint: 'Reads everything, quotes included' }
+
+/** The voices that a book with a full cast has beside its characters' own. */
+export const ROLES: readonly RoleRow[] = [
   { role: 'narrator', label: 'Narrator', hint: 'Reads everything that isn’t a quote' },
   { role: 'male', label: 'Men', hint: 'Men without their own voice' },
   { role: 'female', label: 'Women', hint: 'Women without their own voice' },

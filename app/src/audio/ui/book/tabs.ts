@@ -23,6 +23,7 @@ export const TABS: Record<ProjectTab, { icon: string; label: string; bare?: true
 
 export const STEPS = ['chapters', 'voices', 'record', 'export'] as const
 export type Step = (typeof STEPS)[number]
+export const isStep = (tab: ProjectTab) => STEPS.some(step => step === tab)
 
 export const TOOLS = ['studio', 'words', 'listen', 'director'] as const
 

@@ -8,6 +8,7 @@ import { type Book, showsBook } from '../frame/page-state.ts'
 import { bar, field, listBox, pick, setBar } from '../kit/controls.ts'
 import { dotted, percent } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
+import { enginesNow } from './engines.ts'
 
 type Languages = AudioAnswer<'project.languages'>
 type TextAi = AudioAnswer<'ai.state'>
@@ -16,7 +17,7 @@ type TextAi = AudioAnswer<'ai.state'>
 const BEGUN = 2
 
 async function offered(languages: Languages, { data: { settings } }: Book) {
-  const engines = A.state.engines ?? (await A.call('voice.engines').catch(() => null))
+  const engines = await enginesNow()
   const engine = engines?.local.find(({ id }) => id === settings.engine)
   const isRead = (code: string) => !engine || engine.languages.includes('*') || engine.languages.includes(code)
   return languages

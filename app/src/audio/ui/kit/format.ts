@@ -43,8 +43,12 @@ export function ago(time: number, now = Date.now()) {
 /** A whole percentage; 0 of nothing. */
 export const percent = (done: Amount, of: Amount) => (of ? Math.round(((done || 0) / of) * 100) : 0)
 
+/** Between these marks, an Arabic or Hebrew name doesn't draw the figure after it to its other side. */
+const apart = (fact: unknown) => (/[\u0590-\u08ff]/.test(String(fact)) ? `\u2068${fact}\u2069` : fact)
+
 /** The facts that there are, on one line: "Ada Quill · 3 chapters". */
-export const dotted = (...facts: (string | number | false | null | undefined)[]) => facts.filter(Boolean).join(' · ')
+export const dotted = (...facts: (string | number | false | null | undefined)[]) =>
+  facts.filter(Boolean).map(apart).join(' · ')
 
 const VOICE_COLORS = [
   '#d97706',

@@ -92,6 +92,26 @@ test('it resumes the kept place, and keeps place, settings and bookmarks across 
   await it.page.getByText('No bookmarks yet.').waitFor()
 })
 
+test('its speed is its own: a sample, and a chapter that is checked, sound as they were recorded', async () => {
+  await open({ opts: { rate: 2 } })
+  const [{ take }] = (await audio.call('project.chapter', book.id, cid(0))).lines
+  const speed = () => it.inPage(A => A.player.playbackRate)
+  await button('Play').click()
+  await sounding()
+  const speeds = [await speed()]
+  await it.inPage((A, url) => A.play(url, 'sample'), take?.url)
+  speeds.push(await speed())
+  await it.inPage((A, pid, cid) => A.review.open(pid, cid), book.id, cid(1))
+  await it.page.getByRole('dialog').getByRole('button', { name: 'Play', exact: true }).click()
+  await until(() => it.inPage((A, key) => A.playing(key), `review:${book.id}:${cid(1)}`))
+  speeds.push(await speed())
+  await press('Escape')
+  await button('Play').click()
+  await until(() => it.inPage((A, id) => A.listen.playingChapter(id), cid(0)))
+  expect([...speeds, await speed()]).toEqual([2, 1, 1, 2])
+  await until(async () => (await place()) > 0.1)
+})
+
 test('audiobooks that a backup brings don’t draw the open one anew', async () => {
   await open({ cid: cid(1) })
   await button('Play').click()

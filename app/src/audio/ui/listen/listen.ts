@@ -154,9 +154,8 @@ const listen = {
     const now = shown()
     if (now?.visit.book.id === pid) return void now.playing.open(cid, 0, true)
     request = { pid, cid }
-    A.state.projectTab = 'listen'
     if (showsBook(pid)) A.project.goTab('listen')
-    else A.go('project', pid)
+    else A.go({ route: 'project', arg: pid, tab: 'listen' })
   },
   playingChapter: (cid: string) => !!player && player.visit.chapter?.id === cid && isPlaying(player.visit),
 }

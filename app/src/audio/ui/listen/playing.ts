@@ -3,17 +3,14 @@
 import { clamp } from '../../../common/values.ts'
 import { takeTurns } from '../../../shell/kit/turns.ts'
 import { A } from '../kit/lib.ts'
+import { chapterSound, type Rules } from './chapter-sound.ts'
 import { heardQueue } from './heard.ts'
 import { neighbourOf } from './record.ts'
 import { skipped } from './scrubber.ts'
 import { chooseSleep, endFade, fadeWhenDue, sleepsAtChapterEnd } from './sleep.ts'
-import { AFTERGLOW, playedOn, sentencesAt } from './timeline.ts'
-import { ticker, trackOf } from './track.ts'
+import { glowing } from './timeline.ts'
 import { bookOf, isPlaying, isShown, save, saveWhenDue, type Visit } from './visit.ts'
 
-const TICK_MS = 200
-/** The light has a quicker beat than the times, so that the eye finds it with the voice. */
-const FOLLOW_MS = 40
 const HEARD_MS = 10_000
 
 export const BACK = -15
@@ -23,105 +20,53 @@ const heard = heardQueue(HEARD_MS)
 
 export function playingOf(visit: Visit, left: () => void) {
   const openings = takeTurns()
-  const ticks = ticker(tick, TICK_MS)
-  const following = ticker(() => follow(), FOLLOW_MS)
-  let lit: string[] = []
-  /** The place at the last look; null after a pause or a jump, which let no sentence count as heard. */
-  let last: number | null = null
 
-  function light(ids: string[]) {
-    if (ids.join() === lit.join()) return
-    lit = ids
-    visit.screen.light(ids)
-  }
-
-  function countHeard(ids: readonly string[]) {
-    for (const id of ids) if (visit.chapter) heard.add(visit.book.id, visit.chapter.id, id)
-  }
-
-  function follow() {
-    if (!visit.track) return
-    const place = visit.track.place()
-    const here = sentencesAt(visit.track.map, place, AFTERGLOW)
-    if (playedOn(last, place)) countHeard(lit.filter(id => !here.includes(id)))
-    last = isPlaying(visit) ? place : null
-    // Only a sentence that was lit glows on beside the next one.
-    light(here.filter((id, at) => at === here.length - 1 || lit.includes(id)))
-  }
-
-  function stopTicks() {
-    ticks.stop()
-    following.stop()
-  }
-
-  function tick() {
-    if (!isShown(visit)) return leave()
-    visit.screen.drawTimes()
-    fadeWhenDue(fallAsleep)
-    saveWhenDue(visit)
-  }
+  const rulesFor = (cid: string): Rules => ({
+    lights: glowing,
+    speed: () => visit.record.opts.rate,
+    light: visit.screen.light,
+    heard: id => heard.add(visit.book.id, cid, id),
+    drawTimes() {
+      if (!isShown(visit)) return leave()
+      visit.screen.drawTimes()
+      if (!isPlaying(visit)) return
+      fadeWhenDue(fallAsleep)
+      saveWhenDue(visit)
+    },
+    turned() {
+      // Another sound has taken its place, and would begin in the middle of the fade.
+      if (!isPlaying(visit) && !A.player.paused) endFade()
+      if (!isPlaying(visit)) save(visit)
+      visit.screen.drawBar()
+    },
+    ended: chapterEnded,
+  })
 
   function fallAsleep() {
     if (visit.opening) visit.opening.plays = false
     pause()
+    visit.screen.drawBar()
     if (isShown(visit)) A.toast('Sleep timer: stopped. Your place is kept.')
   }
 
-  /** The sound may also be paused, carried on or replaced by others than Listen. */
-  function onSound(key: string | null) {
-    if (!isShown(visit)) return leave()
-    if (isPlaying(visit) === ticks.running()) return
-    if (key && !isPlaying(visit)) endFade()
-    if (isPlaying(visit)) {
-      last = null
-      ticks.start()
-      following.start()
-    } else {
-      stopTicks()
-      if (!A.player.ended) save(visit)
-    }
-    visit.screen.drawBar()
-  }
-
-  const stopHearing = A.onPlay(onSound)
+  const stopHearing = A.onPlay(() => isShown(visit) || leave())
   let hasLeft = false
 
   function leave() {
     if (hasLeft) return
     hasLeft = true
     stopHearing()
-    stopTicks()
     openings.end()
-    if (isPlaying(visit)) {
-      save(visit)
-      A.stop()
-    }
+    if (isPlaying(visit)) A.stop()
     endFade()
     left()
   }
 
-  function setRate(rate: number) {
-    A.player.defaultPlaybackRate = rate
-    A.player.playbackRate = rate
-  }
-
-  function play() {
-    if (!visit.track || isPlaying(visit)) return
-    setRate(visit.record.opts.rate)
-    visit.track.play(chapterEnded)
-  }
-
-  function pause() {
-    stopTicks()
-    visit.track?.pause()
-    save(visit)
-    visit.screen.drawBar()
-  }
+  const play = () => visit.track?.play()
+  const pause = () => visit.track?.pause()
 
   function chapterEnded() {
-    if (!isShown(visit) || !visit.track) return
-    // With no closing pause, the last sentence is still lit.
-    if (playedOn(last, visit.track.place())) countHeard(lit)
+    if (!isShown(visit)) return
     const next = neighbour(1)
     if (sleepsAtChapterEnd()) {
       chooseSleep('')
@@ -132,13 +77,7 @@ export function playingOf(visit: Visit, left: () => void) {
     save(visit)
   }
 
-  function jumpTo(place: number) {
-    if (!visit.track) return
-    visit.track.moveTo(place)
-    last = null
-    light(sentencesAt(visit.track.map, visit.track.place(), AFTERGLOW).slice(-1))
-    visit.screen.drawTimes()
-  }
+  const jumpTo = (place: number) => visit.track?.moveTo(place)
 
   function moveTo(place: number) {
     if (!visit.track) return
@@ -153,15 +92,13 @@ export function playingOf(visit: Visit, left: () => void) {
     const { screen, book } = visit
     const opening = { cid, plays }
     visit.opening = opening
-    stopTicks()
-    heard.flush()
     if (isPlaying(visit)) A.stop()
+    heard.flush()
     try {
       const chapter = await A.call('project.chapter', book.id, cid)
       if (!current()) return false
       if (isPlaying(visit)) A.stop()
       Object.assign(visit, { chapter, track: null, from: place })
-      lit = []
       screen.drawTop()
       screen.drawText()
       screen.drawBar()
@@ -171,7 +108,7 @@ export function playingOf(visit: Visit, left: () => void) {
       // The next visit tells by this length whether the chapter was finished.
       const row = bookOf(visit).chapters.find(({ id }) => id === cid)
       if (row) row.renderedSecs = recording.secs
-      visit.track = trackOf(recording, `listen:${cid}`)
+      visit.track = chapterSound(recording, `listen:${cid}`, rulesFor(cid))
     } catch (error) {
       if (!current()) return false
       visit.opening = null
@@ -214,7 +151,7 @@ export function playingOf(visit: Visit, left: () => void) {
     },
     setSpeed(rate: number) {
       visit.record.opts.rate = rate
-      setRate(rate)
+      if (isPlaying(visit)) A.player.playbackRate = rate
       save(visit)
     },
   }

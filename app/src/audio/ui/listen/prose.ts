@@ -16,6 +16,9 @@ export function paragraphsOf(chapter: Chapter) {
   return paragraphs
 }
 
+/** Of several lines in a title's own size: it is set smaller, and leaves room for the text. */
+export const isLongTitle = (title: string) => title.length > 90
+
 export const sceneBreak = () => h('div.scene-break', { role: 'separator' }, '* * *')
 
 /** The id of the sentence under a click. */

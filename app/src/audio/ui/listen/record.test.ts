@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { neighbourOf, placeToResume, recordFrom, withBookmark } from './record.ts'
-import { playedOn, sentencesAt } from './timeline.ts'
 
 const row = (id: string, ok: number) => ({ id, renderedSecs: 60, stats: { ok } })
 const CHAPTERS = [row('a', 0), row('b', 3), row('c', 0), row('d', 3)]
@@ -47,26 +46,4 @@ test('the 201st bookmark drops the oldest', () => {
 test('a double click while it plays makes one bookmark', () => {
   const [first, second] = [10, 10.2].map(t => ({ cid: 'b', t, text: '', at: t }))
   expect(withBookmark(withBookmark([], first), second)).toEqual([second])
-})
-
-const MAP = [
-  { lineId: 'title', t0: 0, t1: 2 },
-  { lineId: 'one', t0: 3, t1: 5 },
-  { lineId: 'gap', t0: 5, t1: 5, missing: true as const },
-  { lineId: 'two', t0: 5.2, t1: 7 },
-]
-
-test.each([
-  [1, 0.4, []],
-  [2.9999, 0, ['one']],
-  [5.1, 0, []],
-  [5.1, 0.4, ['one']],
-  [5.3, 0.4, ['one', 'two']],
-  [7.5, 0.4, []],
-])('at %d s, with an afterglow of %d s', (place, after, ids) => {
-  expect(sentencesAt(MAP, place, after)).toEqual(ids)
-})
-
-test('only a short step forwards is playing on', () => {
-  expect([playedOn(4, 5.4), playedOn(4, 5.5), playedOn(4, 3.9), playedOn(null, 0)]).toEqual([true, false, false, false])
 })

@@ -2,7 +2,16 @@
 
 import { h } from '../../../shell/kit/elements.ts'
 import { failure } from '../kit/controls.ts'
-import { type Chapter, isWellInside, type Line, paragraphsOf, sceneBreak, scrollPane, sentenceUnder } from './prose.ts'
+import {
+  type Chapter,
+  isLongTitle,
+  isWellInside,
+  type Line,
+  paragraphsOf,
+  sceneBreak,
+  scrollPane,
+  sentenceUnder,
+} from './prose.ts'
 import { unfold } from './unfold.ts'
 
 const EDGE = 60
@@ -35,7 +44,7 @@ export function listenText(chosen: (id: string) => void) {
       return opensScene ? [sceneBreak(), paragraph] : [paragraph]
     })
     reveal = unfold(blocks)
-    column.replaceChildren(h('h1', chapter.title), h('div', blocks))
+    column.replaceChildren(h('h1', { class: isLongTitle(chapter.title) && 'long' }, chapter.title), h('div', blocks))
     pane.scrollTop = 0
   }
 

@@ -1,26 +1,46 @@
-// Where the sentences stand in a joined chapter, and when one counts as heard.
+// Where the sentences stand in a joined chapter: which are lit at a place, and which have been heard.
 
 import type { Render } from '../../studio/types.ts'
 
 export type Timeline = Render['map']
 type Entry = Timeline[number]
 
-/** The player may report a hair less than the place it was sent to. */
+/** The player may report a hair less than the place it was sent to, and than its end. */
 const HAIR = 0.002
 /** How long Listen keeps a sentence lit after its end. */
 export const AFTERGLOW = 0.4
+/** The eye needs a moment more than the ear. */
+const EARLY = 0.05
 /** A step this long between two looks at the player was a jump. */
 const JUMP = 1.5
 
-export const isSentence = (entry: Entry) => !entry.missing && entry.lineId !== 'title'
-
-/** The sentences that have begun at a place and ended less than `after` seconds before it, in playing order. */
-export const sentencesAt = (map: Timeline, place: number, after = 0) =>
-  map.filter(entry => entry.t0 <= place + HAIR && place < entry.t1 + after && isSentence(entry)).map(idOf)
+const isSentence = (entry: Entry) => !entry.missing && entry.lineId !== 'title'
 
 const idOf = (entry: Entry) => entry.lineId
 
 export const startOf = (map: Timeline, id: string | null | undefined) => map.find(entry => entry.lineId === id)?.t0
 
-/** Whether the sound ran on from the last look, if there was one, to this one. */
-export const playedOn = (last: number | null, place: number) => last !== null && place >= last && place - last < JUMP
+/** In playing order, without what isn't recorded. */
+export const sentencesIn = (map: Timeline) => map.filter(isSentence).map(idOf)
+
+/** The sentences that are lit at a place, in playing order; `lit` are those that were until then. */
+export type Light = (map: Timeline, place: number, lit: readonly string[]) => string[]
+
+/** For a listener: a sentence glows on for a moment, and goes out in a longer pause. */
+export function glowing(map: Timeline, place: number, lit: readonly string[]) {
+  const here = map.filter(entry => isSentence(entry) && entry.t0 <= place + HAIR && place < entry.t1 + AFTERGLOW)
+  // Only one that was lit glows on beside the next.
+  return here.map(idOf).filter((id, at) => at === here.length - 1 || lit.includes(id))
+}
+
+/** For work on the text: in a pause the sentence before it is still the one to mark, and the one to step on from. */
+export function begunLast(map: Timeline, place: number) {
+  const entry = map.findLast(entry => isSentence(entry) && entry.t0 <= place + EARLY)
+  return entry ? [entry.lineId] : []
+}
+
+/** The sentences whose end was played over between two looks at the player; none after a jump, or without a last look. */
+export function heardBetween(map: Timeline, last: number | null, place: number) {
+  if (last === null || place < last || place - last >= JUMP) return []
+  return map.filter(entry => isSentence(entry) && last < entry.t1 - HAIR && entry.t1 - HAIR <= place).map(idOf)
+}

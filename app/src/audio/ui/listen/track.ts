@@ -9,11 +9,13 @@ import { A } from '../kit/lib.ts'
 export type Recording = AudioAnswer<'render.chapter'>
 
 /** The track that gave the player its address last. */
-let holder: { takeMetadata(): void } | null = null
+let holder: { takeMetadata(): void; hear(): void } | null = null
 
 A.player.addEventListener('loadedmetadata', () => holder?.takeMetadata())
+A.onPlay(() => holder?.hear())
 
-export function trackOf({ url, secs, map }: Recording, key: string) {
+/** `hear` is told whenever it may have begun or stopped, whoever did that: the person, the system, another sound. */
+export function trackOf({ url, secs }: Recording, key: string, hear: () => void) {
   const { player } = A
   const address = new URL(mediaAddress(url), location.href).href
   let known = 0
@@ -23,6 +25,7 @@ export function trackOf({ url, secs, map }: Recording, key: string) {
   const holds = () => holder === hold && player.src === address
 
   const hold = {
+    hear,
     takeMetadata() {
       if (!holds()) return
       loading = false
@@ -31,19 +34,20 @@ export function trackOf({ url, secs, map }: Recording, key: string) {
   }
 
   function place() {
-    if (holds() && !loading) known = player.currentTime
+    // At its end the player may stand a hair short of the length.
+    if (holds() && !loading) known = player.ended ? secs : player.currentTime
     return known
   }
 
   function takePlayer() {
     place()
+    // Whatever plays hears of its stop while the player is still its own.
+    if (!player.paused) A.stop()
     holder = hold
     loading = true
   }
 
   return {
-    secs,
-    map,
     place,
     playing: () => holds() && A.playing(key),
     moveTo(to: number) {
@@ -57,20 +61,14 @@ export function trackOf({ url, secs, map }: Recording, key: string) {
       player.src = address
     },
     play(ended: () => unknown) {
-      if (A.playing(key)) A.stop()
       takePlayer()
-      A.play(url, key, () => {
-        place()
-        ended()
-      })
+      A.play(url, key, ended)
     },
     pause() {
       if (holds()) player.pause()
     },
   }
 }
-
-export type Track = ReturnType<typeof trackOf>
 
 /** A timer that runs at most once at a time. */
 export function ticker(work: () => void, ms: number) {

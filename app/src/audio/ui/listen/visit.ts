@@ -2,9 +2,9 @@
 
 import type { Book } from '../frame/page-state.ts'
 import { A } from '../kit/lib.ts'
+import type { ChapterSound } from './chapter-sound.ts'
 import type { Chapter } from './prose.ts'
 import { type ListenRecord, recordFrom, toTenths } from './record.ts'
-import type { Track } from './track.ts'
 
 const SAVE_EVERY_MS = 10_000
 
@@ -27,7 +27,7 @@ export interface Visit {
   screen: Screen
   chapter: Chapter | null
   /** Null while the chapter is being joined, and when that failed. */
-  track: Track | null
+  track: ChapterSound | null
   /** The chapter on its way, and whether it plays once it is there. */
   opening: { cid: string; plays: boolean } | null
   /** Where the open chapter starts, for as long as it has no track. */

@@ -17,14 +17,14 @@ function whoWorksItOut(ai: typeof tool.textAi): Child {
   return ['Simple rules, no text AI. ', setUp, ' to understand more.']
 }
 
-function resultOf(fixed: typeof tool.fixed): Child {
+function resultOf([fixed, paused]: readonly [typeof tool.fixed, boolean]): Child {
   if (!fixed) return null
   const { reply, fixes, recorded, lineIds, elsewhere } = fixed
   const others = elsewhere.lines
-  const recording =
-    lineIds.length > 1
-      ? `Recording these ${lineIds.length} again. The old takes stay under Takes.`
-      : 'Recording it again; it plays when it’s ready. The old take stays under Takes.'
+  const several = lineIds.length > 1
+  const begun = several ? `Recording these ${lineIds.length} again.` : 'Recording it again; it plays when it’s ready.'
+  const waits = `${several ? 'They are' : 'It is'} in line: recording is paused.`
+  const kept = `The old ${several ? 'takes stay' : 'take stays'} under Takes.`
   const marked =
     others === 1
       ? '1 other sentence in the book uses that word; it is marked to record again.'
@@ -32,7 +32,7 @@ function resultOf(fixed: typeof tool.fixed): Child {
   return [
     reply && h('p', reply),
     fixes.map(fix => h('p.fix-made', icon('check', 'sm'), fix)),
-    recorded && h('p.dim', recording),
+    recorded && h('p.dim', `${paused ? waits : begun} ${kept}`),
     others > 0 && [h('p', marked), btn('sm', 'mic', 'Record them now', () => recordAffected(elsewhere.words))],
   ]
 }
@@ -69,7 +69,7 @@ export function fixBox(sentences: number) {
     button.toggleAttribute('disabled', tool.fixing)
     button.show(tool.fixing)
     who.show(tool.textAi)
-    result.show(tool.fixed)
+    result.show([tool.fixed, A.state.queue.paused])
   }
 
   return { element, show }

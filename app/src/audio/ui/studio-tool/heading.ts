@@ -3,6 +3,7 @@
 import { btn, h, icon } from '../../../shell/kit/elements.ts'
 import type { Stats } from '../../studio/types.ts'
 import { toRecordOf } from '../book/standing.ts'
+import { isLongTitle } from '../listen/prose.ts'
 import { part } from './part.ts'
 import { nextProblem } from './proof.ts'
 import { recordChapter } from './recording.ts'
@@ -61,6 +62,7 @@ export function heading() {
     element.hidden = false
     element.style.minHeight = `${held}px`
     title.show(tool.chapter.title)
+    title.classList.toggle('long', isLongTitle(tool.chapter.title))
     buttons.show([stats.flagged, toRecordOf(stats)])
     legend.show(stats)
     if (held && element.offsetHeight > held) pane.scrollTop = element.offsetHeight - held

@@ -1,4 +1,4 @@
-import type { Child } from '../../../shell/kit/elements.ts'
+import { type Child, setDirection } from '../../../shell/kit/elements.ts'
 import { redraw } from '../../../shell/kit/redraw.ts'
 
 /**
@@ -13,6 +13,7 @@ export function part<Facts>(element: HTMLElement, draw: (facts: Facts) => Child)
       if (now === drawn) return
       drawn = now
       redraw(element, () => draw(facts))
+      setDirection(element)
     },
   })
 }

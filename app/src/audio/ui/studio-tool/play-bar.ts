@@ -2,25 +2,25 @@
 
 import { btn, h, iconBtn } from '../../../shell/kit/elements.ts'
 import { toRecordOf } from '../book/standing.ts'
-import { pick } from '../kit/controls.ts'
+import { listBox, pick } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { playButton } from '../listen/play-button.ts'
 import { setWords } from '../listen/prose.ts'
 import { scrubber } from '../listen/scrubber.ts'
 import { part } from './part.ts'
-import { canPlay, chapterPlays, chapterTrack, isJoining, seek, setSpeed, speed, step, togglePlay } from './playback.ts'
+import { canPlay, chapterNow, chapterPlays, isJoining, seek, setSpeed, speed, step, togglePlay } from './playback.ts'
 import { markCurrent } from './proof.ts'
 import { opened, tool } from './tool-state.ts'
 
 const SPEEDS = [0.75, 1, 1.25, 1.5, 2]
 
-const length = () => chapterTrack()?.secs ?? tool.chapter?.stats.seconds ?? 0
+const length = () => chapterNow()?.secs ?? tool.chapter?.stats.seconds ?? 0
 
 /** Where the sentences to check begin, as shares of the joined chapter. */
 function problemPlaces() {
-  const track = chapterTrack()
+  const sound = chapterNow()
   const flagged = new Set(tool.chapter?.lines.flatMap(({ id, status }) => (status === 'flagged' ? id : [])))
-  return track?.map.flatMap(({ lineId, t0 }) => (flagged.has(lineId) ? t0 / track.secs : [])) ?? []
+  return sound?.map.flatMap(({ lineId, t0 }) => (flagged.has(lineId) ? t0 / sound.secs : [])) ?? []
 }
 
 export function playBar() {
@@ -35,9 +35,10 @@ export function playBar() {
     ' above the text.',
   ])
   const slider = scrubber(place => seek(place / length()))
-  const list = h('select', { title: 'Playback speed (doesn’t change the recording)', 'aria-label': 'Playback speed' })
-  // Listen may have left the player at a speed that isn't offered here.
-  const speeds = part(list, (rates: number[]) => rates.map(rate => h('option', { value: rate }, `${rate}×`)))
+  const list = listBox(
+    SPEEDS.map(rate => [String(rate), `${rate}×`]),
+    { title: 'Playback speed (doesn’t change the recording)', 'aria-label': 'Playback speed', value: String(speed()) },
+  )
   list.addEventListener('change', () => setSpeed(Number(list.value)))
 
   const element = h(
@@ -55,7 +56,7 @@ export function playBar() {
 
   function drawTime() {
     const open = opened()
-    const place = chapterTrack()?.place() ?? 0
+    const place = chapterNow()?.place() ?? 0
     setWords(time, `${A.fmtTime(place)} / ${A.fmtTime(length())}`)
     slider.show(place, open && canPlay(open) ? length() : 0)
   }
@@ -72,8 +73,6 @@ export function playBar() {
     nothing.hidden = recorded
     nothing.show(toRecordOf(open.chapter.stats))
     slider.mark(problemPlaces())
-    speeds.show([...new Set([...SPEEDS, speed()])].sort((a, b) => a - b))
-    if (list.value !== String(speed())) list.value = String(speed())
     drawTime()
   }
 

@@ -5,16 +5,14 @@ import { clamp } from '../../../common/values.ts'
 import { takeTurns } from '../../../shell/kit/turns.ts'
 import { recordedOf } from '../book/standing.ts'
 import { A } from '../kit/lib.ts'
+import { type ChapterSound, chapterSound, type Rules } from '../listen/chapter-sound.ts'
 import { isWellInside } from '../listen/prose.ts'
-import { isSentence, playedOn, sentencesAt, startOf } from '../listen/timeline.ts'
-import { type Track, ticker, trackOf } from '../listen/track.ts'
+import { begunLast, sentencesIn, startOf } from '../listen/timeline.ts'
 import { heard } from './heard.ts'
 import { centreLine, select } from './selection.ts'
 import { lineOf, type Open, opened, selectedLine, stillOpen, tool } from './tool-state.ts'
 import { isSpeakable } from './tool-words.ts'
 
-/** Quick enough for the light to come with the voice, also at double speed. */
-const TICK_MS = 50
 const EDGE = 40
 /** Paused nearer to the end than this, the chapter is over. */
 const AT_THE_END = 0.2
@@ -22,44 +20,34 @@ const AT_THE_END = 0.2
 export const NOT_RECORDED = 'That sentence isn’t recorded yet.'
 
 /** A chapter that changes while it plays goes on as it was joined, and is joined anew at the next start. */
-interface Joined {
-  track: Track
-  edition: number
-  /** By sentence, the take that is in it. */
-  takes: Map<string, string | undefined>
-}
-
-let joined: Joined | null = null
+let joined: { sound: ChapterSound; edition: number } | null = null
 let joining = false
 /** The key of the sentence that plays by itself or in a list. */
-let lineKey = ''
-let playingLine: string | null = null
-/** The place at the last tick. */
-let last: number | null = null
-/** The speed chosen here. The player would forget it with every new sound. */
-let rate: number | null = null
+let aloneKey = ''
+let litLine: string | null = null
+/** For all that the Studio plays. */
+let rate = 1
 
 const starts = takeTurns()
-const ticks = ticker(tick, TICK_MS)
 
-export const chapterTrack = () => joined?.track ?? null
-export const chapterPlays = () => joined?.track.playing() ?? false
+export const chapterNow = () => joined?.sound ?? null
+export const chapterPlays = () => joined?.sound.playing() ?? false
 export const isJoining = () => joining
-export const litLine = () => playingLine
-export const speed = () => rate ?? A.player.playbackRate
+export const speed = () => rate
+
+const plays = () => chapterPlays() || A.playing(aloneKey)
+
+/** The sentence that sounds, then the selected one, then the one at which the chapter was paused. */
+export const lineMeant = () => (plays() && lineOf(litLine)) || (selectedLine() ?? lineOf(litLine))
 
 export function setSpeed(chosen: number) {
   rate = chosen
-  keepSpeed()
+  A.player.playbackRate = chosen
 }
 
-function keepSpeed() {
-  if (rate) A.player.playbackRate = rate
-}
-
-function markPlaying(id: string | null) {
-  if (id === playingLine) return
-  playingLine = id
+function light(id: string | null) {
+  if (id === litLine) return
+  litLine = id
   const { screen } = opened() ?? {}
   screen?.text.wear('lit', id ? [id] : [])
   const span = id && screen?.text.spanOf(id)
@@ -69,9 +57,8 @@ function markPlaying(id: string | null) {
 export function stopPlay() {
   starts.end()
   joining = false
-  if (chapterPlays() || A.playing(lineKey)) A.stop()
-  ticks.stop()
-  markPlaying(null)
+  if (plays()) A.stop()
+  light(null)
   opened()?.screen.drawBar()
 }
 
@@ -80,51 +67,28 @@ export function forgetJoined() {
   joined = null
 }
 
-/** A take that was made since the join is not the one that was heard. */
-function countHeard({ pid, cid }: Open, id: string) {
-  if (joined?.takes.get(id) === lineOf(id)?.take?.file) heard.add(pid, cid, id)
-}
-
-function tick() {
-  const open = opened()
-  if (!open || !joined) return ticks.stop()
-  const place = joined.track.place()
-  const [here = null] = sentencesAt(joined.track.map, place)
-  if (playingLine && playingLine !== here && playedOn(last, place)) countHeard(open, playingLine)
-  last = chapterPlays() ? place : null
-  markPlaying(here)
-  open.screen.drawTime()
-}
-
-// The sound may also be paused, carried on or replaced by others than the Studio.
-A.onPlay(key => {
-  const open = opened()
-  if (!open) return
-  if (!chapterPlays()) ticks.stop()
-  else if (!ticks.running()) {
-    last = null
-    ticks.start()
-  }
-  if (lineKey ? key !== lineKey : key && !chapterPlays()) markPlaying(null)
-  open.screen.drawBar()
-})
-
 // A joined file that is gone is made again at the next start.
 A.player.addEventListener('error', () => tool.edition++)
 
 // Single sentences
 
-function sound(id: string, key: string, ended?: () => void) {
-  lineKey = key
+A.onPlay(key => {
+  if (!aloneKey || key === aloneKey) return
+  aloneKey = ''
+  light(null)
+})
+
+function playAlone(id: string, key: string, ended?: () => void) {
+  aloneKey = key
   A.play(lineOf(id)?.take?.url, key, ended)
-  keepSpeed()
-  markPlaying(id)
+  A.player.playbackRate = rate
+  light(id)
 }
 
 export function playLine(id: string) {
   if (!lineOf(id)?.take) return A.toast(NOT_RECORDED)
   stopPlay()
-  sound(id, `line:${id}`)
+  playAlone(id, `line:${id}`)
 }
 
 export function playMany(ids: readonly string[]) {
@@ -133,9 +97,9 @@ export function playMany(ids: readonly string[]) {
   if (!open || !recorded.length) return A.toast('None of them are recorded yet.')
 
   const playFirst = ([id, ...rest]: string[]) => {
-    if (!id || !stillOpen(open)) return markPlaying(null)
+    if (!id || !stillOpen(open)) return
     if (!lineOf(id)?.take) return playFirst(rest)
-    sound(id, `many:${id}`, () => {
+    playAlone(id, `many:${id}`, () => {
       heard.add(open.pid, open.cid, id)
       playFirst(rest)
     })
@@ -152,16 +116,36 @@ export function playMany(ids: readonly string[]) {
 export function playTake(url: string, key: string) {
   stopPlay()
   A.play(url, key)
-  keepSpeed()
+  A.player.playbackRate = rate
 }
 
 // The chapter
+
+function rulesFor(open: Open): Rules {
+  const joinedTakes = new Map(open.chapter.lines.map(({ id, take }) => [id, take?.file]))
+  return {
+    lights: begunLast,
+    speed,
+    light: ([id = null]) => light(id),
+    drawTimes: () => opened()?.screen.drawTime(),
+    turned: () => opened()?.screen.drawBar(),
+    ended() {
+      joined?.sound.moveTo(0)
+      light(null)
+      opened()?.screen.drawBar()
+    },
+    heard(id) {
+      // A take that was made since the join is not the one that was heard.
+      if (stillOpen(open) && joinedTakes.get(id) === lineOf(id)?.take?.file) heard.add(open.pid, open.cid, id)
+    },
+  }
+}
 
 async function join(open: Open) {
   stopPlay()
   const current = starts.take()
   const { edition } = tool
-  const takes = new Map(open.chapter.lines.map(({ id, take }) => [id, take?.file]))
+  const rules = rulesFor(open)
   joining = true
   open.screen.drawBar()
   const wanted = () => current() && stillOpen(open)
@@ -172,34 +156,18 @@ async function join(open: Open) {
   const { missing } = recording
   if (missing === 1) A.toast('1 sentence isn’t recorded yet; it is skipped.', '', 3500)
   else if (missing) A.toast(`${missing} sentences aren’t recorded yet; they are skipped.`, '', 3500)
-  joined = { track: trackOf(recording, `chapter:${open.cid}`), edition, takes }
-  return joined.track
+  joined = { sound: chapterSound(recording, `chapter:${open.cid}`, rules), edition }
+  return joined.sound
 }
 
-function chapterEnded() {
-  const open = opened()
-  // With no closing pause, the last sentence is still lit.
-  if (open && joined && playingLine && playedOn(last, joined.track.place())) countHeard(open, playingLine)
-  markPlaying(null)
-  joined?.track.moveTo(0)
-  open?.screen.drawBar()
-}
-
-const freshTrack = () => (joined?.edition === tool.edition ? joined.track : null)
-
-async function startChapter(from: (track: Track) => number | undefined) {
+async function startChapter(from: (sound: ChapterSound) => number | undefined) {
   const open = opened()
   if (!open || joining) return
-  const track = freshTrack() ?? (await join(open))
-  if (!track) return opened()?.screen.drawBar()
-  track.moveTo(from(track) ?? 0)
-  if (!track.playing()) {
-    lineKey = ''
-    track.play(chapterEnded)
-    keepSpeed()
-  }
-  last = null
-  tick()
+  const sound = joined?.edition === tool.edition ? joined.sound : await join(open)
+  if (!sound) return opened()?.screen.drawBar()
+  aloneKey = ''
+  sound.moveTo(from(sound) ?? 0)
+  sound.play()
 }
 
 export const playFromSelection = () => startChapter(({ map }) => startOf(map, selectedLine()?.id))
@@ -207,7 +175,7 @@ export const playFromSelection = () => startChapter(({ map }) => startOf(map, se
 export const canPlay = ({ chapter }: Open) => recordedOf(chapter.stats) > 0 || !!joined
 
 /** The same moment in a newer join: the start of the sentence that it lay in, or was about to. */
-function carriedOver(before: Track, now: Track) {
+function carriedOver(before: ChapterSound, now: ChapterSound) {
   const place = before.place()
   if (before === now) return place
   const ahead = before.map.filter(({ t1 }) => t1 > place)
@@ -217,13 +185,9 @@ function carriedOver(before: Track, now: Track) {
 
 export function togglePlay() {
   const open = opened()
-  const before = joined?.track
+  const before = chapterNow()
   if (!open) return
-  if (before?.playing()) {
-    before.pause()
-    ticks.stop()
-    return open.screen.drawBar()
-  }
+  if (before?.playing()) return before.pause()
   if (!canPlay(open)) return A.toast('Nothing in this chapter is recorded yet.')
   const resumes = before && !selectedLine() && before.place() > 0 && before.place() < before.secs - AT_THE_END
   return resumes ? startChapter(now => carriedOver(before, now)) : playFromSelection()
@@ -231,25 +195,23 @@ export function togglePlay() {
 
 /** `share` is of the chapter's length. */
 export function seek(share: number) {
-  if (!joined?.track.playing()) return void startChapter(({ secs }) => share * secs)
-  joined.track.moveTo(share * joined.track.secs)
-  tick()
+  const sound = chapterNow()
+  if (sound?.playing()) sound.moveTo(share * sound.secs)
+  else startChapter(({ secs }) => share * secs)
 }
 
+const neighbour = (ids: readonly string[], id: string | null, direction: -1 | 1) =>
+  ids[clamp(ids.indexOf(id ?? '') + direction, 0, ids.length - 1)]
+
 export function step(direction: -1 | 1) {
+  const sound = chapterNow()
+  if (sound?.playing()) {
+    // One that isn't recorded takes no time: stepping onto it would get nowhere.
+    const start = startOf(sound.map, neighbour(sentencesIn(sound.map), litLine, direction))
+    return start === undefined ? undefined : sound.moveTo(start)
+  }
   const speakable = opened()?.chapter.lines.filter(isSpeakable) ?? []
   const ids = speakable.map(({ id }) => id)
-  const from = (all: string[], place: number) => all[clamp(place + direction, 0, all.length - 1)]
-  if (joined?.track.playing()) {
-    const { map, moveTo } = joined.track
-    // One that isn't recorded takes no time: stepping onto it would get nowhere.
-    const sounding = new Set(map.filter(isSentence).map(({ lineId }) => lineId))
-    const stops = ids.filter(id => sounding.has(id))
-    const start = startOf(map, from(stops, Math.max(0, stops.indexOf(playingLine ?? ''))))
-    if (start !== undefined) moveTo(start)
-    return void tick()
-  }
-  const place = ids.indexOf(tool.selection.ids[0])
-  const target = place < 0 ? ids[0] : from(ids, place)
+  const target = neighbour(ids, tool.selection.ids[0] ?? null, direction)
   if (target) select(target, { centre: true })
 }

@@ -4,9 +4,9 @@ import { A } from '../kit/lib.ts'
 import type { Line } from '../listen/prose.ts'
 import { showChapter } from './book.ts'
 import { openChapter } from './open-chapter.ts'
-import { litLine, NOT_RECORDED, playLine } from './playback.ts'
+import { lineMeant, NOT_RECORDED, playLine } from './playback.ts'
 import { select } from './selection.ts'
-import { lineOf, opened, selectedLine, stillOpen } from './tool-state.ts'
+import { opened, selectedLine, stillOpen } from './tool-state.ts'
 import { nextProblemKey, shortened } from './tool-words.ts'
 
 /** A quick double press would mark and unmark. */
@@ -15,7 +15,7 @@ let marking = false
 export async function markCurrent() {
   const open = opened()
   if (!open || marking) return
-  const line = lineOf(litLine()) ?? selectedLine()
+  const line = lineMeant()
   if (!line) return A.toast('Play the chapter and press M when a sentence sounds wrong.')
   if (!line.take) return A.toast(NOT_RECORDED)
   const on = !line.take.mark

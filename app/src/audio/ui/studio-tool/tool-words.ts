@@ -42,8 +42,15 @@ export const shortened = (text: string, most: number, kept: number) =>
 
 export const isSpeakable = ({ text }: Pick<LineView, 'text'>) => /[\p{L}\p{N}]/u.test(text)
 
+/** Hebrew's and Arabic's marks for vowels and doubled letters, which hardly anybody types into a search. */
+const VOWEL_MARKS = '[\u0591-\u05c7\u0610-\u061a\u0640\u064b-\u065f\u0670]'
+const MARKED_LETTERS = /[\u05d0-\u05ea\u0620-\u064a]/g
+
 /** Finds the words in any case. Comparing in lower case would shift the places after a letter such as İ. */
-export const patternOf = (words: string) => new RegExp(escapePattern(words), 'giu')
+export function patternOf(words: string) {
+  const plain = words.replace(new RegExp(VOWEL_MARKS, 'g'), '') || words
+  return new RegExp(escapePattern(plain).replace(MARKED_LETTERS, `$&${VOWEL_MARKS}*`), 'giu')
+}
 
 type Spoken = Pick<LineView, 'voice' | 'quote'>
 

@@ -147,6 +147,32 @@ describe('proof-listening', () => {
     await toast('Nothing left to check.')
   })
 
+  test('in a pause, ↓ goes on from the sentence before it and M marks that one; paused, M marks the selected one', async () => {
+    await open(2)
+    const { map } = await audio.call('render.chapter', book.id, book.chapters[2].id)
+    const sentences = map.filter(({ missing, lineId }) => !missing && lineId !== 'title')
+    const at = sentences.findIndex(({ t1 }, place) => place > 2 && sentences[place + 1].t0 - t1 > 0.2)
+    const [before, next] = [sentences[at], sentences[at + 1]]
+    await press('Space')
+    await until(() => it.inPage(A => A.player.readyState > 2 && !A.player.paused))
+    // The pause lasts for seconds then.
+    await it.inPage(
+      (A, place) => void Object.assign(A.player, { playbackRate: 0.07, currentTime: place }),
+      before.t1 + 0.1,
+    )
+    await it.page.locator(`.lit[data-line="${before.lineId}"]`).waitFor()
+    it.answer('proof.mark', () => Promise.reject(new Error('Not now.')))
+    await press('m')
+    await press('ArrowDown')
+    await it.page.locator(`.lit[data-line="${next.lineId}"]`).waitFor()
+    expect(await it.inPage(A => A.player.currentTime)).toBeCloseTo(next.t0, 0)
+    await press('Space')
+    await it.page.locator(`[data-line="${sentences[0].lineId}"]`).click()
+    await press('m')
+    await until(() => it.calls('proof.mark').length === 2)
+    expect(it.calls('proof.mark').map(([, , id]) => id)).toEqual([before.lineId, sentences[0].lineId])
+  })
+
   test('a chapter that is read again plays on with its text, and resumes in the new join', async () => {
     await open(1)
     const lines = await linesOf(1)
@@ -376,6 +402,22 @@ describe('searching', () => {
     await toast('1 paragraph changed.')
     await sentence('half an apple').waitFor()
   })
+})
+
+test('Arabic runs from right to left, in the title and beside the text too', async () => {
+  const sentence = 'كان أوسريك يعدّ العربات عند البوابة. '
+  const own = await pastedBook(sentence.repeat(3))
+  await audio.call('project.renameChapter', own.id, own.chapters[0].id, 'الفصل الأول')
+  await open(0, own)
+  await it.page.locator('[data-line]').first().click()
+  const [title, paragraph, quote] = ['.tool-title h1', '.tool-sentences p', '.tool-quote']
+  await it.page.locator(quote).waitFor()
+  const direction = (selector: string) =>
+    it.page
+      .locator(selector)
+      .first()
+      .evaluate(shown => getComputedStyle(shown).direction)
+  expect(await Promise.all([title, paragraph, quote].map(direction))).toEqual(['rtl', 'rtl', 'rtl'])
 })
 
 test('a book without chapters has no chapter open, whatever was open before', async () => {

@@ -113,7 +113,9 @@ const STATUSES = ['ok', 'flagged', 'stale', 'new'] as const
 /** The listen-back's findings, and the AI's sorting of them, come without news of any sentence. */
 function follow(book: Book) {
   const open = opened()
-  if (!open || book === open.book || book.id !== open.pid) return
+  if (!open || book.id !== open.pid) return
+  // The queue has news then, and the panel says when a new take comes.
+  if (book === open.book) return open.screen.drawPanel()
   const row = book.chapters.find(({ id }) => id === open.cid)
   takeBook(book)
   if (row && STATUSES.some(status => row.stats[status] !== open.chapter.stats[status])) reloadSoon(open)

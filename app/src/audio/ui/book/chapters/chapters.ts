@@ -62,7 +62,9 @@ function chapterMenu(event: Event, cid: string) {
   ])
 }
 
-function checkBadge(check: ChapterReview | undefined) {
+function checkBadge(check: ChapterReview | undefined, { stats }: ChapterRow) {
+  // What changed since is still to be recorded, and nobody has heard it.
+  if (check?.state === 'ok' && toRecordOf(stats)) return null
   if (check?.state === 'ok') return Object.assign(badge('Checked', 'good', 'check'), { title: checkedWords(check) })
   return check && badge('Not checked yet', 'warn')
 }
@@ -112,7 +114,7 @@ function chapterRow(book: Book, chapter: ChapterRow, place: number, job: Job | u
     h('span.chapter-number', place + 1),
     h(
       'div.item-words',
-      h('div.item-title', h('b.chapter-title', title), !job && checkBadge(book.data.review?.chapters?.[id])),
+      h('div.item-title', h('b.chapter-title', title), !job && checkBadge(book.data.review?.chapters?.[id], chapter)),
       statusLine(chapter, job),
     ),
     recorded > 0 && recorded < stats.lines && shares(chapter),

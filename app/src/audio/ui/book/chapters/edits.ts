@@ -6,6 +6,7 @@ import type { ChapterRow, RecordRequest } from '../../../studio/types.ts'
 import { type Book, showsBook } from '../../frame/page-state.ts'
 import { field } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
+import { enginesNow } from '../engines.ts'
 import { askForVoice, readQueue } from '../shared.ts'
 import { addedWords, foundNotes, nothingNewWords } from './chapters-words.ts'
 
@@ -14,8 +15,10 @@ async function record(request: RecordRequest) {
   await readQueue()
 }
 
-export const recordChapter = async (pid: string, cid: string) =>
-  A.project.voiceReady() ? record({ pid, cid }) : askForVoice()
+export async function recordChapter(pid: string, cid: string) {
+  await enginesNow()
+  return A.project.voiceReady() ? record({ pid, cid }) : askForVoice()
+}
 
 export async function recordFromScratch(pid: string, { id, title }: ChapterRow) {
   const sure = await A.confirm(

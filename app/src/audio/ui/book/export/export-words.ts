@@ -1,5 +1,6 @@
 // The sentences of the Export tab.
 
+import { beginsLarge, endsSentence } from '../../../../common/every-script.ts'
 import { plural } from '../../../../common/text.ts'
 import { aiCredit } from '../../../book/project/ai-credit.ts'
 import type { NotReady, SampleOrigin } from '../../../studio/types.ts'
@@ -61,9 +62,21 @@ const EXPLANATIONS: readonly [RegExp[], string][] = [
   ],
 ]
 
+/** The suite's own failures are whole sentences that say what to do; the system's are not. */
+const isSentence = (message: string) => beginsLarge(message) && endsSentence(message)
+
 export const explainFailure = (message: string) =>
   EXPLANATIONS.find(([signs]) => signs.every(sign => sign.test(message)))?.[1] ??
-  'Something went wrong while making the file. Your recordings are safe; try again, and if it happens again send us the details below.'
+  (isSentence(message)
+    ? message
+    : 'Something went wrong while making the file. Your recordings are safe; try again, and if it happens again send us the details below.')
+
+/** Beside the loudness that other audiobooks have, −19 LUFS. */
+export function loudnessWords(lufs: number) {
+  const above = lufs + 19
+  if (Math.abs(above) <= 2) return 'It is as loud as other audiobooks.'
+  return `It is ${above > 0 ? 'louder' : 'quieter'} than other audiobooks.`
+}
 
 export const VERDICTS = {
   pass: 'Everything the stores check for passed.',

@@ -41,7 +41,7 @@ test('what was typed a moment ago is in the files, and gaps are asked about', as
   await it.button('Export the audiobook').press('Enter')
   await it.sees('Two: 2. 2 sentences aren’t recorded yet: they are left out')
   await it.page.keyboard.press('Enter')
-  await it.sees(/^Loudness −\d+\.\d LUFS/)
+  await it.sees(/^It is .* other audiobooks\.$/)
   expect(it.calls('export.book').map(([, asked]) => asked)).toEqual([
     { format: 'm4b' },
     { format: 'm4b', allowGaps: true },

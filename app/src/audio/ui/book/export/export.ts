@@ -8,7 +8,7 @@ import { bar, note } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { inPlace } from '../in-place.ts'
 import { link, openInStudio, optionCard } from '../shared.ts'
-import { toRecordOf } from '../standing.ts'
+import { recordedOf, toRecordOf } from '../standing.ts'
 import { registerTab } from '../tabs.ts'
 import { sendToServer } from './audiobookshelf.ts'
 import { detailsForm } from './details.ts'
@@ -56,12 +56,14 @@ export function followExport() {
 /** It keeps its room when the recording ends: the fields under it must not move. */
 function followWarning(place: HTMLElement, { stats }: Book) {
   const left = toRecordOf(stats)
+  const nothingYet = ['Nothing is recorded yet. ', link('Record the book', () => A.project.recordBook()), ' first.']
   const words = [
     left === 1 ? '1 sentence isn’t recorded yet. ' : `${left} sentences aren’t recorded yet. `,
     link(left === 1 ? 'Record it' : 'Record them', () => A.project.recordBook()),
     ', or export what is done.',
   ]
-  if (left) inPlace(place, note('warn', words))
+  if (!recordedOf(stats)) inPlace(place, note('warn', nothingYet))
+  else if (left) inPlace(place, note('warn', words))
   else if (place.firstChild) inPlace(place, note('good', 'Every sentence is recorded.'))
 }
 

@@ -6,7 +6,7 @@ import type { ExportFormat, ExportResult, StoreCheck } from '../../../studio/typ
 import { fold, note } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { copy } from '../shared.ts'
-import { explainFailure, sampleWords, storeFilesWords, VERDICTS } from './export-words.ts'
+import { explainFailure, loudnessWords, sampleWords, storeFilesWords, VERDICTS } from './export-words.ts'
 
 const LONGEST_DETAILS = 600
 
@@ -35,8 +35,9 @@ export async function showReady({ files, outDir, check, coverLeftOut }: ExportRe
     class: 'export-result',
     body: [
       h('p', `${plural(files.length, 'file')} in `, folder(outDir), '.'),
-      Number.isFinite(check?.lufs) &&
-        h('small.dim', `Loudness ${check?.lufs.toFixed(1).replace('-', '−')} LUFS (audiobook level is about −19).`),
+      check &&
+        Number.isFinite(check.lufs) &&
+        h('small.dim', { title: `${check.lufs.toFixed(1).replace('-', '−')} LUFS` }, loudnessWords(check.lufs)),
       coverLeftOut &&
         note('warn', 'The cover picture is damaged, so the file has none. Choose another cover, then export again.'),
       ways,
@@ -78,13 +79,18 @@ export async function showStoreFiles({ files, outDir, sample, sampleFrom }: Expo
   if (next) A.try('app.show', files[0])
 }
 
-export const showExportFailure = (message: string) =>
-  A.modal({
+export function showExportFailure(message: string) {
+  const explained = explainFailure(message)
+  const details = explained !== message
+  return A.modal({
     title: 'The audiobook wasn’t exported',
     icon: 'circle-alert',
-    body: [h('p', explainFailure(message)), fold('Details', h('p.failure-details', message.slice(0, LONGEST_DETAILS)))],
+    body: [h('p', explained), details && fold('Details', h('p.failure-details', message.slice(0, LONGEST_DETAILS)))],
     buttons: [
-      { label: 'Copy details', icon: 'copy', check: () => copy(message).then(() => false) },
+      ...(details
+        ? [{ label: 'Copy details', icon: 'copy', check: () => copy(message).then(() => false) } as const]
+        : []),
       { label: 'OK', kind: 'primary' },
     ],
   })
+}

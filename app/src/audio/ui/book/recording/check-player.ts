@@ -5,12 +5,15 @@ import { slider } from '../../../../shell/kit/slider.ts'
 import type { AudioAnswer } from '../../../host/table.ts'
 import { note } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
+import { chapterSound } from '../../listen/chapter-sound.ts'
+import { setWords } from '../../listen/prose.ts'
+import { begunLast } from '../../listen/timeline.ts'
 
 type Chapter = AudioAnswer<'project.chapter'>
 type Joined = AudioAnswer<'render.chapter'>
 
-/** A sentence is lit this many seconds before it is heard: a jump to its start lands a hair short. */
-const EARLY = 0.05
+/** Paused nearer to the end than this, the chapter is over. */
+const AT_THE_END = 0.2
 
 const hasWords = ({ spoken, text }: Chapter['lines'][number]) => /[\p{L}\p{N}]/u.test(spoken ?? text)
 
@@ -39,57 +42,57 @@ function walkByArrows(list: HTMLElement) {
   })
 }
 
-/** `onPick` is told how many sentences are picked. `end` stops the sound and the following. */
+/** `onPick` is told how many sentences are picked. */
 export function checkPlayer(key: string, chapter: Chapter, joined: Joined, onPick: (count: number) => void) {
-  const { player } = A
   const places = new Map(joined.map.map(place => [place.lineId, place]))
   /** In the order they were picked. */
   const picked = new Set<string>()
-  const ended = new AbortController()
   let lit: HTMLElement | undefined
+  /** The slider is under the person's hand, and shows where it would go. */
   let dragging = false
-  let frame = 0
 
+  const sound = chapterSound(joined, key, {
+    lights: begunLast,
+    speed: () => 1,
+    light: ids => dragging || light(ids),
+    drawTimes: () => dragging || showPlace(),
+    turned: showPlace,
+    ended: showPlace,
+  })
   const time = h('span.check-time')
   const position = slider('Where in the chapter', { min: 0, max: joined.secs, step: 0.1 }, 0, seconds => {
     dragging = true
     showTime(seconds)
+    light(begunLast(joined.map, seconds))
   })
   const range = position.querySelector('input')!
-  const button = iconBtn('play-solid', 'Play', () => (A.playing(key) ? A.stop() : playFrom(range.valueAsNumber)), {
+  const button = iconBtn('play-solid', 'Play', () => (sound.playing() ? sound.pause() : playFrom(sound.place())), {
     class: 'check-play',
     'data-playkey': key,
   })
 
   function showTime(seconds: number) {
     const words = `${A.fmtTime(seconds)} / ${A.fmtTime(joined.secs)}`
-    if (time.textContent !== words) range.ariaValueText = time.textContent = words
-    const now = rows.findLast(({ start }) => start !== undefined && start <= seconds + EARLY)?.row
-    if (now === lit) return
+    setWords(time, words)
+    range.ariaValueText = words
+  }
+
+  function showPlace() {
+    position.show(sound.place())
+    showTime(sound.place())
+  }
+
+  function light([id]: readonly string[]) {
     lit?.removeAttribute('aria-current')
-    now?.setAttribute('aria-current', 'true')
-    lit = now
-    if (now) scrollToMiddle(list, now)
+    lit = rows.get(id)
+    lit?.setAttribute('aria-current', 'true')
+    if (lit) scrollToMiddle(list, lit)
   }
 
-  function playFrom(wanted: number) {
+  function playFrom(seconds: number) {
     // Played to its end, it starts again.
-    const seconds = wanted < joined.secs - 0.2 ? wanted : 0
-    if (!A.playing(key)) A.play(joined.url, key)
-    // Before the length is known, the player keeps this as the place to start at.
-    player.currentTime = seconds
-    position.show(seconds)
-    showTime(seconds)
-  }
-
-  /** On every frame: the player's own news comes only four times a second, and the lit sentence would lag. */
-  function follow() {
-    cancelAnimationFrame(frame)
-    if (!A.playing(key)) return
-    frame = requestAnimationFrame(follow)
-    if (dragging) return
-    position.show(player.currentTime)
-    showTime(player.currentTime)
+    sound.moveTo(seconds < joined.secs - AT_THE_END ? seconds : 0)
+    sound.play()
   }
 
   function sentenceRow({ id, text, take }: Chapter['lines'][number]) {
@@ -99,7 +102,7 @@ export function checkPlayer(key: string, chapter: Chapter, joined: Joined, onPic
       if (!picked.delete(id)) picked.add(id)
       onPick(picked.size)
     }
-    const row = h(
+    return h(
       'li.check-row',
       { class: place?.missing && 'missing' },
       h('input', {
@@ -118,24 +121,27 @@ export function checkPlayer(key: string, chapter: Chapter, joined: Joined, onPic
         heard ? h('span.to-check', { role: 'img', title: heard, 'aria-label': heard }, icon('flag', 'sm')) : null,
       ),
     )
-    return { row, start: place?.t0 }
   }
 
-  const rows = chapter.lines.filter(hasWords).map(sentenceRow)
-  const list = h(
-    'ol.check-rows',
-    { 'aria-label': 'Sentences' },
-    rows.map(({ row }) => row),
-  )
+  const rows = new Map(chapter.lines.filter(hasWords).map(line => [line.id, sentenceRow(line)]))
+  const list = h('ol.check-rows', { 'aria-label': 'Sentences' }, [...rows.values()])
   walkByArrows(list)
-  time.textContent = `0:00 / ${A.fmtTime(joined.secs)}`
+  showTime(0)
   position.addEventListener('change', () => {
     dragging = false
-    if (A.playing(key)) player.currentTime = range.valueAsNumber
+    sound.moveTo(range.valueAsNumber)
   })
   // A drag that ends where it began is no change.
-  position.addEventListener('pointerup', () => setTimeout(() => (dragging = false)))
-  for (const news of ['playing', 'timeupdate']) player.addEventListener(news, follow, { signal: ended.signal })
+  position.addEventListener('pointerup', () =>
+    setTimeout(() => {
+      if (!dragging) return
+      dragging = false
+      showPlace()
+      light(sound.lit())
+    }),
+  )
+  // Read ahead, so that it begins with the press; but what is being heard plays on.
+  if (A.player.paused) sound.load()
 
   const skipped =
     joined.missing === 1
@@ -145,10 +151,6 @@ export function checkPlayer(key: string, chapter: Chapter, joined: Joined, onPic
     shown: [h('div.check-player', button, time, position), joined.missing > 0 && note('warn', skipped), list],
     button,
     picked,
-    end() {
-      ended.abort()
-      cancelAnimationFrame(frame)
-      A.stop()
-    },
+    end: () => A.stop(),
   }
 }

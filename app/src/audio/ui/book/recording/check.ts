@@ -103,7 +103,12 @@ function resultButtons(result: NoteResult, check: Check) {
 
 function noteField(typed: () => void) {
   const placeholder = `For example: ${EXAMPLES.slice(0, 3).join(' · ')}`
-  const text = h('textarea#check-note', { rows: 3, placeholder, oninput: typed })
+  const text = h('textarea#check-note', {
+    rows: 3,
+    placeholder,
+    oninput: typed,
+    'aria-describedby': 'check-explained',
+  })
   const count = h('span.dim')
   const add = (example: string) => () => {
     text.value = [text.value.trim(), example].filter(Boolean).join('; ')
@@ -116,7 +121,7 @@ function noteField(typed: () => void) {
   return {
     text,
     shown: [
-      h('div.field', h('label', { for: text.id }, 'What was wrong? ', count), text),
+      h('div.field', h('div.check-asks', h('label', { for: text.id }, 'What was wrong? ', count), howTo()), text),
       h('div.line-up.check-examples', { role: 'group', 'aria-label': 'Examples' }, examples),
     ],
     showPicked(picked: number) {
@@ -126,9 +131,18 @@ function noteField(typed: () => void) {
   }
 }
 
+/** Where the window is too low for the explanation, this shows it. */
+const howTo = () =>
+  h(
+    'span.check-how',
+    { tabindex: 0, role: 'note', 'aria-label': 'How to', 'aria-describedby': 'check-explained' },
+    icon('circle-help', 'sm'),
+    'How to',
+  )
+
 const explained = () =>
   h(
-    'small.dim',
+    'small#check-explained.dim',
     'A word said wrong, the pace, pauses, chapter titles and who a character is are changed for ',
     h('b', 'the whole book'),
     ', so the next chapters get it right too. Press the sentences that were wrong (or quote them, or give the time) and they are recorded again.',

@@ -3,9 +3,9 @@
 import { btn, type Child, h, icon } from '../../../../shell/kit/elements.ts'
 import { segments } from '../../../../shell/kit/segments.ts'
 import type { QueuedBook, Review } from '../../../studio/types.ts'
+import { recordedPct } from '../../frame/busy.ts'
 import type { Job } from '../../frame/page-state.ts'
 import { badge, bar, fold } from '../../kit/controls.ts'
-import { percent } from '../../kit/format.ts'
 import { A } from '../../kit/lib.ts'
 import { inPlace } from '../in-place.ts'
 import {
@@ -130,7 +130,7 @@ const liveProgress = (job: Partial<Job>, pct: number) => [
 export function followProgress(card: HTMLElement, job: Partial<Job>) {
   const progress = card.querySelector<HTMLElement>('.live-progress')!
   const before = Number(progress.querySelector('.bar')?.ariaValueNow)
-  inPlace(progress, liveProgress(job, job.of ? percent(job.done, job.of) : before))
+  inPlace(progress, liveProgress(job, recordedPct(job) ?? before))
 }
 
 function liveCard(job: Job, mode: Review['mode']) {
@@ -156,7 +156,7 @@ function liveCard(job: Job, mode: Review['mode']) {
       ' ',
       h('small.job-more', view.opened.has(job.id) ? 'Less' : 'Details', icon('chevron-down', 'sm')),
     ),
-    h('div.live-progress', liveProgress(job, percent(job.done, job.of))),
+    h('div.live-progress', liveProgress(job, recordedPct(job) ?? 0)),
     details(job, facts, 'Stop', explained),
   )
 }

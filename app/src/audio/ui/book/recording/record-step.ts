@@ -7,12 +7,21 @@ import type { Book, Job } from '../../frame/page-state.ts'
 import { badge, note, working } from '../../kit/controls.ts'
 import { dotted } from '../../kit/format.ts'
 import { A } from '../../kit/lib.ts'
+import { excerpt } from '../export/export-words.ts'
 import { countIs } from '../header-words.ts'
 import { readQueue } from '../shared.ts'
 import { jobsOf, recordedOf, toRecordOf } from '../standing.ts'
 import { failedRow } from './failed.ts'
 import { type BookInLine, bookInLine, modeSwitch } from './jobs.ts'
-import { aboutAll, allHeld, BEHIND_ANOTHER, chapterName, lockedWords, unheardWords } from './recording-words.ts'
+import {
+  aboutAll,
+  allHeld,
+  BEHIND_ANOTHER,
+  chapterName,
+  lockedWords,
+  uncheckedWords,
+  unheardWords,
+} from './recording-words.ts'
 import { stopJob, trustListenBack, view } from './view.ts'
 
 const checkOf = (cid: string) => view.review?.chapters[cid]?.state
@@ -62,15 +71,13 @@ function whatNext({ id, stats, chapters }: Book, isNext: boolean) {
   const first = unchecked.at(0)
   return nextThing(
     'The whole book is recorded.',
-    first
-      ? 'Listen to the chapters you haven’t checked, then export it.'
-      : 'Export it as an M4B or MP3s for the stores.',
+    first ? uncheckedWords(heardRight) : 'Export it as an M4B or MP3s for the stores.',
     first &&
-      btn('primary', 'headphones', `Check “${first.title}”`, () => A.review.open(id, first.id), {
+      btn('primary', 'headphones', `Check “${excerpt(first.title)}”`, () => A.review.open(id, first.id), {
         'data-key': first.id,
       }),
     heardRight > 0 &&
-      btn('', 'check-check', `Trust the listen-back for ${heardRight}`, () => trustListenBack(id), {
+      btn('', 'check-check', `Mark ${heardRight} as checked`, () => trustListenBack(id), {
         title:
           'The app listened to every sentence after recording it. Chapters where it heard every word right are marked as checked; chapters with anything flagged stay for you to hear.',
       }),
@@ -90,7 +97,7 @@ function recordedRow(pid: string, { id, title, stats, renderedSecs }: ChapterRow
     renderedSecs > 0 && h('small.dim', A.fmtTime(renderedSecs)),
     h(
       'span.recorded-check',
-      checkOf(id) === 'ok' && badge('Checked', 'good', 'check'),
+      checkOf(id) === 'ok' && !left && badge('Checked', 'good', 'check'),
       checkOf(id) === 'unchecked' && btn('sm', null, 'Check', () => A.review.open(pid, id)),
     ),
   )

@@ -60,6 +60,12 @@ export const waitingWords = (mode: Mode, next: AfterCheck) =>
     ? `Listen to it and say if anything was wrong. ${AFTER_CHECK[next]}`
     : 'Listen when you like; recording carries on.'
 
+/** `heardRight` counts the chapters in which the listen-back found nothing. */
+export const uncheckedWords = (heardRight: number) =>
+  heardRight
+    ? `Listen to the chapters you haven’t checked, then export it. The app has listened too: it found nothing wrong in ${plural(heardRight, 'chapter')}.`
+    : 'Listen to the chapters you haven’t checked, then export it.'
+
 export const lockedWords = (locked: number) =>
   locked === 1
     ? '1 locked sentence keeps its take as it is. Unlock it in Studio to record it again.'

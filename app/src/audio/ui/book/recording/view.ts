@@ -22,10 +22,7 @@ export function flip(set: Set<string>, id: string) {
   A.queue.follow()
 }
 
-export function openBookAt(tab: ProjectTab, pid: string) {
-  A.state.projectTab = tab
-  A.go('project', pid)
-}
+export const openBookAt = (tab: ProjectTab, pid: string) => A.go({ route: 'project', arg: pid, tab })
 
 function takeReview(pid: string, review: ReviewState | null | undefined) {
   if (review && pid === view.pid) view.review = review

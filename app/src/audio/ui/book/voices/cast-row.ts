@@ -137,7 +137,8 @@ export function castRow(drawn: Book, first: Member, voices: readonly VoiceRow[])
     GROUPS.map(({ id, label }) => [id, label]),
     { 'aria-label': 'Voice group', value: groupOf(member), onchange: () => save(GROUPS[group.selectedIndex].patch) },
   )
-  const picker = A.voices.pickerHtml(key, voices, ownVoice(member, engine), {
+  const saveVoice = (voice: string) => save({ voice: voice || null })
+  const picker = A.voices.voicePicker(engine ?? '', voices, ownVoice(member, engine), saveVoice, {
     none: groupLabel(member, book.data.settings),
   })
   const style = textField(
@@ -156,6 +157,5 @@ export function castRow(drawn: Book, first: Member, voices: readonly VoiceRow[])
     style,
     more,
   )
-  A.voices.wirePickers(row, engine ?? '', (_key, voice) => save({ voice: voice || null }))
   return row
 }

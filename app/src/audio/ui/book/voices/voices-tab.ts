@@ -7,7 +7,8 @@ import type { VoiceRow } from '../../../studio/types.ts'
 import type { Book } from '../../frame/page-state.ts'
 import { note, waiting } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
-import { ROLES } from '../roles.ts'
+import { enginesNow } from '../engines.ts'
+import { ONE_NARRATOR, ROLES } from '../roles.ts'
 import { toRecordOf } from '../standing.ts'
 import { registerTab } from '../tabs.ts'
 import { engineNote } from './cast-words.ts'
@@ -48,11 +49,11 @@ function noEngineYet(book: Book) {
   const why = sentHere
     ? [
         h('b', 'Before recording, this computer needs a voice.'),
-        ' Choose one below. It runs on this computer and is free; once it is set up, press ',
+        ' Choose one below; once it is set up, press ',
         h('b', 'Record the book'),
         '.',
       ]
-    : 'Set up a voice engine first. It runs on this computer and is free.'
+    : 'Set up a voice engine first. Those on your computer are free and private.'
   return [note('warn', why), cards]
 }
 
@@ -106,16 +107,20 @@ function modeLine(book: Book) {
 
 function roleCard(book: Book, voices: readonly VoiceRow[], onNarrator: (book: Book) => void, draw: Draw) {
   const { settings } = book.data
-  const rows = (hasCast(book) ? ROLES : ROLES.slice(0, 1)).map(({ role, label, hint }) =>
+  const saveVoice = (role: (typeof ROLES)[number]['role']) => async (voice: string) => {
+    const saved = await saveSettings(book.id, { voices: { [role]: voice } })
+    if (saved && role === 'narrator') onNarrator(saved)
+  }
+  const rows = (hasCast(book) ? ROLES : [ONE_NARRATOR]).map(({ role, label, hint }) =>
     h(
       'div.item.role-row',
       { role: 'group', 'aria-label': label },
       h('div.item-words', h('div.item-title', label), h('small.dim', hint)),
-      A.voices.pickerHtml(role, voices, settings.voices[role], { name: label }),
+      A.voices.voicePicker(settings.engine ?? '', voices, settings.voices[role], saveVoice(role), { name: label }),
     ),
   )
   const compare = async () => (await compareNarrators(A.project.summary() ?? book, voices)) && draw()
-  const card = h(
+  return h(
     'div.rows',
     rows,
     h(
@@ -124,11 +129,6 @@ function roleCard(book: Book, voices: readonly VoiceRow[], onNarrator: (book: Bo
       btn('', 'headphones', 'Compare narrators on this book', compare),
     ),
   )
-  A.voices.wirePickers(card, settings.engine ?? '', async (role, voice) => {
-    const saved = await saveSettings(book.id, { voices: { [role]: voice } })
-    if (saved && role === 'narrator') onNarrator(saved)
-  })
-  return card
 }
 
 /** Follows the jobs on the cast by itself: the rest of the tab may be under the person's hands. */
@@ -140,14 +140,6 @@ function charactersCard(drawn: Book, tab: HTMLElement, draw: Draw) {
     else if (hasCast(book)) redraw(card, () => castCard(book))
   })
   return hasCast(drawn) && card
-}
-
-async function readEngines() {
-  const engines = A.state.engines ?? (await A.call('voice.engines').catch(() => null))
-  A.state.engines = engines
-  // The header's main action depends on them.
-  A.project.set(A.project.summary())
-  return engines
 }
 
 function tabVoices(body: HTMLElement, { id }: Book) {
@@ -184,7 +176,7 @@ function tabVoices(body: HTMLElement, { id }: Book) {
   async function draw(): Promise<unknown> {
     const turn = drawings.take()
     const current = () => turn() && tab.isConnected
-    const engines = await readEngines()
+    const engines = await enginesNow()
     if (!current()) return
     const { engine } = open().data.settings
     const usable = engines ? usableEngines(engines, engine) : []
