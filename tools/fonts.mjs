@@ -50,7 +50,7 @@ function printFonts() {
 }
 
 /** The scripts of the cover typefaces, each in files of its own. Those that lettering can't set are left out. */
-const SUBSETS = ['latin', 'latin-ext', 'cyrillic', 'cyrillic-ext', 'vietnamese']
+const SUBSETS = ['latin', 'latin-ext', 'cyrillic', 'cyrillic-ext', 'greek', 'vietnamese']
 
 const slugOf = family => family.toLowerCase().replace(/\s+/g, '-')
 

@@ -19,7 +19,7 @@ export interface CoverFont {
 export const QF_COVER_FONTS = data.families as readonly CoverFont[]
 
 /** 'all' is a typeface that comes in one file for all its scripts. */
-export const SUBSETS = ['latin', 'latin-ext', 'cyrillic', 'cyrillic-ext', 'vietnamese', 'all'] as const
+export const SUBSETS = ['latin', 'latin-ext', 'cyrillic', 'cyrillic-ext', 'greek', 'vietnamese', 'all'] as const
 export type Subset = (typeof SUBSETS)[number]
 export type FaceStyle = 'normal' | 'italic'
 

@@ -67,7 +67,7 @@ const LETTERS: readonly (readonly [RegExp, Language, weight: number])[] = [
   [/[éèêàçîôû]/, 'fr', 0.5],
 ]
 
-interface Told {
+export interface Told {
   title?: unknown
   subtitle?: unknown
   tagline?: unknown
@@ -76,28 +76,69 @@ interface Told {
   about?: unknown
 }
 
-/** By its letters and its little words; English when nothing speaks for another. */
+const plain = (...texts: unknown[]) =>
+  texts
+    .map(text => String(text ?? ''))
+    .join(' ')
+    .normalize('NFC')
+    .toLowerCase()
+
+/** The languages in which a word is little. */
+const SPEAKS_FOR = new Map<string, string[]>()
+for (const [language, words] of WORDS)
+  for (const word of words)
+    if (!TELL_NOTHING.has(word)) SPEAKS_FOR.set(word, [...(SPEAKS_FOR.get(word) ?? []), language])
+
+type Votes = [Language, number][]
+const MOST_KNOWN = 40
+const known = new Map<string, Votes>()
+
+/** Every drawing of a cover asks for the same texts. */
+function votesIn(text: string) {
+  const before = known.get(text)
+  if (before) return before
+  if (known.size >= MOST_KNOWN) known.clear()
+  const votes = countVotes(text)
+  known.set(text, votes)
+  return votes
+}
+
+/** How much speaks for each language, in their order: a little word counts 1, a letter of its own not quite as much. */
+function countVotes(text: string) {
+  const byLetters = new Map<string, number>()
+  for (const [letters, of, weight] of LETTERS)
+    if (letters.test(text)) byLetters.set(of, Math.max(weight, byLetters.get(of) ?? 0))
+  const votes = new Map([...WORDS.keys()].map(language => [language, byLetters.get(language) ?? 0]))
+  for (const word of text.match(/[\p{L}\p{M}]+/gu) ?? [])
+    for (const language of SPEAKS_FOR.get(word) ?? []) votes.set(language, votes.get(language)! + 1)
+  return [...votes] as Votes
+}
+
+/** The first of the likeliest, and how far it leads. */
+function leaderOf(votes: Votes) {
+  const [first, second] = votes.toSorted((a, b) => b[1] - a[1])
+  return { language: first[0], lead: first[1] - (second?.[1] ?? 0), votes: first[1] }
+}
+
+/**
+ * By its letters and its little words; English when nothing speaks for another. What the book is about may be written in
+ * the author's own language: it decides only between those that the cover leaves open.
+ */
 export function languageOf({ title, subtitle, tagline, series, about }: Told): Language {
-  const plain = (...texts: unknown[]) =>
-    texts
-      .map(text => String(text ?? ''))
-      .join(' ')
-      .normalize('NFC')
-      .toLowerCase()
-  const cover = plain(title, subtitle, tagline, series)
   const alphabet = ALPHABETS.find(([letters]) => letters.test(plain(title)))?.[1]
   if (alphabet) return alphabet
-  const words = plain(cover, about).match(/[\p{L}\p{M}]+/gu) ?? []
-  const told = words.filter(word => !TELL_NOTHING.has(word))
-  let best: Language = 'en'
-  let most = 0
-  for (const [id, little] of WORDS) {
-    const language = id as Language
-    const byLetters = LETTERS.map(([letters, of, weight]) => (of === language && letters.test(cover) ? weight : 0))
-    const score = told.filter(word => little.has(word)).length + Math.max(...byLetters)
-    if (score > most) [best, most] = [language, score]
-  }
-  return best
+  const votes = votesIn(plain(title, subtitle, tagline, series))
+  const most = Math.max(...votes.map(([, count]) => count))
+  const open = new Set(votes.flatMap(([language, count]) => (count === most ? [language] : [])))
+  return leaderOf(open.size > 1 ? votesIn(plain(about)).filter(([language]) => open.has(language)) : votes).language
+}
+
+/** The language when several words speak for it and hardly any for another; else English. */
+export function sureLanguageOf(told: Told): Language {
+  const language = languageOf(told)
+  const { title, subtitle, tagline, series, about } = told
+  const proofs = [plain(title, subtitle, tagline, series), plain(about)].map(text => leaderOf(votesIn(text)))
+  return proofs.some(proof => proof.language === language && proof.votes >= 2 && proof.lead >= 1.5) ? language : 'en'
 }
 
 /** Whether a word, whatever marks stand beside it, is one that a title sets small. */

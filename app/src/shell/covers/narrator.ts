@@ -1,27 +1,65 @@
-// Who reads, as the audiobook's cover says it: in the script of the title, where it isn't the Latin one.
+// Who reads, as the audiobook's cover says it: in the language of the cover, as far as that is beyond doubt.
 
-import { languageOf } from './little-words.ts'
+import { type Language, languageOf, sureLanguageOf, type Told } from './little-words.ts'
 
 const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
 
-/** By the title's script; Latin letters alone tell no language surely enough to print a sentence in it. */
-const SAID: readonly (readonly [RegExp, (name: string) => string])[] = [
-  [KANA, name => `朗読 ${name}`],
-  [/\p{Script=Hangul}/u, name => `낭독 ${name}`],
-  [/\p{Script=Han}/u, name => `${KANA.test(name) ? '朗読' : '朗读'} ${name}`],
-  [/\p{Script=Greek}/u, name => `Διαβάζει: ${name}`],
-  [/\p{Script=Arabic}/u, name => `بصوت ${name}`],
-  [/\p{Script=Hebrew}/u, name => `קריינות: ${name}`],
+/** By the title's script. */
+const SCRIPTS: readonly (readonly [RegExp, string])[] = [
+  [KANA, '朗読 '],
+  [/\p{Script=Hangul}/u, '낭독 '],
+  [/\p{Script=Arabic}/u, 'بصوت '],
+  [/\p{Script=Hebrew}/u, 'קריינות: '],
 ]
-const CYRILLIC: Record<string, string> = { uk: 'Читає', be: 'Чытае', sr: 'Чита' }
+const LANGUAGES: Partial<Record<Language, string>> = {
+  el: 'Διαβάζει: ',
+  ru: 'Читает ',
+  uk: 'Читає ',
+  be: 'Чытае ',
+  sr: 'Чита ',
+  en: 'Narrated by ',
+  fr: 'Lu par ',
+  es: 'Narrado por ',
+  de: 'Gelesen von ',
+  it: 'Letto da ',
+  pt: 'Narrado por ',
+  nl: 'Voorgelezen door ',
+  sv: 'Uppläsning: ',
+  da: 'Oplæst af ',
+  pl: 'Czyta ',
+  cs: 'Čte ',
+  hu: 'Felolvassa: ',
+  ro: 'Lectura: ',
+  tr: 'Seslendiren: ',
+  lv: 'Lasa ',
+  lt: 'Skaito ',
+  fi: 'Lukija: ',
+  vi: 'Người đọc: ',
+}
+/** Short ones might be somebody's name. */
+const SAID = [...SCRIPTS.map(([, said]) => said), ...Object.values(LANGUAGES), '朗读 ', 'Read by ']
+  .map(said => said.trim().toLowerCase())
+  .filter(said => said.length > 4 || !/[a-zа-я]/.test(said))
 
-export function narratorLine({ title, narrator }: { title?: string; narrator?: string }) {
-  const name = String(narrator ?? '')
+interface Read extends Told {
+  narrator?: string
+}
+
+function saidBefore(name: string, words: Read, isKnown: boolean) {
+  const title = String(words.title ?? '')
+  const script = SCRIPTS.find(([letters]) => letters.test(title))?.[1]
+  if (script) return script
+  if (/\p{Script=Han}/u.test(title)) return KANA.test(name) ? '朗読 ' : '朗读 '
+  const language = /\p{Script=Latin}/u.test(title) ? isKnown && sureLanguageOf(words) : languageOf(words)
+  return LANGUAGES[language || 'en'] ?? 'Narrated by '
+}
+
+/** `inItsLanguage`: a title in Latin letters has English beside it otherwise, as the first covers did. */
+export function narratorLine(words: Read, inItsLanguage = true) {
+  const name = String(words.narrator ?? '')
     .replace(/\s+/g, ' ')
     .trim()
-  if (!name) return ''
-  const own = SAID.find(([script]) => script.test(title ?? ''))?.[1]
-  if (own) return own(name)
-  if (/\p{Script=Cyrillic}/u.test(title ?? '')) return `${CYRILLIC[languageOf({ title })] ?? 'Читает'} ${name}`
-  return `Narrated by ${name}`
+  // Somebody who wants it said otherwise types the whole line.
+  const isWhole = SAID.some(said => name.toLowerCase().startsWith(`${said} `))
+  return name && (isWhole ? name : saidBefore(name, words, inItsLanguage) + name)
 }

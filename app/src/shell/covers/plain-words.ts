@@ -2,20 +2,35 @@
 
 export interface Piece {
   text: string
-  /** 'less' for what is only too much. */
-  no?: 'gone' | 'less'
+  /** 'less' for what is only too much, 'kept' for what is to stay as it is. */
+  no?: 'gone' | 'less' | 'kept'
   /** Joined by "and" to something that is to go: things in it are to go too, all else is asked for. */
   perhaps?: boolean
 }
 
 const GONE =
-  /\b(?:no|without|remove|delete|drop|hide|lose|minus|never|get rid of|turn off|don ?t (?:want|need|like|use|add)|do not (?:want|need|like|use|add)|(?:take|leave)\b.*\b(?:away|off|out))\b/
-const LESS = /\b(?:less|fewer|not|isn ?t|aren ?t|too|don ?t|do not|reduce)\b/
+  /\b(?:no|without|remove|delete|drop|hide|lose|minus|never|hate|dislike|instead of|rather than|get rid of|(?:don ?t|do not) (?:want|need|like|use|add)|(?:take|leave|turn|switch)\b.*\b(?:away|off|out)|turn off|switch off)\b/
+/** An author may write these beside words that are the same in English. */
+const GONE_ELSEWHERE =
+  /\b(?:ohne|nicht|kein|keine|keinen|weg mit|sans(?= \w)(?! (?:serif|font|type))|pas|sin|senza|sem|zonder|geen|niet|utan|uden|uten|ikke|inte|bez|nie)\b/
+const LESS = /\b(?:less|fewer|not|isn ?t|aren ?t|too(?= (?!please))|don ?t|do not|reduce)\b/
+const KEPT = /\b(?:keep|keeps|stay|stays|leave|(?:don ?t|do not) (?:change|touch|move))\b/
 
-const negationOf = (text: string) => (GONE.test(text) ? 'gone' : LESS.test(text) ? 'less' : undefined)
+const VERB = /\b(?:add|make|give|put|set|use|move|want|more)\b/
+
+/** "Not big enough" asks for more of it. */
+function negationOf(text: string) {
+  if (GONE.test(text) || GONE_ELSEWHERE.test(text)) return 'gone'
+  if (KEPT.test(text)) return 'kept'
+  return LESS.test(text) && !/\benough\b/.test(text) ? 'less' : undefined
+}
 
 /** A joint, and the place before a word that turns the meaning round. */
-const JOINTS = /([,;.!?\n]|\b(?:and|or|nor|but|then|just)\b|(?=\b(?:without|no|not|less|remove|minus)\b))/
+const JOINTS =
+  /([,;.!?\n]|\b(?:and|or|nor|but|then|just)\b|(?=\b(?:without|no|not|less|remove|minus|instead of|rather than)\b))/
+
+/** "Change the red to gold": what it is now is no wish. */
+export const EXCHANGE = /\b(?:change|swap|replace|turn)\b.*?\b(?:to|into|for|with|by)\b/
 
 const plain = (text: string) =>
   text
@@ -28,9 +43,13 @@ export function piecesOf(wish: string): Piece[] {
   const pieces: (Piece & { joint: string })[] = []
   let joint = ''
   for (const [i, part] of cut.entries()) {
+    const text = plain(part)
+    const last = pieces.at(-1)
     if (i % 2) joint = part || joint
-    else if (plain(part)) {
-      pieces.push({ text: plain(part), joint, no: negationOf(plain(part)) })
+    // "Curve it less"
+    else if (/^less(?: please)?$/.test(text) && last && !joint) last.no = 'less'
+    else if (text) {
+      pieces.push({ text, joint, no: negationOf(text) })
       joint = ''
     }
   }
@@ -38,6 +57,10 @@ export function piecesOf(wish: string): Piece[] {
   for (const [i, piece] of pieces.entries()) {
     const before = pieces[i - 1]
     if (piece.no || !before?.no) continue
+    if (before.no === 'kept') {
+      if (piece.joint === 'and' && !VERB.test(piece.text)) piece.no = 'kept'
+      continue
+    }
     const next = pieces.slice(i).find(each => each.joint !== ',' || each.no)
     const isListed = /^n?or$/.test(piece.joint) || (piece.joint === ',' && /^n?or$/.test(next?.joint ?? ''))
     if (isListed) piece.no = before.no

@@ -4,6 +4,7 @@
 import { coverSize } from './cover-sizes.ts'
 import { drawPicture, drawScrim, forgetPainted, paintAhead, svgPicture } from './letter-canvas.ts'
 import { type AskShapes, letterShapes } from './letter-shapes.ts'
+import { languageOf, sureLanguageOf } from './little-words.ts'
 import { lacksTitle, missingNotes, otherFaceNotes } from './missing-letters.ts'
 import { type Built, type Composition, type Design, type Format, QFTitleArt, type Words } from './title-art/index.ts'
 
@@ -63,8 +64,10 @@ function keep<Value>(cache: Map<string, Value>, key: string, value: Value, most:
 
 export const fmtOf = (size: unknown): Format => (size === 'square' ? 'square' : 'book')
 
+/** What the book is about counts as far as it tells the language. */
 const wordsKey = (words: Words) =>
   [words.title, words.subtitle, words.author, words.tagline, words.series, words.narrator, words.genre]
+    .concat(languageOf(words), sureLanguageOf(words))
     .map(text => String(text ?? ''))
     .join('\u0001')
 

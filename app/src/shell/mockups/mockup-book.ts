@@ -1,5 +1,6 @@
 // The standing paperback, seen from a little above and to the left.
 
+import { directionOf } from '../../common/every-script.ts'
 import { clamp } from '../../common/values.ts'
 import {
   apart,
@@ -78,12 +79,13 @@ function spineWords(pen: Pen, { h, s }: Shape, { title, author }: Book) {
     return pen.measureText(title).width
   }
   while (length() > 0.6 * h && size > 6) size *= 0.94
-  Object.assign(pen, { fillStyle: white(0.92), textAlign: 'left', textBaseline: 'middle' })
-  pen.fillText(title, 0.06 * h, 0)
+  const taken = Math.min(length(), 0.6 * h)
+  const direction = directionOf(title)
+  Object.assign(pen, { fillStyle: white(0.92), textAlign: 'left', textBaseline: 'middle', direction })
+  pen.fillText(title, 0.06 * h, 0, taken)
   // A long name is narrowed rather than printed over the title.
-  const room = 0.85 * h - length()
-  Object.assign(pen, { font: `500 ${0.7 * size}px ${SANS}`, textAlign: 'right' })
-  pen.fillText(author, 0.94 * h, 0, room)
+  Object.assign(pen, { font: `500 ${0.7 * size}px ${SANS}`, textAlign: 'right', direction: directionOf(author) })
+  pen.fillText(author, 0.94 * h, 0, 0.85 * h - taken)
 }
 
 function spine(pen: Pen, shape: Shape, book: Book) {

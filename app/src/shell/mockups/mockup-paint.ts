@@ -1,5 +1,7 @@
 // What every mockup is painted with: the cover's colour, the ground, shadows, and words set in a box.
 
+import { directionOf, upperIn } from '../../common/every-script.ts'
+
 export type Pen = CanvasRenderingContext2D
 export type Picture = HTMLCanvasElement | HTMLImageElement | ImageBitmap
 export type Point = readonly [x: number, y: number]
@@ -145,6 +147,9 @@ export interface Setting {
   align?: 'left' | 'center' | 'right'
 }
 
+/** Arabic, Hindi, Japanese and their like have no italics: a browser would only push them over. */
+export const slant = (text: string) => (/[^\P{Lo}ªº]/u.test(text) ? '' : 'italic ')
+
 const LEADING = 1.22
 const ANCHORS = { left: 0, center: 0.5, right: 1 }
 
@@ -153,12 +158,12 @@ export function setText(pen: Pen, text: string, x: number, y: number, width: num
   const { italic, weight = 500, face = SERIF, limit = 4, colour = white(1), align = 'left' } = setting
   let { size } = setting
   const fits = () => {
-    pen.font = `${italic ? 'italic ' : ''}${weight} ${size}px ${face}`
+    pen.font = `${italic ? slant(text) : ''}${weight} ${size}px ${face}`
     const all = lines(pen, text, width)
     return all.length <= limit && all.every(line => pen.measureText(line).width <= width)
   }
   while (!fits() && size > setting.size / 2) size *= 0.93
-  Object.assign(pen, { fillStyle: colour, textAlign: align, textBaseline: 'alphabetic' })
+  Object.assign(pen, { fillStyle: colour, textAlign: align, textBaseline: 'alphabetic', direction: directionOf(text) })
   let baseline = y
   for (const line of lines(pen, text, width, limit)) {
     baseline += size * LEADING
@@ -167,29 +172,57 @@ export function setText(pen: Pen, text: string, x: number, y: number, width: num
   return baseline
 }
 
+/** For the words beside the book, all set at one edge. */
+export interface Column {
+  x: number
+  w: number
+  align: NonNullable<Setting['align']>
+}
+
+/** Its lines begin where those of the book's language do. */
+export const columnFor = (text: string, x: number, w: number): Column => ({
+  x,
+  w,
+  align: directionOf(text) === 'rtl' ? 'right' : 'left',
+})
+
 interface Label {
   size: number
   opacity: number
   weight?: number
-  align?: 'left' | 'center'
-  /** The most it may take; up to the picture's margin when left out. */
-  room?: number
+  align?: Setting['align']
 }
 
-/** One line in the sans, made smaller where it would run off the picture. */
-export function label(pen: Pen, text: string, x: number, y: number, options: Label) {
+/** One line in the sans, in a box like `setText`'s but with its baseline at `y`; made smaller where it is too long. */
+export function label(pen: Pen, text: string, x: number, y: number, width: number, options: Label) {
   const { size, opacity, weight = 500, align = 'left' } = options
-  const room = options.room ?? (0.96 * pen.canvas.width - x) * (align === 'center' ? 2 : 1)
   pen.font = `${weight} ${Math.round(size)}px ${SANS}`
-  const { width } = pen.measureText(text)
-  if (width > room) pen.font = `${weight} ${(Math.round(size) * room) / width}px ${SANS}`
-  Object.assign(pen, { fillStyle: white(opacity), textAlign: align, textBaseline: 'alphabetic' })
-  pen.fillText(text, x, y)
+  const length = pen.measureText(text).width
+  if (length > width) pen.font = `${weight} ${(Math.round(size) * width) / length}px ${SANS}`
+  Object.assign(pen, {
+    fillStyle: white(opacity),
+    textAlign: align,
+    textBaseline: 'alphabetic',
+    direction: directionOf(text),
+  })
+  pen.fillText(text, x + width * ANCHORS[align], y)
 }
+
+/** Letters that join, or hang from one line: a space between them would tear the word. */
+const JOINED =
+  /[\p{sc=Arabic}\p{sc=Syriac}\p{sc=Nko}\p{sc=Mongolian}\p{sc=Adlam}\p{sc=Devanagari}\p{sc=Bengali}\p{sc=Gurmukhi}]/u
 
 /** In capitals, spaced by hair spaces: between whole letters, so that accents and emoji stay in one piece. */
-export function footLine(pen: Pen, text: string, x: number, y: number, align: Label['align'] = 'center') {
-  const letters = Array.from(new Intl.Segmenter().segment(text.toUpperCase()), ({ segment }) => segment)
-  const size = 0.026 * Math.min(pen.canvas.width, pen.canvas.height)
-  label(pen, letters.join('\u200a'), x, y, { size, opacity: 0.86, weight: 600, align })
+function spacedCapitals(text: string, language?: string) {
+  const capitals = upperIn(text, language)
+  if (JOINED.test(text)) return capitals
+  return Array.from(new Intl.Segmenter().segment(capitals), ({ segment }) => segment).join('\u200a')
+}
+
+/** In the middle of the picture, or in a column of its own. */
+export function footLine(pen: Pen, text: string, y: number, language?: string, column?: Column) {
+  const { width, height } = pen.canvas
+  const { x, w, align } = column ?? { x: 0.04 * width, w: 0.92 * width, align: 'center' }
+  const options = { size: 0.026 * Math.min(width, height), opacity: 0.86, weight: 600, align }
+  label(pen, spacedCapitals(text, language), x, y, w, options)
 }

@@ -1,8 +1,10 @@
 // What each kind of mockup shows on its ground. All sizes are shares of the picture's width and height.
 
+import { upperIn } from '../../common/every-script.ts'
 import { type Book, standingBook } from './mockup-book.ts'
 import {
   apart,
+  columnFor,
   edge,
   fillPolygon,
   fillRounded,
@@ -23,6 +25,10 @@ export interface Subject extends Book {
   square: Picture
   line: string
   foot: string
+  /** Of the book: its capitals may be its own. */
+  language?: string
+  /** Of the foot, where that is not the book's. */
+  footLanguage?: string
 }
 
 type Scene = (pen: Pen, W: number, H: number, subject: Subject) => void
@@ -35,20 +41,22 @@ const book: Scene = (pen, W, H, subject) => {
     align: 'center',
     limit: 2,
   })
-  footLine(pen, subject.foot, 0.5 * W, 0.945 * H)
+  footLine(pen, subject.foot, 0.945 * H, subject.footLanguage ?? subject.language)
 }
 
 const post: Scene = (pen, W, H, subject) => {
-  const { line, title, author, foot } = subject
+  const { line, title, author, foot, language, footLanguage = language } = subject
   const { right } = standingBook(pen, subject, 0.3 * W, 0.84 * H, 0.62 * H)
-  const x = Math.max(0.55 * W, right + 0.04 * W)
-  const y = setText(pen, line || title, x, 0.2 * H, 0.94 * W - x, { size: 0.062 * W, italic: !!line, limit: 6 })
-  label(pen, author, x, y + 0.07 * W, { size: 0.03 * W, opacity: 0.8 })
-  footLine(pen, foot, x, 0.84 * H, 'left')
+  const left = Math.max(0.55 * W, right + 0.04 * W)
+  const column = columnFor(line || title, left, 0.94 * W - left)
+  const { x, w, align } = column
+  const y = setText(pen, line || title, x, 0.2 * H, w, { size: 0.062 * W, italic: !!line, limit: 6, align })
+  label(pen, author, x, y + 0.07 * W, w, { size: 0.03 * W, opacity: 0.8, align })
+  footLine(pen, foot, 0.84 * H, footLanguage, column)
 }
 
 const story: Scene = (pen, W, H, subject) => {
-  const { line, title, author, foot } = subject
+  const { line, title, author, foot, language, footLanguage = language } = subject
   const y = setText(pen, line, 0.1 * W, 0.1 * H, 0.8 * W, { size: 0.075 * W, italic: true, align: 'center', limit: 5 })
   // The book gives way to a long line, so that a title of two lines still ends above the foot.
   const height = Math.min(0.5 * H, 0.75 * H - y)
@@ -59,19 +67,20 @@ const story: Scene = (pen, W, H, subject) => {
     align: 'center',
     limit: 2,
   })
-  footLine(pen, foot || author, 0.5 * W, 0.94 * H)
+  footLine(pen, foot || author, 0.94 * H, foot ? footLanguage : language)
 }
 
 const banner: Scene = (pen, W, H, subject) => {
   const { line, title, author, foot } = subject
-  const x = standingBook(pen, subject, 0.15 * W, 0.93 * H, 0.8 * H).right + 0.04 * W
-  const width = 0.96 * W - x
-  const y = setText(pen, title, x, 0.14 * H, width, { size: 0.15 * H, weight: 600, limit: 2 })
-  setText(pen, line, x, y + 0.03 * H, width, { size: 0.085 * H, italic: true, limit: 2, colour: white(0.86) })
-  label(pen, [author, foot].filter(Boolean).join('  ·  '), x, 0.88 * H, { size: 0.06 * H, opacity: 0.78 })
+  const left = standingBook(pen, subject, 0.15 * W, 0.93 * H, 0.8 * H).right + 0.04 * W
+  const { x, w, align } = columnFor(title || line, left, 0.96 * W - left)
+  const y = setText(pen, title, x, 0.14 * H, w, { size: 0.15 * H, weight: 600, limit: 2, align })
+  setText(pen, line, x, y + 0.03 * H, w, { size: 0.085 * H, italic: true, limit: 2, colour: white(0.86), align })
+  label(pen, [author, foot].filter(Boolean).join('  ·  '), x, 0.88 * H, w, { size: 0.06 * H, opacity: 0.78, align })
 }
 
-const tablet: Scene = (pen, W, H, { cover, line, title, author, foot }) => {
+const tablet: Scene = (pen, W, H, subject) => {
+  const { cover, line, title, author, foot, language, footLanguage = language } = subject
   const h = 0.84 * H
   const w = 0.72 * h
   const left = 0.48 * W - w
@@ -86,11 +95,13 @@ const tablet: Scene = (pen, W, H, { cover, line, title, author, foot }) => {
     pen.drawImage(cover, left + (w - shownW) / 2, top + (h - shownH) / 2, shownW, shownH)
   })
 
-  const x = 0.54 * W
-  let y = setText(pen, title, x, 0.22 * H, 0.4 * W, { size: 0.075 * H, weight: 600, limit: 3 })
-  if (line) y = setText(pen, line, x, y + 0.03 * H, 0.4 * W, { size: 0.045 * H, italic: true, colour: white(0.86) })
-  label(pen, author, x, y + 0.08 * H, { size: 0.034 * H, opacity: 0.78 })
-  footLine(pen, foot, x, Math.max(0.84 * H, y + 0.14 * H), 'left')
+  const column = columnFor(title || line, 0.54 * W, 0.4 * W)
+  const { x, align } = column
+  let y = setText(pen, title, x, 0.22 * H, column.w, { size: 0.075 * H, weight: 600, limit: 3, align })
+  const setting = { size: 0.045 * H, italic: true, colour: white(0.86), align }
+  if (line) y = setText(pen, line, x, y + 0.03 * H, column.w, setting)
+  label(pen, author, x, y + 0.08 * H, column.w, { size: 0.034 * H, opacity: 0.78, align })
+  footLine(pen, foot, Math.max(0.84 * H, y + 0.14 * H), footLanguage, column)
 }
 
 /** Around the middle of its button, in phone widths. */
@@ -103,7 +114,7 @@ function playerButtons(pen: Pen, ink: string) {
   }
 }
 
-const phone: Scene = (pen, W, H, { square, title, author, foot }) => {
+const phone: Scene = (pen, W, H, { square, title, author, foot, language, footLanguage = language }) => {
   const P = 0.88 * H
   const Q = 0.49 * P
   const left = (W - Q) / 2
@@ -120,7 +131,7 @@ const phone: Scene = (pen, W, H, { square, title, author, foot }) => {
     flatCover(pen, square, W / 2, top + 0.13 * P, height, 0.05 * Q)
     const setting = { size: 0.062 * Q, face: SANS, weight: 600, align: 'center', limit: 2 } as const
     const y = setText(pen, title, left + 0.12 * Q, top + 0.15 * P + height, 0.76 * Q, setting)
-    label(pen, author, W / 2, y + 0.075 * Q, { size: 0.045 * Q, opacity: 0.7, align: 'center', room: 0.8 * Q })
+    label(pen, author, left + 0.1 * Q, y + 0.075 * Q, 0.8 * Q, { size: 0.045 * Q, opacity: 0.7, align: 'center' })
 
     const track = top + 0.8 * P
     fillRounded(pen, white(0.25), left + 0.12 * Q, track, 0.76 * Q, 0.012 * Q, 0.006 * Q)
@@ -128,14 +139,15 @@ const phone: Scene = (pen, W, H, { square, title, author, foot }) => {
     pen.transform(Q, 0, 0, Q, W / 2, track + 0.075 * P)
     playerButtons(pen, rgb(colour, 0.4))
   })
-  footLine(pen, foot, 0.5 * W, 0.985 * H)
+  footLine(pen, foot, 0.985 * H, footLanguage)
 }
 
 /** Its lower part stays empty for the sound wave. */
-const audiogram: Scene = (pen, W, H, { square, title, author, foot }) => {
+const audiogram: Scene = (pen, W, H, { square, title, author, foot, language, footLanguage = language }) => {
   flatCover(pen, square, 0.5 * W, 0.08 * H, 0.56 * H)
   setText(pen, title, 0.08 * W, 0.66 * H, 0.84 * W, { size: 0.048 * W, weight: 600, align: 'center', limit: 1 })
-  footLine(pen, foot || (author ? `Audiobook · ${author}` : 'Audiobook'), 0.5 * W, 0.775 * H)
+  const said = author ? `Audiobook · ${upperIn(author, language)}` : 'Audiobook'
+  footLine(pen, foot || said, 0.775 * H, foot ? footLanguage : undefined)
 }
 
 export const SCENES = { book, post, story, banner, tablet, phone, audiogram }

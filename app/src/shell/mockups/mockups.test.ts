@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { bookShape } from './mockup-book.ts'
-import { lines, type Pen, setText } from './mockup-paint.ts'
+import { footLine, lines, type Pen, setText } from './mockup-paint.ts'
 
 /** Every letter is as wide as the face is high. */
 function squareLetters() {
@@ -51,4 +51,15 @@ test('a word wider than its box is made smaller, so that it stays on the picture
   const { pen, written, size } = squareLetters()
   setText(pen, 'Extraordinary', 0, 0, 800, { size: 100 })
   expect([written, 13 * size() <= 800]).toEqual([['Extraordinary'], true])
+})
+
+test.each([
+  ['Şimdi kitapçılarda', 'tr', 'ŞİMDİ KİTAPÇILARDA', true],
+  ['Coming in April', 'en', 'COMING IN APRIL', true],
+  ['صدر الآن', 'ar', 'صدر الآن', false],
+  ['अब उपलब्ध', 'hi', 'अब उपलब्ध', false],
+])('at the foot %s (%s) stands as %s, and letters that join stay joined', (foot, language, capitals, spaced) => {
+  const { pen, written } = squareLetters()
+  footLine(Object.assign(pen, { canvas: { width: 1000, height: 1000 } }), foot, 0, language)
+  expect(written).toEqual([spaced ? [...capitals].join('\u200a') : capitals])
 })

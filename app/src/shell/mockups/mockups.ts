@@ -50,6 +50,10 @@ export interface MockupOptions extends Ground {
   line?: string
   foot?: string
   pages?: number
+  /** Of the book, as a tag: its capitals may be its own. */
+  language?: string
+  /** Of the foot, where that is not the book's. */
+  footLanguage?: string
 }
 
 const kind = (id: string) => KINDS.find(one => one.id === id) ?? KINDS[0]
@@ -57,12 +61,12 @@ const kind = (id: string) => KINDS.find(one => one.id === id) ?? KINDS[0]
 /** Gives the canvas the kind's size, and paints it. */
 function draw(canvas: HTMLCanvasElement, kindId: string, options: MockupOptions = {}) {
   const { id, w, h } = kind(kindId)
-  const { cover, square, title = '', author = '', line = '', foot = '', pages } = options
+  const { cover, square, title = '', author = '', line = '', foot = '', pages, language, footLanguage } = options
   const pen = Object.assign(canvas, { width: w, height: h }).getContext('2d')!
   pen.imageSmoothingQuality = 'high'
   backdrop(pen, options)
   if (cover) {
-    SCENES[id](pen, w, h, { cover, square: square ?? cover, title, author, line, foot, pages })
+    SCENES[id](pen, w, h, { cover, square: square ?? cover, title, author, line, foot, pages, language, footLanguage })
     return canvas
   }
   const font = `500 ${Math.round(0.03 * w)}px ${SANS}`

@@ -1,7 +1,9 @@
 // The back of a printed cover: tagline, words and bio at the largest size that fits, and the foot under them.
 
-import { apart, wordsOf } from './mockup-paint.ts'
+import { type BackWords, backWords } from './back-words.ts'
+import { apart, slant } from './mockup-paint.ts'
 import { drawBarcode } from './wrap-barcode.ts'
+import { footOf } from './wrap-foot.ts'
 import { DOTS, inDots, isHard, type Sheet } from './wrap-sheet.ts'
 
 /** In points. */
@@ -9,34 +11,31 @@ const LARGEST = 11.5
 const SMALLEST = 8.5
 const STEP = 0.25
 
-/** Each paragraph as its words, with the space that follows each. Marks of emphasis are not printed. */
-const paragraphsOf = (text = '') =>
-  text
-    .replace(/\*{1,2}([^*\r\n]+)\*{1,2}/g, '$1')
-    .split(/\n\s*\n/)
-    .map(wordsOf)
-    .filter(words => words.length)
-
 /** Where the words may stand, in dots. */
-function columnOf({ geo, spec, inch }: Sheet) {
+function columnOf(sheet: Sheet) {
+  const { geo, spec, inch } = sheet
   const panel = inDots(geo.back, inch)
   const box = inDots(geo.barcode, inch)
   const margin = (geo.safe + (isHard(geo) ? 0.35 : 0.3)) * inch
+  const left = panel.x + margin
   const width = panel.w - 2 * margin
   const boxed = spec.barcode !== false
-  const bio = spec.bioOn === false ? [] : paragraphsOf(spec.bio)
+  const bio = backWords(spec.bioOn === false ? '' : spec.bio)
   const narrow = Math.max(1.2 * inch, width - (panel.x + panel.w - box.x) - 0.15 * inch)
+  const foot = footOf(sheet, left, width)
+  const lowest = Math.min(panel.y + panel.h - margin, foot.top - 0.04 * inch)
   return {
-    left: panel.x + margin,
+    left,
     top: panel.y + margin + 0.1 * inch,
     width,
     /** The lowest baseline. A bio runs on beside the box. */
-    limit: boxed && !bio.length ? box.y - 0.22 * inch : panel.y + panel.h - margin,
+    limit: boxed && !bio.paragraphs.length ? box.y - 0.22 * inch : lowest,
     widthAt: (baseline: number, size: number) =>
       boxed && baseline + 0.25 * size > box.y - 0.08 * inch ? narrow : width,
-    tagline: paragraphsOf(spec.tagline),
-    words: paragraphsOf(spec.back),
+    tagline: backWords(spec.tagline),
+    words: backWords(spec.back),
     bio,
+    foot,
   }
 }
 
@@ -46,74 +45,82 @@ type Column = ReturnType<typeof columnOf>
 function lay({ pen, spec, inch, ink, serif, sans }: Sheet, column: Column, body: number, draws: boolean) {
   let y = column.top
 
-  /** Fills lines word by word, and moves down by `step` for each. */
-  function setLines([first, ...rest]: string[], x: number, step: number, widthAt: (baseline: number) => number) {
+  /** Where a line begins, so far into its width. */
+  const startOf = (width: number, indent = 0) => column.left + (pen.direction === 'rtl' ? width - indent : indent)
+
+  /** Fills lines word by word, and moves down by `step` for each. A word too long for its line is narrowed. */
+  function setLines([first, ...rest]: string[], step: number, widthAt: (baseline: number) => number, indent = 0) {
     let line = first
     const set = () => {
       y += step
-      if (draws) pen.fillText(line.trimEnd(), x, y)
+      const width = widthAt(y)
+      const x = pen.textAlign === 'center' ? column.left + width / 2 : startOf(width, indent)
+      if (draws) pen.fillText(line.trimEnd(), x, y, width - indent)
     }
     for (const word of rest) {
-      const goesOn = pen.measureText((line + word).trimEnd()).width <= widthAt(y + step)
+      const goesOn = pen.measureText((line + word).trimEnd()).width <= widthAt(y + step) - indent
       if (!goesOn) set()
       line = goesOn ? line + word : word
     }
     set()
   }
 
-  function flow(paragraphs: string[][], family: string, size: number, leading: number) {
-    Object.assign(pen, { font: `400 ${size}px ${family}`, fillStyle: ink, textAlign: 'left' })
-    for (const [at, words] of paragraphs.entries()) {
+  function flow({ paragraphs, direction }: BackWords, family: string, size: number, leading: number) {
+    Object.assign(pen, { font: `400 ${size}px ${family}`, fillStyle: ink, textAlign: 'start', direction })
+    const step = size * leading
+    const widthAt = (baseline: number) => column.widthAt(baseline, size)
+    for (const [at, entries] of paragraphs.entries()) {
       if (at) y += 0.8 * size
-      setLines(words, column.left, size * leading, baseline => column.widthAt(baseline, size))
+      for (const { words, mark = '' } of entries) {
+        if (draws && mark) pen.fillText(mark.trimEnd(), startOf(widthAt(y + step)), y + step)
+        setLines(words, step, widthAt, pen.measureText(mark).width)
+      }
     }
   }
 
-  if (column.tagline.length) {
+  const { tagline, words, bio } = column
+  if (tagline.paragraphs.length) {
     const size = (spec.taglineFont ? 1.45 : 1.55) * body
-    const font = spec.taglineFont ? `600 ${size}px "${spec.taglineFont}", ${serif}` : `italic 500 ${size}px ${serif}`
-    Object.assign(pen, { font, fillStyle: spec.taglineInk || ink, textAlign: 'center' })
-    for (const [at, words] of column.tagline.entries()) {
+    const font = spec.taglineFont
+      ? `600 ${size}px "${spec.taglineFont}", ${serif}`
+      : `${slant(spec.tagline ?? '')}500 ${size}px ${serif}`
+    const { direction } = tagline
+    Object.assign(pen, { font, fillStyle: spec.taglineInk || ink, textAlign: 'center', direction })
+    for (const [at, entries] of tagline.paragraphs.entries()) {
       if (at) y += 1.22 * size
-      setLines(words, column.left + column.width / 2, 1.22 * size, () => column.width)
+      for (const { words } of entries) setLines(words, 1.22 * size, () => column.width)
     }
     y += 1.5 * body
   }
 
-  flow(column.words, serif, body, 1.42)
+  flow(words, serif, body, 1.42)
 
-  if (column.bio.length) {
+  if (bio.paragraphs.length) {
     const size = 0.9 * body
     y += 2.1 * body
     if (draws) {
       apart(pen, () => {
-        Object.assign(pen, { fillStyle: ink, globalAlpha: 0.5 })
-        pen.fillRect(column.left, y - 1.5 * size, 0.6 * inch, Math.max(1 / (spec.k ?? 1), 0.006 * inch))
+        Object.assign(pen, { fillStyle: ink, globalAlpha: 0.5, direction: bio.direction })
+        const [top, length] = [y - 1.5 * size, 0.6 * inch]
+        const x = startOf(column.widthAt(top, size)) - (bio.direction === 'rtl' ? length : 0)
+        pen.fillRect(x, top, length, Math.max(1 / (spec.k ?? 1), 0.006 * inch))
       })
     }
-    flow(column.bio, sans, size, 1.45)
+    flow(bio, sans, size, 1.45)
   }
   return y
 }
 
-function drawFoot({ pen, spec, geo, inch, ink, sans }: Sheet, left: number) {
-  const write = (words: string, x: number, y: number, points: number, style: Partial<CanvasRenderingContext2D>) =>
-    apart(pen, () => {
-      Object.assign(pen, { font: `500 ${(points / 72) * inch}px ${sans}`, fillStyle: ink }, style)
-      pen.fillText(words, x, y)
-    })
-
-  const foot = (geo.back.y + geo.back.h - geo.safe - 0.08) * inch
-  if (spec.publisher) write(spec.publisher, left, foot, 8, { textAlign: 'left', globalAlpha: 0.85 })
+function drawBox({ pen, spec, geo, inch, sans }: Sheet) {
   if (spec.barcode === false) return
-
   const { x, y, w, h } = inDots(geo.barcode, inch)
   drawBarcode(pen, x, y, w, h, spec.isbn, spec.isbnShown)
-  if (!spec.isbn && spec.guides) {
-    const style = { fillStyle: '#8a8a86', textAlign: 'center', textBaseline: 'middle' } as const
-    write('The printer puts the barcode here', x + w / 2, y + h / 2, 0.11 * 72, style)
-  }
-  if (spec.price) write(spec.price, x - 0.12 * inch, y + h - 0.04 * inch, 9, { textAlign: 'right' })
+  if (spec.isbn || !spec.guides) return
+  apart(pen, () => {
+    const font = `500 ${0.11 * inch}px ${sans}`
+    Object.assign(pen, { font, fillStyle: '#8a8a86', textAlign: 'center', textBaseline: 'middle' })
+    pen.fillText('The printer puts the barcode here', x + w / 2, y + h / 2)
+  })
 }
 
 /**
@@ -131,7 +138,8 @@ export function drawBack(sheet: Sheet) {
   pen.save()
   pen.scale(k, k)
   const fits = layAt(points, true) <= column.limit + 1
+  column.foot.draw()
   pen.restore()
-  drawFoot(sheet, column.left * k)
+  drawBox(sheet)
   return { fits, pt: Math.round(points * 10) / 10 }
 }

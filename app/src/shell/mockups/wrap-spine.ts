@@ -1,5 +1,6 @@
 // The spine's words, read from top to bottom: the cover's own lettering, or plain type.
 
+import { directionOf } from '../../common/every-script.ts'
 import { apart } from './mockup-paint.ts'
 import { inDots, type Sheet, spineRoom } from './wrap-sheet.ts'
 
@@ -16,10 +17,15 @@ function setType({ pen, spec, inch, ink, serif, sans }: Sheet, length: number, l
   let size = largest
   while (size > 0.05 * inch && lengthAt(size) > length - 2 * end) size *= 0.94
 
-  Object.assign(pen, { font: `600 ${size}px ${serif}`, fillStyle: ink, textAlign: 'left', textBaseline: 'middle' })
-  pen.fillText(title, end, 0.04 * size)
-  Object.assign(pen, { font: `500 ${AUTHOR * size}px ${sans}`, textAlign: 'right' })
-  pen.fillText(author, length - end, 0.04 * size)
+  // What is too long at the smallest size is narrowed, each in its share.
+  const room = length - 2 * end - (author ? 1.6 * size : 0)
+  const share = Math.min(1, room / (lengthAt(size) - (author ? 1.6 * size : 0)))
+  const write = (text: string, font: string, textAlign: CanvasTextAlign, x: number) => {
+    Object.assign(pen, { font, fillStyle: ink, textAlign, textBaseline: 'middle', direction: directionOf(text) })
+    pen.fillText(text, x, 0.04 * size, Math.max(1, share * pen.measureText(text).width))
+  }
+  write(title, `600 ${size}px ${serif}`, 'left', end)
+  write(author, `500 ${AUTHOR * size}px ${sans}`, 'right', length - end)
 }
 
 /** Answers whether the spine carries anything. */

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { TRIMS } from '../pub-rules/sums.ts'
 import { type WrapOptions, wrap } from '../pub-rules/wrap.ts'
 import { QF_WRAP } from './wrap.ts'
 import type { WrapSpec } from './wrap-sheet.ts'
@@ -6,12 +7,20 @@ import type { WrapSpec } from './wrap-sheet.ts'
 /** Stands in for a canvas: notes what is filled and written. Every letter is half its size wide. */
 function recorder() {
   const boxes: number[][] = []
-  const texts: { text: string; y: number; width: number }[] = []
+  const texts: { text: string; x: number; y: number; width: number; size: number; direction: string }[] = []
+  const SHARES: Record<string, number> = { right: 1, center: 0.5 }
   const own = {
     font: '',
+    textAlign: '',
+    direction: 'ltr',
     measureText: (text: string) => ({ width: (text.length * Number(/([\d.]+)px/.exec(own.font)?.[1])) / 2 }),
     fillRect: (...box: number[]) => boxes.push(box),
-    fillText: (text: string, _x: number, y: number) => texts.push({ text, y, ...own.measureText(text) }),
+    fillText(text: string, x: number, y: number, most = Infinity) {
+      const { direction } = own
+      const width = Math.min(most, own.measureText(text).width)
+      const share = SHARES[own.textAlign] ?? (own.textAlign === 'start' && direction === 'rtl' ? 1 : 0)
+      texts.push({ text, x: x - share * width, y, width, size: Number(/([\d.]+)px/.exec(own.font)?.[1]), direction })
+    },
     canvas: { getContext: () => pen } as unknown as HTMLCanvasElement,
   }
   const pen: unknown = new Proxy(own, { get: (own, name) => Reflect.get(own, name) ?? (() => {}) })
@@ -62,6 +71,56 @@ describe('the back', () => {
     const beside = texts.filter(({ y }) => y > geo.barcode.y * 300)
     expect(beside.length).toBeGreaterThan(0)
     for (const { width } of beside) expect(geo.back.x + geo.safe + 0.3 + width / 300).toBeLessThan(geo.barcode.x)
+  })
+
+  test('prints a list line by line, and each language from its own side', () => {
+    const said = (back: string) => drawn({ back, barcode: false }).texts.slice(1)
+    const list = 'Aboard:\n- a ferryman\n- a girl\nAnd salt,\nall night.'
+    expect(said(list).map(({ text }) => text)).toEqual([
+      'Aboard:',
+      '•',
+      'a ferryman',
+      '•',
+      'a girl',
+      'And salt, all night.',
+    ])
+    expect(said('1. Salt\n2. Tide').map(({ text }) => text)).toEqual(['1.', 'Salt', '2.', 'Tide'])
+    expect(said('It was\n12. May').map(({ text }) => text)).toEqual(['It was 12. May'])
+    const [arabic] = said('الملح لا ينام.')
+    const { back, safe } = wrap({ trim: '6x9', pages: 300 })
+    expect(arabic.direction).toBe('rtl')
+    expect((arabic.x + arabic.width) / 300).toBeCloseTo(back.x + back.w - safe - 0.3)
+  })
+
+  test('keeps publisher, price, barcode and the last words apart on every book', () => {
+    const publishers = [
+      '',
+      'ST',
+      'Silver Lantern Press',
+      `${'Northumberland Booksellers '.repeat(4)}Ltd`,
+      'X'.repeat(120),
+    ]
+    const prices = ['', '$9', '$14.99 US / £11.99 UK', '$14.99 US / £11.99 UK / €12.99']
+    const cases = TRIMS.flatMap(({ id: trim }) =>
+      ['paperback', 'hardcover'].flatMap(binding =>
+        publishers.flatMap(publisher => prices.map(price => ({ trim, binding, publisher, price }))),
+      ),
+    )
+    const wrong = cases.filter(({ trim, binding, publisher, price }) => {
+      const spec = { publisher, price, back: words(200), bio: words(90), spineOn: false }
+      const { texts, geo, fits } = drawn(spec, { trim, binding })
+      const box = { left: geo.barcode.x * 300, top: geo.barcode.y * 300 }
+      const meets = (a: (typeof texts)[number], b: (typeof texts)[number]) =>
+        Math.abs(a.y - b.y) < 0.7 * Math.min(a.size, b.size) && a.x < b.x + b.width && b.x < a.x + a.width
+      const printed = texts.filter(({ text }) => text !== 'The front cover goes here')
+      return printed.some(
+        (one, at) =>
+          (fits && printed.slice(at + 1).some(other => meets(one, other))) ||
+          one.x < (geo.back.x + geo.safe) * 300 ||
+          (one.y > box.top && one.x + one.width > box.left),
+      )
+    })
+    expect(wrong).toEqual([])
   })
 
   test('keeps Japanese, which has no spaces, inside its column', () => {

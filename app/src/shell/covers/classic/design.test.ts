@@ -55,6 +55,18 @@ test('every layout comes out complete in every genre', () => {
     }
 })
 
+test('an Arabic title begins at the right edge where an English one begins at the left', () => {
+  const choice = { template: 'rail' }
+  const edge = (title: string) => {
+    const { align, x } = titleOf(makeDesign({ title, genre: 'thriller' }, { choice }))
+    return [align, x]
+  }
+  expect([edge('Salt'), edge('طريق الملح')]).toEqual([
+    ['left', 0.08],
+    ['right', 0.92],
+  ])
+})
+
 test.each([
   ['big golden letters', { template: 'impact', palette: 'gold' }],
   ['neon, but flat', { palette: 'neon', effect: 'glow' }],

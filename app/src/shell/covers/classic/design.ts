@@ -1,6 +1,7 @@
 // Makes classic designs: each new one differs from the last and suits the genre, unless the author, the writer or the
 // artwork say otherwise.
 
+import { directionOf } from '../../../common/every-script.ts'
 import { clamp } from '../../../common/values.ts'
 import { spells } from '../cover-fonts.ts'
 import type { Band } from '../title-art/index.ts'
@@ -121,6 +122,12 @@ function finish(
   if (colors.ink && block.effect === 'shadow') block.effect = 'soft'
 }
 
+function mirror(block: Block) {
+  if (block.align === 'center') return
+  block.align = block.align === 'left' ? 'right' : 'left'
+  block.x = 1 - block.x
+}
+
 /** Who reads stands under the author, smaller; the words are there on the audiobook's cover only. */
 function withNarrator(blocks: Block[]) {
   const at = blocks.findIndex(({ role }) => role === 'author')
@@ -167,6 +174,8 @@ export function makeDesign(cover: Cover, { turn = 0, choice, analysis, source, f
     groups,
     blocks: lines,
   }
+  // A column at the left edge is one for those who begin to read there.
+  if (directionOf(cover.title ?? '') === 'rtl') for (const block of lines) mirror(block)
   const wanted = isFreeEffect(now.choice.effect) ? now.choice.effect : wishes.effect
   for (const block of lines) finish(block, design, cover.title ?? '', wishes.upper, wanted)
 

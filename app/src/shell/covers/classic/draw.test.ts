@@ -117,6 +117,18 @@ test('groups keep apart and inside the cover on every layout and shape', async (
   expect(bad).toEqual([])
 })
 
+test('lines of Arabic stand as far apart as its letters reach', async () => {
+  const step = await page.evaluate(async () => {
+    const cover = { title: 'طريق الملح إلى المدينة البعيدة', author: 'مريم' }
+    const design = QFCover.makeDesign(cover, { choice: { template: 'impact' } })
+    await QFCover.ensureFonts(design, cover)
+    const ctx = document.createElement('canvas').getContext('2d')!
+    const title = QFCover.layout(ctx, cover, design, 1600, 2560).find(({ block }) => block.role === 'title')!
+    return title.set.lines[1].height / (title.set.px * title.block.leading)
+  })
+  expect(step).toBeGreaterThan(1.05)
+})
+
 test('a preview is set as the finished file is', async () => {
   const set = await page.evaluate(async () => {
     const cover = { title: 'Someone to Wait For', author: 'Eleanor Whitcombe', genre: 'horror' }

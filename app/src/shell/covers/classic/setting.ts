@@ -28,11 +28,16 @@ const GENERIC = { serif: 'serif', sans: 'sans-serif', display: 'sans-serif', scr
 /** Letters that the page has a typeface for: those of the Latin script. */
 const IN_FILES = /^[^\p{L}\p{M}]*(?:[\p{Script=Latin}\p{M}][^\p{L}\p{M}]*)*$/u
 
+/** Whether the words stand in one of the computer's own typefaces. */
+const inSystemFace = ({ font: family, whole }: Face, text: string) =>
+  !!whole && !(IN_FILES.test(text) && spells(family, text))
+
 /** The typeface as a canvas and the page's font loading take it. Letters that it lacks come from the system's own. */
-export function faceAt({ role, font: family, weight, italic, whole }: Face, px: number, text = '') {
+export function faceAt(face: Face, px: number, text = '') {
+  const { role, font: family, weight, italic } = face
   const size = `${px.toFixed(2)}px`
   // Beside letters drawn for a cover, the system's look thin in their usual weight, and slanted they fall over.
-  if (whole && !(IN_FILES.test(text) && spells(family, text)))
+  if (inSystemFace(face, text))
     return `${role === 'title' || weight > 500 ? 700 : 400} ${size} ${systemFaces(family, text)}`
   return `${italic ? 'italic ' : ''}${weight || 400} ${size} "${family}", ${GENERIC[font(family)?.kind ?? 'sans']}`
 }
@@ -114,6 +119,16 @@ function setStacked(ctx: CanvasRenderingContext2D, text: string, block: Block, m
   }
 }
 
+/** From one baseline to the next, so that no letter meets one of the line above: Arabic and Thai reach far up and down. */
+function reachOf(ctx: CanvasRenderingContext2D, block: Block, px: number, lines: string[]) {
+  const inks = lines.map(line => {
+    useFace(ctx, block, px, line)
+    return ctx.measureText(line)
+  })
+  const reaches = inks.slice(1).map((ink, i) => inks[i].actualBoundingBoxDescent + ink.actualBoundingBoxAscent)
+  return Math.max(0, ...reaches) + 0.08 * px
+}
+
 /** Smaller until the words fit their width, their lines and, for a title, its share of the height. */
 function setFlowing(ctx: CanvasRenderingContext2D, text: string, block: Block, maxW: number, T: number): SetBlock {
   const leading = block.leading || 1.1
@@ -148,12 +163,13 @@ function setFlowing(ctx: CanvasRenderingContext2D, text: string, block: Block, m
       measure = ruler(ctx, block, px, text)
     }
   }
-  const line = { px, height: px * leading, ...metrics(ctx, px) }
+  const height = Math.max(px * leading, inSystemFace(block, text) ? reachOf(ctx, block, px, lines) : 0)
+  const line = { px, height, ...metrics(ctx, px) }
   const set = lines.map(text => ({ text, width: measure(text), ...line }))
   return {
     lines: set,
     width: Math.max(1, widest(measure)),
-    height: lines.length * px * leading,
+    height: lines.length * height,
     px,
     ...overhang(ctx, block, set),
   }

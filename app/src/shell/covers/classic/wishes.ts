@@ -80,7 +80,9 @@ function namedFace(note: string) {
 export function fromNote(text?: string): Wishes {
   const pieces = piecesOf(text ?? '')
   // "No gold" asks for no gold; two rules know what else a "no" can mean.
-  const asked = pieces.filter(({ no, text }) => !no || /no shadow|not (?:in )?(?:caps|capitals)/.test(text))
+  const asked = pieces.filter(
+    ({ no, text }) => !no || no === 'kept' || /no shadow|not (?:in )?(?:caps|capitals)/.test(text),
+  )
   const note = asked.length < pieces.length ? asked.map(piece => piece.text).join(', ') : (text ?? '').toLowerCase()
   const matched = NOTE_RULES.filter(([words]) => says(note, words)).map(([, sets]) => sets)
   const wishes: Wishes = Object.assign({}, ...matched.reverse())

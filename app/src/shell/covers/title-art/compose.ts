@@ -15,6 +15,7 @@
 
 import { isRecord } from '../../../common/values.ts'
 import { languageOf } from '../little-words.ts'
+import { narratorLine } from '../narrator.ts'
 import { carry } from './carry.ts'
 import { setWhole } from './faces.ts'
 import { finish } from './finish.ts'
@@ -37,17 +38,20 @@ export function compose(
 ): Composition {
   const fmt: Format = format === 'square' ? 'square' : 'book'
   const an = reading ?? design.an ?? null
-  const knobs = fillKnobs(words, an, design.knobs)
-  const pal = paletteOf(an, knobs)
   const rules = rulesOf(design)
+  const knobs = fillKnobs(words, an, design.knobs, rules)
+  const pal = paletteOf(an, knobs)
   const lang = rules > 1 ? languageOf(words) : undefined
   const built = LOOKS[knobs.look].build({ doc: words, fmt, k: knobs, an, pal, lang })
   const textIn = (part: Part) => textOf(words, part)
   const replaced: Replaced[] = []
   if (lang) {
-    for (const part of built.items) part.lang = lang
+    for (const part of built.items) {
+      part.lang = lang
+      if (part.role === 'narrator' && rules > 2) part.text = narratorLine(words)
+    }
     // The other words change theirs without a word: nobody chose a typeface for each of them.
-    replaced.push(...setWhole(built.items, knobs.look, textIn).filter(({ role }) => role === 'title'))
+    replaced.push(...setWhole(built.items, knobs.look, rules, textIn).filter(({ role }) => role === 'title'))
   }
   const comp: Composition = {
     fmt,
@@ -68,8 +72,8 @@ export function compose(
   // The audiobook's cover shows small in the apps: a tagline only when a change shows it again.
   if (fmt === 'square') for (const part of comp.items) if (part.role === 'tagline') part.hidden = true
   const filled = partsAsFilled(comp.items)
-  for (const op of design.ops ?? []) applyOp(comp, isRecord(op) ? forTheseWords(op, filled) : op, fmt)
-  if (lang) replaced.push(...setWhole(comp.items, knobs.look, textIn).filter(({ role }) => role !== 'extra'))
+  for (const op of design.ops ?? []) applyOp(comp, isRecord(op) ? forTheseWords(op, filled, words.title) : op, fmt)
+  if (lang) replaced.push(...setWhole(comp.items, knobs.look, rules, textIn).filter(({ role }) => role !== 'extra'))
   const layer = design.layer?.[fmt]
   if (isRecord(layer)) setLayer(comp.layer, layer)
   if (design.scrimAuto === false && isRecord(design.scrim)) setScrim(comp.scrim, design.scrim)
@@ -78,7 +82,7 @@ export function compose(
 
 /** The design with its changes tied to the words that the cover has now, which are about to change. */
 export const beforeNewWords = (design: Design, words: Words) =>
-  boundToWords(design, () => compose({ ...design, ops: [] }, words, null, 'book'))
+  boundToWords(design, words.title, () => compose({ ...design, ops: [] }, words, null, 'book'))
 
 const spineStyle = (style: Style, changes: Partial<Style>): Style => ({ ...style, extrude: null, ...changes })
 

@@ -3,30 +3,42 @@
 
 import { font as fontOf } from '../classic/faces.ts'
 import { spells } from '../cover-fonts.ts'
+import { firstThatSpell } from './first-faces.ts'
 import { genreStyle } from './genre-styles.ts'
 import { isLook, LOOK_TEXTS, type LookId } from './look-table.ts'
 import type { Part, Replaced, Words } from './record.ts'
+import { RULES } from './rules.ts'
+
+/** These three have Greek letters as well. */
+const SHARP = 'Noto Serif Display'
+const NARROW = 'Sofia Sans Extra Condensed'
+const ROUND = 'Comfortaa'
 
 /** For titles whose letters none of a look's own typefaces has, best first. */
 const INSTEAD: Record<LookId, readonly string[]> = {
-  forged: ['Cormorant SC', 'Playfair Display'],
-  chrome: ['Exo 2', 'Chakra Petch', 'Montserrat'],
-  block: ['Oswald', 'Montserrat'],
-  emblem: ['Playfair Display', 'Montserrat'],
-  brush: ['Bangers', 'Russo One', 'Oswald'],
-  script: ['Great Vibes', 'Dancing Script', 'Playfair Display'],
-  mixed: ['Playfair Display', 'Montserrat'],
-  clean: ['Jost', 'Playfair Display', 'Montserrat'],
-  arched: ['Playfair Display', 'Russo One'],
-  gothic: ['Cormorant SC', 'Playfair Display'],
-  slant: ['Russo One', 'Oswald'],
-  neon: ['Exo 2', 'Jost', 'Montserrat'],
-  classic: ['Playfair Display', 'Cormorant Garamond'],
-  playful: ['Montserrat', 'Russo One', 'Bungee'],
+  forged: ['Cormorant SC', 'Playfair Display', SHARP],
+  chrome: ['Exo 2', 'Chakra Petch', 'Montserrat', ROUND],
+  block: ['Oswald', 'Montserrat', NARROW],
+  emblem: ['Playfair Display', 'Montserrat', SHARP],
+  brush: ['Bangers', 'Russo One', 'Oswald', NARROW],
+  script: ['Great Vibes', 'Dancing Script', 'Playfair Display', SHARP],
+  mixed: ['Playfair Display', 'Montserrat', SHARP, NARROW],
+  clean: ['Jost', 'Playfair Display', 'Montserrat', SHARP, ROUND],
+  arched: ['Playfair Display', 'Russo One', SHARP],
+  gothic: ['Cormorant SC', 'Playfair Display', SHARP],
+  slant: ['Russo One', 'Oswald', NARROW],
+  neon: ['Exo 2', 'Jost', 'Montserrat', ROUND],
+  classic: ['Playfair Display', 'Cormorant Garamond', SHARP],
+  playful: ['Montserrat', 'Russo One', 'Bungee', ROUND],
 }
 
 const SERIFS = ['Cormorant SC', 'Playfair Display', 'Lora', 'Source Serif 4']
-const OTHERS = ['Montserrat', 'Oswald', 'Josefin Sans', 'Source Serif 4']
+const OTHERS = ['Montserrat', 'Oswald', 'Josefin Sans', ROUND, 'Source Serif 4']
+
+/** Designs of the second rules know nothing of these. */
+const SINCE_THIRD: readonly string[] = [SHARP, NARROW, ROUND]
+const knownTo = (rules: number, families: readonly string[]) =>
+  rules > 2 ? families : families.filter(family => !SINCE_THIRD.includes(family))
 
 /** The typefaces that a look takes in a genre, best first. */
 export function fontsFor(genre: string, look: string) {
@@ -57,10 +69,14 @@ function able(families: readonly string[], others: readonly string[], text: unkn
 }
 
 /** Like `fontsFor`, for a cover's own words: never empty. */
-export function fontsThatSpell(words: Words, look: string) {
+export function fontsThatSpell(words: Words, look: string, rules = RULES) {
   const { title, author } = fontsFor(String(words.genre || 'fantasy'), look)
-  const others = [...INSTEAD[isLook(look) ? look : 'classic'], 'Montserrat', 'Source Serif 4']
-  const further = instead(author[0] ?? '')
+  if (rules < 2) {
+    const said = saidBy(words)
+    return { title: firstThatSpell(said, title), author: firstThatSpell(said, author) }
+  }
+  const others = knownTo(rules, [...INSTEAD[isLook(look) ? look : 'classic'], 'Montserrat', 'Source Serif 4'])
+  const further = knownTo(rules, instead(author[0] ?? ''))
   return {
     title: able(title, others, words.title || 'Untitled', words),
     // The title may take the only one of them.
@@ -76,7 +92,7 @@ export const hasOwnFace = (words: Words, look: string) =>
   fontsFor(String(words.genre || 'fantasy'), look).title.some(family => spells(family, String(words.title ?? '')))
 
 /** Gives each line one typeface that has all its letters; the lines of a title share theirs. Answers what it changed. */
-export function setWhole(parts: Part[], look: LookId, textOf: (part: Part) => string): Replaced[] {
+export function setWhole(parts: Part[], look: LookId, rules: number, textOf: (part: Part) => string): Replaced[] {
   const title = parts
     .filter(({ role }) => role === 'title')
     .map(textOf)
@@ -85,7 +101,7 @@ export function setWhole(parts: Part[], look: LookId, textOf: (part: Part) => st
     const { role, font: wanted } = part
     const text = role === 'title' ? title : textOf(part)
     if (!text || spells(wanted, text)) return []
-    const others = [...(role === 'title' ? INSTEAD[look] : []), ...instead(wanted)]
+    const others = knownTo(rules, [...(role === 'title' ? INSTEAD[look] : []), ...instead(wanted)])
     const font = others.find(family => spells(family, text))
     if (!font) return []
     part.font = font

@@ -15,13 +15,14 @@ import { fillKnobs, looksFor } from './knobs.ts'
 import { LOOK_IDS } from './look-table.ts'
 import { LOOKS } from './looks/index.ts'
 import { METAL_GLOW, METAL_NAMES, METALS } from './metals.ts'
+import { notedPresets, notedZone } from './noted.ts'
 import { contrast, hueOf, mix } from './numbers.ts'
 import { applyOp, targets, withOps } from './ops.ts'
 import { paletteOf } from './palette.ts'
 import { boxOf, mapPath, ornamentPath, platePath } from './paths.ts'
 import { needs, place } from './place.ts'
 import { analyse, calmZone, metalFor, under } from './reading.ts'
-import { underNewRules } from './rules.ts'
+import { rulesOf, underNewRules } from './rules.ts'
 import { setPart } from './set-part.ts'
 import { BADGES, ORNAMENTS, PLATES, REF, ROLES, WARP_NAMES, WARPS } from './tables.ts'
 import { numberIn, textOf, titleLines } from './title-words.ts'
@@ -68,6 +69,7 @@ export const QFTitleArt = {
   fillKnobs,
   compose,
   beforeNewWords,
+  rulesOf,
   underNewRules,
   spineComp,
   applyOp,
@@ -81,6 +83,8 @@ export const QFTitleArt = {
   designAsk,
   readDesigns,
   presetKnobs,
+  notedPresets,
+  notedZone,
   describe,
   changeAsk,
   readChange,

@@ -60,4 +60,22 @@ test('a cover made before looks as it did', () => {
   const fontBy = (rules?: number) =>
     compose({ ...design, rules }, { title: 'İzmir' }, null, 'book').items.find(({ role }) => role === 'title')?.font
   expect([fontBy(), fontBy(2)]).toEqual(['Titan One', 'Montserrat'])
+
+  // Typefaces that a change of the look left open, and who reads.
+  const sung = {
+    title: 'Deniz',
+    author: 'İlker',
+    narrator: 'Gül',
+    genre: 'cozy',
+    about: 'Tuz ve deniz için bir yol.',
+  }
+  const made = (rules: number) => {
+    const { knobs, items } = compose({ ...newDesign({ look: 'playful' }), rules }, sung, null, 'square')
+    return [knobs.titleFont, textOf(sung, items.find(({ role }) => role === 'narrator')!)]
+  }
+  expect([1, 2, 3].map(made)).toEqual([
+    ['Titan One', 'Narrated by Gül'],
+    ['Luckiest Guy', 'Narrated by Gül'],
+    ['Luckiest Guy', 'Seslendiren: Gül'],
+  ])
 })

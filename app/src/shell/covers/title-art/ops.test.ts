@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compose } from './compose.ts'
+import { beforeNewWords, compose } from './compose.ts'
 import { newDesign } from './design.ts'
 import { withOps } from './ops.ts'
 import type { Op, Part } from './record.ts'
@@ -46,6 +46,22 @@ test.each([
   ],
 ] satisfies [object, Partial<Part>, object][])('%o', (values, from, expected) => {
   expect(set(values, from)).toMatchObject(expected)
+})
+
+test('what was hidden comes back with another title, also where a line of it reads the same', () => {
+  const first = { title: 'The Ember Gate' }
+  const hidden = withOps(newDesign({ look: 'forged' }), [{ to: 'title-0', set: { hidden: true } }])
+  const design = beforeNewWords(hidden, first)
+  const shown = (title: string) =>
+    compose(design, { title }, null, 'book')
+      .items.filter(part => part.role === 'title' && !part.hidden)
+      .map(({ text }) => text)
+      .join(' ')
+  expect(['The Ember Gates', 'The Ashes of Winter', 'Ashes'].map(shown)).toEqual([
+    'Ember Gates',
+    'The Ashes of Winter',
+    'Ashes',
+  ])
 })
 
 test('styles change by their own rules', () => {

@@ -258,7 +258,7 @@ export interface Op {
   add?: Record<string, unknown>
   remove?: string
   fmt?: string
-  /** The words of the title that `text` and `hidden` were set for; missing while the cover still has them. */
+  /** The line of the title that `text` and `hidden` were set for, and the title; missing while the cover still has them. */
   of?: string
 }
 

@@ -5,10 +5,11 @@
 //    stack in the middle may meet its neighbours.
 // 2: little words and capitals of the cover's own language; every line in one typeface that has all its letters; stacks
 //    keep apart.
+// 3: three more typefaces with Greek letters; who reads is named in the cover's language.
 
 import type { Design } from './record.ts'
 
-export const RULES = 2
+export const RULES = 3
 
 export const rulesOf = ({ rules }: Pick<Design, 'rules'>) => (typeof rules === 'number' ? rules : 1)
 

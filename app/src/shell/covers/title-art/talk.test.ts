@@ -6,6 +6,7 @@ import { changeAsk, colourWord, describe, designAsk } from './ask.ts'
 import { compose } from './compose.ts'
 import { newDesign } from './design.ts'
 import { LOOK_IDS } from './look-table.ts'
+import { notedPresets } from './noted.ts'
 import { withOps } from './ops.ts'
 import { readWish, wishOps } from './wishes.ts'
 
@@ -41,9 +42,23 @@ test.each([
   ['not so huge', [{ to: 'title', set: { size: '-13%' } }]],
   ['the author’s name is too small', [{ to: 'author', set: { size: '+15%' } }]],
   ['no glow and bigger', [{ to: 'title', set: { glow: 0, size: '+15%' } }]],
+  ['glow less', [{ to: 'title', set: { glow: 0.3 } }]],
+  ['turn the glow off', [{ to: 'title', set: { glow: 0 } }]],
+  ['I hate the outline', [{ to: 'title', set: { outline: 'none' } }]],
+  ['the title is not big enough', [{ to: 'title', set: { size: '+15%' } }]],
+  ['silver instead of gold', [{ to: 'title', set: { metal: 'silver' } }]],
+  ['change the gold to silver', [{ to: 'title', set: { metal: 'silver' } }]],
+  [
+    'black title with a white outline',
+    [{ to: 'title', set: { color: '#0b0b0f', outline: { color: '#ffffff', w: 0.08 } } }],
+  ],
+  ['keep the gold but remove the glow', [{ to: 'title', set: { glow: 0 } }]],
+  ['kein Banner, bitte', [{ to: 'title', set: { plate: 'none' } }]],
+  ['the author in gold too', [{ to: 'author', set: { metal: 'gold' } }]],
   ['hide the tagline', [{ to: 'tagline', set: { hidden: true } }]],
   ['remove the title', []],
   ['not gold', []],
+  ['leave the outline', []],
   [
     'gold title with a soft glow, author name smaller',
     [
@@ -71,6 +86,25 @@ test('what was not understood is named', () => {
     missed: ['with dancing elephants'],
   })
   expect(readWish('make it bigger, please!', comp).missed).toEqual([])
+})
+
+test('wishes for new lettering are carried out without a writer', () => {
+  const asked = (textNote: string) => {
+    const { presets, ops, missed } = notedPresets({ title: 'Dust', genre: 'fantasy', textNote }, null, 3)
+    return { first: presets[0], looks: new Set(presets.map(({ look }) => look)).size, ops, missed }
+  }
+  expect(asked('')).toMatchObject({ first: { look: 'forged' }, looks: 3, ops: [], missed: [] })
+  expect(asked('Elegant gold script, title at the bottom')).toMatchObject({
+    first: { look: 'script', zone: 'bottom' },
+    looks: 4,
+    ops: [{ to: 'title', set: { metal: 'gold' } }],
+    missed: [],
+  })
+  expect(asked('typewriter, small author name, like the sea')).toMatchObject({
+    first: { look: 'forged' },
+    ops: [{ set: { font: 'Special Elite' } }, { to: 'author', set: { size: '-13%' } }],
+    missed: ['like the sea'],
+  })
 })
 
 test.each([

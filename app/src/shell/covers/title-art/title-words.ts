@@ -112,7 +112,7 @@ export function titleLines(title: unknown, mode: LineMode, language?: Language):
   return balancedLines(words, whole.length, isSmall)
 }
 
-function ownWords(words: Words, part: Pick<Part, 'role' | 'text'>) {
+function ownWords(words: Words, part: Pick<Part, 'role' | 'text' | 'lang'>) {
   switch (part.role) {
     case 'title':
     case 'extra':
@@ -121,7 +121,7 @@ function ownWords(words: Words, part: Pick<Part, 'role' | 'text'>) {
     case 'ornament':
       return ''
     case 'narrator':
-      return narratorLine(words)
+      return (part.lang && part.text) || narratorLine(words, false)
     default:
       return words[part.role]
   }

@@ -2,14 +2,17 @@
 // not understood is named.
 
 import { QF_COVER_FONTS } from '../cover-fonts.ts'
-import { type Piece, piecesOf } from '../plain-words.ts'
+import { EXCHANGE, type Piece, piecesOf } from '../plain-words.ts'
 import { LOOK_IDS, LOOK_TEXTS } from './look-table.ts'
-import { METAL_NAMES } from './metals.ts'
+import { isMetal, METAL_GLOW, METAL_NAMES } from './metals.ts'
 import { num } from './numbers.ts'
 import type { Composition, Op } from './record.ts'
 import { COLOURS } from './tables.ts'
 
 type Change = Record<string, unknown>
+
+const EDGE = 'outline|outlines|edge|edges|border|borders'
+const GLOW = 'glow|glows'
 
 /** Each row in turn; a later one that sets the same key wins. `off`: what takes it away again. */
 const CHANGES: [words: string, change: Change, off?: Change][] = [
@@ -17,27 +20,23 @@ const CHANGES: [words: string, change: Change, off?: Change][] = [
   ['curve|curved|arc|bent', { warp: { kind: 'arc', amt: 0.45 } }, { warp: { kind: 'none', amt: 0 } }],
   ['arch|arched', { warp: { kind: 'arch', amt: 0.45 } }, { warp: { kind: 'none', amt: 0 } }],
   ['glow|glows|glowing', { glow: 0.7 }, { glow: 0 }],
-  [
-    'outline|outlines|outlined|edge|edges|border|borders',
-    { outline: { color: '#000000', w: 0.08 } },
-    { outline: 'none' },
-  ],
+  [`${EDGE}|outlined`, { outline: { color: '#000000', w: 0.08 } }, { outline: 'none' }],
   ['worn|grungy|grunge|distressed|gritty|grain|texture|textured', { texture: 0.5 }, { texture: 0 }],
   ['clean|smooth', { texture: 0 }],
   ['3d|3-d|three d|extrude|block shadow', { extrude: { depth: 0.06 } }, { extrude: 0 }],
   ['bevel|bevels|embossed|carved|chiselled|chiseled', { bevel: 0.8 }, { bevel: 0 }],
-  ['spaced|wider spacing|spread|spacing', { tracking: '+60%' }, { tracking: '-50%' }],
-  ['tighter|tight|closer together', { tracking: '-50%' }, { tracking: '+60%' }],
+  ['spaced|wider spacing|spread|spacing|space between|further apart', { tracking: '+60%' }, { tracking: '-50%' }],
+  ['tighter|tight|closer', { tracking: '-50%' }, { tracking: '+60%' }],
   ['tilt|tilted|angle|angled|diagonal|slanted', { rotate: -8 }, { rotate: 0 }],
   ['banner|ribbon', { plate: 'banner' }, { plate: 'none' }],
   ['plaque|sign', { plate: 'plaque' }, { plate: 'none' }],
+  ['shadow|shadows', { shadow: 0.8 }, { shadow: 0 }],
+  ['capitals|caps|upper case|uppercase', { upper: true }, { upper: false }],
+  ['lower case|lowercase|small letters', { upper: false }, { upper: true }],
 ]
 
 /** Only ever taken away by name. */
-const ONLY_OFF: [words: string, off: Change][] = [
-  ['plate|box|panel', { plate: 'none' }],
-  ['shadow|shadows', { shadow: 0 }],
-]
+const ONLY_OFF: [words: string, off: Change][] = [['plate|box|panel', { plate: 'none' }]]
 
 const TARGETS: [words: string, target: string][] = [
   ['author\\w*|\\w*name', 'author'],
@@ -49,10 +48,11 @@ const TARGETS: [words: string, target: string][] = [
   ['title|it', 'title'],
 ]
 
-const PLACES: [words: string, zone: 'top' | 'bottom' | 'middle'][] = [
-  ['up|higher|top', 'top'],
-  ['down|lower|bottom', 'bottom'],
-  ['middle|centre|center', 'middle'],
+/** `alone`: what says it without "move" or "at the". */
+const PLACES: [words: string, zone: 'top' | 'bottom' | 'middle', alone: string][] = [
+  ['up|higher|top', 'top', 'higher'],
+  ['down|lower(?! case)|bottom', 'bottom', 'lower(?! case)'],
+  ['middle|centre|center', 'middle', '(?:centre|center) (?:it|the)'],
 ]
 
 const BIG = 'big|bigger|large|larger|huge|massive|bold|bolder|tall|loud'
@@ -82,6 +82,17 @@ function familyIn(text: string) {
   return QF_COVER_FONTS.find(font => font.family.toLowerCase() === alone)?.family
 }
 
+const TINTS = [...keysOf(COLOURS), ...METAL_NAMES].join('|')
+const tint = (name: string) => (isMetal(name) ? METAL_GLOW[name] : COLOURS[name as keyof typeof COLOURS])
+
+/** "White with a thin red outline": the red is the outline's. Answers it, and the words without it. */
+function tinted(text: string, things: string): [colour: string | undefined, rest: string] {
+  const before = new RegExp(`\\b(${TINTS})(?= (?:\\w+ )?(?:${things})\\b)`)
+  const after = new RegExp(`(?<=\\b(?:${things}) (?:in |is |to |should be )?)(${TINTS})\\b`)
+  const found = before.exec(text) ?? after.exec(text)
+  return found ? [tint(found[1]!), text.replace(found[0], '')] : [undefined, text]
+}
+
 const holder = (text: string) => (words: string) => new RegExp(`\\b(?:${words})\\b`).test(text)
 
 interface Found {
@@ -97,6 +108,8 @@ function taken({ text, no }: Piece, target: string | undefined): Found {
   const set: Change = {}
   for (const [words, , off] of CHANGES) if (off && holds(words)) Object.assign(set, off)
   for (const [words, off] of ONLY_OFF) if (holds(words)) Object.assign(set, off)
+  // "The glow is too strong" leaves some of it.
+  if (no === 'less' && set.glow === 0) set.glow = 0.3
   const isSize = no === 'less' || /\b(?:so|too|that|as)\b/.test(text)
   if (isSize && holds(BIG)) set.size = '-13%'
   else if (isSize && holds(SMALL)) set.size = '+15%'
@@ -116,7 +129,8 @@ function moved(target: string, zone: 'top' | 'bottom' | 'middle', { knobs }: Now
 }
 
 function asked({ text: words }: Piece, target: string, comp: Now): Found {
-  const text = ` ${words} `
+  const [edge, withoutEdge] = tinted(` ${words.replace(EXCHANGE, '')} `, EDGE)
+  const [glow, text] = tinted(withoutEdge, GLOW)
   const holds = holder(text)
   const stands = (word: string) => text.includes(` ${word} `)
   const found: Found = { set: {} }
@@ -131,13 +145,20 @@ function asked({ text: words }: Piece, target: string, comp: Now): Found {
     if (target === 'all') found.layer = scale
     else set.size = size
   }
-  resize('bigger|larger|enlarge|huge|bolder', 1.12, '+15%')
-  resize('smaller|shrink|tinier', 0.89, '-13%')
+  resize('bigger|larger|enlarge|huge|bolder|big|large|massive', 1.12, '+15%')
+  resize('smaller|shrink|tinier|small|tiny', 0.89, '-13%')
   for (const [sets, change] of CHANGES) if (holds(sets)) Object.assign(set, change)
+  const width = holds('thin|thinner|fine') ? 0.03 : holds('thick|thicker|wide') ? 0.14 : undefined
+  // One that is there keeps its colour.
+  if (set.outline) set.outline = { ...(!(width && !edge) && { color: edge ?? '#000000' }), w: width ?? 0.08 }
+  if (glow) set.glow = { color: glow, amt: 0.7 }
+  if (holds('show|unhide') || /\bbring\b.*\bback\b/.test(text)) set.hidden = false
   const font = familyIn(text)
   if (font) set.font = font
 
-  const zone = PLACES.find(([places]) => new RegExp(`\\b(?:move|put|place)\\b.*\\b(?:${places})\\b`).test(text))?.[1]
+  const zone = PLACES.find(([places, , alone]) =>
+    new RegExp(`\\b(?:(?:move|put|place|at|on|in)\\b.*\\b(?:${places})|${alone})\\b`).test(text),
+  )?.[1]
   if (zone) {
     const move = moved(target, zone, comp)
     found.knobs = move.knobs
@@ -158,13 +179,18 @@ export function readWish(wish: unknown, comp: Now): { ops: Op[]; missed: string[
   for (const piece of piecesOf(String(wish ?? ''))) {
     const named = TARGETS.find(([words]) => holder(piece.text)(words))?.[1]
     target = named ?? target
-    let found = piece.no || piece.perhaps ? taken(piece, named) : asked(piece, target, comp)
+    // New lettering has nothing yet that could stay.
+    if (piece.no === 'kept' && comp.knobs) continue
+    const isAsked = piece.perhaps ? holder(piece.text)(TINTS) : !piece.no || piece.no === 'kept'
+    let found = isAsked ? asked(piece, target, comp) : taken(piece, named)
     if (piece.perhaps && !isFound(found)) found = asked(piece, target, comp)
     if (found.layer) layers!.push({ layer: { scale: num(comp.layer?.scale, 1) * found.layer } })
     if (found.knobs) knobs!.push({ knobs: found.knobs })
     if (found.look) looks!.push({ knobs: { look: found.look } })
     if (Object.keys(found.set).length) sets.set(target, { ...sets.get(target), ...found.set })
-    if (!isFound(found) && piece.text.split(' ').some(word => !EMPTY.has(word))) missed.push(piece.text)
+    // "Not gold but silver" says all with the silver.
+    const isOldColour = piece.no === 'gone' || piece.no === 'less' ? holder(piece.text)(TINTS) : false
+    if (!isFound(found) && !isOldColour && piece.text.split(' ').some(word => !EMPTY.has(word))) missed.push(piece.text)
   }
   return {
     ops: [...layers!, ...knobs!, ...looks!, ...[...sets].map(([to, set]) => ({ to, set }))],

@@ -123,13 +123,16 @@ export async function finishedCover(doc: CoverDoc, art: Art, width: number, heig
 export const NO_TITLE = 'Its typeface has none of the title’s letters, so the cover comes out without a title.'
 
 /**
- * A copy that later changes don't reach, laid out for another size when `as` names one: other parts of the artwork show
- * there, so the lettering is fitted to them.
+ * A copy that later changes don't reach, laid out for another size when `as` names one. A square shows other parts of the
+ * artwork than a book does, so lettering is fitted to them; the editions of a book look alike. What was made by the first
+ * rules may be in the shops as it is.
  */
 export function laidOutAs(doc: CoverDoc, art: Art, as?: string): CoverDoc {
   const copy = structuredClone(doc)
   copy.size = QFCover.SIZES.find(({ id }) => id === as)?.id ?? doc.size
-  if (copy.design && copy.size !== doc.size) copy.design = overArt(copy.design, copy, art)
+  const { design } = copy
+  const isOtherShape = QFLetters.fmtOf(copy.size) !== QFLetters.fmtOf(doc.size)
+  if (design?.kind === 'art' && isOtherShape && QFTitleArt.rulesOf(design) > 1) copy.design = overArt(design, copy, art)
   return copy
 }
 

@@ -8,7 +8,7 @@ import { untilStopped } from '../../../main/publish/publish.fixture.ts'
 import { answersOf, storedCover } from '../../pages/covers/covers.fixture.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { desks } from '../desk.fixture.ts'
-import { counted, firstFoot, gapsIn } from './marketing-words.ts'
+import { firstFoot, gapsIn, lengthLine } from './marketing-words.ts'
 
 const open = desks()
 const piece = (kind: string) => QF_PUB.KIT.find(one => one.kind === kind)!
@@ -24,7 +24,7 @@ function unzipped(folder: string, name: string) {
 }
 
 test('counters, gaps and the first foot line', () => {
-  const ads = (...lengths: number[]) => counted(piece('ad-amazon'), lengths.map(n => 'a'.repeat(n)).join('\n'))
+  const ads = (...lengths: number[]) => lengthLine(piece('ad-amazon'), lengths.map(n => 'a'.repeat(n)).join('\n'))
   expect([ads(151, 0, 40), ads(150, 40), ads(0, 0)]).toEqual([
     { words: '1 over 150 characters', over: true },
     { words: 'Each within 150 characters', over: false },
@@ -106,6 +106,7 @@ test('the contact fills the press release, and a title without a cover gets a ki
   const { page, button, toast, stored, pub } = await open({
     section: 'market',
     patch: {
+      ai: { text: 'generated' },
       ...{ title: 'Salt', subtitle: 'A Crossing', series: 'Tides', seriesNo: 2, premise: '', tagline: 'Count again.' },
       kit: kept({
         'post-short': 'Out now.',

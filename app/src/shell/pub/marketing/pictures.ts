@@ -1,5 +1,6 @@
 // "Pictures of the book": the mockups, and what they carry.
 
+import { upperIn } from '../../../common/every-script.ts'
 import { sleep } from '../../../common/time.ts'
 import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { btn, h } from '../../kit/elements.ts'
@@ -50,13 +51,14 @@ function noCover(desk: Desk) {
 
 export function bookPictures(desk: Desk, left: AbortSignal) {
   const hasCover = !!coverIdOf(desk)
-  const covers = loadCovers(desk)
+  let covers = loadCovers(desk)
   const line = listBox([], { 'aria-label': 'The line on the pictures', onchange: drawSoon })
+  const suggested = firstFoot(desk.rec.launch.date)
   const foot = h('input', {
     type: 'text',
     maxlength: 40,
     'aria-description': 'The small line at the foot',
-    value: firstFoot(desk.rec.launch.date),
+    value: suggested,
     oninput: drawSoon,
   })
   let plain = false
@@ -69,12 +71,17 @@ export function bookPictures(desk: Desk, left: AbortSignal) {
 
   async function options(): Promise<MockupOptions> {
     const pictures = await covers
-    const { title, author, print } = desk.rec
+    const { title, author, print, language } = desk.rec
     // A face comes in parts, one for each script: the words say which are needed.
-    const words = ['A', title, author, line.value, foot.value, foot.value.toUpperCase()].join('')
+    const words = ['A', title, author, line.value, foot.value, upperIn(author + foot.value, language)].join('')
     await Promise.allSettled(FACES.map(face => document.fonts.load(face, words)))
-    const backdrop = plain ? 'plain' : 'art'
-    return { ...pictures, title, author, line: line.value, foot: foot.value.trim(), pages: print.pages, backdrop }
+    return {
+      ...pictures,
+      ...{ title, author, language, line: line.value, foot: foot.value.trim(), pages: print.pages },
+      backdrop: plain ? 'plain' : 'art',
+      // The suite suggests it in English, whatever the book is written in.
+      footLanguage: foot.value === suggested ? 'en' : language,
+    }
   }
 
   /** One picture a task: all at once, they would hold up typing. */
@@ -111,7 +118,12 @@ export function bookPictures(desk: Desk, left: AbortSignal) {
   }
 
   async function save(kind: MockupKind, canvas: HTMLCanvasElement) {
+    if (!(await covers).cover) {
+      covers = loadCovers(desk)
+      drawSoon()
+    }
     await drawn()
+    if (!(await covers).cover) return QF.toast('The cover couldn’t be drawn. Open it in the cover maker and try again.')
     const bytes = await canvasBytes(canvas)
     if (!bytes) return QF.toast('The picture couldn’t be drawn. Try again.')
     const name = `${desk.rec.title || 'Book'} (${kind.name.toLowerCase()})`

@@ -26,7 +26,8 @@ interface Lifted extends Shift {
   halves?: Halves | null
 }
 
-const SET_FROM = ['title', 'subtitle', 'author', 'tagline', 'series', 'narrator', 'genre', 'size'] as const
+/** What the book is about may tell the cover's language. */
+const SET_FROM = ['title', 'subtitle', 'author', 'tagline', 'series', 'narrator', 'genre', 'size', 'about'] as const
 
 const isSame = (one: Asked | null, other: Asked) =>
   one?.design === other.design &&

@@ -96,7 +96,7 @@ export function wordsPanel(E: Editor, root: HTMLElement): WordsPanel {
     for (const line of hidden) line.hidden = false
     if (hidden.length) E.paintSide()
     E.commit()
-    if (!FIELDS[key].offCover) E.soon()
+    if (!FIELDS[key].offCover || key === 'about') E.soon()
     if (key === 'title') E.paintActions()
   }
 

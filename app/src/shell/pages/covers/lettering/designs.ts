@@ -56,30 +56,33 @@ export async function newLettering(E: Editor, { quick, quiet }: NewLettering = {
   if (!E.alive) return
   // Read now: the artwork may have changed during the wait.
   const an = readArt(E)
-  const presets = QFTitleArt.presetKnobs(E.doc, an, 8, E.doc.turn)
+  const { presets, ops, missed } = QFTitleArt.notedPresets(E.doc, an, 8, E.doc.turn)
   const others = presets.filter(({ look }) => !written.some(knobs => knobs.look === look))
+  const noted = (knobs: Knobs) => {
+    const design = designFrom(E, an, knobs, 'look')
+    return ops.length ? { ...QFTitleArt.withOps(design, ops), source: design.source } : design
+  }
   const made = [
     ...written.map(knobs => designFrom(E, an, knobs, 'ai')),
-    ...others.slice(0, OFFERED - written.length).map(knobs => designFrom(E, an, knobs, 'look')),
+    ...others.slice(0, OFFERED - written.length).map(noted),
   ]
   E.settle()
   E.doc.turn++
   E.options = made.map(({ id }) => id)
   useDesign(E, made[0], made)
   if (quiet) return
-  E.setStatus(
-    written.length
-      ? `The AI designed ${made.length} letterings for this picture. ${PICK_ONE}`
-      : `${made.length} letterings in this genre’s styles. ${PICK_ONE}`,
-  )
+  const unread = missed.map(piece => `“${piece}”`).join(' and ')
+  if (written.length) E.setStatus(`The AI designed ${made.length} letterings for this picture. ${PICK_ONE}`)
+  else if (unread) E.setStatus(`${made.length} letterings. I couldn’t tell what to do about ${unread}. ${PICK_ONE}`)
+  else E.setStatus(`${made.length} letterings in this genre’s styles. ${PICK_ONE}`)
 }
 
 export function retune(E: Editor) {
   const design = artDesign(E)
   const an = design && readArt(E)
   if (!design || !an) return !!design
-  // Unless it was placed by hand, the title moves to where the new picture is calm.
-  const { zone, ...open } = design.knobs
+  // Unless its place was chosen, the title moves to where the new picture is calm.
+  const open = { ...design.knobs, zone: QFTitleArt.notedZone(E.doc.textNote) }
   E.doc.design = {
     ...design,
     an,

@@ -1,0 +1,45 @@
+// The words of a printed cover's back, cut into what is set: paragraphs, and the entries of their lists.
+
+import { directionOf } from '../../common/every-script.ts'
+import { wordsOf } from './mockup-paint.ts'
+
+interface Entry {
+  /** Each with the space that follows it. */
+  words: string[]
+  /** Stands before an entry of a list. */
+  mark?: string
+}
+
+export interface BackWords {
+  paragraphs: Entry[][]
+  direction: CanvasDirection
+}
+
+const BULLET = /^[-•*]\s+(?=\S)/
+const NUMBER = /^(\d+)[.)]\s+(?=\S)/
+
+/** The lines of a paragraph run on, but for those of a list. */
+function entriesOf(paragraph: string): Entry[] {
+  const lines = paragraph.split('\n').map(line => line.trim())
+  const isCounted = lines.length > 1 && lines.every((line, at) => Number(NUMBER.exec(line)?.[1]) === at + 1)
+  const entries: { text: string; mark?: string }[] = []
+  for (const line of lines) {
+    const [number] = (isCounted && NUMBER.exec(line)) || []
+    const last = entries.at(-1)
+    if (number) entries.push({ text: line.slice(number.length), mark: number })
+    else if (BULLET.test(line)) entries.push({ text: line.replace(BULLET, ''), mark: '• ' })
+    else if (last && !last.mark) last.text += ` ${line}`
+    else entries.push({ text: line })
+  }
+  return entries.map(({ text, mark }) => ({ words: wordsOf(text), mark })).filter(({ words }) => words.length)
+}
+
+/** Marks of emphasis are not printed. */
+export function backWords(text = ''): BackWords {
+  const paragraphs = text
+    .replace(/\r\n?/g, '\n')
+    .replace(/\*{1,2}(?!\s)([^*\n]+)\*{1,2}/g, '$1')
+    .split(/\n\s*\n/)
+    .map(entriesOf)
+  return { paragraphs: paragraphs.filter(entries => entries.length), direction: directionOf(text) }
+}

@@ -1,0 +1,43 @@
+// The foot of a printed cover's back: the publisher, and the price beside the barcode.
+
+import { directionOf } from '../../common/every-script.ts'
+import { apart, lines } from './mockup-paint.ts'
+import { inDots, type Sheet } from './wrap-sheet.ts'
+
+const PUBLISHER = 8
+const PRICE = 9
+
+/** Works out where they stand; `top` is what the words above have to keep clear of. */
+export function footOf({ pen, spec, geo, inch, ink, sans }: Sheet, left: number, width: number) {
+  const boxed = spec.barcode !== false
+  const price = (boxed && spec.price) || ''
+  const publisher = spec.publisher ?? ''
+  const box = inDots(geo.barcode, inch)
+  const room = boxed ? box.x - 0.12 * inch - left : width
+  const fontOf = (points: number) => `500 ${(points / 72) * inch}px ${sans}`
+
+  pen.font = fontOf(PRICE)
+  const priceWidth = Math.min(room, pen.measureText(price).width)
+  const priceLine = box.y + box.h - 0.04 * inch
+  pen.font = fontOf(PUBLISHER)
+  const shares = pen.measureText(publisher).width + (price ? priceWidth + 0.15 * inch : 0) <= room
+  const said = lines(pen, publisher, room)
+  const step = ((1.3 * PUBLISHER) / 72) * inch
+  const last = price && !shares ? priceLine - 1.3 * step : (geo.back.y + geo.back.h - geo.safe - 0.08) * inch
+  const first = last - (said.length - 1) * step
+
+  function draw() {
+    apart(pen, () => {
+      Object.assign(pen, { font: fontOf(PUBLISHER), fillStyle: ink, globalAlpha: 0.85, textAlign: 'left' })
+      pen.direction = directionOf(publisher)
+      for (const [at, line] of said.entries()) pen.fillText(line, left, first + at * step, room)
+    })
+    if (!price) return
+    apart(pen, () => {
+      Object.assign(pen, { font: fontOf(PRICE), fillStyle: ink, textAlign: 'right', direction: directionOf(price) })
+      pen.fillText(price, left + room, priceLine, room)
+    })
+  }
+
+  return { top: said.length ? first - step : Infinity, draw }
+}
