@@ -92,11 +92,11 @@ test('the menu works by keys while one of the suite’s own pages has them', asy
   await window.keyboard.type('An owl')
   await expect.poll(() => idea.inputValue()).toBe('An owl')
 
-  await window.keyboard.press('F10')
-  await row('File')
-  await window.keyboard.press('v')
-  await window.keyboard.press('m')
-  await window.keyboard.press('Enter')
+  // Typed faster than the menu can take the keys.
+  const isBusy = window.evaluate(() => {
+    for (const end = performance.now() + 500; performance.now() < end; );
+  })
+  await Promise.all([isBusy, ...['F10', 'v', 'm', 'Enter'].map(key => window.keyboard.press(key))])
   await shell.getByRole('heading', { name: 'What story shall we draw, Bram?' }).waitFor()
   await shell.getByRole('tab', { name: 'Write' }).click()
   expect(await idea.inputValue()).toBe('An owl')

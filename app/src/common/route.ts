@@ -68,6 +68,8 @@ export interface NavState {
   canBack?: boolean
   canForward?: boolean
   backTitle?: string
+  /** Names the page that shows among those that Back and Forward lead through. */
+  entry?: number
   /** The audio studio's place. */
   route?: string
   arg?: string

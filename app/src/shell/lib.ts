@@ -5,6 +5,7 @@
 //   QF.share = async thing => { … }
 
 import { linkIn } from '../common/link-in.ts'
+import type { Workspace } from '../common/route.ts'
 import type { Api, Events } from '../main/context.ts'
 import type { ScreenRoute } from './frame/routes.ts'
 import { ago, firstName } from './kit/dates-and-names.ts'
@@ -48,6 +49,8 @@ export interface Screen {
   account?(): void
   ai?(): void
   reload?(): unknown
+  /** A studio is about to show something else. */
+  led?(ws: Workspace): void
   /** The person signed out: whatever was theirs is dropped. */
   forget?(): void
 }

@@ -95,7 +95,8 @@ export function forgetPerson() {
   const { lastPlace, ...prefs } = QF.S.prefs
   // The audiobook page belongs to the computer: it stays open, and tells its place only when that changes.
   const nav = { ...noPlaces().nav, audio: QF.S.nav.audio }
-  Object.assign(QF.S, nobody(), { prefs, nav })
+  // It goes on counting as well, else what it said before would pass for the answer to the next wish.
+  Object.assign(QF.S, nobody(), { prefs, nav, asked: QF.S.asked })
 }
 
 /** A workspace's list lacks what the person has. Audiobooks are on this computer. */

@@ -251,6 +251,15 @@ test('an idea outlives a sign-in that ends, for its own person only', async () =
     expect(await box.inputValue()).toBe('A night porter')
     await signInAgain('b@example.com')
     expect(await box.inputValue()).toBe('')
+    await signInAgain('a@example.com')
+    expect(await box.inputValue()).toBe('A night porter')
+    // The suite died while somebody else signed in: nobody knows yet whose these are.
+    await page.evaluate(() => {
+      const { S } = (globalThis as unknown as { QF: typeof import('./lib.ts').QF }).QF
+      Object.assign(S.app!, { betweenPeople: true })
+    })
+    await signInAgain('a@example.com')
+    expect(await box.inputValue()).toBe('')
   })
 })
 

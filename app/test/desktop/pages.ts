@@ -126,6 +126,7 @@ export function testPage(calls: Call[], partition: Partition, options: PageOptio
     canGoBack: () => state.at > 0,
     canGoForward: () => state.at < state.history.length - 1,
     previous: () => state.history[state.at - 1] ?? null,
+    entry: () => state.at + 1,
     load: (address, how) =>
       options.own ? Promise.reject(new Error('An own page loads only files of the suite.')) : visit(address, how),
     loadFile: (path, query) => visit(`file://${path}${query ? `?${new URLSearchParams(query)}` : ''}`),

@@ -51,7 +51,9 @@ const backButton = top.getByRole('button', { name: /^(Back|All titles)/ })
 const backLabel = async () => ((await backButton.count()) ? backButton.getAttribute('aria-label') : '')
 const goBack = (label: string) => top.getByRole('button', { name: label, exact: true }).click()
 const title = (name: string) => top.locator('.top-title').getByText(name, { exact: true }).waitFor()
-const recent = (name: string) => shell.locator('#recents').getByRole('button', { name, exact: true }).click()
+/** Without the mouse: the list may be read anew, in another order, between the aim and the press. */
+const recent = (name: string) =>
+  shell.locator('#recents').getByRole('button', { name, exact: true }).dispatchEvent('click')
 const tab = (name: string) => shell.getByRole('tab', { name, exact: true }).click()
 const go = (route: ScreenRoute) => page.evaluate(route => QF.go(route), route)
 /** Its place in the suite, without what is only for its Back. */
@@ -119,6 +121,27 @@ describe.each(['write', 'manga', 'audio'] as const)('to the %s studio and back',
     await expect.poll(shown).toBe(`${other} studio `)
     await title(THINGS[other])
   })
+})
+
+test('while a page is slow to come, Back leads to the one that still shows, which keeps its own way back', async () => {
+  await go({ page: 'home', ws: 'write' })
+  await go({ page: 'library' })
+  await page.evaluate(() => QF.open('write', { page: 'books' }))
+  await suite.sees('write', 'h1', 'My books')
+  await expect.poll(backLabel).toBe('Back to Library')
+  const { troubles } = suite.services
+  troubles.push({ path: '/dashboard/write.php', how: 'silent' })
+  await recent('Forty Ferries')
+  await goBack('Back to My books')
+  troubles.length = 0
+  await title('My books')
+  await expect.poll(backLabel).toBe('Back to Library')
+  await recent('Forty Ferries')
+  await title('Forty Ferries')
+  await goBack('Back to My books')
+  await title('My books')
+  await goBack('Back to Library')
+  await expect.poll(shown).toBe('write library ')
 })
 
 test('from the Library to one audiobook, from there to the Library and to another, and all the way back', async () => {
@@ -193,6 +216,7 @@ test('after the page was loaded anew, the audio studio still says what it shows'
   await tab('Write')
   await button('Library').click()
   await suite.window.keyboard.press('F5')
+  await expect.poll(() => page.isDetached()).toBe(true)
   // From another studio, whose place is nothing that the audio studio is told.
   await recent('Forty Ferries')
   await title('Forty Ferries')

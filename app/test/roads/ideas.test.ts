@@ -1,6 +1,7 @@
 // What a person types on a Home is theirs until the studio has taken it, whatever happens to the page on its way.
 
 import { afterAll, beforeEach, expect, test } from 'vitest'
+import { sleep } from '../../src/common/time.ts'
 import { wholeSuite } from '../person.ts'
 
 const suite = await wholeSuite({
@@ -29,7 +30,7 @@ function held() {
 }
 
 async function home(ws: 'Write' | 'Manga' = 'Write') {
-  await shell.getByRole('tab', { name: ws }).click()
+  await shell.getByRole('tab', { name: ws, exact: true }).click()
   await button('Home').click()
   await box().waitFor()
 }
@@ -111,4 +112,68 @@ test('the person stays on the page that would lose changes', async () => {
   expect(await suite.dialogs.message('Stay')).toContain('Leave this page?')
   await home()
   await expect.poll(typed).toBe(`${SHORT} three`)
+})
+
+const offline = () => services.troubles.push({ path: '/', how: 'cut' })
+const kept = 400 + 300 + 300
+
+test('the suite is killed and starts offline: each Home has its own words, and goes on with them', async () => {
+  await home('Manga')
+  await box().fill('A crab in a kimono')
+  await shell.getByRole('radio', { name: 'Webtoon' }).click()
+  await home()
+  await box().fill('An owl who forges maps')
+  await sleep(kept)
+  offline()
+  await suite.restart('SIGKILL')
+  await home()
+  await expect.poll(typed).toBe('An owl who forges maps')
+  await box().press('End')
+  await box().pressSequentially(' of the sea')
+  await suite.window.keyboard.press('F5')
+  await expect.poll(typed).toBe('An owl who forges maps of the sea')
+  services.troubles.length = 0
+  await suite.window.keyboard.press('F5')
+  await shell.getByText('What will you write today, Ada?').waitFor()
+  expect(await typed()).toBe('An owl who forges maps of the sea')
+  await home('Manga')
+  // Nothing was drawn of the first one yet.
+  await expect.poll(typed).toBe('An owl on a lantern\n\nA crab in a kimono')
+  await expect.poll(() => shell.getByRole('radio', { name: 'Webtoon' }).getAttribute('aria-checked')).toBe('true')
+})
+
+test('the studio had it, but no book came of it: it is on Home again', async () => {
+  await home()
+  await begin(SHORT)
+  await expect.poll(inStudio).toBe(SHORT)
+  await home()
+  await expect.poll(typed).toBe('')
+  await button('My books').click()
+  await suite.sees('write', 'h1', 'My books')
+  await home()
+  await expect.poll(typed).toBe(SHORT)
+
+  await box().press('Enter')
+  await expect.poll(inStudio).toBe(SHORT)
+  await home()
+  await expect.poll(typed).toBe('')
+  await box().fill('Two')
+  await suite.restart()
+  await home()
+  await expect.poll(typed).toBe(`${SHORT}\n\nTwo`)
+
+  await begin('A ferry that only sails on a full moon')
+  await suite.sees('write', '#chapterText')
+  await suite.restart()
+  await home()
+  await expect.poll(typed).toBe('')
+})
+
+test('an example takes the place of typed words, which come back at a press', async () => {
+  await home()
+  await box().fill('My own idea')
+  await button('Give me an idea').click()
+  await expect.poll(typed).not.toBe('My own idea')
+  await button('Bring them back').click()
+  await expect.poll(typed).toBe('My own idea')
 })

@@ -65,10 +65,61 @@ test('a sign-in opens the account, the site and the app token; signing out close
   const [token, siteToken] = [account.token.get(), account.siteToken.get()]
   expect(await api['account.signOut']!()).toBe(true)
   expect([account.token.get(), account.siteToken.get(), account.profile, site.jar.all()]).toEqual(['', '', null, []])
+  // What the pages kept, such as the open project, is the next person's to find.
+  const kept = ['localStorage', 'indexedDB', 'cacheStorage', 'serviceWorkers']
+  expect(suite.desktop.called('partition.clear').at(-1)!.flat()).toEqual(expect.arrayContaining(kept))
   expect(services.people.byAccountToken(token)).toBeNull()
   expect(services.people.byAppToken(siteToken)).toBeNull()
   expect(events().at(-1)).toEqual(['account', { signedIn: false, account: null }])
   expect(await api['account.check']!()).toEqual({ signedIn: false })
+})
+
+/** Whom the site's pages are signed in as. */
+const visitor = () =>
+  services.people.visitor({ cookies: new Map(suite.site.jar.all().map(({ name, value }) => [name, value])) })
+
+/** The site has answered the next call that says so, but the answer is still on its way until `arrive`. */
+function holdAnswer(says: string) {
+  const { answers } = suite.desktop
+  const { fetch } = answers
+  let arrive = () => {}
+  const held = new Promise<void>(resolve => {
+    arrive = resolve
+  })
+  const given = new Promise<void>(resolve => {
+    answers.fetch = async (address, options, partition) => {
+      const answer = await fetch(address, options, partition)
+      if (!`${address} ${options?.body}`.includes(says)) return answer
+      answers.fetch = fetch
+      resolve()
+      await held
+      return answer
+    }
+  })
+  return { given, arrive }
+}
+
+test('what was asked for the last person and comes late signs nobody in as them', async () => {
+  const { account } = suite
+  await signIn(ADA)
+  await account.ensurePaired()
+  for (const [says, ask] of [
+    ['/handoff', () => account.reenter()],
+    ['action=pair', () => account.pair()],
+  ] as const) {
+    const { given, arrive } = holdAnswer(says)
+    const late = ask()
+    await given
+    await account.signOut()
+    await signIn(BRAM)
+    await account.ensurePaired()
+    arrive()
+    await late
+    const whose = [visitor(), services.people.byAppToken(account.siteToken.get())]
+    expect(whose, says).toMatchObject([{ id: BRAM.id }, { id: BRAM.id }])
+    await signIn(ADA)
+    await account.ensurePaired()
+  }
 })
 
 test('a start check that takes its time names whoever is signed in by then', async () => {
@@ -139,7 +190,13 @@ test('the token jars keep no cookie, and stored tokens of another form count as 
   await suite.account.me()
   expect(asked('/me')[0]!.cookies.has('wp_visit')).toBe(false)
   expect(suite.account.accountsSession).toMatchObject({ name: 'qf-accounts' })
-  expect(suite.desktop.partition('qf-accounts').jar.all()).toEqual([])
+  const jar = suite.desktop.partition('qf-accounts')
+  expect(jar.jar.all()).toEqual([])
+  // The next call may come before one is dropped.
+  jar.removeCookie = async () => {}
+  await suite.account.me()
+  await suite.account.me()
+  expect([jar.jar.all().length, asked('/me').at(-1)!.cookies.size]).toEqual([1, 0])
   suite.ctx.secrets.set('quillane', 'other_aaaaaaaaaaaaaaaaaaaaaaaa')
   expect(await suite.account.me()).toBeNull()
 })
@@ -271,6 +328,8 @@ test('another person starts clean; the same one finds everything as it was', asy
   expect(ctx.prefs.data).toMatchObject(chosen)
   expect(reset).not.toHaveBeenCalled()
 
+  // From the first moment: the suite may end in the next.
+  ctx.onNewPerson = () => expect(ctx.prefs.get('movedIn')).toEqual({ account: expect.any(String) })
   await signIn(BRAM)
   expect(ctx.prefs.data).toMatchObject({
     routes: {},
@@ -378,13 +437,14 @@ test('pairing uses one hidden page, and only a page of exactly the site', async 
   expect(desktop.windows).toEqual([])
 
   const token = account.siteToken.get()
-  const { load } = desktop.answers
+  const { load, runScript } = desktop.answers
   desktop.answers.load = async (page, address) => {
     await load(page, address)
     return 'https://localhost.evil.example/dashboard/account.php'
   }
+  desktop.answers.runScript = () => ({ ok: true, token: token.replace(/.$/, 'x') })
   expect(await account.pair()).toBe(false)
-  desktop.answers.load = load
+  Object.assign(desktop.answers, { load, runScript })
   services.troubles.push({ path: '/dashboard/account.php', how: { body: '<body>No token here' }, times: 1 })
   expect(await account.pair()).toBe(false)
   expect(suite.ctx.logger.tail()).toContain('"why":"no csrf"')
@@ -452,30 +512,18 @@ test('a browser sign-in that ends after it was called off leaves the newer sign-
   for (const newer of [false, true]) {
     await api['account.browserStart']!('google')
     const ended = api['account.browserWait']!()
-    let go = () => {}
-    const held = new Promise<void>(resolve => {
-      go = resolve
-    })
-    const { fetch } = suite.desktop.answers
-    suite.desktop.answers.fetch = async (address, options, partition) => {
-      const answer = await fetch(address, options, partition)
-      if (String(options?.body).includes('browser_poll')) await held
-      return answer
-    }
+    const { given, arrive } = holdAnswer('browser_poll')
     const browser = inBrowser({ email: BRAM.email, password: BRAM.password }).catch(() => null)
-    await vi.waitFor(() => expect(asked('desktop-auth').at(-1)?.fields.action).toBe('browser_poll'), 10_000)
+    await given
     api['account.browserCancel']!()
     expect(await ended).toEqual({ ok: false, cancelled: true })
     if (newer) await signIn(ADA)
-    go()
+    arrive()
     await browser
-    suite.desktop.answers.fetch = fetch
     if (!newer) await vi.waitFor(() => expect(site.jar.all()).toEqual([]), 10_000)
     else {
       expect(account.profile?.id).toBe(ADA.id)
-      await vi.waitFor(() => expect(services.people.visitor(cookiesOf())?.id).toBe(ADA.id), 10_000)
+      await vi.waitFor(() => expect(visitor()?.id).toBe(ADA.id), 10_000)
     }
   }
 })
-
-const cookiesOf = () => ({ cookies: new Map(suite.site.jar.all().map(({ name, value }) => [name, value])) })

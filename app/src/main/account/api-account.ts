@@ -49,7 +49,11 @@ export function apiAccount(ctx: Context) {
     const last = prefs.get('accountId')
     const isCutOff = Object.keys(prefs.get('movedIn')).length > 0
     const isOther = person !== '' && last !== '' && (person !== last || isCutOff)
-    if (isOther) await changePerson(ctx, last, person)
+    if (isOther) {
+      // A suite that ends in the middle knows that it did.
+      prefs.setIn('movedIn', 'account', person)
+      await changePerson(ctx, last, person)
+    }
     if (person) prefs.set({ accountId: person, movedIn: {} })
     return isOther
   }

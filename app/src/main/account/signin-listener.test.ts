@@ -39,6 +39,13 @@ test('answers one good request and nothing else', async () => {
   await vi.waitFor(() => expect(listener.good()).rejects.toThrow(), 5_000)
 })
 
+test('nobody outside this computer can reach it', async () => {
+  const { port, close } = await start()
+  // Whoever listens on every address has this one too.
+  await expect(fetch(`http://127.0.0.2:${port}/`)).rejects.toThrow()
+  close()
+})
+
 test('a refused grant ends the wait at once', async () => {
   for (const redeem of [async () => false, () => Promise.reject(new Error('no'))]) {
     const listener = await start(redeem)

@@ -25,7 +25,8 @@ const LONGEST_TITLE = 60
 /** What a page says of itself; it counts only while the page is still at `path`. */
 export interface PageNote {
   path?: string
-  project?: { id: string; title: string; kind: string } | null
+  /** `isBegun`: it holds work, be it saved or not. */
+  project?: { id: string; title: string; kind: string; isBegun?: boolean } | null
 }
 
 /** What the page's bridge reads as its arguments. */
@@ -48,14 +49,12 @@ const pathOf = (address: string) => {
   return url ? url.pathname + url.search : ''
 }
 
-function titleOfBack(ws: SiteWorkspace, page: Page) {
-  try {
-    const before = page.previous()
-    if (!before) return ''
-    return QFStudioTitles.name(ws, parse(before.address)?.pathname ?? '', before.title).slice(0, LONGEST_TITLE)
-  } catch {
-    return ''
-  }
+/** What Back leads to: while another page is on its way, the one that still shows. */
+function pageBehind(ws: SiteWorkspace, page: Page, isComing: boolean) {
+  const before = isComing ? { address: page.address(), title: page.title() } : page.previous()
+  if (!before) return { canBack: page.canGoBack(), backTitle: '' }
+  const name = QFStudioTitles.name(ws, parse(before.address)?.pathname ?? '', before.title)
+  return { canBack: true, backTitle: name.slice(0, LONGEST_TITLE) }
 }
 
 export function siteViews(ctx: Context, window: MainWindow, session: SiteSession) {
@@ -66,6 +65,12 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
   const renames = new Map<SiteWorkspace, NodeJS.Timeout>()
   const journeys = new Map<SiteWorkspace, Journey>()
   const guard = siteGuard(ctx, session, ws => journeys.get(ws))
+
+  /** Another page is on its way, and this one still shows. */
+  function isLeaving(ws: SiteWorkspace, page: Page) {
+    const next = journeys.get(ws)?.next()
+    return !!next && next !== page.address() && isSite(page.address())
+  }
 
   function stateOf(ws: SiteWorkspace, page: Page): NavState {
     const next = journeys.get(ws)?.next()
@@ -83,9 +88,10 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
       ...(project && { project }),
       title: project?.title || name,
       loading: page.isLoading(),
-      canBack: page.canGoBack(),
+      ...pageBehind(ws, page, isLeaving(ws, page)),
       canForward: page.canGoForward(),
-      backTitle: titleOfBack(ws, page),
+      // Of what is still on its way nobody knows it yet.
+      ...(!next && { entry: page.entry() }),
     }
   }
 
@@ -185,6 +191,14 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
       return journeys.get(ws)!
     },
     tell,
+    /** Back, while another page is on its way: the one that shows stays. False when none is on its way. */
+    stay(ws: SiteWorkspace) {
+      const page = views[ws]?.page
+      if (!page || !isLeaving(ws, page)) return false
+      journeys.get(ws)!.stay()
+      tell(ws)
+      return true
+    },
     listsMayHaveChanged,
     close,
     forget() {

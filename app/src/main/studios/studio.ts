@@ -237,6 +237,7 @@ export function studio(ctx: Context, window: MainWindow) {
 
   api['nav.back'] = inFront(page => {
     if (ctx.studio === 'audio') page.send('xa:event', { channel: 'back' })
+    else if (ctx.studio && sites.stay(ctx.studio)) return
     else if (page.canGoBack()) turn(page.back)
   })
   api['nav.forward'] = inFront(page => {

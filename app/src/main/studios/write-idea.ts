@@ -22,11 +22,11 @@ export const ideaScript = (idea: string) => `(() => {
   return 'sent'
 })()`
 
-/** Whether the box has it. */
+/** Whether the box has all of it. */
 export async function writeIdea({ logger }: Context, page: Page, idea: string) {
   const address = page.address()
   if (!isSite(address) || new URL(address).pathname !== START_PAGE) return false
   const answer = await page.runScript(ideaScript(idea.slice(0, LONGEST)))
   if (answer === 'none') logger.log('info', 'window', 'The start page had no idea box.')
-  return answer === 'filled' || answer === 'sent'
+  return (answer === 'filled' || answer === 'sent') && idea.length <= LONGEST
 }

@@ -58,6 +58,8 @@ declare module '../context.ts' {
       account: AccountProfile | null
       signedIn: boolean
       needs2fa: boolean
+      /** A sign-in was cut off: what the pages keep is still the last person's. */
+      betweenPeople: boolean
       packaged: boolean
       accountsHost: string
     }
@@ -89,6 +91,8 @@ export function applyAppearance({ desktop, prefs }: Context) {
   desktop.theme.set(look === 'light' || look === 'dark' ? look : 'system')
 }
 
+const isCutOff = (movedIn: object) => Object.keys(movedIn).length > 0 && !Object.hasOwn(movedIn, 'pages')
+
 export function apiApp(ctx: Context, window: MainWindow) {
   const { api, app, config, prefs } = ctx
   const shown = () => Object.fromEntries(SHOWN.map(key => [key, prefs.get(key)])) as PublicPrefs
@@ -102,6 +106,7 @@ export function apiApp(ctx: Context, window: MainWindow) {
     account: ctx.account?.profile ?? null,
     signedIn: !!ctx.account?.token.get(),
     needs2fa: prefs.get('needs2fa'),
+    betweenPeople: isCutOff(prefs.get('movedIn')),
     packaged: app.isPackaged,
     accountsHost: new URL(ctx.config.ACCOUNTS).host,
   })

@@ -84,7 +84,7 @@ test('the picture for a share, the open comic, and saving now', async () => {
   await run(DISMISS_BANNER)
   await run(`void (DUZavovUrorez.generationBusyMessage = () => 'Still drawing.')`)
   expect(await run(exportForShare('story'))).toBe('Still drawing.')
-  expect(await run(OPEN_PROJECT)).toEqual({ id: '', title: 'Mine' })
+  expect(await run(OPEN_PROJECT)).toEqual({ id: '', title: 'Mine', isBegun: false })
   await run(SAVE_NOW)
   await run(`panel.id = 'xt-mgc-cloud-save'; void (XTMangaCloudSave = async () => ({ error: 'Full.' }))`)
   await run(SAVE_NOW)

@@ -15,10 +15,12 @@ export const called = (routine: string, ...values: unknown[]) =>
   `(${routine})(...${JSON.stringify(values).replace(/[<\u2028\u2029]/g, sign => ESCAPES[sign])})`
 
 export const OPEN_PROJECT = `(() => {
-  const project = window.DUZavovUrorez?.getProject?.()
+  const studio = window.DUZavovUrorez
+  const project = studio?.getProject?.()
   const box = document.getElementById('ps-dc-title')
   const typed = String(box?.value ?? box?.textContent ?? '').trim()
-  return { id: String(project?.cloudProjectId || ''), title: typed || String(project?.title ?? '') }
+  const isBegun = Boolean(studio?.projectHasUserWork?.())
+  return { id: String(project?.cloudProjectId || ''), title: typed || String(project?.title ?? ''), isBegun }
 })()`
 
 /** Answers the sentence that ends the share, or '' when the picture is on its way. */

@@ -101,7 +101,9 @@ const ROUTINE = `async (idea, format, { title, noNew, noFormat, here, want }) =>
 
   const isEmpty = field => field && !String(field.value ?? '').trim()
   if (isEmpty(box)) attempt(() => type(box, idea))
-  if (isEmpty(box)) return none('box')
+  // Words of an earlier idea may stand there, and are not written over.
+  const start = text => text.replace(/\\s+/g, '').slice(0, 40)
+  if (!start(box.value).startsWith(start(idea))) return none('box')
   if (title && isEmpty(byId('xt-brf-title'))) attempt(() => type(byId('xt-brf-title'), title))
   attempt(() => {
     box.focus()

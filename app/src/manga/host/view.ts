@@ -42,7 +42,9 @@ function watchProject(ctx: Context, page: Page) {
       .trim()
       .slice(0, LONGEST_TITLE)
     const { pathname, search } = new URL(address)
-    const note = { path: pathname + search, project: id || title ? { id, title, kind: kindOf(address) } : null }
+    const begun = said.isBegun === true && { isBegun: true }
+    const project = id || title || begun ? { id, title, kind: kindOf(address), ...begun } : null
+    const note = { path: pathname + search, project }
     if (JSON.stringify(note) === reported) return
     reported = JSON.stringify(note)
     ctx.navExtra('manga', note)

@@ -92,6 +92,32 @@ test('a book opened from the Library goes back there until the studio shows anot
   expect(back()).toBe('Back to Write home')
 })
 
+test('a site’s own Back finds the pages again that were opened from elsewhere, with their way back', () => {
+  const { open, go, hear, back, press } = walk()
+  const at = (entry: number) =>
+    hear({ ws: 'write', url: `${SITE}/dashboard/write.php?id=${entry}`, entry, canBack: true, backTitle: 'Plan' })
+  go({ page: 'library' })
+  open('write', { path: '/dashboard/write.php?id=1' })
+  // On its way, there, and left before it had loaded whole.
+  const first = { ws: 'write', url: `${SITE}/dashboard/write.php?id=1` } as const
+  hear({ ...first, front: true })
+  hear({ ...first, entry: 1, loading: true })
+  at(2)
+  go({ page: 'covers' })
+  open('write', { path: '/dashboard/write.php?id=3' })
+  at(3)
+  open('write', { path: '/dashboard/write.php?id=4' })
+  at(4)
+  const said = [4, 3, 2, 1].map(entry => {
+    at(entry)
+    return back()
+  })
+  expect(said).toEqual(['Back to Plan', 'Back to Book covers', 'Back to Plan', 'Back to Library'])
+  press()
+  open('write')
+  expect(back()).toBe('Back to Plan')
+})
+
 test('the page key takes the first numeric id of the address', () => {
   expect(pageKey({ ws: 'manga', url: `${SITE}/tools/x?id=new&manga_project_id=12&id=3` })).toContain('/tools/x#12')
   expect(pageKey({ ws: 'audio', route: 'project', arg: 'p1' })).toBe('["project","p1",""]')

@@ -27,8 +27,16 @@ export interface StudioPlace extends ScreenRoute {
   awaited?: boolean
   /** Only on the way to what was handed in: a book that is prepared at once never goes back there. */
   passing?: boolean
-  /** The page of a site studio that `back` belongs to, as `pageKey` names it. */
+  /** The page of a site studio that `back` belongs to, as `pageKey` names it, and its number in the history. */
   key?: string
+  entry?: number
+  /** Pages of a site studio, before or after this one, that were opened from elsewhere. */
+  doors?: readonly Door[]
+}
+
+interface Door {
+  entry: number
+  back: ScreenRoute
 }
 
 export type { BookRef, NavState, Route, StudioTarget, Workspace }
@@ -77,6 +85,7 @@ const LASTING = ['home', 'studio', 'library', 'covers', 'cover', 'publish']
 const PLACES_BELOW = 4
 /** The audio studio's own places count for little: people walk through many of them. */
 const STEPS_BELOW = 60
+const MOST_DOORS = 20
 
 export const isOwnPage = (page: string) => Object.hasOwn(OWN_PAGES, page)
 export const isBare = (page: string) => BARE.includes(page)
@@ -92,7 +101,7 @@ const samePlace = (s: Places, a: Route, b: Route) =>
 
 /** What the studio shows, under its title. */
 function studioNow(s: Places, ws: Workspace): StudioPlace {
-  const { awaited, passing, key, ...place } = s.studios[ws] ?? { page: 'studio', ws }
+  const { awaited, passing, key, entry, doors, ...place }: StudioPlace = s.studios[ws] ?? { page: 'studio', ws }
   const { url, title } = s.nav[ws] ?? {}
   return { ...place, name: title || WS[ws].long, ...(ws !== 'audio' && url && { target: { url } }) }
 }
@@ -161,8 +170,14 @@ export interface Opening {
 
 const AS_IT_WAS: Opening = { target: {}, places: {} }
 
+/** Its pages that were opened from elsewhere, the one that shows among them. */
+function doorsOf({ doors = [], entry, back }: Partial<StudioPlace> = {}) {
+  const all = entry && back ? [...doors.filter(door => door.entry !== entry), { entry, back }] : doors
+  return all.length ? { doors: all.slice(-MOST_DOORS) } : {}
+}
+
 function asking(s: Places, target: StudioTarget, place: StudioPlace): Opening {
-  const studios = { ...s.studios, [place.ws]: place }
+  const studios = { ...s.studios, [place.ws]: { ...place, ...doorsOf(s.studios[place.ws]) } }
   if (place.ws !== 'audio') return { target, places: { studios } }
   const asked = s.asked + 1
   return { target: { ...target, asked }, places: { studios, asked } }
@@ -191,7 +206,10 @@ function shows(s: Places, { ws, target }: StudioPlace) {
 /** Back to what a studio showed: it stays as it is where it still shows that. */
 export function openAgain(s: Places, place: StudioPlace): Opening {
   const { name, _back, ...again } = place
-  if (shows(s, place)) return { target: {}, places: { studios: { ...s.studios, [place.ws]: again } } }
+  if (shows(s, place)) {
+    const shown = { ...again, ...doorsOf(s.studios[place.ws]) }
+    return { target: {}, places: { studios: { ...s.studios, [place.ws]: shown } } }
+  }
   return asking(s, place.target ?? {}, { ...again, awaited: place.ws === 'audio' })
 }
 
@@ -232,22 +250,30 @@ export function pageKey(state: NavState) {
 }
 
 function siteShows(now: StudioPlace, state: NavState): StudioPlace {
+  const { entry } = state
   const key = pageKey(state)
-  if (!now.back || now.key === key) return now
-  return now.key === undefined ? { ...now, key } : { page: 'studio', ws: now.ws }
+  const isFirst = now.key === undefined && now.back !== undefined
+  const place: StudioPlace =
+    isFirst || now.key === key ? { ...now, key } : { page: 'studio', ws: now.ws, key, ...doorsOf(now) }
+  if (place.entry || !entry) return place
+  const door = !place.back && place.doors?.find(door => door.entry === entry)
+  if (!door) return { ...place, entry }
+  return { ...place, entry, back: door.back, doors: place.doors?.filter(other => other !== door) }
 }
 
-/** A studio told where it is: once a site studio shows another page, its Back is its own again. */
+/** A studio told where it is. Once a site studio shows another page, its Back is its own again, until that leads here. */
 export function heardNav(s: Places, state: NavState): Pick<Places, 'nav' | 'studios'> {
   const { ws, partial, led, ...said } = state
   if (led) {
     const here = hereNow(s)
     const back = here?.ws !== ws && here ? cutChain(here) : undefined
-    return { nav: s.nav, studios: { ...s.studios, [ws]: { page: 'studio', ws, back } } }
+    return { nav: s.nav, studios: { ...s.studios, [ws]: { page: 'studio', ws, back, ...doorsOf(s.studios[ws]) } } }
   }
   const nav = { ...s.nav, [ws]: partial ? { ...s.nav[ws], ws, ...said } : state }
   const now = s.studios[ws]
-  const isNews = !partial && !state.loading && (ws !== 'audio' || (state.asked ?? 0) >= s.asked)
+  // Left before it has loaded whole, the page is found again too.
+  const isThere = ws !== 'audio' && !!state.entry && now?.key === pageKey(state)
+  const isNews = !partial && (isThere || !state.loading) && (ws !== 'audio' || (state.asked ?? 0) >= s.asked)
   if (!isNews || (ws !== 'audio' && !now)) return { nav, studios: s.studios }
   const place = ws === 'audio' ? stepTo(now, state, s.nav.audio?.title || WS.audio.long) : siteShows(now!, state)
   return { nav, studios: { ...s.studios, [ws]: place } }

@@ -36,6 +36,8 @@ declare module '../lib.ts' {
     /** Notes the place in front as the workspace's last one. */
     remember(): void
     loadAi(): Promise<State['ai']>
+    /** Answers whether the person is still where this was called: what they asked for there comes too late elsewhere. */
+    stays(): () => boolean
     /** To where that workspace was left; the one in front goes to its Home. */
     switchTo(ws: Workspace): void
   }
@@ -125,6 +127,7 @@ QF.go = (route = {}) => carryOut(moveTo(QF.S, route, isFramed(), screenTitle()))
 async function showStudio(ws: Workspace, { target, places }: Opening) {
   closeWindow(true)
   closeMenu()
+  if (Object.keys(target).length) QF.pages.home?.led?.(ws)
   Object.assign(QF.S, places)
   bringFront(ws)
   QF.S.at[ws] = 'studio'
@@ -151,6 +154,12 @@ QF.start = (ws, what) => {
 }
 
 QF.leave = () => follow(wayOut(QF.S))
+
+QF.stays = () => {
+  const place = () => [QF.S.signedIn, QF.S.ws, QF.S.route.page, QF.S.route.id].join()
+  const here = place()
+  return () => place() === here
+}
 
 const toLastPlace = (ws: Workspace) => carryOut(lastPlace(QF.S, ws, QF.S.prefs.lastPlace?.[ws]))
 

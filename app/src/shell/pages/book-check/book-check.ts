@@ -96,7 +96,9 @@ function screenFor(visit: Visit) {
 
 async function lookForCover(visit: Visit) {
   const worn = await QF.wornCovers().catch(() => null)
-  visit.hasCover = !!worn?.[`write:${visit.book.id}`]
+  // Made here, or put on the book elsewhere.
+  const own = QF.S.recents.write?.find(({ id }) => id === String(visit.book.id))?.cover
+  visit.hasCover = !!(own || worn?.[`write:${visit.book.id}`])
   if (visit.hasCover && visit.isShown()) visit.draw()
 }
 

@@ -37,11 +37,14 @@ export async function coverForBook(given: BookRef | null | undefined, back?: Rou
   const { ws, title } = given
   const book: BookRef = { ws, id: String(given.id), title }
   findingCover = true
+  const stays = QF.stays()
   try {
     const rows = await coverRows()
     const made = rows.find(row => isSame(row.book, book)) ?? rows.find(row => row.also?.some(one => isSame(one, book)))
+    if (!stays()) return
     if (made) return QF.go({ page: 'cover', id: made.id, back })
     const known = book.ws === 'write' ? await knownOf(book.id) : {}
+    if (!stays()) return
     await QF.startCover({ title: book.title, book, ...known, ...(book.ws === 'audio' && { size: 'square' }) }, { back })
   } finally {
     findingCover = false
@@ -50,8 +53,9 @@ export async function coverForBook(given: BookRef | null | undefined, back?: Rou
 
 export async function audiobookOfBook(book: Book | null | undefined) {
   if (!book) return
+  const stays = QF.stays()
   const made = await QF.audiobookMadeFrom(book.id).catch(() => null)
-  QF.open('audio', made?.target ?? { route: 'library', start: { fromBooks: true, bookId: book.id } })
+  if (stays()) QF.open('audio', made?.target ?? { route: 'library', start: { fromBooks: true, bookId: book.id } })
 }
 
 async function askFormat({ title }: Book) {
@@ -66,7 +70,9 @@ export async function mangaOfBook(book: Book | null | undefined, wanted?: string
   if (!book) return
   const format = FORMATS.some(one => one.format === wanted) ? wanted : await askFormat(book)
   if (!format) return
+  const stays = QF.stays()
   const opening = await QF.call('library.bookOpening', book.id).catch(() => null)
+  if (!stays()) return
   if (!opening?.ok) return QF.toast(opening?.error || 'That book couldn’t be read. Try again.', 6000)
   const title = opening.title || book.title
   const idea = `A ${format} of my book “${title}”.${opening.text && `\n\nHow the book opens:\n\n${opening.text}`}`

@@ -1,6 +1,6 @@
 // The next steps of what a studio shows: buttons in the top bar, and an offer in the strip under it.
 
-import type { LibraryKind } from '../../../common/library-item.ts'
+import type { KeyedItem, LibraryKind } from '../../../common/library-item.ts'
 import type { BookRef } from '../../../common/route.ts'
 import { listOf } from '../../../common/values.ts'
 import { btn, type Child, h, iconBtn } from '../../kit/elements.ts'
@@ -22,7 +22,13 @@ interface Shown extends BookRef {
   kind?: LibraryKind
 }
 
-const publish = async (shown: Shown) => QF.publish(await wholeThing(shown))
+async function withWhole(shown: Shown, use: (thing: KeyedItem) => unknown) {
+  const stays = QF.stays()
+  const thing = await wholeThing(shown)
+  if (stays()) use(thing)
+}
+
+const publish = (shown: Shown) => withWhole(shown, QF.publish)
 
 /** `between` stands after Cover. */
 function actionsOf(shown: Shown, between?: HTMLElement) {
@@ -31,8 +37,8 @@ function actionsOf(shown: Shown, between?: HTMLElement) {
     action('image', 'Cover', `Make a cover for “${title}”`, () => coverForBook(shown)),
     between,
     !QF.sharingOff() &&
-      action('share-2', 'Share', `Share “${title}” with a private link, or on your public page`, async () =>
-        QF.share(await wholeThing(shown)),
+      action('share-2', 'Share', `Share “${title}” with a private link, or on your public page`, () =>
+        withWhole(shown, QF.share),
       ),
     action(
       'rocket',

@@ -6,8 +6,8 @@ import { saveOnClose } from '../../kit/own-page.ts'
 import { wear } from '../../kit/pictures.ts'
 import { QF } from '../../lib.ts'
 import { isUnread } from '../../shell-state.ts'
-import { begin, draftOf, forgetDrafts, setDraft, taken } from './drafts.ts'
-import { anIdea, COPY, FORMATS } from './home-words.ts'
+import { begin, comeBack, draftOf, forgetDrafts, heard, keepDrafts, setDraft, taken } from './drafts.ts'
+import { anIdea, COPY, FORMATS, IDEAS } from './home-words.ts'
 
 const LEAST = 84
 const MOST = 240
@@ -15,7 +15,7 @@ const MOST = 240
 /** Painters of the Home drawn last. */
 let painters: { ai(): void; recents(): void; greet(): void } | null = null
 /** The box of the Home that shows. */
-let typed: { ws: Workspace; idea(): string; keep(): void; fill(idea: string): void } | null = null
+let typed: { ws: Workspace; fill(): void } | null = null
 
 const chip = (iconName: string, label: string, title: string, onclick: () => void) =>
   h('button.chip', { type: 'button', title, onclick }, icon(iconName, 'sm'), h('span', label))
@@ -136,11 +136,14 @@ function takeDrops(box: HTMLElement) {
   })
 }
 
-function startBox(
-  ws: Workspace,
-  format: () => string,
-  tools: (area: HTMLTextAreaElement, resize: () => void) => Child,
-) {
+/** As typing does, so that Undo brings back what was there. */
+function typeOver(area: HTMLTextAreaElement, text: string) {
+  area.focus()
+  area.select()
+  document.execCommand('insertText', false, text)
+}
+
+function startBox(ws: Workspace, format: () => string, tools: (area: HTMLTextAreaElement) => Child) {
   const words = COPY[ws]
   const area = h('textarea', { rows: 2, placeholder: words.placeholder, 'aria-label': words.lead, spellcheck: 'true' })
   const resize = () => {
@@ -161,13 +164,13 @@ function startBox(
     send()
   })
   const ai = h('button.chip.ai', { type: 'button', onclick: () => QF.go({ page: 'ai' }) })
-  const box = h('div.start-box', area, h('div.start-tools', tools(area, resize), h('span.space'), ai, go))
+  const box = h('div.start-box', area, h('div.start-tools', tools(area), h('span.space'), ai, go))
   if (ws === 'audio') takeDrops(box)
   return { area, ai, box, resize }
 }
 
 function toolsOf(ws: Workspace, format: () => string, choose: (id: string) => void) {
-  return (area: HTMLTextAreaElement, resize: () => void): Child => {
+  return (area: HTMLTextAreaElement): Child => {
     if (ws === 'audio')
       return [
         chip('file-up', 'Choose a file', 'EPUB, Word, PDF, text or Markdown', () => QF.start(ws, { pick: true })),
@@ -176,9 +179,13 @@ function toolsOf(ws: Workspace, format: () => string, choose: (id: string) => vo
         ),
       ]
     const idea = () => {
-      area.value = anIdea(ws, area.value)
-      resize()
-      area.focus()
+      const before = area.value
+      typeOver(area, anIdea(ws, before))
+      if (before.trim() && !IDEAS[ws].includes(before))
+        QF.toast('The example took the place of your words.', {
+          action: 'Bring them back',
+          onAction: () => area.isConnected && typeOver(area, before),
+        })
     }
     const label = ws === 'write' ? 'Give me an idea' : 'Idea'
     return [
@@ -288,6 +295,7 @@ function render(root: HTMLElement, { focus }: Route) {
   const chosen = () => format
   const choose = (id: string) => {
     format = id
+    keep()
   }
   const greeting = h('h1')
   const greet = () => {
@@ -321,12 +329,15 @@ function render(root: HTMLElement, { focus }: Route) {
   greet()
   painters.ai()
   painters.recents()
-  const fill = (idea: string) => {
-    area.value = idea
+  const keep = () => setDraft(ws, { idea: area.value, format })
+  const fill = () => {
+    const idea = draftOf(ws)?.idea ?? ''
+    if (area.value !== idea) area.value = idea
     resize()
   }
-  fill(waiting?.idea ?? '')
-  typed = { ws, fill, idea: () => area.value, keep: () => setDraft(ws, { idea: area.value, format }) }
+  fill()
+  area.addEventListener('input', keep)
+  typed = { ws, fill }
   setTimeout(() => {
     if (!area.isConnected || document.querySelector('#sheets > *, .menu')) return
     area.focus()
@@ -344,33 +355,29 @@ function callTo(box: HTMLElement) {
 
 const isShown = () => QF.S.route.page === 'home'
 
-/** After a restart the account's name, and with it whose words were kept, comes late. */
-function findAgain() {
-  if (!typed || !isShown()) return
-  if (typed.idea().trim()) typed.keep()
-  else typed.fill(draftOf(typed.ws)?.idea ?? '')
+/** What is kept of the Home that shows was changed by its studio. */
+function fillAgain(ws: Workspace) {
+  if (isShown() && typed?.ws === ws) typed.fill()
 }
 
 QF.on('taken', ({ ws }) => {
-  const idea = taken(ws)
-  if (idea && isShown() && typed?.ws === ws && typed.idea().trim() === idea) typed.fill('')
+  taken(ws)
+  fillAgain(ws)
+})
+QF.on('nav', state => {
+  if (state.led ? comeBack(state.ws) : heard(state)) fillAgain(state.ws)
 })
 
-saveOnClose(async () => {
-  if (isShown()) typed?.keep()
-})
+saveOnClose(async () => keepDrafts())
 
 QF.pages.home = {
   render,
   recents: () => painters?.recents(),
   ai: () => painters?.ai(),
-  account() {
-    painters?.greet()
-    findAgain()
-  },
-  leave: () => typed?.keep(),
+  account: () => painters?.greet(),
+  leave: keepDrafts,
+  led: comeBack,
   forget() {
-    if (isShown()) typed?.keep()
     forgetDrafts()
     painters = null
     typed = null
