@@ -26,6 +26,8 @@ test('a pass is made, brings a note, and opens no more once it is stopped', asyn
   await ok('readers.noteRead', note!.id)
   expect((await ok('readers.state')).notes[0]!.read).toBe(true)
 
+  expect(pass.expires).not.toBe('')
+  expect((await ok('readers.passEdit', pass.id, { days: 0 })).pass.expires).toBe('')
   await ok('readers.passEdit', pass.id, { revoked: true, name: ' ' })
   expect((await visit(pass.url)).status).toBe(404)
   await ok('readers.noteRemove', note!.id)
@@ -40,6 +42,8 @@ test('a page keeps what is not named, and its followers are saved for a spreadsh
   await ok('readers.page', item.id, { links: links.map(url => ({ store: 'kobo', url })) })
   const { page } = await ok('readers.page', item.id, { follow: true })
   expect(page).toMatchObject({ links: [{ url: links[0] }], direct: null, follow: true, gate: '' })
+  for (const gate of ['email', ''] as const)
+    expect((await ok('readers.page', item.id, { gate })).page).toMatchObject({ gate, follow: true })
   expect(await ask('readers.followersSave')).toMatchObject({ code: 'none' })
 
   for (const email of ['bo@post.example', 'a,b@post.example', '=cmd@post.example']) {

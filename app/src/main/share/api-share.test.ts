@@ -51,6 +51,18 @@ test('a book is shared, changed under the same address, put on the public page a
   expect(shell.events().filter(([channel]) => channel === 'share')).toHaveLength(6)
 })
 
+test('of a book of which the first chapter is shared, no other leaves this computer', async () => {
+  const { ctx, ok } = await signedIn()
+  const { chapters, ...book } = written('The lamp went out.', 'Nobody may read this yet.')
+  vi.spyOn(ctx.audio, 'textBook').mockImplementation(async (_, from = 1, to = 9) => ({
+    ...book,
+    chapters: chapters.slice(from - 1, to),
+  }))
+  const { item } = await ok('share.put', { ...BOOK, read: 'first' })
+  expect((await visit(item.url)).text).toContain('The lamp went out.')
+  expect(JSON.stringify(lastPut())).not.toContain('Nobody may read this yet.')
+})
+
 test('an audiobook goes with a listen once it has one', async () => {
   const { ask, ok, sampleBook } = await signedIn()
   const asked = (id: string) => ({ key: `audio:${id}`, kind: 'audiobook', id, title: 'Salt', listen: true })

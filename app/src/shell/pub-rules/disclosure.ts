@@ -34,6 +34,10 @@ function used(record: Facts) {
   return { text: text === 'generated', images: images === 'generated', translation: translation === 'generated' }
 }
 
+/** The pictures in the book that AI drew. One that heads no chapter belongs to another book that the title had. */
+export const drawnInside = (record: Facts) =>
+  (record?.art ?? []).filter(({ own, kind, chapter }) => !own && (kind !== 'chapter' || chapter !== 0))
+
 /** Whether the record says enough to answer a store. */
 export function aiSaid(record?: Facts) {
   const { text, images } = aiUse(record)
@@ -78,8 +82,7 @@ function amazon(record: Facts): AiAnswer[] {
     answers.push({ q: 'Texts', a: whole, note: [some, howEdited].filter(Boolean).join(' ') })
   } else if (!text) answers.push({ q: 'Texts', a: NOT_SAID })
   if (made.images) {
-    const drawn = (record?.art ?? []).filter(picture => !picture.own).length
-    const many = !!record?.parts?.comic || !!record?.picture?.on || drawn > 2
+    const many = !!record?.parts?.comic || !!record?.picture?.on || drawnInside(record).length > 2
     answers.push({
       q: 'Images',
       a: `${many ? 'Many AI-generated images' : 'One or a few AI-generated images'}, with minimal or no editing`,
@@ -131,7 +134,7 @@ export function statement(record?: Facts, options: { audio?: boolean } = {}) {
   const making: string[] = []
   if (made.text) making.push('text')
   // With AI pictures inside, the cover itself may well be a photograph.
-  const isInside = !!record?.parts?.comic || !!record?.art?.some(({ own }) => !own)
+  const isInside = !!record?.parts?.comic || drawnInside(record).length > 0
   if (made.images) making.push(isInside ? 'artwork' : 'cover art')
   if (made.translation) making.push('translation')
   const helping: string[] = []

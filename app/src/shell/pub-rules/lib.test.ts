@@ -7,7 +7,10 @@ const row = (id: string) => pub.store(id)!
 test.each([
   ['kdp-ebook', { price: 9.99 }, 6.84, '70 % of the price, less a delivery fee of about 0.15'],
   ['kdp-ebook', { price: 4.99 }, 3.34, '70 % of the price, less a delivery fee of about 0.15'],
-  ['kdp-ebook', { price: 14.99 }, 5.25, '35 % of the price'],
+  ['kdp-ebook', { price: 2.98 }, 1.04, '35 % of the price'],
+  ['kdp-ebook', { price: 2.99 }, 1.94, '70 % of the price, less a delivery fee of about 0.15'],
+  ['kdp-ebook', { price: 12.99 }, 8.94, '70 % of the price, less a delivery fee of about 0.15'],
+  ['kdp-ebook', { price: 13 }, 4.55, '35 % of the price'],
   ['kdp-ebook', { price: 250 }, 87.5, '35 % of the price'],
   ['kdp-paperback', { price: 12.99, pages: 300 }, 3.19, '60 % of the price, less about 4.60 to print'],
   ['kdp-paperback', { price: 4.99, pages: 300 }, 0, '50 % of the price, less about 4.60 to print'],
@@ -88,6 +91,25 @@ describe('the printed cover', () => {
     expect(cover.barcode.y).toBeCloseTo(7.675)
     expect(pub.wrap({ trim: '6x9', pages: 300, paper: 'white' })).toMatchObject({ spine: 0.676, width: 12.926 })
     expect(pub.wrap({ pages: 300, spineIn: 0.8 })).toMatchObject({ width: 13.05, given: true, exact: true })
+  })
+
+  test.each(['paperback', 'hardcover'])('a %s in Arabic or Hebrew is the mirror image of any other', binding => {
+    const [usual, ...others] = ['ja', 'ar-EG', 'he'].map(language => pub.wrap({ pages: 300, binding, language }))
+    for (const other of others) {
+      for (const part of ['back', 'spineBox', 'front', 'barcode'] as const) {
+        const { x, w } = usual[part]
+        expect(other[part].x).toBeCloseTo(usual.width - x - w, 2)
+      }
+    }
+  })
+
+  test.each([
+    ['kdp', 15.13, 10.418],
+    ['ingram', 15.398, 10.486],
+    ['bn', 15.118, 10.418],
+  ])('a hardcover of %s is turned in and folded as that printer does it', (printer, width, height) => {
+    const cover = pub.wrap({ trim: '6x9', pages: 300, paper: 'white', printer, binding: 'hardcover' })
+    expect(cover).toMatchObject({ spine: 0.912, width, height })
   })
 
   test('a hardcover of a printer that binds none', () => {

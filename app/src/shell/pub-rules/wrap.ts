@@ -1,3 +1,4 @@
+import { isRtl } from '../../common/every-script.ts'
 import { printerStore, roundTo, store, trim } from './sums.ts'
 
 /** Used where the printer publishes no figure of its own. All in inches, but for the page counts. */
@@ -27,9 +28,14 @@ export interface WrapOptions {
   binding?: string
   /** The spine as the printer's own calculator gives it; 0 for none. */
   spineIn?: number
+  /** Of the book, as a tag. */
+  language?: string
 }
 
-/** A printed cover as one piece, outside face up, in inches from its top left corner: back, spine, front. */
+/**
+ * A printed cover as one piece, outside face up, in inches from its top left corner: back, spine, front. A book in
+ * Arabic or Hebrew opens from the other side (`rtl`): front, spine, back.
+ */
 export function wrap(options: WrapOptions = {}) {
   const size = trim(options.trim)
   const binding = options.binding === 'hardcover' ? 'hardcover' : 'paperback'
@@ -57,6 +63,9 @@ export function wrap(options: WrapOptions = {}) {
   const box = { w: print?.barcode.wIn || PLAN.barcode.w, h: print?.barcode.hIn || PLAN.barcode.h }
   const spineTextMin = print?.spineTextMinPages || PLAN.spineTextFrom
   const most = print?.pages.max
+  const rtl = isRtl(options.language)
+  const [near, far] = [bleed, bleed + w + 2 * hinge + spine]
+  const back = { x: rtl ? far : near, y: bleed, w, h }
 
   return {
     trim: size,
@@ -72,10 +81,12 @@ export function wrap(options: WrapOptions = {}) {
     safe,
     width,
     height,
-    back: { x: bleed, y: bleed, w, h },
+    rtl,
+    back,
     spineBox: { x: bleed + w + hinge, y: bleed, w: spine, h },
-    front: { x: bleed + w + 2 * hinge + spine, y: bleed, w, h },
-    barcode: { ...box, x: bleed + w - safe - box.w, y: bleed + h - safe - box.h },
+    front: { x: rtl ? near : far, y: bleed, w, h },
+    /** At the foot of the back, beside the spine. */
+    barcode: { ...box, x: rtl ? far + safe : bleed + w - safe - box.w, y: bleed + h - safe - box.h },
     spineText: pages >= spineTextMin,
     spineTextMin,
     /** The spine is the printer's own figure rather than a plan. */

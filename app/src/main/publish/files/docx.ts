@@ -1,7 +1,8 @@
 import { strToU8, zipSync } from 'fflate'
 import type { BookObject } from '../../../common/book-object.ts'
+import { isRtl } from '../../../common/every-script.ts'
 import { escapeXml } from '../../../common/text.ts'
-import { blocks, countWords, isRtl, langTag, oneLine, paragraphs, type Run, textChapters } from './text.ts'
+import { blocks, countWords, langTag, oneLine, paragraphs, type Run, textChapters } from './text.ts'
 
 const HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
 const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'

@@ -1,23 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { strToU8, type Zippable, zipSync } from 'fflate'
 import type { BookObject } from '../../../common/book-object.ts'
+import { isRtl } from '../../../common/every-script.ts'
 import { type Picture, picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { type EpubPackage, navigation, ncx, packageDocument } from './epub-package.ts'
 import { EPUB_STYLE } from './epub-style.ts'
-import {
-  type Block,
-  blocks,
-  countWords,
-  isRtl,
-  langTag,
-  leadIn,
-  oneLine,
-  paragraphs,
-  type Run,
-  textChapters,
-} from './text.ts'
+import { type Block, blocks, countWords, langTag, leadIn, oneLine, paragraphs, type Run, textChapters } from './text.ts'
 
 const CONTAINER = `<?xml version="1.0" encoding="utf-8"?>
 <container version="1.0" xmlns="urn:oasis:names:tc:opendocument:xmlns:container">

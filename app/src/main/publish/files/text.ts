@@ -180,6 +180,3 @@ export function langTag(value?: string | null) {
   if (whole) return whole[1]!.toLowerCase() + whole[2]
   return /^([A-Za-z]{2,3})(?:-|$)/.exec(tag)?.[1]?.toLowerCase() ?? 'en'
 }
-
-const RTL = new Set(['ar', 'he', 'iw', 'fa', 'ur', 'yi', 'ps', 'sd', 'ug', 'ckb', 'dv', 'syr'])
-export const isRtl = (tag: string) => RTL.has(tag.split('-')[0]!.toLowerCase())

@@ -7,9 +7,10 @@ import { tell, titleOf } from '../title.ts'
 import { apart } from './apart.ts'
 import { movePictures } from './chapter-pictures.ts'
 import { type BookNow, type Desk, runCheck } from './check.ts'
-import type { CheckState } from './check-file.ts'
+import { blank, type CheckState } from './check-file.ts'
 import { lacksSample } from './older-checks.ts'
-import { countsOf, hashesOf } from './source.ts'
+import { knownOf } from './other-books.ts'
+import { countsOf, hashesOf, sourceKey } from './source.ts'
 
 export const isOf = ({ chapters }: Pick<CheckState, 'chapters'>, source: Source) =>
   chapters.length === source.chapters.length &&
@@ -21,7 +22,9 @@ export const isOf = ({ chapters }: Pick<CheckState, 'chapters'>, source: Source)
   })
 
 /** A title that was never checked stays so, but its chapters are noted: they are to be known again. */
-async function noteChapters({ ctx, checks }: Desk, id: string, source: Source) {
+async function noteChapters(desk: Desk, record: BookRecord, source: Source) {
+  const { ctx, checks } = desk
+  const { id } = record
   const [words, sigs] = await Promise.all([countsOf(source), apart.run('sigs', source.chapters)])
   const chapters = source.chapters.map(({ title }, at) => ({
     title,
@@ -29,21 +32,28 @@ async function noteChapters({ ctx, checks }: Desk, id: string, source: Source) {
     words: words[at],
     sig: sigs[at],
   }))
-  const old = checks.load(id)
+  const last = checks.load(id)
   // The person may have had it checked meanwhile.
-  if (old.ranAt) return old
-  const state = { ...old, chapters }
+  if (last.ranAt) return last
+  const now = titleOf(ctx, id)
+  // Or have chosen another manuscript: there is nothing to note of this one.
+  if (sourceKey(now) !== sourceKey(record)) return { ...blank(), chapters }
+  const { old, heads } = knownOf(checks, now, chapters)
+  // The book is back that was checked before.
+  if (old.ranAt) return (await runCheck(desk, id, source)).state
+  const state = { ...old, of: sourceKey(record), chapters }
   checks.keep(id, state)
-  movePictures(ctx, id, placesNow(old.chapters, chapters))
+  movePictures(ctx, id, placesNow(old.chapters, chapters), heads)
   return state
 }
 
 /** `fresh`: else what was read a moment ago will do. */
 export async function bookNow(desk: Desk, id: string, fresh = true): Promise<BookNow> {
-  const source = await desk.sources.source(titleOf(desk.ctx, id), fresh)
+  const record = titleOf(desk.ctx, id)
+  const source = await desk.sources.source(record, fresh)
   const state = desk.checks.load(id)
   if (isOf(state, source)) return { source, state }
-  if (!state.ranAt) return { source, state: await noteChapters(desk, id, source) }
+  if (!state.ranAt) return { source, state: await noteChapters(desk, record, source) }
   const now = await runCheck(desk, id, source)
   tell(desk.ctx, { type: 'check', id, what: 'book' })
   return now

@@ -1,4 +1,5 @@
 // check.json, beside a title's record: what was found in its manuscript, what the person decided, what the AI has read.
+// Of other manuscripts that the title had before, a file each.
 // Every change loads, changes and keeps it with no wait in between, so none writes over another.
 
 import { existsSync, renameSync } from 'node:fs'
@@ -8,7 +9,7 @@ import type { Finding } from '../../../common/finding.ts'
 import { asNumber } from '../../../common/given.ts'
 import type { KnownChapter } from '../../../common/same-chapters.ts'
 import { isRecord, listOf, recordOf, stringOf } from '../../../common/values.ts'
-import type { BookStats } from '../../book-rules/index.ts'
+import { type BookStats, hashText } from '../../book-rules/index.ts'
 import type { Context } from '../../context.ts'
 import { readStored } from '../stored.ts'
 import { READ_V } from './questions.ts'
@@ -33,6 +34,8 @@ export interface CheckState {
   proof: Map<string, { at: number; found: number }>
   facts: Map<string, Fact[]>
   factsAt: number
+  /** Of a manuscript that is laid by: the chapters, counted from 1, that pictures stood at the head of, by picture id. */
+  heads: Map<string, number>
 }
 
 export const blank = (): CheckState => ({
@@ -46,6 +49,7 @@ export const blank = (): CheckState => ({
   proof: new Map(),
   facts: new Map(),
   factsAt: 0,
+  heads: new Map(),
 })
 
 /** The accepted findings that have words to put in or to cut, also those whose place is gone. */
@@ -99,6 +103,7 @@ function stateOf(stored: Record<string, unknown>): CheckState {
     stats: isStats(stats) ? stats : null,
     findings: listOf(stored.findings).filter(isFinding),
     decided: mapOf(stored.decided, verdict => (verdict === 'yes' || verdict === 'no' ? verdict : undefined)),
+    heads: mapOf(stored.heads, chapter => asNumber(chapter) || undefined),
   }
   // What the AI read under other questions is not kept.
   if (stored.ai !== READ_V)
@@ -112,22 +117,27 @@ function stateOf(stored: Record<string, unknown>): CheckState {
 }
 
 export function checkFiles(ctx: Context) {
-  const fileOf = (id: string) => join(ctx.records.dirOf(id), 'check.json')
+  const fileOf = (id: string, laidBy: string) =>
+    join(ctx.records.dirOf(id), laidBy ? `check-${hashText(laidBy)}.json` : 'check.json')
   const broken = new Set<string>()
 
   return {
-    /** Missing or broken, it reads as never checked. Throws while it can't be read: its verdicts are not gone for that. */
-    load(id: string) {
-      const stored = readStored(fileOf(id))
-      if (stored === 'broken') broken.add(id)
-      else broken.delete(id)
+    /**
+     * Missing or broken, it reads as never checked. Throws while it can't be read: its verdicts are not gone for that.
+     * `laidBy` is the `sourceKey` of a manuscript that another has taken the place of.
+     */
+    load(id: string, laidBy = '') {
+      const file = fileOf(id, laidBy)
+      const stored = readStored(file)
+      if (stored === 'broken') broken.add(file)
+      else broken.delete(file)
       return typeof stored === 'string' ? blank() : stateOf(stored)
     },
 
     /** Makes no folder: a title that was removed meanwhile stays removed. */
-    keep(id: string, { decided, proof, facts, factsAt, ...found }: CheckState) {
-      const file = fileOf(id)
-      if (broken.delete(id) && existsSync(file)) renameSync(file, `${file}.bad`)
+    keep(id: string, { decided, proof, facts, factsAt, heads, ...found }: CheckState, laidBy = '') {
+      const file = fileOf(id, laidBy)
+      if (broken.delete(file) && existsSync(file)) renameSync(file, `${file}.bad`)
       const stored = {
         v: 1,
         ai: READ_V,
@@ -136,6 +146,7 @@ export function checkFiles(ctx: Context) {
         proof: Object.fromEntries(proof),
         facts: Object.fromEntries(facts),
         factsAt,
+        ...(laidBy && { heads: Object.fromEntries(heads) }),
       }
       writeFileAtomic(file, JSON.stringify(stored))
     },

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { PersonError } from '../../../common/errors.ts'
 import { madeUpBook } from '../../book-rules/made-up-book.fixture.ts'
-import { publishForTest, untilStopped } from '../publish.fixture.ts'
+import { BOOK_KEY, publishForTest, untilStopped } from '../publish.fixture.ts'
 
 async function title() {
   const pub = publishForTest()
@@ -76,6 +76,32 @@ describe('the source', () => {
     expect(await ok('pub.make', id, 'txt')).toMatchObject({ fixed: 0, missed: 0 })
     expect(await state()).toMatchObject({ findings: [{ why: findings[0].why }], counts: { yes: 0 } })
     expect(readFileSync(file, 'utf8')).not.toContain('boat')
+  })
+
+  test('brings back a book’s verdicts, what the AI read of it and its pictures’ places after another had its place', async () => {
+    const { id, ok, ctx, read, book, state } = await title()
+    const thanks = { title: 'Thanks', text: 'To everybody who read this, and to the harbour master.' }
+    const own = [...book.chapters, { title: 'Last', text: 'She saw the the boat.' }, thanks]
+    const other = [{ title: 'Start', text: `He heard the the gull. ${'It cried and flew on. '.repeat(20)}` }, thanks]
+    const show = async (key: string, chapters: typeof own) => {
+      book.chapters = chapters
+      await ok('pub.save', id, { parts: { book: key } })
+      await ok('pub.check', id)
+      const { counts, proofed } = await state()
+      return { yes: counts.yes, proofed, heads: ctx.records.read(id)?.art.map(({ chapter }) => chapter) }
+    }
+    await show(BOOK_KEY, own)
+    const [slip] = (await state()).findings.filter(({ quote }) => quote.includes('the the'))
+    await ok('pub.checkDecide', id, slip.id, 'yes')
+    await read(id, 'proof', { chapters: [1] })
+    await ok('pub.artDraw', id, { kind: 'chapter', chapter: 2, prompt: 'Forty sacks' })
+    const before = await show(BOOK_KEY, own)
+    expect(before).toMatchObject({ yes: 1, heads: [2] })
+
+    expect(await show('write:13', other)).toMatchObject({ yes: 0, heads: [0] })
+    // A prologue has come meanwhile.
+    const after = await show(BOOK_KEY, [{ title: 'Before', text: 'Nobody had counted the sacks.' }, ...own])
+    expect(after).toEqual({ ...before, heads: [3] })
   })
 
   test('stays as it was after a file that is refused', async () => {

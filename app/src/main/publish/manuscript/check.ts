@@ -7,8 +7,8 @@ import { titleOf } from '../title.ts'
 import { apart } from './apart.ts'
 import { carryOver } from './carry-over.ts'
 import { movePictures } from './chapter-pictures.ts'
-import { blank, type CheckFiles, type CheckState, lostFixesOf } from './check-file.ts'
-import { withSamples } from './older-checks.ts'
+import { type CheckFiles, type CheckState, lostFixesOf } from './check-file.ts'
+import { knownOf } from './other-books.ts'
 import { hashesOf, type Sources, sourceKey } from './source.ts'
 
 /** What the manuscript's parts share. */
@@ -33,10 +33,9 @@ export async function runCheck(desk: Desk, id: string, read?: Source): Promise<B
   const source = read ?? (await sources.source(record, true))
   const { findings, stats, sigs } = await apart.run('scan', source.chapters)
   // The person may have chosen another manuscript meanwhile.
-  if (sourceKey(titleOf(ctx, id)) !== sourceKey(record)) return runCheck(desk, id)
+  const now = titleOf(ctx, id)
+  if (sourceKey(now) !== sourceKey(record)) return runCheck(desk, id)
 
-  const of = sourceKey(record)
-  const old = checks.load(id)
   const hashes = hashesOf(source)
   const chapters = source.chapters.map((chapter, at) => ({
     ...chapter,
@@ -44,22 +43,19 @@ export async function runCheck(desk: Desk, id: string, read?: Source): Promise<B
     words: stats.perChapter[at],
     sig: sigs[at],
   }))
-  old.chapters = withSamples(old.chapters, chapters)
+  const { old, heads } = knownOf(checks, now, chapters)
   const places = placesNow(old.chapters, chapters)
-  // Another book altogether: fixes of the one before would be reported as lost.
-  const isOther = !!old.of && old.of !== of && places.every(place => place < 0)
-  const before = isOther ? blank() : old
   const state: CheckState = {
-    ...carryOver(before, chapters, isOther ? [] : places, findings),
+    ...old,
+    ...carryOver(old, chapters, places, findings),
     ranAt: Date.now(),
-    of,
+    of: sourceKey(record),
     source: { kind: source.kind, name: source.name },
     chapters: chapters.map(({ text: _, ...chapter }) => chapter),
     stats,
-    factsAt: before.factsAt,
   }
   checks.keep(id, state)
-  movePictures(ctx, id, places)
+  movePictures(ctx, id, places, heads)
   return { source, state }
 }
 

@@ -8,8 +8,8 @@ import type { Context } from '../../context.ts'
 import { qaPath } from '../../core/qa-switches.ts'
 import { GONE, titleOf } from '../title.ts'
 import { type Desk, runCheck } from './check.ts'
-import { blank } from './check-file.ts'
 import { noteChosen } from './from-outside.ts'
+import { noteWhose } from './other-books.ts'
 import { countsOf, UNREADABLE } from './source.ts'
 import type { Picked } from './types.ts'
 
@@ -22,10 +22,11 @@ async function askForFile(ctx: Context) {
   return (await ctx.desktop.dialogs.open(ctx.win, { title: 'Choose the manuscript', kind: 'file', filters }))?.[0]
 }
 
-/** Findings about the other text must not remain, also when this one can't be checked. */
+/** When this one can't be checked, it stands there as never checked: what was found is the other's. */
 async function changeTo(desk: Desk, id: string, manuscript: BookRecord['manuscript'], source?: Source) {
+  noteWhose(desk.checks, titleOf(desk.ctx, id))
   if (!desk.ctx.records.save(id, { manuscript }).ok) throw new PersonError(GONE)
-  await runCheck(desk, id, source).catch(() => desk.checks.keep(titleOf(desk.ctx, id).id, blank()))
+  await runCheck(desk, id, source).catch(() => titleOf(desk.ctx, id))
 }
 
 export async function pickFile(desk: Desk, id: string): Promise<Picked | Cancelled | Refusal> {

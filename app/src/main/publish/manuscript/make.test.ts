@@ -65,6 +65,28 @@ describe('the book', () => {
   })
 
   test.each([
+    [
+      'html',
+      '<h1>One</h1><p>It was late.</p><p>She read the <em>Gazette</em> and the <b>Times</b>.</p><hr><p>He slept.</p>',
+    ],
+    [
+      'rtf',
+      '{\\rtf1 It was late.\\par She read the {\\i Gazette} and the {\\b Times}.\\par * * *\\par He slept.\\par}',
+    ],
+  ])('from a file in %s keeps its italics, bold and scene breaks', async (kind, text) => {
+    const { id, ok, saveFolder, choose } = await title()
+    const file = join(saveFolder, `book.${kind}`)
+    writeFileSync(file, text)
+    choose(file)
+    await ok('pub.manuscriptPick', id)
+    const { name } = await ok('pub.make', id, 'epub')
+    const pages = Object.entries(unzipSync(readFileSync(join(saveFolder, name))))
+    const story = pages.map(([path, bytes]) => (path.endsWith('xhtml') ? strFromU8(bytes) : '')).join('')
+    expect(story).toContain('the <i>Gazette</i> and the <b>Times</b>.')
+    expect(story).toContain('class="scene"')
+  })
+
+  test.each([
     [{ language: 'en-GB' }, '“I did,”'],
     [{ language: 'fr-FR' }, '"I did,"'],
     [{ front: { curly: false } }, '"I did,"'],

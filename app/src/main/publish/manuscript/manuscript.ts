@@ -14,15 +14,16 @@ import { publishGuard, titleOf } from '../title.ts'
 import { artFile, type BookFor, type BookOptions, bookFor, readArt } from './book-for.ts'
 import { bookNow, chapterNow } from './book-now.ts'
 import { type Desk, decide, runCheck, toldOfLost } from './check.ts'
-import { blank, type CheckState, checkFiles } from './check-file.ts'
+import { type CheckState, checkFiles } from './check-file.ts'
 import { checkView } from './check-view.ts'
 import { backToBook, pickFile } from './choose.ts'
 import { whileTitlesCome } from './from-outside.ts'
 import { interiorsOf } from './interiors.ts'
 import { make, trimAsked } from './make.ts'
+import { checkShown } from './other-books.ts'
 import { readsOf } from './reads.ts'
 import { type Saved, savingOf } from './saving.ts'
-import { countsOf, sourceKey, sourcesOf } from './source.ts'
+import { countsOf, sourcesOf } from './source.ts'
 import type {
   BytesToSave,
   CheckView,
@@ -137,11 +138,7 @@ export function manuscript(ctx: Context) {
   }
 
   Object.assign(ctx.api, {
-    'pub.checkState': ofTitle(record => {
-      const state = checks.load(record.id)
-      const isOther = !!state.of && state.of !== sourceKey(record)
-      return view(record.id, isOther ? blank() : state)
-    }),
+    'pub.checkState': ofTitle(record => view(record.id, checkShown(checks, record))),
     'pub.check': ofTitle(({ id }) => run(id)),
     'pub.checkDecide': ofTitle(({ id }, findings, verdict) => view(id, decide(desk, id, findings, verdict))),
 

@@ -6,7 +6,7 @@ import { wordSig } from '../../../common/same-chapters.ts'
 import { serve } from '../../../common/thread-jobs.ts'
 import { curl } from '../../../shell/pub-rules/curl.ts'
 import type { Change } from '../../book-rules/apply.ts'
-import { apply, scan, wordsIn } from '../../book-rules/index.ts'
+import { apply, lengthOf, scan } from '../../book-rules/index.ts'
 
 interface ToCorrect {
   chapters: ChapterText[]
@@ -21,7 +21,7 @@ const jobs = {
 
   sigs: (chapters: ChapterText[]) => chapters.map(({ text }) => wordSig(text)),
 
-  count: (chapters: ChapterText[]) => chapters.map(({ text }) => wordsIn(text).length),
+  count: (chapters: ChapterText[]) => chapters.map(({ text }) => lengthOf(text)),
 
   correct({ chapters, fixes, first, curly }: ToCorrect) {
     const { chapters: corrected, done, missed } = apply(chapters, fixes)

@@ -63,10 +63,31 @@ test('the pictures’ answer follows the cover, until the author gives one', asy
   expect(said()).toBe('assisted')
 })
 
-test('a comic’s start value waits for its author as well', async () => {
-  const { ok } = desk()
+test('a comic’s start value waits for its author as well, whatever its cover is', async () => {
+  const { ok, covers } = desk()
+  covers.push(testCover('c1', { ws: 'manga', id: '3' }, { art: DRAWN.file, arts: [DRAWN] }))
   const { rec } = await ok('pub.forItem', 'manga:3')
-  expect([rec.ai.images, aiUse(rec).images]).toEqual(['generated', ''])
+  expect([rec.parts.cover, rec.ai.images, aiUse(rec).images]).toEqual(['cover:c1', 'generated', ''])
+  const { rec: seen } = await ok('pub.save', rec.id, { ai: { unseen: [] } })
+  expect(aiUse(seen).images).toBe('generated')
+})
+
+test('a digital voice is spoken of as long as there is an audiobook; a person’s stays said', async () => {
+  const { ok } = desk()
+  const { rec } = await ok('pub.forItem', BOOK_KEY, { audioOf: 'audio:p1' })
+  const narrated = async (patch: object) => (await ok('pub.save', rec.id, patch)).rec
+  const spoken = 'The audiobook is narrated by a digital voice.'
+  expect(statement(rec)).toBe(spoken)
+  expect(statement(await narrated({ parts: { audio: '' } }))).toBe('')
+  expect(statement(await narrated({ parts: { audio: 'audio:p1' } }))).toBe(spoken)
+  // Another title takes it.
+  await ok('pub.forItem', 'write:13').then(({ rec: other }) =>
+    ok('pub.save', other.id, { parts: { audio: 'audio:p1' } }),
+  )
+  expect(statement((await ok('pub.get', rec.id)).rec)).toBe('')
+  await narrated({ parts: { audio: 'audio:p2' }, ai: { narration: 'human' } })
+  await narrated({ parts: { audio: '' } })
+  expect((await narrated({ parts: { audio: 'audio:p2' } })).ai.narration).toBe('human')
 })
 
 const START = { text: 'generated', images: 'generated', translation: '', narration: '', edited: '', note: '' }
@@ -96,6 +117,8 @@ test.each<[string, object, { text: string; images: string }]>([
   mkdirSync(join(ctx.records.ROOT, 'rolder01'), { recursive: true })
   writeFileSync(join(ctx.records.ROOT, 'rolder01', 'record.json'), JSON.stringify({ v: 1, ...stored }))
   expect(aiUse((await ok('pub.get', 'rolder01')).rec)).toMatchObject(said)
-  // A change of something else answers nothing.
+  // A change of something else answers nothing, and takes no answer away.
   expect(aiUse((await ok('pub.save', 'rolder01', { title: 'Salt' })).rec)).toMatchObject(said)
+  const kept = JSON.parse(readFileSync(join(ctx.records.ROOT, 'rolder01', 'record.json'), 'utf8'))
+  expect(kept.ai).toMatchObject((stored as { ai: object }).ai)
 })

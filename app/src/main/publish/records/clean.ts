@@ -10,7 +10,7 @@ import type {
   StoreStatus,
 } from '../../../common/book-record.ts'
 import { KEPT } from '../../../common/record-lengths.ts'
-import { listOf, recordOf } from '../../../common/values.ts'
+import { isRecord, listOf, recordOf } from '../../../common/values.ts'
 import { roundTo } from '../../../shell/pub-rules/sums.ts'
 import { withUnseen } from './older-records.ts'
 import {
@@ -54,6 +54,8 @@ const MOST_COVERS_OFF = 200
 export interface KeptRecord extends BookRecord {
   /** Covers that the person took off the title, so that it doesn't take them up again; absent when there are none. */
   coversOff?: string[]
+  /** The pages and the typed spine of the text that the title had before this one, and the setting they are true of. */
+  otherPrint?: { of: string; as: string; pages: number; spineIn: number }
 }
 
 type Given = Record<string, unknown>
@@ -196,6 +198,13 @@ const picture = (given: Given): BookRecord['picture'] => ({
   style: line(given.style, 200),
 })
 
+const otherPrint = (given: Given): KeptRecord['otherPrint'] => ({
+  of: str(given.of, 1000),
+  as: str(given.as, 1000),
+  pages: print(given).pages,
+  spineIn: print(given).spineIn,
+})
+
 const rights = (given: Given): BookRecord['rights'] => ({
   notes: str(given.notes, KEPT.rightsNotes),
   registered: !!given.registered,
@@ -294,5 +303,6 @@ export function clean(stored: unknown, id: string): KeptRecord {
     rights: rights(recordOf(given.rights)),
     notes: str(given.notes, 4000),
     ...(coversOff.length > 0 && { coversOff }),
+    ...(isRecord(given.otherPrint) && { otherPrint: otherPrint(given.otherPrint) }),
   }
 }

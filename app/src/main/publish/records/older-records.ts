@@ -21,10 +21,9 @@ function hasSeenRights({ ai, rights, parts, manuscript }: Stored) {
   )
 }
 
-/** Without a trace of the author, "generated" is what the title started with, and the pictures follow its cover again. */
+/** Without a trace of the author, "generated" may be what the title started with: it stays, and is asked about in Rights. */
 export function withUnseen(stored: Stored): Stored {
-  const { ai, parts } = stored
+  const { ai } = stored
   if (!isRecord(ai) || Array.isArray(ai.unseen) || hasSeenRights(stored)) return stored
-  const images = ai.images === 'generated' && !recordOf(parts).comic ? '' : ai.images
-  return { ...stored, ai: { ...ai, images, unseen: ['text', 'images'] } }
+  return { ...stored, ai: { ...ai, unseen: ['text', 'images'] } }
 }

@@ -27,11 +27,12 @@ const named = (patch: unknown) => Object.entries(recordOf(patch)).filter(([, val
 
 const laidOver = (old: unknown, patch: unknown) => ({ ...recordOf(old), ...Object.fromEntries(named(patch)) })
 
-/** An answer that is named is the author's. */
-function patchedAi(old: BookRecord['ai'], patch: unknown) {
+/** An answer that is named is the author's. Until then a book's pictures go by its cover, whoever has looked at them. */
+function patchedAi({ ai, parts }: BookRecord, patch: unknown) {
   const answers = recordOf(patch)
-  const unseen = listOf(answers.unseen ?? old.unseen).filter(part => answers[String(part)] === undefined)
-  return { ...laidOver(old, answers), unseen }
+  const byCover = ai.unseen.filter(part => part === 'images' && !parts.comic)
+  const unseen = [...byCover, ...listOf(answers.unseen ?? ai.unseen)]
+  return { ...laidOver(ai, answers), unseen: unseen.filter(part => answers[String(part)] === undefined) }
 }
 
 function patchedStores(old: BookRecord['stores'], patch: unknown) {
@@ -49,7 +50,7 @@ export function patched(old: BookRecord, patch: unknown) {
   return {
     ...laidOver(old, given),
     ...Object.fromEntries(GROUPS.map(group => [group, laidOver(old[group], given[group])])),
-    ai: patchedAi(old.ai, given.ai),
+    ai: patchedAi(old, given.ai),
     stores: patchedStores(old.stores, given.stores),
     created: old.created,
     updated: Date.now(),

@@ -3,14 +3,31 @@
 
 import type { BookRecord } from '../../../common/book-record.ts'
 import { recordOf } from '../../../common/values.ts'
+import type { KeptRecord } from './clean.ts'
 
 const textOf = ({ manuscript, parts }: BookRecord) => manuscript.file || parts.book || parts.comic || ''
 
-/** What a change makes untrue goes, unless the patch itself says better. */
-export function printAfter(old: BookRecord, now: BookRecord, patch: unknown): BookRecord['print'] {
+/** What a text's pages and their spine depend on. */
+const settingOf = ({ print: { pages, spineIn, ...print }, front: { recto, curly } }: BookRecord) =>
+  JSON.stringify([print, recto, curly])
+
+const figuresOf = (record: BookRecord) => {
+  const { pages, spineIn } = record.print
+  return { of: textOf(record), as: settingOf(record), pages, spineIn }
+}
+
+/** What a change makes untrue goes, unless the patch itself says better; it is back with the text that it is true of. */
+export function printAfter(old: KeptRecord, now: BookRecord, patch: unknown): Pick<KeptRecord, 'print' | 'otherPrint'> {
   const named = recordOf(recordOf(patch).print)
-  const isOther = textOf(now) !== textOf(old) && named.pages === undefined
-  const pages = isOther ? 0 : now.print.pages
-  const isAnother = pages !== old.print.pages && named.spineIn === undefined
-  return { ...now.print, pages, spineIn: isAnother ? 0 : now.print.spineIn }
+  if (textOf(now) !== textOf(old) && named.pages === undefined) {
+    const known = old.otherPrint
+    const isBack = known?.of === textOf(now) && known.as === settingOf(now)
+    const { pages, spineIn } = isBack ? known : { pages: 0, spineIn: 0 }
+    return {
+      print: { ...now.print, pages, spineIn: named.spineIn === undefined ? spineIn : now.print.spineIn },
+      otherPrint: old.print.pages ? figuresOf(old) : known,
+    }
+  }
+  const isAnother = now.print.pages !== old.print.pages && named.spineIn === undefined
+  return { print: { ...now.print, spineIn: isAnother ? 0 : now.print.spineIn }, otherPrint: old.otherPrint }
 }

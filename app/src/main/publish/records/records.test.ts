@@ -105,6 +105,14 @@ describe('a patch', () => {
   })
 })
 
+test('a title that can’t be written takes nothing from another', async () => {
+  const { start, ask, ok, fileOf } = desk()
+  const [one, two] = [await start('write:1'), await start('write:2')]
+  mkdirSync(`${fileOf(two.id)}.tmp-${process.pid}`)
+  expect(await ask('pub.save', two.id, { parts: { book: 'write:1' } })).toMatchObject({ ok: false })
+  expect((await ok('pub.get', one.id)).rec.parts.book).toBe('write:1')
+})
+
 test('another text takes the page count with it, and another count the spine that was typed for it', async () => {
   const { sampleTitle, save } = desk()
   const { id } = await sampleTitle({ print: { pages: 300, spineIn: 0.75 } })
@@ -117,6 +125,13 @@ test('another text takes the page count with it, and another count the spine tha
   expect((await save(id, { parts: { book: 'write:13' } })).print).toMatchObject({ pages: 0, spineIn: 0 })
   await save(id, { print: { pages: 280, spineIn: 0.7 } })
   expect((await save(id, { manuscript: { file: '/other.docx' } })).print).toMatchObject({ pages: 0, spineIn: 0 })
+
+  // Chosen by mistake: what was typed for the book is true again, unless the paper is another by now.
+  const back = { manuscript: { file: '' } }
+  expect((await save(id, back)).print).toMatchObject({ pages: 280, spineIn: 0.7 })
+  await save(id, { manuscript: { file: '/other.docx' } })
+  await save(id, { print: { paper: 'cream' } })
+  expect((await save(id, back)).print).toMatchObject({ pages: 0, spineIn: 0 })
 })
 
 describe('a title is started', () => {
@@ -134,6 +149,16 @@ describe('a title is started', () => {
       },
     ])
     expect(await ask('pub.forItem', 'write:../1')).toEqual({ ok: false, error: 'That can’t be published from here.' })
+  })
+
+  test.each([
+    ['طريق الملح', 'ar'],
+    ['راه نمک به شهر پارسی', 'fa'],
+    ['دھوپ اور نمک', 'ur'],
+    ['„דרך המלח“', 'he'],
+    ['Salt and שלום', 'en'],
+  ])('%s in a language that opens on its own side: %s', async (title, language) => {
+    expect(await desk().start(BOOK_KEY, { title })).toMatchObject({ title, language })
   })
 
   test.each([

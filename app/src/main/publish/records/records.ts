@@ -9,9 +9,9 @@ import type { Context } from '../../context.ts'
 import { GONE, publishGuard, tell } from '../title.ts'
 import { clean, KEY, type KeptRecord, type Outline } from './clean.ts'
 import { companionsOfTitle, isCoverThere, newAudiobooks } from './companions.ts'
-import { withPictures } from './drawn-pictures.ts'
 import { patched, type RecordPatch } from './patch.ts'
 import { printAfter } from './print-after.ts'
+import { narrationAfter, withSeen } from './seen-ai.ts'
 import { holds, okId, shelfIn } from './shelf.ts'
 import { type Found, forItem, type Seed } from './start.ts'
 import { matching, str } from './value-rules.ts'
@@ -93,14 +93,18 @@ export function records(ctx: Context) {
       const other = shelf.read(title.id)
       if (!other) continue
       const parts = Object.fromEntries(Object.entries(other.parts).filter(([, key]) => !keys.includes(key)))
-      shelf.write({ ...other, parts, updated: Date.now() })
+      const now = { ...other, parts, updated: Date.now() }
+      shelf.write({ ...now, ai: { ...now.ai, narration: narrationAfter(other, now) } })
     }
   }
 
   function change(old: KeptRecord, patch: unknown) {
     const asked = clean(patched(old, patch), old.id)
-    const print = printAfter(old, asked, patch)
-    const record = clean({ ...asked, print, coversOff: coversOffAfter(old, asked) }, old.id)
+    const ai = { ...asked.ai, narration: narrationAfter(old, asked, patch) }
+    const record = clean(
+      { ...asked, ...printAfter(old, asked, patch), ai, coversOff: coversOffAfter(old, asked) },
+      old.id,
+    )
     // This one first: when it can't be written, no other title has lost anything.
     shelf.write(record)
     changed(record.id)
@@ -111,12 +115,12 @@ export function records(ctx: Context) {
 
   function save(id: unknown, patch: unknown): RecordAnswer {
     const old = shelf.read(okId(id))
-    return old ? { ok: true, rec: withPictures(ctx, change(old, patch)) } : refusal(GONE)
+    return old ? { ok: true, rec: withSeen(ctx, change(old, patch)) } : refusal(GONE)
   }
 
   function read(id: string) {
     const record = shelf.read(id)
-    return record && withPictures(ctx, record)
+    return record && withSeen(ctx, record)
   }
 
   function adoptCover(record: KeptRecord) {
@@ -163,7 +167,7 @@ export function records(ctx: Context) {
 
   const start = guarded(async (key: unknown, seed: unknown) => {
     const found = await forItem(ctx, { shelf, change, changed }, key, seed)
-    return { ...found, rec: withPictures(ctx, found.rec) }
+    return { ...found, rec: withSeen(ctx, found.rec) }
   })
 
   Object.assign(ctx.api, {
@@ -178,7 +182,7 @@ export function records(ctx: Context) {
     'pub.get': guarded(async id => {
       const record = shelf.read(okId(id))
       if (!record) return refusal(GONE)
-      return { ok: true, rec: withPictures(ctx, adoptCover(await adoptAudiobook(record))) }
+      return { ok: true, rec: withSeen(ctx, adoptCover(await adoptAudiobook(record))) }
     }),
 
     'pub.forItem': start,

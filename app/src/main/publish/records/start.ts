@@ -13,6 +13,7 @@ import { clean, KEY, type Outline, SLOTS } from './clean.ts'
 import { companions, coverProject, isCoverThere } from './companions.ts'
 import type { RecordPatch } from './patch.ts'
 import { holds, type Shelf } from './shelf.ts'
+import { titleLanguage } from './title-language.ts'
 import { matching } from './value-rules.ts'
 
 /** What the desk knows of the thing. */
@@ -82,8 +83,10 @@ function titleFor(ctx: Context, titles: readonly Outline[], key: string, seed: R
 
 function firstFacts(ctx: Context, slot: PartSlot, parts: Parts, seed: Record<string, unknown>): RecordPatch {
   const cover = coverProject(ctx, parts.cover)
+  const title = asText(seed.title) || cover?.title
   return {
-    title: asText(seed.title) || cover?.title,
+    title,
+    language: titleLanguage(title),
     subtitle: cover?.subtitle,
     tagline: cover?.tagline,
     series: cover?.series,
@@ -92,11 +95,10 @@ function firstFacts(ctx: Context, slot: PartSlot, parts: Parts, seed: Record<str
     premise: cover?.aboutFrom === 'notes' ? '' : cover?.about,
     parts,
     ...(cover?.genre === 'children' && { genre: CHILDRENS, audience: 'children' }),
-    // The pictures of all others follow the cover.
+    // The pictures of all others follow the cover, and the voice the audiobook.
     ai: {
       text: slot === 'book' ? 'generated' : '',
       images: slot === 'comic' ? 'generated' : '',
-      narration: parts.audio ? 'ai' : '',
       unseen: ['text', 'images'],
     },
     copyrightYear: new Date().getFullYear(),
@@ -112,12 +114,12 @@ async function readersOf(ctx: Context, bookId: string): Promise<unknown> {
   }
 }
 
-function forReaders({ audience, genre }: RecordPatch, readers: unknown): RecordPatch {
+function forReaders({ audience, genre, language }: RecordPatch, readers: unknown): RecordPatch {
   const said = typeof readers === 'number' ? { max: readers } : recordOf(readers)
   const [min, max] = [asNumber(said.min), asNumber(said.max)]
   return {
     ...(!max && !!said.ya && !audience && { audience: 'ya' }),
-    ...(said.english === 'uk' && { language: 'en-GB' }),
+    ...(said.english === 'uk' && !language && { language: 'en-GB' }),
     ...(max >= 3 &&
       max <= 12 && {
         audience: max <= 8 ? 'children' : 'middle',

@@ -30,14 +30,14 @@ function labelled(label: string, control: HTMLElement, shown: HTMLElement, note:
   return h('div.field.pub-field', h('div.pub-label', h('label', { for: control.id }, label), beside), shown, under)
 }
 
-/** Counts against what is advised, or against what is kept once that is nearly reached. */
+/** Counts against what is advised; against what is kept once the box is full, or nearly so where nothing is advised. */
 export function textCounter(advised: number | undefined, kept: number | undefined) {
   if (!advised && !kept) return null
   const element = h('span.pub-count')
   function show(length: number) {
     const isFull = !!kept && length >= kept
     const isNear = !!kept && length >= kept * NEARLY_FULL
-    const most = isNear ? kept : advised
+    const most = isFull || (isNear && !advised) ? kept : advised
     element.textContent = most ? `${length} / ${most}${isFull ? ' · full' : ''}` : ''
     element.classList.toggle('over', isFull || (!!advised && length > advised))
   }

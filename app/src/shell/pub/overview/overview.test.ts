@@ -20,6 +20,19 @@ test('a launch year that is being typed is not taken for a day long gone', async
   await page.keyboard.type('093')
   await expect.poll(async () => (await stored()).launch.date).toBe('2093-03-14')
   expect(calls('pub.save')).toHaveLength(1)
+  // The year emptied, and the box left so.
+  await page.keyboard.press('Backspace')
+  await page.getByLabel('The day it comes out').blur()
+  expect([await page.getByLabel('The day it comes out').inputValue(), calls('pub.save').length]).toEqual([
+    '2093-03-14',
+    1,
+  ])
+})
+
+test('the steps of the launch stand there without a day', async () => {
+  const { page } = await open({ section })
+  await page.getByText('No day yet is fine: the steps still stand.').waitFor()
+  expect(await page.locator('.pub-task').first().isVisible()).toBe(true)
 })
 
 test('another book chosen for a title is checked anew, and has another count of pages', async () => {

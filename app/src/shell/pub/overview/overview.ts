@@ -7,9 +7,8 @@ import type { StepFacts } from '../../pub-rules/launch.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { type Desk, pubSections } from '../desk.ts'
 import { field, group, head } from '../kit/fields.ts'
-import { counted, when } from '../kit/figures.ts'
+import { when } from '../kit/figures.ts'
 import { leaveForList } from '../kit/leave.ts'
-import { foldOut } from '../kit/lists.ts'
 import { coverIdOf, pubCoverFor } from './cover-for.ts'
 import { partRows, takeAwaited } from './parts.ts'
 
@@ -76,43 +75,33 @@ function taskRow(desk: Desk, task: ReturnType<typeof QF_PUB.launch>[number]) {
 
 function planRows(desk: Desk) {
   const tasks = QF_PUB.launch(desk.rec)
+  const undated = 'Choose the day and each step of the plan gets a date. No day yet is fine: the steps still stand.'
   return [
+    !desk.rec.launch.date && h('p.pub-note', undated),
     tasks.map(task => taskRow(desk, task)),
     tasks.length > 0 && tasks.every(task => task.done) && h('p.pub-note', 'Every step is done.'),
   ]
 }
 
-/** The box hands over a day at each key: of 2030 first the years 2, 20 and 203. */
-const isYearBegun = (date: string) => date.startsWith('0')
-
-/** Folded away until the launch is in sight: the steps above say what comes first. */
 function launch(desk: Desk) {
-  const undated = 'Choose the day and each step of the plan gets a date. No day yet is fine: the steps still stand.'
-  const aboutDays = h('p.pub-note', undated)
   const plan = h('div.pub-plan', planRows(desk))
-  const fold = foldOut(`The launch plan: ${counted(QF_PUB.launch(desk.rec).length, 'step')}`, plan)
-  fold.open = !!desk.rec.launch.date || Object.keys(desk.rec.launch.done).length > 0
-
-  function follow() {
-    aboutDays.hidden = !!desk.rec.launch.date
-    fold.open ||= aboutDays.hidden
-  }
   const day = field(desk, 'The day it comes out', '', {
     type: 'date',
     get: () => desk.rec.launch.date,
     put(date) {
-      if (isYearBegun(date)) return
+      if (isHalfTyped()) return
       desk.set({ launch: { date } }, true)
       QF.redraw(plan, () => planRows(desk))
-      follow()
     },
   })
-  day.input.addEventListener('blur', () => {
-    if (isYearBegun(day.input.value)) day.input.value = desk.rec.launch.date
+  const { input } = day
+  /** The box hands over what it has at each key: of 2030 first the years 2, 20 and 203, and nothing while a part is empty. */
+  const isHalfTyped = () => input.validity.badInput || input.value.startsWith('0')
+  input.addEventListener('blur', () => {
+    if (isHalfTyped()) input.value = desk.rec.launch.date
   })
   day.classList.add('pub-day')
-  follow()
-  return [day, aboutDays, fold]
+  return [day, plan]
 }
 
 async function remove(desk: Desk) {

@@ -5,7 +5,7 @@ import { chooseOne } from '../../kit/choose.ts'
 import { btn, h, icon, iconBtn } from '../../kit/elements.ts'
 import { wear } from '../../kit/pictures.ts'
 import { QF } from '../../lib.ts'
-import { changeState, forgetState } from '../check/known.ts'
+import { askState, changeState, forgetState } from '../check/known.ts'
 import type { Desk } from '../desk.ts'
 import { isUnread } from '../library-cache.ts'
 import { idIn, pubCoverFor } from './cover-for.ts'
@@ -63,6 +63,7 @@ async function choose(desk: Desk, part: Part) {
     forgetState(desk)
     // Goes on beside whatever the person does next; one that fails leaves the new book unchecked.
     if (wasChecked && chosen.key) changeState(desk, QF.call('pub.check', desk.rec.id))
+    else askState(desk)
   }
   await desk.reload()
 }

@@ -75,7 +75,7 @@ function noteOf({ chapters, desk }: Screen) {
   if (!chapters) return ''
   const opening = 'One picture at the head of a chapter.'
   if (!chapters.length) return opening
-  const count = desk.rec.art.filter(({ kind }) => kind === 'chapter').length
+  const count = desk.rec.art.filter(({ kind, chapter }) => kind === 'chapter' && chapter > 0).length
   const more = count
     ? `${count} of ${plural(chapters.length, 'chapter has', 'chapters have')} one.`
     : 'Add them to as many chapters as you like.'

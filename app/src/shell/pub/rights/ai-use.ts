@@ -4,6 +4,7 @@ import type { BookRecord } from '../../../common/book-record.ts'
 import { h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
 import { note } from '../../kit/rows.ts'
+import { aiUse } from '../../pub-rules/disclosure.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { Desk } from '../desk.ts'
 import { copyRow, group, row, select } from '../kit/fields.ts'
@@ -35,23 +36,42 @@ const EDITED = [
   ['extensive', 'A great deal: I rewrote and reshaped it'],
 ] as const
 
+/** Who only passes by on the way to another section has not looked. */
+const LOOK_MS = 2000
+
+/**
+ * Only titles of older copies of the suite have it of a book whose pictures were not drawn here: "AI-generated" may be
+ * the author's answer or what the title started with. It counts again once it is chosen.
+ */
+const toChooseAgain = ({ ai, parts }: BookRecord): BookRecord['ai']['unseen'] =>
+  parts.comic ? [] : ai.unseen.filter(part => part === 'images')
+
+/** The record as it stands once its answers were seen here. */
+export const asSeen = (rec: BookRecord): BookRecord => ({ ...rec, ai: { ...rec.ai, unseen: toChooseAgain(rec) } })
+
 /** A title starts with answers of its own. Seen here they are the author's, and this says so. */
-function takeOver(desk: Desk) {
-  const { unseen } = desk.rec.ai
-  if (!unseen.length) return null
-  desk.set({ ai: { unseen: [] } })
-  desk.railAgain()
-  const what = unseen.includes('text') ? 'A book from Write' : 'A comic from the Manga studio'
-  return note('warn', [
-    h('b', 'Is this right? '),
-    `${what} starts as “AI-generated”. If you made it yourself, say so here: the copyright page and every store’s checklist go by these answers from now on.`,
-  ])
+function aboutStart({ rec }: Desk) {
+  const again = toChooseAgain(rec)
+  const started = rec.ai.unseen.filter(part => !again.includes(part))
+  const what = started.includes('text') ? 'A book from Write' : 'A comic from the Manga studio'
+  return [
+    started.length > 0 &&
+      note('warn', [
+        h('b', 'Is this right? '),
+        `${what} starts as “AI-generated”. If you made it yourself, say so here: the copyright page and every store’s checklist go by these answers from now on.`,
+      ]),
+    again.length > 0 &&
+      note('warn', [
+        h('b', 'How were the pictures made? '),
+        'They stood here as “AI-generated”, but none of them was drawn in this app. Choose it again if an AI made them.',
+      ]),
+  ]
 }
 
 function statementOf(rec: BookRecord) {
-  const statement = QF_PUB.statement(rec)
+  const statement = QF_PUB.statement(asSeen(rec))
   if (statement) return copyRow('A line for the copyright page and the description', statement)
-  return QF_PUB.aiSaid(rec) && h('p.pub-note', 'No statement is needed: AI made none of it.')
+  return QF_PUB.aiSaid(asSeen(rec)) && h('p.pub-note', 'No statement is needed: AI made none of it.')
 }
 
 export function aiUseGroup(desk: Desk, changed: () => void) {
@@ -60,7 +80,7 @@ export function aiUseGroup(desk: Desk, changed: () => void) {
     key: Key,
     choices: readonly (readonly [Answers[Key], string])[],
     note?: string,
-  ) => select(desk, label, choices, desk.rec.ai[key], value => answer({ [key]: value }), note)
+  ) => select(desk, label, choices, aiUse(asSeen(desk.rec))[key] ?? '', value => answer({ [key]: value }), note)
 
   const editing = row(
     question('How much did you edit what the AI wrote?', 'edited', EDITED, 'Amazon asks this in the same words.'),
@@ -74,19 +94,30 @@ export function aiUseGroup(desk: Desk, changed: () => void) {
   }
 
   function answer(ai: Partial<Answers>) {
-    const saved = desk.set({ ai }, ai.images === '')
+    const isTakenBack = ai.images === '' || ai.narration === ''
+    const unseen = toChooseAgain(desk.rec).filter(part => ai[part] === undefined)
+    const saved = desk.set({ ai: { ...ai, unseen } }, isTakenBack)
     follow()
     changed()
-    // Without an answer of the author's the pictures follow the cover, which the main process knows.
-    if (ai.images === '') saved.then(() => desk.rec.ai.images && element.isConnected && desk.repaint())
+    // Without an answer of the author's these follow the cover and the audiobook, which the main process knows.
+    const isKnown = () => Object.entries(ai).some(([part, said]) => desk.rec.ai[part as keyof Answers] !== said)
+    if (isTakenBack) saved.then(() => isKnown() && element.isConnected && desk.repaint())
   }
 
-  const started = takeOver(desk)
+  function look() {
+    const unseen = toChooseAgain(desk.rec)
+    if (!element.isConnected || desk.rec.ai.unseen.length === unseen.length) return
+    desk.set({ ai: { unseen } })
+    desk.railAgain()
+  }
+
+  const started = h('div.pub-stack', aboutStart(desk))
   follow()
+  setTimeout(look, LOOK_MS)
   const element = group(
     'How AI was used',
     'Say it once here. Every store’s checklist answers its AI question from this, in that store’s own words.',
-    started,
+    started.hasChildNodes() && started,
     row(question('The text', 'text', MADE), question('The pictures and the cover', 'images', MADE)),
     row(
       question('The translation', 'translation', TRANSLATED),
@@ -102,5 +133,7 @@ export function aiUseGroup(desk: Desk, changed: () => void) {
     ),
     statement,
   )
+  // Who chooses the very answer that stands there changes nothing.
+  element.addEventListener('focusin', look)
   return element
 }

@@ -1,4 +1,7 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { BOOK_KEY } from '../../../main/publish/publish.fixture.ts'
 import { desks } from '../desk.fixture.ts'
 
 vi.setConfig({ testTimeout: 90_000 })
@@ -74,6 +77,38 @@ test('the answer that a book starts with is asked about where it is first seen, 
   await button('Rights').click()
   await group('Copyright page').getByText(made).waitFor()
   expect(await page.getByText('Is this right?').count()).toBe(0)
+})
+
+test('who only passes by has said nothing', async () => {
+  const { page, stored } = await open({ section: 'overview' })
+  const passed = await page.evaluate(() => {
+    const press = (section: string) =>
+      [...document.querySelectorAll<HTMLElement>('.pub-rail button')].find(one => one.textContent === section)?.click()
+    press('Rights')
+    const shown = document.body.textContent.includes('Is this right?')
+    press('Overview')
+    return shown
+  })
+  await page.waitForTimeout(3000)
+  expect([passed, (await stored()).ai.unseen]).toEqual([true, ['text']])
+})
+
+test('pictures that an older copy had as made by AI, and that were not drawn here, are asked about', async () => {
+  const { page, stored } = await open({
+    section: 'rights',
+    prepare({ ctx }) {
+      const folder = join(ctx.records.ROOT, 'rolder01')
+      mkdirSync(folder, { recursive: true })
+      const ai = { text: 'generated', images: 'generated' }
+      writeFileSync(join(folder, 'record.json'), JSON.stringify({ v: 1, parts: { book: BOOK_KEY }, ai }))
+    },
+  })
+  await page.getByText('How were the pictures made?').waitFor()
+  await expect.poll(async () => (await stored()).ai.unseen).toEqual(['images'])
+  const pictures = page.getByLabel('The pictures and the cover', { exact: true })
+  expect(await pictures.inputValue()).toBe('')
+  await pictures.selectOption('generated')
+  await expect.poll(async () => (await stored()).ai).toMatchObject({ images: 'generated', unseen: [] })
 })
 
 test('arrow keys look through the closed list of models; Enter adds the one shown', async () => {
