@@ -139,6 +139,8 @@ export interface Page extends Emitter<PageEvents> {
   canGoForward(): boolean
   /** The entry before the current one. */
   previous(): HistoryEntry | null
+  /** The number of the current one, which it keeps when Back leads there again; 0 before the first. */
+  entry(): number
   /** Settles when the load ends; rejects when it fails or a newer one takes its place. */
   load(address: string, options?: LoadOptions): Promise<void>
   loadFile(path: string, query?: Record<string, string>): Promise<void>

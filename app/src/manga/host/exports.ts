@@ -21,7 +21,8 @@ const SOCIAL_CROP_FILE = /-page-\d+-[a-z0-9-]+\.png$/i
 export const MANGA_FILE = /\.xmanga$/i
 export const MANGA_FILTERS = [{ name: 'Manga project', extensions: ['xmanga'] }]
 const LARGEST = 4 * 2 ** 30
-const MOST_IN_A_MINUTE = 30
+/** The longest comic as single pictures, and then some: only a page that has lost its way saves more. */
+const MOST_IN_A_MINUTE = 2000
 const MOST_REMEMBERED = 200
 
 interface Saved {
@@ -146,12 +147,18 @@ export function mangaExports(ctx: Context, channels: MangaChannels, settings: Ma
     })
   }
 
+  /** The share that waits for this picture; it waits no longer. */
+  function shareFor({ fileName }: Download) {
+    const share = SOCIAL_CROP_FILE.test(fileName) ? pendingShare : null
+    if (share) pendingShare = null
+    return share
+  }
+
   function saveExport(download: Download, name: string, hash: string) {
     const dir = folder()
     const problem = whyUnwritable(dir)
-    const share = SOCIAL_CROP_FILE.test(download.fileName) ? pendingShare : null
+    const share = shareFor(download)
     if (share) {
-      pendingShare = null
       const into = problem ? app.getPath('temp') : dir
       return saveIn(into, download, name, (state, path) => share(state === 'completed' ? path : null))
     }
@@ -172,6 +179,7 @@ export function mangaExports(ctx: Context, channels: MangaChannels, settings: Ma
     const reason = whyRefused(download, page)
     if (reason) {
       download.cancel()
+      tellFailed(exportName(download.fileName))
       return logger.log('warn', 'manga', `A download was refused (${reason}): ${download.fileName.slice(0, 120)}`)
     }
     const hash = createHash('sha256').update(download.address).digest('hex')
@@ -179,6 +187,8 @@ export function mangaExports(ctx: Context, channels: MangaChannels, settings: Ma
     const before = saved.findLast(record => record.hash === hash)
     if (before && existsSync(before.path)) {
       download.cancel()
+      const share = shareFor(download)
+      if (share) return share(before.path)
       desktop.files.showInFolder(before.path)
       return tell(before, 'shown')
     }

@@ -1,4 +1,4 @@
-// Behind "Share this page": the studio makes the picture with its own export, and the suite passes it on.
+// Behind "Post this page": the studio makes the picture with its own export, and the suite passes it on.
 
 import { basename } from 'node:path'
 import { cutText } from '../../common/given.ts'

@@ -13,9 +13,9 @@ const SAVED = { id: 3, name: 'Page (2).png', where: 'Downloads › Quillane Forg
 
 test('only the person shares, one picture at a time', async () => {
   const { page, button, sent, answer } = await open(STUDIO)
-  await button('Share').dispatchEvent('click')
+  await button('Post this page').dispatchEvent('click')
   expect(await page.locator('#xt-app-share').count()).toBe(0)
-  await button('Share').click()
+  await button('Post this page').click()
   await button('Reddit').evaluate((tile: HTMLElement) => {
     tile.click()
     document.body.appendChild(tile).click()
@@ -41,7 +41,7 @@ test('only the person shares, one picture at a time', async () => {
 test('a late status does not undo a new link, and no old link stays on a sheet opened again', async () => {
   const { page, button, sent, answer } = await open(STUDIO)
   const [link, status] = ['url', 'status'].map(part => () => page.locator(`.xt-app-share__${part}`).textContent())
-  await button('Share').click()
+  await button('Post this page').click()
   for (const [refusal, sentence] of [
     [{ reason: 'not_saved' }, 'The manga could not be saved right now. Try again in a moment.'],
     [{ reason: 'Your plan has no links.' }, 'Your plan has no links.'],
@@ -56,7 +56,7 @@ test('a late status does not undo a new link, and no old link stays on a sheet o
   expect([await link(), await sent('xm:share-copy-link')]).toEqual([LINK.slice(8), [[LINK]]])
 
   await page.mouse.click(5, 5)
-  await button('Share').click()
+  await button('Post this page').click()
   expect([await link(), await status()]).toEqual([services.site.slice(8) + STUDIO, ''])
   await answer('xm:share-link', { ok: true, shared: true, url: LINK })
   await button('Stop sharing').click()
@@ -77,7 +77,7 @@ test('the sheets keep the focus, close one by one, and give it back', async () =
   expect(await focused()).toBe('More…')
   await page.keyboard.press('Meta+/')
   await page.keyboard.press('Escape')
-  expect([await shown(), await focused()]).toEqual([['Share this page'], 'More…'])
+  expect([await shown(), await focused()]).toEqual([['Post this page'], 'More…'])
   await page.keyboard.press('Escape')
   expect([await shown(), await focused()]).toEqual([[], 'Fit'])
 })
@@ -173,6 +173,13 @@ test('the notice of an export waits for the person, and leaves the word to the s
   await expect
     .poll(() => page.locator('#xt-app-dl-toast.is-failed').innerText())
     .toMatch(/^Couldn’t save Page.png\s+Try the export again.\s+✕$/)
+  // More of the same comic, saved and not.
+  await tell('xm:download', SAVED)
+  await tell('xm:download', { name: 'Page (9).png', state: 'failed' })
+  await tell('xm:download', { ...SAVED, id: 5, name: 'Page (10).png' })
+  await expect
+    .poll(() => page.locator('#xt-app-dl-toast.is-on.is-failed strong').innerText())
+    .toBe('Couldn’t save Page (9).png and 1 more')
 })
 
 test('a cancelled Save window leaves no toast, and the canvas has the keys', async () => {

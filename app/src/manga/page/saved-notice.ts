@@ -18,13 +18,16 @@ interface Saved {
   reveal: string
 }
 
-function linesOf({ name, where, state }: Saved) {
-  if (state === 'failed') return [`Couldn’t save ${name}`, 'Try the export again.']
+/** `lost`: the files that were not saved while the notice is on. */
+function linesOf({ name, where, state }: Saved, lost: number) {
+  const more = lost > 1 ? ` and ${lost - 1} more` : ''
+  if (state === 'failed') return [`Couldn’t save ${name}${more}`, 'Try the export again.']
   return [state === 'shown' ? `Already saved: ${name}` : `Saved ${name}`, `In ${where}`]
 }
 
 function makeNotice() {
   let id = 0
+  let lost = 0
   const icon = el('span', { class: 'xt-app-dl__icon' })
   const headline = el('strong', {})
   const detail = el('span', {})
@@ -56,12 +59,17 @@ function makeNotice() {
 
   function hide() {
     stay()
+    lost = 0
     notice.classList.remove('is-on')
   }
 
   function show(saved: Saved) {
-    const isFailed = notice.classList.toggle('is-failed', saved.state === 'failed')
-    const [first, second] = linesOf(saved)
+    const isFailed = saved.state === 'failed'
+    if (isFailed) lost++
+    // Of many files, those that follow must not cover the one that is missing.
+    else if (lost) return
+    notice.classList.toggle('is-failed', isFailed)
+    const [first, second] = linesOf(saved, lost)
     id = saved.id
     notice.classList.add('is-on')
     icon.replaceChildren(strokes(isFailed ? FAILED_MARK : SAVED_MARK))
@@ -75,7 +83,7 @@ function makeNotice() {
   notice.addEventListener('mouseenter', stay)
   notice.addEventListener('mouseleave', hideLater)
   document.body.append(notice)
-  return { show, hide }
+  return { show, hideUnlessLost: () => lost || hide() }
 }
 
 /** True when the studio's own "Export ready" banner offers this file, and now says where it is. */
@@ -98,7 +106,7 @@ function onSaved(payload: unknown) {
   const reveal = mac ? 'Show in Finder' : 'Show in folder'
   const saved = { id: Number(id) || 0, name: cut(name, 160), where: cut(where, 160), state, reveal }
   notice ??= makeNotice()
-  if (state !== 'failed' && sayInBanner(saved)) notice.hide()
+  if (state !== 'failed' && sayInBanner(saved)) notice.hideUnlessLost()
   else notice.show(saved)
 }
 

@@ -1,4 +1,4 @@
-// "Share this page". Only the face of it: the main process has the picture made, copies it and opens the place.
+// "Post this page". Only the face of it: the main process has the picture made, copies it and opens the place.
 
 import { recordOf, stringOf } from '../../common/values.ts'
 import type { ShareRequest, ShareSize } from '../host/channels.ts'
@@ -110,7 +110,7 @@ function makeSheet() {
   const panel = el(
     'div',
     part('panel'),
-    el('div', part('head'), el('h2', {}, 'Share this page'), closeButton(close)),
+    el('div', part('head'), el('h2', {}, 'Post this page'), closeButton(close)),
     el(
       'p',
       part('lead'),
@@ -123,7 +123,7 @@ function makeSheet() {
     el('div', part('plain'), ...plain),
     status,
   )
-  const names = { id: 'xt-app-share', role: 'dialog', 'aria-modal': 'true', 'aria-label': 'Share this page' }
+  const names = { id: 'xt-app-share', role: 'dialog', 'aria-modal': 'true', 'aria-label': 'Post this page' }
   const backdrop = el('div', { ...names, hidden: '' }, panel)
   // Not on a click: selecting the caption may end with the pointer outside the panel.
   backdrop.addEventListener('mousedown', event => {

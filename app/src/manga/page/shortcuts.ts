@@ -12,7 +12,7 @@ const SHORTCUTS: readonly Row[] = [
   ['Project', 'Save manga file…', 'Mod Shift S'],
   ['Project', 'Open manga file…', 'Mod O'],
   ['Project', 'Export…', 'Mod E'],
-  ['Project', 'Share this page…', 'Mod Alt S'],
+  ['Project', 'Post this page…', 'Mod Alt S'],
   ['Project', 'Show exports folder', 'Mod Shift E'],
   ['Project', 'Generate / continue to the next step', 'Mod G'],
   ['Steps', 'Script', 'Alt 1', { mac: 'Mod Alt 1' }],

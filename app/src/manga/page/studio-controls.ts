@@ -12,9 +12,11 @@ export function addShareButton() {
   const looks = {
     id: 'xt-app-share-btn',
     class: 'btn btn-xt-ghost btn-sm',
-    title: 'Share this page to social media or email',
+    title: 'A picture of this page, for social media or email',
   }
-  byId('xt-mgc-export-wizard')?.before(ownButton(looks, openShare, strokes(SHARE_MARK), el('span', {}, 'Share')))
+  byId('xt-mgc-export-wizard')?.before(
+    ownButton(looks, openShare, strokes(SHARE_MARK), el('span', {}, 'Post this page')),
+  )
 }
 
 /** In the suite every book's steps end with Export. */

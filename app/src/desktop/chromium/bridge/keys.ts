@@ -1,3 +1,4 @@
+import { afterPage } from './after-page.ts'
 import { focused } from './selection.ts'
 
 /**
@@ -6,6 +7,8 @@ import { focused } from './selection.ts'
  */
 export function keepKeys() {
   let isHere = true
+  /** The page did something of its own with it. */
+  let isTabTaken = false
   let left: { element: HTMLElement; range: Range | null } | null = null
 
   const tell = (name: 'focus' | 'blur') => window.dispatchEvent(new FocusEvent(name))
@@ -34,9 +37,14 @@ export function keepKeys() {
   }
 
   addEventListener('mousedown', event => event.isTrusted && (left = null), { capture: true, passive: true })
+  afterPage('keydown', event => {
+    isTabTaken = event.key === 'Tab' && event.defaultPrevented
+  })
 
   return {
     isHere: () => isHere,
+    /** Right after a press of Tab: it led out of the page. */
+    isTabbedOut: () => window === window.top && !isTabTaken && [null, document.body].includes(focused() as HTMLElement),
     hear(on: boolean) {
       if (on === isHere) return
       isHere = on

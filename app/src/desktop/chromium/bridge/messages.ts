@@ -1,5 +1,6 @@
 import type { ContextMenuInfo } from '../../page-types.ts'
 import type { Reply } from './requests.ts'
+import type { TreeAct, TreeDeed, TreeNews } from './tree/types.ts'
 
 // What crosses the pipe between a page's own world and the main process.
 
@@ -51,6 +52,7 @@ export type FromWorld =
   | { kind: 'copy'; text: string; html: string }
   | { kind: 'notice'; id: number; title: string; body: string }
   | { kind: 'menu'; info: ContextMenuInfo }
+  | { kind: 'tree'; news: TreeNews }
   | { kind: 'error'; message: string }
 
 export type ToWorld =
@@ -61,6 +63,18 @@ export type ToWorld =
   | { kind: 'files'; files: DiskFile[] }
   /** The page has the keys from now on, or no longer. */
   | { kind: 'keys'; on: boolean }
+
+/** What the world has beside its bridge, for the main process and for the script that reads the page aloud. */
+export interface WorldGlobals {
+  desktopSend(message: FromWorld): void
+  desktopTabbedOut(): boolean
+  desktopTree?: {
+    end(): void
+    act(act: TreeAct): TreeDeed
+    /** What an open list would choose; null once it closes. */
+    mark(list: HTMLSelectElement, option: number | null): void
+  }
+}
 
 /** On the pipe: the message, and for each of its byte arrays Base64 or where the file is found. */
 export type Parcel = [json: string, bytes: (string | { file: string })[]]

@@ -1,4 +1,5 @@
 import { clamp } from '../../../common/values.ts'
+import type { WorldGlobals } from './messages.ts'
 import { openPanel, type Panel, tellChange } from './panel.ts'
 
 const STYLE = `
@@ -22,10 +23,13 @@ export function openOptions(select: HTMLSelectElement) {
     return disabled || (parentElement instanceof HTMLOptGroupElement && parentElement.disabled)
   }
 
+  const tell = (option: number | null) => (globalThis as unknown as WorldGlobals).desktopTree?.mark(select, option)
+
   function mark(index: number) {
     rows.get(at)?.classList.remove('at')
     at = index
     rows.get(at)?.classList.add('at')
+    tell(at)
   }
 
   function choose() {
@@ -66,6 +70,7 @@ export function openOptions(select: HTMLSelectElement) {
     () => {
       panel = null
       leave.abort()
+      tell(null)
     },
   )
   mark(at)

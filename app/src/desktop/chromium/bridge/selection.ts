@@ -32,6 +32,12 @@ export function offset() {
   return { x, y }
 }
 
+/** Whether `offset` can tell. */
+export function isPlaced() {
+  for (let view: Window = window; view !== view.parent; view = view.parent) if (!view.frameElement) return false
+  return true
+}
+
 export function selectedText(element: Element | null) {
   if (!isTextInput(element)) return String(getSelection() ?? '')
   const { selectionStart, selectionEnd, value, type } = element

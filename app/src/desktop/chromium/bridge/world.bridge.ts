@@ -4,7 +4,7 @@ import { keepBrowserKeys } from './browser-keys.ts'
 import { replaceChoosers } from './choosers.ts'
 import { keepKeys } from './keys.ts'
 import { createMembrane, sayHello } from './membrane.ts'
-import type { PageHelp, Setup } from './messages.ts'
+import type { PageHelp, Setup, WorldGlobals } from './messages.ts'
 import { takePastes } from './paste.ts'
 import { reportPage } from './reports.ts'
 import { createRequests } from './requests.ts'
@@ -85,7 +85,9 @@ if (isMain && bridge) {
 }
 Object.assign(globalThis, {
   desktopFailed: (error: unknown) => send({ kind: 'error', message: stackOf(error) }),
-})
+  desktopSend: send,
+  desktopTabbedOut: keys.isTabbedOut,
+} satisfies Partial<WorldGlobals> & Record<string, unknown>)
 send({ kind: 'hello', address: location.href, main: isMain })
 reportPage(send, isMain)
 replaceChoosers()

@@ -24,7 +24,9 @@ test('keys go where the person or the suite put them, and no page takes them by 
   main.addView(outside)
   await outside.page.load('data:text/html,<textarea id="field" style="width: 400px; height: 200px"></textarea>')
   const hasKeys = (name: string) =>
-    eventually(() => tab.evaluate('document.activeElement.name || document.activeElement.id')).toBe(name)
+    eventually(() =>
+      tab.evaluate(`document.activeElement.closest('#keys, .page-tree') ? 'outside' : document.activeElement.name`),
+    ).toBe(name)
 
   await shell.frame.locator('#field').click()
   await tab.keyboard.type('a')
@@ -46,7 +48,7 @@ test('keys go where the person or the suite put them, and no page takes them by 
     await eventually(() => frame.evaluate('document.activeElement.id')).toBe(field)
     await tab.keyboard.type('d')
   }
-  for (const name of ['keys', 'shell']) {
+  for (const name of ['outside', 'shell']) {
     await tab.keyboard.press('F6')
     await hasKeys(name)
   }
@@ -55,7 +57,7 @@ test('keys go where the person or the suite put them, and no page takes them by 
     ['a', 'd'],
     ['bd', ''],
   ])
-  expect(await tab.getByRole('textbox').count(), 'the field for pages from outside').toBe(0)
+  expect(await tab.locator('#keys').isVisible(), 'the field for pages from outside').toBe(false)
 })
 
 test('the menu’s shortcuts come before the page, and its Edit entries work in it', async () => {

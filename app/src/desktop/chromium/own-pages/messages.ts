@@ -69,11 +69,15 @@ export type FromFrame =
   /** It has the focus without a press, and did not know that the keys are its own: by Tab, or a screen reader. */
   | { type: 'entered' }
   | { type: 'press'; x: number; y: number }
+  /** Something was pressed by keys, or by a screen reader. */
+  | { type: 'keyed' }
   | { type: 'keydown' | 'keyup'; press: KeyPress }
   | { type: 'drop'; drop: number; files: Taken[] }
 
 export type ToFrame =
   | { type: 'shortcuts'; shortcuts: string[] }
   | { type: 'keys'; on: boolean }
+  /** Tab leads here from the page before, or backwards from the one after. */
+  | { type: 'enter'; back: boolean }
   /** Where the copies of a drop lie, by the name of what lies at its top; null when it was stopped or failed. */
   | { type: 'dropped'; drop: number; paths: [name: string, path: string][] | null }

@@ -195,6 +195,7 @@ export function createOwnPage(desk: Desk, { id, name, options, storage, painted 
     canGoBack: () => false,
     canGoForward: () => false,
     previous: () => null,
+    entry: () => 0,
     load: () => Promise.reject(new Error('An own page loads only files of the suite.')),
     loadFile,
     reload() {

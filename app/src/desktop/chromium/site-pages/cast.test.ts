@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { Page } from '../../page-types.ts'
 import type { Session } from '../connection.ts'
 import { createSurface } from './live-surface.ts'
+import { createPageTree } from './page-tree.ts'
 
 test('a look that ends while new measures are on their way does not leave the old ones in place', async () => {
   /** As the engine does: the end of a look puts back the width that held at its start. */
@@ -28,6 +29,11 @@ test('a look that ends while new measures are on their way does not leave the ol
     session: async () => session,
     alwaysAwake: true,
     tellFiles: async () => {},
+    tree: createPageTree(
+      () => [],
+      () => {},
+    ),
+    isTabbedOut: async () => false,
     offer: async () => {},
     menu() {},
     tellKeys() {},

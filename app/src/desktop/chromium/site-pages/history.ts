@@ -46,6 +46,7 @@ export function createHistory() {
       else if (entry) failures.add(entry.id)
     },
     refuse: (address: string) => void refused.add(address),
+    entry: () => entries[index]?.id ?? 0,
     previous(): HistoryEntry | null {
       const entry = entryTo(-1)
       return entry && { address: entry.url, title: entry.title }

@@ -1,3 +1,5 @@
+import { inTime } from '../../../common/time.ts'
+import type { TreeAct, TreeDeed } from '../bridge/tree/types.ts'
 import type { Session } from '../connection.ts'
 import type { PageInput } from './surface.ts'
 
@@ -6,6 +8,7 @@ type Of<Type extends PageInput['type']> = Extract<PageInput, { type: Type }>
 const ALT = 1
 const CTRL = 2
 const META = 4
+const SHIFT = 8
 const BUTTONS = ['left', 'middle', 'right', 'back', 'forward'] as const
 const BITS = [1, 4, 2, 8, 16]
 
@@ -17,6 +20,8 @@ const heldButton = (buttons: number): Button => buttonOf(BITS.findIndex(bit => b
 const ACTIONS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased' } as const
 
 const F4 = 115
+/** How long what comes next waits for a page that is busy with a key. */
+const LATE_MS = 1000
 /** With Ctrl, the hidden browser takes these before any page: it would close the page, or show another tab. */
 const BROWSER_FIRST = [...Buffer.from('NTW'), 9, 33, 34, F4]
 
@@ -30,21 +35,31 @@ function typedText({ key, modifiers }: Of<'key'>) {
   return [...key].length === 1 ? key : undefined
 }
 
+/** What the page's own documents do with it. */
+export interface Hands {
+  /** Hands what is pasted to the document that has the keys. */
+  offer(paste: Of<'paste'>): Promise<void>
+  act(frame: string, act: TreeAct): Promise<TreeDeed>
+  /** Tab was pressed: it may have led out of the page. */
+  tabbed(back: boolean): Promise<void>
+}
+
 /**
  * Hands the person's input to a page the way the engine gets it from a screen.
  * @param scale dots of the engine's picture to a pixel of the window: the engine wants the pointer in these
  * @param zoom pixels of the window to one of the page: it wants what is dragged in the page's own
- * @param offer hands what is pasted to the document that has the keys
  */
 export function createInput(
   session: () => Promise<Session>,
   scale: () => number,
   zoom: () => number,
-  offer: (paste: Of<'paste'>) => Promise<void>,
+  { offer, act, tabbed }: Hands,
 ) {
   /** What a page's own dragging carries; between its start and its drop the pointer moves that. */
   let dragged: unknown = null
   let last: Of<'mouse'> | null = null
+  /** Settles when the page has had its last key. */
+  let typed: Promise<unknown> = Promise.resolve()
 
   async function mouse(on: Session, input: Of<'mouse'>) {
     const { action, x, y, button, buttons, clicks, modifiers } = input
@@ -78,9 +93,9 @@ export function createInput(
     })
   }
 
-  function key(on: Session, input: Of<'key'>) {
+  async function key(on: Session, input: Of<'key'>) {
     const text = input.action === 'down' ? typedText(input) : undefined
-    on.tell('Input.dispatchKeyEvent', {
+    const done = on.send('Input.dispatchKeyEvent', {
       type: input.action === 'up' ? 'keyUp' : text ? 'keyDown' : 'rawKeyDown',
       text,
       unmodifiedText: text,
@@ -93,21 +108,38 @@ export function createInput(
       autoRepeat: input.repeat,
       modifiers: input.modifiers,
     })
+    typed = done.catch(() => {})
+    const isTab = input.key === 'Tab' && input.action === 'down' && !(input.modifiers & (ALT | CTRL | META))
+    if (!isTab) return
+    // A page that asks something when a field is left answers only after the person did.
+    await inTime(typed, LATE_MS)
+    await tabbed((input.modifiers & SHIFT) > 0)
   }
 
-  /** Presses a letter with Ctrl, which the engine reads as the editing command it stands for. */
-  function press(on: Session, letter: string) {
-    const common = {
-      key: letter,
-      code: `Key${letter.toUpperCase()}`,
-      keyCode: letter.toUpperCase().charCodeAt(0),
-      location: 0,
-      repeat: false,
-      modifiers: CTRL,
+  /** A screen reader's, or that of whoever speaks what is to be pressed and written. */
+  async function follow(on: Session, input: Of<'act'>) {
+    // The engine takes keys and scripts on two roads.
+    await inTime(typed, LATE_MS)
+    const deed = await act(input.frame, input.act)
+    if (deed && 'write' in deed) {
+      if (deed.write) typed = on.send('Input.insertText', { text: deed.write }).catch(() => {})
+      else stroke(on, 'Delete', 'Delete', 46, 0)
+      return
     }
-    key(on, { type: 'key', action: 'down', ...common })
-    key(on, { type: 'key', action: 'up', ...common })
+    if (!deed) return
+    const at = { x: deed.press.x * zoom(), y: deed.press.y * zoom(), button: 0, modifiers: 0 }
+    await mouse(on, { type: 'mouse', action: 'move', ...at, buttons: 0, clicks: 0 })
+    await mouse(on, { type: 'mouse', action: 'down', ...at, buttons: 1, clicks: 1 })
+    await mouse(on, { type: 'mouse', action: 'up', ...at, buttons: 0, clicks: 1 })
   }
+
+  function stroke(on: Session, name: string, code: string, keyCode: number, modifiers: number) {
+    for (const action of ['down', 'up'] as const)
+      void key(on, { type: 'key', action, key: name, code, keyCode, location: 0, repeat: false, modifiers })
+  }
+  /** Presses a letter with Ctrl, which the engine reads as the editing command it stands for. */
+  const press = (on: Session, letter: string) =>
+    stroke(on, letter, `Key${letter.toUpperCase()}`, letter.toUpperCase().charCodeAt(0), CTRL)
 
   async function paste(on: Session, input: Of<'paste'>) {
     await offer(input)
@@ -171,13 +203,15 @@ export function createInput(
                 modifiers: input.modifiers,
               })
             case 'key':
-              return key(on, input)
+              return await key(on, input)
             case 'compose':
               return on.tell('Input.imeSetComposition', {
                 text: input.text,
                 selectionStart: input.start,
                 selectionEnd: input.end,
               })
+            case 'act':
+              return await follow(on, input)
             case 'text':
               return on.tell('Input.insertText', { text: input.text })
             case 'paste':

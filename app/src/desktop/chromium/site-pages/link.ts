@@ -13,6 +13,8 @@ export interface Link {
   send(message: ToWorld): Promise<void>
   /** How many frames lie around it when the keys are in it or below it, else -1. */
   depthOfKeys(): Promise<number>
+  /** Runs a script in its world and answers its value; undefined when the document is gone. */
+  run(script: string): Promise<unknown>
 }
 
 const toBase64 = (bytes: Uint8Array) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64')
@@ -50,6 +52,19 @@ function openLink(session: Session, context: number, carrier: Carrier): Link {
         ({ result }) => (typeof result.value === 'number' ? result.value : -1),
         () => -1,
       ),
+    run: expression =>
+      session
+        .send('Runtime.evaluate', {
+          expression,
+          contextId: context,
+          returnByValue: true,
+          userGesture: true,
+          silent: true,
+        })
+        .then(
+          ({ result }) => result.value,
+          () => undefined,
+        ),
     send(message) {
       // A paste is the person's own doing.
       const deliver = (parcel: Parcel) => call('take', JSON.stringify(parcel), message.kind === 'paste').then(() => {})

@@ -2,11 +2,12 @@ import { statSync } from 'node:fs'
 import type { Size } from '../../basic-types.ts'
 import type { ContextMenuInfo, Page } from '../../page-types.ts'
 import type { Caret, DiskFile, FromWorld } from '../bridge/messages.ts'
+import type { TreeNews } from '../bridge/tree/types.ts'
 import type { Session } from '../connection.ts'
 import { createEvents } from '../events.ts'
-import type { Clip } from '../window-host.ts'
 import { createCast } from './cast.ts'
-import { createInput } from './input.ts'
+import { createInput, type Hands } from './input.ts'
+import type { PageTree } from './page-tree.ts'
 import type { Frame, PageInput, Surface } from './surface.ts'
 
 /** Before a window says how large a page is. */
@@ -19,12 +20,15 @@ interface Told extends Record<string, unknown[]> {
   copy: [copied: { text: string; html: string }]
   cursor: [cursor: string]
   caret: [caret: Caret | null]
+  tree: [news: TreeNews | null, zoom: number]
+  'tab-out': [back: boolean]
   choose: [ask: { several: boolean; accept: string[]; answer: (paths: string[]) => void }]
 }
 
 export interface LiveSurface extends Surface {
   attach(session: Session, targetId: string): Promise<unknown>
   hear(message: FromWorld): void
+  tellTree(news: TreeNews | null): void
   press(letter: string): void
   /** What the page looks like: what the person sees of it, where they do. */
   capture(): Promise<Buffer>
@@ -41,7 +45,9 @@ interface Options {
   /** Before a file reaches the page: its bridge can then say where it lies. */
   tellFiles: (files: DiskFile[]) => Promise<void>
   /** Hands what is pasted to the document that has the keys, and to no other. */
-  offer: (clip: Clip) => Promise<void>
+  offer: Hands['offer']
+  tree: PageTree
+  isTabbedOut: () => Promise<boolean>
   menu: (info: ContextMenuInfo) => void
   /** Says to the page whether it has the keys. */
   tellKeys: (on: boolean) => void
@@ -57,7 +63,7 @@ const onDisk = (path: string): DiskFile[] => {
 }
 
 export function createSurface(options: Options): LiveSurface {
-  const { page, log, session, alwaysAwake, tellFiles, offer, menu, tellKeys } = options
+  const { page, log, session, alwaysAwake, tellFiles, offer, tree, isTabbedOut, menu, tellKeys } = options
   const events = createEvents<Told>(log)
   let size = FIRST_SIZE
   let scale = 1
@@ -75,7 +81,13 @@ export function createSurface(options: Options): LiveSurface {
     () => measured.then(session),
     () => scale,
     zoom,
-    offer,
+    {
+      offer,
+      act: tree.act,
+      async tabbed(back) {
+        if (focused && (await isTabbedOut())) events.emit('tab-out', back)
+      },
+    },
   )
   const withSession = (run: (on: Session) => void) => {
     if (!page.isDestroyed()) session().then(run).catch(log)
@@ -200,6 +212,9 @@ export function createSurface(options: Options): LiveSurface {
     onCopy: handler => events.on('copy', handler),
     onCursor: handler => events.on('cursor', handler),
     onCaret: handler => events.on('caret', handler),
+    followTree: tree.follow,
+    onTree: handler => events.on('tree', handler),
+    onTabOut: handler => events.on('tab-out', handler),
     onFileChooser: handler => events.on('choose', handler),
 
     hear(message) {
@@ -217,6 +232,8 @@ export function createSurface(options: Options): LiveSurface {
         events.emit('copy', copied)
       }
     },
+
+    tellTree: news => events.emit('tree', news, zoom()),
 
     press: input.press,
     async capture() {

@@ -7,6 +7,9 @@ import { createLine } from './line.ts'
 import { createLoads, LoadError } from './loads.ts'
 import { createMoves, type Paused } from './moves.ts'
 
+/** What stands before a site answers so when the site itself doesn't. */
+const UNREACHED = new Set([502, 503, 504])
+
 /**
  * Where a page is and how it gets elsewhere: hears the engine, and asks those who judge the moves, keep the loads and
  * know the history. Events wait for each other in one line, so that the history is up to date when a listener asks and
@@ -121,12 +124,13 @@ export function createNavigation(
    * A document's answer came, or none. False: a form did not arrive, and the page that it was filled in on must not give
    * way to the engine's word of that.
    */
-  function answered({ responseErrorReason, requestId, frameId, request }: Paused) {
-    if (!responseErrorReason || responseErrorReason === 'Aborted') return true
-    const why = codeOfReason(responseErrorReason)
+  function answered({ responseErrorReason, responseStatusCode = 0, requestId, frameId, request }: Paused) {
     const isMainFrame = frameId === mainFrame
     const load = moves.isOwn(requestId) ? loads.current() : null
     const isForm = isMainFrame && (load?.options.post !== undefined || request.method === 'POST')
+    const reason = responseErrorReason ?? (isForm && UNREACHED.has(responseStatusCode) ? 'InvalidResponse' : 'Aborted')
+    if (reason === 'Aborted') return true
+    const why = codeOfReason(reason)
     // The suite's own load tells the exact failure itself.
     if (load) load.unsent = isForm ? why : null
     else loads.fail(...why, request.url, isMainFrame, isForm)
@@ -153,6 +157,7 @@ export function createNavigation(
     isMainFrameLoading: () => loads.current() !== null || loads.isFrameLoading(mainFrame),
     isAlive: () => alive,
     previous: history.previous,
+    entry: history.entry,
     canGoBack: () => history.entryTo(-1) !== null,
     canGoForward: () => history.entryTo(1) !== null,
     load: (open: () => Promise<Session>, where: string, options?: LoadOptions) => loads.load(open, where, options),

@@ -12,6 +12,7 @@ import { createLastWords } from './last-words.ts'
 import { type Link, linkWorlds } from './link.ts'
 import { createSurface } from './live-surface.ts'
 import { createNavigation } from './navigation.ts'
+import { createPageTree } from './page-tree.ts'
 import { createPopups } from './popups.ts'
 import { type Asker, bypassServiceWorkers, holdRequests } from './requests.ts'
 import { createTalk } from './talk.ts'
@@ -95,15 +96,19 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     await partition.permit(page, address)
   })
 
+  const links = () => [...worlds].flatMap(linksOf => linksOf())
+  const tree = createPageTree(links, news => surface.tellTree(news))
+
   function hear(message: FromWorld, from: Link) {
+    tree.hear(message, from)
     if (message.kind === 'title') navigation.setTitle(message.title)
     else if (!talk.hear(message, from)) surface.hear(message)
   }
 
   async function offer({ text, html, picture }: Clip) {
-    const links = [...worlds].flatMap(linksOf => linksOf())
-    const depths = await Promise.all(links.map(link => inTime(link.depthOfKeys(), FRAME_ANSWER_MS, () => -1)))
-    await links[depths.indexOf(Math.max(...depths))]?.send({ kind: 'paste', text, html, picture })
+    const all = links()
+    const depths = await Promise.all(all.map(link => inTime(link.depthOfKeys(), FRAME_ANSWER_MS, () => -1)))
+    await all[depths.indexOf(Math.max(...depths))]?.send({ kind: 'paste', text, html, picture })
   }
 
   const asker: Asker = {
@@ -238,6 +243,7 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     canGoBack: navigation.canGoBack,
     canGoForward: navigation.canGoForward,
     previous: navigation.previous,
+    entry: navigation.entry,
     load: (address, loadOptions) => navigation.load(session, address, loadOptions),
     loadFile(path, query) {
       const address = pathToFileURL(path)
@@ -318,6 +324,11 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     alwaysAwake: options.alwaysAwake ?? false,
     tellFiles: files => talk.send({ kind: 'files', files }),
     offer,
+    tree,
+    async isTabbedOut() {
+      const ask = (link: Link) => inTime(link.run('desktopTabbedOut()'), FRAME_ANSWER_MS, () => false)
+      return (await Promise.all(links().map(ask))).includes(true)
+    },
     menu: info => events.emit('context-menu', info),
     tellKeys: on => void talk.send({ kind: 'keys', on }),
   })

@@ -120,13 +120,33 @@ test('hooks see what pages ask for, may refuse it, and change headers for one or
   expect(away.headers['x-own-key']).toBeUndefined()
 })
 
+test('a page may do nothing where nobody decided, nor where the decision fails', async () => {
+  const partition = suite.desktop.partition('undecided')
+  const page = suite.page({ partition })
+  const rights = async () => {
+    await page.load(web.at('/page'))
+    const names = ['microphone', 'geolocation', 'clipboard-read', 'notifications']
+    const ask = `name => navigator.permissions.query({ name }).then(({ state }) => state)`
+    return page.runScript(`Promise.all(${JSON.stringify(names)}.map(${ask}))`)
+  }
+  const none = Array(4).fill('denied')
+  expect(await rights()).toEqual(none)
+  partition.onPermission((_, right) => right === 'media')
+  expect(await rights()).toEqual(['granted', ...none.slice(1)])
+  partition.onPermission(() => {
+    throw new Error('A decision that fails')
+  })
+  expect(await rights()).toEqual(none)
+})
+
 test('the client keeps secrets to their origin, follows as browsers do, and stops when told', async () => {
   const { fetch } = suite.desktop
-  const secrets = { Authorization: 'Bearer x', 'x-goog-api-key': 'x', 'Ocp-Apim-Subscription-Key': 'x' }
+  const names = ['Authorization', 'Cookie', 'x-goog-api-key', 'Ocp-Apim-Subscription-Key', 'X-CSRF-Token', 'X-Secret']
+  const secrets = Object.fromEntries(names.map(name => [name, 'mine=x']))
   const headers = { ...secrets, Range: 'bytes=5-', 'X-Kept': '1' }
   const away = await (await fetch(web.at('/away'), { method: 'POST', body: 'kept', headers })).json()
   expect(away).toMatchObject({ method: 'POST', body: 'kept', headers: { range: 'bytes=5-', 'x-kept': '1' } })
-  for (const name of Object.keys(secrets)) expect(away.headers[name.toLowerCase()]).toBeUndefined()
+  for (const name of names) expect(away.headers[name.toLowerCase()], name).toBeUndefined()
   expect(away.headers['user-agent']).toContain('Chrome/')
   expect((await fetch(web.at('/moved'), { redirect: 'manual' })).status).toBe(302)
   await expect(fetch(web.at('/moved'), { redirect: 'error' })).rejects.toThrow('sends elsewhere')

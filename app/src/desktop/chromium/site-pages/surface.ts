@@ -1,5 +1,6 @@
 import type { Off, Size } from '../../basic-types.ts'
 import type { Page } from '../../page-types.ts'
+import type { TreeAct, TreeNews } from '../bridge/tree/types.ts'
 
 // Between the two halves of this host: pages that run in Chromium, and the window that shows their live
 // pictures and passes the person's input back.
@@ -41,6 +42,8 @@ export type PageInput =
   | { type: 'text'; text: string }
   /** Takes the place of the Ctrl+V that asked for it, which is not sent as a key. */
   | { type: 'paste'; text: string; html: string; picture: Uint8Array | null }
+  /** A screen reader's press and the like, on what `onTree` told of. */
+  | { type: 'act'; frame: string; act: TreeAct }
   | { type: 'drag'; action: 'over' | 'leave' | 'drop'; x: number; y: number; files: DroppedFile[]; text: string }
 
 export interface DroppedFile {
@@ -75,6 +78,12 @@ export interface Surface {
   onCursor(handler: (cursor: string) => void): Off
   /** Where the text cursor stands, for input methods; null outside fields. */
   onCaret(handler: (rect: { x: number; y: number; height: number } | null) => void): Off
+  /** From now on `onTree` hears what a screen reader finds on the page; said again, all of it anew. */
+  followTree(on: boolean): void
+  /** Null: another document is there. `zoom`: pixels of the window to one of the page. */
+  onTree(handler: (news: TreeNews | null, zoom: number) => void): Off
+  /** Tab led past the page's last element, or before its first. */
+  onTabOut(handler: (back: boolean) => void): Off
   /** The page asks for its own file picker. */
   onFileChooser(handler: (ask: { several: boolean; accept: string[]; answer: (paths: string[]) => void }) => void): Off
 }

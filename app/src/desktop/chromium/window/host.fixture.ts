@@ -110,6 +110,9 @@ function testPage(id: number, options: PageOptions): TestPage {
       onCopy: handler => keep('copied', handler),
       onCursor: handler => keep('cursor', handler),
       onCaret: () => () => {},
+      followTree() {},
+      onTree: () => () => {},
+      onTabOut: () => () => {},
       onFileChooser: handler => keep('chooser', handler),
     },
   }

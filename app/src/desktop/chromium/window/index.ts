@@ -118,6 +118,8 @@ export function createWindows(host: WindowHost): Windows {
         return stack.layer(message.view)?.surface?.taken()
       case 'input':
         return void input(message.view, message.input)
+      case 'tree':
+        return stack.layer(message.view)?.surface?.followTree(message.on)
       case 'focus': {
         const held = stack.byId(message.window)
         if (held)

@@ -137,6 +137,8 @@ export function pictureLayer(page: Page, surface: Surface, seat: Seat, changed: 
   }
 
   surface.onCursor(cursor => seat.send({ type: 'cursor', view: page.id, cursor }))
+  surface.onTree((news, zoom) => seat.send({ type: 'tree', view: page.id, news, zoom }))
+  surface.onTabOut(back => seat.send({ type: 'tab-out', view: page.id, back }))
   surface.onCaret(rect => seat.send({ type: 'caret', view: page.id, rect }))
 
   const layer: Layer = {

@@ -1,5 +1,6 @@
 import type { FileFilter, Rect } from '../../basic-types.ts'
 import type { MessageOptions } from '../../types.ts'
+import type { TreeNews } from '../bridge/tree/types.ts'
 import type { PageInput } from '../site-pages/surface.ts'
 
 // What the suite's side and the page in the person's browser say to each other. The suite's side holds the
@@ -150,6 +151,12 @@ export type ToPage =
   | { type: 'scene'; scene: Scene }
   | { type: 'cursor'; view: number; cursor: string }
   | { type: 'caret'; view: number; rect: { x: number; y: number; height: number } | null }
+  /**
+   * What a screen reader finds on a page from outside; null: another document is there. `zoom`: pixels of the window to
+   * one of the page.
+   */
+  | { type: 'tree'; view: number; news: TreeNews | null; zoom: number }
+  | { type: 'tab-out'; view: number; back: boolean }
   /** A menu at the pointer. */
   | { type: 'popup'; view: number; items: MenuRow[] }
   | { type: 'answer'; question: number; value: unknown; error: string | null }
@@ -186,6 +193,8 @@ export type FromPage =
   | { type: 'taken'; view: number }
   /** Keys and text go to the page that has the focus, whatever `view` says. */
   | { type: 'input'; view: number; input: WireInput }
+  /** Whether `tree` is to come for that page; said again, all of it anew. */
+  | { type: 'tree'; view: number; on: boolean }
   | { type: 'focus'; window: number; view: number | null }
   | { type: 'move'; window: number; outer: Rect; maximized: boolean }
   | { type: 'close'; window: number }

@@ -1,4 +1,5 @@
 import type { Rect } from '../../basic-types.ts'
+import type { TreeAct } from '../bridge/tree/types.ts'
 import { anything, flag, list, number, only, orNull, record, text, variants } from '../readers.ts'
 import type { FolderQuestion, FromPage, Viewport, WireInput } from './protocol.ts'
 
@@ -15,6 +16,16 @@ const viewport = record<Viewport>({
   visible: flag,
   fullscreen: flag,
   dark: flag,
+})
+
+const id = number
+const act = variants<'do', TreeAct>('do', {
+  press: record({ do: only('press'), id }),
+  focus: record({ do: only('focus'), id }),
+  select: record({ do: only('select'), id, start: number, end: number }),
+  write: record({ do: only('write'), id, text, turn: number }),
+  choose: record({ do: only('choose'), id, option: number }),
+  enter: record({ do: only('enter'), back: flag }),
 })
 
 const input = variants<'type', WireInput>('type', {
@@ -41,6 +52,7 @@ const input = variants<'type', WireInput>('type', {
   }),
   compose: record({ type: only('compose'), text, start: number, end: number }),
   text: record({ type: only('text'), text }),
+  act: record({ type: only('act'), frame: text, act }),
   paste: record({ type: only('paste'), text, html: text, png: text }),
   drop: record({ type: only('drop'), action: only('over', 'leave', 'drop'), ...point, files: text, text }),
 })
@@ -56,6 +68,7 @@ const message = variants<'type', FromPage>('type', {
   viewport: record({ type: only('viewport'), viewport }),
   taken: record({ type: only('taken'), view: number }),
   input: record({ type: only('input'), view: number, input }),
+  tree: record({ type: only('tree'), view: number, on: flag }),
   focus: record({ type: only('focus'), window: number, view: orNull(number) }),
   move: record({ type: only('move'), window: number, outer: readRect, maximized: flag }),
   close: record({ type: only('close'), window: number }),

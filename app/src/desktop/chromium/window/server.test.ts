@@ -64,6 +64,8 @@ test('nobody else can listen where a browser looks for the window’s name', asy
     other.close()
     expect(isTaken, address).toBe(true)
   }
+  // Whoever listens on every address, for the whole network to knock at, has this one too.
+  await expect(fetch(`http://127.0.0.2:${port}/`)).rejects.toThrow()
 })
 
 test('the live connection and uploads need the cookie and the page’s own origin', async () => {

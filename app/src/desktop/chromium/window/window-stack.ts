@@ -378,6 +378,8 @@ export function createWindowStack({ host, seat, hasMenu, changed, invite, closed
       settle()
       const { outer } = lastSeen ?? {}
       if (before?.x !== outer?.x || before?.y !== outer?.y) filling?.events.emit('move')
+      // Whoever looks now asks for it again.
+      if (!now || isNew) for (const layer of layers.values()) layer.surface?.followTree(false)
       if (now && isNew) for (const layer of layers.values()) layer.restart()
       else if (now) for (const layer of layers.values()) layer.resize()
     },

@@ -2,6 +2,7 @@
 // moving it; a frame does neither by itself. The menu's shortcuts come before the page.
 
 import { fits } from '../../../../common/shortcuts.ts'
+import { enter } from '../../bridge/enter.ts'
 import type { KeyPress } from '../messages.ts'
 import type { Send } from './link.ts'
 import { hearWindow, tellWindow } from './window.ts'
@@ -16,9 +17,17 @@ const pressOf = ({ key, code, ctrlKey, altKey, metaKey, shiftKey, repeat }: Keyb
   repeat,
 })
 
+/** So long the menu may take to have the keys after F10. */
+const TO_MENU_MS = 500
+
 function followShortcuts() {
   let shortcuts: string[] = []
   let isAltDown = false
+  /** What is typed until then is meant for the menu. */
+  let menuOpens = 0
+  addEventListener('blur', () => {
+    menuOpens = 0
+  })
   hearWindow(message => {
     if (message.type === 'shortcuts') shortcuts = message.shortcuts
   })
@@ -27,7 +36,9 @@ function followShortcuts() {
     // Filling in a form by itself, a browser sends events without a key.
     if (!event.isTrusted || !event.key || event.isComposing) return
     const isDown = event.type === 'keydown'
-    const isMenus = isDown && shortcuts.some(shortcut => fits(shortcut, event))
+    const isForMenu = menuOpens > 0 && event.timeStamp - menuOpens < TO_MENU_MS
+    const isMenus = isForMenu || (isDown && shortcuts.some(shortcut => fits(shortcut, event)))
+    if (isDown && isMenus && fits('F10', event)) menuOpens = event.timeStamp
     // The menu bar shows for Alt alone, so it has to hear of a key that joins it. What is typed stays here.
     if (isMenus || isAltDown || event.key === 'Alt')
       tellWindow({ type: isDown ? 'keydown' : 'keyup', press: pressOf(event) })
@@ -97,10 +108,19 @@ export function followKeys(send: Send) {
     },
     true,
   )
+  addEventListener(
+    'click',
+    ({ isTrusted, detail, target }) => {
+      // Enter in a field presses the button of its form, which has not the focus.
+      if (isTrusted && detail === 0 && target === document.activeElement) tellWindow({ type: 'keyed' })
+    },
+    true,
+  )
   // The side buttons would take the browser away from the window.
   addEventListener('mouseup', event => event.button > 2 && event.preventDefault())
 
   hearWindow(message => {
+    if (message.type === 'enter') return enter(message.back)
     if (message.type !== 'keys') return
     if (message.on) take()
     else hasKeys = false

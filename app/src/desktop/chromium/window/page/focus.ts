@@ -1,10 +1,12 @@
 // Where the keys go in this page: into the frame of an own page, or into the unseen field that passes them on to a page
-// from outside.
+// from outside. For a screen reader they go into what stands for the page's own element there.
 
 import { byId } from './dom.ts'
 import { tellFrames } from './frames.ts'
 
 let holder: HTMLIFrameElement | null = null
+/** Focuses what stands for the page's own element; false while nothing does. */
+let focusInTree = () => false
 
 /** The window's own dialogs and menus keep the keys while they are open. */
 const isBusy = () => document.querySelector('dialog[open], .menu, .menu-bar:focus-within') !== null
@@ -12,8 +14,10 @@ const isBusy = () => document.querySelector('dialog[open], .menu, .menu-bar:focu
 /** Gives the keys back to the page that had them. */
 export function focusKeys() {
   const field = byId('keys')
+  const isInTree = !holder && focusInTree()
   // A screen reader finds the field only while it stands for a page.
-  field.hidden = holder !== null
+  field.hidden = holder !== null || isInTree
+  if (isInTree) return tellFrames(() => ({ type: 'keys', on: false }))
   if (!holder) field.focus({ preventScroll: true })
   else if (document.activeElement !== holder) {
     // Focused as an element, it would stay the active one even after Tab or a press has led into another frame.
@@ -30,3 +34,16 @@ export function giveKeys(frame: HTMLIFrameElement | null) {
 }
 
 export const hasKeys = (frame: HTMLIFrameElement) => frame === holder
+
+/** The page that has, or just had, the keys comes after that element in the window. */
+export const cameFromAfter = (element: Element) =>
+  holder !== null && (element.compareDocumentPosition(holder) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
+
+export function keysThrough(focus: typeof focusInTree) {
+  focusInTree = focus
+}
+
+/** The page from outside that has the keys has its focus elsewhere now. */
+export function followKeys() {
+  if (!holder && !isBusy() && !focusInTree()) focusKeys()
+}

@@ -36,7 +36,17 @@ export interface FrameEvents {
   entered(frame: HTMLIFrameElement): void
   /** In pixels of this page. */
   press(x: number, y: number): void
+  /** A person works with keys or a screen reader. */
+  keyed(): void
   key(type: 'keydown' | 'keyup', press: KeyPress): void
+}
+
+/** Typed before the menu had the keys. */
+function pressInMenu({ key }: KeyPress) {
+  const element = document.activeElement
+  if (!(element instanceof HTMLElement) || !element.closest('.menu-bar, .menu-layer')) return
+  const isTaken = !element.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+  if (!isTaken && (key === 'Enter' || key === ' ')) element.click()
 }
 
 export function hearFrames(events: FrameEvents) {
@@ -56,9 +66,12 @@ export function hearFrames(events: FrameEvents) {
         const { left, top } = frame.getBoundingClientRect()
         return events.press(left + Number(message.x), top + Number(message.y))
       }
+      case 'keyed':
+        return events.keyed()
       case 'keydown':
       case 'keyup':
         if (document.activeElement === frame) events.key(message.type, message.press)
+        else if (message.type === 'keydown') pressInMenu(message.press)
         return
       case 'drop': {
         const copied = await copyFiles(message.files)

@@ -13,7 +13,8 @@ import { messageBox } from './message-box.ts'
 import { notices } from './notices.ts'
 import { followPointer } from './pointer.ts'
 import { entryFor, withShortcuts } from './shortcuts.ts'
-import { createWindows } from './windows.ts'
+import { followTrees } from './tree/trees.ts'
+import { createWindows, type Target } from './windows.ts'
 
 type Message<Type extends ToPage['type']> = Extract<ToPage, { type: Type }>
 
@@ -24,6 +25,7 @@ const link = connect({
     for (const [id, element] of dialogs) if (!element.open) forgetDialog(id, element)
     curtain(null)
     sayViewport()
+    trees.renew()
   },
   frame(view, picture) {
     // It left the window meanwhile; a page that waits for its picture to be taken would stand still for good.
@@ -33,6 +35,7 @@ const link = connect({
   lost: isForGood => curtain(isForGood ? 'closed' : 'lost'),
 })
 const windows = createWindows(link)
+const trees = followTrees(windows, link)
 const bar = menuBar(link)
 const showNotices = notices(link)
 const dialogs = new Map<number, HTMLDialogElement>()
@@ -122,13 +125,32 @@ function followFocus(turn: number) {
   giveKeys(element instanceof HTMLIFrameElement ? element : null)
 }
 
-/** As in a browser, F6 leads from one page of the window to the next: Tab never leaves a page from outside. */
+/** The page of the same window that lies so many further, in a circle. */
+function pageFrom(now: Target, steps: 1 | -1) {
+  const pages = windows.all().filter(({ box, view: { shown, covered } }) => box === now.box && shown && !covered)
+  return pages.at((pages.findIndex(({ view }) => view.id === now.view.id) + steps) % pages.length)
+}
+
+function goTo({ window, view, tree }: Target) {
+  link.send({ type: 'focus', window: window.id, view: view.id })
+  if (tree) trees.begin()
+}
+
+/** As in a browser, F6 leads from one page of the window to the next. */
 function toNextPage({ key, repeat }: Pick<KeyboardEvent, 'key' | 'repeat'>) {
   const now = windows.keys()
-  if (key !== 'F6' || repeat || !now || dialogs.size) return
-  const pages = [...now.box.views.values()].map(({ scene }) => scene).filter(({ shown, covered }) => shown && !covered)
-  const next = pages[(pages.findIndex(({ id }) => id === now.view.id) + 1) % pages.length]
-  if (next) link.send({ type: 'focus', window: now.window.id, view: next.id })
+  const next = key === 'F6' && !repeat && now && !dialogs.size && pageFrom(now, 1)
+  if (next) goTo(next)
+}
+
+/** Past the last element of a page from outside, Tab goes on in the next page. */
+function tabOut({ view, back }: Message<'tab-out'>) {
+  const now = windows.find(view)
+  const next = now && pageFrom(now, back ? -1 : 1)
+  if (!next) return
+  goTo(next)
+  if (next.element instanceof HTMLIFrameElement) tellFrame(next.element, { type: 'enter', back })
+  next.tree?.enter(back)
 }
 
 function tellShortcuts() {
@@ -147,6 +169,7 @@ function update(scene: Scene) {
   if (picture && !picture.href.endsWith(scene.icon)) picture.href = scene.icon
   rows = scene.menu
   windows.update(scene)
+  trees.update()
   bar.update(scene)
   updateDialogs(scene.dialogs)
   showNotices(scene)
@@ -169,6 +192,8 @@ const HANDLERS: { [Type in ToPage['type']]: (message: Message<Type>) => void } =
   scene: ({ scene }) => update(scene),
   cursor: ({ view, cursor }) => windows.cursor(view, cursor),
   caret: ({ view, rect }) => keyboard.caret(view, rect),
+  tree: ({ view, news, zoom }) => trees.hear(view, news, zoom),
+  'tab-out': tabOut,
   popup: popUp,
   answer() {},
   copy: message => answer(message.request, writeClipboard(message)),
@@ -217,7 +242,10 @@ window.addEventListener(
 )
 followPointer(windows, link)
 followDrops(windows, link)
-byId('keys').addEventListener('keydown', toNextPage)
+for (const place of [byId('keys'), byId('desk')]) {
+  place.addEventListener('keydown', toNextPage)
+  place.addEventListener('keydown', ({ key }) => key === 'Tab' && trees.begin())
+}
 const menuRows = () => (dialogs.size || isMenuOpen() ? [] : rows)
 const keyboard = followKeys(windows, link, menuRows)
 
@@ -245,6 +273,7 @@ hearFrames({
     Object.assign(pointer, { x, y })
     bar.pressed()
   },
+  keyed: trees.begin,
   key(type, press) {
     bar[type](press)
     if (type === 'keydown') toNextPage(press)

@@ -18,6 +18,20 @@ const asksToPaste = (event: KeyboardEvent) =>
 const isComposed = (event: KeyboardEvent) =>
   event.isComposing || event.keyCode === 229 || ['Dead', 'Process', 'Unidentified', 'Compose'].includes(event.key)
 
+const isOfComposition = ({ isComposing, inputType }: InputEvent) =>
+  isComposing || inputType === 'insertCompositionText' || inputType === 'insertFromComposition'
+
+const stroke = (key: string, keyCode: number, modifiers = 0) =>
+  ({ type: 'key', key, code: key, keyCode, location: 0, repeat: false, modifiers }) as const
+
+/** The keys that stand for what a keyboard on the screen, or a voice, takes away. */
+const ERASERS: Record<string, ReturnType<typeof stroke>> = {
+  deleteContentBackward: stroke('Backspace', 8),
+  deleteContentForward: stroke('Delete', 46),
+  deleteWordBackward: stroke('Backspace', 8, 2),
+  deleteWordForward: stroke('Delete', 46, 2),
+}
+
 /** Keys, text and what is pasted, for the page from outside that has the focus. */
 export function followKeys(windows: Windows, link: Link, menu: () => MenuRow[]) {
   const field = byId('keys') as HTMLTextAreaElement
@@ -35,7 +49,7 @@ export function followKeys(windows: Windows, link: Link, menu: () => MenuRow[]) 
     send({ type: 'key', action, key, code, keyCode, location, repeat, modifiers })
   }
 
-  field.addEventListener('keydown', event => {
+  function onKeyDown(event: KeyboardEvent) {
     if (asksToPaste(event)) isPlain = event.shiftKey && event.key !== 'Insert'
     if (isComposed(event) || asksToPaste(event)) return
     event.preventDefault()
@@ -46,32 +60,14 @@ export function followKeys(windows: Windows, link: Link, menu: () => MenuRow[]) 
     }
     down.set(event.code, event)
     key('down', event)
-  })
-  field.addEventListener('keyup', event => {
-    event.preventDefault()
-    if (down.delete(event.code)) key('up', event)
-  })
-  field.addEventListener('blur', () => {
+  }
+
+  function letGo() {
     for (const event of down.values()) key('up', event)
     down.clear()
-  })
+  }
 
-  field.addEventListener('compositionupdate', ({ data }) => {
-    send({ type: 'compose', text: data, start: data.length, end: data.length })
-  })
-  field.addEventListener('compositionend', ({ data }) => {
-    send(data ? { type: 'text', text: data } : { type: 'compose', text: '', start: 0, end: 0 })
-    field.value = ''
-  })
-  field.addEventListener('input', event => {
-    const { isComposing, inputType, data } = event as InputEvent
-    if (isComposing || inputType === 'insertCompositionText' || inputType === 'insertFromComposition') return
-    // Text without a key press: a dead key of some systems, an emoji picker, a keyboard on the screen.
-    if (data && inputType.startsWith('insert')) send({ type: 'text', text: data })
-    field.value = ''
-  })
-
-  field.addEventListener('paste', async event => {
+  async function onPaste(event: ClipboardEvent) {
     event.preventDefault()
     const { clipboardData } = event
     const text = clipboardData?.getData('text/plain') ?? ''
@@ -79,6 +75,38 @@ export function followKeys(windows: Windows, link: Link, menu: () => MenuRow[]) 
     isPlain = false
     const picture = [...(clipboardData?.files ?? [])].find(file => file.type.startsWith('image/'))
     send({ type: 'paste', text, html, png: picture ? await toBase64(picture) : '' })
+  }
+
+  // The keys are in the field, or in what stands on the desk for an element of the page.
+  for (const place of [field, byId('desk')]) {
+    place.addEventListener('keydown', onKeyDown)
+    place.addEventListener('keyup', event => {
+      event.preventDefault()
+      if (down.delete(event.code)) key('up', event)
+    })
+    place.addEventListener('focusout', letGo)
+    place.addEventListener('compositionupdate', ({ data }) => {
+      send({ type: 'compose', text: data, start: data.length, end: data.length })
+    })
+    place.addEventListener('compositionend', ({ data }) => {
+      send(data ? { type: 'text', text: data } : { type: 'compose', text: '', start: 0, end: 0 })
+      field.value = ''
+    })
+    place.addEventListener('paste', onPaste)
+    place.addEventListener('beforeinput', event => {
+      const { inputType, data, dataTransfer } = event
+      // What takes the place of other words goes to the page with its place: see the trees.
+      if (isOfComposition(event) || inputType === 'insertReplacementText') return
+      event.preventDefault()
+      // Text without a key press: a dead key of some systems, an emoji picker, a keyboard on the screen.
+      const text = data ?? dataTransfer?.getData('text/plain')
+      if (text && inputType.startsWith('insert')) send({ type: 'text', text })
+      else if (inputType in ERASERS)
+        for (const action of ['down', 'up'] as const) send({ ...ERASERS[inputType], action })
+    })
+  }
+  field.addEventListener('input', event => {
+    if (!isOfComposition(event as InputEvent)) field.value = ''
   })
 
   return {

@@ -6,12 +6,15 @@ import { frameElement } from './frames.ts'
 import type { Link } from './link.ts'
 import { holdWindow } from './moving.ts'
 import { painter } from './painter.ts'
+import { createTree, type PageTree } from './tree/tree.ts'
 
 export interface Target {
   view: ViewScene
   window: WindowScene
   element: ViewBox['element']
   box: WindowBox
+  /** Of a page from outside. */
+  tree: PageTree | null
 }
 
 export interface Windows {
@@ -20,6 +23,7 @@ export interface Windows {
   frame(view: number, picture: Blob): boolean
   cursor(view: number, cursor: string): void
   find(view: number): Target | null
+  all(): Target[]
   /** The page from outside at a place of the screen. */
   at(element: EventTarget | null): Target | null
   /** The page that has the keys. */
@@ -39,7 +43,7 @@ function viewBox(scene: ViewScene, link: Link): ViewBox {
   if (scene.frame) return { element: frameElement(scene.frame), scene }
   const canvas = h('canvas')
   const taken = () => link.send({ type: 'taken', view: scene.id })
-  return { element: canvas, scene, draw: painter(canvas, taken) }
+  return { element: canvas, scene, draw: painter(canvas, taken), tree: createTree(scene, link) }
 }
 
 export function createWindows(link: Link): Windows {
@@ -83,28 +87,32 @@ export function createWindows(link: Link): Windows {
   }
 
   function updateViews(box: WindowBox, views: ViewScene[]) {
-    for (const [id, { element, scene }] of box.views) {
+    for (const [id, { element, scene, tree }] of box.views) {
       // A new load gets a new frame: leading the old one there would add to the browser's history.
       if (views.some(view => view.id === id && view.frame?.path === scene.frame?.path)) continue
       element.remove()
+      tree?.element.remove()
       box.views.delete(id)
     }
     views.forEach((scene, depth) => {
       const known = box.views.get(scene.id)
       if (!known && scene.frame?.isLeaving) return
       const view = known ?? viewBox(scene, link)
-      const { element } = view
+      const { element, tree } = view
+      const parts = tree ? [element, tree.element] : [element]
       view.scene = scene
-      place(element, scene.rect)
-      element.dataset.view = String(scene.id)
-      element.style.zIndex = String(depth)
+      for (const part of parts) {
+        place(part, scene.rect)
+        part.dataset.view = String(scene.id)
+        part.style.zIndex = String(depth)
+        part.classList.toggle('unseen', !scene.shown)
+        part.inert = scene.covered
+      }
       element.style.background = scene.background
-      element.classList.toggle('unseen', !scene.shown)
-      element.inert = scene.covered
       if (scene.frame) element.setAttribute('aria-label', scene.frame.title)
       if (known) return
       box.views.set(scene.id, view)
-      box.content.append(element)
+      box.content.append(...parts)
     })
   }
 
@@ -116,11 +124,12 @@ export function createWindows(link: Link): Windows {
     return null
   }
 
-  const target = (box: WindowBox, { scene, element }: ViewBox): Target => ({
+  const target = (box: WindowBox, { scene, element, tree }: ViewBox): Target => ({
     view: scene,
     window: box.scene,
     element,
     box,
+    tree: tree ?? null,
   })
 
   const viewOf = (id: number) => find(id)?.box.views.get(id)
@@ -159,6 +168,7 @@ export function createWindows(link: Link): Windows {
       if (box) box.element.style.cursor = cursor
     },
     find,
+    all: () => [...boxes.values()].flatMap(box => Array.from(box.views.values(), view => target(box, view))),
     at: element => (element instanceof HTMLCanvasElement ? find(Number(element.dataset.view)) : null),
     of: frame => find(Number(frame.dataset.view)),
     keys() {

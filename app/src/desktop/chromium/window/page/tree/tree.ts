@@ -1,0 +1,149 @@
+import type { TreeAct, TreeNews, TreeNode } from '../../../bridge/tree/types.ts'
+import type { ViewScene } from '../../protocol.ts'
+import { h } from '../dom.ts'
+import type { Link } from '../link.ts'
+import { describe, elementOf, fill, isBox } from './elements.ts'
+import * as texts from './texts.ts'
+
+interface Frame {
+  readonly name: string
+  /** Stands for its document, which has the number 0. */
+  readonly root: HTMLElement
+  readonly elements: Map<number, HTMLElement>
+  focus: HTMLElement | null
+}
+
+/** Which element of the page one here stands for. */
+interface Source {
+  frame: Frame
+  node: TreeNode
+}
+
+/** What a screen reader finds of a page from outside: it lies over the page's picture, unseen and out of the pointer's way. */
+export interface PageTree {
+  readonly element: HTMLElement
+  /** Asks the page for its elements, or lets it rest. */
+  follow(on: boolean): void
+  /** The connection is a new one: what was asked for is asked again. */
+  renew(): void
+  /** Null: the page shows another document. */
+  hear(news: TreeNews | null, zoom: number): void
+  /** What has the page's focus, or the page as a whole; null while it rests. */
+  keys(): HTMLElement | null
+  /** The focus was moved here: the page follows. */
+  focused(element: Element): void
+  /** Tab leads into the page. */
+  enter(back: boolean): void
+}
+
+export function createTree(view: ViewScene, link: Link): PageTree {
+  const frames = new Map<string, Frame>()
+  const sources = new WeakMap<EventTarget, Source>()
+  const invitation = h('button', { tabIndex: -1 }, 'Read this page')
+  const element = h('div', { class: 'page-tree', role: 'document', tabIndex: 0, translate: false }, invitation)
+  let isOn = false
+  /** It has the focus here, and soon on the page. */
+  let wish: HTMLElement | null = null
+
+  const ask = () => link.send({ type: 'tree', view: view.id, on: isOn })
+  const act = (frame: string, what: TreeAct) =>
+    link.send({ type: 'input', view: view.id, input: { type: 'act', frame, act: what } })
+
+  function frameOf(name: string) {
+    const known = frames.get(name)
+    if (known) return known
+    const root = h('div')
+    const made: Frame = { name, root, elements: new Map([[0, root]]), focus: null }
+    frames.set(name, made)
+    return made
+  }
+
+  function update(frame: Frame, node: TreeNode) {
+    const before = frame.elements.get(node.id)
+    const isSame = before && (!node.id || sources.get(before)?.node.field?.kind === node.field?.kind)
+    const made = isSame ? before : elementOf(node)
+    if (!isSame) before?.replaceWith(made)
+    frame.elements.set(node.id, made)
+    sources.set(made, { frame, node })
+    // The page as a whole is told of by what lies around it.
+    const isTop = !node.id && !frame.name
+    if (isTop) element.ariaLabel = node.name
+    describe(made, isTop ? { ...node, role: '', name: '' } : node, `page-${view.id}-${frame.name}-`)
+  }
+
+  function partsOf(frame: Frame, { parts, frame: inner }: TreeNode) {
+    if (inner !== null) return [frameOf(inner).root]
+    return parts.flatMap(part => (typeof part === 'string' ? part : (frame.elements.get(part) ?? [])))
+  }
+
+  function take({ frame: name, isNew, nodes, gone, texts: changes, focus }: TreeNews) {
+    const frame = frameOf(name)
+    if (isNew) for (const id of frame.elements.keys()) if (id) frame.elements.delete(id)
+    for (const node of nodes) update(frame, node)
+    for (const node of nodes) if (!node.field) fill(frame.elements.get(node.id)!, partsOf(frame, node))
+    for (const id of gone) frame.elements.delete(id)
+    for (const change of changes) {
+      const box = frame.elements.get(change.id)
+      if (isBox(box)) texts.hear(box, change)
+    }
+    frame.focus = (focus !== null && frame.elements.get(focus)) || null
+    wish = null
+  }
+
+  // Only what comes neither from keys nor from an input method, as when a screen reader fills in a field.
+  element.addEventListener('input', ({ target }) => {
+    const source = target && sources.get(target)
+    if (!source || texts.isShowing()) return
+    const { frame, node } = source
+    if (target instanceof HTMLSelectElement)
+      return act(frame.name, { do: 'choose', id: node.id, option: target.selectedIndex })
+    const change = isBox(target) && texts.written(target)
+    if (change) act(frame.name, { do: 'write', id: node.id, ...change })
+  })
+  for (const name of ['compositionstart', 'compositionend'] as const)
+    element.addEventListener(name, ({ target }) => isBox(target) && texts.compose(target, name === 'compositionstart'))
+  function followSelection(box: EventTarget | null) {
+    const source = box && sources.get(box)
+    if (!source || !isBox(box) || source.node.field?.kind === 'secret') return
+    const change = texts.selected(box)
+    if (change) act(source.frame.name, { do: 'select', id: source.node.id, ...change })
+  }
+  document.addEventListener('selectionchange', () => followSelection(document.activeElement))
+  element.addEventListener('beforeinput', event => texts.isShowing() && event.stopPropagation())
+  // Before what is then typed there.
+  for (const name of ['keydown', 'beforeinput']) element.addEventListener(name, ({ target }) => followSelection(target))
+  element.addEventListener('click', event => {
+    const source = event.target && sources.get(event.target)
+    if (source) act(source.frame.name, { do: source.node.field ? 'focus' : 'press', id: source.node.id })
+  })
+
+  return {
+    element,
+    follow(on) {
+      if (on === isOn) return
+      isOn = on
+      ask()
+    },
+    renew: () => isOn && ask(),
+    hear(news, zoom) {
+      if (news) take(news)
+      else frames.clear()
+      const top = frames.get('')
+      if (!top) return element.replaceChildren()
+      if (element.firstChild !== top.root) element.replaceChildren(top.root)
+      top.root.style.zoom = String(zoom)
+    },
+    keys() {
+      if (!isOn) return null
+      const all = [wish, ...Array.from(frames.values(), ({ focus }) => focus)]
+      return all.find(one => one?.isConnected) ?? element
+    },
+    focused(target) {
+      const source = sources.get(target)
+      if (!source || !(target instanceof HTMLElement)) return
+      wish = target
+      act(source.frame.name, { do: 'focus', id: source.node.id })
+    },
+    enter: back => act('', { do: 'enter', back }),
+  }
+}

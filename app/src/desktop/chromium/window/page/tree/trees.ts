@@ -1,0 +1,63 @@
+// When the pages from outside are read to a screen reader, and where the focus is then. Nobody can tell that one is there,
+// and reading costs a page some of its time. So it begins with the first control that is pressed by keys or by a screen
+// reader, with the first Tab or F6, or when a screen reader comes to such a page by itself.
+
+import { byId } from '../dom.ts'
+import { cameFromAfter, followKeys, keysThrough } from '../focus.ts'
+import type { Link } from '../link.ts'
+import type { Windows } from '../windows.ts'
+import type { PageTree } from './tree.ts'
+
+export function followTrees(windows: Windows, link: Link) {
+  let isWanted = false
+  /** The focus is being moved to where the page has it, not away from there. */
+  let isOurs = false
+
+  keysThrough(() => {
+    const place = windows.keys()?.tree?.keys()
+    if (!place) return false
+    if (document.activeElement === place) return true
+    isOurs = true
+    place.focus({ preventScroll: true })
+    isOurs = false
+    return document.activeElement === place
+  })
+
+  function update() {
+    for (const { view, tree } of windows.all()) tree?.follow(isWanted && view.shown && !view.covered)
+  }
+
+  function begin() {
+    if (isWanted) return
+    isWanted = true
+    update()
+  }
+
+  /** A screen reader, or Tab, has come to a page by itself: the keys follow. */
+  function come(event: Event) {
+    const { target } = event
+    const place = target instanceof Element ? target.closest<HTMLElement>('.page-tree') : null
+    const found = place && windows.find(Number(place.dataset.view))
+    if (isOurs || !place || !found?.tree) return
+    const { window, view, tree } = found
+    if (!window.focused || !view.focused) link.send({ type: 'focus', window: window.id, view: view.id })
+    begin()
+    if (event.type === 'click') return
+    if (target === place) tree.enter(cameFromAfter(place))
+    else tree.focused(target as Element)
+  }
+  byId('desk').addEventListener('focusin', come)
+  byId('desk').addEventListener('click', come)
+
+  return {
+    begin,
+    update,
+    renew() {
+      for (const { tree } of windows.all()) tree?.renew()
+    },
+    hear(view: number, ...news: Parameters<PageTree['hear']>) {
+      windows.find(view)?.tree?.hear(...news)
+      if (windows.keys()?.view.id === view) followKeys()
+    },
+  }
+}

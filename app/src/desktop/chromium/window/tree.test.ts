@@ -1,0 +1,167 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Locator } from 'playwright-core'
+import { afterAll, expect, test } from 'vitest'
+import { ownPages } from '../own-pages/pages.fixture.ts'
+import { eventually } from '../wait.fixture.ts'
+
+// A page from outside as a screen reader meets it in the window: by role and name, with keys, in its order.
+
+const { desktop, tab, main, add, stop } = await ownPages()
+const server = createServer((request, response) => {
+  response.setHeader('Content-Type', 'text/html; charset=utf-8')
+  response.end(PAGES[request.url!.slice(1)] ?? '')
+})
+await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+const port = (server.address() as AddressInfo).port
+afterAll(async () => {
+  server.close()
+  await stop()
+})
+
+/** A frame of the same site, and one of another, which the page can't look into. */
+const PAGES: Record<string, string> = {
+  '': `<!doctype html><html lang="es"><title>Capítulo</title><body style="margin: 0">
+    <button id="first" style="position: absolute; left: 100px; top: 60px; width: 90px; height: 30px"
+      onclick="textContent = 'Pressed'; isReal = event.isTrusted">&lt;b&gt;Press&lt;/b&gt;</button>
+    <textarea id="text" dir="rtl" aria-label="Text" style="position: absolute; top: 100px; width: 200px; height: 60px"></textarea>
+    <div id="rich" contenteditable role="textbox" aria-label="Rich" style="position: absolute; top: 180px; width: 200px"><p>One</p></div>
+    <select id="kind" aria-label="Kind" style="position: absolute; top: 240px"><option>Novel<option>Poem<option>Play</select>
+    <iframe src="/inner" title="Near" style="position: absolute; top: 280px; width: 200px; height: 60px"></iframe>
+    <iframe src="http://localhost:PORT/inner" title="Far" style="position: absolute; top: 350px; width: 200px; height: 60px"></iframe>
+    <div id="news" role="status" style="position: absolute; top: 420px"></div>
+    <dialog id="ask" aria-label="Sure?"><button onclick="ask.close()">Yes</button></dialog>
+    <button id="last" style="position: absolute; top: 450px">Last</button>`,
+  inner: `<!doctype html><button id="b" onclick="textContent = 'Inner pressed'">Inner</button>`,
+}
+PAGES[''] = PAGES['']!.replace('PORT', String(port))
+
+const view = desktop.createView({})
+view.setBounds({ x: 300, y: 0, width: 700, height: 700 })
+await view.page.load(`http://127.0.0.1:${port}/`)
+const { page } = view
+const value = (script: string) => eventually(() => page.runScript(script))
+const tree = tab.locator('.page-tree')
+const button = (name: string) => tree.getByRole('button', { name, exact: true })
+const box = (name: string) => tree.getByRole('textbox', { name, exact: true })
+const hasKeys = (what: Locator) =>
+  eventually(() => what.evaluate(element => element === document.activeElement)).toBe(true)
+
+test('nothing is read until a key leads there, and Tab goes through all pages of the window and back', async () => {
+  const rect = { x: 0, y: 0, width: 300, height: 700 }
+  const shell = await add('shell', { body: '<button id="one">One</button><button id="two">Two</button>', rect })
+  main.addView(view)
+  await tab.locator(`canvas.painted[data-view="${page.id}"]`).click({ position: { x: 5, y: 600 } })
+  await tab.keyboard.type('x')
+  await shell.frame.locator('#two').click()
+  expect(await tree.ariaSnapshot()).toContain('button "Read this page"')
+  expect(await tree.getByRole('textbox').count()).toBe(0)
+
+  const shellHas = (id: string) =>
+    eventually(() => shell.frame.evaluate('document.hasFocus() && document.activeElement.id')).toBe(id)
+  const pageHas = (id: string | false) => value('document.hasFocus() && document.activeElement.id').toBe(id)
+  await shellHas('two')
+  await tab.keyboard.press('Tab')
+  await pageHas('first')
+  await hasKeys(button('<b>Press</b>'))
+  expect(await page.runScript(`first.matches(':focus-visible')`), 'it can be seen').toBe(true)
+  await tab.keyboard.press('Shift+Tab')
+  await shellHas('two')
+  await pageHas(false)
+  await tab.keyboard.press('Tab')
+  await pageHas('first')
+  await button('Last').focus()
+  await pageHas('last')
+  await tab.keyboard.press('Tab')
+  await shellHas('one')
+})
+
+test('a press, a focus and what is written reach the element that they are meant for, in every frame', async () => {
+  page.focus()
+  await button('<b>Press</b>').press('Enter')
+  await value('[first.textContent, isReal]').toEqual(['Pressed', true])
+  // As a screen reader presses: not through the picture.
+  await page.runScript('first.textContent = "Again"')
+  await button('Again').evaluate(element => (element as HTMLElement).click())
+  await value('[first.textContent, isReal]').toEqual(['Pressed', true])
+  for (const [name, count] of [
+    ['Near', 1],
+    ['Far', 1],
+  ] as const) {
+    const inner = tree.locator(`[aria-label="${name}"]`).getByRole('button')
+    await inner.evaluate(element => (element as HTMLElement).click())
+    await eventually(() => inner.textContent()).toBe('Inner pressed')
+    expect(await inner.count()).toBe(count)
+  }
+
+  const kind = tree.getByRole('combobox', { name: 'Kind' })
+  await kind.press('Space')
+  await kind.press('ArrowDown')
+  await eventually(() => kind.inputValue()).toBe('Poem')
+  await value('kind.value').toBe('Novel')
+  await kind.press('Enter')
+  await value('kind.value').toBe('Poem')
+  await kind.selectOption('Play')
+  await value('kind.value').toBe('Play')
+})
+
+test('a text box holds what the page does, with its cursor, whichever way it is written in', async () => {
+  const text = box('Text')
+  await text.pressSequentially('אבג')
+  await text.press('ArrowRight')
+  const now = () => text.evaluate((field: HTMLTextAreaElement) => [field.value, field.selectionStart, field.dir])
+  await eventually(now).toEqual(['אבג', 2, 'rtl'])
+  const driver = await tab.context().newCDPSession(tab)
+  // What the browser of the window hands to a screen reader.
+  const { nodes } = await driver.send('Accessibility.getFullAXTree')
+  const heard = nodes.find(({ role, name }) => role?.value === 'textbox' && name?.value === 'Text')!
+  expect(heard).toMatchObject({ ignored: false, value: { value: 'אבג' } })
+  expect(heard.properties).toContainEqual({ name: 'focused', value: { type: 'booleanOrUndefined', value: true } })
+  await driver.send('Input.imeSetComposition', { text: 'に', selectionStart: 1, selectionEnd: 1 })
+  await value('text.value').toBe('אבにג')
+  await driver.send('Input.insertText', { text: '日' })
+  await value('text.value').toBe('אב日ג')
+  await eventually(now).toEqual(['אב日ג', 3, 'rtl'])
+  await tab.evaluate(() => navigator.clipboard.writeText('!'))
+  await tab.keyboard.press('Control+v')
+  await value('text.value').toBe('אב日!ג')
+  // A screen reader puts the cursor, and fills in.
+  await text.evaluate((field: HTMLTextAreaElement) => field.setSelectionRange(0, 1))
+  await value('[text.selectionStart, text.selectionEnd]').toEqual([0, 1])
+  await text.evaluate((field: HTMLTextAreaElement) => {
+    field.value = 'אב日!ג and'
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  await value('text.value').toBe('אב日!ג and')
+  await box('Rich').fill('Two\nthree')
+  await value('rich.innerText.trim().split(/\\n+/)').toEqual(['Two', 'three'])
+  await eventually(() => box('Rich').inputValue()).toBe('Two\nthree')
+})
+
+test('it lies over the picture at any zoom, tells of news, and leaves everything but an open dialog', async () => {
+  for (const level of [0, 2]) {
+    page.setZoomLevel(level)
+    const zoom = 1.2 ** level
+    const place = async () => Object.values((await button('Pressed').boundingBox())!).map(Math.round)
+    await eventually(place).toEqual([300 + 100 * zoom, 60 * zoom, 90 * zoom, 30 * zoom].map(Math.round))
+  }
+  // The mouse goes through it.
+  await page.runScript('first.textContent = "Again"')
+  await tab.mouse.click(300 + 150 * 1.44, 75 * 1.44)
+  await value('first.textContent').toBe('Pressed')
+  expect(await tree.evaluate(element => getComputedStyle(element).opacity)).toBe('0')
+  page.setZoomLevel(0)
+
+  await page.runScript('news.textContent = "Saved"')
+  await eventually(() => tree.getByRole('status').textContent()).toBe('Saved')
+  await page.runScript('ask.showModal()')
+  await eventually(() => tree.getByRole('button').allTextContents()).toEqual(['Yes'])
+  await hasKeys(button('Yes'))
+  await button('Yes').press('Enter')
+  await button('Last').waitFor()
+
+  await page.load('data:text/html,<title>Next</title><h1>Elsewhere')
+  await tree.getByRole('heading', { name: 'Elsewhere' }).waitFor()
+  expect(await tree.getAttribute('aria-label')).toBe('Next')
+  await hasKeys(tree)
+})
