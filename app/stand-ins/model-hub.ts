@@ -17,6 +17,8 @@ export interface Trouble {
   surplus?: number
   /** No answer at all. */
   mute?: boolean
+  /** All is well, says a page in the file's place, as a network sends it that wants a sign-in first. */
+  page?: string
 }
 
 async function drip(answer: ServerResponse, bytes: Buffer, { bytes: size, ms }: NonNullable<Trouble['drip']>) {
@@ -40,6 +42,7 @@ export async function modelHub(files: ReadonlyMap<string, Buffer>, troubles: Tro
     requests.push({ file, range: request.headers.range ?? '' })
     const trouble = troubles.shift() ?? {}
     if (trouble.mute) return
+    if (trouble.page) return void answer.writeHead(200, { 'content-type': 'text/html' }).end(trouble.page)
     if (trouble.status || !whole) return void answer.writeHead(trouble.status ?? 404).end('no')
     const from = trouble.noRanges ? 0 : Number(/^bytes=(\d+)-$/.exec(request.headers.range ?? '')?.[1] ?? 0)
     const body = Buffer.concat([whole.subarray(from), Buffer.alloc(trouble.surplus ?? 0)])

@@ -359,6 +359,8 @@ export function testDesktop(settings: Settings = {}) {
     /** The arguments of every call of that name, in order; of one page or window only when it is given. */
     called: (what: string, on?: object) =>
       calls.filter(call => call.what === what && (!on || call.on === on)).map(call => call.args),
+    /** Channels on which a page's question is answered. */
+    answering: () => [...handlers.keys()],
     /** What a page's bridge asks; `frame` says who in the page asks. */
     async request(page: Page, channel: string, args: unknown[] = [], frame?: Partial<Sender>) {
       const handler = handlers.get(channel)

@@ -129,6 +129,7 @@ export interface DownloadView {
 export interface HttpResponse {
   status: number
   ok: boolean
+  headers: { get(name: string): string | null }
   body: AsyncIterable<Uint8Array> | null
   text(): Promise<string>
 }

@@ -1,6 +1,7 @@
 // The person's books on the writing site, and the calls that its Write page makes. The suite reads and saves through
 // that page, so the calls want the page's session and its anti-forgery token.
 
+import { countWords } from '../../src/common/every-script.ts'
 import { troubled } from './book-troubles.ts'
 import { done, type PageActions, pageCalls, refuse } from './callers.ts'
 import type { Routes } from './http.ts'
@@ -32,8 +33,7 @@ export interface Book {
 }
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
-const words = ({ chapters }: Book) =>
-  chapters.reduce((sum, { content }) => sum + (content.match(/\S+/g)?.length ?? 0), 0)
+const words = ({ chapters }: Book) => chapters.reduce((sum, { content }) => sum + countWords(content), 0)
 
 export const bookLine = (book: Book) => {
   const count = book.chapters.length

@@ -1,6 +1,9 @@
 // The pages of the Write workspace: the person's books, where a book begins, and the page it is written on. They carry
 // the ids and classes that the suite knows them by.
 
+import { splitChapters } from '../../src/audio/book/cleanup/index.ts'
+import { wrappedLines } from '../../src/audio/book/cleanup/line-rules.ts'
+import { plainBreaks } from '../../src/audio/book/cleanup/mark-rules.ts'
 import { type Book, bookLine, shelf } from './books.ts'
 import { sitePage } from './frame.ts'
 import { escapeHtml, type Routes, redirect } from './http.ts'
@@ -93,7 +96,7 @@ export function writePages(services: Services): Routes {
     'GET /dashboard/import.php': forVisitors(services, (_person, _ask, session) =>
       sitePage(
         'Import a manuscript',
-        `<section class="narrow"><h1>Import a manuscript</h1><p>Paste the text. Each line that begins with “Chapter” starts a new one.</p>
+        `<section class="narrow"><h1>Import a manuscript</h1><p>Paste the text. Its headings start the chapters; a title page and a list of contents are left out.</p>
 <form method="post" id="import"><input name="title" aria-label="Title" placeholder="Title" required>
 <textarea name="text" rows="12" aria-label="Text" required></textarea><div class="row"><button class="btn">Import</button>
 <span id="importNote" role="status"></span></div></form></section>`,
@@ -103,14 +106,10 @@ export function writePages(services: Services): Routes {
     ),
     'POST /dashboard/import.php': forVisitors(services, (person, { fields }) => {
       const book = own.add(person.id, { title: String(fields.title).slice(0, 200) })
-      const parts = String(fields.text)
-        .replace(/\r\n?/g, '\n')
-        .split(/^(?=Chapter\b)/m)
-      for (const part of parts.filter(text => text.trim())) {
-        const [first = '', ...rest] = part.trim().split('\n')
-        const isHead = /^Chapter\b/.test(first)
-        own.addChapter(book, isHead ? first.slice(0, 200) : '', (isHead ? rest.join('\n') : part).trim())
-      }
+      for (const { title, text } of splitChapters(wrappedLines(plainBreaks(String(fields.text))).text, {
+        keepOpening: true,
+      }))
+        own.addChapter(book, title.slice(0, 200), text)
       return redirect(`/dashboard/write.php?id=${book.id}`)
     }),
     'GET /dashboard/import-translate.php': forVisitors(services, (_person, _ask, session) =>

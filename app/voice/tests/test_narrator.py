@@ -11,6 +11,7 @@ from unittest import mock
 
 from tones import RATE, quiet, spoken, tone
 
+import server
 from narrator import card, engines, listening, passage, sound, wav
 from narrator.failure import Failure
 from narrator.models import Models
@@ -166,6 +167,41 @@ class Listening(unittest.TestCase):
         models.here = (english,)
         with self.assertRaises(Failure):
             listening.Recogniser(models, listening.repos_for('small', 'de'))
+
+    def test_another_language_or_model_is_never_heard_by_the_one_that_is_loaded(self):
+        def listener(_models, name, lang):
+            made = (name, lang)
+            return SimpleNamespace(repos=listening.repos_for(name, lang), check=lambda *_: made)
+
+        studio = server.Studio('')
+        asked = [('small', 'en'), ('small', 'de'), ('small', 'de-AT'), ('turbo', 'de'), ('turbo', 'en')]
+        with mock.patch.object(server, 'Listener', side_effect=listener) as made:
+            heard = [studio.check({'whisper': name, 'lang': lang}, None, None) for name, lang in asked]
+        self.assertEqual(heard, [*asked[:2], asked[1], asked[3], asked[3]])
+        # One model hears every language.
+        self.assertEqual(made.call_count, 3)
+
+    @unittest.skipUnless(numpy, 'numpy is not installed')
+    def test_words_of_a_long_take_have_their_time_in_the_whole_take(self):
+        listener = object.__new__(listening.Listener)
+        listener.recogniser = mock.Mock(hear=lambda sounds, *_: [[{'w': 'Hm.', 't1': 0.5}] for _ in sounds])
+        take = (tone(14, rate=16_000) + quiet(1, 16_000)) * 3
+        words = listener._hear(take, 16_000, listening.for_models(take, 16_000), 'en', '')
+        self.assertEqual([round(word['t1'], 1) for word in words], [0.5, 15.0, 30.0])
+
+    @unittest.skipUnless(numpy, 'numpy is not installed')
+    def test_a_voice_whose_sample_was_made_anew_is_measured_anew(self):
+        listener = object.__new__(listening.Listener)
+        listener.samples, listener.likeness = {}, mock.Mock(mark=lambda sound: len(sound))
+        with tempfile.TemporaryDirectory() as folder:
+            path = os.path.join(folder, 'voice.wav')
+            marks = []
+            for at, secs in enumerate((0.5, 0.5, 1)):
+                if at != 1:
+                    wav.write(path, tone(secs, rate=16_000), 16_000)
+                    os.utime(path, (at, at))
+                marks.append(listener._sample(path)[0])
+        self.assertEqual(marks, [8_000, 8_000, 16_000])
 
     def test_the_recogniser_follows_one_beam_of_one_sound(self):
         recogniser = object.__new__(listening.Recogniser)

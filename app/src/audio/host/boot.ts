@@ -118,7 +118,7 @@ function makeActivity({ page, awake }: Host, studio: Studio) {
 }
 
 function makeSetups(host: Host, studio: Studio, activity: Activity) {
-  const { ctx, page, pack, models, narrator, awake, aiChanged } = host
+  const { ctx, page, pack, models, narrator, awake, prefs, aiChanged } = host
   const setups = setupQueue({
     install: (id, choices) =>
       awake.during(() => activity.run('install', null, () => studio.installEngine(id, choices))),
@@ -127,6 +127,13 @@ function makeSetups(host: Host, studio: Studio, activity: Activity) {
     models,
     narrator,
     aiChanged,
+    begun: {
+      get: id => Number(prefs.get('setUpsBegun')?.[id]) || 0,
+      set(id, pct) {
+        const { [id]: _, ...others } = prefs.get('setUpsBegun') ?? {}
+        prefs.set({ setUpsBegun: pct ? { ...others, [id]: pct } : others })
+      },
+    },
     voices: () => host.engine,
     isRecording: () => isRecording(host),
     isQuitting: () => host.quitting,

@@ -107,6 +107,7 @@ function serveMedia({ ctx, folders }: Host) {
 function followAccount(host: Host) {
   const { ctx, prefs, page, account } = host
   addHook(ctx, 'onPaired', () => {
+    host.booted?.library.resume()
     account.state(true).then(
       state => page.send('account', state),
       () => {},

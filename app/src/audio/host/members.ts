@@ -9,7 +9,7 @@ import { type ChangeOfPerson, setAside, waitingRoom } from '../../main/core/set-
 import type { TextAi } from '../ai/text-ai.ts'
 import type { TakenChanges, WrittenBook } from '../studio/types.ts'
 import { VOICE_NAMES } from './config.ts'
-import { WAITING } from './library/waiting.ts'
+import { changeWaiting } from './library/waiting.ts'
 import { insideRoots, liesIn } from './media.ts'
 import { narratorAi } from './narrator/ai-setup.ts'
 import { serviceOf } from './narrator/choice.ts'
@@ -114,13 +114,15 @@ async function reset(host: Host, change: ChangeOfPerson) {
   })
   booted?.library.forgetAccount()
   booted?.services.forget()
-  for (const name of [VOICE_NAMES, WAITING]) rmSync(join(folders.data, name), { force: true })
+  rmSync(join(folders.data, VOICE_NAMES), { force: true })
   aiChanged()
   booted?.studio.drafts.clear()
   // Its windows, its draft and its way back are the last person's.
   await changeExports(host, change)
     .finally(() => changeLibrary(host, change))
+    .finally(() => changeWaiting(folders.data, change))
     .finally(() => page.current()?.reload())
+  host.booted?.library.resume()
 }
 
 export function audioMembers(host: Host): Audio {

@@ -34,6 +34,8 @@ export const DEFAULTS = {
   lastProject: '',
   /** Minutes for a chapter of 3,000 words, by engine; `real` when learned from recordings. */
   measured: {} as Record<string, { minutes: number; at: number; real?: boolean }> | null,
+  /** How far the set-ups are that have not ended, in percent, by engine: they go on from there after a restart. */
+  setUpsBegun: {} as Record<string, number> | null,
   voiceRates: {} as Record<string, { wpm: number; at: number }> | null,
   accountId: '',
   /** Tell when a chapter is recorded while the person looks elsewhere. */

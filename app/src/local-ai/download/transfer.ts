@@ -4,7 +4,7 @@ import { isRecord } from '../../common/values.ts'
 import { fromHub } from '../addresses.ts'
 import { eraseFile } from '../store/erase-file.ts'
 import { fileSize } from '../store/split-set.ts'
-import type { FileRecord, HttpFetch } from '../types.ts'
+import type { FileRecord, HttpFetch, HttpResponse } from '../types.ts'
 import { gb } from '../units.ts'
 import { appender } from './appender.ts'
 
@@ -42,6 +42,15 @@ function carriedOn(part: string, size: number) {
   if (have <= size) return have
   eraseFile(part)
   return 0
+}
+
+/**
+ * Something else in the file's place, as a network sends it that wants a sign-in first. Not a byte of it may get into the
+ * part file: the checksum would tell only hours later, and cost the whole file.
+ */
+function isOther({ headers }: HttpResponse, bytes: number) {
+  const length = headers.get('content-encoding') ? null : headers.get('content-length')
+  return /^text\/html/i.test(headers.get('content-type') ?? '') || (length !== null && Number(length) !== bytes)
 }
 
 /**
@@ -89,6 +98,7 @@ export async function fetchRange(
         { code: REFUSED },
       )
     if (response.status !== 200 && response.status !== 206) throw new Error(`http ${response.status}`)
+    if (isOther(response, response.status === 206 ? size - have : size)) throw new Error('another file')
     if (response.status === 200 && have) {
       // The server sends the whole file again.
       await writing(file.truncate(0))

@@ -62,7 +62,7 @@ const answering = (text: string, status = 200) => {
   const asked: string[] = []
   const fetchFn: HttpFetch = async (url, options) => {
     asked.push(`${url} ${options?.cache} ${options?.headers?.Accept}`)
-    return { status, ok: status < 300, body: null, text: async () => text }
+    return { status, ok: status < 300, headers: new Headers(), body: null, text: async () => text }
   }
   return { fetchFn, asked }
 }

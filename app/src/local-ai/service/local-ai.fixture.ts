@@ -87,7 +87,7 @@ export const answering =
   async (url, options) => {
     const response = await answer(url, options?.signal)
     const body = response.body as AsyncIterable<Uint8Array> | null
-    return { ok: response.ok, status: response.status, body, text: () => response.text() }
+    return { ok: response.ok, status: response.status, headers: response.headers, body, text: () => response.text() }
   }
 
 const hub = answering(url => (url.endsWith('.gguf') ? new Response(modelFile()) : new Response('', { status: 404 })))

@@ -194,6 +194,15 @@ test('a sweep takes unused downloads and leaves everything else', () => {
   expect(kept.filter(existsSync)).toEqual(kept)
 })
 
+test('what an older app keeps in the folder that both share is its own, whatever it is for', () => {
+  const theirs = older()
+  const store = new Store(home, { sibling: () => theirs })
+  expect(store.root).toBe(theirs.root)
+  const [kept, ours] = [put(Z3, theirs.root), put(Z3)]
+  store.sweep(catalog)
+  expect([existsSync(kept), existsSync(ours)]).toEqual([true, false])
+})
+
 test('models of an older app are used where they are, once each and only whole', () => {
   const theirs = older({
     installed: { 'qwen3-8b': { version: 3 }, 'tansymix-v10': {}, 'own-1': {}, constructor: {} },

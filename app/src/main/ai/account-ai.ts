@@ -9,6 +9,7 @@ import { fromSite, noteWay } from './ways.ts'
 
 const STATUS_MS = 30_000
 const COMPANIES_MS = 10 * 60_000
+const BUSY = [408, 429]
 
 function statusIn({ route, own_key }: Json): AccountAi {
   const { saved, provider, model } = recordOf(own_key)
@@ -50,8 +51,8 @@ export function accountAi(ctx: Context) {
     }
     const began = turn
     const { status, json } = await account.status()
-    // Out of order is no refusal.
-    if (!status || status >= 500) return own()?.status ?? null
+    // Out of order, too busy, or another's page in the answer's place: that is no refusal.
+    if (!status || !json || status >= 500 || BUSY.includes(status)) return own()?.status ?? null
     isAway = false
     // Overtaken by a change of way or of person, which this answer would undo.
     if (began !== turn || token !== account.token.get()) return ask()

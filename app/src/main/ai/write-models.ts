@@ -60,6 +60,9 @@ export function writeModels(ctx: Context, route: WriteRoute) {
       })
       localAi.on('change', () => {
         const writer = writerNow(localAi)
+        // As when the one in use was removed: nobody chose this one, and nobody was asked.
+        const stepsIn = writerWas !== '' && writer !== writerWas
+        if (stepsIn && needsAge(ctx, localAi, writer)) return localAi.leaveAdults()
         if (writer && writer !== writerWas) void route.followWriter()
         writerWas = writer
       })

@@ -44,10 +44,13 @@ export async function fitted(address: string, [, , width, height]: Box) {
 
 function wrapped(pen: CanvasRenderingContext2D, text: string, width: number) {
   const lines: string[] = []
-  for (const word of text.split(/\s+/)) {
-    const longer = `${lines.at(-1)} ${word}`
+  // Japanese breaks between any two letters.
+  for (const [piece] of text
+    .trim()
+    .matchAll(/\s*(?:[\u3040-\u30ff\u4e00-\u9fff][、。！？」』]*|[^\s\u3040-\u30ff\u4e00-\u9fff]+)/gu)) {
+    const longer = `${lines.at(-1)}${piece}`
     if (lines.length && pen.measureText(longer).width <= width) lines[lines.length - 1] = longer
-    else lines.push(word)
+    else lines.push(piece.trim())
   }
   return lines.length > 6 ? [...lines.slice(0, 5), `${lines[5]} …`] : lines
 }

@@ -1,5 +1,6 @@
 // Where a book begins and where it is written. Whatever is typed is saved a moment later, and when the page is left.
 
+import { countWords } from '../../../src/common/every-script.ts'
 import { $, call, type Json, payload, sentenceOf } from './calls.ts'
 import { aiAtWork } from './write-ai.ts'
 
@@ -85,8 +86,7 @@ function writePage(project_id: number) {
   const title = $<HTMLInputElement>('chapterTitle')
   const text = $<HTMLTextAreaElement>('chapterText')
   const count = () => {
-    const words = text.value.match(/\S+/g)?.length ?? 0
-    $('words').textContent = `${words.toLocaleString('en')} words`
+    $('words').textContent = `${countWords(text.value).toLocaleString('en')} words`
   }
   /** Why a press did nothing. */
   const tell = (error: unknown) => {

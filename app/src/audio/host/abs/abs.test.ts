@@ -83,6 +83,9 @@ test('what goes wrong in connecting has its sentence, and leaves the working con
   await ready()
   const refused = (address: string, token: string) => expect(abs.connect(address, token)).rejects
   await refused('', TOKEN).toThrow(/^Type your Audiobookshelf address/)
+  const asked = calls().length
+  await refused(server.address.replace('127.0.0.1', 'localhost'), '').toThrow(/^Paste your API token/)
+  expect(calls()).toHaveLength(asked)
   await refused('two words', TOKEN).toThrow(/^That doesn’t look like a web address/)
   await refused(server.address, 'wrong').toThrow(/^Audiobookshelf didn’t accept that token/)
   await refused(server.address, 'two\nlines').toThrow(/^Audiobookshelf didn’t accept that token/)

@@ -201,10 +201,16 @@ export class Abs {
       }))
   }
 
+  /** The token is for the server that it was given for, and for no other that is typed. */
+  #savedFor(address: string) {
+    const { url } = this.state()
+    return url && new URL(url).hostname === new URL(address).hostname ? this.#keys.get(ENTRY) : ''
+  }
+
   /** Without a token the saved one is tried. Nothing is saved unless the server accepts it. */
   async connect(address: string, given: string): Promise<AbsConnection> {
     const typed = Abs.base(address)
-    const token = given.trim() || this.#keys.get(ENTRY)
+    const token = given.trim() || this.#savedFor(typed)
     if (!token)
       throw new PersonError(
         'Paste your API token (Audiobookshelf › Settings › Users › your account, or Settings › API Keys).',

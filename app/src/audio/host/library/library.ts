@@ -73,9 +73,11 @@ export class Library {
     this.#waiting = waitingBooks(options.folder, options.person)
   }
 
-  /** Takes up the saves that the last run didn't come to. */
+  /** Takes up the saves that this person's last time here didn't come to. */
   resume() {
-    for (const pid of this.#waiting.list()) this.changed(pid)
+    const { projects } = this.#options.studio.paths
+    // The others may be on a drive that is away.
+    for (const pid of this.#waiting.list()) if (existsSync(join(projects, pid))) this.changed(pid)
   }
 
   list() {
@@ -118,7 +120,6 @@ export class Library {
     this.#here.abort()
     this.#here = new AbortController()
     for (const pid of [...this.#timers.keys()]) this.#dropSave(pid)
-    this.#waiting.clear()
     this.#voices.forgetSent()
   }
 

@@ -5,8 +5,8 @@ import { setupQueue } from './setup-queue.ts'
 const GB = 1024 ** 3
 const KOKORO = 'hexgrad/Kokoro-82M'
 
-/** A queue whose set-ups end when the test says. */
-function scripted() {
+/** A queue whose set-ups end when the test says; `begun` is what an earlier run of the suite has left. */
+function scripted(begun = new Map<string, number>()) {
   const runs: { id: string; end(error?: Error): void }[] = []
   const state = { recording: false, quitting: false, chosen: '', cleared: [] as string[] }
   const voices = { cancel: vi.fn(), stop: vi.fn(() => runs.at(-1)?.end(new Error('The voice engine stopped.'))) }
@@ -27,6 +27,7 @@ function scripted() {
         state.chosen = id
       },
     },
+    begun: { get: id => begun.get(id) ?? 0, set: (id, pct) => void begun.set(id, pct) },
     isRecording: () => state.recording,
     isQuitting: () => state.quitting,
     tell,
@@ -127,4 +128,24 @@ test('nothing starts while the suite quits', async () => {
   const { runs, state, ask } = scripted()
   state.quitting = true
   expect([await (await ask('kokoro')).ended, runs]).toEqual(['Stopped.', []])
+})
+
+test('after a restart a set-up goes on from where it was, and one that ended begins anew', async () => {
+  const begun = new Map<string, number>()
+  const before = scripted(begun)
+  await before.ask('kokoro')
+  before.queue.packProgress({ step: 'torch', text: 'The voice engine…', fraction: 1 })
+  before.queue.modelProgress({ repo: KOKORO, state: 'progress', got: 1, total: 2 })
+  expect(before.queue.jobView('kokoro')).toMatchObject({ pct: 70 })
+  vi.advanceTimersByTime(400)
+  before.queue.modelProgress({ repo: KOKORO, state: 'progress', got: 1, total: 2 })
+
+  const { queue, runs, ask } = scripted(begun)
+  const { ended } = await ask('kokoro')
+  // The pack is there: what counts is the models alone.
+  queue.modelProgress({ repo: KOKORO, state: 'progress', got: 1.2, total: 2 })
+  expect(queue.jobView('kokoro')).toMatchObject({ pct: 70 })
+  runs[0].end()
+  await ended
+  expect(begun.get('kokoro')).toBe(0)
 })

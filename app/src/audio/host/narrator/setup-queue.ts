@@ -47,6 +47,8 @@ export interface SetupOptions {
   voices(): { cancel(): void; stop(): void } | null
   models: Pick<VoiceModels, 'clearPartial'>
   narrator: Pick<NarratorChoice, 'chosenEngine' | 'engineUsable' | 'setEngine'>
+  /** How far each set-up was, kept beyond the end of the suite. */
+  begun: { get(engineId: string): number; set(engineId: string, pct: number): void }
   isRecording(): boolean
   isQuitting(): boolean
   /** Moves the engine's bar in AI set-up. */
@@ -71,7 +73,7 @@ const ownRepos = ({ id, repos }: LocalEngine, { designer }: SetupChoices) =>
   id === 'qwen-1.7b' && !designer ? repos.slice(0, 1) : repos
 
 export function setupQueue(options: SetupOptions) {
-  const { narrator, models, aiChanged } = options
+  const { narrator, models, begun, aiChanged } = options
   const jobs = new Map<string, Job>()
   let chain: Promise<unknown> = Promise.resolve()
   let current: Job | null = null
@@ -80,7 +82,10 @@ export function setupQueue(options: SetupOptions) {
   function tell(job: Job, change?: Partial<SetupView>) {
     Object.assign(job, change)
     toldAt = Date.now()
-    options.tell(job.engine.id, viewOf(job))
+    const [{ id }, view] = [job.engine, viewOf(job)]
+    const left = view.state === 'installed' ? 0 : view.pct
+    if (left !== begun.get(id)) begun.set(id, left)
+    options.tell(id, view)
   }
 
   async function throwAway(job: Job) {
@@ -135,7 +140,7 @@ export function setupQueue(options: SetupOptions) {
     const job: Job = {
       engine,
       state: 'queued',
-      pct: earlier?.pct ?? 0,
+      pct: begun.get(id),
       text: [...jobs.values()].some(isActive) ? 'Waiting for another download to finish…' : 'Starting…',
       error: '',
       want: '',
@@ -222,7 +227,10 @@ export function setupQueue(options: SetupOptions) {
       const job = jobs.get(id)
       return job ? viewOf(job) : null
     },
-    forget: (id: string) => void jobs.delete(id),
+    forget(id: string) {
+      jobs.delete(id)
+      begun.set(id, 0)
+    },
   }
 }
 

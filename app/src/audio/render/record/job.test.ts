@@ -494,11 +494,11 @@ describe('what the voices are asked', () => {
     const said: unknown[] = []
     const made = book(
       sentences(3),
-      { engine: 'service:openai', voices: { narrator: 'openai:alloy' } as Settings['voices'] },
+      { engine: 'service:openai', lang: 'fr', voices: { narrator: 'openai:alloy' } as Settings['voices'] },
       {
         services: {
-          async speak(id, { text, voice, speed, register, out }) {
-            said.push([id, text, voice, speed, register])
+          async speak(id, { text, voice, speed, register, lang, out }) {
+            said.push([id, text, voice, speed, register, lang])
             mkdirSync(join(out, '..'), { recursive: true })
             writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
             if (said.length === 2) made.recorder.stop()
@@ -508,7 +508,7 @@ describe('what the voices are asked', () => {
       },
     )
     expect((await made.record()).state).toBe('stopped')
-    expect(said).toEqual([0, 1].map(n => ['openai', sentence(n), 'openai:alloy', 1, 'even']))
+    expect(said).toEqual([0, 1].map(n => ['openai', sentence(n), 'openai:alloy', 1, 'even', 'fr']))
     expect(made.statuses()).toBe('ok ok new')
   })
 

@@ -65,6 +65,7 @@ export interface ServiceLine {
   speed: number
   style: { instruct?: string }
   register: Tone
+  lang?: string
   out: string
 }
 

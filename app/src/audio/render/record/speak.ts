@@ -112,7 +112,8 @@ async function speakOnline(
   for (const each of sent) {
     if (job.cancel) throw stopped()
     const { spoken: text, voice, speed, style } = each.spec
-    const line = { text, voice, speed, style, register: register(project.data), out: each.file }
+    const { lang } = project.data.settings
+    const line = { text, voice, speed, style, register: register(project.data), lang, out: each.file }
     let secs = 0
     try {
       secs = positive(await booth.patiently(job, () => services.speak(engineId.slice('service:'.length), line)))

@@ -47,6 +47,8 @@ test.each([
   ['KAPITEL IV: DER TURM', 'Kapitel 4: Der Turm.', 'de'],
   ['ГЛАВА V', 'Глава 5', 'ru'],
   ['I Promessi Sposi', 'I Promessi Sposi.', 'it'],
+  ['IV. Kapitel', '4. Kapitel.', 'de'],
+  ['3. Der Turm', '3: Der Turm.', 'de'],
 ])('the title %j is said %j', (title, said, lang?: string) => {
   expect(spokenTitle(title, lang)).toBe(said)
 })

@@ -1,4 +1,5 @@
 import { endsSentence, inCapitals } from '../../../common/every-script.ts'
+import { isNamedPart } from '../../book/cleanup/heading-words.ts'
 import { cardinal, fromRoman } from '../../book/speech/normalize.ts'
 
 /** Short words that are no acronyms. */
@@ -60,10 +61,12 @@ function saidAbroad(title: string, lang: string) {
     : text.replace(/\p{L}[\p{L}\p{M}'’]*/gu, word =>
         NUMERAL.test(word) ? word : word[0] + word.slice(1).toLocaleLowerCase(lang),
       )
-  const said = calm
-    .replace(FOREIGN_NUMERAL, (found, word = '', numeral: string) =>
-      NUMERAL.test(numeral) ? word + fromRoman(numeral) : found,
-    )
+  const figures = calm.replace(FOREIGN_NUMERAL, (found, word = '', numeral: string) =>
+    NUMERAL.test(numeral) ? word + fromRoman(numeral) : found,
+  )
+  // 4. Kapitel, 2. Bölüm: the fourth, the second.
+  if (/^\d+\. /.test(figures) && isNamedPart(figures)) return /[\d.!?…]$/.test(figures) ? figures : `${figures}.`
+  const said = figures
     // A full stop would make an ordinal of a number.
     .replace(/(\d?)(?:\.| ?[:—–-]) /, (_, digit: string) => (digit ? `${digit}: ` : '. '))
   return /\d$/.test(said) || endsSentence(said) ? said : `${said}.`

@@ -100,7 +100,7 @@ export async function speakText(studio: StudioCore, speaker: Speaker, text: stri
   mkdirSync(dirname(out), { recursive: true })
   const service = serviceOf(speaker.engine)
   if (service) {
-    await studio.services.speak(service, { text, voice, speed, style, register, out })
+    await studio.services.speak(service, { text, voice, speed, style, register, lang: style.lang, out })
     return out
   }
   const engine = localEngine(speaker.engine)

@@ -31,6 +31,8 @@ export interface Reading {
   speed: number
   style?: { instruct?: string } | null
   register?: string | null
+  /** The language that the text is in; English when absent. */
+  lang?: string
 }
 
 /** Mono samples from -1 to 1. */
@@ -91,6 +93,15 @@ async function wavSound(name: string, response: Response): Promise<Sound> {
   wavDecoder(info)(bytes.subarray(info.start), info.frames, samples)
   return { samples, rate: info.rate }
 }
+
+const QWEN_LANGUAGES = new Map(
+  Object.entries({
+    ...{ en: 'English', zh: 'Chinese', de: 'German', it: 'Italian', pt: 'Portuguese' },
+    ...{ es: 'Spanish', ja: 'Japanese', ko: 'Korean', fr: 'French', ru: 'Russian' },
+  }),
+)
+/** Told that it is English, a voice reads French by English rules. */
+const qwenLanguage = (lang = 'en') => QWEN_LANGUAGES.get(lang.slice(0, 2).toLowerCase()) ?? 'Auto'
 
 const bearer = (key: string) => ({ Authorization: `Bearer ${key}` })
 const JSON_BODY = { 'content-type': 'application/json' }
@@ -224,9 +235,9 @@ const forms: Record<VoiceService['id'], Form> = {
     company: 'Alibaba Cloud',
     ...settings.services.dashscope,
     headers: bearer,
-    ask: ({ text, voice }, model) => ({
+    ask: ({ text, voice, lang }, model) => ({
       path: '/api/v1/services/aigc/multimodal-generation/generation',
-      body: JSON.stringify({ model, input: { text, voice, language_type: 'English' } }),
+      body: JSON.stringify({ model, input: { text, voice, language_type: qwenLanguage(lang) } }),
     }),
     async sound(response, fetch) {
       const link = textAt(await json(response), 'output', 'audio', 'url')

@@ -15,7 +15,7 @@ interface Asked {
   body: string
 }
 
-type Answer = readonly [status: number, body: Buffer | string | object, type?: string]
+type Answer = readonly [status: number, body: Buffer | string | object, type?: string, location?: string]
 
 const home = mkdtempSync(join(tmpdir(), 'services-'))
 const out = join(home, 'take.wav')
@@ -32,9 +32,10 @@ const server = createServer((request, response) => {
   request.on('end', () => {
     const host = String(request.headers['x-asked-host'])
     asked.push({ host, path: request.url ?? '', headers: request.headers, body: Buffer.concat(pieces).toString() })
-    const [status, body, type = 'application/octet-stream'] = answers.length > 1 ? answers.shift()! : answers[0]
+    const answer = answers.length > 1 ? answers.shift()! : answers[0]
+    const [status, body, type = 'application/octet-stream', location] = answer
     const bytes = Buffer.isBuffer(body) || typeof body === 'string' ? body : JSON.stringify(body)
-    response.writeHead(status, { 'content-type': type }).end(bytes)
+    response.writeHead(status, { 'content-type': type, ...(location && { location }) }).end(bytes)
   })
 })
 
@@ -118,6 +119,16 @@ test('every service is asked in its own form, with its own key, and gives the sa
     '/take.wav?sign=1',
     undefined,
   ])
+})
+
+test.each([
+  [undefined, 'English'],
+  ['en-GB', 'English'],
+  ['fr', 'French'],
+  ['pl', 'Auto'],
+])('a book in %s is read as %s by a voice that asks for the language', async (lang, told) => {
+  await services.speak('dashscope', { ...line, lang }).catch(() => {})
+  expect(sent().input.language_type).toBe(told)
 })
 
 test('a busy service is asked three times, a refusal ends it at once', async () => {
@@ -216,7 +227,10 @@ test('a region that would send the key elsewhere never leaves the computer', asy
 })
 
 test('a redirect does not take the key along', async () => {
-  answers = [[307, '']]
+  answers = [
+    [307, '', undefined, '/elsewhere'],
+    [200, SECOND],
+  ]
   await expect(services.speak('elevenlabs', line)).rejects.toThrow('ElevenLabs couldn’t read a line (307).')
   expect(asked).toHaveLength(1)
 })

@@ -75,6 +75,24 @@ test('details are saved together, never with an empty title, and also when the w
   expect((await record()).data.year).toBe('1999')
 })
 
+test('what is typed while the words before it are being saved is saved too', async () => {
+  const it = await open()
+  const release = it.hold('project.update')
+  const description = it.page.getByLabel('Description')
+  await description.fill('Ten carts.')
+  await expect.poll(() => it.calls('project.update')).toHaveLength(1)
+  await it.page.clock.install()
+  await it.page.clock.pauseAt(Date.now() + 60_000)
+  await description.fill('Ten carts, and fog.')
+  release()
+  await expect.poll(async () => (await record()).data.description).toBe('Ten carts.')
+  await it.tab('Chapters')
+  await it.tab('Export')
+  expect(await description.inputValue()).toBe('Ten carts, and fog.')
+  await it.sayClosing()
+  expect((await record()).data.description).toBe('Ten carts, and fog.')
+})
+
 test('a running export outlasts the tab; a Stop is no failure, and a failure is explained', async () => {
   const it = await open()
   it.answer('export.book', refusing('Export stopped.'))
