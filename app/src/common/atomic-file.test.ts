@@ -1,8 +1,11 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { saveWhole, writeFileAtomic } from './atomic-file.ts'
+import { disk } from './disk-troubles.fixture.ts'
+
+vi.mock('node:fs', async original => (await import('./disk-troubles.fixture.ts')).withTroubles(await original()))
 
 test('a file is replaced whole, and a failed write leaves no trace', async () => {
   const dir = mkdtempSync(join(tmpdir(), 'atomic-'))
@@ -11,6 +14,10 @@ test('a file is replaced whole, and a failed write leaves no trace', async () =>
   writeFileAtomic(file, 'two', { mode: 0o600 })
   expect(readFileSync(file, 'utf8')).toBe('two')
   expect(statSync(file).mode & 0o777).toBe(0o600)
+  disk.powerFailsAfterNaming = true
+  writeFileAtomic(file, 'written as the power fails')
+  disk.powerFailsAfterNaming = false
+  expect(readFileSync(file, 'utf8')).toBe('written as the power fails')
 
   mkdirSync(join(dir, 'folder'))
   expect(() => writeFileAtomic(join(dir, 'folder'), 'x')).toThrow()

@@ -308,7 +308,11 @@ test('another person starts clean; the same one finds everything as it was', asy
   const reset = vi.fn(() => {
     throw new Error('no')
   })
-  Object.assign(ctx, { manga: { reset }, audio: { reset } })
+  const leaveAdults = vi.fn()
+  const noteChooser = vi.fn()
+  Object.assign(ctx, { manga: { reset }, audio: { reset }, backup: { noteChooser } })
+  ctx.getLocalAi = () => ({ leaveAdults }) as never
+  const left = () => [reset, leaveAdults, noteChooser].map(({ mock }) => mock.calls.length)
   await signIn(ADA)
   const chosen = {
     routes: { write: 'local' },
@@ -326,7 +330,7 @@ test('another person starts clean; the same one finds everything as it was', asy
   await api['account.signOut']!()
   await signIn(ADA)
   expect(ctx.prefs.data).toMatchObject(chosen)
-  expect(reset).not.toHaveBeenCalled()
+  expect(left()).toEqual([0, 0, 0])
 
   // From the first moment: the suite may end in the next.
   ctx.onNewPerson = () => expect(ctx.prefs.get('movedIn')).toEqual({ account: expect.any(String) })
@@ -344,7 +348,8 @@ test('another person starts clean; the same one finds everything as it was', asy
     appId,
     sidebar: false,
   })
-  expect(reset).toHaveBeenCalledTimes(2)
+  // A writer for adults, and a backup's folder, are not theirs unasked.
+  expect(left()).toEqual([2, 1, 1])
 })
 
 test('sign-out runs every module’s part in order, also when one fails, while the tokens still work', async () => {
@@ -409,6 +414,23 @@ test('a sign-in that was ended elsewhere leads to the sign-in screen, whoever no
   expect(await account.accounts('/shelf')).toMatchObject({ status: 401 })
   await vi.waitFor(() => expect(events().at(-1)).toEqual(['go', { page: 'signin', reason: 'ended' }]), 10_000)
   expect([account.token.get(), account.profile, ctx.prefs.get('accountId')]).toEqual(['', null, expect.any(String)])
+})
+
+test('a sign-in that ended has the studios save at once, and says when the site refuses', async () => {
+  const { account, events, ctx, desktop, site } = suite
+  const { page } = desktop.createView({ partition: site })
+  ctx.siteWcs = () => [page]
+  const toasts = () => events().filter(([channel]) => channel === 'toast')
+  for (const unsaved of [false, true]) {
+    await signIn(ADA)
+    page.state.unsaved = unsaved
+    const asked = desktop.called('page.lastWords').length
+    services.held.accountTokens = {}
+    await account.me()
+    await vi.waitFor(() => expect(desktop.called('page.lastWords')).toHaveLength(asked + 1))
+    await vi.waitFor(() => expect(toasts()).toHaveLength(unsaved ? 1 : 0))
+  }
+  expect(toasts()[0]![1]).toMatchObject({ text: expect.stringContaining('with the same account') })
 })
 
 test('the site’s own refusal means signed out, a firewall’s page does not', async () => {

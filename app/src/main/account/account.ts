@@ -3,6 +3,7 @@
 // pages find them. "Signed in" means that the account token is held.
 
 import { createHash } from 'node:crypto'
+import { messageOf } from '../../common/errors.ts'
 import type { AccountProfile } from '../../common/route.ts'
 import { isRecord, stringOf } from '../../common/values.ts'
 import type { Partition, StoredKind } from '../../desktop/types.ts'
@@ -242,16 +243,12 @@ export class Account extends SiteAccount {
 
   /** The site's cookies alone. */
   async clearSite() {
-    await this.siteSession()
-      .clear(['cookies'])
-      .catch(() => {})
+    await this.#clear(['cookies'])
   }
 
   /** What the site's pages keep on this computer, such as the open project; the sign-in stays. */
   async clearKept() {
-    await this.siteSession()
-      .clear(KEPT_BY_PAGES)
-      .catch(() => {})
+    await this.#clear(KEPT_BY_PAGES)
   }
 
   /** Signs out everywhere; services that don't answer are left after 5 s. */
@@ -265,7 +262,15 @@ export class Account extends SiteAccount {
         .then(answer => answer.body?.cancel()),
     ])
     this.#dropTokens()
-    await site.clear(['cookies', ...KEPT_BY_PAGES]).catch(() => {})
+    await this.#clear(['cookies', ...KEPT_BY_PAGES])
+  }
+
+  async #clear(kinds: StoredKind[]) {
+    try {
+      await this.siteSession().clear(kinds)
+    } catch (error) {
+      this.logger.log('error', 'account', `The site’s pages still keep ${kinds.join(', ')}: ${messageOf(error)}`)
+    }
   }
 
   #begin(json: Json) {

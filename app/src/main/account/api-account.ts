@@ -38,6 +38,10 @@ declare module '../context.ts' {
   }
 }
 
+const STILL_UNSAVED =
+  'Your last changes in the studios aren’t saved yet. Sign in with the same account, and they will be.'
+const STILL_UNSAVED_MS = 60_000
+
 const text = (value: unknown) => String(value ?? '')
 
 export function apiAccount(ctx: Context) {
@@ -86,9 +90,16 @@ export function apiAccount(ctx: Context) {
     return { ...result, account: account.profile }
   }
 
+  /** The site may still take what was typed. What it refuses waits in its page for the same person, and for nobody else. */
+  async function saveLastWords() {
+    const saved = await Promise.all(ctx.siteWcs().map(page => page.lastWords()))
+    if (saved.includes(false) && !account.token.get()) ctx.send('toast', { text: STILL_UNSAVED, ms: STILL_UNSAVED_MS })
+  }
+
   account.onEnded = () => {
     logger.log('info', 'account', 'The accounts service ended the sign-in.')
     ctx.send('go', { page: 'signin', reason: 'ended' })
+    void saveLastWords()
   }
 
   const browser = browserSignIn(ctx, afterSignIn)

@@ -235,6 +235,10 @@ describe('a run', () => {
     expect(copied).toBeLessThan(4007)
     expect([last(), ctx.backup.busy()]).toEqual([0, false])
     expect(await ask('backup.run')).toMatchObject({ copied: 4007 - copied, books: 1, stopped: false })
+
+    for (const id of ['2', '3', '4']) books.set(id, { title: id, chapters: [{ title: '', text: 'Sea.' }] })
+    whenDoing('Copying the words of “2', () => ask('backup.stop'))
+    expect(await ask('backup.run')).toMatchObject({ books: 1, stopped: true })
   })
 })
 
@@ -413,6 +417,17 @@ describe('bringing back', () => {
     })
     expect(events().map(([channel]) => channel)).toEqual(['backup', 'backup', 'covers', 'library', 'sales'])
     expect(await ctx.backup.compare(from.drive)).toMatchObject({ ok: true, missing: [] })
+  })
+
+  test('a book that a quit leaves half brought back is in no list before the rest is there', async () => {
+    const [from, to] = [computer(), emptyComputer()]
+    write(from.projects, { 'p2/project.json': 'book', ...takes(1000, 'x') })
+    await from.ask('backup.run')
+    to.whenDoing('Bringing', () => setTimeout(() => to.whenDoing('Bringing', () => to.ctx.app.quit())))
+    const { copied } = (await to.ask('backup.restore', from.drive)) as { copied: number }
+    expect([copied > 0, copied < 1000, existsSync(join(to.projects, 'p2/project.json'))]).toEqual([true, true, false])
+    expect(await to.ask('backup.restore', from.drive)).toEqual({ ok: true, copied: 1008 - copied, failed: 0 })
+    expect(filesIn(to.projects)).toEqual(filesIn(from.projects))
   })
 
   test('what was cut short here comes back whole, and never takes the place of its copy', async () => {

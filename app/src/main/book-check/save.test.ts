@@ -157,6 +157,20 @@ test('words that are typed in Write during the save stay', async () => {
   expect(texts()[1]).toMatch(/^Typed meanwhile\..*tarpaulin, and/s)
 })
 
+test('a yes that is taken back while its chapter is fetched stays out of the book', async () => {
+  const { ok, id, book, texts, troubles } = await checked([['One', 'She saw the the boat.\n\nIt lay at the the quay.']])
+  const [boat, quay] = (await ok('bookcheck.state', id)).findings
+  for (const slip of [boat, quay]) await ok('bookcheck.decide', id, slip.id, 'yes')
+  let answer = () => {}
+  troubles.push({ action: 'get', chapter: book.chapters[0].id, how: new Promise<void>(resolve => (answer = resolve)) })
+  const saving = ok('bookcheck.save', id)
+  await expect.poll(() => troubles.length).toBe(0)
+  await ok('bookcheck.decide', id, boat.id, 'no')
+  answer()
+  expect(await saving).toMatchObject({ saved: 1, missed: 0 })
+  expect(texts()).toEqual(['She saw the the boat.\n\nIt lay at the quay.'])
+})
+
 describe('a save that breaks off and is made again doubles and loses nothing', () => {
   const CHAPTERS = [1, 2, 3, 4, 5].map(
     n =>

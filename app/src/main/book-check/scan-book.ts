@@ -1,7 +1,7 @@
 // The long half of a rule run: all that has to look at the book's text. It runs in a worker.
 
 import { wordSig } from '../../common/same-chapters.ts'
-import { hashText, scan, wordsIn } from '../book-rules/index.ts'
+import { hashText, lengthOf, scan } from '../book-rules/index.ts'
 import { readGrow } from './ai-read/answers/paragraphs.ts'
 import { bare, type Vocabulary, vocabOf } from './ai-read/compare-words.ts'
 import { sane } from './ai-read/judge.ts'
@@ -86,7 +86,7 @@ export function scanBook({ chapters, goal, brief, written, was }: ScanOrder): Sc
     if (moved) judged.set(moved.id, { was: written[n].fix, now: judge(moved, now[moved.chapter].text, vocabulary) })
   return {
     findings,
-    chapters: chapters.map(({ text }, at) => ({ hash: hashes[at], words: wordsIn(text).length, sig: sigs[at] })),
+    chapters: chapters.map(({ text }, at) => ({ hash: hashes[at], words: lengthOf(text), sig: sigs[at] })),
     vocabulary,
     judged,
   }

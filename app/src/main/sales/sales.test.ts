@@ -18,7 +18,7 @@ import { KOBO, sold } from './bring-in.fixture.ts'
 import { bringIn } from './bring-in.ts'
 import { KEPT_FROM_LINES, keptTally } from './kept-tally.ts'
 import { keyOf } from './keys.ts'
-import { type Line, MAX_ROWS, stampOf } from './ledger.ts'
+import { type Line, ledgerFile, MAX_ROWS, stampOf } from './ledger.ts'
 import { csvText, encode, workbook } from './reports/files.fixture.ts'
 import type { Report } from './reports/index.ts'
 import type { Cell } from './reports/numbers.ts'
@@ -495,6 +495,20 @@ describe('the ledger’s file', () => {
     await ask('sales.add', HAND)
     const [aside] = readdirSync(dirname(file)).filter(name => /^ledger\.unreadable-[a-z0-9]+\.json$/.test(name))
     expect(readFileSync(join(dirname(file), aside!), 'utf8')).toBe('{"v":1,"rows":[')
+  })
+
+  it('stays as it is when it can be set aside nowhere', () => {
+    const { file } = suite()
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() })
+    // A folder has the name that it would get.
+    mkdirSync(join(dirname(file), `ledger.unreadable-${Date.now().toString(36)}.json`), { recursive: true })
+    writeFileSync(file, '{"v":1,"rows":[')
+    const ledger = ledgerFile(file, () => {})
+    expect(() => ledger.save(ledger.load())).toThrow(NOT_SAVED)
+    expect(readFileSync(file, 'utf8')).toBe('{"v":1,"rows":[')
+    vi.useRealTimers()
+    ledger.save(ledger.load())
+    expect(readdirSync(dirname(file))).toHaveLength(3)
   })
 
   it('is left alone while it cannot be read, and nothing is taken for empty', async () => {

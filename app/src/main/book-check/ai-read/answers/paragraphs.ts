@@ -1,7 +1,7 @@
 // New paragraphs, and the paragraph of the chapter that they follow.
 
 import { lev } from '../../../book-rules/lev.ts'
-import { type Piece, paragraphsOf, wordsIn } from '../../../book-rules/text.ts'
+import { lengthOf, type Piece, paragraphsOf } from '../../../book-rules/text.ts'
 import { bannedIn, bare, plainAnswer, squash, type Vocabulary } from '../compare-words.ts'
 
 export interface Growth {
@@ -86,7 +86,7 @@ export function readGrow(answer: string, text: string, vocabulary?: Vocabulary):
     .filter(line => line && !/^(?:AFTER|NEW) *:/i.test(line))
   const paragraphs = withoutCopies(lines, anchor.text, text).join('\n\n')
   if (!paragraphs || /^\p{Ll}/u.test(paragraphs)) return { failed: 'nothing new' }
-  const words = wordsIn(paragraphs).length
+  const words = lengthOf(paragraphs)
   if (words < 80 || words > 900) return { failed: 'too short or long' }
   if (bannedIn(paragraphs).length) return { failed: 'banned word' }
   if (/\.\.\.|\[|^#/m.test(paragraphs)) return { failed: 'markup or ellipsis' }

@@ -1,0 +1,35 @@
+// A disk whose power can fail, or that knows no links, for tests of how files are written:
+//
+//   vi.mock('node:fs', async original => (await import('…/disk-troubles.fixture.ts')).withTroubles(await original()))
+
+import type * as fs from 'node:fs'
+
+export const disk = {
+  /** Some file systems then keep the new name and lose what was not flushed before it. */
+  powerFailsAfterNaming: false,
+  /** A USB stick has none. */
+  hasLinks: true,
+}
+
+export function withTroubles(real: typeof fs) {
+  const flushed = new Set<number>()
+  function named(file: fs.PathLike) {
+    if (disk.powerFailsAfterNaming && !flushed.has(real.statSync(file).ino)) real.truncateSync(file)
+  }
+  return {
+    ...real,
+    renameSync(from: string, to: string) {
+      real.renameSync(from, to)
+      named(to)
+    },
+    linkSync(from: string, to: string) {
+      if (!disk.hasLinks) throw Object.assign(new Error('Operation not permitted'), { code: 'EPERM' })
+      real.linkSync(from, to)
+      named(to)
+    },
+    fsyncSync(handle: number) {
+      real.fsyncSync(handle)
+      flushed.add(real.fstatSync(handle).ino)
+    },
+  }
+}
