@@ -187,6 +187,8 @@ test('the site gets no window, no permission, no download and no other kind of a
   await looks({ chapters: 1 })
   const partition = desktop.partition('persist:xa-reading')
   expect(site.partition).toBe(partition)
+  const rights = ['media', 'geolocation', 'notifications', 'clipboard-read'] as const
+  expect(rights.filter(right => partition.allows(site, right))).toEqual([])
   site.fire('window-request', windowRequest(`${SITE}/2`))
   site.fire('window-request', windowRequest('file:///etc/passwd'))
   const origin = 'https://advert.example'

@@ -13,12 +13,16 @@ export interface Tag {
   doubtful?: boolean
 }
 
-const VERB = String.raw`(?:${words.verbs.join('|')})(?!\p{L})`
+/** He would say; she was shouting. */
+const OFTEN_SAID =
+  String.raw`(?:would|might|could|used to)\s+(?:say|ask|add|reply|answer|shout|whisper|murmur|call|cry)|` +
+  String.raw`(?:was|were|kept)\s+(?:say|ask|shout|yell|scream|whisper|mutter|murmur|call|cry)ing`
+const VERB = String.raw`(?:${words.verbs.join('|')}|${OFTEN_SAID})(?!\p{L})`
 const DESCRIPTION = String.raw`${DETERMINER}\s+${ADJECTIVES}(?:${MAN_OF}|\p{Ll}{3,}(?:-\p{Ll}+)?|${NAME_WITHIN})`
 const NAME = String.raw`(?:${CAP}\.?\s+){0,3}${CAP}|(?:pap|grandpap|mammy|granny)\b`
 const PHRASE = `${DESCRIPTION}|${NAME}`
-/** She calmly said; he only laughed. */
-const HOW = String.raw`(?:\p{Ll}+ly|only|then|now|again|also|just|at last)\s+`
+/** She calmly said; he only laughed; Tom had said. */
+const HOW = String.raw`(?:\p{Ll}+ly|only|then|now|again|also|just|at last|always|once|had|has)\s+`
 const PRONOUN = 'he|she|they|i|we|I'
 const ANY_PRONOUN = `${PRONOUN}|He|She|They|We`
 const WHO = `(?:(?<pronoun>${ANY_PRONOUN})|(?<phrase>${PHRASE}))`

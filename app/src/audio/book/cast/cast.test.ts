@@ -195,6 +195,7 @@ test.each([
   'Silence. Then: “Nobody.”',
   'Finally: “It is me.”',
   'Answer: “Forty.”',
+  'Headline: “Boat lost.”',
 ])('a thing is nobody who speaks: %s', text => {
   expect(castOf([text])).toEqual([])
   expect(speakers([text])).toEqual(['-?'])
@@ -213,7 +214,17 @@ test.each([
   ['The captain turned and shouted “Help” as he fell, and Vane heard “Help” too.', 'the-captain -'],
   ['But “No!” said Vane, and “No, no!” cried Tessa.', 'vane vane'],
   ['Narrator: “It was a dark night.”', '-'],
+  ['“Late,” Vane had said. “Early,” Tessa would say.', 'vane vane'],
+  ['“Now,” Vane was shouting.', 'vane'],
+  ['“Now,” he would always say.', '-?'],
 ])('%s', (text, said) => expect(speakers([text]).join(' ')).toBe(said))
+
+test('a label that comes again and again is a speaker’s in a play, or where the book names them', () => {
+  const thrice = (label: string) => [1, 2, 3].map(n => `${label}: “Line ${n}.”`)
+  expect(castOf(thrice('Headline'))).toEqual([])
+  expect(castOf([...thrice('Mara'), 'They waited for Mara.'])).toEqual(['Mara'])
+  expect(castOf(['Mara', 'Ilse', 'Bram'].flatMap(thrice))).toHaveLength(3)
+})
 
 test('who goes on after a pause is who spoke before it', () => {
   const talk = ['“Yes,” said Tom.', '“No,” said Paul.', 'Tom thought about it.', '“Never,” he continued.']

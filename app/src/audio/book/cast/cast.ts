@@ -288,7 +288,7 @@ export function scanCast(chapters: readonly { id: string; paragraphs: readonly s
   const book = chapters.map(({ id, paragraphs }) => ({ id, paragraphs, parts: paragraphs.map(quoteParts) }))
   const paragraphs = book.flatMap(({ parts }) => parts)
   for (const paragraph of paragraphs) findTagged(roster, paragraph)
-  roster.labels = surelyLabels(paragraphs, name => roster.under(name)?.tagged === true)
+  roster.labels = surelyLabels(paragraphs, name => roster.under(name)?.tagged === true, roster.names.isName)
   for (const name of roster.labels.values()) roster.find(name).tagged = true
   for (const { paragraphs } of book) for (const paragraph of paragraphs) pronounVotes(roster, paragraph)
   const told = book.map(({ id, parts }) => ({ id, ...attribute(roster, parts) }))

@@ -3,8 +3,10 @@
 import { LABEL_RX, type QuotePart } from '../speech/segment.ts'
 import { asDescriptor, asName, isTitleAt, keyOf, type NameRecord, personKey } from './cast-names.ts'
 
-/** Whoever opens this many paragraphs so is a speaker, though nothing else tells of them. */
+/** Whoever opens this many paragraphs so may be a speaker, though no speech tag tells of them. */
 const SEVERAL = 3
+/** So many of them are a play's. One or two may as well be things: Headline: “Boat lost.” */
+const PLAYERS = 3
 
 /** The name in what may be a label; “Silence. Then:” is two sentences and none. */
 function nameInLabel(label: string): NameRecord | null {
@@ -26,18 +28,32 @@ export function isNamedBy(
 export const labelBefore = (part: QuotePart, next: QuotePart | undefined) =>
   next?.kind === 'quote' && part.kind === 'narration' && LABEL_RX.test(part.text) ? part.text.slice(0, -1) : null
 
-/** The labels of a book that surely are some; `isKnown` tells of the people that its speech tags name. */
-export function surelyLabels(book: Iterable<readonly QuotePart[]>, isKnown: (name: NameRecord) => boolean) {
+/**
+ * The labels of a book that surely are some; `isKnown` tells of the people that its speech tags name, and `isName` of the
+ * words that it writes as names within its sentences.
+ */
+export function surelyLabels(
+  book: Iterable<readonly QuotePart[]>,
+  isKnown: (name: NameRecord) => boolean,
+  isName: (word: string) => boolean,
+) {
   const counts = new Map<string, number>()
   for (const parts of book)
     for (const [n, part] of parts.entries()) {
       const label = labelBefore(part, parts[n + 1])
       if (label) counts.set(label, (counts.get(label) ?? 0) + 1)
     }
+  const isPlay = [...counts.values()].filter(count => count >= SEVERAL).length >= PLAYERS
   const sure = new Map<string, NameRecord>()
   for (const [label, count] of counts) {
     const name = nameInLabel(label)
-    if (name && (name.title || count >= SEVERAL || personKey(name) === 'narrator' || isKnown(name)))
+    if (
+      name &&
+      (name.title ||
+        personKey(name) === 'narrator' ||
+        isKnown(name) ||
+        (count >= SEVERAL && (isPlay || isName(name.parts[0]))))
+    )
       sure.set(label, name)
   }
   return sure

@@ -137,6 +137,40 @@ describe('chapters of a long text', () => {
     ],
   ])('%s', (_, lines, chapters) => expect(split(...lines)).toEqual(chapters))
 
+  const told = ['He laughed. “Is that all?”', '', 'Part two.', '', 'Then the lights went out.']
+  const wrapped = ['Chapter 4, she thought, would have to tell them how the boat was built', 'and who had paid for it.']
+  const titles = (...lines: string[]) => splitChapters(lines.join('\n')).map(({ title }) => title)
+  const long = Array.from({ length: 6 }, (_, n) => story(n))
+  test.each([
+    ['a short sentence that reads like a heading', told],
+    ['a wrapped paragraph that begins like one', wrapped],
+    ['the points of a list, in a book whose chapters are named otherwise', [story(8), '', '一、渡し場', '', story(9)]],
+  ])('%s opens no chapter', (_, lines) =>
+    expect(
+      titles(...['Chapter 1', '', ...lines, ''], ...['Chapter 2', '', story(2), ''], ...['Chapter 3', '', story(3)]),
+    ).toEqual(['Chapter 1', 'Chapter 2', 'Chapter 3']),
+  )
+
+  test.each([
+    [
+      ['1. Ein Brief von zu Hause', '2. Niemand fragte', '3. Salz'],
+      ['Ein Brief von zu Hause', 'Niemand fragte', 'Salz'],
+    ],
+    [
+      ['1. Причал', '2. Письмо из дома', '3. Зима'],
+      ['Причал', 'Письмо из дома', 'Зима'],
+    ],
+    [
+      ['一、渡し場', '二、夜の舟', '三、雨'],
+      ['一、渡し場', '二、夜の舟', '三、雨'],
+    ],
+  ])('numbered names in other languages: %j', (names, wanted) => {
+    const book = names.flatMap(name => [name, '', long.join(' '), ''])
+    expect(titles(...names.flatMap(name => [name, '']), ...book)).toEqual(wanted)
+    const list = ['Er schrieb auf:', '', ...names.flatMap(name => [name, 'Er dachte nach.', '']), story(2)]
+    expect(titles(...list)).toHaveLength(1)
+  })
+
   test('more than 400 words before the first heading are an opening', () => {
     const words = (count: number) => 'word '.repeat(count).trim()
     const rest = ['', 'Chapter 1', '', story(1), '', 'Chapter 2', '', story(2)]
@@ -173,6 +207,24 @@ test.each([
   ['제3장', true],
   ['الفصل الثاني عشر', true],
   ['GNOME 的设置', false],
+  ['פרק ראשון', true],
+  ['פרק י״ב: הסירה', true],
+  ['פרק 3 היה ארוך.', false],
+  ['ΚΕΦΑΛΑΙΟ ΠΡΩΤΟ', true],
+  ['Κεφάλαιο Β΄', true],
+  ['فصل دوم', true],
+  ['ALTINCI BÖLÜM', true],
+  ['Розділ третій', true],
+  ['Chapitre Ier', true],
+  ['Kapitola první', true],
+  ['Első fejezet', true],
+  ['Capitolul al doilea', true],
+  ['Andet kapitel', true],
+  ['Toinen luku', true],
+  ['Chương một', true],
+  ['Das dritte Buch', true],
+  ['Das letzte Kapitel.', false],
+  ['其の二', true],
 ])('heading %s', (line, yes) => expect(isHeading(line)).toBe(yes))
 
 test.each([
@@ -186,6 +238,7 @@ test.each([
   ['APPENDIX A', 'Appendix A'],
   ['Chapter iv', 'Chapter IV'],
   ['Chapter IIX', 'Chapter IIX'],
+  ['İKİNCİ BÖLÜM', 'İkinci Bölüm'],
 ])('title %s', (title, tidy) => expect(tidyTitle(title)).toBe(tidy))
 
 test('scene breaks', () => {

@@ -12,6 +12,7 @@ import {
   titleLike,
 } from './headings.ts'
 import { stripGutenberg } from './licence.ts'
+import { numberedNames } from './numbered-names.ts'
 import { SCENE_RX } from './scenes.ts'
 import { isStory } from './story.ts'
 import { tidyTitle } from './titles.ts'
@@ -47,30 +48,49 @@ const withoutEnd = (line: string) => line.replace(/[.:]$/, '')
 
 const NUMBERED = /^(?:[IVXLCDM]{1,8}|\p{Nd}{1,3})[.)]\s/u
 
-const withoutNumber = (title: string) => title.replace(/^(?:[IVXLC]+|\d{1,3})\.\s+(?=.*[a-zA-Z]{3})/s, '')
+const withoutNumber = (title: string) => title.replace(/^(?:[IVXLC]+|\d{1,3})\.\s+(?=.*\p{L}{3})/su, '')
 
 /** Drops a story's number in a collection, which nobody reads out; in "1. Kapitel" it is the name itself. */
 const stripNumber = (title: string) =>
   isNamedPart(title) || /^\P{L}*\p{Ll}/u.test(withoutNumber(title)) ? title : withoutNumber(title)
+
+const LEAST_WRAPPED = 45
+/** The number of a heading set off from its name. */
+const SET_OFF = /^\P{N}*(?:\p{N}+|[IVXLCDM]+|\p{L}+)\s*[.:—–-]/u
+
+/** Whether a line only begins a wrapped paragraph: "Chapter 4 had told them how the boat was built, and by whom it ⏎ …" */
+function runsOn(lines: readonly string[], n: number) {
+  if (lines[n].length < LEAST_WRAPPED || !/^\p{Ll}/u.test(lines[n + 1]) || SET_OFF.test(lines[n])) return false
+  let last = n + 1
+  while (lines[last + 1]) last++
+  return endsSentence(lines[last])
+}
 
 /** A heading that stands alone, and is neither a signature nor a speaker in a play. */
 function standsAsHeading(lines: readonly string[], n: number) {
   const line = lines[n]
   if ((n > 0 && lines[n - 1]) || !isHeading(line)) return false
   const next = lines[n + 1]
-  if (!next || hasHeadingForm(line)) return true
+  if (!next) return true
+  if (hasHeadingForm(line)) return !runsOn(lines, n)
   const signature = capsTitle(line) && noLowerCase(next) && /[A-Z]{2}/.test(next) && !isHeading(next)
   const speaker = /^[A-Z][A-Z .’'-]{1,30}\.$/.test(line)
   return !signature && !speaker
 }
 
 /** Standing headings with nothing but blank and contents lines between them; `plain` are lines that open none. */
-function headingRuns(lines: readonly string[], contents: ReadonlySet<number>, plain: ReadonlySet<number>) {
+function headingRuns(
+  lines: readonly string[],
+  contents: ReadonlySet<number>,
+  plain: ReadonlySet<number>,
+  numbered: ReadonlySet<number>,
+) {
   const runs: number[][] = []
   let open = false
   lines.forEach((line, n) => {
     if (!line || contents.has(n)) return
-    if (plain.has(n) || !standsAsHeading(lines, n)) open = false
+    if (plain.has(n) || !(numbered.has(n) || (standsAsHeading(lines, n) && !(numbered.size && NUMBERED.test(line)))))
+      open = false
     else if (open) runs.at(-1)!.push(n)
     else {
       runs.push([n])
@@ -113,6 +133,16 @@ function namedAbove(lines: readonly string[], line: number, earlier: readonly nu
   const isTitle = (n: number) => !isHeading(withoutHashes(lines[n]).toLowerCase())
   const number = isTitle(line) ? earlier.findLastIndex(n => !isTitle(n)) : -1
   return number < 0 ? [] : earlier.slice(number)
+}
+
+/** Two words and more with a full stop: Erster Akt. */
+const isSentence = (line: string) => /\p{L}\S*\s+\S*\p{L}/u.test(line) && endsSentence(line)
+const FEW = 1 / 3
+
+/** Where a book names its chapters otherwise, a short sentence that reads like a heading is told. */
+function withoutSentences(lines: readonly string[], heads: Head[]) {
+  const told = heads.filter(head => isSentence(lines[head.line]))
+  return told.length <= (heads.length - 1) * FEW ? heads.filter(head => !told.includes(head)) : heads
 }
 
 function usedHeads(lines: readonly string[], heads: Head[]) {
@@ -208,11 +238,18 @@ export function splitParts(text: string, { keepOpening }: SplitOptions = {}): Pa
   const lines = raw.map(line => line.trim())
   const whole = [{ title: '', text: plain.trim() }]
   const { listed: contents, plain: unheaded } = listedLines(lines)
-  const runs = headingRuns(lines, contents, unheaded)
-  const heads = usedHeads(
-    lines,
-    runs.filter((run, n) => !listRun(lines, run, runs[n + 1]?.[0] ?? lines.length)).map(run => headOf(lines, run)),
-  )
+  const headsWith = (numbered: ReadonlySet<number>) => {
+    const runs = headingRuns(lines, contents, unheaded, numbered)
+    const found = runs
+      .filter((run, n) => !listRun(lines, run, runs[n + 1]?.[0] ?? lines.length))
+      .map(run => headOf(lines, run))
+    return usedHeads(lines, withoutSentences(lines, found))
+  }
+  let heads = headsWith(new Set())
+  if (heads.length < 2 || heads.every(({ line }) => NUMBERED.test(lines[line]))) {
+    const numbered = numberedNames(lines)
+    if (numbered.size > heads.length) heads = headsWith(numbered)
+  }
   const stretch = (from: number, to: number) => raw.slice(from, to).join('\n').trim()
   if (heads.length < 2) {
     const only = heads[0]

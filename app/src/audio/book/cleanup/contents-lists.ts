@@ -37,6 +37,29 @@ const keysOf = (line: string) => {
   return [entry, entry.replace(NUMBER, ''), NUMBER.exec(`${entry} `)?.[0] ?? ''].map(keyOf).filter(Boolean)
 }
 
+const LEAST_ROWS = 3
+/** A row may name a chapter by its number, with more of its name than the heading has. */
+function numberIn(row: string) {
+  const words = row.split(/\s+/, 3)
+  return words
+    .map((_, n) => words.slice(0, n + 1).join(' '))
+    .flatMap(begin => (hasHeadingForm(begin) ? keyOf(begin) : []))
+}
+
+/** The rows of a text that only name a book's headings, as those of a contents page do, and the text without them. */
+export function contentsIn(text: string, headings: readonly string[], chapters: number) {
+  const known = new Set(headings.flatMap(keysOf))
+  const rows = text.split(/\n+/)
+  const isRow = rows.map(row => row.length <= LONGEST && [...keysOf(row), ...numberIn(row)].some(key => known.has(key)))
+  const count = isRow.filter(Boolean).length
+  if (count < LEAST_ROWS || count * 2 < chapters) return null
+  const isListed = (row: string, n: number) => isRow[n] || (isRow[n + 1] && isListTitle(row))
+  return {
+    list: rows.filter(isListed).join('\n'),
+    story: rows.filter((row, n) => !isListed(row, n)).join('\n\n'),
+  }
+}
+
 /** Headings with nothing between them; where one comes a second time, the list has ended and the book begins. */
 function headingStretches(lines: readonly string[], blocks: readonly Block[]) {
   const stretches: Block[][] = []

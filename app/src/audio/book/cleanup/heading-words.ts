@@ -66,13 +66,13 @@ const LANGUAGES: Language[] = [
     numbers:
       'один|одна|два|две|дві|три|четыре|чотири|пять|шесть|шість|семь|сім|восемь|вісім|девять|десять|(?:перв|перш|втор|друг|' +
       "трет|четв[её]рт|п['’ʼ]?ят|шест|шост|седьм|сьом|восьм|дев['’ʼ]?ят|десят|\\p{L}+надцят|\\p{L}+надцат|двадцат|" +
-      'двадцят|тридцат|последн|останн)(?:ый|ий|ой|ая|ья|яя|ое|ье|ее|а|я|є|е)',
+      'двадцят|тридцат|последн|останн)(?:ый|ий|ій|ой|ая|ья|яя|ое|ье|ее|а|я|є|е)',
   },
-  // Turkish
+  // Turkish, whose ı is an i here
   {
-    names: 'bölüm|kısım|kitap|cilt|perde',
+    names: 'bölüm|kisim|kitap|cilt|perde',
     numbers:
-      'bir|iki|üç|dört|beş|altı|yedi|sekiz|dokuz|on(?: \\p{L}+)?|(?:on )?(?:birinci|ikinci|üçüncü|dördüncü|beşinci|altıncı|' +
+      'bir|iki|üç|dört|beş|alti|yedi|sekiz|dokuz|on(?: \\p{L}+)?|(?:on )?(?:birinci|ikinci|üçüncü|dördüncü|beşinci|altinci|' +
       'yedinci|sekizinci|dokuzuncu)|onuncu|son',
   },
   // Indonesian
@@ -94,6 +94,67 @@ const LANGUAGES: Language[] = [
     numbers:
       '(?:ال(?:أول|اول|أولى|اولى|ثاني|ثانية|ثالث|ثالثة|رابع|رابعة|خامس|سادس|سابع|ثامن|تاسع|عاشر|حادي|أخير|اخير)ة?)(?: عشرة?)?',
   },
+  // Danish, Norwegian
+  {
+    names: 'kapitel|kapittel|kapitlet|del|delen|bog|bok|bind|akt|brev',
+    numbers:
+      'en|et|ett|to|tre|fire|fem|seks|syv|sju|otte|åtte|ni|ti|elleve|tolv|første|anden|andet|andre|tredje|fjerde|femte|' +
+      'sjette|\\p{L}+ende|ellevte|tolvte|sidste|siste',
+  },
+  // Finnish
+  {
+    names: 'luku|osa|kirja|näytös|kirje',
+    numbers:
+      'yksi|kaksi|kolme|neljä|viisi|kuusi|seitsemän|kahdeksan|yhdeksän|kymmenen|\\p{L}+toista|ensimmäinen|toinen|kolmas|' +
+      'neljäs|viides|kuudes|seitsemäs|kahdeksas|yhdeksäs|kymmenes|viimeinen',
+  },
+  // Czech, Slovak
+  {
+    names: 'kapitola|část|časť|kniha|díl|diel|svazek|dějství|dejstvo|dopis',
+    numbers:
+      'jedna|jeden|dva|dvě|dve|tři|tri|čtyři|štyri|pět|päť|šest|šesť|sedm|sedem|osm|osem|devět|deväť|deset|desať|' +
+      '(?:prvn|prv|druh|třet|tret|čtvrt|štvrt|pát|piat|šest|šiest|sedm|siedm|osm|ôsm|devát|deviat|desát|desiat|' +
+      '\\p{L}+náct|\\p{L}+nást|posledn)[íiýyáaée]',
+  },
+  // Hungarian
+  {
+    names: 'fejezet|rész|könyv|kötet|felvonás|levél',
+    numbers:
+      'egy|két|kettő|három|négy|öt|hat|hét|nyolc|kilenc|tíz|első|második|harmadik|negyedik|ötödik|hatodik|hetedik|' +
+      'nyolcadik|kilencedik|tizedik|(?:tizen|huszon)\\p{L}+dik|huszadik|utolsó',
+  },
+  // Romanian
+  {
+    names: 'capitolul|partea|cartea|volumul|actul|scrisoarea',
+    numbers:
+      'unu|doi|trei|patru|cinci|șase|şase|șapte|şapte|opt|nouă|zece|unsprezece|doisprezece|întâi|întâia|întîi|prima|primul|' +
+      'al? \\p{L}+(?:lea|a)',
+  },
+  // Vietnamese
+  {
+    names: 'chương|phần|hồi|quyển|tập|màn',
+    numbers: 'một|hai|ba|bốn|năm|sáu|bảy|bẩy|tám|chín|mười(?: \\p{L}+)?|thứ \\p{L}+(?: \\p{L}+)?|cuối',
+  },
+  // Greek, without its accents
+  {
+    names: 'κεφαλαιο|μερος|βιβλιο|τομος|πραξη|γραμμα|επιστολη',
+    numbers:
+      '[α-ω]|ενα|δυο|τρια|τεσσερα|πεντε|εξι|επτα|εφτα|οκτω|οχτω|εννεα|εννια|δεκα|εντεκα|δωδεκα|(?:πρωτ|δευτερ|τριτ|τεταρτ|' +
+      'πεμπτ|εκτ|εβδομ|ογδο|ενατ|δεκατ|ενδεκατ|δωδεκατ|εικοστ|τελευται)(?:ος?|η|α)(?: \\p{L}+)?',
+  },
+  // Hebrew
+  {
+    names: 'פרק|הפרק|חלק|החלק|ספר|הספר|כרך|שער|השער|מערכה|המערכה|מכתב|המכתב',
+    numbers:
+      '[א-ת]|י[א-ט]|ט[וז]|כ[א-ט]?|ה?(?:ראשון|ראשונה|שני|שנייה|שניה|(?:שליש|רביע|חמיש|ששי?|שיש|שביע|שמינ|תשיע|עשיר)ית?|' +
+      'אחרון|אחרונה)|(?:אחד|אחת|שניים|שתיים|שנים|שתים|שלושה?|ארבעה?|חמישה|חמש|שישה|שש|שבעה?|שמונה|תשעה?|עשרה?)(?: עשרה?)?',
+  },
+  // Persian
+  {
+    names: 'فصل|بخش|کتاب|باب|جلد|پرده|نامه',
+    numbers:
+      'یک|دو|سه|چهار|پنج|شش|هفت|هشت|نه|ده|اول|یکم|نخست|دوم|سوم|چهارم|پنجم|ششم|هفتم|هشتم|نهم|دهم|\\p{L}+دهم|بیستم|آخر',
+  },
 ]
 
 /** Parts with a name of their own. */
@@ -103,7 +164,9 @@ const ALONE = new Set(
     'vorrede einleitung zwischenspiel préface avant-propos postface prefacio introducción prefácio introdução ' +
     'prefazione introduzione voorwoord nawoord inleiding förord efterord inledning przedmowa wstęp posłowie пролог ' +
     'эпилог епілог предисловие введение послесловие передмова вступ післямова önsöz sonsöz giriş prakata ' +
-    'pendahuluan प्रस्तावना भूमिका उपसंहार مقدمة المقدمة تمهيد خاتمة الخاتمة'
+    'pendahuluan प्रस्तावना भूमिका उपसंहार مقدمة المقدمة تمهيد خاتمة الخاتمة مقدمه پیشگفتار forord efterord etterord ' +
+    'indledning innledning prologi epilogi esipuhe johdanto předmluva predslov doslov úvod závěr prológus epilógus ' +
+    'előszó utószó bevezetés prefață προλογος επιλογος εισαγωγη פרולוג אפילוג הקדמה מבוא'
   ).split(' '),
 )
 
@@ -111,7 +174,9 @@ const LANGUAGES_OF = new Map<string, Language[]>()
 for (const language of LANGUAGES)
   for (const name of language.names.split('|')) LANGUAGES_OF.set(name, [...(LANGUAGES_OF.get(name) ?? []), language])
 
-const NUMERAL = /^(?:\p{Nd}{1,4}|[ivxlcdm]{1,8})$/u
+/** Chapitre Ier; פרק י״ב; Κεφάλαιο ΙΒ΄. */
+const NUMERAL =
+  /^(?:\p{Nd}{1,4}|[ivxlcdm]{1,8}|[1i](?:er|re|ère)|[א-ת]['׳’]|[א-ת]{1,2}["״”][א-ת]|[α-ω]{1,3}['’´΄\u02b9\u0374])$/u
 const counts = new Map<Language, RegExp>()
 
 /** Whether some words are a number in a language. Its pattern is made when a book first needs it: that takes long. */
@@ -132,7 +197,7 @@ const COUNTED = new RegExp(
   `^(?:[第제]\\s*${COUNT}\\s*[章回話话節节部卷巻幕集篇編장화부권회편막]|\\d{1,4}\\s*[장화]|卷[之]?${COUNT})(?:[\\s　:：.．、·・—–~～「『【《(（-].{0,40}|[^\\s].{0,24})?$`,
 )
 const EAST =
-  /^(?:序章|終章|终章|序幕|終幕|序|楔子|引子|尾[声聲]|番外.{0,20}|前言|後記|后记|序言|プロローグ|エピローグ|まえがき|あとがき|はじめに|おわりに|幕間.{0,20}|프롤로그|에필로그|서장|종장|서문|머리말)(?:[\s　:：].{0,40})?$/
+  /^(?:(?:その|其[のノ之])[一二三四五六七八九十]{1,3}|序章|終章|终章|序幕|終幕|序|楔子|引子|尾[声聲]|番外.{0,20}|前言|後記|后记|序言|プロローグ|エピローグ|まえがき|あとがき|はじめに|おわりに|幕間.{0,20}|프롤로그|에필로그|서장|종장|서문|머리말)(?:[\s　:：].{0,40})?$/
 
 const CONTENTS = new Set([
   'inhalt',
@@ -163,18 +228,45 @@ const CONTENTS = new Set([
   'الفهرس',
   'فهرس',
   'daftar isi',
+  'indhold',
+  'indholdsfortegnelse',
+  'innhold',
+  'innholdsfortegnelse',
+  'sisällys',
+  'sisällysluettelo',
+  'obsah',
+  'tartalom',
+  'tartalomjegyzék',
+  'cuprins',
+  'mục lục',
+  'περιεχομενα',
+  'πινακας περιεχομενων',
+  'תוכן',
+  'תוכן עניינים',
+  'תוכן העניינים',
+  'فهرست',
+  'فهرست مطالب',
 ])
 
 /** Whether a line stands over the list of a book's chapters, in another language than English. */
 export const namesContents = (line: string) => CONTENTS.has(smallOf(line).replace(/[.:]$/, ''))
 
-/** In small letters; Turkish capitals leave a dot of their own. */
-const smallOf = (line: string) => line.toLowerCase().replaceAll('\u0307', '')
+/**
+ * In small letters. Capitals leave a dot in Turkish and no accent in Greek, and hardly anybody writes the signs for vowels
+ * of Hebrew and Arabic.
+ */
+function smallOf(line: string) {
+  const small = line.toLowerCase()
+  if (!/[^\0-\u00ff]/.test(small)) return small
+  const plain = small.replace(/[\u0307\u0591-\u05bd\u05bf-\u05c7\u0640\u064b-\u0652]/g, '').replaceAll('ı', 'i')
+  return /\p{Script=Greek}/u.test(plain) ? plain.normalize('NFD').replace(/[\u0300-\u0345]/g, '') : plain
+}
 
 /** More of a heading behind its number: a name, but no sentence and no further heading of a list. */
 function isName(words: string) {
   if (!words) return true
-  return (/^[.:：،,–—-]/.test(words) || beginsLarge(words) || !/\p{Ll}/u.test(words)) && !isNamedPart(words)
+  const isLarge = /\p{Ll}/u.test(words) ? beginsLarge(words) : !endsSentence(words)
+  return (/^[.:：،,–—-]/.test(words) || isLarge) && !isNamedPart(words)
 }
 
 /** "Kapitel 3", "Глава первая" and "Kapitel 3: Der Kai", but not "Kapitel 3 handelt von der See." */
@@ -194,13 +286,22 @@ function isNumberedName(line: string, words: readonly string[]) {
 /** "Un livre", "Bir kitap" and "Другая книга" are a book, and no first or second one. */
 const NO_PLACES = new Set(
   (
-    'un um een één ett uno один одна одно jeden bir iki üç dört beş altı yedi sekiz dokuz on satu dua tiga empat lima ' +
-    'enam tujuh delapan sembilan sepuluh एक दो तीन चार पाँच पांच छह छः सात आठ नौ दस другой другая другое'
+    'un um een één ett uno один одна одно jeden bir iki üç dört beş alti yedi sekiz dokuz on satu dua tiga empat lima ' +
+    'enam tujuh delapan sembilan sepuluh एक दो तीन चार पाँच पांच छह छः सात आठ नौ दस другой другая другое en et to tre ' +
+    'fire fem yksi kaksi kolme dva dvě dve tři tri egy két három négy öt hat hét một hai ba bốn năm ' +
+    'ενα δυο τρια یک دو سه چهار پنج'
   ).split(' '),
 )
 
-/** "Erstes Kapitel", "2. Bölüm". */
-function isNamedNumber(words: readonly string[]) {
+const ARTICLES = new Set('das der die le la el il lo o a os as de het den det το ο η'.split(' '))
+
+/** "Erstes Kapitel", "2. Bölüm", "Das dritte Buch"; "Das letzte Kapitel." and "Das dritte Buch, …" are prose. */
+function isNamedNumber(line: string, [first, ...rest]: readonly string[]) {
+  const hasArticle = rest.length > 1 && ARTICLES.has(first) && !line.includes(',') && !endsSentence(line)
+  return isPlaced(hasArticle ? rest : [first, ...rest])
+}
+
+function isPlaced(words: readonly string[]) {
   const at = words.slice(0, MOST_NUMBER_WORDS + 1).findIndex((word, n) => n > 0 && LANGUAGES_OF.has(withoutMark(word)))
   if (at < 1 || !isSetOff(words[at], words[at + 1] ?? '')) return false
   const number = words.slice(0, at).join(' ')
@@ -218,5 +319,5 @@ export function isNamedPart(line: string): boolean {
   if (COUNTED.test(line) || EAST.test(line)) return countWords(line) <= 4 || !endsSentence(line)
   const words = smallOf(line).split(/\s+/)
   if (ALONE.has(withoutMark(words[0]))) return words.length <= 14 && isSetOff(words[0], words[1] ?? '')
-  return words.length <= 14 && (isNumberedName(line, words) || isNamedNumber(words))
+  return words.length <= 14 && (isNumberedName(line, words) || isNamedNumber(line, words))
 }

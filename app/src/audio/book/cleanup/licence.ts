@@ -1,7 +1,7 @@
 import { isHeading, LICENCE_END, LICENCE_START, PICTURE_HEADING } from './headings.ts'
 
 /** Older files say it once more, above the line that ends the book. */
-const LAST_WORDS = /\n\s*End of (?:the |this )?Project Gutenberg[^\n]*(?:\n[^\n]+)*\s*$/i
+const LAST_WORDS = /\n\s*(?:End of|Ende|Fin|Fine|Einde)\s(?:[a-z]{1,6}\s)?Proje[ck]t Gutenberg[^\n]*(?:\n[^\n]+)*\s*$/i
 
 /** Cuts Project Gutenberg's licence off both ends; `removed` counts the ends cut. */
 export function stripGutenberg(text: string) {

@@ -1,5 +1,6 @@
 import type { Cleaned } from './line-rules.ts'
 import { SCENE_RX } from './scenes.ts'
+import { withoutOpenedMarks, withoutStarredNotes } from './starred-notes.ts'
 
 /** Line breaks of every kind as line feeds. */
 export const plainBreaks = (text: string) => text.replace(/\r\n?/g, '\n')
@@ -45,8 +46,24 @@ export function noteMarks(text: string) {
   return { text: clean, count, samples, found }
 }
 
-/** The numbers, and the notes that they lead to: those would else be read as story. */
+const HAS_STARRED = /^[ \t]*(?:[*†‡§]|\[[A-Za-z*†‡]\])/m
+
+/** The marks, and the notes that they lead to: those would else be read as story. */
 export function footnotes(text: string): Cleaned {
+  const opened = withoutOpenedMarks(text)
+  const numbered = numberedNotes(opened.text)
+  numbered.count += opened.count
+  if (!HAS_STARRED.test(numbered.text)) return numbered
+  const { kept, notes } = withoutStarredNotes(numbered.text.split(/\n[ \t]*\n/))
+  if (!notes.length) return numbered
+  return {
+    text: kept.join('\n\n'),
+    count: numbered.count + 2 * notes.length,
+    samples: [...notes, ...(numbered.samples ?? [])],
+  }
+}
+
+function numberedNotes(text: string): Cleaned {
   const { found, ...unmarked } = noteMarks(text)
   if (!found.size && !/\[\s*footnote\b/i.test(text)) return unmarked
   const notes: string[] = []

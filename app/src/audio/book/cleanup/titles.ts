@@ -14,6 +14,8 @@ const BEGINS_ANEW = /(?:^|(?<!\b(?:Mr|Mrs|Ms|Dr|St|Jr|Co|Etc|Messrs))\.\s+|[!?]\
 const NUMBER_ALONE = new RegExp(String.raw`^(?:${HEAD_WORDS}\s+\S+|[ivxlc]{2,}|\d+)\s+$`, 'i')
 
 const upper = (text: string) => text.toUpperCase()
+/** Only Turkish and its neighbours have a dot on a capital I; elsewhere it would fall apart into a letter and a mark. */
+const languageOf = (text: string) => (text.includes('İ') ? 'tr' : [])
 
 /** Whether a word of a shouted title is a numeral; short ones that spell a name or a word (Li, Mix) only on their own. */
 function isNumeral(word: string, after: string, at: number) {
@@ -28,8 +30,10 @@ function staysCapital(word: string, before: string) {
 /** Shouted capitals in title case; an apostrophe inside a word starts a new one only in a name (O'Neil, King's). */
 const titleCase = (title: string) =>
   title
-    .toLowerCase()
-    .replace(/(?<![\p{L}\p{N}_])(?<!\p{L}['’](?=(?:s|t|d|m|ll|re|ve)\b))\p{Ll}/gu, upper)
+    .toLocaleLowerCase(languageOf(title))
+    .replace(/(?<![\p{L}\p{N}_])(?<!\p{L}['’](?=(?:s|t|d|m|ll|re|ve)\b))\p{Ll}/gu, letter =>
+      letter.toLocaleUpperCase(languageOf(title)),
+    )
     .replace(ROMAN_LETTERS, (word, at: number, all: string) =>
       isNumeral(word, all.slice(at + word.length), at) ? upper(word) : word,
     )
@@ -44,7 +48,7 @@ export function tidyTitle(title: string) {
     .replace(/_([^_]+)_/g, '$1')
     .replace(/(?<!\s)\s*-{2,3}\s*/, ': ')
   if (NUMBERED_WITH_STOP.test(tidy) || /^[a-z]{3,20}\.$/i.test(tidy)) tidy = tidy.slice(0, -1)
-  if (isShouted(tidy) && /[A-Z]{3}/.test(tidy)) tidy = titleCase(tidy)
+  if (isShouted(tidy) && /\p{Script=Latin}{3}/u.test(tidy)) tidy = titleCase(tidy)
   return tidy
     .replace(/^(?:CHAPTER|BOOK|PART|VOLUME|LETTER|ACT|CANTO)\b/, word => word[0] + word.slice(1).toLowerCase())
     .replace(/(?<=: )[a-z]/g, upper)

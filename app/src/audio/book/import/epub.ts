@@ -78,6 +78,14 @@ function withDoubtful(parts: readonly Part[], doubtful: ReadonlySet<Part>): Part
   })
 }
 
+/** A few words without a title before the first chapter are a dedication. */
+function withoutDedication(parts: readonly Part[]): Part[] {
+  const first = parts.findIndex(({ title, text, aside }) => !aside && title && hasWords(text, LEAST_CHAPTER))
+  return parts.map((part, n) =>
+    n < first && !part.title && !holdsSentences(part.text) ? { ...part, aside: true } : part,
+  )
+}
+
 /** An EPUB in parts, its covers, lists and copyright pages aside; `drm` alone when it is copy-protected. */
 export async function readEpubParts(
   archive: Uint8Array,
@@ -157,7 +165,7 @@ export async function readEpubParts(
   }
   const warnings = damageWarnings(book.unlisted + pages.filter(item => !files.has(item.path)).length, spoilt)
   if (warnings.length && !parts.some(part => !part.aside)) throw damaged('EPUB')
-  const sure = withDoubtful(parts, doubtful)
+  const sure = withoutDedication(withDoubtful(parts, doubtful))
   return { title: book.title, author: book.author, parts: options.keepShort ? sure : mergeTiny(sure), warnings }
 }
 

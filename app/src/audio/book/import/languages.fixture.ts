@@ -99,6 +99,18 @@ export const LANGUAGES: Record<string, Language> = {
     space: ' ',
     contents: 'المحتويات',
   },
+  Hebrew: {
+    heading: n => `פרק ${n}`,
+    sentences: [
+      'ירד גשם.',
+      'בעל המעבורת הניח את המנורה על הרציף ולא אמר עוד מילה.',
+      'שלוש סירות עמדו שם, ואיש לא ידע של מי הן.',
+      'מדי ערב ירדה אל המים וספרה את האורות.',
+      'מי שרוצה לחצות את הנהר בחורף, מוטב שייקח את הסוס.',
+    ],
+    space: ' ',
+    contents: 'תוכן העניינים',
+  },
 }
 
 /** Different from all others, so that a lost one shows. */

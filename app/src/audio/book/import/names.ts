@@ -46,6 +46,7 @@ export function realAuthor(author: string | null | undefined) {
 const field = (names: string) => new RegExp(String.raw`^[^\S\n]*(?:${names}):([^\n]*\S[^\n]*)`, 'im')
 const TITLE = field('title')
 const AUTHOR = field('author|by')
+const GUTENBERG = /^the project gutenberg e-?book of\s+/i
 const TITLE_AND_BY = /^(?=[^\n]*\S)([^\n]{2,90})\n[^\S\n]*\n[^\S\n]*by[^\S\n]+([A-Z][^\n]{2,80})$/m
 
 /** The title and the author that a plain text names in its first lines. */
@@ -55,11 +56,11 @@ export function textMeta(text: string) {
   const title = name(TITLE.exec(head)?.[1])
   const author = name(AUTHOR.exec(head)?.[1])
   if (title) return { title, author }
+  const first = fold(/^\s*([^\n]*)/.exec(head)![1])
+  if (GUTENBERG.test(first)) return { author, ...gutenbergNames(first) }
   const [, line = '', by = ''] = TITLE_AND_BY.exec(head) ?? []
   return { title: line.trim(), author: author || by.trim() }
 }
-
-const GUTENBERG = /^the project gutenberg e-?book of\s+/i
 
 /** A Project Gutenberg page calls itself after its site, its book and its author: "…, by Jane Doe". */
 export function gutenbergNames(title: string) {

@@ -1,3 +1,4 @@
+import { type Part, TITLE_PAGE } from '../cleanup/index.ts'
 import { keyOf } from '../cleanup/titles.ts'
 import { openTags, parsePage, selectAll, selectFirst } from './dom.ts'
 import { type Dress, dressIn, NO_DRESS, withBreaks } from './marks.ts'
@@ -6,12 +7,18 @@ import type { ImportOptions } from './result.ts'
 import { htmlToText, partsFromMarked } from './textform.ts'
 
 /** The page's own name and a few words of who wrote it and when, above the first chapter. */
-const TITLE_PAGE = /^# ([^\n]*)\n([^#]{0,200})\n(?=# )/
+const FIRST_PAGE = /^# ([^\n]*)\n([^#]{0,200})\n(?=# )/
 
-function withoutTitlePage(marked: string, title: string) {
-  const [page = '', name = '', words = ''] = TITLE_PAGE.exec(marked) ?? []
+type Names = ReturnType<typeof gutenbergNames>
+
+/** The page's parts, its title page aside. */
+function partsOfPage(marked: string, { title, author = '' }: Names, options: ImportOptions): Part[] {
+  const [page = '', name = '', words = ''] = FIRST_PAGE.exec(marked) ?? []
   const isTitlePage = title !== '' && keyOf(name) === keyOf(title) && !/[.!?…]["”’]?$/m.test(words)
-  return isTitlePage ? marked.slice(page.length) : marked
+  if (!isTitlePage) return partsFromMarked(marked, options)
+  const rest = partsFromMarked(marked.slice(page.length), options)
+  const isKnown = keyOf(words.replace(/^\s*by\s/i, '')) === keyOf(author)
+  return isKnown ? rest : [{ title: TITLE_PAGE, text: words.trim(), aside: true }, ...rest]
 }
 
 /** A web page saved as a file. */
@@ -22,8 +29,7 @@ export function readWebPage(html: string, options: ImportOptions) {
   const sheets = options.marks ? selectAll(document, 'style').map(style => style.textContent ?? '') : []
   const dress = options.marks ? dressIn(sheets.join('\n')) : undefined
   const marked = withBreaks(htmlToText(document.body, dress))
-  const text = options.keepShort ? marked : withoutTitlePage(marked, names.title)
-  return { ...names, parts: partsFromMarked(text, options) }
+  return { ...names, parts: partsOfPage(marked, names, options) }
 }
 
 const bodyFrom = (xml: string, from: number) => {

@@ -68,12 +68,13 @@ const pdf: Reader = async (bytes, { keepShort }) => {
   return { ...names, parts, warnings: [PDF_WARNING + (keepShort ? '' : PREPARE)] }
 }
 
-const rtf: Reader = async (bytes, { marks }) => {
+const rtf: Reader = async (bytes, options) => {
   const { readRtf } = await import('./rtf.ts')
   // Pictures may stand in it as plain bytes.
   const isRtf = Buffer.from(bytes.subarray(0, 5)).equals(Buffer.from('{\\rtf'))
-  const { text, notes } = readRtf(isRtf ? decodeText(bytes) : fileText(bytes), marks)
-  return { parts: [...splitParts(text), ...(notes ? [{ title: 'Notes', text: notes }] : [])] }
+  const { text, notes, hasHeadings } = readRtf(isRtf ? decodeText(bytes) : fileText(bytes), options.marks)
+  const parts = hasHeadings ? (await import('./textform.ts')).partsFromMarked(text, options) : splitParts(text)
+  return { parts: [...parts, ...(notes ? [{ title: 'Notes', text: notes }] : [])] }
 }
 
 const epub: Reader = async (bytes, options) => {

@@ -1,5 +1,6 @@
 import { decodeBytes } from '../../../common/decode.ts'
 import { BLANK, boldText, italicText, numberedNotes, raised, withBreaks, withSigns } from './marks.ts'
+import { asUnmarked } from './text.ts'
 
 /** `plain` ends all dress. */
 const DRESS = new Set(['i', 'b', 'plain'])
@@ -68,8 +69,38 @@ function decode(bytes: number[], encoding: string) {
   }
 }
 
+/** Stands before a heading until the text's own signs are told from it. */
+const HEADING = '\ufdd4'
+const MOST_STYLES = 400_000
+const HIGHEST = 2
+
+/** The numbers of the styles that headings are set in. Not every program names them in English, but they have a level. */
+function headingStyles(rtf: string) {
+  const start = rtf.indexOf('{\\stylesheet')
+  const styles = start < 0 ? '' : rtf.slice(start, start + MOST_STYLES)
+  const found = styles.matchAll(/\{\\s(\d{1,5})(?!\d)([^{};]{0,2000});\}/g)
+  return new Set(
+    [...found].flatMap(([, number, style]) =>
+      /\\outlinelevel[0-2](?!\d)|(?:^|[ \d])heading [1-3]$/i.test(style) ? Number(number) : [],
+    ),
+  )
+}
+
+/** With "# " before its headings, as the other formats' texts have it. */
+const withHeadings = (text: string) =>
+  text
+    .split('\n\n')
+    .map(paragraph =>
+      paragraph.includes(HEADING)
+        ? `# ${paragraph.replaceAll(HEADING, '').replace(/\s+/g, ' ').trim()}`
+        : asUnmarked(paragraph),
+    )
+    .join('\n\n')
+
 interface Group {
   skip: boolean
+  /** Its paragraphs are headings. */
+  heading: boolean
   italic: boolean
   bold: boolean
   /** The number of the note that it belongs to, from 1; 0 in the text. */
@@ -80,7 +111,7 @@ interface Group {
 
 const TOKEN = /[{}]|\\'[\da-f]{2}|\\'|\\([a-z]{1,32})(-?\d{1,10})? ?|\\(\r\n|[^a-z])|[\r\n]+|[^{}\\\r\n]+/giy
 
-const OPEN: Group = { skip: false, uc: 1, italic: false, bold: false, note: 0 }
+const OPEN: Group = { skip: false, heading: false, uc: 1, italic: false, bold: false, note: 0 }
 
 /** Lines without the tabs and spaces round them, and one blank line between paragraphs. */
 const tidied = (text: string) =>
@@ -103,11 +134,13 @@ const signed = (text: string) =>
   )
 
 /**
- * The text of an RTF file, with a blank line between paragraphs. With `marks` the author's italics, bold, scene breaks
+ * The text of an RTF file, with a blank line between paragraphs, and whether its headings are marked. With `marks` the author's italics, bold, scene breaks
  * and notes stay; otherwise there are no notes.
  */
 export function readRtf(rtf: string, marks = false) {
   const encoding = encodingOf(rtf)
+  const styles = headingStyles(rtf)
+  let hasHeadings = false
   /** The text, and behind it each note. */
   const texts: string[][] = [[]]
   const stack: Group[] = []
@@ -115,7 +148,12 @@ export function readRtf(rtf: string, marks = false) {
   let pending: number[] = []
   let due = 0
   const put = (text: string) => {
-    const { italic, bold, note } = group
+    const { italic, bold, note, heading } = group
+    if (heading && !note && /\S/.test(text)) {
+      hasHeadings = true
+      texts[note].push(HEADING + text)
+      return
+    }
     const dressed = marks && /\S/.test(text) && (bold ? boldText(text) : italic && italicText(text))
     texts[note].push(dressed || text)
   }
@@ -145,6 +183,11 @@ export function readRtf(rtf: string, marks = false) {
     else if (word === 'u' && parameter !== null) {
       write(String.fromCharCode(parameter & 0xffff))
       due = group.uc
+    } else if (word === 'pard') {
+      flush()
+      group.heading = false
+    } else if (word === 's' || word === 'outlinelevel') {
+      group.heading ||= parameter !== null && (word === 's' ? styles.has(parameter) : parameter <= HIGHEST)
     } else if (RTF_CHAR.has(word)) write(RTF_CHAR.get(word)!)
     else if (DRESS.has(word)) {
       flush()
@@ -181,7 +224,8 @@ export function readRtf(rtf: string, marks = false) {
   }
   flush()
   const [text, ...notes] = texts.map(pieces => pieces.join(''))
-  return { text: marks ? signed(text) : tidied(text), notes: numberedNotes(notes.map(signed)) }
+  const tidy = marks ? signed(text) : tidied(text)
+  return { text: hasHeadings ? withHeadings(tidy) : tidy, hasHeadings, notes: numberedNotes(notes.map(signed)) }
 }
 
 export const rtfToText = (rtf: string) => readRtf(rtf).text

@@ -148,6 +148,78 @@ describe.each(Object.entries(LANGUAGES))('a whole book in %s', (_, language) => 
   })
 })
 
+describe('headed books', () => {
+  const names = ['The Quay', 'Salt', 'Winter']
+  const long = (n: number) => prose(`boat ${n}`, 40)
+  const html = (parts: string[]) => `<title>The Ferry</title><h1>The Ferry</h1><p>Jo Salt</p>${parts.join('')}`
+  const chapter = (heading: string, n: number) =>
+    `${heading}${long(n)
+      .map(words => `<p>${words}</p>`)
+      .join('')}`
+  const rtf = (style: string) =>
+    String.raw`{\rtf1{\stylesheet{\s0 Normal;}{\s7\sbasedon0${style};}}\pard\plain Jo Salt\par ` +
+    names
+      .map((name, n) => String.raw`\pard\plain\s7 {${name}}\par\pard\plain ${long(n).join(String.raw`\par `)}\par `)
+      .join('')
+  test.each<[string, string, string, string[]]>([
+    [
+      'a contents page under the book’s name',
+      'a.html',
+      html([
+        '<p>Contents</p>',
+        ...names.map((name, n) => `<p>${n + 1}. ${name}</p>`),
+        ...names.map((name, n) => chapter(`<h2>${name}</h2>`, n)),
+      ]),
+      names,
+    ],
+    [
+      'a contents page behind the last chapter, as French books have it',
+      'a.html',
+      html([...names.map((name, n) => chapter(`<h2>${name}</h2>`, n)), ...names.map(name => `<p>${name}</p>`)]),
+      names,
+    ],
+    [
+      'a number over each name',
+      'a.html',
+      html(names.map((name, n) => chapter(`<h2>Chapter ${n + 1}</h2><h3>${name}</h3>`, n))),
+      names.map((name, n) => `Chapter ${n + 1}: ${name}`),
+    ],
+    ['RTF in the styles of Word', 'a.rtf', rtf(' heading 1'), names],
+    ['RTF in those of a German program', 'a.rtf', rtf(String.raw`\outlinelevel0 \'dcberschrift 1`), names],
+  ])('%s', async (_, name, source, titles) => {
+    const book = await readBook(bytes(source), name)
+    expect(book.chapters.map(({ title }) => title)).toEqual(titles)
+    expect(book.chapters.map(({ text }) => text)).toEqual(names.map((_, n) => long(n).join('\n\n')))
+    expect(book.leftOut!.map(({ text }) => text).join('\n')).toContain('Jo Salt')
+  })
+
+  test('a short last chapter stays, whatever stands under it, and so does a foreword over the list', async () => {
+    const list = names.map(name => `<p>${name}</p>`).join('')
+    const foreword = 'This is a story that my brother told me once, and I have told it to nobody else.'
+    const chapters = names.map((name, n) => chapter(`<h2>${name}</h2>`, n)).join('')
+    const last = 'Nobody has seen the boat since then, and the quay is quiet now at night.'
+    const source = `<p>${foreword}</p>${list}${chapters}<h2>The End of It</h2><p>${last}</p>${list}`
+    const book = await readBook(bytes(source), 'a.html')
+    expect(book.chapters.at(-1)).toMatchObject({ title: 'The End of It', text: last })
+    expect(book.leftOut!.map(({ text }) => text)).toEqual([foreword, names.join('\n'), names.join('\n')])
+  })
+
+  test('a chapter of one sentence stays one between others', async () => {
+    const source = [1, 2, 3].map(n => chapter(`<h2>Kapitel ${n}</h2>`, n)).join('<h2>Kapitel 19</h2><p>Es regnete.</p>')
+    const { chapters } = await readBook(bytes(source), 'a.html')
+    expect(chapters.map(({ title }) => title)).toEqual([1, 19, 2, 19, 3].map(n => `Kapitel ${n}`))
+  })
+
+  test('an e-book’s dedication is not read at the top of its first chapter', async () => {
+    const first = chapter('<h1>Prologue</h1>', 1).repeat(2).replace('</h1>', '</h1><p>.</p>')
+    const file = pages({ p1: '<p>For Anna</p>', p2: first, p3: chapter('<h1>Chapter 1</h1>', 2) })
+    for (const keepShort of [false, true]) {
+      const book = await readBook(file, 'a.epub', { keepShort })
+      expect(book.leftOut).toMatchObject([{ text: 'For Anna', before: 0 }])
+    }
+  })
+})
+
 const MAIN = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
 const NOTE = '<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference w:id="1"/></w:r>'
 
@@ -176,6 +248,8 @@ test.each<[string, () => Uint8Array, string[]]>([
 ])('%s', async (_, make, titles) => {
   const { chapters } = await readBook(make(), 'a.docx')
   expect(chapters.map(({ title }) => title)).toEqual(titles)
+  const notes = chapters.find(({ title }) => title === 'Notes')
+  if (notes) expect(chapters.filter(({ text }) => text.includes(notes.text))).toEqual([notes])
 })
 const typedChapters = () => [1, 2, 3].flatMap(n => [`Chapter ${n}`, ...prose(`boat ${n}`)])
 
@@ -184,4 +258,27 @@ test('a number raised by hand in Word is a note’s, and the words after it are 
   const document = `<w:document ${MAIN}><w:body><w:p><w:r><w:t>He died in 1812.</w:t></w:r>${raised}<w:r><w:t xml:space="preserve"> Then it rained.</w:t></w:r></w:p></w:body></w:document>`
   const file = zipSync({ ...unzipSync(fromWord()), 'word/document.xml': strToU8(document) })
   expect((await readBook(file, 'a.docx')).chapters[0].text).toBe('He died in 1812. Then it rained.')
+})
+
+test('chapters under a heading style of the author’s template', async () => {
+  const style = (id: string, more: string) =>
+    `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${id}"/>${more}</w:style>`
+  const styles = [
+    '<w:style w:type="paragraph" w:styleId="berschrift1"><w:name w:val="heading 1"/></w:style>',
+    style('ChapterTitle', '<w:basedOn w:val="berschrift1"/>'),
+    style('Outlined', '<w:pPr><w:outlineLvl w:val="1"/></w:pPr>'),
+    style('TOCHeading', '<w:basedOn w:val="berschrift1"/><w:pPr><w:outlineLvl w:val="9"/></w:pPr>'),
+  ]
+  const paragraph = (words: string, id = '') =>
+    `<w:p>${id && `<w:pPr><w:pStyle w:val="${id}"/></w:pPr>`}<w:r><w:t>${words}</w:t></w:r></w:p>`
+  const chapter = (name: string, id: string) => [paragraph(name, id), ...prose(name, 40).map(words => paragraph(words))]
+  const body = [chapter('The Quay', 'ChapterTitle'), chapter('Salt', 'Outlined'), paragraph('Last words', 'TOCHeading')]
+  const file = zipSync({
+    ...unzipSync(fromWord()),
+    'word/styles.xml': strToU8(`<w:styles ${MAIN}>${styles.join('')}</w:styles>`),
+    'word/document.xml': strToU8(`<w:document ${MAIN}><w:body>${body.flat().join('')}</w:body></w:document>`),
+  })
+  const { chapters } = await readBook(file, 'a.docx')
+  expect(chapters.map(({ title }) => title)).toEqual(['The Quay', 'Salt'])
+  expect(chapters[1].text.endsWith('Last words')).toBe(true)
 })

@@ -1,5 +1,6 @@
-import { countWords } from '../../../common/every-script.ts'
-import { isList } from '../cleanup/contents-lists.ts'
+import { countWords, endsSentence } from '../../../common/every-script.ts'
+import { contentsIn, isList } from '../cleanup/contents-lists.ts'
+import { isNamedPart } from '../cleanup/heading-words.ts'
 import { hasHeadingForm, isBareNumeral, isHeading } from '../cleanup/headings.ts'
 import {
   type ChapterText,
@@ -10,7 +11,7 @@ import {
   TITLE_PAGE,
   tidyTitle,
 } from '../cleanup/index.ts'
-import { isStory } from '../cleanup/story.ts'
+import { holdsSentences, isStory } from '../cleanup/story.ts'
 import type { ImportOptions } from './result.ts'
 import { asWritten, hasWords } from './text.ts'
 
@@ -38,7 +39,7 @@ export function sections(
   const headed = opening ? chapters.slice(1) : chapters
   const sizes = chapters.map(chapter => countWords(chapter.text)).sort((a, b) => a - b)
   if (sizes.at(-1)! > 600 || sizes.reduce((sum, size) => sum + size, 0) > 3000) return null
-  if (headed.some(chapter => CHAPTER_NAME.test(chapter.title.trim()))) return null
+  if (headed.some(({ title }) => CHAPTER_NAME.test(title.trim()) || isNamedPart(title))) return null
   if (!headed.every(chapter => NUMBERED.test(chapter.title)) && sizes[sizes.length >> 1] > 250) return null
   // A by-line of only a name or a date is not read.
   const read = opening || (countWords(lead) >= 4 && /[.!?"”’]/.test(lead))
@@ -48,6 +49,11 @@ export function sections(
 
 const TINY = 40
 const PAGE_NUMBER = /^[ivxlc]{1,7}$/
+
+/** "Chapter 19" with the one sentence that its author gave it, between chapters that are named so too. */
+const isWhole = ({ title, text }: ChapterText, next: ChapterText | undefined) =>
+  endsSentence(text) && isChapterNumber(title) && next !== undefined && isChapterNumber(next.title)
+const isChapterNumber = (title: string) => hasHeadingForm(title) && !isBareNumeral(title) && !isGreaterPart(title)
 
 /** Joins a chapter of a few words, such as a part's title page, to the one after it. */
 export function mergeTiny(chapters: readonly Part[]) {
@@ -65,7 +71,7 @@ export function mergeTiny(chapters: readonly Part[]) {
           text: `${held.text}\n\n${chapter.text}`,
         }
       : chapter
-    const tiny = n < last && !hasWords(joined.text, TINY)
+    const tiny = n < last && !hasWords(joined.text, TINY) && !isWhole(chapter, chapters[n + 1])
     held = tiny ? joined : null
     if (!tiny) merged.push(joined)
   }
@@ -92,33 +98,68 @@ function typedParts(marked: string) {
 
 /** The names of a book's greater parts, which may stand over its chapters without a word of text. */
 const GREATER_PART =
-  /^(?:part|book|volume|teil|buch|band|partie|livre|tome|parte|libro|livro|deel|boek|часть|книга|том)(?!\p{L})/iu
+  /^(?:\S+\s+)?(?:part|book|volume|teil|buch|band|partie|livre|tome|parte|libro|livro|deel|boek|del|bok|osa|część|księga|část|kniha|rész|könyv|partea|cartea|часть|книга|том|частина|kisim|kısım|kitap|bagian|buku|phần|μέρος|βιβλίο|חלק|ספר|الجزء|القسم|الكتاب|بخش|भाग)(?!\p{L})/iu
 export const isGreaterPart = (heading: string) => GREATER_PART.test(heading) && isHeading(heading)
 
-/** The text under each "# " line. A greater part's name without any joins the chapter after it; others stand aside. */
+/** A chapter's number, or more of its name, that may stand as a heading of its own over its title. */
+const isNumber = (heading: string) => isBareNumeral(heading) || hasHeadingForm(heading)
+
+/**
+ * The text under each "# " line. A greater part's name without any joins the chapter after it, and a chapter's number
+ * the name under it; others stand aside.
+ */
 function headedParts(pieces: readonly string[]) {
   const parts: Part[] = []
   let above = ''
+  let number = ''
+  const leave = (heading: string) => {
+    if (heading) parts.push({ title: heading, text: heading, aside: true })
+  }
+  const leaveNumber = () => {
+    leave(number)
+    number = ''
+  }
   const leaveAbove = () => {
-    if (above) parts.push({ title: above, text: above, aside: true })
+    leave(above)
     above = ''
+    leaveNumber()
   }
   for (const piece of pieces) {
     const end = piece.indexOf('\n')
     const heading = tidyTitle(end < 0 ? piece : piece.slice(0, end))
     const text = end < 0 ? '' : piece.slice(end).trim()
+    if (!heading || isNumber(heading)) leaveNumber()
     if (text) {
-      const part = { title: above && heading ? `${above} — ${heading}` : above || heading, text }
+      // A mere number over a name is not read out.
+      const name = number && !isBareNumeral(number) ? `${number}: ${heading}` : heading
+      const part = { title: above && name ? `${above} — ${name}` : above || name, text }
       parts.push(isList(part) ? { ...part, aside: true } : part)
-      above = ''
-      continue
+      above = number = ''
+    } else if (isGreaterPart(heading)) {
+      leaveAbove()
+      above = heading
+    } else if (isNumber(heading)) number = heading
+    else {
+      leaveAbove()
+      leave(heading)
     }
-    leaveAbove()
-    above = heading
-    if (!isGreaterPart(heading)) leaveAbove()
   }
   leaveAbove()
   return parts
+}
+
+/** A contents page may stand under the book's name, before its first heading or behind its last chapter. */
+const isAtAnEnd = (n: number, all: readonly unknown[]) => n < 2 || n === all.length - 1
+
+/** A part without the list of the book's chapters in it, which stands aside; with next to nothing else it does so whole. */
+function withoutContents(part: Part, headings: readonly string[], chapters: number): Part[] {
+  const found = part.aside ? null : contentsIn(part.text, headings, chapters)
+  if (!found) return [part]
+  if (!holdsSentences(found.story)) return [{ ...part, aside: true }]
+  return [
+    { ...part, text: found.story },
+    { title: 'Contents', text: found.list, aside: true },
+  ]
 }
 
 /** Cuts marked text at its "# " lines, in reading order and with every line of it. */
@@ -127,21 +168,26 @@ export function partsFromMarked(marked: string, options: ImportOptions = {}): Pa
   // Who sets no headings but begins with "# " types them so.
   if (!pieces.length)
     return TYPED_HEADING.test(asWritten(marked)) ? splitParts(asWritten(marked)) : partsByWording(marked)
-  const headed = headedParts(pieces)
+  const found = headedParts(pieces)
+  const headings = [...pieces.map(piece => /^.*/.exec(piece)![0]), ...found.map(({ title }) => title)]
+  const headed = found.flatMap((part, n, all) =>
+    isAtAnEnd(n, all) ? withoutContents(part, headings, found.length) : part,
+  )
   const chapters = headed.filter(({ aside }) => !aside)
   const typed = chapters.length === 1 ? typedParts(marked) : null
   if (typed || !chapters.length) return typed ?? partsByWording(marked)
-  const lead = before.trim()
-  const isChapter = countWords(lead) > OPENING_WORDS || isStory(lead)
+  const first = before.trim()
+  const [{ text: lead, aside }, ...lists] = withoutContents({ title: OPENING, text: first }, headings, found.length)
+  const isChapter = !aside && (countWords(lead) > OPENING_WORDS || isStory(lead))
   const opening: Part[] = isChapter
-    ? [{ title: OPENING, text: lead }]
+    ? [{ title: OPENING, text: lead }, ...lists]
     : lead
-      ? [{ title: TITLE_PAGE, text: lead, aside: true }]
+      ? [{ title: TITLE_PAGE, text: lead, aside: true }, ...lists]
       : []
-  const essay = sections(isChapter ? [...opening, ...chapters] : chapters, lead, options)
+  const essay = sections([...opening.filter(part => !part.aside), ...chapters], lead, options)
   if (essay) {
     // An essay reads a lead that holds a sentence.
-    const unread = essay.text.startsWith(lead) ? headed : [...opening, ...headed]
+    const unread = [...opening, ...headed].filter(({ text }) => text !== lead || !essay.text.startsWith(lead))
     return [...unread.filter(({ aside }) => aside), essay].map(written)
   }
   const parts = [...opening, ...headed]

@@ -8,6 +8,7 @@ import { realAuthor, realTitle } from './names.ts'
 import type { ImportOptions } from './result.ts'
 import { asUnmarked, decodeText } from './text.ts'
 import { asParagraph, htmlToText, partsFromMarked } from './textform.ts'
+import { withWordsHeadings } from './word-headings.ts'
 import { firstOf, parseXml, textOf, unescapeXml } from './xml.ts'
 
 /** Old Word files, and new ones under a password, begin with this. */
@@ -93,8 +94,9 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     limitTags(files.values(), MOST_DRESSED_TAGS)
     const core = files.get('docProps/core.xml')
     const main = files.get(DOCUMENT)
-    const headings = headingStyles(strFromU8(files.get('word/styles.xml') ?? new Uint8Array()))
-    const { document, restore } = lightened(main ? strFromU8(main) : '', headings, options.marks)
+    const styles = strFromU8(files.get('word/styles.xml') ?? new Uint8Array())
+    const written = main ? withWordsHeadings(strFromU8(main), styles) : ''
+    const { document, restore } = lightened(written, headingStyles(styles), options.marks)
     if (main) files.set(DOCUMENT, strToU8(document))
     limitTags(files.values(), MOST_TAGS)
     const { value } = await mammoth.convertToHtml(

@@ -34,6 +34,7 @@ test.each([
   'Bram should sound like Bramwell’s uncle',
   'Bram should sound like Ilse',
   'Bram should be high-pitched',
+  'Bram should be pronounced clearly',
   'Ilse shouldn’t be said like that',
   '“Ilse” should never sound like EEL-see',
 ])('no word is said otherwise for: %s', note => expect(respelled(note)).toBe(''))
@@ -50,6 +51,7 @@ test.each([
   ['‘O’Dell’ should be oh-DELL', 'O’Dell = oh-DELL'],
   ['Émile should be said like “a-meel”', 'Émile = a-meel'],
   ['Leicester should be “Lester”', 'Leicester = Lester'],
+  ['Leicester should be pronounced Lester', 'Leicester = Lester'],
   ['“khedive” should sound like cadeev', 'khedive = cadeev'],
   ['“slept” should sound like zzz', 'slept = zzz'],
 ])('%s', (note, word) => expect(respelled(note)).toBe(word))

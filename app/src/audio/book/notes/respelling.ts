@@ -21,7 +21,7 @@ interface Noted {
 
 /** What is said after these is how a word sounds; after the others it may be how somebody speaks. */
 const SURELY_SOUND =
-  /(?:should (?:be|sound) (?:(?:said|read|pronounced) )?(?:like|as)|(?:say it|pronounced|read it) (?:like|as))$/i
+  /(?:should (?:be|sound) (?:(?:said|read|pronounced) )?(?:like|as)|should be pronounced|(?:say it|pronounced|read it) (?:like|as))$/i
 const NOT_SO = /(?:n['’]?t|not|never)(?:\s+\p{L}+)?\s*$/iu
 /** No respelling begins so; "my-AH" and "a-MEE-lee" are some. */
 const DESCRIBES =

@@ -164,6 +164,15 @@ describe('the folder', () => {
     expect(book.data.chapters).toHaveLength(1)
   })
 
+  test('a job that ends after its chapter was removed does not bring it back', () => {
+    const book = make('One.', 'Two.')
+    const [, chapter] = book.data.chapters.map(({ id }) => book.chapter(id))
+    book.removeChapter(chapter.id)
+    book.saveChapter(chapter)
+    expect(readdirSync(join(book.dir, 'chapters'))).toEqual([`${book.data.chapters[0].id}.json`])
+    expect(() => book.chapter(chapter.id)).toThrow('Chapter not found.')
+  })
+
   test('progress is kept without counting as a change', () => {
     const book = make('One.')
     const { updated } = book.data
@@ -418,6 +427,15 @@ describe('edits', () => {
     ])
   })
 
+  test('with a full cast, only a label that names its speaker is not read', () => {
+    const book = make('Silence. Then: “Nobody.”\n\nMara Vane: “I am here, and I have been here all the night.”')
+    const { lines } = cast(book, { '1:0': 'mara-vane' })
+    expect(lines.map(({ voice, text }) => `${voice}: ${text}`)).toEqual([
+      'narrator: Silence. Then: “Nobody.”',
+      'mara-vane: “I am here, and I have been here all the night.”',
+    ])
+  })
+
   test('speakers stay with their quotes when the whole text comes again', () => {
     const book = make(talk)
     const chapter = cast(book, told)
@@ -489,6 +507,17 @@ describe('snapshots', () => {
     expect(book.data.chapters.some(entry => entry.id === later.id)).toBe(false)
     book.restore(id)
     expect(line.take).toBe(0)
+  })
+
+  test('a sentence recorded anew under the number that the snapshot knows keeps the new recording', () => {
+    const book = make('One.')
+    const chapter = first(book)
+    record(book, chapter, chapter.lines[0])
+    const { id } = book.snapshot('')
+    Object.assign(chapter.lines[0].takes[0], { at: Date.now() + 5, secs: 99 })
+    book.saveChapter(chapter)
+    book.restore(id)
+    expect(book.chapter(chapter.id).lines[0].takes).toMatchObject([{ n: 0, secs: 99 }])
   })
 
   test('a restore that is cut off goes on at the next start, and keeps the edits and takes made meanwhile', () => {

@@ -172,25 +172,28 @@ export class Project {
     return chapter
   }
 
-  /** Nothing that was recorded under older rules is to record again. */
+  /** Nothing that was recorded under older rules, or before its book's language was put right, is to record again. */
   private bringUpToDate(chapter: Chapter) {
-    if ((chapter.spokenRules ?? 1) < SPOKEN_RULES) {
-      placesNow(chapter.lines, chapter.paragraphs)
+    const isOlder = (chapter.spokenRules ?? 1) < SPOKEN_RULES
+    const { settings, languageMended } = this.data
+    if (isOlder) placesNow(chapter.lines, chapter.paragraphs)
+    if (isOlder || languageMended) {
       // What has left the text may have been recorded for one narrator, or for a full cast.
-      const { settings } = this.data
-      const books = [settings.mode, 'single', 'cast'] as const
-      const readings = books.map(mode => ({ ...this.data, settings: { ...settings, mode } }))
+      const modes = ['single', 'cast'] as const
+      const readings = modes.map(mode => ({ ...this.data, settings: { ...settings, mode } }))
       for (const line of [...chapter.lines, ...(chapter.gone ?? [])]) {
-        const before = line.fp
-        const book = before && readings.find(each => lineSpec(each, line, line.spoken ?? '').fp === before)
-        // Else more than the rules has changed since.
-        if (!book) continue
-        const { fp } = lineSpec(book, line, this.lineSpec(line).spoken)
-        for (const take of line.takes) if (take.fp === before) take.fp = fp
+        const before = line.spoken ?? ''
+        const { spoken } = this.lineSpec(line)
+        if (spoken === before) continue
+        for (const book of readings) {
+          // One that doesn't fit was recorded before more than the rules changed.
+          const [was, fp] = [before, spoken].map(said => lineSpec(book, line, said).fp)
+          for (const take of line.takes) if (take.fp === was) take.fp = fp
+        }
       }
       chapter.spokenRules = SPOKEN_RULES
     }
-    if (giveTakesBack(chapter)) this.refreshFingerprints(chapter)
+    if (giveTakesBack(chapter) || languageMended) this.refreshFingerprints(chapter)
   }
 
   private *chapters() {
@@ -199,9 +202,11 @@ export class Project {
 
   /** Writes a chapter and its entry in the list; the caller saves the project. */
   saveChapter(chapter: Chapter) {
-    writeJson(this.chapterFile(chapter.id), chapter)
     const entry = this.data.chapters.find(each => each.id === chapter.id)
-    if (entry) Object.assign(entry, { title: chapter.title, words: wordsOf(chapter) })
+    // Work that began before a chapter was removed may end after it.
+    if (!entry) return
+    writeJson(this.chapterFile(chapter.id), chapter)
+    Object.assign(entry, { title: chapter.title, words: wordsOf(chapter) })
     this.held.set(chapter.id, chapter)
   }
 

@@ -124,6 +124,8 @@ export interface ProjectRecord {
   teller?: { name: string; gender: CastMember['gender'] }
   castCheck?: { checked: number; of: number; at: number } | null
   qaRules?: number
+  /** Its language was put right, and chapters may still be kept as they were said before. */
+  languageMended?: true
   bookTone?: { weight: string; words: string[] }
   moodGauged?: { words: number; gloom: number; light: number; dialogue: number; weight: string }
 }

@@ -26,11 +26,21 @@ test.each([
   ['Es war im Jahr 40 v. Chr. in Rom.', 1],
   ['Vino el Lic. Vane con la Sra. Hale.', 1],
   ['It was the 12. April came late.', 2],
+  ['Дом А. С. Пушкина стоял на ул. Ленина в г. Твери.', 1],
+  ['Это было в 1905 г. Он уехал.', 2],
   ['', 0],
 ])('%s', (text, count) => {
   const sentences = splitSentences(text)
   expect(sentences).toHaveLength(count)
   expect(sentences.join(' ')).toBe(text)
+})
+
+test('the mark that opens a speech stays with it', () => {
+  expect(splitSentences('彼は言った。「行くぞ。」そして出た。')).toEqual([
+    '彼は言った。',
+    '「行くぞ。」',
+    'そして出た。',
+  ])
 })
 
 test('long texts are cut as short ones are', () => {

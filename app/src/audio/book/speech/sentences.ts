@@ -14,6 +14,12 @@ const titled = (titles: readonly string[]) =>
 const TITLE = titled(SHORT_TITLES)
 /** Those of other languages, as far as they are no words at a sentence's end. */
 const TITLE_ABROAD = titled('Hr Hrn Frl Dhr Mevr Lic Dott Sig Sra Srta Dra'.split(' '))
+/** Initials and short forms before a name: А. С. Пушкин; ул. Ленина; г. Тверь, but not в 1905 г. */
+const CYRILLIC_SHORT =
+  /(?:^|[^\p{L}\p{N}])(?:\p{Lu}|ул|им|проф|акад|св|гр|тов|просп|пер|пл|наб|стр|рис|табл|см|ср|напр|вул|ім)\.$|(?:^|[^\d\s]\s+)г\.$/u
+const CYRILLIC_END = /\p{Script=Cyrillic}\.$/u
+/** The marks that open a speech or a bracket belong to what follows: 彼は言った。「行くぞ。」 */
+const OPENING_MARKS = /[「『（〈《【]+$/
 /** A small letter is short for a word where another short form follows: z. B., v. Chr., h.p. */
 const SMALL_LETTER = /(?:^|[^\p{L}\p{N}])\p{Ll}\.$/u
 const SHORT_FOLLOWS = /^\s*(?:\p{L}|Chr)\./u
@@ -91,7 +97,9 @@ export function splitSentences(given: string | null | undefined, before = false)
   for (const piece of rawPieces(text)) {
     const start = starts.at(-1)
     const tail = start === undefined ? '' : text.slice(Math.max(start, bodyEnd - TAIL), bodyEnd)
-    if (!tail || !(belongs(tail, piece) || (!before && belongsAbroad(tail, piece)))) starts.push(end)
+    const opened = before ? undefined : OPENING_MARKS.exec(text.slice(Math.max(0, end - 3), end))?.[0]
+    if (!tail || !(belongs(tail, piece) || (!before && belongsAbroad(tail, piece))))
+      starts.push(end - (opened?.length ?? 0))
     const body = piece.trimEnd().length
     if (body) bodyEnd = end + body
     end += piece.length
@@ -109,6 +117,9 @@ const belongs = (tail: string, piece: string) =>
 const SHORT_END = /(?:^|\W)\w{1,4}\.$/
 
 const belongsAbroad = (tail: string, piece: string) =>
+  (CYRILLIC_END.test(tail) && CYRILLIC_SHORT.test(tail)) || belongsInLatin(tail, piece)
+
+const belongsInLatin = (tail: string, piece: string) =>
   SHORT_END.test(tail) &&
   (TITLE_ABROAD.test(tail) ||
     (SMALL_LETTER.test(tail) && SHORT_FOLLOWS.test(piece)) ||

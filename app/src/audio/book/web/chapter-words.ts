@@ -1,3 +1,4 @@
+import { isNamedPart } from '../cleanup/heading-words.ts'
 import { fold } from '../import/text.ts'
 import { lettersAndDigits, siteWord } from './address.ts'
 
@@ -5,8 +6,9 @@ const CHAPTER_WORD =
   /(?<![\p{L}\p{N}_])(?:chapter|chap\.?|ch\.?|episode|ep\.?|part|prologue|epilogue|interlude|side story|extra|afterword)(?!\p{L})/iu
 const NUMBERED = /^\s*\d{1,4}\s*[.:)-]\s*\S/
 
-/** Whether a link or a title speaks of a chapter: "Ch. 3", "Part II", "12. The Road", but not "Chaos Emperor". */
-export const readsAsChapter = (text: string) => CHAPTER_WORD.test(text) || NUMBERED.test(text)
+/** Whether a link or a title speaks of a chapter: "Ch. 3", "Part II", "12. The Road", "Глава 3", but not "Chaos Emperor". */
+export const readsAsChapter = (text: string) =>
+  CHAPTER_WORD.test(text) || NUMBERED.test(text) || isNamedPart(text.trim())
 
 /** A title that is a number alone reads "Chapter 12". */
 export const namedNumber = (title: string) => (/^\d{1,5}$/.test(title) ? `Chapter ${title}` : title)

@@ -1,13 +1,10 @@
+import { isNamedPart, namesContents } from '../cleanup/heading-words.ts'
 import { selectAll, selectFirst } from '../import/dom.ts'
 import { fold } from '../import/text.ts'
 import { abs, sameSite } from './address.ts'
+import { saysNext } from './next-words.ts'
 import type { PageData } from './page-data.ts'
 
-const NEXT_TEXT = new RegExp(
-  `^(?:next(?: (?:chapter|page|part|episode|post))?|next(?: chapter)? ?[›»>→]+|[›»→]+|>>|continue reading|read next|` +
-    'siguiente|suivant|weiter|próximo|下一章|下一页|次へ|다음)$',
-  'i',
-)
 const NEXT_LABEL = /^next(?: chapter)?$/i
 const NEXT_CLASS = /\bnext[-_ ]?(?:chap|page|btn|link)|btn-next|nextchap|next_chap|chapter-next|nav-next/i
 const NEXT_BUTTON = /^next\b|[›»>]$/i
@@ -20,8 +17,8 @@ const label = (element: Element) => {
 }
 const attr = (element: Element, name: string) => fold(element.getAttribute(name))
 
-const saysNext = (link: Element) =>
-  NEXT_TEXT.test(label(link)) ||
+const leadsOn = (link: Element) =>
+  saysNext(label(link)) ||
   NEXT_LABEL.test(attr(link, 'aria-label') || attr(link, 'title')) ||
   NEXT_CLASS.test(`${attr(link, 'class')} ${attr(link, 'id')}`)
 
@@ -32,12 +29,13 @@ function* nextAddresses(document: Document, url: string, selector: string | unde
   for (const element of selectAll(document, 'link[rel~="next"], a[rel~="next"]'))
     if (!/comment/i.test(written(element))) yield abs(written(element), url)
   for (const link of selectAll(document, 'a[href]')) {
-    if (/comment|#/i.test(written(link)) || !saysNext(link)) continue
+    if (/comment|#/i.test(written(link)) || !leadsOn(link)) continue
     const address = abs(written(link), url)
     if (address && sameSite(address, url)) yield address
   }
   for (const button of selectAll(document, 'button[onclick], input[onclick], [data-href]')) {
-    if (!NEXT_BUTTON.test(label(button) || attr(button, 'value'))) continue
+    const text = label(button) || attr(button, 'value')
+    if (!NEXT_BUTTON.test(text) && !saysNext(text)) continue
     const place = /\blocation(?:\.href)?\s*=\s*["']([^"']+)["']/.exec(button.getAttribute('onclick') ?? '')?.[1]
     yield abs(place ?? button.getAttribute('data-href'), url)
   }
@@ -62,6 +60,10 @@ const START = new RegExp(
   'iu',
 )
 const FIRST_CHAPTER = /^(?:(?:chapter|ch\.?|episode)\s*(?:0*1(?!\d)|one(?![a-z]))|prologue)/i
+/** Kapitel 1, Глава 1, 第一章 */
+const FIRST_NUMBER =
+  /(?<![\p{N}IVX一二三四五六七八九十百])(?:0*[1１١۱]|I|一)(?![\p{N}IVX一二三四五六七八九十百])|premier|erste|перв|أول/iu
+const isFirst = (text: string) => FIRST_CHAPTER.test(text) || (isNamedPart(text) && FIRST_NUMBER.test(text))
 const LIST =
   /^(?:chapters?|chapters? list|all chapters|table of contents|contents|toc|index|view all(?: chapters)?|show all chapters|more chapters)$/i
 /** "Chapter 12" is a chapter, "Chapters 12" and "Chapter (12)" count them. */
@@ -80,11 +82,11 @@ export function bookLinks(document: Document, url: string) {
     const address = abs(href, url)
     if (!address || address === own || !sameSite(address, url)) continue
     const text = label(link) || attr(link, 'title') || attr(link, 'aria-label')
-    if (!first && (START.test(text) || (FIRST_CHAPTER.test(text) && !link.closest('nav, header, footer'))))
-      first = address
+    if (!first && (START.test(text) || (isFirst(text) && !link.closest('nav, header, footer')))) first = address
     const { pathname, searchParams } = new URL(address)
     const leads =
       (LIST.test(text.replace(COUNT, '')) && !ONE_CHAPTER.test(text)) ||
+      (text.length <= 30 && namesContents(text)) ||
       LIST_PATH.test(pathname) ||
       searchParams.get('tab') === 'chapters'
     if (!list && leads && !/javascript:/i.test(href)) list = address

@@ -362,3 +362,24 @@ test.each([
   ['The Storm', 'Chapter 6', 'The Storm'],
   ['6', 'Chapter 6: The Storm', 'Chapter 6: The Storm'],
 ])('of %j and %j the fuller title', (own, list, title) => expect(betterTitle(own, list)).toBe(title))
+
+test.each([
+  ['Kapitel 1', 'Nächstes Kapitel', 'Inhaltsverzeichnis'],
+  ['Глава 1', 'Следующая глава »', 'Оглавление'],
+  ['Capítulo 1', 'Capítulo siguiente', 'Índice'],
+  ['第1話', '次の話', '目次'],
+  ['الفصل 1', 'الفصل التالي', 'الفهرس'],
+  ['פרק 1', 'הפרק הבא', 'תוכן'],
+])('a serial of %s is read to its end, from its first chapter and from its list', async (first, next, contents) => {
+  const title = (n: number) => first.replace('1', String(n))
+  const page = (n: number) =>
+    `<title>The Iron Lantern - ${title(n)}</title><div class="chapter-content">${prose(n)}</div>
+    ${n < 4 ? `<a href="/k/x${n + 1}">${next}</a>` : ''}`
+  const links = [1, 2, 3, 4].map(n => `<li><a href="/k/x${n}">${title(n)}</a></li>`).join('')
+  const pages = {
+    ...Object.fromEntries([1, 2, 3, 4].map(n => [`/k/x${n}`, page(n)])),
+    '/book': `<title>The Iron Lantern</title><h1>The Iron Lantern</h1><p>Jo finds a lamp.</p><a href="/all">${contents}</a>`,
+    '/all': `<title>The Iron Lantern</title><h1>The Iron Lantern</h1><ul>${links}</ul>`,
+  }
+  for (const start of ['/k/x1', '/book']) expect((await read(pages, start)).titles).toEqual([1, 2, 3, 4].map(title))
+})
