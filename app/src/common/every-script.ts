@@ -44,6 +44,14 @@ const RIGHT_TO_LEFT =
 export const directionOf = (text: string): 'ltr' | 'rtl' =>
   RIGHT_TO_LEFT.test(/\p{L}/u.exec(text)?.[0] ?? '') ? 'rtl' : 'ltr'
 
+const FROM_THE_RIGHT = new Set(['ar', 'he', 'iw', 'fa', 'ur', 'yi', 'ps', 'sd', 'ug', 'ckb', 'dv', 'syr'])
+
+/**
+ * Whether a language, by its tag, is written from right to left. Its books turn their pages the other way: the spine is
+ * on the right of the front cover.
+ */
+export const isRtl = (tag = '') => FROM_THE_RIGHT.has(tag.split('-')[0].toLowerCase())
+
 /**
  * In capitals as the language writes them; `language` is a tag such as "tr". Greek loses its accents whichever is
  * given, and a text in another script is left as any language has it.

@@ -133,11 +133,22 @@ export function languageOf({ title, subtitle, tagline, series, about }: Told): L
   return leaderOf(open.size > 1 ? votesIn(plain(about)).filter(([language]) => open.has(language)) : votes).language
 }
 
+/** Whether two words are plainly the language's, one at least by letters that hardly any other has. */
+function isSpeltIn(language: Language, text: string) {
+  const own = LETTERS.flatMap(([letters, of, weight]) => (of === language && weight > 0.5 ? [letters] : []))
+  const words = text.match(/[\p{L}\p{M}]+/gu) ?? []
+  const spelt = words.filter(word => own.some(letters => letters.test(word)))
+  const little = words.filter(word => SPEAKS_FOR.get(word)?.includes(language) && !spelt.includes(word))
+  return spelt.length > 0 && spelt.length + little.length > 1
+}
+
 /** The language when several words speak for it and hardly any for another; else English. */
 export function sureLanguageOf(told: Told): Language {
   const language = languageOf(told)
   const { title, subtitle, tagline, series, about } = told
-  const proofs = [plain(title, subtitle, tagline, series), plain(about)].map(text => leaderOf(votesIn(text)))
+  const cover = plain(title, subtitle, tagline, series)
+  if (isSpeltIn(language, cover)) return language
+  const proofs = [cover, plain(about)].map(text => leaderOf(votesIn(text)))
   return proofs.some(proof => proof.language === language && proof.votes >= 2 && proof.lead >= 1.5) ? language : 'en'
 }
 

@@ -1,6 +1,6 @@
-// The standing paperback, seen from a little above and to the left.
+// The standing paperback, seen from a little above and from the side of its spine.
 
-import { directionOf } from '../../common/every-script.ts'
+import { directionOf, isRtl } from '../../common/every-script.ts'
 import { clamp } from '../../common/values.ts'
 import {
   apart,
@@ -23,6 +23,8 @@ export interface Book {
   author: string
   /** Sets the spine's thickness; 300 when left out or 0. */
   pages?: number
+  /** Of the book, as a tag: its capitals and the side of its spine may be its own. */
+  language?: string
 }
 
 /** The front is `w` × `h` and the spine `s` thick before they are turned; they meet at the top in (`x0`, `y0`). */
@@ -70,9 +72,21 @@ function pageTops(pen: Pen, { w, h, s, x0, y0, right }: Shape) {
   pen.stroke()
 }
 
-function spineWords(pen: Pen, { h, s }: Shape, { title, author }: Book) {
-  pen.translate(s / 2, 0)
-  pen.rotate(Math.PI / 2)
+/** Pictures and words are the right way round on a book that is drawn as in a mirror. */
+function unmirrored(pen: Pen, { language }: Book, width: number) {
+  if (isRtl(language)) pen.transform(-1, 0, 0, 1, width, 0)
+}
+
+function spineWords(pen: Pen, { h, s }: Shape, book: Book) {
+  const { title, author } = book
+  const direction = directionOf(title)
+  // Read from top to bottom, in either direction.
+  const rtl = isRtl(book.language) && direction === 'rtl'
+  const [first, last] = rtl ? (['right', 'left'] as const) : (['left', 'right'] as const)
+  const at = { left: 0.06 * h, right: 0.94 * h }
+  unmirrored(pen, book, s)
+  pen.translate(s / 2, rtl ? h : 0)
+  pen.rotate(rtl ? -Math.PI / 2 : Math.PI / 2)
   let size = 0.46 * s
   const length = () => {
     pen.font = `600 ${size}px ${SERIF}`
@@ -80,12 +94,11 @@ function spineWords(pen: Pen, { h, s }: Shape, { title, author }: Book) {
   }
   while (length() > 0.6 * h && size > 6) size *= 0.94
   const taken = Math.min(length(), 0.6 * h)
-  const direction = directionOf(title)
-  Object.assign(pen, { fillStyle: white(0.92), textAlign: 'left', textBaseline: 'middle', direction })
-  pen.fillText(title, 0.06 * h, 0, taken)
+  Object.assign(pen, { fillStyle: white(0.92), textAlign: first, textBaseline: 'middle', direction })
+  pen.fillText(title, at[first], 0, taken)
   // A long name is narrowed rather than printed over the title.
-  Object.assign(pen, { font: `500 ${0.7 * size}px ${SANS}`, textAlign: 'right', direction: directionOf(author) })
-  pen.fillText(author, 0.94 * h, 0, 0.85 * h - taken)
+  Object.assign(pen, { font: `500 ${0.7 * size}px ${SANS}`, textAlign: last, direction: directionOf(author) })
+  pen.fillText(author, at[last], 0, 0.85 * h - taken)
 }
 
 function spine(pen: Pen, shape: Shape, book: Book) {
@@ -99,9 +112,12 @@ function spine(pen: Pen, shape: Shape, book: Book) {
   pen.fillRect(0, 0, s, h)
 }
 
-function front(pen: Pen, { w, h, x0, y0 }: Shape, cover: Picture) {
+function front(pen: Pen, { w, h, x0, y0 }: Shape, book: Book) {
   pen.transform(0.9, -0.1, 0, 1, x0, y0)
-  pen.drawImage(cover, 0, 0, w, h)
+  apart(pen, () => {
+    unmirrored(pen, book, w)
+    pen.drawImage(book.cover, 0, 0, w, h)
+  })
   const light = pen.createLinearGradient(0, 0, w, 0)
   pen.fillStyle = withStops(light, [0, white(0.16)], [0.035, black(0.16)], [0.06, white(0.05)], [1, black(0.14)])
   pen.fillRect(0, 0, w, h)
@@ -109,9 +125,12 @@ function front(pen: Pen, { w, h, x0, y0 }: Shape, cover: Picture) {
 
 export function standingBook(pen: Pen, book: Book, centre: number, base: number, height: number) {
   const shape = bookShape(book.cover, centre, base, height, book.pages)
-  blurred(pen, 0.035 * height, small => castShadow(small, shape))
-  apart(pen, () => pageTops(pen, shape))
-  apart(pen, () => spine(pen, shape, book))
-  apart(pen, () => front(pen, shape, book.cover))
+  apart(pen, () => {
+    if (isRtl(book.language)) pen.transform(-1, 0, 0, 1, 2 * centre, 0)
+    blurred(pen, 0.035 * height, small => castShadow(small, shape))
+    apart(pen, () => pageTops(pen, shape))
+    apart(pen, () => spine(pen, shape, book))
+    apart(pen, () => front(pen, shape, book))
+  })
   return shape
 }

@@ -25,8 +25,6 @@ export interface Subject extends Book {
   square: Picture
   line: string
   foot: string
-  /** Of the book: its capitals may be its own. */
-  language?: string
   /** Of the foot, where that is not the book's. */
   footLanguage?: string
 }

@@ -21,17 +21,19 @@ function columnOf(sheet: Sheet) {
   const width = panel.w - 2 * margin
   const boxed = spec.barcode !== false
   const bio = backWords(spec.bioOn === false ? '' : spec.bio)
-  const narrow = Math.max(1.2 * inch, width - (panel.x + panel.w - box.x) - 0.15 * inch)
+  const taken = geo.rtl ? box.x + box.w - panel.x : panel.x + panel.w - box.x
+  const narrow = Math.max(1.2 * inch, width - taken - 0.15 * inch)
+  const whole = { left, width }
+  const besideBox = { left: geo.rtl ? left + width - narrow : left, width: narrow }
   const foot = footOf(sheet, left, width)
   const lowest = Math.min(panel.y + panel.h - margin, foot.top - 0.04 * inch)
   return {
-    left,
+    whole,
     top: panel.y + margin + 0.1 * inch,
-    width,
     /** The lowest baseline. A bio runs on beside the box. */
     limit: boxed && !bio.paragraphs.length ? box.y - 0.22 * inch : lowest,
-    widthAt: (baseline: number, size: number) =>
-      boxed && baseline + 0.25 * size > box.y - 0.08 * inch ? narrow : width,
+    spanAt: (baseline: number, size: number) =>
+      boxed && baseline + 0.25 * size > box.y - 0.08 * inch ? besideBox : whole,
     tagline: backWords(spec.tagline),
     words: backWords(spec.back),
     bio,
@@ -40,25 +42,26 @@ function columnOf(sheet: Sheet) {
 }
 
 type Column = ReturnType<typeof columnOf>
+type Span = Column['whole']
 
 /** Lays the back out at a body size in dots, on paper only when `draws`, and answers its last baseline. */
 function lay({ pen, spec, inch, ink, serif, sans }: Sheet, column: Column, body: number, draws: boolean) {
   let y = column.top
 
-  /** Where a line begins, so far into its width. */
-  const startOf = (width: number, indent = 0) => column.left + (pen.direction === 'rtl' ? width - indent : indent)
+  /** Where a line begins, so far into its span. */
+  const startOf = ({ left, width }: Span, indent = 0) => left + (pen.direction === 'rtl' ? width - indent : indent)
 
   /** Fills lines word by word, and moves down by `step` for each. A word too long for its line is narrowed. */
-  function setLines([first, ...rest]: string[], step: number, widthAt: (baseline: number) => number, indent = 0) {
+  function setLines([first, ...rest]: string[], step: number, spanAt: (baseline: number) => Span, indent = 0) {
     let line = first
     const set = () => {
       y += step
-      const width = widthAt(y)
-      const x = pen.textAlign === 'center' ? column.left + width / 2 : startOf(width, indent)
-      if (draws) pen.fillText(line.trimEnd(), x, y, width - indent)
+      const span = spanAt(y)
+      const x = pen.textAlign === 'center' ? span.left + span.width / 2 : startOf(span, indent)
+      if (draws) pen.fillText(line.trimEnd(), x, y, span.width - indent)
     }
     for (const word of rest) {
-      const goesOn = pen.measureText((line + word).trimEnd()).width <= widthAt(y + step) - indent
+      const goesOn = pen.measureText((line + word).trimEnd()).width <= spanAt(y + step).width - indent
       if (!goesOn) set()
       line = goesOn ? line + word : word
     }
@@ -68,12 +71,12 @@ function lay({ pen, spec, inch, ink, serif, sans }: Sheet, column: Column, body:
   function flow({ paragraphs, direction }: BackWords, family: string, size: number, leading: number) {
     Object.assign(pen, { font: `400 ${size}px ${family}`, fillStyle: ink, textAlign: 'start', direction })
     const step = size * leading
-    const widthAt = (baseline: number) => column.widthAt(baseline, size)
+    const spanAt = (baseline: number) => column.spanAt(baseline, size)
     for (const [at, entries] of paragraphs.entries()) {
       if (at) y += 0.8 * size
       for (const { words, mark = '' } of entries) {
-        if (draws && mark) pen.fillText(mark.trimEnd(), startOf(widthAt(y + step)), y + step)
-        setLines(words, step, widthAt, pen.measureText(mark).width)
+        if (draws && mark) pen.fillText(mark.trimEnd(), startOf(spanAt(y + step)), y + step)
+        setLines(words, step, spanAt, pen.measureText(mark).width)
       }
     }
   }
@@ -88,7 +91,7 @@ function lay({ pen, spec, inch, ink, serif, sans }: Sheet, column: Column, body:
     Object.assign(pen, { font, fillStyle: spec.taglineInk || ink, textAlign: 'center', direction })
     for (const [at, entries] of tagline.paragraphs.entries()) {
       if (at) y += 1.22 * size
-      for (const { words } of entries) setLines(words, 1.22 * size, () => column.width)
+      for (const { words } of entries) setLines(words, 1.22 * size, () => column.whole)
     }
     y += 1.5 * body
   }
@@ -102,7 +105,7 @@ function lay({ pen, spec, inch, ink, serif, sans }: Sheet, column: Column, body:
       apart(pen, () => {
         Object.assign(pen, { fillStyle: ink, globalAlpha: 0.5, direction: bio.direction })
         const [top, length] = [y - 1.5 * size, 0.6 * inch]
-        const x = startOf(column.widthAt(top, size)) - (bio.direction === 'rtl' ? length : 0)
+        const x = startOf(column.spanAt(top, size)) - (bio.direction === 'rtl' ? length : 0)
         pen.fillRect(x, top, length, Math.max(1 / (spec.k ?? 1), 0.006 * inch))
       })
     }

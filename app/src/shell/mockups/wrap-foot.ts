@@ -7,13 +7,15 @@ import { inDots, type Sheet } from './wrap-sheet.ts'
 const PUBLISHER = 8
 const PRICE = 9
 
-/** Works out where they stand; `top` is what the words above have to keep clear of. */
+/** Works out where they stand: the price at the box, the publisher at the far edge. The words above keep clear of `top`. */
 export function footOf({ pen, spec, geo, inch, ink, sans }: Sheet, left: number, width: number) {
   const boxed = spec.barcode !== false
   const price = (boxed && spec.price) || ''
   const publisher = spec.publisher ?? ''
   const box = inDots(geo.barcode, inch)
-  const room = boxed ? box.x - 0.12 * inch - left : width
+  const [start, end] = [left, left + width]
+  const atBox = geo.rtl ? box.x + box.w + 0.12 * inch : box.x - 0.12 * inch
+  const room = boxed ? (geo.rtl ? end - atBox : atBox - start) : width
   const fontOf = (points: number) => `500 ${(points / 72) * inch}px ${sans}`
 
   pen.font = fontOf(PRICE)
@@ -26,16 +28,18 @@ export function footOf({ pen, spec, geo, inch, ink, sans }: Sheet, left: number,
   const last = price && !shares ? priceLine - 1.3 * step : (geo.back.y + geo.back.h - geo.safe - 0.08) * inch
   const first = last - (said.length - 1) * step
 
+  const [far, near] = geo.rtl ? (['right', 'left'] as const) : (['left', 'right'] as const)
+
   function draw() {
     apart(pen, () => {
-      Object.assign(pen, { font: fontOf(PUBLISHER), fillStyle: ink, globalAlpha: 0.85, textAlign: 'left' })
+      Object.assign(pen, { font: fontOf(PUBLISHER), fillStyle: ink, globalAlpha: 0.85, textAlign: far })
       pen.direction = directionOf(publisher)
-      for (const [at, line] of said.entries()) pen.fillText(line, left, first + at * step, room)
+      for (const [at, line] of said.entries()) pen.fillText(line, geo.rtl ? end : start, first + at * step, room)
     })
     if (!price) return
     apart(pen, () => {
-      Object.assign(pen, { font: fontOf(PRICE), fillStyle: ink, textAlign: 'right', direction: directionOf(price) })
-      pen.fillText(price, left + room, priceLine, room)
+      Object.assign(pen, { font: fontOf(PRICE), fillStyle: ink, textAlign: near, direction: directionOf(price) })
+      pen.fillText(price, atBox, priceLine, room)
     })
   }
 

@@ -75,7 +75,7 @@ export const isHard = (geo: WrapGeometry) => geo.binding === 'hardcover'
 
 /** What the front's picture fills: a paperback's runs on into the strip that is cut off. */
 export const frontArea = (geo: WrapGeometry): Box =>
-  isHard(geo) ? geo.front : { x: geo.front.x, y: 0, w: geo.front.w + geo.bleed, h: geo.height }
+  isHard(geo) ? geo.front : { x: geo.rtl ? 0 : geo.front.x, y: 0, w: geo.front.w + geo.bleed, h: geo.height }
 
 /** The spine's width less the margin at both folds. */
 export const spineRoom = (geo: WrapGeometry) => geo.spine - 2 * (isHard(geo) ? 0.125 : 0.0625)

@@ -1,4 +1,5 @@
-// The spine's words, read from top to bottom: the cover's own lettering, or plain type.
+// The spine's words, read from top to bottom: the cover's own lettering, or plain type. The letters' tops point to the
+// front: on an Arabic or Hebrew book, which has it on the left, they are turned the other way.
 
 import { directionOf } from '../../common/every-script.ts'
 import { apart } from './mockup-paint.ts'
@@ -7,7 +8,7 @@ import { inDots, type Sheet, spineRoom } from './wrap-sheet.ts'
 /** The author's size, as a share of the title's. */
 const AUTHOR = 0.82
 
-function setType({ pen, spec, inch, ink, serif, sans }: Sheet, length: number, largest: number) {
+function setType({ pen, spec, inch, ink, serif, sans }: Sheet, length: number, largest: number, rtl: boolean) {
   const { title = '', author = '' } = spec
   const end = 0.5 * inch
   function lengthAt(size: number) {
@@ -24,8 +25,10 @@ function setType({ pen, spec, inch, ink, serif, sans }: Sheet, length: number, l
     Object.assign(pen, { font, fillStyle: ink, textAlign, textBaseline: 'middle', direction: directionOf(text) })
     pen.fillText(text, x, 0.04 * size, Math.max(1, share * pen.measureText(text).width))
   }
-  write(title, `600 ${size}px ${serif}`, 'left', end)
-  write(author, `500 ${AUTHOR * size}px ${sans}`, 'right', length - end)
+  const [first, last] = rtl ? (['right', 'left'] as const) : (['left', 'right'] as const)
+  const at = { left: end, right: length - end }
+  write(title, `600 ${size}px ${serif}`, first, at[first])
+  write(author, `500 ${AUTHOR * size}px ${sans}`, last, at[last])
 }
 
 /** Answers whether the spine carries anything. */
@@ -37,11 +40,12 @@ export function drawSpine(sheet: Sheet) {
   if (!lettering && (room < 0.06 || !(spec.title || spec.author))) return false
 
   const box = inDots(geo.spineBox, inch)
+  const rtl = geo.rtl && !lettering && directionOf(spec.title || spec.author || '') === 'rtl'
   apart(pen, () => {
-    pen.translate(box.x + box.w / 2, box.y)
-    pen.rotate(Math.PI / 2)
+    pen.translate(box.x + box.w / 2, rtl ? box.y + box.h : box.y)
+    pen.rotate(rtl ? -Math.PI / 2 : Math.PI / 2)
     if (lettering) pen.drawImage(lettering, 0, (-room * inch) / 2, box.h, room * inch)
-    else setType(sheet, box.h, Math.min(room, 0.34) * inch)
+    else setType(sheet, box.h, Math.min(room, 0.34) * inch, rtl)
   })
   return true
 }

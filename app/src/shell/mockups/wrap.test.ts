@@ -103,21 +103,26 @@ describe('the back', () => {
     const prices = ['', '$9', '$14.99 US / £11.99 UK', '$14.99 US / £11.99 UK / €12.99']
     const cases = TRIMS.flatMap(({ id: trim }) =>
       ['paperback', 'hardcover'].flatMap(binding =>
-        publishers.flatMap(publisher => prices.map(price => ({ trim, binding, publisher, price }))),
+        publishers.flatMap(publisher =>
+          prices.flatMap(price => ['en', 'ar'].map(language => ({ trim, binding, publisher, price, language }))),
+        ),
       ),
     )
-    const wrong = cases.filter(({ trim, binding, publisher, price }) => {
-      const spec = { publisher, price, back: words(200), bio: words(90), spineOn: false }
-      const { texts, geo, fits } = drawn(spec, { trim, binding })
-      const box = { left: geo.barcode.x * 300, top: geo.barcode.y * 300 }
+    const wrong = cases.filter(({ publisher, price, ...book }) => {
+      const word = book.language === 'ar' ? 'ملح ' : 'salt '
+      const spec = { publisher, price, back: word.repeat(200), bio: word.repeat(90), spineOn: false }
+      const { texts, geo, fits } = drawn(spec, book)
+      const box = { left: geo.barcode.x * 300, right: (geo.barcode.x + geo.barcode.w) * 300, top: geo.barcode.y * 300 }
+      const safe = { left: (geo.back.x + geo.safe) * 300, right: (geo.back.x + geo.back.w - geo.safe) * 300 }
       const meets = (a: (typeof texts)[number], b: (typeof texts)[number]) =>
         Math.abs(a.y - b.y) < 0.7 * Math.min(a.size, b.size) && a.x < b.x + b.width && b.x < a.x + a.width
       const printed = texts.filter(({ text }) => text !== 'The front cover goes here')
       return printed.some(
         (one, at) =>
           (fits && printed.slice(at + 1).some(other => meets(one, other))) ||
-          one.x < (geo.back.x + geo.safe) * 300 ||
-          (one.y > box.top && one.x + one.width > box.left),
+          one.x < safe.left ||
+          one.x + one.width > safe.right + 0.01 ||
+          (one.y > box.top && one.x + one.width > box.left && one.x < box.right),
       )
     })
     expect(wrong).toEqual([])

@@ -30,13 +30,14 @@ function lum(colour?: string) {
 const blankPen = (width: number, height: number) =>
   Object.assign(document.createElement('canvas'), { width, height }).getContext('2d', { willReadFrequently: true })!
 
-/** The average of the strip that meets the spine. */
-function edgeColour(picture: Picture) {
+/** The average of the strip that meets the spine; `rtl` is a book whose spine is on the front's right. */
+function edgeColour(picture: Picture, rtl = false) {
   const [across, down] = [4, 64]
   try {
     const pen = blankPen(across, down)
     pen.imageSmoothingQuality = 'high'
-    pen.drawImage(picture, 0, 0, Math.max(1, 0.04 * picture.width), picture.height, 0, 0, across, down)
+    const strip = Math.max(1, 0.04 * picture.width)
+    pen.drawImage(picture, rtl ? picture.width - strip : 0, 0, strip, picture.height, 0, 0, across, down)
     const { data } = pen.getImageData(0, 0, across, down)
     const sum = (part: number) => data.reduce((sum, value, at) => (at % 4 === part ? sum + value : sum), 0)
     const parts = [0, 1, 2].map(part => Math.round(sum(part) / (across * down)))
@@ -54,10 +55,11 @@ function fill(pen: Pen, colour: string, { x, y, w, h }: Box) {
 /**
  * Copies of the artwork from the front leftwards, every other one mirrored so that they join. They are laid side by
  * side first and blurred as one, with a border all round: a blur fades at a picture's edge, and the ground would show
- * through at every join.
+ * through at every join. Where the back is on the right, the strip is turned over.
  */
 function carryArt({ pen, geo, inch }: Sheet, art: Picture, veil: string) {
-  const area = { x: 0, y: 0, w: Math.ceil(geo.front.x * inch), h: pen.canvas.height }
+  const across = geo.rtl ? geo.width - geo.front.x - geo.front.w : geo.front.x
+  const area = { x: 0, y: 0, w: Math.ceil(across * inch), h: pen.canvas.height }
   const blur = Math.max(2, Math.round((26 * inch) / DOTS))
   const border = 3 * blur
   // What is blurred this much loses nothing at a fraction of the size, and takes a fraction of the time.
@@ -71,8 +73,9 @@ function carryArt({ pen, geo, inch }: Sheet, art: Picture, veil: string) {
   const copies = blankPen(width, height)
   copies.imageSmoothingQuality = 'high'
   for (let n = 0; right - (n - 1) * w > 0; n++) {
+    const mirrored = n % 2 === (geo.rtl ? 0 : 1)
     for (const row of [-1, 0, 1]) {
-      copies.setTransform(n % 2 ? -1 : 1, 0, 0, row ? -1 : 1, right - n * w + w / 2, top + row * h + h / 2)
+      copies.setTransform(mirrored ? -1 : 1, 0, 0, row ? -1 : 1, right - n * w + w / 2, top + row * h + h / 2)
       copies.drawImage(art, -w / 2, -h / 2, w, h)
     }
   }
@@ -84,6 +87,7 @@ function carryArt({ pen, geo, inch }: Sheet, art: Picture, veil: string) {
 
   apart(pen, () => {
     pen.imageSmoothingQuality = 'low'
+    if (geo.rtl) pen.setTransform(-1, 0, 0, 1, pen.canvas.width, 0)
     const inset = border / coarse
     pen.drawImage(soft.canvas, inset, inset, area.w / coarse, area.h / coarse, 0, 0, area.w, area.h)
   })
@@ -97,7 +101,8 @@ function drawFront({ pen, spec, geo, inch, ink, sans }: Sheet, veil: string) {
     const [x, y] = [Math.round(area.x), Math.round(area.y)]
     const [w, h] = [Math.round(area.w), Math.round(area.h)]
     // Rounding may leave a paperback's a dot short of the edge; a dot too many falls off it.
-    pen.drawImage(spec.front, x, y, isHard(geo) ? w : Math.max(w, width - x), isHard(geo) ? h : Math.max(h, height))
+    const toEdge = isHard(geo) || geo.rtl ? w : Math.max(w, width - x)
+    pen.drawImage(spec.front, x, y, toEdge, isHard(geo) ? h : Math.max(h, height))
     return
   }
   const panel = inDots(geo.front, inch)
@@ -141,7 +146,7 @@ function draw(canvas: HTMLCanvasElement, spec: WrapSpec) {
   Object.assign(pen, { imageSmoothingQuality: 'high', textRendering: 'geometricPrecision' })
 
   const art = spec.bg !== 'colour' && spec.art?.width && spec.art.height ? spec.art : null
-  const colour = isColour(spec.colour) ? spec.colour : front ? edgeColour(front) : NO_COLOUR
+  const colour = isColour(spec.colour) ? spec.colour : front ? edgeColour(front, geo.rtl) : NO_COLOUR
   const ink = isColour(spec.ink) ? spec.ink : art || lum(colour) < 0.42 ? '#ffffff' : '#141413'
   const veils = lum(ink) > 0.5 ? VEILS.light : VEILS.dark
   const inch = DOTS * k

@@ -60,7 +60,7 @@ export function compose(
       built.items.filter(part => part.role === 'ornament' || part.role === 'number' || textOf(words, part)),
       words,
       fmt,
-    ).map(part => carry(part, an, pal, knobs.zone)),
+    ).map(part => carry(part, an, pal, knobs.zone, rules)),
     scrim: { top: 0, bottom: 0, all: 0, vignette: 0, ...built.scrim },
     layer: { scale: 1, dx: 0, dy: 0 },
     look: knobs.look,

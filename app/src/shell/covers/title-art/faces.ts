@@ -32,6 +32,14 @@ const INSTEAD: Record<LookId, readonly string[]> = {
   playful: ['Montserrat', 'Russo One', 'Bungee', ROUND],
 }
 
+/** Since the third rules: the edges of these looks swallow the thin strokes of those that they took before. */
+const STURDIER: Partial<Record<LookId, readonly string[]>> = {
+  forged: ['Playfair Display', SHARP],
+  gothic: ['Source Serif 4'],
+  mixed: ['Russo One', 'Montserrat', 'Source Serif 4'],
+}
+const insteadIn = (look: LookId, rules: number) => (rules > 2 && STURDIER[look]) || INSTEAD[look]
+
 const SERIFS = ['Cormorant SC', 'Playfair Display', 'Lora', 'Source Serif 4']
 const OTHERS = ['Montserrat', 'Oswald', 'Josefin Sans', ROUND, 'Source Serif 4']
 
@@ -75,10 +83,13 @@ export function fontsThatSpell(words: Words, look: string, rules = RULES) {
     const said = saidBy(words)
     return { title: firstThatSpell(said, title), author: firstThatSpell(said, author) }
   }
-  const others = knownTo(rules, [...INSTEAD[isLook(look) ? look : 'classic'], 'Montserrat', 'Source Serif 4'])
+  const others = knownTo(rules, [...insteadIn(isLook(look) ? look : 'classic', rules), 'Montserrat', 'Source Serif 4'])
+  // This look's own last one is thin as well.
+  const sturdy = look === 'mixed' && rules > 2 ? title.filter(family => family !== 'Playfair Display') : title
+  const own = sturdy.some(family => spells(family, String(words.title))) ? title : sturdy
   const further = knownTo(rules, instead(author[0] ?? ''))
   return {
-    title: able(title, others, words.title || 'Untitled', words),
+    title: able(own, others, words.title || 'Untitled', words),
     // The title may take the only one of them.
     author: [
       ...able(author, further, words.author, words),
@@ -101,7 +112,7 @@ export function setWhole(parts: Part[], look: LookId, rules: number, textOf: (pa
     const { role, font: wanted } = part
     const text = role === 'title' ? title : textOf(part)
     if (!text || spells(wanted, text)) return []
-    const others = knownTo(rules, [...(role === 'title' ? INSTEAD[look] : []), ...instead(wanted)])
+    const others = knownTo(rules, [...(role === 'title' ? insteadIn(look, rules) : []), ...instead(wanted)])
     const font = others.find(family => spells(family, text))
     if (!font) return []
     part.font = font

@@ -5,7 +5,9 @@ import { compose } from './compose.ts'
 import { newDesign } from './design.ts'
 import { LOOK_IDS } from './look-table.ts'
 import { withOps } from './ops.ts'
+import { analyse } from './reading.ts'
 import type { Words } from './record.ts'
+import { RULES } from './rules.ts'
 import { textOf } from './title-words.ts'
 
 const BOOKS: Words[] = [
@@ -52,6 +54,25 @@ test('little words of each language stay little, key words with accents do not',
   expect(small('Île de la Liberté')).toEqual(['DE LA'])
   expect(small('Jūra un vējš')).toEqual(['UN'])
   expect(linesOf('Gece ile İstanbul', 'block', 2).at(-1)?.text).toBe('İLE İSTANBUL')
+})
+
+test.each([
+  ['Дівчина з міста', 'mixed', 'Russo One', 'Playfair Display'],
+  ['Η Πόλη των Ανέμων', 'mixed', 'Source Serif 4', 'Source Serif 4'],
+  ['Дом у реки', 'gothic', 'Source Serif 4', 'Cormorant SC'],
+  ['The House', 'mixed', 'Bowlby One', 'Bowlby One'],
+])('%s (%s) is set in strokes that its edges leave standing', (title, look, now, before) => {
+  expect([undefined, 2].map(rules => linesOf(title, look, rules ?? RULES)[0]?.font)).toEqual([now, before])
+})
+
+test('light words over light and dark at once have an edge; covers made before stay without', () => {
+  const pixels = Array.from({ length: 60 * 96 }, (_, at) => (at % 60 < 30 ? [240, 235, 220, 255] : [10, 20, 30, 255]))
+  const an = analyse(pixels.flat(), 60, 96)
+  const edgesUnder = (rules: number) =>
+    compose({ ...newDesign({ look: 'classic' }), an, rules }, { title: 'Salt', author: 'Ada' }, null, 'book')
+      .items.filter(({ role }) => role === 'author')
+      .map(({ style }) => style.strokes.length)
+  expect([2, 3].map(edgesUnder)).toEqual([[0], [1]])
 })
 
 test('a cover made before looks as it did', () => {

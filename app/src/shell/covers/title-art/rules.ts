@@ -5,7 +5,8 @@
 //    stack in the middle may meet its neighbours.
 // 2: little words and capitals of the cover's own language; every line in one typeface that has all its letters; stacks
 //    keep apart.
-// 3: three more typefaces with Greek letters; who reads is named in the cover's language.
+// 3: three more typefaces with Greek letters, and sturdier ones where a look's edges swallow thin strokes; a fine edge for
+//    light words over a picture that is light and dark there; who reads is named in the cover's language.
 
 import type { Design } from './record.ts'
 

@@ -59,6 +59,20 @@ test.each([
   ['remove the title', []],
   ['not gold', []],
   ['leave the outline', []],
+  ['ditch the outline', [{ to: 'title', set: { outline: 'none' } }]],
+  ['The banner has to go', [{ to: 'title', set: { plate: 'none' } }]],
+  ['it shouldn’t be in capitals', [{ to: 'title', set: { upper: false } }]],
+  ['the outline bothers me', []],
+  ['I can’t stand the red', []],
+  ['anything but gold', []],
+  ['Gold? No, thanks', []],
+  ['The banner is not good', [{ to: 'title', set: { plate: 'none' } }]],
+  ['make the glow go away', [{ to: 'title', set: { glow: 0 } }]],
+  ['the glow is not strong', [{ to: 'title', set: { glow: 0.7 } }]],
+  ['do we need the ribbon?', []],
+  ['don’t make it any bigger', []],
+  ['bigger, but not too big', [{ to: 'title', set: { size: '+15%' } }]],
+  ['all text smaller', [{ layer: { scale: 0.89 } }]],
   [
     'gold title with a soft glow, author name smaller',
     [
@@ -86,6 +100,7 @@ test('what was not understood is named', () => {
     missed: ['with dancing elephants'],
   })
   expect(readWish('make it bigger, please!', comp).missed).toEqual([])
+  expect(readWish('Gold, größer, крупнее', comp).missed).toEqual(['größer', 'крупнее'])
 })
 
 test('wishes for new lettering are carried out without a writer', () => {

@@ -44,7 +44,7 @@ const TARGETS: [words: string, target: string][] = [
   ['tagline', 'tagline'],
   ['series', 'series'],
   ['narrator', 'narrator'],
-  ['everything|all the text|all the lettering|all the words|lettering|whole', 'all'],
+  ['everything|all (?:the )?(?:text|lettering|words|letters)|lettering|whole', 'all'],
   ['title|it', 'title'],
 ]
 
@@ -64,7 +64,8 @@ const EMPTY = new Set(
     'a an the this that these my its please can could would will you i we want need like love make made let set put give use ' +
     'have be is are should with of on in at to for from by more much very a bit little so too also again now just soft softer ' +
     'nice some letters letter words word text lettering title titles author authors name s subtitle tagline series line it all ' +
-    'everything whole hi ok thanks thank colour color colored coloured not no without remove less don t do'
+    'everything whole hi ok thanks thank colour color colored coloured not no without remove less don t do ' +
+    'd ll re m me prefer try rather think maybe perhaps would better look looks must should shall there if one nothing anything'
   ).split(' '),
 )
 
@@ -83,6 +84,40 @@ function familyIn(text: string) {
 }
 
 const TINTS = [...keysOf(COLOURS), ...METAL_NAMES].join('|')
+const THINGS = [...CHANGES.flatMap(([words, , off]) => (off ? [words] : [])), ...ONLY_OFF.map(([words]) => words)].join(
+  '|',
+)
+const KNOWN = new Set(
+  [
+    THINGS,
+    TINTS,
+    BIG,
+    SMALL,
+    ...CHANGES,
+    ...PLACES.flat(),
+    'thinner fine thick thicker wide visible strong bright enough',
+  ]
+    .join(' ')
+    .split(/[^a-z\d-]+/),
+)
+
+/** Words that speak of a wish for more, or for something new. */
+const ASKING =
+  /\b(?:add|bring|change|give|have|let|make|more|needs?|put|replace|set|should|show|stronger|swap|try|turn|use|want|with)\b/
+
+/** "The outline bothers me" is about a thing that is there, and says what no rule knows: it asks for no outline. */
+const isRemark = (text: string) =>
+  /^(?:why|do (?:we|i) need)\b/.test(text) ||
+  (!ASKING.test(text) &&
+    new RegExp(`\\b(?:the|that|this|those|these) (?:${THINGS}|${TINTS})\\b`).test(text) &&
+    text.split(' ').some(word => !EMPTY.has(word) && !KNOWN.has(word)))
+
+/** "Don’t make it bigger" leaves it as it is, and so does "bigger, but not too big". */
+const isLimit = ({ text, no }: Piece, isSized: boolean) =>
+  (no === 'less' || no === 'gone') &&
+  ((/\b(?:bigger|larger|bolder|smaller|tinier)\b/.test(text) && !/\b(?:too|less|so)\b/.test(text)) ||
+    (isSized && /^not (?:too|so|that|as)\b/.test(text)))
+
 const tint = (name: string) => (isMetal(name) ? METAL_GLOW[name] : COLOURS[name as keyof typeof COLOURS])
 
 /** "White with a thin red outline": the red is the outline's. Answers it, and the words without it. */
@@ -129,6 +164,7 @@ function moved(target: string, zone: 'top' | 'bottom' | 'middle', { knobs }: Now
 }
 
 function asked({ text: words }: Piece, target: string, comp: Now): Found {
+  if (isRemark(words)) return { set: {} }
   const [edge, withoutEdge] = tinted(` ${words.replace(EXCHANGE, '')} `, EDGE)
   const [glow, text] = tinted(withoutEdge, GLOW)
   const holds = holder(text)
@@ -168,6 +204,10 @@ function asked({ text: words }: Piece, target: string, comp: Now): Found {
   return found
 }
 
+/** Whether there is more to it than words of courtesy; in other scripts there is. */
+const says = ({ text, said }: Piece) =>
+  text.split(' ').some(word => word && !EMPTY.has(word)) || /[^\p{Script=Latin}\P{L}]/u.test(said)
+
 const isFound = ({ layer, knobs, look, set }: Found) => !!(layer || knobs || look || Object.keys(set).length)
 
 /** The changes that a wish asks for, and the pieces of it that say something else. */
@@ -181,6 +221,7 @@ export function readWish(wish: unknown, comp: Now): { ops: Op[]; missed: string[
     target = named ?? target
     // New lettering has nothing yet that could stay.
     if (piece.no === 'kept' && comp.knobs) continue
+    if (isLimit(piece, !!sets.get(target)?.size)) continue
     const isAsked = piece.perhaps ? holder(piece.text)(TINTS) : !piece.no || piece.no === 'kept'
     let found = isAsked ? asked(piece, target, comp) : taken(piece, named)
     if (piece.perhaps && !isFound(found)) found = asked(piece, target, comp)
@@ -190,7 +231,7 @@ export function readWish(wish: unknown, comp: Now): { ops: Op[]; missed: string[
     if (Object.keys(found.set).length) sets.set(target, { ...sets.get(target), ...found.set })
     // "Not gold but silver" says all with the silver.
     const isOldColour = piece.no === 'gone' || piece.no === 'less' ? holder(piece.text)(TINTS) : false
-    if (!isFound(found) && !isOldColour && piece.text.split(' ').some(word => !EMPTY.has(word))) missed.push(piece.text)
+    if (!isFound(found) && !isOldColour && says(piece)) missed.push(piece.said)
   }
   return {
     ops: [...layers!, ...knobs!, ...looks!, ...[...sets].map(([to, set]) => ({ to, set }))],

@@ -7,6 +7,7 @@ import { QF } from '../../lib.ts'
 import type { CoverEditor, CoverUse } from '../covers/editor/types.ts'
 import { finishing, finishNext } from './finish.ts'
 import { audiobookOfBook } from './next-craft.ts'
+import { areOneTitle } from './one-title.ts'
 import { type Book, clipped } from './things.ts'
 import { wholeThing } from './whole-thing.ts'
 
@@ -75,18 +76,6 @@ async function sendCover(editor: CoverEditor, ws: Wearer, { id: bookId, title }:
   const square = ws === 'write' ? await drawn('square').catch(() => null) : null
   const unanswered = { ok: false, error: NOT_USED, code: undefined } as const
   return QF.call('covers.use', id, { ws, bookId, title, bytes, square }).catch(() => unanswered)
-}
-
-const lettersOf = (title: string) =>
-  title
-    .normalize('NFKD')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]/gu, '')
-
-/** One may say more than the other: a subtitle, or the volume. */
-function areOneTitle(cover: string, book: string) {
-  const [one, other] = [lettersOf(cover), lettersOf(book)]
-  return !one || !other || other === 'untitled' || one.includes(other) || other.includes(one)
 }
 
 async function mayWear(cover: string, book: string) {

@@ -41,7 +41,8 @@ export function glance(state: CheckView) {
       figure(grouped(chapters), chapters === 1 ? 'chapter' : 'chapters'),
       figure(grouped(median), 'words in a usual chapter'),
       figure(readingTime(minutes), 'to read'),
-      figure(`${dialogue}%`, 'is speech'),
+      // Speech after a dash, or between single marks, is not told from the rest.
+      dialogue > 0 && figure(`${dialogue}%`, 'is speech'),
     ),
     chapters > 2 && lengths(state, perChapter),
   )

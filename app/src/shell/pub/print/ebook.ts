@@ -37,15 +37,17 @@ export function pagesAround(desk: Desk, changed: () => void) {
     }),
     lastNote,
     drafted.box,
-    toggle(
-      'Curly quotation marks and apostrophes',
-      '“Like this”, not "like this", in the e-book, the printed pages and the Word file, as printed books have them. Your book itself is not changed.',
-      desk.rec.front.curly !== false,
-      curly => {
-        desk.set({ front: { curly }, print: withPages(0, desk.rec.print) })
-        changed()
-      },
-    ),
+    // Other languages have marks of their own, which stay as they were typed.
+    /^en(?:-|$)/.test(desk.rec.language) &&
+      toggle(
+        'Curly quotation marks and apostrophes',
+        '“Like this”, not "like this", in the e-book, the printed pages and the Word file, as printed books have them. Your book itself is not changed.',
+        desk.rec.front.curly !== false,
+        curly => {
+          desk.set({ front: { curly }, print: withPages(0, desk.rec.print) })
+          changed()
+        },
+      ),
   )
 }
 

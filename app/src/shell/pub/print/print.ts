@@ -35,8 +35,8 @@ function render(box: HTMLElement, desk: Desk) {
   }
 
   function geo() {
-    const { print } = desk.rec
-    return QF_PUB.wrap({ ...print, pages: print.pages || comicPages || QF_PUB.pagesFor(words, print.trim) })
+    const { print, language } = desk.rec
+    return QF_PUB.wrap({ ...print, language, pages: print.pages || comicPages || QF_PUB.pagesFor(words, print.trim) })
   }
   function changed() {
     front?.repaint()

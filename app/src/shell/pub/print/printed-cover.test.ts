@@ -79,6 +79,20 @@ test('the files are right to the dot, with the front and the bars and without gu
   expect(pages.map(page => page.getSize())).toEqual([{ width: 13 * 72, height: 9.25 * 72 }])
 }, 60_000)
 
+test('an Arabic book opens from the other side, once it is said to be one', async () => {
+  const title = 'طريق الملح'
+  const { page, button, savedFile } = await open({ title, language: 'ar', print: BOOK }, { title, look: 'impact' })
+  await page.getByText('so its front is on the left').waitFor()
+  await button('PNG').click()
+  const png = sharp(await savedFile(`${title} (paperback cover 6 x 9, 300 pages).png`))
+  const { data } = await png.removeAlpha().raw().toBuffer({ resolveWithObject: true })
+  const blueAt = (x: number) => data[3 * (1400 * 3900 + x) + 2]
+  expect(blueAt(5)).toBeGreaterThan(blueAt(3895) + 30)
+
+  const other = await open({ title, language: 'en', print: BOOK }, { title, look: 'impact' })
+  await other.page.getByText('or its spine comes out on the wrong side').waitFor()
+}, 60_000)
+
 test('a cover whose front fails at full size is not saved with the placeholder', async () => {
   const { button, toast, covers, pub } = await open({ print: BOOK })
   Object.assign(covers.ctx.api, { 'covers.get': () => ({ ok: false, error: 'Gone' }) })

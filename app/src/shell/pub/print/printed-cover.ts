@@ -12,6 +12,7 @@ import { busyButton } from '../kit/busy-button.ts'
 import { draft } from '../kit/draft.ts'
 import { field, group, row, toggle } from '../kit/fields.ts'
 import { barcodeNote } from './barcode-note.ts'
+import { forThePrinter, languageToCheck } from './opening-side.ts'
 import { saveWrap, type WrapFile } from './printed-cover-save.ts'
 import { frontFor, frontSize, isbnOf, type PrintedBook, specOf } from './printed-cover-spec.ts'
 
@@ -157,7 +158,7 @@ function saving(desk: Desk, book: PrintedBook) {
     'A PDF at 300 dots to the inch, the size worked out above. In colours for screens (RGB), which Amazon KDP takes; a printer that asks for CMYK converts it or tells you.'
   return h(
     'div.pub-wrap-save',
-    h('div', h('b', 'Save the cover'), h('p.pub-note', about)),
+    h('div', h('b', 'Save the cover'), h('p.pub-note', about), forThePrinter(book.geo().rtl)),
     h('div.pub-buttons', saver('primary', 'Save as PDF', 'pdf'), saver(null, 'PNG', 'png')),
   )
 }
@@ -192,6 +193,7 @@ export function printedCover(desk: Desk, book: PrintedBook) {
     add(clear(element), [
       head,
       !book.coverId && note('warn', 'Make the front cover first: the back and the spine are built around it.'),
+      languageToCheck(desk, book.geo().rtl),
       picture.element,
       backWords(desk, change),
       colours(desk, change),

@@ -65,11 +65,14 @@ test('new artwork reshades it until it is changed by hand; a layout keeps the co
 })
 
 test('a title in letters that no cover typeface has is set in the computer’s own', async () => {
-  const { main, edit, button, words, saved } = await open()
+  const { page, main, edit, button, words, saved } = await open()
   const doc = await storedCover(main, { title: '塩の道', narrator: '青山', size: 'square', design: null })
   await edit(doc)
   await button('Create the lettering').click()
   await words('Title: 塩の道').waitFor()
   await words('Narrator: 朗読 青山').waitFor()
   expect(await saved(doc.id)).toMatchObject({ turn: 1, designs: [{ template: 'impact' }] })
+  await page.getByRole('textbox', { name: 'Lettering' }).fill('small and quiet')
+  await button('New lettering').click()
+  await expect.poll(async () => (await saved(doc.id)).design).toMatchObject({ template: 'minimal' })
 })

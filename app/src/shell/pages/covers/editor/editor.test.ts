@@ -40,7 +40,9 @@ test('sixty steps go back; a new change ends Redo; the book that wears the cover
   for (let n = 0; n < 62; n++) await page.keyboard.press('Control+z')
   await expect.poll(() => button('Undo').isDisabled()).toBe(true)
   expect(await saved(id)).toMatchObject({ genre: genres[0], book: { id: '7' } })
-  await page.keyboard.press('Control+Shift+Z')
+  // Ctrl+Shift+Z on a Russian keyboard.
+  const press = { key: 'Я', code: 'KeyZ', ctrlKey: true, shiftKey: true }
+  await page.locator('#page').dispatchEvent('keydown', press)
   expect(await page.getByLabel('Genre').inputValue()).toBe(genres[1])
   await button('Audiobook').click()
   expect(await button('Redo').isDisabled()).toBe(true)
