@@ -27,6 +27,7 @@ test('every kind is drafted from one reading of the opening, and nothing is save
   const before = ctx.records.read(id)
   const words = ['premise', 'blurb', 'short', 'back', 'bio', 'tagline', 'keywords', 'categories']
   const kinds = [...words, ...QF_PUB.KIT.map(({ kind }) => kind)]
+  audio.pagesAsked.length = 0
   for (const drafted of await Promise.all(kinds.map(kind => ok('pub.suggest', kind, id)))) {
     expect(drafted.text ?? drafted.options[2]).toMatch(/\w/)
     expect(drafted.text ?? '').not.toContain(PLAIN_ANSWER)

@@ -31,6 +31,7 @@ const chapters = (count: number, text = (n: number) => `Words of chapter ${n}.`)
 describe('the source', () => {
   test('is read from Write in pages, without its blank chapters, and kept a while', async () => {
     const { id, ok, ask, book, audio } = await title()
+    audio.pagesAsked.length = 0
     book.chapters = chapters(200, n => (n === 1 ? ' \r\n' : 'One.\r\nTwo.\r'))
     expect(await ok('pub.manuscript', id)).toMatchObject({ words: 398, source: { kind: 'book', name: book.title } })
     expect(await ask('pub.chapter', id, 1)).toEqual({ ok: true, n: 1, title: 'Chapter 2', text: 'One.\nTwo.' })
