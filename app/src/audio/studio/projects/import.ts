@@ -1,6 +1,7 @@
 // How a book comes in: a source is read into a draft, and the prepared draft becomes an audiobook.
 
 import { randomBytes } from 'node:crypto'
+import { bookLanguage } from '../../../common/book-language.ts'
 import { PersonError, stopped } from '../../../common/errors.ts'
 import type { KnownChapter } from '../../../common/same-chapters.ts'
 import { inTime } from '../../../common/time.ts'
@@ -151,6 +152,8 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
       const text = texts.join('\n')
       if (earlier) startFrom(data, earlier, text)
       else await giveDefaultVoices(studio, book)
+      // In another language, numbers and credits must not be said in English.
+      data.settings.lang = bookLanguage(texts) || data.settings.lang
       Object.assign(data, checked(more, SERIES))
       data.settings.sayChapterTitles = true
       applyMemory(studio, book, text)

@@ -58,8 +58,8 @@ export function openBook(studio: StudioCore, pid: unknown) {
   if (known) return known
   const book = new Book(Project.open(join(paths.projects, id)))
   open.set(id, book)
-  if ((book.data.qaRules ?? 1) < RULES) book.judged = judgeAgain(studio, book)
   giveOwnLanguage(studio, book)
+  if ((book.data.qaRules ?? 1) < RULES) book.judged = judgeAgain(studio, book)
   return book
 }
 

@@ -1,5 +1,7 @@
 // The chapter check: a recorded chapter waits for the author, and the book's next ones may wait with it.
 
+import { chosenTake } from '../../book/project/line-sound.ts'
+import type { Take } from '../../book/project/records.ts'
 import type { RecordingJob } from '../../render/record/recorder.ts'
 import type { StudioCore } from '../core.ts'
 import type { Book } from '../projects/book.ts'
@@ -21,12 +23,29 @@ export function reviewHolds(studio: StudioCore, { pid, cid, lineIds, review }: R
   return book?.data.review?.mode === 'each' && chaptersIn(book, 'waiting').some(({ id }) => id !== cid)
 }
 
+/**
+ * An approved chapter stays approved when a change to the whole book touches it, as a word said otherwise; but nobody has
+ * heard one that is read for the most part by other voices since.
+ */
+function isStillHeard(book: Book, cid: string) {
+  const { state, at } = reviewOf(book).chapters[cid] ?? {}
+  if (state !== 'ok') return false
+  const recorded = book.chapter(cid).lines.filter(chosenTake)
+  const unheard = recorded.filter(line => {
+    const { voice, engine, listened, ...take } = chosenTake(line)!
+    const knowsVoice = (other: Take) => other.at <= at && other.voice === voice && other.engine === engine
+    return take.at > at && !listened && !line.takes.some(knowsVoice)
+  })
+  return unheard.length <= recorded.length / 2
+}
+
 export function chapterRecorded(studio: StudioCore, { pid, cid, made, review: again = false }: RecordingJob) {
   const book = openBook(studio, pid)
   if (!(made || again) || !book.has(cid)) return
+  if (!again && isStillHeard(book, cid)) return
   const { mode, chapters } = reviewOf(book)
-  // An approved chapter stays approved when a change to the whole book touches it.
-  const unasked = chapters[cid]?.state === 'ok' ? 'ok' : mode === 'each' ? 'waiting' : 'unchecked'
+  // One that was approved once holds no other chapter.
+  const unasked = mode === 'each' && chapters[cid]?.state !== 'ok' ? 'waiting' : 'unchecked'
   const state = again ? 'waiting' : unasked
   setState(book, cid, { state })
   book.save()

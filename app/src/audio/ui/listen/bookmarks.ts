@@ -2,8 +2,8 @@ import { h, iconBtn } from '../../../shell/kit/elements.ts'
 import { redraw } from '../../../shell/kit/redraw.ts'
 import { A } from '../kit/lib.ts'
 import type { Playing } from './playing.ts'
-import { type Bookmark, toTenths, withBookmark } from './record.ts'
-import { AFTERGLOW } from './timeline.ts'
+import { type Bookmark, keptMoment, withBookmark } from './record.ts'
+import { AFTERGLOW, momentAt, placeOf } from './timeline.ts'
 import { bookOf, isShown, save, type Visit } from './visit.ts'
 
 const LONGEST_TEXT = 120
@@ -21,7 +21,15 @@ export function addBookmark(visit: Visit) {
   const place = track.place()
   const entry = track.map.find(({ missing, t0, t1 }) => !missing && t0 <= place && place < t1 + AFTERGLOW)
   const text = chapter.lines.find(({ id }) => id === entry?.lineId)?.text.slice(0, LONGEST_TEXT) ?? chapter.title
-  keep(visit, withBookmark(record.bookmarks, { cid: chapter.id, t: toTenths(place), text, at: Date.now() }))
+  keep(
+    visit,
+    withBookmark(record.bookmarks, {
+      cid: chapter.id,
+      ...keptMoment(momentAt(track.map, place)),
+      text,
+      at: Date.now(),
+    }),
+  )
   A.toast(`Bookmarked: ${chapter.title}, ${A.fmtTime(place)}.`, '', 2500)
 }
 
@@ -65,6 +73,6 @@ export async function showBookmarks(visit: Visit, playing: Playing) {
     onMount: (_root, close) => draw(close),
   })
   if (!chosen || !isShown(visit) || !titles.has(chosen.cid)) return
-  if (chosen.cid === visit.chapter?.id && visit.track) playing.jumpTo(chosen.t)
-  else playing.open(chosen.cid, chosen.t, false)
+  if (chosen.cid === visit.chapter?.id && visit.track) playing.jumpTo(placeOf(visit.track.map, chosen))
+  else playing.open(chosen.cid, chosen, false)
 }

@@ -71,10 +71,12 @@ export function chapterSound(recording: Recording, key: string, rules: Rules) {
   }
 
   return {
+    recording,
     secs,
     map,
     place: track.place,
     playing: track.playing,
+    isLost: track.isLost,
     load: track.load,
     moveTo,
     /** The sentences that are lit. */

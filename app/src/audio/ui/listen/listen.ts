@@ -9,7 +9,7 @@ import { A } from '../kit/lib.ts'
 import { addBookmark } from './bookmarks.ts'
 import { clearNowPlaying, takeMediaKeys } from './now-playing.ts'
 import { playBar } from './play-bar.ts'
-import { BACK, FORWARD, type Playing, playingOf } from './playing.ts'
+import { BACK, FORWARD, type Playing, playingOf, START } from './playing.ts'
 import { isTaken } from './prose.ts'
 import { isRecorded, placeToResume } from './record.ts'
 import { listenText } from './text.ts'
@@ -77,7 +77,7 @@ function drawPlayer(area: HTMLElement, book: Book): Player {
     chapter: null,
     track: null,
     opening: { cid: '', plays: false },
-    from: 0,
+    from: START,
     screen: {
       root,
       drawTop: () => top.draw(),
@@ -115,10 +115,12 @@ async function render(area: HTMLElement, book: Book) {
   player = drawPlayer(area, book)
   const { visit, playing } = player
   if (wanted?.pid === book.id && book.chapters.some(({ id }) => id === wanted.cid))
-    return void (await playing.open(wanted.cid, 0, true))
-  if ((await playing.open(resume.cid, resume.t, false)) && resume.t > JUST_BEGUN)
+    return void (await playing.open(wanted.cid, START, true))
+  if (!(await playing.open(resume.cid, resume, false))) return
+  const place = visit.track?.place() ?? 0
+  if (place > JUST_BEGUN)
     A.toast(
-      `Carrying on where you left off: ${visit.chapter?.title}, ${A.fmtTime(resume.t)}. Press Space to play.`,
+      `Carrying on where you left off: ${visit.chapter?.title}, ${A.fmtTime(place)}. Press Space to play.`,
       '',
       4000,
     )
@@ -152,7 +154,7 @@ const listen = {
   /** Opens Listen at that chapter, and plays it from its start. */
   play(pid: string, cid: string) {
     const now = shown()
-    if (now?.visit.book.id === pid) return void now.playing.open(cid, 0, true)
+    if (now?.visit.book.id === pid) return void now.playing.open(cid, START, true)
     request = { pid, cid }
     if (showsBook(pid)) A.project.goTab('listen')
     else A.go({ route: 'project', arg: pid, tab: 'listen' })

@@ -8,13 +8,15 @@ import { heardQueue } from './heard.ts'
 import { neighbourOf } from './record.ts'
 import { skipped } from './scrubber.ts'
 import { chooseSleep, endFade, fadeWhenDue, sleepsAtChapterEnd } from './sleep.ts'
-import { glowing } from './timeline.ts'
+import { glowing, type Moment, momentAt, placeOf } from './timeline.ts'
+import { newestOf, type Recording } from './track.ts'
 import { bookOf, isPlaying, isShown, save, saveWhenDue, type Visit } from './visit.ts'
 
 const HEARD_MS = 10_000
 
 export const BACK = -15
 export const FORWARD = 30
+export const START: Moment = { t: 0 }
 
 const heard = heardQueue(HEARD_MS)
 
@@ -42,6 +44,8 @@ export function playingOf(visit: Visit, left: () => void) {
     ended: chapterEnded,
   })
 
+  const soundOf = (recording: Recording, cid: string) => chapterSound(recording, `listen:${cid}`, rulesFor(cid))
+
   function fallAsleep() {
     if (visit.opening) visit.opening.plays = false
     pause()
@@ -62,7 +66,23 @@ export function playingOf(visit: Visit, left: () => void) {
     left()
   }
 
-  const play = () => visit.track?.play()
+  /** Its chapter was checked meanwhile, and may have other takes: the same moment is elsewhere. */
+  function followNewJoin() {
+    const { track, chapter } = visit
+    const newest = track && newestOf(track.recording)
+    if (!newest || !chapter || newest === track.recording) return
+    const moment = momentAt(track.map, track.place())
+    visit.track = soundOf(newest, chapter.id)
+    jumpTo(placeOf(newest.map, moment))
+  }
+
+  function play() {
+    followNewJoin()
+    const { track, chapter } = visit
+    if (track?.isLost() && chapter) return void open(chapter.id, momentAt(track.map, track.place()), true)
+    track?.play()
+  }
+
   const pause = () => visit.track?.pause()
 
   function chapterEnded() {
@@ -71,7 +91,7 @@ export function playingOf(visit: Visit, left: () => void) {
     if (sleepsAtChapterEnd()) {
       chooseSleep('')
       A.toast('Stopped at the end of the chapter (sleep timer).')
-    } else if (next) return void open(next, 0, true)
+    } else if (next) return void open(next, START, true)
     else A.toast('That’s the end of what is recorded.')
     visit.screen.drawBar()
     save(visit)
@@ -86,7 +106,7 @@ export function playingOf(visit: Visit, left: () => void) {
   }
 
   /** False when another chapter was asked for meanwhile, or Listen was left. */
-  async function open(cid: string, place: number, plays: boolean) {
+  async function open(cid: string, from: Moment, plays: boolean) {
     const turn = openings.take()
     const current = () => turn() && isShown(visit)
     const { screen, book } = visit
@@ -98,7 +118,7 @@ export function playingOf(visit: Visit, left: () => void) {
       const chapter = await A.call('project.chapter', book.id, cid)
       if (!current()) return false
       if (isPlaying(visit)) A.stop()
-      Object.assign(visit, { chapter, track: null, from: place })
+      Object.assign(visit, { chapter, track: null, from })
       screen.drawTop()
       screen.drawText()
       screen.drawBar()
@@ -108,7 +128,7 @@ export function playingOf(visit: Visit, left: () => void) {
       // The next visit tells by this length whether the chapter was finished.
       const row = bookOf(visit).chapters.find(({ id }) => id === cid)
       if (row) row.renderedSecs = recording.secs
-      visit.track = chapterSound(recording, `listen:${cid}`, rulesFor(cid))
+      visit.track = soundOf(recording, cid)
     } catch (error) {
       if (!current()) return false
       visit.opening = null
@@ -119,7 +139,7 @@ export function playingOf(visit: Visit, left: () => void) {
       return false
     }
     visit.opening = null
-    jumpTo(clamp(place, 0, visit.track.secs - 1))
+    jumpTo(clamp(placeOf(visit.track.map, from), 0, visit.track.secs - 1))
     if (opening.plays) play()
     else if (!A.windowsOpen()) visit.track.load()
     screen.drawBar()
@@ -132,7 +152,7 @@ export function playingOf(visit: Visit, left: () => void) {
     neighbourOf(bookOf(visit).chapters, visit.opening?.cid || visit.chapter?.id || '', direction)
 
   /** A second step, taken before the first one's chapter is there, plays on too. */
-  const changeTo = (cid: string) => open(cid, 0, isPlaying(visit) || !!visit.opening?.plays)
+  const changeTo = (cid: string) => open(cid, START, isPlaying(visit) || !!visit.opening?.plays)
 
   return {
     open,

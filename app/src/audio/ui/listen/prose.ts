@@ -2,6 +2,7 @@
 
 import { h, setDirection } from '../../../shell/kit/elements.ts'
 import type { AudioAnswer } from '../../host/table.ts'
+import { blanksBefore } from './blanks.ts'
 
 export type Chapter = AudioAnswer<'project.chapter'>
 export type Line = Chapter['lines'][number]
@@ -11,9 +12,20 @@ export const paragraphOf = (line: Line) => line.refs[0]?.para ?? 0
 /** Every paragraph, with the sentences that begin in it. */
 export function paragraphsOf(chapter: Chapter) {
   const scenes = new Set(chapter.scenes)
-  const paragraphs = chapter.paragraphs.map((_, place) => ({ opensScene: scenes.has(place), lines: [] as Line[] }))
+  const paragraphs = chapter.paragraphs.map((text, place) => ({
+    text,
+    opensScene: scenes.has(place),
+    lines: [] as Line[],
+  }))
   for (const line of chapter.lines) paragraphs[paragraphOf(line)]?.lines.push(line)
-  return paragraphs
+  return paragraphs.map(({ text, opensScene, lines }) => ({
+    opensScene,
+    lines,
+    blanks: blanksBefore(
+      text,
+      lines.map(line => line.text),
+    ),
+  }))
 }
 
 /** Of several lines in a title's own size: it is set smaller, and leaves room for the text. */

@@ -2,18 +2,17 @@
 
 import { clamp, listOf, recordOf, stringOf } from '../../../common/values.ts'
 import type { ChapterRow } from '../../studio/types.ts'
+import type { Moment } from './timeline.ts'
 
-export interface Bookmark {
+export interface Bookmark extends Moment {
   cid: string
-  t: number
   text: string
   at: number
 }
 
-export type ListenRecord = {
+/** Its moment is in that chapter's recording. */
+export type ListenRecord = Moment & {
   cid: string
-  /** Seconds into that chapter's recording. */
-  t: number
   at: number
   opts: { size: number; easy: boolean; rate: number }
   /** Oldest first. */
@@ -32,18 +31,25 @@ export const toTenths = (seconds: number) => Math.max(0, Math.round(seconds * 10
 
 export const textSize = (pixels: number) => clamp(pixels, 14, 32)
 
+/** In tenths; kept by its seconds alone by older versions. */
+export function keptMoment(moment: unknown): Moment {
+  const { t, line, into } = recordOf(moment)
+  const kept = { t: toTenths(numberOr(t, 0)) }
+  return line && typeof line === 'string' ? { ...kept, line, into: toTenths(numberOr(into, 0)) } : kept
+}
+
 function bookmarkOf(stored: unknown): Bookmark {
-  const { cid, t, text, at } = recordOf(stored)
-  return { cid: stringOf(cid), t: toTenths(numberOr(t, 0)), text: stringOf(text), at: numberOr(at, 0) }
+  const { cid, text, at } = recordOf(stored)
+  return { cid: stringOf(cid), ...keptMoment(stored), text: stringOf(text), at: numberOr(at, 0) }
 }
 
 /** The host keeps it unread, so nothing in it is taken on trust. */
 export function recordFrom(stored: unknown): ListenRecord {
-  const { cid, t, at, opts, bookmarks } = recordOf(stored)
+  const { cid, at, opts, bookmarks } = recordOf(stored)
   const { size, easy, rate } = recordOf(opts)
   return {
     cid: stringOf(cid),
-    t: toTenths(numberOr(t, 0)),
+    ...keptMoment(stored),
     at: numberOr(at, 0),
     opts: { size: textSize(numberOr(size, 19)), easy: easy === true, rate: SPEEDS.find(speed => speed === rate) ?? 1 },
     bookmarks: listOf(bookmarks).map(bookmarkOf),
@@ -62,13 +68,16 @@ type Row = Pick<ChapterRow, 'id' | 'renderedSecs'> & { stats: { ok: number; flag
 export const isRecorded = ({ stats }: Row) => stats.ok + (stats.flagged ?? 0) > 0
 
 /** Null while nothing is recorded. */
-export function placeToResume(chapters: readonly Row[], { cid, t }: Pick<ListenRecord, 'cid' | 't'>) {
+export function placeToResume(
+  chapters: readonly Row[],
+  { cid, t, line, into }: Moment & { cid: string },
+): (Moment & { cid: string }) | null {
   const recorded = chapters.filter(isRecorded)
   if (!recorded.length) return null
   const kept = chapters.find(({ id }) => id === cid)
   if (!kept) return { cid: recorded[0].id, t: 0 }
   const finished = t > 0 && kept.renderedSecs > 0 && t >= kept.renderedSecs - NEAR_END
-  if (!finished) return { cid, t }
+  if (!finished) return { cid, t, line, into }
   return { cid: (recorded[recorded.indexOf(kept) + 1] ?? kept).id, t: 0 }
 }
 

@@ -30,17 +30,20 @@ export function listenText(chosen: (id: string) => void) {
   })
 
   function sentence({ id, text, take }: Line) {
-    if (!take) return [h('span.sentence.skipped', { title: 'Not recorded yet: skipped' }, text), ' ']
+    if (!take) return h('span.sentence.skipped', { title: 'Not recorded yet: skipped' }, text)
     const span = h('span.sentence', { 'data-line': id }, text)
     sentences.set(id, span)
-    return [span, ' ']
+    return span
   }
 
   function draw(chapter: Chapter) {
     sentences.clear()
     lit = []
-    const blocks = paragraphsOf(chapter).flatMap(({ opensScene, lines }) => {
-      const paragraph = h('p', lines.map(sentence))
+    const blocks = paragraphsOf(chapter).flatMap(({ opensScene, lines, blanks }) => {
+      const paragraph = h(
+        'p',
+        lines.map((line, place) => [blanks[place], sentence(line)]),
+      )
       return opensScene ? [sceneBreak(), paragraph] : [paragraph]
     })
     reveal = unfold(blocks)

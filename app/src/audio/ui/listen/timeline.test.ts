@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { begunLast, glowing, heardBetween } from './timeline.ts'
+import { begunLast, glowing, heardBetween, momentAt, placeOf } from './timeline.ts'
 
 const MAP = [
   { lineId: 'title', t0: 0, t1: 2 },
@@ -29,4 +29,19 @@ test.each([
   ['after a pause', null, 5.1, []],
 ])('what was heard: %s', (_, last, place, ids) => {
   expect(heardBetween(MAP, last, place)).toEqual(ids)
+})
+
+const SLOWER = MAP.map(entry => ({ ...entry, t0: entry.t0 * 2, t1: entry.t1 * 2 }))
+
+test.each([
+  ['within a sentence', 6, 11.2],
+  ['in the pause after one', 8.5, 13.7],
+  ['before the first', 0, 0],
+])('a moment %s is found in a new recording', (_, t, now) => {
+  expect(placeOf(MAP, momentAt(MAP, t))).toBe(t)
+  expect(placeOf(SLOWER, momentAt(MAP, t))).toBeCloseTo(now)
+})
+
+test('one that an older version kept, or whose sentence is gone, is found by its seconds', () => {
+  expect([placeOf(SLOWER, { t: 6 }), placeOf(SLOWER, { t: 6, line: 'gone', into: 1 })]).toEqual([6, 6])
 })

@@ -23,6 +23,27 @@ export const startOf = (map: Timeline, id: string | null | undefined) => map.fin
 /** In playing order, without what isn't recorded. */
 export const sentencesIn = (map: Timeline) => map.filter(isSentence).map(idOf)
 
+/** A moment of a chapter. Every new recording moves its seconds, but not its sentence, and how far into that it is. */
+export type Moment = {
+  t: number
+  line?: string
+  into?: number
+}
+
+const MOVED = 0.2
+
+export function momentAt(map: Timeline, t: number): Moment {
+  const begun = map.findLast(({ missing, t0 }) => !missing && t0 <= t + HAIR)
+  return begun ? { t, line: begun.lineId, into: Math.max(0, t - begun.t0) } : { t }
+}
+
+/** Where it is in this recording; by its seconds alone when it was kept so, or its sentence is gone. */
+export function placeOf(map: Timeline, { t, line, into = 0 }: Moment) {
+  const entry = map.find(({ lineId, missing }) => lineId === line && !missing)
+  if (!entry || Math.abs(entry.t0 + into - t) < MOVED) return t
+  return Math.min(entry.t0 + into, entry.t1)
+}
+
 /** The sentences that are lit at a place, in playing order; `lit` are those that were until then. */
 export type Light = (map: Timeline, place: number, lit: readonly string[]) => string[]
 

@@ -8,19 +8,31 @@ import { A } from '../kit/lib.ts'
 
 export type Recording = AudioAnswer<'render.chapter'>
 
+/** By their files, which every join of a chapter writes anew: what was joined last. */
+const joined = new Map<string, Recording>()
+
+const fileOf = ({ url }: Recording) => url.split('?')[0]
+
+/** What the file of a recording holds by now: the chapter may have been joined again, as for its check. */
+export const newestOf = (recording: Recording) => joined.get(fileOf(recording)) ?? recording
+
 /** The track that gave the player its address last. */
-let holder: { takeMetadata(): void; hear(): void } | null = null
+let holder: { takeMetadata(): void; hear(): void; lose(): void } | null = null
 
 A.player.addEventListener('loadedmetadata', () => holder?.takeMetadata())
+A.player.addEventListener('error', () => holder?.lose())
 A.onPlay(() => holder?.hear())
 
 /** `hear` is told whenever it may have begun or stopped, whoever did that: the person, the system, another sound. */
-export function trackOf({ url, secs }: Recording, key: string, hear: () => void) {
+export function trackOf(recording: Recording, key: string, hear: () => void) {
   const { player } = A
+  const { url, secs } = recording
+  joined.set(fileOf(recording), recording)
   const address = new URL(mediaAddress(url), location.href).href
   let known = 0
   /** The player has the address, and can't be moved before it knows the length. */
   let loading = false
+  let lost = false
 
   const holds = () => holder === hold && player.src === address
 
@@ -30,6 +42,9 @@ export function trackOf({ url, secs }: Recording, key: string, hear: () => void)
       if (!holds()) return
       loading = false
       if (known) player.currentTime = known
+    },
+    lose() {
+      lost ||= holds()
     },
   }
 
@@ -50,6 +65,8 @@ export function trackOf({ url, secs }: Recording, key: string, hear: () => void)
   return {
     place,
     playing: () => holds() && A.playing(key),
+    /** Its file is gone or damaged: only a new join can be played. */
+    isLost: () => lost,
     moveTo(to: number) {
       known = clamp(to, 0, secs)
       if (holds() && !loading) player.currentTime = known

@@ -4,7 +4,8 @@ import type { Book } from '../frame/page-state.ts'
 import { A } from '../kit/lib.ts'
 import type { ChapterSound } from './chapter-sound.ts'
 import type { Chapter } from './prose.ts'
-import { type ListenRecord, recordFrom, toTenths } from './record.ts'
+import { keptMoment, type ListenRecord, recordFrom } from './record.ts'
+import { type Moment, momentAt } from './timeline.ts'
 
 const SAVE_EVERY_MS = 10_000
 
@@ -31,7 +32,7 @@ export interface Visit {
   /** The chapter on its way, and whether it plays once it is there. */
   opening: { cid: string; plays: boolean } | null
   /** Where the open chapter starts, for as long as it has no track. */
-  from: number
+  from: Moment
 }
 
 /** The frame's copy of a book is older than what was last sent from here, or than what could not be sent. */
@@ -59,7 +60,8 @@ export const isPlaying = (visit: Visit) => visit.track?.playing() ?? false
 export async function save({ book, record, chapter, track, from }: Visit) {
   if (!chapter) return
   savedAt = Date.now()
-  Object.assign(record, { cid: chapter.id, t: toTenths(track?.place() ?? from), at: savedAt })
+  const { t, line, into } = keptMoment(track ? momentAt(track.map, track.place()) : from)
+  Object.assign(record, { cid: chapter.id, t, line, into, at: savedAt })
   await A.call('project.update', book.id, { listen: record }).catch(() => {})
 }
 

@@ -67,7 +67,8 @@ export function playBar() {
     const recorded = canPlay(open)
     const look = isJoining() ? 'loading' : chapterPlays() ? 'playing' : 'paused'
     element.hidden = false
-    main.show(look, recorded ? 'Play the chapter (Space)' : 'Nothing recorded in this chapter yet', recorded)
+    const press = look === 'playing' ? 'Pause (Space)' : 'Play the chapter (Space)'
+    main.show(look, recorded ? press : 'Nothing recorded in this chapter yet', recorded)
     mark.hidden = !recorded
     time.hidden = !recorded
     nothing.hidden = recorded

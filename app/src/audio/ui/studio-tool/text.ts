@@ -63,11 +63,11 @@ export function chapterText() {
     return { span, words, look: '' }
   }
 
-  function paragraphOf(key: string, own: Sentence[]) {
+  function paragraphOf(key: string, own: Sentence[], blanks: readonly string[]) {
     const paragraph = paragraphs.get(key) ?? { element: h('p'), scene: null, sentences: [] }
     const before = paragraph.sentences
     if (own.length !== before.length || own.some((sentence, place) => sentence !== before[place]))
-      paragraph.element.replaceChildren(...own.flatMap(({ span }, place) => (place ? [' ', span] : [span])))
+      paragraph.element.replaceChildren(...own.flatMap(({ span }, place) => [blanks[place], span]))
     setDirection(paragraph.element)
     paragraph.sentences = own
     return paragraph
@@ -79,7 +79,7 @@ export function chapterText() {
     const nameOf = (key: string) => names.get(key) ?? key
     const now = { sentences: new Map<string, Sentence>(), paragraphs: new Map<string, Paragraph>() }
 
-    const children = paragraphsOf(chapter).flatMap(({ opensScene, lines }, place) => {
+    const children = paragraphsOf(chapter).flatMap(({ opensScene, lines, blanks }, place) => {
       const own = lines.map((line, at) => {
         const sentence = sentenceOf(line)
         const label = fullCast ? speakerLabel(line, lines[at - 1], nameOf) : ''
@@ -88,7 +88,7 @@ export function chapterText() {
         return sentence
       })
       const key = lines[0]?.id ?? `#${place}`
-      const paragraph = paragraphOf(key, own)
+      const paragraph = paragraphOf(key, own, blanks)
       now.paragraphs.set(key, paragraph)
       paragraph.scene = opensScene ? (paragraph.scene ?? sceneBreak()) : null
       return paragraph.scene ? [paragraph.scene, paragraph.element] : [paragraph.element]

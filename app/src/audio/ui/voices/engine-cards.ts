@@ -12,6 +12,7 @@ import { A } from '../kit/lib.ts'
 import { galleryModal } from './gallery.ts'
 import { playButton } from './hear.ts'
 import { choose, newWish, pending, readPrefs } from './new-books.ts'
+import { languageName, reads, suggestedFor } from './reads.ts'
 import { connectService } from './service-key.ts'
 import { followSetUps, setUp, setUpOf } from './set-ups.ts'
 import { cannotRun, canSpeak, inCardOrder, isService } from './voice-words.ts'
@@ -71,9 +72,13 @@ function mainButton(engine: EngineCard | ServiceCard, suggested: boolean, { use 
     : btn(kind, 'download', `Set up ${engine.name}`, press)
 }
 
-function localFacts({ fit, minutesText, measured, ready, download }: EngineCard) {
+function localFacts(engine: EngineCard, language?: string) {
+  const { fit, minutesText, measured, ready, download } = engine
   return h(
     'div.engine-facts',
+    language &&
+      !reads(engine, language) &&
+      h('p', h('b', `Doesn’t read ${languageName(language)}`), ', the language of this book.'),
     h('p', h('b', RATING[fit.rating]), fit.why && ` · ${fit.why}`),
     minutesText && h('p', 'A 3,000-word chapter takes ', h('b', minutesText), measured && ' (measured here)'),
     !ready &&
@@ -87,7 +92,7 @@ function localFacts({ fit, minutesText, measured, ready, download }: EngineCard)
   )
 }
 
-function localCard(engine: Engines['local'][number], suggested: boolean, actions: Actions) {
+function localCard(engine: Engines['local'][number], suggested: boolean, actions: Actions, language?: string) {
   const runs = engine.fit.rating !== 'no'
   const count = VOICE_COUNT.get(engine.id)
   const canBeHeard = engine.ready || engine.clips !== 'none'
@@ -102,7 +107,7 @@ function localCard(engine: Engines['local'][number], suggested: boolean, actions
   return card(
     engine,
     [suggested && badge('Best for you'), engine.ready && badge('Ready', 'good', 'check')],
-    localFacts(engine),
+    localFacts(engine, language),
     [
       h('div.line-up.unless-empty', samples, runs && btn('sm', 'headphones', hearAll, () => actions.hear(engine))),
       setUpOf(engine, () => actions.use(engine)) ??
@@ -131,10 +136,13 @@ const group = (title: string, cards: readonly HTMLElement[], line?: string) =>
   cards.length > 0 &&
   h('div.engine-group', h('div', h('h2', title), line && h('small.dim', line)), h('div.engine-cards', cards))
 
-function allCards({ hw, local, services, recommend }: Engines, actions: Actions) {
+function allCards({ hw, local, services, ...known }: Engines, actions: Actions, language?: string) {
+  const recommend = suggestedFor(local, known.recommend, language)
   const computer = dotted(hw.gpu, `${hw.ramGB} GB memory`, hw.cores && `${hw.cores} cores`)
   const cardsOf = (isMeant: (engine: EngineCard) => boolean) =>
-    inCardOrder(local.filter(isMeant), recommend).map(engine => localCard(engine, engine.id === recommend, actions))
+    inCardOrder(local.filter(isMeant), recommend).map(engine =>
+      localCard(engine, engine.id === recommend, actions, language),
+    )
   const here = group(
     'On your computer · free and private',
     cardsOf(engine => !engine.online && !cannotRun(engine)),
@@ -178,9 +186,11 @@ export interface CardOptions {
   onChoose?(engineId: string): unknown
   /** After a narrator for new books was picked among an engine's voices. */
   onNarrator?(): unknown
+  /** Of the book that they are chosen for. */
+  language?: string
 }
 
-export async function engineCards(box: HTMLElement, { onChoose, onNarrator }: CardOptions = {}) {
+export async function engineCards(box: HTMLElement, { onChoose, onNarrator, language }: CardOptions = {}) {
   const cards = h('div.stack', waiting('Checking this computer…'))
   const drawings = takeTurns()
   let known: Engines | null = null
@@ -212,7 +222,7 @@ export async function engineCards(box: HTMLElement, { onChoose, onNarrator }: Ca
 
   function paint() {
     const hear = (engine: Parameters<typeof galleryModal>[0]) => galleryModal(engine, onNarrator)
-    if (known) redraw(cards, () => allCards(known!, { use, measure, hear }))
+    if (known) redraw(cards, () => allCards(known!, { use, measure, hear }, language))
   }
 
   async function draw() {
@@ -228,7 +238,7 @@ export async function engineCards(box: HTMLElement, { onChoose, onNarrator }: Ca
   }
 
   box.replaceChildren(cards)
-  followSetUps(cards, paint)
+  followSetUps(cards, isReady => (isReady ? draw() : paint()))
   shown.add(cards, chosen => (chosen && onChoose ? onChoose(chosen) : draw()))
   await draw()
 }

@@ -14,15 +14,34 @@ interface SetUp {
   text: string
   /** It has ended with it, and can be tried again. */
   error?: unknown
+  /** Begun in the suite's AI set-up, or before this page was opened anew. */
+  elsewhere?: true
 }
 
 const setUps = new Map<string, SetUp>()
-const changes = followers()
+const changes = followers<[isReady?: boolean]>()
 
-/** Runs when a set-up has begun or ended, while the element is on the page. */
+/** Runs when a set-up has begun or ended, while the element is on the page; `isReady` when it ended well elsewhere. */
 export const followSetUps = changes.add
 
-export const isUnderWay = (engineId: string) => setUps.has(engineId) && !setUps.get(engineId)!.error
+/** Whether one that was begun here runs. */
+export function isUnderWay(engineId: string) {
+  const setUp = setUps.get(engineId)
+  return !!setUp && !setUp.error && !setUp.elsewhere
+}
+
+A.on('setup', ({ id, state, pct, text }) => {
+  const runs = state === 'queued' || state === 'downloading'
+  const known = setUps.get(id)
+  if (known && !known.error) Object.assign(known, { pct, text })
+  if (runs && (!known || known.error)) {
+    setUps.set(id, { pct, text, elsewhere: true })
+    changes.tell()
+  } else if (!runs && known?.elsewhere) {
+    setUps.delete(id)
+    changes.tell(state === 'installed')
+  }
+})
 
 /** So that the bar is seen to be one. */
 const LEAST_PCT = 2
@@ -62,12 +81,9 @@ const wasStopped = (error: unknown) => isCancelled(error) || /^\s*stopped/i.test
 /** True when it is ready. False when it was stopped, has failed, or is under way already. */
 export async function setUp({ id, name }: EngineCard) {
   if (isUnderWay(id)) return false
-  const mine: SetUp = { pct: 0, text: 'Starting…' }
+  const { pct = 0, text = 'Starting…' } = setUps.get(id) ?? {}
+  const mine: SetUp = { pct, text }
   setUps.set(id, mine)
-  // Before the cards hear of it.
-  const stopHearing = A.on('setup', ({ id: moved, pct, text }) => {
-    if (moved === id) Object.assign(mine, { pct, text })
-  })
   changes.tell()
   try {
     await A.call('voice.install', id, {})
@@ -83,7 +99,5 @@ export async function setUp({ id, name }: EngineCard) {
     else if (!isSeen) A.showFailure(error)
     changes.tell()
     return false
-  } finally {
-    stopHearing()
   }
 }

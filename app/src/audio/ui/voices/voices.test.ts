@@ -260,7 +260,7 @@ describe('engines', () => {
 
   test('a set-up shows how far it is; a Stop chooses nothing, and a failure can be tried again', async () => {
     const page = await open('Voice engines', { voices: false })
-    const share = () => page.getByRole('progressbar').getAttribute('aria-valuenow')
+    const share = (name: string) => card(name).getByRole('progressbar').getAttribute('aria-valuenow')
     it.answer('voice.install', refusing('Stopped.'))
     const release = it.hold('voice.install')
     await button('Set up Kokoro').click()
@@ -268,7 +268,11 @@ describe('engines', () => {
     await it.send('setup', { ...progress, id: 'kokoro' })
     await it.send('setup', { ...progress, id: 'edge', pct: 3 })
     await sees('80% · Downloading the voice')
-    expect(await share()).toBe('80')
+    // Begun in the suite's AI set-up.
+    await sees('3% · Downloading the voice')
+    expect([await share('Kokoro'), await share('Microsoft Edge voices')]).toEqual(['80', '3'])
+    await it.send('setup', { ...progress, id: 'edge', state: 'installed', pct: 100, text: '' })
+    await card('Microsoft Edge voices').getByRole('progressbar').waitFor({ state: 'detached' })
     // The keyboard is on its Stop.
     await page.keyboard.press('Enter')
     release()

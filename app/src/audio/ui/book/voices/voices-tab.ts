@@ -7,6 +7,7 @@ import type { VoiceRow } from '../../../studio/types.ts'
 import type { Book } from '../../frame/page-state.ts'
 import { note, waiting } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
+import { languageName, reads } from '../../voices/reads.ts'
 import { enginesNow } from '../engines.ts'
 import { ONE_NARRATOR, ROLES } from '../roles.ts'
 import { toRecordOf } from '../standing.ts'
@@ -45,7 +46,7 @@ function noEngineYet(book: Book) {
     if (A.project.shows('voices')) await A.project.goTab('voices')
   }
 
-  A.voices.engineCards(cards, { onChoose })
+  A.voices.engineCards(cards, { onChoose, language: book.data.settings.lang })
   const why = sentHere
     ? [
         h('b', 'Before recording, this computer needs a voice.'),
@@ -63,6 +64,21 @@ const notSetUpNote = (engine: string) =>
     ' Choose another voice engine above, or set it up with ',
     h('b', 'More engines'),
     ', then record.',
+  ])
+
+const readsBook = ({ data: { settings } }: Book, engineId: string) => {
+  const engine = A.state.engines?.local.find(({ id }) => id === engineId)
+  return !engine || reads(engine, settings.lang)
+}
+
+/** It would say the words as if they were English. */
+const otherLanguageNote = (book: Book, engine: string) =>
+  !readsBook(book, engine) &&
+  note('warn', [
+    h('b', `${nameOfEngine(engine)} doesn’t read ${languageName(book.data.settings.lang ?? 'en')}.`),
+    ' Choose another voice engine above, or one of ',
+    h('b', 'More engines'),
+    '.',
   ])
 
 const sentHereNote = () =>
@@ -152,12 +168,17 @@ function tabVoices(body: HTMLElement, { id }: Book) {
     return () => {
       const book = open()
       const ready = A.project.voiceReady()
+      const others = estimates?.engines.filter(({ id }) => id === engine || readsBook(book, id)) ?? []
       const { sentHere, justMade } = takeHandOffs(id)
       const delivery = deliveryCard(book)
       return [
         engineRow(book, usable, estimates?.engines ?? [], draw),
         ready ? sentHere && sentHereNote() : notSetUpNote(engine),
-        h('small.dim.unless-empty.engine-note', engineNote(engine, estimates) || null),
+        otherLanguageNote(book, engine),
+        h(
+          'small.dim.unless-empty.engine-note',
+          engineNote(engine, estimates && { ...estimates, engines: others }) || null,
+        ),
         justMade && firstTimeNotes(book),
         modeLine(book),
         charactersCard(book, tab, draw),

@@ -46,6 +46,15 @@ const inRow = (row: string, name: string) => group(row).getByRole('button', { na
 const chosenIn = (row: string) => group(row).getByRole('combobox', { name: 'Voice', exact: true }).locator(':checked')
 
 describe('the Voices step', () => {
+  test('an engine that doesn’t read the book’s language is told of, and not offered as another way', async () => {
+    await start('made', { lang: 'de' })
+    await show('voices')
+    await sees('Kokoro doesn’t read German.')
+    await list('Voice engine').selectOption('edge')
+    await expect.poll(() => it.page.locator('.engine-note').innerText()).toMatch(/^Free online voices/)
+    expect(await it.page.getByText(/Kokoro (?:would|doesn’t)/).count()).toBe(0)
+  })
+
   test('after a change of engine no voice of the old one is left to record with', async () => {
     await start('recorded')
     await audio.call('cast.update', pid, 'osric', { voice: 'kokoro:bm_lewis' })
