@@ -184,6 +184,14 @@ test('spelling, style and worn phrases are weighed over the whole book', () => {
   expect(told.every(({ soft }) => soft)).toBe(true)
 })
 
+test.each([
+  ['German', '„Komm mit“, sagte er. „Es ist spät.“ Dann ging er.', 10, 50],
+  ['Italian', '«Vieni con me», disse lui. Poi andò via.', 8, 38],
+  ['Japanese', '「もう遅いよ」と彼女は言った。', 6, 50],
+])('how long a book in %s is, and how much of it is speech', (_, text, words, dialogue) =>
+  expect(scan([{ text }]).stats).toMatchObject({ words, dialogue }),
+)
+
 test('the book at a glance', () => {
   const text = `“${words(10, 'so')},” said Ada. ${'And then Ada left. '.repeat(10)}`
   expect(scan([{ text }, { text: words(200) }, {}]).stats).toEqual({

@@ -8,7 +8,7 @@ import { punctuation, quotationMarks, spacing, tooLong } from './slips.ts'
 import { spellingBook } from './spelling.ts'
 import { median, tellChapters } from './structure.ts'
 import { styleBook } from './style.ts'
-import { legibleChapters, lower, paragraphsOf, quotedSpans, wordsIn } from './text.ts'
+import { legibleChapters, lengthOf, lower, paragraphsOf, quotedSpans } from './text.ts'
 import { wornBook } from './worn.ts'
 
 /** The book at a glance. */
@@ -25,7 +25,8 @@ export interface BookStats {
   names: { name: string; n: number }[]
 }
 
-const SPEECH = { '“': /”/, '"': /"/ }
+/** As the languages write it: “so”, „so“, «so», »so«, ”so”, 「so」. */
+const SPEECH = { '“': /”/, '"': /"/, '„': /[“”]/, '«': /»/, '»': /«/, '”': /”/, '「': /」/, '『': /』/ }
 
 /** Reads a whole book by fixed rules and lists what a careful copy editor would mark, in the order of the rules. */
 export function scan(input?: readonly Partial<ChapterText>[] | null): { stats: BookStats; findings: Finding[] } {
@@ -40,14 +41,13 @@ export function scan(input?: readonly Partial<ChapterText>[] | null): { stats: B
   chapters.forEach((chapter, index) => {
     const { text } = chapter
     const paragraphs = paragraphsOf(text)
-    perChapter.push(wordsIn(text).length)
+    perChapter.push(lengthOf(text))
     tellDoubles(text, index, report)
     spacing(text, index, report, habits)
     punctuation(text, index, report)
     for (const paragraph of paragraphs) {
-      if (!/["“”„]/.test(paragraph.text)) continue
-      quotationMarks(paragraph, index, report, habits)
-      for (const speech of quotedSpans(paragraph.text, SPEECH, 2000)) spoken += wordsIn(speech).length
+      if (/["“”„]/.test(paragraph.text)) quotationMarks(paragraph, index, report, habits)
+      for (const speech of quotedSpans(paragraph.text, SPEECH, 2000)) spoken += lengthOf(speech)
     }
     style.read(text)
     placeholders(text, index, report, habits)

@@ -1,3 +1,4 @@
+import { countWords } from '../../common/every-script.ts'
 import type { Around, ChapterText } from '../../common/finding.ts'
 import { stringOf } from '../../common/values.ts'
 
@@ -27,6 +28,9 @@ function legible(text: string) {
 const WORD = /[\p{L}\p{Nd}][\p{L}\p{M}\p{Nd}'’-]*/gu
 
 export const wordsIn = (text: string): string[] => legible(text).match(WORD) ?? []
+
+/** How long a text is, as every other place of the suite says it. In Japanese, `wordsIn` finds a fifth of its words. */
+export const lengthOf = (text: string) => countWords(legible(text))
 
 /** The word count of a text that may have `least` words, else 0: most sentences are too short to be worth counting. */
 export const wordsFrom = (least: number, text: string) => (text.length < 2 * least - 1 ? 0 : wordsIn(text).length)
@@ -125,7 +129,8 @@ export function quotedSpans(text: string, closers: Record<string, RegExp>, max: 
   const next: Record<string, number> = {}
   const spans: string[] = []
   let past = 0
-  for (const { 0: mark, index: at } of text.matchAll(/["“]/g)) {
+  const openers = new RegExp(`[${Object.keys(closers).join('')}]`, 'g')
+  for (const { 0: mark, index: at } of text.matchAll(openers)) {
     if (at < past) continue
     if (!(next[mark] > at)) {
       const found = text.slice(at + 1).search(closers[mark])

@@ -1,5 +1,6 @@
 import type { BookObject } from '../../../common/book-object.ts'
 import { escapeXml } from '../../../common/text.ts'
+import { contentsWord } from './contents-word.ts'
 import { oneLine, plain } from './text.ts'
 
 export interface EpubItem {
@@ -35,11 +36,11 @@ export function navigation(pack: EpubPackage) {
   const list = entries(pack).map(({ href, label }) => `<li><a href="${href}">${escapeXml(label)}</a></li>`)
   const mark = (type: string, href: string, label: string) =>
     `<li><a epub:type="${type}" href="${href}">${escapeXml(label)}</a></li>`
-  const marks = [mark('toc', 'nav.xhtml#toc', 'Contents')]
+  const marks = [mark('toc', 'nav.xhtml#toc', contentsWord(pack.language))]
   if (pack.hasCover) marks.unshift(mark('cover', 'cover.xhtml', 'Cover'))
   if (pack.firstChapter) marks.push(mark('bodymatter', 'ch-001.xhtml', pack.firstChapter))
   return `<nav epub:type="toc" role="doc-toc" id="toc" aria-labelledby="toc-h">
-<h2 class="chapter" id="toc-h">Contents</h2>
+<h2 class="chapter" id="toc-h">${contentsWord(pack.language)}</h2>
 <ol>
 ${list.join('\n')}
 </ol>

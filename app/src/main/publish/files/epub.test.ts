@@ -102,4 +102,5 @@ test('a right-to-left book opens from the other side', () => {
   const { text } = read({ language: 'ar-EG', chapters: [{ text: 'نص' }] })
   expect(text('content.opf')).toContain('page-progression-direction="rtl"')
   expect(text('ch-001.xhtml')).toContain('dir="rtl"')
+  expect(text('nav.xhtml')).toContain('<h2 class="chapter" id="toc-h">المحتويات</h2>')
 })

@@ -5,6 +5,7 @@ import { isRtl } from '../../../common/every-script.ts'
 import { type Picture, picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
 import { escapeXml } from '../../../common/text.ts'
+import { contentsWord } from './contents-word.ts'
 import { type EpubPackage, navigation, ncx, packageDocument } from './epub-package.ts'
 import { EPUB_STYLE } from './epub-style.ts'
 import { type Block, blocks, countWords, langTag, leadIn, oneLine, paragraphs, type Run, textChapters } from './text.ts'
@@ -201,7 +202,7 @@ ${top}${head(chapter.label, `h-${n}`)}${chapterBody(chapter.text)}
     closing('about', 'About the author', ask.length ? `${about}\n<p class="scene">* * *</p>\n${story(ask)}` : about)
   } else if (ask.length) closing('thanks', 'Thank you for reading', unindented(ask))
 
-  page('nav', 'Contents', navigation(pack))
+  page('nav', contentsWord(language), navigation(pack))
   files['OEBPS/toc.ncx'] = strToU8(ncx(pack))
   files['OEBPS/content.opf'] = strToU8(packageDocument(pack))
   return { bytes: zipSync(files, { level: 9 }), chapters: chapters.length, words: countWords({ chapters }) }

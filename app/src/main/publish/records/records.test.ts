@@ -161,6 +161,13 @@ describe('a title is started', () => {
     expect(await desk().start(BOOK_KEY, { title })).toMatchObject({ title, language })
   })
 
+  test('in the language that its book is written in', async () => {
+    const { ctx, start } = desk()
+    const text = 'Der Mann und die Frau hatten ein Boot, und das war nicht alles, was sie mit ihm verloren. '.repeat(5)
+    Object.assign(ctx, { audio: { textBook: async () => ({ chapters: [{ n: 1, title: 'Eins', text }] }) } })
+    expect((await start(BOOK_KEY, { title: 'Salz' })).language).toBe('de')
+  })
+
   test.each([
     [async () => 12, { audience: 'middle', ageMax: 12, genre: '' }],
     [async () => ({ max: 0, ya: true }), { audience: 'ya', ageMax: 0 }],

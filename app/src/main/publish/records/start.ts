@@ -1,5 +1,6 @@
 // Finds the title that a thing of the Library belongs to, or starts one for it.
 
+import { bookLanguage } from '../../../common/book-language.ts'
 import type { BookRecord, PartSlot } from '../../../common/book-record.ts'
 import { PersonError, stackOf } from '../../../common/errors.ts'
 import { asNumber, asText } from '../../../common/given.ts'
@@ -114,6 +115,20 @@ async function readersOf(ctx: Context, bookId: string): Promise<unknown> {
   }
 }
 
+/** How many of its chapters are read for it. */
+const ENOUGH = 8
+
+/** The language of a Write book's own words; '' when that can't be had soon, or for English, of which there are two. */
+async function languageOf({ audio }: Context, bookId: string) {
+  try {
+    const book = await inTime(audio.textBook(bookId, 1, ENOUGH), READERS_MS)
+    const language = bookLanguage((book?.chapters ?? []).map(({ text }) => text))
+    return language === 'en' ? '' : language
+  } catch {
+    return ''
+  }
+}
+
 function forReaders({ audience, genre, language }: RecordPatch, readers: unknown): RecordPatch {
   const said = typeof readers === 'number' ? { max: readers } : recordOf(readers)
   const [min, max] = [asNumber(said.min), asNumber(said.max)]
@@ -152,9 +167,10 @@ export async function forItem(ctx: Context, keeper: Keeper, asked: unknown, give
 
   let place = look()
   let readers: unknown
+  let language = ''
   const bookId = 'parts' in place ? idInKey(place.parts.book) : ''
   if (BOOK_ID.test(bookId)) {
-    readers = await readersOf(ctx, bookId)
+    ;[readers, language] = await Promise.all([readersOf(ctx, bookId), languageOf(ctx, bookId)])
     // Another call may have started the title meanwhile.
     place = look()
   }
@@ -166,6 +182,7 @@ export async function forItem(ctx: Context, keeper: Keeper, asked: unknown, give
   }
 
   const facts = firstFacts(ctx, slotOf(key), place.parts, seed)
+  facts.language = language || facts.language
   const rec = clean({ ...facts, ...forReaders(facts, readers) }, newId('r'))
   keeper.shelf.add(rec)
   keeper.changed(rec.id)

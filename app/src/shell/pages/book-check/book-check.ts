@@ -136,6 +136,12 @@ QF.pages.bookcheck = {
     const screen = screenFor(visit)
     let quiet: ReturnType<typeof setTimeout> | undefined
 
+    function tellRead() {
+      const { open = 0, notes = 0 } = visit.state?.counts ?? {}
+      const found = open + notes ? 'The changes are ready to look at.' : 'It found nothing to change.'
+      QF.toast(`The AI has read the whole book. ${found}`, 7000)
+    }
+
     function hear(event: ReadEvent) {
       if (event.id !== visit.book.id) return
       clearTimeout(quiet)
@@ -148,8 +154,8 @@ QF.pages.bookcheck = {
         quiet = setTimeout(() => refresh(visit), QUIET_MS)
         return
       }
-      refresh(visit)
-      if (event.state === 'done') QF.toast('The AI has read the whole book. The changes are ready to look at.', 7000)
+      const fresh = refresh(visit)
+      if (event.state === 'done') fresh.then(tellRead)
       if (event.state === 'failed') QF.toast(event.error || 'The AI couldn’t go on.', 8000)
     }
 

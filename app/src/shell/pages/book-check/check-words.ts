@@ -42,7 +42,8 @@ export function whereOf({ chapters }: CheckState, { chapter }: ShownFinding) {
 
 export function readSoFar({ chapters, counts: { waiting } }: CheckState) {
   const noted = chapters.filter(chapter => chapter.noted).length
-  const read = chapters.filter(chapter => chapter.read).length
+  // The first chapter has nothing before it, and so counts as read from the start.
+  const read = noted ? chapters.filter(chapter => chapter.read).length : 0
   const lacking = waiting ? ` · ${counted(waiting, 'line still needs', 'lines still need')} the AI’s new words` : ''
   return `${num(noted)} of ${counted(chapters.length, 'chapter')} noted · ${num(read)} read for continuity${lacking}`
 }

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { bookLanguage } from './book-language.ts'
+
+const SAMPLES = {
+  de: 'Der alte Kapitän stand am Kai und wartete auf das Boot, das nicht kam. „Es ist zu spät“, sagte er, und die Frau nickte, weil sie es schon wusste. ',
+  fr: 'Le vieux capitaine attendait sur le quai, et le bateau ne venait pas. « Il est trop tard », dit la femme, qui le savait depuis longtemps dans son cœur. ',
+  es: 'El viejo capitán esperaba en el muelle y el barco no llegaba. «Es tarde», dijo la mujer, que lo sabía desde hacía tiempo y no quería decirlo a los otros. ',
+  sv: 'Den gamle kaptenen stod på kajen och väntade på båten som inte kom. Det är för sent, sade hon, och han visste att det var sant men ville inte höra det. ',
+  da: 'Den gamle kaptajn stod på kajen og ventede på båden, som ikke kom. Det er for sent, sagde hun, og han vidste, at det var sandt, men ville ikke høre det. ',
+  ja: '古い船長は岸壁に立って、来ない船を待っていた。「もう遅いよ」と彼女は言った。彼もそれを知っていた。',
+  zh: '老船长站在码头上，等着那艘没有来的船。“太晚了，”她说。他早就知道了，只是不愿意听。',
+  ar: 'وقف القبطان العجوز على الرصيف ينتظر السفينة التي لم تأت. قالت المرأة: فات الأوان، وكانت الحقيقة واضحة. ',
+  en: 'The old captain stood on the quay and waited for the boat that was not coming. “It is too late,” said the woman, and he knew that she was right. ',
+}
+const chapter = (text: string) => text.repeat(4)
+
+// Danish is known, so that it is not taken for Norwegian or Swedish; where two are as likely, nothing is told.
+test.each(Object.entries(SAMPLES).filter(([code]) => code !== 'da'))('a book in %s', (code, text) => {
+  expect(bookLanguage([chapter(text), chapter(text)])).toBe(code)
+})
+
+test.each([
+  ['a neighbour of Swedish', [chapter(SAMPLES.da)]],
+  ['Persian, which is no Arabic', ['کاپیتان پیر روی اسکله ایستاده بود و منتظر کشتی بود که نمی‌آمد. '.repeat(4)]],
+  ['chapters in two languages', [chapter(SAMPLES.en), chapter(SAMPLES.de)]],
+  ['a few words', ['Die Hard']],
+  ['no chapters', []],
+])('nothing is told of %s', (_, chapters) => expect(bookLanguage(chapters)).toBe(''))

@@ -1,0 +1,88 @@
+// Which language a manuscript is written in. What is said of its numbers, how its lines are broken and what the stores are
+// told go by it.
+
+/** The commonest little words. Languages that no voice is offered for are here so that they are not taken for a neighbour. */
+const LITTLE = {
+  en: 'the and of to with that was had his her for you is are this a in it he she not on as at but',
+  de: 'der die und das nicht ist ich sie ein eine mit war den zu auf es sich dem er von wie aber im hatte',
+  fr: 'de la le et les des en un du une que est pour qui dans il elle ne pas sur au se ce je vous à était',
+  es: 'de la que el en y los se del las un por con no una su para es al lo como pero había',
+  it: 'di che e la il un a per in una non è si con da lo le del della dei gli era ma aveva',
+  pt: 'de que e o a do da em um para não uma os no se na por mais as com ele ela ao mas era',
+  nl: 'de het een en van ik is dat niet te zijn met hij op voor was maar ze in had aan',
+  sv: 'och att det som en på är av för med till den har inte jag om han hon var i hade ett',
+  pl: 'i w nie się z na to że do jest o jak ale po był była a co',
+  tr: 've bir bu da de için ile ne çok gibi o ama değil daha vardı',
+  id: 'yang dan di itu dengan untuk tidak ini dari dalam akan pada saya dia ke ada',
+  da: 'og at det som en på er af for med til den har ikke jeg om han hun var i havde et',
+  no: 'og at det som en på er av for med til den har ikke jeg om han hun var i hadde et',
+  cs: 'a v se na je že to s z do by ale jako jsem si byl i o',
+  sk: 'a v sa na je že to s z do by ale ako som si bol i o',
+  ro: 'și de în a la cu pe nu un este că o să se din mai era',
+  ca: 'de la i que el a en les els un una per amb no es del al va',
+  hu: 'a az és hogy nem egy is volt de ez meg csak',
+  fi: 'ja on ei se että hän oli mutta niin kun hänen',
+  hr: 'i u je se na da su za nije od s a što ali kao bio',
+  vi: 'và của là một không có được cho người những trong đã',
+}
+
+const SPEAKS_FOR = new Map<string, string[]>()
+for (const [language, words] of Object.entries(LITTLE))
+  for (const word of words.split(' ')) SPEAKS_FOR.set(word, [...(SPEAKS_FOR.get(word) ?? []), language])
+
+/** Scripts that tell the language by themselves, some only by letters that a neighbour lacks. */
+const SCRIPTS: readonly (readonly [script: RegExp, language: string, has?: RegExp, lacks?: RegExp])[] = [
+  [/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/gu, 'ja', /\p{Script=Hiragana}/u],
+  [/\p{Script=Han}/gu, 'zh', undefined, /\p{Script=Hiragana}/u],
+  [/\p{Script=Hangul}/gu, 'ko'],
+  [/\p{Script=Cyrillic}/gu, 'ru', /[ыэ]/u, /[іїєґўүөқғәӣӯћђљњџј]/u],
+  [/\p{Script=Cyrillic}/gu, 'uk', /[іїє]/u, /[ыэў]/u],
+  [/\p{Script=Devanagari}/gu, 'hi', /(?<!\p{L})है/u],
+  [/\p{Script=Arabic}/gu, 'ar', /ة/u, /[پچژگکیٹڈڑںے]/u],
+]
+
+/** A few pages tell it. */
+const READ = 8000
+const LEAST_LETTERS = 100
+const MOST_OF = 0.8
+const LEAST_WORDS = 60
+/** In running text they are a third of all words. */
+const SHARE = 0.2
+const LEAD = 1.25
+
+/** The code of a text's language, such as "de", where it is sure; else ''. */
+export function languageRead(text: string) {
+  const sample = text.slice(0, READ)
+  const letters = sample.match(/\p{L}/gu)?.length ?? 0
+  if (letters < LEAST_LETTERS) return ''
+  for (const [script, language, has, lacks] of SCRIPTS)
+    if ((sample.match(script)?.length ?? 0) > letters * MOST_OF && has?.test(sample) !== false && !lacks?.test(sample))
+      return language
+
+  const votes = new Map<string, number>()
+  const words =
+    sample
+      .normalize('NFC')
+      .toLowerCase()
+      .match(/[\p{L}\p{M}]+/gu) ?? []
+  if (words.length < LEAST_WORDS) return ''
+  for (const word of words)
+    for (const language of SPEAKS_FOR.get(word) ?? []) votes.set(language, (votes.get(language) ?? 0) + 1)
+  const [[language, most] = ['', 0], [, next] = ['', 0]] = [...votes].sort((a, b) => b[1] - a[1])
+  if (most < words.length * SHARE || most < next * LEAD) return ''
+  return language
+}
+
+const PLACES = 5
+
+/** Some chapters from all through a book. */
+export function placesThrough<Chapter>(chapters: readonly Chapter[]) {
+  const step = Math.max(1, (chapters.length - 1) / (PLACES - 1))
+  return Array.from({ length: Math.min(PLACES, chapters.length) }, (_, n) => chapters[Math.round(n * step)])
+}
+
+/** Of a whole book, from places all through it: '' unless all that tell a language tell the same one. */
+export function bookLanguage(chapters: readonly string[]) {
+  const told = new Set(placesThrough(chapters).map(languageRead).filter(Boolean))
+  return told.size === 1 ? [...told][0] : ''
+}
