@@ -73,9 +73,10 @@ function fill(disk: string) {
 }
 
 /** The browser's own folder is its own affair. */
+/** What is set aside for another person is sealed, and no text to read. */
 const tornRecords = ({ profile }: WholeSuite) =>
   readdirSync(profile, { recursive: true, encoding: 'utf8' })
-    .filter(name => name.endsWith('.json') && !name.startsWith('pages/'))
+    .filter(name => name.endsWith('.json') && !/^(pages|aside)\//.test(name))
     .filter(name => parseJson(readFileSync(join(profile, name), 'utf8')) == null)
 
 /** Work that is under way makes the suite ask before it quits. */
