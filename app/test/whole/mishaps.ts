@@ -72,8 +72,7 @@ function fill(disk: string) {
   }
 }
 
-/** The browser's own folder is its own affair. */
-/** What is set aside for another person is sealed, and no text to read. */
+/** The browser's own folder is its own affair, and what is set aside for another person is sealed. */
 const tornRecords = ({ profile }: WholeSuite) =>
   readdirSync(profile, { recursive: true, encoding: 'utf8' })
     .filter(name => name.endsWith('.json') && !/^(pages|aside)\//.test(name))
