@@ -15,6 +15,10 @@ const SOON = 100
 const SHARE = 10
 /** What no event tells of, such as a text that a script put into a field, is seen after this time, for such a part. */
 const SELDOM = 1000
+/** Letters that the window takes in within a millisecond, without a person there noticing. */
+const TAKEN = 1000
+/** Milliseconds between two words on what is typed: a page may change it faster than anybody types. */
+const TYPED = 15
 const LEAST_SHARE = 50
 
 const CHANGES = ['scroll', 'input', 'change', 'focusin', 'focusout', 'toggle', 'transitionend', 'animationend', 'load']
@@ -36,6 +40,11 @@ function followTree(send: (message: FromWorld) => void) {
   let dueAt = Number.POSITIVE_INFINITY
   let pause = SOON
   let lookedAt = 0
+  let followedAt = 0
+  let rest = 0
+  let followTimer = 0
+  /** Letters told since the page began to be read. */
+  let said = 0
 
   function textOf(id: number): TreeText[] {
     const box = boxes.get(id)
@@ -47,7 +56,9 @@ function followTree(send: (message: FromWorld) => void) {
     const isWritten = before.text === text || (wanted.id === id && wanted.text === text)
     const turn = isWritten ? before.turn : before.turn + 1
     spelt.set(id, { ...now, turn })
-    return [{ id, ...difference(before.text, text), start, end, top, turn }]
+    const change = difference(before.text, text)
+    said += change.text.length
+    return [{ id, ...change, start, end, top, turn }]
   }
 
   function tellAll() {
@@ -60,10 +71,13 @@ function followTree(send: (message: FromWorld) => void) {
     }
     const reading = reader.read()
     boxes = reading.boxes
+    // The window has a new box for what was a secret meanwhile, and knows nothing of the text.
+    for (const id of spelt.keys()) if (!boxes.has(id)) spelt.delete(id)
     const nodes = reading.nodes.filter(node => {
       const json = JSON.stringify(node)
       if (told.get(node.id) === json) return false
       told.set(node.id, json)
+      said += json.length
       return true
     })
     const here = new Set(reading.nodes.map(({ id }) => id))
@@ -84,11 +98,12 @@ function followTree(send: (message: FromWorld) => void) {
   function look() {
     dueAt = Number.POSITIVE_INFINITY
     const start = performance.now()
+    const before = said
     try {
       tellAll()
     } finally {
       lookedAt = performance.now()
-      pause = Math.max(SOON, (lookedAt - start) * SHARE)
+      pause = Math.max(SOON, (lookedAt - start) * SHARE, (said - before) / TAKEN)
       wait(Math.max(SELDOM, (lookedAt - start) * LEAST_SHARE))
     }
   }
@@ -112,6 +127,19 @@ function followTree(send: (message: FromWorld) => void) {
 
   /** What is being typed, and where the focus goes, is heard at once, however long the page is. */
   function follow() {
+    clearTimeout(followTimer)
+    const start = performance.now()
+    if (start < followedAt + rest) {
+      followTimer = window.setTimeout(follow, followedAt + rest - start)
+      return
+    }
+    const before = said
+    tellKeys()
+    followedAt = performance.now()
+    rest = Math.max(TYPED, followedAt - start, (said - before) / TAKEN)
+  }
+
+  function tellKeys() {
     const now = keysNow()
     const texts = now === null ? [] : textOf(now)
     if (isNew || (now === focus && !texts.length)) return
@@ -163,6 +191,7 @@ function followTree(send: (message: FromWorld) => void) {
       leave.abort()
       watcher.disconnect()
       clearTimeout(timer)
+      clearTimeout(followTimer)
     },
     mark(list: HTMLSelectElement, option: number | null) {
       if (option === null) marks.delete(list)

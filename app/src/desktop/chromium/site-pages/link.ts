@@ -13,8 +13,11 @@ export interface Link {
   send(message: ToWorld): Promise<void>
   /** How many frames lie around it when the keys are in it or below it, else -1. */
   depthOfKeys(): Promise<number>
-  /** Runs a script in its world and answers its value; undefined when the document is gone. */
-  run(script: string): Promise<unknown>
+  /**
+   * Runs a script in its world and answers its value; undefined when the document is gone.
+   * @param isPressed it does what a person pressed: the page may then open windows, copy and the like
+   */
+  run(script: string, isPressed?: boolean): Promise<unknown>
 }
 
 const toBase64 = (bytes: Uint8Array) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64')
@@ -52,13 +55,13 @@ function openLink(session: Session, context: number, carrier: Carrier): Link {
         ({ result }) => (typeof result.value === 'number' ? result.value : -1),
         () => -1,
       ),
-    run: expression =>
+    run: (expression, isPressed = false) =>
       session
         .send('Runtime.evaluate', {
           expression,
           contextId: context,
           returnByValue: true,
-          userGesture: true,
+          userGesture: isPressed,
           silent: true,
         })
         .then(

@@ -45,7 +45,7 @@ export function createPageTree(links: () => Link[], tell: (news: TreeNews | null
         if (message.main) forget()
         void begin(from)
       }
-      if (message.kind !== 'tree') return
+      if (message.kind !== 'tree' || !isOn) return
       const { frame } = message.news
       frames.set(frame, from)
       tell(message.news)
@@ -54,7 +54,8 @@ export function createPageTree(links: () => Link[], tell: (news: TreeNews | null
     },
     async act(frame: string, act: TreeAct) {
       const link = await linkOf(frame)
-      return ((await link?.run(`${TREE}?.act(${JSON.stringify(act)})`)) ?? null) as TreeDeed
+      const isPressed = act.do === 'press' || act.do === 'choose'
+      return ((await link?.run(`${TREE}?.act(${JSON.stringify(act)})`, isPressed)) ?? null) as TreeDeed
     },
   }
 }

@@ -32,6 +32,16 @@ const PAGES: Record<string, string> = {
     <div id="news" role="status" style="position: absolute; top: 420px"></div>
     <dialog id="ask" aria-label="Sure?"><button onclick="ask.close()">Yes</button></dialog>
     <button id="last" style="position: absolute; top: 450px">Last</button>`,
+  watched: `<!doctype html><title>Watched</title><button id="restless">Restless</button><input id="other">
+    <div role="status" id="count"></div><script>
+      wasActive = false
+      turn = 0
+      setInterval(() => {
+        wasActive ||= navigator.userActivation.hasBeenActive
+        count.textContent = ++turn
+        ;[restless, other][turn % 2].focus()
+      }, 50)
+    </script>`,
   inner: `<!doctype html><button id="b" onclick="textContent = 'Inner pressed'">Inner</button>`,
 }
 PAGES[''] = PAGES['']!.replace('PORT', String(port))
@@ -136,6 +146,60 @@ test('a text box holds what the page does, with its cursor, whichever way it is 
   await box('Rich').fill('Two\nthree')
   await value('rich.innerText.trim().split(/\\n+/)').toEqual(['Two', 'three'])
   await eventually(() => box('Rich').inputValue()).toBe('Two\nthree')
+})
+
+test('after an input method what is typed stands where the page has its cursor', async () => {
+  const text = box('Text')
+  await page.runScript('text.value = "Once"; text.focus(); text.setSelectionRange(4, 4)')
+  await eventually(() => text.evaluate((field: HTMLTextAreaElement) => [field.value, field.selectionStart])).toEqual([
+    'Once',
+    4,
+  ])
+  const compose = (type: string) => text.dispatchEvent(type, { data: '' })
+  await compose('compositionstart')
+  // A key that was pressed before is late.
+  await page.runScript('text.setSelectionRange(0, 0)')
+  await new Promise(go => setTimeout(go, 300))
+  await compose('compositionend')
+  await tab.keyboard.type('the ')
+  await value('text.value').toBe('the Once')
+})
+
+test('a page being read has no press to its credit, and calls nobody back from the rest of the window', async () => {
+  await page.load(`http://127.0.0.1:${port}/watched`)
+  await button('Restless').waitFor()
+  const count = async () => Number(await tree.getByRole('status').textContent())
+  await eventually(count).toBeGreaterThan(5)
+  expect(await page.runScript('wasActive')).toBe(false)
+
+  desktop.notices.show({ title: 'Saved', body: '' })
+  const closer = tab.locator('.notice-close')
+  await closer.focus()
+  const before = await count()
+  await eventually(count).toBeGreaterThan(before + 10)
+  expect(await closer.evaluate(element => element === document.activeElement)).toBe(true)
+  await closer.press('Enter')
+  await closer.waitFor({ state: 'detached' })
+  await page.load(`http://127.0.0.1:${port}/`)
+  await button('Last').waitFor()
+})
+
+test('whoever returns from another program finds the page as they left it', async () => {
+  await page.runScript('document.activeElement.blur()')
+  await hasKeys(tree)
+  // What a browser tells its page then; a driven one is always in front.
+  await tree.evaluate(element => {
+    const { hasFocus } = document
+    document.hasFocus = () => false
+    window.dispatchEvent(new FocusEvent('blur'))
+    document.hasFocus = hasFocus
+    window.dispatchEvent(new FocusEvent('focus'))
+    element.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+  })
+  await tab.keyboard.press('Shift')
+  await new Promise(go => setTimeout(go, 300))
+  expect(await page.runScript('document.activeElement.id')).toBe('')
+  await page.runScript('first.textContent = "Pressed"')
 })
 
 test('it lies over the picture at any zoom, tells of news, and leaves everything but an open dialog', async () => {

@@ -4,8 +4,15 @@ import { isEditingHost, roleOf, WHOLE } from './roles.ts'
 import { statesOf } from './states.ts'
 import type { BoxLook, Field, TreeNode } from './types.ts'
 
-/** Of a page that is longer than any reader goes through at once, what is out of sight is left out from here on. */
-const MOST = 4000
+/**
+ * Of a page that is longer than any reader goes through at once, what is out of sight is left out from here on, and from
+ * twice as much on everything: the window stays quick beside any page.
+ */
+const MOST = { nodes: 4000, letters: 500_000 }
+/** Letters of one name. */
+const NAME = 2000
+/** Entries of a list to choose from, and letters of each. */
+const OPTIONS = { entries: 2000, letters: 200 }
 
 const SKIPPED = /^(?:SCRIPT|STYLE|TEMPLATE|NOSCRIPT|HEAD|LINK|META|SOURCE|TRACK)$/
 
@@ -24,6 +31,9 @@ export interface Reader {
   idOf(element: Element | null): number | null
   forget(id: number): void
 }
+
+const lettersIn = ({ name, states, field }: TreeNode) =>
+  [name, ...Object.values(states), ...(field?.kind === 'choice' ? field.options : [])].join('').length
 
 const isFrame = (element: Element): element is HTMLIFrameElement =>
   element instanceof HTMLIFrameElement || element.tagName === 'FRAME'
@@ -94,7 +104,7 @@ export function createReader(marked: (list: HTMLSelectElement) => number | undef
 
   function fieldOf(element: Element, role: string): Field | null {
     if (element instanceof HTMLSelectElement && role === 'combobox') {
-      const options = Array.from(element.options, option => option.label)
+      const options = [...element.options].slice(0, OPTIONS.entries).map(({ label }) => label.slice(0, OPTIONS.letters))
       return { kind: 'choice', options, chosen: marked(element) ?? element.selectedIndex }
     }
     const kind = kindOf(element, role)
@@ -105,13 +115,16 @@ export function createReader(marked: (list: HTMLSelectElement) => number | undef
     const nodes: TreeNode[] = []
     const boxes: Reading['boxes'] = new Map()
     const { body } = document
+    let letters = 0
+    const isOver = (times: number) => nodes.length >= times * MOST.nodes || letters >= times * MOST.letters
 
     const isInSight = ({ top, bottom, left, right }: DOMRect) =>
       bottom > 0 && top < innerHeight && right > 0 && left < innerWidth
 
     /** Text that only flows on is one with what stands before it. */
     function say(parts: TreeNode['parts'], text: string) {
-      const flat = text.replace(/\s+/g, ' ')
+      const flat = text.slice(0, Math.max(0, 2 * MOST.letters - letters)).replace(/\s+/g, ' ')
+      letters += flat.length
       const before = parts.at(-1)
       if (typeof before === 'string')
         parts[parts.length - 1] = before.endsWith(' ') ? before + flat.trimStart() : before + flat
@@ -119,6 +132,7 @@ export function createReader(marked: (list: HTMLSelectElement) => number | undef
     }
 
     function visit(node: Node, parts: TreeNode['parts'], corner: Corner) {
+      if (isOver(2)) return
       if (node instanceof Text) return say(parts, node.data)
       if (!(node instanceof Element) || SKIPPED.test(node.tagName)) return
       if (node.tagName === 'BR') return say(parts, ' ')
@@ -137,7 +151,7 @@ export function createReader(marked: (list: HTMLSelectElement) => number | undef
         return
       }
       const box = node.getBoundingClientRect()
-      if (nodes.length >= MOST && !isInSight(box)) return
+      if (isOver(1) && !isInSight(box)) return
       parts.push(add(node, role, box, children, corner))
     }
 
@@ -147,16 +161,18 @@ export function createReader(marked: (list: HTMLSelectElement) => number | undef
       const id = idFor(element)
       const field = fieldOf(element, role)
       const isWhole = WHOLE.has(role) || field !== null
-      const { name, isSaid } = role ? nameOf(element, role) : { name: '', isSaid: false }
+      const { name: whole, isSaid } = role ? nameOf(element, role) : { name: '', isSaid: false }
+      const name = whole.slice(0, NAME)
       // Nothing types into these as into a text.
-      const value = role === 'textbox' && !field && element instanceof HTMLInputElement ? element.value : ''
+      const value =
+        role === 'textbox' && !field && element instanceof HTMLInputElement ? element.value.slice(0, NAME) : ''
       const made: TreeNode = {
         id,
         role,
         // Said by its parts, it can be read letter by letter, and its links can be followed.
         name: isSaid ? '' : name,
         place: [box.x - corner.x, box.y - corner.y, box.width, box.height].map(Math.round) as TreeNode['place'],
-        states: statesOf(element, role, name),
+        states: statesOf(element, role, whole),
         parts: isWhole && isSaid ? [name] : value ? [value] : [],
         takesKeys: takesKeys(element),
         field,
@@ -171,6 +187,7 @@ export function createReader(marked: (list: HTMLSelectElement) => number | undef
         if (contentWindow) made.frame = frameName(contentWindow)
       }
       nodes.push(made)
+      letters += lettersIn(made)
       if (!isWhole) for (const child of children) visit(child, made.parts, box)
       return id
     }
@@ -178,7 +195,7 @@ export function createReader(marked: (list: HTMLSelectElement) => number | undef
     const root: TreeNode = {
       id: 0,
       role: 'document',
-      name: document.title,
+      name: document.title.slice(0, NAME),
       place: [0, 0, innerWidth, innerHeight],
       states: document.documentElement.lang ? { lang: document.documentElement.lang } : {},
       parts: [],

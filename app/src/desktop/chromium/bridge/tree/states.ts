@@ -7,11 +7,14 @@ const TOLD =
   level live modal multiline multiselectable orientation posinset pressed readonly relevant required roledescription
   rowcount rowindex rowspan selected setsize sort valuemax valuemin valuenow valuetext`.split(/\s+/)
 
+/** Letters of what a state says. */
+const MOST = 2000
+
 /** As attributes of the element that stands for it in the window. */
 export function statesOf(element: Element, role: string, name: string): Record<string, string> {
   const states: Record<string, string> = {}
   const say = (state: string, value: unknown) => {
-    states[`aria-${state}`] = String(value)
+    states[`aria-${state}`] = String(value).slice(0, MOST)
   }
   if (role === 'heading') say('level', /^H[1-6]$/.test(element.tagName) ? element.tagName[1] : 2)
   if (element.matches(':disabled')) say('disabled', true)

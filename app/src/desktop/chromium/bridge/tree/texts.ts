@@ -10,6 +10,9 @@ export interface Held {
   top: number
 }
 
+/** A longer text, of several novels, keeps to itself: each change of it would hold up the window. */
+const MOST = 4_000_000
+
 interface Piece {
   node: Text | HTMLBRElement
   at: number
@@ -59,9 +62,11 @@ export function held(box: HTMLElement): Held {
   const top = Math.round(box.scrollTop)
   if (isTextInput(box)) {
     const { value, selectionStart, selectionEnd } = box
+    if (value.length > MOST) return { text: '', start: 0, end: 0, top }
     return { text: value, start: selectionStart ?? value.length, end: selectionEnd ?? value.length, top }
   }
   const spelt = spell(box)
+  if (spelt.text.length > MOST) return { text: '', start: 0, end: 0, top }
   const selection = getSelection()
   const range = selection?.rangeCount ? selection.getRangeAt(0) : null
   if (!range || !box.contains(range.commonAncestorContainer)) return { text: spelt.text, start: 0, end: 0, top }

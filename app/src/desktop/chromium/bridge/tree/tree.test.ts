@@ -91,7 +91,8 @@ test('a text that is edited in place is one text, and its cursor goes where it i
   for (let at = 0; at <= TEXT.length; at++) {
     await act({ do: 'select', id, start: at, end: Math.min(at + 2, TEXT.length) })
     const places = await page.evaluate(async () => {
-      await new Promise(requestAnimationFrame)
+      // Nobody moves it faster.
+      await new Promise(go => setTimeout(go, 40))
       return told.flatMap(news => news.texts).at(-1)
     })
     if (places?.start !== at || places.end !== Math.min(at + 2, TEXT.length)) wrong.push(at)
@@ -146,4 +147,34 @@ test('what is written into a field keeps what was typed there meanwhile', async 
   await page.keyboard.type(' two')
   expect(await act({ do: 'write', id, text: 'Ones', turn: before })).toBeNull()
   expect(await act({ do: 'write', id, text: 'One or two', turn: await turn() })).toEqual({ write: 'or ' })
+})
+
+test('a flood of elements and letters ends somewhere, and what is in sight comes first', async () => {
+  const { nodes } = await read(`<p>First</p><div style="position: absolute; top: 2000px" id=far></div>
+    <div id=all></div><script>
+      far.innerHTML = '<p>Far</p>'.repeat(5000)
+      all.innerHTML = '<button style="position: absolute; top: 0">Near</button>'.repeat(20000)
+    </script>`)
+  expect(nodes.length).toBeLessThan(10_000)
+  expect(nodes.filter(({ role }) => role === 'button').length).toBeGreaterThan(1000)
+  const long = await read(`<div id=all></div><script>
+    all.innerHTML = '<button aria-valuetext="' + 'v'.repeat(1e4) + '" aria-label="' + 'n'.repeat(1e4) + '"></button>'.repeat(3000)
+      + ('<p>' + 't'.repeat(1e4)).repeat(1000)
+  </script>`)
+  expect(JSON.stringify(long).length).toBeLessThan(2_000_000)
+})
+
+test('a password that was shown for a moment is told as a whole when it is shown again, and never in between', async () => {
+  const first = await read('<input id=word aria-label=Word value=abc>')
+  expect(first.texts).toMatchObject([{ text: 'abc' }])
+  const change = async (type: string) => {
+    const count = await page.evaluate(kind => {
+      document.querySelector('input')!.type = kind
+      return told.length
+    }, type)
+    await page.waitForFunction(before => told.length > before, count)
+    return page.evaluate(before => told[before]!, count)
+  }
+  expect(JSON.stringify(await change('password'))).not.toContain('abc')
+  expect((await change('text')).texts).toMatchObject([{ at: 0, removed: 0, text: 'abc' }])
 })

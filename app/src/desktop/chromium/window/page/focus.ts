@@ -43,7 +43,13 @@ export function keysThrough(focus: typeof focusInTree) {
   focusInTree = focus
 }
 
+/** The person has gone to something of the suite's own, such as a notice: no page from outside may call them back. */
+function isElsewhere() {
+  const element = document.activeElement
+  return element !== null && element !== document.body && !element.closest('#keys, .page-tree')
+}
+
 /** The page from outside that has the keys has its focus elsewhere now. */
 export function followKeys() {
-  if (!holder && !isBusy() && !focusInTree()) focusKeys()
+  if (!holder && !isBusy() && !isElsewhere() && !focusInTree()) focusKeys()
 }

@@ -77,6 +77,8 @@ export function written(box: Box) {
 
 /** Where its text cursor was put by somebody else than the page. */
 export function selected(box: Box) {
+  // It was left where an input method had it, and the page's own place is still to be shown.
+  if (ahead.has(box)) return null
   const { start, end, text } = knownOf(box)
   const now = { start: box.selectionStart ?? start, end: box.selectionEnd ?? end }
   return box === composed || box.value !== text || (now.start === start && now.end === end) ? null : now

@@ -91,9 +91,10 @@ export function createTree(view: ViewScene, link: Link): PageTree {
   }
 
   // Only what comes neither from keys nor from an input method, as when a screen reader fills in a field.
-  element.addEventListener('input', ({ target }) => {
+  element.addEventListener('input', event => {
+    const { target } = event
     const source = target && sources.get(target)
-    if (!source || texts.isShowing()) return
+    if (!source || texts.isShowing() || /Composition/.test((event as InputEvent).inputType)) return
     const { frame, node } = source
     if (target instanceof HTMLSelectElement)
       return act(frame.name, { do: 'choose', id: node.id, option: target.selectedIndex })

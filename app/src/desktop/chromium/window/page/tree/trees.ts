@@ -12,6 +12,11 @@ export function followTrees(windows: Windows, link: Link) {
   let isWanted = false
   /** The focus is being moved to where the page has it, not away from there. */
   let isOurs = false
+  /** It had the focus when the person went to another program, and has it again when they return. */
+  let left: Element | null = null
+  window.addEventListener('blur', () => {
+    left = document.hasFocus() ? null : document.activeElement
+  })
 
   keysThrough(() => {
     const place = windows.keys()?.tree?.keys()
@@ -36,6 +41,9 @@ export function followTrees(windows: Windows, link: Link) {
   /** A screen reader, or Tab, has come to a page by itself: the keys follow. */
   function come(event: Event) {
     const { target } = event
+    const isBack = event.type === 'focusin' && target === left
+    left = null
+    if (isBack) return
     const place = target instanceof Element ? target.closest<HTMLElement>('.page-tree') : null
     const found = place && windows.find(Number(place.dataset.view))
     if (isOurs || !place || !found?.tree) return
