@@ -23,7 +23,8 @@ export function elementOf({ field }: TreeNode): HTMLElement {
     case 'lines':
       return h('textarea', quiet)
     case 'secret':
-      return h('input', { ...quiet, type: 'password' })
+      // "off" alone doesn't keep a browser from filling in what it saved for this window's address.
+      return h('input', { ...quiet, type: 'password', autocomplete: 'new-password' })
     case 'choice':
       return h('select')
     default:
