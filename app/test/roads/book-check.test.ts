@@ -79,6 +79,8 @@ test('the Write studio shows exactly those changes', async () => {
 test('without a connection the check blames the connection, not the sign-in', async () => {
   const other = shelf(services).add(ADA.id, { title: 'Unopened' })
   services.troubles.push({ path: '/', how: 'cut' })
+  // The check is a screen of its own, and takes no page away that the person has before them.
+  await suite.ask('nav.hide')
   expect(await suite.ask('bookcheck.run', String(other.id), {})).toMatchObject({
     ok: false,
     error: expect.stringContaining('Check your connection'),

@@ -78,6 +78,18 @@ export function writePage(ctx: Context) {
   /** There is one page for all books: two callers at once would pull it from under each other's requests. */
   const inTurn = oneAtATime()
 
+  /** The person has another page of Write before them: it is not taken away, with what they may be typing. */
+  function isInHands(page: Page, bookId: string) {
+    const address = page.address()
+    return ctx.studio === 'write' && !!address && !isOffline(address) && !onBook(address, bookId)
+  }
+
+  async function untilLeft(page: Page, bookId: string) {
+    for (let tries = 0; tries < READY_TRIES && !page.isDestroyed() && isInHands(page, bookId); tries++) await sleep(500)
+    if (!page.isDestroyed() && isInHands(page, bookId))
+      throw new PersonError('Another page is open in Write. Leave it, then try again.', { code: 'busy' })
+  }
+
   async function studio(bookId: string, { write = false } = {}) {
     // A module that failed to load is missing from the run.
     if (!ctx.siteView)
@@ -88,6 +100,7 @@ export function writePage(ctx: Context) {
     const refuseWhileWriting = async (sentence: string) => {
       if ((await question(page, IS_WRITING, 5000)) === true) throw new PersonError(sentence, { code: 'busy' })
     }
+    await untilLeft(page, bookId)
     if (!onBook(page.address(), bookId)) {
       await refuseWhileWriting('Write is still writing a chapter. Wait until it finishes, then check the book.')
       const address = `${ctx.config.SITE}/dashboard/write.php?id=${encodeURIComponent(bookId)}&tab=write`

@@ -312,6 +312,12 @@ describe('the kit', () => {
     await it.send('start', { text: 'A story.' })
     await page.getByText('Finish what is open here first').waitFor()
     expect(it.calls('import.draft')).toEqual([])
+
+    await back()
+    await it.inPage(A => void A.modal({ title: 'It is done', told: true }))
+    await it.send('start', { text: 'A story.' })
+    await page.getByRole('dialog', { name: 'It is done' }).waitFor({ state: 'detached' })
+    await page.getByRole('dialog').waitFor()
   })
 
   test('a double click on a button that opens or closes a window is one click', async () => {

@@ -11,7 +11,7 @@ import type { StartRequest } from '../../host/page-link.ts'
 import type { AudioEvents } from '../../host/table.ts'
 import { waiting } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
-import { scrims, WINDOWS_CHANGED } from '../kit/windows.ts'
+import { closeTold, scrims, WINDOWS_CHANGED } from '../kit/windows.ts'
 import { isTooYoung, QUICK_MS } from './busy.ts'
 import { showKeys } from './help.ts'
 import { onRecord } from './recording.ts'
@@ -45,6 +45,7 @@ function setAccount(account: AccountState) {
 function startFrom(request: StartRequest | null | undefined) {
   if (!request) return
   A.settings.close()
+  closeTold()
   if (A.windowsOpen()) A.toast('Finish what is open here first, then start the new audiobook again.')
   else if ('file' in request) A.library.newBook('file', { path: request.file })
   else if ('link' in request) A.library.newBook('url', { url: request.link, go: true })

@@ -13,6 +13,14 @@ export const scrims = () => [...document.querySelectorAll<HTMLElement>('.scrim')
 
 export const windowsOpen = () => scrims().length > 0
 
+/** Takes away the topmost windows that only told of something: what the person goes on to takes their place. */
+export function closeTold() {
+  for (const scrim of scrims().reverse()) {
+    if (!scrim.querySelector('[data-told]')) return
+    scrim.querySelector<HTMLElement>('[data-x]')?.click()
+  }
+}
+
 /** Said to the page's window after one has opened or closed. */
 export const WINDOWS_CHANGED = 'windowschanged'
 
@@ -63,6 +71,8 @@ export interface ModalOptions<Value> {
   sticky?: boolean
   /** For a size or layout of its own. */
   class?: string
+  /** It only tells of what is done: nothing is lost when it goes. */
+  told?: boolean
   onMount?(root: HTMLElement, close: (value?: Value | null) => void): unknown
 }
 
@@ -112,6 +122,7 @@ export function modal<Value = boolean>(options: ModalOptions<Value>): Promise<Va
         role: 'dialog',
         'aria-modal': 'true',
         'aria-labelledby': titleId,
+        'data-told': options.told,
         tabindex: -1,
         class: `${options.wide ? 'wide' : ''} ${options.class ?? ''}`,
       },

@@ -7,6 +7,7 @@ import { QF, takeTurns } from '../../lib.ts'
 import { checkByRule, readWithAi } from './actions.ts'
 import { aiRead } from './ai-read.ts'
 import { changes } from './changes.ts'
+import { wholeRead } from './check-words.ts'
 import { checkRoute, finishSteps, toCover } from './finish-steps.ts'
 import { finishingBar } from './finishing.ts'
 import { glance } from './glance.ts'
@@ -136,11 +137,7 @@ QF.pages.bookcheck = {
     const screen = screenFor(visit)
     let quiet: ReturnType<typeof setTimeout> | undefined
 
-    function tellRead() {
-      const { open = 0, notes = 0 } = visit.state?.counts ?? {}
-      const found = open + notes ? 'The changes are ready to look at.' : 'It found nothing to change.'
-      QF.toast(`The AI has read the whole book. ${found}`, 7000)
-    }
+    const tellRead = () => QF.toast(wholeRead(visit.state?.counts), 7000)
 
     function hear(event: ReadEvent) {
       if (event.id !== visit.book.id) return

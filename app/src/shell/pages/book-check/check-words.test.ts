@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { briefLine, brokenOffLine, mins, runLine, savedLine } from './check-words.ts'
+import { briefLine, brokenOffLine, mins, readSoFar, runLine, savedLine, wholeRead } from './check-words.ts'
 import { wordChanges } from './word-changes.ts'
 
 test('times', () => {
@@ -46,4 +46,21 @@ test('the words that a change touches', () => {
     runs.map(({ text, changed }) => (changed ? `[${text}]` : text)).join(''),
   )
   expect(shown).toEqual(['Her eyes were [dark brown; he] left.', 'Her eyes were [pale grey. He] left.'])
+})
+
+test('a read that found nothing promises no changes', () => {
+  expect(wholeRead({ open: 0, notes: 0 })).toBe('The AI has read the whole book. It found nothing to change.')
+  expect(wholeRead({ open: 0, notes: 2 })).toContain('The changes are ready to look at.')
+})
+
+test('before the AI has read anything, no chapter counts as read', () => {
+  const said = (noted: boolean, read: boolean) => {
+    const chapters = [
+      { read: true, noted },
+      { read, noted },
+    ]
+    return readSoFar({ chapters, counts: { waiting: 0 } } as unknown as Parameters<typeof readSoFar>[0])
+  }
+  expect(said(false, false)).toBe('0 of 2 chapters noted · 0 read for continuity')
+  expect(said(true, true)).toBe('2 of 2 chapters noted · 2 read for continuity')
 })

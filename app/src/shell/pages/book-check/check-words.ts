@@ -40,6 +40,10 @@ export function whereOf({ chapters }: CheckState, { chapter }: ShownFinding) {
   return chapters[chapter]?.title || `Chapter ${chapters[chapter]?.n || chapter + 1}`
 }
 
+/** Once the AI is through. */
+export const wholeRead = ({ open, notes }: Pick<CheckState['counts'], 'open' | 'notes'> = { open: 1, notes: 0 }) =>
+  `The AI has read the whole book. ${open + notes ? 'The changes are ready to look at.' : 'It found nothing to change.'}`
+
 export function readSoFar({ chapters, counts: { waiting } }: CheckState) {
   const noted = chapters.filter(chapter => chapter.noted).length
   // The first chapter has nothing before it, and so counts as read from the start.

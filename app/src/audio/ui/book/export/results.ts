@@ -33,6 +33,7 @@ export async function showReady({ files, outDir, check, coverLeftOut }: ExportRe
     title: 'Your audiobook is ready',
     icon: 'circle-check',
     class: 'export-result',
+    told: true,
     body: [
       h('p', `${plural(files.length, 'file')} in `, folder(outDir), '.'),
       check &&
@@ -63,6 +64,7 @@ const checkRow = ({ ok, title, text }: StoreCheck['items'][number]) =>
 
 export async function showStoreFiles({ files, outDir, sample, sampleFrom }: ExportResult, store: StoreCheck) {
   const next = await A.modal<'show'>({
+    told: true,
     title: 'Store files are ready',
     icon: store.worst === 'fail' ? 'circle-alert' : 'circle-check',
     wide: true,
