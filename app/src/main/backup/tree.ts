@@ -14,7 +14,8 @@ import {
   unlinkSync,
   writeFileSync,
 } from 'node:fs'
-import { codeOf, isDiskFull } from './names.ts'
+import { isDiskFull } from '../../common/errors.ts'
+import { codeOf } from './names.ts'
 import { lookAt } from './walk.ts'
 
 /** Makes the file of that name, and fails when the name is taken, also by a link. */

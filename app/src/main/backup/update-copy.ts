@@ -4,13 +4,13 @@
 // is copied after them some that are new. So a thing's records are taken first, then its other files, and only then do
 // the records get their names in the copy: whenever the run ends, each thing in it is whole.
 
-import { mkdirSync, readFileSync } from 'node:fs'
-import { messageOf } from '../../common/errors.ts'
+import { closeSync, mkdirSync, openSync, readFileSync } from 'node:fs'
+import { isDiskFull } from '../../common/errors.ts'
 import type { Job } from '../../common/thread-jobs.ts'
 import { isCutShort } from './cut-short.ts'
 import { keepLedger, LEDGER } from './ledgers.ts'
 import { type Entries, readManifest, writeManifest } from './manifest.ts'
-import { codeOf, isDiskFull } from './names.ts'
+import { codeOf, reasonOf } from './names.ts'
 import { inTheMaking, isRecordFile, partOf } from './things.ts'
 import { fromFile, fromText, type Prepared, type Tree, tree } from './tree.ts'
 import type { Kind, Source } from './types.ts'
@@ -44,9 +44,16 @@ const READ_ME = [
   'Nothing here is ever deleted by the app.',
 ]
 
-export const reasonOf = (error: unknown) => codeOf(error) ?? messageOf(error)
-
 const isThere = (root: string) => !!lookAt(root)?.isDirectory()
+
+function canRead(path: string) {
+  try {
+    closeSync(openSync(path, 'r'))
+    return true
+  } catch {
+    return false
+  }
+}
 
 interface File extends Found {
   key: string
@@ -54,7 +61,13 @@ interface File extends Found {
 }
 
 /** Tells which files the copy lacks as they are now. A file that failed, or that was cut short here, is left alone. */
-function changes(copy: Tree, entries: Entries, isKnown: boolean, job: Job<CopyNews>) {
+function changes(
+  copy: Tree,
+  entries: Entries,
+  isKnown: boolean,
+  job: Job<CopyNews>,
+  onUnread: (key: string, error: unknown) => void,
+) {
   const passedOver = new Set<string>()
   /** By this run: what it wrote is there. */
   const copied = new Set<string>()
@@ -78,7 +91,8 @@ function changes(copy: Tree, entries: Entries, isKnown: boolean, job: Job<CopyNe
 
   return {
     of({ kind, folder }: Source, part?: string) {
-      const files = walk(folder, part).map(found => ({
+      const unread = (below: string, error: unknown) => onUnread(`${kind}/${below}`, error)
+      const files = walk(folder, part, unread).map(found => ({
         ...found,
         key: `${kind}/${found.path}`,
         from: `${folder}/${found.path}`,
@@ -116,9 +130,22 @@ export function updateCopy({ root, sources, stop, since }: Update, job: Job<Copy
   const copy = tree(root)
   const manifest = readManifest(copy)
   const entries: Entries = manifest?.entries ?? new Map()
-  const changed = changes(copy, entries, since !== undefined && since === manifest?.at, job)
   const copied = new Set<string>()
-  const made = { bytes: 0, failed: 0, done: 0, total: 0, full: false }
+  const made = { bytes: 0, failed: 0, unread: 0, done: 0, total: 0, full: false }
+  const failed = new Set<string>()
+
+  function fail(key: string, error: unknown, isUnread: boolean) {
+    if (failed.has(key)) return
+    failed.add(key)
+    if (isUnread) made.unread++
+    if (++made.failed <= MOST_WARNINGS)
+      job.progress({ warning: `A file couldn’t be copied (${key}): ${reasonOf(error)}` })
+  }
+
+  // What can't be looked into must not pass for an empty folder.
+  const changed = changes(copy, entries, since !== undefined && since === manifest?.at, job, (key, error) =>
+    fail(key, error, true),
+  )
   const mayGoOn = () => !made.full && !Atomics.load(stop, 0)
 
   let toldAt = Number.NEGATIVE_INFINITY
@@ -139,8 +166,7 @@ export function updateCopy({ root, sources, stop, since }: Update, job: Job<Copy
       if (codeOf(error) === 'ENOENT' && !lookAt(from)) return false
       changed.passOver(key)
       made.full = isDiskFull(error)
-      if (++made.failed <= MOST_WARNINGS)
-        job.progress({ warning: `A file couldn’t be copied (${key}): ${reasonOf(error)}` })
+      fail(key, error, !canRead(from))
       return false
     }
   }

@@ -1,7 +1,7 @@
 // The files of a folder that is backed up. It holds its thread, so only the worker calls it.
 
 import { lstatSync, readdirSync, statSync } from 'node:fs'
-import { COPY } from './names.ts'
+import { COPY, codeOf } from './names.ts'
 
 export interface Stamp {
   size: number
@@ -36,11 +36,19 @@ export const lookAt = (path: string) => orNothing(() => lstatSync(path, { throwI
 
 /**
  * Links are neither followed nor listed, and a backup that lies in the folder is never part of it. `part` is one of the
- * folders in it, or '' for the files beside them.
+ * folders in it, or '' for the files beside them. `onUnread` hears of each folder that is there and can't be read.
  */
-export function walk(folder: string, part?: string) {
+export function walk(folder: string, part?: string, onUnread?: (below: string, error: unknown) => void) {
   const found: Found[] = []
-  function read(below: string, depth: number, names = namesIn(`${folder}/${below}`)) {
+  function listed(below: string) {
+    try {
+      return readdirSync(`${folder}/${below}`)
+    } catch (error) {
+      if (codeOf(error) !== 'ENOENT') onUnread?.(below, error)
+      return []
+    }
+  }
+  function read(below: string, depth: number, names = listed(below)) {
     for (const name of names) {
       if (LITTER.test(name)) continue
       const path = below + name

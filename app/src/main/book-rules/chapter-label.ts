@@ -1,6 +1,7 @@
 // "Chapter One", "XII.", "Kapitel 3" and "第三章" say where a chapter stands, and are no title that could be out of date.
 
 import { isNamedPart } from '../../audio/book/cleanup/heading-words.ts'
+import { goesOnAsDate } from './dateline.ts'
 
 const UNITS = 'one|two|three|four|five|six|seven|eight|nine'
 const TEENS = 'ten|eleven|twelve|thirteen|fourteen|fifteen|sixteen|seventeen|eighteen|nineteen'
@@ -75,5 +76,6 @@ export function numberOfTitle(title: string) {
     .replace(/[^\p{L}]+/gu, ' ')
     .trim()
     .replace(/^ch(?:ap)?$/, 'chapter')
-  return Number.isNaN(value) || (!counts && value > MOST_ALONE) ? undefined : { counts, value }
+  const isDate = !counts && (value > MOST_ALONE || goesOnAsDate(words))
+  return Number.isNaN(value) || isDate ? undefined : { counts, value }
 }

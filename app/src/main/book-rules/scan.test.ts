@@ -153,6 +153,8 @@ test.each([
   ],
   [['Part One', 'Chapter 1', 'Chapter 2', 'Part Two', 'Chapter 1', 'Chapter 2'], []],
   [['Part One: The Sea. Chapter 1: Rain', 'Part One: The Sea. Chapter 2: Snow', '1914', '1918'], []],
+  [['3 May', '12 May', '1. Juni', '4. Juni', 'June 9th'], []],
+  [['1. Rain', '2. London, 1912', '3. The May Queen', '4. Snow'], []],
 ])('the numbers of %j', (titles, expected) => {
   const { findings } = scan(titles.map((title, n) => ({ title, text: `a${n}` })))
   expect(findings.map(({ why }) => why)).toEqual(expected)

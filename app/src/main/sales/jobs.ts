@@ -54,8 +54,16 @@ function keeping({ rows: before, imports, ties, takenOut: earlier }: Ledger, row
   return { rows, imports: imports.filter(({ id }) => left.has(id)), ties, takenOut }
 }
 
+/** What lines and books were tied to before the person tied them. */
+interface Tied {
+  lines: Map<string, string>
+  ties: Map<string, string | undefined>
+}
+
 export function ledgerJobs(path: string, log: Log) {
   const file = ledgerFile(path, log)
+  /** By group key. It is offered for seconds, so none of it outlasts the suite. */
+  const beforeTie = new Map<string, Tied>()
   let counted: { ledger: Ledger; stamp: string; tally: Tally } | null = null
 
   function save(ledger: Ledger, titles: readonly Title[]) {
@@ -130,14 +138,35 @@ export function ledgerJobs(path: string, log: Log) {
         return groupKey(line, title) === key
       })
       if (!lines.length) throw new PersonError('Those lines are no longer in your sales.')
+      const before: Tied = { lines: new Map(), ties: new Map() }
       for (const line of lines) {
+        before.lines.set(line.id, line.recId)
         const { name, number } = keysOf(line)
-        if (name) ledger.ties.set(`t:${name}`, recId)
-        if (number) ledger.ties.set(`i:${number}`, recId)
+        for (const book of [name && `t:${name}`, number && `i:${number}`]) {
+          if (!book) continue
+          if (!before.ties.has(book)) before.ties.set(book, ledger.ties.get(book))
+          ledger.ties.set(book, recId)
+        }
         line.recId = recId
       }
       save(ledger, titles)
+      beforeTie.set(key, before)
       return lines.length
+    },
+
+    /** Takes a tie back, by the group key that its lines had before. */
+    untie(key: string, titles: readonly Title[]) {
+      const before = beforeTie.get(key)
+      if (!before) throw new PersonError('That can no longer be taken back.')
+      beforeTie.delete(key)
+      const ledger = file.load()
+      for (const [book, recId] of before.ties) {
+        if (recId === undefined) ledger.ties.delete(book)
+        else ledger.ties.set(book, recId)
+      }
+      for (const line of ledger.rows) line.recId = before.lines.get(line.id) ?? line.recId
+      save(ledger, titles)
+      return before.lines.size
     },
 
     /** Takes every line out. What the person said about their titles stays. */

@@ -293,14 +293,20 @@ describe('titles', () => {
       sold('2026-10-01', { title: 'Die Lampe', isbn: '9780306406157' }),
     ])
     expect(await state({ recId: 'rlamp01' })).toMatchObject({ has: false, rows: 0, months: [], imports: [{ rows: 2 }] })
-    expect(await ask('sales.tie', 't:die lampe', 'rlamp01')).toEqual({ ok: true, rows: 1 })
+    await ask('sales.add', { title: 'Die Lampe', date: '2026-10-03', units: 1 })
+    expect(await ask('sales.tie', 't:die lampe', 'rlamp01')).toEqual({ ok: true, rows: 2 })
     await bring('b.csv', [KOBO, sold('2026-10-02', { title: 'DIE LAMPE' })])
-    expect(await state({ recId: 'rlamp01' })).toMatchObject({ rows: 2 })
+    expect(await state({ recId: 'rlamp01' })).toMatchObject({ rows: 3 })
     // The number still leads to the other title, until the person says otherwise of the number itself.
     expect(await state({ recId: 'rnumber' })).toMatchObject({ rows: 1 })
+    expect(await ask('sales.untie', 't:die lampe')).toMatchObject({ ok: true })
+    expect([await state({ recId: 'rlamp01' }), await state({ recId: 'rnumber' })]).toMatchObject([
+      { rows: 0 },
+      { rows: 1 },
+    ])
     expect(await ask('sales.tie', 'r:rnumber', '')).toEqual({ ok: true, rows: 1 })
-    expect(await state()).toMatchObject({ untied: 3 })
-    expect(changes()).toBe(4)
+    expect(await state()).toMatchObject({ untied: 4 })
+    expect(changes()).toBe(6)
     const errors = [
       await ask('sales.tie', 'x:y', ''),
       await ask('sales.tie', 't:die lampe', 'rgone99'),

@@ -56,6 +56,8 @@ declare module '../context.ts' {
     'sales.remove': (what: { importId?: string; id?: string }) => { ok: true; removed: number } | Refusal
     /** The lines of a title group are that title; with '' they are none of the person's. */
     'sales.tie': (groupKey: string, recId: string) => { ok: true; rows: number } | Refusal
+    /** Takes such a tie back, by the same group key. */
+    'sales.untie': (groupKey: string) => { ok: true; rows: number } | Refusal
     'sales.export': () => Saved
     'sales.clear': () => { ok: true; removed: number } | Refusal
   }
@@ -164,6 +166,12 @@ export function sales(ctx: Context) {
     'sales.tie': guarded(async (key, recId) => {
       if (!isGroupKey(stringOf(key))) throw new PersonError('Those lines couldn’t be found.')
       const rows = await ledger.run('tie', stringOf(key), stringOf(recId), titles())
+      changed()
+      return { ok: true, rows }
+    }),
+
+    'sales.untie': guarded(async key => {
+      const rows = await ledger.run('untie', stringOf(key), titles())
       changed()
       return { ok: true, rows }
     }),

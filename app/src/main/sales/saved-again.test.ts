@@ -132,6 +132,20 @@ it('a workbook made of a store’s text has the days that its spreadsheet misrea
   expect(ledger.rows.map(({ date }) => date)).toEqual(['2026-10-05', '2026-10-25'])
 })
 
+it('a spreadsheet that puts the year first made days of 2010 of a store’s October', async () => {
+  const head = ['Transaction Date', 'Title', 'Primary ISBN', 'Qty', 'Earnings Amount', 'Earnings Currency']
+  const line = (date: Cell) => [date, 'The Lamp', '', 1, 3.5, 'EUR']
+  const { bring, ledger } = sales()
+  await bring('earnings.csv', encode(csvText([head, line('10/05/26'), line('10/14/26')])))
+  expect(await bring('sv.csv', encode(csvText([head, line('2010-05-26'), line('10/14/26')], ';')))).toMatchObject({
+    added: 0,
+  })
+  expect(await bring('ja.csv', encode(csvText([head, line('2010/5/26'), line('10/14/26')])))).toMatchObject({
+    added: 0,
+  })
+  expect(ledger.rows.map(({ date }) => date)).toEqual(['2026-10-05', '2026-10-14'])
+})
+
 it('a report that an older version read with day and month swapped is not counted again', async () => {
   const rows = [KOBO, sold('2026-10-05'), sold('2026-10-07')]
   const { bring, ledger } = sales()

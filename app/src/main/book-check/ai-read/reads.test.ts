@@ -273,7 +273,7 @@ describe('the stages', () => {
     expect(questions(texts.GROW_SYSTEM).map(({ request }) => request.temperature)).toEqual([
       0.7, 0.8, 0.9, 0.7, 0.7, 0.7,
     ])
-    expect(logged).toContain('info book-check New paragraphs for chapter 1 not used (no AFTER/NEW): "Gladly!"')
+    expect(logged).toContain('info book-check New paragraphs for chapter 1 not used (no AFTER/NEW)')
   })
 })
 

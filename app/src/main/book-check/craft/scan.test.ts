@@ -96,6 +96,12 @@ test('a chapter’s label is no title left from an older plan', () => {
     'Kapitel 3',
     'Глава 6',
     '第三章',
+    // Diaries and letters have their days.
+    'Monday',
+    '12 May',
+    'London, 1912',
+    'Dienstag, 3. September',
+    '12 мая',
     'Chapter 4: The Tide',
   ]
   expect(

@@ -1,4 +1,5 @@
 import { partsOfTitle } from '../../book-rules/chapter-label.ts'
+import { isDateline } from '../../book-rules/dateline.ts'
 import { type Draft, STOP } from './draft.ts'
 
 /** Titles that share no word with their chapter. */
@@ -6,12 +7,10 @@ export function titles(draft: Draft) {
   draft.chapters.forEach(({ title, lower }, chapter) => {
     // A chapter still to be written keeps the title it was planned with.
     if (!lower.trim()) return
-    const words =
-      partsOfTitle(title)
-        .words.toLowerCase()
-        .match(/[\p{L}\p{M}]{4,}/gu) ?? []
+    const named = partsOfTitle(title).words
+    const words = named.toLowerCase().match(/[\p{L}\p{M}]{4,}/gu) ?? []
     const stems = words.filter(word => !STOP.has(word)).map(word => word.replace(/(?:ing|ed|es|s)$/, ''))
-    if (!stems.length || stems.some(stem => lower.includes(stem))) return
+    if (!stems.length || stems.some(stem => lower.includes(stem)) || isDateline(named) || isDateline(title)) return
     const why = 'No word of the title is in the chapter: it may be left from an older plan'
     draft.add('title', chapter, -1, title, why, { title: true, soft: true })
   })

@@ -17,7 +17,7 @@ const MONTHS = new Map(
 const monthOf = (word = '') => MONTHS.get(word.toLowerCase())
 
 /** The languages whose spreadsheets write "Okt 26" where a report had "2026-10", and whose authors keep lists of their own. */
-const LANGUAGES = ['de', 'fr', 'es', 'it', 'nl', 'sv', 'da', 'nb', 'fi', 'pl', 'cs', 'pt']
+const LANGUAGES = ['de', 'fr', 'es', 'it', 'nl', 'sv', 'da', 'nb', 'fi', 'pl', 'cs', 'pt', 'hu', 'tr', 'ru']
 let elsewhere: Map<string, number> | undefined
 
 function monthsElsewhere() {
@@ -77,6 +77,7 @@ const NUMERIC: Form[] = [
   [/^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})$/, ([y, m, d]) => ymd(+y!, +m!, +d!)],
   [/^(\d{4})[-/.](\d{1,2})$/, ([y, m]) => ymd(+y!, +m!)],
   [/^(\d{4})(\d\d)(\d\d)$/, ([y, m, d]) => ymd(+y!, +m!, +d!)],
+  [/^(\d{4})[年년] ?(\d{1,2})[月월](?: ?(\d{1,2})[日일])?$/, ([y, m, d]) => ymd(+y!, +m!, d ? +d : undefined)],
   [
     /^(\d{1,2})[-/.](\d{1,2})[-/.](\d{4}|\d\d)$/,
     ([a, b, y], order) => {
@@ -101,7 +102,7 @@ const NAMED: [pattern: RegExp, parts: (found: string[]) => { word?: string; year
   ],
   [named(String.raw`${WORD},?(?:[ /-]+| de )(\d{4})`), ([word, y]) => ({ word, year: +y! })],
   [named(String.raw`${WORD}[ /-]+(\d\d)`), ([word, y]) => ({ word, year: year2(+y!) })],
-  [named(String.raw`(\d{4})[ -]+${WORD}`), ([y, word]) => ({ word, year: +y! })],
+  [named(String.raw`(\d{4})\.?[ -]+${WORD}`), ([y, word]) => ({ word, year: +y! })],
 ]
 
 function countedDate(n: number) {
@@ -132,17 +133,19 @@ export function date(cell: Cell, order: Order) {
 
 const EITHER_WAY = /^\s*(\d{1,2})([-/.]) ?(\d{1,2})[-/.] ?\d{2,4}\.?(?![-/.\d])/
 
+const eitherWay = (cell: Cell | undefined) => (typeof cell === 'string' ? EITHER_WAY.exec(latinDigits(cell)) : null)
+
 /** Whether it is a date whose day and month only their order tells apart. */
-export const isEitherWay = (cell: Cell | undefined) => typeof cell === 'string' && EITHER_WAY.test(cell)
+export const isEitherWay = (cell: Cell | undefined) => eitherWay(cell) !== null
 
 /** Dots say that the day comes first: so does a spreadsheet write the dates of any report in Germany or Poland. */
-export const isDotted = (cell: Cell | undefined) => typeof cell === 'string' && EITHER_WAY.exec(cell)?.[2] === '.'
+export const isDotted = (cell: Cell | undefined) => eitherWay(cell)?.[2] === '.'
 
 /** What the days after the twelfth say of how the cells' dates are written; null when there are none or they disagree. */
 export function clearOrder(cells: Iterable<Cell | undefined>): Order | null {
   const votes = new Set<Order>()
   for (const cell of cells) {
-    const found = typeof cell === 'string' && EITHER_WAY.exec(cell)
+    const found = eitherWay(cell)
     if (!found) continue
     const [first, second] = [+found[1]!, +found[3]!]
     if (first > 12 && second <= 12) votes.add('dmy')

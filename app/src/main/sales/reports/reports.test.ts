@@ -4,7 +4,8 @@ import type { SalesRow } from '../../../common/sales-row.ts'
 import { csvText, encode, workbook } from './files.fixture.ts'
 import { parse } from './index.ts'
 import type { Cell } from './numbers.ts'
-import { REPORTS, type Sums } from './samples.fixture.ts'
+import { amazon, REPORTS, type Sums } from './samples.fixture.ts'
+import { STORES } from './stores.ts'
 import { NO_MONEY } from './table.ts'
 
 const total = (rows: SalesRow[], field: 'units' | 'returned' | 'free' | 'pages') =>
@@ -48,6 +49,11 @@ describe.each(REPORTS)('a report of $store', ({ store, file, sheets, text, sums,
     expect(answer.ok && sumsOf(answer.rows)).toEqual(wanted(sums))
     expect(answer.ok && answer.rows.every(({ date }) => date.startsWith('2026-10'))).toBe(true)
   })
+})
+
+it('reads the own report of every store that it names', () => {
+  const read = new Set(REPORTS.map(({ store }) => store))
+  expect(STORES.filter(({ id }) => id !== 'other' && !read.has(id))).toEqual([])
 })
 
 describe('Amazon', () => {
@@ -100,7 +106,7 @@ describe('Amazon', () => {
   })
 
   it('reads combined sales when there is nothing better, and orders alone with a word about them', async () => {
-    const { sheets } = REPORTS[0]!
+    const { sheets } = amazon
     const combined = await parse('a.xlsx', workbook({ 'Combined Sales': sheets['Combined Sales']! }))
     expect(combined).toMatchObject({ rows: [{ format: 'ebook', units: 4, royalty: 13.96 }], warnings: [] })
     const orders = await parse('a.xlsx', workbook({ 'Orders Processed': sheets['Orders Processed']! }))
@@ -312,7 +318,7 @@ describe('a table of an unknown shop', () => {
   it('counts no line of sums as a book', async () => {
     const named = (names: string) => names.split(', ').map(name => [name, 3, 0, 6])
     const sums = named(
-      'Sub-total, Sub–total:, Subtotal, Grand-Total, Total sales, TOTAL, Total (USD), Total EUR, Total for October, Summe',
+      'Sub-total, Sub–total:, Subtotal, Grand-Total, Total sales, TOTAL, Total (USD), Total EUR, Total for October, Summe, Suma, Итого:, 合計, المجموع',
     )
     const books = 'Fox, Sub-Total Eclipse, Total War, Summer'
     const { rows } = await rowsOf('2026-10.csv', [head, ...named(books), ...sums])

@@ -29,7 +29,7 @@ const KDP = 'Title,Author Name,ASIN,Marketplace,Royalty Type,Transaction Type,Un
 const KDP_MONEY = ['Net Units Sold', 'Avg. List Price without tax', 'Royalty', 'Currency']
 const KENP = 'Kindle Edition Normalized Page (KENP) Read'
 
-const amazon: SampleReport = {
+export const amazon: SampleReport = {
   store: 'amazon',
   file: 'KDP_Dashboard.xlsx',
   text: {

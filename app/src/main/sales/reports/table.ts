@@ -49,8 +49,8 @@ export interface Table {
   eu: boolean
   sheet: string
   orders: Map<number, Order>
-  /** Columns whose real days have day and month swapped. */
-  misread: Set<number>
+  /** For columns whose real days are not those that the store wrote: what puts one right. */
+  misread: Map<number, (day: string, cell: Cell) => string>
   unsettled: Unsettled
   /** Lines known to be missing from `data`. */
   lost: number
@@ -141,7 +141,7 @@ export function open(sheet: Sheet, test: (H: Header) => boolean): Table | null {
       eu: european(data, semicolons),
       sheet: name,
       orders: new Map(),
-      misread: new Set(),
+      misread: new Map(),
       unsettled,
       lost,
     }
@@ -212,7 +212,29 @@ function isMisread({ unsettled }: Table, cells: readonly (Cell | undefined)[], h
   return unsettled.turned
 }
 
-const swapped = (day: string) => (day.length === 10 && ymd(+day.slice(0, 4), +day.slice(8), +day.slice(5, 7))) || day
+const swapped = (day: string, cell: Cell) =>
+  (isRealDay(cell) && day.length === 10 && ymd(+day.slice(0, 4), +day.slice(8), +day.slice(5, 7))) || day
+
+const hasYearFirst = (cell: Cell | undefined) => typeof cell === 'number' || /^\s*\d{4}\D/.test(cell ?? '')
+const isEarly = (day: string) => day.length === 10 && day < '2013'
+const withYearLast = (day: string, cell: Cell) =>
+  (hasYearFirst(cell) && isEarly(day) && ymd(2000 + +day.slice(8), +day.slice(2, 4), +day.slice(5, 7))) || day
+
+/**
+ * Whether a spreadsheet that puts the year first, as in Sweden or Japan, took the 10/05/26 of a store for the 26th of May
+ * 2010. It leaves 10/14/26 as the text it was; without such a text the report is of these two years.
+ */
+function hasYearLast(cells: readonly (Cell | undefined)[]) {
+  const early = cells
+    .filter(hasYearFirst)
+    .map(cell => date(cell ?? '', 'mdy'))
+    .filter(isEarly)
+  if (!early.length) return false
+  const now = new Date().getFullYear() % 100
+  const left = cells.flatMap(cell => /^\s*\d\d?\/\d\d?\/(\d\d)\s*$/.exec(String(cell ?? ''))?.[1] ?? [])
+  const years = new Set([now, now - 1, ...left.map(Number)])
+  return early.every(day => years.has(+day.slice(8)))
+}
 
 /**
  * A cell as a date. Where its column can't tell day from month, the table's other dates do: of a report that covers
@@ -229,10 +251,11 @@ export function D(table: Table, row: readonly Cell[], column: number, habit: Ord
     const cells = looked.map(line => line[column])
     order = clearOrder(cells) ?? tableOrder(table, looked) ?? likelyOrder(table, cells, habit)
     orders.set(column, order)
-    if (isMisread(table, cells, habit)) misread.add(column)
+    if (habit !== 'home' && hasYearLast(cells)) misread.set(column, withYearLast)
+    else if (isMisread(table, cells, habit)) misread.set(column, swapped)
   }
   const day = date(cell, order)
-  return misread.has(column) && isRealDay(cell) ? swapped(day) : day
+  return misread.get(column)?.(day, cell) ?? day
 }
 
 const TOTALS = [
@@ -240,10 +263,21 @@ const TOTALS = [
   /^total_[a-z]+$/i,
   /^(?:(?:zwischen|gesamt)?summe|gesamt|insgesamt|sous[\s-]total|total g[eé]n[eé]ral|totale|subtotale|totaal)\s*:?$/i,
 ]
+/** What closes a list in other languages, where it is no word that a book is called by. */
+const SUMS = new Set(
+  (
+    'suma|suma całkowita|suma częściowa|ogółem|итого|итог|всего|общий итог|усього|всього|totalt|summa|delsumma|i alt|' +
+    'yhteensä|összesen|mindösszesen|részösszeg|celkem|součet|súčet|toplam|genel toplam|ara toplam|total general|' +
+    'total geral|totale generale|totale complessivo|somme|somma|soma|jumlah|tổng|tổng cộng|σύνολο|γενικό σύνολο|合計|小計|' +
+    '総計|総合計|合计|小计|总计|總計|합계|소계|총계|총합계|المجموع|الإجمالي|الاجمالي|المجموع الكلي|סה"כ|סה״כ|סך הכל|סך הכול|جمع کل|कुल'
+  ).split('|'),
+)
+const LONGEST_SUM = 24
 const CURRENCY_AFTER = /\s*\([A-Z]{3}\)$|\s+(?:USD|EUR|GBP|CAD|AUD)$/
 
 /** A closing line of sums, by its title: those words alone, for a book may begin with them. */
 export function isTotal(title: string) {
+  if (title.length <= LONGEST_SUM && SUMS.has(title.toLowerCase().replace(/\s*[:：]$/, ''))) return true
   if (!/tot|sum|gesamt/i.test(title)) return false
   const words = title.replace(CURRENCY_AFTER, '')
   return TOTALS.some(total => total.test(words))

@@ -129,10 +129,16 @@ export async function saveAll(visit: Visit) {
   const count = toMake(state)
   if (!count) return QF.toast('Nothing is ready to change yet.')
   if (state.running) return QF.toast('Stop the AI’s reading first, or wait until it finishes.', 8000)
+  const one = count === 1
   const sure = await QF.sheet({
-    title: count === 1 ? 'Make this change?' : `Make all ${num(count)} changes?`,
-    text: 'Every change with new words ready is saved into the book in Write. The chapters as they were stay in each chapter’s revisions, so nothing is lost.',
-    buttons: [{ label: 'Cancel' }, { label: 'Make the changes', kind: 'primary', value: true }],
+    title: one ? 'Make this change?' : `Make all ${num(count)} changes?`,
+    text: one
+      ? 'The one change that is ready is saved into the book in Write. The chapter as it was stays in its revisions, so nothing is lost.'
+      : 'Every change with new words ready is saved into the book in Write. The chapters as they were stay in each chapter’s revisions, so nothing is lost.',
+    buttons: [
+      { label: 'Cancel' },
+      { label: one ? 'Make the change' : 'Make the changes', kind: 'primary', value: true },
+    ],
   })
   // Only those that were counted: the AI may have written more while the question stood.
   if (sure && visit.isShown() && (await decide(visit, readyIn(state), 'yes'))) await saveAccepted(visit)

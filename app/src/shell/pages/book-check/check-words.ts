@@ -94,8 +94,10 @@ export function handedLine(handed: number, waitsForRecording: boolean) {
 export function savedLine({ saved, chaptersChanged, missed, audiobooks }: Saved) {
   const sentences = audiobooks.reduce((sum, book) => sum + book.sentences, 0)
   const records = sentences ? ` and records the ${num(sentences)} changed sentences.` : '.'
+  // New titles change no chapter's text.
+  const into = chaptersChanged ? counted(chaptersChanged, 'chapter') : 'the book'
   return (
-    `${counted(saved, 'change')} saved into ${counted(chaptersChanged, 'chapter')}.` +
+    `${counted(saved, 'change')} saved into ${into}.` +
     (missed ? ` ${num(missed)} no longer fitted the words and were left.` : '') +
     (audiobooks.some(book => book.edited || book.added) ? ` The audiobook has the new words${records}` : '')
   )

@@ -1,18 +1,15 @@
 // What the Share sheet holds, and how it goes to the shelf.
 
 import type { KeyedItem } from '../../../common/library-item.ts'
-import { recordOf } from '../../../common/values.ts'
 import type { ShareAsked, ShelfItem } from '../../../main/share/types.ts'
-import { readStored, store } from '../../kit/stored.ts'
 import { QF } from '../../lib.ts'
 import { coverRows } from '../hand-overs/next-craft.ts'
 import { isSame } from '../hand-overs/things.ts'
 import { wholeThing } from '../hand-overs/whole-thing.ts'
+import { chaptersShared, noteChaptersShared } from './chapters-shared.ts'
 
 export type Form = Required<Pick<ShareAsked, 'blurb' | 'read' | 'listen' | 'listed' | 'adult' | 'link'>>
 
-/** The shelf says only whether a share holds chapters; how many is kept here. */
-const AMOUNTS = 'qfShareRead'
 export const MOST_WORDS = 600
 
 function shortened(description: string) {
@@ -23,9 +20,7 @@ function shortened(description: string) {
 export async function formFor(thing: KeyedItem, current: ShelfItem | undefined): Promise<Form> {
   if (current) {
     const { blurb, listed, adult, link, hasAudio, hasBody } = current
-    const amount = recordOf(readStored(AMOUNTS))[current.ref]
-    const known = amount === 'first' || amount === 'all' ? amount : 'keep'
-    return { blurb, listed, adult, link, listen: hasAudio, read: hasBody ? known : 'none' }
+    return { blurb, listed, adult, link, listen: hasAudio, read: hasBody ? chaptersShared(current.ref) : 'none' }
   }
   const record = await QF.recordOf(thing.key)
   const listen = thing.kind === 'audiobook'
@@ -73,8 +68,6 @@ export async function put(thing: KeyedItem, form: Form, { item, read }: Before, 
   const listed = form.listed && !form.adult
   const asked = { key, kind, id, title, ...form, listed, cover, shown: await shownPicture(thing), quick }
   const answer = await QF.call('share.put', asked).catch(() => null)
-  if (answer?.ok && kind === 'book' && form.read !== 'keep') {
-    store(AMOUNTS, { ...recordOf(readStored(AMOUNTS)), [key]: form.read })
-  }
+  if (answer?.ok && kind === 'book' && form.read !== 'keep') noteChaptersShared(key, form.read)
   return answer
 }

@@ -37,12 +37,26 @@ export async function copyLink(address: string) {
 
 const NOUNS = new Set(['book', 'manga', 'comic', 'audiobook', 'cover'])
 
-export const askToStop = ({ title, kind }: { title: string; kind: string }) =>
-  QF.sheet<boolean>({
+/** Advance readers open the page through links of their own, and what they wrote is kept beside it. */
+async function leansOn(item: number) {
+  const readers = await QF.call('readers.state').catch(() => null)
+  if (!readers?.ok) return ''
+  const isOfIt = (one: { item: number }) => one.item === item
+  if (readers.notes.some(isOfIt))
+    return ' Its advance copies stop too, and what readers wrote there may go with it: copy their notes first.'
+  return readers.passes.some(isOfIt) ? ' Its advance copies stop too.' : ''
+}
+
+/** `id` is the shelf's. */
+export async function askToStop({ title, kind, id }: { title: string; kind: string; id: number }) {
+  const noun = NOUNS.has(kind) ? kind : 'work'
+  const more = await leansOn(id)
+  return QF.sheet<boolean>({
     title: `Stop sharing “${title}”?`,
-    text: `Its page comes down at once and the link stops working. The ${NOUNS.has(kind) ? kind : 'work'} itself is not touched.`,
+    text: `Its page comes down at once and the link stops working. The ${noun} itself is not touched.${more}`,
     buttons: [{ label: 'Keep sharing' }, { label: 'Stop sharing', kind: 'danger', value: true }],
   })
+}
 
 export const seeButton = (label: string, address: string) =>
   btn('sm', 'external-link', label, () => QF.call('share.open', address).catch(() => {}))

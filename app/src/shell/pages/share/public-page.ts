@@ -96,10 +96,12 @@ function handleField(value: string, suggested: string) {
   const preview = h('span')
   const show = () => (preview.textContent = `${accountsHost()}/u/${finishedHandle(box.value) || '…'}`)
   function typed() {
+    const isRefused = /[^\0-\x7f]/.test(box.value)
     const caret = typedHandle(box.value.slice(0, box.selectionStart ?? undefined)).length
     box.value = typedHandle(box.value)
     box.setSelectionRange(caret, caret)
     show()
+    if (isRefused) preview.textContent += ' (only the letters a to z, digits and hyphens)'
   }
   const placeholder = suggested || 'your-name'
   const plain = { spellcheck: 'false', autocapitalize: 'off' }

@@ -138,7 +138,7 @@ function contents(thing: KeyedItem, form: Form, shares: ShelfItem[], close: () =
   }
 
   async function stopSharing() {
-    if (!before.item || !(await askToStop(thing))) return
+    if (!before.item || !(await askToStop({ ...thing, id: before.item.id }))) return
     const answer = await QF.call('share.remove', before.item.id).catch(() => null)
     if (answer?.ok) {
       QF.toast('No longer shared.')

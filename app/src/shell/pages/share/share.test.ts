@@ -97,9 +97,13 @@ test('what could not be taken off the public page never reads as done, even once
 })
 
 test('what was deleted from the Library can still be taken down, from the public page’s list', async () => {
-  const { page, button, toast, calls } = await withShelf([SHARED], { 'share.remove': () => ({ ok: true }) })
+  const { page, button, toast, calls } = await withShelf([SHARED], {
+    'share.remove': () => ({ ok: true }),
+    'readers.state': () => ({ ok: true, passes: [], notes: [{ item: SHARED.id }] }),
+  })
   await page.evaluate(() => void QF.publicPage())
   await button('Stop sharing').click()
+  await page.getByText('copy their notes first').waitFor()
   await page.getByRole('dialog', { name: 'Stop sharing “The Lamp”?' }).getByRole('button').last().click()
   await toast('No longer shared.')
   await page.getByText('Nothing is shared yet.').waitFor()

@@ -5,13 +5,20 @@ import type { ShelfItem } from '../../../main/share/types.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { note, row } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
+import { chaptersShared } from '../../pages/share/chapters-shared.ts'
 import { group } from '../kit/fields.ts'
 import { PARTS, type Screen } from './heard.ts'
 
-function factsOf({ kind, listed, hasBody, hasAudio, views }: ShelfItem) {
+function readable({ hasBody, ref }: ShelfItem) {
+  if (!hasBody) return 'no chapters shown'
+  return chaptersShared(ref) === 'first' ? 'with its first chapter to read' : 'with chapters to read'
+}
+
+function factsOf(item: ShelfItem) {
+  const { kind, listed, hasAudio, views } = item
   const facts = [
     listed ? 'On your public page' : 'Private link',
-    kind === 'book' && (hasBody ? 'with chapters to read' : 'no chapters shown'),
+    kind === 'book' && readable(item),
     kind === 'audiobook' && hasAudio && 'with a listen',
     `seen ${plural(views, 'time')}`,
   ]

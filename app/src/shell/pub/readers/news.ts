@@ -5,6 +5,7 @@ import type { ShelfItem } from '../../../main/share/types.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { note } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
+import { chaptersShared } from '../../pages/share/chapters-shared.ts'
 import { group, toggle } from '../kit/fields.ts'
 import { savedToast } from '../kit/files.ts'
 import { pageOf, type Screen, sharedParts } from './heard.ts'
@@ -22,14 +23,17 @@ function askForName({ draw, load }: Screen) {
 }
 
 function sampleSwitch(screen: Screen, sender: PageSender, book: ShelfItem, newsIsOn: boolean) {
+  const isOn = pageOf(screen, book).gate === 'email'
   const element = toggle(
     'Open the rest of the sample for an email',
     'A visitor reads the first chapter. The chapters after it open once they have confirmed their address.',
-    pageOf(screen, book).gate === 'email',
+    isOn,
     on => sender.now({ gate: on ? 'email' : '' }),
   )
-  element.querySelector('input')!.disabled = !newsIsOn
+  const noRest = !isOn && chaptersShared(book.ref) === 'first'
+  element.querySelector('input')!.disabled = !newsIsOn || noRest
   if (!newsIsOn) element.title = 'Let readers ask for news first'
+  else if (noRest) element.title = 'The page holds only the first chapter. Press Change above to show the whole book.'
   return element
 }
 
@@ -57,7 +61,14 @@ const tally = ({ confirmed, pending }: ReadersState['followers']) =>
 export function newsGroup(screen: Screen, readers: ReadersState, sender: PageSender) {
   const [title, hint] = ['News by email', 'Readers who ask to hear when your next book is out.']
   const parts = sharedParts(screen)
-  if (!parts.length) return group(title, hint, note('', 'Share the book first: readers sign up on its page.'))
+  // Whoever asked on another page, or on one that is gone, still waits for news.
+  if (!parts.length)
+    return group(
+      title,
+      hint,
+      note('', 'Share the book first: readers sign up on its page.'),
+      readers.followers.confirmed > 0 && tally(readers.followers),
+    )
   const { follow } = pageOf(screen, parts[0])
   const book = parts.find(item => item.kind === 'book' && item.hasBody)
   return group(

@@ -6,6 +6,7 @@ import { shortDate } from '../../kit/dates-and-names.ts'
 import { btn, h, iconBtn } from '../../kit/elements.ts'
 import { badge, listBox, note, pick, row } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
+import { chaptersShared } from '../../pages/share/chapters-shared.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { copy, group } from '../kit/fields.ts'
 import { when } from '../kit/figures.ts'
@@ -133,6 +134,13 @@ export function advanceCopies(screen: Screen) {
         note(
           'warn',
           'The book’s page shows no chapters yet, so there is nothing to read through these links. Press Change above and choose to show the whole book.',
+        ),
+      item.hasBody &&
+        item.kind === 'book' &&
+        chaptersShared(item.ref) === 'first' &&
+        note(
+          'warn',
+          'The book’s page holds only the first chapter, so these links open no more than that. Press Change above and choose to show the whole book.',
         ),
       rows.length > 0 && h('div.rows', rows),
       maker,

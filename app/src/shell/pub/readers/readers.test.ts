@@ -93,6 +93,14 @@ test('two quick changes of the links go to the page as one, and typed words outl
   expect([await name.inputValue(), await focused()]).toEqual(['Mirela', 'Who the link is for'])
 })
 
+test('advance copies of a page with one chapter are not promised to open the whole book', async () => {
+  const { page, send } = await readers(service())
+  await page.getByText('with chapters to read').waitFor()
+  await page.evaluate(key => localStorage.setItem('qfShareRead', JSON.stringify({ [key]: 'first' })), BOOK_KEY)
+  await send('share', { type: 'change' })
+  await page.getByText('these links open no more than that').waitFor()
+})
+
 test('news needs a public name', async () => {
   const { page, button, calls } = await readers(service({ name: '' }))
   await page.getByLabel(NEWS).click()

@@ -19,21 +19,28 @@ const MOST_UNTIED = 12
 const MOST_REPORTS = 30
 
 export function untiedGroup(rec: BookRecord, all: SalesState, readAgain: () => void) {
-  async function tie({ key }: TitleSum) {
-    const answer = await QF.call('sales.tie', key, rec.id).catch(() => null)
-    if (!answer?.ok) QF.toast(answer?.error || 'That couldn’t be tied.')
+  const name = `“${rec.title || 'this title'}”`
+  async function untie(key: string) {
+    const answer = await QF.call('sales.untie', key).catch(() => null)
+    if (!answer?.ok) QF.toast(answer?.error || 'That couldn’t be taken back.')
     readAgain()
   }
-  const title = `Count these lines as sales of “${rec.title || 'this title'}”`
+  async function tie({ key, title }: TitleSum) {
+    const answer = await QF.call('sales.tie', key, rec.id).catch(() => null)
+    // The next row moves up under the pointer, and nothing else here takes a wrong one back.
+    if (answer?.ok)
+      QF.toast(`“${title || 'Untitled'}” counts as ${name} now.`, { action: 'Undo', onAction: () => untie(key) })
+    else QF.toast(answer?.error || 'That couldn’t be tied.')
+    readAgain()
+  }
+  const title = `Count these lines as sales of ${name}`
   const untied = all.titles.filter(sum => !sum.recId).slice(0, MOST_UNTIED)
   if (!untied.length) return null
-  const rows = untied.map(sum =>
-    row(
-      sum.title || 'Untitled',
-      facts(sum.author, copies(sum.units), paid(sum.royalty)),
-      busyButton('sm', 'link', 'This is this book', () => tie(sum), { title }),
-    ),
-  )
+  const rows = untied.map(sum => {
+    const button = busyButton('sm', 'link', 'This is this book', () => tie(sum), { title })
+    button.ariaDescription = sum.title
+    return row(sum.title || 'Untitled', facts(sum.author, copies(sum.units), paid(sum.royalty)), button)
+  })
   return group(
     'Not tied to a title yet',
     'Lines from your reports whose title or number matched none of your titles here. Add the book’s ISBN or ASIN in Details and they tie themselves next time.',
@@ -91,8 +98,11 @@ const reportRow = (report: ImportRow, readAgain: () => void) =>
       facts(report.storeName || report.store, lines(report.rows), span(report.from, report.to)),
       report.notes?.map(text => h('small.to-check.sales-warning', icon('triangle-alert', 'sm'), text)),
     ],
-    iconBtn('trash-2', isByHand(report) ? 'Take out all sales written by hand' : 'Take this report out again', () =>
-      takeOut(report, readAgain),
+    iconBtn(
+      'trash-2',
+      isByHand(report) ? 'Take out all sales written by hand' : 'Take this report out again',
+      () => takeOut(report, readAgain),
+      { 'aria-description': report.file },
     ),
   )
 

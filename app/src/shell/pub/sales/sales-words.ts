@@ -56,7 +56,8 @@ function whatCameIn(read: readonly FileReply[]) {
   if (!read.length) return ''
   const from = read.length === 1 && read[0].storeName ? ` from ${read[0].storeName}` : ''
   const skipped = sum(read, 'skipped')
-  return `${lines(sum(read, 'added'))} brought in${from}${skipped ? ` (${count(skipped)} were already here)` : ''}.`
+  const known = skipped ? ` (${count(skipped)} ${skipped === 1 ? 'was' : 'were'} already here)` : ''
+  return `${lines(sum(read, 'added'))} brought in${from}${known}.`
 }
 
 function whatFailed(failed: readonly FileReply[]) {

@@ -91,6 +91,16 @@ test('a sale by hand can be taken out alone, and nobody is told that it could co
   expect(calls('sales.remove')).toHaveLength(2)
 })
 
+test('lines that were taken for this book by mistake can be given back', async () => {
+  const { page, button, pub } = await open({ section: 'sales' })
+  await drop(page, [['kobo.csv', report('2026-01-05,10,20,USD').replace(SAMPLE_BOOK.title, '塩の灯台')]])
+  await button('This is this book').click()
+  await page.getByText('10 copies sold').waitFor()
+  await button('Undo').click()
+  await button('This is this book').waitFor()
+  expect(await pub.ok('sales.state')).toMatchObject({ untied: 1 })
+})
+
 test('sales that can’t be read say so, with the way on', async () => {
   let answer: object = { ok: false, error: 'Locked.' }
   const { page, button, pub } = await open({ section: 'sales', answers: { 'sales.state': () => answer } })

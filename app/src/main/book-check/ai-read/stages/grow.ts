@@ -37,8 +37,7 @@ export async function growStage(read: Read) {
       read,
       chapter,
       triesOn(read, chapter, part => growTries(storyBefore(read, chapter), part)),
-      (reason, answer) =>
-        `New paragraphs for chapter ${chapter.place + 1} not used (${reason}): ${JSON.stringify(answer.slice(0, 240))}`,
+      reason => `New paragraphs for chapter ${chapter.place + 1} not used (${reason})`,
     )
     if (!grown) continue
     const id = idOf('grow', chapter.hash, grown.at)

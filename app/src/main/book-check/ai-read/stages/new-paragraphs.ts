@@ -22,14 +22,14 @@ export async function firstUsable(
   read: Read,
   chapter: ReadChapter,
   tries: Question[],
-  unused: (reason: string, answer: string) => string,
+  unused: (reason: string) => string,
 ) {
   for (const question of tries) {
     const answer = await read.ask(question)
     if (answer === undefined) break
     const grown = readGrow(answer, chapter.text, read.vocabulary)
     if (!('failed' in grown)) return grown
-    read.desk.log('info', unused(grown.failed, answer))
+    read.desk.log('info', unused(grown.failed))
   }
   return undefined
 }
