@@ -142,7 +142,7 @@ export async function castSame(
 ) {
   const same: CastFix['merge'] = []
   const gender = new Map<string, 'male' | 'female'>()
-  if (!who.length || !cast.length) return { same, gender: {}, raw: '' }
+  if (!who.length || !cast.length) return { same, gender: {} }
   const answer = await ask.json(
     question(
       'You help cast an audiobook. Answer with JSON only.',
@@ -175,7 +175,7 @@ export async function castSame(
     const value = genderOf(genders, name)
     if (key && value) gender.set(key, value)
   }
-  return { same, gender: Object.fromEntries(gender), raw: JSON.stringify(answer).slice(0, 300) }
+  return { same, gender: Object.fromEntries(gender) }
 }
 
 const ETHNICITY =

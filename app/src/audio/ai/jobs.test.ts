@@ -105,7 +105,6 @@ describe('who speaks', () => {
     expect(await ai.castSame(who, cast, {}, ' Mrs. Abernethy cooks. ')).toEqual({
       same: [{ from: 'the-cook', into: 'mrs-abernethy' }],
       gender: { 'the-cook': 'female' },
-      raw: JSON.stringify(answer).slice(0, 300),
     })
     expect(prompt()).toContain('"""\nMrs. Abernethy cooks.\n"""')
     expect(await ai.castSame([], cast)).toMatchObject({ same: [], gender: {} })

@@ -260,5 +260,5 @@ test.each([
 test('an answer that is no JSON is logged as the AI failing', async () => {
   reply = { body: openaiAnswer('I am\n sorry.') }
   expect(await make({ saved: { groq: 'x' }, textAi: 'key:groq' }).ai.json(messages)).toBeNull()
-  expect(log).toHaveBeenCalledWith('warn', 'text-ai', 'The AI’s answer wasn’t JSON (12 characters): I am sorry.')
+  expect(log).toHaveBeenCalledWith('warn', 'text-ai', 'The AI’s answer wasn’t JSON (12 characters).')
 })

@@ -228,10 +228,8 @@ export class TextAi {
   async json(messages: readonly Message[], options: AskOptions = {}) {
     const text = await this.complete(messages, { json: true, ...options })
     const value = parseJson(text)
-    if (value === null) {
-      const start = text.slice(0, 160).replace(/\s+/g, ' ')
-      this.warn(`The AI’s answer wasn’t JSON (${text.length} characters): ${start}`)
-    }
+    // Its words may be the book's.
+    if (value === null) this.warn(`The AI’s answer wasn’t JSON (${text.length} characters).`)
     return value
   }
 

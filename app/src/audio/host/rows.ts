@@ -3,6 +3,7 @@
 import { mkdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeFileAtomic } from '../../common/atomic-file.ts'
+import type { LibraryItem } from '../../common/library-item.ts'
 import { inTime } from '../../common/time.ts'
 import type { Pictures } from '../../desktop/types.ts'
 import { isFileName, isId, sha } from '../book/project/project-files.ts'
@@ -21,19 +22,10 @@ export interface ListedBook {
   cover?: string | null
 }
 
-export interface AudiobookRow {
-  id: string
-  title: string
-  sub: string
-  updated: number
-  /** A small JPEG as a data address, or ''. */
-  cover: string
-  fromBook: string
-  /** 0 to 100, rounded down; null when there is nothing to record yet. */
-  recorded: number | null
-  listenUrl: string
-  target: { route: 'project'; arg: string }
-}
+/** Fields of the Library's own row, so that each has one name on both sides. Its cover is a small JPEG. */
+export type AudiobookRow = Required<
+  Pick<LibraryItem, 'id' | 'title' | 'sub' | 'updated' | 'cover' | 'fromBook' | 'recorded' | 'listenUrl' | 'target'>
+>
 
 const THUMB_WIDTH = 240
 const THUMB_QUALITY = 82

@@ -84,6 +84,8 @@ describe('keys', () => {
     mkdirSync(join(home, `keys.json.tmp-${process.pid}`))
     expect(() => keys.set('openai', 'second')).toThrow()
     expect(keys.get('openai')).toBe('first')
+    keys.clear()
+    expect(keysIn(true).list()).toEqual({})
   })
 })
 

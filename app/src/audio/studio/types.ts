@@ -419,6 +419,8 @@ export interface ScanResult {
   checked: number
   of: number
   unsure: number
+  /** Whether the text has quotes at all, whoever says them. */
+  hasQuotes: boolean
   summary: BookSummary
 }
 

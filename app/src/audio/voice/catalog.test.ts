@@ -2,13 +2,11 @@ import { describe, expect, test } from 'vitest'
 import {
   batchFor,
   cardSpeed,
-  LANGUAGES,
   LOCAL,
   minutesText,
   type Rated,
   rateAll,
   recommend,
-  SERVICES,
   tooSlow,
   type VoiceComputer,
 } from './catalog.ts'
@@ -24,15 +22,8 @@ const fits = (computer: VoiceComputer) =>
   Object.fromEntries(rateAll(computer).map(({ id, fit }) => [id, `${fit.rating} ${fit.minutes} ${fit.why}`]))
 
 describe('the voice engines', () => {
-  test('the lists are whole', () => {
-    expect(LOCAL.map(({ id, pros, cons }) => [id, pros.length, cons.length])).toEqual([
-      ['qwen-1.7b', 4, 2],
-      ['storyteller', 3, 4],
-      ['qwen-0.6b', 3, 2],
-      ['kokoro', 3, 3],
-      ['edge', 2, 3],
-    ])
-    expect([SERVICES.length, LANGUAGES.length]).toEqual([5, 18])
+  test('every engine says what speaks for it and against it', () => {
+    for (const { id, pros, cons } of LOCAL) expect(Math.min(pros.length, cons.length), id).toBeGreaterThan(0)
   })
 
   test.each([

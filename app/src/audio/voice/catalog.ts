@@ -2,7 +2,16 @@ import { plural } from '../../common/text.ts'
 import { clamp } from '../../common/values.ts'
 import { CARD_SPEEDS, LOCAL, type LocalEngine, MEASURED } from './engines.ts'
 
-export { LANGUAGES, LOCAL, type LocalEngine, MEASURED, SERVICES, type VoiceService } from './engines.ts'
+export {
+  CHECK_GB,
+  LANGUAGES,
+  LOCAL,
+  type LocalEngine,
+  MEASURED,
+  PACK_GB,
+  SERVICES,
+  type VoiceService,
+} from './engines.ts'
 
 /** What the ratings read of this computer; anything missing counts as unknown. */
 export interface VoiceComputer {

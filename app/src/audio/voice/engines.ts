@@ -196,6 +196,10 @@ export const SERVICES: readonly VoiceService[] = [
   },
 ]
 
+/** What the voice pack of each kind takes to download, and the weights of each listen-back model. */
+export const PACK_GB = { gpu: 3.6, mac: 1.2, cpu: 0.9 }
+export const CHECK_GB = { turbo: 1.6, small: 1, base: 0.3 }
+
 /** Minutes to record a chapter of 3,000 words, measured on a desktop with an RTX 5080. */
 export const MEASURED = {
   'qwen-1.7b': { nvidia5080: 1.6 },

@@ -1,9 +1,14 @@
+import { allPhrases } from '../../../common/book-phrases.ts'
 import { countWords, endsSentence } from '../../../common/every-script.ts'
 import { blocksOf } from './lines.ts'
 
 /** What publishers, printers and scanners write before and after a book. */
 const IMPRINT =
   /all rights reserved|\bisbn\b|copyright|©|\(c\)|project gutenberg|\bpublished (?:by|in)\b|\bprinted (?:by|in)\b|produced by|prepared by|\be-?book\b|\be-?text\b|transcriber|alle rechte vorbehalten|tous droits réservés|все права защищены|版权所有|禁無断転載/i
+
+/** Of the suite's own copyright pages, the sentences that read like prose: a file made here may come back. */
+const OWN_IMPRINT = new Set(allPhrases().flatMap(({ use, fiction }) => [use, fiction]))
+const isImprint = (paragraph: string) => IMPRINT.test(paragraph) || OWN_IMPRINT.has(paragraph)
 
 const LEAST_SENTENCE = 6
 const LEAST_STORY = 40
@@ -12,7 +17,7 @@ const LEAST_STORY = 40
 const wordsOfProse = (text: string) =>
   blocksOf(text).reduce((sum, block) => {
     const paragraph = block.join(' ')
-    const words = endsSentence(paragraph) && !IMPRINT.test(paragraph) ? countWords(paragraph) : 0
+    const words = endsSentence(paragraph) && !isImprint(paragraph) ? countWords(paragraph) : 0
     return words < LEAST_SENTENCE ? sum : sum + words
   }, 0)
 

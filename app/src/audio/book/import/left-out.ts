@@ -1,14 +1,16 @@
+import { bookLanguage } from '../../../common/book-language.ts'
+import { filled, phrasesIn } from '../../../common/book-phrases.ts'
 import type { Part } from '../cleanup/index.ts'
 import { keyOf } from '../cleanup/titles.ts'
 import type { ImportedChapter, ImportResult, LeftOut } from './result.ts'
 
-/** Names the chapters without a title; notes at the end don't make one story two. */
+/** Names the chapters without a title, in the book's own language; notes at the end don't make one story two. */
 function named(chapters: readonly ImportedChapter[], title: string): ImportedChapter[] {
   const isOnly = chapters.filter(chapter => chapter.title !== 'Notes').length === 1
-  return chapters.map((chapter, n) => ({
-    title: chapter.title || (isOnly && title ? title : `Chapter ${n + 1}`),
-    text: chapter.text,
-  }))
+  if (isOnly && title) return chapters.map(chapter => ({ title: chapter.title || title, text: chapter.text }))
+  const isNamed = chapters.every(chapter => chapter.title)
+  const name = isNamed ? '' : phrasesIn(bookLanguage(chapters.map(({ text }) => text))).chapter
+  return chapters.map((chapter, n) => ({ title: chapter.title || filled(name, { n: n + 1 }), text: chapter.text }))
 }
 
 /** Mostly a dedication. */
@@ -35,7 +37,10 @@ const AROUND = /^by\s+|\bby$|[\s.]*\d*$/gi
 /** What a manuscript's files won't hold: a desk without a list of it has to say so. Names and titles stand there anyway. */
 export function leftOutWarning({ title, author, chapters, leftOut = [] }: ImportResult) {
   const said = [title, author, ...chapters.map(chapter => chapter.title)].map(keyOf).join(' ')
-  const isNew = (line: string) => !said.includes(keyOf(line.trim().replace(AROUND, '')))
+  /** As "von Mara Ellison" is, in any language. */
+  const isByline = (line: string) =>
+    !!author && line.includes(author) && !/\S\s+\S/.test(line.replace(author, '').trim())
+  const isNew = (line: string) => !isByline(line) && !said.includes(keyOf(line.trim().replace(AROUND, '')))
   const told = leftOut.flatMap(({ text }) => {
     const words = text.split('\n').filter(isNew).join(' ').replace(/\s+/g, ' ').trim()
     return words ? `“${words.length > LONGEST ? `${words.slice(0, LONGEST).trimEnd()}…` : words}”` : []

@@ -1,3 +1,4 @@
+import { isNamedPart } from '../cleanup/heading-words.ts'
 import { fold } from './text.ts'
 
 const NO_TITLE = [
@@ -48,6 +49,23 @@ const TITLE = field('title')
 const AUTHOR = field('author|by')
 const GUTENBERG = /^the project gutenberg e-?book of\s+/i
 const TITLE_AND_BY = /^(?=[^\n]*\S)([^\n]{2,90})\n[^\S\n]*\n[^\S\n]*by[^\S\n]+([A-Z][^\n]{2,80})$/m
+const FAMILY = String.raw`(?:\p{Lu}|\p{Ll}[’']\p{Lu})[^\s,;:!?]*`
+const BETWEEN = 'von|van|der|den|ter|zu|de|del|della|di|da|do|dos|das|du|la|le|e|y|i|af|av|al|el|ibn|bin'
+/** Other languages are believed only with a whole name after them: "De Paris" and "作者は…" may begin a story. */
+const BY_ABROAD = [
+  `(?:[Vv]on|[Pp]ar|[Pp]or|[Dd]i|[Vv]an|[Aa]v|[Aa]f|de|[Yy]azan:?|[Аа]втор:?) (${FAMILY}(?: (?:${BETWEEN}))*(?: ${FAMILY})+(?: (?:${BETWEEN}|${FAMILY}))*)`,
+  String.raw`(?:作者|著者|著|지은이|저자|تأليف|بقلم|נכתב בידי|מאת)[\s:：]+([\p{L}\p{M}][\p{L}\p{M}·・’'-]*(?: [\p{L}\p{M}’'-]+){0,4})`,
+].join('|')
+/** A paragraph of its own, below the very first one. */
+const TITLE_AND_BY_ABROAD = new RegExp(
+  String.raw`^([^\n]{1,90})\n\s*\n[^\S\n]*(?:${BY_ABROAD})[^\S\n]*(?:\n[^\S\n]*\n|\n?$)`,
+  'u',
+)
+
+function namesAbroad(head: string) {
+  const [, title = '', ...by] = TITLE_AND_BY_ABROAD.exec(head) ?? []
+  return isNamedPart(title.trim()) ? [] : ['', title, by.find(Boolean)]
+}
 
 /** The title and the author that a plain text names in its first lines. */
 export function textMeta(text: string) {
@@ -58,7 +76,7 @@ export function textMeta(text: string) {
   if (title) return { title, author }
   const first = fold(/^\s*([^\n]*)/.exec(head)![1])
   if (GUTENBERG.test(first)) return { author, ...gutenbergNames(first) }
-  const [, line = '', by = ''] = TITLE_AND_BY.exec(head) ?? []
+  const [, line = '', by = ''] = TITLE_AND_BY.exec(head) ?? namesAbroad(head.trimStart())
   return { title: line.trim(), author: author || by.trim() }
 }
 

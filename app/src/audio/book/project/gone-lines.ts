@@ -1,23 +1,22 @@
 // Recorded lines that have left a chapter's text. They stay in its file, and when the same words are said by the same
 // speaker again, the line comes back whole: its takes, its delivery and its lock.
 
+import { sayingOf } from '../speech/recorded-cut.ts'
 import { chooseFitting, chosenTake } from './line-sound.ts'
 import type { Chapter, Line } from './records.ts'
 
 type Said = Pick<Line, 'text' | 'voice'>
 
-const keyOf = (line: Said) => `${line.text}\0${line.voice}`
-
 /** Hands out lines by their words and speaker, equal ones in their order. */
 export function lineStock(lines: readonly Line[]) {
   const stock = new Map<string, Line[]>()
   for (const line of lines.toReversed()) {
-    const alike = stock.get(keyOf(line))
+    const alike = stock.get(sayingOf(line))
     if (alike) alike.push(line)
-    else stock.set(keyOf(line), [line])
+    else stock.set(sayingOf(line), [line])
   }
   return {
-    take: (wanted: Said) => stock.get(keyOf(wanted))?.pop(),
+    take: (wanted: Said) => stock.get(sayingOf(wanted))?.pop(),
     rest() {
       const left = new Set([...stock.values()].flat())
       return lines.filter(line => left.has(line))
@@ -74,7 +73,7 @@ export function swapInFitting(chapter: Chapter) {
   const isOpen = (line: Line) =>
     !line.locked && (!chosenTake(line) || !line.takes.some(({ fp, mute }) => fp === line.fp && !mute))
   if (!gone.length || !lines.some(isOpen)) return false
-  const soundOf = (line: Said, fp = '') => `${keyOf(line)}\0${fp}`
+  const soundOf = (line: Said, fp = '') => `${sayingOf(line)}\0${fp}`
   // One without a choice has lost its sound.
   const fitting = new Map(
     gone

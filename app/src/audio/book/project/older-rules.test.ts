@@ -36,6 +36,20 @@ test('what was recorded under older rules is not to record again, nor when a sna
   expect(told()).toEqual(recorded)
 })
 
+test('nor lines that were cut with a blank where none belongs; those still to record lose it', () => {
+  const text = '「はい。」と航は言った。雨が降った。'
+  const book = Project.create(root, { chapters: [text, text].map(text => ({ title: '', text })) })
+  const lines = book.data.chapters.map(({ id }, n) => {
+    const chapter = book.chapter(id)
+    const [line] = chapter.lines
+    line.text = '「はい。」 と航は言った。 雨が降った。'
+    book.refreshFingerprints(chapter)
+    if (n) book.addTake(chapter, line, { secs: 2 })
+    return book.relineChapter(chapter).lines.map(({ text, status }) => [status, text])
+  })
+  expect(lines).toEqual([[['new', text]], [['ok', '「はい。」 と航は言った。 雨が降った。']]])
+})
+
 test('nor what had left the text then, for one narrator or another speaker', () => {
   const book = Project.create(root, { chapters: [{ title: '', text: '“Louis XIV. had a cat,” said Mara Quill.' }] })
   Object.assign(book.data, { cast: [{ key: 'mara', name: 'Mara Quill', gender: 'female', voice: 'her' }] })

@@ -174,9 +174,10 @@ export class Project {
 
   /** Nothing that was recorded under older rules, or before its book's language was put right, is to record again. */
   private bringUpToDate(chapter: Chapter) {
-    const isOlder = (chapter.spokenRules ?? 1) < SPOKEN_RULES
+    const { spokenRules = 1 } = chapter
+    const isOlder = spokenRules < SPOKEN_RULES
     const { settings, languageMended } = this.data
-    if (isOlder) placesNow(chapter.lines, chapter.paragraphs)
+    if (isOlder) placesNow(chapter.lines, chapter.paragraphs, spokenRules < 2 ? 1 : 2)
     if (isOlder || languageMended) {
       // What has left the text may have been recorded for one narrator, or for a full cast.
       const modes = ['single', 'cast'] as const
@@ -261,7 +262,9 @@ export class Project {
     const known = lineStock(before.filter(line => !staying.has(line)))
     chapter.lines = cut.map((fresh, n) => {
       const kept = stayed.get(n) ?? known.take(fresh) ?? gone.take(fresh)
-      if (kept) return Object.assign(kept, { refs: fresh.refs, kind: fresh.kind })
+      // What is recorded keeps the words that its takes were made for.
+      const text = kept?.takes.length ? kept.text : fresh.text
+      if (kept) return Object.assign(kept, { text, refs: fresh.refs, kind: fresh.kind })
       return { id: newId('l'), ...fresh, takes: [], take: -1, style: {}, notes: '', locked: false }
     })
     keepGone(chapter, [...known.rest(), ...gone.rest()])

@@ -124,6 +124,8 @@ export interface ProjectRecord {
   teller?: { name: string; gender: CastMember['gender'] }
   castCheck?: { checked: number; of: number; at: number } | null
   qaRules?: number
+  /** The voices that it had when it last changed from an engine to another. */
+  voicesWith?: Partial<Record<string, Settings['voices']>>
   /** Its language was put right, and chapters may still be kept as they were said before. */
   languageMended?: true
   bookTone?: { weight: string; words: string[] }

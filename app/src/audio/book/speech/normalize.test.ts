@@ -136,6 +136,18 @@ test('pronunciations: longest first, in any case, as typed; another language get
   expect(spoken(undefined, { respell, lang: 'en-GB' })).toBe('')
 })
 
+test.each([
+  ['灯台', '塩の灯台は灰色だった。', '塩の*は灰色だった。'],
+  ['航', '航は航空券を見た。', '*は航空券を見た。'],
+  ['オズ', 'オズとオズワルド', '*とオズワルド'],
+  ['AI', 'AIはAIRではない。', '*はAIRではない。'],
+  ['민수', '민수는 김민수를 보았다.', '*는 김민수를 보았다.'],
+  ['张伟', '我叫张伟。', '我叫*。'],
+  ['المنارة', 'إلى المنارة!', 'إلى *!'],
+])('%s is said right where no blank stands beside it', (written, text, said) => {
+  expect(respeller([{ written, spoken: '*' }])(text)).toBe(said)
+})
+
 test.each(['n', '"', 'A', ' ', '\n', '“', '.', '1', '1.', 'a.', '-', 'A ', 'Mr. ', 'I ', 'x ', '1,', '& ', '. '])(
   '256 kB of %j are read in linear time',
   unit => {

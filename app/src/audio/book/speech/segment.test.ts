@@ -111,6 +111,24 @@ test.each([
       [1, '»Und Sie?«'],
     ],
   ],
+  [
+    '「『塩』だよ」と彼は言った。「“塩”さ」',
+    [
+      [0, '「『塩』だよ」'],
+      [-1, 'と彼は言った。'],
+      [1, '「“塩”さ」'],
+    ],
+  ],
+  ['“他说「好」。”', [[0, '“他说「好」。”']]],
+  [
+    '『海上』里有一句话，他念：“风停了。”',
+    [
+      [-1, '『海上』里有一句话，他念：'],
+      [0, '“风停了。”'],
+    ],
+  ],
+  ['「소금 등대」라는 책이 있었다.', [[-1, '「소금 등대」라는 책이 있었다.']]],
+  ['「爸爸寫過“燈塔”兩個字。」', [[0, '「爸爸寫過“燈塔”兩個字。」']]],
   ['Je suis là, dit-il... »', [[-1, 'Je suis là, dit-il... »']]],
   ['A private sign \ue000 stays, 8" wide.', [[-1, 'A private sign \ue000 stays, 8" wide.']]],
 ])('quotes of %s', (text, parts) => expect(quoteParts(text).map(part => [part.q, part.text])).toEqual(parts))
@@ -174,6 +192,21 @@ test('headings and words', () => {
   expect(['II. Eddystone', 'The Coffeehouse', 'A Night at the Inn'].every(isHeading)).toBe(true)
   expect(['The Coffeehouse.', 'the Coffeehouse', 'He went there', ''].some(isHeading)).toBe(false)
   expect(words('Don’t stop—the well-known “Zoë” said 3 times.')).toBe(8)
+  expect(['吾輩は猫である。名前はまだ無い。', 'كِتَابٌ جَدِيدٌ', 'हिन्दी की किताब'].map(words)).toEqual([7, 2, 3])
+})
+
+test.each([
+  '«نعم»، قال كريم. «لا».',
+  '「はい。」と航は言った。雨が降った。船は静かだった。',
+  '“好。”他说。“走吧！”下雨了。',
+  '「…だめ」彼女は首を振った……「John」。',
+  '“네.” 그가 말했다. 비가 왔다.',
+])('joined as written: %s', text => {
+  expect(
+    buildLines([text])
+      .map(line => line.text)
+      .join(''),
+  ).toBe(text)
 })
 
 test.each([' ', '\n', '"', '“', '‘', '” ', 'A', 'A ', 'A. ', '“Yes.” ', 'x’ ', 'a-'])(

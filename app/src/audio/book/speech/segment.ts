@@ -1,3 +1,4 @@
+import { blankBetween, countWords } from '../../../common/every-script.ts'
 import { SECTION_HEAD, splitSentences } from './sentences.ts'
 
 export { SECTION_HEAD, splitSentences } from './sentences.ts'
@@ -56,12 +57,26 @@ export function splitParagraphs(text: string | null | undefined) {
 const INCH_RX =
   /\b\d\s?['’′]\s?\d{1,2}(?:\.\d+)?\s?"|\b\d{1,3}(?:\.\d+)?"(?=\s*(?:[x×]\s*\d|(?:tall|long|wide|high|deep|thick|across|screen|monitor|display|TV|ruler|tablet|laptop|telescope|pipe|blade|barrel|in diameter)\b))/g
 const OPENING = /["“«„]|(?<=^|[\s(—–-])‘/g
+const CORNER = /[「『]/g
+const CORNERS_FIRST = /^[^"“«„]*[「『]/
+const CORNERED = /「[^」]*|『[^』]*/g
+const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
+const HANGUL = /\p{Script=Hangul}/u
+
+/** Japanese speech stands in corners. Korean has titles in them, and so has Chinese where other marks hold what is said. */
+const isInCorners = (marks: string) =>
+  CORNERS_FIRST.test(marks) &&
+  !HANGUL.test(marks) &&
+  (KANA.test(marks) || marks.replace(CORNERED, '').search(OPENING) < 0)
+
 const CLOSING: Record<string, RegExp> = {
   '“': /”/g,
   '"': /"/g,
   '«': /»/g,
   '»': /«/g,
   '„': /[“”]/g,
+  '「': /」/g,
+  '『': /』/g,
   // The apostrophe of don’t, O’Brien and the ’60s stays inside.
   '‘': /’(?![\p{L}\p{N}])/gu,
 }
@@ -73,6 +88,9 @@ const AFTER_MARK_BEFORE = /(?<![\p{L}\p{N}])’(?!\p{L})/u
 const SINGLE = /(?<=^|[\s(—–-])‘/g
 /** A German book’s guillemets point inwards. */
 const INWARDS = /^[^«»]*(?<![^«»\s(—–-])»(?=[^\s.,;:!?…])/
+
+/** The rules that a text is cut by today, among those of before (spoken-rules.ts counts them). */
+const NOW = 3
 
 /** Where the quote that opens at a place ends. */
 function endOfQuote(marks: string, open: number, before: boolean) {
@@ -88,9 +106,9 @@ function endOfQuote(marks: string, open: number, before: boolean) {
 }
 
 /** A paragraph's quotes and the narration around them; a quote left open runs to the paragraph's end. */
-export const quoteParts = (paragraph: string | null | undefined) => partsOf(paragraph, false)
+export const quoteParts = (paragraph: string | null | undefined) => partsOf(paragraph, NOW)
 
-function partsOf(paragraph: string | null | undefined, before: boolean) {
+function partsOf(paragraph: string | null | undefined, rules: number) {
   const text = paragraph ?? ''
   const parts: QuotePart[] = []
   const add = (kind: QuotePart['kind'], from: number, to: number, q: number) => {
@@ -102,13 +120,14 @@ function partsOf(paragraph: string | null | undefined, before: boolean) {
   if (marks.includes('»') && INWARDS.test(marks)) marks = marks.replace(/[«»]/g, mark => (mark === '«' ? '»' : '«'))
   let at = 0
   let q = 0
-  OPENING.lastIndex = 0
-  for (let open = OPENING.exec(marks); open; open = OPENING.exec(marks)) {
-    const end = endOfQuote(marks, open.index, before)
+  const opening = rules > 2 && isInCorners(marks) ? CORNER : OPENING
+  opening.lastIndex = 0
+  for (let open = opening.exec(marks); open; open = opening.exec(marks)) {
+    const end = endOfQuote(marks, open.index, rules < 2)
     add('narration', at, open.index, -1)
     add('quote', open.index, end, q++)
     at = end
-    OPENING.lastIndex = end
+    opening.lastIndex = end
   }
   add('narration', at, text.length, -1)
   return parts
@@ -121,7 +140,7 @@ export function isLeftOpen({ kind, text }: QuotePart) {
 
 function sentencesOf({ kind, text }: QuotePart, before: boolean) {
   if (kind === 'narration') return splitSentences(text, before)
-  const close = text.length > 1 && /["”’]$/.test(text) ? text.slice(-1) : ''
+  const close = text.length > 1 && /["”’」』]$/.test(text) ? text.slice(-1) : ''
   const sentences = splitSentences(text.slice(1, text.length - close.length), before)
   if (!sentences.length) return [text]
   sentences[0] = text[0] + sentences[0]
@@ -133,29 +152,43 @@ function sentencesOf({ kind, text }: QuotePart, before: boolean) {
 const endsBefore = (sentence: string, next: string) =>
   /[.!?…]["”’)\]]*$/.test(sentence) && !/^[“"‘(\s–—-]*[a-z]/.test(next)
 
+/** The same where no blank and no capital tells it: 「待て！」と彼は言った。「行くぞ。」 */
+const endsUnspaced = (sentence: string, next: string) => /[。！？…][」』]?$/.test(sentence) && !/^[とっ、]/.test(next)
+
 /** A paragraph's sentences, of narration or of speech, with what may be the speakers' labels of a play. */
-export const segmentsOf = (paragraph: string | null | undefined) => cutInto(partsOf(paragraph, false), false)
+export const segmentsOf = (paragraph: string | null | undefined) => cutInto(partsOf(paragraph, NOW), NOW)
 
-/** The same by the rules that books were cut by which may be recorded already: see recorded-cut.ts. */
-export const segmentsBefore = (paragraph: string) => cutInto(partsOf(paragraph, true), true)
+/** The same by the first or the second rules, which books were cut by that may be recorded already: see recorded-cut.ts. */
+export const segmentsBefore = (paragraph: string, rules: 1 | 2) => cutInto(partsOf(paragraph, rules), rules)
 
-function cutInto(parts: readonly QuotePart[], before: boolean) {
+function cutInto(parts: readonly QuotePart[], rules: number) {
   return parts.flatMap((part, n): Segment[] => {
     const next = parts[n + 1]
     if (part.kind === 'narration' && next?.kind === 'quote' && LABEL_RX.test(part.text))
       return [{ kind: 'label', q: -1, text: part.text, end: true }]
-    const sentences = sentencesOf(part, before)
+    const sentences = sentencesOf(part, rules < 2)
     return sentences.map((text, i) => ({
       kind: part.kind,
       q: part.q,
       text,
-      end: i < sentences.length - 1 || !next || endsBefore(text, next.text),
+      end:
+        i < sentences.length - 1 ||
+        !next ||
+        endsBefore(text, next.text) ||
+        (rules > 2 && endsUnspaced(text, next.text)),
     }))
   })
 }
 
 /** A » or a ’ before a letter begins a quote or a word: »Ja«, ’tis. */
-const glue = (a: string, b: string) => a + (/^(?:[,.;:!?…)\]”]|[»’](?!\p{L}))/u.test(b) ? '' : ' ') + b
+const glue = (a: string, b: string, end = a) =>
+  a + (/^(?:[,.;:!?…)\]”،؛؟۔।]|[»’](?!\p{L}))/u.test(b) ? '' : blankBetween(end, b)) + b
+
+const SQUARE = String.raw`[\u3001-\u30ff\u3400-\u9fff\uff01-\uff9f]`
+const BLANK_BEFORE = new RegExp(`(?<=${SQUARE}[…—―”’"']*) | (?=${SQUARE}|[،؛؟۔।])`, 'g')
+
+/** A line's text as it is compared. Those that were cut before may hold a blank where none belongs, and say the same. */
+export const saidIn = (text: string) => text.replace(BLANK_BEFORE, '')
 
 export interface LineOptions {
   /** Without it the narrator reads everything. */
@@ -187,7 +220,8 @@ export function buildLines(
       const voice = (kind === 'quote' && speakerOf?.(para, q, text)) || 'narrator'
       const type = kind === 'quote' ? 'quote' : 'narration'
       if (open?.voice === voice) {
-        open.text = glue(open.text, text)
+        // To look at the end of a text that grows would copy all of it each time.
+        open.text = glue(open.text, text, cut[seg - 1].text)
         open.refs.push({ para, seg })
         if (open.kind !== type) open.kind = 'mixed'
       } else {
@@ -259,7 +293,8 @@ function join<T extends CutLine>(line: T, { before, after }: { before?: T; after
 /** Whether a text holds anything that can be said. */
 export const speakable = (text: string | null | undefined) => /[\p{L}\p{N}]/u.test(text ?? '')
 
-export const words = (text: string | null | undefined) => (text ?? '').match(/[\p{L}\p{N}'’-]+/gu)?.length ?? 0
+/** A dash parts two words, as a blank does. */
+export const words = (text: string | null | undefined) => countWords(text ?? '', /[\p{L}\p{M}\p{N}'’-]+/gu)
 
 /** Whether a paragraph or a line reads as a heading. */
 export function isHeading(text: string | null | undefined) {

@@ -4,10 +4,12 @@ import type { Hardware } from '../../../local-ai/types.ts'
 import type { Advice, LocalOption, ModelRow, OwnKeyOption } from '../../../main/ai/types.ts'
 import {
   BOOK_CHAPTERS,
+  CHECK_GB,
   type Fit,
   type LocalEngine,
   MEASURED,
   minutesText,
+  PACK_GB,
   rateAll,
   recommend,
   SERVICES,
@@ -18,9 +20,6 @@ import {
 import type { PackKind, PackStatus } from '../../voice/pack/pack.ts'
 import { type Hearable, hearable } from '../clips.ts'
 import type { SetupView } from './setup-queue.ts'
-
-const PACK_GB: Record<PackKind, number> = { gpu: 3.6, mac: 1.2, cpu: 0.9 }
-const CHECK_GB: Partial<Record<string, number>> = { turbo: 1.6, small: 1, base: 0.3 }
 
 /** What is known of this computer and of what it holds. */
 export interface Here {
@@ -33,7 +32,7 @@ export interface Here {
   /** A voice pack is here, or can be set up. */
   available: boolean
   /** The listening check's model. */
-  check: { model: string; isWhole: boolean }
+  check: { model: keyof typeof CHECK_GB; isWhole: boolean }
   chosen: string
   isSetUp(engineId: string): boolean
   job(engineId: string): SetupView | null
@@ -54,7 +53,7 @@ function stillToDownload(engine: LocalEngine, { pack, wanted, check }: Here) {
   const isEdge = engine.engine === 'edge'
   const needsPack = !pack.installed || (!isEdge && pack.kind === 'cpu' && wanted !== 'cpu')
   const packGB = needsPack ? PACK_GB[isEdge && wanted === 'gpu' ? 'cpu' : wanted] : 0
-  const checkGB = check.isWhole ? 0 : (CHECK_GB[check.model] ?? 1.6)
+  const checkGB = check.isWhole ? 0 : CHECK_GB[check.model]
   return packGB + engine.downloadGB + checkGB
 }
 

@@ -28,6 +28,7 @@ test.each([
   ],
   ['a new speaker', line('She looked at him for a very long time.'), said('“Nine of them?”', 'a'), 'paragraph', 0.75],
   ['quote to quote', said('“I counted nine of them out there.”', 'a'), said('“Nine?”', 'b'), 'paragraph', 0.3],
+  ['a German one', said('„Ich habe da draußen neun davon gezählt.“', 'a'), said('„Neun?“', 'b'), 'paragraph', 0.3],
 ] as const)('%s', (_, a, b, where, factor) => {
   expect(naturalGap(a, b, 1, where)).toBeCloseTo(factor * vary, 10)
 })
@@ -43,6 +44,8 @@ test('turns inside a paragraph', () => {
   const quote = (text: string) => ({ text, voice: 'a', kind: 'quote' })
   const told = (text: string) => ({ text, voice: 'narrator', kind: 'narration' })
   expect(turnGap(quote('“Nine,”'), told('she said.'), 0.42)).toBeCloseTo(0.189)
+  expect(turnGap(quote('„Neun“'), told(', sagte Mara.'), 0.42)).toBeCloseTo(0.189)
+  expect(turnGap(quote('「九」'), told('と澪は言った。'), 0.42)).toBeCloseTo(0.189)
   expect(turnGap(quote('“Nine.”'), told('Mara said.'), 0.42)).toBeCloseTo(0.273)
   expect(turnGap(quote('“Nine.”'), told('Mara looked over the water and counted them.'), 0.42)).toBeCloseTo(0.252)
   expect(turnGap(told('Mara said.'), told('Then she left.'), 0.42)).toBe(0.42)

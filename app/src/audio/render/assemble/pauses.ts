@@ -1,3 +1,4 @@
+import { countWords } from '../../../common/every-script.ts'
 import { clamp } from '../../../common/values.ts'
 
 /** What a pause is shaped by, for the line before it and the line after it. */
@@ -12,9 +13,9 @@ export interface Spoken {
   speech: boolean
 }
 
-/** Whether a text starts with an opening quote. */
-export const opensQuote = (text: string) => /^\s*[“‘"]/.test(text)
-const closesQuote = (text: string) => /[”’"]\s*$/.test(text)
+/** Whether a text starts with an opening quote. A German one is „so“ or »so«. */
+export const opensQuote = (text: string) => /^\s*[“‘"„‚«»‹›「『]/.test(text)
+const closesQuote = (text: string) => /[”’"“«»‹›」』]\s*$/.test(text)
 
 /** A number from 0 to 0.9999, always the same for one id. */
 export function steady(id: string) {
@@ -26,13 +27,13 @@ export function steady(id: string) {
 const ENDINGS: [RegExp, number][] = [
   // Trailing off, it hangs; cut off, the next comes in fast.
   [/(?:\.\.\.|…)$/, 1.45],
-  [/[—–-]$/, 0.55],
-  [/[?!]$/, 0.92],
-  [/:$/, 0.8],
+  [/[—–―-]$/, 0.55],
+  [/[?!？！؟]$/, 0.92],
+  [/[:：]$/, 0.8],
 ]
 
 /** A word begins with a letter or a digit. */
-export const wordCount = (text: string) => text.match(/[\p{L}\p{N}][\p{L}\p{N}'’-]*/gu)?.length ?? 0
+export const wordCount = (text: string) => countWords(text, /[\p{L}\p{N}][\p{L}\p{M}\p{N}'’-]*/gu)
 
 /** The usual pause `gap`, in seconds, as a narrator would leave it between two lines. */
 export function naturalGap(
@@ -43,7 +44,7 @@ export function naturalGap(
   natural = true,
 ) {
   if (!natural || !a || !b || !(gap > 0)) return gap
-  const end = a.text.trim().replace(/[”’"')\]]+$/, '')
+  const end = a.text.trim().replace(/[”’"'“«»‹›」』）)\]]+$/, '')
   let factor = ENDINGS.find(([pattern]) => pattern.test(end))?.[1] ?? 1
   const words = wordCount(a.text)
   if (words >= 28) factor *= 1.12
@@ -69,7 +70,9 @@ const isShort = ({ kind, text }: Turn) => kind !== 'quote' && (text.match(/[\p{L
 /** The pause inside a paragraph where the voice or the kind of line may change, from the usual one. */
 export function turnGap(a: Turn | null | undefined, b: Turn | null | undefined, pause: number) {
   if (!a || !b || (a.voice === b.voice && a.kind === b.kind)) return pause
-  const carriesOn = /[,;:—–-][”’"']?\s*$/.test(a.text) || /^[“‘"'\s]*\p{Ll}/u.test(b.text)
+  // „Neun“, sagte sie. 「九」と言った。
+  const carriesOn =
+    /[,;:—–،؛、，：-][”’"'“«»‹›」』]?\s*$/.test(a.text) || /^(?:[“‘"'\s]*\p{Ll}|\s*[,،、，と])/u.test(b.text)
   if (carriesOn) return Math.max(0.1, 0.45 * pause)
   if (isShort(a) || isShort(b)) return Math.max(0.12, 0.65 * pause)
   return a.voice === b.voice ? pause : Math.max(0.12, 0.6 * pause)

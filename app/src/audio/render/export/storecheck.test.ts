@@ -92,9 +92,12 @@ test.each<[string, Partial<CheckedFile>[], string[]]>([
   ['length', [{ secs: 7200 }, { name: 'b.mp3', secs: 7201 }], ['length fail: Too long: b.mp3.']],
   [
     'short credits',
-    [{ name: '01 - Opening Credits.mp3', secs: 6, rms: -23.9 }],
     [
-      `rms fail: Outside it: 01 - Opening Credits.mp3. Files measure -23.9 dB to -20 dB RMS. ${SHORT}. Make the store files again: this version of the app raises short files to make up for it.`,
+      { name: '01 - Opening Credits.mp3', secs: 6, rms: -23.9 },
+      { name: '09 - Abspann.mp3', secs: 6, rms: -23.9 },
+    ],
+    [
+      `rms fail: Outside it: 01 - Opening Credits.mp3, 09 - Abspann.mp3. Files measure -23.9 dB to -20 dB RMS. ${SHORT}. Make the store files again: this version of the app raises short files to make up for it.`,
     ],
   ],
   ['ends', [{ head: 0.4, tail: 6 }], ['ends warn: Start not 0.5–1.5 s: 01 - One.mp3. End not 1–5 s: 01 - One.mp3.']],

@@ -1,5 +1,6 @@
 import { basename } from 'node:path'
 import { setTimeout as nextTurn } from 'node:timers/promises'
+import { allPhrases } from '../../../common/book-phrases.ts'
 import { imageSize } from './image-size.ts'
 import { measure, type Probe, probe, type Scan, scan } from './measure.ts'
 
@@ -70,6 +71,8 @@ async function measured(file: string): Promise<CheckedFile> {
   return { name: basename(file), ...what, ...heard, lufs: loud?.lufs ?? null, truePeak: loud?.truePeak ?? null }
 }
 
+const CREDITS = allPhrases().flatMap(({ opening, ending }) => [` ${opening}.mp3`, ` ${ending}.mp3`])
+
 function rmsItem(files: CheckedFile[]) {
   const out = files.filter(({ rms }) => !isBetween(rms, -23, -18))
   const finite = files.flatMap(({ rms }) => (Number.isFinite(rms) ? rms! : []))
@@ -78,7 +81,7 @@ function rmsItem(files: CheckedFile[]) {
   if (finite.length) pieces.push(`Files measure ${fmtDb(Math.min(...finite))} to ${fmtDb(Math.max(...finite))} RMS.`)
   if (out.length && out.every(({ secs = 0, rms }) => secs < 40 && known(rms) && rms < -23))
     pieces.push(
-      out.every(({ name }) => /credits/i.test(name))
+      out.every(({ name }) => CREDITS.some(credits => name.endsWith(credits)))
         ? 'Those files are short, so the quiet at their ends weighs more. Make the store files again: this version of the app raises short files to make up for it.'
         : 'Those files are short, so the quiet at their ends weighs more: a chapter that is only its title does this. Record the chapter, or join a heading-only chapter to the next one in Chapters.',
     )

@@ -105,6 +105,35 @@ export function compare(written: string, heard: string | null | undefined, lang?
   return result
 }
 
+/** A shorter text in another script may be heard as anything. */
+const LEAST_PAIRS = 12
+/** The listen-back spells badly abroad, so only a take that lost its text is told apart. */
+const LEAST_HEARD = 0.2
+const EXCERPT = 40
+const SQUARE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/gu
+
+function letterPairs(text: string) {
+  const letters = text.toLowerCase().normalize('NFKD').replace(/\P{L}/gu, '')
+  return Array.from({ length: Math.max(0, letters.length - 1) }, (_, n) => letters.slice(n, n + 2))
+}
+
+/** はな may be heard as 花, and 開門 as 开门: there it only counts how much was heard. */
+function shareHeard(written: string, said: readonly string[], heard: string) {
+  const square = written.match(SQUARE)
+  if (square) return Math.min(1, (heard.match(SQUARE)?.length ?? 0) / square.length)
+  const there = new Set(letterPairs(heard))
+  return said.filter(pair => there.has(pair)).length / said.length
+}
+
+/** Compares a line whose script has no words here: whether any good part of it was heard. */
+export function compareLetters(written: string, heard: string): Comparison {
+  const said = letterPairs(written)
+  // Numbers in words are heard as figures.
+  const match = said.length < LEAST_PAIRS || /\d/.test(heard) ? 1 : shareHeard(written, said, heard)
+  if (match >= LEAST_HEARD) return { match: 1, wrong: [], names: [] }
+  return { match, wrong: [[written.slice(0, EXCERPT), heard.slice(0, EXCERPT)]], names: [] }
+}
+
 /** Whether a whole line is only noises, or words too short to tell. */
 export function justASound(text: string | null | undefined) {
   const said = words(text)

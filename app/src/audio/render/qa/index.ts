@@ -10,6 +10,7 @@ export {
   type Row,
   RULES,
   rank,
+  spokenLength,
   type VoiceStats,
   voiceStats,
 } from './judge.ts'

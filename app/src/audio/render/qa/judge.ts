@@ -1,5 +1,6 @@
 import { spoken } from '../../book/speech/normalize.ts'
-import { compare, justASound, type Misheard } from './compare.ts'
+import { compare, compareLetters, justASound, type Misheard } from './compare.ts'
+import { words } from './spoken-words.ts'
 
 /** What the listen-back heard and measured in a take. Times in seconds. */
 export interface Measurement {
@@ -30,7 +31,7 @@ export interface Row {
   /** What the voice was given. */
   spoken?: string
   kind: string
-  /** Length of what the voice was given. */
+  /** Length of what the voice was given: `spokenLength`. */
   chars: number
   /** Who reads it: 'narrator' or a cast key. */
   voice: string
@@ -56,7 +57,7 @@ export interface VoiceStats {
 export type Rank = readonly [words: number, voice: number]
 
 /** Raised whenever a judging rule changes: saved takes are then judged again. */
-export const RULES = 13
+export const RULES = 14
 
 const USUAL_LIKENESS = 0.9
 /** A take shorter than this says little about its voice. */
@@ -94,6 +95,14 @@ export function voiceStats(rows: readonly Row[]) {
 
 const givenText = (row: Row) => row.spoken || row.text
 
+const SYLLABLES = /[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/gu
+
+/** How much there is to say, in letters as English has them: one of Chinese or Japanese takes as long as several. */
+export function spokenLength(text: string) {
+  const wholeWords = text.match(/\p{Script=Han}/gu)?.length ?? 0
+  return text.length + 2 * wholeWords + (text.match(SYLLABLES)?.length ?? 0)
+}
+
 /** The longest a take can last without going on after its line. */
 const mostSecs = (chars: number) => Math.max(10, (chars * 3) / 14)
 
@@ -125,9 +134,14 @@ function wordsFlag(match: number, wrong: readonly Misheard[]) {
 
 const countOf = (text: string) => (text ? text.split(' ').length : 0)
 
+/** Told that a book is in any other language, the listen-back writes Latin letters, whatever was said. */
+const OTHER_LETTERS = /^(?:ar|hi|ja|ko|ru|uk|zh)/i
+
 /** The listen-back writes figures and short forms for what was said in full, as the voice was told: "$2 million". */
 function compareTake(row: Row) {
   const heard = row.m?.heard
+  if (typeof heard === 'string' && OTHER_LETTERS.test(row.lang ?? '') && !words(givenText(row)).length)
+    return compareLetters(givenText(row), heard)
   const asWritten = compare(givenText(row), heard, row.lang)
   if (!asWritten.wrong.length) return asWritten
   const inFull = compare(givenText(row), spoken(heard, { lang: row.lang }), row.lang)

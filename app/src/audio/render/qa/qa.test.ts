@@ -8,6 +8,7 @@ import {
   problems,
   type Row,
   rank,
+  spokenLength,
   voiceStats,
   words,
 } from './index.ts'
@@ -99,7 +100,7 @@ const take = (m: Measurement, row: Partial<Row> = {}): Row => {
   return {
     text,
     kind: 'narration',
-    chars: text.length,
+    chars: spokenLength(text),
     voice: 'narrator',
     lang: 'en',
     ...row,
@@ -109,6 +110,8 @@ const take = (m: Measurement, row: Partial<Row> = {}): Row => {
 const usual = { secPerChar: 0.06, pitch: 100, voice: 0.9 }
 const flags = (m: Measurement, row?: Partial<Row>) => problems(take(m, row), usual).map(({ text }) => text)
 const SHORT = { text: 'He waited there.' }
+const CHINESE =
+  '他把信放在厨房的桌子上，坐在旁边等着，好像信会自己开口说话似的，可是信什么也没有说，窗外的风还在刮着，海鸥停在风里。'
 const SHEET = { text: 'Strength: 12, Speed: 9, Luck: 4, Charm: 7, Wits: 10' }
 
 describe('judging a take', () => {
@@ -154,6 +157,38 @@ describe('judging a take', () => {
       { heard: 'He paid $2 million in World War II for 6 lbs of it.' },
       { spoken: 'He paid two million dollars in World War Two for six pounds of it.' },
       [],
+    ],
+    ['a long Chinese sentence', { secs: 13.5 }, { text: CHINESE }, []],
+    [
+      'Japanese, as the listen-back writes it',
+      { heard: '金曜日の夜お父さんが電車で帰ってきた' },
+      { text: 'きんようびのよる、おとうさんがでんしゃでかえってきた。', lang: 'ja' },
+      [],
+    ],
+    [
+      'Chinese that was heard in the other characters',
+      { heard: '这个国际机场还没开门吗 为什么' },
+      { text: '這個國際機場還沒開門嗎？為什麼？', lang: 'zh' },
+      [],
+    ],
+    [
+      'Chinese that was not said',
+      { heard: '谢谢' },
+      { text: '這個國際機場還沒開門嗎？為什麼？', lang: 'zh' },
+      ['Words don’t match (14%): heard “谢谢” for “這個國際機場還沒開門嗎？為什麼？”'],
+    ],
+    [
+      'Greek, which the listen-back took for English',
+      { heard: 'To grama itan sto trapezi' },
+      { text: 'Το γράμμα ήταν στο τραπέζι και κανείς δεν το άνοιγε.' },
+      [],
+    ],
+    ['a Russian date', { heard: '22 июня' }, { text: 'Двадцать второго июня.', lang: 'ru' }, []],
+    [
+      'Russian that was read as if it were English',
+      { heard: 'Peace mow lay a low now stole' },
+      { text: 'Письмо лежало на столе, и никто его не открывал.', lang: 'ru' },
+      ['Words don’t match (0%): heard “Peace mow lay a low now stole” for “Письмо лежало на столе, и никто его не о”'],
     ],
     ['a noise', { heard: 'nothing like it', pitch: 0, secs: 3, voice: 0.1 }, { text: 'Bang! Bang!' }, []],
   ])('%s', (_, m, row, found) => expect(flags(m, row)).toEqual(found))

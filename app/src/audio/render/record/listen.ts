@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
 import type { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, Take } from '../../book/project/records.ts'
-import { type Measurement, problems, type Row, voiceStats } from '../qa/index.ts'
+import { type Measurement, problems, type Row, spokenLength, voiceStats } from '../qa/index.ts'
 import { namesHint } from './names-hint.ts'
 import type { Booth, Phase, RecordingJob } from './recording.ts'
 
@@ -38,7 +38,7 @@ export function row(project: Project, line: Line, take: Take | undefined): Row {
     text: line.text,
     spoken: line.spoken,
     kind: line.kind,
-    chars: (line.spoken || line.text).length,
+    chars: spokenLength(line.spoken || line.text),
     voice: line.voice,
     m: measured(take),
     lang: project.data.settings.lang || 'en',

@@ -123,9 +123,9 @@ export async function matchUnnamed(scanning: Scanning) {
     for (const member of found.cast)
       if (member.gender === 'neutral' && !GROUP_RX.test(member.name))
         member.gender = genders.get(member.key) ?? 'neutral'
-    const asked = who.map(({ name }) => name).join(', ') + (brief && ' (with the book’s brief)')
-    const pairs = answer.same.map(({ from, into }) => `${from} = ${into}`).join(', ') || `no match (${answer.raw})`
-    studio.logger.log('info', 'cast', `Unnamed speakers checked: ${asked} → ${pairs}`)
+    // Never the names: the log goes along with a support report.
+    const asked = `${who.length}${brief && ' (with the book’s brief)'}`
+    studio.logger.log('info', 'cast', `Unnamed speakers checked: ${asked}, matched: ${answer.same.length}`)
   } catch (error) {
     studio.logger.log('warn', 'cast', `Unnamed speakers check failed: ${messageOf(error)}`)
   }

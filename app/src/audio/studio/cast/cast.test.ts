@@ -26,8 +26,8 @@ test.each([
   [person('The Cook'), person('The Captain'), 1, 0, 'two different roles'],
   [person('The Man'), person('Tom'), 3, 0, 'a different “The Man” in many chapters'],
   [person('The Man'), person('Tom'), 2, 0, null],
-  [person('Dr. Watson'), 'narrator', 9, 3, 'Dr. Watson is named in 3 speech tags, so isn’t the narrator'],
-  [person('Ann', 'female', 6), 'narrator', 9, 0, 'Ann is named 6 times in the telling, so isn’t the narrator'],
+  [person('Dr. Watson'), 'narrator', 9, 3, 'named in 3 speech tags'],
+  [person('Ann', 'female', 6), 'narrator', 9, 0, 'named 6 times in the telling'],
   [person('Dr. Watson'), 'narrator', 9, 2, null],
 ] as const)('the guard on merge %#', (from, into, chapters, sure, reason) => {
   expect(mergeRefusal(from, into, { chapters: () => chapters, sureQuotes: () => sure })).toBe(reason)

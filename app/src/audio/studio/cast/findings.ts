@@ -104,24 +104,24 @@ export function replace(found: Findings, gone: ScannedMember, key?: string) {
     }
 }
 
-/** Each gives its line for the log. */
+/** Each gives its line for the log, without names: it goes along with a support report. */
 function mergeIntoNarrator(found: Findings, person: ScannedMember) {
   const refusal = mergeRefusal(person, 'narrator', evidenceIn(found))
-  if (refusal) return `Kept ${person.name} apart from the narrator: ${refusal}`
+  if (refusal) return `Kept a speaker apart from the narrator: ${refusal}`
   replace(found, person)
   if (!found.teller || person.lines > found.teller.lines) found.teller = person
-  return `${person.name} is the narrator`
+  return 'A speaker is the narrator'
 }
 
 function mergePeople(found: Findings, from: ScannedMember, into: ScannedMember): string {
   // "The Mother" goes into "Mrs. Bennet", never the other way.
   if (isNamed(from) && !isNamed(into)) return mergePeople(found, into, from)
   const refusal = mergeRefusal(from, into, evidenceIn(found))
-  if (refusal) return `Kept ${from.name} and ${into.name} apart: ${refusal}`
+  if (refusal) return `Kept two speakers apart: ${refusal}`
   into.lines += from.lines
   into.aliases = [...new Set([...into.aliases, from.name])]
   replace(found, from, into.key)
-  return `Merged ${from.name} into ${into.name}`
+  return 'Merged a speaker into another'
 }
 
 export async function applyMerges(found: Findings, logger: Logger) {

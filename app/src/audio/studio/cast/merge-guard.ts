@@ -48,10 +48,10 @@ function haveOneName(one: Person, other: Person) {
 export const haveCommonName = (one: Person, other: Person) =>
   partsOf(one).words.some(word => word !== 'the' && partsOf(other).words.includes(word))
 
-function whyNotTheNarrator({ key, name, told = 0 }: Person, evidence: Evidence) {
+function whyNotTheNarrator({ key, told = 0 }: Person, evidence: Evidence) {
   const tags = evidence.sureQuotes(key)
-  if (tags >= 3) return `${name} is named in ${tags} speech tags, so isn’t the narrator`
-  return told >= 6 ? `${name} is named ${told} times in the telling, so isn’t the narrator` : null
+  if (tags >= 3) return `named in ${tags} speech tags`
+  return told >= 6 ? `named ${told} times in the telling` : null
 }
 
 /** Why a merge may not go ahead; null when it may. */

@@ -5,6 +5,7 @@ import { plural } from '../../../common/text.ts'
 import { recordOf } from '../../../common/values.ts'
 import { carryQuotes, matchTexts } from '../../book/project/quote-keys.ts'
 import type { Chapter } from '../../book/project/records.ts'
+import { quoteParts } from '../../book/speech/segment.ts'
 import { apart } from '../apart.ts'
 import type { StudioCore } from '../core.ts'
 import type { ScanControl } from '../long-jobs.ts'
@@ -130,8 +131,21 @@ async function scan(studio: StudioCore, book: Book, control: ScanControl, option
   const summary = summaryOf(studio, await book.readAll())
   const unsure = chaptersOf(book).reduce((sum, chapter) => sum + (chapter.unsure?.length ?? 0), 0)
   const { stopped, checked } = scanning
-  return { cast: summary.data.cast, aiUsed, stopped, checked, of: control.of, unsure, summary }
+  const { cast } = summary.data
+  return {
+    cast,
+    aiUsed,
+    stopped,
+    checked,
+    of: control.of,
+    unsure,
+    hasQuotes: !!cast.length || hasQuotes(book),
+    summary,
+  }
 }
+
+const hasQuotes = (book: Book) =>
+  chaptersOf(book).some(({ paragraphs }) => paragraphs.some(text => quoteParts(text).some(({ q }) => q >= 0)))
 
 function halt(control: ScanControl) {
   control.stop = true

@@ -1,5 +1,6 @@
 // Voices of their own for the characters who still share a group voice.
 
+import { speaks } from '../../voice/multilingual.ts'
 import { textsOf } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
 import type { Book } from '../projects/book.ts'
@@ -30,7 +31,7 @@ function charactersOf(book: Book, keys: unknown) {
   return named.length ? named.flatMap(key => book.castMember(key) ?? []) : mainOf(book)
 }
 
-const hasAccent = ({ accent = '' }: VoiceRow) => /Chinese|Japanese|Korean/i.test(accent)
+const hasAccent = ({ accent = '' }: VoiceRow) => /Chinese|Japanese|Korean|German|French/i.test(accent)
 
 /** Gives voices from an engine's list; answers who got one with a foreign accent. */
 function giveListed(book: Book, characters: readonly Member[], list: readonly VoiceRow[]) {
@@ -47,9 +48,9 @@ function giveListed(book: Book, characters: readonly Member[], list: readonly Vo
     used.add(voice.id)
     if (hasAccent(voice)) accented.push(`${member.name} (${voice.label}, ${voice.accent})`)
   }
-  for (const member of characters) give(member, pick(member, list))
-  // Nobody else should sound like the narrator either.
   const plain = list.filter(voice => !hasAccent(voice))
+  for (const member of characters) give(member, pick(member, plain) ?? pick(member, list))
+  // Nobody else should sound like the narrator either.
   for (const member of cast)
     if (!characters.includes(member) && !member.voice && book.voiceFor(member.key) === settings.voices.narrator)
       give(member, pick(member, plain) ?? pick(member, list))
@@ -57,7 +58,8 @@ function giveListed(book: Book, characters: readonly Member[], list: readonly Vo
 }
 
 async function castFromList(studio: StudioCore, book: Book, keys: unknown) {
-  const list = await voiceList(studio, book.data.settings.engine)
+  const { engine, lang } = book.data.settings
+  const list = (await voiceList(studio, engine)).filter(({ id }) => speaks(id, lang))
   const accented = giveListed(book, charactersOf(book, keys), list)
   await book.saveSound()
   if (!accented.length || foreignLang(book).lang) return {}

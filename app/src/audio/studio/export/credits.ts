@@ -1,28 +1,29 @@
 // What a book says of itself at its start and its end, and whom its files name as the narrator.
 
+import { filled, phrasesIn } from '../../../common/book-phrases.ts'
 import { aiCredit } from '../../book/project/ai-credit.ts'
 import type { StudioCore } from '../core.ts'
 import { openBook } from '../projects/shelf.ts'
 import type { BookRecord } from '../types.ts'
-import LINES from './credits.json'
 
-const BY_LANGUAGE = new Map(Object.entries(LINES))
-
-/** In one pass: a title may hold braces of its own. */
-const filled = (form: string, values: Record<string, string>) =>
-  form.replace(/\{(\w+)\}/g, (_, name: string) => values[name])
+/** Korean's ending goes by the sound before it; a word in other letters keeps the first. */
+const withEnding = (text: string) =>
+  text.replace(/(.?)을\(를\)/gu, (_, last: string) => {
+    const isOpen = /[가-힣]/.test(last) && (last.charCodeAt(0) - 0xac00) % 28 === 0
+    return last + (isOpen ? '를' : '을')
+  })
 
 type Credited = Pick<BookRecord, 'title' | 'author' | 'narratorCredit'>
 
 /** An AI voice's name is never spoken: only a credit that the person typed. */
 export function creditLines({ title, author, narratorCredit }: Credited, lang = '') {
-  const lines = BY_LANGUAGE.get(lang.slice(0, 2).toLowerCase()) ?? LINES.en
+  const lines = phrasesIn(lang)
   const by = author ? filled(lines.by, { a: author }) : ''
   const narr = narratorCredit ? filled(lines.narr, { n: narratorCredit }) : ''
   const opening = title + by + narr
   return {
     open: /[.。]$/.test(opening) ? opening : `${opening}.`,
-    close: filled(lines.closing, { t: title, by, narr }),
+    close: withEnding(filled(lines.closing, { t: title, by, narr })),
   }
 }
 

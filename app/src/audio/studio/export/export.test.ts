@@ -54,13 +54,22 @@ test.each([
 })
 
 test('credits are in the book’s language, and name only a narrator that was typed', () => {
-  expect(creditLines({ title: 'The {by} Boat', author: 'Jo', narratorCredit: '' }, 'sv')).toEqual({
+  expect(creditLines({ title: 'The {by} Boat', author: 'Jo', narratorCredit: '' }, 'vi')).toEqual({
     open: 'The {by} Boat, written by Jo.',
     close: 'You have been listening to The {by} Boat, written by Jo. The end.',
   })
   expect(creditLines({ title: 'Le Bac', author: '', narratorCredit: 'A. B.' }, 'fr-CA').open).toBe(
     'Le Bac. Lu par A. B.',
   )
+  expect(creditLines({ title: 'Tuz Feneri', author: 'Elif Ada', narratorCredit: '' }, 'tr').close).toBe(
+    'Dinlediğiniz kitap: Tuz Feneri, yazan: Elif Ada. Son.',
+  )
+  const korean = (title: string) => creditLines({ title, author: '', narratorCredit: '' }, 'ko').close
+  expect(['바다', '소금 길', 'Emma'].map(korean)).toEqual([
+    '지금까지 바다를 들으셨습니다. 끝.',
+    '지금까지 소금 길을 들으셨습니다. 끝.',
+    '지금까지 Emma을 들으셨습니다. 끝.',
+  ])
 })
 
 describe('what is gone from the disk', () => {
@@ -238,6 +247,7 @@ describe('export', () => {
       'Joining Chapter 2 (2 of 2)',
       'Recording the closing credits',
       'Making the M4B file',
+      'Checking how loud it is',
     ])
     const { lastExport } = (await studio.summary(pid)).data
     expect(lastExport).toMatchObject({ format: 'm4b', files, outDir })

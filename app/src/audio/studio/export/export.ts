@@ -57,7 +57,11 @@ async function makeAudiobook(making: Making): Promise<ExportResult> {
   const { files, starts, secs, coverLeftOut } = await encode(making)
   const timings = starts ? await writeTimings(outDir, parts, starts) : null
   noteExport(making, { files, secs: secs ?? 0, timings })
-  const loudness = async () => (files.length ? measure(files[0]).catch(() => null) : null)
+  const loudness = async () => {
+    // A whole book is heard through, which takes minutes after the file is written.
+    begin(making, 'Checking how loud it is')
+    return files.length ? measure(files[0]).catch(() => null) : null
+  }
   let measured = await loudness()
   // Only lossy encoders add to the peaks. The lengths stay, and so do the timings.
   const gainDb = measured && (format === 'm4b' || format === 'mp3') ? gainFor(measured.truePeak) : 0

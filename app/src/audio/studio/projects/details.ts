@@ -100,8 +100,11 @@ export const update = (studio: StudioCore, pid: unknown, patch: unknown) =>
   inBook(studio, pid, async book => {
     const { data } = book
     const given = recordOf(recordOf(patch).settings)
+    const { engine: before, voices } = data.settings
     Object.assign(data, checked(patch, DETAILS))
     Object.assign(data.settings, patched(data.settings, given))
+    // The book may be recorded in them.
+    if (before && before !== data.settings.engine) data.voicesWith = { ...data.voicesWith, [before]: voices }
     // Named is enough: a second try after a full disk changes no setting, and still has the lines to do.
     if (!SOUND.some(key => key in given)) book.save()
     else await book.saveSound('mode' in given ? chapter => book.relineChapter(chapter) : undefined)

@@ -137,6 +137,21 @@ test('a new book takes the reading of the one it starts from, and every one what
   ])
 })
 
+test('the next book of a German series keeps the voice of the first; one after an English book gets one that speaks it', async () => {
+  const { studio, book } = testStudio()
+  const text =
+    'Die Sonne stand tief, und er wusste nicht, ob sie noch in dem Haus war, das er mit ihr gebaut hatte. '.repeat(6)
+  const narratorAfter = async (lang: string) => {
+    const { pid } = await book([sentences(1)], { lang, engine: 'edge', voices: { narrator: 'edge:en-GB-RyanNeural' } })
+    const { draftId } = await studio.importDraft({ kind: 'paste', text })
+    return (await studio.createFromDraft(draftId, { from: pid })).data.settings.voices.narrator
+  }
+  expect([await narratorAfter('de'), await narratorAfter('en')]).toEqual([
+    'edge:en-GB-RyanNeural',
+    'edge:en-US-AndrewMultilingualNeural',
+  ])
+})
+
 test('a voice is not carried from a man to a woman of his name', () => {
   const carried = [{ key: 'mr-grant', name: 'Mr. Grant', gender: 'male', voice: 'a' } as const]
   expect(carryVoices([{ key: 'mrs-grant', name: 'Mrs. Grant', gender: 'female' }], carried)).toBe(0)

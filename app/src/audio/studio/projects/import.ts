@@ -8,6 +8,7 @@ import { inTime } from '../../../common/time.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { noticeChapter } from '../../book/cleanup/index.ts'
 import { type ImportResult, importFile } from '../../book/import/index.ts'
+import { speakIn } from '../../voice/multilingual.ts'
 import { apart } from '../apart.ts'
 import { checked, chosenFile, finite, textUpTo } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
@@ -150,10 +151,12 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
     const made = await makeBook(studio, details, async book => {
       const { data } = book
       const text = texts.join('\n')
-      if (earlier) startFrom(data, earlier, text)
+      if (earlier) startFrom(data, earlier)
       else await giveDefaultVoices(studio, book)
-      // In another language, numbers and credits must not be said in English.
+      // It may start from a translation, and numbers and credits must not be said in another book's language.
       data.settings.lang = bookLanguage(texts) || data.settings.lang
+      // A series keeps the voices that its listeners know.
+      if (earlier?.data.settings.lang !== data.settings.lang) speakIn(data.settings.voices, data.settings.lang)
       Object.assign(data, checked(more, SERIES))
       data.settings.sayChapterTitles = true
       applyMemory(studio, book, text)

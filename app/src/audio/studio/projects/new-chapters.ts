@@ -128,7 +128,7 @@ export async function bookChanged(studio: StudioCore, writtenId: unknown) {
       const counts = { added: found.added.length, edited: found.edited.length, sentences }
       taken.push({ pid: id, title, ...counts })
     } catch (error) {
-      studio.logger.log('warn', 'audio', `The audiobook “${title}” didn’t take the book’s changes: ${messageOf(error)}`)
+      studio.logger.log('warn', 'audio', `An audiobook didn’t take the book’s changes: ${messageOf(error)}`)
     }
   }
   return taken

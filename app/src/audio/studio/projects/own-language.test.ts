@@ -16,7 +16,7 @@ test('a book that starts from a translation has the language of its own text', a
     const { draftId } = await studio.importDraft({ kind: 'paste', text })
     return (await studio.createFromDraft(draftId, { from: pid })).data.settings.lang
   }
-  expect([await languageOf(ENGLISH), await languageOf(FRENCH)]).toEqual(['en', 'fr'])
+  expect([await languageOf(`${ENGLISH} ${ENGLISH}`), await languageOf(FRENCH)]).toEqual(['en', 'fr'])
 })
 
 test('a manuscript in German is no English book', async () => {

@@ -1,13 +1,10 @@
 // What a new book takes from an earlier one: its voices and its reading. Language and series are the book's own.
 
-import { readsEnglish } from '../../book/speech/reads-english.ts'
 import type { BookRecord, Carry, Member } from '../types.ts'
 import type { Book } from './book.ts'
 
-/** `text` is the new book's: the earlier one may be a translation. */
-export function startFrom(data: BookRecord, earlier: Book, text: string) {
+export function startFrom(data: BookRecord, earlier: Book) {
   const { title, settings, pronounce, narratorCredit, cast } = structuredClone(earlier.data)
-  if (readsEnglish(text)) settings.lang = 'en'
   Object.assign(data, { settings, pronounce }, narratorCredit && { narratorCredit })
   data.carry = {
     from: earlier.id,

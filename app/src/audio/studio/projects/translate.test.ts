@@ -1,4 +1,5 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, rmSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { answerTo } from '../../../../stand-ins/engines/answers/index.ts'
 import { TextAi } from '../../ai/text-ai.ts'
@@ -152,4 +153,21 @@ test('what the person has to see to pauses it, and what was translated is never 
   // The second chapter's two questions are all that was missing.
   expect(sent).toHaveLength(7)
   expect(readdirSync(dir).filter(name => name.startsWith('translation'))).toEqual([])
+})
+
+test('a full disk pauses it before more is paid for that can’t be kept', async () => {
+  const { studio, book, sent, news } = withOwnKey()
+  const { pid, dir } = await book(CHAPTERS)
+  const file = join(dir, 'translation-de.jsonl')
+  const made = studio.translate(pid, 'de')
+  // It has looked by now for earlier answers: this device can be read for ever.
+  symlinkSync('/dev/full', file)
+  await expect
+    .poll(() => news.translate.at(-1))
+    .toMatchObject({ paused: true, note: 'The disk is full. Free some space, then try again.' })
+  expect(sent).toHaveLength(1)
+  rmSync(file)
+  studio.pauseTranslate(false)
+  expect((await made).chapters).toHaveLength(2)
+  expect(sent).toHaveLength(5)
 })

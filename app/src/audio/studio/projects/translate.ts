@@ -6,6 +6,7 @@ import { PersonError, throwIfStopped } from '../../../common/errors.ts'
 import type { Chapter } from '../../book/project/records.ts'
 import { quoteParts } from '../../book/speech/segment.ts'
 import { LANGUAGES } from '../../voice/catalog.ts'
+import { MULTILINGUAL, speaks } from '../../voice/multilingual.ts'
 import type { StudioCore } from '../core.ts'
 import type { BookRecord } from '../types.ts'
 import type { Book } from './book.ts'
@@ -15,16 +16,6 @@ import { summary } from './views.ts'
 
 const BATCH = { paragraphs: 12, characters: 5000 }
 const NAMES_KEPT = 40
-
-/** Edge's other voices speak one language. */
-const MULTILINGUAL = {
-  narrator: 'edge:en-US-AndrewMultilingualNeural',
-  male: 'edge:de-DE-FlorianMultilingualNeural',
-  female: 'edge:en-US-AvaMultilingualNeural',
-  neutral: 'edge:en-US-EmmaMultilingualNeural',
-  elder: 'edge:fr-FR-RemyMultilingualNeural',
-  child: 'edge:en-US-EmmaMultilingualNeural',
-}
 
 export function batchesOf(paragraphs: readonly string[]) {
   const batches: string[][] = []
@@ -94,8 +85,7 @@ async function translateChapters(studio: StudioCore, source: Book, translator: T
 
 function giveMultilingualVoices({ settings, cast }: BookRecord) {
   Object.assign(settings.voices, MULTILINGUAL)
-  for (const member of cast)
-    if (member.voice?.startsWith('edge:') && !member.voice.includes('Multilingual')) member.voice = null
+  for (const member of cast) if (member.voice && !speaks(member.voice, settings.lang)) member.voice = null
 }
 
 async function takeReading(source: Book, copy: Book, lang: string) {

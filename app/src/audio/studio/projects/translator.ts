@@ -9,6 +9,7 @@ import { sleep } from '../../../common/time.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { JobOptions } from '../../ai/ask.ts'
 import { sha } from '../../book/project/project-files.ts'
+import { fullDisk, isDiskFull } from '../../sound/failure.ts'
 import type { StudioCore } from '../core.ts'
 
 const TEMPERATURES = [0.2, 0.5, 0.8]
@@ -36,15 +37,15 @@ export function keptAnswers(file: string) {
     const { of, text } = recordOf(parseJson(line))
     if (typeof of === 'string' && typeof text === 'string') known.set(of, [...(known.get(of) ?? []), text])
   }
+  let unwritten = ''
   return {
     take: (paragraph: string) => known.get(sha(paragraph))?.shift(),
+    /** What can't be written goes with the next. */
     add(paragraph: string, text: string) {
-      try {
-        // On a line of its own, also after one that a power cut left unfinished.
-        appendFileSync(file, `\n${JSON.stringify({ of: sha(paragraph), text })}`)
-      } catch {
-        // On a full disk the translation still goes on, as long as it isn't cut off.
-      }
+      // On a line of its own, also after one that a power cut left unfinished.
+      unwritten += `\n${JSON.stringify({ of: sha(paragraph), text })}`
+      appendFileSync(file, unwritten)
+      unwritten = ''
     },
     forget: () => rmSync(file, { force: true }),
   }
@@ -81,10 +82,15 @@ export class Translator {
     const made = paragraphs.map(answers.take)
     const missing = () => [...made.keys()].filter(n => made[n] === undefined)
     this.hasBegun ||= missing().length < made.length
+    let unkept: unknown
     const keep = (n: number, text: string) => {
       made[n] = text
       this.hasBegun = true
-      answers.add(paragraphs[n], text)
+      try {
+        answers.add(paragraphs[n], text)
+      } catch (error) {
+        unkept = error
+      }
     }
     throwIfStopped(signal)
     while (missing().length) {
@@ -96,6 +102,12 @@ export class Translator {
         if (!this.hasBegun) throw error
         this.pauseFor(error, tell)
       }
+      // Answers that can't be kept may have to be paid for twice.
+      if (isDiskFull(unkept)) {
+        this.pauseFor(fullDisk(unkept), tell)
+        await this.whilePaused(tell)
+      }
+      unkept = undefined
     }
     return made.map(text => text ?? '')
   }

@@ -19,7 +19,7 @@ function afterJob(studio: StudioCore, job: RecordingJob) {
     try {
       step(studio, job)
     } catch (error) {
-      studio.logger.log('warn', 'recorder', `After ${job.label || 'a chapter'}: ${messageOf(error)}`)
+      studio.logger.log('warn', 'recorder', `After a recording: ${messageOf(error)}`)
     }
   }
   // Keeps the progress on the Library's card current.

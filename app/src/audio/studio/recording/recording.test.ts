@@ -125,6 +125,8 @@ test('the sentences that use a word are recorded, and no others', async () => {
   await record(pid)
   await studio.editParagraph(pid, cids[0], 1, 'The snow fell on the whole of the town.')
   await studio.addChapter(pid, 'Later', 'Osric Vane is in no recording yet.')
+  // Changed too, by another word: in a novel that is hours.
+  await studio.pronounceSet(pid, 'boat', 'bote')
   const { lines } = await studio.chapter(pid, cids[0])
   const note = '“Osric” should sound like OZ-rick'
   const fixed = await studio.fixLines({ pid, cid: cids[0], lineIds: [lines[0].id], note })
@@ -133,7 +135,7 @@ test('the sentences that use a word are recorded, and no others', async () => {
   const { jobs } = await studio.record({ pid, words: fixed.elsewhere.words })
   expect(jobs).toHaveLength(1)
   await idle()
-  expect((await studio.summary(pid)).chapters.map(({ stats }) => stats.toRecord)).toEqual([1, 0, 0, 1])
+  expect((await studio.summary(pid)).chapters.map(({ stats }) => stats.toRecord)).toEqual([1, 0, 3, 1])
   expect(await studio.record({ pid, words: fixed.elsewhere.words })).toEqual({ jobs: [] })
 })
 

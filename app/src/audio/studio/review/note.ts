@@ -115,11 +115,14 @@ export async function reviewNote(studio: StudioCore, request: unknown): Promise<
     'review',
     `Chapter note: ${kinds}; ${lineIds.length} sentence(s); ${rerecord} to record again`,
   )
+  // A word that is said wrong is changed for the book, and need not be told a second time.
+  const lines = fixed.fixes.filter(fix => !lessons.includes(fix))
+  const isTold = fixed.fixes.length > lines.length && !lines.length
   return {
-    // It asks what to change, and the note has said that.
-    reply: changes.length && fixed.reply === SAME_EVERY_TIME ? '' : fixed.reply,
+    // What asks for a change is no answer to a note that has made one.
+    reply: isTold || (changes.length && fixed.reply === SAME_EVERY_TIME) ? '' : fixed.reply,
     book: lessons,
-    lines: fixed.fixes,
+    lines,
     lessons: lastLessons(book),
     rerecord,
     joinOnly: changes.length > 0 && !rerecord,

@@ -208,7 +208,8 @@ describe('the chapter check', () => {
     const { studio, pid, cid, ids, idle, news } = await recorded([sentences(3, 'Kaelith')])
     const fixed = await studio.reviewNote({ pid, cid, lineIds: [ids[0]], note: '“Kaelith” should sound like KAY-lith' })
     expect(fixed).toMatchObject({ pointed: 1, bookOnly: false, lessons: [expect.stringContaining('KAY-lith')] })
-    expect(fixed.rerecord).toBe(3)
+    // It is told among the book's changes.
+    expect([fixed.rerecord, fixed.book.length, fixed.lines, fixed.reply]).toEqual([3, 1, [], ''])
     await idle()
     expect(news.record.filter(({ type }) => type === 'review')).toMatchObject([{ cid, again: true }])
     expect((await studio.chapter(pid, cid)).lines.map(({ takes }) => takes.length)).toEqual([2, 2, 2])

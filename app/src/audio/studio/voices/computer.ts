@@ -12,9 +12,6 @@ const TURBO = 'openai/whisper-large-v3-turbo'
 /** The light model that hears every language. The one for English alone is better at it. */
 const SMALL = 'openai/whisper-small'
 
-/** What each listen-back model's weights take to download. */
-export const CHECK_GB = { turbo: 1.6, small: 1, base: 0.3 }
-
 export const bestNvidia = ({ gpus = [] }: Partial<Hardware>) =>
   gpus
     .filter(({ vendor }) => vendor === 'NVIDIA')

@@ -4,18 +4,25 @@ import { join } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
 import { recordOf, stringOf, tenths } from '../../../common/values.ts'
 import type { Hardware } from '../../../local-ai/types.ts'
-import { LOCAL, type LocalEngine, minutesText, rateAll, recommend, SERVICES } from '../../voice/catalog.ts'
+import {
+  CHECK_GB,
+  LOCAL,
+  type LocalEngine,
+  minutesText,
+  PACK_GB,
+  rateAll,
+  recommend,
+  SERVICES,
+} from '../../voice/catalog.ts'
 import { SAMPLE_TEXT } from '../../voice/library.ts'
 import { kindFor, type PackKind } from '../../voice/pack/pack.ts'
 import { finite } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
 import type { EngineCard, EnginesView, ServiceCard } from '../types.ts'
-import { bestNvidia, CHECK_GB, checkModel, checkRepo, hardwareInfo, keepPace, measuredPace } from './computer.ts'
+import { bestNvidia, checkModel, checkRepo, hardwareInfo, keepPace, measuredPace } from './computer.ts'
 import { defaultVoiceFor, SOLO_PASSAGE } from './defaults.ts'
 import { DESIGNER } from './own-voices.ts'
 import { localEngine, speakText } from './speak.ts'
-
-export const PACK_GB: Record<PackKind, number> = { gpu: 3.6, mac: 1.2, cpu: 0.9 }
 
 /** Of a first run's time; the rest loads the model, which a chapter does once. */
 const SPEAKING_SHARE = 0.7

@@ -82,7 +82,7 @@ test.each([
 })
 
 test('a chapter’s status', () => {
-  const row = (counts: Partial<Stats>) => recordedWords({ words: 1200, stats: stats(counts) })
+  const row = (counts: Partial<Stats>) => recordedWords({ words: 1200, stats: stats(counts), renderedSecs: 0 })
   expect([row({}), row({ lines: 4, ok: 1, flagged: 1 }), row({ lines: 4 })]).toEqual([
     'Recorded · 0 s',
     '2 of 4 sentences recorded',
@@ -138,8 +138,8 @@ test.each<[DirectorAction, string, object | null]>([
   [{ type: 'castVoice', key: 'o', voice: 'constructor' }, 'Osric gets the voice constructor', { key: 'o' }],
   [{ type: 'castVoice', key: 'x' }, 'x gets the voice ', null],
   [{ type: 'pronounce', written: 'Osric' }, 'Say “Osric” like “”', null],
-  [{ type: 'lineStyle', lineId: 'l', style: { speed: 3 } }, 'One line: {"speed":3}', { style: { speed: 1.2 } }],
-  [{ type: 'lineStyle', lineId: 'l', style: 'slow' }, 'One line: "slow"', null],
+  [{ type: 'lineStyle', lineId: 'l', style: { speed: 3 } }, 'One sentence: speed 120%', { style: { speed: 1.2 } }],
+  [{ type: 'lineStyle', lineId: 'l', style: 'slow' }, 'One sentence: read another way', null],
 ])('the director’s %o', (action, words, change) => {
   expect(describe(action, book({}, {}, [{ key: 'o', name: 'Osric' }]))).toBe(words)
   expect(changeOf(action)).toEqual(change && expect.objectContaining(change))

@@ -6,7 +6,7 @@ import type { Estimate, Review } from '../../studio/types.ts'
 import { type Book, showsBook } from '../frame/page-state.ts'
 import { note } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
-import { enginesNow } from './engines.ts'
+import { enginesNow, otherLanguageWords, readsBook } from './engines.ts'
 import { askForVoice, optionCard, readQueue } from './shared.ts'
 import { toRecordOf } from './standing.ts'
 
@@ -27,7 +27,7 @@ const WAYS: readonly { way: Way; title: string; text: string }[] = [
 
 const LONG_MINUTES = 60
 
-function askTheWay(chapters: number, estimate: Estimate | null, first: Way) {
+function askTheWay(book: Book, chapters: number, estimate: Estimate | null, first: Way) {
   const minutes = estimate?.minutes ?? 0
   let chosen = first
   const alone = note(
@@ -53,6 +53,11 @@ function askTheWay(chapters: number, estimate: Estimate | null, first: Way) {
           `About ${A.fmtDur(minutes * 60)} on this computer (${plural(estimate?.lines ?? 0, 'sentence')}), listening back included. `,
         'You can keep working, close this book, or pause any time; it carries on after a restart.',
       ),
+      !readsBook(book, book.data.settings.engine) &&
+        note('warn', [
+          h('b', otherLanguageWords(book)),
+          ' It would say the words as if they were English. Choose another voice engine in Voices.',
+        ]),
       chapters > 1 && h('div.stack.close', { role: 'radiogroup', 'aria-label': 'When to listen' }, cards, alone),
       minutes >= LONG_MINUTES &&
         note(
@@ -65,12 +70,13 @@ function askTheWay(chapters: number, estimate: Estimate | null, first: Way) {
   })
 }
 
-async function askAndStart(pid: string, cids: readonly string[]) {
+async function askAndStart(book: Book, cids: readonly string[]) {
+  const { id: pid } = book
   const [estimate, review] = await Promise.all([
     A.call('record.estimate', pid).catch(() => null),
     A.call('review.state', pid).catch(() => null),
   ])
-  const way = showsBook(pid) && (await askTheWay(cids.length, estimate, review?.chosen ? review.mode : 'each'))
+  const way = showsBook(pid) && (await askTheWay(book, cids.length, estimate, review?.chosen ? review.mode : 'each'))
   if (!way) return
   const { projectTab } = A.state
   await A.try('review.mode', pid, way)
@@ -93,7 +99,7 @@ async function startUnlessDone(book: Book) {
   if (!A.project.voiceReady()) return askForVoice()
   const cids = book.chapters.filter(({ stats }) => toRecordOf(stats) > 0).map(({ id }) => id)
   if (!cids.length) return A.toast('Every sentence is recorded. Export it from the Export tab.')
-  await askAndStart(book.id, cids)
+  await askAndStart(book, cids)
 }
 
 /** By book: a second press while the estimate is worked out opens no second dialog. */

@@ -1,6 +1,6 @@
 // Where a book stands: what is recorded, which steps are done, and what to do next.
 
-import type { Stats } from '../../studio/types.ts'
+import type { ChapterRow, Stats } from '../../studio/types.ts'
 import type { Book, Engines, ProjectTab, Queue } from '../frame/page-state.ts'
 import { type Step, TOOLS } from './tabs.ts'
 
@@ -8,6 +8,10 @@ export const recordedOf = (stats: Stats) => stats.ok + (stats.flagged || 0)
 
 /** What a recording would take. The studio says it: a sentence may have changed and be kept as it is. */
 export const toRecordOf = (stats: Stats) => stats.toRecord
+
+/** In seconds, as it was joined last; until then, as its sentences and pauses add up. */
+export const lengthOf = ({ stats, renderedSecs }: Pick<ChapterRow, 'stats' | 'renderedSecs'>) =>
+  renderedSecs || stats.seconds
 
 export const jobsOf = (queue: Queue, pid: string) => queue.jobs.filter(job => job.pid === pid)
 

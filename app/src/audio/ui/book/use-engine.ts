@@ -12,11 +12,11 @@ export async function useEngine(engine: string, name?: string) {
     !recorded ||
     (await A.confirm(
       `Switch this book to ${name || 'this engine'}?`,
-      `Every sentence will need recording again with the new voices (${A.fmtNum(recorded)} are recorded now). The old recordings stay until then.`,
+      `Every sentence will need recording again with the new voices (${A.fmtNum(recorded)} ${recorded === 1 ? 'is' : 'are'} recorded now). The old recordings stay until then.`,
       'Switch',
     ))
   if (!sure) return false
-  const switched = await saveEngine(book.id, engine)
+  const switched = await saveEngine(book, engine)
   if (!switched) return false
   A.toast(
     `“${switched.data.title}” now reads with ${name || 'the new engine'}. Choose its voices on the Voices step.`,

@@ -277,7 +277,7 @@ describe('the status bar', () => {
     const page = await open()
     const recorded = { type: 'review', pid: 'p', cid: 'c', title: 'One', book: 'Salt', again: false } as const
     await it.send('record', { ...recorded, mode: 'each' })
-    await it.send('record', { ...recorded, mode: 'later' })
+    await it.send('record', { ...recorded, cid: 'd', mode: 'later' })
     await it.send('record', { type: 'tight', job: job(), gpu: null })
     await it.send('notice', { kind: 'cast', text: 'Shown in its place.' })
     expect(await page.locator('.toast > span').allInnerTexts()).toEqual([
@@ -288,7 +288,12 @@ describe('the status bar', () => {
     await page.getByRole('button', { name: 'Listen and check' }).click()
     await expect.poll(() => it.calls('render.chapter')).toEqual([['p', 'c']])
     await page.getByRole('button', { name: 'Play' }).click()
-    expect(await noted()).toEqual(['listen.play p c'])
+    expect(await noted()).toEqual(['listen.play p d'])
+    // Who has gone to hear it another way need not be told of it.
+    await it.send('record', { ...recorded, mode: 'each' })
+    await page.getByText(/^“One” is recorded/).waitFor()
+    await it.inPage(A => void A.review.open('p', 'c'))
+    await page.getByText(/^“One” is recorded/).waitFor({ state: 'detached' })
   })
 })
 

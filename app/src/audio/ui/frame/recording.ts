@@ -2,6 +2,7 @@
 
 import type { RecordNews } from '../../studio/types.ts'
 import { A } from '../kit/lib.ts'
+import { untell } from '../kit/toast.ts'
 import { timeLeft } from './busy.ts'
 
 type News<Type> = Extract<RecordNews, { type: Type }>
@@ -55,6 +56,15 @@ function takeProgress(news: News<'progress'>) {
   A.queue.onProgress(news)
 }
 
+/** By chapter, the notice that it waits to be heard. */
+const toldRecorded = new Map<string, string>()
+
+/** It is being heard: nobody has to be told any more, least of all over what they do. */
+export function endTellingRecorded(cid: string) {
+  untell(toldRecorded.get(cid) ?? '')
+  toldRecorded.delete(cid)
+}
+
 function tellRecorded({ pid, cid, title, mode, again }: News<'review'>) {
   const end = mode === 'each' ? '; the next chapter waits for you.' : '.'
   const text = again
@@ -64,6 +74,7 @@ function tellRecorded({ pid, cid, title, mode, again }: News<'review'>) {
     mode === 'each' || again
       ? { label: 'Listen and check', run: () => A.review.open(pid, cid) }
       : { label: 'Play', run: () => A.listen.play(pid, cid) }
+  toldRecorded.set(cid, text)
   A.toast(text, 'good', LONG_MS, action)
 }
 

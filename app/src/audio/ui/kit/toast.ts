@@ -34,3 +34,9 @@ export function toast(text: string, kind: ToastKind = '', ms?: number, action?: 
   for (const old of [...stack.querySelectorAll(':scope > :not([data-stays])')].slice(0, -MOST)) old.remove()
   setTimeout(() => message.remove(), ms || (kind === 'bad' ? 9000 : 4500))
 }
+
+/** Takes away what was told, once it has been done otherwise. */
+export function untell(text: string) {
+  for (const words of document.querySelectorAll('#toasts > .toast > span'))
+    if (words.textContent === text) words.parentElement?.remove()
+}

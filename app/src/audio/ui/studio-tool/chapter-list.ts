@@ -46,7 +46,8 @@ export function chapterList() {
   const rows = new Map<string, ReturnType<typeof rowOf>>()
   let scrolledTo: HTMLElement | undefined
 
-  function drawRow({ id, title, stats }: ChapterRow, place: number) {
+  function drawRow(chapter: ChapterRow, place: number) {
+    const { id, title, stats } = chapter
     const row = rows.get(id) ?? rowOf(id)
     const isOpen = id === tool.chapter?.id
     const { ok, flagged, lines } = stats
@@ -55,7 +56,7 @@ export function chapterList() {
       name: `${place + 1}. ${title}`,
       ok: share(ok, lines),
       flagged: share(flagged, lines),
-      words: progressWords(stats),
+      words: progressWords(chapter),
     })
     row.ariaCurrent = isOpen ? 'true' : null
     row.tabIndex = isOpen || (!tool.chapter && !place) ? 0 : -1

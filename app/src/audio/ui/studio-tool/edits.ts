@@ -38,7 +38,9 @@ export function editsOf({ pid, cid }: Pick<Open, 'pid' | 'cid'>, id: string) {
   /** Null for the narrator. */
   function assign(line: Line, key: string | null) {
     const opening = line.text.slice(0, OPENING)
-    return applyAndFollow(A.try('cast.assignLine', pid, cid, id, key), line, ({ text }) => text.includes(opening))
+    // A short quote is now a line of its own, or is one with its neighbours.
+    const isHeir = ({ text }: Line) => text.includes(opening) || opening.startsWith(text)
+    return applyAndFollow(A.try('cast.assignLine', pid, cid, id, key), line, isHeir)
   }
 
   async function assignToSomeoneNew(line: Line) {

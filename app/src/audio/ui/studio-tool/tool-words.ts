@@ -1,8 +1,8 @@
 // The Studio's words that depend on a sentence or on a chapter's figures.
 
 import { escapePattern, plural } from '../../../common/text.ts'
-import type { LineStatus, LineView, Stats } from '../../studio/types.ts'
-import { recordedOf } from '../book/standing.ts'
+import type { ChapterRow, LineStatus, LineView, Stats } from '../../studio/types.ts'
+import { lengthOf, recordedOf } from '../book/standing.ts'
 import { dotted, fmtDur } from '../kit/format.ts'
 
 export const STATUS_BADGES = {
@@ -21,9 +21,10 @@ export function tooltipOf({ status, take }: Pick<LineView, 'status' | 'take'>) {
   return `You marked this while listening${note}. Say what was wrong below, re-record it, or press M to clear the mark.`
 }
 
-export function progressWords(stats: Stats) {
+export function progressWords(chapter: Pick<ChapterRow, 'stats' | 'renderedSecs'>) {
+  const { stats } = chapter
   const recorded = recordedOf(stats)
-  const done = recorded === stats.lines ? fmtDur(stats.seconds) : `${recorded}/${stats.lines}`
+  const done = recorded === stats.lines ? fmtDur(lengthOf(chapter)) : `${recorded}/${stats.lines}`
   return dotted(done, stats.flagged > 0 && `${stats.flagged} to check`)
 }
 

@@ -12,6 +12,8 @@ import { canSpeak, galleryWords, tileWords } from './voice-words.ts'
 type Voice = Gallery['voices'][number]
 
 export interface GalleryOptions {
+  /** The only ones to show, by their ids. */
+  among?: readonly string[]
   picked?: string | null
   /** A voice without a recorded clip may be spoken on demand. */
   live?: boolean
@@ -131,7 +133,9 @@ function galleryOf(answer: Gallery, options: GalleryOptions) {
 export async function gallery(box: HTMLElement, engine: string, options: GalleryOptions = {}) {
   box.replaceChildren(waiting('Reading the voices…'))
   try {
-    const answer = await A.call('voice.gallery', engine)
+    const all = await A.call('voice.gallery', engine)
+    const { among } = options
+    const answer = { ...all, voices: among ? all.voices.filter(({ id }) => among.includes(id)) : all.voices }
     box.replaceChildren(h('div.stack', galleryOf(answer, options)))
     return answer
   } catch (error) {
@@ -141,7 +145,7 @@ export async function gallery(box: HTMLElement, engine: string, options: Gallery
 }
 
 /** The voice that was chosen, or null. */
-export async function browse(engine: string, current?: string | null) {
+export async function browse(engine: string, current: string, among: readonly string[]) {
   const { local = [], services = [] } = A.state.engines ?? {}
   const known = [...local, ...services].find(({ id }) => id === engine)
   const live = !known || canSpeak(known)
@@ -152,7 +156,7 @@ export async function browse(engine: string, current?: string | null) {
     body: [h('p.dim', 'Press play to hear each voice, then Choose.'), box],
     buttons: [{ label: 'Cancel' }],
     onMount: (_root, close) =>
-      gallery(box, engine, { picked: current, live, pickedLabel: 'Chosen', onPick: id => close(id) }),
+      gallery(box, engine, { among, picked: current, live, pickedLabel: 'Chosen', onPick: id => close(id) }),
   })
   A.stop()
   return voice

@@ -60,8 +60,9 @@ export function voicePicker(
   }
 
   async function browseAll() {
-    const voice = await browse(engine, list.value)
-    if (!voice || voice === list.value || ![...list.options].some(({ value }) => value === voice)) return
+    const offered = voices.map(({ id }) => id)
+    const voice = await browse(engine, list.value, offered)
+    if (!voice || voice === list.value) return
     list.value = voice
     changed()
   }

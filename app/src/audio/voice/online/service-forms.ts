@@ -50,8 +50,8 @@ export interface Form {
   host: string
   headers: (key: string) => Record<string, string>
   model: string
-  /** Where the voices are asked for; without it the list is fixed. */
-  voices?: { path: string; read: (answer: unknown) => ServiceVoice[] }
+  /** Where the voices are asked for, or the voices themselves where the service gives no list. */
+  voices: { path: string; read: (answer: unknown) => ServiceVoice[] } | readonly ServiceVoice[]
   ask: (line: Reading, model: string) => { path: string; headers?: Record<string, string>; body: string }
   /** Null when the answer holds no sound. */
   sound: (response: Response, fetch: ServiceFetch) => Promise<Sound | null>
@@ -145,13 +145,6 @@ const fixed = (
   voices: readonly { name: string; label: string; gender: string; description: string }[],
 ) => voices.map(({ name, ...voice }): ServiceVoice => ({ id: `${service}:${name}`, ...voice }))
 
-/** The voices of the services that give no list of their own. */
-export const FIXED: ReadonlyMap<string, readonly ServiceVoice[]> = new Map([
-  ['openai', fixed('openai', VOICES.openai)],
-  ['google', fixed('google', VOICES.google)],
-  ['dashscope', fixed('dashscope', VOICES.dashscope)],
-])
-
 const forms: Record<VoiceService['id'], Form> = {
   elevenlabs: {
     name: 'ElevenLabs',
@@ -174,6 +167,7 @@ const forms: Record<VoiceService['id'], Form> = {
     company: 'OpenAI',
     ...settings.services.openai,
     headers: bearer,
+    voices: fixed('openai', VOICES.openai),
     ask: ({ text, voice, speed, style, register }, model) => ({
       path: '/v1/audio/speech',
       body: JSON.stringify({
@@ -192,6 +186,7 @@ const forms: Record<VoiceService['id'], Form> = {
     company: 'Google',
     ...settings.services.google,
     headers: key => ({ 'x-goog-api-key': key }),
+    voices: fixed('google', VOICES.google),
     ask: ({ text, voice, style }, model) => {
       const prompt = style?.instruct ? `Say this ${style.instruct}: ${text}` : lead(text) + text
       return {
@@ -235,6 +230,7 @@ const forms: Record<VoiceService['id'], Form> = {
     company: 'Alibaba Cloud',
     ...settings.services.dashscope,
     headers: bearer,
+    voices: fixed('dashscope', VOICES.dashscope),
     ask: ({ text, voice, lang }, model) => ({
       path: '/api/v1/services/aigc/multimodal-generation/generation',
       body: JSON.stringify({ model, input: { text, voice, language_type: qwenLanguage(lang) } }),
@@ -250,5 +246,10 @@ const forms: Record<VoiceService['id'], Form> = {
 
 /** By a service's id, which a page or a record names. */
 export const FORMS: ReadonlyMap<string, Form> = new Map(Object.entries(forms))
+
+/** The voices of the services that give no list of their own. */
+export const FIXED: ReadonlyMap<string, readonly ServiceVoice[]> = new Map(
+  Object.entries(forms).flatMap(([id, { voices }]) => ('path' in voices ? [] : [[id, voices] as const])),
+)
 
 export { JSON_BODY }

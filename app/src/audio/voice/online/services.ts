@@ -178,7 +178,7 @@ export class Services {
   }
 
   private async listed(form: Form, access: Access) {
-    if (!form.voices) return []
+    if (!('path' in form.voices)) return form.voices
     const response = await this.ask(form, access, form.voices.path)
     const answer: unknown = await response.json().catch(() => null)
     // A page that says all is well, as a hotel's network sends it, says nothing of the key.
@@ -202,7 +202,7 @@ export class Services {
     const [id] = voice.split(':', 1)
     const known = FIXED.get(id)?.find(each => each.id === voice)?.label ?? this.names.get(voice)
     const form = FORMS.get(id)
-    if (known || !form?.voices) return known ?? null
+    if (known || !form || FIXED.has(id)) return known ?? null
     if (this.has(id) && !this.learning.has(id)) {
       this.learning.add(id)
       this.voices(id).catch(() => {})
@@ -215,14 +215,15 @@ export class Services {
     const form = FORMS.get(id)
     if (!form) throw new PersonError('Unknown voice service.')
     const access = this.access(id, key.trim(), extra)
-    if (form.voices) {
+    const voices = FIXED.get(id)
+    if (!voices) {
       this.keepList(id, await this.listed(form, access))
     } else {
       // Under a name that can be guessed another user could have laid a link there.
       const folder = mkdtempSync(join(tmpdir(), 'xa-key-test-'))
       const out = join(folder, 'hello.wav')
       try {
-        await this.patiently(() => this.attempt(id, { text: 'Hello.', voice: FIXED.get(id)?.[0].id, out }, access))
+        await this.patiently(() => this.attempt(id, { text: 'Hello.', voice: voices[0].id, out }, access))
       } finally {
         rmSync(folder, { recursive: true, force: true })
       }

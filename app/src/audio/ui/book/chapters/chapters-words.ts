@@ -5,7 +5,7 @@ import { stringOf } from '../../../../common/values.ts'
 import type { ChapterReview, ChapterRow, NewChapters } from '../../../studio/types.ts'
 import type { Book, Job } from '../../frame/page-state.ts'
 import { ago, fmtDur } from '../../kit/format.ts'
-import { recordedOf } from '../standing.ts'
+import { lengthOf, recordedOf } from '../standing.ts'
 
 type Found = Pick<NewChapters, 'added' | 'edited' | 'notices' | 'cast'>
 
@@ -22,9 +22,10 @@ export function jobWords({ state, held, lines }: Pick<Job, 'state' | 'held' | 'l
   return lines ? `${plural(lines, 'sentence')} in line to record again` : 'In line to record'
 }
 
-export function recordedWords({ stats, words }: Pick<ChapterRow, 'stats' | 'words'>) {
+export function recordedWords(chapter: Pick<ChapterRow, 'stats' | 'words' | 'renderedSecs'>) {
+  const { stats, words } = chapter
   const recorded = recordedOf(stats)
-  if (recorded === stats.lines) return `Recorded · ${fmtDur(stats.seconds)}`
+  if (recorded === stats.lines) return `Recorded · ${fmtDur(lengthOf(chapter))}`
   return recorded ? `${recorded} of ${stats.lines} sentences recorded` : `${plural(words, 'word')}, not recorded yet`
 }
 

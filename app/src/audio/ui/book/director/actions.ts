@@ -22,7 +22,22 @@ const BETWEEN = new Map([
 ])
 
 const speedOf = (value: unknown) => clamp(Number(value) || 1, 0.8, 1.2)
+const percentOf = (speed: number) => `${Math.round(100 * speed)}%`
 const pauseOf = (seconds: unknown) => clamp(Number(seconds) || 0.3, 0.05, 4)
+
+function styleOf({ style: given }: DirectorAction) {
+  const { speed, pauseAfter } = recordOf(given)
+  const style: LineStyle = {}
+  if (Number(speed)) style.speed = speedOf(speed)
+  if (Number(pauseAfter)) style.pauseAfter = clamp(Number(pauseAfter), 0, 3)
+  return style
+}
+
+function lineWords(action: DirectorAction) {
+  const { speed, pauseAfter } = styleOf(action)
+  const parts = [speed && `speed ${percentOf(speed)}`, pauseAfter !== undefined && `${pauseAfter} s of quiet after it`]
+  return `One sentence: ${parts.filter(Boolean).join(', ') || 'read another way'}`
+}
 
 /** Figures are given as they will be applied. */
 export function describe(action: DirectorAction, { data, voiceLabels }: Pick<Book, 'data' | 'voiceLabels'>) {
@@ -33,20 +48,17 @@ export function describe(action: DirectorAction, { data, voiceLabels }: Pick<Boo
     castStyle: `${name}’s voice: “${said('style')}” (then ⋯ › Design their voice in Cast)`,
     castVoice: `${name} gets the voice ${voice}`,
     pronounce: `Say “${said('written')}” like “${said('spoken')}”`,
-    speed: `Speed ${Math.round(100 * speedOf(action.value))}%`,
+    speed: `Speed ${percentOf(speedOf(action.value))}`,
     pause: `Pause ${pauseOf(action.seconds)} s between ${BETWEEN.get(said('kind')) ?? said('kind')}`,
-    lineStyle: `One line: ${JSON.stringify(action.style ?? {})}`,
+    lineStyle: lineWords(action),
     rerecord: 'Record the changed sentences again',
   }
   return words[action.type] ?? action.type
 }
 
-function lineChange({ lineId, style: given }: DirectorAction): Change | null {
-  const { speed, pauseAfter } = recordOf(given)
-  const style: LineStyle = {}
-  if (Number(speed)) style.speed = speedOf(speed)
-  if (Number(pauseAfter)) style.pauseAfter = clamp(Number(pauseAfter), 0, 3)
-  return Object.keys(style).length ? { to: 'line', lineId: stringOf(lineId), style } : null
+function lineChange(action: DirectorAction): Change | null {
+  const style = styleOf(action)
+  return Object.keys(style).length ? { to: 'line', lineId: stringOf(action.lineId), style } : null
 }
 
 const CHANGES: Record<DirectorAction['type'], (action: DirectorAction) => Change | null> = {

@@ -6,6 +6,7 @@ import type { DirectorAction } from '../../../ai/director-jobs.ts'
 import type { Book } from '../../frame/page-state.ts'
 import { A } from '../../kit/lib.ts'
 import { onEnter } from '../../kit/windows.ts'
+import { countIs } from '../header-words.ts'
 import { inPlace } from '../in-place.ts'
 import { registerTab } from '../tabs.ts'
 import { type Change, changeOf, describe, namesByLines } from './actions.ts'
@@ -52,8 +53,20 @@ async function apply(book: Book, change: Change | null) {
   return null
 }
 
+/** A small change of the voice may concern every sentence, and nothing in the conversation shows that. */
+function tellChanged(before: number, after: number) {
+  if (after > before)
+    A.toast(
+      `${countIs(after - before, 'recorded sentence')} to record again for this. Nothing is recorded until you press Record the book.`,
+      '',
+      8000,
+    )
+}
+
 async function carryOut(pid: string, proposals: readonly Proposal[]) {
   const wanted = proposals.filter(({ state }) => state === 'open')
+  const stale = () => A.project.summary()?.stats.stale ?? 0
+  const before = stale()
   for (const proposal of wanted) proposal.state = 'working'
   drawTalk()
   for (const proposal of wanted) {
@@ -66,6 +79,7 @@ async function carryOut(pid: string, proposals: readonly Proposal[]) {
       A.showFailure(error)
     }
   }
+  if (A.project.summary()?.id === pid) tellChanged(before, stale())
   drawTalk()
 }
 

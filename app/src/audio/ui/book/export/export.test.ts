@@ -140,10 +140,31 @@ test('the listen link: made after a failure, of an older export, and withdrawn',
   await it.sees('Shared publicly (an older export; share again to update it).')
   await it.dialog().getByRole('button', { name: 'Share a link to listen' }).click()
   await it.sees('(your last export)')
-  await it.button('Make the link').click()
-  await it.button('Stop sharing').click()
-  await it.page.getByRole('dialog', { name: 'Stop sharing?' }).getByRole('button', { name: 'Stop sharing' }).click()
+  await it.sees('Until then your link plays the older export.')
+  const makeLink = async () => {
+    await it.button('Make the link').click()
+    await it.page.getByLabel('The link').waitFor()
+  }
+  const stopSharing = async () => {
+    await it.button('Stop sharing').click()
+    await it.page.getByRole('dialog', { name: 'Stop sharing?' }).getByRole('button', { name: 'Stop sharing' }).click()
+  }
+  await makeLink()
+  await stopSharing()
   await it.sees('(it is there already)')
+
+  // Other files since take away neither the link nor the way to end it.
+  await makeLink()
+  await it.button('Done').click()
+  await it.audio.call('export.book', pid, { format: 'mp3', allowGaps: true })
+  await it.inPage(A => A.project.redraw())
+  await it.sees('Shared publicly (an older export).')
+  await it.button('Sharing…').click()
+  await it.page.getByLabel('The link').waitFor()
+  await stopSharing()
+  await it.button('Make the link').waitFor()
+  expect((await record()).data.library?.shareUrl).toBe('')
+  await it.button('Done').click()
   await it.send('account', { signedIn: false })
   await it.sees('Sign in to keep your audiobooks')
 })

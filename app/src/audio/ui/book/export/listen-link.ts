@@ -13,8 +13,12 @@ const COPYING = 'Copying the audiobook to your library…'
 const holdsLastExport = ({ library, lastExport }: Book['data']) =>
   !!lastExport && library?.audioExport === lastExport.at
 
+/** The link that a person gave out is to be had, and to be ended, whatever was exported since. */
+const linkOf = (data: Book['data']) =>
+  ((holdsLastExport(data) || data.lastExport?.format !== 'm4b') && data.library?.shareUrl) || ''
+
 export async function shareDialog({ id: pid, data }: Book) {
-  let url = (holdsLastExport(data) && data.library?.shareUrl) || ''
+  let url = linkOf(data)
   let isPublic = data.library?.sharePublic === true
   const box = h('div.stack')
 
@@ -76,6 +80,10 @@ export async function shareDialog({ id: pid, data }: Book) {
         choice(true, 'Public', 'Search engines may list it. Only for books you have the right to share.'),
       ),
       h('div.share-line', make, status),
+      data.library?.shareUrl && [
+        h('p.dim', 'Until then your link plays the older export.'),
+        h('div', btn('sm', null, 'Stop sharing', stopSharing)),
+      ],
     ]
   }
 
@@ -115,7 +123,8 @@ export function shareCard({ data }: Book, changed: () => void): Child {
       'Sign in to keep your audiobooks in your library and share a link anyone can listen to. ',
       link('Sign in', signIn),
     )
-  if (lastExport?.format !== 'm4b')
+  const isBook = lastExport?.format === 'm4b'
+  if (!isBook && !library?.shareUrl)
     return h(
       'p',
       'Export the book as one audiobook file (M4B), then share a link to it: it plays in any browser, with the text following along.',
@@ -130,7 +139,8 @@ export function shareCard({ data }: Book, changed: () => void): Child {
       h('p', 'A link that plays the book in any browser, with the text following along.'),
       button('Share a link to listen'),
     ]
-  const older = library.audioExport && !holdsLastExport(data) ? ' (an older export; share again to update it)' : ''
+  const update = isBook ? '; share again to update it' : ''
+  const older = library.audioExport && !holdsLastExport(data) ? ` (an older export${update})` : ''
   return [
     h('p', `${library.sharePublic ? 'Shared publicly' : 'Anyone with the link can listen'}${older}.`),
     button('Sharing…'),

@@ -76,7 +76,7 @@ export function side(book: Book, server: AbsState | null | undefined, changed: (
     last &&
       part(
         'Last export',
-        h('p', `${moment.format(last.at)} · ${last.format.toUpperCase()}`),
+        h('p', `${moment.format(last.at)} · ${last.format === 'store' ? 'Store files' : last.format.toUpperCase()}`),
         btn('sm', 'folder-open', 'Show in folder', () => A.try('app.show', last.files[0]), {
           'data-key': last.files[0],
         }),

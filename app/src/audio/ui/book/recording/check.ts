@@ -3,6 +3,7 @@
 import { plural } from '../../../../common/text.ts'
 import { btn, type Child, h, icon } from '../../../../shell/kit/elements.ts'
 import type { NoteResult, RecordNews, ReviewState } from '../../../studio/types.ts'
+import { endTellingRecorded } from '../../frame/recording.ts'
 import { note, waiting, working } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { readQueue } from '../shared.ts'
@@ -245,6 +246,7 @@ const getReady = (pid: string, cid: string) =>
   })
 
 async function open(pid: string, cid: string) {
+  endTellingRecorded(cid)
   const ready = await getReady(pid, cid)
   if (!ready) return
   const { title, review } = ready

@@ -191,8 +191,10 @@ export function bookInLine(book: BookInLine, jobs: readonly Job[]) {
   const whole = view.listedWhole.has(pid)
   const listed = (whole ? queued : queued.slice(0, SHOWN)).map(job => queuedRow(job, book))
   const more = whole ? 'Show fewer' : `Show all ${queued.length} waiting chapters`
+  // One that is being fixed is not ready to be heard again.
+  const ready = waiting.filter(({ cid }) => !jobs.some(job => job.review && job.cid === cid))
   return [
-    waiting.map(chapter => waitingRow(book, chapter, next)),
+    ready.map(chapter => waitingRow(book, chapter, next)),
     running && liveCard(running, mode),
     listed.length > 0 && h('div.rows', { 'data-key': 'queued' }, listed),
     queued.length > SHOWN &&

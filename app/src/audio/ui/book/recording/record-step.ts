@@ -10,7 +10,7 @@ import { A } from '../../kit/lib.ts'
 import { excerpt } from '../export/export-words.ts'
 import { countIs } from '../header-words.ts'
 import { readQueue } from '../shared.ts'
-import { jobsOf, recordedOf, toRecordOf } from '../standing.ts'
+import { jobsOf, lengthOf, recordedOf, toRecordOf } from '../standing.ts'
 import { failedRow } from './failed.ts'
 import { type BookInLine, bookInLine, modeSwitch } from './jobs.ts'
 import {
@@ -85,7 +85,8 @@ function whatNext({ id, stats, chapters }: Book, isNext: boolean) {
   )
 }
 
-function recordedRow(pid: string, { id, title, stats, renderedSecs }: ChapterRow, place: number) {
+function recordedRow(pid: string, chapter: ChapterRow, place: number) {
+  const { id, title, stats } = chapter
   const left = toRecordOf(stats)
   return h(
     'li.item.recorded',
@@ -94,7 +95,7 @@ function recordedRow(pid: string, { id, title, stats, renderedSecs }: ChapterRow
     h('span.chapter-number', place + 1),
     h('span.job-name', title),
     left > 0 && h('small.to-check', `${A.fmtNum(left)} to record`),
-    renderedSecs > 0 && h('small.dim', A.fmtTime(renderedSecs)),
+    h('small.dim', A.fmtTime(lengthOf(chapter))),
     h(
       'span.recorded-check',
       checkOf(id) === 'ok' && !left && badge('Checked', 'good', 'check'),

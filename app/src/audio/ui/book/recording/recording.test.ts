@@ -112,6 +112,12 @@ describe('the view', () => {
     await it.button('Download it').click()
     await expect.poll(() => it.calls('record.start')).toEqual([[{ pid: made.id, cid: first.id }]])
     expect(it.calls('voice.install')).toEqual([['kokoro', {}]])
+    // While it is being fixed, there is nothing new to hear.
+    await it.button('Listen and check').waitFor()
+    const jobs = [jobOf(made, 0, { state: 'running', review: true })]
+    await it.queueHolds({ jobs, running: jobs[0].id, books: [{ ...inLine(made.id, 'each'), waiting }] })
+    await it.sees('Fixing')
+    expect(await it.button('Listen and check').count()).toBe(0)
   })
 
   test('chapter by chapter: approved, the rest without stopping, trusted, ready to export', async () => {

@@ -13,6 +13,7 @@ import { voiceName } from '../../voices/voice-words.ts'
 import { aliasWords, byLines, linesOf } from './cast-words.ts'
 import { castChanged } from './cast-work.ts'
 import { colourDot } from './characters.ts'
+import { voicesIn } from './settings.ts'
 
 const GROUPS: readonly { id: string; label: string; patch: CastPatch }[] = [
   { id: 'male', label: 'A man', patch: { gender: 'male', defaultGroup: null } },
@@ -138,7 +139,8 @@ export function castRow(drawn: Book, first: Member, voices: readonly VoiceRow[])
     { 'aria-label': 'Voice group', value: groupOf(member), onchange: () => save(GROUPS[group.selectedIndex].patch) },
   )
   const saveVoice = (voice: string) => save({ voice: voice || null })
-  const picker = A.voices.voicePicker(engine ?? '', voices, ownVoice(member, engine), saveVoice, {
+  const own = ownVoice(member, engine)
+  const picker = A.voices.voicePicker(engine ?? '', voicesIn(book.data.settings.lang, voices), own, saveVoice, {
     none: groupLabel(member, book.data.settings),
   })
   const style = textField(

@@ -61,7 +61,15 @@ test.each([
   expect(firstCompared(voices, narrator).map(({ id }) => id)).toEqual(ids.split(' '))
 })
 
-const found = { cast: [{}, {}] as Member[], aiUsed: false, stopped: false, checked: 1, of: 3, unsure: 0 }
+const found = {
+  cast: [{}, {}] as Member[],
+  aiUsed: false,
+  stopped: false,
+  checked: 1,
+  of: 3,
+  unsure: 0,
+  hasQuotes: false,
+}
 
 test.each([
   [namesWords(['A']), 'A'],
@@ -75,6 +83,8 @@ test.each([
     foundWords({ ...found, cast: [], stopped: true }),
     /^Stopped after checking 1 of 3 chapters\. Found 0 characters so far;/,
   ],
+  [foundWords({ ...found, cast: [] }), /^No one speaks in quotes/],
+  [foundWords({ ...found, cast: [], hasQuotes: true }), /^There are quotes .* it needs a text AI for that/],
   [
     paceWords({ wpm: 200, factor: 0.9 }),
     'Recorded at about 200 words a minute; joined at 180. Nothing is recorded again.',
@@ -82,8 +92,9 @@ test.each([
   [paceWords({ wpm: 200, factor: 1.02 }), 'Recorded at about 200 words a minute. Nothing is recorded again.'],
   [dialWords('kokoro:am_michael', { wpm: 150, dial: 1.2 }), /^Michael reads at about 150 .* recorded at 120% of/],
   [dialWords('odd', { wpm: 190, dial: 1 }), /^The narrator reads .* recorded as it is\.$/],
-  [affectedWords(0), 'Saved.'],
-  [affectedWords(1), '1 sentence uses it; record them again from Chapters or Studio.'],
+  [affectedWords(0, true), 'Saved.'],
+  [affectedWords(2, false), '2 sentences use it.'],
+  [affectedWords(1, true), '1 sentence uses it; record them again from Chapters or Studio.'],
 ])('%s', (words, expected) =>
   expect(words).toEqual(expected instanceof RegExp ? expect.stringMatching(expected) : expected),
 )

@@ -115,13 +115,21 @@ export function namesWords(names: readonly string[]) {
   return [names.slice(0, -1).join(', '), names.at(-1)].filter(Boolean).join(' and ')
 }
 
-export const NOBODY_SPEAKS = 'No one speaks in quotes in this book, so the narrator reads every line.'
+/** What a search that found no character says. */
+export function nobodyWords({ hasQuotes, aiUsed }: Pick<ScanResult, 'hasQuotes' | 'aiUsed'>) {
+  if (!hasQuotes) return 'No one speaks in quotes in this book, so the narrator reads every line.'
+  const way = aiUsed
+    ? 'Add the characters in Cast, then say in Studio who speaks.'
+    : 'In other languages than English it needs a text AI for that: choose one in Audiobook settings.'
+  return `There are quotes in this book, but the app couldn’t tell who says them, so the narrator reads every line. ${way}`
+}
 
-export function foundWords({ cast, stopped, checked, of, aiUsed, unsure }: Omit<ScanResult, 'summary'>) {
+export function foundWords(result: Omit<ScanResult, 'summary'>) {
+  const { cast, stopped, checked, of, aiUsed, unsure } = result
   const found = `Found ${plural(cast.length, 'character')}`
   if (stopped)
     return `Stopped after checking ${fmtNum(checked)} of ${fmtNum(of)} chapters. ${found} so far; the rest of the book uses the app’s own guesses until you carry on.`
-  if (!cast.length) return NOBODY_SPEAKS
+  if (!cast.length) return nobodyWords(result)
   const guesses = unsure > 0 ? ' Lines with a “?” are guesses: check them in Studio.' : ''
   return `${found}${aiUsed ? ' (checked with your text AI)' : ''}.${guesses}`
 }
@@ -133,10 +141,12 @@ export function aliasWords({ aliases = [] }: Member) {
 
 // Pronunciations
 
-export const affectedWords = (count: number) =>
-  count
-    ? `${plural(count, 'sentence')} ${count === 1 ? 'uses' : 'use'} it; record them again from Chapters or Studio.`
-    : 'Saved.'
+/** Of the sentences with a word, and whether some of them are recorded as they were. */
+export function affectedWords(count: number, areRecorded: boolean) {
+  if (!count) return 'Saved.'
+  const again = areRecorded ? '; record them again from Chapters or Studio' : ''
+  return `${plural(count, 'sentence')} ${count === 1 ? 'uses' : 'use'} it${again}.`
+}
 
 export const misreadWords = ({ written, heard: [first], lines }: MisreadWord) =>
   dotted(first && first.toLowerCase() !== written.toLowerCase() && `heard as “${first}”`, plural(lines, 'line'))

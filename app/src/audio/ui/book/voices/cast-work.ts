@@ -6,7 +6,7 @@ import type { ScanOptions, Settings } from '../../../studio/types.ts'
 import { A } from '../../kit/lib.ts'
 import { DESIGNER } from '../../voices/designer/download.ts'
 import { inPlace } from '../in-place.ts'
-import { foundWords, mainList } from './cast-words.ts'
+import { foundWords, mainList, nobodyWords } from './cast-words.ts'
 import { saveSettings } from './settings.ts'
 
 interface Search {
@@ -22,8 +22,8 @@ interface Search {
 const searches = new Map<string, Search>()
 const castings = new Map<string, HTMLElement>()
 
-/** The books in which a search found nobody, since the page was loaded. */
-export const noCast = new Set<string>()
+/** What is said of the books in which a search found nobody, since the page was loaded. */
+export const noCast = new Map<string, string>()
 
 /** The progress of what runs for the book, if anything does. */
 export const workBox = (pid: string) => searches.get(pid)?.box ?? castings.get(pid)
@@ -111,7 +111,7 @@ export async function scanCast(pid: string, options: ScanOptions = {}) {
     // Every search leaves the book with a full cast, also one that the choice of one narrator stopped.
     const single = search.mode === 'single' && (await saveSettings(pid, { mode: 'single' }))
     A.project.set(single || found.summary)
-    if (!found.stopped && !found.cast.length) noCast.add(pid)
+    if (!found.stopped && !found.cast.length) noCast.set(pid, nobodyWords(found))
     A.toast(foundWords(found), '', found.stopped ? 10_000 : 8000)
   }
   end()

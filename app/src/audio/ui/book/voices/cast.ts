@@ -13,7 +13,7 @@ import { link } from '../shared.ts'
 import { registerTab } from '../tabs.ts'
 import { castRow, rowsSaved } from './cast-row.ts'
 import { byLines } from './cast-words.ts'
-import { castChanged, followCast, scanCast, workBox } from './cast-work.ts'
+import { castChanged, followCast, noCast, scanCast, workBox } from './cast-work.ts'
 import { checkBanner, mainBanner } from './characters.ts'
 import { saveSettings, voicesOf } from './settings.ts'
 import { useFullCast } from './who-reads.ts'
@@ -97,10 +97,14 @@ const noCastYet = (book: Book) =>
   h(
     'div.empty',
     h('h2', 'No cast yet.'),
-    h('p', 'The app reads the book, finds who speaks each quote, and gives each character a voice.'),
+    h(
+      'p',
+      noCast.get(book.id) ?? 'The app reads the book, finds who speaks each quote, and gives each character a voice.',
+    ),
     h(
       'div.row',
       btn('primary', 'users', 'Find the characters', async () => (await useFullCast(book)) && scanCast(book.id)),
+      btn('', 'user-plus', 'Add one', () => addCharacter(book.id)),
     ),
   )
 

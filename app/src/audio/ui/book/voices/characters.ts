@@ -8,7 +8,7 @@ import { note } from '../../kit/controls.ts'
 import { dotted } from '../../kit/format.ts'
 import { A } from '../../kit/lib.ts'
 import { DESIGNER } from '../../voices/designer/download.ts'
-import { byLines, linesOf, mainList, NOBODY_SPEAKS, namesWords } from './cast-words.ts'
+import { byLines, linesOf, mainList, namesWords } from './cast-words.ts'
 import { mainVoices, noCast, scanCast, workBox } from './cast-work.ts'
 
 declare module '../../frame/page-state.ts' {
@@ -80,11 +80,9 @@ const heading = (line: string, ...button: Node[]) =>
 
 function nobodyYet(pid: string) {
   const find = () => scanCast(pid)
-  const [line, button] = noCast.has(pid)
-    ? [
-        `${NOBODY_SPEAKS} Added chapters or a changed text? Read it again.`,
-        btn('', 'refresh-cw', 'Read it again', find),
-      ]
+  const nobody = noCast.get(pid)
+  const [line, button] = nobody
+    ? [`${nobody} Added chapters or a changed text? Read it again.`, btn('', 'refresh-cw', 'Read it again', find)]
     : [
         'The app reads the book, works out who says each quote and gives each character a voice. Until then the narrator reads the quotes too.',
         btn('primary', 'users', 'Find the characters', find),

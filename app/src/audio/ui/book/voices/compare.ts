@@ -4,6 +4,7 @@ import { btn, h, iconBtn } from '../../../../shell/kit/elements.ts'
 import { redraw } from '../../../../shell/kit/redraw.ts'
 import { takeTurns } from '../../../../shell/kit/turns.ts'
 import type { VoiceRow } from '../../../studio/types.ts'
+import { speaks } from '../../../voice/multilingual.ts'
 import type { Book } from '../../frame/page-state.ts'
 import { badge, fold, pick, working } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
@@ -66,8 +67,10 @@ function auditions({ id: pid, data }: Book, isListed: (voice: VoiceRow) => boole
 }
 
 /** True when another voice narrates now. */
-export async function compareNarrators(book: Book, voices: readonly VoiceRow[]) {
-  const { narrator } = book.data.settings.voices
+export async function compareNarrators(book: Book, all: readonly VoiceRow[]) {
+  const { lang, voices: roles } = book.data.settings
+  const { narrator } = roles
+  const voices = all.filter(({ id }) => id === narrator || speaks(id, lang))
   let listed = firstCompared(voices, narrator)
   let close: (changed: true) => void
   const list = h('div.stack')

@@ -160,7 +160,7 @@ function tabWords(body: HTMLElement, { id, data }: Book) {
   async function teach(written: string, spoken: string) {
     const book = await A.try('pronounce.set', id, written, spoken)
     if (!book) return false
-    A.toast(affectedWords(book.affected))
+    A.toast(affectedWords(book.affected, book.stats.stale > 0))
     if (!A.project.set(book) || !body.isConnected) return true
     const hadFocus = body.contains(document.activeElement)
     redraw(own, () => ownWords(book.data, teach))

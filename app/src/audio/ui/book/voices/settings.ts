@@ -1,6 +1,8 @@
 // What the voice tabs read of an engine, and save in a book.
 
-import type { SettingsPatch } from '../../../studio/types.ts'
+import type { SettingsPatch, VoiceRow } from '../../../studio/types.ts'
+import { speakIn, speaks } from '../../../voice/multilingual.ts'
+import type { Book } from '../../frame/page-state.ts'
 import { A } from '../../kit/lib.ts'
 import { readPrefs } from '../../voices/new-books.ts'
 import { roleVoices } from './role-voices.ts'
@@ -12,6 +14,12 @@ export async function voicesOf(engine: string | null) {
   A.state.voiceCache.set(engine, voices)
   return voices
 }
+
+/** Those that speak a book's language first. The book may be recorded in one of the others. */
+export const voicesIn = (language: string | undefined, voices: readonly VoiceRow[]) => [
+  ...voices.filter(({ id }) => speaks(id, language)),
+  ...voices.flatMap(voice => (speaks(voice.id, language) ? [] : { ...voice, accent: 'For books in English' })),
+]
 
 /** The voices for new books where this is their engine, and the engine's own for every other role. */
 export async function defaultsFor(engine: string) {
@@ -26,9 +34,10 @@ export async function saveSettings(pid: string, settings: SettingsPatch) {
   return book
 }
 
-/** It becomes the engine of new books too. */
-export async function saveEngine(pid: string, engine: string) {
-  const book = await saveSettings(pid, { engine, voices: await defaultsFor(engine) })
+/** It becomes the engine of new books too. A book that had it before gets the voices back that it is recorded in. */
+export async function saveEngine({ id, data }: Pick<Book, 'id' | 'data'>, engine: string) {
+  const voices = data.voicesWith?.[engine] ?? speakIn(await defaultsFor(engine), data.settings.lang)
+  const book = await saveSettings(id, { engine, voices })
   if (book) A.voiceChanged()
   return book
 }

@@ -7,8 +7,7 @@ import type { VoiceRow } from '../../../studio/types.ts'
 import type { Book } from '../../frame/page-state.ts'
 import { note, waiting } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
-import { languageName, reads } from '../../voices/reads.ts'
-import { enginesNow } from '../engines.ts'
+import { enginesNow, otherLanguageWords, readsBook } from '../engines.ts'
 import { ONE_NARRATOR, ROLES } from '../roles.ts'
 import { toRecordOf } from '../standing.ts'
 import { registerTab } from '../tabs.ts'
@@ -17,7 +16,7 @@ import { followCast } from './cast-work.ts'
 import { castCard } from './characters.ts'
 import { compareNarrators } from './compare.ts'
 import { deliveryCard } from './delivery.ts'
-import { saveEngine, saveSettings, voicesOf } from './settings.ts'
+import { saveEngine, saveSettings, voicesIn, voicesOf } from './settings.ts'
 import { engineRow, nameOfEngine, switchEngine, type Usable, usableEngines } from './who-reads.ts'
 
 type Draw = () => unknown
@@ -66,16 +65,9 @@ const notSetUpNote = (engine: string) =>
     ', then record.',
   ])
 
-const readsBook = ({ data: { settings } }: Book, engineId: string) => {
-  const engine = A.state.engines?.local.find(({ id }) => id === engineId)
-  return !engine || reads(engine, settings.lang)
-}
-
-/** It would say the words as if they were English. */
-const otherLanguageNote = (book: Book, engine: string) =>
-  !readsBook(book, engine) &&
+const otherLanguageNote = (book: Book) =>
   note('warn', [
-    h('b', `${nameOfEngine(engine)} doesn’t read ${languageName(book.data.settings.lang ?? 'en')}.`),
+    h('b', otherLanguageWords(book)),
     ' Choose another voice engine above, or one of ',
     h('b', 'More engines'),
     '.',
@@ -89,16 +81,17 @@ const sentHereNote = () =>
     ' at the bottom of this page.',
   ])
 
-function firstTimeNotes(book: Book) {
+function firstTimeNotes(book: Book, canRecord: boolean) {
   const { carry } = book.data
   const people = hasCast(book) ? '; the people who were in it get their voices back once the cast is found.' : '.'
   return [
     carry && note('', `Voices, pace and pronunciations come from “${carry.title}”${people}`, { icon: 'history' }),
-    note('good', [
-      'Your book is ready. Choose who reads it here, then press ',
-      h('b', 'Record the book'),
-      ' at the top.',
-    ]),
+    canRecord &&
+      note('good', [
+        'Your book is ready. Choose who reads it here, then press ',
+        h('b', 'Record the book'),
+        ' at the top.',
+      ]),
   ]
 }
 
@@ -127,12 +120,18 @@ function roleCard(book: Book, voices: readonly VoiceRow[], onNarrator: (book: Bo
     const saved = await saveSettings(book.id, { voices: { [role]: voice } })
     if (saved && role === 'narrator') onNarrator(saved)
   }
+  const picker = (role: (typeof ROLES)[number]['role'], name: string) => {
+    const own = settings.voices[role]
+    return A.voices.voicePicker(settings.engine ?? '', voicesIn(settings.lang, voices), own, saveVoice(role), {
+      name,
+    })
+  }
   const rows = (hasCast(book) ? ROLES : [ONE_NARRATOR]).map(({ role, label, hint }) =>
     h(
       'div.item.role-row',
       { role: 'group', 'aria-label': label },
       h('div.item-words', h('div.item-title', label), h('small.dim', hint)),
-      A.voices.voicePicker(settings.engine ?? '', voices, settings.voices[role], saveVoice(role), { name: label }),
+      picker(role, label),
     ),
   )
   const compare = async () => (await compareNarrators(A.project.summary() ?? book, voices)) && draw()
@@ -170,16 +169,17 @@ function tabVoices(body: HTMLElement, { id }: Book) {
       const ready = A.project.voiceReady()
       const others = estimates?.engines.filter(({ id }) => id === engine || readsBook(book, id)) ?? []
       const { sentHere, justMade } = takeHandOffs(id)
+      const fits = readsBook(book, engine)
       const delivery = deliveryCard(book)
       return [
         engineRow(book, usable, estimates?.engines ?? [], draw),
         ready ? sentHere && sentHereNote() : notSetUpNote(engine),
-        otherLanguageNote(book, engine),
+        !fits && otherLanguageNote(book),
         h(
           'small.dim.unless-empty.engine-note',
           engineNote(engine, estimates && { ...estimates, engines: others }) || null,
         ),
-        justMade && firstTimeNotes(book),
+        justMade && firstTimeNotes(book, ready && fits),
         modeLine(book),
         charactersCard(book, tab, draw),
         roleCard(book, voices, delivery.followNarrator, draw),
@@ -205,7 +205,7 @@ function tabVoices(body: HTMLElement, { id }: Book) {
     const settingUp = A.state.activity.some(({ kind }) => kind === 'install')
     if (!engine && settingUp && usable[0]?.id === 'edge') usable.length = 0
     // Only after an answer: a save that fails would be tried for ever. The cards then offer the way on.
-    if (!engine && usable.length && (await saveEngine(id, usable[0].id))) return current() && draw()
+    if (!engine && usable.length && (await saveEngine(open(), usable[0].id))) return current() && draw()
     const children = engine && usable.length ? await withEngine(engine, usable) : () => noEngineYet(open())
     return current() && redraw(tab, children)
   }

@@ -50,9 +50,27 @@ describe('the Voices step', () => {
     await start('made', { lang: 'de' })
     await show('voices')
     await sees('Kokoro doesn’t read German.')
+    await it.page.getByRole('button', { name: 'Record the book', exact: true }).click()
+    await sees('It would say the words as if they were English.')
+    await it.page.keyboard.press('Escape')
     await list('Voice engine').selectOption('edge')
     await expect.poll(() => it.page.locator('.engine-note').innerText()).toMatch(/^Free online voices/)
     expect(await it.page.getByText(/Kokoro (?:would|doesn’t)/).count()).toBe(0)
+  })
+
+  test('a German book that an English voice has read can have it again, by hand and with its engine', async () => {
+    await start('made', { lang: 'de', engine: 'edge', voices: { narrator: 'edge:en-US-AndrewMultilingualNeural' } })
+    await show('voices')
+    const voice = group('Narrator').getByRole('combobox')
+    expect(await voice.locator('optgroup').last().getAttribute('label')).toBe('For books in English')
+    await voice.selectOption('edge:en-GB-RyanNeural')
+    const narrator = async () => (await stored()).settings.voices.narrator
+    await expect.poll(narrator).toBe('edge:en-GB-RyanNeural')
+    for (const engine of ['kokoro', 'edge']) {
+      await list('Voice engine').selectOption(engine)
+      await expect.poll(async () => (await stored()).settings.engine).toBe(engine)
+    }
+    expect(await narrator()).toBe('edge:en-GB-RyanNeural')
   })
 
   test('after a change of engine no voice of the old one is left to record with', async () => {
@@ -325,8 +343,6 @@ describe('Say it right', () => {
     ])
     await button('Remove').click()
     await sees('No words added yet.')
-    expect(await page.locator('.toast').last().innerText()).toBe(
-      '3 sentences use it; record them again from Chapters or Studio.',
-    )
+    expect(await page.locator('.toast').last().innerText()).toBe('3 sentences use it.')
   })
 })

@@ -49,9 +49,9 @@ const recordedNow = (book: Book) => recordedOf((A.project.summary() ?? book).sta
 /** Asks first when there are recordings; true when the book was switched. */
 export async function switchEngine(book: Book, { id, name }: Usable) {
   const recorded = recordedNow(book)
-  const text = `Every sentence will need recording again with the new voices (${recorded} are recorded now). The old recordings stay until then.`
+  const text = `Every sentence will need recording again with the new voices (${recorded} ${recorded === 1 ? 'is' : 'are'} recorded now). The old recordings stay until then.`
   if (recorded && !(await A.confirm(`Switch to ${name}?`, text, 'Switch'))) return false
-  return !!(await saveEngine(book.id, id))
+  return !!(await saveEngine(book, id))
 }
 
 async function switchMode(book: Book, mode: Mode) {
