@@ -58,6 +58,7 @@ export const ROOMS = {
     'audio/book/project/own-voice.ts',
     'audio/studio/voices/defaults.ts',
     'audio/voice/delivery.ts',
+    'audio/voice/multilingual.ts',
     'audio/voice/trait-sentence.ts',
   ],
 

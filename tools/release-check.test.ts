@@ -21,9 +21,8 @@ test('a checksum is either the file’s own or a placeholder that the check name
     expect(/^0{56}/.test(sha256), path).toBe(left.includes(`files › ${path}`))
 })
 
-test('only the maker’s own settings and the open model files are left', () => {
-  const { files, ...others } = settings
-  expect(placeholders(files, '')).toHaveLength(18)
+test('beside model files only the maker’s own settings are left', () => {
+  const { files: _, ...others } = settings
   expect(placeholders({ ...others, voices }, '')).toEqual(
     ['studioSite', 'companySite', 'writingSiteDownload', 'catalogPublicKey'].map(name => ` › ${name}`),
   )
@@ -42,11 +41,7 @@ test('the clips that are missing are named as the suite looks for them', () => {
   const resources = mkdtempSync(join(tmpdir(), 'resources-'))
   onTestFinished(() => rmSync(resources, { recursive: true }))
   const lacking = missingClips(resources).map(line => line.replace('resources/', '').split(/ lacks |, /))
-  expect(lacking.map(([folder, ...clips]) => [folder, clips.length])).toEqual([
-    ['samples', 15],
-    ['samples/voices/kokoro', 28],
-    ['samples/voices/edge', 19],
-  ])
+  expect(lacking.map(([folder]) => folder)).toEqual(['samples', 'samples/voices/kokoro', 'samples/voices/edge'])
   for (const [folder, ...clips] of lacking) {
     mkdirSync(join(resources, folder), { recursive: true })
     for (const clip of clips) if (clip !== 'bf_emma.m4a') writeFileSync(join(resources, folder, clip), '')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bookLanguage } from './book-language.ts'
+import { bookLanguage, bookTag } from './book-language.ts'
 
 const SAMPLES = {
   de: 'Der alte Kapitän stand am Kai und wartete auf das Boot, das nicht kam. „Es ist zu spät“, sagte er, und die Frau nickte, weil sie es schon wusste. ',
@@ -26,3 +26,8 @@ test.each([
   ['a few words', ['Die Hard']],
   ['no chapters', []],
 ])('nothing is told of %s', (_, chapters) => expect(bookLanguage(chapters)).toBe(''))
+
+test('Chinese is told apart by its letters', () => {
+  const taiwan = '老船長站在碼頭上，等著那艘沒有來的船。「太晚了，」她說。他早就知道了，只是不願意聽。'
+  expect([taiwan, SAMPLES.zh, SAMPLES.ja].map(text => bookTag([chapter(text)]))).toEqual(['zh-Hant', 'zh', 'ja'])
+})

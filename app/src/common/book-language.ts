@@ -86,3 +86,17 @@ export function bookLanguage(chapters: readonly string[]) {
   const told = new Set(placesThrough(chapters).map(languageRead).filter(Boolean))
   return told.size === 1 ? [...told][0] : ''
 }
+
+const TRADITIONAL = /[這個們來說時會沒過還對開關國學長門問見東車馬]/gu
+const SIMPLIFIED = /[这个们来说时会没过还对开关国学长门问见东车马]/gu
+
+/** As a tag for a book's files: Chinese as it is written in Taiwan and Hong Kong has letters of its own. */
+export function bookTag(chapters: readonly string[]) {
+  const language = bookLanguage(chapters)
+  if (language !== 'zh') return language
+  const sample = placesThrough(chapters)
+    .map(text => text.slice(0, READ))
+    .join('')
+  const count = (letters: RegExp) => sample.match(letters)?.length ?? 0
+  return count(TRADITIONAL) > count(SIMPLIFIED) ? 'zh-Hant' : language
+}

@@ -106,6 +106,8 @@ export interface BookRecord {
     /** The spine's width as the printer's own calculator gives it; 0 when it is worked out here. */
     spineIn: number
     largeTrim: string
+    /** How a comic's pages are read; '' when the person has not said. */
+    reads: '' | 'ltr' | 'rtl'
   }
   wrap: {
     back: string
@@ -123,7 +125,8 @@ export interface BookRecord {
   links: BuyLink[]
   launch: { date: string; done: Flags }
   kit: { at: number; hooks: string[]; contact: string; items: KitItem[] }
-  manuscript: { file: string; name: string }
+  /** `language` is what its words told when it was chosen. */
+  manuscript: { file: string; name: string; language?: string }
   front: { dedication: string; reviewAsk: string; alsoBy: string; recto: boolean; curly: boolean }
   art: ArtEntry[]
   picture: { on: boolean; layout: 'under' | 'full'; trim: string; style: string }

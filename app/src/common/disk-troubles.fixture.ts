@@ -1,4 +1,4 @@
-// A disk whose power can fail, or that knows no links, for tests of how files are written:
+// A disk whose power can fail, that knows no links, or has a folder that can't be read, for tests:
 //
 //   vi.mock('node:fs', async original => (await import('…/disk-troubles.fixture.ts')).withTroubles(await original()))
 
@@ -9,6 +9,8 @@ export const disk = {
   powerFailsAfterNaming: false,
   /** A USB stick has none. */
   hasLinks: true,
+  /** The end of a folder's path. */
+  unreadable: '',
 }
 
 export function withTroubles(real: typeof fs) {
@@ -18,6 +20,11 @@ export function withTroubles(real: typeof fs) {
   }
   return {
     ...real,
+    readdirSync(path: string) {
+      if (disk.unreadable && path.replace(/\/$/, '').endsWith(disk.unreadable))
+        throw Object.assign(new Error('Input/output error'), { code: 'EIO' })
+      return real.readdirSync(path)
+    },
     renameSync(from: string, to: string) {
       real.renameSync(from, to)
       named(to)

@@ -32,6 +32,12 @@ export const isCancelled = (error: unknown) =>
 /** The failure in words, whatever was thrown. */
 export const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
+/** A person's share of a network drive runs out as a disk does. */
+export const isDiskFull = (error: unknown) => {
+  const code = (error as NodeJS.ErrnoException | null | undefined)?.code
+  return code === 'ENOSPC' || code === 'EDQUOT'
+}
+
 /** The failure with its stack, for the log. */
 export const stackOf = (error: unknown) => (error instanceof Error && error.stack) || String(error)
 

@@ -5,10 +5,12 @@ const UNSPACED =
   /[\u0e01-\u0e30\u0e40-\u0e46\u0e81-\u0eae\u0ec0-\u0ec6\u0f40-\u0f6c\u1000-\u102a\u1780-\u17b3\u3005-\u3007\u3041-\u3096\u30a1-\u30fa\u30fc\u3400-\u4dbf\u4e00-\u9fff\uf900-\ufaff\uff66-\uff9d]|[\ud840-\ud8bf][\udc00-\udfff]/g
 const OTHER_WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}'’-]*/gu
 
-/** Words are runs between blanks; where a script has no blanks, two letters count as one. */
-export function countWords(text: string) {
+/**
+ * Words are runs between blanks, or what `word` matches; where a script has no blanks, two letters count as one.
+ */
+export function countWords(text: string, word = /\S+/g) {
+  if (text.search(UNSPACED) < 0) return text.match(word)?.length ?? 0
   const runs = text.match(/\S+/g) ?? []
-  if (text.search(UNSPACED) < 0) return runs.length
   return runs.reduce((count, run) => {
     const letters = run.match(UNSPACED)?.length
     if (!letters) return count + 1
@@ -36,6 +38,17 @@ export const inCapitals = (text: string) => /\p{Lu}/u.test(text) && !/\p{Ll}/u.t
 /** Chinese, Japanese and Korean letters fill a square, and so reach above those that a Latin typeface makes room for. */
 export const hasSquareLetters = (text: string) =>
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u.test(text)
+
+const SQUARE = String.raw`\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3001-\u303f\u30fc\uff01-\uff9f`
+const ENDS_SQUARE = new RegExp(`[${SQUARE}][…—―”’"']*$`, 'u')
+const BEGINS_SQUARE = new RegExp(`^[…—―“‘"']*[${SQUARE}]`, 'u')
+const ENDS_IN_SQUARE_MARK = /[\u3001-\u3003\u3008-\u3011\uff01-\uff0f\uff1a-\uff1f][…—―”’"']*$/
+
+/** What stands between two pieces of running text that are joined: Chinese and Japanese have no blanks. */
+export function blankBetween(before: string, after: string) {
+  const end = before.slice(-12)
+  return ENDS_IN_SQUARE_MARK.test(end) || (ENDS_SQUARE.test(end) && BEGINS_SQUARE.test(after.slice(0, 12))) ? '' : ' '
+}
 
 const RIGHT_TO_LEFT =
   /^[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}\p{Script=Adlam}]/u

@@ -32,6 +32,8 @@ const SECRETS: [string, string][] = [
   ['/home/adalbert/x', 'lbert'],
   ['C:\\Users\\Cleo\\x', 'Cleo'],
   [JSON.stringify({ at: 'C:\\Users\\Cleo\\x' }), 'Cleo'],
+  ["Error: EACCES: permission denied, open '/srv/The Sailor's Grave.docx'\n    at open (a.ts:1)", 'Grave'],
+  ["ENOSPC: no space left on device, rename '/srv/a' -> '/srv/Das Salz.epub'", 'Salz'],
 ]
 
 test.each(SECRETS)('%s loses its secret, also in the middle of a long text', (text, secret) => {

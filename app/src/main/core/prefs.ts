@@ -2,10 +2,8 @@
 // hand-edited file never gives a module something else; what an object holds is its owner's to check.
 
 import { randomBytes } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
-import { join } from 'node:path'
-import { jsonFile } from '../../common/json-file.ts'
 import { WORKSPACES } from './config.ts'
+import { settingsFile } from './settings-file.ts'
 
 type Entries = Readonly<Record<string, unknown>>
 
@@ -62,13 +60,11 @@ const fits = (key: Key, value: unknown) => kind(value) === kind(DEFAULTS[key])
 
 export class Prefs {
   readonly data: Settings = structuredClone(DEFAULTS)
-  readonly #folder: string
-  readonly #file: ReturnType<typeof jsonFile>
+  readonly #file: ReturnType<typeof settingsFile>
 
   constructor(folder: string) {
-    this.#folder = folder
-    this.#file = jsonFile(join(folder, 'prefs.json'))
-    const stored = this.#file.read() ?? {}
+    this.#file = settingsFile(folder, 'prefs.json', 'settings')
+    const stored = this.#file.read()
     for (const key of KEYS) if (Object.hasOwn(stored, key)) this.#take(key, stored[key])
 
     if (!APPEARANCES.includes(this.data.appearance)) this.data.appearance = 'system'
@@ -102,12 +98,8 @@ export class Prefs {
     return this.set({ [key]: { ...(kind(held) === 'object' ? (held as Entries) : {}), [sub]: value } })
   }
 
-  /** A profile that can't be written keeps the settings for this run. */
   save() {
-    try {
-      mkdirSync(this.#folder, { recursive: true })
-      this.#file.write(JSON.stringify(this.data, null, 2))
-    } catch {}
+    this.#file.write(this.data)
   }
 
   #take(key: Key, value: unknown) {

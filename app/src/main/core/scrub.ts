@@ -1,4 +1,4 @@
-// Takes keys, tokens, passwords, cookies, e-mail addresses and user names out of a text. Each pattern runs in linear
+// Takes keys, tokens, passwords, cookies, e-mail addresses, user names and what files are called out of a text. Each pattern runs in linear
 // time whatever the text: a run of characters is entered at its start only.
 
 import { homedir } from 'node:os'
@@ -42,6 +42,8 @@ const RULES: readonly Rule[] = [
   [/\b((?:set-)?cookie)(["'`\s:=]+)[^\r\n]{6,}/gi, '$1$2[hidden]'],
   // %40 is the sign in an address's query.
   [/(?<![\w.%+-])[\w.%+-]+(?:@|%40)[A-Za-z0-9.-]+\.[A-Za-z]{2,}/gi, '[email]'],
+  // What the disk says of a file: it is called as its book, and that may have apostrophes.
+  [/(\bE[A-Z\d]{2,15}: [^'\n]{2,80}, [a-z]{2,12} )'(?!\[file\]')[^\n]*'/g, "$1'[file]'"],
 ]
 
 const USERS: readonly Rule[] = [

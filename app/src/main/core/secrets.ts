@@ -1,17 +1,32 @@
 // The suite's own small secrets by name, encrypted with the system's keychain. Where there is none they lie in a file
 // that only this user can read, and the log says so.
 
-import { mkdirSync } from 'node:fs'
+import { closeSync, fsyncSync, mkdirSync, openSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { messageOf } from '../../common/errors.ts'
+import { isDiskFull, messageOf } from '../../common/errors.ts'
 import { jsonFile } from '../../common/json-file.ts'
 import type { StringCrypto } from '../../desktop/types.ts'
 import type { log } from './logger.ts'
+
+const FILE = 'secrets.json'
 
 export interface Slot {
   get(): string
   set(value: string): void
   clear(): void
+}
+
+/** A full disk still takes what is no longer than before, in its place. */
+function writeOver(file: string, text: string) {
+  const room = statSync(file).size - Buffer.byteLength(text)
+  if (room < 0) throw new Error('there is no room for it')
+  const handle = openSync(file, 'r+')
+  try {
+    writeFileSync(handle, text + ' '.repeat(room))
+    fsyncSync(handle)
+  } finally {
+    closeSync(handle)
+  }
 }
 
 export class Secrets {
@@ -26,7 +41,7 @@ export class Secrets {
 
   constructor(folder: string, storage: StringCrypto, logger: { log: typeof log }) {
     this.#folder = folder
-    this.#file = jsonFile(join(folder, 'secrets.json'), { mode: 0o600 })
+    this.#file = jsonFile(join(folder, FILE), { mode: 0o600 })
     this.#storage = storage
     this.#logger = logger
   }
@@ -63,7 +78,14 @@ export class Secrets {
     try {
       mkdirSync(this.#folder, { recursive: true })
       const entries = [...all].map(([key, text]) => [key, encrypt ? { enc: this.#encrypt(text) } : { plain: text }])
-      this.#file.write(JSON.stringify(Object.fromEntries([...this.#outOfReach, ...entries])))
+      const text = JSON.stringify(Object.fromEntries([...this.#outOfReach, ...entries]))
+      try {
+        this.#file.write(text)
+      } catch (error) {
+        // Whoever signs out leaves no token behind.
+        if (value || !isDiskFull(error)) throw error
+        writeOver(join(this.#folder, FILE), text)
+      }
     } catch (error) {
       this.#logger.log('error', 'account', `Could not save a sign-in token: ${messageOf(error)}`)
     }

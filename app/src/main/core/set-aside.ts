@@ -2,11 +2,13 @@
 // profile. The key lies with the sign-in tokens.
 
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { existsSync } from 'node:fs'
+import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { saveWhole } from '../../common/atomic-file.ts'
 import { parseJson } from '../../common/json.ts'
-import { recordOf } from '../../common/values.ts'
+import { isRecord, recordOf } from '../../common/values.ts'
+import { log } from './logger.ts'
 import type { Secrets } from './secrets.ts'
 
 const CIPHER = 'aes-256-gcm'
@@ -15,6 +17,8 @@ const KEY = /^[\w-]{43}$/
 const [ONCE, SEAL] = [12, 16]
 const PERSON = /^[0-9a-f]{24}$/
 const NAME = /^\w[\w.-]{0,100}$/
+/** What could not be opened when something newer came under its name. */
+const EARLIER = /\.earlier-\d+$/
 
 function opened(sealed: Buffer, key: Buffer) {
   const cipher = createDecipheriv(CIPHER, key, sealed.subarray(0, ONCE))
@@ -51,9 +55,39 @@ export function setAside(profile: string, secrets: Secrets) {
     return join(folderOf(person), name)
   }
 
+  /** Newest first. */
+  async function layersOf(file: string) {
+    const names = await readdir(dirname(file)).catch(() => [])
+    const earlier = names.filter(name => EARLIER.test(name) && name.replace(EARLIER, '') === basename(file))
+    return [basename(file), ...earlier.sort().reverse()].map(name => join(dirname(file), name))
+  }
+
+  /** Null when there is none, or its key is out of reach. */
+  async function read(file: string) {
+    const sealed = await readFile(file).catch(() => null)
+    if (!sealed) return null
+    for (const key of keys().known) {
+      try {
+        return opened(sealed, key)
+      } catch {
+        // Another one may fit.
+      }
+    }
+    log('warn', 'account', `What waits for somebody as “${basename(file)}” can’t be opened now.`)
+    return null
+  }
+
+  /** Newest first, without what is out of reach. */
+  async function readAll(person: string, name: string) {
+    const layers = await layersOf(fileOf(person, name))
+    return (await Promise.all(layers.map(read))).filter(found => found !== null)
+  }
+
   return {
     async put(person: string, name: string, bytes: Uint8Array) {
       const file = fileOf(person, name)
+      // What can't be opened now may be at another start, and is not written over.
+      if (existsSync(file) && !(await read(file))) await rename(file, `${file}.earlier-${Date.now()}`)
       const once = randomBytes(ONCE)
       const cipher = createCipheriv(CIPHER, keyToSeal(), once)
       const sealed = [cipher.update(bytes), cipher.final()]
@@ -62,21 +96,19 @@ export function setAside(profile: string, secrets: Secrets) {
     },
 
     /** Null when there is none, or its key is out of reach. It stays until it is dropped. */
-    async get(person: string, name: string) {
-      const sealed = await readFile(fileOf(person, name)).catch(() => null)
-      for (const key of sealed ? keys().known : []) {
-        try {
-          return opened(sealed!, key)
-        } catch {
-          // Another one may fit.
-        }
-      }
-      return null
+    get: async (person: string, name: string) => (await readAll(person, name)).at(0) ?? null,
+
+    getAll: readAll,
+
+    /** What can't be opened now may be at another start, and stays. */
+    async drop(person: string, name: string) {
+      for (const file of (await layersOf(fileOf(person, name))).reverse()) if (await read(file)) await rm(file)
     },
 
-    drop: (person: string, name: string) => rm(fileOf(person, name), { force: true }),
-
-    names: (person: string) => readdir(folderOf(person)).catch(() => []),
+    async names(person: string) {
+      const files = await readdir(folderOf(person)).catch(() => [])
+      return [...new Set(files.map(file => file.replace(EARLIER, '')))]
+    },
 
     people: async () => (await readdir(join(profile, 'aside')).catch(() => [])).filter(name => PERSON.test(name)),
   }
@@ -96,13 +128,25 @@ export interface ChangeOfPerson extends Waiting {
   take(name: string): Promise<Record<string, unknown>>
 }
 
-export const readWaiting = async (aside: SetAside, person: string, name: string) =>
-  recordOf(parseJson(String((await aside.get(person, `${name}.json`)) ?? '')))
+/** Nothing that was left empty, or not known then, takes the place of what waits. */
+function laidOver(under: unknown, over: unknown): unknown {
+  if (Array.isArray(under) && Array.isArray(over)) return [...new Set([...under, ...over])]
+  if (!isRecord(under) || !isRecord(over)) return over === '' ? (under ?? over) : over
+  const all = new Map(Object.entries(under))
+  for (const [key, value] of Object.entries(over)) all.set(key, laidOver(all.get(key), value))
+  return Object.fromEntries(all)
+}
+
+/** All that waits under a name, the newest on top. */
+export async function readWaiting(aside: SetAside, person: string, name: string) {
+  const layers = (await aside.getAll(person, `${name}.json`)).map(found => recordOf(parseJson(String(found))))
+  return recordOf(layers.reduceRight<unknown>(laidOver, {}))
+}
 
 export function waitingRoom(aside: SetAside): Waiting {
   return {
     async leave(person, name, fields) {
-      const all = { ...(await readWaiting(aside, person, name)), ...fields }
+      const all = recordOf(laidOver(await readWaiting(aside, person, name), fields))
       if (Object.keys(all).length) await aside.put(person, `${name}.json`, Buffer.from(JSON.stringify(all)))
     },
   }

@@ -1,11 +1,11 @@
-import { chmodSync, existsSync, mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { testDesktop } from '../../../test/desktop.ts'
 import { Prefs } from './prefs.ts'
 import { Secrets } from './secrets.ts'
-import { setAside } from './set-aside.ts'
+import { readWaiting, setAside, waitingRoom } from './set-aside.ts'
 
 let folder: string
 beforeEach(() => {
@@ -101,6 +101,44 @@ test('a profile that can’t be written keeps everything for this run', () => {
     false,
   ])
   expect(log).toHaveBeenCalledWith('error', 'account', expect.stringMatching(/^Could not save a sign-in token: /))
+})
+
+test('a sign-out on a full disk leaves no token behind, and the other secrets', () => {
+  const secrets = new Secrets(folder, testDesktop().crypto, { log() {} })
+  secrets.set('aside', 'a key')
+  secrets.set('quillane', 'one')
+  symlinkSync('/dev/full', file(`secrets.json.tmp-${process.pid}`))
+  secrets.clear('quillane')
+  const next = new Secrets(folder, testDesktop().crypto, { log() {} })
+  expect([next.get('quillane'), next.get('aside')]).toEqual(['', 'a key'])
+})
+
+test('what a person leaves while the keychain is out of reach takes the place of nothing that waits', async () => {
+  const desktop = testDesktop()
+  const ada = 'c'.repeat(24)
+  const start = (keychain: boolean) => {
+    desktop.state.keychain = keychain
+    const secrets = new Secrets(folder, desktop.crypto, { log() {} })
+    // Whatever else is kept gives the keys to the keychain too.
+    secrets.set('other', String(keychain))
+    const aside = setAside(folder, secrets)
+    return { aside, leave: waitingRoom(aside).leave, waiting: () => readWaiting(aside, ada, 'pages') }
+  }
+  await start(true).leave(ada, 'pages', { shell: { idea: 'an otter', penName: 'Quince' }, books: ['1'] })
+  const without = start(false)
+  expect(await without.waiting()).toEqual({})
+  await without.leave(ada, 'pages', { shell: { idea: '', seen: 'now' }, books: ['2'] })
+  start(true)
+  await start(false).leave(ada, 'pages', { shell: { seen: 'later' } })
+  // It is back by the time she leaves again.
+  await start(true).leave(ada, 'pages', { shell: { penName: 'Perpetua' } })
+  const { aside, waiting } = start(true)
+  expect(await waiting()).toEqual({
+    shell: { idea: 'an otter', penName: 'Perpetua', seen: 'later' },
+    books: ['1', '2'],
+  })
+  await aside.drop(ada, 'pages.json')
+  expect([await waiting(), await aside.names(ada)]).toEqual([{}, []])
 })
 
 test('what waits for a person outlasts a keychain that is out of reach for a while', async () => {

@@ -27,3 +27,16 @@ test('a list says the same however a project was written, and reads none of its 
   writeFileSync(file, JSON.stringify(Object.fromEntries(Object.entries(JSON.parse(whole)).reverse()), null, 2))
   expect(store.list()).toEqual(rows)
 })
+
+test('a cover that was only begun is no picture for its book; lettering alone is', () => {
+  const root = mkdtempSync(join(tmpdir(), 'covers-'))
+  onTestFinished(() => rmSync(root, { recursive: true }))
+  const store = coverStore(root, () => {})
+  const begun = store.create({ title: 'Salt', book: { ws: 'write', id: '7' } })
+  const thumb = `data:image/jpeg;base64,${'A'.repeat(40)}`
+  const shown = [null, QFTitleArt.newDesign({ look: 'clean' })].map(design => {
+    store.save(begun.id, { ...begun, design }, thumb)
+    return store.list()[0].thumb
+  })
+  expect(shown).toEqual(['', thumb])
+})

@@ -131,12 +131,18 @@ export function coverStore(root: string, changed: () => void) {
 
   const thumbOf = (id: string) => ifPossible(() => JPEG_ADDRESS + readFileSync(fileOf(id, THUMB), 'base64')) ?? ''
 
-  const rowOf = ({ id, title, author, genre, size, updated, book, also, hasArt }: Summary): CoverRow => ({
-    id,
-    title: title || 'Untitled cover',
-    ...{ author, genre, size, updated, book, also, hasArt },
-    thumb: thumbOf(id),
-  })
+  /** Without artwork and lettering it was only begun, and its picture is an empty ground: no book wears that. */
+  const isMade = ({ id, hasArt }: Summary) => hasArt || isRecord(stored(id)?.design)
+
+  function rowOf(summary: Summary): CoverRow {
+    const { id, title, author, genre, size, updated, book, also, hasArt } = summary
+    return {
+      id,
+      title: title || 'Untitled cover',
+      ...{ author, genre, size, updated, book, also, hasArt },
+      thumb: isMade(summary) ? thumbOf(id) : '',
+    }
+  }
 
   const list = (most?: number) => summaries().slice(0, most).map(rowOf)
 
@@ -215,9 +221,16 @@ export function coverStore(root: string, changed: () => void) {
   function duplicate(from: unknown) {
     const source = existing(from)
     const { id, created } = create(source)
-    for (const name of [...source.arts.map(({ file }) => file), THUMB])
-      ifPossible(() => copyFileSync(fileOf(source.id, name), fileOf(id, name)))
-    return write({ ...source, id, created, arts: source.arts.filter(({ file }) => existsSync(fileOf(id, file))) })
+    const arts = source.arts.filter(({ file }) => existsSync(fileOf(source.id, file)))
+    try {
+      for (const { file } of arts) copyFileSync(fileOf(source.id, file), fileOf(id, file))
+    } catch (error) {
+      // Whoever has a copy may delete the original: it is whole, or there is none.
+      rmSync(dirOf(id), { recursive: true, force: true })
+      throw error
+    }
+    ifPossible(() => copyFileSync(fileOf(source.id, THUMB), fileOf(id, THUMB)))
+    return write({ ...source, id, created, arts })
   }
 
   return {

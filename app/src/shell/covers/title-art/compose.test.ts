@@ -29,9 +29,10 @@ test('the tables hold together', () => {
     ...Object.values(LOOK_TEXTS).flatMap(({ fonts }) => [...fonts.title, ...fonts.author]),
   ]
   expect(named.filter(family => !families.includes(family))).toEqual([])
-  expect(looksFor('thriller').join(' ')).toBe(
-    'block clean slant forged chrome emblem brush script mixed arched gothic neon classic playful',
-  )
+  for (const [genre, { looks }] of Object.entries(GENRE_STYLE)) {
+    expect(looksFor(genre).slice(0, looks.length), genre).toEqual(looks)
+    expect(looksFor(genre).toSorted(), genre).toEqual(LOOK_IDS.toSorted())
+  }
   expect(looksFor('unheard of')).toEqual(LOOK_IDS)
   expect(fontsFor('fantasy', 'forged').title).toEqual(['Cinzel', 'Metamorphous', 'Cinzel Decorative', 'Marcellus'])
 })

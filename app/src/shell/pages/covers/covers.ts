@@ -7,6 +7,7 @@ import { h, icon } from '../../kit/elements.ts'
 import { wear } from '../../kit/pictures.ts'
 import { QF, takeTurns } from '../../lib.ts'
 import { chip, genreList } from './controls.ts'
+import { copyCover, deleteCover } from './cover-deeds.ts'
 import { UNTITLED } from './editor/editor.ts'
 import { askCoverAi } from './services.ts'
 
@@ -89,22 +90,12 @@ function composer() {
 
 // The covers there are
 
-async function remove({ id, title }: CoverRow) {
-  const sure = await QF.sheet({
-    title: 'Delete this cover?',
-    text: `“${title}” goes to the computer’s bin, with its artwork.`,
-    buttons: [
-      { label: 'Cancel', value: false },
-      { label: 'Delete', kind: 'danger', value: true },
-    ],
-  })
-  if (!sure) return
-  await QF.call('covers.remove', id).catch(() => {})
-  drawList?.()
+async function remove(cover: CoverRow) {
+  if (await deleteCover(cover)) drawList?.()
 }
 
-async function copy({ id }: CoverRow) {
-  await QF.call('covers.duplicate', id).catch(() => {})
+async function copy(cover: CoverRow) {
+  await copyCover(cover)
   drawList?.()
 }
 
