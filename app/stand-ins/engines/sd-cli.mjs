@@ -118,7 +118,9 @@ async function main(given) {
     samplingBar(step, steps)
   }
   info('decoding 1 latents')
-  const asked = { width: Number(given['--width']), height: Number(given['--height']), prompt, seed: given['--seed'] }
+  // Below 0: any.
+  const seed = Number(given['--seed']) < 0 ? Date.now() : given['--seed']
+  const asked = { width: Number(given['--width']), height: Number(given['--height']), prompt, seed }
   const says = given['--disable-image-metadata']
     ? ''
     : `${prompt}\nNegative prompt: ${readFileSync(given['--negative-prompt-file'], 'utf8')}`

@@ -1,6 +1,7 @@
 // Stands in for the five online voice companies. Each wants its key in its own header and its request in its own form,
 // and reads every line as a tone that lasts as long as the words would.
 
+import type { VoiceService } from '../../src/audio/voice/engines.ts'
 import { FORMS } from '../../src/audio/voice/online/service-forms.ts'
 import { listOf, recordOf, stringOf } from '../../src/common/values.ts'
 import { type Answer, type Ask, json } from '../site/http.ts'
@@ -40,7 +41,7 @@ interface Company {
   calls: [call: RegExp, answer: (ask: Ask) => unknown][]
 }
 
-const COMPANIES: Record<string, Company> = {
+const COMPANIES: Record<VoiceService['id'], Company> = {
   elevenlabs: {
     key: ({ headers }) => headers['xi-api-key'],
     calls: [
@@ -122,7 +123,7 @@ function answer(ask: Ask): Answer {
   // The link to a take is open, so no key may come with it.
   if (pathname === '/take.wav') return ask.bearer ? { status: 400 } : { body: wav(searchParams.get('text') ?? '') }
   const [, id = '', path] = /^\/([a-z]+)[^/]*(.*)$/.exec(pathname) ?? []
-  const company = Object.hasOwn(COMPANIES, id) ? COMPANIES[id] : null
+  const company = Object.entries(COMPANIES).find(([name]) => name === id)?.[1]
   const call = company?.calls.find(([form]) => form.test(`${ask.method} ${path}`))
   if (!company || !call) return { status: 404 }
   if (company.key(ask) !== VOICE_KEY) return json({ error: { message: 'Incorrect API key.' } }, 401)

@@ -1,5 +1,6 @@
 // What the suite's Library asks the site for: everything the person has made there.
 
+import { plural } from '../../src/common/text.ts'
 import { coverPath } from './book-covers.ts'
 import { bookLine, shelf } from './books.ts'
 import { json, type Routes } from './http.ts'
@@ -27,7 +28,7 @@ export function library(services: Services): Routes {
         id: comic.id,
         title: comic.title,
         kind: comic.isComic ? 'Comic' : 'Manga',
-        sub: '',
+        sub: comic.project ? plural(comic.project.pages.length, 'page') : '',
         updated_at: date(comic.updated),
         thumb: thumbPath(comic),
         app_link: comicPath(comic).replace('?', comic.isComic ? '?studio=comic&' : '?'),

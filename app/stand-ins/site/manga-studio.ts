@@ -75,6 +75,7 @@ const DIALOGS = [
     'ps-export',
     'Export',
     `<label class="ps-choice"><input type="radio" name="kind" value="png" checked>This page as a picture (PNG)</label>
+<label class="ps-choice"><input type="radio" name="kind" value="pdf">All pages for print, 6 × 9 in (PDF)</label>
 <label class="ps-choice"><input type="radio" name="kind" value="cbz">All pages as a comic book (CBZ)</label>
 <label class="ps-choice"><input type="radio" name="kind" value="social">This page for a post
 <select id="xt-mgc-social-preset" aria-label="Shape"><option value="instagram">Square</option>

@@ -1,5 +1,5 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { exportName, safeName, uniquePath } from './file-names.ts'
 import { settled, startManga, type TestManga } from './host.fixture.ts'
@@ -68,7 +68,7 @@ test('what is refused', async () => {
   ]
   for (const [name, more, reason] of refusals) {
     expect(download(name, more).cancelled).toBe(true)
-    expect(log().split('\n').at(-1)).toContain(`A download was refused (${reason}): ${name}`)
+    expect(log().split('\n').at(-1)).toContain(`A download was refused (${reason}): ${extname(name)}`)
   }
   expect(download('a.exe', {}, page('write'))).toMatchObject({ cancelled: false, question: { title: 'Save a.exe' } })
   expect(heard('xm:download')).toEqual(

@@ -3,7 +3,7 @@
 
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import { recordOf } from '../../common/values.ts'
 import type { Download, Page } from '../../desktop/types.ts'
 import type { Context } from '../../main/context.ts'
@@ -180,7 +180,12 @@ export function mangaExports(ctx: Context, channels: MangaChannels, settings: Ma
     if (reason) {
       download.cancel()
       tellFailed(exportName(download.fileName))
-      return logger.log('warn', 'manga', `A download was refused (${reason}): ${download.fileName.slice(0, 120)}`)
+      // Its name is the comic's, and the log goes along with a support report.
+      return logger.log(
+        'warn',
+        'manga',
+        `A download was refused (${reason}): ${extname(download.fileName).slice(0, 20)}`,
+      )
     }
     const hash = createHash('sha256').update(download.address).digest('hex')
     // The studio's banner offers the file that its export has saved already.

@@ -1,11 +1,11 @@
 // `manga.json`: the workspace's settings on this computer.
 
-import { mkdirSync, statSync } from 'node:fs'
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
-import { jsonFile } from '../../common/json-file.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
 import type { App, PlaceName } from '../../desktop/types.ts'
 import type { ChangeOfPerson } from '../../main/core/set-aside.ts'
+import { settingsFile } from '../../main/core/settings-file.ts'
 
 const KEPT = 'manga-folders'
 
@@ -27,8 +27,8 @@ export function systemFolder(app: App, place: Extract<PlaceName, 'documents' | '
 }
 
 export function mangaSettings(app: App, folder: string) {
-  const file = jsonFile(join(folder, 'manga.json'))
-  const stored = file.read() ?? {}
+  const file = settingsFile(folder, 'manga.json', 'manga')
+  const stored = file.read()
   const values = {
     /** Where a manga file was last opened or saved. */
     mangaDir: stringOf(stored.mangaDir),
@@ -39,13 +39,8 @@ export function mangaSettings(app: App, folder: string) {
     stamps: recordOf(stored.stamps),
   }
 
-  /** A profile that can't be written keeps the settings for this run. */
   function save(change: Partial<typeof values> = {}) {
-    Object.assign(values, change)
-    try {
-      mkdirSync(folder, { recursive: true })
-      file.write(JSON.stringify(values, null, 2))
-    } catch {}
+    file.write(Object.assign(values, change))
   }
 
   return {

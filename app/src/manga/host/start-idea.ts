@@ -1,8 +1,9 @@
 // Starting a project from an idea with nothing but the studio's own controls. The planning waits for the person.
 
+import { MANGA_STUDIO } from '../../main/core/link-policy.ts'
 import { oneOf } from './given.ts'
 import { called } from './page-scripts.ts'
-import { kindOf, pathnameOf, STUDIO_PATH } from './studio-page.ts'
+import { kindOf, pathnameOf } from './studio-page.ts'
 
 export const FORMATS = ['manga', 'comic', 'webtoon'] as const
 
@@ -26,7 +27,7 @@ interface Options {
 
 /** On which of the two studio pages a format is made; either makes webtoons. */
 export function plan(url: string, given: unknown) {
-  const studio = STUDIO_PATH.test(pathnameOf(url))
+  const studio = MANGA_STUDIO.test(pathnameOf(url))
   const here = kindOf(url)
   const format = oneOf(FORMATS, given) ?? ''
   const want = format === 'comic' || format === 'manga' ? format : here

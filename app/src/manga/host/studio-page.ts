@@ -3,16 +3,14 @@
 import type { StudioTarget } from '../../common/route.ts'
 import type { Context } from '../../main/context.ts'
 import { PAGES } from '../../main/core/config.ts'
-import { isSiteOrigin, parse } from '../../main/core/link-policy.ts'
+import { isSiteOrigin, MANGA_STUDIO, parse } from '../../main/core/link-policy.ts'
 
 export type StudioKind = 'manga' | 'comic'
 
-export const STUDIO_PATH = /^\/tools\/ai-(manga-generator|comic-studio)\/?$/
-
 export const pathnameOf = (address: string) => parse(address)?.pathname ?? ''
-export const isStudio = (address: string) => isSiteOrigin(address) && STUDIO_PATH.test(pathnameOf(address))
+export const isStudio = (address: string) => isSiteOrigin(address) && MANGA_STUDIO.test(pathnameOf(address))
 export const kindOf = (address: string): StudioKind =>
-  pathnameOf(address).includes('ai-comic-studio') ? 'comic' : 'manga'
+  /ai-comic-studio/i.test(pathnameOf(address)) ? 'comic' : 'manga'
 
 export const studioPath = (kind: string) => (kind === 'comic' ? PAGES.manga.comic : PAGES.manga.studio)
 

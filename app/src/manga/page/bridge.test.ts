@@ -100,6 +100,7 @@ test('the site’s names become the suite’s, but not in what a person wrote', 
     .poll(() => page.locator('#t').textContent())
     .toBe(`${name}Quillane Forge, Quillane Forge AI plan${name}\n${name}`)
   await page.getByRole('button', { name: 'On this computer' }).waitFor()
+  expect(await page.title()).toBe('Manga studio | Quillane Forge')
 
   await page.goto(services.site + LIBRARY)
   await add(

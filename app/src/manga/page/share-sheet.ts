@@ -98,8 +98,8 @@ function makeSheet() {
     const { ok, message } = recordOf(await askQuietly('xm:share', post))
     say(stringOf(message) || 'Sharing did not work. Try again.', ok ? undefined : 'bad')
     setBusy(pressed, false)
-    // It lost the focus when it was disabled.
-    if (document.activeElement === document.body) pressed.focus()
+    // It lost the focus when it was disabled, and the page may have taken it.
+    if (shown.isOpen() && !panel.contains(document.activeElement)) pressed.focus()
   }
 
   function close() {

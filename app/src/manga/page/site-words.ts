@@ -46,6 +46,9 @@ export function brandWords() {
     return
   }
   lastRun = performance.now()
+  // A screen reader begins with it.
+  const title = said(document.title, BRAND_WORDS)
+  if (title !== document.title) document.title = title
   for (const zone of inStudio() ? findAll(STUDIO_ZONES) : [document.body])
     for (const node of textsIn(zone))
       if (node.data.includes('Xandrel') && !node.parentElement?.closest(BRAND_SKIP)) reword(node, BRAND_WORDS)

@@ -25,6 +25,8 @@ export interface Book {
   pages?: number
   /** Of the book, as a tag: its capitals and the side of its spine may be its own. */
   language?: string
+  /** It opens from the other side, whatever its language. */
+  rtl?: boolean
 }
 
 /** The front is `w` × `h` and the spine `s` thick before they are turned; they meet at the top in (`x0`, `y0`). */
@@ -72,16 +74,18 @@ function pageTops(pen: Pen, { w, h, s, x0, y0, right }: Shape) {
   pen.stroke()
 }
 
+const isMirrored = ({ language, rtl = isRtl(language) }: Book) => rtl
+
 /** Pictures and words are the right way round on a book that is drawn as in a mirror. */
-function unmirrored(pen: Pen, { language }: Book, width: number) {
-  if (isRtl(language)) pen.transform(-1, 0, 0, 1, width, 0)
+function unmirrored(pen: Pen, book: Book, width: number) {
+  if (isMirrored(book)) pen.transform(-1, 0, 0, 1, width, 0)
 }
 
 function spineWords(pen: Pen, { h, s }: Shape, book: Book) {
   const { title, author } = book
   const direction = directionOf(title)
   // Read from top to bottom, in either direction.
-  const rtl = isRtl(book.language) && direction === 'rtl'
+  const rtl = isMirrored(book) && direction === 'rtl'
   const [first, last] = rtl ? (['right', 'left'] as const) : (['left', 'right'] as const)
   const at = { left: 0.06 * h, right: 0.94 * h }
   unmirrored(pen, book, s)
@@ -126,7 +130,7 @@ function front(pen: Pen, { w, h, x0, y0 }: Shape, book: Book) {
 export function standingBook(pen: Pen, book: Book, centre: number, base: number, height: number) {
   const shape = bookShape(book.cover, centre, base, height, book.pages)
   apart(pen, () => {
-    if (isRtl(book.language)) pen.transform(-1, 0, 0, 1, 2 * centre, 0)
+    if (isMirrored(book)) pen.transform(-1, 0, 0, 1, 2 * centre, 0)
     blurred(pen, 0.035 * height, small => castShadow(small, shape))
     apart(pen, () => pageTops(pen, shape))
     apart(pen, () => spine(pen, shape, book))

@@ -54,6 +54,8 @@ export interface MockupOptions extends Ground {
   language?: string
   /** Of the foot, where that is not the book's. */
   footLanguage?: string
+  /** The book opens from the other side, whatever its language. */
+  rtl?: boolean
 }
 
 const kind = (id: string) => KINDS.find(one => one.id === id) ?? KINDS[0]
@@ -61,12 +63,13 @@ const kind = (id: string) => KINDS.find(one => one.id === id) ?? KINDS[0]
 /** Gives the canvas the kind's size, and paints it. */
 function draw(canvas: HTMLCanvasElement, kindId: string, options: MockupOptions = {}) {
   const { id, w, h } = kind(kindId)
-  const { cover, square, title = '', author = '', line = '', foot = '', pages, language, footLanguage } = options
+  const { cover, square, title = '', author = '', line = '', foot = '', pages, language, footLanguage, rtl } = options
   const pen = Object.assign(canvas, { width: w, height: h }).getContext('2d')!
   pen.imageSmoothingQuality = 'high'
   backdrop(pen, options)
   if (cover) {
-    SCENES[id](pen, w, h, { cover, square: square ?? cover, title, author, line, foot, pages, language, footLanguage })
+    const words = { title, author, line, foot, language, footLanguage }
+    SCENES[id](pen, w, h, { cover, square: square ?? cover, ...words, pages, rtl })
     return canvas
   }
   const font = `500 ${Math.round(0.03 * w)}px ${SANS}`

@@ -2,7 +2,7 @@
 
 import { objectInAnswer } from '../../../src/common/json.ts'
 import { stringOf } from '../../../src/common/values.ts'
-import type { LocalAiFailure } from '../../../src/manga/host/channels.ts'
+import type { LocalAiFailure, PanelProgress } from '../../../src/manga/host/channels.ts'
 import { $, call, sentenceOf } from './calls.ts'
 import { boxesOf, fitted } from './manga-canvas.ts'
 import { pageOf } from './manga-model.ts'
@@ -38,6 +38,7 @@ export async function whileBusy(message: string, job: () => Promise<void>) {
     suite?.progress(isBusy ? 2 : -1)
     redraw()
   }
+  const before = document.activeElement as HTMLElement
   isStopped = false
   showFailure('')
   $('xt-mgc-export-ready-banner').hidden = true
@@ -45,6 +46,9 @@ export async function whileBusy(message: string, job: () => Promise<void>) {
   setBusy(true)
   await job().catch(error => isStopped || showFailure(sentenceOf(error)))
   setBusy(false)
+  // What was pressed lost the keys when it was disabled.
+  const isCovered = document.querySelector('[aria-modal="true"]:not([hidden])')
+  for (const place of [before, $('ps-next')]) if (!isCovered && document.activeElement === document.body) place.focus()
 }
 
 /** Ends the work that the person has stopped. */
@@ -92,14 +96,31 @@ async function askPainter(scene: string, isWide: boolean) {
 
 export const undrawn = () => openPage().filter(({ scene, art }) => scene && !art)
 
-export function drawPanels() {
-  const [page, panels, boxes] = [openPage(), undrawn(), boxesOf(state.project)]
+/** The panels that are still to draw, with the one in hand, and the seconds that one takes here; 0 when not known. */
+let drawing = { left: 0, usual: 0 }
+
+async function usualSeconds() {
+  const { models = [], active } = (await suite?.localAi.state()) ?? {}
+  return models.find(({ id }) => id === active)?.secondsPerPanel ?? 0
+}
+
+function sayProgress({ completed, total, seconds }: PanelProgress) {
+  if (!total) return
+  const left = drawing.usual * drawing.left - Math.min(seconds, drawing.usual)
+  const step = completed ? ` · step ${completed} of ${total}` : ''
+  const time = left < 90 ? `${Math.round(left)} s` : `${Math.round(left / 60)} min`
+  $('xt-mgc-gen-overlay-msg').textContent = `${doing}${left < 5 ? step : ` · about ${time} left`}`
+}
+
+export function drawPanels(panels = undrawn()) {
+  const [page, boxes] = [openPage(), boxesOf(state.project)]
   state.step = 2
   return whileBusy('Drawing', async () => {
     for (const [n, panel] of panels.entries()) {
       if (isStopped) return
       say(`Drawing panel ${n + 1} of ${panels.length}`)
       suite?.progress(n / panels.length)
+      drawing = { left: panels.length - n, usual: await usualSeconds() }
       const box = boxes[page.indexOf(panel)]
       panel.art = await fitted(await askPainter(panel.scene, box[2] > box[3] * 1.3), box)
       changed()
@@ -117,7 +138,5 @@ export function followAi() {
   nameAi()
   document.addEventListener('xm:ai-route', nameAi)
   suite?.localAi.onChange(nameAi)
-  suite?.localAi.onProgress(({ completed, total }) => {
-    if (total) $('xt-mgc-gen-overlay-msg').textContent = `${doing} · step ${completed} of ${total}`
-  })
+  suite?.localAi.onProgress(sayProgress)
 }

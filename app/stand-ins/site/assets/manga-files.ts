@@ -7,6 +7,7 @@ import { $, sentenceOf } from './calls.ts'
 import { checkStop, say, whileBusy } from './manga-ai.ts'
 import { blank, drawPage } from './manga-canvas.ts'
 import { projectOf } from './manga-model.ts'
+import { type PdfPage, pdfOf } from './manga-pdf.ts'
 import { changed, openPage, replaceProject, showFailure, showToast, state } from './manga-state.ts'
 
 const POSTS: Record<string, [number, number]> = { instagram: [1080, 1080], story: [1080, 1920], twitter: [1600, 900] }
@@ -14,7 +15,9 @@ const POSTS: Record<string, [number, number]> = { instagram: [1080, 1080], story
 const title = () => state.project.title || 'comic'
 const pageName = () => `${title()}-page-${state.page + 1}`
 
-const png = (canvas: HTMLCanvasElement) => new Promise<Blob>(resolve => canvas.toBlob(blob => resolve(blob!)))
+const pictureOf = (canvas: HTMLCanvasElement, type = 'image/png') =>
+  new Promise<Blob>(resolve => canvas.toBlob(blob => resolve(blob!), type, 0.92))
+const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer())
 
 function download(download: string, file: Blob) {
   const link = { href: URL.createObjectURL(file), download }
@@ -38,19 +41,34 @@ function exported(make: () => Promise<[name: string, file: Blob]>, panels = open
   })
 }
 
+async function eachPage(work: (page: HTMLCanvasElement, n: number) => Promise<unknown>) {
+  const { pages } = state.project
+  for (const [n, page] of pages.entries()) {
+    say(`Exporting page ${n + 1} of ${pages.length}`)
+    await work(await drawPage(state.project, page), n)
+    checkStop()
+  }
+}
+
 export const EXPORTS = {
-  png: () => exported(async () => [`${pageName()}.png`, await png(await drawPage(state.project, openPage()))]),
+  png: () => exported(async () => [`${pageName()}.png`, await pictureOf(await drawPage(state.project, openPage()))]),
+
+  pdf: () =>
+    exported(async () => {
+      const pages: PdfPage[] = []
+      await eachPage(async page => {
+        const { width, height } = page
+        pages.push({ jpeg: await bytesOf(await pictureOf(page, 'image/jpeg')), width, height })
+      })
+      return [`${title()}.pdf`, pdfOf(pages, state.project)]
+    }, state.project.pages.flat()),
 
   cbz: () =>
     exported(async () => {
       const files: Record<string, Uint8Array> = {}
-      const { pages } = state.project
-      for (const [n, page] of pages.entries()) {
-        say(`Exporting page ${n + 1} of ${pages.length}`)
-        const picture = await png(await drawPage(state.project, page))
-        checkStop()
-        files[`${String(n + 1).padStart(3, '0')}.png`] = new Uint8Array(await picture.arrayBuffer())
-      }
+      await eachPage(async (page, n) => {
+        files[`${String(n + 1).padStart(3, '0')}.png`] = await bytesOf(await pictureOf(page))
+      })
       return [`${title()}.cbz`, new Blob([new Uint8Array(zipSync(files, { level: 0 }))])]
     }, state.project.pages.flat()),
 
@@ -63,7 +81,7 @@ export const EXPORTS = {
       const [wide, tall] = [page.width * scale, page.height * scale]
       const pen = blank(width, height)
       pen.drawImage(page, (width - wide) / 2, (height - tall) / 2, wide, tall)
-      return [`${pageName()}-${preset}.png`, await png(pen.canvas)]
+      return [`${pageName()}-${preset}.png`, await pictureOf(pen.canvas)]
     }),
 }
 

@@ -52,7 +52,7 @@ function go(where: Partial<Pick<typeof state, 'page' | 'step'>>) {
 
 function nextStep(): [label: string, run: () => unknown] {
   if (!openPage().some(({ scene }) => scene)) return ['Start from an idea', openBrief]
-  if (undrawn().length) return ['Draw the panels', drawPanels]
+  if (undrawn().length) return ['Draw the panels', () => drawPanels()]
   return state.step < 3 ? ['Letter the page', () => go({ step: 3 })] : ['Export…', openExport]
 }
 
@@ -67,7 +67,11 @@ function panelField(panel: Panel, n: number) {
     changed()
   })
   label.append(box)
-  return label
+  const again = Object.assign(document.createElement('button'), { type: 'button', textContent: 'Draw again' })
+  again.className = 'ps-again btn btn-xt-ghost btn-sm'
+  again.ariaLabel = `Draw panel ${n + 1} again`
+  again.addEventListener('click', () => drawPanels([panel]))
+  return [label, again]
 }
 
 let listed = { panels: [] as Panel[], step: 0 }
@@ -87,8 +91,10 @@ async function draw() {
   field('xt-mgc-next-page').disabled = page === project.pages.length - 1
   field('xt-mgc-del-page').disabled = isBusy || project.pages.length === 1
   Object.assign($('ps-next'), { textContent: nextStep()[0], disabled: isBusy })
-  if (listed.panels !== panels || listed.step !== step) $('ps-panels').replaceChildren(...panels.map(panelField))
+  if (listed.panels !== panels || listed.step !== step) $('ps-panels').replaceChildren(...panels.flatMap(panelField))
   listed = { panels, step }
+  for (const [n, again] of all('.ps-again').entries())
+    Object.assign(again, { hidden: step !== 2 || !panels[n].art, disabled: isBusy })
 
   const turn = ++drawing
   const drawn = await drawPage(project, panels, { lettered: step === 3 })
@@ -167,8 +173,15 @@ const PRESSES: Record<string, () => unknown> = {
 const OFTEN = /^xt-mgc-(?:prev|next|zoom)/
 
 function wireControls() {
-  for (const [id, pressed] of Object.entries(PRESSES))
-    $(id).addEventListener('click', ({ detail }) => void ((detail === 2 && !OFTEN.test(id)) || pressed()))
+  for (const [id, pressed] of Object.entries(PRESSES)) {
+    // Whether a press was heard, and the one before it: a double click presses once, but a disabled button hears none.
+    let heard = [false, false]
+    $(id).addEventListener('pointerdown', () => (heard = [false, heard[0]]))
+    $(id).addEventListener('click', ({ detail }) => {
+      heard[0] = true
+      if (detail !== 2 || !heard[1] || OFTEN.test(id)) pressed()
+    })
+  }
   for (const tab of all('[data-step]')) tab.addEventListener('click', () => go({ step: Number(tab.dataset.step) }))
   for (const option of all('.ps-style__opt')) option.addEventListener('click', () => applyFormat(option.dataset.format))
   document.addEventListener('click', ({ target }) => {
