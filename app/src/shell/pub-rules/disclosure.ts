@@ -1,4 +1,6 @@
+import { filled, phrasesIn } from '../../common/book-phrases.ts'
 import type { AiUse, BookFacts } from '../../common/book-record.ts'
+import { blankBetween } from '../../common/every-script.ts'
 import type { StoreRow } from './types.ts'
 
 /** How AI was used, in the words the person chooses among. */
@@ -124,57 +126,89 @@ export function aiAnswers(record: Facts, store?: Partial<Pick<StoreRow, 'id' | '
   ]
 }
 
+const PARTS = {
+  text: 'text',
+  cover: 'cover art',
+  artwork: 'artwork',
+  translation: 'translation',
+  editing: 'editing',
+} as const
+type Part = keyof typeof PARTS
+
 const listed = (items: string[]) =>
   items.length > 1 ? `${items.slice(0, -1).join(', ')} and ${items.at(-1)}` : (items[0] ?? '')
 
-/** How AI was used, in one honest paragraph; empty when there is nothing to say. */
+const HOW = {
+  made: (parts: string, were: string) => `The ${parts} of this book ${were} created with the help of AI tools.`,
+  edited: (parts: string, were: string) =>
+    `The ${parts} of this book ${were} created with the help of AI tools and edited by the author.`,
+  helped: (parts: string) => `AI tools assisted with the ${parts} of this book.`,
+}
+
+/** What AI had a part in, as one sentence in the book's language. */
+function sentenceOn(parts: Part[], how: keyof typeof HOW, language = '') {
+  const { ai } = phrasesIn(language)
+  if (!ai) return HOW[how](listed(parts.map(part => PARTS[part])), parts.length > 1 ? 'were' : 'was')
+  const [code] = language.split('-')
+  return filled(ai[how], { w: new Intl.ListFormat(code).format(parts.map(part => ai[part])) })
+}
+
+/** How AI was used, in one honest paragraph in the book's language; empty when there is nothing to say. */
 export function statement(record?: Facts, options: { audio?: boolean } = {}) {
   const made = used(record)
   const { text, images } = aiUse(record)
-  const making: string[] = []
+  const making: Part[] = []
   if (made.text) making.push('text')
   // With AI pictures inside, the cover itself may well be a photograph.
   const isInside = !!record?.parts?.comic || drawnInside(record).length > 0
-  if (made.images) making.push(isInside ? 'artwork' : 'cover art')
+  if (made.images) making.push(isInside ? 'artwork' : 'cover')
   if (made.translation) making.push('translation')
-  const helping: string[] = []
+  const helping: Part[] = []
   if (text === 'assisted') helping.push('editing')
   if (images === 'assisted') helping.push('artwork')
   const sentences: string[] = []
   if (making.length) {
-    const edited = record?.ai?.edited === 'extensive' ? ' and edited by the author' : ''
-    const were = making.length > 1 ? 'were' : 'was'
-    sentences.push(`The ${listed(making)} of this book ${were} created with the help of AI tools${edited}.`)
-  } else if (helping.length) sentences.push(`AI tools assisted with the ${listed(helping)} of this book.`)
+    const how = record?.ai?.edited === 'extensive' ? 'edited' : 'made'
+    sentences.push(sentenceOn(making, how, record?.language))
+  } else if (helping.length) sentences.push(sentenceOn(helping, 'helped', record?.language))
   if (record?.ai?.narration === 'ai' && options.audio !== false) {
-    sentences.push('The audiobook is narrated by a digital voice.')
+    sentences.push(phrasesIn(record.language).ai?.voice ?? 'The audiobook is narrated by a digital voice.')
   }
-  return sentences.join(' ')
+  const [book = '', audiobook = ''] = sentences
+  return audiobook ? book + blankBetween(book, audiobook) + audiobook : book
 }
 
-/** The book's copyright page. `unnamed` stands for a name that nobody has given yet; '' makes a page ready to set. */
+/**
+ * The book's copyright page, in its language. `unnamed` stands for a name that nobody has given yet; '' makes a page ready
+ * to set.
+ */
 export function copyrightPage(record?: Facts, unnamed = '[your name]') {
-  const { title, subtitle, copyrightYear, copyrightHolder, author, ids, edition, publisher } = record ?? {}
+  const { title, subtitle, copyrightHolder, author, ids, edition, publisher } = record ?? {}
+  const phrases = phrasesIn(record?.language)
   const heading = title || (unnamed && 'Untitled')
   const lines = [
     ...(heading ? [heading + (subtitle ? `: ${subtitle}` : ''), ''] : []),
-    `Copyright © ${copyrightYear || new Date().getFullYear()} ${copyrightHolder || author || unnamed}`.trimEnd(),
-    'All rights reserved.',
+    `${rightsSign(record)} ${copyrightHolder || author || unnamed}`.trimEnd(),
+    phrases.rights,
     '',
-    'No part of this book may be reproduced or used in any manner without the written permission of the copyright owner, except for brief quotations in a review.',
+    phrases.use,
     '',
-    'This is a work of fiction. Names, characters, places and incidents are the product of the author’s imagination or are used fictitiously.',
+    phrases.fiction,
   ]
   const about = statement(record, { audio: false })
   if (about) lines.push('', about)
   const isbns = [
-    [ids?.isbnPrint, 'paperback'],
-    [ids?.isbnHard, 'hardcover'],
-    [ids?.isbnEbook, 'e-book'],
-    [ids?.isbnAudio, 'audiobook'],
+    [ids?.isbnPrint, phrases.paperback],
+    [ids?.isbnHard, phrases.hardcover],
+    [ids?.isbnEbook, phrases.ebook],
+    [ids?.isbnAudio, phrases.audiobook],
   ].flatMap(([isbn, form]) => (isbn ? [`ISBN ${isbn} (${form})`] : []))
   if (isbns.length) lines.push('', ...isbns)
   if (edition) lines.push('', edition)
-  if (publisher) lines.push('', `Published by ${publisher}`)
+  if (publisher) lines.push('', filled(phrases.publisher, { n: publisher }))
   return lines.join('\n')
 }
+
+/** "Copyright © 2026", or as the book's language has it. */
+export const rightsSign = (record?: Facts) =>
+  `${phrasesIn(record?.language).copyright ?? '©'} ${record?.copyrightYear || new Date().getFullYear()}`

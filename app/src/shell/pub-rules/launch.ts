@@ -148,7 +148,7 @@ export function steps(record?: BookFacts | null, facts: StepFacts = {}) {
     ...(parts?.book
       ? [step('check', 'check', 'Check the manuscript', !!facts.checked, 'Look for slips before readers do')]
       : []),
-    step('cover', 'print', 'Make the cover', !!facts.cover || !!parts?.cover, 'Every store asks for one'),
+    step('cover', 'print', 'Make the cover', facts.cover ?? !!parts?.cover, 'Every store asks for one'),
     step('ai', 'rights', 'Say how AI was used', aiSaid(record), 'Stores ask; the answers are filled in from here'),
     step('stores', 'stores', 'Choose the stores', chosen.length > 0, 'Each gets its own checklist'),
     step('kit', 'market', 'Make the marketing kit', !!facts.kit, 'Posts, ad copy and pictures of the book'),

@@ -231,6 +231,33 @@ describe('what is said about AI', () => {
     expect(page[2]).toBe(`Copyright © ${new Date().getFullYear()} [your name]`)
     expect(page.slice(8)).toEqual(['', 'ISBN 978-1 (paperback)', '', 'Published by Quay'])
   })
+
+  test('a book in another language says all of it in that language', () => {
+    const record: BookFacts = {
+      ...{ title: 'Salz', author: 'Mara Ellison', copyrightYear: 2026, language: 'de-AT', publisher: 'Kai' },
+      ...{ ids: { isbnPrint: '978-1' }, ai: { text: 'generated', images: 'generated', edited: 'extensive' } },
+    }
+    expect(pub.copyrightPage(record)).toBe(
+      `Salz
+
+© 2026 Mara Ellison
+Alle Rechte vorbehalten.
+
+Kein Teil dieses Buches darf ohne schriftliche Genehmigung der Rechteinhaber vervielfältigt oder auf andere Weise verwendet werden, ausgenommen kurze Zitate in Rezensionen.
+
+Dies ist ein Werk der Fiktion. Namen, Figuren, Orte und Ereignisse sind frei erfunden oder werden fiktiv verwendet.
+
+Mithilfe von KI-Werkzeugen erstellt und von Menschen überarbeitet: Text und Umschlagbild.
+
+ISBN 978-1 (Taschenbuch)
+
+Verlag: Kai`,
+    )
+    const helped = { ...record, ai: { text: 'assisted', images: 'none', narration: 'ai' } } as const
+    expect(pub.statement({ ...helped, language: 'ja' })).toBe(
+      'AIツールによる補助：編集。オーディオブックはデジタル音声による朗読です。',
+    )
+  })
 })
 
 describe('the way to readers', () => {

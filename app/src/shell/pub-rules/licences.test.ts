@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { LOCAL, SERVICES } from '../../audio/voice/engines.ts'
 import models from '../../local-ai/catalog/data/models.json' with { type: 'json' }
 import { QF_LICENCES } from './licences.ts'
 
@@ -13,4 +14,11 @@ test('every built-in model has a row that names the same licence', () => {
   for (const model of models) {
     expect(rows.find(row => row.id === model.id)?.licence, model.id).toContain(model.license)
   }
+})
+
+test('a row answers for every voice that can narrate a book for sale', () => {
+  const ids = rows.flatMap(row => [row.id, ...row.ids])
+  expect(
+    [...LOCAL, ...SERVICES.map(({ id }) => ({ id: `service:${id}` }))].filter(({ id }) => !ids.includes(id)),
+  ).toEqual([])
 })

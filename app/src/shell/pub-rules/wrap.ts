@@ -30,11 +30,13 @@ export interface WrapOptions {
   spineIn?: number
   /** Of the book, as a tag. */
   language?: string
+  /** The book opens from the other side, whatever its language. */
+  rtl?: boolean
 }
 
 /**
- * A printed cover as one piece, outside face up, in inches from its top left corner: back, spine, front. A book in
- * Arabic or Hebrew opens from the other side (`rtl`): front, spine, back.
+ * A printed cover as one piece, outside face up, in inches from its top left corner: back, spine, front. A manga, or a
+ * book in Arabic or Hebrew, opens from the other side (`rtl`): front, spine, back.
  */
 export function wrap(options: WrapOptions = {}) {
   const size = trim(options.trim)
@@ -63,7 +65,7 @@ export function wrap(options: WrapOptions = {}) {
   const box = { w: print?.barcode.wIn || PLAN.barcode.w, h: print?.barcode.hIn || PLAN.barcode.h }
   const spineTextMin = print?.spineTextMinPages || PLAN.spineTextFrom
   const most = print?.pages.max
-  const rtl = isRtl(options.language)
+  const rtl = options.rtl ?? isRtl(options.language)
   const [near, far] = [bleed, bleed + w + 2 * hinge + spine]
   const back = { x: rtl ? far : near, y: bleed, w, h }
 

@@ -54,8 +54,10 @@ export const pictureOf = ({ cover, book, comic, audio }: Parts) =>
   [cover, book, comic, audio].map(key => itemOf(key)?.cover).find(Boolean) ?? ''
 
 export function tile(kind: (typeof KIND)['write'], picture: string) {
-  const box = h('div.tile', { class: kind.tint, 'aria-hidden': 'true' }, icon(kind.icon, 'lg'))
-  wear(box, picture)
+  const isSquare = kind === KIND.audio
+  const look = { class: `${kind.tint} ${isSquare ? 'square' : ''}`, 'aria-hidden': 'true' }
+  const box = h('div.tile', look, icon(kind.icon, 'lg'))
+  wear(box, picture, isSquare)
   return box
 }
 

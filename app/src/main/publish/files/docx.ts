@@ -1,5 +1,6 @@
 import { strToU8, zipSync } from 'fflate'
 import type { BookObject } from '../../../common/book-object.ts'
+import { filled, isEnglish, phrasesIn } from '../../../common/book-phrases.ts'
 import { isRtl } from '../../../common/every-script.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { blocks, countWords, langTag, oneLine, paragraphs, type Run, textChapters } from './text.ts'
@@ -27,18 +28,22 @@ const relations = (...targets: [type: string, target: string][]) =>
 
 /** The languages whose writers use US Letter paper. */
 const LETTER = /^(?:en|en-us|en-ca|es-us|es-mx)$/i
+/** Word knows their letters' language by a mark of its own. */
+const EAST_ASIAN = /^(?:ja|zh|ko)(?:-|$)/i
+/** The family name comes first, unless the author is from elsewhere: the header has the whole name. */
+const FAMILY_FIRST = /^(?:ja|zh|ko|hu|vi)(?:-|$)/i
 const TITLES_AFTER = /^(?:jr\.?|sr\.?|ii|iii|iv|phd)$/i
 
 function styles(language: string) {
   const rtl = isRtl(language)
-  const bidi = rtl ? ` w:bidi="${language}"` : ''
+  const own = rtl ? ` w:bidi="${language}"` : EAST_ASIAN.test(language) ? ` w:eastAsia="${language}"` : ''
   const size = (half: number) => `<w:sz w:val="${half}"/><w:szCs w:val="${half}"/>`
   const style = (id: string, name: string, more: string, paragraph: string, run: string) =>
     `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${name}"/><w:basedOn w:val="Normal"/>${more}<w:qFormat/><w:pPr>${paragraph}</w:pPr><w:rPr>${run}</w:rPr></w:style>`
   const centred = '<w:ind w:firstLine="0"/><w:jc w:val="center"/>'
   return `${HEAD}<w:styles ${W}>
 <w:docDefaults>
-<w:rPrDefault><w:rPr><w:rFonts w:ascii="Times New Roman" w:hAnsi="Times New Roman" w:cs="Times New Roman"/>${size(24)}<w:lang w:val="${language}"${bidi}/></w:rPr></w:rPrDefault>
+<w:rPrDefault><w:rPr><w:rFonts w:ascii="Times New Roman" w:hAnsi="Times New Roman" w:cs="Times New Roman"/>${size(24)}<w:lang w:val="${language}"${own}/></w:rPr></w:rPrDefault>
 <w:pPrDefault><w:pPr>${rtl ? '<w:bidi/>' : ''}<w:spacing w:after="0" w:line="480" w:lineRule="auto"/></w:pPr></w:pPrDefault>
 </w:docDefaults>
 <w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:qFormat/><w:pPr><w:ind w:firstLine="720"/></w:pPr></w:style>
@@ -83,18 +88,17 @@ function runsOf(language: string) {
 }
 
 /** "About 85,000 words", as editors count; halves go up. */
-function length(count: number) {
+function length(count: number, language: string) {
+  const { length } = phrasesIn(language)
   const to = count < 1000 ? 100 : 1000
-  return `About ${Math.max(100, Math.round(count / to) * to).toLocaleString('en-US')} words`
+  const about = Math.max(100, Math.round(count / to) * to)
+  return length && filled(length, { n: about.toLocaleString(isEnglish(language) ? 'en-US' : language) })
 }
 
 function header(author: string, title: string, language: string) {
   const { words } = runsOf(language)
-  const surname = author
-    .split(/\s+/)
-    .filter(name => name && !TITLES_AFTER.test(name))
-    .at(-1)
-    ?.replace(/,$/, '')
+  const names = author.split(/\s+/).filter(name => name && !TITLES_AFTER.test(name))
+  const surname = FAMILY_FIRST.test(language) ? author : names.at(-1)?.replace(/,$/, '')
   const short = title.split(/\s+/).slice(0, 5).join(' ').toLocaleUpperCase(language)
   const field = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
   const page = `${field('begin')}<w:r><w:instrText xml:space="preserve"> PAGE </w:instrText></w:r>${field('separate')}${words('2')}${field('end')}`
@@ -113,11 +117,13 @@ export function docx(book: BookObject) {
   const out: string[] = []
   const add = (inner: string, settings?: Settings) => out.push(paragraph(inner, settings))
 
-  if (count) add(words(length(count)), { noIndent: true, align: 'right' })
+  const about = count ? length(count, language) : ''
+  if (about) add(words(about), { noIndent: true, align: 'right' })
   add(words(title), { style: 'Title' })
   const subtitle = oneLine(book.subtitle)
   if (subtitle) add(words(subtitle), { style: 'Subtitle' })
-  if (author) add(words(`by ${author}`), { noIndent: true, align: 'center' })
+  const byline = isEnglish(language) ? `by ${author}` : author
+  if (author) add(words(byline), { noIndent: true, align: 'center' })
   for (const [at, part] of paragraphs(book.copyright).entries()) {
     add(words(part), { newPage: at === 0, noIndent: true })
   }
@@ -132,7 +138,7 @@ export function docx(book: BookObject) {
   }
   const bio = blocks(book.bio)
   if (bio.length) {
-    add(words('About the author'), { style: 'Heading1', newPage: true })
+    add(words(phrasesIn(language).about), { style: 'Heading1', newPage: true })
     for (const block of bio) if (block.type === 'p') add(block.runs.map(run).join(''), { noIndent: true })
   }
 

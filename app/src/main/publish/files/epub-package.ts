@@ -1,6 +1,6 @@
 import type { BookObject } from '../../../common/book-object.ts'
+import { isEnglish, phrasesIn } from '../../../common/book-phrases.ts'
 import { escapeXml } from '../../../common/text.ts'
-import { contentsWord } from './contents-word.ts'
 import { oneLine, plain } from './text.ts'
 
 export interface EpubItem {
@@ -36,11 +36,13 @@ export function navigation(pack: EpubPackage) {
   const list = entries(pack).map(({ href, label }) => `<li><a href="${href}">${escapeXml(label)}</a></li>`)
   const mark = (type: string, href: string, label: string) =>
     `<li><a epub:type="${type}" href="${href}">${escapeXml(label)}</a></li>`
-  const marks = [mark('toc', 'nav.xhtml#toc', contentsWord(pack.language))]
-  if (pack.hasCover) marks.unshift(mark('cover', 'cover.xhtml', 'Cover'))
+  const { contents } = phrasesIn(pack.language)
+  const marks = [mark('toc', 'nav.xhtml#toc', contents)]
+  const cover = isEnglish(pack.language) ? 'Cover' : pack.title
+  if (pack.hasCover) marks.unshift(mark('cover', 'cover.xhtml', cover))
   if (pack.firstChapter) marks.push(mark('bodymatter', 'ch-001.xhtml', pack.firstChapter))
   return `<nav epub:type="toc" role="doc-toc" id="toc" aria-labelledby="toc-h">
-<h2 class="chapter" id="toc-h">${contentsWord(pack.language)}</h2>
+<h2 class="chapter" id="toc-h">${contents}</h2>
 <ol>
 ${list.join('\n')}
 </ol>
@@ -124,7 +126,8 @@ function metadata({ book, title, author, language, identifier, hasCover, hasPict
   }
   if (pictures) property('schema:accessibilityFeature', 'alternativeText')
   property('schema:accessibilityHazard', 'none')
-  property('schema:accessibilitySummary', ACCESS + (hasPictures ? ' Pictures have text descriptions.' : ''))
+  const summary = ACCESS + (hasPictures ? ' Pictures have text descriptions.' : '')
+  property('schema:accessibilitySummary', summary, isEnglish(language) ? '' : ' xml:lang="en"')
   return out.join('\n')
 }
 

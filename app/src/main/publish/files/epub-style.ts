@@ -34,3 +34,6 @@ nav ol { list-style: none; padding: 0; }
 nav li { margin: 0.5em 0; text-align: left; }
 nav a { text-decoration: none; color: inherit; }
 `
+
+/** What else a book needs that is read from right to left. */
+export const RTL_STYLE = 'p.small, nav li { text-align: right; }\n'

@@ -104,3 +104,23 @@ test('a right-to-left book opens from the other side', () => {
   expect(text('ch-001.xhtml')).toContain('dir="rtl"')
   expect(text('nav.xhtml')).toContain('<h2 class="chapter" id="toc-h">المحتويات</h2>')
 })
+
+test('a book in another language holds nothing in English but what the stores’ machines read', () => {
+  const { names, text } = read({
+    ...{ title: 'Salz', author: 'Mara', language: 'de', cover: jpg, dedication: 'Für Anna', bio: 'Am Meer.' },
+    chapters: [{ title: '', text: 'Es regnete.\n\n***\n\nNoch immer.', art: png }],
+    extras: [{ art: png }],
+    rest: { text: 'Hier endet die Leseprobe.', links: [] },
+  })
+  const pages = names.filter(name => /(?:xhtml|ncx)$/.test(name)).map(name => text(name.replace('OEBPS/', '')))
+  const seen = pages
+    .join('\n')
+    .matchAll(/(?:alt|aria-label)="([^"]+)"|<(?:title|h2|text)[^>]*>([^<]+)|href="[^"]*">([^<]+)/g)
+  const said = new Set(Array.from(seen, ([, ...found]) => found.find(Boolean)))
+  expect(said).toEqual(
+    new Set([
+      ...['Salz', 'Salz, Mara', 'Kapitel 1', 'Illustration: Kapitel 1', 'Illustration'],
+      ...['Weiterlesen', 'Zur Person', 'Inhalt'],
+    ]),
+  )
+})

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { strToU8, type Zippable, zipSync } from 'fflate'
 import type { BookObject } from '../../../common/book-object.ts'
+import { isEnglish as inEnglish, phrasesIn } from '../../../common/book-phrases.ts'
 import { isRtl } from '../../../common/every-script.ts'
 import { type Picture, picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
 import { escapeXml } from '../../../common/text.ts'
-import { contentsWord } from './contents-word.ts'
 import { type EpubPackage, navigation, ncx, packageDocument } from './epub-package.ts'
-import { EPUB_STYLE } from './epub-style.ts'
+import { EPUB_STYLE, RTL_STYLE } from './epub-style.ts'
 import { type Block, blocks, countWords, langTag, leadIn, oneLine, paragraphs, type Run, textChapters } from './text.ts'
 
 const CONTAINER = `<?xml version="1.0" encoding="utf-8"?>
@@ -32,13 +32,14 @@ const paragraph = (runs: Run[], kind: string) => `<p${kind && ` class="${kind}"`
 const body = (all: Block[], dress: (first: boolean) => string, scene: string) =>
   all.map(block => (block.type === 'break' ? scene : paragraph(block.runs, dress(block.first)))).join('\n')
 
-const SCENE = '<p class="scene" role="separator" aria-label="Scene break">* * *</p>'
-const story = (all: Block[]) => body(all, first => (first ? 'first' : ''), SCENE)
+const ENGLISH_SCENE = '<p class="scene" role="separator" aria-label="Scene break">* * *</p>'
+/** A reader says "separator" in its own language where there is no label. */
+const SCENE = '<p class="scene" role="separator">* * *</p>'
 const unindented = (all: Block[]) => body(all, () => 'plain', '<p class="plain">* * *</p>')
 
-function chapterBody(text: string) {
+function chapterBlocks(text: string) {
   const [opening, ...rest] = blocks(text)
-  return story(opening?.type === 'p' ? [{ ...opening, runs: leadIn(opening.runs) }, ...rest] : rest)
+  return opening?.type === 'p' ? [{ ...opening, runs: leadIn(opening.runs) }, ...rest] : rest
 }
 
 /** What a browser lets stand and the stores' checker does not: odd marks, a % that begins no code, a second #. */
@@ -61,6 +62,10 @@ function usable(bytes?: Uint8Array | null) {
 export function epub(book: BookObject) {
   const language = langTag(book.language)
   const rtl = isRtl(language)
+  const phrases = phrasesIn(language)
+  const isEnglish = inEnglish(language)
+  const scene = isEnglish ? ENGLISH_SCENE : SCENE
+  const story = (all: Block[]) => body(all, first => (first ? 'first' : ''), scene)
   const title = oneLine(book.title) || 'Untitled'
   const author = oneLine(book.author)
   const chapters = textChapters(book)
@@ -70,7 +75,7 @@ export function epub(book: BookObject) {
   const files: Zippable = {
     mimetype: [strToU8('application/epub+zip'), { level: 0 }],
     'META-INF/container.xml': strToU8(CONTAINER),
-    'OEBPS/style.css': strToU8(EPUB_STYLE),
+    'OEBPS/style.css': strToU8(rtl ? EPUB_STYLE + RTL_STYLE : EPUB_STYLE),
   }
   const pack: EpubPackage = {
     book,
@@ -117,7 +122,7 @@ ${inner}
   if (cover) {
     pack.hasCover = true
     const src = image('cover-image', 'cover', cover, 'cover-image')
-    const alt = `The cover of ${title}${author && ` by ${author}`}`
+    const alt = isEnglish ? `The cover of ${title}${author && ` by ${author}`}` : title + (author && `, ${author}`)
     page(
       'cover',
       title,
@@ -137,7 +142,11 @@ ${inner}
   const rights = paragraphs(book.copyright)
   if (rights.length) {
     const parts = rights.map(part => `<p class="small">${part.split('\n').map(escapeXml).join('<br/>')}</p>`)
-    page('copyright', 'Copyright', `<section epub:type="copyright-page">\n${parts.join('\n')}\n</section>`)
+    page(
+      'copyright',
+      isEnglish ? 'Copyright' : title,
+      `<section epub:type="copyright-page">\n${parts.join('\n')}\n</section>`,
+    )
   }
   const dedication = (book.dedication ?? '').trim()
   if (dedication) {
@@ -147,7 +156,7 @@ ${inner}
       .join('<br/>')
     page(
       'dedication',
-      'Dedication',
+      isEnglish ? 'Dedication' : title,
       `<section epub:type="dedication">\n<p class="centre" style="margin-top: 30%"><i>${words}</i></p>\n</section>`,
     )
   }
@@ -158,13 +167,14 @@ ${inner}
     let top = ''
     if (found) {
       pack.hasPictures = true
-      top = art(image(`img-${n}`, `ch-${n}`, found), oneLine(chapter.artAlt) || `Illustration for ${chapter.label}`)
+      const alt = isEnglish ? `Illustration for ${chapter.label}` : `${phrases.picture}: ${chapter.label}`
+      top = art(image(`img-${n}`, `ch-${n}`, found), oneLine(chapter.artAlt) || alt)
     }
     page(
       `ch-${n}`,
       chapter.label,
       `<section epub:type="chapter" role="doc-chapter" aria-labelledby="h-${n}">
-${top}${head(chapter.label, `h-${n}`)}${chapterBody(chapter.text)}
+${top}${head(chapter.label, `h-${n}`)}${story(chapterBlocks(chapter.text))}
 </section>`,
     )
     listed(`ch-${n}`, chapter.label)
@@ -177,7 +187,7 @@ ${top}${head(chapter.label, `h-${n}`)}${chapterBody(chapter.text)}
     const id = `extra-${pack.contents.length + 1}`
     const name = oneLine(extra.title)
     const src = image(`img-${id}`, id, found)
-    const label = name || 'Illustration'
+    const label = name || phrases.picture
     page(id, label, `<section>\n${name && head(name)}${art(src, label)}</section>`)
     listed(id, label)
   }
@@ -188,8 +198,8 @@ ${top}${head(chapter.label, `h-${n}`)}${chapterBody(chapter.text)}
       return href ? [`<p class="plain"><a href="${escapeXml(href)}">${escapeXml(oneLine(label) || href)}</a></p>`] : []
     })
     const inner = [unindented(blocks(book.rest.text)), ...links].join('\n')
-    page('rest', 'Read the rest', `<section>\n${head('Read the rest')}${inner}\n</section>`)
-    listed('rest', 'Read the rest')
+    page('rest', phrases.rest, `<section>\n${head(phrases.rest)}${inner}\n</section>`)
+    listed('rest', phrases.rest)
   }
   const bio = blocks(book.bio)
   const ask = blocks(book.reviewAsk)
@@ -198,11 +208,11 @@ ${top}${head(chapter.label, `h-${n}`)}${chapterBody(chapter.text)}
     listed(id, heading)
   }
   if (bio.length) {
-    const about = body(bio, first => (first ? 'first' : 'plain'), SCENE)
-    closing('about', 'About the author', ask.length ? `${about}\n<p class="scene">* * *</p>\n${story(ask)}` : about)
-  } else if (ask.length) closing('thanks', 'Thank you for reading', unindented(ask))
+    const about = body(bio, first => (first ? 'first' : 'plain'), scene)
+    closing('about', phrases.about, ask.length ? `${about}\n<p class="scene">* * *</p>\n${story(ask)}` : about)
+  } else if (ask.length) closing('thanks', phrases.thanks, unindented(ask))
 
-  page('nav', contentsWord(language), navigation(pack))
+  page('nav', phrases.contents, navigation(pack))
   files['OEBPS/toc.ncx'] = strToU8(ncx(pack))
   files['OEBPS/content.opf'] = strToU8(packageDocument(pack))
   return { bytes: zipSync(files, { level: 9 }), chapters: chapters.length, words: countWords({ chapters }) }

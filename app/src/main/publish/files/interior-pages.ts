@@ -20,7 +20,7 @@ export function layOut(type: Type, book: PreparedBook, setup: Setup, gutter: num
     chapter(one)
     if (at % 5 === 0) setup.onChapter(at + 1, book.chapters.length)
   }
-  aboutPage(book.bio)
+  aboutPage(book)
   if (!setup.screen && pages.length % 2 === 1) newPage('blank')
   return pages
 }

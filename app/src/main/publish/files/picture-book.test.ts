@@ -26,6 +26,23 @@ test('a picture book has its bleed and is filled to the pages a printer binds', 
   expect((await pictureBook({ ...book, pages: [...pages, { text: 'End' }] }, { layout: 'full' })).pages).toBe(14)
 })
 
+test('the side without a bleed is the binding’s, which a Hebrew book has on the right', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'picture-book-'))
+  try {
+    const file = join(folder, 'a.pdf')
+    const leftOn = async (language: string) => {
+      const made = await pictureBook({ title: '1984', language, pages: [{ text: '7' }] })
+      await writeFile(file, made.bytes)
+      const { stdout } = await run('pdftotext', ['-bbox', '-l', '2', file, '-'])
+      return Array.from(stdout.matchAll(/xMin="([\d.]+)"/g), ([, x]) => Number(x))
+    }
+    const [usual, hebrew] = [await leftOn('en'), await leftOn('he')]
+    expect(hebrew.map((x, page) => Math.round(x - usual[page]))).toEqual([9, -9])
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+})
+
 test('a picture becomes a page of its own size, or of the size asked for', async () => {
   const image = sharp({
     create: { width: 300, height: 450, channels: 4, background: { r: 9, g: 9, b: 9, alpha: 0.5 } },

@@ -1,4 +1,5 @@
 import type { BookObject } from '../../../common/book-object.ts'
+import { isRtl } from '../../../common/every-script.ts'
 import { picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
 import { clamp } from '../../../common/values.ts'
@@ -59,8 +60,9 @@ export async function pictureBook(book: BookObject, options: PictureBookOptions 
   const pdf = await newPdf({ title, author, language: book.language ? tag : '' })
   const writer = await textWriter(pdf, face)
   const space = (sz: number) => spaceOf(type, sz)
+  const firstIsLeft = isRtl(book.language)
   /** Where the trimmed page's own margin begins: the binding has no bleed, so it changes sides. */
-  const left = () => MARGIN + (pdf.getPageCount() % 2 === 0 ? 0 : bleed)
+  const left = () => MARGIN + ((pdf.getPageCount() % 2 === 0) === firstIsLeft ? bleed : 0)
   const centred = (lines: Line[], sz: number, from: number, step: number) =>
     lines.map((line, at) => writer.line(line.words, left() + (width - line.w) / 2, from - at * step, sz, space(sz)))
   const text = (commands: string[], ink = '0 g') => (commands.length ? `BT ${ink}\n${commands.join('')}ET\n` : '')

@@ -1,6 +1,7 @@
 // The book as Markdown and as plain text, in UTF-8.
 
 import type { BookObject } from '../../../common/book-object.ts'
+import { upperIn } from '../../../common/every-script.ts'
 import { type Block, blocks, oneLine, plain, type Run, textChapters } from './text.ts'
 
 const encoded = (text: string) => ({ bytes: new TextEncoder().encode(text) })
@@ -18,6 +19,8 @@ export function markdown(book: BookObject) {
 
 export function plainText(book: BookObject) {
   const author = oneLine(book.author)
-  const chapters = textChapters(book).map(({ label, text }) => `${label.toUpperCase()}\n\n${plain(text)}`)
-  return encoded(`${oneLine(book.title).toUpperCase()}\n${author && `${author}\n`}\n\n${chapters.join('\n\n\n')}\n`)
+  const chapters = textChapters(book).map(({ label, text }) => `${upperIn(label, book.language)}\n\n${plain(text)}`)
+  return encoded(
+    `${upperIn(oneLine(book.title), book.language)}\n${author && `${author}\n`}\n\n${chapters.join('\n\n\n')}\n`,
+  )
 }

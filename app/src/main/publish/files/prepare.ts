@@ -1,4 +1,5 @@
 import type { BookObject } from '../../../common/book-object.ts'
+import { phrasesIn } from '../../../common/book-phrases.ts'
 import { type Picture, picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
 import { type Block, blocks, leadIn, oneLine, paragraphs, type TextChapter } from './text.ts'
@@ -12,6 +13,8 @@ export interface PreparedBook {
   copyright: string[]
   dedication: string
   chapters: { label: string; blocks: Block[]; art: { picture: Picture; w: number; h: number } | null }[]
+  /** What stands over the bio. */
+  about: string
   bio: Block[]
 }
 
@@ -33,6 +36,7 @@ export const prepare = (book: BookObject, chapters: TextChapter[]): PreparedBook
   publisher: oneLine(book.publisher),
   copyright: paragraphs(book.copyright),
   dedication: lines(book.dedication),
+  about: phrasesIn(book.language).about,
   bio: blocks(book.bio),
   chapters: chapters.map(chapter => {
     const [first, ...rest] = blocks(chapter.text)

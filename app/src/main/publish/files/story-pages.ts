@@ -235,11 +235,11 @@ export function storyPages(sheet: Sheet) {
     for (const { pages: more } of set) pages.push(...more)
   }
 
-  function aboutPage(bio: Block[]) {
+  function aboutPage({ about, bio }: PreparedBook) {
     if (!bio.length) return
     let page = openPage('opening', pages.length)
     const at = top - 0.16 * h
-    const head = headLines(type, plainRun('About the author'), headSize, width)
+    const head = headLines(type, plainRun(about), headSize, width)
     for (const [n, line] of head.entries()) centre(page, line, headSize, at - n * 1.25 * headSize)
     page.y = at - 1.25 * headSize - 1.8 * leading
     const words = bio.filter(block => block.type === 'p')

@@ -1,5 +1,6 @@
 import type { BookChapter, BookObject } from '../../../common/book-object.ts'
-import { countWords as wordsIn } from '../../../common/every-script.ts'
+import { filled, phrasesIn } from '../../../common/book-phrases.ts'
+import { blankBetween, countWords as wordsIn } from '../../../common/every-script.ts'
 import { fitForXml } from '../../../common/text.ts'
 
 /** A stretch of text in one dress; `sc` marks a chapter's first words, set in small capitals. */
@@ -80,7 +81,11 @@ export function blocks(text?: string | null): Block[] {
   let first = true
   const endParagraph = () => {
     if (!lines.length) return
-    out.push({ type: 'p', runs: runs(singleSpaced(lines.join(' '))), first })
+    out.push({
+      type: 'p',
+      runs: runs(singleSpaced(lines.map((line, n) => (n ? blankBetween(lines[n - 1]!, line) : '') + line).join(''))),
+      first,
+    })
     lines = []
     first = false
   }
@@ -152,9 +157,14 @@ export interface TextChapter extends BookChapter {
 /** The chapters with text, numbered as they remain. */
 export function textChapters(book: BookObject): TextChapter[] {
   const out: TextChapter[] = []
+  const untitled = phrasesIn(book.language).chapter
   for (const chapter of book.chapters ?? []) {
     if (!chapter.text?.trim()) continue
-    out.push({ ...chapter, text: chapter.text, label: oneLine(chapter.title) || `Chapter ${out.length + 1}` })
+    out.push({
+      ...chapter,
+      text: chapter.text,
+      label: oneLine(chapter.title) || filled(untitled, { n: out.length + 1 }),
+    })
   }
   return out
 }

@@ -50,6 +50,41 @@ describe('the source', () => {
     })
   })
 
+  test.each([
+    ['en', 'de'],
+    ['nl', 'nl'],
+  ])('tells the language of a title that was taken for %s: %s', async (said, language) => {
+    const { id, ok, offer } = await title()
+    await ok('pub.save', id, { language: said })
+    offer(
+      'Salz.md',
+      'Der Brief kam am Morgen, und sie ließ ihn auf dem Tisch liegen, weil sie nicht wusste, was es war. '.repeat(5),
+    )
+    await ok('pub.manuscriptPick', id)
+    expect((await ok('pub.get', id)).rec.language).toBe(language)
+    expect(await ok('pub.manuscript', id)).toMatchObject({ language: 'de', settable: true })
+  })
+
+  test('has the title follow its language, but for one that the person chose since', async () => {
+    const { id, ok, offer, book } = await title()
+    const pick = async (name: string, text: string) => {
+      offer(name, text.repeat(8))
+      await ok('pub.manuscriptPick', id)
+      return (await ok('pub.get', id)).rec.language
+    }
+    const german = 'Der Brief kam am Morgen, und sie ließ ihn auf dem Tisch liegen, weil sie nicht wusste, was es war. '
+    const english = 'The letter came in the morning, and she left it on the table, as it was not for her to open. '
+    expect([await pick('Falsch.md', german), await pick('Right.md', english)]).toEqual(['de', 'en'])
+    book.chapters = [{ title: 'One', text: english.repeat(8) }]
+    expect(await pick('Falsch.md', german)).toBe('de')
+    await ok('pub.manuscriptClear', id)
+    expect((await ok('pub.get', id)).rec.language).toBe('en')
+
+    await pick('Salz.md', german)
+    await ok('pub.save', id, { language: 'en' })
+    expect(await pick('Salz 2.md', german)).toBe('en')
+  })
+
   test('is a chosen file rather than the book, until that is cleared', async () => {
     const { id, ok, ask, offer, state } = await title()
     const path = offer('Mine.MD', '# One\n\nShort.\n\n# Two\n\nIt is is short too.')

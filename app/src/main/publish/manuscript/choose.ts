@@ -1,6 +1,7 @@
 // Where a title's words come from: a file that the person chooses, or its book in Write again.
 
 import { basename, extname } from 'node:path'
+import { isEnglish } from '../../../common/book-phrases.ts'
 import type { BookRecord, Source } from '../../../common/book-record.ts'
 import { PersonError } from '../../../common/errors.ts'
 import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
@@ -10,7 +11,7 @@ import { GONE, titleOf } from '../title.ts'
 import { type Desk, runCheck } from './check.ts'
 import { noteChosen } from './from-outside.ts'
 import { noteWhose } from './other-books.ts'
-import { countsOf, UNREADABLE } from './source.ts'
+import { countsOf, languageOf, UNREADABLE } from './source.ts'
 import type { Picked } from './types.ts'
 
 const FILE_KINDS = ['docx', 'epub', 'txt', 'md', 'markdown', 'rtf', 'pdf', 'html', 'htm', 'fb2']
@@ -22,11 +23,26 @@ async function askForFile(ctx: Context) {
   return (await ctx.desktop.dialogs.open(ctx.win, { title: 'Choose the manuscript', kind: 'file', filters }))?.[0]
 }
 
+const codeOf = (tag: string) => tag.split('-')[0]
+
+/** A title's language goes by its manuscript's, until the person chooses another. All begin as English. */
+function tellLanguage({ ctx }: Desk, id: string, source: Source) {
+  const read = languageOf(source)
+  if (!read) return
+  const { language, manuscript } = titleOf(ctx, id)
+  const follows = codeOf(language) === codeOf(manuscript.language || 'en')
+  // There is more than one English.
+  const isSame = read === 'en' && isEnglish(language)
+  ctx.records.save(id, { manuscript: { language: read }, ...(follows && !isSame && { language: read }) })
+}
+
 /** When this one can't be checked, it stands there as never checked: what was found is the other's. */
 async function changeTo(desk: Desk, id: string, manuscript: BookRecord['manuscript'], source?: Source) {
   noteWhose(desk.checks, titleOf(desk.ctx, id))
   if (!desk.ctx.records.save(id, { manuscript }).ok) throw new PersonError(GONE)
-  await runCheck(desk, id, source).catch(() => titleOf(desk.ctx, id))
+  if (source) tellLanguage(desk, id, source)
+  const checked = await runCheck(desk, id, source).catch(() => undefined)
+  if (!source && checked) tellLanguage(desk, id, checked.source)
 }
 
 export async function pickFile(desk: Desk, id: string): Promise<Picked | Cancelled | Refusal> {

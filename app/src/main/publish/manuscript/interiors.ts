@@ -1,6 +1,7 @@
 // A title's inside pages. Laying them out is slow, so the last layout of each kind is kept: the page count and the
 // save that follows it share one.
 
+import { placesThrough } from '../../../common/book-language.ts'
 import type { BookRecord } from '../../../common/book-record.ts'
 import { PersonError } from '../../../common/errors.ts'
 import { trim as sizeOf } from '../../../shell/pub-rules/sums.ts'
@@ -24,6 +25,19 @@ export interface InteriorAsked {
 export type Laid = Interior & BookFor & { trimId: string }
 
 const MOST_KEPT = 4
+
+const OTHER_LETTERS = /[^\P{L}\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]/gu
+/** Of a few pages; fewer may still be too many once all of the book is set. */
+const MOST_OTHERS = 0.2
+
+/** Whether a book is written in letters that the print typeface has, as far as a few of its pages tell. */
+export function isSettable(chapters: readonly { text: string }[]) {
+  const sample = placesThrough(chapters)
+    .map(({ text }) => text.slice(0, 2000))
+    .join('\n')
+  const count = (pattern: RegExp) => sample.match(pattern)?.length ?? 0
+  return count(OTHER_LETTERS) <= MOST_OTHERS * count(/\p{L}/gu)
+}
 
 /** The characters that a PDF goes without; fails when they are too many for it to be worth having. */
 export function leftOut({ count, letters, chars }: Interior['missing']) {

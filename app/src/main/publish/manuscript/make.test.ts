@@ -191,7 +191,7 @@ test.each([
   expect(await ask('pub.make', id, kind, options)).toEqual({ ok: false, error })
 })
 
-test('a picture whose file was cut short is left out, and spoils no file', async () => {
+test('a picture whose file was cut short is left out, which is told, and spoils no file', async () => {
   const { ctx, id, ok, ask, bookFor } = await title()
   for (const [chapter, length] of [
     [1, 10],
@@ -202,7 +202,7 @@ test('a picture whose file was cut short is left out, and spoils no file', async
     if (length) truncateSync(ctx.manuscript.artFile(id, art), length)
   }
   expect((await bookFor()).book.chapters?.map(({ art }) => !!art)).toEqual([false, false, true])
-  await ok('pub.make', id, 'print')
+  expect(await ok('pub.make', id, 'print')).toMatchObject({ unread: 2 })
   const cover = (await drawn(600, 900)).subarray(0, 1000)
   expect(await ask('pub.make', id, 'epub', { cover })).toMatchObject({ ok: true, cover: false })
 })

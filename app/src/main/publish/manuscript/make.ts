@@ -54,9 +54,11 @@ const textOnly = ({ desk, record, corrected, first, signal }: Order, curly: bool
 async function eBook(order: Order): Promise<Made> {
   const { desk, record, corrected, first, cover, more, signal } = order
   const isbn = record.ids.isbnEbook
-  const { book, fixed, missed } = await bookFor(desk, record, { corrected, first, cover, more, isbn, signal })
+  const made = await bookFor(desk, record, { corrected, first, cover, more, isbn, signal })
+  const { book, fixed, missed, unread } = made
   const { bytes, chapters, words } = await epub(book, signal)
-  return { bytes, ext: 'epub', mark: sampleMark(order), facts: { chapters, words, fixed, missed, cover: !!cover } }
+  const facts = { chapters, words, fixed, missed, unread, cover: !!cover }
+  return { bytes, ext: 'epub', mark: sampleMark(order), facts }
 }
 
 async function wordFile(order: Order): Promise<Made> {
@@ -73,9 +75,10 @@ async function plainCopy(order: Order, ext: 'md' | 'txt'): Promise<Made> {
 }
 
 function interiorFile(order: Order, laid: Laid, name: string): Made {
-  const { bytes, pages, gutter, size, words, fixed, missed, missing, trimId } = laid
+  const { bytes, pages, gutter, size, words, fixed, missed, unread, missing, trimId } = laid
   const mark = ` (${name} ${inches(sizeOf(trimId))})${sampleMark(order)}`
-  return { bytes, ext: 'pdf', mark, facts: { pages, gutter, size, words, fixed, missed, leftOut: leftOut(missing) } }
+  const facts = { pages, gutter, size, words, fixed, missed, unread, leftOut: leftOut(missing) }
+  return { bytes, ext: 'pdf', mark, facts }
 }
 
 async function printInterior(order: Order) {
@@ -95,21 +98,23 @@ async function largePrint(order: Order) {
 async function forReading({ record, cover, trim, corrected, signal, interiorOf }: Order): Promise<Made> {
   if (!cover) throw new PersonError('Put a cover on the book first: Make the cover, then use it for this book.')
   const laid = await interiorOf(record, { screen: true, trim, corrected, signal })
-  const { pages, words, fixed, missed, missing } = laid
-  const facts = { pages: pages + 1, words, fixed, missed, leftOut: leftOut(missing) }
+  const { pages, words, fixed, missed, unread, missing } = laid
+  const facts = { pages: pages + 1, words, fixed, missed, unread, leftOut: leftOut(missing) }
   return { bytes: await withCover(laid.bytes, cover, { screen: true }, signal), ext: 'pdf', mark: '', facts }
 }
 
 async function ofPictures({ desk, record, signal }: Order): Promise<Made> {
-  const { id, title, subtitle, author, front, picture } = record
+  const { id, title, subtitle, author, language, front, picture } = record
   const pages = []
   for (const page of record.art.filter(({ kind }) => kind === 'page'))
     pages.push({ text: page.text, art: await readArt(desk.ctx, id, page) })
   if (!pages.length) throw new PersonError('Add the pages of the picture book first.')
-  const book = { title, subtitle, author, copyright: copyrightPage(record, ''), dedication: front.dedication, pages }
+  const words = { title, subtitle, author, copyright: copyrightPage(record, ''), dedication: front.dedication }
+  const book = { ...words, language, pages }
   const trim = sizeOf(picture.trim)
   const made = await pictureBook(book, { trim, layout: picture.layout, minPages: PICTURE_BOOK_PAGES }, signal)
-  const facts = { pages: made.pages, leftOut: leftOut(made.missing) }
+  const unread = pages.filter(({ art }) => !art).length
+  const facts = { pages: made.pages, unread, leftOut: leftOut(made.missing) }
   return { bytes: made.bytes, ext: 'pdf', mark: ` (picture book ${inches(trim)})`, facts }
 }
 

@@ -18,12 +18,12 @@ import { type CheckState, checkFiles } from './check-file.ts'
 import { checkView } from './check-view.ts'
 import { backToBook, pickFile } from './choose.ts'
 import { whileTitlesCome } from './from-outside.ts'
-import { interiorsOf } from './interiors.ts'
+import { interiorsOf, isSettable } from './interiors.ts'
 import { make, trimAsked } from './make.ts'
 import { checkShown } from './other-books.ts'
 import { readsOf } from './reads.ts'
 import { type Saved, savingOf } from './saving.ts'
-import { countsOf, sourcesOf } from './source.ts'
+import { countsOf, languageOf, sourcesOf } from './source.ts'
 import type {
   BytesToSave,
   CheckView,
@@ -118,7 +118,8 @@ export function manuscript(ctx: Context) {
     const { kind, name, title, author } = source
     const chapters = source.chapters.map(({ title }, at) => ({ n: at + 1, title, words: counts[at] }))
     const words = counts.reduce((sum, count) => sum + count, 0)
-    return { ok: true, source: { kind, name }, title, author, words, chapters }
+    const [settable, language] = [isSettable(source.chapters), languageOf(source)]
+    return { ok: true, source: { kind, name }, title, author, words, chapters, settable, language }
   }
 
   async function makeFile(record: BookRecord, kind: unknown, asked: unknown, signal: AbortSignal) {

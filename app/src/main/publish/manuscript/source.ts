@@ -2,6 +2,8 @@
 
 import { existsSync, statSync } from 'node:fs'
 import { basename } from 'node:path'
+import { bookTag } from '../../../common/book-language.ts'
+import { filled, phrasesIn } from '../../../common/book-phrases.ts'
 import type { BookRecord, Source } from '../../../common/book-record.ts'
 import { PersonError } from '../../../common/errors.ts'
 import type { ChapterText } from '../../../common/finding.ts'
@@ -29,7 +31,10 @@ const withLineFeeds = (text: string) => text.replace(/\r\n?/g, '\n')
 const unread = (cause: unknown, otherwise: string, code: string) =>
   new PersonError((cause instanceof Error && cause.message) || otherwise, { code, cause })
 
-async function fromFile({ file, name }: BookRecord['manuscript']): Promise<Source> {
+const untitled = ({ language }: BookRecord, n: number) => filled(phrasesIn(language).chapter, { n })
+
+async function fromFile(record: BookRecord): Promise<Source> {
+  const { file, name } = record.manuscript
   if (!existsSync(file)) {
     const sentence = `The manuscript file is no longer where it was (${name || 'the file'}). Choose it again.`
     throw new PersonError(sentence, { code: 'no_file' })
@@ -40,7 +45,7 @@ async function fromFile({ file, name }: BookRecord['manuscript']): Promise<Sourc
   })
   if (!book.chapters.length) throw new PersonError('No text was found in that file.', { code: 'empty' })
   const chapters = book.chapters.map(({ title, text }, at) => ({
-    title: title || `Chapter ${at + 1}`,
+    title: title || untitled(record, at + 1),
     text: withLineFeeds(text),
   }))
   const { title, author, warnings } = book
@@ -60,7 +65,7 @@ async function fromWrite({ audio }: Context, record: BookRecord): Promise<Source
     author = page.author || author
     for (const chapter of page.chapters) {
       const text = withLineFeeds(chapter.text).trim()
-      const heading = chapter.title || `Chapter ${chapter.n || chapters.length + 1}`
+      const heading = chapter.title || untitled(record, chapter.n || chapters.length + 1)
       if (text) chapters.push({ title: cutText(heading, 200), text })
     }
     if (page.chapters.length < PAGE) break
@@ -74,6 +79,9 @@ function stampOf(file: string) {
   const found = file ? statSync(file, { throwIfNoEntry: false }) : undefined
   return found ? `${found.ino} ${found.size} ${found.mtimeMs}` : ''
 }
+
+/** '' where its words aren't sure. */
+export const languageOf = ({ chapters }: Source) => bookTag(chapters.map(({ text }) => text))
 
 const hashes = new WeakMap<Source, string[]>()
 const counts = new WeakMap<Source, number[]>()
@@ -109,7 +117,7 @@ export function sourcesOf(ctx: Context) {
       const stamp = stampOf(record.manuscript.file)
       if (entry && (fresh ? stamp && entry.stamp === stamp : Date.now() - entry.at < KEPT_MS)) return entry.src
       if (!record.manuscript.file && !record.parts.book) throw new PersonError(NO_TEXT, { code: 'no_text' })
-      const src = await (record.manuscript.file ? fromFile(record.manuscript) : fromWrite(ctx, record))
+      const src = await (record.manuscript.file ? fromFile(record) : fromWrite(ctx, record))
       texts.set(record.id, { at: Date.now(), sig: sourceKey(record), stamp, src })
       const [first] = texts.keys()
       if (texts.size > MOST_KEPT) texts.delete(first)

@@ -97,6 +97,10 @@ export interface Contents {
   author: string
   words: number
   chapters: { n: number; title: string; words: number }[]
+  /** Whether the print typeface has its letters. */
+  settable: boolean
+  /** The language of its words, such as "de", where they are sure; else ''. */
+  language: string
 }
 
 export interface Picked {
@@ -138,6 +142,8 @@ export interface FileFacts {
   /** Accepted fixes that went in, and those whose words were no longer found. All but 'picture'. */
   fixed?: number
   missed?: number
+  /** Pictures that it goes without, as their files can't be read. */
+  unread?: number
   /** E-books. */
   chapters?: number
   cover?: boolean

@@ -96,6 +96,7 @@ const print = (given: Given): BookRecord['print'] => ({
   printer: one(given.printer, ['kdp', 'ingram', 'bn', 'd2d']),
   spineIn: roundTo(num(given.spineIn, 4), 3),
   largeTrim: trimSize(given.largeTrim),
+  reads: one(given.reads, ['', 'ltr', 'rtl']),
 })
 
 const wrap = (given: Given): BookRecord['wrap'] => ({
@@ -157,9 +158,12 @@ const kit = (given: Given): BookRecord['kit'] => ({
   items: list(given.items, 40, kitItem),
 })
 
+const LANGUAGE = /^[a-z]{2,3}(-[A-Za-z]{2,4})?$/
+
 const manuscript = (given: Given): BookRecord['manuscript'] => ({
   file: str(given.file, 1000),
   name: line(given.name, 200),
+  language: matching(given.language, LANGUAGE) || undefined,
 })
 
 const front = (given: Given): BookRecord['front'] => ({
@@ -279,7 +283,7 @@ export function clean(stored: unknown, id: string): KeptRecord {
     audience: one(given.audience, ['', 'children', 'middle', 'ya', 'adult']),
     ageMin: num(given.ageMin, 18),
     ageMax: num(given.ageMax, 18),
-    language: matching(given.language, /^[a-z]{2,3}(-[A-Za-z]{2,4})?$/, 'en'),
+    language: matching(given.language, LANGUAGE, 'en'),
     adult: !!given.adult,
     publisher: line(given.publisher, KEPT.publisher),
     copyrightHolder: line(given.copyrightHolder, KEPT.copyrightHolder),

@@ -8,7 +8,7 @@ import type { KeptRecord } from './clean.ts'
 const textOf = ({ manuscript, parts }: BookRecord) => manuscript.file || parts.book || parts.comic || ''
 
 /** What a text's pages and their spine depend on. */
-const settingOf = ({ print: { pages, spineIn, ...print }, front: { recto, curly } }: BookRecord) =>
+const settingOf = ({ print: { pages, spineIn, reads, ...print }, front: { recto, curly } }: BookRecord) =>
   JSON.stringify([print, recto, curly])
 
 const figuresOf = (record: BookRecord) => {

@@ -157,8 +157,16 @@ describe('a title is started', () => {
     ['دھوپ اور نمک', 'ur'],
     ['„דרך המלח“', 'he'],
     ['Salt and שלום', 'en'],
-  ])('%s in a language that opens on its own side: %s', async (title, language) => {
+    ['海の灯り', 'ja'],
+    ['소금 길', 'ko'],
+    ['Salt の道', 'en'],
+  ])('%s in the language that its letters say: %s', async (title, language) => {
     expect(await desk().start(BOOK_KEY, { title })).toMatchObject({ title, language })
+  })
+
+  test('a comic on the paper for colour, by which its spine is worked out', async () => {
+    const { start } = desk()
+    expect([(await start('manga:3')).print.paper, (await start(BOOK_KEY)).print.paper]).toEqual(['colour', 'cream'])
   })
 
   test('in the language that its book is written in', async () => {
@@ -185,10 +193,17 @@ describe('a title is started', () => {
 
   test('with the book behind an audiobook, and that book’s upright cover', async () => {
     const { start, covers, logged } = desk()
-    const said = { title: 'Salt', tagline: 'Count again.', about: 'It ends so.', aboutFrom: 'notes', genre: 'children' }
+    const said = {
+      title: 'Salt',
+      author: 'M. Quill',
+      tagline: 'Count again.',
+      about: 'It ends so.',
+      aboutFrom: 'notes',
+      genre: 'children',
+    }
     covers.push(testCover('square', BOOK, { size: 'square' }), testCover('upright', BOOK, said))
     expect(await start('audio:p1', { fromBook: '12', author: 'Mara' })).toMatchObject({
-      ...{ title: 'Salt', author: 'Mara', tagline: 'Count again.', premise: '', audience: 'children' },
+      ...{ title: 'Salt', author: 'M. Quill', tagline: 'Count again.', premise: '', audience: 'children' },
       parts: { book: BOOK_KEY, audio: 'audio:p1', cover: 'cover:upright' },
       ai: { text: '', images: '', narration: 'ai' },
     })

@@ -1,6 +1,6 @@
 // Finds the title that a thing of the Library belongs to, or starts one for it.
 
-import { bookLanguage } from '../../../common/book-language.ts'
+import { bookTag } from '../../../common/book-language.ts'
 import type { BookRecord, PartSlot } from '../../../common/book-record.ts'
 import { PersonError, stackOf } from '../../../common/errors.ts'
 import { asNumber, asText } from '../../../common/given.ts'
@@ -91,10 +91,13 @@ function firstFacts(ctx: Context, slot: PartSlot, parts: Parts, seed: Record<str
     subtitle: cover?.subtitle,
     tagline: cover?.tagline,
     series: cover?.series,
-    author: asText(seed.author) || cover?.author,
+    // Stores refuse a book whose cover has another name, such as a pen name that the account doesn't know.
+    author: cover?.author || asText(seed.author),
     // The book check's notes tell the ending.
     premise: cover?.aboutFrom === 'notes' ? '' : cover?.about,
     parts,
+    // Comics are drawn in colour, and no printer prints colour on cream.
+    ...(slot === 'comic' && { print: { paper: 'colour' } }),
     ...(cover?.genre === 'children' && { genre: CHILDRENS, audience: 'children' }),
     // The pictures of all others follow the cover, and the voice the audiobook.
     ai: {
@@ -122,7 +125,7 @@ const ENOUGH = 8
 async function languageOf({ audio }: Context, bookId: string) {
   try {
     const book = await inTime(audio.textBook(bookId, 1, ENOUGH), READERS_MS)
-    const language = bookLanguage((book?.chapters ?? []).map(({ text }) => text))
+    const language = bookTag((book?.chapters ?? []).map(({ text }) => text))
     return language === 'en' ? '' : language
   } catch {
     return ''

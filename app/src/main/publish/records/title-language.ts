@@ -7,9 +7,17 @@ const LETTERS: readonly (readonly [RegExp, string])[] = [
   [/[پچژگکی]/, 'fa'],
 ]
 
+/** Letters that one language alone writes with. */
+const OWN: readonly (readonly [RegExp, string])[] = [
+  [/[\p{Script=Hiragana}\p{Script=Katakana}]/u, 'ja'],
+  [/\p{Script=Hangul}/u, 'ko'],
+]
+
 /**
- * The language of a title that runs from right to left, '' for any other: taken for English, such a book would be made
- * with its spine on the wrong side.
+ * The language of a title that runs from right to left, or whose letters say it; '' for any other. Taken for English, such
+ * a book would be made with its spine on the wrong side, or a comic be told to stores as an English one.
  */
 export const titleLanguage = (title = '') =>
-  directionOf(title) === 'rtl' ? (LETTERS.find(([letters]) => letters.test(title))?.[1] ?? 'ar') : ''
+  directionOf(title) === 'rtl'
+    ? (LETTERS.find(([letters]) => letters.test(title))?.[1] ?? 'ar')
+    : (OWN.find(([letters]) => letters.test(title) && !/\p{Script=Latin}/u.test(title))?.[1] ?? '')

@@ -1,5 +1,6 @@
 // Where the words come from, and the check by rule.
 
+import { refusal, WENT_WRONG } from '../../../common/result.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { note } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
@@ -24,7 +25,8 @@ async function chooseFile(desk: Desk) {
 }
 
 async function useBook(desk: Desk) {
-  await QF.call('pub.manuscriptClear', desk.rec.id).catch(() => {})
+  const answer = await QF.call('pub.manuscriptClear', desk.rec.id).catch(() => refusal(WENT_WRONG))
+  if (!answer.ok) QF.toast(answer.error)
   forgetState(desk)
   await desk.reload()
 }

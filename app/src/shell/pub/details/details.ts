@@ -34,6 +34,15 @@ const LANGUAGES = {
   ru: 'Russian',
   tr: 'Turkish',
   id: 'Indonesian',
+  da: 'Danish',
+  no: 'Norwegian',
+  fi: 'Finnish',
+  cs: 'Czech',
+  hu: 'Hungarian',
+  ro: 'Romanian',
+  uk: 'Ukrainian',
+  el: 'Greek',
+  'zh-Hant': 'Chinese (traditional)',
 }
 
 const KEYWORDS_LACKING = ['keywords', '2 more keywords', '1 more keyword']

@@ -8,7 +8,7 @@ import type { Desk } from '../desk.ts'
 import { busyButton } from './busy-button.ts'
 
 type Saved =
-  | { ok: true; name: string; path: string; leftOut?: readonly string[]; missed?: number }
+  | { ok: true; name: string; path: string; leftOut?: readonly string[]; missed?: number; unread?: number }
   | { ok: false; error?: string; cancelled?: boolean }
 
 export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
@@ -16,17 +16,20 @@ export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
     if (!answer?.cancelled) QF.toast(answer?.error || 'That couldn’t be saved. Try again.')
     return
   }
-  const { name, path, leftOut = [], missed = 0 } = answer
+  const { name, path, leftOut = [], missed = 0, unread = 0 } = answer
   const missing = leftOut.length
     ? ` Left out of the pages, as the print typeface has no letter for ${leftOut.length === 1 ? 'it' : 'them'}: ${leftOut.join(' ')}`
     : ''
   const lost = missed
     ? `. ${plural(missed, 'accepted fix no longer fits', 'accepted fixes no longer fit')} the text and ${missed === 1 ? 'was' : 'were'} left out: look under “Accepted” in Check`
     : ''
-  QF.toast(`${what}: ${name}${lost}${missing}`, {
+  const blank = unread
+    ? `. ${plural(unread, 'picture’s file is missing', 'pictures’ files are missing')}, so the book goes without ${unread === 1 ? 'it' : 'them'}: look under Pictures`
+    : ''
+  QF.toast(`${what}: ${name}${lost}${blank}${missing}`, {
     action: 'Show in folder',
     onAction: () => QF.call('pub.reveal', path).catch(() => {}),
-    ms: missing || lost ? 12_000 : undefined,
+    ms: missing || lost || blank ? 12_000 : undefined,
   })
 }
 

@@ -1,5 +1,6 @@
 // What the Marketing section reads out of a record and a piece's text.
 
+import { phrasesIn } from '../../../common/book-phrases.ts'
 import { KEPT } from '../../../common/record-lengths.ts'
 import type { KitPiece } from '../../pub-rules/launch.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
@@ -44,8 +45,12 @@ export function lineChoices(rec: BookRecord): [string, string][] {
   ]
 }
 
-export function firstFoot(launchDay: string, now = Date.now()) {
+/** In the book's language; in English where the suite has no words in it. */
+export function firstFoot(launchDay: string, language = 'en', now = Date.now()) {
   const noon = noonOf(launchDay)
-  if (!noon || noon.getTime() <= now) return 'Out now'
-  return `Coming ${noon.toLocaleDateString(undefined, { day: 'numeric', month: 'long' })}`
+  if (!noon || noon.getTime() <= now) return phrasesIn(language).out
+  const day = (locale?: string) => noon.toLocaleDateString(locale, { day: 'numeric', month: 'long' })
+  return isInEnglish(language) ? `Coming ${day()}` : day(language)
 }
+
+export const isInEnglish = (language: string) => phrasesIn(language) === phrasesIn('en')

@@ -33,12 +33,14 @@ test('counters, gaps and the first foot line', () => {
   const letter = 'Dear [Name], [link] costs [price].'
   expect(gapsIn(piece('arc-invite'), letter)).toEqual(['[price]'])
   expect(gapsIn(piece('newsletter'), letter)).toEqual(['[Name]', '[link]', '[price]'])
-  const at = (time: string) => firstFoot('2031-03-14', new Date(`2031-03-14T${time}`).getTime())
+  const at = (time: string, language = 'en') =>
+    firstFoot('2031-03-14', language, new Date(`2031-03-14T${time}`).getTime())
   expect([at('11:59'), at('12:00'), firstFoot('')]).toEqual([
     expect.stringMatching(/^Coming .*14/),
     'Out now',
     'Out now',
   ])
+  expect([at('11:59', 'de'), at('12:00', 'de'), at('12:00', 'kk')]).toEqual(['14. März', 'Jetzt erhältlich', 'Out now'])
 })
 
 test('“Write them all” passes over what is typed, goes on after a failure, and ends at Stop', {

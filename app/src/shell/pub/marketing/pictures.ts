@@ -11,8 +11,9 @@ import type { Desk } from '../desk.ts'
 import { busyButton } from '../kit/busy-button.ts'
 import { group, toggle } from '../kit/fields.ts'
 import { savedToast } from '../kit/files.ts'
+import { readingWay } from '../kit/reading-way.ts'
 import { coverIdOf, pubCoverFor } from '../overview/cover-for.ts'
-import { firstFoot, lineChoices } from './marketing-words.ts'
+import { firstFoot, isInEnglish, lineChoices } from './marketing-words.ts'
 
 const REDRAW_MS = 120
 
@@ -53,7 +54,7 @@ export function bookPictures(desk: Desk, left: AbortSignal) {
   const hasCover = !!coverIdOf(desk)
   let covers = loadCovers(desk)
   const line = listBox([], { 'aria-label': 'The line on the pictures', onchange: drawSoon })
-  const suggested = firstFoot(desk.rec.launch.date)
+  const suggested = firstFoot(desk.rec.launch.date, desk.rec.language)
   const foot = h('input', {
     type: 'text',
     maxlength: 40,
@@ -78,9 +79,9 @@ export function bookPictures(desk: Desk, left: AbortSignal) {
     return {
       ...pictures,
       ...{ title, author, language, line: line.value, foot: foot.value.trim(), pages: print.pages },
+      rtl: readingWay(desk) === 'rtl',
       backdrop: plain ? 'plain' : 'art',
-      // The suite suggests it in English, whatever the book is written in.
-      footLanguage: foot.value === suggested ? 'en' : language,
+      footLanguage: foot.value === suggested && isInEnglish(language) ? 'en' : language,
     }
   }
 

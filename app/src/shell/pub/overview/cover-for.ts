@@ -5,7 +5,11 @@ import type { Desk } from '../desk.ts'
 
 export const idIn = (key: string) => key.slice(key.indexOf(':') + 1)
 
-export const coverIdOf = ({ rec }: Desk) => idIn(rec.parts.cover ?? '')
+/** '' also for one that was only begun: it has no picture yet. */
+export function coverIdOf({ rec, item }: Desk) {
+  const { cover = '' } = rec.parts
+  return item(cover)?.cover === '' ? '' : idIn(cover)
+}
 
 /** Opens the title's cover, or starts one from its record; Back leads to the section in front. */
 export async function pubCoverFor({ rec, item, items }: Desk) {

@@ -38,6 +38,13 @@ test('the steps of the launch stand there without a day', async () => {
   expect(await page.locator('.pub-task').first().isVisible()).toBe(true)
 })
 
+test('a cover that was only begun is still to be made', async () => {
+  const begun: KeyedItem = { ...book('c1', 'The Salt Road'), key: 'cover:c1', ws: 'cover', kind: 'cover' }
+  const { page } = await open({ section, items: [begun], patch: { parts: { cover: begun.key } } })
+  const step = page.getByRole('button', { name: /Make the cover/ }).first()
+  expect(await step.textContent()).toContain('Every store asks for one')
+})
+
 test('another book chosen for a title is checked anew, and has another count of pages', async () => {
   const { page, pub, rec, stored, button, calls } = await open({
     section,

@@ -1,5 +1,6 @@
 // How far a title has come, what it is made of, and its launch.
 
+import { refusal, WENT_WRONG } from '../../../common/result.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { badge } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
@@ -112,7 +113,8 @@ async function remove(desk: Desk) {
   })
   if (!removes) return
   await desk.flush()
-  await QF.call('pub.remove', desk.rec.id).catch(() => {})
+  const answer = await QF.call('pub.remove', desk.rec.id).catch(() => refusal(WENT_WRONG))
+  if (answer.error) return QF.toast(answer.error)
   leaveForList()
 }
 

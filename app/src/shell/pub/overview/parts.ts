@@ -80,12 +80,10 @@ const absent = ({ ws }: Part) =>
 function partRow(desk: Desk, part: Part) {
   const key = desk.rec.parts[part.slot]
   const thing = key ? desk.item(key) : null
-  const tile = h(
-    'div.tile',
-    { class: part.ws === 'cover' ? 'covers' : part.ws, 'aria-hidden': 'true' },
-    icon(part.icon),
-  )
-  wear(tile, thing?.cover ?? '')
+  const isSquare = part.ws === 'audio'
+  const look = `${part.ws === 'cover' ? 'covers' : part.ws} ${isSquare ? 'square' : ''}`
+  const tile = h('div.tile', { class: look, 'aria-hidden': 'true' }, icon(part.icon))
+  wear(tile, thing?.cover ?? '', isSquare)
   const afterSaving = (run: () => unknown) => () => desk.flush().then(run)
   const { make } = part
   return h(

@@ -30,11 +30,15 @@ test.each<[WrapOptions, RegExp[]]>([
 
 test('a sample has 1 to 50 chapters, and ends by saying where or when the book is to be had', () => {
   expect(['', '0', '80', '-4', '7'].map(sampleChapters)).toEqual([3, 3, 50, 1, 7])
-  const ending = (date: string, links: object[] = []) =>
-    sampleEnding({ links: links as BookRecord['links'], launch: { date, done: {} } })
+  const ending = (date: string, links: object[] = [], language = 'en') =>
+    sampleEnding({ language, links: links as BookRecord['links'], launch: { date, done: {} } })
   expect([ending('2999-05-01', [{}]), ending('2999-05-01'), ending('2001-05-01'), ending('')]).toEqual(
     ['is here:', `comes out on ${when('2999-05-01')}.`, 'is out now.', 'is out now.'].map(
       words => `This is where the sample ends. The whole book ${words}`,
     ),
   )
+  expect([ending('2999-05-01', [{}], 'de'), ending('2999-05-01', [], 'de')]).toEqual([
+    'Hier endet die Leseprobe. Das ganze Buch:',
+    'Hier endet die Leseprobe.',
+  ])
 })

@@ -1,5 +1,6 @@
 // What the section says about page sizes, a printer's limits and the end of a sample.
 
+import { isEnglish, phrasesIn } from '../../../common/book-phrases.ts'
 import { clamp } from '../../../common/values.ts'
 import type { Tone } from '../../kit/rows.ts'
 import { TRIMS } from '../../pub-rules/sums.ts'
@@ -60,9 +61,10 @@ export const SAMPLE = { usual: 3, most: 50 }
 
 export const sampleChapters = (typed: string) => clamp(Math.round(Number(typed)) || SAMPLE.usual, 1, SAMPLE.most)
 
-export function sampleEnding({ links, launch }: Pick<BookRecord, 'links' | 'launch'>) {
-  const ends = 'This is where the sample ends.'
-  if (links.length) return `${ends} The whole book is here:`
+export function sampleEnding({ language, links, launch }: Pick<BookRecord, 'language' | 'links' | 'launch'>) {
+  const { sampleEnds: ends, whole } = phrasesIn(language)
+  if (!isEnglish(language)) return links.length ? `${ends} ${whole}` : ends
+  if (links.length) return `${ends} ${whole}`
   const isToCome = (noonOf(launch.date)?.getTime() ?? 0) > Date.now()
   return isToCome ? `${ends} The whole book comes out on ${when(launch.date)}.` : `${ends} The whole book is out now.`
 }

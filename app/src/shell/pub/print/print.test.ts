@@ -90,7 +90,7 @@ test('late answers take no half-typed number, and give no count to another page 
   const answers = { 'pub.manuscript': () => outline.promise, 'pub.pages': asked }
   const { page, button, toast } = await open({ section, answers })
   await spineBox(page).pressSequentially('0.7')
-  outline.resolve({ ok: true, words: 90_000 })
+  outline.resolve({ ok: true, words: 90_000, settable: true, language: 'en' })
   await page.getByText('About 308 pages is a guess').waitFor()
   await page.keyboard.type('5')
   expect(await spineBox(page).inputValue()).toBe('0.75')
@@ -148,6 +148,55 @@ test('a comic has the Library’s page count until one is typed, which a new pag
   await fromComic.waitFor({ state: 'hidden' })
   await choose(page, 'Page size', '7x10')
   await expect.poll(stored).toMatchObject({ print: { pages: 52, trim: '7x10' } })
+})
+
+test.each([
+  ['a manga', { kind: 'manga', sub: 'Manga · 48 pages' }, {}, 'rtl'],
+  ['a webtoon', { kind: 'manga', sub: 'Webtoon · 48 pages' }, {}, 'ltr'],
+  ['a comic in Hebrew', { kind: 'comic', sub: '48 pages' }, { language: 'he' }, 'rtl'],
+  ['a manga that was turned for English readers', { kind: 'manga' }, { print: { reads: 'ltr' } }, 'ltr'],
+  ['one that the Library does not know', null, {}, ''],
+] as const)('%s has its spine where reading begins', async (_name, facts, patch, way) => {
+  const items = facts ? [{ ...COMIC, ...facts }] : []
+  const { page } = await open({ section, key: COMIC.key, items, patch })
+  const choice = page.getByRole('combobox', { name: 'The comic is read' })
+  const frontIsLeft = page.getByText('so its front is on the left')
+  const isAsked = page.getByText('Choose above which way the comic is read')
+  expect([await choice.inputValue(), await frontIsLeft.count(), await isAsked.count()]).toEqual([
+    way,
+    way === 'rtl' ? 1 : 0,
+    way ? 0 : 1,
+  ])
+  const other = way === 'rtl' ? 'ltr' : 'rtl'
+  await choice.selectOption(other)
+  await frontIsLeft.waitFor({ state: other === 'rtl' ? 'visible' : 'detached' })
+  expect(await isAsked.count()).toBe(0)
+})
+
+test('a title whose language is not that of its words is told so before its files are made', async () => {
+  const { page } = await open({
+    section,
+    prepare: ({ book }) => {
+      const text = 'Der Brief kam am Morgen, und sie ließ ihn auf dem Tisch liegen, weil sie nicht wusste, was es war. '
+      for (const chapter of book.chapters) chapter.text = text.repeat(5)
+    },
+    patch: { language: 'en' },
+  })
+  await page.getByText('The book reads as German, but its language in Details is English').waitFor()
+})
+
+test('a book in letters that the print typeface lacks is told so where its pages would be made', async () => {
+  const { page, button, toast } = await open({
+    section,
+    prepare: ({ book }) => {
+      for (const chapter of book.chapters) chapter.text = '塩の灯台から手紙が届いた。澪はそれを机に置いた。'
+    },
+  })
+  await page.getByText('The pages inside can’t be made here').waitFor()
+  expect(await page.getByRole('button', { name: /Count the pages|Save the interior|Save large print/ }).count()).toBe(0)
+  await button('Save the EPUB').waitFor()
+  await button('Save as Word').click()
+  await toast('Saved: The Salt Road (manuscript).docx')
 })
 
 test('in place of a cover that was deleted, the cover maker starts another', async () => {

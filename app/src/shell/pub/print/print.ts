@@ -5,10 +5,12 @@ import { QF } from '../../lib.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { type Desk, pubSections } from '../desk.ts'
 import { head } from '../kit/fields.ts'
+import { readingWay } from '../kit/reading-way.ts'
 import { coverIdOf } from '../overview/cover-for.ts'
 import { ebook, pagesAround } from './ebook.ts'
 import { audiobookFiles, comicPagesGroup, noManuscript } from './elsewhere.ts'
 import { frontCover, noFrontCover } from './front-cover.ts'
+import { languageNote } from './language-note.ts'
 import { pagesIn } from './print-words.ts'
 import { printedBook } from './printed-book.ts'
 import { printedCover } from './printed-cover.ts'
@@ -21,6 +23,7 @@ function render(box: HTMLElement, desk: Desk) {
   const isAudiobookAlone = !hasText && !isComic && !!parts.audio
   const comicPages = isComic ? pagesIn(desk.item(parts.comic ?? '')?.sub) : 0
   let words = 0
+  let settable = true
   let isShown = true
   const alive = () => isShown
 
@@ -35,22 +38,30 @@ function render(box: HTMLElement, desk: Desk) {
   }
 
   function geo() {
-    const { print, language } = desk.rec
-    return QF_PUB.wrap({ ...print, language, pages: print.pages || comicPages || QF_PUB.pagesFor(words, print.trim) })
+    const { print } = desk.rec
+    const rtl = readingWay(desk) === 'rtl'
+    return QF_PUB.wrap({ ...print, rtl, pages: print.pages || comicPages || QF_PUB.pagesFor(words, print.trim) })
   }
   function changed() {
     front?.repaint()
     book.paintPrint()
     cover.drawSoon()
   }
+  function turned() {
+    book.paintPrint()
+    cover.paintWrap()
+  }
   async function countWords() {
     const answer = await QF.call('pub.manuscript', id).catch(() => null)
     if (!answer?.ok || !isShown) return
     words = answer.words
+    settable = answer.settable
+    const language = languageNote(desk, answer.language)
+    if (language) box.firstElementChild?.after(language)
     changed()
   }
 
-  const book = printedBook(desk, { geo, isComic, comicPages, alive, changed })
+  const book = printedBook(desk, { geo, isComic, comicPages, settable: () => settable, alive, changed, turned })
   const cover = printedCover(desk, { geo, comicPages, coverId, alive })
   add(box, [isComic ? comicPagesGroup(desk) : [pagesAround(desk, changed), ebook(desk)], book.element, cover.element])
   cover.paintWrap()

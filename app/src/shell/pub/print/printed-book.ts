@@ -8,6 +8,8 @@ import { note } from '../../kit/rows.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord, Desk } from '../desk.ts'
 import { group, row, select } from '../kit/fields.ts'
+import { makeButton } from '../kit/files.ts'
+import { readingWay, type Way } from '../kit/reading-way.ts'
 import { countButton, type InteriorsOptions, interiors } from './interiors.ts'
 import { type Geometry, printingNotes, trimChoices, withPages } from './print-words.ts'
 
@@ -18,6 +20,10 @@ export interface PrintedBookOptions extends InteriorsOptions {
   /** A comic with no manuscript. */
   isComic: boolean
   comicPages: number
+  /** Whether the print typeface has the book's letters. */
+  settable(): boolean
+  /** It opens from the other side now. */
+  turned(): void
 }
 
 const BINDINGS = [
@@ -47,6 +53,27 @@ const COMIC = {
   ],
 } as const
 
+const WAYS: readonly (readonly [Way, string])[] = [
+  ['ltr', 'From left to right'],
+  ['rtl', 'From right to left'],
+]
+
+/** The suite can't see how the studio has laid out the pages, so it says what it takes them for. */
+function wayChoice(desk: Desk, choose: (reads: Way) => void) {
+  const way = readingWay(desk)
+  const choices = way ? WAYS : ([['', 'Choose…'], ...WAYS] as const)
+  const about = 'As its pages are drawn in the studio. The spine is on the side where reading begins.'
+  return select<Way>(desk, 'The comic is read', choices, way, choose, about)
+}
+
+/** Said before anybody makes a cover for pages that can't be had here. */
+const notSettable = (desk: Desk) =>
+  note(
+    'warn',
+    'The pages inside can’t be made here: their typeface has Latin, Greek and Cyrillic letters, and this book is written in others. Save the book as Word, set the pages there, and type their number here for the cover. The e-book above shows every letter.',
+    { action: makeButton(desk, 'sm', 'download', 'Save as Word', 'docx') },
+  )
+
 /** Saved when it is committed, not at each key. Empty, it shows the figure that is used instead. */
 function numberBox(label: string, attrs: Attrs & { max: number }, commit: (value: number) => void) {
   let isTyping = false
@@ -65,7 +92,7 @@ function numberBox(label: string, attrs: Attrs & { max: number }, commit: (value
 }
 
 export function printedBook(desk: Desk, options: PrintedBookOptions) {
-  const { geo, isComic, comicPages } = options
+  const { geo, isComic, comicPages, settable } = options
   const { title, about, papers } = isComic ? COMIC : BOOK
 
   function setPrint(print: Partial<Print>) {
@@ -76,6 +103,11 @@ export function printedBook(desk: Desk, options: PrintedBookOptions) {
   const choose = (print: Partial<Print>) => setPrint({ ...print, spineIn: 0 })
   const chooseTrim = (trim: string) => choose(isComic ? { trim } : { trim, pages: 0 })
 
+  function turn(reads: Way) {
+    desk.set({ print: { reads } })
+    options.turned()
+  }
+
   const pages = numberBox('Pages', { max: 2000 }, typed => setPrint(withPages(Math.round(typed), desk.rec.print)))
   const spineAttrs = { max: 4, step: 0.001, 'aria-label': 'Spine width in inches' }
   const spine = numberBox('Spine width (in)', spineAttrs, spineIn => setPrint({ spineIn }))
@@ -85,7 +117,9 @@ export function printedBook(desk: Desk, options: PrintedBookOptions) {
     `${plural(comicPages, 'page')}, from the comic. Type another number if the printed edition has more (a title page, extras).`,
   )
   const notes = h('div.pub-print-notes')
+  const otherLetters = notSettable(desk)
   const inside = isComic ? null : interiors(desk, options)
+  const counting = isComic ? null : h('div.pub-buttons', countButton(desk, options))
 
   const sizes = h('div')
   let shownSizes = ''
@@ -108,9 +142,12 @@ export function printedBook(desk: Desk, options: PrintedBookOptions) {
     inches.textContent = `${now.width} × ${now.height} in`
     dots.textContent = `${now.px.w.toLocaleString()} × ${now.px.h.toLocaleString()} dots`
     fromComic.hidden = !!print.pages || !comicPages
-    const said = printingNotes(now, { counted: !!(print.pages || comicPages), isComic })
+    const set = settable()
+    const said = printingNotes(now, { counted: !!(print.pages || comicPages || !set), isComic })
     notes.replaceChildren(...said.map(([tone, words]) => note(tone, words)))
     notes.hidden = !said.length
+    otherLetters.hidden = set
+    for (const element of [counting, ...(inside?.elements ?? [])]) if (element) element.hidden = !set
     inside?.repaint()
   }
 
@@ -126,14 +163,16 @@ export function printedBook(desk: Desk, options: PrintedBookOptions) {
       sizes,
       select<Print['paper']>(desk, 'Paper', papers, paper, paper => choose({ paper })),
     ),
+    isComic && row(wayChoice(desk, turn)),
     h(
       'div.pub-print-facts',
       pages.element,
       spine.element,
       h('div.pub-print-whole', h('span.pub-label', 'The whole cover'), inches, dots),
-      !isComic && h('div.pub-buttons', countButton(desk, options)),
+      counting,
     ),
     isComic && fromComic,
+    otherLetters,
     notes,
     inside?.elements,
   )

@@ -1,5 +1,6 @@
 // "The printed cover": the preview of back, spine and front, the choices that shape it, and saving it at full size.
 
+import { isEnglish } from '../../../common/book-phrases.ts'
 import { KEPT } from '../../../common/record-lengths.ts'
 import { add, btn, clear, h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
@@ -12,7 +13,7 @@ import { busyButton } from '../kit/busy-button.ts'
 import { draft } from '../kit/draft.ts'
 import { field, group, row, toggle } from '../kit/fields.ts'
 import { barcodeNote } from './barcode-note.ts'
-import { forThePrinter, languageToCheck } from './opening-side.ts'
+import { forThePrinter, sideToCheck } from './opening-side.ts'
 import { saveWrap, type WrapFile } from './printed-cover-save.ts'
 import { frontFor, frontSize, isbnOf, type PrintedBook, specOf } from './printed-cover-spec.ts'
 
@@ -145,7 +146,13 @@ function extras(desk: Desk, change: Change, aboutBarcode: HTMLElement) {
   })
   return [
     choice('bio', 'About the author, under the words', 'Your bio from Details, in smaller type.'),
-    choice('spine', 'Title and author on the spine', 'Read from top to bottom, as English-language books are.'),
+    choice(
+      'spine',
+      'Title and author on the spine',
+      isEnglish(desk.rec.language)
+        ? 'Read from top to bottom, as English-language books are.'
+        : 'Read from top to bottom.',
+    ),
     choice('barcode', 'A white box for the barcode', aboutBarcode),
     row(price),
   ]
@@ -193,7 +200,7 @@ export function printedCover(desk: Desk, book: PrintedBook) {
     add(clear(element), [
       head,
       !book.coverId && note('warn', 'Make the front cover first: the back and the spine are built around it.'),
-      languageToCheck(desk, book.geo().rtl),
+      sideToCheck(desk),
       picture.element,
       backWords(desk, change),
       colours(desk, change),

@@ -1,7 +1,7 @@
 // How AI was used: said once here, and every store's checklist answers from it.
 
 import type { BookRecord } from '../../../common/book-record.ts'
-import { h } from '../../kit/elements.ts'
+import { btn, h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
 import { note } from '../../kit/rows.ts'
 import { aiUse } from '../../pub-rules/disclosure.ts'
@@ -36,9 +36,6 @@ const EDITED = [
   ['extensive', 'A great deal: I rewrote and reshaped it'],
 ] as const
 
-/** Who only passes by on the way to another section has not looked. */
-const LOOK_MS = 2000
-
 /**
  * Only titles of older copies of the suite have it of a book whose pictures were not drawn here: "AI-generated" may be
  * the author's answer or what the title started with. It counts again once it is chosen.
@@ -46,20 +43,23 @@ const LOOK_MS = 2000
 const toChooseAgain = ({ ai, parts }: BookRecord): BookRecord['ai']['unseen'] =>
   parts.comic ? [] : ai.unseen.filter(part => part === 'images')
 
-/** The record as it stands once its answers were seen here. */
-export const asSeen = (rec: BookRecord): BookRecord => ({ ...rec, ai: { ...rec.ai, unseen: toChooseAgain(rec) } })
+/** With the answers that a title starts with, which count for nothing until the author has said that they are right. */
+const asStarted = (rec: BookRecord): BookRecord => ({ ...rec, ai: { ...rec.ai, unseen: toChooseAgain(rec) } })
 
-/** A title starts with answers of its own. Seen here they are the author's, and this says so. */
-function aboutStart({ rec }: Desk) {
+function aboutStart({ rec }: Desk, confirm: () => void) {
   const again = toChooseAgain(rec)
   const started = rec.ai.unseen.filter(part => !again.includes(part))
   const what = started.includes('text') ? 'A book from Write' : 'A comic from the Manga studio'
   return [
     started.length > 0 &&
-      note('warn', [
-        h('b', 'Is this right? '),
-        `${what} starts as “AI-generated”. If you made it yourself, say so here: the copyright page and every store’s checklist go by these answers from now on.`,
-      ]),
+      note(
+        'warn',
+        [
+          h('b', 'Is this right? '),
+          `${what} starts as “AI-generated”. If you made it yourself, say so here. The copyright page and every store’s checklist go by your answer, and say nothing until then.`,
+        ],
+        { action: btn('sm', 'check', 'It is right', confirm) },
+      ),
     again.length > 0 &&
       note('warn', [
         h('b', 'How were the pictures made? '),
@@ -69,9 +69,9 @@ function aboutStart({ rec }: Desk) {
 }
 
 function statementOf(rec: BookRecord) {
-  const statement = QF_PUB.statement(asSeen(rec))
+  const statement = QF_PUB.statement(rec)
   if (statement) return copyRow('A line for the copyright page and the description', statement)
-  return QF_PUB.aiSaid(asSeen(rec)) && h('p.pub-note', 'No statement is needed: AI made none of it.')
+  return QF_PUB.aiSaid(rec) && h('p.pub-note', 'No statement is needed: AI made none of it.')
 }
 
 export function aiUseGroup(desk: Desk, changed: () => void) {
@@ -80,22 +80,25 @@ export function aiUseGroup(desk: Desk, changed: () => void) {
     key: Key,
     choices: readonly (readonly [Answers[Key], string])[],
     note?: string,
-  ) => select(desk, label, choices, aiUse(asSeen(desk.rec))[key] ?? '', value => answer({ [key]: value }), note)
+  ) => select(desk, label, choices, aiUse(asStarted(desk.rec))[key] ?? '', value => answer({ [key]: value }), note)
 
   const editing = row(
     question('How much did you edit what the AI wrote?', 'edited', EDITED, 'Amazon asks this in the same words.'),
   )
   const statement = h('div.pub-stack')
+  const started = h('div.pub-stack')
 
   function follow() {
-    const { text, translation } = desk.rec.ai
+    const { text, translation } = aiUse(desk.rec)
     editing.hidden = text !== 'generated' && translation !== 'generated'
     redraw(statement, () => statementOf(desk.rec))
+    redraw(started, () => aboutStart(desk, confirm))
+    started.hidden = !started.hasChildNodes()
   }
 
   function answer(ai: Partial<Answers>) {
     const isTakenBack = ai.images === '' || ai.narration === ''
-    const unseen = toChooseAgain(desk.rec).filter(part => ai[part] === undefined)
+    const unseen = desk.rec.ai.unseen.filter(part => ai[part] === undefined)
     const saved = desk.set({ ai: { ...ai, unseen } }, isTakenBack)
     follow()
     changed()
@@ -104,20 +107,19 @@ export function aiUseGroup(desk: Desk, changed: () => void) {
     if (isTakenBack) saved.then(() => isKnown() && element.isConnected && desk.repaint())
   }
 
-  function look() {
-    const unseen = toChooseAgain(desk.rec)
-    if (!element.isConnected || desk.rec.ai.unseen.length === unseen.length) return
-    desk.set({ ai: { unseen } })
-    desk.railAgain()
+  function confirm() {
+    desk.set({ ai: { unseen: toChooseAgain(desk.rec) } })
+    follow()
+    changed()
+    // Its button is gone.
+    element.querySelector('select')?.focus({ preventScroll: true })
   }
 
-  const started = h('div.pub-stack', aboutStart(desk))
   follow()
-  setTimeout(look, LOOK_MS)
   const element = group(
     'How AI was used',
     'Say it once here. Every store’s checklist answers its AI question from this, in that store’s own words.',
-    started.hasChildNodes() && started,
+    started,
     row(question('The text', 'text', MADE), question('The pictures and the cover', 'images', MADE)),
     row(
       question('The translation', 'translation', TRANSLATED),
@@ -133,7 +135,5 @@ export function aiUseGroup(desk: Desk, changed: () => void) {
     ),
     statement,
   )
-  // Who chooses the very answer that stands there changes nothing.
-  element.addEventListener('focusin', look)
   return element
 }

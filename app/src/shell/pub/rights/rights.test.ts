@@ -64,37 +64,38 @@ test('statement, editing question, copyright page and rail follow the answers', 
     .toMatchObject({ ai: { images: 'none', edited: 'extensive' }, rights: { done: { read: true, mine: true } } })
 })
 
-test('the answer that a book starts with is asked about where it is first seen, and said from then on', async () => {
+test('the answer that a book starts with is said nowhere until the author has said that it is right', async () => {
   const { page, button, group, stored } = await open({ section: 'overview' })
   const step = page.getByRole('button', { name: /Say how AI was used/ })
   expect(await step.textContent()).toContain('Stores ask')
   await button('Rights').click()
-  await page.getByText('Is this right?').waitFor()
   const made = 'The text of this book was created with the help of AI tools.'
-  expect(await group('Copyright page').textContent()).toContain(made)
-  await expect.poll(async () => (await stored()).ai.unseen).toEqual([])
+  const asked = page.getByText('Is this right?')
+  await asked.waitFor()
+  // Another answer leaves the question about the text.
+  await page.getByLabel('The pictures and the cover', { exact: true }).selectOption('none')
+  expect(await group('Copyright page').textContent()).not.toContain(made)
   await button('Details').first().click()
   await button('Rights').click()
+  await asked.waitFor()
+  expect((await stored()).ai.unseen).toEqual(['text'])
+  await button('It is right').click()
   await group('Copyright page').getByText(made).waitFor()
-  expect(await page.getByText('Is this right?').count()).toBe(0)
+  expect(await asked.count()).toBe(0)
+  await expect.poll(async () => (await stored()).ai).toMatchObject({ text: 'generated', unseen: [] })
 })
 
-test('who only passes by has said nothing', async () => {
-  const { page, stored } = await open({ section: 'overview' })
-  const passed = await page.evaluate(() => {
-    const press = (section: string) =>
-      [...document.querySelectorAll<HTMLElement>('.pub-rail button')].find(one => one.textContent === section)?.click()
-    press('Rights')
-    const shown = document.body.textContent.includes('Is this right?')
-    press('Overview')
-    return shown
-  })
-  await page.waitForTimeout(3000)
-  expect([passed, (await stored()).ai.unseen]).toEqual([true, ['text']])
+test('an author’s own text is never called made by AI', async () => {
+  const { page, group, stored } = await open({ section: 'rights' })
+  await page.getByText('Is this right?').waitFor()
+  await page.getByLabel('The text', { exact: true }).selectOption('none')
+  await page.getByText('Is this right?').waitFor({ state: 'detached' })
+  expect(await group('Copyright page').textContent()).not.toContain('AI')
+  await expect.poll(async () => (await stored()).ai).toMatchObject({ text: 'none', unseen: [] })
 })
 
 test('pictures that an older copy had as made by AI, and that were not drawn here, are asked about', async () => {
-  const { page, stored } = await open({
+  const { page, button, stored } = await open({
     section: 'rights',
     prepare({ ctx }) {
       const folder = join(ctx.records.ROOT, 'rolder01')
@@ -104,6 +105,7 @@ test('pictures that an older copy had as made by AI, and that were not drawn her
     },
   })
   await page.getByText('How were the pictures made?').waitFor()
+  await button('It is right').click()
   await expect.poll(async () => (await stored()).ai.unseen).toEqual(['images'])
   const pictures = page.getByLabel('The pictures and the cover', { exact: true })
   expect(await pictures.inputValue()).toBe('')

@@ -11,7 +11,7 @@ import { type Desk, pubSections } from '../desk.ts'
 import { copyRow, field, group, head, toggle } from '../kit/fields.ts'
 import { foldOut, tickLine, withTick } from '../kit/lists.ts'
 import { footNote, sourceLink } from '../kit/sources.ts'
-import { aiUseGroup, asSeen } from './ai-use.ts'
+import { aiUseGroup } from './ai-use.ts'
 import { licencesGroup, modelCards } from './licences.ts'
 
 const CHECKS = [
@@ -64,7 +64,7 @@ function render(box: HTMLElement, desk: Desk) {
   const models = h('div.pub-stack.rights-models')
   const copyright = h('div')
   const drawModels = () => redraw(models, () => modelCards(desk, known, drawModels))
-  const drawCopyright = () => redraw(copyright, () => copyRow('Copyright page', QF_PUB.copyrightPage(asSeen(desk.rec))))
+  const drawCopyright = () => redraw(copyright, () => copyRow('Copyright page', QF_PUB.copyrightPage(desk.rec)))
 
   const aiUse = aiUseGroup(desk, () => {
     drawCopyright()

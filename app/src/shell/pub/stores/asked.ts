@@ -7,6 +7,7 @@ import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
 import type { Desk } from '../desk.ts'
 import { copy, copyRow, group } from '../kit/fields.ts'
+import { readingWay } from '../kit/reading-way.ts'
 import { type FormAnswer, formAnswers } from './answers.ts'
 import { hasText } from './fit.ts'
 import { pagesOf } from './price.ts'
@@ -79,8 +80,20 @@ function whereFilesAreMade(desk: Desk, store: StoreRow) {
 const fileLine = ({ icon: iconName, lead, text }: FileLine) =>
   iconName ? h('div.store-file', icon(iconName), h('p', h('b', lead), text)) : h('p.pub-note.store-file-note', text)
 
-export function filesGroup(desk: Desk, store: StoreRow) {
+const TURNED =
+  'This title is read from right to left: say so where the form asks for the reading direction, or which way the pages turn.'
+
+function linesFor(desk: Desk, store: StoreRow): FileLine[] {
   const lines = fileLines(store)
+  if (store.for !== 'print' || !lines.length) return lines
+  const turned = readingWay(desk) === 'rtl' ? [{ text: TURNED }] : []
+  if (hasText(desk.rec)) return [...lines, ...turned]
+  const ofComic = (text: string) => text.replace('made in Cover & files', 'exported from the comic’s studio')
+  return [...lines.map(line => ({ ...line, text: ofComic(line.text) })), ...turned]
+}
+
+export function filesGroup(desk: Desk, store: StoreRow) {
+  const lines = linesFor(desk, store)
   if (!lines.length) return null
   const buttons = whereFilesAreMade(desk, store).filter(Boolean)
   const below = buttons.length > 0 && h('div.pub-buttons', buttons)

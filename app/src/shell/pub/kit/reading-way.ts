@@ -1,0 +1,26 @@
+// Which way a title's pages turn: its book opens, and has its spine, on the side where reading begins.
+
+import { isRtl } from '../../../common/every-script.ts'
+import type { BookRecord, Desk } from '../desk.ts'
+
+export type Way = BookRecord['print']['reads']
+
+const ofText = (language: string): Way => (isRtl(language) ? 'rtl' : 'ltr')
+
+/** A comic with no manuscript. */
+const isComic = ({ parts, manuscript }: BookRecord) => !!parts.comic && !parts.book && !manuscript.file
+
+/** What the person has said themselves. */
+export const chosenWay = (rec: BookRecord): Way => (isComic(rec) ? rec.print.reads : '')
+
+/** A text goes by its language, a comic by what was chosen for it, else by what its kind is known for. '' when nobody knows. */
+export function readingWay({ rec, item }: Pick<Desk, 'rec' | 'item'>): Way {
+  const { language, parts } = rec
+  const chosen = chosenWay(rec)
+  if (chosen) return chosen
+  if (!isComic(rec) || isRtl(language)) return ofText(language)
+  const comic = item(parts.comic ?? '')
+  if (!comic) return ''
+  // A webtoon is made in the manga studio too.
+  return comic.kind === 'manga' && !/^webtoon/i.test(comic.sub) ? 'rtl' : 'ltr'
+}
