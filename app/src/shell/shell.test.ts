@@ -158,6 +158,10 @@ test('Settings open over the Library; Escape closes a question in them first', a
     await settings.getByRole('button', { name: 'Ask' }).click()
     const question = page.getByRole('dialog', { name: 'A question' })
     await question.waitFor()
+    for (const key of ['Tab', 'Shift+Tab']) {
+      await page.keyboard.press(key)
+      expect(await focused(page), key).toBe('OK')
+    }
     await page.keyboard.press('Escape')
     await question.waitFor({ state: 'detached' })
     expect(await focused(page)).toBe('Ask')
@@ -393,6 +397,17 @@ test('an account is made and a code typed only as they should be', async () => {
     expect(shell.calls('account.verify2fa')[1]).toEqual([{ recovery: 'ab cd' }])
   }
   await opened(answers, work, { mode: 'signin' })
+})
+
+test('whoever could not be signed out hears it, and does not see a sign-in screen', async () => {
+  const answers = { 'account.signOut': () => Promise.reject(new Error('A module failed.')) }
+  await opened(answers, async (_shell, page) => {
+    await page.getByTitle('Account, settings and help').click()
+    await page.getByRole('menuitem', { name: 'Sign out' }).click()
+    await page.getByRole('button', { name: 'Sign out' }).click()
+    await page.getByText('You are still signed in').waitFor()
+    expect(await page.getByLabel('Email').count()).toBe(0)
+  })
 })
 
 test('started again before the code was typed, the suite stays closed and has the site ask anew', async () => {

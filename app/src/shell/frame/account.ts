@@ -49,7 +49,9 @@ QF.signOut = async () => {
   if (!sure) return
   // Services that don't answer are waited for. It goes as the sign-in screen comes.
   const slow = setTimeout(() => QF.S.signedIn && QF.sheet({ title: 'Signing out…', buttons: [] }), SLOW_MS)
-  const isOut = await QF.call('account.signOut').catch(() => true)
+  const isOut = await QF.call('account.signOut').catch(() => {
+    QF.toast('You are still signed in: something went wrong. Try again.')
+  })
   clearTimeout(slow)
   if (!isOut) return closeDialogs()
   // The `account` event may have led there already.

@@ -145,6 +145,7 @@ export function drawTop() {
   ])
   drawStrip()
   app().classList.toggle('in-studio', inStudio)
+  app().classList.toggle('covered', inStudio && !!nav[ws]?.covered)
 }
 
 let stripKey = ''

@@ -139,15 +139,20 @@ export const btn = (
 /** A double click on a button within presses it once, and never what took its place. */
 export function dropSecondClicks(within: HTMLElement, except = '') {
   let pressed: EventTarget | null = null
+  /** Whether a press, and the one before it, fell on a disabled control, which hears no click. */
+  let deaf = [false, false]
   const drop = (event: MouseEvent) => {
     const { detail, target } = event
     if (detail < 2) pressed = target
+    const isDouble = detail === 2 && !deaf[1]
     const isGone = pressed instanceof Node && !pressed.isConnected
-    const control = detail === 2 && target instanceof Element && target.closest(isGone ? 'button, label' : 'button')
+    const control = isDouble && target instanceof Element && target.closest(isGone ? 'button, label' : 'button')
     if (!control || (except && control.closest(except))) return
     event.stopPropagation()
     event.preventDefault()
   }
+  const press = ({ target }: Event) => (deaf = [target instanceof Element && !!target.closest(':disabled'), deaf[0]])
+  within.addEventListener('pointerdown', press, { capture: true })
   within.addEventListener('click', drop, { capture: true })
 }
 

@@ -1,6 +1,7 @@
 // Whatever lies over a screen for a moment: toasts, sheets and menus. A studio view is drawn over the shell's page, so
 // it steps aside while one of them is open.
 
+import { goRound } from '../../common/reachable.ts'
 import { type Attrs, btn, type Child, h, icon } from './elements.ts'
 
 const region = (id: 'app' | 'sheets' | 'toasts') => document.getElementById(id)!
@@ -13,17 +14,22 @@ export interface ToastOptions {
 
 export function toast(text: string, options?: number | ToastOptions) {
   const { ms, action, onAction } = typeof options === 'object' ? options : { ms: options }
+  let before: EventTarget | null = null
   const act = () => {
     message.remove()
+    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
     onAction?.()
   }
   const message = h('div.toast', h('span', text), action && btn('sm', null, action, act))
+  message.addEventListener('focusin', ({ relatedTarget }) => (before ??= relatedTarget))
   const toasts = region('toasts')
   // Said again, as by a double click, it stands there once.
   for (const old of toasts.querySelectorAll('.toast')) if (old.textContent === message.textContent) old.remove()
   toasts.append(message)
   while (toasts.children.length > 4) toasts.firstElementChild!.remove()
-  setTimeout(() => message.remove(), ms || (action ? 9000 : 4200))
+  /** Never from under the keyboard, which is about to press its button. */
+  const leave = () => (message.matches(':focus-within') ? void setTimeout(leave, 1000) : message.remove())
+  setTimeout(leave, ms || (action ? 9000 : 4200))
 }
 
 /** What was said is over. One that offers something stays its time. */
@@ -109,7 +115,9 @@ export function openDialog(dialog: HTMLElement, ask: () => void) {
     },
   })
   const onKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || menuIsOpen() || region('sheets').lastElementChild !== backdrop) return
+    if (menuIsOpen() || region('sheets').lastElementChild !== backdrop) return
+    if (event.key === 'Tab') return goRound(dialog, event)
+    if (event.key !== 'Escape') return
     event.preventDefault()
     event.stopImmediatePropagation()
     ask()

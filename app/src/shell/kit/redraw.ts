@@ -34,6 +34,22 @@ const isPressed = (root: HTMLElement) =>
 
 const nameOf = (element: HTMLElement) => element.getAttribute('aria-label') ?? element.textContent
 
+/** What gets the focus once the page has the keys back: while another view has them, nothing here can take it. */
+let awaited: HTMLElement | null = null
+
+function focusedIn(root: HTMLElement) {
+  const held = document.hasFocus() || root.contains(document.activeElement) ? document.activeElement : awaited
+  return held instanceof HTMLElement && root.contains(held) ? held : null
+}
+
+/** Of rows with the same button that of the row beside: the one in hand may have gone with its own. */
+function nearest(controls: readonly HTMLElement[], at: number, name: string | null) {
+  for (let step = 0; step < controls.length; step++)
+    for (const control of [controls[at + step], controls[at - step]])
+      if (control && nameOf(control) === name) return control
+  return undefined
+}
+
 /**
  * Draws a region again. The keyboard stays where it was: on the control of the same name, or in the same place. While
  * one of its buttons is being pressed the region waits, since a button that is replaced under the finger never clicks.
@@ -45,14 +61,14 @@ export function redraw(root: HTMLElement, draw: () => Child) {
   }
   waiting.delete(root)
   const controls = () => [...root.querySelectorAll<HTMLElement>('button, input, textarea, select, [tabindex]')]
-  const focused = root.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null
+  const focused = focusedIn(root)
   const at = focused ? controls().indexOf(focused) : -1
   const children = draw()
   add(clear(root), children)
   if (!focused || at < 0) return
   const now = controls()
-  const name = nameOf(focused)
-  const there = now[Math.min(at, now.length - 1)]
-  const next = there && nameOf(there) === name ? there : (now.find(control => nameOf(control) === name) ?? there)
+  const place = Math.min(at, now.length - 1)
+  const next = nearest(now, place, nameOf(focused)) ?? now[place]
   next?.focus({ preventScroll: true })
+  awaited = next ?? null
 }

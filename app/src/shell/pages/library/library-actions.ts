@@ -3,6 +3,7 @@ import type { Workspace } from '../../../common/route.ts'
 import type {} from '../../frame/routing.ts'
 import type { MenuItem } from '../../kit/overlays.ts'
 import { QF } from '../../lib.ts'
+import { copyCover, deleteCover } from '../covers/cover-deeds.ts'
 import type { Shelf } from './library-items.ts'
 
 export interface Held {
@@ -28,21 +29,11 @@ export function makeAudiobook(held: Held, item: KeyedItem) {
 }
 
 async function remove(held: Held, item: KeyedItem) {
-  const sure = await QF.sheet({
-    title: 'Delete this cover?',
-    text: `“${item.title}” goes to the computer’s bin, with its artwork.`,
-    buttons: [
-      { label: 'Cancel', value: false },
-      { label: 'Delete', kind: 'danger', value: true },
-    ],
-  })
-  if (!sure) return
-  await QF.call('covers.remove', item.id).catch(() => {})
-  held.reload()
+  if (await deleteCover(item)) held.reload()
 }
 
 async function copy(held: Held, item: KeyedItem) {
-  await QF.call('covers.duplicate', item.id).catch(() => {})
+  await copyCover(item)
   held.reload()
 }
 

@@ -1,5 +1,6 @@
 // The list of titles, and under it the things of the Library that have no record yet.
 
+import { hasSquareLetters } from '../../../common/every-script.ts'
 import type { KeyedItem } from '../../../common/library-item.ts'
 import type { Workspace } from '../../../common/route.ts'
 import type { TitleRow } from '../../../main/publish/records/records.ts'
@@ -59,7 +60,7 @@ function card(thing: KeyedItem, items: KeyedItem[]) {
     'button.pub-card',
     { type: 'button', title: `Get “${title}” ready to publish`, onclick },
     tile(kind, made?.cover || thing.cover || audiobook?.cover || ''),
-    h('b', title),
+    h('b.card-title', { class: hasSquareLetters(title) && 'square-letters' }, title),
     h('small.pub-note', joined(kind.label, thing.sub, audiobook && 'with its audiobook')),
   )
 }

@@ -1,0 +1,40 @@
+import { afterAll, expect, test } from 'vitest'
+import { shellBrowser } from '../../../test/shell-page.ts'
+
+const browser = await shellBrowser()
+afterAll(browser.end)
+
+test('a double click presses once, but a press that a disabled button did not hear is none of two', async () => {
+  const { page } = await browser.open()
+  await page.evaluate(() => {
+    const button = Object.assign(document.createElement('button'), { id: 'go', textContent: 'Go on', disabled: true })
+    button.style.cssText = 'position: fixed; inset: 0 auto auto 0; width: 99px; height: 40px; z-index: 9999'
+    button.addEventListener('click', () => (button.title += '+'))
+    document.body.append(button)
+  })
+  const button = page.locator('#go')
+  await page.mouse.click(20, 20)
+  await button.evaluate((it: HTMLButtonElement) => (it.disabled = false))
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  expect(await button.getAttribute('title')).toBe('+')
+  await button.dblclick()
+  expect(await button.getAttribute('title')).toBe('++')
+})
+
+test('what goes at the press itself leaves nothing under the pointer for the second click', async () => {
+  const { page } = await browser.open()
+  await page.evaluate(() => {
+    const pay = Object.assign(document.createElement('button'), { id: 'pay', textContent: 'Pay' })
+    pay.style.cssText = 'position: fixed; inset: 0 auto auto 0; width: 99px; height: 40px; z-index: 9998'
+    pay.addEventListener('click', () => (pay.title += '+'))
+    const over = document.createElement('div')
+    over.style.cssText = 'position: fixed; inset: 0; z-index: 9999'
+    over.addEventListener('mousedown', () => over.remove())
+    document.body.append(pay, over)
+  })
+  await page.mouse.dblclick(20, 20)
+  expect(await page.locator('#pay').getAttribute('title')).toBe(null)
+  await page.mouse.click(20, 20)
+  expect(await page.locator('#pay').getAttribute('title')).toBe('+')
+})
