@@ -111,6 +111,9 @@ test('words of a page change as it changes, and the author’s own stay', async 
   const texts = await page.locator('#a, #b, #c, #d, #e').allTextContents()
   expect(texts).toEqual(['Open Write', 'Open Xandrel Text', 'Open Xandrel Text', 'Open Write', 'Open Write'])
   expect(await page.locator('select').inputValue()).toBe('Open Xandrel Text')
+  expect(await page.title()).toBe('My books | Quillane Forge')
+  await page.evaluate(() => (document.title = 'Open Xandrel Text · Write · Xandrel Text'))
+  expect(await page.title()).toBe('Open Xandrel Text · Write · Quillane Forge')
 })
 
 test('the look wins over the site’s important rules, also layered ones', async () => {

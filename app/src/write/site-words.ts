@@ -32,8 +32,16 @@ function rewordAll(root: Node) {
   while (texts.nextNode()) if (texts.currentNode instanceof Text) rewordNode(texts.currentNode)
 }
 
+/** A screen reader begins with it. Before the site's name stand the author's own words. */
+function rewordTitle() {
+  const title = document.title.replace(/([|·–—-]\s*)Xandrel Text$/, '$1Quillane Forge')
+  if (title !== document.title) document.title = title
+}
+
 /** Now and whenever the page changes, before it is drawn. */
 export function keepWords() {
+  rewordTitle()
+  new MutationObserver(rewordTitle).observe(document.head, { subtree: true, childList: true, characterData: true })
   rewordAll(document.body)
   const watcher = new MutationObserver(changes => {
     for (const { type, target, addedNodes } of changes) {

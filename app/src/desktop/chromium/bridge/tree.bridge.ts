@@ -179,7 +179,7 @@ function followTree(send: (message: FromWorld) => void) {
     const texts = textOf(act.id)
     if (texts.length) tell({ texts })
     if ((spelt.get(act.id)?.turn ?? 0) !== act.turn) return null
-    const { at, removed, text } = difference(held(element).text, act.text)
+    const { at, removed, text } = difference(held(element).text, act.text, act.cursor)
     if (!removed && !text) return null
     wanted = act
     select(element, at, at + removed)

@@ -60,6 +60,23 @@ test('keys go where the person or the suite put them, and no page takes them by 
   expect(await tab.locator('#keys').isVisible(), 'the field for pages from outside').toBe(false)
 })
 
+test('F6 leads to an element that shows it, though it was pressed before or only held the focus', async () => {
+  const body = '<div id="part" tabindex="-1"><button id="pressed">Pressed</button></div>'
+  const shell = await add('shell', { body, rect: LEFT })
+  const audio = await add('audio', { body: FIELD, rect: RIGHT })
+  const button = shell.frame.locator('#pressed')
+  const isSeen = () => button.evaluate(element => element.matches(':focus-visible'))
+  await button.click()
+  expect(await isSeen()).toBe(false)
+  await audio.frame.locator('#field').click()
+  await tab.keyboard.press('F6')
+  await eventually(isSeen).toBe(true)
+  await shell.frame.evaluate('part.focus()')
+  await audio.frame.locator('#field').click()
+  await tab.keyboard.press('F6')
+  await eventually(isSeen).toBe(true)
+})
+
 test('the menu’s shortcuts come before the page, and its Edit entries work in it', async () => {
   const done: string[] = []
   desktop.menu.setApplicationMenu([

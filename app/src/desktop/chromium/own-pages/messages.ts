@@ -77,6 +77,8 @@ export type FromFrame =
 export type ToFrame =
   | { type: 'shortcuts'; shortcuts: string[] }
   | { type: 'keys'; on: boolean }
+  /** A key leads back here: what has the focus has to show it. */
+  | { type: 'by-key' }
   /** Tab leads here from the page before, or backwards from the one after. */
   | { type: 'enter'; back: boolean }
   /** Where the copies of a drop lie, by the name of what lies at its top; null when it was stopped or failed. */

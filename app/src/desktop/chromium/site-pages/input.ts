@@ -22,6 +22,8 @@ const ACTIONS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased' 
 const F4 = 115
 /** How long what comes next waits for a page that is busy with a key. */
 const LATE_MS = 1000
+/** A longer text is pasted: typed in one piece, each of its lines takes the engine longer than the one before. */
+const TYPED = 2000
 /** With Ctrl, the hidden browser takes these before any page: it would close the page, or show another tab. */
 const BROWSER_FIRST = [...Buffer.from('NTW'), 9, 33, 34, F4]
 
@@ -122,9 +124,8 @@ export function createInput(
     await inTime(typed, LATE_MS)
     const deed = await act(input.frame, input.act)
     if (deed && 'write' in deed) {
-      if (deed.write) typed = on.send('Input.insertText', { text: deed.write }).catch(() => {})
-      else stroke(on, 'Delete', 'Delete', 46, 0)
-      return
+      if (!deed.write) return stroke(on, 'Delete', 'Delete', 46, 0)
+      return write(on, deed.write)
     }
     if (!deed) return
     const at = { x: deed.press.x * zoom(), y: deed.press.y * zoom(), button: 0, modifiers: 0 }
@@ -140,6 +141,11 @@ export function createInput(
   /** Presses a letter with Ctrl, which the engine reads as the editing command it stands for. */
   const press = (on: Session, letter: string) =>
     stroke(on, letter, `Key${letter.toUpperCase()}`, letter.toUpperCase().charCodeAt(0), CTRL)
+
+  async function write(on: Session, text: string) {
+    if (text.length > TYPED) return paste(on, { type: 'paste', text, html: '', picture: null })
+    typed = on.send('Input.insertText', { text }).catch(() => {})
+  }
 
   async function paste(on: Session, input: Of<'paste'>) {
     await offer(input)
@@ -213,7 +219,7 @@ export function createInput(
             case 'act':
               return await follow(on, input)
             case 'text':
-              return on.tell('Input.insertText', { text: input.text })
+              return await write(on, input.text)
             case 'paste':
               return await paste(on, input)
             case 'drag':

@@ -134,6 +134,15 @@ test('keys, dead keys and pasted text reach the field that has the focus', async
   expect(copies).toEqual([])
 })
 
+test('a book that comes in one piece, as by a voice or a screen reader, is there at once', async () => {
+  const book = 'Nobody had bought a ticket.\n'.repeat(20_000)
+  await page.runScript('field.insertAdjacentHTML("afterend", "<textarea id=long>"); long.focus()')
+  surface.input({ type: 'text', text: book })
+  await eventually(() => page.runScript('long.value.length')).toBe(book.length)
+  expect(await page.runScript('long.value')).toBe(book)
+  await page.runScript('long.remove()')
+})
+
 test('the hidden browser leaves its shortcuts to the page, and text its editing', async () => {
   const [CTRL, SHIFT] = [2, 8]
   click(20, 60)

@@ -165,6 +165,66 @@ test('after an input method what is typed stands where the page has its cursor',
   await value('text.value').toBe('the Once')
 })
 
+test('what is typed right after a screen reader wrote, or moved the focus, loses nothing and stands there', async () => {
+  await box('Text').fill('The ferry')
+  await tab.keyboard.type(' came')
+  await value('text.value').toBe('The ferry came')
+  const driver = await tab.context().newCDPSession(tab)
+  await eventually(() => box('Text').inputValue()).toBe('The ferry came')
+  await box('Text').evaluate((field: HTMLTextAreaElement) => field.setSelectionRange(4, 4))
+  await driver.send('Input.imeSetComposition', { text: 'に', selectionStart: 1, selectionEnd: 1 })
+  await driver.send('Input.insertText', { text: '日' })
+  await value('text.value').toBe('The 日ferry came')
+  await box('Rich').fill('')
+  await box('Text').fill('')
+  for (let turn = 0; turn < 6; turn++) {
+    await box(turn % 2 ? 'Rich' : 'Text').focus()
+    await tab.keyboard.type('ab')
+  }
+  await value('[text.value, rich.textContent.trim()]').toEqual(['ababab', 'ababab'])
+})
+
+test('a text box keeps the keys, and what is composed in it, when something before it leaves the page', async () => {
+  await page.runScript('text.value = ""; text.focus(); text.insertAdjacentHTML("beforebegin", "<p id=gone>Saving</p>")')
+  const saving = tree.getByText('Saving')
+  await saving.waitFor({ state: 'attached' })
+  await hasKeys(box('Text'))
+  const driver = await tab.context().newCDPSession(tab)
+  const compose = (words: string) =>
+    driver.send('Input.imeSetComposition', { text: words, selectionStart: words.length, selectionEnd: words.length })
+  await compose('に')
+  await value('text.value').toBe('に')
+  const isLeft = box('Text').evaluate(
+    field =>
+      new Promise(done => ['blur', 'keyup'].map(name => field.addEventListener(name, () => done(name === 'blur')))),
+  )
+  await page.runScript('gone.remove()')
+  await saving.waitFor({ state: 'detached' })
+  await compose('にほ')
+  await driver.send('Input.insertText', { text: '日本' })
+  await value('text.value').toBe('日本')
+  await eventually(() => box('Text').inputValue()).toBe('日本')
+  await tab.keyboard.press('Shift')
+  expect(await isLeft).toBe(false)
+})
+
+test('a page that was closed leaves no listener in the window', async () => {
+  const driver = await tab.context().newCDPSession(tab)
+  async function count() {
+    const { result } = await driver.send('Runtime.evaluate', { expression: 'document' })
+    return (await driver.send('DOMDebugger.getEventListeners', { objectId: result.objectId! })).listeners.length
+  }
+  const before = await count()
+  const other = desktop.createView({})
+  other.setBounds({ x: 0, y: 0, width: 10, height: 10 })
+  main.addView(other)
+  const made = tab.locator(`.page-tree[data-view="${other.page.id}"]`)
+  await made.waitFor({ state: 'attached' })
+  other.close()
+  await made.waitFor({ state: 'detached' })
+  expect(await count()).toBe(before)
+})
+
 test('a page being read has no press to its credit, and calls nobody back from the rest of the window', async () => {
   await page.load(`http://127.0.0.1:${port}/watched`)
   await button('Restless').waitFor()

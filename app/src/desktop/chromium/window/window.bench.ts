@@ -14,6 +14,9 @@ const SIZE = { width: 1280, height: 800 }
 const KEYS = 6
 const ROUNDS = 3
 const SECONDS = 1
+/** So many times so many seconds. */
+const RESTS = 5
+const REST = 3
 const PAGE = `data:text/html;charset=utf-8,${encodeURIComponent(`<!doctype html>
 <style>
   body { font: 17px/1.6 serif; margin: 40px auto; max-width: 40em }
@@ -139,14 +142,21 @@ async function suite(folder: string, browser: Browser) {
   return { tab, end, processes, page: view.page, quit: desktop.app.quit }
 }
 
+/** Some seconds after its work each engine tidies up its memory, once: that is no rest, and the middle one leaves it out. */
 async function resting(suite: number[], what: string) {
   const others = family().filter(id => !suite.includes(id))
   // The page is looked at once more when it has come to rest.
   await wait(2500)
-  const before = [coreSeconds(suite), coreSeconds(others)]
-  await wait(3000)
-  say(`${what}, the suite`, ((coreSeconds(suite) - before[0]) / 3) * 100, '% of a core')
-  say(`${what}, the browser that shows it`, ((coreSeconds(others) - before[1]) / 3) * 100, '% of a core')
+  const parts: number[][] = [[], []]
+  for (let part = 0; part < RESTS; part++) {
+    const before = [coreSeconds(suite), coreSeconds(others)]
+    await wait(REST * 1000)
+    parts[0].push(coreSeconds(suite) - before[0])
+    parts[1].push(coreSeconds(others) - before[1])
+  }
+  const share = (used: number[]) => (median(used) / REST) * 100
+  say(`${what}, the suite`, share(parts[0]), '% of a core')
+  say(`${what}, the browser that shows it`, share(parts[1]), '% of a core')
 }
 
 // A window on the screen would take the place of the measured one.

@@ -267,6 +267,8 @@ test('a question outlives a reload; Escape means the answer for leaving', async 
   await dialogsGone()
   const third = ask()
   await tab.getByRole('alertdialog').waitFor()
+  // Round all of it.
+  for (let n = 0; n < 3; n++) await tab.keyboard.press('Tab')
   await tab.keyboard.press('Enter')
   expect(await third).toBe(0)
 })

@@ -76,6 +76,29 @@ function childrenOf(element: Element, { contentVisibility }: CSSStyleDeclaration
   return given.length ? given : element.childNodes
 }
 
+/** Heard from anywhere. */
+const NEWS = '[aria-live], [role="alert"], [role="log"], [role="status"], output'
+
+/**
+ * Where a person gets to: not around an open dialog. One that only says so of itself holds while the focus is in it, and
+ * its lists may lie beside it.
+ */
+function inReach(): Element[] {
+  const { body, activeElement } = document
+  const real = [...document.querySelectorAll('dialog:modal')].at(-1)
+  const own = activeElement?.closest('[aria-modal="true"]')
+  if (real || !own) return real ? [real] : body ? [body] : []
+  const lists = ['aria-controls', 'aria-owns'].flatMap(name => activeElement?.getAttribute(name)?.split(/\s+/) ?? [])
+  const isHeard = (one: Element) =>
+    one.checkVisibility() &&
+    !one.contains(own) &&
+    !own.contains(one) &&
+    !one.closest('[aria-hidden="true"], [inert]') &&
+    !one.parentElement?.closest(NEWS)
+  const beside = [...lists.map(id => document.getElementById(id)), ...document.querySelectorAll(NEWS)]
+  return [own, ...new Set(beside.filter(one => one !== null).filter(isHeard))]
+}
+
 /** Where a frame stands among all frames of its page, which both it and the page around it can tell. */
 export function frameName(view: Window): string {
   const names: number[] = []
@@ -114,7 +137,6 @@ export function createReader(marked: (list: HTMLSelectElement) => number | undef
   function read(): Reading {
     const nodes: TreeNode[] = []
     const boxes: Reading['boxes'] = new Map()
-    const { body } = document
     let letters = 0
     const isOver = (times: number) => nodes.length >= times * MOST.nodes || letters >= times * MOST.letters
 
@@ -204,9 +226,7 @@ export function createReader(marked: (list: HTMLSelectElement) => number | undef
       frame: null,
     }
     nodes.push(root)
-    // Everything around an open dialog is out of reach.
-    const dialog = [...document.querySelectorAll('dialog:modal')].at(-1)
-    if (body) visit(dialog ?? body, root.parts, { x: 0, y: 0 })
+    for (const part of inReach()) visit(part, root.parts, { x: 0, y: 0 })
     return { nodes, boxes }
   }
 

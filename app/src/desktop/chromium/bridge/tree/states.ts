@@ -1,11 +1,11 @@
 import { isTextInput } from '../selection.ts'
 import { hintOf } from './names.ts'
 
-/** What a page itself may say of an element's state. */
+/** What a page itself may say of an element's state. `modal` would speak for the whole window: see the reader. */
 const TOLD =
   `atomic autocomplete busy checked colcount colindex colspan current disabled expanded haspopup invalid keyshortcuts
-  level live modal multiline multiselectable orientation posinset pressed readonly relevant required roledescription
-  rowcount rowindex rowspan selected setsize sort valuemax valuemin valuenow valuetext`.split(/\s+/)
+  level live multiline multiselectable orientation posinset pressed readonly relevant required roledescription rowcount
+  rowindex rowspan selected setsize sort valuemax valuemin valuenow valuetext`.split(/\s+/)
 
 /** Letters of what a state says. */
 const MOST = 2000
@@ -38,7 +38,6 @@ export function statesOf(element: Element, role: string, name: string): Record<s
   }
   if (element instanceof HTMLOptionElement) say('selected', element.selected)
   if (element.tagName === 'SUMMARY') say('expanded', element.parentElement?.hasAttribute('open') === true)
-  if (element.matches('dialog:modal')) say('modal', true)
   if (element.matches(':required')) say('required', true)
   if (isTextInput(element) && element.readOnly) say('readonly', true)
   for (const state of TOLD) {

@@ -145,8 +145,39 @@ test('what is written into a field keeps what was typed there meanwhile', async 
   await page.focus('#t')
   await page.keyboard.press('End')
   await page.keyboard.type(' two')
-  expect(await act({ do: 'write', id, text: 'Ones', turn: before })).toBeNull()
-  expect(await act({ do: 'write', id, text: 'One or two', turn: await turn() })).toEqual({ write: 'or ' })
+  const write = async (text: string, cursor: number, since?: number) =>
+    act({ do: 'write', id, text, cursor, turn: since ?? (await turn()) })
+  expect(await write('Ones', 4, before)).toBeNull()
+  expect(await write('One or two', 7)).toEqual({ write: 'or ' })
+  // What is typed next belongs behind it, not behind the letter that both begin with.
+  expect(await write('One the two', 8)).toEqual({ write: 'the ' })
+  expect(await page.evaluate(() => document.querySelector('textarea')!.selectionStart)).toBe(4)
+})
+
+test('a dialog that calls itself modal shuts off its page while it has the focus, and never the window', async () => {
+  await read(`<button id="open">Open</button><p>Behind</p><div role="status">Saved</div>
+    <div aria-hidden="true"><output>Hidden</output></div><ul id="list" role="listbox"><li role="option">Mystery</ul>
+    <div role="dialog" aria-modal="true" aria-label="Sheet"><input id="in" aria-controls="list" aria-label="Kind"></div>
+    <dialog aria-label="Real" id="real"><button>Yes</button></dialog>`)
+  async function heardAfter(step: string) {
+    await page.evaluate(`desktopTree.end(); told = []; ${step}`)
+    await page.evaluate(scriptText(ownFile('desktop/chromium/bridge/tree.bridge.js')))
+    await page.waitForFunction('told.length')
+    const nodes = await page.evaluate(() => told[0]!.nodes)
+    expect(JSON.stringify(nodes)).not.toContain('aria-modal')
+    return nodes.slice(1).map(node => wordsOf(nodes, node))
+  }
+  const ALL = ['Open', 'Behind', 'Saved', 'Mystery', 'Mystery', 'Sheet', 'Kind']
+  expect(await heardAfter('')).toEqual(ALL)
+  expect(await heardAfter('document.querySelector("#in").focus()')).toEqual([
+    'Sheet',
+    'Kind',
+    'Mystery',
+    'Mystery',
+    'Saved',
+  ])
+  expect(await heardAfter('document.querySelector("#open").focus()')).toEqual(ALL)
+  expect(await heardAfter('document.querySelector("#real").showModal()')).toEqual(['Real', 'Yes'])
 })
 
 test('a flood of elements and letters ends somewhere, and what is in sight comes first', async () => {

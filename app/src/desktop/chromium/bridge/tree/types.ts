@@ -60,8 +60,11 @@ export type TreeAct =
   | { do: 'press'; id: number }
   | { do: 'focus'; id: number }
   | { do: 'select'; id: number; start: number; end: number }
-  /** The field is to hold that text, unless it has changed since that turn: then nothing of it may be lost. */
-  | { do: 'write'; id: number; text: string; turn: number }
+  /**
+   * The field is to hold that text, with its text cursor there, unless it has changed since that turn: then nothing of it
+   * may be lost.
+   */
+  | { do: 'write'; id: number; text: string; cursor: number; turn: number }
   | { do: 'choose'; id: number; option: number }
   /** The keys come by Tab, or backwards. */
   | { do: 'enter'; back: boolean }

@@ -1,6 +1,7 @@
 // Who has the keys. A view keeps its own place of focus while another view is typed in, and never takes the keys by
 // moving it; a frame does neither by itself. The menu's shortcuts come before the page.
 
+import { reachable } from '../../../../common/reachable.ts'
 import { fits } from '../../../../common/shortcuts.ts'
 import { enter } from '../../bridge/enter.ts'
 import type { KeyPress } from '../messages.ts'
@@ -72,7 +73,19 @@ export function followKeys(send: Send) {
     const wanted = place
     hasKeys = true
     if (!document.hasFocus()) window.focus()
-    if (wanted && wanted.element !== document.activeElement) focus.call(wanted.element, wanted.options)
+    if (!wanted) return
+    const { element, options } = wanted
+    // Focused by a press, it shows no ring, and a browser gives it none by focusing it again.
+    if (options?.focusVisible && element === document.activeElement && !element.matches(':focus-visible'))
+      element.blur()
+    if (element !== document.activeElement) focus.call(element, options)
+  }
+
+  /** What gets the focus then has to show it: a part of the page that only holds controls passes it on to the first. */
+  function comeByKey() {
+    const before = place?.element.isConnected ? place.element : null
+    const element = before && before.tabIndex >= 0 ? before : (reachable(before ?? document)[0] ?? before)
+    if (element) place = { element, options: { preventScroll: true, focusVisible: true } }
   }
 
   // Browsers leave it alone in a frame.
@@ -121,6 +134,7 @@ export function followKeys(send: Send) {
 
   hearWindow(message => {
     if (message.type === 'enter') return enter(message.back)
+    if (message.type === 'by-key') return comeByKey()
     if (message.type !== 'keys') return
     if (message.on) take()
     else hasKeys = false

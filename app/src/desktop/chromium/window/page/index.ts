@@ -1,3 +1,4 @@
+import { goRound } from '../../../../common/reachable.ts'
 import type { DialogScene, FromPage, MenuRow, Scene, ToPage, Viewport } from '../protocol.ts'
 import { readClipboard, writeClipboard } from './clipboard.ts'
 import { byId, h, icon } from './dom.ts'
@@ -92,6 +93,10 @@ function showDialog(scene: DialogScene) {
       ? messageBox(scene.message, button => answer({ type: 'message-answer', dialog: id, button }))
       : fileDialog(scene.files, link, paths => answer({ type: 'files-answer', dialog: id, paths }))
   document.body.append(element)
+  element.addEventListener('keydown', event => {
+    const isOwn = event.target instanceof Element && event.target.closest('dialog') === element
+    if (event.key === 'Tab' && isOwn) goRound(element, event)
+  })
   element.showModal()
   dialogs.set(id, element)
 }
@@ -140,7 +145,9 @@ function goTo({ window, view, tree }: Target) {
 function toNextPage({ key, repeat }: Pick<KeyboardEvent, 'key' | 'repeat'>) {
   const now = windows.keys()
   const next = key === 'F6' && !repeat && now && !dialogs.size && pageFrom(now, 1)
-  if (next) goTo(next)
+  if (!next) return
+  if (next.element instanceof HTMLIFrameElement) tellFrame(next.element, { type: 'by-key' })
+  goTo(next)
 }
 
 /** Past the last element of a page from outside, Tab goes on in the next page. */

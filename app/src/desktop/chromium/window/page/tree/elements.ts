@@ -60,20 +60,28 @@ export function describe(element: HTMLElement, node: TreeNode, ids: string) {
   }
 }
 
-/** Lays an element's parts into it in their order, and touches none that is where it belongs. */
+function without(node: ChildNode) {
+  const next = node.nextSibling
+  node.remove()
+  return next
+}
+
+/**
+ * Lays an element's parts into it in their order. What is gone goes first, so that the others stay where they are: one
+ * that is moved loses the focus, and what an input method has begun in it.
+ */
 export function fill(element: HTMLElement, parts: (string | HTMLElement)[]) {
+  const kept = new Set<unknown>(parts)
   let at = element.firstChild
   for (const part of parts) {
-    if (part === at) at = at.nextSibling
-    else if (typeof part !== 'string') element.insertBefore(part, at)
-    else if (at instanceof Text) {
+    while (at && !kept.has(at) && !(typeof part === 'string' && at instanceof Text)) at = without(at)
+    if (typeof part !== 'string') {
+      if (at === part) at = at.nextSibling
+      else element.insertBefore(part, at)
+    } else if (at instanceof Text) {
       if (at.data !== part) at.data = part
       at = at.nextSibling
     } else element.insertBefore(new Text(part), at)
   }
-  while (at) {
-    const next = at.nextSibling
-    at.remove()
-    at = next
-  }
+  while (at) at = without(at)
 }

@@ -7,8 +7,8 @@ import type { Box } from './elements.ts'
 
 type Known = Pick<TreeText, 'text' | 'start' | 'end' | 'top' | 'turn'>
 
-/** How long the page may take to say back what was written here. */
-const BACK_MS = 500
+/** How long the page may take to say back what was done here. */
+export const BACK_MS = 500
 /** The longest change that is made like typing; for a long one that takes ages. */
 const TYPED = 200
 
@@ -72,14 +72,17 @@ export function written(box: Box) {
   const { text, turn } = knownOf(box)
   if (box === composed || box.value === text) return null
   showSoon(box)
-  return { text: box.value, turn }
+  return { text: box.value, cursor: box.selectionEnd ?? box.value.length, turn }
 }
 
-/** Where its text cursor was put by somebody else than the page. */
+/** Where its text cursor was put by somebody else than the page, said once: what is typed next moves it on. */
 export function selected(box: Box) {
   // It was left where an input method had it, and the page's own place is still to be shown.
   if (ahead.has(box)) return null
-  const { start, end, text } = knownOf(box)
+  const before = knownOf(box)
+  const { start, end, text } = before
   const now = { start: box.selectionStart ?? start, end: box.selectionEnd ?? end }
-  return box === composed || box.value !== text || (now.start === start && now.end === end) ? null : now
+  if (box === composed || box.value !== text || (now.start === start && now.end === end)) return null
+  known.set(box, { ...before, ...now })
+  return now
 }

@@ -1,6 +1,7 @@
 import type { TreeAct, TreeNews, TreeNode } from '../../../bridge/tree/types.ts'
 import type { ViewScene } from '../../protocol.ts'
 import { h } from '../dom.ts'
+import { followKeys } from '../focus.ts'
 import type { Link } from '../link.ts'
 import { describe, elementOf, fill, isBox } from './elements.ts'
 import * as texts from './texts.ts'
@@ -32,6 +33,8 @@ export interface PageTree {
   keys(): HTMLElement | null
   /** The focus was moved here: the page follows. */
   focused(element: Element): void
+  /** So does its text cursor. */
+  followSelection(box: EventTarget | null): void
   /** Tab leads into the page. */
   enter(back: boolean): void
 }
@@ -87,7 +90,17 @@ export function createTree(view: ViewScene, link: Link): PageTree {
       if (isBox(box)) texts.hear(box, change)
     }
     frame.focus = (focus !== null && frame.elements.get(focus)) || null
-    wish = null
+    // Else it is still to hear of it, or has the focus elsewhere.
+    if (frame.focus === wish) wish = null
+  }
+
+  function hope(target: HTMLElement) {
+    wish = target
+    setTimeout(() => {
+      if (wish !== target) return
+      wish = null
+      followKeys()
+    }, texts.BACK_MS)
   }
 
   // Only what comes neither from keys nor from an input method, as when a screen reader fills in a field.
@@ -101,18 +114,18 @@ export function createTree(view: ViewScene, link: Link): PageTree {
     const change = isBox(target) && texts.written(target)
     if (change) act(frame.name, { do: 'write', id: node.id, ...change })
   })
-  for (const name of ['compositionstart', 'compositionend'] as const)
-    element.addEventListener(name, ({ target }) => isBox(target) && texts.compose(target, name === 'compositionstart'))
   function followSelection(box: EventTarget | null) {
     const source = box && sources.get(box)
     if (!source || !isBox(box) || source.node.field?.kind === 'secret') return
     const change = texts.selected(box)
     if (change) act(source.frame.name, { do: 'select', id: source.node.id, ...change })
   }
-  document.addEventListener('selectionchange', () => followSelection(document.activeElement))
   element.addEventListener('beforeinput', event => texts.isShowing() && event.stopPropagation())
-  // Before what is then typed there.
-  for (const name of ['keydown', 'beforeinput']) element.addEventListener(name, ({ target }) => followSelection(target))
+  // Before what is then typed or composed there.
+  for (const name of ['keydown', 'compositionstart', 'beforeinput'])
+    element.addEventListener(name, ({ target }) => followSelection(target))
+  for (const name of ['compositionstart', 'compositionend'] as const)
+    element.addEventListener(name, ({ target }) => isBox(target) && texts.compose(target, name === 'compositionstart'))
   element.addEventListener('click', event => {
     const source = event.target && sources.get(event.target)
     if (source) act(source.frame.name, { do: source.node.field ? 'focus' : 'press', id: source.node.id })
@@ -142,9 +155,10 @@ export function createTree(view: ViewScene, link: Link): PageTree {
     focused(target) {
       const source = sources.get(target)
       if (!source || !(target instanceof HTMLElement)) return
-      wish = target
+      hope(target)
       act(source.frame.name, { do: 'focus', id: source.node.id })
     },
+    followSelection,
     enter: back => act('', { do: 'enter', back }),
   }
 }

@@ -38,22 +38,30 @@ export function followTrees(windows: Windows, link: Link) {
     update()
   }
 
+  function holding(element: EventTarget | null) {
+    const place = element instanceof Element ? element.closest<HTMLElement>('.page-tree') : null
+    return place && windows.find(Number(place.dataset.view))
+  }
+
   /** A screen reader, or Tab, has come to a page by itself: the keys follow. */
   function come(event: Event) {
     const { target } = event
     const isBack = event.type === 'focusin' && target === left
     left = null
     if (isBack) return
-    const place = target instanceof Element ? target.closest<HTMLElement>('.page-tree') : null
-    const found = place && windows.find(Number(place.dataset.view))
-    if (isOurs || !place || !found?.tree) return
+    const found = holding(target)
+    if (isOurs || !found?.tree) return
     const { window, view, tree } = found
     if (!window.focused || !view.focused) link.send({ type: 'focus', window: window.id, view: view.id })
     begin()
     if (event.type === 'click') return
-    if (target === place) tree.enter(cameFromAfter(place))
+    if (target === tree.element) tree.enter(cameFromAfter(tree.element))
     else tree.focused(target as Element)
   }
+  document.addEventListener('selectionchange', () => {
+    const { activeElement } = document
+    holding(activeElement)?.tree?.followSelection(activeElement)
+  })
   byId('desk').addEventListener('focusin', come)
   byId('desk').addEventListener('click', come)
 
