@@ -18,19 +18,21 @@ function namesOfDays() {
     const part = (date: Date) => dated.formatToParts(date).find(({ type }) => type === 'month')?.value ?? ''
     return [...months.flatMap(date => [month.format(date), part(date)]), ...days.map(date => weekday.format(date))]
   })
-  return new Set(found.map(name => name.toLowerCase()))
+  // "יום שני" and "tháng 5" are two words.
+  return new Set(found.flatMap(name => wordsOf(name).filter(word => !/\p{Nd}/u.test(word))))
 }
 
 /** Whether a word is a month or a day of the week. */
 function isNamed(word: string) {
   names ??= namesOfDays()
-  return names.has(word)
+  // In Hebrew "in May" is one word.
+  return names.has(word) || names.has(word.replace(/^ב/, ''))
 }
 
 const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{M}\p{Nd}-]+/gu) ?? []
 
 const YEAR_AT_END = /(?<![\p{L}\p{Nd}])(?:1[0-9]|20)\d\d\.?$/u
-const EASTERN = /[\d０-９一二三四五六七八九十]+\s*(?:月|월)\s*[\d０-９一二三四五六七八九十]+\s*(?:日|일)/
+const EASTERN = /[\d０-９一二三四五六七八九十]+\s*(?:月|월|年|년)\s*[\d０-９一二三四五六七八九十]+\s*(?:日|일|月|월)/
 const MOST_WORDS = 8
 
 export function isDateline(title: string): boolean {

@@ -144,6 +144,21 @@ it('a spreadsheet that puts the year first made days of 2010 of a store’s Octo
     added: 0,
   })
   expect(ledger.rows.map(({ date }) => date)).toEqual(['2026-10-05', '2026-10-14'])
+  const old = sales()
+  await old.bring('2010.xlsx', workbook({ Report: [head, line(`2010-05-${new Date().getFullYear() % 100}`)] }))
+  expect(old.ledger.rows[0]!.date).toMatch(/^2010-05/)
+})
+
+it.each(['2026/10/5', '2026. 10. 05.', '2026-10-05'])('a store’s 10/05/2026 that came back as %s', async saved => {
+  const head = REPORTS.find(({ store }) => store === 'streetlib')!.sheets.Billing![0]!
+  const sold = ['IBS', 'IT', '9780306406157', 'Il Faro', 'Pia Neri', 'ebook', 1, 3.5, 3.5, 'EUR', 3.5]
+  const line = (date: Cell) => ['31/12/2026', date, ...sold]
+  const { bring, ledger } = sales()
+  await bring('billing.csv', encode(csvText([head, line('10/05/2026'), line('23/05/2026')], ';')))
+  expect(await bring('again.csv', encode(csvText([head, line(saved), line('23/05/2026')], ';')))).toMatchObject({
+    added: 0,
+  })
+  expect(ledger.rows.map(({ date }) => date)).toEqual(['2026-05-10', '2026-05-23'])
 })
 
 it('a report that an older version read with day and month swapped is not counted again', async () => {

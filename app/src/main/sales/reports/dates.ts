@@ -97,12 +97,15 @@ const named = (form: string) => new RegExp(`^${form}$`, 'iu')
 const NAMED: [pattern: RegExp, parts: (found: string[]) => { word?: string; year: number; day?: number }][] = [
   [named(String.raw`${WORD},? (\d{1,2})(?:st|nd|rd|th)?,? (\d{4})`), ([word, d, y]) => ({ word, year: +y!, day: +d! })],
   [
-    named(String.raw`(\d{1,2})(?:st|nd|rd|th|\.)?[ -]+(?:de )?${WORD},?[ -]+(?:de )?(\d{4}|\d\d)`),
+    named(String.raw`(\d{1,2})(?:st|nd|rd|th|\.)?[ -]+(?:de )?${WORD},?[ -]+(?:de )?(\d{4}|\d\d)(?: г\.?)?`),
     ([d, word, y]) => ({ word, year: year2(+y!), day: +d! }),
   ],
   [named(String.raw`${WORD},?(?:[ /-]+| de )(\d{4})`), ([word, y]) => ({ word, year: +y! })],
   [named(String.raw`${WORD}[ /-]+(\d\d)`), ([word, y]) => ({ word, year: year2(+y!) })],
+  // As in Russia and Turkey.
+  [named(String.raw`(\p{L}{3,12})\.(\d{4}|\d\d)`), ([word, y]) => ({ word, year: year2(+y!) })],
   [named(String.raw`(\d{4})\.?[ -]+${WORD}`), ([y, word]) => ({ word, year: +y! })],
+  [named(String.raw`(\d{4})\. ${WORD} (\d{1,2})\.?`), ([y, word, d]) => ({ word, year: +y!, day: +d! })],
 ]
 
 function countedDate(n: number) {

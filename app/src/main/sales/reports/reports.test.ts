@@ -325,6 +325,24 @@ describe('a table of an unknown shop', () => {
     expect(rows.map(({ title }) => title).join(', ')).toBe(books)
   })
 
+  it('counts a book that is called like a line of sums', async () => {
+    const { rows } = await rowsOf('2026-10.csv', [
+      ['ISBN', ...head],
+      ['9780306406157', 'Fox', 3, 0, 6],
+      ['9780306406157', 'Total', 3, 0, 6],
+      ['9780306406164', 'Somme', 1, 0, 2],
+      ['9780306406171', 'Total', 1, 0, 2],
+      ['', 'Somme', 5, 0, 10],
+    ])
+    expect(rows.map(({ title }) => title)).toEqual(['Fox', 'Somme', 'Total'])
+    const dated = await rowsOf('list.csv', [
+      ['Date', ...head],
+      ['2026-10-05', 'Somme', 1, 0, 2],
+      ['', 'Somme', 1, 0, 2],
+    ])
+    expect(dated.rows).toHaveLength(1)
+  })
+
   it.each([
     [['Datum', 'Buchtitel', 'Anzahl', 'Erlös', 'Währung'], 'EUR'],
     [['Fecha', 'Título', 'Unidades', 'Importe', 'Moneda'], 'MXN'],

@@ -197,9 +197,10 @@ function likelyOrder({ eu, unsettled }: Table, cells: readonly (Cell | undefined
   return written === 'dmy' ? 'mdy' : 'dmy'
 }
 
-/** A day that a workbook holds as one, and not as text in the store's own form. */
+/** A day that a spreadsheet held as one, whatever puts the year first, and not text in the store's own form. */
 const isRealDay = (cell: Cell | undefined) =>
-  typeof cell === 'number' || (typeof cell === 'string' && /^\d{4}-\d\d-\d\d$/.test(cell))
+  typeof cell === 'number' ||
+  (typeof cell === 'string' && /^\d{4}(?:([-/])\d\d?\1\d\d?|\. \d\d?\. \d\d?\.)$/.test(cell))
 
 /**
  * Whether a column's real days have day and month swapped. A spreadsheet that puts the day first takes 10/05 for the tenth
@@ -222,9 +223,10 @@ const withYearLast = (day: string, cell: Cell) =>
 
 /**
  * Whether a spreadsheet that puts the year first, as in Sweden or Japan, took the 10/05/26 of a store for the 26th of May
- * 2010. It leaves 10/14/26 as the text it was; without such a text the report is of these two years.
+ * 2010. It leaves 10/14/26 as the text it was; without such a text the report is of these two years. A workbook's single day
+ * may well be so old.
  */
-function hasYearLast(cells: readonly (Cell | undefined)[]) {
+function hasYearLast(cells: readonly (Cell | undefined)[], isText: boolean) {
   const early = cells
     .filter(hasYearFirst)
     .map(cell => date(cell ?? '', 'mdy'))
@@ -232,6 +234,7 @@ function hasYearLast(cells: readonly (Cell | undefined)[]) {
   if (!early.length) return false
   const now = new Date().getFullYear() % 100
   const left = cells.flatMap(cell => /^\s*\d\d?\/\d\d?\/(\d\d)\s*$/.exec(String(cell ?? ''))?.[1] ?? [])
+  if (!isText && !left.length && new Set(early).size < 2) return false
   const years = new Set([now, now - 1, ...left.map(Number)])
   return early.every(day => years.has(+day.slice(8)))
 }
@@ -251,7 +254,7 @@ export function D(table: Table, row: readonly Cell[], column: number, habit: Ord
     const cells = looked.map(line => line[column])
     order = clearOrder(cells) ?? tableOrder(table, looked) ?? likelyOrder(table, cells, habit)
     orders.set(column, order)
-    if (habit !== 'home' && hasYearLast(cells)) misread.set(column, withYearLast)
+    if (habit !== 'home' && hasYearLast(cells, table.sheet === '')) misread.set(column, withYearLast)
     else if (isMisread(table, cells, habit)) misread.set(column, swapped)
   }
   const day = date(cell, order)
@@ -275,9 +278,12 @@ const SUMS = new Set(
 const LONGEST_SUM = 24
 const CURRENCY_AFTER = /\s*\([A-Z]{3}\)$|\s+(?:USD|EUR|GBP|CAD|AUD)$/
 
+const isSumElsewhere = (title: string) =>
+  title.length <= LONGEST_SUM && SUMS.has(title.toLowerCase().replace(/\s*[:：]$/, ''))
+
 /** A closing line of sums, by its title: those words alone, for a book may begin with them. */
 export function isTotal(title: string) {
-  if (title.length <= LONGEST_SUM && SUMS.has(title.toLowerCase().replace(/\s*[:：]$/, ''))) return true
+  if (isSumElsewhere(title)) return true
   if (!/tot|sum|gesamt/i.test(title)) return false
   const words = title.replace(CURRENCY_AFTER, '')
   return TOTALS.some(total => total.test(words))
@@ -287,12 +293,33 @@ export function isTotal(title: string) {
 const isHeading = ({ names }: Table, row: readonly Cell[]) =>
   row.length === names.length && row.every((cell, column) => cell === names[column])
 
-/** The table's lines that name a book, and those that are `wanted` besides. */
-export const linesOf = (table: Table, title: number, wanted: (row: Cell[]) => unknown = () => false) =>
-  table.data.filter(row => {
+const NUMBERS = /\b(?:e ?isbn|isbn|isbn ?13|asin|ean|id|identifier)\b/
+const isFigure = (cell: Cell) => cell === '' || number(cell) !== null || /^[A-Z]{3}$/.test(String(cell).trim())
+
+/**
+ * Tells the lines of sums from books that are called "Total" or "Somme". Such a book has a number of its own; a sum has none,
+ * or that of the lines above it. Without numbers a word that only some languages close a list with stands beside figures.
+ */
+function sumsIn({ H, data }: Table, title: number) {
+  const columns = Array.from(H).flatMap(([name, column]) => (NUMBERS.test(name) ? [column] : []))
+  const numberOf = (row: readonly Cell[]) =>
+    columns.map(column => S(row, column).replace(/\W/g, '')).find(id => id.length > 7 && /\d/.test(id)) ?? ''
+  let others: Set<string> | undefined
+  return (row: readonly Cell[]) => {
     const name = S(row, title)
-    return (name !== '' && !isTotal(name) && !isHeading(table, row)) || wanted(row)
-  })
+    if (!isTotal(name)) return false
+    const own = numberOf(row)
+    if (!own) return !isSumElsewhere(name) || row.every((cell, column) => column === title || isFigure(cell))
+    others ??= new Set(data.filter(line => !isTotal(S(line, title))).map(numberOf))
+    return others.has(own)
+  }
+}
+
+/** The table's lines that name a book, and those that are `wanted` besides. */
+export function linesOf(table: Table, title: number, wanted: (row: Cell[]) => unknown = () => false) {
+  const isSum = sumsIn(table, title)
+  return table.data.filter(row => (S(row, title) !== '' && !isSum(row) && !isHeading(table, row)) || wanted(row))
+}
 
 export function bag(store: StoreId): Bag {
   const made: Bag = {

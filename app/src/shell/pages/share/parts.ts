@@ -1,5 +1,6 @@
 // What both sheets are made of.
 
+import { inTime } from '../../../common/time.ts'
 import { type Attrs, btn, type Child, h } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 
@@ -39,23 +40,44 @@ const NOUNS = new Set(['book', 'manga', 'comic', 'audiobook', 'cover'])
 
 /** Advance readers open the page through links of their own, and what they wrote is kept beside it. */
 async function leansOn(item: number) {
-  const readers = await QF.call('readers.state').catch(() => null)
+  const readers = await QF.call('readers.state', true).catch(() => null)
   if (!readers?.ok) return ''
   const isOfIt = (one: { item: number }) => one.item === item
   if (readers.notes.some(isOfIt))
-    return ' Its advance copies stop too, and what readers wrote there may go with it: copy their notes first.'
-  return readers.passes.some(isOfIt) ? ' Its advance copies stop too.' : ''
+    return 'Its advance copies stop too, and what readers wrote there may go with it: copy their notes first.'
+  const isOpen = readers.passes.some(pass => isOfIt(pass) && !pass.revoked && !pass.ended)
+  return isOpen ? 'Its advance copies stop too.' : ''
 }
+
+/** A slow line must not make a button that seems dead: the question then comes first, and this after it. */
+const SOON_MS = 600
+
+function laterLine(words: Promise<string>) {
+  const line = h('p.sheet-text', { role: 'status' }, 'Looking whether readers have advance copies…')
+  words.then(found => (line.textContent = found))
+  return line
+}
+
+let isAsking = false
 
 /** `id` is the shelf's. */
 export async function askToStop({ title, kind, id }: { title: string; kind: string; id: number }) {
-  const noun = NOUNS.has(kind) ? kind : 'work'
-  const more = await leansOn(id)
-  return QF.sheet<boolean>({
-    title: `Stop sharing “${title}”?`,
-    text: `Its page comes down at once and the link stops working. The ${noun} itself is not touched.${more}`,
-    buttons: [{ label: 'Keep sharing' }, { label: 'Stop sharing', kind: 'danger', value: true }],
-  })
+  if (isAsking) return false
+  isAsking = true
+  try {
+    const noun = NOUNS.has(kind) ? kind : 'work'
+    const words = leansOn(id)
+    const known = await inTime(words, SOON_MS)
+    const text = `Its page comes down at once and the link stops working. The ${noun} itself is not touched.`
+    return await QF.sheet<boolean>({
+      title: `Stop sharing “${title}”?`,
+      text: known ? `${text} ${known}` : text,
+      body: known === undefined ? laterLine(words) : undefined,
+      buttons: [{ label: 'Keep sharing' }, { label: 'Stop sharing', kind: 'danger', value: true }],
+    })
+  } finally {
+    isAsking = false
+  }
 }
 
 export const seeButton = (label: string, address: string) =>

@@ -29,7 +29,6 @@ function sharedRow(item: ShelfItem, gone: () => void) {
     toggle.ariaChecked = String(listed)
   }
   async function flip() {
-    if (toggle.ariaBusy) return
     toggle.ariaBusy = 'true'
     toggle.ariaChecked = String(!listed)
     const named = { key: ref, kind: item.kind as ShareKind, id: ref.slice(ref.indexOf(':') + 1) }
@@ -40,9 +39,12 @@ function sharedRow(item: ShelfItem, gone: () => void) {
     toggle.ariaBusy = null
     show()
   }
+  let flipped = Promise.resolve()
   /** The thing itself may have been deleted: then only this list still leads to its page. */
   async function stop() {
     if (!(await askToStop(item))) return
+    // What arrived after the end would share it again.
+    await flipped
     const answer = await QF.call('share.remove', item.id).catch(() => null)
     QF.toast(answer?.ok ? 'No longer shared.' : answer?.error || 'It couldn’t be taken down. Try again.')
     if (answer?.ok) gone()
@@ -53,7 +55,9 @@ function sharedRow(item: ShelfItem, gone: () => void) {
     'aria-label': 'On your public page',
     title: adult ? 'Adult work is shared by link only' : 'Show it on your public page',
     disabled: adult,
-    onclick: flip,
+    onclick: () => {
+      if (!toggle.ariaBusy) flipped = flip()
+    },
   })
   show()
   return h(
@@ -70,21 +74,20 @@ function sharedRow(item: ShelfItem, gone: () => void) {
   )
 }
 
-function sharedList(items: ShelfItem[]): HTMLElement {
+function sharedList(items: ShelfItem[]) {
   const live = items.filter(item => !item.removed)
   const none = 'Nothing is shared yet. Share something from your Library and choose “Also show it on my public page”.'
-  const without = (item: ShelfItem) => () => list.replaceWith(sharedList(live.filter(other => other !== item)))
-  const list = h(
-    'section.share-part',
-    h('h3', 'What you have shared'),
-    live.length
-      ? h(
-          'div.rows',
-          live.map(item => sharedRow(item, without(item))),
-        )
-      : h('p.share-note', none),
-  )
-  return list
+  const empty = h('p.share-note', none)
+  // The others stay as they are: one may have been changed since, and another be on its way out.
+  const rows = live.map(item => {
+    const row: HTMLElement = sharedRow(item, () => {
+      row.remove()
+      if (!box.childElementCount) box.replaceWith(empty)
+    })
+    return row
+  })
+  const box = h('div.rows', rows)
+  return h('section.share-part', h('h3', 'What you have shared'), live.length ? box : empty)
 }
 
 function addressRow(address: string) {

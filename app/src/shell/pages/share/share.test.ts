@@ -110,6 +110,49 @@ test('what was deleted from the Library can still be taken down, from the public
   expect(calls('share.remove')).toEqual([[SHARED.id]])
 })
 
+test('a slow line neither makes “Stop sharing” seem dead nor hides what goes along', async () => {
+  let answer = (_: object) => {}
+  const { page, button, calls } = await withShelf([SHARED], {
+    'readers.state': () => new Promise(resolve => (answer = resolve)),
+  })
+  await page.evaluate(() => void QF.publicPage())
+  const stop = button('Stop sharing')
+  await stop.press('Enter')
+  await stop.press('Enter')
+  const question = page.getByRole('dialog', { name: 'Stop sharing “The Lamp”?' })
+  await question.getByText('Looking whether readers').waitFor()
+  answer({ ok: true, passes: [{ item: SHARED.id, revoked: false, ended: false }], notes: [] })
+  await question.getByText('Its advance copies stop too.').waitFor()
+  await button('Keep sharing').click()
+  await expect.poll(() => question.count()).toBe(0)
+  expect([calls('readers.state').length, calls('share.remove').length]).toEqual([1, 0])
+})
+
+test('two that are stopped at once both go, and the others stay as they were changed', async () => {
+  const ends: ((answer: object) => void)[] = []
+  const three = ['One', 'Two', 'Three'].map((title, n) => ({ ...SHARED, id: n + 1, ref: `write:${n + 1}`, title }))
+  const { page, button, calls } = await withShelf(
+    three.map(item => ({ ...item, listed: true })),
+    {
+      'share.remove': () => new Promise(resolve => ends.push(resolve)),
+      'readers.state': () => ({ ok: true, passes: [], notes: [] }),
+    },
+  )
+  await page.evaluate(() => void QF.publicPage())
+  const row = (name: string) => page.getByRole('group', { name })
+  await row('Three').getByRole('switch').click()
+  await row('Three').getByText('By link only').waitFor()
+  for (const name of ['One', 'Two']) {
+    await row(name).getByRole('button', { name: 'Stop sharing' }).click()
+    await button('Stop sharing').last().click()
+    await expect.poll(() => page.getByRole('dialog', { name: 'Stop sharing' }).count()).toBe(0)
+  }
+  await expect.poll(() => calls('share.remove')).toHaveLength(2)
+  for (const end of ends) end({ ok: true })
+  for (const name of ['One', 'Two']) await expect.poll(() => row(name).count()).toBe(0)
+  expect(await row('Three').getByRole('switch').isChecked()).toBe(false)
+})
+
 test('who closes the sheet too late to stop a share hears that it was made', async () => {
   let answer = (_: object) => {}
   const { page, button, share, puts, toast } = await withShelf([], {
