@@ -14,5 +14,6 @@ export interface Cancelled {
 }
 
 export const WENT_WRONG = 'Something went wrong. Try again.'
+export const DISK_FULL = 'The disk is full. Free some space, then try again.'
 
 export const refusal = (error: string, code?: string): Refusal => ({ ok: false, error, ...(code && { code }) })

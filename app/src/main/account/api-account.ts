@@ -83,7 +83,12 @@ export function apiAccount(ctx: Context) {
     if (!result.ok || result.need2fa) return result
     // The suite was started again before the code was typed.
     if (!account.profile) await account.me()
-    await welcome()
+    try {
+      await welcome()
+    } catch (error) {
+      await account.signOut()
+      return { ok: false, error: messageOf(error) }
+    }
     void ctx.beginSitesAnew?.()
     pair(true)
     ctx.send('account', { signedIn: true, account: account.profile })
@@ -155,7 +160,13 @@ export function apiAccount(ctx: Context) {
     if (!account.token.get()) return { signedIn: false }
     if (!account.hasSiteToken()) pair(false)
     // The suite ended in the middle of the change: its page has begun as the last person's.
-    if (await welcome()) ctx.views.shell?.page.reload()
+    try {
+      if (await welcome()) ctx.views.shell?.page.reload()
+    } catch (error) {
+      await account.signOut()
+      ctx.send('toast', { text: messageOf(error), ms: STILL_UNSAVED_MS })
+      return { signedIn: false }
+    }
     return { signedIn: true, account: account.profile }
   }
 

@@ -5,13 +5,15 @@
 import { readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { saveWhole } from '../../common/atomic-file.ts'
-import { messageOf } from '../../common/errors.ts'
+import { isDiskFull, messageOf, PersonError } from '../../common/errors.ts'
 import { inTime, sleep } from '../../common/time.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
 import type {} from '../backup/types.ts'
 import type { Context } from '../context.ts'
 import { type ChangeOfPerson, readWaiting, type SetAside, setAside, waitingRoom } from '../core/set-aside.ts'
 
+const DISK_FULL =
+  'The disk is full, so what the last person wrote here can’t be put away for them. Free up space, then sign in again.'
 const CLOSING_MS = 5_000
 const CHECK = /^\d{1,12}\.json$/
 const isCheck = (name: string) => CHECK.test(name)
@@ -76,7 +78,7 @@ function checksOf(ctx: Context, aside: SetAside) {
         await rm(join(folder, name))
       }
     },
-    async comeBack({ next }: ChangeOfPerson) {
+    async comeBack({ next }: Pick<ChangeOfPerson, 'next'>) {
       for (const name of (await aside.names(next)).filter(isCheck)) await bringBack(next, name)
       // Earlier versions kept everybody's together, and they left with whoever was here then.
       const others = (await aside.people()).filter(person => person !== next)
@@ -100,6 +102,7 @@ async function changeStored({ desktop: { pages } }: Context, { last, leave, take
   pages.replaceStored(Object.fromEntries(stored))
 }
 
+/** Throws when there is no room to put the last person's work away: whoever comes in would find it, and keep it. */
 export async function changePerson(ctx: Context, last: string, next: string) {
   const { aside, room } = mover(ctx, last, next)
   const checks = checksOf(ctx, aside)
@@ -114,7 +117,8 @@ export async function changePerson(ctx: Context, last: string, next: string) {
     // Audio: keys, the exports folder, and what the account's library has of each audiobook.
     room('audio', change => ctx.audio.reset(change)),
     room('checks left', checks.leave),
-    room('checks', checks.comeBack),
+    // Also of whoever is back before somebody else had the room whole.
+    () => checks.comeBack({ next }),
     // The next person has not been asked their age.
     () => ctx.getLocalAi().leaveAdults(),
     // The words of the next one's books don't go into a folder that this one chose.
@@ -124,6 +128,7 @@ export async function changePerson(ctx: Context, last: string, next: string) {
     try {
       await leave()
     } catch (error) {
+      if (isDiskFull(error)) throw new PersonError(DISK_FULL, { cause: error })
       ctx.logger.log('warn', 'account', `A workspace was not reset for the new person: ${messageOf(error)}`)
     }
   }

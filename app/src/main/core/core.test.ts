@@ -1,6 +1,8 @@
+import { writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { fitBounds, minSize } from '../window/window-bounds.ts'
 import { ACCOUNTS_API, companyUrl, userAgent } from './config.ts'
+import { requestGuard } from './guard.ts'
 import { fromArgs, target } from './links.ts'
 
 const BROWSER = 'Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko)'
@@ -74,4 +76,10 @@ test.each([
 test('a window may be as small as a small screen', () => {
   expect(minSize({ width: 800, height: 500 })).toEqual({ width: 800, height: 500 })
   expect(minSize({ width: 0, height: 0 })).toEqual({ width: 900, height: 600 })
+})
+
+test('a request that a full disk fails says what is in its way', async () => {
+  const { guarded } = requestGuard({ log() {} }, 'covers')
+  const save = guarded(() => writeFileSync('/dev/full', 'a cover'))
+  expect(await save()).toEqual({ ok: false, error: 'The disk is full. Free some space, then try again.' })
 })

@@ -1,16 +1,16 @@
-import { PersonError, stackOf } from '../../common/errors.ts'
-import { type Refusal, refusal, WENT_WRONG } from '../../common/result.ts'
+import { isDiskFull, PersonError, stackOf } from '../../common/errors.ts'
+import { DISK_FULL, type Refusal, refusal, WENT_WRONG } from '../../common/result.ts'
 import type * as logger from './logger.ts'
 
 /**
  * Keeps a module's requests from rejecting: a `PersonError` is answered with its sentence and code, any other failure is
- * logged under `source` and answered with the general sentence.
+ * logged under `source` and answered with a general sentence.
  */
 export function requestGuard({ log }: Pick<typeof logger, 'log'>, source: string) {
   function refusalFor(error: unknown): Refusal {
     if (error instanceof PersonError) return refusal(error.message, error.code)
     log('error', source, stackOf(error))
-    return refusal(WENT_WRONG)
+    return refusal(isDiskFull(error) ? DISK_FULL : WENT_WRONG)
   }
 
   const guarded =

@@ -32,6 +32,7 @@ const SECRETS: [string, string][] = [
   ['/home/adalbert/x', 'lbert'],
   ['C:\\Users\\Cleo\\x', 'Cleo'],
   [JSON.stringify({ at: 'C:\\Users\\Cleo\\x' }), 'Cleo'],
+  ['Couldn’t reach http://ada:hunter22@nas:13378.', 'hunter22'],
   ["Error: EACCES: permission denied, open '/srv/The Sailor's Grave.docx'\n    at open (a.ts:1)", 'Grave'],
   ["ENOSPC: no space left on device, rename '/srv/a' -> '/srv/Das Salz.epub'", 'Salz'],
 ]

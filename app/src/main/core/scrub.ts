@@ -40,10 +40,15 @@ const RULES: readonly Rule[] = [
   [new RegExp(`(${NAMES})((?:\\\\?["'\`]|[\\s:=])+)[^"'\`\\s&,;}]{6,}`, 'gi'), '$1$2[hidden]'],
   [/([?&](?:t|k|code|state|sig|token|key|auth)=)[^&#\s"'`]+/gi, '$1[hidden]'],
   [/\b((?:set-)?cookie)(["'`\s:=]+)[^\r\n]{6,}/gi, '$1$2[hidden]'],
+  // An own server's address may have its password in it.
+  [/(:\/\/)[^/\s"'`@]{1,200}@/g, '$1[hidden]@'],
   // %40 is the sign in an address's query.
   [/(?<![\w.%+-])[\w.%+-]+(?:@|%40)[A-Za-z0-9.-]+\.[A-Za-z]{2,}/gi, '[email]'],
   // What the disk says of a file: it is called as its book, and that may have apostrophes.
-  [/(\bE[A-Z\d]{2,15}: [^'\n]{2,80}, [a-z]{2,12} )'(?!\[file\]')[^\n]*'/g, "$1'[file]'"],
+  [
+    /(\bE[A-Z\d]{2,15}: [^'\n]{2,80}, [a-z]{2,12} )'(?!\[file\])[^\n]*?((?:\.[A-Za-z\d]{1,5})?)'(?=[^'\n]*(?:\n|$))/g,
+    "$1'[file]$2'",
+  ],
 ]
 
 const USERS: readonly Rule[] = [

@@ -102,7 +102,8 @@ export function setAside(profile: string, secrets: Secrets) {
 
     /** What can't be opened now may be at another start, and stays. */
     async drop(person: string, name: string) {
-      for (const file of (await layersOf(fileOf(person, name))).reverse()) if (await read(file)) await rm(file)
+      for (const file of (await layersOf(fileOf(person, name))).reverse())
+        if (await read(file)) await rm(file, { force: true })
     },
 
     async names(person: string) {

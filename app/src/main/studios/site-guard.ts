@@ -84,7 +84,7 @@ export function siteGuard(
         ctx.openExternal(address)
         return false
       case 'block':
-        logger.log('info', 'window', `Blocked: ${address.slice(0, 120)}`)
+        logger.log('info', 'window', `Blocked: ${address.replace(/[?#].*/s, '').slice(0, 120)}`)
         return false
     }
   }

@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { testDesktop } from '../../../test/desktop.ts'
 import { testSuite } from '../../../test/suite.ts'
 import { PAGES, SITE } from '../../main/core/config.ts'
+import { log } from '../../main/core/logger.ts'
 import { STUDIO, settled, startManga, type TestManga } from './host.fixture.ts'
 
 const COMIC = PAGES.manga.comic
@@ -216,6 +217,7 @@ test('the support report: scrubbed, given once, only to the support page, for a 
   const { say, ask, show } = await startManga()
   vi.useFakeTimers({ toFake: ['Date'] })
   const key = 'sk-abcdefghijklmnopqrstuvwxyz'
+  log('warn', 'audio', 'The audiobook “The Salt Road” waits: a voice couldn’t read a line (400: Ferrymen never hurry).')
   say('xm:open-support', { report: true, summary: `It\n broke ${key}`, message: `Bad ${key}`, context: 'Art step' })
   expect(await ask('xm:error-report')).toBe(null)
   await show(PAGES.support)
@@ -224,6 +226,7 @@ test('the support report: scrubbed, given once, only to the support page, for a 
   expect(report?.text).toMatch(
     /^Quillane Forge 1\.0\.0 \(linux, linux x64, Chromium 156\.0\), Manga workspace\nReport made .*Z\nWhat the app said: Bad \[key\]\nWhere: Art step\n\n--- Recent log ---\n./,
   )
+  expect(report?.text).toContain('The audiobook “…” waits: a voice couldn’t read a line (400)')
   expect(await ask('xm:error-report')).toBe(null)
   say('xm:help-action', 'report')
   vi.advanceTimersByTime(15 * 60_000 + 1)

@@ -12,6 +12,9 @@ import { pathnameOf, showStudio } from './studio-page.ts'
 const REPORT_KEEPS_MS = 15 * 60_000
 const LOG_LINES = 120
 
+/** The suite's sentences quote titles and names, and a company's answer may repeat the line that it refused. */
+const withoutQuotes = (lines: string) => lines.replace(/“[^”\n]*(?:”|$)/gm, '“…”').replace(/\((\d{3}): .*/g, '($1)')
+
 function reportOf({ app, logger, VERSION, BUILD }: Context, { summary, message, context }: Partial<SupportRequest>) {
   const { scrub } = logger
   const { platform, arch, engine } = app
@@ -31,7 +34,7 @@ function reportOf({ app, logger, VERSION, BUILD }: Context, { summary, message, 
     summary: scrub(summary || last?.message || 'A problem in the app')
       .replace(/\s+/g, ' ')
       .slice(0, 120),
-    text: [...head.filter(Boolean), '', '--- Recent log ---', logger.tail(LOG_LINES)].join('\n'),
+    text: [...head.filter(Boolean), '', '--- Recent log ---', withoutQuotes(logger.tail(LOG_LINES))].join('\n'),
   }
 }
 

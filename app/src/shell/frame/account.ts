@@ -1,5 +1,5 @@
 import type { AccountProfile } from '../../common/route.ts'
-import { closeDialogs } from '../kit/overlays.ts'
+import { closeDialogs, dropToasts } from '../kit/overlays.ts'
 import { QF } from '../lib.ts'
 import { isFramed } from './frame.ts'
 import { toSignIn } from './routing.ts'
@@ -47,6 +47,8 @@ QF.signOut = async () => {
     ],
   })
   if (!sure) return
+  // It may be the second try.
+  dropToasts()
   // Services that don't answer are waited for. It goes as the sign-in screen comes.
   const slow = setTimeout(() => QF.S.signedIn && QF.sheet({ title: 'Signing out…', buttons: [] }), SLOW_MS)
   const isOut = await QF.call('account.signOut').catch(() => {

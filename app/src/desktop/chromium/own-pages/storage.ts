@@ -1,6 +1,6 @@
 // An own page's local storage lies in the profile: its origin changes with the port, and its browser may be any.
 
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { jsonFile } from '../../../common/json-file.ts'
 import { storedItems } from './items.ts'
@@ -43,6 +43,8 @@ export function keptStorage(path: string, log: (error: unknown) => void) {
     replace(others: Iterable<readonly [string, string]>) {
       replace(others)
       writeSoon()
+      // A full disk would keep the last person's.
+      rmSync(path, { force: true })
       flush()
     },
     flush,

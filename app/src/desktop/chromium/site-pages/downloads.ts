@@ -111,10 +111,17 @@ export async function takeDownloads(desk: Desk, engine: Engine, partition: LiveP
   const running = new Map<string, ReturnType<typeof beginDownload> & { told: () => void }>()
   const { browser } = engine.browser
   const carried = new Map<string, string>()
+  const refused = new Set<string>()
 
   browser.on('Browser.downloadWillBegin', begun => {
     if (begun.suggestedFilename.startsWith(desk.carrier.name)) {
       carried.set(begun.guid, begun.url)
+      return
+    }
+    // A file of the person's own that was dropped where the page takes none: the engine would hand it back to be saved.
+    if (begun.url.startsWith('file:')) {
+      refused.add(begun.guid)
+      browser.tell('Browser.cancelDownload', { guid: begun.guid, browserContextId: engine.contextId })
       return
     }
     const page = [...desk.pages.values()].find(entry => entry.hasFrame(begun.frameId))?.page ?? null
@@ -145,6 +152,10 @@ export async function takeDownloads(desk: Desk, engine: Engine, partition: LiveP
       carried.delete(progress.guid)
       desk.carrier.arrived(address, progress.state === 'completed' ? join(folder, progress.guid) : null)
       return
+    }
+    if (refused.has(progress.guid) && progress.state !== 'inProgress') {
+      refused.delete(progress.guid)
+      rmSync(join(folder, progress.guid), { force: true })
     }
     const entry = running.get(progress.guid)
     if (!entry) return

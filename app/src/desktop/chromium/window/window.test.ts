@@ -273,6 +273,30 @@ test('a question outlives a reload; Escape means the answer for leaving', async 
   expect(await third).toBe(0)
 })
 
+test('the second click of a double click does not answer a question that came under the pointer', async () => {
+  main.show()
+  const ask = () => windows.dialogs.message(main, { message: 'Sign out anyway?', buttons: ['Sign out', 'Stay'] })
+  const box = tab.getByRole('alertdialog')
+  const signOut = tab.getByRole('button', { name: 'Sign out' })
+  const first = ask()
+  const { x, y } = (await signOut.boundingBox())!
+  await signOut.click()
+  expect(await first).toBe(0)
+  await dialogsGone()
+
+  const press = async (clickCount: number) => {
+    await tab.mouse.down({ clickCount })
+    await tab.mouse.up({ clickCount })
+  }
+  await tab.mouse.move(x + 9, y + 9)
+  await press(1)
+  const second = ask()
+  await box.waitFor()
+  await press(2)
+  await tab.getByRole('button', { name: 'Stay' }).click()
+  expect(await second).toBe(1)
+})
+
 test('files are found by typing, chosen in order, and saved under a whole name after a question', async () => {
   main.show()
   const at = join(folder, 'reports')

@@ -46,6 +46,10 @@ export function messageBox(
   sheet.setAttribute('aria-label', message)
   // Enter held a little too long in the dialog before would answer unread.
   sheet.addEventListener('keydown', event => event.repeat && event.key === 'Enter' && event.preventDefault())
+  // So would the second click of a double click that began on what lay there before.
+  let began = false
+  sheet.addEventListener('mousedown', ({ detail }) => (began ||= detail === 1), { capture: true })
+  sheet.addEventListener('click', event => event.detail > 1 && !began && event.stopPropagation(), { capture: true })
   sheet.addEventListener('cancel', event => {
     event.preventDefault()
     answer(cancel)
