@@ -10,6 +10,7 @@ const LITTLE = {
   it: 'di che e la il un a per in una non è si con da lo le del della dei gli era ma aveva',
   pt: 'de que e o a do da em um para não uma os no se na por mais as com ele ela ao mas era',
   nl: 'de het een en van ik is dat niet te zijn met hij op voor was maar ze in had aan',
+  af: 'die en van het in is nie dit was sy hy ek te om wat met vir aan op hulle dat',
   sv: 'och att det som en på är av för med till den har inte jag om han hon var i hade ett',
   pl: 'i w nie się z na to że do jest o jak ale po był była a co',
   tr: 've bir bu da de için ile ne çok gibi o ama değil daha vardı',

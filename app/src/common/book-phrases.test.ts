@@ -3,7 +3,9 @@ import { allPhrases, filled, phrasesIn } from './book-phrases.ts'
 
 test('every language fills in what English does, and AI’s part in the book', () => {
   const gaps = (text = '') => (text.match(/\{\w+\}/g) ?? []).sort().join()
-  for (const { ai, ...phrases } of allPhrases()) {
+  for (const { ai, press, ...phrases } of allPhrases()) {
+    const { line, volume, ...heads } = press
+    expect([line, volume, Object.values(heads).join('')].map(gaps)).toEqual(['{k},{v}', '{n}', ''])
     for (const [name, english] of Object.entries(phrasesIn('en'))) {
       const phrase = phrases[name as keyof typeof phrases]
       if (phrase) expect(gaps(phrase), phrase).toBe(gaps(english))

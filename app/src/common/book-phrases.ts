@@ -37,6 +37,11 @@ export interface BookPhrases {
   by: string
   narr: string
   closing: string
+  /** Before the facts of a book that go to the press; `line` is how such a fact is written. */
+  press: Record<
+    'line' | 'series' | 'volume' | 'genre' | 'date' | 'pages' | 'buy' | 'short' | 'book' | 'contact',
+    string
+  >
 }
 
 const ENGLISH: BookPhrases = TABLE.en

@@ -1,16 +1,23 @@
 const REACHABLE =
   'a[href], button, input, select, textarea, summary, iframe, audio, video, [tabindex], [contenteditable]'
 
-/** Of radio buttons that belong together, Tab reaches the chosen one. */
+const isRadio = (element: HTMLElement): element is HTMLInputElement =>
+  element instanceof HTMLInputElement && element.type === 'radio'
+
+/** Of radio buttons that belong together, Tab reaches the chosen one, or the first where none is chosen. */
 function isPassedOver(element: HTMLElement) {
-  if (!(element instanceof HTMLInputElement) || element.type !== 'radio' || element.checked || !element.name)
-    return false
-  const group = (element.form ?? element.ownerDocument).querySelectorAll<HTMLInputElement>('input[type=radio]:checked')
-  return [...group].some(({ name }) => name === element.name)
+  if (!isRadio(element) || element.checked || !element.name) return false
+  const all = element.ownerDocument.querySelectorAll<HTMLInputElement>('input[type=radio]:enabled')
+  const group = [...all].filter(({ name, form }) => name === element.name && form === element.form)
+  return (group.find(({ checked }) => checked) ?? group[0]) !== element
 }
 
+/** Text that can be edited is reached too, though a browser says of it what it says of any other text. */
+const hasStop = (element: HTMLElement) =>
+  element.tabIndex >= 0 || (element.matches('[contenteditable]:not([tabindex])') && element.isContentEditable)
+
 const isReached = (element: HTMLElement) =>
-  element.tabIndex >= 0 &&
+  hasStop(element) &&
   !element.matches(':disabled') &&
   !element.closest('[inert]') &&
   element.checkVisibility({ visibilityProperty: true }) &&

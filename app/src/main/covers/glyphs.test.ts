@@ -66,6 +66,16 @@ test('a letter comes from the file that has it, is left out where none has, and 
 })
 
 test.each([
+  ['Salt 🌊: A Novel', 'Salt: A Novel'],
+  ['Salt ⚓️ and Sea 🌊', 'Salt and Sea'],
+  ['Sel 🌊 : roman', 'Sel : roman'],
+  ['Salt 🌊Sea', 'Salt Sea'],
+])('a picture in “%s” leaves no hole behind', (text, without) => {
+  const [given, wanted] = [text, without].map(text => shape({ family: 'Cinzel', text }))
+  expect(given.glyphs).toEqual(wanted.glyphs)
+})
+
+test.each([
   ['Źdźbło i żółć', 30],
   ['Hűvös őz', 30],
   ['İstanbul’un Kedisi', 30],

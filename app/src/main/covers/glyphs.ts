@@ -106,12 +106,17 @@ export function glyphOutlines(folder: string, fonts: readonly CoverFont[]) {
   function runsOf(text: string, from: fontkit.Font[]) {
     const runs: { font: fontkit.Font; text: string }[] = []
     let missing = ''
-    for (const letter of text) {
+    const letters = [...text]
+    for (const [at, letter] of letters.entries()) {
       const code = letter.codePointAt(0)!
       const font = from.find(each => each.hasGlyphForCodePoint(code)) ?? (/\s/.test(letter) ? from[0] : undefined)
       const last = runs.at(-1)
-      if (!font) missing += missing.includes(letter) ? '' : letter
-      else if (last?.font === font) last.text += letter
+      if (!font) {
+        missing += missing.includes(letter) ? '' : letter
+        // The blank before a picture goes with it: "Salt 🌊: A Novel".
+        const isBeforeWord = /[\p{L}\p{N}]/u.test(letters[at + 1] ?? '')
+        if (last && !isBeforeWord && !/\p{L}/u.test(letter)) last.text = last.text.trimEnd()
+      } else if (last?.font === font) last.text += letter
       else runs.push({ font, text: letter })
     }
     return { runs, missing }

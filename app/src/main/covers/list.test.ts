@@ -1,7 +1,7 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { QFTitleArt } from '../../shell/covers/title-art/index.ts'
 import { plainPicture } from './covers.fixture.ts'
 import { coverStore } from './store.ts'
@@ -28,6 +28,21 @@ test('a list says the same however a project was written, and reads none of its 
   expect(store.list()).toEqual(rows)
 })
 
+test('a cover whose artwork came after its editor was left is not shown as the empty ground', () => {
+  const root = mkdtempSync(join(tmpdir(), 'covers-'))
+  onTestFinished(() => rmSync(root, { recursive: true }))
+  const store = coverStore(root, () => {})
+  const begun = store.create({ title: 'Salt', book: { ws: 'write', id: '7' } })
+  const pictureOf = (letter: string) => `data:image/jpeg;base64,${letter.repeat(40)}`
+  store.save(begun.id, begun, pictureOf('A'))
+  const facts = { w: 2, h: 3, prompt: 'Salt', seed: 1, model: 'Painter', own: false }
+  store.addArtwork(begun.id, new Uint8Array([1]), facts)
+  expect(store.list()).toMatchObject([{ hasArt: true, thumb: '' }])
+  store.save(begun.id, store.existing(begun.id), pictureOf('B'))
+  store.addArtwork(begun.id, new Uint8Array([2]), facts)
+  expect(store.list()).toMatchObject([{ hasArt: true, thumb: pictureOf('B') }])
+})
+
 test('a cover that was only begun is no picture for its book; lettering alone is', () => {
   const root = mkdtempSync(join(tmpdir(), 'covers-'))
   onTestFinished(() => rmSync(root, { recursive: true }))
@@ -39,4 +54,19 @@ test('a cover that was only begun is no picture for its book; lettering alone is
     return store.list()[0].thumb
   })
   expect(shown).toEqual(['', thumb])
+})
+
+test('a copy that a full disk cuts short is none', () => {
+  const root = mkdtempSync(join(tmpdir(), 'covers-'))
+  onTestFinished(() => rmSync(root, { recursive: true }))
+  const fillDisk = vi.fn()
+  const store = coverStore(root, () => fillDisk())
+  const { id } = store.create({ title: 'Salt' })
+  // The copy's record is begun, and written whole after its artworks have come.
+  fillDisk.mockImplementationOnce(() => {
+    const copy = readdirSync(root).find(name => name !== id)!
+    symlinkSync('/dev/full', join(root, copy, `project.json.tmp-${process.pid}`))
+  })
+  expect(() => store.duplicate(id)).toThrow('ENOSPC')
+  expect(readdirSync(root)).toEqual([id])
 })

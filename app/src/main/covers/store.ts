@@ -178,6 +178,8 @@ export function coverStore(root: string, changed: () => void) {
     const before = existing(id)
     const file = newArtName(id)
     writeFileAtomic(fileOf(id, file), png)
+    // Drawn for an editor that was left, it would be listed as the empty ground that it was begun on.
+    if (!before.art && !before.design) ifPossible(() => rmSync(fileOf(id, THUMB), { force: true }))
     const doc = write({ ...before, art: file, arts: [...before.arts, { ...facts, file, at: Date.now() }] })
     unseen.set(id, [...(unseen.get(id) ?? []), file])
     sweep(doc)
@@ -224,13 +226,13 @@ export function coverStore(root: string, changed: () => void) {
     const arts = source.arts.filter(({ file }) => existsSync(fileOf(source.id, file)))
     try {
       for (const { file } of arts) copyFileSync(fileOf(source.id, file), fileOf(id, file))
+      ifPossible(() => copyFileSync(fileOf(source.id, THUMB), fileOf(id, THUMB)))
+      return write({ ...source, id, created, arts })
     } catch (error) {
       // Whoever has a copy may delete the original: it is whole, or there is none.
       rmSync(dirOf(id), { recursive: true, force: true })
       throw error
     }
-    ifPossible(() => copyFileSync(fileOf(source.id, THUMB), fileOf(id, THUMB)))
-    return write({ ...source, id, created, arts })
   }
 
   return {

@@ -48,6 +48,13 @@ async function putOnBook(ctx: Context, { bookId, jpeg, square, fileOf }: Wearing
   })
 }
 
+/** The files of a title in Publish are made with the cover that its book wears. One that another title wears stays there. */
+function putOnTitle({ records }: Context, id: string, bookId: string) {
+  const cover = `cover:${id}`
+  const title = records.byKey(`write:${bookId}`)
+  if (title && !records.byKey(cover)) records.save(title.id, { parts: { cover } })
+}
+
 /** A book's cover that is put on its audiobook stays the book's; otherwise it is the newest wearer's. */
 function linksWith({ book, also }: CoverDoc, link: BookRef): Pick<CoverDoc, 'book' | 'also'> {
   const others = (links: BookRef[]) => links.filter(other => !isSameThing(other, link))
@@ -73,5 +80,6 @@ export async function useCover(ctx: Context, store: CoverStore, id: string, aske
   const doc = store.read(id)
   if (!doc) return { ok: true, ws, bookId, title }
   const { book, also } = store.write({ ...doc, ...linksWith(doc, { ws, id: bookId, title: title || doc.title }) })
+  if (ws === 'write') putOnTitle(ctx, id, bookId)
   return { ok: true, ws, bookId, title, book, also }
 }

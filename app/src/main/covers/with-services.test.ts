@@ -11,6 +11,7 @@ import type { Trouble } from '../../../stand-ins/site/services.ts'
 import { services, startAi } from '../ai/ai.fixture.ts'
 
 const { covers } = await import('./covers.ts')
+const { records } = await import('../publish/records/records.ts')
 
 const jpegOf = (fill: number) => Buffer.concat([Buffer.from([0xff, 0xd8]), Buffer.alloc(2000, fill)])
 const [tall, square] = [jpegOf(13), jpegOf(10)]
@@ -21,6 +22,7 @@ async function start(models = false) {
   const libraryChanged = vi.fn()
   Object.assign(suite.ctx, { libraryChanged, audio: { setCover, busy: () => '', work: () => ({}) } })
   covers(suite.ctx)
+  records(suite.ctx)
   const { id } = suite.ctx.covers.create({ title: 'Salt' })
   const use = (ws: string, bookId: unknown, more = {}) =>
     suite.api['covers.use'](id, { ws, bookId, bytes: tall, ...more })
@@ -50,6 +52,25 @@ test('a cover goes on a book, its audiobook and another book, and remembers each
   const also = [link('write', first), link('audio', 'p1')]
   expect(ctx.covers.read(id)).toMatchObject({ book: link('write', second), also })
   expect([basename(ctx.covers.forBook(second)), ctx.covers.forBook(first)]).toEqual(['for-book.jpg', ''])
+})
+
+test('the files of a title in Publish get the cover that was put on its book, whichever it had', async () => {
+  const { ctx, api, id, use } = await start()
+  const [book, another] = [1, 2].map(() => String(shelf(services).add(ADA.id).id))
+  ctx.covers.create({ title: 'Begun', book: { ws: 'write', id: book, title: 'Salt' } })
+  const begin = async (key: string) => {
+    const found = await api['pub.forItem'](key)
+    return found.ok ? found.rec.id : ''
+  }
+  const titles = [await begin(`write:${book}`), await begin(`write:${another}`)]
+  const worn = () => titles.map(title => ctx.records.read(title)?.parts.cover)
+  expect(worn()).toEqual([expect.stringMatching(/^cover:/), undefined])
+  expect(worn()[0]).not.toBe(`cover:${id}`)
+  await use('write', book)
+  expect(worn()).toEqual([`cover:${id}`, undefined])
+  // Another book may wear it too; the first title's files keep theirs.
+  await use('write', another)
+  expect(worn()).toEqual([`cover:${id}`, undefined])
 })
 
 test('a cover that is not taken leaves the project as it was', async () => {

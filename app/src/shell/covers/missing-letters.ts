@@ -1,7 +1,7 @@
 // Letters that a typeface lacks are left out of the lettering. The person has to hear of it.
 
 import type { GlyphShape } from '../../main/covers/glyphs.ts'
-import { spells } from './cover-fonts.ts'
+import { canBeSpelt, spells } from './cover-fonts.ts'
 import { type Composition, QFTitleArt, type Words } from './title-art/index.ts'
 
 const named = (letters: string[]) => `“${[...new Set(letters)].slice(0, 12).join('')}”`
@@ -16,10 +16,11 @@ export function missingNotes(shapes: readonly GlyphShape[]) {
       ? [`${family} has no ${named(elsewhere)}, so the cover is without: try another typeface.`]
       : []
   })
-  if (nowhere.length)
-    notes.push(
-      `None of the cover typefaces has ${named(nowhere)}, so the cover is without. “New lettering” takes this computer’s own.`,
-    )
+  if (nowhere.length) {
+    // Lettering isn't set anew for signs and pictures.
+    const way = canBeSpelt(nowhere.join('')) ? '' : ' “New lettering” takes this computer’s own.'
+    notes.push(`None of the cover typefaces has ${named(nowhere)}, so the cover is without.${way}`)
+  }
   return notes
 }
 

@@ -145,6 +145,8 @@ export function dropSecondClicks(within: HTMLElement, except = '') {
     const { detail, target } = event
     if (detail < 2) pressed = target
     const isDouble = detail === 2 && !deaf[1]
+    // Enabled in the middle of the press.
+    deaf[0] = false
     const isGone = pressed instanceof Node && !pressed.isConnected
     const control = isDouble && target instanceof Element && target.closest(isGone ? 'button, label' : 'button')
     if (!control || (except && control.closest(except))) return

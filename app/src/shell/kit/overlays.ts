@@ -12,6 +12,10 @@ export interface ToastOptions {
   onAction?: () => void
 }
 
+const MOST_TOASTS = 4
+/** The keyboard is in it, about to press its button. */
+const isHeld = (message: Element) => message.matches(':focus-within')
+
 export function toast(text: string, options?: number | ToastOptions) {
   const { ms, action, onAction } = typeof options === 'object' ? options : { ms: options }
   let before: EventTarget | null = null
@@ -24,11 +28,11 @@ export function toast(text: string, options?: number | ToastOptions) {
   message.addEventListener('focusin', ({ relatedTarget }) => (before ??= relatedTarget))
   const toasts = region('toasts')
   // Said again, as by a double click, it stands there once.
-  for (const old of toasts.querySelectorAll('.toast')) if (old.textContent === message.textContent) old.remove()
+  const others = [...toasts.querySelectorAll('.toast')].filter(old => !isHeld(old))
+  for (const old of others) if (old.textContent === message.textContent) old.remove()
   toasts.append(message)
-  while (toasts.children.length > 4) toasts.firstElementChild!.remove()
-  /** Never from under the keyboard, which is about to press its button. */
-  const leave = () => (message.matches(':focus-within') ? void setTimeout(leave, 1000) : message.remove())
+  for (const old of others) if (toasts.children.length > MOST_TOASTS) old.remove()
+  const leave = () => (isHeld(message) ? void setTimeout(leave, 1000) : message.remove())
   setTimeout(leave, ms || (action ? 9000 : 4200))
 }
 

@@ -20,6 +20,14 @@ test('a double click presses once, but a press that a disabled button did not he
   expect(await button.getAttribute('title')).toBe('+')
   await button.dblclick()
   expect(await button.getAttribute('title')).toBe('++')
+  await button.evaluate((it: HTMLButtonElement) => (it.disabled = true))
+  await page.mouse.down()
+  // In the middle of the press.
+  await button.evaluate((it: HTMLButtonElement) => (it.disabled = false))
+  await page.mouse.up()
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  expect(await button.getAttribute('title')).toBe('+++')
 })
 
 test('what goes at the press itself leaves nothing under the pointer for the second click', async () => {

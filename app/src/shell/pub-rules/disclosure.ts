@@ -187,7 +187,7 @@ export function copyrightPage(record?: Facts, unnamed = '[your name]') {
   const phrases = phrasesIn(record?.language)
   const heading = title || (unnamed && 'Untitled')
   const lines = [
-    ...(heading ? [heading + (subtitle ? `: ${subtitle}` : ''), ''] : []),
+    ...(heading ? [subtitle ? filled(phrases.press.line, { k: heading, v: subtitle }) : heading, ''] : []),
     `${rightsSign(record)} ${copyrightHolder || author || unnamed}`.trimEnd(),
     phrases.rights,
     '',

@@ -253,6 +253,8 @@ ISBN 978-1 (Taschenbuch)
 
 Verlag: Kai`,
     )
+    const page = pub.copyrightPage({ ...record, subtitle: 'Un conte', language: 'fr' })
+    expect(page.split('\n')[0]).toBe('Salz\u00a0: Un conte')
     const helped = { ...record, ai: { text: 'assisted', images: 'none', narration: 'ai' } } as const
     expect(pub.statement({ ...helped, language: 'ja' })).toBe(
       'AIツールによる補助：編集。オーディオブックはデジタル音声による朗読です。',

@@ -93,3 +93,11 @@ test.each([
   )
   expect(said('word/header1.xml')).toEqual([head])
 })
+
+test.each([
+  ['ja', 'ja-JP'],
+  ['zh-Hant', 'zh-TW'],
+  ['zh', 'zh-CN'],
+])('Word is told whose letters they are: %s', (language, told) =>
+  expect(parts({ language })['word/styles.xml']).toContain(`w:eastAsia="${told}"`),
+)

@@ -34,9 +34,15 @@ const EAST_ASIAN = /^(?:ja|zh|ko)(?:-|$)/i
 const FAMILY_FIRST = /^(?:ja|zh|ko|hu|vi)(?:-|$)/i
 const TITLES_AFTER = /^(?:jr\.?|sr\.?|ii|iii|iv|phd)$/i
 
+/** "zh-TW" for "zh-Hant": Word knows its letters by the country. */
+function withCountry(tag: string) {
+  const { language, region } = new Intl.Locale(tag).maximize()
+  return `${language}-${region}`
+}
+
 function styles(language: string) {
   const rtl = isRtl(language)
-  const own = rtl ? ` w:bidi="${language}"` : EAST_ASIAN.test(language) ? ` w:eastAsia="${language}"` : ''
+  const own = rtl ? ` w:bidi="${language}"` : EAST_ASIAN.test(language) ? ` w:eastAsia="${withCountry(language)}"` : ''
   const size = (half: number) => `<w:sz w:val="${half}"/><w:szCs w:val="${half}"/>`
   const style = (id: string, name: string, more: string, paragraph: string, run: string) =>
     `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${name}"/><w:basedOn w:val="Normal"/>${more}<w:qFormat/><w:pPr>${paragraph}</w:pPr><w:rPr>${run}</w:rPr></w:style>`

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { strToU8, type Zippable, zipSync } from 'fflate'
 import type { BookObject } from '../../../common/book-object.ts'
-import { isEnglish as inEnglish, phrasesIn } from '../../../common/book-phrases.ts'
+import { filled, isEnglish as inEnglish, phrasesIn } from '../../../common/book-phrases.ts'
 import { isRtl } from '../../../common/every-script.ts'
 import { type Picture, picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
@@ -167,7 +167,9 @@ ${inner}
     let top = ''
     if (found) {
       pack.hasPictures = true
-      const alt = isEnglish ? `Illustration for ${chapter.label}` : `${phrases.picture}: ${chapter.label}`
+      const alt = isEnglish
+        ? `Illustration for ${chapter.label}`
+        : filled(phrases.press.line, { k: phrases.picture, v: chapter.label })
       top = art(image(`img-${n}`, `ch-${n}`, found), oneLine(chapter.artAlt) || alt)
     }
     page(

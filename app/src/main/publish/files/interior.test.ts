@@ -77,6 +77,16 @@ test('what the face cannot set is reported and the rest is set', async () => {
   expect(await ask('pdftotext', made.bytes, '-')).toContain('cooperated and re‐read it.')
 })
 
+test('a picture that the face cannot set leaves no hole before the mark after it', async () => {
+  const long = Array.from({ length: 1500 }, () => 'word').join(' ')
+  const made = await interior(story(`The sea ⚓️, she said 🌊. © 2026 ${long}`, { title: 'Salt 🌊: A Novel' }))
+  const text = await ask('pdftotext', made.bytes, '-')
+  expect(text).not.toMatch(/ [:.,]/)
+  expect(text).toContain('she said. © 2026')
+  // On the running heads too.
+  expect(text).toContain('SALT: A NOVEL')
+})
+
 test('pictures of odd shapes stay on the page; one that cannot be read fails the file', async () => {
   for (const art of [await drawn(20, 2000, 'png'), await drawn(3000, 10)]) {
     expect((await interior({ chapters: [{ text: 'One.', art }] })).pages).toBe(4)

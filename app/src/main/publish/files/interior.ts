@@ -6,7 +6,7 @@ import { hyphenator } from './hyphenate.ts'
 import { layOutWithGutter } from './interior-pages.ts'
 import { type SettingTally, tally } from './interior-tally.ts'
 import { type Line, linesOf, measured, plainRun, type Type, wordOf } from './lines.ts'
-import { missingLetters, settable } from './missing.ts'
+import { missingLetters, settable, withoutHoles } from './missing.ts'
 import { addPage, drawPicture, newPdf, savePdf, textWriter } from './pdf-draw.ts'
 import { fontkit } from './pdf-libraries.ts'
 import { embedPicture } from './pdf-picture.ts'
@@ -76,8 +76,11 @@ export function foliosOf(pages: Page[]) {
 
 /** The running head's words, as many as the text block holds, letterspaced with hair spaces. */
 function headLine(type: Type, text: string, sz: number, width: number): Line {
-  const hair = type.face.clean('regular', '\u200a')
-  let shown = type.face.clean('regular', type.upper(text)).slice(0, 70).trim()
+  const clean = (text: string) => type.face.clean('regular', text)
+  const hair = clean('\u200a')
+  let shown = clean(withoutHoles(type.upper(text), clean))
+    .slice(0, 70)
+    .trim()
   const set = () => measured(type, 'regular', [...shown].join(hair), sz)
   let piece = set()
   while (piece.w > width) {

@@ -1,6 +1,7 @@
 import type { Cut, Face } from './face.ts'
 import type { Hyphenate } from './hyphenate.ts'
 import { kept, remembering } from './kept.ts'
+import { withoutHoles } from './missing.ts'
 import type { Run } from './text.ts'
 
 /** A stretch of one word in one cut. `sz` is its own size, on small capitals only. */
@@ -80,7 +81,8 @@ export function wordsOf(type: Type, runs: Run[], sz: number): Word[] {
   let open = false
   for (const run of runs) {
     const wordFor = vocabulary(type, run, sz)
-    run.t.split(SPACE).forEach((typed, at) => {
+    const text = withoutHoles(run.t, found => type.face.clean(cutOf(run), found))
+    text.split(SPACE).forEach((typed, at) => {
       if (at > 0) open = false
       const word = wordFor(typed)
       if (!word.pieces.length) return

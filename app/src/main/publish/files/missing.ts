@@ -9,6 +9,12 @@ const SILENT = /\p{Cf}|[\ufe00-\ufe0f]|(?!\s)\p{Cc}/gu
 /** The text in the form a face is asked for: letters composed, silent marks gone, no-break hyphens as hyphens. */
 export const settable = (text: string) => text.normalize('NFC').replace(SILENT, '').replaceAll('\u2011', '\u2010')
 
+const PICTURES = /\s+(?:\p{Extended_Pictographic}|\p{Emoji_Modifier}|[\u200d\ufe0f])+(?=[\s.,:;!?…)\]”’»])/gu
+
+/** Pictures that a face lacks take the blank before them along: "Salt 🌊: A Novel" is set as "Salt: A Novel". */
+export const withoutHoles = (text: string, clean: (text: string) => string) =>
+  text.replace(PICTURES, found => (clean(found).trim() ? found : ''))
+
 /** How often each character occurs, in the order they are met. */
 function countsOf(text: string) {
   const counts = new Uint32Array(0x110000)

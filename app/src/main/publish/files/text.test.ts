@@ -29,6 +29,7 @@ test('blocks: breaks part scenes, never begin or end a text, and never stand twi
   ])
   expect(shape('A\n\n* * * *\n\n####\n\nB')).toEqual(['>A', '* * * *', '####', 'B'])
   expect(shape('« Oui\u00a0! »  dit')).toEqual(['>« Oui\u00a0! » dit'])
+  expect(shape('一\n\n＊　＊　＊\n\n二')).toEqual(['>一', '#', '>二'])
   expect(plain('*A*\n\n#\n\nB')).toBe('A\n\n* * *\n\nB')
 })
 
@@ -38,6 +39,7 @@ test.each([
   ['*It was* a night of rain and wind', ['^i:It was', '^ a night of', ' rain and wind']],
   ['הוא הלך הביתה לאט מאוד', ['הוא הלך הביתה לאט מאוד']],
   ['NASA', ['NASA']],
+  ['彼はWi-Fiをオフにした', ['彼はWi-Fiをオフにした']],
 ])('the lead-in of %s', (text, expected) => expect(short(leadIn(runs(text)))).toEqual(expected))
 
 test.each([

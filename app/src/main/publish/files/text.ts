@@ -14,7 +14,7 @@ export interface Run {
 /** `first` paragraphs, at the start and after a break, are set without indent. */
 export type Block = { type: 'p'; runs: Run[]; first: boolean } | { type: 'break' }
 
-const SCENE = /^(?:\*\s*\*\s*\*|\*{4,}|-{3,}|\u2014{2,}|#{1,3}|~{3,}|\u2022\s*\u2022\s*\u2022|\u2042)$/
+const SCENE = /^(?:[*＊]\s*[*＊]\s*[*＊]|[*＊]{4,}|-{3,}|\u2014{2,}|#{1,3}|~{3,}|\u2022\s*\u2022\s*\u2022|\u2042)$/
 /** White space that a line may end at: no-break spaces stay as typed. */
 const SPACES = /[^\S\u00a0\u202f\u2007]+/g
 /** Leaves single spaces alone: a novel has a hundred thousand. */
@@ -136,7 +136,10 @@ export function leadIn(all: Run[]): Run[] {
     if (lead) out.push({ ...run, t: lead, sc: true })
     if (rest) out.push({ ...run, t: rest })
   }
-  return out.some(run => run.sc && /\p{Ll}/u.test(run.t)) ? out : all
+  // A name in Latin letters stands out as it is in Japanese or Arabic.
+  const opening = out.map(run => (run.sc ? run.t : '')).join('')
+  const cased = opening.match(/[\p{Lu}\p{Ll}]/gu)?.length ?? 0
+  return /\p{Ll}/u.test(opening) && cased > letters(opening) / 2 ? out : all
 }
 
 /** The author's text without its marks. */

@@ -29,11 +29,16 @@ const codeOf = (tag: string) => tag.split('-')[0]
 function tellLanguage({ ctx }: Desk, id: string, source: Source) {
   const read = languageOf(source)
   if (!read) return
-  const { language, manuscript } = titleOf(ctx, id)
+  const { language, manuscript, print } = titleOf(ctx, id)
   const follows = codeOf(language) === codeOf(manuscript.language || 'en')
   // There is more than one English.
   const isSame = read === 'en' && isEnglish(language)
-  ctx.records.save(id, { manuscript: { language: read }, ...(follows && !isSame && { language: read }) })
+  // The pages are this manuscript's already.
+  const { pages, spineIn } = print
+  ctx.records.save(id, {
+    manuscript: { language: read },
+    ...(follows && !isSame && { language: read, print: { pages, spineIn } }),
+  })
 }
 
 /** When this one can't be checked, it stands there as never checked: what was found is the other's. */

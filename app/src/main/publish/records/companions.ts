@@ -2,7 +2,9 @@
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { readProject } from '../../../audio/book/project/project-read.ts'
 import type { BookRecord } from '../../../common/book-record.ts'
+import { stringOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
 import { idInKey } from '../title.ts'
 
@@ -38,6 +40,16 @@ export async function newAudiobooks(ctx: Context, { parts: { book, audio } }: Bo
   }
 }
 
+/** Whom an audiobook names as its author, when the title is of that audiobook alone. */
+export function audiobookAuthor(ctx: Context, { book, comic, audio }: BookRecord['parts']) {
+  if (!audio || book || comic) return ''
+  try {
+    return stringOf(readProject(join(ctx.audio.folders().projects, idInKey(audio)))?.author).trim()
+  } catch {
+    return ''
+  }
+}
+
 /** Until its folder is gone, a cover that can't be read stays the title's. */
 export function isCoverThere(ctx: Context, key?: string) {
   try {
@@ -54,4 +66,10 @@ export function coverProject(ctx: Context, key?: string) {
   } catch {
     return null
   }
+}
+
+/** One that can't be read may be finished. */
+export function isOnlyBegun(ctx: Context, key?: string) {
+  const project = coverProject(ctx, key)
+  return !!project && !project.art && !project.design
 }

@@ -113,6 +113,25 @@ test('a title that can’t be written takes nothing from another', async () => {
   expect((await ok('pub.get', one.id)).rec.parts.book).toBe('write:1')
 })
 
+test('which way the pages turn was said of one comic, and not of the next', async () => {
+  const { sampleTitle, save } = desk()
+  const { id } = await sampleTitle({ print: { reads: 'ltr' } }, 'manga:7')
+  const reads = async (patch: object) => (await save(id, patch)).print.reads
+  expect([await reads({ parts: { cover: 'cover:c1' } }), await reads({ parts: { comic: 'manga:8' } })]).toEqual([
+    'ltr',
+    '',
+  ])
+})
+
+test('another language breaks the words elsewhere, so the pages are to be counted again', async () => {
+  const { sampleTitle, save } = desk()
+  const { id } = await sampleTitle({ print: { pages: 300, spineIn: 0.75 } })
+  // Set in Word, and their number typed here.
+  expect((await save(id, { language: 'ja' })).print).toMatchObject({ pages: 300, spineIn: 0.75 })
+  expect((await save(id, { language: 'de' })).print).toMatchObject({ pages: 0, spineIn: 0 })
+  expect((await save(id, { language: 'fr', print: { pages: 310 } })).print.pages).toBe(310)
+})
+
 test('another text takes the page count with it, and another count the spine that was typed for it', async () => {
   const { sampleTitle, save } = desk()
   const { id } = await sampleTitle({ print: { pages: 300, spineIn: 0.75 } })
@@ -165,8 +184,10 @@ describe('a title is started', () => {
   })
 
   test('a comic on the paper for colour, by which its spine is worked out', async () => {
-    const { start } = desk()
-    expect([(await start('manga:3')).print.paper, (await start(BOOK_KEY)).print.paper]).toEqual(['colour', 'cream'])
+    const { start, covers } = desk()
+    covers.push(testCover('ofcomic', { ws: 'manga', id: '4' }))
+    const papers = ['manga:3', 'cover:ofcomic', BOOK_KEY].map(async key => (await start(key)).print.paper)
+    expect(await Promise.all(papers)).toEqual(['colour', 'colour', 'cream'])
   })
 
   test('in the language that its book is written in', async () => {
@@ -189,6 +210,24 @@ describe('a title is started', () => {
     const started = start(BOOK_KEY)
     await vi.advanceTimersByTimeAsync(8000)
     expect(await started).toMatchObject(facts)
+  })
+
+  test('with the author whom an audiobook names, or the name on the cover', async () => {
+    const { ctx, start, covers } = desk()
+    const projects = join(ctx.USER_DATA, 'audiobooks')
+    for (const [id, author] of [
+      ['p1', ' Mara Ellison '],
+      ['p2', ''],
+    ]) {
+      mkdirSync(join(projects, id), { recursive: true })
+      writeFileSync(join(projects, id, 'project.json'), JSON.stringify({ id, author }))
+    }
+    Object.assign(ctx.audio, { folders: () => ({ projects }) })
+    covers.push(testCover('mine', { ws: 'write', id: '9' }, { author: 'By M. Ellison' }))
+    const authors = []
+    for (const key of ['audio:p1', 'audio:p2', 'audio:gone', 'write:9'])
+      authors.push((await start(key, { author: 'Ada Quill' })).author)
+    expect(authors).toEqual(['Mara Ellison', 'Ada Quill', 'Ada Quill', 'M. Ellison'])
   })
 
   test('with the book behind an audiobook, and that book’s upright cover', async () => {
@@ -239,6 +278,18 @@ describe('a cover made later', () => {
     // One that only can't be read at the moment stays.
     ctx.covers.read = () => null
     expect(await coverOf(id)).toBe('cover:c5')
+  })
+
+  test('takes the place of one that was only begun', async () => {
+    const { start, covers, coverOf } = desk()
+    covers.push(testCover('begun', BOOK))
+    const { id } = await start(BOOK_KEY)
+    covers.unshift(testCover('alsoBegun', BOOK))
+    expect(await coverOf(id)).toBe('cover:begun')
+    covers.push(testCover('made', BOOK, { design: {} }))
+    expect(await coverOf(id)).toBe('cover:made')
+    covers.unshift(testCover('later', BOOK, { art: 'art-1.png' }))
+    expect(await coverOf(id)).toBe('cover:made')
   })
 
   test('is never taken from another title by starting or opening one', async () => {

@@ -8,7 +8,7 @@ import { type Refusal, refusal } from '../../../common/result.ts'
 import type { Context } from '../../context.ts'
 import { GONE, publishGuard, tell } from '../title.ts'
 import { clean, KEY, type KeptRecord, type Outline } from './clean.ts'
-import { companionsOfTitle, isCoverThere, newAudiobooks } from './companions.ts'
+import { companionsOfTitle, isCoverThere, isOnlyBegun, newAudiobooks } from './companions.ts'
 import { patched, type RecordPatch } from './patch.ts'
 import { printAfter } from './print-after.ts'
 import { narrationAfter, withSeen } from './seen-ai.ts'
@@ -124,9 +124,13 @@ export function records(ctx: Context) {
   }
 
   function adoptCover(record: KeptRecord) {
-    // One that was deleted gives way to the next that is made.
-    const made = isCoverThere(ctx, record.parts.cover) ? [] : companionsOfTitle(ctx, record)
-    const wanted = made.filter(key => !record.coversOff?.includes(key))
+    const { cover: worn } = record.parts
+    const isThere = isCoverThere(ctx, worn)
+    if (isThere && !isOnlyBegun(ctx, worn)) return record
+    // One that was deleted gives way to the next, and one that was only begun to one that is made.
+    const wanted = companionsOfTitle(ctx, record).filter(
+      key => !record.coversOff?.includes(key) && !(isThere && isOnlyBegun(ctx, key)),
+    )
     if (!wanted.length) return record
     try {
       const titles = shelf.all()

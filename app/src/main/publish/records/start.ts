@@ -11,7 +11,7 @@ import type { Context } from '../../context.ts'
 import { newId } from '../ids.ts'
 import { idInKey } from '../title.ts'
 import { clean, KEY, type Outline, SLOTS } from './clean.ts'
-import { companions, coverProject, isCoverThere } from './companions.ts'
+import { audiobookAuthor, companions, coverProject, isCoverThere } from './companions.ts'
 import type { RecordPatch } from './patch.ts'
 import { holds, type Shelf } from './shelf.ts'
 import { titleLanguage } from './title-language.ts'
@@ -92,12 +92,12 @@ function firstFacts(ctx: Context, slot: PartSlot, parts: Parts, seed: Record<str
     tagline: cover?.tagline,
     series: cover?.series,
     // Stores refuse a book whose cover has another name, such as a pen name that the account doesn't know.
-    author: cover?.author || asText(seed.author),
+    author: cover?.author.replace(/^by\s+/i, '') || audiobookAuthor(ctx, parts) || asText(seed.author),
     // The book check's notes tell the ending.
     premise: cover?.aboutFrom === 'notes' ? '' : cover?.about,
     parts,
     // Comics are drawn in colour, and no printer prints colour on cream.
-    ...(slot === 'comic' && { print: { paper: 'colour' } }),
+    ...(parts.comic && { print: { paper: 'colour' } }),
     ...(cover?.genre === 'children' && { genre: CHILDRENS, audience: 'children' }),
     // The pictures of all others follow the cover, and the voice the audiobook.
     ai: {

@@ -111,6 +111,9 @@ async function putOn(editor: CoverEditor, ws: Wearer, chosen: Book | null | unde
   editor.doc.book = answer.book ?? { ws, ...book }
   editor.doc.also = answer.also ?? editor.doc.also
   QF.retitle()
+  const { page, id } = QF.S.route
+  // Who has gone on to something else meanwhile is told, and asked nothing.
+  if (page !== 'cover' || id !== editor.doc.id) return QF.toast(`“${book.title}” has its cover.`)
   return ws === 'audio' ? afterAudiobook(book) : afterBook(book)
 }
 

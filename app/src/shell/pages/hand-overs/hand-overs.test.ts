@@ -139,3 +139,18 @@ test('a square cover goes on a book upright, with a square copy; books that are 
   ])
   await expect.poll(() => calls('nav.open').at(-1)).toMatchObject(['write', { page: 'books' }])
 })
+
+test('a cover that is on its book after the person went on asks nothing there', async () => {
+  const { page, button } = await inWrite({ 'covers.use': () => ({ ok: true, ws: 'write', bookId: '7', title: '' }) })
+  await page.evaluate(book => {
+    const editor = {
+      doc: { id: 'c1', title: 'The lamp', size: 'ebook', book: { ws: 'write', ...book }, design: null, arts: [{}] },
+      save: async () => {},
+      setStatus() {},
+      fullSize: async () => 'drawn',
+    }
+    QF.coverUseOwn(editor as unknown as CoverEditor)
+  }, LAMP)
+  await page.getByText('has its cover.').waitFor()
+  expect(await button('Stay here').count()).toBe(0)
+})

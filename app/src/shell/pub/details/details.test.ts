@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { allPhrases } from '../../../common/book-phrases.ts'
 import { KEPT } from '../../../common/record-lengths.ts'
 import { desks } from '../desk.fixture.ts'
 
@@ -32,4 +33,12 @@ test('a price keeps its comma', async () => {
   await page.getByLabel('E-book price').fill('')
   await page.getByLabel('E-book price').pressSequentially('4,99')
   await expect.poll(async () => (await stored()).price.ebook).toBe(4.99)
+})
+
+test('a book may be in any language that the suite has words for', async () => {
+  const { page, stored } = await open({ section: 'details', patch: { language: 'de' } })
+  await page.getByLabel('Language').selectOption('Greek')
+  await expect.poll(async () => (await stored()).language).toBe('el')
+  const offered = await page.getByLabel('Language').locator('option').count()
+  expect(offered).toBe(allPhrases().length)
 })

@@ -23,10 +23,10 @@ export function when(day: string) {
   return noon?.toLocaleDateString(undefined, { weekday: 'short', day: 'numeric', month: 'short', year }) ?? ''
 }
 
-export function money(amount: number | null | undefined, currency?: string) {
+export function money(amount: number | null | undefined, currency?: string, language?: string) {
   const sum = Number(amount) || 0
   try {
-    return sum.toLocaleString(undefined, { style: 'currency', currency: currency || 'USD' })
+    return sum.toLocaleString(language, { style: 'currency', currency: currency || 'USD' })
   } catch {
     return `${sum.toFixed(2)} ${currency}`
   }

@@ -1,6 +1,7 @@
 // Which way a title's pages turn: its book opens, and has its spine, on the side where reading begins.
 
 import { isRtl } from '../../../common/every-script.ts'
+import { QF_STORES } from '../../pub-rules/stores.ts'
 import type { BookRecord, Desk } from '../desk.ts'
 
 export type Way = BookRecord['print']['reads']
@@ -10,7 +11,11 @@ const ofText = (language: string): Way => (isRtl(language) ? 'rtl' : 'ltr')
 /** A comic with no manuscript. */
 const isComic = ({ parts, manuscript }: BookRecord) => !!parts.comic && !parts.book && !manuscript.file
 
-/** What the person has said themselves. */
+/** A printer has its cover. */
+const isPrinted = ({ stores }: BookRecord) =>
+  QF_STORES.stores.some(({ id, for: what }) => what === 'print' && /^(sent|live)$/.test(stores[id]?.status ?? ''))
+
+/** What the person has said themselves, or has saved a cover by. */
 export const chosenWay = (rec: BookRecord): Way => (isComic(rec) ? rec.print.reads : '')
 
 /** A text goes by its language, a comic by what was chosen for it, else by what its kind is known for. '' when nobody knows. */
@@ -22,5 +27,15 @@ export function readingWay({ rec, item }: Pick<Desk, 'rec' | 'item'>): Way {
   const comic = item(parts.comic ?? '')
   if (!comic) return ''
   // A webtoon is made in the manga studio too.
-  return comic.kind === 'manga' && !/^webtoon/i.test(comic.sub) ? 'rtl' : 'ltr'
+  if (comic.kind !== 'manga' || /^(webtoon|comic)/i.test(comic.sub)) return 'ltr'
+  // Older versions made every comic's cover from left to right: one that is in print doesn't turn round by itself.
+  return isPrinted(rec) ? '' : 'rtl'
+}
+
+/**
+ * After a cover was saved: the next one opens from the same side, whatever the Library says of the comic by then. From left
+ * to right is not kept, so that an edition in Hebrew turns with its language.
+ */
+export function keepWay(desk: Desk) {
+  if (isComic(desk.rec) && readingWay(desk) === 'rtl') desk.set({ print: { reads: 'rtl' } })
 }

@@ -136,6 +136,34 @@ test('the contact fills the press release, and a title without a cover gets a ki
   })
 })
 
+test('the facts for the press are in the book’s language', async () => {
+  const { button, toast, pub } = await open({
+    section: 'market',
+    patch: {
+      ...{
+        title: 'Salz',
+        author: 'Greta Wübbenhorst',
+        language: 'de',
+        series: 'Gezeiten',
+        seriesNo: 2,
+        publisher: 'Ebbe',
+      },
+      ...{ genre: 'Roman', bio: 'Sie lebt in Husum.', blurb: 'Ein Brief kommt an.', tagline: '', premise: '' },
+      price: { ebook: 4.99, print: 12.5, currency: 'EUR' },
+      launch: { date: '2027-03-14' },
+      kit: { contact: 'presse@ebbe.example' },
+    },
+  })
+  await button('Save the press kit').click()
+  await toast('Saved: Salz (press kit).zip')
+  const [[, text]] = Object.entries(unzipped(pub.saveFolder, 'Salz (press kit)'))
+  expect(text.toString().replaceAll('\u00a0', ' ')).toBe(
+    'Salz\nGreta Wübbenhorst\nReihe: Gezeiten, Band 2\nGenre: Roman\nVerlag: Ebbe\nErscheinungstermin: 14. März 2027\n' +
+      'E-Book: 4,99 €\nTaschenbuch: 12,50 €\n\n' +
+      'Über das Buch:\nEin Brief kommt an.\n\nZur Person:\nSie lebt in Husum.\n\nPressekontakt: presse@ebbe.example\n',
+  )
+})
+
 test('pictures follow their options and are saved alone, in the kit and under a clip', {
   timeout: 60_000,
 }, async () => {

@@ -1,43 +1,65 @@
 // The text files of the press kit.
 
+import { filled, isEnglish, phrasesIn } from '../../../common/book-phrases.ts'
+import { upperIn } from '../../../common/every-script.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord } from '../desk.ts'
-import { money, when } from '../kit/figures.ts'
+import { money, noonOf } from '../kit/figures.ts'
 import { keptText, withContact } from './marketing-words.ts'
 
 /** Nothing without the fact. */
 const said = (lead: string, fact: string | number) => (fact ? `${lead}${fact}` : '')
 const joined = (between: string, parts: string[]) => parts.filter(Boolean).join(between)
 
+/** A day as it stands in print, with its year. */
+const dated = (day: string, language: string) =>
+  noonOf(day)?.toLocaleDateString(language, { day: 'numeric', month: 'long', year: 'numeric' }) ?? ''
+
+/** In the book's language, as are the words that it goes to the press with. */
 function aboutTheBook(rec: BookRecord) {
-  const { ids, price } = rec
-  const priced = (lead: string, amount: number) => said(lead, amount && money(amount, price.currency))
-  const links = rec.links.map(link => `${QF_PUB.linkName(link)}: ${link.url}`)
+  const { ids, price, language } = rec
+  const isInEnglish = isEnglish(language)
+  const phrases = phrasesIn(language)
+  const { press } = phrases
+  // Languages without phrases have English ones, and English dates and prices.
+  const locale = phrases === phrasesIn('en') && !isInEnglish ? 'en' : language
+  const line = (name: string, fact: string | number) => (fact ? filled(press.line, { k: name, v: fact }) : '')
+  const under = (name: string, text: string) => (text ? `${line(name, '\n').trimEnd()}\n${text}` : '')
+  const { ebook, paperback, hardcover, audiobook } = phrases
+  const first = (form: string) => upperIn(form.charAt(0), language) + form.slice(1)
+  const isbn = (form: string, number: string) => line(`ISBN (${form})`, number)
+  const priced = (form: string, amount: number) =>
+    line(first(form), amount && money(amount, price.currency, isInEnglish ? undefined : locale))
+  const links = rec.links.map(link => line(QF_PUB.linkName(link), link.url))
   const facts = joined('\n', [
-    joined(': ', [rec.title, rec.subtitle]),
-    said('by ', rec.author),
-    said('Series: ', rec.series && rec.series + said(', book ', rec.seriesNo)),
-    said('Genre: ', rec.genre),
-    said('Publisher: ', rec.publisher),
-    said('Publication date: ', when(rec.launch.date)),
-    said('Pages: ', rec.print.pages),
-    said('ISBN (e-book): ', ids.isbnEbook),
-    said('ISBN (paperback): ', ids.isbnPrint),
-    said('ISBN (hardcover): ', ids.isbnHard),
-    said('ISBN (audiobook): ', ids.isbnAudio),
-    priced('E-book: ', price.ebook),
-    priced('Paperback: ', price.print),
-    priced('Audiobook: ', price.audio),
+    (rec.title && line(rec.title, rec.subtitle)) || rec.title || rec.subtitle,
+    said(isInEnglish ? 'by ' : '', rec.author),
+    line(
+      press.series,
+      joined(', ', [rec.series, rec.series && rec.seriesNo ? filled(press.volume, { n: rec.seriesNo }) : '']),
+    ),
+    line(press.genre, rec.genre),
+    rec.publisher && filled(phrases.publisher, { n: rec.publisher }),
+    line(press.date, dated(rec.launch.date, locale)),
+    line(press.pages, rec.print.pages),
+    isbn(ebook, ids.isbnEbook),
+    isbn(paperback, ids.isbnPrint),
+    isbn(hardcover, ids.isbnHard),
+    isbn(audiobook, ids.isbnAudio),
+    priced(ebook, price.ebook),
+    priced(paperback, price.print),
+    priced(hardcover, price.hard),
+    priced(audiobook, price.audio),
   ])
   return joined('\n\n', [
     facts,
-    said('Where to buy:\n', links.join('\n')),
+    under(press.buy, links.join('\n')),
     rec.tagline,
-    said('In short:\n', rec.short),
-    said('About the book:\n', rec.blurb),
-    said('About the author:\n', rec.bio),
+    under(press.short, rec.short),
+    under(press.book, rec.blurb),
+    under(phrases.about, rec.bio),
     QF_PUB.statement(rec),
-    said('Press contact: ', rec.kit.contact.trim()),
+    line(press.contact, rec.kit.contact.trim()),
   ])
 }
 

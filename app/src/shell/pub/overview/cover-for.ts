@@ -5,10 +5,11 @@ import type { Desk } from '../desk.ts'
 
 export const idIn = (key: string) => key.slice(key.indexOf(':') + 1)
 
-/** '' also for one that was only begun: it has no picture yet. */
+/** '' also for one that was only begun. One that has artwork may only lack its small picture, as when it was left at once. */
 export function coverIdOf({ rec, item }: Desk) {
   const { cover = '' } = rec.parts
-  return item(cover)?.cover === '' ? '' : idIn(cover)
+  const made = item(cover)
+  return made?.cover === '' && !made.hasArt ? '' : idIn(cover)
 }
 
 /** Opens the title's cover, or starts one from its record; Back leads to the section in front. */

@@ -45,6 +45,15 @@ test('a cover that was only begun is still to be made', async () => {
   expect(await step.textContent()).toContain('Every store asks for one')
 })
 
+test('a cover with artwork is made, though its small picture is missing', async () => {
+  const drawn: KeyedItem = {
+    ...{ ...book('c1', 'The Salt Road'), key: 'cover:c1', ws: 'cover', kind: 'cover' },
+    hasArt: true,
+  }
+  const { page } = await open({ section, items: [drawn], patch: { parts: { cover: drawn.key } } })
+  await page.getByRole('button', { name: /^Done Make the cover/ }).waitFor()
+})
+
 test('another book chosen for a title is checked anew, and has another count of pages', async () => {
   const { page, pub, rec, stored, button, calls } = await open({
     section,

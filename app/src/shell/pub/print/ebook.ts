@@ -1,7 +1,9 @@
 // The pages around the story, and the e-book, whole or as a sample.
 
 import { KEPT } from '../../../common/record-lengths.ts'
-import { h } from '../../kit/elements.ts'
+import { btn, h } from '../../kit/elements.ts'
+import { note } from '../../kit/rows.ts'
+import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { Desk } from '../desk.ts'
 import { draft } from '../kit/draft.ts'
 import { type Field, field, group, toggle } from '../kit/fields.ts'
@@ -9,6 +11,14 @@ import { makeButton } from '../kit/files.ts'
 import { pubCoverBytes } from './cover-bytes.ts'
 import { fileRow } from './pieces.ts'
 import { SAMPLE, sampleChapters, sampleEnding, withPages } from './print-words.ts'
+
+/** Said where the files are made: on a copyright page, silence reads as "no AI". */
+const aiNotSaid = (desk: Desk) =>
+  note(
+    'warn',
+    'You haven’t said yet how AI was used, so the copyright page doesn’t say it all. Stores and readers go by it: answer in Rights before you save the files.',
+    { action: btn('sm', 'scale', 'Rights', () => desk.go('rights')) },
+  )
 
 /** `changed` hears of a choice that sets the printed pages anew. */
 export function pagesAround(desk: Desk, changed: () => void) {
@@ -28,6 +38,7 @@ export function pagesAround(desk: Desk, changed: () => void) {
   return group(
     'The pages around the story',
     'The title page, the copyright page (from Rights) and “About the author” (from Details) are added for you.',
+    !QF_PUB.aiSaid(desk.rec) && aiNotSaid(desk),
     field(desk, 'Dedication', '', {
       max: KEPT.dedication,
       keeps: KEPT.dedication,

@@ -41,4 +41,5 @@ test('a sample has 1 to 50 chapters, and ends by saying where or when the book i
     'Hier endet die Leseprobe. Das ganze Buch:',
     'Hier endet die Leseprobe.',
   ])
+  expect(ending('', [{}], 'ja')).toBe('試し読みはここまでです。本編はこちら：')
 })

@@ -1,6 +1,7 @@
 // What the section says about page sizes, a printer's limits and the end of a sample.
 
 import { isEnglish, phrasesIn } from '../../../common/book-phrases.ts'
+import { blankBetween } from '../../../common/every-script.ts'
 import { clamp } from '../../../common/values.ts'
 import type { Tone } from '../../kit/rows.ts'
 import { TRIMS } from '../../pub-rules/sums.ts'
@@ -63,7 +64,7 @@ export const sampleChapters = (typed: string) => clamp(Math.round(Number(typed))
 
 export function sampleEnding({ language, links, launch }: Pick<BookRecord, 'language' | 'links' | 'launch'>) {
   const { sampleEnds: ends, whole } = phrasesIn(language)
-  if (!isEnglish(language)) return links.length ? `${ends} ${whole}` : ends
+  if (!isEnglish(language)) return links.length ? ends + blankBetween(ends, whole) + whole : ends
   if (links.length) return `${ends} ${whole}`
   const isToCome = (noonOf(launch.date)?.getTime() ?? 0) > Date.now()
   return isToCome ? `${ends} The whole book comes out on ${when(launch.date)}.` : `${ends} The whole book is out now.`

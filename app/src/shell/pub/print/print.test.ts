@@ -150,11 +150,14 @@ test('a comic has the Library’s page count until one is typed, which a new pag
   await expect.poll(stored).toMatchObject({ print: { pages: 52, trim: '7x10' } })
 })
 
+const LIVE = { on: true, status: 'live' } as const
+
 test.each([
   ['a manga', { kind: 'manga', sub: 'Manga · 48 pages' }, {}, 'rtl'],
   ['a webtoon', { kind: 'manga', sub: 'Webtoon · 48 pages' }, {}, 'ltr'],
   ['a comic in Hebrew', { kind: 'comic', sub: '48 pages' }, { language: 'he' }, 'rtl'],
   ['a manga that was turned for English readers', { kind: 'manga' }, { print: { reads: 'ltr' } }, 'ltr'],
+  ['a manga that a printer has had since before that', { kind: 'manga' }, { stores: { 'kdp-paperback': LIVE } }, ''],
   ['one that the Library does not know', null, {}, ''],
 ] as const)('%s has its spine where reading begins', async (_name, facts, patch, way) => {
   const items = facts ? [{ ...COMIC, ...facts }] : []
@@ -171,6 +174,49 @@ test.each([
   await choice.selectOption(other)
   await frontIsLeft.waitFor({ state: other === 'rtl' ? 'visible' : 'detached' })
   expect(await isAsked.count()).toBe(0)
+})
+
+test('what the AI drafts for the back stays while the comic is turned round', async () => {
+  const { page, button } = await open({ section, key: COMIC.key, items: [COMIC] })
+  await button('Draft with AI').click()
+  await page.getByText('The AI’s draft').waitFor()
+  await choose(page, 'The comic is read', 'ltr')
+  await page.getByText('so its front is on the left').waitFor({ state: 'detached' })
+  await button('Use it').click()
+  expect(await page.getByRole('textbox', { name: 'The words on the back' }).inputValue()).not.toBe('')
+})
+
+test('a comic’s cover is not saved before it is known which way it is read, and the next one opens as it did', async () => {
+  const items = [{ ...COMIC, sub: 'Manga · 48 pages' }]
+  const first = await open({ section, key: COMIC.key, items })
+  await first.button('Save as PDF').click()
+  await first.page.getByText(/^Saved: /).waitFor()
+  await expect.poll(first.stored).toMatchObject({ print: { reads: 'rtl' } })
+
+  const { page, button, stored } = await open({
+    section,
+    key: COMIC.key,
+    items: [],
+    patch: { print: { pages: 48 } },
+  })
+  await button('Save as PDF').click()
+  const question = page.getByRole('dialog', { name: 'Which way is the comic read?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  expect((await stored()).print.reads).toBe('')
+  await button('Save as PDF').click()
+  await question.getByRole('button', { name: 'From right to left' }).click()
+  await page.getByText('so its front is on the left').waitFor()
+  await page.getByText(/^Saved: /).waitFor()
+  expect(await page.getByRole('combobox', { name: 'The comic is read' }).inputValue()).toBe('rtl')
+})
+
+test.each([
+  ['stays unsaid', { images: 'generated' }, 1],
+  ['is said', { text: 'generated', images: 'generated' }, 0],
+] as const)('how AI was used %s: whoever saves the files hears of it', async (_, ai, notes) => {
+  const { page, button } = await open({ section, patch: { ai } })
+  await button('Save the EPUB').waitFor()
+  expect(await page.getByText('You haven’t said yet how AI was used').count()).toBe(notes)
 })
 
 test('a title whose language is not that of its words is told so before its files are made', async () => {

@@ -49,7 +49,7 @@ function render(box: HTMLElement, desk: Desk) {
   }
   function turned() {
     book.paintPrint()
-    cover.paintWrap()
+    cover.turned()
   }
   async function countWords() {
     const answer = await QF.call('pub.manuscript', id).catch(() => null)
@@ -62,7 +62,7 @@ function render(box: HTMLElement, desk: Desk) {
   }
 
   const book = printedBook(desk, { geo, isComic, comicPages, settable: () => settable, alive, changed, turned })
-  const cover = printedCover(desk, { geo, comicPages, coverId, alive })
+  const cover = printedCover(desk, { geo, comicPages, coverId, alive, turned })
   add(box, [isComic ? comicPagesGroup(desk) : [pagesAround(desk, changed), ebook(desk)], book.element, cover.element])
   cover.paintWrap()
   if (hasText) countWords()

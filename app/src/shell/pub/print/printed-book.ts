@@ -121,6 +121,7 @@ export function printedBook(desk: Desk, options: PrintedBookOptions) {
   const inside = isComic ? null : interiors(desk, options)
   const counting = isComic ? null : h('div.pub-buttons', countButton(desk, options))
 
+  const ways = isComic ? row(wayChoice(desk, turn)) : null
   const sizes = h('div')
   let shownSizes = ''
   function paintSizes(offered: readonly string[]) {
@@ -141,6 +142,8 @@ export function printedBook(desk: Desk, options: PrintedBookOptions) {
     spine.show(print.spineIn, now.spine)
     inches.textContent = `${now.width} × ${now.height} in`
     dots.textContent = `${now.px.w.toLocaleString()} × ${now.px.h.toLocaleString()} dots`
+    const way = ways?.querySelector('select')
+    if (way) way.value = readingWay(desk)
     fromComic.hidden = !!print.pages || !comicPages
     const set = settable()
     const said = printingNotes(now, { counted: !!(print.pages || comicPages || !set), isComic })
@@ -163,7 +166,7 @@ export function printedBook(desk: Desk, options: PrintedBookOptions) {
       sizes,
       select<Print['paper']>(desk, 'Paper', papers, paper, paper => choose({ paper })),
     ),
-    isComic && row(wayChoice(desk, turn)),
+    ways,
     h(
       'div.pub-print-facts',
       pages.element,

@@ -8,6 +8,7 @@ import { QF_WRAP } from '../../mockups/wrap.ts'
 import type { WrapSpec } from '../../mockups/wrap-sheet.ts'
 import type { Desk } from '../desk.ts'
 import { savedToast } from '../kit/files.ts'
+import { keepWay, readingWay, type Way } from '../kit/reading-way.ts'
 import { frontFor, type PrintedBook, specOf } from './printed-cover-spec.ts'
 
 export type WrapFile = 'pdf' | 'png'
@@ -19,6 +20,17 @@ const savesUncounted = () =>
     buttons: [
       { label: 'Save anyway', value: true },
       { label: 'Cancel', kind: 'primary' },
+    ],
+  })
+
+const whichWay = () =>
+  QF.sheet<Way>({
+    title: 'Which way is the comic read?',
+    text: 'Its spine goes on the side where reading begins. A cover made the other way round can’t be used.',
+    buttons: [
+      { label: 'From left to right', value: 'ltr' },
+      { label: 'From right to left', value: 'rtl' },
+      { label: 'Cancel' },
     ],
   })
 
@@ -36,6 +48,12 @@ async function encoded(spec: WrapSpec, file: WrapFile) {
 export async function saveWrap(desk: Desk, book: PrintedBook, file: WrapFile) {
   await desk.flush()
   if (!desk.rec.print.pages && !book.comicPages && (await savesUncounted()) !== true) return
+  if (!readingWay(desk)) {
+    const reads = await whichWay()
+    if (!reads) return
+    desk.set({ print: { reads } })
+    book.turned()
+  }
   QF.toast('Drawing the cover at full size…')
   const { rec } = desk
   const geo = book.geo()
@@ -56,5 +74,7 @@ export async function saveWrap(desk: Desk, book: PrintedBook, file: WrapFile) {
   const name = `${rec.title || 'Cover'} (${geo.binding} cover ${geo.trim.w} x ${geo.trim.h}, ${geo.pages} pages)`
   const pdf = { widthIn: geo.width, heightIn: geo.height }
   const form = file === 'pdf' ? { ext: 'jpg' as const, pdf } : { ext: 'png' as const }
-  savedToast(await QF.call('pub.saveBytes', rec.id, { name, bytes, ...form }).catch(() => null))
+  const saved = await QF.call('pub.saveBytes', rec.id, { name, bytes, ...form }).catch(() => null)
+  savedToast(saved)
+  if (saved?.ok) keepWay(desk)
 }

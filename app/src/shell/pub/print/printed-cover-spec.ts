@@ -19,6 +19,8 @@ export interface PrintedBook {
   /** '' without a cover. */
   coverId: string
   alive(): boolean
+  /** It opens from the other side now. */
+  turned(): void
 }
 
 const FACES = [

@@ -2,7 +2,7 @@
 
 import { isEnglish } from '../../../common/book-phrases.ts'
 import { KEPT } from '../../../common/record-lengths.ts'
-import { add, btn, clear, h } from '../../kit/elements.ts'
+import { add, btn, h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
 import { note } from '../../kit/rows.ts'
 import { type Segment, segments } from '../../kit/segments.ts'
@@ -158,27 +158,30 @@ function extras(desk: Desk, change: Change, aboutBarcode: HTMLElement) {
   ]
 }
 
-function saving(desk: Desk, book: PrintedBook) {
+function saving(desk: Desk, book: PrintedBook, aboutSide: HTMLElement) {
   const saver = (classes: string | null, label: string, file: WrapFile) =>
     busyButton(classes, 'download', label, () => saveWrap(desk, book, file))
   const about =
     'A PDF at 300 dots to the inch, the size worked out above. In colours for screens (RGB), which Amazon KDP takes; a printer that asks for CMYK converts it or tells you.'
   return h(
     'div.pub-wrap-save',
-    h('div', h('b', 'Save the cover'), h('p.pub-note', about), forThePrinter(book.geo().rtl)),
+    h('div', h('b', 'Save the cover'), h('p.pub-note', about), aboutSide),
     h('div.pub-buttons', saver('primary', 'Save as PDF', 'pdf'), saver(null, 'PNG', 'png')),
   )
 }
 
-/** The section shows `element`, calls `paintWrap` once, `drawSoon` when the printed book changes, and `stop` at its end. */
+/**
+ * The section shows `element`, calls `paintWrap` once, `turned` when it opens from the other side, `drawSoon` when
+ * the printed book changes, and `stop` at its end.
+ */
 export function printedCover(desk: Desk, book: PrintedBook) {
   const element = group(
     'The printed cover',
     'Back, spine and front as one piece, the way a printer wants it. The red line is where it is cut, the blue lines are where it folds, and words stay inside the green lines.',
   )
-  const head = element.firstElementChild
   const picture = preview(desk, book)
   const aboutBarcode = h('span')
+  const [toCheck, aboutSide] = [h('div'), h('div')]
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const stop = () => clearTimeout(timer)
@@ -196,19 +199,30 @@ export function printedCover(desk: Desk, book: PrintedBook) {
     drawSoon()
   }
 
+  /** Around what is being typed and drafted, which stays. */
+  function turned() {
+    for (const [place, said] of [
+      [toCheck, sideToCheck(desk)],
+      [aboutSide, forThePrinter(book.geo().rtl)],
+    ] as const) {
+      place.replaceChildren(said || '')
+      place.hidden = !said
+    }
+    draw()
+  }
+
   function paintWrap() {
-    add(clear(element), [
-      head,
+    add(element, [
       !book.coverId && note('warn', 'Make the front cover first: the back and the spine are built around it.'),
-      sideToCheck(desk),
+      toCheck,
       picture.element,
       backWords(desk, change),
       colours(desk, change),
       extras(desk, change, aboutBarcode),
-      saving(desk, book),
+      saving(desk, book, aboutSide),
     ])
-    draw()
+    turned()
   }
 
-  return { element, paintWrap, drawSoon, stop }
+  return { element, paintWrap, turned, drawSoon, stop }
 }
