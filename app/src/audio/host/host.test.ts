@@ -417,7 +417,7 @@ describe('the account', () => {
 
     await audio.signIn(world.services.people.add('next@quillane.example', 'another word'))
     expect((await audio.call('app.info')).prefs).toMatchObject({ engine: '', textAi: '' })
-    expect(readFileSync(join(audio.profile, 'audio/keys.json'), 'utf8')).toBe('{}')
+    expect(existsSync(join(audio.profile, 'audio/keys.json'))).toBe(false)
     expect(await audio.call('project.list')).toHaveLength(1)
     expect(await audio.call('import.chapterText', draftId, 0)).toBe('')
   })

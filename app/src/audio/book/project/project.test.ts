@@ -45,6 +45,12 @@ const speakers = (chapter: Chapter) =>
   chapter.lines.filter(line => line.kind === 'quote').map(line => `${line.text} ${line.voice}`)
 
 describe('the folder', () => {
+  test('a chapter without a title is named in the book’s language', () => {
+    const book = make('Es regnete.')
+    book.data.settings.lang = 'de'
+    expect(book.addChapter('', 'Noch immer.').title).toBe('Kapitel 2')
+  })
+
   test('a book is made, listed and read back; a scene mark is no paragraph', () => {
     const book = make('* * *\n\nOne.\n\n* * *\n\n***\n\nTwo.\n\n—', '')
     expect(first(book)).toMatchObject({ paragraphs: ['One.', 'Two.'], scenes: [1] })

@@ -148,6 +148,15 @@ test.each([
   expect(respeller([{ written, spoken: '*' }])(text)).toBe(said)
 })
 
+test('hundreds of words cost a book no time', () => {
+  const names = Array.from({ length: 300 }, (_, n) => `Na${(n + 999).toString(36)}`)
+  const respell = respeller(names.map(written => ({ written, spoken: '*' })))
+  const started = performance.now()
+  for (let n = 0; n < 500; n++)
+    respell('Nathan told everybody that Nadia had not been near the lighthouse at all. '.repeat(3))
+  expect(performance.now() - started).toBeLessThan(2000)
+})
+
 test.each(['n', '"', 'A', ' ', '\n', '“', '.', '1', '1.', 'a.', '-', 'A ', 'Mr. ', 'I ', 'x ', '1,', '& ', '. '])(
   '256 kB of %j are read in linear time',
   unit => {

@@ -19,12 +19,17 @@ function besides(letter: string, word: string, isEnd: boolean) {
   return String.raw`(?![${JOINED}ー])[\p{L}\p{N}]`
 }
 
-function whole(word: string) {
-  const letters = [...word]
-  const [before, after] = [besides(letters[0], word, false), besides(letters[letters.length - 1], word, true)]
-  return `${before && `(?<!${before})`}${escapePattern(word)}${after && `(?!${after})`}`
-}
-
 /** Matches any of the texts, as typed, where they are whole words, in any script. */
-export const wholeWords = (texts: readonly string[], flags: 'u' | 'iu' | 'gu' | 'giu') =>
-  new RegExp(texts.flatMap(text => (text ? whole(text) : [])).join('|'), flags)
+export function wholeWords(texts: readonly string[], flags: 'u' | 'iu' | 'gu' | 'giu') {
+  // A place is looked at once for all words that may not have the same beside them: there may be hundreds.
+  const alike = new Map<string, string[]>()
+  for (const text of texts) {
+    if (!text) continue
+    const letters = [...text]
+    const [before, after] = [besides(letters[0], text, false), besides(letters[letters.length - 1], text, true)]
+    const place = `${before && `(?<!${before})`}(?:WORDS)${after && `(?!${after})`}`
+    alike.set(place, [...(alike.get(place) ?? []), escapePattern(text)])
+  }
+  const patterns = Array.from(alike, ([place, words]) => place.replace('WORDS', () => words.join('|')))
+  return new RegExp(patterns.join('|'), flags)
+}

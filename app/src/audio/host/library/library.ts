@@ -262,12 +262,13 @@ export class Library {
       this.#options.logger.log('warn', 'library', `Timings not saved: ${stringOf(json?.error) || status}`)
   }
 
-  /** Backs the last export up first, unless the library has it. */
+  /** Backs the last export up first, unless the library has it. MP3 or store files since then play in no link. */
   async share(pid: unknown, options?: unknown) {
     const book = this.#options.studio.project(pid)
     const { library, lastExport } = book.data
     const { signal } = this.#here
-    if (!library?.audioAt || (lastExport && lastExport.at !== library.audioExport)) await this.backupAudio(pid)
+    const isNewer = lastExport?.format === 'm4b' && lastExport.at !== library?.audioExport
+    if (!library?.audioAt || isNewer) await this.backupAudio(pid)
     const sharePublic = recordOf(options).public === true
     throwIfStopped(signal)
     const url = stringOf((await this.#site.call('share', { pid: book.id, public: sharePublic }, signal)).url)

@@ -1,5 +1,7 @@
 // Prepare: a draft cleaned for listening, and the person's edits of it.
 
+import { bookLanguage } from '../../../common/book-language.ts'
+import { filled, phrasesIn } from '../../../common/book-phrases.ts'
 import { PersonError } from '../../../common/errors.ts'
 import { clamp, recordOf, stringOf } from '../../../common/values.ts'
 import { numberGaps, RULES, type RuleId } from '../../book/cleanup/index.ts'
@@ -179,7 +181,9 @@ function chapterEdit(draft: Draft, shown: Shown, edit: Edit): RawChapter[] {
       const cut = splitAt(typeof edit.text === 'string' ? edit.text : text, finite(edit.at) ?? 0)
       if (!cut)
         throw new PersonError('Put the cursor where the new chapter should start, not at the very start or end.')
-      const second = { title: cut.title || `Chapter ${i + 2}`, text: cut.second, skip, edited: true, was: null }
+      const { chapter } = phrasesIn(bookLanguage(shown.map(({ text }) => text)))
+      const name = cut.title || filled(chapter, { n: i + 2 })
+      const second = { title: name, text: cut.second, skip, edited: true, was: null }
       return raw.toSpliced(at, 1, { title, text: cut.first, skip, edited: true, was: null, joined }, second)
     }
     default:

@@ -159,15 +159,20 @@ test('a full disk pauses it before more is paid for that can’t be kept', async
   const { studio, book, sent, news } = withOwnKey()
   const { pid, dir } = await book(CHAPTERS)
   const file = join(dir, 'translation-de.jsonl')
-  const made = studio.translate(pid, 'de')
+  const made = studio.translate(pid, 'de').catch(error => error)
   // It has looked by now for earlier answers: this device can be read for ever.
   symlinkSync('/dev/full', file)
   await expect
     .poll(() => news.translate.at(-1))
     .toMatchObject({ paused: true, note: 'The disk is full. Free some space, then try again.' })
-  expect(sent).toHaveLength(1)
-  rmSync(file)
+  const known = news.translate.length
   studio.pauseTranslate(false)
-  expect((await made).chapters).toHaveLength(2)
+  await expect.poll(() => news.translate.slice(known).some(({ paused }) => paused)).toBe(true)
+  expect(sent).toHaveLength(1)
+  // There is space again when the suite is quit.
+  rmSync(file)
+  studio.stopAll()
+  expect(await made).toMatchObject({ cancelled: true })
+  expect((await studio.translate(pid, 'de')).chapters).toHaveLength(2)
   expect(sent).toHaveLength(5)
 })

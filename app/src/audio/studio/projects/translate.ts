@@ -127,6 +127,7 @@ export async function translate(studio: StudioCore, pid: unknown, lang: unknown)
     return await summary(studio, made.id)
   } finally {
     if (running.dropped) answers.forget()
+    else answers.write()
     studio.translating = null
   }
 }

@@ -38,15 +38,24 @@ export function keptAnswers(file: string) {
     if (typeof of === 'string' && typeof text === 'string') known.set(of, [...(known.get(of) ?? []), text])
   }
   let unwritten = ''
+  /** False when the disk is full: it all goes with the next try. */
+  function write() {
+    try {
+      if (unwritten) appendFileSync(file, unwritten)
+    } catch (error) {
+      if (isDiskFull(error)) return false
+    }
+    unwritten = ''
+    return true
+  }
   return {
     take: (paragraph: string) => known.get(sha(paragraph))?.shift(),
-    /** What can't be written goes with the next. */
     add(paragraph: string, text: string) {
       // On a line of its own, also after one that a power cut left unfinished.
       unwritten += `\n${JSON.stringify({ of: sha(paragraph), text })}`
-      appendFileSync(file, unwritten)
-      unwritten = ''
+      return write()
     },
+    write,
     forget: () => rmSync(file, { force: true }),
   }
 }
@@ -82,15 +91,10 @@ export class Translator {
     const made = paragraphs.map(answers.take)
     const missing = () => [...made.keys()].filter(n => made[n] === undefined)
     this.hasBegun ||= missing().length < made.length
-    let unkept: unknown
     const keep = (n: number, text: string) => {
       made[n] = text
       this.hasBegun = true
-      try {
-        answers.add(paragraphs[n], text)
-      } catch (error) {
-        unkept = error
-      }
+      return answers.add(paragraphs[n], text)
     }
     throwIfStopped(signal)
     while (missing().length) {
@@ -103,11 +107,10 @@ export class Translator {
         this.pauseFor(error, tell)
       }
       // Answers that can't be kept may have to be paid for twice.
-      if (isDiskFull(unkept)) {
-        this.pauseFor(fullDisk(unkept), tell)
+      while (!answers.write()) {
+        this.pauseFor(fullDisk(), tell)
         await this.whilePaused(tell)
       }
-      unkept = undefined
     }
     return made.map(text => text ?? '')
   }
@@ -116,7 +119,7 @@ export class Translator {
   private async fill(
     paragraphs: readonly string[],
     open: readonly number[],
-    keep: (n: number, text: string) => void,
+    keep: (n: number, text: string) => boolean,
     tell: Tell,
   ) {
     try {
@@ -130,7 +133,7 @@ export class Translator {
     } catch (error) {
       if (isForAll(error)) throw error
     }
-    for (const n of open) keep(n, await this.translateAlone(paragraphs[n], tell))
+    for (const n of open) if (!keep(n, await this.translateAlone(paragraphs[n], tell))) return
   }
 
   private async translateAlone(paragraph: string, tell: Tell) {

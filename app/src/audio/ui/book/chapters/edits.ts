@@ -44,14 +44,13 @@ export async function removeChapter(pid: string, { id, title }: ChapterRow) {
     A.project.set(await A.try('project.removeChapter', pid, id))
 }
 
-export async function addChapter({ id, chapters }: Book) {
+export async function addChapter({ id }: Book) {
   const [title, text] = [h('input', { type: 'text' }), h('textarea', { rows: 12 })]
 
   /** A refusal leaves the window open, with the text in it. */
   async function add() {
     if (!text.value.trim()) return true
-    const named = title.value.trim() || `Chapter ${chapters.length + 1}`
-    A.project.set(await A.call('project.addChapter', id, named, text.value))
+    A.project.set(await A.call('project.addChapter', id, title.value.trim(), text.value))
     return true
   }
 

@@ -62,7 +62,7 @@ export async function shareDialog({ id: pid, data }: Book) {
   }
 
   function withoutLink(): Child {
-    const there = holdsLastExport(data)
+    const there = holdsLastExport(data) || (data.lastExport?.format !== 'm4b' && !!data.library?.audioAt)
     const size = there ? Math.round(Number(data.library?.audioBytes) / MB) : 0
     const status = h('small.dim', { role: 'status' }, size > 0 && `${size} MB in your library`)
     const make = btn('primary', 'link', 'Make the link', () => makeLink(make, status))

@@ -5,7 +5,7 @@ import { speakIn, speaks } from '../../../voice/multilingual.ts'
 import type { Book } from '../../frame/page-state.ts'
 import { A } from '../../kit/lib.ts'
 import { readPrefs } from '../../voices/new-books.ts'
-import { roleVoices } from './role-voices.ts'
+import { type RoleVoices, roleVoices } from './role-voices.ts'
 
 /** None without an engine, and when they can't be read. */
 export async function voicesOf(engine: string | null) {
@@ -34,9 +34,20 @@ export async function saveSettings(pid: string, settings: SettingsPatch) {
   return book
 }
 
+/** Those that the book had with an engine, but for own ones that were deleted since. */
+function formerVoices({ voicesWith }: Book['data'], engine: string): RoleVoices {
+  const { extras: _, ...roles } = voicesWith?.[engine] ?? { extras: [] }
+  const there = A.state.voiceCache.get(engine) ?? []
+  const isGone = (voice: string) => voice.startsWith('my:') && !there.some(({ id }) => id === voice)
+  return Object.fromEntries(Object.entries(roles).filter(([, voice]) => voice && !isGone(voice)))
+}
+
 /** It becomes the engine of new books too. A book that had it before gets the voices back that it is recorded in. */
-export async function saveEngine({ id, data }: Pick<Book, 'id' | 'data'>, engine: string) {
-  const voices = data.voicesWith?.[engine] ?? speakIn(await defaultsFor(engine), data.settings.lang)
+export async function saveEngine(drawn: Book, engine: string) {
+  const defaults = await defaultsFor(engine)
+  const now = A.project.summary()
+  const { id, data } = now?.id === drawn.id ? now : drawn
+  const voices = { ...speakIn(defaults, data.settings.lang), ...formerVoices(data, engine) }
   const book = await saveSettings(id, { engine, voices })
   if (book) A.voiceChanged()
   return book
