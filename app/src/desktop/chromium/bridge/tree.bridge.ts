@@ -4,7 +4,7 @@
 import { enter } from './enter.ts'
 import type { FromWorld, WorldGlobals } from './messages.ts'
 import { isPlaced, offset } from './selection.ts'
-import { difference } from './tree/difference.ts'
+import { type Change, difference, placeAfter } from './tree/difference.ts'
 import { createReader, frameName, keysIn } from './tree/read.ts'
 import { type Held, held, select } from './tree/texts.ts'
 import type { TreeAct, TreeDeed, TreeNews, TreeText } from './tree/types.ts'
@@ -20,6 +20,8 @@ const TAKEN = 1000
 /** Milliseconds between two words on what is typed: a page may change it faster than anybody types. */
 const TYPED = 15
 const LEAST_SHARE = 50
+/** The window is never further behind than so many changes of a text. */
+const BEHIND = 100
 
 const CHANGES = ['scroll', 'input', 'change', 'focusin', 'focusout', 'toggle', 'transitionend', 'animationend', 'load']
 
@@ -28,7 +30,7 @@ function followTree(send: (message: FromWorld) => void) {
   const marks = new Map<HTMLSelectElement, number>()
   const reader = createReader(list => marks.get(list))
   const told = new Map<number, string>()
-  const spelt = new Map<number, Held & { turn: number }>()
+  const spelt = new Map<number, Held & { turn: number; step: number; changes: Change[] }>()
   const leave = new AbortController()
   let boxes = new Map<number, HTMLElement>()
   let frame = ''
@@ -49,16 +51,21 @@ function followTree(send: (message: FromWorld) => void) {
   function textOf(id: number): TreeText[] {
     const box = boxes.get(id)
     if (!box) return []
-    const before = spelt.get(id) ?? { text: '', start: 0, end: 0, top: 0, turn: 0 }
+    const before = spelt.get(id) ?? { text: '', start: 0, end: 0, top: 0, turn: 0, step: 0, changes: [] }
     const now = held(box)
     const { text, start, end, top } = now
     if (before.text === text && before.start === start && before.end === end && before.top === top) return []
     const isWritten = before.text === text || (wanted.id === id && wanted.text === text)
     const turn = isWritten ? before.turn : before.turn + 1
-    spelt.set(id, { ...now, turn })
     const change = difference(before.text, text)
+    const { at, removed } = change
+    const isSame = before.text === text
+    const step = before.step + (isSame ? 0 : 1)
+    const latest = { at, removed, added: change.text.length }
+    const changes = isSame ? before.changes : [...before.changes.slice(1 - BEHIND), latest]
+    spelt.set(id, { ...now, turn, step, changes })
     said += change.text.length
-    return [{ id, ...change, start, end, top, turn }]
+    return [{ id, ...change, start, end, top, step, turn }]
   }
 
   function tellAll() {
@@ -173,11 +180,24 @@ function followTree(send: (message: FromWorld) => void) {
     return null
   }
 
+  function tellText(id: number) {
+    const texts = textOf(id)
+    if (texts.length) tell({ texts })
+  }
+
+  /** What was typed meanwhile may not have been heard of where the places were taken. */
+  function put(element: HTMLElement, { id, start, end, step }: Extract<TreeAct, { do: 'select' }>) {
+    tellText(id)
+    const now = spelt.get(id)
+    const missed = now ? now.changes.slice(Math.max(0, now.changes.length - Math.max(0, now.step - step))) : []
+    const place = (at: number) => placeAfter(at, missed, now?.text.length ?? 0)
+    select(element, place(start), place(end))
+  }
+
   /** Only what is different is written, as a person would. */
   function write(element: HTMLElement, act: Extract<TreeAct, { do: 'write' }>): TreeDeed {
     element.focus()
-    const texts = textOf(act.id)
-    if (texts.length) tell({ texts })
+    tellText(act.id)
     if ((spelt.get(act.id)?.turn ?? 0) !== act.turn) return null
     const { at, removed, text } = difference(held(element).text, act.text, act.cursor)
     if (!removed && !text) return null
@@ -221,7 +241,7 @@ function followTree(send: (message: FromWorld) => void) {
           }
           return null
         case 'select':
-          select(element, act.start, act.end)
+          put(element, act)
           return null
         case 'write':
           return write(element, act)

@@ -13,3 +13,22 @@ export function difference(before: string, now: string, cursor = now.length) {
     after++
   return { at, removed: before.length - at - after, text: now.slice(at, now.length - after) }
 }
+
+export interface Change {
+  at: number
+  removed: number
+  added: number
+}
+
+/** Where a place stands after changes of its text, which is so long now. The end stays the end. */
+export function placeAfter(place: number, changes: readonly Change[], length: number) {
+  let before = length - changes.reduce((sum, { removed, added }) => sum + added - removed, 0)
+  let now = place
+  for (const { at, removed, added } of changes) {
+    const after = before + added - removed
+    if (now >= before) now = after
+    else if (now > at) now = Math.max(now - removed, at) + added
+    before = after
+  }
+  return now
+}

@@ -89,7 +89,7 @@ test('a text that is edited in place is one text, and its cursor goes where it i
   await page.focus('#rich')
   const wrong: number[] = []
   for (let at = 0; at <= TEXT.length; at++) {
-    await act({ do: 'select', id, start: at, end: Math.min(at + 2, TEXT.length) })
+    await act({ do: 'select', id, start: at, end: Math.min(at + 2, TEXT.length), step: 1 })
     const places = await page.evaluate(async () => {
       // Nobody moves it faster.
       await new Promise(go => setTimeout(go, 40))
@@ -152,6 +152,27 @@ test('what is written into a field keeps what was typed there meanwhile', async 
   // What is typed next belongs behind it, not behind the letter that both begin with.
   expect(await write('One the two', 8)).toEqual({ write: 'the ' })
   expect(await page.evaluate(() => document.querySelector('textarea')!.selectionStart)).toBe(4)
+})
+
+test('what is selected in a text that has changed since is selected where it stands now', async () => {
+  const { nodes, texts } = await read('<textarea id="t">Once upon</textarea>')
+  const { id } = nodes.find(({ role }) => role === 'textbox')!
+  const { step } = texts[0]!
+  await page.focus('#t')
+  await page.evaluate(() => document.querySelector('textarea')!.setSelectionRange(0, 0))
+  await page.keyboard.type('the ')
+  await page.waitForFunction(() => told.some(news => news.texts.some(text => text.start === 4)))
+  await page.keyboard.press('End')
+  await page.keyboard.type(' a')
+  const selected = async (start: number, end: number) => {
+    await act({ do: 'select', id, start, end, step })
+    return page.evaluate(() => String(getSelection()))
+  }
+  expect([await selected(5, 9), await selected(0, 9), await selected(1, 4)]).toEqual([
+    'upon a',
+    'the Once upon a',
+    'nce',
+  ])
 })
 
 test('a dialog that calls itself modal shuts off its page while it has the focus, and never the window', async () => {

@@ -51,6 +51,8 @@ export interface TreeText {
   end: number
   /** How far it is scrolled down. */
   top: number
+  /** Grows with each change of the text. */
+  step: number
   /** Grows with each change that no `write` made. */
   turn: number
 }
@@ -59,7 +61,8 @@ export interface TreeText {
 export type TreeAct =
   | { do: 'press'; id: number }
   | { do: 'focus'; id: number }
-  | { do: 'select'; id: number; start: number; end: number }
+  /** In the text as it was at that step. */
+  | { do: 'select'; id: number; start: number; end: number; step: number }
   /**
    * The field is to hold that text, with its text cursor there, unless it has changed since that turn: then nothing of it
    * may be lost.

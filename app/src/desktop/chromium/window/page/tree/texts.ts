@@ -5,7 +5,7 @@ import { difference } from '../../../bridge/tree/difference.ts'
 import type { TreeText } from '../../../bridge/tree/types.ts'
 import type { Box } from './elements.ts'
 
-type Known = Pick<TreeText, 'text' | 'start' | 'end' | 'top' | 'turn'>
+type Known = Pick<TreeText, 'text' | 'start' | 'end' | 'top' | 'step' | 'turn'>
 
 /** How long the page may take to say back what was done here. */
 export const BACK_MS = 500
@@ -18,7 +18,7 @@ const ahead = new Map<Box, ReturnType<typeof setTimeout>>()
 /** An input method is at work in it. */
 let composed: Box | null = null
 
-const knownOf = (box: Box): Known => known.get(box) ?? { text: '', start: 0, end: 0, top: 0, turn: 0 }
+const knownOf = (box: Box): Known => known.get(box) ?? { text: '', start: 0, end: 0, top: 0, step: 0, turn: 0 }
 
 /** The page's own changes are being made here, and are no person's. */
 let isOurs = false
@@ -84,5 +84,5 @@ export function selected(box: Box) {
   const now = { start: box.selectionStart ?? start, end: box.selectionEnd ?? end }
   if (box === composed || box.value !== text || (now.start === start && now.end === end)) return null
   known.set(box, { ...before, ...now })
-  return now
+  return { ...now, step: before.step }
 }
