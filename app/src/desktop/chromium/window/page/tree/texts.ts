@@ -1,7 +1,7 @@
 // What the page's text boxes hold, in the boxes that stand for them. The page has the last word: what a person writes
 // here by other ways than keys, such as a screen reader's or by voice, goes there and comes back.
 
-import { difference } from '../../../bridge/tree/difference.ts'
+import { difference, placeAfter } from '../../../bridge/tree/difference.ts'
 import type { TreeText } from '../../../bridge/tree/types.ts'
 import type { Box } from './elements.ts'
 
@@ -13,8 +13,8 @@ export const BACK_MS = 500
 const TYPED = 200
 
 const known = new WeakMap<Box, Known>()
-/** Those that hold something else than their page, and are put right if it says nothing. */
-const ahead = new Map<Box, ReturnType<typeof setTimeout>>()
+/** Those that hold something else than their page, with their text cursor then; they are put right if it says nothing. */
+const ahead = new Map<Box, { timer: ReturnType<typeof setTimeout>; start: number | null; end: number | null }>()
 /** An input method is at work in it. */
 let composed: Box | null = null
 
@@ -38,7 +38,7 @@ function change(box: Box, text: string) {
 }
 
 function show(box: Box) {
-  clearTimeout(ahead.get(box))
+  clearTimeout(ahead.get(box)?.timer)
   ahead.delete(box)
   if (box === composed) return
   const { text, start, end, top } = knownOf(box)
@@ -49,11 +49,9 @@ function show(box: Box) {
 }
 
 function showSoon(box: Box) {
-  clearTimeout(ahead.get(box))
-  ahead.set(
-    box,
-    setTimeout(() => show(box), BACK_MS),
-  )
+  clearTimeout(ahead.get(box)?.timer)
+  const { selectionStart: start, selectionEnd: end } = box
+  ahead.set(box, { timer: setTimeout(() => show(box), BACK_MS), start, end })
 }
 
 export function hear(box: Box, { at, removed, text, ...place }: TreeText) {
@@ -78,11 +76,16 @@ export function written(box: Box) {
 /** Where its text cursor was put by somebody else than the page, said once: what is typed next moves it on. */
 export function selected(box: Box) {
   // It was left where an input method had it, and the page's own place is still to be shown.
-  if (ahead.has(box)) return null
+  const left = ahead.get(box)
+  if (left && left.start === box.selectionStart && left.end === box.selectionEnd) return null
   const before = knownOf(box)
-  const { start, end, text } = before
-  const now = { start: box.selectionStart ?? start, end: box.selectionEnd ?? end }
-  if (box === composed || box.value !== text || (now.start === start && now.end === end)) return null
+  const { start, end, text, step } = before
+  if (box === composed) return null
+  // After an input method the box may not have what came from the page meanwhile.
+  const { at, removed, text: more } = difference(box.value, text)
+  const place = (here: number) => placeAfter(here, [{ at, removed, added: more.length }], text.length)
+  const now = { start: place(box.selectionStart ?? start), end: place(box.selectionEnd ?? end) }
+  if (now.start === start && now.end === end) return null
   known.set(box, { ...before, ...now })
-  return { ...now, step: before.step }
+  return { ...now, step }
 }
