@@ -35,6 +35,7 @@ function followTree(send: (message: FromWorld) => void) {
   let boxes = new Map<number, HTMLElement>()
   let frame = ''
   let focus: number | null = null
+  let heard = 0
   let isNew = true
   /** What a `write` makes of a field. */
   let wanted = { id: 0, text: '' }
@@ -125,7 +126,7 @@ function followTree(send: (message: FromWorld) => void) {
   const changed = () => wait(Math.max(0, lookedAt + pause - performance.now()))
 
   const tell = (news: Partial<TreeNews>) =>
-    send({ kind: 'tree', news: { frame, isNew: false, nodes: [], gone: [], texts: [], focus, ...news } })
+    send({ kind: 'tree', news: { frame, isNew: false, nodes: [], gone: [], texts: [], focus, heard, ...news } })
 
   const keysNow = () => {
     const id = reader.idOf(keysIn())
@@ -229,6 +230,7 @@ function followTree(send: (message: FromWorld) => void) {
         case 'press':
           return press(element)
         case 'focus':
+          heard = act.wish
           element.focus()
           // Told also when the page had it otherwise.
           focus = NaN

@@ -21,7 +21,7 @@ const viewport = record<Viewport>({
 const id = number
 const act = variants<'do', TreeAct>('do', {
   press: record({ do: only('press'), id }),
-  focus: record({ do: only('focus'), id }),
+  focus: record({ do: only('focus'), id, wish: number }),
   select: record({ do: only('select'), id, start: number, end: number, step: number }),
   write: record({ do: only('write'), id, text, cursor: number, turn: number }),
   choose: record({ do: only('choose'), id, option: number }),

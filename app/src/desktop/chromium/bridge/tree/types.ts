@@ -39,6 +39,8 @@ export interface TreeNews {
   texts: TreeText[]
   /** What has the focus here; null when nothing has, or another frame does. */
   focus: number | null
+  /** The `wish` of the last `focus` that this frame was asked for; 0 before the first. */
+  heard: number
 }
 
 /** A change of what a field holds: `removed` letters from `at` on gave way to `text`. */
@@ -60,7 +62,7 @@ export interface TreeText {
 /** What a person does with a node, through a screen reader or the like. */
 export type TreeAct =
   | { do: 'press'; id: number }
-  | { do: 'focus'; id: number }
+  | { do: 'focus'; id: number; wish: number }
   /** In the text as it was at that step. */
   | { do: 'select'; id: number; start: number; end: number; step: number }
   /**

@@ -8,7 +8,7 @@ import type { Box } from './elements.ts'
 type Known = Pick<TreeText, 'text' | 'start' | 'end' | 'top' | 'step' | 'turn'>
 
 /** How long the page may take to say back what was done here. */
-export const BACK_MS = 500
+const BACK_MS = 500
 /** The longest change that is made like typing; for a long one that takes ages. */
 const TYPED = 200
 

@@ -6,6 +6,9 @@ import type { Link } from '../link.ts'
 import { describe, elementOf, fill, isBox } from './elements.ts'
 import * as texts from './texts.ts'
 
+/** A frame that says nothing for so long after the focus was moved into it is gone, or busy. */
+const GONE_MS = 2000
+
 interface Frame {
   readonly name: string
   /** Stands for its document, which has the number 0. */
@@ -45,8 +48,9 @@ export function createTree(view: ViewScene, link: Link): PageTree {
   const invitation = h('button', { tabIndex: -1 }, 'Read this page')
   const element = h('div', { class: 'page-tree', role: 'document', tabIndex: 0, translate: false }, invitation)
   let isOn = false
-  /** It has the focus here, and soon on the page. */
-  let wish: HTMLElement | null = null
+  /** It has the focus here, and soon on the page, which then says the number. */
+  let wish: { target: HTMLElement; frame: Frame; number: number } | null = null
+  let wishes = 0
 
   const ask = () => link.send({ type: 'tree', view: view.id, on: isOn })
   const act = (frame: string, what: TreeAct) =>
@@ -79,7 +83,7 @@ export function createTree(view: ViewScene, link: Link): PageTree {
     return parts.flatMap(part => (typeof part === 'string' ? part : (frame.elements.get(part) ?? [])))
   }
 
-  function take({ frame: name, isNew, nodes, gone, texts: changes, focus }: TreeNews) {
+  function take({ frame: name, isNew, nodes, gone, texts: changes, focus, heard }: TreeNews) {
     const frame = frameOf(name)
     if (isNew) for (const id of frame.elements.keys()) if (id) frame.elements.delete(id)
     for (const node of nodes) update(frame, node)
@@ -90,17 +94,19 @@ export function createTree(view: ViewScene, link: Link): PageTree {
       if (isBox(box)) texts.hear(box, change)
     }
     frame.focus = (focus !== null && frame.elements.get(focus)) || null
-    // Else it is still to hear of it, or has the focus elsewhere.
-    if (frame.focus === wish) wish = null
+    // Else it is still to hear of it.
+    if (frame === wish?.frame && heard === wish.number) wish = null
   }
 
-  function hope(target: HTMLElement) {
-    wish = target
+  function focus(target: HTMLElement, { frame, node }: Source) {
+    const hoped = { target, frame, number: ++wishes }
+    wish = hoped
     setTimeout(() => {
-      if (wish !== target) return
+      if (wish !== hoped) return
       wish = null
       followKeys()
-    }, texts.BACK_MS)
+    }, GONE_MS)
+    act(frame.name, { do: 'focus', id: node.id, wish: hoped.number })
   }
 
   // Only what comes neither from keys nor from an input method, as when a screen reader fills in a field.
@@ -127,8 +133,10 @@ export function createTree(view: ViewScene, link: Link): PageTree {
   for (const name of ['compositionstart', 'compositionend'] as const)
     element.addEventListener(name, ({ target }) => isBox(target) && texts.compose(target, name === 'compositionstart'))
   element.addEventListener('click', event => {
-    const source = event.target && sources.get(event.target)
-    if (source) act(source.frame.name, { do: source.node.field ? 'focus' : 'press', id: source.node.id })
+    const { target } = event
+    const source = target && sources.get(target)
+    if (source?.node.field) focus(target as HTMLElement, source)
+    else if (source) act(source.frame.name, { do: 'press', id: source.node.id })
   })
 
   return {
@@ -149,14 +157,12 @@ export function createTree(view: ViewScene, link: Link): PageTree {
     },
     keys() {
       if (!isOn) return null
-      const all = [wish, ...Array.from(frames.values(), ({ focus }) => focus)]
+      const all = [wish?.target, ...Array.from(frames.values(), ({ focus }) => focus)]
       return all.find(one => one?.isConnected) ?? element
     },
     focused(target) {
       const source = sources.get(target)
-      if (!source || !(target instanceof HTMLElement)) return
-      hope(target)
-      act(source.frame.name, { do: 'focus', id: source.node.id })
+      if (source && target instanceof HTMLElement) focus(target, source)
     },
     followSelection,
     enter: back => act('', { do: 'enter', back }),
