@@ -62,7 +62,7 @@ export function phrasesIn(language = '') {
 }
 
 /** As is a book whose language nobody has said. */
-export const isEnglish = (language = '') => /^(?:en(?:-|$)|$)/i.test(language)
+export const isEnglish = (language = '') => /^(?:en(?![a-z])|$)/i.test(language)
 
 /** The phrases of every language. */
 export const allPhrases = () => [...PHRASES.values()]

@@ -1,5 +1,6 @@
 // The pages around the story, and the e-book, whole or as a sample.
 
+import { isEnglish } from '../../../common/book-phrases.ts'
 import { KEPT } from '../../../common/record-lengths.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { note } from '../../kit/rows.ts'
@@ -49,7 +50,7 @@ export function pagesAround(desk: Desk, changed: () => void) {
     lastNote,
     drafted.box,
     // Other languages have marks of their own, which stay as they were typed.
-    /^en(?:-|$)/.test(desk.rec.language) &&
+    isEnglish(desk.rec.language) &&
       toggle(
         'Curly quotation marks and apostrophes',
         '“Like this”, not "like this", in the e-book, the printed pages and the Word file, as printed books have them. Your book itself is not changed.',

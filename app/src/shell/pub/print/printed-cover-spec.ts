@@ -1,5 +1,6 @@
 // What the printed cover is drawn from: the record's words, the cover's front and the cover's own lettering.
 
+import { isEnglish } from '../../../common/book-phrases.ts'
 import { QFLetters } from '../../covers/letters.ts'
 import { QFTitleArt } from '../../covers/title-art/index.ts'
 import { QF } from '../../lib.ts'
@@ -38,7 +39,7 @@ export const isbnOf = (rec: BookRecord) => (takesOwnBarcode(rec) ? QF_WRAP.isbn1
 
 /** Other languages quote in ways of their own. */
 const dress = ({ front, language }: BookRecord, text: string) =>
-  front.curly !== false && /^en(?![a-z])/i.test(language) ? QF_PUB.curl(text) : text
+  front.curly !== false && isEnglish(language) ? QF_PUB.curl(text) : text
 
 /** In dots at the scale `k`. */
 export function frontSize(geo: WrapGeometry, k: number) {
