@@ -43,7 +43,13 @@ try {
 
   await time('project.get (limit 30 ms)', 50, () => call('project.get', id))
   await time('project.editLine (limit 50 ms)', 30, n =>
-    call('project.editLine', id, chapters[100].id, lines[n].id, `The bell rang ${n} times.`),
+    call(
+      'project.editLine',
+      id,
+      chapters[100].id,
+      lines[n].id,
+      `The bell rang ${n} times over the harbour, and nobody came out to look.`,
+    ),
   )
   // The stand-in site takes it in on this same thread.
   await time('save to the account library', 3, () => call('library.save', id))
