@@ -1,5 +1,7 @@
 // The studio keeps what a person made, however they leave it.
 
+import { readFileSync } from 'node:fs'
+import { strFromU8, unzipSync } from 'fflate'
 import { afterAll, expect, test } from 'vitest'
 import { mangaPages, STUDIO } from '../../src/manga/page/page.fixture.ts'
 import { comics } from './manga-projects.ts'
@@ -36,4 +38,50 @@ test('a comic that is left at once reaches the account, and an old copy here nev
   await page.evaluate(`localStorage.setItem('xm-open-project', ${JSON.stringify(old)})`)
   await openStudio()
   expect(await title.inputValue()).toBe('First, changed')
+})
+
+test('a comic opens where it was left, a new idea replaces nothing drawn, and an export says what is still to draw', async () => {
+  const { page, button, sent, answer } = await open(STUDIO)
+  const art =
+    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+  const drawn = Array(4).fill({ scene: 'The ferry', line: '', art })
+  const pages = [drawn, [], drawn, drawn.slice(1)]
+  await page.evaluate(
+    project => localStorage.setItem('xm-open-project', project),
+    JSON.stringify({ id: 'ferry', title: 'Ferry', pages, isSaved: false }),
+  )
+  await page.reload()
+  for (const n of [2, 3]) {
+    await button('Next page').click()
+    await page.getByText(`Page ${n} of 4`).waitFor()
+  }
+  await page.getByRole('textbox', { name: 'Panel 1' }).fill('Hold her steady!')
+  await expect.poll(titles).toContain('Ferry')
+  await page.reload()
+  await page.getByText('Page 3 of 4').waitFor()
+
+  await page.evaluate(`window['ps-idea'].click()`)
+  await page.getByRole('textbox', { name: 'Idea' }).fill('A fog comes up.')
+  await button('Plan the page').click()
+  await expect.poll(() => sent('xm:lai-chat')).toHaveLength(1)
+  await answer('xm:lai-chat', { ok: true, text: '{"panels": [{"scene": "Fog"}]}' })
+  await page.getByText('Page 4 of 5').waitFor()
+  expect(await page.evaluate(`DUZavovUrorez.getProject().pages[2][0].line`)).toBe('Hold her steady!')
+
+  await button('Previous page').click()
+  await button('Delete').click()
+  await button('Go on').click()
+  await page.getByText('Page 3 of 4').waitFor()
+
+  await page.evaluate(`window['xt-mgc-export-wizard'].click()`)
+  await page.getByLabel('All pages as a comic book (CBZ)').check()
+  const downloaded = page.waitForEvent('download')
+  const told = page.getByText('Panels still to draw on page 2, 3 and 4.').waitFor()
+  await button('Export').last().click()
+  await told
+  const files = unzipSync(readFileSync(await (await downloaded).path()))
+  expect(Object.keys(files)).toEqual(['ComicInfo.xml', '001.png', '002.png', '003.png', '004.png'])
+  expect(strFromU8(files['ComicInfo.xml'])).toContain(
+    '<Title>Ferry</Title><PageCount>4</PageCount><Manga>YesAndRightToLeft<',
+  )
 })

@@ -29,6 +29,8 @@ export interface PageNote {
   project?: { id: string; title: string; kind: string; isBegun?: boolean } | null
 }
 
+const withoutFragment = (address: string) => address.split('#')[0]
+
 /** What the page's bridge reads as its arguments. */
 export const siteArgs = ({ app, config, BUILD, VERSION }: Context, ws: SiteWorkspace) => [
   `--xt-version=${config.COMPAT[ws].version}`,
@@ -149,6 +151,13 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
     page.on('start-loading', changed)
     page.on('stop-loading', changed)
     page.on('navigate-in-page', changed)
+    // It may take back what its address told it to do, such as to begin a book: the next start must not have that done again.
+    page.on('navigate-in-page', (address, isMainFrame) =>
+      ifMine(() => {
+        const isOfLast = withoutFragment(address) === withoutFragment(String(prefs.get('lastUrl')[ws]))
+        if (isMainFrame && isOfLast) prefs.setIn('lastUrl', ws, address)
+      })(),
+    )
     page.on(
       'title',
       ifMine(() => titleChanged(ws)),

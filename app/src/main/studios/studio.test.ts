@@ -126,6 +126,17 @@ test('the last page is opened again while it is still one for a view', async () 
   ])
 })
 
+test('what an address told a page to do once is not asked of it again by the next start', async () => {
+  const { ask, ctx, page } = suite
+  const book = `${SITE}/dashboard/write.php?id=7`
+  await ask('nav.open', 'write', { path: '/dashboard/write.php?id=7#begin' })
+  await settled()
+  expect(ctx.prefs.get('lastUrl')).toEqual({ write: `${book}#begin` })
+  page('write').fire('navigate-in-page', 'https://ads.example/', false)
+  page('write').fire('navigate-in-page', book, true)
+  expect(ctx.prefs.get('lastUrl')).toEqual({ write: book })
+})
+
 test('a burst of pages refreshes the lists once, ten seconds after its first', async () => {
   vi.useFakeTimers()
   const { ask, ctx, page } = suite

@@ -171,7 +171,11 @@ export function studio(ctx: Context, window: MainWindow) {
     if (ws !== 'manga' || !(idea || format)) return undefined
     const what = { idea: stringOf(idea), format: stringOf(format), title: stringOf(title).slice(0, LONGEST_TITLE) }
     return {
-      arrived: () => handOver(ws, idea, async () => (await ctx.manga.start(page, what)).how === 'filled'),
+      arrived: () =>
+        handOver(ws, idea, async () => {
+          const { how, isCut } = await ctx.manga.start(page, what)
+          return how === 'filled' && !isCut
+        }),
       lost: idea ? ideaWaits : undefined,
     }
   }

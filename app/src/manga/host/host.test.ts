@@ -285,3 +285,27 @@ test('an idea follows the studio to its other page, once and not for ever', asyn
   await show('/manga-gallery.php')
   expect([await start(), runs.length]).toEqual([{ how: 'none' }, 4])
 })
+
+test('a story longer than the studio’s box stays on Home, also when it is drawn on the other page', async () => {
+  const { desktop, show, shell, events } = await startManga()
+  desktop.answers.runScript = (_page, text) => text.includes('xt-brf-text') && answer
+  const told = async (format: string, idea: string) => {
+    const before = events().length
+    await shell('nav.open', 'manga', { idea, format })
+    await settled()
+    if (answer.how === 'switching') {
+      answer = { how: 'filled' }
+      await show(COMIC)
+      await settled()
+    }
+    return events()
+      .slice(before)
+      .filter(([name]) => name === 'taken' || name === 'toast')
+      .map(([name]) => name)
+  }
+  let answer = { how: 'filled' }
+  expect(await told('manga', 'あ'.repeat(20_000))).toEqual(['taken'])
+  expect(await told('manga', 'あ'.repeat(20_001))).toEqual(['toast'])
+  answer = { how: 'switching' }
+  expect(await told('comic', 'あ'.repeat(20_001))).toEqual(['toast'])
+})

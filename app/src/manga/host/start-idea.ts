@@ -7,13 +7,15 @@ import { kindOf, pathnameOf } from './studio-page.ts'
 
 export const FORMATS = ['manga', 'comic', 'webtoon'] as const
 
-const LONGEST_IDEA = 20_000
+export const LONGEST_IDEA = 20_000
 export const LONGEST_TITLE = 200
 
 export interface Started {
   /** 'switching': the studio goes to its other page, where the routine has to run again. */
   how: 'filled' | 'ready' | 'switching' | 'kept' | 'none'
   why?: 'studio' | 'new' | 'format' | 'switch' | 'brief' | 'box'
+  /** The box has only the beginning of it. */
+  isCut?: true
 }
 
 interface Options {

@@ -5,13 +5,14 @@ import { recordOf } from '../../common/values.ts'
 import type { Page } from '../../desktop/types.ts'
 import type { Context } from '../../main/context.ts'
 import { oneOf } from './given.ts'
-import { FORMATS, LONGEST_TITLE, plan, type Started, script } from './start-idea.ts'
+import { FORMATS, LONGEST_IDEA, LONGEST_TITLE, plan, type Started, script } from './start-idea.ts'
 import { isStudio } from './studio-page.ts'
 
 const MOVE_MS = 45_000
 const TOAST_MS = 12_000
 const COPIED =
   'The studio opened, but your idea couldn’t be put in its box. It has been copied: choose “Start from an idea” and paste it.'
+const CUT = `The studio’s box has only the first ${LONGEST_IDEA.toLocaleString('en-US')} characters of your story. All of it waits on Home.`
 
 export interface Idea {
   idea: string
@@ -55,7 +56,9 @@ export function mangaStart(ctx: Context) {
       if (waiting) waiting.until = Date.now() + MOVE_MS
     } else if (pendingStart === waiting) pendingStart = null
     if (started.how === 'none') await foundNoPlace(what.idea, started.why)
-    return started
+    if (started.how !== 'filled' || what.idea.length <= LONGEST_IDEA) return started
+    ctx.send('toast', { text: CUT, ms: TOAST_MS })
+    return { ...started, isCut: true }
   }
 
   async function start(page: Page | null, given: Partial<Idea>): Promise<Started> {
@@ -83,7 +86,7 @@ export function mangaStart(ctx: Context) {
       if (!waiting || Date.now() > waiting.until) return
       const { here } = plan(page.address(), waiting.format)
       run(page, waiting, { noNew: true, noFormat: true, here, want: here }).then(
-        ({ how }) => how === 'filled' && ctx.taken('manga', waiting.idea),
+        ({ how, isCut }) => how === 'filled' && !isCut && ctx.taken('manga', waiting.idea),
         () => {},
       )
     },

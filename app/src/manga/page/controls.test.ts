@@ -169,6 +169,9 @@ test('the notice of an export waits for the person, and leaves the word to the s
   expect(await page.locator('#xt-mgc-export-ready-banner').innerText()).toMatch(
     /^Saved Page \(2\).png in Downloads › Quillane Forge.\s+Show in folder/,
   )
+  await page.evaluate(`window['xt-mgc-export-ready-link'].download = 'Ballast: who is <he>?.png'`)
+  await tell('xm:download', { ...SAVED, name: 'Ballast_ who is _he__ (2).png' })
+  await page.getByText('Saved Ballast_ who is _he__ (2).png in ').waitFor()
   await tell('xm:download', { name: 'Page.png', state: 'failed' })
   await expect
     .poll(() => page.locator('#xt-app-dl-toast.is-failed').innerText())

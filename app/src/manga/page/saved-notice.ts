@@ -86,13 +86,17 @@ function makeNotice() {
   return { show, hideUnlessLost: () => lost || hide() }
 }
 
+/** A title may have signs that no file's name can have. */
+const asFileName = (name: string) => name.replace(/[\\/:*?"<>|_-]+/g, '_').replace(/\s+/g, ' ')
+
 /** True when the studio's own "Export ready" banner offers this file, and now says where it is. */
 function sayInBanner({ name, where, reveal }: Saved) {
   const banner = byId('xt-mgc-export-ready-banner')
   const link = byId('xt-mgc-export-ready-link')
   // A further copy is saved as "Page (2).png".
-  const names = [name, name.replace(/ \(\d+\)(?=\.[^.]+$)/, '')]
-  if (!banner || !visible(banner) || !link || !names.some(one => one === link.getAttribute('download'))) return false
+  const names = [name, name.replace(/ \(\d+\)(?=\.[^.]+$)/, '')].map(asFileName)
+  if (!banner || !visible(banner) || !link || !names.includes(asFileName(link.getAttribute('download') ?? '')))
+    return false
   link.textContent = reveal
   byId('xt-mgc-export-ready-msg')?.replaceChildren(`Saved ${name} in ${where}.`)
   return true

@@ -71,15 +71,19 @@ async function askWriter(idea: string) {
   return stringOf((await call('public-tool-manga-script', { action: 'plan', messages })).text)
 }
 
+/** On the open page if that is empty, else on one of its own after it: what was drawn stays. */
 export function planPage(idea: string, title: string) {
-  const { project, page } = state
+  const { project } = state
+  const open = openPage()
   return whileBusy('Planning the page', async () => {
     const plan = objectInAnswer(await askWriter(idea))
     if (isStopped) return
     if (!plan?.panels) throw new Error('The plan could not be read. Try again, or write the panels yourself.')
     project.title ||= title || stringOf(plan.title)
-    project.pages[page] = pageOf(plan.panels)
-    state.step = 1
+    const isFree = !open.some(({ scene, line, art }) => scene || line || art)
+    const page = project.pages.indexOf(open) + (isFree ? 0 : 1)
+    project.pages.splice(page, isFree ? 1 : 0, pageOf(plan.panels))
+    Object.assign(state, { page, step: 1 })
     changed()
   })
 }

@@ -1,7 +1,8 @@
 // What leaves the studio as a download, and a manga file that comes in.
 
-import { zipSync } from 'fflate'
+import { strToU8, zipSync } from 'fflate'
 import { parseJson } from '../../../src/common/json.ts'
+import { escapeXml } from '../../../src/common/text.ts'
 import { recordOf } from '../../../src/common/values.ts'
 import { $, sentenceOf } from './calls.ts'
 import { checkStop, say, whileBusy } from './manga-ai.ts'
@@ -48,7 +49,15 @@ async function eachPage(work: (page: HTMLCanvasElement, n: number) => Promise<un
     await work(await drawPage(state.project, page), n)
     checkStop()
   }
+  const undrawn = pages.flatMap((page, n) => (page.every(({ art }) => art) ? [] : [String(n + 1)]))
+  const list = new Intl.ListFormat('en-GB').format(undrawn)
+  if (undrawn.length) showToast(`Panels still to draw on page ${list}.`, 'warning')
 }
+
+/** By it a reading program knows which way the pages turn. */
+const comicInfo = () => `<?xml version="1.0" encoding="utf-8"?>
+<ComicInfo><Title>${escapeXml(title())}</Title><PageCount>${state.project.pages.length}</PageCount><Manga>${state.project.rightToLeft ? 'YesAndRightToLeft' : 'No'}</Manga></ComicInfo>
+`
 
 export const EXPORTS = {
   png: () => exported(async () => [`${pageName()}.png`, await pictureOf(await drawPage(state.project, openPage()))]),
@@ -65,7 +74,7 @@ export const EXPORTS = {
 
   cbz: () =>
     exported(async () => {
-      const files: Record<string, Uint8Array> = {}
+      const files: Record<string, Uint8Array> = { 'ComicInfo.xml': strToU8(comicInfo()) }
       await eachPage(async (page, n) => {
         files[`${String(n + 1).padStart(3, '0')}.png`] = await bytesOf(await pictureOf(page))
       })

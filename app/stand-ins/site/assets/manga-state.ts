@@ -1,7 +1,7 @@
 // The open project: where it is kept, on this computer and in the account, and what the studio is doing with it.
 
 import { parseJson } from '../../../src/common/json.ts'
-import { recordOf } from '../../../src/common/values.ts'
+import { clamp, recordOf } from '../../../src/common/values.ts'
 import { $, call, sentenceOf } from './calls.ts'
 import { drawPage } from './manga-canvas.ts'
 import { hasWork, type Panel, type Project, projectOf } from './manga-model.ts'
@@ -65,12 +65,12 @@ async function emptyLarge() {
 /** A few pages with pictures are too much for the page's small storage: it then notes only whose they are. */
 export async function keepHere() {
   if (!isShown) return
-  const { project } = state
-  const text = JSON.stringify({ ...project, isSaved: !isUnsaved() })
+  const { project, page } = state
+  const text = JSON.stringify({ ...project, page, isSaved: !isUnsaved() })
   try {
     localStorage.setItem(KEPT, text)
   } catch {
-    localStorage.setItem(KEPT, JSON.stringify({ id: project.id, cloudProjectId: project.cloudProjectId }))
+    localStorage.setItem(KEPT, JSON.stringify({ id: project.id, cloudProjectId: project.cloudProjectId, page }))
     large = text
     keeping ??= emptyLarge()
     await keeping
@@ -155,8 +155,9 @@ export function changed() {
   if (hasWork(state.project)) timer = window.setTimeout(saveToAccount, SAVE_AFTER)
 }
 
-function show(project: Project) {
-  Object.assign(state, { project, page: 0, step: project.pages[0].some(({ art }) => art) ? 3 : 1 })
+function show(project: Project, lastPage = 0) {
+  const page = clamp(lastPage, 0, project.pages.length - 1)
+  Object.assign(state, { project, page, step: project.pages[page].some(({ art }) => art) ? 3 : 1 })
   isShown = true
   savedChanges = changes
   keepHere()
@@ -201,8 +202,9 @@ async function showKept() {
   // The account may have it, and its number never have come.
   const id = stored.cloudProjectId || (hasWork(kept) && kept.id)
   const saved = id ? await fromAccount(id) : null
-  if (saved && (!stored.pages || saved.changedAt > kept.changedAt)) return show(saved)
-  show(kept)
+  const page = Number(stored.page) || 0
+  if (saved && (!stored.pages || saved.changedAt > kept.changedAt)) return show(saved, page)
+  show(kept, page)
   // The page was left before its last changes had reached the account.
   if (stored.isSaved === false) changed()
 }

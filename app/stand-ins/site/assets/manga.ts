@@ -126,8 +126,10 @@ function addPage(panels?: Panel[]) {
 
 async function deletePage() {
   if (field('ps-asks').checked && !(await isAgreed('This page and its pictures will be deleted.'))) return
-  state.project.pages.splice(state.page, 1)
-  state.page = Math.max(0, state.page - 1)
+  const { pages } = state.project
+  pages.splice(state.page, 1)
+  // The next one takes its place, so that a second press deletes no page before it.
+  state.page = Math.min(state.page, pages.length - 1)
   changed()
 }
 
