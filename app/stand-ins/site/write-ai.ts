@@ -36,14 +36,14 @@ const asking = (system: string, user: string[], more: Json) => ({
 
 const planRequest = ({ summary }: Book) =>
   asking(
-    'You plan a novel from its author’s idea. Answer with JSON only: {"title": "…", "chapters": [{"title": "…", "summary": "…"}]}, with six chapters.',
+    'You plan a novel from its author’s idea. Answer with JSON only: {"title": "…", "chapters": [{"title": "…", "summary": "…"}]}, with six chapters, in the language of the idea.',
     [`Idea: ${summary}`],
     { max_tokens: 1500, response_format: { type: 'json_object' } },
   )
 
 const chapterRequest = (book: Book, { chapter_number, title, content }: Chapter) =>
   asking(
-    'You write one chapter of a novel, as finished prose without a heading.',
+    'You write one chapter of a novel, as finished prose without a heading, in the language of the book.',
     [
       `Book: ${book.title}`,
       book.summary && `Idea: ${book.summary}`,

@@ -1,3 +1,4 @@
+import { countWords, endsSentence } from '../../common/every-script.ts'
 import type { ChapterText } from '../../common/finding.ts'
 import type { Habits } from './habits.ts'
 import { AGREEING, EDITED, HANDED_OVER, type LeftLine } from './handed-over.ts'
@@ -15,10 +16,19 @@ const PLACEHOLDER = new RegExp(
   'gi',
 )
 
+/** Kisses on a line of their own, under the name that a letter is signed with. */
+function areKisses(text: string, at: number, quote: string) {
+  if (!/^x+$/.test(quote) || !/^[*_]*\s*(?:\n|$)/.test(text.slice(at + quote.length, at + quote.length + 9)))
+    return false
+  const [, signed = ''] = /([^\n]{1,60})\s*\n\s*[*_]*$/.exec(text.slice(Math.max(0, at - 90), at)) ?? []
+  return countWords(signed) > 0 && countWords(signed) <= 6 && !endsSentence(signed.replace(/[*_\s]+$/, ''))
+}
+
 export function placeholders(text: string, chapter: number, report: Report, habits: Habits) {
   for (const { 0: quote, index } of text.matchAll(PLACEHOLDER)) {
     if (/^tk$/i.test(quote) && quote !== 'TK') continue
     if (habits.todoIsAWord && /^todo$/i.test(quote) && quote !== 'TODO') continue
+    if (areKisses(text, index, quote)) continue
     report.add('placeholder', chapter, index, quote, 'A note that was meant to be replaced')
   }
 }

@@ -48,6 +48,8 @@ test.each([
       ['xxx', '', 'A note that was meant to be replaced'],
     ],
   ],
+  ['Do not tell him.\n\n*Your loving Mam*\n\n*xxx*\n\nIt rained.', []],
+  ['It rained all day.\n\nxxx\n\nIt rained.', [['xxx', '', 'A note that was meant to be replaced']]],
   ['“One “two” three', []],
   ['“One “two” “three', [['“One “two” “three', '', 'Quotation marks opened and not closed']]],
   ['One” two', [['One” two', '', 'A closing quotation mark with nothing opened before it']]],
@@ -147,6 +149,11 @@ test.each([
     ['Two chapters are numbered 2', 'The numbering jumps from 2 to 5'],
   ],
   [['I', 'II: The Sea', 'IV'], ['The numbering jumps from 2 to 4']],
+  // Chapters headed by a year stand for the numbers between.
+  [
+    ['Chapter 2: Mam', '1957', 'Chapter 4: The Ferry', '1961', '1962', 'Chapter 7', 'Home', 'Chapter 10'],
+    ['The numbering jumps from 7 to 10'],
+  ],
   [
     ['Kapitel 1', 'Kapitel 3', 'Глава 6', 'Глава 8'],
     ['The numbering jumps from 1 to 3', 'The numbering jumps from 6 to 8'],

@@ -32,6 +32,8 @@ export function tellChapters(chapters: readonly ChapterText[], perChapter: reado
   /** The last number of each sort of title; those in `anew` may begin again, as chapters do in a new part. */
   const lasts = new Map<string, number>()
   const anew = new Set<string>()
+  /** Chapters since then that have a name or a year alone: they may stand for the numbers between. */
+  let named = 0
   chapters.forEach((chapter, index) => {
     const title = chapter.title.trim().toLowerCase()
     if (CONTINUED.test(title)) add(index, 'The title says “continued”: is this the rest of the chapter before it?')
@@ -42,14 +44,19 @@ export function tellChapters(chapters: readonly ChapterText[], perChapter: reado
       if (earlier === undefined) titles.set(title, index)
       else add(index, `The same title as chapter ${earlier + 1}`)
     }
-    if (!numbered) return
+    if (!numbered) {
+      named++
+      return
+    }
     const { counts, value } = numbered
     const last = lasts.get(counts)
+    const next = (last ?? 0) + 1
     if (last && value === last) add(index, `Two chapters are numbered ${value}`)
-    else if (last && value !== last + 1 && !(value === 1 && anew.has(counts)))
+    else if (last && value !== next && value !== next + named && !(value === 1 && anew.has(counts)))
       add(index, `The numbering jumps from ${last} to ${value}`)
     for (const other of lasts.keys()) anew.add(other)
     anew.delete(counts)
     lasts.set(counts, value)
+    named = 0
   })
 }

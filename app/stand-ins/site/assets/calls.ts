@@ -9,15 +9,24 @@ export const sentenceOf = (error: unknown) => (error instanceof Error ? error.me
 /** What a request needs to count as this page's own. */
 export const payload = (request: Json) => ({ ...request, csrf_token: document.body.dataset.xtCsrf })
 
-export async function call(endpoint: string, request: Json, isLast = false) {
+/** A browser carries no more than 64 KB past the end of a page: a long chapter would be refused. */
+const OUTLIVES = 60_000
+
+export async function call(
+  endpoint: string,
+  request: Json,
+  { keepalive = false, signal }: Pick<RequestInit, 'keepalive' | 'signal'> = {},
+) {
+  const body = JSON.stringify(payload(request))
   const asked = fetch(`/api/${endpoint}.php`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
-    body: JSON.stringify(payload(request)),
-    keepalive: isLast,
+    body,
+    keepalive: keepalive && new Blob([body]).size < OUTLIVES,
+    signal,
   })
   // Offline, or something on the way answered in the site's place.
-  const body: Json = await asked.then(answer => answer.json()).catch(() => ({ error: 'The site can’t be reached.' }))
-  if (!body.success) throw new Error(String(body.error))
-  return body
+  const told: Json = await asked.then(answer => answer.json()).catch(() => ({ error: 'The site can’t be reached.' }))
+  if (!told.success) throw new Error(String(told.error))
+  return told
 }

@@ -12,6 +12,8 @@ interface ChapterLine {
 
 const SAVE_AFTER = 700
 const TRY_AGAIN_AFTER = 5_000
+/** One that is never answered must not hold back the next for good. */
+const LONGEST_SAVE = 30_000
 /** In a new book's address: the AI is to begin it. */
 const BEGIN = '#begin'
 
@@ -60,12 +62,23 @@ function writePage(project_id: number) {
   /** Under this name the tab keeps which chapter is open: the suite loads the page again when its AI changes. */
   const OPEN = `open-chapter-${project_id}`
 
-  async function save(isLast = false) {
+  /** One save follows the other: an older text that arrives late would take the newer one's place. */
+  let saving = Promise.resolve()
+
+  function save(isLast = false) {
     clearTimeout(timer)
+    // A page that is going waits for nothing.
+    const mine = isLast ? send(true) : saving.then(() => send())
+    saving = Promise.all([saving, mine]).then(() => {})
+    return saving
+  }
+
+  async function send(isLast = false) {
     const changes = [...waiting]
     waiting.clear()
+    const how = { keepalive: isLast, signal: AbortSignal.timeout(LONGEST_SAVE) }
     try {
-      await Promise.all(changes.map(([, make]) => call(...make(), isLast)))
+      await Promise.all(changes.map(([, make]) => call(...make(), how)))
       if (!waiting.size) $('saved').textContent = 'Saved'
     } catch (error) {
       for (const [what, make] of changes) if (!waiting.has(what)) waiting.set(what, make)
@@ -83,8 +96,20 @@ function writePage(project_id: number) {
     timer = window.setTimeout(save, SAVE_AFTER)
   }
 
-  const title = $<HTMLInputElement>('chapterTitle')
-  const text = $<HTMLTextAreaElement>('chapterText')
+  const editor = document.querySelector<HTMLElement>('.write-editor')!
+  let title = $<HTMLInputElement>('chapterTitle')
+  let text = $<HTMLTextAreaElement>('chapterText')
+  /**
+   * For each chapter, and before the AI writes: in the same boxes, Undo would put words that were deleted earlier into the
+   * midst of the new ones.
+   */
+  function takeNewBoxes() {
+    const { scrollTop } = text
+    for (const box of [title, text]) box.replaceWith(box.cloneNode())
+    title = $('chapterTitle')
+    text = $('chapterText')
+    text.scrollTop = scrollTop
+  }
   const count = () => {
     $('words').textContent = `${countWords(text.value).toLocaleString('en')} words`
   }
@@ -116,10 +141,12 @@ function writePage(project_id: number) {
     if (asked !== chapter) return
     current = chapter
     sessionStorage.setItem(OPEN, String(chapter.id))
+    takeNewBoxes()
     title.value = chapter.title
-    text.value = String((whole as Json).content)
+    const [, unsent] = waiting.get(`text ${chapter.id}`)?.() ?? []
+    text.value = String(unsent?.content ?? (whole as Json).content)
     text.readOnly = chapter.id === growing
-    document.querySelector<HTMLElement>('.write-editor')!.hidden = false
+    editor.hidden = false
     count()
     list()
     text.focus()
@@ -133,13 +160,13 @@ function writePage(project_id: number) {
     await open(chapters.at(-1)!)
   }
 
-  text.addEventListener('input', () => {
+  function textTyped() {
     const { id } = current!
     const content = text.value
     count()
     later(`text ${id}`, () => ['chapters', { action: 'update', chapter_id: id, content }])
-  })
-  title.addEventListener('input', () => {
+  }
+  function titleTyped() {
     const chapter = current!
     chapter.title = title.value
     list()
@@ -147,6 +174,10 @@ function writePage(project_id: number) {
       'chapters',
       { action: 'update_title', chapter_id: chapter.id, title: chapter.title },
     ])
+  }
+  editor.addEventListener('input', ({ target }) => {
+    if (target === text) textTyped()
+    if (target === title) titleTyped()
   })
   const keep = (field: string, element: HTMLInputElement | HTMLTextAreaElement) =>
     element.addEventListener('input', () =>
@@ -166,6 +197,7 @@ function writePage(project_id: number) {
     show(chapter_id, content, isGrowing) {
       growing = isGrowing ? chapter_id : 0
       if (current?.id !== chapter_id) return
+      if (isGrowing && !text.readOnly) takeNewBoxes()
       text.readOnly = isGrowing
       if (text.value === content) return
       // Whoever scrolled up to read is left there.

@@ -25,14 +25,14 @@ VERDICT: YES or NO
 FACT: the contradicted fact, copied exactly from the list (or NONE)`
 
 export const LINE_SYSTEM = `You are the line editor of a novel. You rewrite single sentences so that they read like a skilled human author's: concrete, plain, varied, and particular to this story.
-Keep the meaning, the facts, the names, the tense, the point of view and any dialogue. Stay about as long, or shorter. Add no events. Do what the note before each sentence asks.
+Keep the language, the meaning, the facts, the names, the tense, the point of view and any dialogue. Stay about as long, or shorter. Add no events. Do what the note before each sentence asks.
 Never use these words: marrow, thrum, rhythmic, resonance, vibrate, lattice, jagged, sterile, visceral, ozone, obsidian, tapestry, testament, symphony, palpable, profound, predator, shimmer, silhouette.
 Never use these phrases: "the weight of", "a sense of", "it was as if", "in his bones", "to his bones", "deep in his chest", "a low hum", "a low drone".`
 
 export const TITLE_SYSTEM = `You name a chapter of a novel from what happens in it.
-Answer with one title of two to five words: no quotation marks, not the word "Chapter", no number, and nothing else.`
+Answer with one title of two to five words, in the language of the title it has now: no quotation marks, not the word "Chapter", no number, and nothing else.`
 
-const NEW_PARAGRAPHS = `They follow one paragraph of the chapter and lead into the next. Keep the same voice, tense and point of view, and the same people present. Write nothing that changes the plot or that later chapters would contradict. Open with a new sentence and repeat none of that paragraph's words. Keep to plain action and speech.
+const NEW_PARAGRAPHS = `They follow one paragraph of the chapter and lead into the next. Write them in the language of the chapter. Keep the same voice, tense and point of view, and the same people present. Write nothing that changes the plot or that later chapters would contradict. Open with a new sentence and repeat none of that paragraph's words. Keep to plain action and speech.
 Never use these words: marrow, thrum, rhythmic, resonance, vibrate, palpable, profound, predatory, tapestry, testament, symphony, shimmer, silhouette. Never use these phrases: "the weight of", "a sense of", "it was as if".
 Answer in this shape and with nothing else:
 AFTER: the last sentence of the paragraph to follow, copied exactly

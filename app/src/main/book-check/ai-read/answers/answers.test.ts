@@ -144,6 +144,16 @@ describe('new paragraphs', () => {
   )
 })
 
+test('new paragraphs in English are not offered to a German chapter', () => {
+  const said = 'Merle stand am Steg und wartete, bis der Kutter hinter der Mole verschwunden war.'
+  const chapter = `${said}\n\n${'Das Wasser lief ab, und niemand sagte etwas dazu. '.repeat(9)}`
+  const answer = (sentence: string) => `AFTER: ${said}\nNEW:\n${sentence.repeat(9)}`
+  const english = 'She took the rope from the hook and tied it to her boat. '
+  const german = 'Sie nahm das Tau vom Haken, ging zum Boot und machte fest. '
+  expect(readGrow(answer(english), chapter)).toEqual({ failed: 'another language' })
+  expect(readGrow(answer(german), chapter)).toMatchObject({ quote: said })
+})
+
 test.each([' ', '\n', '"', '(note:', 'a-'])('no reader fails or hangs on a flood of %j', unit => {
   const flood = unit.repeat(40_000 / unit.length)
   const answer = `SUMMARY:${flood}\n[1] ${flood}\nAFTER: ${flood}x\nNEW:${flood}\nQUOTE: ${flood}x\nFIX: ${flood}\nVERDICT:${flood}`

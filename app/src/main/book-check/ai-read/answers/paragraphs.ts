@@ -1,5 +1,6 @@
 // New paragraphs, and the paragraph of the chapter that they follow.
 
+import { fallsIntoEnglish } from '../../../book-rules/language.ts'
 import { lev } from '../../../book-rules/lev.ts'
 import { lengthOf, type Piece, paragraphsOf } from '../../../book-rules/text.ts'
 import { bannedIn, bare, plainAnswer, squash, type Vocabulary } from '../compare-words.ts'
@@ -90,6 +91,7 @@ export function readGrow(answer: string, text: string, vocabulary?: Vocabulary):
   if (words < 80 || words > 900) return { failed: 'too short or long' }
   if (bannedIn(paragraphs).length) return { failed: 'banned word' }
   if (/\.\.\.|\[|^#/m.test(paragraphs)) return { failed: 'markup or ellipsis' }
+  if (fallsIntoEnglish(text, paragraphs)) return { failed: 'another language' }
   if (vocabulary && bendsName(paragraphs, vocabulary)) return { failed: 'name slip' }
   return { at: anchor.at, quote: anchor.text, fix: `${anchor.text}\n\n${paragraphs}`, words }
 }
