@@ -106,6 +106,19 @@ describe('a run', () => {
     })
   })
 
+  test('offers nothing of a copy whose drive went while it was counted', async () => {
+    const { ctx, ask, drive } = computer()
+    await ask('backup.run')
+    const { folders } = ctx.audio
+    let looks = 0
+    // Asked for the count, and again to judge the folder.
+    ctx.audio.folders = () => {
+      if (++looks === 2) rmSync(drive, { recursive: true })
+      return folders()
+    }
+    expect(await ask('backup.state')).toMatchObject({ reachable: false, inCopy: null })
+  })
+
   test('passes over litter, links, other backups and what lies too deep', async () => {
     const { ask, projects, drive, copy, keepIn, home } = emptyComputer()
     const litter = [

@@ -123,10 +123,14 @@ export function backup(ctx: Context) {
   const work = backupWork(ctx)
   const survey = surveyor(ctx, work)
 
+  const hasCopy = async () => !!(await stat(rootOf(settingsIn(prefs).folder)).catch(() => null))?.isDirectory()
+
   async function state(): Promise<BackupState> {
     const counted = await survey()
     const { folder } = settingsIn(prefs)
     const problem = folder && (await folderProblem(ctx, folder))
+    // The drive may have gone since the count.
+    const inCopy = problem && !(await hasCopy()) ? null : counted.inCopy
     const settings = settingsIn(prefs)
     const job = work.job()
     const running = job && { ...job.running }
@@ -134,6 +138,7 @@ export function backup(ctx: Context) {
       ok: true,
       ...settings,
       ...counted,
+      inCopy,
       reachable: !!folder && !problem,
       problem,
       running,
@@ -185,9 +190,8 @@ export function backup(ctx: Context) {
   }
 
   async function open() {
-    const root = rootOf(settingsIn(prefs).folder)
-    const ok = !!(await stat(root).catch(() => null))?.isDirectory()
-    if (ok) await ctx.desktop.files.openPath(root)
+    const ok = await hasCopy()
+    if (ok) await ctx.desktop.files.openPath(rootOf(settingsIn(prefs).folder))
     return { ok }
   }
 

@@ -6,21 +6,29 @@ import type { SalesRow } from '../../common/sales-row.ts'
 
 const words = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()
 
-/** A title without its subtitle, the brackets at its end, accents, capitals and punctuation. */
-export function titleKey(title: string) {
-  const whole = title
+/** Without accents and capitals. */
+const plain = (title: string) =>
+  title
     .normalize('NFKD')
     .replace(/[\u0300-\u036f]/g, '')
     .toLowerCase()
     .replaceAll('&', ' and ')
-  const colon = whole.indexOf(':')
-  let name = colon > 0 && words(whole.slice(0, colon)) ? whole.slice(0, colon) : whole
+
+function withoutBrackets(name: string) {
   for (let group = 0; group < 4; group++) {
     name = name.trimEnd()
     const bracket = /[([{][^()[\]{}]*[)\]}]$/.exec(name)
     if (!bracket || !words(name.slice(0, bracket.index))) break
     name = name.slice(0, bracket.index)
   }
+  return name
+}
+
+/** A title without its subtitle, the brackets at its end, accents, capitals and punctuation. */
+export function titleKey(title: string) {
+  const whole = plain(title)
+  const colon = whole.indexOf(':')
+  const name = withoutBrackets(colon > 0 && words(whole.slice(0, colon)) ? whole.slice(0, colon) : whole)
   return (words(name) || words(whole)).slice(0, 200)
 }
 
@@ -37,8 +45,8 @@ export function idKey(bookId: string) {
 }
 
 /** Keeps what a function made of the titles and numbers that come again on thousands of lines. */
-function remembered(make: (text: string) => string) {
-  const made = new Map<string, string>()
+function remembered<Made>(make: (text: string) => Made) {
+  const made = new Map<string, Made>()
   return (text: string) => {
     let key = made.get(text)
     if (key === undefined) {
@@ -49,6 +57,12 @@ function remembered(make: (text: string) => string) {
     return key
   }
 }
+
+/** A title with its subtitle, and without the brackets in which a store adds the series. */
+export const fullNames = remembered(title => {
+  const whole = plain(title)
+  return [words(whole), words(withoutBrackets(whole))]
+})
 
 const titleKeys = remembered(titleKey)
 const idKeys = remembered(idKey)

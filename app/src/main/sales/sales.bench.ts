@@ -15,7 +15,13 @@ import { lookUp } from './titles.ts'
 
 const LINES = 200_000
 const COUNTRIES = ['US', 'GB', 'CA', 'DE', 'FR', 'AU', 'IT', 'ES']
-const TITLES = Array.from({ length: 40 }, (_, i) => ({ id: `rtitle${i}`, title: `Book ${i}`, author: '', numbers: [] }))
+const TITLES = Array.from({ length: 40 }, (_, i) => ({
+  id: `rtitle${i}`,
+  title: `Book ${i}`,
+  author: '',
+  numbers: [],
+  subtitle: '',
+}))
 
 const line = (i: number) => {
   const copies = 1 + (i % 5)

@@ -31,6 +31,7 @@ type Made<F> = F extends (...args: never[]) => infer R ? Extract<Awaited<R>, { o
 interface Book {
   id: string
   title: string
+  subtitle?: string
   author?: string
   ids?: Record<string, string>
 }
@@ -283,6 +284,24 @@ describe('titles', () => {
     expect(await keys()).toMatchObject({ 'The Lamp: A Novel': 't:the lamp' })
     titles.push(LAMP)
     expect(await keys()).toMatchObject({ 'The Lamp': 'r:rlamp01' })
+  })
+
+  it('of one series are told apart by their subtitles, also once the person has said whose the bare name is', async () => {
+    const { ask, bring, state } = suite([
+      { id: 'rlight1', title: 'Harbour Lights' },
+      { id: 'rlight2', title: 'Harbour Lights', subtitle: 'The Winter Ferry' },
+      { id: 'rlight3', title: 'Harbour Lights: Books 1–3' },
+    ])
+    await bring('a.csv', [
+      KOBO,
+      sold('2026-10-01', { title: 'Harbour Lights', paid: 1 }),
+      sold('2026-10-01', { title: 'Harbour Lights: The Winter Ferry (Harbour Lights Book 2)', paid: 2 }),
+      sold('2026-10-01', { title: 'HARBOUR LIGHTS: BOOKS 1-3', paid: 4 }),
+    ])
+    const paid = async () => Object.fromEntries((await state()).titles.map(({ key, royalty }) => [key, royalty.USD]))
+    expect(await paid()).toEqual({ 't:harbour lights': 1, 'r:rlight2': 2, 'r:rlight3': 4 })
+    expect(await ask('sales.tie', 't:harbour lights', 'rlight1')).toEqual({ ok: true, rows: 1 })
+    expect(await paid()).toEqual({ 'r:rlight1': 1, 'r:rlight2': 2, 'r:rlight3': 4 })
   })
 
   it('are what the person says they are, also for reports to come', async () => {

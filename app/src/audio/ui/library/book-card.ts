@@ -20,13 +20,11 @@ async function saveNow({ id }: ListedBook) {
   }
 }
 
-async function moveToTrash({ id, title }: ListedBook) {
-  const sure = await A.confirm(
-    `Move “${title}” to the trash?`,
-    'Its text and recordings go to your computer’s trash, where you can still get them back. Exported audiobooks are kept.',
-    'Move to trash',
-    true,
-  )
+async function moveToTrash({ id, title, listenUrl }: ListedBook) {
+  const text =
+    'Its text and recordings go to your computer’s trash, where you can still get them back. Exported audiobooks are kept.'
+  const link = ' Its listening link goes on working: to end it, stop sharing on its Export page first.'
+  const sure = await A.confirm(`Move “${title}” to the trash?`, listenUrl ? text + link : text, 'Move to trash', true)
   if (!sure) return
   await A.try('project.remove', id)
   await A.refreshRecent()

@@ -102,6 +102,15 @@ describe('the Library', () => {
   })
 })
 
+test('who moves a shared audiobook to the trash hears that its listening link stays', async () => {
+  await audio.sampleBook()
+  const [book] = await audio.call('project.list')
+  const page = await open({ answers: { 'project.list': () => [{ ...book, listenUrl: 'https://site.example/l' }] } })
+  await button(`More for ${book.title}`).click()
+  await page.getByRole('menuitem', { name: 'Move to the trash' }).click()
+  await page.getByText('Its listening link goes on working').waitFor()
+})
+
 test('a long shelf is drawn as it is neared, and stays where it is when it is drawn again', async () => {
   await audio.sampleBook()
   const [book] = await audio.call('project.list')

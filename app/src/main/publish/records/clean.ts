@@ -220,6 +220,7 @@ const head = (given: Given, id: string, now = Date.now()) => ({
   id,
   updated: num(given.updated, LATEST, now),
   title: line(given.title, KEPT.title),
+  subtitle: line(given.subtitle, KEPT.subtitle),
   series: line(given.series, KEPT.series),
   author: line(given.author, KEPT.author),
   ids: ids(recordOf(given.ids)),
@@ -260,14 +261,14 @@ export function clean(stored: unknown, id: string): KeptRecord {
   const given = withUnseen(recordOf(stored))
   const now = Date.now()
   const coversOff = list(given.coversOff, MOST_COVERS_OFF, key => matching(key, KEY))
-  const { updated, title, series, author, ids, parts } = head(given, id, now)
+  const { updated, title, subtitle, series, author, ids, parts } = head(given, id, now)
   return {
     v: 1,
     id,
     created: num(given.created, LATEST, now),
     updated,
     title,
-    subtitle: line(given.subtitle, KEPT.subtitle),
+    subtitle,
     series,
     seriesNo: num(given.seriesNo, 999),
     author,

@@ -357,6 +357,16 @@ describe('on disk', () => {
     ])
   })
 
+  test('the books of a series, named alike, each have their own sales', async () => {
+    const { start, save, ok, ask } = desk()
+    const [first, second] = [await start('write:1'), await start('write:2')]
+    await save(first.id, { title: 'Tide', subtitle: 'The Ferry' })
+    await save(second.id, { title: 'Tide', subtitle: 'The Pier' })
+    await ok('sales.add', { title: 'Tide: The Pier', date: '2026-10', units: 3 })
+    const list = (await ask('pub.list')) as { id: string; sold?: object }[]
+    expect(list.filter(({ sold }) => sold).map(({ id }) => id)).toEqual([second.id])
+  })
+
   test('a title goes to the bin, or for good where there is none', async () => {
     const { ctx, desktop, start, ask } = desk()
     const [one, two] = [await start('write:1'), await start('write:2')]

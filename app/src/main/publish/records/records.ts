@@ -22,7 +22,7 @@ export { clean, KEY }
 export type RecordAnswer = { ok: true; rec: BookRecord } | Refusal
 
 /** A title in the desk's list. */
-export interface TitleRow extends Omit<Outline, 'ids'> {
+export interface TitleRow extends Omit<Outline, 'ids' | 'subtitle'> {
   /** Only when the ledger has lines of it; money by currency code. */
   sold?: { units: number; royalty: Record<string, number> }
 }
@@ -177,7 +177,7 @@ export function records(ctx: Context) {
   Object.assign(ctx.api, {
     'pub.list': guarded(async () => {
       const sales = await sold()
-      return shelf.all().map(({ ids: _, ...title }) => {
+      return shelf.all().map(({ ids: _, subtitle: __, ...title }) => {
         const sold = sales?.get(title.id)
         return { ...title, title: title.title || 'Untitled', ...(sold && { sold }) }
       })

@@ -118,6 +118,8 @@ function runningRow(running: Running) {
 
 function lastRow(state: BackupState, paint: Paint) {
   function press() {
+    // The drive may be connected again by now.
+    if (state.problem) return void paint()
     // A disabled button would lose the keyboard's place.
     if (button.ariaDisabled) return
     button.ariaDisabled = 'true'

@@ -78,6 +78,6 @@ test('a second one of a name, and a title that stays in the backup, are told of'
     /“Salt” is further along there, and comes back as a second one\. “Fog” and/,
   )
   expect(nothingMissingWords({ at: 1, seconds: [], replaced: ['Fog'] })).toMatch(
-    /^All else in that backup .+ this computer\. “Fog” stays in the backup: another title has its book now\.$/,
+    /^All else in that backup .+ this computer\. “Fog” stays in the backup: another title has its book now\. To have it back, remove/,
   )
 })

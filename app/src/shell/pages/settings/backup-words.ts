@@ -93,7 +93,7 @@ function asideWords({ seconds, replaced }: Pick<Look, 'seconds' | 'replaced'>) {
     seconds.length &&
       ` ${quoted(seconds)} ${one ? 'is' : 'are'} further along there, and ${one ? 'comes back as a second one' : 'come back as second ones'}.`,
     replaced.length &&
-      ` ${quoted(replaced)} ${gone ? 'stays' : 'stay'} in the backup: another title has ${gone ? 'its' : 'their'} book now.`,
+      ` ${quoted(replaced)} ${gone ? 'stays' : 'stay'} in the backup: another title has ${gone ? 'its' : 'their'} book now. To have ${gone ? 'it' : 'them'} back, remove ${gone ? 'that title' : 'those titles'} from Publish first.`,
   ]
     .filter(Boolean)
     .join('')

@@ -58,6 +58,11 @@ function publicPageRow(): HTMLElement | null {
   return row
 }
 
+const WHAT_STAYS = [
+  'Your work stays safe in your account.',
+  'That is your books and comics. Covers, the titles in Publish, audiobooks and your sales stay on this computer, for whoever signs in here.',
+]
+
 export function accountGroup() {
   const { name = '', email = '' } = QF.S.account ?? {}
   const title = (!name.includes('@') && name) || email || 'Signed in'
@@ -65,11 +70,7 @@ export function accountGroup() {
   const signOut = btn('', null, 'Sign out', () => QF.signOut())
   return group(
     'Account',
-    rows(
-      setting(title, email, manage),
-      publicPageRow(),
-      setting('Sign out', 'Your work stays safe in your account.', signOut),
-    ),
+    rows(setting(title, email, manage), publicPageRow(), setting('Sign out', WHAT_STAYS.join(' '), signOut)),
   )
 }
 

@@ -58,17 +58,33 @@ function laterLine(words: Promise<string>) {
   return line
 }
 
+/** Who takes a page down may believe that the whole audiobook or comic, which it led to, is out of reach too. */
+function whatStaysOpen(kind: string, link: string) {
+  if (!URL.canParse(link)) return ''
+  const stays = ` The link to all of it, at ${new URL(link).host}, goes on working.`
+  return kind === 'audiobook' ? `${stays} You end a listening link on the audiobook’s Export page.` : stays
+}
+
+interface Stopped {
+  title: string
+  kind: string
+  /** The shelf's. */
+  id: number
+  /** Where all of it can be read or heard. */
+  link: string
+}
+
 let isAsking = false
 
-/** `id` is the shelf's. */
-export async function askToStop({ title, kind, id }: { title: string; kind: string; id: number }) {
+export async function askToStop({ title, kind, id, link }: Stopped) {
   if (isAsking) return false
   isAsking = true
   try {
     const noun = NOUNS.has(kind) ? kind : 'work'
     const words = leansOn(id)
     const known = await inTime(words, SOON_MS)
-    const text = `Its page comes down at once and the link stops working. The ${noun} itself is not touched.`
+    const down = `Its page comes down at once and the link stops working. The ${noun} itself is not touched.`
+    const text = down + whatStaysOpen(kind, link)
     return await QF.sheet<boolean>({
       title: `Stop sharing “${title}”?`,
       text: known ? `${text} ${known}` : text,

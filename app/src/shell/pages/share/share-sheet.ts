@@ -138,7 +138,9 @@ function contents(thing: KeyedItem, form: Form, shares: ShelfItem[], close: () =
   }
 
   async function stopSharing() {
-    if (!before.item || !(await askToStop({ ...thing, id: before.item.id }))) return
+    if (!before.item) return
+    const { id, link } = before.item
+    if (!(await askToStop({ ...thing, id, link: link || thing.listenUrl }))) return
     const answer = await QF.call('share.remove', before.item.id).catch(() => null)
     if (answer?.ok) {
       QF.toast('No longer shared.')

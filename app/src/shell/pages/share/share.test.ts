@@ -39,7 +39,7 @@ async function withShelf(items: ShelfItem[], answers: Answers = {}) {
     },
     { width: 900, height: 600 },
   )
-  const share = () => shell.page.evaluate(thing => void QF.share(thing), BOOK)
+  const share = (thing = BOOK) => shell.page.evaluate(thing => void QF.share(thing), thing)
   return { ...shell, share, puts: () => shell.calls('share.put').map(([asked]) => asked) }
 }
 
@@ -108,6 +108,16 @@ test('what was deleted from the Library can still be taken down, from the public
   await toast('No longer shared.')
   await page.getByText('Nothing is shared yet.').waitFor()
   expect(calls('share.remove')).toEqual([[SHARED.id]])
+})
+
+test('who takes an audiobook’s page down hears that the link to all of it stays', async () => {
+  const listenUrl = 'https://site.example/listen?t=1'
+  const { page, button, share } = await withShelf([{ ...SHARED, kind: 'audiobook', ref: 'audio:7' }], {
+    'readers.state': () => ({ ok: true, passes: [], notes: [] }),
+  })
+  await share({ ...BOOK, key: 'audio:7', ws: 'audio', kind: 'audiobook', listenUrl })
+  await button('Stop sharing').click()
+  await page.getByText('at site.example, goes on working. You end a listening link on').waitFor()
 })
 
 test('a slow line neither makes “Stop sharing” seem dead nor hides what goes along', async () => {

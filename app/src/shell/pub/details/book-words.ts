@@ -107,6 +107,8 @@ export function wordsAboutTheBook(desk: Desk, genreField: Field) {
     },
     { label: 'Read my book and say', title: 'The AI reads how the book opens and says what it is about' },
   )
+  // A comic has no text that could be read.
+  premise.button.hidden = !desk.rec.parts.book && !desk.rec.manuscript.file
   const blurb = drafted(desk, 'Description', 'blurb', {
     area: true,
     rows: 9,

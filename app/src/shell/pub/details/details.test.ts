@@ -35,6 +35,19 @@ test('a price keeps its comma', async () => {
   await expect.poll(async () => (await stored()).price.ebook).toBe(4.99)
 })
 
+test('Amazon’s number ties the sales that a name shared by two titles can’t', async () => {
+  const { page, pub, stored } = await open({ section: 'details', patch: { title: 'Tide' } })
+  const twin = await pub.ok('pub.forItem', 'write:2')
+  await pub.ok('pub.save', twin.rec.id, { title: 'Tide' })
+  const report =
+    'Title,ASIN,Marketplace,Royalty Date,Net Units Sold,Royalty,Currency\nTide,B0TIDE0001,Amazon.com,2026-10-05,3,9,USD'
+  await pub.ok('sales.importBytes', 'kdp.csv', new TextEncoder().encode(report))
+  expect(await pub.ok('sales.state')).toMatchObject({ untied: 1 })
+  await page.getByLabel('Amazon’s number of the e-book').fill('B0TIDE0001')
+  await expect.poll(async () => (await stored()).ids.asin).toBe('B0TIDE0001')
+  expect(await pub.ok('sales.state')).toMatchObject({ untied: 0 })
+})
+
 test('a book may be in any language that the suite has words for', async () => {
   const { page, stored } = await open({ section: 'details', patch: { language: 'de' } })
   await page.getByLabel('Language').selectOption('Greek')

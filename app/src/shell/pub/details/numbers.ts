@@ -36,6 +36,16 @@ function isbn(desk: Desk, of: string, key: 'isbnEbook' | 'isbnPrint' | 'isbnHard
   })
 }
 
+/** Amazon's sales reports name an e-book by nothing else. */
+const asin = (desk: Desk) =>
+  field(desk, 'Amazon’s number of the e-book (ASIN)', '', {
+    placeholder: 'B0…',
+    spell: false,
+    keeps: 14,
+    get: () => desk.rec.ids.asin,
+    put: value => desk.set({ ids: { asin: value } }),
+  })
+
 function price(desk: Desk, of: string, key: 'ebook' | 'print' | 'hard' | 'audio') {
   const box = field(desk, `${of} price`, '', {
     placeholder: '0.00',
@@ -59,6 +69,7 @@ export function numbersAndNames(desk: Desk) {
     'All optional. A store that gives a free number (Amazon, Kobo, Draft2Digital) needs no ISBN from you for the e-book.',
     row(isbn(desk, 'e-book', 'isbnEbook'), isbn(desk, 'paperback', 'isbnPrint')),
     row(isbn(desk, 'hardcover', 'isbnHard'), isbn(desk, 'audiobook', 'isbnAudio')),
+    row(asin(desk)),
     row(
       name('Publisher or imprint', 'publisher', 'Your own imprint, or leave empty'),
       field(desk, 'Edition', 'edition', { placeholder: 'First edition' }),

@@ -7,8 +7,9 @@ import { toldOf } from './sales-words.ts'
 const MOST_FILES = 12
 const MOST_BYTES = 30 * 1024 * 1024
 
-function tell(files: readonly FileReply[]) {
-  const { text, ms } = toldOf(files)
+function tell(files: readonly FileReply[], left: readonly File[] = []) {
+  const names = left.map(({ name }) => name)
+  const { text, ms } = toldOf(files, names, MOST_FILES)
   QF.toast(text, ms)
 }
 
@@ -32,7 +33,7 @@ async function sendFile(file: File): Promise<FileReply> {
 export async function sendReports(files: readonly File[]) {
   const replies: FileReply[] = []
   for (const file of files.slice(0, MOST_FILES)) replies.push(await sendFile(file))
-  tell(replies)
+  tell(replies, files.slice(MOST_FILES))
 }
 
 export function takeDrops(box: HTMLElement, dropped: (files: File[]) => void) {

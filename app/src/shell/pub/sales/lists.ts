@@ -2,7 +2,7 @@
 
 import type { SalesState, TitleSum } from '../../../main/sales/sums.ts'
 import type { ImportRow } from '../../../main/sales/tally.ts'
-import { h, icon, iconBtn } from '../../kit/elements.ts'
+import { btn, h, icon, iconBtn } from '../../kit/elements.ts'
 import { row } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
@@ -16,7 +16,7 @@ import { copies, count, facts, lines, paid, span } from './sales-words.ts'
 import { allGone } from './written.ts'
 
 const MOST_UNTIED = 12
-const MOST_REPORTS = 30
+const FIRST_REPORTS = 30
 
 export function untiedGroup(rec: BookRecord, all: SalesState, readAgain: () => void) {
   const name = `“${rec.title || 'this title'}”`
@@ -106,14 +106,19 @@ const reportRow = (report: ImportRow, readAgain: () => void) =>
     ),
   )
 
-export function reportsGroup({ imports }: SalesState, readAgain: () => void) {
+export function reportsGroup({ imports }: SalesState, all: boolean, showAll: () => void, readAgain: () => void) {
   if (!imports.length) return null
-  const rows = imports.slice(0, MOST_REPORTS).map(report => reportRow(report, readAgain))
+  const rows = (all ? imports : imports.slice(0, FIRST_REPORTS)).map(report => reportRow(report, readAgain))
   const save = async () => savedToast(await QF.call('sales.export').catch(() => null))
   return group(
     'Reports you brought in',
     'All titles. They are kept on this computer only.',
     h('div.rows', rows),
-    busyButton('sm', 'download', 'Save everything as a spreadsheet', save),
+    h(
+      'div.pub-buttons',
+      // A note may ask for an older one to be taken out.
+      rows.length < imports.length && btn('sm', null, `Show all ${count(imports.length)}`, showAll),
+      busyButton('sm', 'download', 'Save everything as a spreadsheet', save),
+    ),
   )
 }

@@ -10,6 +10,7 @@ test.each([
   [[{ ...read, added: 240, skipped: 10 }], '240 lines brought in from Kobo Writing Life (10 were already here).', 9000],
   [[read, { ...failed, error: 'No.' }], '1 line brought in from Kobo Writing Life. “b.pdf”: No.', 9000],
   [[failed, failed], '2 files couldn’t be read.', 9000],
+  [[{ ...failed, error: 'No.' }, failed], '2 files couldn’t be read. “b.pdf”: No.', 9000],
   [[read, { ...read, warnings }], '2 lines brought in. Read the note beside it below.', 12_000],
   [
     [read, { ...read, added: 0, skipped: 3, warnings }],
@@ -19,6 +20,13 @@ test.each([
   [[], 'Nothing new in that report.', 9000],
 ])('%#: what a bringing-in tells', (files, text, ms) => {
   expect(toldOf(files)).toEqual({ text, ms })
+})
+
+test.each([
+  [['m.csv'], '1 line brought in from Kobo Writing Life. “m.csv” was left out: drop 12 files at a time, or choose'],
+  [['m.csv', 'n.csv'], '1 line brought in from Kobo Writing Life. 2 were left out, from “m.csv” on: drop 12 files'],
+])('dropped files that were not taken are told of: %j', (left, text) => {
+  expect(toldOf([read], left, 12).text.slice(0, text.length)).toBe(text)
 })
 
 test('currencies stand apart, the largest amount first, and crumbs are left out', () => {

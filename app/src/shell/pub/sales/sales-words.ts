@@ -61,12 +61,22 @@ function whatCameIn(read: readonly FileReply[]) {
 }
 
 function whatFailed(failed: readonly FileReply[]) {
-  if (failed.length === 1) return `“${failed[0].file}”: ${failed[0].error || 'it couldn’t be read.'}`
-  return failed.length ? `${failed.length} files couldn’t be read.` : ''
+  const [first] = failed
+  if (!first) return ''
+  const why = `“${first.file}”: ${first.error || 'it couldn’t be read.'}`
+  if (failed.length === 1) return why
+  return `${failed.length} files couldn’t be read.${first.error ? ` ${why}` : ''}`
 }
 
-/** The one toast for all files of a bringing-in. */
-export function toldOf(files: readonly FileReply[]) {
+/** Of a folder of reports the person has to know where to go on. */
+function whatIsLeft(left: readonly string[], most: number) {
+  if (!left.length) return ''
+  const which = left.length === 1 ? `“${left[0]}” was left out` : `${left.length} were left out, from “${left[0]}” on`
+  return `${which}: drop ${most} files at a time, or choose more with “Bring in a report”.`
+}
+
+/** The one toast for all files of a bringing-in; of those dropped, `most` are taken and the others are `left`. */
+export function toldOf(files: readonly FileReply[], left: readonly string[] = [], most = 0) {
   const read = files.filter(file => file.ok)
   const warned = read.filter(file => file.warnings?.length)
   const noted = warned.filter(file => file.added).length
@@ -74,6 +84,8 @@ export function toldOf(files: readonly FileReply[]) {
   // A report that brought in nothing has no row below: that lines of it couldn't be read is said here or nowhere.
   const unlisted = warned.find(file => !file.added)
   const why = unlisted ? `“${unlisted.file}”: ${unlisted.warnings?.[0]}` : ''
-  const sentences = [whatCameIn(read), whatFailed(files.filter(file => !file.ok)), why, pointer].filter(Boolean)
-  return { text: sentences.join(' ') || 'Nothing new in that report.', ms: pointer || why ? 12_000 : 9000 }
+  const failed = whatFailed(files.filter(file => !file.ok))
+  const rest = whatIsLeft(left, most)
+  const sentences = [whatCameIn(read), failed, why, pointer, rest].filter(Boolean)
+  return { text: sentences.join(' ') || 'Nothing new in that report.', ms: pointer || why || rest ? 12_000 : 9000 }
 }

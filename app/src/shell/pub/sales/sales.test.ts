@@ -20,13 +20,15 @@ const drop = (page: Page, files: [name: string, text: string][]) =>
   }, files)
 
 test('dropped reports are charted by month, and can be taken out again', async () => {
-  const { page, button, toast, barriers, calls } = await open({ section: 'sales' })
+  const { page, button, barriers, calls } = await open({ section: 'sales' })
   await page.getByText('No sales here yet').waitFor()
   await drop(page, [
     ['kobo.csv', report('2026-01-05,10,20,USD', '2026-02-05,-1,-2,USD', '2026-04-05,5,40,EUR')],
     ...Array.from({ length: 14 }, (): [string, string] => ['statement.pdf', '%PDF-1.4']),
   ])
-  await toast('3 lines brought in from Kobo Writing Life. 11 files couldn’t be read.')
+  await page
+    .getByText(/^3 lines brought in from .+ 11 files couldn’t be read\. .+ 3 were left out, from “statement/)
+    .waitFor()
   const heights = () => page.locator('.sales-month i').evaluateAll(bars => bars.map(bar => bar.style.height))
   await expect.poll(heights).toEqual(['100%', '3%', '0%', '50%'])
   await button('Earnings').click()
@@ -89,6 +91,26 @@ test('a sale by hand can be taken out alone, and nobody is told that it could co
   await button('Take them out').click()
   await page.getByText('Sales written by hand').waitFor({ state: 'detached' })
   expect(calls('sales.remove')).toHaveLength(2)
+})
+
+test('each of many reports can be taken out, also the oldest', async () => {
+  const { page, button, pub } = await open({
+    section: 'sales',
+    prepare: async pub => {
+      for (let day = 10; day <= 41; day++) {
+        const text = report(`2026-${day < 26 ? '01' : '02'}-${10 + (day % 16)},1,${day},USD`)
+        await pub.ok('sales.importBytes', `${day}.csv`, new TextEncoder().encode(text))
+      }
+    },
+  })
+  const bins = page.getByRole('button', { name: 'Take this report out again' })
+  await bins.first().waitFor()
+  expect(await bins.count()).toBe(30)
+  await button('Show all 32').click()
+  await bins.last().click()
+  await button('Take it out').click()
+  await expect.poll(() => bins.count()).toBe(31)
+  expect((await pub.ok('sales.state')).imports.some(({ file }) => file === '10.csv')).toBe(false)
 })
 
 test('lines that were taken for this book by mistake can be given back', async () => {

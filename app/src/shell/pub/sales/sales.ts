@@ -60,6 +60,7 @@ function render(box: HTMLElement, desk: Desk) {
   let all: SalesState | null = null
   let written: WrittenSale[] = []
   let allWritten = false
+  let allReports = false
   let by: By = 'units'
   /** While it is open. It is kept through every drawing, with what was typed. */
   let form: HTMLElement | null = null
@@ -122,6 +123,11 @@ function render(box: HTMLElement, desk: Desk) {
     draw()
   }
 
+  function showAllReports() {
+    allReports = true
+    draw()
+  }
+
   function groups() {
     if (!all) {
       const action = btn('sm', 'rotate-cw', 'Try again', read)
@@ -133,7 +139,7 @@ function render(box: HTMLElement, desk: Desk) {
       untiedGroup(desk.rec, all, read),
       oneSaleGroup(desk),
       writtenGroup(written, allWritten, showAllWritten, read),
-      reportsGroup(all, read),
+      reportsGroup(all, allReports, showAllReports, read),
     ]
   }
 
