@@ -75,6 +75,10 @@ test.each([
   expect(given.glyphs).toEqual(wanted.glyphs)
 })
 
+test('of a coloured heart only the heart is missing, and not the unseen mark that colours it', () => {
+  expect(shape({ family: 'Parisienne', text: 'Love ❤️ 🍋' })).toMatchObject({ missing: '❤🍋', nowhere: '❤🍋' })
+})
+
 test.each([
   ['Źdźbło i żółć', 30],
   ['Hűvös őz', 30],

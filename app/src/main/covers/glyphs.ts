@@ -51,6 +51,8 @@ export interface GlyphShape {
 }
 
 const FALLBACK = 'Montserrat'
+/** Such as the mark that gives a heart its colour: nothing is missing without it. */
+const UNSEEN = /\p{Default_Ignorable_Code_Point}/u
 const MAX_CACHE = 3000
 const MAX_REQUESTS = 200
 const MAX_TEXT = 400
@@ -106,7 +108,8 @@ export function glyphOutlines(folder: string, fonts: readonly CoverFont[]) {
   function runsOf(text: string, from: fontkit.Font[]) {
     const runs: { font: fontkit.Font; text: string }[] = []
     let missing = ''
-    const letters = [...text]
+    const drawn = (letter: string) => from.some(font => font.hasGlyphForCodePoint(letter.codePointAt(0)!))
+    const letters = [...text].filter(letter => !UNSEEN.test(letter) || drawn(letter))
     for (const [at, letter] of letters.entries()) {
       const code = letter.codePointAt(0)!
       const font = from.find(each => each.hasGlyphForCodePoint(code)) ?? (/\s/.test(letter) ? from[0] : undefined)

@@ -133,6 +133,13 @@ export function languageOf({ title, subtitle, tagline, series, about }: Told): L
   return leaderOf(open.size > 1 ? votesIn(plain(about)).filter(([language]) => open.has(language)) : votes).language
 }
 
+/** A name keeps the capitals of its own language on a book in another: IŞIL on an English one, and QUILL on a Turkish. */
+export function languageOfName(name: unknown, cover: Language): Language {
+  const letters = String(name ?? '').normalize('NFC')
+  if (/[ığİĞ]/.test(letters)) return 'tr'
+  return cover === 'tr' && /[qwx]/i.test(letters) ? 'en' : cover
+}
+
 /** Whether two words are plainly the language's, one at least by letters that hardly any other has. */
 function isSpeltIn(language: Language, text: string) {
   const own = LETTERS.flatMap(([letters, of, weight]) => (of === language && weight > 0.5 ? [letters] : []))

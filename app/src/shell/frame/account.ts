@@ -37,10 +37,15 @@ QF.refreshName = async () => {
 
 window.addEventListener('focus', () => void QF.refreshName())
 
+const WHAT_STAYS = [
+  'Your books and comics stay safe in your account. Audiobooks and local AI models stay on this computer.',
+  'So do your covers, the titles in Publish and your sales: whoever signs in here next can open them.',
+]
+
 QF.signOut = async () => {
   const sure = await QF.sheet({
     title: 'Sign out of Quillane Forge?',
-    text: 'Your books and comics stay safe in your account. Audiobooks and local AI models stay on this computer.',
+    text: WHAT_STAYS.join(' '),
     buttons: [
       { label: 'Cancel', value: false },
       { label: 'Sign out', kind: 'primary', value: true },

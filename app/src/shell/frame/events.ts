@@ -5,7 +5,7 @@ import { renewStill } from '../kit/overlays.ts'
 import { isWorkspace, QF, WORKSPACES } from '../lib.ts'
 import { settledIn } from '../shell-state.ts'
 import { drawFrame, drawPage, drawTop, goBack, isFramed, toggleSidebar } from './frame.ts'
-import { redrawWindow } from './page-window.ts'
+import { isInWindow, redrawWindow } from './page-window.ts'
 import { heardNav } from './routes.ts'
 import { bringFront, isHiding, loadRecents, toSignIn } from './routing.ts'
 import { drawFoot, drawPlaces, drawSwitch } from './sidebar.ts'
@@ -58,9 +58,17 @@ interface AiMessage {
   state?: string
   pct?: number
   text?: string
+  error?: string
+}
+
+/** It may have run for hours, and Home then asks for an AI as if there had been none. */
+function tellStopped({ error }: AiMessage) {
+  if (!error || !isFramed() || isInWindow('ai')) return
+  QF.toast(error, { ms: 60_000, action: 'See the download', onAction: () => QF.go({ page: 'ai' }) })
 }
 
 export function hearAi(message: AiMessage) {
+  if (message.state === 'error') tellStopped(message)
   // No change follows a download that failed, and the sidebar would go on showing its per cent.
   if (message.type === 'change' || message.state === 'error') QF.loadAi()
   else if (QF.S.ai)

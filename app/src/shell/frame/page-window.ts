@@ -56,6 +56,8 @@ export function closeWindow(goingOn = false) {
   drawTop()
 }
 
+export const isInWindow = (page: string) => open?.route?.page === page
+
 /** Draws the open window's screen again when it is this one. */
 export function redrawWindow(page: string) {
   if (open?.route?.page === page) show(open.route)

@@ -20,6 +20,13 @@ const BOOKS: Words[] = [
   { title: 'A Court of Thorn and Starlight', author: 'Elia Rosewood', series: 'Thornbound, book one', narrator: 'Tom' },
   { title: 'Người Đàn Bà Bí Ẩn', author: 'Nguyễn Thị Hồng', subtitle: 'Tiểu thuyết', narrator: 'Trần Quốc Bảo' },
   { title: 'It', author: 'Bo', series: 'Book 2', narrator: 'Li' },
+  {
+    title: 'Enough',
+    subtitle: 'How Ordinary Families Can Spend Less, Save More, Sleep Better and Stop Arguing About Money',
+    author: 'Ana Çelik',
+    narrator: 'Tom Hale',
+    genre: 'nonfiction',
+  },
 ]
 const SHAPES: [Format, number, number][] = [
   ['book', 1600, 2560],
@@ -73,4 +80,22 @@ test.each(LOOK_IDS)('%s prints no words over others, wherever the title stands',
               met.push(`${words.title}, ${zone}, ${fmt}: ${one.role} and ${other.role}`)
       }
   expect(met).toEqual([])
+})
+
+test('a long subtitle stands on lines that can be read; on a cover made before it stays on one', () => {
+  const words = BOOKS.at(-1)!
+  const subtitles = [3, 4].map(rules =>
+    LOOK_IDS.flatMap(look =>
+      SHAPES.map(([fmt, W, H]) => {
+        const comp = compose({ ...newDesign({ look }), rules }, words, null, fmt)
+        const lines = needs(comp, words)
+        const shapes = new Map(shapeAll(lines).map((shape, i) => [lines[i]!.key, shape]))
+        const { px, w, cx } = place(comp, words, shapes, W, H).find(({ it }) => it.role === 'subtitle')!
+        return { look, fmt, px: px / W, left: (cx - w / 2) / W, right: (cx + w / 2) / W }
+      }),
+    ),
+  )
+  const [before, now] = subtitles.map(all => all.filter(({ px }) => px < 0.0295))
+  expect([before!.length, now]).toEqual([subtitles[0]!.length, []])
+  expect(subtitles[1]!.filter(({ left, right }) => left < 0 || right > 1)).toEqual([])
 })

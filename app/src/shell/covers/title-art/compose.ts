@@ -14,7 +14,7 @@
 // (`npm run look:covers`).
 
 import { isRecord } from '../../../common/values.ts'
-import { languageOf } from '../little-words.ts'
+import { languageOf, languageOfName } from '../little-words.ts'
 import { narratorLine } from '../narrator.ts'
 import { carry } from './carry.ts'
 import { setWhole } from './faces.ts'
@@ -47,7 +47,7 @@ export function compose(
   const replaced: Replaced[] = []
   if (lang) {
     for (const part of built.items) {
-      part.lang = lang
+      part.lang = part.role === 'author' && rules > 3 ? languageOfName(words.author, lang) : lang
       if (part.role === 'narrator' && rules > 2) part.text = narratorLine(words)
     }
     // The other words change theirs without a word: nobody chose a typeface for each of them.
@@ -125,7 +125,13 @@ export function spineComp(design: Design, words: Words, reading?: Reading | null
         'spine-author',
         'author',
         {
-          ...{ font: author.font, weight: author.weight, italic: author.italic, upper: author.upper, lang },
+          ...{
+            font: author.font,
+            weight: author.weight,
+            italic: author.italic,
+            upper: author.upper,
+            lang: author.lang,
+          },
           tracking: Math.min(0.2, author.tracking),
           ...{ size: 0.06, maxW: 0.2, x: 0.95, y: 0.5, align: 'right', free: true, spine: true, big: true },
         },

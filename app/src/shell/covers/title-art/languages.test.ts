@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { spells } from '../cover-fonts.ts'
 import { presetKnobs } from './answers.ts'
-import { compose } from './compose.ts'
+import { compose, spineComp } from './compose.ts'
 import { newDesign } from './design.ts'
 import { LOOK_IDS } from './look-table.ts'
 import { withOps } from './ops.ts'
@@ -63,6 +63,20 @@ test.each([
   ['The House', 'mixed', 'Bowlby One', 'Bowlby One'],
 ])('%s (%s) is set in strokes that its edges leave standing', (title, look, now, before) => {
   expect([undefined, 2].map(rules => linesOf(title, look, rules ?? RULES)[0]?.font)).toEqual([now, before])
+})
+
+test.each([
+  ['Love and Lemons', 'Işıl Şimşek', 'IŞIL ŞİMŞEK'],
+  ['İstanbul’da Işıklı Bir Kış Gecesi', 'Ada Quill', 'ADA QUILL'],
+  ['İstanbul’da Işıklı Bir Kış Gecesi', 'Filiz Demir', 'FİLİZ DEMİR'],
+  ['Love and Lemons', 'Filiz Demir', 'FILIZ DEMIR'],
+])('on “%s” the name %s is written %s, on its spine too', (title, author, capitals) => {
+  const words = { title, author }
+  const design = newDesign({ look: 'forged' })
+  const names = [compose(design, words, null, 'book'), spineComp(design, words)].map(({ items }) =>
+    textOf(words, items.find(({ role }) => role === 'author')!),
+  )
+  expect(names).toEqual([capitals, capitals])
 })
 
 test('light words over light and dark at once have an edge; covers made before stay without', () => {

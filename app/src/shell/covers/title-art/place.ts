@@ -4,8 +4,10 @@
 import { clamp } from '../../../common/values.ts'
 import type { GlyphShape, ShapeRequest } from '../../../main/covers/glyphs.ts'
 import { keyOf } from './design.ts'
+import { isFine } from './finish.ts'
 import { moveOutline, type Outline, ornamentPath, outlineBox, readPath, strokeOf, writePath } from './paths.ts'
 import type { Composition, Part, Placed, Words } from './record.ts'
+import { type Lettered, onLines } from './several-lines.ts'
 import { setSlope } from './slope.ts'
 import { type Laid, setStacks, turned } from './stacks.ts'
 import { st } from './style.ts'
@@ -38,7 +40,7 @@ export function needs({ items }: Pick<Composition, 'items'>, words: Words) {
 
 interface Sized {
   it: Part
-  shape: GlyphShape
+  shape: Lettered
   px: number
   /** Height of the capitals at letter size 1. */
   cap: number
@@ -55,11 +57,14 @@ function sizeOf(part: Part, shape: GlyphShape, cap: number, W: number, H: number
   return Math.min(px, ((part.maxW || 0.9) * W) / natural)
 }
 
-function sizedWords({ items }: Composition, words: Words, shapes: Shapes, W: number, H: number) {
+const mayBreak = (part: Part) => isFine(part) && part.role !== 'narrator' && !part.fitW && !part.badge && !part.warp.amt
+
+function sizedWords({ items, rules }: Composition, words: Words, shapes: Shapes, W: number, H: number) {
   const sized = items.flatMap((it): Sized[] => {
     const text = it.hidden ? '' : textOf(words, it)
-    const shape = text ? shapes.get(keyOf(requestOf(it, text))) : undefined
-    if (!Array.isArray(shape?.glyphs)) return []
+    const line = text ? shapes.get(keyOf(requestOf(it, text))) : undefined
+    if (!Array.isArray(line?.glyphs)) return []
+    const shape = rules > 3 && mayBreak(it) ? onLines(line, it) : line
     const cap = (shape.cap || 70) / REF
     return [{ it, shape, cap, px: sizeOf(it, shape, cap, W, H) }]
   })
@@ -78,7 +83,7 @@ function centred(outline: Outline) {
 function outlineOf({ it, shape, px }: Sized) {
   const scale = px / REF
   const letters = shape.glyphs.map(glyph =>
-    moveOutline(readPath(glyph.d), (x, y) => [(x + glyph.x) * scale, y * scale]),
+    moveOutline(readPath(glyph.d), (x, y) => [(x + glyph.x) * scale, (y + (glyph.y ?? 0)) * scale]),
   )
   const straight = centred({
     commands: letters.flatMap(letter => letter.commands),

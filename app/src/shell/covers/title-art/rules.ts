@@ -7,10 +7,11 @@
 //    keep apart.
 // 3: three more typefaces with Greek letters, and sturdier ones where a look's edges swallow thin strokes; a fine edge for
 //    light words over a picture that is light and dark there; who reads is named in the cover's language.
+// 4: a long subtitle, series or tagline stands on several lines; the author's name has its own language's capitals.
 
 import type { Design } from './record.ts'
 
-export const RULES = 3
+export const RULES = 4
 
 export const rulesOf = ({ rules }: Pick<Design, 'rules'>) => (typeof rules === 'number' ? rules : 1)
 

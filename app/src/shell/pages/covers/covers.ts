@@ -3,12 +3,14 @@
 import { hasSquareLetters } from '../../../common/every-script.ts'
 import type { CoverRow, CoverSeed } from '../../../main/covers/types.ts'
 import { coverSize } from '../../covers/cover-sizes.ts'
+import type { ScreenRoute } from '../../frame/routes.ts'
 import { h, icon } from '../../kit/elements.ts'
 import { wear } from '../../kit/pictures.ts'
 import { QF, takeTurns } from '../../lib.ts'
 import { chip, genreList } from './controls.ts'
 import { copyCover, deleteCover } from './cover-deeds.ts'
-import { UNTITLED } from './editor/editor.ts'
+import './editor/editor.ts'
+import { removeLeftEmpty, UNTITLED, wasLeftEmpty } from './left-empty.ts'
 import { askCoverAi } from './services.ts'
 
 /** Cards that fill the largest window. The others are asked for once these show: their pictures are megabytes. */
@@ -133,17 +135,17 @@ async function paintList(heading: HTMLElement, list: HTMLElement, most?: number)
   const current = lists.take()
   const answer = await QF.call('covers.list', most).catch(() => null)
   if (!current()) return
-  const covers = Array.isArray(answer) ? answer : []
+  const covers = Array.isArray(answer) ? answer.filter(({ id }) => !wasLeftEmpty(id)) : []
   heading.hidden = !covers.length
   QF.redraw(list, () =>
     covers.length
       ? covers.map(card)
       : h('p.home-none', 'Your covers will appear here. Type a title above to make the first one.'),
   )
-  if (covers.length === most) paintList(heading, list)
+  if (Array.isArray(answer) && answer.length === most) paintList(heading, list)
 }
 
-function render(root: HTMLElement) {
+function render(root: HTMLElement, route: ScreenRoute) {
   const { title, view } = composer()
   const heading = h('div.home-head', { hidden: true }, h('h2', 'Your covers'))
   const list = h('div.library-grid')
@@ -155,6 +157,7 @@ function render(root: HTMLElement) {
   )
   root.append(h('div.home.covers-home', greeting, view, heading, list))
   drawList = () => void paintList(heading, list)
+  removeLeftEmpty(route)
   paintList(heading, list, FIRST_SCREEN)
   askCoverAi()
   setTimeout(() => {

@@ -80,8 +80,14 @@ export function readPixels<Reading>(
   }
 }
 
-/** The framed artwork as vector lettering reads it; null without one. */
-export const readingOf = (doc: CoverDoc, art: Art) => readPixels(doc, art, 60, QFTitleArt.analyse)
+/**
+ * The framed artwork as vector lettering reads it; null without one. Every book cover is read as the e-book's: else a
+ * picture that is nearly bright would have dark words on the one and light words on the other.
+ */
+export function readingOf(doc: CoverDoc, art: Art) {
+  const size = QFLetters.fmtOf(doc.size) === 'book' ? 'ebook' : doc.size
+  return readPixels({ ...doc, size }, art, 60, QFTitleArt.analyse)
+}
 
 /** A kept design may have been made for another picture: over this one it takes this one's shading and colours. */
 export function overArt(design: AnyDesign, doc: CoverDoc, art: Art): AnyDesign {

@@ -161,6 +161,26 @@ test('whatever comes to lie under the title, it can be read', async () => {
   expect((await saved(doc.id)).arts).toHaveLength(1)
 })
 
+test('an e-book and its paperback look alike, though they show other parts of the picture', async () => {
+  const { edit, saved, button, main } = await open()
+  const doc = await storedCover(main, { design: QFTitleArt.newDesign({ look: 'clean', zone: 'top' }) }, [])
+  // Its light ends a little above where the one cover is cut off, and a little below where the other is.
+  const sky = await sharp({ create: { width: 300, height: 900, channels: 3, background: '#0b1430' } })
+    .composite([{ input: await plainPicture(300, 372, '#ffffff').png().toBuffer(), top: 0, left: 0 }])
+    .png()
+    .toBuffer()
+  const facts = { w: 300, h: 900, prompt: '', seed: -1, model: '', own: true }
+  coverStore(main.root, () => {}).addArtwork(doc.id, sky, facts)
+  await edit(doc)
+  const readings: unknown[] = []
+  for (const size of ['Audiobook', 'Paperback front', 'E-book']) {
+    await button(size).click()
+    readings.push((await saved(doc.id)).vector.an)
+  }
+  const [square, paperback, ebook] = readings
+  expect([paperback, square]).toEqual([ebook, expect.not.objectContaining({ rows: (ebook as { rows: number }).rows })])
+})
+
 test('a new title says what was typed, and the old one comes back as it was', async () => {
   const { page, edit, saved, button, words, main } = await open()
   const design = QFTitleArt.withOps(QFTitleArt.newDesign({ look: 'block' }), [

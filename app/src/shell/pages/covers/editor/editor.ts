@@ -5,6 +5,7 @@ import type { ScreenRoute } from '../../../frame/routes.ts'
 import { h } from '../../../kit/elements.ts'
 import { segments } from '../../../kit/segments.ts'
 import { QF, takeTurns } from '../../../lib.ts'
+import { noteLeaving, noteOpened, UNTITLED } from '../left-empty.ts'
 import { letteringTools } from '../lettering/tools.ts'
 import { actionsBox, bookBeingFinished } from './actions-box.ts'
 import { fullSize } from './files.ts'
@@ -20,9 +21,6 @@ import { toolbar } from './toolbar.ts'
 import { isStarted, topButtons } from './top-buttons.ts'
 import type { Editor, EditorState, Side } from './types.ts'
 import { wordsPanel } from './words-panel.ts'
-
-/** The title of a cover that was started without one. */
-export const UNTITLED = 'Untitled'
 
 const ART_LOST = 'The artwork’s file can’t be read. Choose another under Versions, or make new artwork.'
 
@@ -190,6 +188,7 @@ async function open(root: HTMLElement, route: ScreenRoute) {
   if (!current()) return
   if (!opened?.ok) return turnBack('That cover is no longer here.')
   try {
+    noteOpened(opened.doc.id)
     live = { leaving: new AbortController() }
     live.editor = createEditor(root, opened, live.leaving.signal)
     await begin(live.editor, route)
@@ -207,6 +206,7 @@ QF.pages.cover = {
   },
   leave() {
     openings.end()
+    if (live?.editor) noteLeaving(live.editor.doc, !!live.editor.busy || !!bookBeingFinished(live.editor))
     live?.leaving.abort()
     live = null
   },
