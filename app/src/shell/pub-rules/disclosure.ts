@@ -1,6 +1,7 @@
 import { filled, phrasesIn } from '../../common/book-phrases.ts'
 import type { AiUse, BookFacts } from '../../common/book-record.ts'
 import { blankBetween } from '../../common/every-script.ts'
+import { SUBJECTS } from './subjects.ts'
 import type { StoreRow } from './types.ts'
 
 /** How AI was used, in the words the person chooses among. */
@@ -178,6 +179,18 @@ export function statement(record?: Facts, options: { audio?: boolean } = {}) {
   return audiobook ? book + blankBetween(book, audiobook) + audiobook : book
 }
 
+const kindOf = (category: string) => category.split(' / ')[0].toUpperCase()
+const FACTUAL = new Set(SUBJECTS.map(kindOf).filter(kind => !/FICTION|COMICS/.test(kind)))
+
+const TRUE_STORY = /m[ée]moir|biogra[fp]|\bnon-?\s?fiction/i
+const MADE_UP = /novel|fictional/i
+
+/** Whether the author files the book under nothing but facts, as a cookbook, or under poems. Until then its genre tells. */
+export const isNoFiction = ({ categories = [], genre = '' }: Partial<BookFacts> = {}) =>
+  categories.length > 0
+    ? categories.every(category => FACTUAL.has(kindOf(category)))
+    : TRUE_STORY.test(genre) && !MADE_UP.test(genre)
+
 /**
  * The book's copyright page, in its language. `unnamed` stands for a name that nobody has given yet; '' makes a page ready
  * to set.
@@ -192,8 +205,7 @@ export function copyrightPage(record?: Facts, unnamed = '[your name]') {
     phrases.rights,
     '',
     phrases.use,
-    '',
-    phrases.fiction,
+    ...(isNoFiction(record ?? {}) ? [] : ['', phrases.fiction]),
   ]
   const about = statement(record, { audio: false })
   if (about) lines.push('', about)

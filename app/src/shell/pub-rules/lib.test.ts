@@ -186,6 +186,8 @@ describe('store words', () => {
     expect(pub.subjectsFor({ genre: 'fantasy', parts: { comic: 'manga:1' } })[0]).toBe(
       'COMICS & GRAPHIC NOVELS / Manga / Fantasy',
     )
+    const memoir = { genre: 'Memoir', premise: 'A family comes of age at the coast. It is all true.' }
+    expect(pub.subjectsFor(memoir)[0]).toBe('BIOGRAPHY & AUTOBIOGRAPHY / Personal Memoirs')
     expect(pub.subjectsFor(null)).toEqual([])
   })
 })
@@ -231,6 +233,23 @@ describe('what is said about AI', () => {
     expect(page[2]).toBe(`Copyright © ${new Date().getFullYear()} [your name]`)
     expect(page.slice(8)).toEqual(['', 'ISBN 978-1 (paperback)', '', 'Published by Quay'])
   })
+
+  test.each([
+    [[], true],
+    [['COOKING / General'], false],
+    [['COOKING / General', 'FICTION / Humorous / General'], true],
+    [['Romance'], true],
+  ])('a book filed under %j calls itself fiction: %s', (categories, says) =>
+    expect(pub.copyrightPage({ title: 'Salt', categories }).includes('This is a work of fiction.')).toBe(says),
+  )
+
+  test.each([
+    ['Memoir', [], false],
+    ['A novel in the form of a memoir', [], true],
+    ['Memoir', ['FICTION / Literary'], true],
+  ])('until it is filed, its genre tells: %s, %j', (genre, categories, says) =>
+    expect(pub.copyrightPage({ title: 'Salt', genre, categories }).includes('This is a work of fiction.')).toBe(says),
+  )
 
   test('a book in another language says all of it in that language', () => {
     const record: BookFacts = {

@@ -1,5 +1,6 @@
 import type { BookFacts } from '../../common/book-record.ts'
 import { inCapitals } from '../../common/every-script.ts'
+import { isNoFiction } from './disclosure.ts'
 import { SUBJECTS } from './subjects.ts'
 import type { KeywordRule } from './types.ts'
 
@@ -114,9 +115,13 @@ export function subjectsFor(record?: BookFacts | null, max = 24) {
     .join(' ')
     .toLowerCase()
   const adult = !parts?.comic && !young && audience !== 'ya'
+  const isTrue = isNoFiction({ genre })
+  /** A memoir of a coming of age is no novel of one. */
+  const fits = (heading: string) =>
+    isTrue ? +isNoFiction({ categories: [heading] }) : +heading.startsWith('FICTION') / 5
   return SUBJECTS.map((heading, at) => {
     const shared = SUBJECT_WORDS[at]!.filter(word => text.includes(word)).length
-    return { heading, score: shared + (adult && heading.startsWith('FICTION') ? 0.2 : 0) }
+    return { heading, score: shared && shared + (adult ? fits(heading) : 0) }
   })
     .filter(one => one.score >= 1)
     .sort((a, b) => b.score - a.score)

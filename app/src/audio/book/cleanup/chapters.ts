@@ -1,5 +1,5 @@
 import { countWords, endsSentence } from '../../../common/every-script.ts'
-import { frontLists, listedLines } from './contents-lists.ts'
+import { frontLists, linesNamed, listedLines } from './contents-lists.ts'
 import { isNamedPart } from './heading-words.ts'
 import {
   BOOK_HEAD,
@@ -14,6 +14,7 @@ import {
 import { stripGutenberg } from './licence.ts'
 import { numberedNames } from './numbered-names.ts'
 import { SCENE_RX } from './scenes.ts'
+import { boldNames, boldYears } from './set-names.ts'
 import { isStory } from './story.ts'
 import { tidyTitle } from './titles.ts'
 import { isNote } from './webnovel.ts'
@@ -78,19 +79,24 @@ function standsAsHeading(lines: readonly string[], n: number) {
   return !signature && !speaker
 }
 
-/** Standing headings with nothing but blank and contents lines between them; `plain` are lines that open none. */
+/**
+ * Standing headings with nothing but blank and contents lines between them; `plain` are lines that open none, `named`
+ * those that the author names as chapters, whatever their wording.
+ */
 function headingRuns(
   lines: readonly string[],
   contents: ReadonlySet<number>,
   plain: ReadonlySet<number>,
+  named: ReadonlySet<number>,
   numbered: ReadonlySet<number>,
 ) {
+  const opens = (n: number) =>
+    named.has(n) || numbered.has(n) || (standsAsHeading(lines, n) && !(numbered.size && NUMBERED.test(lines[n])))
   const runs: number[][] = []
   let open = false
   lines.forEach((line, n) => {
     if (!line || contents.has(n)) return
-    if (plain.has(n) || !(numbered.has(n) || (standsAsHeading(lines, n) && !(numbered.size && NUMBERED.test(line)))))
-      open = false
+    if (plain.has(n) || !opens(n)) open = false
     else if (open) runs.at(-1)!.push(n)
     else {
       runs.push([n])
@@ -145,7 +151,7 @@ function withoutSentences(lines: readonly string[], heads: Head[]) {
   return told.length <= (heads.length - 1) * FEW ? heads.filter(head => !told.includes(head)) : heads
 }
 
-function usedHeads(lines: readonly string[], heads: Head[]) {
+function usedHeads(lines: readonly string[], heads: Head[], named: ReadonlySet<number>) {
   if (heads.some(head => head.group !== undefined)) {
     // Each bare numeral goes on with the story named last.
     let group: number | undefined
@@ -160,24 +166,29 @@ function usedHeads(lines: readonly string[], heads: Head[]) {
   const numbered = (head: Head) => head.above.some(n => isBareNumeral(lines[n]))
   // Where chapters have a number over their name, one whose name is not seen (it may stand in quotes) has its number.
   const opening = worded.filter(numbered).length >= LEAST_COUNTED ? heads : worded
-  return withoutSigns(lines, opening)
+  return withoutSigns(lines, opening, named)
 }
 
 const LEAST_COUNTED = 3
 
 /** Between chapters that are counted or named, a few lines in capitals are signatures, signs and the like. */
-function withoutSigns(lines: readonly string[], heads: Head[]) {
+function withoutSigns(lines: readonly string[], heads: Head[], named: ReadonlySet<number>) {
   const isCounted = ({ line, above }: Head) =>
-    [...above, line].some(n => hasHeadingForm(lines[n]) || NUMBERED.test(lines[n]))
+    [...above, line].some(n => named.has(n) || hasHeadingForm(lines[n]) || NUMBERED.test(lines[n]))
   const counted = heads.filter(isCounted)
   if (counted.length < 2 || (heads.length - counted.length) * 2 > counted.length) return heads
   const [first, last] = [counted[0].line, counted.at(-1)!.line]
   return heads.filter(head => head.line < first || head.line > last || isCounted(head))
 }
 
-function isSubtitle(line: string, after: string | undefined) {
-  if (after || line.length > 70 || /^scene\.?$/i.test(line) || /^["“‘]/.test(line) || isNote(line)) return false
-  if (isLicenceLine(line) || SCENE_RX.test(line)) return false
+/** Without the marks of a line that is set in italics or bold from end to end. */
+const withoutMarks = (line: string) => line.replace(/^([*_]+)([^*_]+)\1$/, '$2')
+
+function isSubtitle(marked: string, after: string | undefined) {
+  if (isLicenceLine(marked) || SCENE_RX.test(marked)) return false
+  // A letter and a thought in italics are story: "*My dear Anna,*", "*He never came back.*"
+  const line = withoutMarks(marked)
+  if (after || line.length > 70 || /^scene\.?$/i.test(line) || /^["“‘„‚]/.test(line) || isNote(line)) return false
   if (!endsSentence(line) && !/[,;:、，；”’"」』»]$/.test(line)) return true
   return line.endsWith('?') && countWords(line) >= 2 && titleLike(line.slice(0, -1))
 }
@@ -196,7 +207,7 @@ function chapterAt(lines: readonly string[], head: Head, body: string[]): Chapte
   let title = name
   const first = body.findIndex(line => line.trim())
   if (first >= 0 && first < 3 && isSubtitle(body[first].trim(), body[first + 1]?.trim())) {
-    title = `${withoutEnd(name)}: ${body[first].trim()}`
+    title = `${withoutEnd(name)}: ${withoutMarks(body[first].trim())}`
     body = body.slice(first + 1)
   }
   const book = head.book === undefined ? '' : `${tidyTitle(withoutHashes(lines[head.book]))}. `
@@ -213,6 +224,8 @@ const holdsProse = (text: string) =>
 export interface SplitOptions {
   /** What stands before the first heading is story, however short, unless it is a mere title page. */
   keepOpening?: boolean
+  /** The lines that the author set in bold from end to end: where headings are typed by hand, they are among them. */
+  bold?: ReadonlySet<string>
 }
 
 /** More text before the first heading is a chapter, whatever it holds. */
@@ -232,23 +245,43 @@ function openingPart(text: string, keepOpening: boolean | undefined): Part[] {
  * The parts of a long text by its headings, in reading order and with every line of it; a text without any heading is
  * one chapter without a title.
  */
-export function splitParts(text: string, { keepOpening }: SplitOptions = {}): Part[] {
+export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {}): Part[] {
   const plain = text.replace(/\r\n?/g, '\n')
   const raw = plain.split('\n')
   const lines = raw.map(line => line.trim())
   const whole = [{ title: '', text: plain.trim() }]
   const { listed: contents, plain: unheaded } = listedLines(lines)
+  let named: ReadonlySet<number> = linesNamed(lines, contents)
   const headsWith = (numbered: ReadonlySet<number>) => {
-    const runs = headingRuns(lines, contents, unheaded, numbered)
+    const runs = headingRuns(lines, contents, unheaded, named, numbered)
     const found = runs
       .filter((run, n) => !listRun(lines, run, runs[n + 1]?.[0] ?? lines.length))
       .map(run => headOf(lines, run))
-    return usedHeads(lines, withoutSentences(lines, found))
+    return usedHeads(lines, withoutSentences(lines, found), named)
   }
   let heads = headsWith(new Set())
+  // A contents page would have named them.
+  const years = contents.size
+    ? []
+    : boldYears(
+        lines,
+        heads.map(({ line }) => line),
+        bold,
+      )
+  if (years.length) {
+    named = new Set(years)
+    heads = headsWith(new Set())
+  }
   if (heads.length < 2 || heads.every(({ line }) => NUMBERED.test(lines[line]))) {
     const numbered = numberedNames(lines)
     if (numbered.size > heads.length) heads = headsWith(numbered)
+  }
+  if (heads.length < 2) {
+    const set = boldNames(lines, bold)
+    if (set.size) {
+      named = set
+      heads = headsWith(new Set())
+    }
   }
   const stretch = (from: number, to: number) => raw.slice(from, to).join('\n').trim()
   if (heads.length < 2) {

@@ -8,8 +8,11 @@ import { keyOf } from './titles.ts'
 const CONTENTS = /^(?:table of )?contents$/i
 const LIST_TITLE = /^(?:table of contents|contents|(?:list of )?(?:illustrations|plates))\.?$/i
 const CONTENTS_ENTRY = /^(?:[IVXLC]+|\d{1,3})\.?\s{2,}\S/
-const LIST_ENTRY = /\S(?:\s{2,}|\s*\.{3,}[\s.]*)(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
-const PAGE = /(?:\s{2,}|\s*\.{3,}[\s.]*)(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
+/** Stands, unseen, for the tab before a page number where white space is folded. */
+export const TAB_SIGN = '\u2063'
+const LIST_ENTRY = /\S(?:\s{2,}|[\t\u2063]\s*|\s*\.{3,}[\s.]*)(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
+const TABBED_ENTRY = /\S\s*[\t\u2063]\s*(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
+const PAGE = /(?:\s{2,}|\s*[\t\u2063]\s*|\s*\.{3,}[\s.]*)(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
 const NUMBER = /^(?:(?:chapter|chap\.|book|part|volume|letter|act|canto)\s+)?(?:[ivxlcdm]+|\d{1,3})[.:\s—–-]+/i
 
 const isListTitle = (line: string) => line.length <= 30 && (CONTENTS.test(line) || namesContents(line))
@@ -68,11 +71,11 @@ function headingStretches(lines: readonly string[], blocks: readonly Block[]) {
   for (const block of blocks) {
     const isProse = lines[block.from].length > LONGEST
     const rows = isProse ? [] : lines.slice(block.from, block.to)
-    if (isProse || !rows.every(isHeading)) {
+    if (isProse || !rows.every(row => isHeading(row) || TABBED_ENTRY.test(row))) {
       isOpen = false
       continue
     }
-    const keys = rows.map(keyOf)
+    const keys = rows.map(row => keyOf(row.replace(PAGE, '')))
     if (!isOpen || keys.some(key => seen.has(key))) {
       stretches.push([])
       seen = new Set()
@@ -118,7 +121,8 @@ export function listedLines(lines: readonly string[]) {
       return
     }
     if (rows.length < 3 || rows.some(row => row.length > LONGEST)) return
-    if (rows.filter(row => isHeading(row) || CONTENTS_ENTRY.test(row)).length < rows.length * 0.8) return
+    const isEntry = (row: string) => isHeading(row) || CONTENTS_ENTRY.test(row) || TABBED_ENTRY.test(row)
+    if (rows.filter(isEntry).length < rows.length * 0.8) return
     const before = blocks[place - 1]
     if (rows.filter(row => comesAgain(row, block.to)).length >= rows.length / 2) mark(block)
     // A chapter's number over its name, which runs over several lines.
@@ -133,6 +137,23 @@ export function listedLines(lines: readonly string[]) {
       for (const block of stretch) mark(block)
   }
   return { listed, plain }
+}
+
+/** The lines that a contents page names as chapters, whatever their wording: 1957, Mam. Each stands once behind it. */
+export function linesNamed(lines: readonly string[], listed: ReadonlySet<number>) {
+  const places = new Map<string, number[]>()
+  const entries = [...listed].flatMap(n => {
+    const entry = lines[n].replace(PAGE, '')
+    // Without its page number a row may be anything, such as a title.
+    return entry === lines[n] ? [] : [entry, entry.replace(NUMBER, '')]
+  })
+  if (!entries.length) return new Set<number>()
+  for (const entry of entries) if (entry) places.set(entry, [])
+  const end = [...listed].reduce((last, n) => Math.max(last, n), 0)
+  lines.forEach((line, n) => {
+    if (n > end && !lines[n - 1]) places.get(line)?.push(n)
+  })
+  return new Set([...places.values()].flatMap(found => (found.length === 1 ? found : [])))
 }
 
 /** A contents page or a list of pictures: most lines end in a page number. */

@@ -30,6 +30,8 @@ const TITLES = new RegExp(
 const WORDING =
   /all rights reserved|\bisbn\b|copyright\s*(?:©|\(c\))|©\s*(?:\d{4}|copyright)|this e-?book was created|produced by overdrive/i
 
+const COUNTED = /^\s*(?:chapter\s|\d{1,3}[.:)]\s+\p{L})/iu
+
 const signs = (text: string) => text.replace(/\s+/g, '').length
 
 /**
@@ -50,5 +52,7 @@ export function matterIn({ item, body, text, plain, title, heading }: Page): 'su
   if (hasWords(withoutMarks(text), SHORT)) return null
   const name = `${item.id} ${item.address.replace(/\.[^./]*$/, '')}`.toLowerCase().replace(/[^a-z]+/g, ' ')
   const isNamed = (FILE_NAMES.test(name) && !STORY_NAMES.test(name)) || titles.some(name => TITLES.test(name))
-  return isNamed || WORDING.test(text) ? 'perhaps' : null
+  // A guide's chapter may well speak of ISBNs and copyright.
+  const isCounted = [title, heading].some(written => COUNTED.test(written))
+  return isNamed || (WORDING.test(text) && !isCounted) ? 'perhaps' : null
 }

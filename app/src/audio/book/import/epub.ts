@@ -17,6 +17,7 @@ import {
 } from './epub-package.ts'
 import { damaged, limitTags } from './failures.ts'
 import { type Dress, dressIn, withBreaks } from './marks.ts'
+import { type NotKept, nothingLost, notKeptIn } from './not-kept.ts'
 import type { ImportOptions } from './result.ts'
 import { decodeMarkup, hasWords } from './text.ts'
 import { htmlToText, isGreaterPart, mergeTiny, withoutMarks } from './textform.ts'
@@ -30,6 +31,7 @@ interface Book {
   title: string
   author: string
   warnings: string[]
+  notKept: NotKept
 }
 type Protected = { drm: true }
 export type Epub = Protected | (Book & { chapters: ChapterText[] })
@@ -67,6 +69,7 @@ function damageWarnings(missing: number, spoilt: readonly string[]) {
 }
 
 const LEAST_CHAPTER = 150
+const COVER = /cover|title-?page/i
 
 /** A page between two chapters that only perhaps is none stays in the story, where it holds any. */
 function withDoubtful(parts: readonly Part[], doubtful: ReadonlySet<Part>): Part[] {
@@ -76,6 +79,32 @@ function withDoubtful(parts: readonly Part[], doubtful: ReadonlySet<Part>): Part
     const stays = doubtful.has(part) && n > first && n < last && holdsSentences(part.text)
     return stays ? { title: part.title, text: part.text } : part
   })
+}
+
+const FEW_WORDS = 40
+const LEAST_PAGES = 3
+
+/** The pages of a picture book, a file each with a line or two and no heading, are no chapters: they go on with the last. */
+function withPicturePages(parts: readonly Part[]) {
+  const isPage = ({ title, text, aside }: Part) => !aside && !title && !hasWords(text, FEW_WORDS)
+  const joined: Part[] = []
+  for (let n = 0; n < parts.length; ) {
+    let end = n
+    while (end < parts.length && isPage(parts[end])) end++
+    if (end - n < LEAST_PAGES) {
+      joined.push(parts[n++])
+      continue
+    }
+    const text = parts
+      .slice(n, end)
+      .map(page => page.text)
+      .join('\n\n')
+    const last = joined.at(-1)
+    if (last && !last.aside) joined[joined.length - 1] = { ...last, text: `${last.text}\n\n${text}` }
+    else joined.push({ title: '', text })
+    n = end
+  }
+  return joined
 }
 
 /** A few words without a title before the first chapter are a dedication. */
@@ -136,6 +165,7 @@ export async function readEpubParts(
   const dress = options.marks ? dressIn(sheets.map(({ path }) => text(files, path)).join('\n')) : undefined
   const parts: Part[] = []
   const doubtful = new Set<Part>()
+  const notKept = nothingLost()
   // A spoilt package may have lost pages from its list.
   const spoilt = spoiltPaths.has(path) ? [''] : []
   let before: Item | undefined
@@ -147,6 +177,9 @@ export async function readEpubParts(
     const page = readPage(item, bytes, title, dress)
     if (spoiltPaths.has(item.path)) spoilt.push(title || page.heading.slice(0, 80))
     const matter = page.plain ? matterIn(page) : 'sure'
+    // A publisher's page may have a sign of its own, and links to a shop.
+    const isOurs = !page.plain || !matter
+    if (isOurs && !COVER.test(`${item.id} ${item.address} ${title}`)) notKeptIn(page.body, notKept)
     if (matter) {
       const aside: Part = { title: tidyTitle(title || page.heading), text: withoutMarks(page.text).trim(), aside: true }
       if (!page.plain && isGreaterPart(page.heading)) above = tidyTitle(isGreaterPart(title) ? title : page.heading)
@@ -165,8 +198,14 @@ export async function readEpubParts(
   }
   const warnings = damageWarnings(book.unlisted + pages.filter(item => !files.has(item.path)).length, spoilt)
   if (warnings.length && !parts.some(part => !part.aside)) throw damaged('EPUB')
-  const sure = withoutDedication(withDoubtful(parts, doubtful))
-  return { title: book.title, author: book.author, parts: options.keepShort ? sure : mergeTiny(sure), warnings }
+  const sure = withPicturePages(withoutDedication(withDoubtful(parts, doubtful)))
+  return {
+    title: book.title,
+    author: book.author,
+    parts: options.keepShort ? sure : mergeTiny(sure),
+    warnings,
+    notKept,
+  }
 }
 
 /** An EPUB's chapters alone. */

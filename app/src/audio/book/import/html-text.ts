@@ -23,23 +23,61 @@ const withLines = (paragraph: string) =>
 
 const isEmpty = (element: Element) => !element.textContent?.trim() && !element.querySelector('img, svg, hr')
 
+const NOT_COUNTED = /list-style(?:-type)?\s*:\s*(?:[a-z]+\s+)*(?:none|disc|circle|square)/i
+const BEGINS_COUNTED = /^\s*[([]?(?:\d+|[a-z])[.):\]]/i
+
+/** The number that a browser shows before a list's item; '' for one that has none, or that says it itself. */
+function itemNumber(item: Element, counts: Map<Element, number>) {
+  const list = item.parentElement
+  if (list?.localName !== 'ol' || NOT_COUNTED.test(list.getAttribute('style') ?? '')) return ''
+  const n = counts.get(list) ?? (Number.parseInt(list.getAttribute('start') ?? '', 10) || 1)
+  counts.set(list, n + 1)
+  return BEGINS_COUNTED.test(item.textContent ?? '') ? '' : `${n}. `
+}
+
+const BLOCK_IN_CELL = 'p, div, li, table, h1, h2, h3, h4, h5, h6, blockquote, pre, section, br, hr'
+
+/** Whether a table's row reads as one line: cells that hold paragraphs or whole columns of text don't. */
+function isOneLine(row: Element) {
+  const cells = [...row.children]
+  return (
+    cells.length > 1 &&
+    /\S/.test(row.textContent ?? '') &&
+    cells.every(cell => {
+      const [block, ...more] = cell.querySelectorAll(BLOCK_IN_CELL)
+      return !more.length && (!block || block.localName === 'p' || block.localName === 'div')
+    })
+  )
+}
+
 interface Reading {
   /** Other headings and rules only part the words of a heading. */
   inHeading?: boolean
   /** Its italics and notes are wanted. */
   dress?: Dress
+  /** Filled with the level of each heading, by its place among the paragraphs. */
+  levels?: Map<number, number>
 }
 
 /** The paragraphs under an element. */
-function paragraphsUnder(root: Node, { inHeading = false, dress }: Reading) {
+function paragraphsUnder(root: Node, { inHeading = false, dress, levels }: Reading) {
   const found: string[] = []
   let pieces: string[] = []
   /** The element whose lines are set as they are typed. */
   let typed: Node | null = null
+  /** The table's row that is read as one line. */
+  let row: Node | null = null
+  /** Of the list's item that begins. */
+  let number = ''
+  const counts = new Map<Element, number>()
   const end = () => {
+    if (row) return
     const text = pieces.join('')
     const paragraph = withLines(asParagraph(dress ? withSigns(text) : text))
-    if (paragraph) found.push(inHeading ? paragraph : asUnmarked(paragraph))
+    if (paragraph) {
+      found.push(inHeading ? paragraph : asUnmarked(number + paragraph))
+      number = ''
+    }
     pieces = []
   }
   const parts = (name: string) => BLOCKS.has(name) || (inHeading && HEADINGS.has(name))
@@ -76,7 +114,7 @@ function paragraphsUnder(root: Node, { inHeading = false, dress }: Reading) {
       if (left !== null) pieces.push(dress ? raised(element.textContent ?? '') : left)
       return left === null
     }
-    if (CELLS.has(name)) pieces.push(' ')
+    if (CELLS.has(name)) pieces.push(dress && row && element.previousElementSibling ? ' | ' : ' ')
     else if (name === 'br') end()
     else if (name === 'hr') {
       end()
@@ -84,16 +122,22 @@ function paragraphsUnder(root: Node, { inHeading = false, dress }: Reading) {
     } else if (HEADINGS.has(name) && !inHeading) {
       end()
       const heading = paragraphsUnder(element, { inHeading: true }).join(' ')
-      if (heading) found.push(`# ${heading}`)
+      if (heading) {
+        levels?.set(found.length, Number(name[1]))
+        found.push(`# ${heading}`)
+      }
       return false
     } else if (parts(name)) {
       end()
       if (name === 'pre') typed ??= element
-      if (dress && name === 'p' && isEmpty(element)) found.push(BLANK)
+      if (dress && name === 'p' && !row && isEmpty(element)) found.push(BLANK)
+      if (name === 'tr' && !row && isOneLine(element)) row = element
+      if (dress?.counts && name === 'li') number = itemNumber(element, counts)
     }
     return true
   }
   const leave = (node: Node) => {
+    if (node === row) row = null
     if (parts(node.nodeName.toLowerCase())) end()
     if (node === typed) typed = null
   }
@@ -125,7 +169,10 @@ function paragraphsUnder(root: Node, { inHeading = false, dress }: Reading) {
  * HTML as the importer's text: a blank line between paragraphs, and headings (1 to 3) as lines that begin "# ". With
  * `dress`, the author's italics, notes and empty lines stay, in the signs of `marks.ts`.
  */
-export function htmlToText(html: Node | string, dress?: Dress) {
+export const htmlToText = (html: Node | string, dress?: Dress) => paragraphsOf(html, { dress }).join('\n\n')
+
+/** Its paragraphs one by one. */
+export function paragraphsOf(html: Node | string, reading: Reading) {
   const root = typeof html === 'string' ? parsePage(`<!doctype html><html><body>${html}</body></html>`).body : html
-  return paragraphsUnder(root, { dress }).join('\n\n')
+  return paragraphsUnder(root, reading)
 }

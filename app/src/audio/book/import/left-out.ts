@@ -42,7 +42,7 @@ export function leftOutWarning({ title, author, chapters, leftOut = [] }: Import
     !!author && line.includes(author) && !/\S\s+\S/.test(line.replace(author, '').trim())
   const isNew = (line: string) => !isByline(line) && !said.includes(keyOf(line.trim().replace(AROUND, '')))
   const told = leftOut.flatMap(({ text }) => {
-    const words = text.split('\n').filter(isNew).join(' ').replace(/\s+/g, ' ').trim()
+    const words = text.replace(/\*+/g, '').split('\n').filter(isNew).join(' ').replace(/\s+/g, ' ').trim()
     return words ? `“${words.length > LONGEST ? `${words.slice(0, LONGEST).trimEnd()}…` : words}”` : []
   })
   if (!told.length) return []

@@ -37,6 +37,12 @@ C# # ##`
   ])
 })
 
+test('poets set lines in by character references', () => {
+  expect(read('# Tide\n\nThe boats\n&nbsp;&nbsp;knock &mdash; &amp; rest').chapters).toEqual([
+    ['Tide', 'The boats\n\u00a0\u00a0knock — & rest'],
+  ])
+})
+
 test.each([
   ['---\ntitle: \'A "Road"\'\nAuthor : Jo\n...\nText', 'A "Road"', 'Jo'],
   ['---\ntitle: Untitled 2\nauthor: admin\n---\nText', '', ''],

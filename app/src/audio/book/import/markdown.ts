@@ -1,8 +1,9 @@
 import { countWords } from '../../../common/every-script.ts'
 import { realAuthor, realTitle } from './names.ts'
+import { notKeptInMarkdown } from './not-kept.ts'
 import type { ImportOptions } from './result.ts'
 import { asUnmarked, fold } from './text.ts'
-import { partsFromMarked } from './textform.ts'
+import { decodeEntities, partsFromMarked } from './textform.ts'
 
 /** An HTML comment that never ends is text. */
 function withoutComments(text: string) {
@@ -97,5 +98,10 @@ export function readMarkdown(source: string, options: ImportOptions) {
     .replace(/`{1,3}/g, '')
     .replace(/^\\(#.*)/gm, (_, line: string) => asUnmarked(line))
     .replace(/\\([\\`*_{}[\]()#+\-.!>~|])/g, '$1')
-  return { parts: partsFromMarked(marked, options), title: named.title || title, author: named.author || author }
+  return {
+    parts: partsFromMarked(decodeEntities(marked), options),
+    title: named.title || title,
+    author: named.author || author,
+    notKept: notKeptInMarkdown(text),
+  }
 }

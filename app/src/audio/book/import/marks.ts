@@ -16,14 +16,17 @@ const BOLDS = names('b strong')
 export interface Dress {
   italic: ReadonlySet<string>
   bold: ReadonlySet<string>
+  /** The numbers of its lists are still to be counted, as a browser does. */
+  counts: boolean
 }
 
 export const dressIn = (css: string): Dress => ({
   italic: classesWhere(css, /(?:^|;)\s*font(?:-style)?\s*:[^;]*\b(?:italic|oblique)\b/i),
   bold: classesWhere(css, /(?:^|;)\s*font(?:-weight)?\s*:[^;]*\b(?:bold|[6-9]00)\b/i),
+  counts: true,
 })
 
-export const NO_DRESS = dressIn('')
+export const NO_DRESS: Dress = { ...dressIn(''), counts: false }
 
 const HEAVY = /font-weight\s*:\s*(?:bold|[6-9]00)/i
 const SLANTED = /font-style\s*:\s*(?:italic|oblique)/i

@@ -1,3 +1,4 @@
+import { endsSentence } from '../../../common/every-script.ts'
 import { isHeading } from '../cleanup/headings.ts'
 
 /** A line of a page as it is set. */
@@ -5,6 +6,8 @@ export interface SetLine {
   text: string
   /** Of its smallest type, in any unit: an ornate initial does not make a heading. */
   height: number
+  /** Its distance from the page's foot, where that is known. */
+  base?: number
   /** A paragraph begins with it. */
   opens?: true
 }
@@ -36,6 +39,21 @@ export function bodyHeight(lines: readonly SetLine[]) {
   return [...sizes].reduce((most, size) => (size[1] > most[1] ? size : most), [0, 0])[0]
 }
 
+/** The distance between two lines of the text. */
+function usualStep(pages: readonly SetLine[][]) {
+  const steps = pages.flatMap(lines =>
+    lines.slice(1).map((line, n) => Math.round((lines[n].base ?? NaN) - (line.base ?? NaN))),
+  )
+  return steps.filter(step => step > 0).toSorted((a, b) => a - b)[Math.floor(steps.length / 2)] ?? 0
+}
+
+/** Whether a page's first line ends a sentence or stands among the others as one of them: heads are set apart, or smaller. */
+function isOfTheText([first, second]: readonly SetLine[], body: number, step: number) {
+  if (/^\s*\p{Ll}/u.test(first.text) && endsSentence(first.text)) return true
+  const gap = (first.base ?? Infinity) - (second.base ?? 0)
+  return first.height >= body * 0.95 && gap > 0 && gap <= step * 1.2
+}
+
 interface Top {
   name: string
   /** The page number less the page's place: the same all through a book. */
@@ -43,14 +61,22 @@ interface Top {
   /** What stands under a number on a line of its own. */
   under: string
   lines: number
+  /** Nothing but a number stands under it, as under the one line of a picture book's page. */
+  isAlone?: true
 }
 
-function topOf(lines: readonly SetLine[], page: number, body: number): Top | null {
+function topOf(lines: readonly SetLine[], page: number, body: number, step: number): Top | null {
   // A chapter's own heading is set larger than the text.
-  const [first, second] = lines.map(line => (line.height > body * 1.1 ? '' : line.text.trim()))
+  const [first, second] = lines.slice(0, 2).map(line => (line.height > body * 1.1 ? '' : line.text.trim()))
   if (!first || second === undefined) return null
   const { name, number } = parts(first)
-  if (!name) return { name, shift: Number(number) - page, under: second, lines: 1 }
+  const hasText = (from: number) => lines.slice(from).some(line => parts(line.text.trim()).name)
+  if (!name) {
+    const isHead = hasText(2) && !isOfTheText(lines.slice(1), body, step)
+    return { name, shift: Number(number) - page, under: isHead ? second : '', lines: 1 }
+  }
+  if (number === null && isOfTheText(lines, body, step)) return null
+  if (number === null && !hasText(1)) return { name, shift: null, under: '', lines: lines.length, isAlone: true }
   const below = number === null && parts(second).name === '' ? Number(second) : null
   if (below !== null) return { name, shift: below - page, under: '', lines: 2 }
   return { name, shift: number === null ? null : number - page, under: '', lines: 1 }
@@ -60,7 +86,7 @@ function topOf(lines: readonly SetLine[], page: number, body: number): Top | nul
 function repeating(tops: readonly (Top | null)[]) {
   const rows = new Map<string, number[][]>()
   tops.forEach((top, page) => {
-    if (!top || top.shift !== null) return
+    if (!top || top.shift !== null || top.isAlone) return
     const found = rows.get(top.name) ?? []
     if (page - (found.at(-1)?.at(-1) ?? -Infinity) <= MOST_APART) found.at(-1)!.push(page)
     else found.push([page])
@@ -75,7 +101,9 @@ function repeating(tops: readonly (Top | null)[]) {
  */
 export function withoutPageTops(pages: readonly SetLine[][]) {
   const body = bodyHeight(pages.flat())
-  const tops = pages.map((lines, page) => topOf(lines.filter(isWritten).slice(0, 2), page, body))
+  const written = pages.map(lines => lines.filter(isWritten))
+  const step = usualStep(written)
+  const tops = written.map((lines, page) => topOf(lines, page, body, step))
   const repeated = repeating(tops)
   const count = (fits: (top: Top) => boolean) => tops.filter(top => top && fits(top)).length
   const shifts = new Set(tops.flatMap(top => top?.shift ?? []))
@@ -87,13 +115,32 @@ export function withoutPageTops(pages: readonly SetLine[][]) {
     ),
   )
   const names = new Map<string, number>()
-  for (const top of tops) if (top) names.set(top.name || top.under, (names.get(top.name || top.under) ?? 0) + 1)
+  for (const { name, under } of tops.flatMap(top => top ?? []))
+    names.set(name || under, (names.get(name || under) ?? 0) + 1)
+
+  const isHead = (top: Top, page: number) => repeated.has(page) || (top.shift !== null && numbering.has(top.shift))
+  const heads = new Set(tops.flatMap((top, page) => (top && isHead(top, page) ? top.name : [])))
 
   return pages.map((lines, page) => {
     const top = tops[page]
-    if (!top || !(repeated.has(page) || (top.shift !== null && numbering.has(top.shift)))) return lines
+    if (!top || !(top.isAlone ? heads.has(top.name) : isHead(top, page))) return lines
     const dropped = top.lines + (top.under && names.get(top.under)! >= LEAST_PAGES ? 1 : 0)
     return lines.slice(lines.indexOf(lines.filter(isWritten)[dropped - 1]) + 1)
+  })
+}
+
+/** Takes the page numbers off the feet of pages. An audiobook's next step does so itself, and counts them. */
+export function withoutPageNumbers(pages: readonly SetLine[][]) {
+  const feet = pages.map((lines, page) => {
+    const last = lines.findLastIndex(isWritten)
+    const number = lines[last]?.text.trim() ?? ''
+    return /^\d{1,4}$/.test(number) ? { last, shift: Number(number) - page } : null
+  })
+  const shared = new Map<number, number>()
+  for (const { shift } of feet.flatMap(foot => foot ?? [])) shared.set(shift, (shared.get(shift) ?? 0) + 1)
+  return pages.map((lines, page) => {
+    const foot = feet[page]
+    return foot && shared.get(foot.shift)! >= LEAST_PAGES ? lines.slice(0, foot.last) : lines
   })
 }
 

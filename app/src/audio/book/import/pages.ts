@@ -3,7 +3,9 @@ import { keyOf } from '../cleanup/titles.ts'
 import { openTags, parsePage, selectAll, selectFirst } from './dom.ts'
 import { type Dress, dressIn, NO_DRESS, withBreaks } from './marks.ts'
 import { gutenbergNames, realTitle } from './names.ts'
+import { notKeptIn } from './not-kept.ts'
 import type { ImportOptions } from './result.ts'
+import { bookText } from './subheads.ts'
 import { htmlToText, partsFromMarked } from './textform.ts'
 
 /** The page's own name and a few words of who wrote it and when, above the first chapter. */
@@ -28,8 +30,8 @@ export function readWebPage(html: string, options: ImportOptions) {
   const names = gutenbergNames(realTitle(selectFirst(document, 'title')?.textContent))
   const sheets = options.marks ? selectAll(document, 'style').map(style => style.textContent ?? '') : []
   const dress = options.marks ? dressIn(sheets.join('\n')) : undefined
-  const marked = withBreaks(htmlToText(document.body, dress))
-  return { ...names, parts: partsOfPage(marked, names, options) }
+  const marked = withBreaks(bookText(document.body, dress))
+  return { ...names, parts: partsOfPage(marked, names, options), notKept: notKeptIn(document.body) }
 }
 
 const bodyFrom = (xml: string, from: number) => {

@@ -7,7 +7,8 @@ import { damaged } from './failures.ts'
 import { realAuthor, realTitle } from './names.ts'
 import { type Entry, withHeadings } from './page-headings.ts'
 import { markParagraphs, type PlacedLine } from './page-paragraphs.ts'
-import { joinedPages, type SetLine, withoutPageTops } from './page-tops.ts'
+import { joinedPages, type SetLine, withoutPageNumbers, withoutPageTops } from './page-tops.ts'
+import type { ImportOptions } from './result.ts'
 
 const NO_TEXT =
   'This PDF has no text in it (it is probably scanned pages). Use a text, Word or EPUB copy, or run it through a text-recognition (OCR) program first.'
@@ -66,7 +67,7 @@ export async function loadPdfReader() {
 }
 
 /** A PDF's text, a blank line between most pages; the lines stay broken as they are set. */
-export async function readPdf(bytes: Uint8Array) {
+export async function readPdf(bytes: Uint8Array, { keepShort }: ImportOptions = {}) {
   const { getDocument } = await loadPdfReader()
   const task = getDocument({
     data: bytes,
@@ -86,7 +87,8 @@ export async function readPdf(bytes: Uint8Array) {
       set.push(linesOf((await page.getTextContent()).items))
       page.cleanup()
     }
-    const pages = withHeadings(withoutPageTops(set), await outlineOf(pdf))
+    const story = withoutPageTops(keepShort ? withoutPageNumbers(set) : set)
+    const pages = withHeadings(story, await outlineOf(pdf))
     if (!pages.some(Boolean)) throw new PersonError(NO_TEXT, { code: 'scanned' })
     const info = await pdf.getMetadata().then(
       found => found.info as Record<string, unknown>,

@@ -4,11 +4,13 @@ import { limitTags, MOST_TAGS, noText } from './failures.ts'
 import { baseTitle, type Ending, endingOf } from './kinds.ts'
 import { leftOutWarning, sortedParts } from './left-out.ts'
 import { realAuthor, realTitle, textMeta } from './names.ts'
+import { type NotKept, notKeptWarnings } from './not-kept.ts'
 import type { ImportOptions, ImportResult } from './result.ts'
 import { decodeMarkup, decodeText, withoutMarks } from './text.ts'
+import { titlePageNames } from './title-page.ts'
 
 /** What a reader finds; an empty title leaves the file's name. */
-type Found = { parts: Part[] } & Partial<
+type Found = { parts: Part[]; notKept?: NotKept } & Partial<
   Pick<ImportResult, 'title' | 'author' | 'warnings' | 'stripped' | 'pictures' | 'pictureSamples'>
 >
 type Reader = (bytes: Uint8Array, options: ImportOptions) => Found | Promise<Found>
@@ -18,6 +20,7 @@ const DRM =
 const PDF_WARNING = 'PDFs often break lines and pages in odd places.'
 /** The audiobook's next step. A manuscript has none. */
 const PREPARE = ' Check Prepare before you record.'
+const NO_PICTURES = ' Pictures in it are not taken over.'
 
 /** A file's text; one that is no text at all, whatever its name says, holds none. */
 function fileText(bytes: Uint8Array, decode = decodeText) {
@@ -62,10 +65,10 @@ const word: Reader = async (bytes, options) => {
   return readWord(bytes, options)
 }
 
-const pdf: Reader = async (bytes, { keepShort }) => {
-  const { text, ...names } = await (await import('./pdf.ts')).readPdf(bytes)
+const pdf: Reader = async (bytes, options) => {
+  const { text, ...names } = await (await import('./pdf.ts')).readPdf(bytes, options)
   const parts = splitParts(text).map(part => ({ ...part, text: withoutMarks(part.text) }))
-  return { ...names, parts, warnings: [PDF_WARNING + (keepShort ? '' : PREPARE)] }
+  return { ...names, parts, warnings: [PDF_WARNING + (options.keepShort ? NO_PICTURES : PREPARE)] }
 }
 
 const rtf: Reader = async (bytes, options) => {
@@ -102,12 +105,14 @@ const READERS: Record<Ending, Reader> = {
 /** A book file's contents as an import result; `name` is the file's name with its ending. */
 export async function readBook(bytes: Uint8Array, name: string, options: ImportOptions = {}): Promise<ImportResult> {
   const found = await READERS[endingOf(name)](bytes, options)
-  const title = found.title || baseTitle(name)
+  const own = titlePageNames(found.parts)
+  const title = found.title || own.title || baseTitle(name)
   const { chapters, leftOut } = sortedParts(withoutLicence(found.parts), title)
   if (!chapters.length) throw noText()
   const book: ImportResult = {
     title,
-    author: found.author ?? '',
+    // A file's properties name whoever typed it.
+    author: own.author || (found.author ?? ''),
     chapters,
     leftOut,
     source: { kind: 'file', name, at: Date.now() },
@@ -116,5 +121,7 @@ export async function readBook(bytes: Uint8Array, name: string, options: ImportO
     pictures: found.pictures ?? 0,
     pictureSamples: found.pictureSamples ?? [],
   }
-  return options.keepShort ? { ...book, warnings: [...book.warnings, ...leftOutWarning(book)] } : book
+  if (!options.keepShort) return book
+  const notKept = found.notKept ? notKeptWarnings(found.notKept) : []
+  return { ...book, warnings: [...book.warnings, ...leftOutWarning(book), ...notKept] }
 }

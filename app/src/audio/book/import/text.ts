@@ -1,6 +1,7 @@
 import { isUtf8 } from 'node:buffer'
 import { decodeBytes } from '../../../common/decode.ts'
 import { countWords } from '../../../common/every-script.ts'
+import { TAB_SIGN } from '../cleanup/contents-lists.ts'
 
 /** Every run of white space as one space, none at the ends. */
 export const fold = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim()
@@ -16,8 +17,8 @@ const OWN_SIGN = '\u2060'
 export const asUnmarked = (paragraph: string) =>
   paragraph.includes('#') ? paragraph.replace(/^(?=#{1,3}\s)/gm, OWN_SIGN) : paragraph
 
-/** Undoes `asUnmarked`. */
-export const asWritten = (text: string) => text.replaceAll(`${OWN_SIGN}#`, '#')
+/** A text without the unseen signs that its marked form holds. */
+export const asWritten = (text: string) => text.replaceAll(`${OWN_SIGN}#`, '#').replaceAll(TAB_SIGN, '')
 
 /** Marked text as plain text, its headings as lines of it. */
 export const withoutMarks = (marked: string) => asWritten(marked.replace(/^# /gm, ''))

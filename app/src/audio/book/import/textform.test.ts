@@ -108,6 +108,12 @@ describe('marked text as chapters', () => {
     ).toEqual(titles)
   })
 
+  test('poems stay pieces of their own, however short', () => {
+    const titles = ['Harbour', 'Salt', 'Haiku', 'Letter', 'The Ferry']
+    const poems = marked(...titles.map((title, n): [string, number] => [title, n === 4 ? 700 : 12]))
+    expect(chaptersFromMarked(poems).map(({ title }) => title)).toEqual(titles)
+  })
+
   test('an essay keeps its headings and, once, what stands before them', () => {
     const [chapter] = chaptersFromMarked(`${rain(210)}\n\n${marked(['Morning', 90], ['Noon', 90])}`)
     expect(chapter.text).toBe([rain(210), 'Morning', rain(90), 'Noon', rain(90)].join('\n\n'))

@@ -55,8 +55,18 @@ const isWhole = ({ title, text }: ChapterText, next: ChapterText | undefined) =>
   endsSentence(text) && isChapterNumber(title) && next !== undefined && isChapterNumber(next.title)
 const isChapterNumber = (title: string) => hasHeadingForm(title) && !isBareNumeral(title) && !isGreaterPart(title)
 
+const LEAST_PIECES = 3
+
+/** Where named chapters of a few words are no exception, they are poems or the like: glued, they would lose their names. */
+function holdsPieces(chapters: readonly Part[]) {
+  const story = chapters.filter(({ aside }) => !aside)
+  const pieces = story.filter(({ title, text }) => title && !PAGE_NUMBER.test(title) && !hasWords(text, TINY))
+  return pieces.length >= LEAST_PIECES && pieces.length > story.length / 3
+}
+
 /** Joins a chapter of a few words, such as a part's title page, to the one after it. */
-export function mergeTiny(chapters: readonly Part[]) {
+export function mergeTiny(chapters: readonly Part[]): Part[] {
+  if (holdsPieces(chapters)) return [...chapters]
   const merged: Part[] = []
   const last = chapters.findLastIndex(({ aside }) => !aside)
   let held: ChapterText | null = null
@@ -85,13 +95,19 @@ const written = <Text extends ChapterText>(part: Text): Text => ({
   text: asWritten(part.text),
 })
 
+/** A heading typed in bold reads like any other: its stars are none of its words. */
+const withPlainHeadings = (marked: string, bold?: ReadonlySet<string>) =>
+  marked.replace(/^\*\*([^*\n]{1,90})\*\*$/gm, (line, words: string) =>
+    bold?.has(words) || isHeading(words) || isList({ title: words, text: '' }) ? words : line,
+  )
+
 /** Cuts marked text into parts by the wording of its lines, whether they are marked or not. */
 export const partsByWording = (marked: string, options?: SplitOptions) =>
-  splitParts(marked.replace(/^# /gm, ''), options).map(written)
+  splitParts(withPlainHeadings(marked.replace(/^# /gm, ''), options?.bold), options).map(written)
 
 /** The parts that typed lines tell, where one marked heading is the book's name; null when they don't tell two chapters. */
-function typedParts(marked: string) {
-  const parts = partsByWording(marked)
+function typedParts(marked: string, options: SplitOptions) {
+  const parts = partsByWording(marked, options)
   const named = parts.filter(({ title, aside }) => !aside && (hasHeadingForm(title) || isBareNumeral(title)))
   return named.length >= 2 ? parts : null
 }
@@ -163,19 +179,20 @@ function withoutContents(part: Part, headings: readonly string[], chapters: numb
 }
 
 /** Cuts marked text at its "# " lines, in reading order and with every line of it. */
-export function partsFromMarked(marked: string, options: ImportOptions = {}): Part[] {
+export function partsFromMarked(marked: string, options: ImportOptions & Pick<SplitOptions, 'bold'> = {}): Part[] {
+  const { bold } = options
   const [before, ...pieces] = marked.split(/^# /m)
   // Who sets no headings but begins with "# " types them so.
   if (!pieces.length)
-    return TYPED_HEADING.test(asWritten(marked)) ? splitParts(asWritten(marked)) : partsByWording(marked)
+    return TYPED_HEADING.test(asWritten(marked)) ? splitParts(asWritten(marked)) : partsByWording(marked, { bold })
   const found = headedParts(pieces)
   const headings = [...pieces.map(piece => /^.*/.exec(piece)![0]), ...found.map(({ title }) => title)]
   const headed = found.flatMap((part, n, all) =>
     isAtAnEnd(n, all) ? withoutContents(part, headings, found.length) : part,
   )
   const chapters = headed.filter(({ aside }) => !aside)
-  const typed = chapters.length === 1 ? typedParts(marked) : null
-  if (typed || !chapters.length) return typed ?? partsByWording(marked)
+  const typed = chapters.length === 1 ? typedParts(marked, { bold }) : null
+  if (typed || !chapters.length) return typed ?? partsByWording(marked, { bold })
   const first = before.trim()
   const [{ text: lead, aside }, ...lists] = withoutContents({ title: OPENING, text: first }, headings, found.length)
   const isChapter = !aside && (countWords(lead) > OPENING_WORDS || isStory(lead))

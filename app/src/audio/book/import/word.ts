@@ -1,14 +1,20 @@
 import { strFromU8, strToU8, zipSync } from 'fflate'
 import mammoth from 'mammoth'
 import { PersonError } from '../../../common/errors.ts'
+import { TAB_SIGN } from '../cleanup/contents-lists.ts'
 import { unpack } from './archive.ts'
 import { damaged, limitTags, MOST_TAGS } from './failures.ts'
 import { BLANK, NO_DRESS, numberedNotes, withBreaks } from './marks.ts'
 import { realAuthor, realTitle } from './names.ts'
+import { notKeptInWord } from './not-kept.ts'
 import type { ImportOptions } from './result.ts'
+import { bookText } from './subheads.ts'
 import { asUnmarked, decodeText } from './text.ts'
-import { asParagraph, htmlToText, partsFromMarked } from './textform.ts'
+import { asParagraph, partsFromMarked } from './textform.ts'
+import { titleInWord } from './title-page.ts'
+import { boldLines, PAGE_TAB } from './word-bold.ts'
 import { withWordsHeadings } from './word-headings.ts'
+import { withListNumbers } from './word-lists.ts'
 import { firstOf, parseXml, textOf, unescapeXml } from './xml.ts'
 
 /** Old Word files, and new ones under a password, begin with this. */
@@ -68,10 +74,20 @@ function lightened(document: string, headings: ReadonlySet<string>, marks = fals
       .map(words => asUnmarked(asParagraph(unescapeXml(words))) || (marks ? BLANK : ''))
       .join('\n\n')
   return {
-    document: pieces.map((piece, n) => (n % 2 ? `<w:p><w:r><w:t>\u0001${n}\u0001</w:t></w:r></w:p>` : piece)).join(''),
+    document: pieces
+      .map((piece, n) => {
+        if (n % 2 === 0) return piece
+        // Where it holds several paragraphs, a cell of a table must not pass for one line.
+        const more = piece.includes('\u0003') ? '<w:br/>' : ''
+        return `<w:p><w:r><w:t>\u0001${n}\u0001</w:t>${more}</w:r></w:p>`
+      })
+      .join(''),
     restore: (text: string) =>
       text
         .replace(/\u0001(\d+)\u0001/g, (_, n) => paragraphsOf(pieces[n]))
+        // An empty cell is no empty line, and leaves no gap.
+        .replace(/^.*[|].*$/gm, row => row.replaceAll(BLANK, ''))
+        .replace(/ {2,}/g, ' ')
         .replace(/ ?\n{2,}/g, '\n\n')
         .trim(),
   }
@@ -95,8 +111,11 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     const core = files.get('docProps/core.xml')
     const main = files.get(DOCUMENT)
     const styles = strFromU8(files.get('word/styles.xml') ?? new Uint8Array())
-    const written = main ? withWordsHeadings(strFromU8(main), styles) : ''
-    const { document, restore } = lightened(written, headingStyles(styles), options.marks)
+    const written = main ? withWordsHeadings(strFromU8(main), styles).replace(PAGE_TAB, `$&<w:t>${TAB_SIGN}</w:t>`) : ''
+    const headings = headingStyles(styles)
+    const numbering = strFromU8(files.get('word/numbering.xml') ?? new Uint8Array())
+    const counted = options.marks ? withListNumbers(written, numbering, styles, headings) : written
+    const { document, restore } = lightened(counted, headings, options.marks)
     if (main) files.set(DOCUMENT, strToU8(document))
     limitTags(files.values(), MOST_TAGS)
     const { value } = await mammoth.convertToHtml(
@@ -109,12 +128,14 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     )
     const html = value.replace(BACK, '')
     const notesAt = html.search(NOTES)
-    const textOfHtml = (part: string) => restore(htmlToText(part, options.marks ? NO_DRESS : undefined))
-    const story = partsFromMarked(withBreaks(textOfHtml(notesAt < 0 ? html : html.slice(0, notesAt))), options)
+    const textOfHtml = (part: string) => restore(bookText(part, options.marks ? NO_DRESS : undefined, restore))
+    const marked = withBreaks(textOfHtml(notesAt < 0 ? html : html.slice(0, notesAt)))
+    const story = partsFromMarked(marked, { ...options, bold: boldLines(written) })
     const notes = notesAt < 0 ? '' : notesOf(html.slice(notesAt), textOfHtml, options)
     const warnings = [...spoilt].some(name => HOLDS_TEXT.test(name)) ? [SPOILT] : []
     const parts = [...story.filter(({ text }) => text), ...(notes ? [{ title: 'Notes', text: notes }] : [])]
-    return { parts, warnings, ...properties(core) }
+    const { title, author } = properties(core)
+    return { parts, warnings, notKept: notKeptInWord(written), title: title || titleInWord(written, styles), author }
   } catch (cause) {
     throw cause instanceof PersonError ? cause : damaged('Word file', cause)
   }

@@ -36,6 +36,12 @@ export const newLines = (lines: readonly string[], known: readonly string[]) =>
 
 export const fenced = (text: string) => `"""\n${text}\n"""`
 
+const LANGUAGES = new Intl.DisplayNames('en', { type: 'language' })
+
+/** Closes a question whose answer readers will see: told everything in English, the writer would answer in English. */
+export const inItsLanguage = ({ language }: BookRecord) =>
+  !language || /^en\b/i.test(language) ? '' : ` Write in ${LANGUAGES.of(language)}.`
+
 export const toldText = ({ blurb, premise, short }: BookRecord) => blurb.trim() || premise.trim() || short.trim()
 
 /** The facts of the book, one a line, with at most `openingLength` characters of how it opens. */

@@ -4,7 +4,7 @@ import { asText } from '../../../common/given.ts'
 import { refusal } from '../../../common/result.ts'
 import { prose } from '../../ai/writer-queue.ts'
 import { WORD_END, WORD_START } from '../../book-rules/text.ts'
-import { clip, fenced } from './about.ts'
+import { clip, fenced, inItsLanguage } from './about.ts'
 import { type Draft, type Drafted, draftedText } from './draft.ts'
 
 export const BIOGRAPHER =
@@ -35,7 +35,7 @@ export async function bio({ record, extra, ask }: Draft): Promise<Drafted> {
   const notes = (asText(extra.notes) || record.bioNotes).trim()
   if (notes.length < 12) return refusal(TOO_FEW, 'nothing')
   const name = `The author writes as: ${record.author || 'the author'}`
-  const user = `${name}\nThe notes:\n${fenced(clip(notes, 1500))}\n\n${TASK}`
+  const user = `${name}\nThe notes:\n${fenced(clip(notes, 1500))}\n\n${TASK}${inItsLanguage(record)}`
   const answer = await ask(BIOGRAPHER, user, { max: 200, temperature: 0.5 })
   return answer.ok ? draftedText(neutral(prose(answer.text, 1200), notes, record.author)) : answer
 }

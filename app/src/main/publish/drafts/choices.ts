@@ -8,7 +8,7 @@ import { subjectsFor } from '../../../shell/pub-rules/store-words.ts'
 import { SUBJECTS } from '../../../shell/pub-rules/subjects.ts'
 import { words } from '../../../shell/pub-rules/sums.ts'
 import { lines } from '../../ai/writer-queue.ts'
-import { about, newLines, SYSTEM } from './about.ts'
+import { about, inItsLanguage, newLines, SYSTEM } from './about.ts'
 import { type Draft, type Drafted, nothingUsable } from './draft.ts'
 
 export const CHOICE_TASKS = {
@@ -26,7 +26,7 @@ const NO_KEYWORD = /\b(?:(?:book|novel|ebook|kindle|free)\b|best[- ]?sell)/
 const POOL = 14
 
 export async function taglines({ record, opening, ask }: Draft): Promise<Drafted> {
-  const user = `${about(record, opening, 1200)}\n\n${CHOICE_TASKS.tagline}`
+  const user = `${about(record, opening, 1200)}\n\n${CHOICE_TASKS.tagline}${inItsLanguage(record)}`
   const answer = await ask(SYSTEM, user, { max: 140, temperature: 1 })
   if (!answer.ok) return answer
   const all = newLines(lines(answer.text, 8, 120), [record.title])
@@ -48,7 +48,7 @@ function phrasesIn(answer: string, { title }: BookRecord) {
 
 export async function keywords({ record, opening, ask }: Draft): Promise<Drafted> {
   const isPhrase = (phrase: string) => words(phrase) >= 2
-  const user = `${about(record, opening, 1500)}\n\n${CHOICE_TASKS.keywords}`
+  const user = `${about(record, opening, 1500)}\n\n${CHOICE_TASKS.keywords}${inItsLanguage(record)}`
   const answer = await ask(SYSTEM, user, { max: 160, temperature: 0.6 })
   if (!answer.ok) return answer
   const found = phrasesIn(answer.text, record)

@@ -61,6 +61,16 @@ test('the writer is told the description only where it would not copy it, and a 
   expect(told()).toContain('"""\nMorning found the boat')
 })
 
+test('what readers will see is asked for in the book’s language, and a picture in English', async () => {
+  const { draft, told } = await title({ language: 'de', bioNotes: 'I keep bees by the sea.' })
+  for (const kind of ['blurb', 'tagline', 'keywords', 'bio', 'newsletter']) {
+    await draft(kind)
+    expect(told()).toMatch(/Write in German\.$/)
+  }
+  await draft('art-prompt', { chapter: 2 })
+  expect(told()).not.toContain('German')
+})
+
 test('a book that could not be reached is said, and read at the next draft', async () => {
   const { draft, audio } = await title({ premise: '' })
   const { textBook } = audio

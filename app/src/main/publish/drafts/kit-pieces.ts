@@ -4,7 +4,7 @@
 import type { BookRecord } from '../../../common/book-record.ts'
 import { gaps } from '../../../shell/pub-rules/links.ts'
 import { lines, prose } from '../../ai/writer-queue.ts'
-import { about, clip, newLines, SYSTEM, toldText } from './about.ts'
+import { about, clip, inItsLanguage, newLines, SYSTEM, toldText } from './about.ts'
 import { type Draft, type Drafted, type KitKind, nothingUsable } from './draft.ts'
 import { fill } from './kit-fill.ts'
 
@@ -100,7 +100,7 @@ export async function kitPiece({ record, opening, ask }: Draft, kind: KitKind): 
   const piece = KIT[kind]
   const { task, max, many, lean } = piece
   const facts = about(record, lean && toldText(record) ? '' : opening, 1400)
-  const user = `${facts}${record.tagline && `\nTagline: ${record.tagline}`}\n\n${task}`
+  const user = `${facts}${record.tagline && `\nTagline: ${record.tagline}`}\n\n${task}${inItsLanguage(record)}`
   const isForChildren = kind === 'review-ask' && ['children', 'middle'].includes(record.audience)
   const question = { max, temperature: 0.85, ms: QUESTION_MS }
   const answer = await ask(SYSTEM, isForChildren ? `${user}\n${TO_THE_GROWN_UP}` : user, question)

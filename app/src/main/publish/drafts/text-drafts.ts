@@ -3,7 +3,7 @@
 import { asNumber } from '../../../common/given.ts'
 import { refusal } from '../../../common/result.ts'
 import { prose } from '../../ai/writer-queue.ts'
-import { about, clip, fenced, SYSTEM } from './about.ts'
+import { about, clip, fenced, inItsLanguage, SYSTEM } from './about.ts'
 import { type Draft, type Drafted, draftedText } from './draft.ts'
 
 interface Description {
@@ -55,7 +55,7 @@ export const ILLUSTRATOR =
 export async function description({ record, opening, ask }: Draft, kind: Description): Promise<Drafted> {
   const { task, withoutBlurb, longest, ...question } = kind
   const facts = about(withoutBlurb ? { ...record, blurb: '' } : record, opening)
-  const answer = await ask(SYSTEM, `${facts}\n\n${task}`, question)
+  const answer = await ask(SYSTEM, `${facts}\n\n${task}${inItsLanguage(record)}`, question)
   return answer.ok ? draftedText(prose(answer.text, longest)) : answer
 }
 

@@ -33,6 +33,18 @@ test('blocks: breaks part scenes, never begin or end a text, and never stand twi
   expect(plain('*A*\n\n#\n\nB')).toBe('A\n\n* * *\n\nB')
 })
 
+test('a chapter pasted from Word keeps its paragraphs, which stand a line each, and its blank lines as breaks', () => {
+  const long = 'The boat went out before it was light, and nobody on the quay waved. '.repeat(3).trim()
+  const paragraphs = [long, '“Go,” said Mam.', long, '“I will.”', long]
+  expect(plain(paragraphs.join('\n'))).toBe(paragraphs.join('\n\n'))
+  expect(plain(`${paragraphs.join('\n')}\n\n${long}\n${long}`)).toBe([...paragraphs, '* * *', long, long].join('\n\n'))
+  // One letter in a chapter with blank lines between its paragraphs changes nothing, nor do lines of a fixed width.
+  expect(plain([long, long, `Dear Siân,\n${long}`, long].join('\n\n'))).toBe(
+    [long, long, `Dear Siân, ${long}`, long].join('\n\n'),
+  )
+  expect(plain(long.replace(/(.{60,75}) /g, '$1\n'))).toBe(long)
+})
+
 test.each([
   ['“Run,” she said', ['^“Run,”', ' she said']],
   ['The old man walked slowly home', ['^The old man walked', ' slowly home']],

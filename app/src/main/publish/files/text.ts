@@ -2,6 +2,7 @@ import type { BookChapter, BookObject } from '../../../common/book-object.ts'
 import { filled, phrasesIn } from '../../../common/book-phrases.ts'
 import { blankBetween, countWords as wordsIn } from '../../../common/every-script.ts'
 import { fitForXml } from '../../../common/text.ts'
+import { meantLines } from './typed-lines.ts'
 
 /** A stretch of text in one dress; `sc` marks a chapter's first words, set in small capitals. */
 export interface Run {
@@ -89,15 +90,15 @@ export function blocks(text?: string | null): Block[] {
     lines = []
     first = false
   }
-  for (const raw of (text ?? '').split(/\r\n?|\n/)) {
-    const line = raw.trim()
-    if (!line) endParagraph()
-    else if (!SCENE.test(line)) lines.push(line)
-    else {
+  const typed = (text ?? '').split(/\r\n?|\n/).map(line => line.trim())
+  const { areParagraphs, haveBreaks } = meantLines(typed)
+  for (const line of typed) {
+    if (areParagraphs || !line) endParagraph()
+    if (line ? SCENE.test(line) : haveBreaks) {
       endParagraph()
       if (out.length && out.at(-1)!.type !== 'break') out.push({ type: 'break' })
       first = true
-    }
+    } else if (line) lines.push(line)
   }
   endParagraph()
   if (out.at(-1)?.type === 'break') out.pop()

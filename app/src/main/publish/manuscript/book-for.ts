@@ -16,6 +16,7 @@ import { apart } from './apart.ts'
 import { bookNow } from './book-now.ts'
 import type { Desk } from './check.ts'
 import { fixesOf, lostFixesOf } from './check-file.ts'
+import { forScreen } from './screen-art.ts'
 
 export interface BookOptions {
   /** False: without the accepted fixes. */
@@ -23,8 +24,8 @@ export interface BookOptions {
   /** A sample of so many chapters. */
   first?: number
   cover?: Uint8Array | null
-  /** False: none. */
-  pictures?: boolean
+  /** False: none. 'screen': no larger than an e-book needs them. */
+  pictures?: boolean | 'screen'
   isbn?: string
   /** A sample's closing line. */
   more?: string
@@ -73,7 +74,7 @@ export async function readArt(ctx: Context, id: string, picture: Pick<ArtEntry, 
 }
 
 /** Puts each chapter's first picture on it, and answers those that get a page of their own, with how many can't be read. */
-async function placePictures(ctx: Context, record: BookRecord, chapters: BookChapter[]) {
+async function placePictures(ctx: Context, record: BookRecord, chapters: BookChapter[], isForScreen: boolean) {
   const extras: NonNullable<BookObject['extras']> = []
   const { map, cast } = phrasesIn(record.language)
   const titles: Partial<Record<ArtKind, string>> = { map, cast }
@@ -81,9 +82,10 @@ async function placePictures(ctx: Context, record: BookRecord, chapters: BookCha
   for (const picture of record.art) {
     const chapter = picture.kind === 'chapter' ? chapters[picture.chapter - 1] : undefined
     const hasPlace = picture.kind === 'chapter' ? chapter && !chapter.art : picture.kind !== 'page'
-    const art = hasPlace ? await readArt(ctx, record.id, picture) : null
-    if (hasPlace && !art) unread++
-    if (!art) continue
+    const whole = hasPlace ? await readArt(ctx, record.id, picture) : null
+    if (hasPlace && !whole) unread++
+    if (!whole) continue
+    const art = isForScreen ? await forScreen(ctx.desktop.pictures, whole) : whole
     if (chapter) Object.assign(chapter, { art, artAlt: picture.alt || picture.title })
     else extras.push({ title: picture.title || (titles[picture.kind] ?? ''), art })
   }
@@ -112,7 +114,9 @@ export async function bookFor(desk: Desk, record: BookRecord, options: BookOptio
   const lost = isCorrected ? lostFixesOf(state).filter(({ gone }) => gone === 'untold').length : 0
   // The record as it is now: its pictures may just have followed their chapters.
   const { extras, unread } =
-    options.pictures === false ? { extras: [], unread: 0 } : await placePictures(ctx, titleOf(ctx, record.id), chapters)
+    options.pictures === false
+      ? { extras: [], unread: 0 }
+      : await placePictures(ctx, titleOf(ctx, record.id), chapters, options.pictures === 'screen')
 
   const title = record.title || source.title
   const author = record.author || source.author

@@ -50,6 +50,13 @@ describe('the source', () => {
     })
   })
 
+  test('a story without chapters bears the title’s name, not its file’s', async () => {
+    const { id, ok, ask, offer } = await title()
+    offer('pip_final (2).txt', 'Pip is a small grey mouse. Pip lives in a red boot.')
+    await ok('pub.manuscriptPick', id)
+    expect(await ask('pub.chapter', id, 1)).toMatchObject({ title: 'The Salt Road' })
+  })
+
   test.each([
     ['en', 'de'],
     ['nl', 'nl'],

@@ -87,6 +87,27 @@ describe('the book', () => {
   })
 
   test.each([
+    ['a volume of poems', 'The boats are knocking\n  one against the other.\n\nNo one is awake\nbut the gull.', true],
+    ['lines of paragraphs', 'The boats are knocking\n\none against the other.', undefined],
+    [
+      'lines broken at a width',
+      `${'The boats are knocking one against the other. '.repeat(9)}`.replace(/(.{50,60}) /g, '$1\n'),
+      undefined,
+    ],
+    [
+      'a novel with a song',
+      `La la la\nla la.\n\n${'The boats are knocking one against the other. '.repeat(9)}`,
+      undefined,
+    ],
+  ])('%s: says whether verse runs on as prose', async (_, text, verse) => {
+    const { id, ok, book } = await title()
+    book.chapters = [{ title: 'One', text }]
+    const made = await ok('pub.make', id, 'epub')
+    expect(made.verse).toBe(verse)
+    expect((await ok('pub.make', id, 'txt')).verse).toBeUndefined()
+  })
+
+  test.each([
     [{ language: 'en-GB' }, '“I did,”'],
     [{ language: 'fr-FR' }, '"I did,"'],
     [{ front: { curly: false } }, '"I did,"'],

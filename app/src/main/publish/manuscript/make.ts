@@ -9,10 +9,12 @@ import { trim as sizeOf } from '../../../shell/pub-rules/sums.ts'
 import { docx, epub, isWholePicture, markdown, pictureBook, plainText, withCover } from '../files/index.ts'
 import { trimSize } from '../records/value-rules.ts'
 import { bookFor, readArt } from './book-for.ts'
+import { bookNow } from './book-now.ts'
 import type { Desk } from './check.ts'
 import { type Interiors, type Laid, leftOut } from './interiors.ts'
 import { safeName } from './saving.ts'
 import type { FileFacts, FileKind, MakeOptions, SaveKind } from './types.ts'
+import { holdsVerse } from './verse.ts'
 
 interface Order extends Interiors, MakeOptions {
   desk: Desk
@@ -54,7 +56,7 @@ const textOnly = ({ desk, record, corrected, first, signal }: Order, curly: bool
 async function eBook(order: Order): Promise<Made> {
   const { desk, record, corrected, first, cover, more, signal } = order
   const isbn = record.ids.isbnEbook
-  const made = await bookFor(desk, record, { corrected, first, cover, more, isbn, signal })
+  const made = await bookFor(desk, record, { corrected, first, cover, more, isbn, signal, pictures: 'screen' })
   const { book, fixed, missed, unread } = made
   const { bytes, chapters, words } = await epub(book, signal)
   const facts = { chapters, words, fixed, missed, unread, cover: !!cover }
@@ -131,10 +133,14 @@ const MAKERS = new Map<unknown, (order: Order) => Promise<Made>>(
   } satisfies Record<FileKind, (order: Order) => Promise<Made>>),
 )
 
+/** In these the lines of a paragraph are one. */
+const RUN_ON: ReadonlySet<unknown> = new Set<FileKind>(['epub', 'docx', 'print', 'large', 'reading'])
+
 /** The file, not yet saved. */
 export async function make(work: Omit<Order, keyof MakeOptions>, kind: unknown, asked: unknown) {
   const maker = MAKERS.get(kind)
   if (!maker) throw new PersonError('That kind of file isn’t made here.')
-  const { mark, ...made } = await maker({ ...work, ...optionsOf(asked) })
-  return { name: safeName(work.record.title) + mark, ...made }
+  const { mark, facts, ...made } = await maker({ ...work, ...optionsOf(asked) })
+  const verse = RUN_ON.has(kind) && holdsVerse((await bookNow(work.desk, work.record.id, false)).source.chapters)
+  return { name: safeName(work.record.title) + mark, ...made, facts: verse ? { ...facts, verse } : facts }
 }

@@ -44,8 +44,10 @@ async function fromFile(record: BookRecord): Promise<Source> {
     throw unread(error, UNREADABLE, 'bad_file')
   })
   if (!book.chapters.length) throw new PersonError('No text was found in that file.', { code: 'empty' })
+  const isOnly = book.chapters.filter(chapter => chapter.title !== 'Notes').length === 1
   const chapters = book.chapters.map(({ title, text }, at) => ({
-    title: title || untitled(record, at + 1),
+    // A story without chapters bears the book's name, not that of its file: "pip-final2" would stand over it in print.
+    title: (isOnly && title === book.title && record.title) || title || untitled(record, at + 1),
     text: withLineFeeds(text),
   }))
   const { title, author, warnings } = book

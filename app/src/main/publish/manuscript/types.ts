@@ -144,6 +144,8 @@ export interface FileFacts {
   missed?: number
   /** Pictures that it goes without, as their files can't be read. */
   unread?: number
+  /** Much of the book is verse, whose lines run on as prose in the file. */
+  verse?: boolean
   /** E-books. */
   chapters?: number
   cover?: boolean

@@ -239,3 +239,11 @@ test('opened for a cover, it offers only the art models that paint covers', asyn
   await page.getByRole('radio', { name: /^On this computer/, checked: true }).waitFor()
   expect([await page.getByRole('radio').count(), await listed()]).toEqual([1, ['Painter']])
 })
+
+test('opened for a title’s words, it begins with the writer on this computer, whatever is recommended', async () => {
+  const ways = [local([model('Wren')]), ownKey(), plan({ recommended: true })]
+  const { page } = await setUp(() => offer(ways), {}, { tab: 'write', back: { page: 'publish' } })
+  await page.getByRole('radio', { name: /^On this computer/, checked: true }).waitFor()
+  await page.getByRole('tab', { name: 'Voices' }).click()
+  await page.getByRole('radio', { name: /^Quillane Forge AI/, checked: true }).waitFor()
+})

@@ -34,11 +34,16 @@ function wayBack({ then, back }: ScreenRoute) {
   return back && button(then === 'cover' ? 'Back to my cover' : 'Back', { ...back, _back: true })
 }
 
-/** Covers and a title's pictures are drawn on this computer only, whichever way Manga runs. */
-function panelFor(ws: Workspace, { then }: ScreenRoute): PanelOptions {
+/**
+ * Covers and a title's pictures are drawn on this computer only, whichever way Manga runs. The Publish desk's words are
+ * written here too, and no book is checked on the site: who chose that way would be asked for a writer again.
+ */
+function panelFor(ws: Workspace, { then, back }: ScreenRoute): PanelOptions {
+  const { page, section } = QF.S.route
+  const writesHere = back?.page === 'publish' || page === 'bookcheck'
+  if (ws === 'write' && writesHere) return { ws, startOn: 'local' }
   if (ws !== 'manga') return { ws }
   if (then === 'cover') return { ws, unit: 'cover' }
-  const { page, section } = QF.S.route
   const drawsHere = page === 'cover' || page === 'covers' || (page === 'publish' && section === 'pictures')
   return drawsHere ? { ws, startOn: 'local' } : { ws }
 }

@@ -89,6 +89,12 @@ test.each([
   expect(calls('nav.open')).toHaveLength(opened)
 })
 
+test('the cover of a comic begins as a comic’s', async () => {
+  const { page, calls } = await inWrite({ 'covers.create': () => ({ ok: false }) })
+  await page.evaluate(() => QF.coverForBook({ ws: 'manga', id: '12', title: 'Noodles' }))
+  expect(calls('covers.create')).toMatchObject([[{ title: 'Noodles', genre: 'manga' }]])
+})
+
 test('over the audio studio stands what is left to do, until the book records', async () => {
   let recorded = 0
   const made = () => [{ id: 'a1', kind: 'audiobook', title: 'The Lamp', fromBook: '7', recorded, cover: '' }]

@@ -20,8 +20,10 @@ export async function coverRows(): Promise<CoverRow[]> {
   return Array.isArray(rows) ? rows : []
 }
 
-/** What the book check has learnt of a book. */
-async function knownOf(id: string): Promise<CoverSeed> {
+/** What its studio says of it, and of a Write book what the book check has learnt. */
+async function knownOf({ ws, id }: BookRef): Promise<CoverSeed> {
+  if (ws === 'manga') return { genre: 'manga' }
+  if (ws === 'audio') return {}
   const known = await QF.call('bookcheck.coverSeed', id).catch(() => null)
   if (!known?.ok) return {}
   const { genre, about, form } = known
@@ -43,7 +45,7 @@ export async function coverForBook(given: BookRef | null | undefined, back?: Rou
     const made = rows.find(row => isSame(row.book, book)) ?? rows.find(row => row.also?.some(one => isSame(one, book)))
     if (!stays()) return
     if (made) return QF.go({ page: 'cover', id: made.id, back })
-    const known = book.ws === 'write' ? await knownOf(book.id) : {}
+    const known = await knownOf(book)
     if (!stays()) return
     await QF.startCover({ title: book.title, book, ...known, ...(book.ws === 'audio' && { size: 'square' }) }, { back })
   } finally {

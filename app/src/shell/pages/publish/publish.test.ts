@@ -37,6 +37,15 @@ test('a book and its audiobook are one card, and become one title', async () => 
   await page.locator('.pub-card').waitFor()
 })
 
+test('a book that comes into the Library meanwhile is offered without leaving the list', async () => {
+  const items = [LAMP[0]]
+  const { page, send } = await open({ items })
+  await page.getByTitle('Get “The Lamp” ready to publish').waitFor()
+  items.push(thing('write', '8', 'Salt Hours'))
+  await send('library', { ws: 'write' })
+  await page.getByTitle('Get “Salt Hours” ready to publish').waitFor()
+})
+
 test('details are marked as they are typed, and saved when the desk is left a moment later', async () => {
   const patch = { author: '', language: 'en-GB' }
   const { page, button, toast, stored, barriers } = await open({ section: 'details', patch })

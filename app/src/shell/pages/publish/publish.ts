@@ -56,6 +56,12 @@ function heard(message: PubEvent | null) {
   desk?.heard(message)
 }
 
+/** A book that was just brought into Write is offered at once. */
+function listsChanged() {
+  staleItems()
+  paintList?.()
+}
+
 const page = {
   render(root: HTMLElement, { id, section }: Route) {
     if (id) return void renderDesk(root, id, section)
@@ -71,10 +77,7 @@ const page = {
   },
   title: () => (desk ? desk.rec.title || 'Untitled' : 'Publish'),
   /** The account can be reached again, or no longer. */
-  changed() {
-    staleItems()
-    paintList?.()
-  },
+  changed: listsChanged,
   actions: () => desk && sectionOf(desk.section)?.actions?.(desk),
   forget: forgetItems,
   desk: () => desk,
@@ -82,7 +85,7 @@ const page = {
 
 QF.pages.publish = page
 QF.on('pub', heard)
-QF.on('library', staleItems)
+QF.on('library', listsChanged)
 QF.on('covers', ({ type }) => type === 'change' && staleItems())
 Object.assign(QF, { pubSections, pubUi, pubItemOf: itemOf })
 

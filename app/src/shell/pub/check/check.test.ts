@@ -133,12 +133,15 @@ test('a failed check keeps the earlier results; a file can stand in for the book
   await page.getByText('The Salt Road in Write').waitFor()
 })
 
-test('an audiobook has no manuscript yet, and a comic has no Check at all', async () => {
+test('an audiobook has no manuscript yet, and a comic has neither a Check nor a text to read', async () => {
   const audiobook = await open({ section: 'check', key: 'audio:a1' })
   await audiobook.page.getByText('No manuscript yet').waitFor()
   const comic = await open({ section: 'check', key: 'manga:7' })
   expect(await comic.button('Overview').getAttribute('aria-current')).toBe('page')
   expect(await comic.button('Check').count()).toBe(0)
+  await comic.button('Details').click()
+  await comic.button('Draft what is empty').waitFor()
+  expect(await comic.button('Read my book and say').count()).toBe(0)
 })
 
 /** Answers as they were when asked for, but not before `release`. */

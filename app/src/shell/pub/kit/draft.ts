@@ -9,9 +9,11 @@ import type { Desk } from '../desk.ts'
 export const hasWriter = async () => !!(await QF.call('pub.ai').catch(() => null))?.writer
 
 export async function needWriter(desk: Desk) {
+  // Else who has chosen an AI for Write would wonder why another is asked for.
+  const other = QF.S.ai?.write?.ready ? ' The AI that you chose for Write can’t draft here.' : ''
   const setsUp = await QF.sheet({
     title: 'Set up a writer first',
-    text: 'The AI drafts these words with a writer on this computer. It is free, and nothing leaves your computer. You can also write them yourself.',
+    text: `The AI drafts these words with a writer on this computer. It is free, and nothing leaves your computer.${other} You can also write them yourself.`,
     buttons: [{ label: 'Not now' }, { label: 'AI set-up', kind: 'primary', value: true }],
   })
   if (!setsUp) return

@@ -8,7 +8,15 @@ import type { Desk } from '../desk.ts'
 import { busyButton } from './busy-button.ts'
 
 type Saved =
-  | { ok: true; name: string; path: string; leftOut?: readonly string[]; missed?: number; unread?: number }
+  | {
+      ok: true
+      name: string
+      path: string
+      leftOut?: readonly string[]
+      missed?: number
+      unread?: number
+      verse?: boolean
+    }
   | { ok: false; error?: string; cancelled?: boolean }
 
 export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
@@ -16,7 +24,7 @@ export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
     if (!answer?.cancelled) QF.toast(answer?.error || 'That couldn’t be saved. Try again.')
     return
   }
-  const { name, path, leftOut = [], missed = 0, unread = 0 } = answer
+  const { name, path, leftOut = [], missed = 0, unread = 0, verse = false } = answer
   const missing = leftOut.length
     ? ` Left out of the pages, as the print typeface has no letter for ${leftOut.length === 1 ? 'it' : 'them'}: ${leftOut.join(' ')}`
     : ''
@@ -26,10 +34,13 @@ export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
   const blank = unread
     ? `. ${plural(unread, 'picture’s file is missing', 'pictures’ files are missing')}, so the book goes without ${unread === 1 ? 'it' : 'them'}: look under Pictures`
     : ''
-  QF.toast(`${what}: ${name}${lost}${blank}${missing}`, {
+  const lines = verse
+    ? '. Its verse runs on as prose: to keep the lines, make each a paragraph of its own in the manuscript'
+    : ''
+  QF.toast(`${what}: ${name}${lost}${blank}${lines}${missing}`, {
     action: 'Show in folder',
     onAction: () => QF.call('pub.reveal', path).catch(() => {}),
-    ms: missing || lost || blank ? 12_000 : undefined,
+    ms: missing || lost || blank || lines ? 12_000 : undefined,
   })
 }
 

@@ -127,6 +127,16 @@ export function advanceCopies(screen: Screen) {
         ),
       )
     const rows = readers.passes.filter(pass => pass.item === item.id).map(pass => passRow(screen, pass))
+    if (item.kind === 'comic')
+      return group(
+        'Advance copies',
+        null,
+        note(
+          '',
+          'A comic’s page shows its cover and where it can be read, and none of its pages. Send early readers the PDF or the comic book that the studio exports.',
+        ),
+        rows.length > 0 && h('div.rows', rows),
+      )
     return group(
       'Advance copies',
       'One private link for each early reader or editor. Each opens the whole book, can be stopped on its own, and has a box for what they think. An editor can leave a note on any chapter.',

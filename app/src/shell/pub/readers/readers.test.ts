@@ -101,6 +101,13 @@ test('advance copies of a page with one chapter are not promised to open the who
   await page.getByText('these links open no more than that').waitFor()
 })
 
+test('a comic’s page has no pages to read, so no link to them is offered', async () => {
+  const item = { ...BOOK, kind: 'comic', ref: 'manga:7', hasBody: false }
+  const { page } = await open({ section: 'readers', key: 'manga:7', answers: service({ item }) })
+  await page.getByText('Send early readers the PDF').waitFor()
+  expect(await page.getByLabel('Who the link is for').count()).toBe(0)
+})
+
 test('news needs a public name', async () => {
   const { page, button, calls } = await readers(service({ name: '' }))
   await page.getByLabel(NEWS).click()

@@ -1,0 +1,63 @@
+// Chapters that only their look names. Many writers of a Word file head them by hand: a short line in bold.
+
+import { countWords, endsSentence } from '../../../common/every-script.ts'
+import { fromRoman } from '../speech/normalize.ts'
+
+const YEARS = /^(?:1\d|20)\d\d(?:\s*[–—-]\s*(?:\d\d|(?:1\d|20)\d\d))?$/
+const LONGEST = 80
+const LEAST_NAMES = 3
+const FEW_HEADS = 3
+/** So many words between two names are a chapter; bold words over a list, a recipe or a letter stand closer. */
+const LEAST_CHAPTER = 400
+
+const NONE: ReadonlySet<string> = new Set()
+
+function standingBold(lines: readonly string[], bold = NONE) {
+  if (!bold.size) return []
+  return lines.flatMap((line, n) => (line && !lines[n - 1] && !lines[n + 1] && bold.has(line) ? [n] : []))
+}
+
+const COUNT = 'one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen'.split(' ')
+
+/** "Chapter 7: The Ferry", "VII", "Chapter Seven"; 0 for a heading that counts nothing. */
+function countOf(heading: string) {
+  const [, digits, roman, word] = /^(?:\p{L}+\s+)?(?:(\d{1,3})|([IVXLC]+)|(\p{L}+))(?!\p{L})/u.exec(heading) ?? []
+  return digits ? Number(digits) : roman ? fromRoman(roman) : COUNT.indexOf(word?.toLowerCase()) + 1
+}
+
+/**
+ * Years in bold (1957, 1974 – 1979) that head chapters, each on a line of its own. Between chapters that count on from
+ * one to the next they only part a chapter; where the count leaves room for them, or nothing counts, they are some.
+ */
+export function boldYears(lines: readonly string[], heads: readonly number[], bold?: ReadonlySet<string>) {
+  const years = standingBold(lines, bold).filter(n => YEARS.test(lines[n]))
+  const counted = heads.filter(n => countOf(lines[n]))
+  // Such as a prologue and an epilogue.
+  if (!counted.length) return heads.length <= FEW_HEADS ? years : []
+  const hasRoom = (n: number) => {
+    const before = counted.findLast(head => head < n)
+    const after = counted.find(head => head > n)
+    return before !== undefined && after !== undefined && countOf(lines[after]) > countOf(lines[before]) + 1
+  }
+  const between = years.filter(n => n > counted[0] && n < counted.at(-1)!)
+  // Those at either end are what the others are.
+  return between.length && between.every(hasRoom) ? years : between.filter(hasRoom)
+}
+
+/** Lines in bold that part a book into chapters, where no wording does. Too many too close are none. */
+export function boldNames(lines: readonly string[], bold?: ReadonlySet<string>): ReadonlySet<number> {
+  const standing = standingBold(lines, bold).filter(
+    n => lines[n].length <= LONGEST && (!endsSentence(lines[n]) || lines[n].endsWith('?')),
+  )
+  const names = new Set<number>()
+  let close = 0
+  standing.forEach((n, at) => {
+    let words = 0
+    const next = standing[at + 1] ?? lines.length
+    for (let i = n + 1; i < next && words < LEAST_CHAPTER; i++) words += countWords(lines[i])
+    if (words >= LEAST_CHAPTER) names.add(n)
+    // What stands over the first chapter is the title page.
+    else if (names.size) close++
+  })
+  return names.size >= LEAST_NAMES && close * 2 <= names.size ? names : new Set()
+}

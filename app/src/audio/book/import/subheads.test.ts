@@ -1,0 +1,93 @@
+import { strToU8 } from 'fflate'
+import { expect, test } from 'vitest'
+import { readBook } from './read-file.ts'
+
+type Piece = [level: number, words: string, text?: string]
+const page = (pieces: Piece[]) =>
+  strToU8(
+    `<html><body>${pieces.map(([level, words, text]) => `<h${level}>${words}</h${level}>${text ? `<p>${text}</p>` : '<p> </p>'}`).join('')}</body></html>`,
+  )
+const chaptersOf = async (pieces: Piece[], options = { keepShort: true, marks: true }) =>
+  (await readBook(page(pieces), 'book.html', options)).chapters.map(({ title, text }) => [title, ...text.split('\n\n')])
+
+const recipe = (name: string, n: number): Piece[] => [
+  [2, name],
+  [3, 'Ingredients', `${n} eggs`],
+  [3, 'Method', `Boil them for ${n} minutes.`],
+]
+
+test('what stands under each recipe’s name stays in the recipe, and its name over it', async () => {
+  const book: Piece[] = [
+    [1, 'Soups', 'All of them are hot.'],
+    ...recipe('Broth', 1),
+    ...recipe('Leek', 2),
+    ...recipe('Pea', 3),
+  ]
+  expect(await chaptersOf(book)).toEqual([
+    ['Soups', 'All of them are hot.'],
+    ...['Broth', 'Leek', 'Pea'].map((name, n) => [
+      name,
+      '**Ingredients**',
+      `${n + 1} eggs`,
+      '**Method**',
+      `Boil them for ${n + 1} minutes.`,
+    ]),
+  ])
+})
+
+test('so they do in an audiobook, as words to be read', async () => {
+  const long = 'She stirred the pot and told him of the war. '.repeat(70)
+  const book: Piece[] = [
+    [1, 'Before you begin', long],
+    ...recipe('Broth', 1),
+    ...recipe('Leek', 2),
+    ...recipe('Pea', 3),
+  ]
+  const [, broth] = await chaptersOf(book, { keepShort: false, marks: false })
+  expect(broth).toEqual(['Broth', 'Ingredients', '1 eggs', 'Method', 'Boil them for 1 minutes.'])
+})
+
+test.each<[string, Piece[], string[]]>([
+  [
+    'a section’s name stays over its first piece',
+    [
+      [1, 'Tide'],
+      [2, 'Harbour', 'Knock.'],
+      [2, 'Salt', 'Take it.'],
+      [1, 'Ebb'],
+      [2, 'Letter', 'Dear M.'],
+    ],
+    ['Tide — Harbour', 'Salt', 'Ebb — Letter'],
+  ],
+  [
+    'the book’s own name over its first chapter is none of it',
+    [
+      [1, 'The Salt Road'],
+      [2, 'Fog', 'It rained.'],
+      [2, 'Tar', 'It stopped.'],
+    ],
+    ['Fog', 'Tar'],
+  ],
+  [
+    'chapters that are named for who tells them stay chapters',
+    [
+      ...[1, 2, 3, 4].flatMap((n): Piece[] => [
+        [1, `Chapter ${n}`],
+        [2, n % 2 ? 'Mara' : 'Tom', 'I saw it.'],
+      ]),
+      [1, 'Part Two'],
+      ...['Mara', 'Tom', 'Mara', 'Tom', 'Mara'].map((name): Piece => [2, name, 'I saw it too.']),
+    ],
+    [
+      'Chapter 1: Mara',
+      'Chapter 2: Tom',
+      'Chapter 3: Mara',
+      'Chapter 4: Tom',
+      'Part Two — Mara',
+      'Tom',
+      'Mara',
+      'Tom',
+      'Mara',
+    ],
+  ],
+])('%s', async (_, book, titles) => expect((await chaptersOf(book)).map(([title]) => title)).toEqual(titles))

@@ -1,0 +1,51 @@
+// What a manuscript calls itself on its title page. Its properties mostly name nobody, and its file is called
+// "abbey_final (3)".
+
+import { beginsLarge } from '../../../common/every-script.ts'
+import { hasHeadingForm } from '../cleanup/headings.ts'
+import { type Part, TITLE_PAGE } from '../cleanup/index.ts'
+import { textMeta } from './names.ts'
+import { fold } from './text.ts'
+import { unescapeXml } from './xml.ts'
+
+const LONGEST = 150
+const BYLINE = /^(?:written )?by:?(?:\s+(.+))?$/i
+/** A manuscript for an agent opens with the author's address, and how many words it has. */
+const ADDRESS = /@|\d{3}|\bwords\b/i
+
+const plainLine = (line: string) => fold(line.replace(/^[#*_\s]+|[*_\s]+$/g, ''))
+const isTitle = (line: string) => /\p{L}/u.test(line) && line.length <= LONGEST && !hasHeadingForm(line)
+/** "By the same author" opens a list of books. */
+const isAuthor = (name: string) => beginsLarge(name) && name.length <= 80 && !/^the same\b/i.test(name)
+
+interface Names {
+  title: string
+  author: string
+}
+
+/** The title and the author that stand before a book's first chapter; '' for what nobody can tell for sure. */
+export function titlePageNames([first]: readonly Part[]): Names {
+  const none = { title: '', author: '' }
+  if (!first?.aside || first.title !== TITLE_PAGE) return none
+  const lines = first.text.split('\n').map(plainLine).filter(Boolean)
+  const authorAt = (n: number) => BYLINE.exec(lines[n] ?? '') && (BYLINE.exec(lines[n])![1] ?? lines[n + 1] ?? '')
+  const at = lines.findIndex((_, n) => isAuthor(authorAt(n) ?? ''))
+  if (at < 1) return textMeta(first.text)
+  const author = authorAt(at)!
+  const above = lines.slice(0, at)
+  const isLetterhead = above.some(line => line === author || ADDRESS.test(line))
+  const title = isLetterhead ? above[at - 1] : above[0]
+  return isTitle(title) ? { title, author } : none
+}
+
+/** The one title that a Word document sets in Word's own style for it; some authors set each chapter's name so. */
+export function titleInWord(document: string, styles: string) {
+  const id = /<w:style\b[^<>]*w:styleId="([^"]*)"[^<>]*>\s*<w:name w:val="Title"/i.exec(styles)?.[1]
+  if (!id) return ''
+  const mark = `<w:pStyle w:val="${id}"/>`
+  const at = document.indexOf(mark)
+  if (at < 0 || document.includes(mark, at + 1)) return ''
+  const words = document.slice(at, document.indexOf('</w:p>', at)).replace(/<w:(?:br|tab)\b[^<>]*>/g, '<w:t> <')
+  const title = fold(unescapeXml([...words.matchAll(/<w:t(?: [^<>]*)?>([^<]*)</g)].map(([, text]) => text).join('')))
+  return isTitle(title) ? title : ''
+}

@@ -1,0 +1,23 @@
+// An e-book's pictures. A photo is kept as large as a printer needs it, and stores take a fee for each megabyte sold.
+
+import { picture } from '../../../common/picture.ts'
+import type { Pictures } from '../../../desktop/types.ts'
+
+/** In pixels: as much as a reader's screen shows. */
+const LONGEST = 2000
+const QUALITY = 85
+/** Where a PNG says what its pixels hold; this is colour without any transparency. */
+const PNG_KIND = 25
+const OPAQUE = 2
+
+/** The picture, no larger than an e-book needs it. What can't be made smaller stays as it is. */
+export async function forScreen(pictures: Pictures, bytes: Uint8Array): Promise<Uint8Array> {
+  const found = await pictures.open(bytes).catch(() => null)
+  if (!found || Math.max(found.width, found.height) <= LONGEST) return bytes
+  const small = await found.scale(
+    found.width >= found.height ? { width: LONGEST, quality: 'best' } : { height: LONGEST, quality: 'best' },
+  )
+  const isPhoto = picture(bytes)?.type !== 'png' || bytes[PNG_KIND] === OPAQUE
+  const made = await (isPhoto ? small.jpeg(QUALITY) : small.png())
+  return made.length < bytes.length ? made : bytes
+}
