@@ -72,6 +72,8 @@ export type LastExport = {
   timings: string | null
   /** Of a store set. */
   check?: Verdict
+  /** What each format left in its folder when it was exported last, beside this one. */
+  earlier?: Partial<Record<ExportFormat, string[]>>
 }
 
 export interface ChapterReview {

@@ -44,6 +44,7 @@ const CLASSES = new Map(
     Object.entries(table).flatMap(([cls, titles]) => titles.map(title => [title, cls as TitleClass] as const)),
   ),
 )
+export const TITLES = [...CLASSES.keys()]
 const NEEDS_STOP = new Set(Object.values(STOPPED_TITLES).flat())
 const SHORT_TITLES = new Set(['Mr', 'Mrs', 'Ms', 'Dr', 'St', 'Capt', 'Lt', 'Gen', 'Rev', 'Prof', ...NEEDS_STOP])
 const FAMILY = new Set(['pap', 'pa', 'mammy', 'granny', 'grandpap'])

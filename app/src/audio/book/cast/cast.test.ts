@@ -219,6 +219,22 @@ test.each([
   ['“Now,” he would always say.', '-?'],
 ])('%s', (text, said) => expect(speakers([text]).join(' ')).toBe(said))
 
+test('a surname may begin with small words', () => {
+  const story = (name: string) => [
+    `“The boat is late,” said Mr. ${name}.`,
+    '“It is always late,” said Tessa.',
+    `“Then we walk.” ${name} took his hat.`,
+    `“In this rain?” Tessa looked at ${name}’s shoes.`,
+  ]
+  const cast = (name: string) => {
+    const { cast, attribution } = scanCast([{ id: 'c', paragraphs: story(name) }])
+    return [cast.map(({ key, name, lines }) => [key, name, lines]), attribution.c]
+  }
+  const asHarlow = (name: string) => JSON.parse(JSON.stringify(cast('Harlow')).replaceAll('Harlow', name))
+  for (const name of ['de Vil', 'van der Berg', 'Ó Faoláin', 'al-Rashid'])
+    expect(cast(name)).toEqual(JSON.parse(JSON.stringify(asHarlow(name)).replaceAll('mr-harlow', `mr-${keyOf(name)}`)))
+})
+
 test('a label that comes again and again is a speaker’s in a play, or where the book names them', () => {
   const thrice = (label: string) => [1, 2, 3].map(n => `${label}: “Line ${n}.”`)
   expect(castOf(thrice('Headline'))).toEqual([])

@@ -3,6 +3,7 @@ import { mergeNames } from './cast-merges.ts'
 import { asDescriptor, asName, CAP, type Gender, genderOfName, type NameRecord, personKey } from './cast-names.ts'
 import { type Person, pronounVotes, Roster, relationOf } from './cast-roster.ts'
 import { carryTag, headTag, isSomebody, isWordsOnly, type Tag, tailTag } from './cast-tags.ts'
+import { joinedNames } from './joined-names.ts'
 import { labelBefore, surelyLabels } from './labels.ts'
 import { namesIn } from './name-evidence.ts'
 
@@ -282,8 +283,33 @@ function attribute(roster: Roster, paragraphs: readonly QuotePart[][]) {
   return { speakers, unsure }
 }
 
+interface ChapterText {
+  id: string
+  paragraphs: readonly string[]
+}
+
 /** Finds a book's speakers and who says each quote, by rules alone. Chapters are given in reading order. */
-export function scanCast(chapters: readonly { id: string; paragraphs: readonly string[] }[]): CastScan {
+export function scanCast(chapters: readonly ChapterText[]): CastScan {
+  const names = joinedNames(chapters.flatMap(({ paragraphs }) => paragraphs))
+  if (!names) return scan(chapters)
+  const { part, partKey } = names
+  const found = scan(chapters.map(({ id, paragraphs }) => ({ id, paragraphs: paragraphs.map(names.join) })))
+  const speakers = (quotes: Record<string, string>) =>
+    Object.fromEntries(Object.entries(quotes).map(([quote, key]) => [quote, partKey(key)]))
+  return {
+    ...found,
+    cast: found.cast.map(member => ({
+      ...member,
+      key: partKey(member.key),
+      name: part(member.name),
+      aliases: member.aliases.map(part),
+      sample: part(member.sample),
+    })),
+    attribution: Object.fromEntries(Object.entries(found.attribution).map(([id, quotes]) => [id, speakers(quotes)])),
+  }
+}
+
+function scan(chapters: readonly ChapterText[]): CastScan {
   const roster = new Roster(namesIn(chapters.flatMap(chapter => chapter.paragraphs)))
   const book = chapters.map(({ id, paragraphs }) => ({ id, paragraphs, parts: paragraphs.map(quoteParts) }))
   const paragraphs = book.flatMap(({ parts }) => parts)

@@ -50,6 +50,25 @@ test('nor lines that were cut with a blank where none belongs; those still to re
   expect(lines).toEqual([[['new', text]], [['ok', '「はい。」 と航は言った。 雨が降った。']]])
 })
 
+test('nor a respelled name whose title was said as it is written', () => {
+  const book = Project.create(root, { chapters: [{ title: '', text: 'Mr. Nguyễn sat down.' }] })
+  book.data.pronounce = [{ written: 'Nguyễn', spoken: 'win' }]
+  const chapter = book.chapter(book.data.chapters[0].id)
+  for (const line of chapter.lines) {
+    line.spoken = line.text.replace('Nguyễn', 'win')
+    line.fp = lineSpec(book.data, line, line.spoken).fp
+    book.addTake(chapter, line, { secs: 2 })
+  }
+  chapter.spokenRules = 3
+  writeJson(book.chapterFile(chapter.id), chapter)
+  book.save()
+
+  const now = Project.open(book.dir)
+  now.refreshAll()
+  const { lines } = now.chapter(chapter.id)
+  expect(lines.map(({ status, spoken }) => [status, spoken])).toEqual([['ok', 'Mister win sat down.']])
+})
+
 test('nor what had left the text then, for one narrator or another speaker', () => {
   const book = Project.create(root, { chapters: [{ title: '', text: '“Louis XIV. had a cat,” said Mara Quill.' }] })
   Object.assign(book.data, { cast: [{ key: 'mara', name: 'Mara Quill', gender: 'female', voice: 'her' }] })

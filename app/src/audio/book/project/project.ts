@@ -7,7 +7,7 @@ import { sceneBreaks } from '../cleanup/scenes.ts'
 import { type Replacer, respeller } from '../speech/normalize.ts'
 import { cutAgain, placesNow, sayingOf } from '../speech/recorded-cut.ts'
 import { type Segment, segmentsOf, splitParagraphs, words } from '../speech/segment.ts'
-import { SPOKEN_RULES } from '../speech/spoken-rules.ts'
+import { LAST_CUT, SPOKEN_RULES } from '../speech/spoken-rules.ts'
 import { wholeWords } from '../speech/whole-words.ts'
 import { giveTakesBack, keepGone, lineStock, swapInFitting } from './gone-lines.ts'
 import { castMember, chooseFitting, chosenTake, isSpare, lineSpec, saidOf, statusOf, voiceFor } from './line-sound.ts'
@@ -178,7 +178,7 @@ export class Project {
     const { spokenRules = 1 } = chapter
     const isOlder = spokenRules < SPOKEN_RULES
     const { settings, languageMended } = this.data
-    if (isOlder) placesNow(chapter.lines, chapter.paragraphs, spokenRules < 2 ? 1 : 2)
+    if (spokenRules < LAST_CUT) placesNow(chapter.lines, chapter.paragraphs, spokenRules < 2 ? 1 : 2)
     if (isOlder || languageMended) {
       // What has left the text may have been recorded for one narrator, or for a full cast.
       const modes = ['single', 'cast'] as const

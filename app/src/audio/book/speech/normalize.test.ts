@@ -136,6 +136,18 @@ test('pronunciations: longest first, in any case, as typed; another language get
   expect(spoken(undefined, { respell, lang: 'en-GB' })).toBe('')
 })
 
+test('a respelled name keeps its title, and so does one that begins with a small word', () => {
+  const respell = respeller([
+    { written: 'Nguyễn', spoken: 'win' },
+    { written: 'St. John', spoken: 'SIN-jin' },
+  ])
+  const said = (text: string) => spoken(text, { respell })
+  expect(said('Then Dr. Nguyễn met Mr Nguyễn and St. John.')).toBe('Then Doctor win met Mister win and SIN-jin.')
+  expect(said('But Dr. van Helsing and Mrs. de Winter left Elm Dr. at ten.')).toBe(
+    'But Doctor van Helsing and Missus de Winter left Elm Drive at ten.',
+  )
+})
+
 test.each([
   ['灯台', '塩の灯台は灰色だった。', '塩の*は灰色だった。'],
   ['航', '航は航空券を見た。', '*は航空券を見た。'],

@@ -1,7 +1,7 @@
 import { isPronounAfterName, isPronounAfterPart } from './lone-i.ts'
 import { measures } from './measures.ts'
 import { cardinal, keepStop, numbers, ordinal } from './numbers.ts'
-import { TITLE } from './short-titles.ts'
+import { SMALL_WORDS_OF_NAMES, TITLE } from './short-titles.ts'
 import { wholeWords } from './whole-words.ts'
 import { writtenForms } from './written-forms.ts'
 
@@ -75,11 +75,20 @@ const RULER =
   /\b((?:King|Queen|Pope|Emperor|Empress|Tsar|Tsarina|Czar|Kaiser|Pharaoh|Sultan|Prince|Princess|Lord|Duke)(?:\s+[A-Z][a-z]+){1,2}|Henry|Louis|Charles|Edward|George|William|Richard|Elizabeth|Napoleon|James|Mary|Anne|Victoria|Philip|Frederick|Catherine|Peter|Nicholas|Alexander|Ivan|Ramesses|Ptolemy|Leo|Pius|Benedict|Gregory|Innocent|Alfonso|Ferdinand|Wilhelm|Ludwig)\s+([IVX]{1,5})\b(?![a-z’'])(\.(?=\s+[a-z]))?/g
 
 const titles = [...TITLE.keys()].join('|')
-const SHORT_TITLE = new RegExp(String.raw`\b(${titles})\.(?=\s+\p{Lu})`, 'gu')
+/** Mr. Rochester, Dr. van Helsing. */
+const BEFORE_NAME = String.raw`\s+(?:(?:${SMALL_WORDS_OF_NAMES})[\s-]){0,3}\p{Lu}`
+const SHORT_TITLE = new RegExp(String.raw`\b(${titles})\.(?=${BEFORE_NAME})`, 'gu')
 const SHORT_ROAD = new RegExp(
-  String.raw`([A-Z]\p{Ll}+) (${[...ROAD.keys()].join('|')})\.(?=\s*$|[,;:!?)”"’]|\s+[\p{Ll}\d—–])`,
+  String.raw`([A-Z]\p{Ll}+) (${[...ROAD.keys()].join('|')})\.(?=\s*$|[,;:!?)”"’]|(?!${BEFORE_NAME})\s+[\p{Ll}\d—–])`,
   'gu',
 )
+const TITLE_OF_NAME = new RegExp(
+  String.raw`\b(?:(?:${titles})\.(?=${BEFORE_NAME})|(?:Mr|Mrs|Ms|Dr)(?= [A-Z]\p{Ll}))`,
+  'gu',
+)
+/** Stands before the title of a name while names are respelled: “Dr. win” is no drive. */
+const TITLED = '\uE000'
+const TITLED_TITLE = new RegExp(String.raw`${TITLED}(${titles})\.?(?=\s+\P{Lu})`, 'gu')
 const WEB_ADDRESS =
   /\b[a-z\d][a-z\d-]{0,62}(?:\.[a-z\d-]{1,63}){0,8}\.(?:com|org|net|edu|gov|io|co|uk|us|ca|au|nz|ie|de|fr|info|press|app|dev|me|tv)\b(?!\.?\p{L})/gu
 
@@ -201,10 +210,24 @@ export const symbols = (text: string) =>
 
 const PASSES = [writtenForms, music, romans, abbreviations, measures, numbers, symbols]
 
+/** Respells a text whose titles are written short: a name that begins small afterwards keeps its title. */
+function respelledNames(text: string, respell: Replacer) {
+  const plain = respell(text)
+  if (plain === text) return text
+  const marked = text.replace(TITLE_OF_NAME, (title, at: number) =>
+    title === 'St.' && streetOrSaint(text.slice(Math.max(0, at - 30), at)) ? title : TITLED + title,
+  )
+  if (marked === text) return plain
+  return respell(marked)
+    .replace(TITLED_TITLE, (_, title: string) => TITLE.get(title)!)
+    .replaceAll(TITLED, '')
+}
+
 /** The text that a voice is given for a written text. Books in other languages only get their pronunciations. */
 export function spoken(text: string | null | undefined, { respell, lang }: { respell?: Replacer; lang?: string } = {}) {
-  const respelled = respell ? respell(text ?? '') : (text ?? '')
-  return lang && !/^en/i.test(lang) ? respelled : PASSES.reduce((said, pass) => pass(said), respelled)
+  const written = text ?? ''
+  if (lang && !/^en/i.test(lang)) return respell ? respell(written) : written
+  return PASSES.reduce((said, pass) => pass(said), respell ? respelledNames(written, respell) : written)
 }
 
 /** A book's pronunciation list as a text replacer; longer words go first. */

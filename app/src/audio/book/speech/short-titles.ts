@@ -33,3 +33,7 @@ export const TITLE = new Map(
 
 /** Those, and the ones that are left to the voice: the full stop of none of them ends a sentence. */
 export const SHORT_TITLES = [...TITLE.keys(), ...'Mx Hon Messrs Mmes Mlles Msgr Lieut Brig Cdr Pres'.split(' ')]
+
+/** The small words that a surname may begin with: de Winter, van der Berg. */
+export const SMALL_WORDS_OF_NAMES =
+  'de|del|della|di|da|do|dos|das|du|des|van|von|vom|der|den|ter|ten|zu|zur|zum|af|av|la|le|el|al|bin|bint|ibn|ben'

@@ -346,6 +346,24 @@ describe('export', () => {
     expect(studio.cancelExport()).toBe(false)
   })
 
+  test('a chapter’s file goes once the chapter has another name or place; the person’s own stay', async () => {
+    const { studio, pid, cids, outDir } = await recorded([sentences(1), sentences(1)])
+    await studio.exportBook(pid, { outDir, format: 'mp3' })
+    writeFileSync(join(outDir, '02 - My notes.mp3'), 'mine')
+    await studio.exportBook(pid, { outDir, format: 'flac' })
+    await studio.renameChapter(pid, cids[0], 'The Quay')
+    await studio.removeChapter(pid, cids[1])
+    await studio.exportBook(pid, { outDir, format: 'mp3' })
+    const there = readdirSync(outDir).sort()
+    expect(there.filter(name => name.endsWith('.mp3'))).toEqual([
+      '01 - Opening Credits.mp3',
+      '02 - My notes.mp3',
+      '02 - The Quay.mp3',
+      '03 - End Credits.mp3',
+    ])
+    expect(there.filter(name => name.endsWith('.flac'))).toHaveLength(4)
+  })
+
   test('a converter that won’t start fails it in words that the page explains', async () => {
     const { studio, pid, outDir } = await recorded([sentences(2)])
     vi.stubEnv('PATH', '')

@@ -13,6 +13,7 @@ import type { Book } from '../projects/book.ts'
 import { openBook } from '../projects/shelf.ts'
 import type { ExportFormat, ExportResult, LastExport } from '../types.ts'
 import { NotReadyError } from './not-ready.ts'
+import { chaptersLeft, removeOutdated } from './outdated.ts'
 import { begin, detailsOf, dropOwnJoins, type Exporting, notReadyIn, type Part, partsOf } from './parts.ts'
 import { makeSample } from './retail-sample.ts'
 import { STORE_CHECK, STORE_FOLDER, watchFolder } from './take-back.ts'
@@ -47,7 +48,9 @@ async function encode({ studio, book, outDir, signal, format, parts, details }: 
 }
 
 function noteExport({ book, format, outDir }: Making, made: Omit<LastExport, 'at' | 'format' | 'outDir'>) {
-  book.data.lastExport = { at: Date.now(), format, outDir, ...made }
+  const last = book.data.lastExport
+  const earlier = last && { ...last.earlier, [last.format]: last.files }
+  book.data.lastExport = { at: Date.now(), format, outDir, ...made, ...(earlier && { earlier }) }
   book.save()
 }
 
@@ -127,8 +130,11 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
   if (missing && !asked.allowGaps) throw new NotReadyError(await notReadyIn(book, cids))
   const making = { ...exporting, format, parts, details: detailsOf(exporting) }
   const takeBack = watchFolder(making.outDir, format, making.details.title, parts)
+  const before = chosen.length ? [] : chaptersLeft(making)
   try {
-    return await (format === 'store' ? makeStoreSet(making, missing) : makeAudiobook(making))
+    const made = await (format === 'store' ? makeStoreSet(making, missing) : makeAudiobook(making))
+    await removeOutdated(before, made.files)
+    return made
   } catch (error) {
     if (signal.aborted) takeBack()
     forgetLostExport(book)

@@ -92,5 +92,6 @@ export async function estimates(studio: StudioCore, pid: unknown) {
     const minutes = wholeMinutes(minutesFor(studio, id, words, WITH_CHECK))
     return { id, name, tag, kind: kindOf(id), minutes, fits: fit.rating !== 'no' }
   })
-  return { words, engines }
+  // Shown beside the chapters: a number is several words only when it is said.
+  return { words: book.data.chapters.reduce((sum, chapter) => sum + chapter.words, 0), engines }
 }

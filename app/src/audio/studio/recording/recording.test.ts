@@ -58,6 +58,13 @@ test('the time left goes by the best figure there is', async () => {
   ])
 })
 
+test('a book has as many words beside its engines as its chapters have', async () => {
+  const { studio, book } = testStudio()
+  const { pid } = await book(['In 1987 the ferry cost £2.50.', sentences(1)])
+  const { chapters } = await studio.summary(pid)
+  expect((await studio.estimates(pid)).words).toBe(chapters[0].words + chapters[1].words)
+})
+
 test('the real pace is learned from whole chapters, without their pauses', async () => {
   const { studio, book, prefs } = testStudio()
   const { pid, cids } = await book([sentences(1)])

@@ -201,6 +201,8 @@ describe('the Chapters tab', () => {
       .getByText(/^Recorded · /)
       .waitFor()
     await it.sees('1 chapter is recorded and waiting for you to listen.')
+    // Who has recordings has chosen the voices.
+    await it.button('Next: record the book').waitFor()
     expect(await it.barriers()).toEqual([])
 
     await row(1).press('Enter')

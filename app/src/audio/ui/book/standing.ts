@@ -9,6 +9,10 @@ export const recordedOf = (stats: Stats) => stats.ok + (stats.flagged || 0)
 /** What a recording would take. The studio says it: a sentence may have changed and be kept as it is. */
 export const toRecordOf = (stats: Stats) => stats.toRecord
 
+/** What the button to the Record step says. */
+export const toRecordingWords = ({ stats }: Book) =>
+  toRecordOf(stats) ? 'Next: record the book' : 'Next: the recording'
+
 /** In seconds, as it was joined last; until then, as its sentences and pauses add up. */
 export const lengthOf = ({ stats, renderedSecs }: Pick<ChapterRow, 'stats' | 'renderedSecs'>) =>
   renderedSecs || stats.seconds

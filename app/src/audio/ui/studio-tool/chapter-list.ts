@@ -6,7 +6,7 @@ import { isWellInside } from '../listen/prose.ts'
 import { openChapter } from './open-chapter.ts'
 import { keepChildren, part } from './part.ts'
 import { tool } from './tool-state.ts'
-import { progressWords } from './tool-words.ts'
+import { numbered, progressWords } from './tool-words.ts'
 
 interface Facts {
   name: string
@@ -53,7 +53,7 @@ export function chapterList() {
     const { ok, flagged, lines } = stats
     rows.set(id, row)
     row.show({
-      name: `${place + 1}. ${title}`,
+      name: numbered(place + 1, title),
       ok: share(ok, lines),
       flagged: share(flagged, lines),
       words: progressWords(chapter),

@@ -12,6 +12,9 @@ export const STATUS_BADGES = {
   ok: ['Recorded', 'good'],
 } as const satisfies Record<LineStatus, unknown>
 
+/** A title may bring its number along. */
+export const numbered = (n: number, title: string) => (title.startsWith(`${n}.`) ? title : `${n}. ${title}`)
+
 export function tooltipOf({ status, take }: Pick<LineView, 'status' | 'take'>) {
   if (status === 'new') return 'Not recorded yet'
   if (status === 'stale') return 'Changed since it was recorded: record it again'

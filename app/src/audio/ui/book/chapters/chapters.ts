@@ -12,7 +12,7 @@ import { inPlace } from '../in-place.ts'
 import { failedRow } from '../recording/failed.ts'
 import { allHeld, BEHIND_ANOTHER } from '../recording/recording-words.ts'
 import { openInStudio } from '../shared.ts'
-import { jobsOf, recordedOf, toRecordOf } from '../standing.ts'
+import { jobsOf, recordedOf, stepDone, toRecordingWords, toRecordOf } from '../standing.ts'
 import { registerTab } from '../tabs.ts'
 import { checkedWords, jobWords, RECORDING_NOW, recordedWords, sourceWords, waitsForCheck } from './chapters-words.ts'
 import * as edits from './edits.ts'
@@ -204,7 +204,10 @@ function chaptersTab(book: Book) {
     jobs.length ? recordingBar(book, jobs) : checkBar(book),
     rows.length > 0 && [
       h('ol.rows.book-chapters', { 'aria-label': 'Chapters' }, rows),
-      A.project.nextStep('voices', 'Next: choose the voices'),
+      // Who has recordings has chosen the voices.
+      stepDone('voices', book)
+        ? A.project.nextStep('record', toRecordingWords(book))
+        : A.project.nextStep('voices', 'Next: choose the voices'),
     ],
   ]
 }

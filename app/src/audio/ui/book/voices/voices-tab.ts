@@ -9,7 +9,7 @@ import { note, waiting } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { enginesNow, otherLanguageWords, readsBook } from '../engines.ts'
 import { ONE_NARRATOR, ROLES } from '../roles.ts'
-import { toRecordOf } from '../standing.ts'
+import { toRecordingWords } from '../standing.ts'
 import { registerTab } from '../tabs.ts'
 import { engineNote } from './cast-words.ts'
 import { followCast } from './cast-work.ts'
@@ -189,7 +189,7 @@ function tabVoices(body: HTMLElement, { id }: Book) {
           'small.dim',
           'Changing a voice or the speed marks the sentences it touches as “to record again”. Nothing is re-recorded until you press Record.',
         ),
-        ready && A.project.nextStep('record', toRecordOf(book.stats) ? 'Next: record the book' : 'Next: the recording'),
+        ready && A.project.nextStep('record', toRecordingWords(book)),
       ]
     }
   }
