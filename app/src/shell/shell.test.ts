@@ -277,6 +277,9 @@ test('an idea waits while the AI downloads or is still to be chosen, and while t
     await page.getByText('Your AI is still downloading (37%).').waitFor()
     await shell.send('ai', { type: 'progress', id: 'm', state: 'downloading', pct: 38.2, text: '' })
     await page.getByText('38% downloaded.').waitFor()
+    const error = 'The download stopped. Check your connection and press “Try again”.'
+    await shell.send('ai', { type: 'progress', id: 'm', state: 'error', pct: 38.2, text: '', error })
+    await page.locator('.toast', { hasText: error }).getByRole('button', { name: 'See the download' }).waitFor()
     for (const name of ['Manga', 'Write']) await page.getByRole('tab', { name, exact: true }).click()
     expect(await box.inputValue()).toBe('A night porter')
 

@@ -262,6 +262,26 @@ test('whoever returns from another program finds the page as they left it', asyn
   await page.runScript('first.textContent = "Pressed"')
 })
 
+test('whoever was writing on the page writes on there when they return', async () => {
+  await page.runScript('text.value = "Once"; rich.focus(); text.focus(); text.setSelectionRange(4, 4)')
+  await hasKeys(box('Text'))
+  await tab.evaluate(() => {
+    document.hasFocus = () => false
+    window.dispatchEvent(new FocusEvent('blur'))
+  })
+  await value('document.activeElement.id').toBe('')
+  await page.runScript('news.textContent = "Meanwhile"')
+  await eventually(() => tree.getByRole('status').textContent()).toBe('Meanwhile')
+  await tab.evaluate(() => {
+    Reflect.deleteProperty(document, 'hasFocus')
+    window.dispatchEvent(new FocusEvent('focus'))
+    document.activeElement?.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+  })
+  await value('document.activeElement.id').toBe('text')
+  await tab.keyboard.type(' upon')
+  await value('text.value').toBe('Once upon')
+})
+
 test('it lies over the picture at any zoom, tells of news, and leaves everything but an open dialog', async () => {
   for (const level of [0, 2]) {
     page.setZoomLevel(level)

@@ -1,3 +1,6 @@
+/** A place within a letter of two units, such as an emoji: no half of one can be written. */
+const isWithin = (text: string, at: number) => at > 0 && (text.codePointAt(at - 1) ?? 0) > 0xffff
+
 /**
  * What became of a text: whatever stands before and after the change is left out.
  * @param cursor where the writing ended: "the t" and "the the t" alone don't tell which "the " is new
@@ -8,9 +11,11 @@ export function difference(before: string, now: string, cursor = now.length) {
   const end = before.endsWith(rest) ? most - rest.length : most
   let at = 0
   while (at < end && before.charCodeAt(at) === now.charCodeAt(at)) at++
+  if (isWithin(before, at) || isWithin(now, at)) at--
   let after = 0
   while (after < most - at && before.charCodeAt(before.length - 1 - after) === now.charCodeAt(now.length - 1 - after))
     after++
+  if (isWithin(before, before.length - after) || isWithin(now, now.length - after)) after--
   return { at, removed: before.length - at - after, text: now.slice(at, now.length - after) }
 }
 

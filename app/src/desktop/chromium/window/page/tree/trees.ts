@@ -12,16 +12,24 @@ export function followTrees(windows: Windows, link: Link) {
   let isWanted = false
   /** The focus is being moved to where the page has it, not away from there. */
   let isOurs = false
-  /** It had the focus when the person went to another program, and has it again when they return. */
-  let left: Element | null = null
+  /** The person went to another program. */
+  let isAway = false
+  /** It has the focus again because they have returned, and not because they chose it. */
+  let returned: Element | null = null
   window.addEventListener('blur', () => {
-    left = document.hasFocus() ? null : document.activeElement
+    isAway = !document.hasFocus()
+  })
+  window.addEventListener('focus', () => {
+    returned = isAway ? document.activeElement : null
+    isAway = false
   })
 
   keysThrough(() => {
     const place = windows.keys()?.tree?.keys()
     if (!place) return false
-    if (document.activeElement === place) return true
+    isAway = !document.hasFocus()
+    // Nothing on the page has the focus while they are away; on their return it is where it was.
+    if (document.activeElement === place || (isAway && place.contains(document.activeElement))) return true
     isOurs = true
     place.focus({ preventScroll: true })
     isOurs = false
@@ -46,8 +54,8 @@ export function followTrees(windows: Windows, link: Link) {
   /** A screen reader, or Tab, has come to a page by itself: the keys follow. */
   function come(event: Event) {
     const { target } = event
-    const isBack = event.type === 'focusin' && target === left
-    left = null
+    const isBack = event.type === 'focusin' && target === returned
+    returned = null
     if (isBack) return
     const found = holding(target)
     if (isOurs || !found?.tree) return
