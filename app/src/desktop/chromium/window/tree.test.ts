@@ -282,6 +282,20 @@ test('whoever was writing on the page writes on there when they return', async (
   await value('text.value').toBe('Once upon')
 })
 
+test('an input method keeps its place until it is done', async () => {
+  await page.runScript('text.value = ""; rich.textContent = ""; text.focus()')
+  await hasKeys(box('Text'))
+  const driver = await tab.context().newCDPSession(tab)
+  await driver.send('Input.imeSetComposition', { text: 'に', selectionStart: 1, selectionEnd: 1 })
+  await value('text.value').toBe('に')
+  await page.runScript('text.blur(); text.value = ""; rich.focus(); news.textContent = "Moved"')
+  await eventually(() => tree.getByRole('status').textContent()).toBe('Moved')
+  await hasKeys(box('Text'))
+  await driver.send('Input.insertText', { text: '日' })
+  await value('[text.value, rich.textContent]').toEqual(['', '日'])
+  await hasKeys(box('Rich'))
+})
+
 test('it lies over the picture at any zoom, tells of news, and leaves everything but an open dialog', async () => {
   for (const level of [0, 2]) {
     page.setZoomLevel(level)

@@ -11,9 +11,22 @@ let focusInTree = () => false
 /** The window's own dialogs and menus keep the keys while they are open. */
 const isBusy = () => document.querySelector('dialog[open], .menu, .menu-bar:focus-within') !== null
 
+/** What an input method is at work in: moved away from there, the focus would end what it has begun. */
+let composed: EventTarget | null = null
+const isComposing = () => composed !== null && composed === document.activeElement
+document.addEventListener('compositionstart', ({ target }) => {
+  composed = target
+})
+document.addEventListener('compositionend', () => {
+  composed = null
+  setTimeout(() => isBusy() || isElsewhere() || focusKeys())
+})
+
 /** Gives the keys back to the page that had them. */
 export function focusKeys() {
   const field = byId('keys')
+  // What is composed goes to the right page from anywhere.
+  if (!holder && isComposing()) return tellFrames(() => ({ type: 'keys', on: false }))
   const isInTree = !holder && focusInTree()
   // A screen reader finds the field only while it stands for a page.
   field.hidden = holder !== null || isInTree
@@ -51,5 +64,5 @@ function isElsewhere() {
 
 /** The page from outside that has the keys has its focus elsewhere now. */
 export function followKeys() {
-  if (!holder && !isBusy() && !isElsewhere() && !focusInTree()) focusKeys()
+  if (!holder && !isBusy() && !isElsewhere() && !isComposing() && !focusInTree()) focusKeys()
 }
