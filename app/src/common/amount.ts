@@ -6,7 +6,11 @@ const WHOLE = /^\d*$|^\d{1,3}([.,])\d{3}(?:\1\d{3})*$|^\d{1,2}(?:,\d\d)+,\d{3}$/
  * anything else. A browser's own box for numbers drops the comma where its language has a point: 3,50 becomes 350 there.
  */
 export function amountTyped(text: string) {
-  const typed = text.replace(/[\s'’]|\p{Sc}/gu, '').replace('−', '-')
+  // A Japanese keyboard types wide digits.
+  const typed = text
+    .normalize('NFKC')
+    .replace(/[\s'’]|\p{Sc}/gu, '')
+    .replace('−', '-')
   const [, sign = '', whole = '', decimals = ''] = /^(-?)([\d.,]*?)(?:[.,](\d{1,2}))?$/.exec(typed) ?? []
   return (whole || decimals) && WHOLE.test(whole)
     ? Number(`${sign}${whole.replace(/\D/g, '') || 0}.${decimals || 0}`)

@@ -5,14 +5,13 @@ import { PersonError } from '../../common/errors.ts'
 import { type BroughtIn, bringIn } from './bring-in.ts'
 import { addByHand, writtenSales } from './by-hand.ts'
 import { keptTally } from './kept-tally.ts'
-import { keysOf } from './keys.ts'
 import { isTitleId, type Ledger, type Line, type Log, ledgerFile } from './ledger.ts'
 import { joined, ledgerIn } from './other-ledger.ts'
 import { parse } from './reports/index.ts'
 import { HAND } from './reports/stores.ts'
 import { savedList } from './saved-list.ts'
 import { type Tally, tallyOf } from './tally.ts'
-import { groupKey, isFixed, lookUp, type Title, type Titles, tieOf, titleOf } from './titles.ts'
+import { groupKey, isFixed, lookUp, type Title, type Titles, tieKeys, tieOf, titleOf } from './titles.ts'
 
 /** What became of one report. */
 export interface FileReply extends Partial<Omit<BroughtIn, 'added' | 'skipped'>> {
@@ -135,15 +134,13 @@ export function ledgerJobs(path: string, log: Log) {
       if (recId && !known.byId.has(recId)) throw new PersonError('That title is no longer here.')
       const lines = ledger.rows.filter(line => {
         const title = titleOf(line, isFixed(line) ? line.recId : '', ledger.ties, known)
-        return groupKey(line, title) === key
+        return groupKey(line, title, known) === key
       })
       if (!lines.length) throw new PersonError('Those lines are no longer in your sales.')
       const before: Tied = { lines: new Map(), ties: new Map() }
       for (const line of lines) {
         before.lines.set(line.id, line.recId)
-        const { name, number } = keysOf(line)
-        for (const book of [name && `t:${name}`, number && `i:${number}`]) {
-          if (!book) continue
+        for (const book of tieKeys(line, known)) {
           if (!before.ties.has(book)) before.ties.set(book, ledger.ties.get(book))
           ledger.ties.set(book, recId)
         }

@@ -58,10 +58,16 @@ function remembered<Made>(make: (text: string) => Made) {
   }
 }
 
-/** A title with its subtitle, and without the brackets in which a store adds the series. */
-export const fullNames = remembered(title => {
-  const whole = plain(title)
-  return [words(whole), words(withoutBrackets(whole))]
+const fullKey = (name: string) => `f:${words(name).slice(0, 200)}`
+
+/**
+ * What a title with its subtitle is known by, and the same without the brackets in which a store adds the series. Brackets
+ * that stand for the subtitle, as "(Book 2)", stay.
+ */
+export const fullKeys = remembered(title => {
+  const whole = fullKey(plain(title))
+  const bare = fullKey(withoutBrackets(plain(title)))
+  return { whole, bare: bare === `f:${titleKey(title)}` ? whole : bare }
 })
 
 const titleKeys = remembered(titleKey)

@@ -122,7 +122,7 @@ function cleanImport(entry: Record<string, unknown>): Import {
 }
 
 const isTie = ([key, id]: [string, unknown]): boolean =>
-  /^[ti]:./s.test(key) && key.length <= 210 && typeof id === 'string' && (id === '' || isTitleId(id))
+  /^[tfi]:./s.test(key) && key.length <= 210 && typeof id === 'string' && (id === '' || isTitleId(id))
 
 /** Whatever a file held, in the form that the rest relies on. */
 export function clean(read: unknown): Ledger {

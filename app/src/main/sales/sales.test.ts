@@ -291,17 +291,59 @@ describe('titles', () => {
       { id: 'rlight1', title: 'Harbour Lights' },
       { id: 'rlight2', title: 'Harbour Lights', subtitle: 'The Winter Ferry' },
       { id: 'rlight3', title: 'Harbour Lights: Books 1–3' },
+      { id: 'rtide02', title: '潮', subtitle: '冬の船' },
+      { id: 'rtide01', title: '潮' },
     ])
     await bring('a.csv', [
       KOBO,
       sold('2026-10-01', { title: 'Harbour Lights', paid: 1 }),
       sold('2026-10-01', { title: 'Harbour Lights: The Winter Ferry (Harbour Lights Book 2)', paid: 2 }),
       sold('2026-10-01', { title: 'HARBOUR LIGHTS: BOOKS 1-3', paid: 4 }),
+      sold('2026-10-01', { title: 'Harbour Lights (Book 3)', paid: 8 }),
+      sold('2026-10-01', { title: '潮 冬の船', paid: 16 }),
     ])
     const paid = async () => Object.fromEntries((await state()).titles.map(({ key, royalty }) => [key, royalty.USD]))
-    expect(await paid()).toEqual({ 't:harbour lights': 1, 'r:rlight2': 2, 'r:rlight3': 4 })
+    const told = { 'r:rlight2': 2, 'r:rlight3': 4, 't:harbour lights book 3': 8, 'r:rtide02': 16 }
+    expect(await paid()).toEqual({ 't:harbour lights': 1, ...told })
     expect(await ask('sales.tie', 't:harbour lights', 'rlight1')).toEqual({ ok: true, rows: 1 })
-    expect(await paid()).toEqual({ 'r:rlight1': 1, 'r:rlight2': 2, 'r:rlight3': 4 })
+    expect(await paid()).toEqual({ 'r:rlight1': 1, ...told })
+  })
+
+  it('keep what was said of a name before other titles shared it, and what is said of one of them', async () => {
+    const { ask, bring, state, titles } = suite([{ id: 'rlight1', title: 'Lights' }])
+    await bring('a.csv', [
+      KOBO,
+      sold('2026-10-01', { title: 'Harbour Lights', paid: 1 }),
+      sold('2026-10-01', { title: 'Harbour Lights: The Winter Ferry', paid: 2 }),
+    ])
+    const paid = async () => Object.fromEntries((await state()).titles.map(({ key, royalty }) => [key, royalty.USD]))
+    await ask('sales.tie', 't:harbour lights', 'rlight1')
+    titles.push({ id: 'rlight2', title: 'Harbour Lights', subtitle: 'The Winter Ferry' })
+    titles.push({ id: 'rlight3', title: 'Harbour Lights', subtitle: 'The Pier' })
+    expect(await paid()).toEqual({ 'r:rlight1': 3 })
+
+    await bring('b.csv', [
+      KOBO,
+      sold('2026-11-01', { title: 'Tide: The Pier', paid: 4 }),
+      sold('2026-11-01', { title: 'Tide: The Storm', paid: 8 }),
+      sold('2026-11-01', { title: 'Tide: The Fog', paid: 16 }),
+    ])
+    titles.push({ id: 'rtide01', title: 'Tide: The Pier' }, { id: 'rtide02', title: 'Tide: Storm' })
+    const apart = { 'r:rtide01': 4, 't:tide the storm': 8, 't:tide the fog': 16 }
+    expect(await paid()).toEqual({ 'r:rlight1': 3, ...apart })
+    await ask('sales.tie', 't:tide the storm', 'rtide02')
+    await ask('sales.tie', 'r:rtide01', 'rlight3')
+    expect(await paid()).toEqual({ 'r:rlight1': 3, 'r:rtide02': 8, 'r:rlight3': 4, 't:tide the fog': 16 })
+  })
+
+  it('that have a number in common, as one has it by mistake, are told apart by their names', async () => {
+    const ids = { asin: 'B0TIDE0001' }
+    const { bring, state } = suite([
+      { id: 'rwrong1', title: 'Salt', ids },
+      { ...LAMP, ids },
+    ])
+    await bring('a.csv', [KOBO, sold('2026-10-01', { isbn: 'B0TIDE0001' })])
+    expect((await state()).titles).toMatchObject([{ recId: LAMP.id }])
   })
 
   it('are what the person says they are, also for reports to come', async () => {

@@ -168,7 +168,7 @@ export function addUp({ books, entries, imports, ties }: Tally, titles: Titles, 
   const only = narrowed(asked)
   const known = books.map(book => {
     const recId = titleOf(book, book.fixed, ties, titles)
-    return { ...book, recId, key: groupKey(book, recId) }
+    return { ...book, recId, key: groupKey(book, recId, titles) }
   })
 
   const totals = nothing()

@@ -1,7 +1,7 @@
 // Which of the person's titles a sales line belongs to.
 
 import { isRecord } from '../../common/values.ts'
-import { fullNames, idKey, keysOf, titleKey } from './keys.ts'
+import { fullKeys, idKey, keysOf, titleKey } from './keys.ts'
 import { isTitleId, type Line } from './ledger.ts'
 import { HAND } from './reports/stores.ts'
 
@@ -16,14 +16,18 @@ export interface Title {
 
 export interface Titles {
   byId: ReadonlyMap<string, Title>
-  byNumber: ReadonlyMap<string, string>
+  /** Several have it where it was typed into a wrong one too. */
+  byNumber: ReadonlyMap<string, readonly string[]>
   /** '' for a name that several titles share: it can't say which of them is meant. */
   byName: ReadonlyMap<string, string>
   /** With the subtitle, which tells the books of a series apart that all begin with its name; '' as above. */
   byFullName: ReadonlyMap<string, string>
 }
 
-/** What the person said about a name ("t:…") or a number ("i:…"): a title's id, or '' for none of theirs. */
+/**
+ * What the person said: a title's id, or '' for none of theirs. Of a number ("i:…"), of a name ("t:…"), or, where several
+ * titles share that, of a name with its subtitle ("f:…").
+ */
 export type Ties = ReadonlyMap<string, string>
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
@@ -39,15 +43,15 @@ export function titlesAmong(records: readonly unknown[]): Title[] {
 }
 
 export function lookUp(titles: readonly Title[]): Titles {
-  const byNumber = new Map<string, string>()
+  const byNumber = new Map<string, string[]>()
   const byName = new Map<string, string>()
   const byFullName = new Map<string, string>()
   for (const { id, title, subtitle, numbers } of titles) {
-    for (const number of numbers) if (!byNumber.has(number)) byNumber.set(number, id)
+    for (const number of new Set(numbers)) byNumber.set(number, [...(byNumber.get(number) ?? []), id])
     const name = titleKey(title)
     if (name) byName.set(name, byName.has(name) ? '' : id)
-    for (const whole of new Set([title, `${title}: ${subtitle}`].map(full => fullNames(full)[0]))) {
-      if (whole !== name) byFullName.set(whole, byFullName.has(whole) ? '' : id)
+    for (const whole of new Set([title, `${title}: ${subtitle}`].map(full => fullKeys(full).whole))) {
+      if (whole !== `f:${name}`) byFullName.set(whole, byFullName.has(whole) ? '' : id)
     }
   }
   return { byId: new Map(titles.map(title => [title.id, title])), byNumber, byName, byFullName }
@@ -55,28 +59,50 @@ export function lookUp(titles: readonly Title[]): Titles {
 
 type Book = Pick<Line, 'title' | 'bookId'>
 
-/** Of titles that share a name, the one that a line gives with its subtitle. */
-function byItsFullName({ title }: Book, name: string, { byName, byFullName }: Titles) {
-  if (byName.get(name) !== '') return undefined
-  return fullNames(title)
-    .map(whole => byFullName.get(whole))
-    .find(Boolean)
+/** What a line's book is known by when the person says whose it is. Its subtitle counts only where titles share its name. */
+export function tieKeys(book: Book, { byName }: Titles) {
+  const { name, number } = keysOf(book)
+  const named = name && (byName.get(name) === '' ? fullKeys(book.title).whole : `t:${name}`)
+  return [named, number && `i:${number}`].filter(Boolean)
+}
+
+/** What they said of a title that is gone waits until it comes back. */
+function said(key: string, ties: Ties, { byId }: Titles) {
+  const id = ties.get(key)
+  return id === '' || (id !== undefined && byId.has(id)) ? id : undefined
+}
+
+function byItsName({ title }: Book, name: string, ties: Ties, titles: Titles) {
+  const { whole, bare } = fullKeys(title)
+  const only = titles.byName.get(name)
+  const found = (key: string) => (only ? undefined : titles.byFullName.get(key))
+  return (
+    said(whole, ties, titles) ??
+    said(`t:${name}`, ties, titles) ??
+    found(whole) ??
+    said(bare, ties, titles) ??
+    found(bare) ??
+    only
+  )
+}
+
+/** Of several titles with that number, the one that the line names too. */
+function byItsNumber(book: Book, number: string, name: string, ties: Ties, titles: Titles) {
+  const ids = titles.byNumber.get(number)
+  if (!ids || ids.length === 1) return ids?.[0]
+  const named = byItsName(book, name, ties, titles)
+  return ids.find(id => id === named) ?? ids[0]
 }
 
 /**
- * The title that a line's number or name leads to, or ''. A number is surer than a name, and what the person said about
- * a number beats everything. What they said of a title that is gone waits until it comes back.
+ * The title that a line's number or name leads to, or ''. A number is surer than a name, and what the person said of
+ * either beats what is found by it.
  */
 export function tieOf(book: Book, ties: Ties, titles: Titles) {
-  const { byId, byNumber, byName } = titles
   const { name, number } = keysOf(book)
-  const said = (key: string) => {
-    const id = ties.get(key)
-    return id === '' || (id !== undefined && byId.has(id)) ? id : undefined
-  }
   return (
-    (number ? (said(`i:${number}`) ?? byNumber.get(number)) : undefined) ??
-    (name ? (byItsFullName(book, name, titles) ?? said(`t:${name}`) ?? byName.get(name)) : undefined) ??
+    (number ? (said(`i:${number}`, ties, titles) ?? byItsNumber(book, number, name, ties, titles)) : undefined) ??
+    (name ? byItsName(book, name, ties, titles) : undefined) ??
     ''
   )
 }
@@ -88,9 +114,9 @@ export const isFixed = ({ importId, recId }: Pick<Line, 'importId' | 'recId'>) =
 export const titleOf = (book: Book, fixed: string, ties: Ties, titles: Titles) =>
   titles.byId.has(fixed) ? fixed : tieOf(book, ties, titles)
 
-/** Lines with one group key are shown and tied together. */
-export function groupKey(book: Book, recId: string) {
-  const { name, number } = keysOf(book)
+/** Lines with one group key are shown and tied together: never two books of a series, of which one may be another title. */
+export function groupKey(book: Book, recId: string, titles: Titles) {
   if (recId) return `r:${recId}`
-  return name ? `t:${name}` : `i:${number}`
+  const [key = 'i:'] = tieKeys(book, titles)
+  return key.replace(/^f/, 't')
 }

@@ -14,6 +14,7 @@ import { isRecord, listOf, recordOf } from '../../../common/values.ts'
 import { roundTo } from '../../../shell/pub-rules/sums.ts'
 import { withUnseen } from './older-records.ts'
 import {
+  asin,
   day,
   flags,
   hexColour,
@@ -65,7 +66,7 @@ const ids = (given: Given): BookRecord['ids'] => ({
   isbnPrint: isbn(given.isbnPrint),
   isbnHard: isbn(given.isbnHard),
   isbnAudio: isbn(given.isbnAudio),
-  asin: line(given.asin, 14).replace(/[^A-Za-z0-9]/g, ''),
+  asin: asin(given.asin),
 })
 
 const price = (given: Given): BookRecord['price'] => ({

@@ -44,6 +44,13 @@ export const isbn = (value: unknown) =>
     .replace(/[^\dXx-]/g, '')
     .slice(0, 17)
 
+/** Also out of the address of the book's page, and as a Japanese keyboard types it. */
+export function asin(value: unknown) {
+  const text = str(value, KEPT.address).normalize('NFKC')
+  const whole = /(?<![a-z\d])(?:B0[a-z\d]{8}|\d{9}[\dX])(?![a-z\d])/i.exec(text)
+  return whole?.[0] ?? line(text, 14).replace(/[^A-Za-z0-9]/g, '')
+}
+
 export function httpsUrl(value: unknown) {
   const address = stringOf(value).replaceAll('\0', '').trim()
   if (!address || address.length > KEPT.address) return ''

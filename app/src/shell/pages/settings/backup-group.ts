@@ -117,11 +117,12 @@ function runningRow(running: Running) {
 }
 
 function lastRow(state: BackupState, paint: Paint) {
+  let isPressed = false
+  /** Also with a problem: the drive may be connected again by now, and if it isn't, the person is told. */
   function press() {
-    // The drive may be connected again by now.
-    if (state.problem) return void paint()
+    if (isPressed) return
+    isPressed = true
     // A disabled button would lose the keyboard's place.
-    if (button.ariaDisabled) return
     button.ariaDisabled = 'true'
     backUp(paint)
   }

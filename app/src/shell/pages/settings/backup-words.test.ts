@@ -54,7 +54,13 @@ test('the bar is never empty', () => {
 })
 
 test('a copy that holds only the words of books is not called empty', () =>
-  expect(lastWords({ last: 0, what: {}, inCopy: { at: 1, files: 0, bytes: 0 } })).toBe('Never'))
+  expect(lastWords({ last: 0, what: {}, inCopy: { at: 1, files: 0, bytes: 0 }, problem: '' })).toBe('Never'))
+
+test('a copy that is gone is not called backed up', () => {
+  const gone = { last: Date.now(), what: {}, inCopy: null }
+  expect(lastWords({ ...gone, problem: '' })).toMatch(/^Today, .+ · the folder holds no copy now$/)
+  expect(lastWords({ ...gone, problem: 'That folder can’t be reached.' })).not.toContain('no copy')
+})
 
 test('what is missing, and what came back', () => {
   const none = { seconds: [], replaced: [] }
@@ -78,6 +84,6 @@ test('a second one of a name, and a title that stays in the backup, are told of'
     /“Salt” is further along there, and comes back as a second one\. “Fog” and/,
   )
   expect(nothingMissingWords({ at: 1, seconds: [], replaced: ['Fog'] })).toMatch(
-    /^All else in that backup .+ this computer\. “Fog” stays in the backup: another title has its book now\. To have it back, remove/,
+    /^All else in that backup .+ this computer\. “Fog” stays in the backup: another title has its book now\.$/,
   )
 })

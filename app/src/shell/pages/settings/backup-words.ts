@@ -50,11 +50,13 @@ export function whatIsHere({ what }: Pick<BackupState, 'what'>) {
   return `Your books and comics are kept in your account. Covers, the titles in Publish, audiobooks and your sales live only on this computer${listed}. A backup keeps a copy of them in a folder you choose, such as another drive.`
 }
 
-export function lastWords({ last, inCopy, what }: Pick<BackupState, 'last' | 'inCopy' | 'what'>) {
+export function lastWords({ last, inCopy, what, problem }: Pick<BackupState, 'last' | 'inCopy' | 'what' | 'problem'>) {
   const here = Object.values(what).reduce((sum, { bytes }) => sum + bytes, 0)
   // The words of the books are not counted: a copy that holds only them is not empty.
   const copy = !!inCopy?.bytes && `${sizeWords(inCopy.bytes)} in the copy`
-  return joined(timeWords(last), copy, here > 0 && `${sizeWords(here)} on this computer`)
+  // Deleted there, or the drive is away and has left its empty folder.
+  const isGone = last > 0 && !inCopy && !problem && 'the folder holds no copy now'
+  return joined(timeWords(last), copy || isGone, here > 0 && `${sizeWords(here)} on this computer`)
 }
 
 /** The bar shows that something has begun, also before the files are counted. */
@@ -93,7 +95,7 @@ function asideWords({ seconds, replaced }: Pick<Look, 'seconds' | 'replaced'>) {
     seconds.length &&
       ` ${quoted(seconds)} ${one ? 'is' : 'are'} further along there, and ${one ? 'comes back as a second one' : 'come back as second ones'}.`,
     replaced.length &&
-      ` ${quoted(replaced)} ${gone ? 'stays' : 'stay'} in the backup: another title has ${gone ? 'its' : 'their'} book now. To have ${gone ? 'it' : 'them'} back, remove ${gone ? 'that title' : 'those titles'} from Publish first.`,
+      ` ${quoted(replaced)} ${gone ? 'stays' : 'stay'} in the backup: another title has ${gone ? 'its' : 'their'} book now.`,
   ]
     .filter(Boolean)
     .join('')

@@ -118,7 +118,7 @@ test('a folder is chosen, backed up to, and brought back from', async () => {
 
   mkdirSync(drive)
   await button('Back up now').press('Enter')
-  await expect.poll(() => button('Back up now').isDisabled()).toBe(false)
+  await toast('Backed up: 3 files.')
 })
 
 test('a run shows how far it is and can be stopped; closed, Settings asks no more', async () => {

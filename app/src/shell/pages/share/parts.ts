@@ -61,8 +61,10 @@ function laterLine(words: Promise<string>) {
 /** Who takes a page down may believe that the whole audiobook or comic, which it led to, is out of reach too. */
 function whatStaysOpen(kind: string, link: string) {
   if (!URL.canParse(link)) return ''
-  const stays = ` The link to all of it, at ${new URL(link).host}, goes on working.`
-  return kind === 'audiobook' ? `${stays} You end a listening link on the audiobook’s Export page.` : stays
+  // The page may name a shop, or a listening link that has ended since.
+  return kind === 'audiobook'
+    ? ' A listening link to all of it goes on working until you end it on the audiobook’s Export page.'
+    : ` The link to all of it, at ${new URL(link).host}, goes on working.`
 }
 
 interface Stopped {

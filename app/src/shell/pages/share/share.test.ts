@@ -117,7 +117,7 @@ test('who takes an audiobook’s page down hears that the link to all of it stay
   })
   await share({ ...BOOK, key: 'audio:7', ws: 'audio', kind: 'audiobook', listenUrl })
   await button('Stop sharing').click()
-  await page.getByText('at site.example, goes on working. You end a listening link on').waitFor()
+  await page.getByText('A listening link to all of it goes on working until you end it on').waitFor()
 })
 
 test('a slow line neither makes “Stop sharing” seem dead nor hides what goes along', async () => {

@@ -43,7 +43,9 @@ test('Amazon’s number ties the sales that a name shared by two titles can’t'
     'Title,ASIN,Marketplace,Royalty Date,Net Units Sold,Royalty,Currency\nTide,B0TIDE0001,Amazon.com,2026-10-05,3,9,USD'
   await pub.ok('sales.importBytes', 'kdp.csv', new TextEncoder().encode(report))
   expect(await pub.ok('sales.state')).toMatchObject({ untied: 1 })
-  await page.getByLabel('Amazon’s number of the e-book').fill('B0TIDE0001')
+  await page
+    .getByLabel('Amazon’s number of the e-book')
+    .fill('https://www.amazon.com/Tide-Ida-Kern/dp/B0TIDE0001/ref=sr_1_1')
   await expect.poll(async () => (await stored()).ids.asin).toBe('B0TIDE0001')
   expect(await pub.ok('sales.state')).toMatchObject({ untied: 0 })
 })

@@ -41,7 +41,6 @@ const asin = (desk: Desk) =>
   field(desk, 'Amazon’s number of the e-book (ASIN)', '', {
     placeholder: 'B0…',
     spell: false,
-    keeps: 14,
     get: () => desk.rec.ids.asin,
     put: value => desk.set({ ids: { asin: value } }),
   })
