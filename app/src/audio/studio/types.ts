@@ -72,8 +72,8 @@ export type LastExport = {
   timings: string | null
   /** Of a store set. */
   check?: Verdict
-  /** What each format left in its folder when it was exported last, beside this one. */
-  earlier?: Partial<Record<ExportFormat, string[]>>
+  /** The chapters' files that each format was exported to last, with their times and sizes. */
+  chapters?: Partial<Record<ExportFormat, Record<string, string>>>
 }
 
 export interface ChapterReview {

@@ -231,8 +231,23 @@ test('a surname may begin with small words', () => {
     return [cast.map(({ key, name, lines }) => [key, name, lines]), attribution.c]
   }
   const asHarlow = (name: string) => JSON.parse(JSON.stringify(cast('Harlow')).replaceAll('Harlow', name))
-  for (const name of ['de Vil', 'van der Berg', 'Ó Faoláin', 'al-Rashid'])
+  const names = [
+    'de Vil',
+    'van der Berg',
+    'Van der Berg',
+    'De La Cruz',
+    'Ó Faoláin',
+    'al-Rashid',
+    'd’Arcy',
+    'St. Clair',
+  ]
+  for (const name of names)
     expect(cast(name)).toEqual(JSON.parse(JSON.stringify(asHarlow(name)).replaceAll('mr-harlow', `mr-${keyOf(name)}`)))
+  expect(castOf(['“Come,” van der Berg said.', '“No,” Tessa said.'])).toEqual(['van der Berg', 'Tessa'])
+  const saint = ['“Sing,” said St. Francis.', '“We will,” said Leo.', 'He laughed. “Good,” said Francis.']
+  expect(castOf(saint)).toEqual(['St. Francis', 'Leo'])
+  // Nic is a first name as well.
+  expect(castOf(['“Come,” said Nic Hart.', '“Where to?” said Tessa.', '“Home,” said Nic.'])).toHaveLength(2)
 })
 
 test('a label that comes again and again is a speaker’s in a play, or where the book names them', () => {

@@ -1,16 +1,24 @@
-// A surname may begin with small words: de Winter, van der Berg, Ó Faoláin. While a cast is looked for, each is one word
-// with a capital, as all rules about names expect.
+// A surname may begin with small words: de Winter, van der Berg, d’Arcy, St. Clair. While a cast is looked for, each is
+// one word with a capital, as all rules about names expect.
 
+import { escapePattern } from '../../../common/text.ts'
 import { SMALL_WORDS_OF_NAMES } from '../speech/short-titles.ts'
 import { keyOf, TITLES } from './cast-names.ts'
 
-const SURNAME = String.raw`(?:(?:${SMALL_WORDS_OF_NAMES}|Ó|Ní|Nic|Uí)[\s-]){1,3}\p{Lu}[\p{L}\p{M}]+`
+/** Many write the first of them large where no other name stands before it: Van der Berg, De Winter, De La Cruz. */
+const FIRST_LARGE = String.raw`De(?:[\s-]L(?:a|as|os))?|(?:Van|Von|De|Du|Di|Da)(?=[\s-](?:${SMALL_WORDS_OF_NAMES})[\s-])`
+const BEGINS = String.raw`(?:(?:${SMALL_WORDS_OF_NAMES}|${FIRST_LARGE}|Ó|Ní|Uí)[\s-]|d[’']){1,3}`
+const CAPITAL = String.raw`\p{Lu}[\p{L}\p{M}]+`
 const SAID = 'said|asked|replied|answered|cried|whispered|murmured|muttered|added'
-/** Only a title or a speech tag tells for sure that the small word belongs to a name. */
-const TELLING = new RegExp(
-  String.raw`(?<!\p{L})(?:(?:${TITLES.join('|')})\.?|${SAID})\s(?:\p{Lu}[\p{L}\p{M}]+\s){0,2}(${SURNAME})(?!\p{L})`,
-  'gu',
-)
+/**
+ * Only a title or a speech tag tells for sure that the small word belongs to a name. Without a title, St. Francis may be a
+ * saint, whom the book calls Francis as well.
+ */
+const TELLING = [
+  String.raw`(?<!\p{L})(?:${TITLES.join('|')})\.?\s(?:${CAPITAL}\s){0,2}?((?:${BEGINS}|St\.\s)${CAPITAL})(?!\p{L})`,
+  String.raw`(?<!\p{L})(?:${SAID})\s(?:${CAPITAL}\s){0,2}?(${BEGINS}${CAPITAL})(?!\p{L})`,
+  String.raw`(?<![\p{L}\p{M}])(${BEGINS}${CAPITAL})\s(?:${SAID})(?!\p{L})`,
+].map(telling => new RegExp(telling, 'gu'))
 
 /** A small letter that no book writes today: de Vil must not become a devil. */
 const JOINT = 'ƿ'
@@ -18,7 +26,7 @@ const JOINT = 'ƿ'
 const asWord = (name: string) =>
   name
     .toLowerCase()
-    .replace(/[\s-]/g, JOINT)
+    .replace(/\.?[\s’'-]/g, JOINT)
     .replace(/^./u, first => first.toUpperCase())
 
 interface JoinedNames {
@@ -32,9 +40,10 @@ interface JoinedNames {
 export function joinedNames(paragraphs: readonly string[]): JoinedNames | null {
   const written = new Map<string, string>()
   for (const paragraph of paragraphs)
-    for (const [, name] of paragraph.matchAll(TELLING)) written.set(asWord(name), name)
+    for (const telling of TELLING) for (const [, name] of paragraph.matchAll(telling)) written.set(asWord(name), name)
   if (!written.size) return null
-  const either = (name: string) => `[${name[0]}${name[0].toUpperCase()}]${name.slice(1)}`
+  const either = ([first, ...rest]: string) =>
+    `[${first.toLowerCase()}${first.toUpperCase()}]${escapePattern(rest.join(''))}`
   const names = new RegExp(
     String.raw`(?<![\p{L}\p{M}])(?:${[...written.values()].map(either).join('|')})(?!\p{L})`,
     'gu',

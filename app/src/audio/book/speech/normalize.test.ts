@@ -140,9 +140,11 @@ test('a respelled name keeps its title, and so does one that begins with a small
   const respell = respeller([
     { written: 'Nguyễn', spoken: 'win' },
     { written: 'St. John', spoken: 'SIN-jin' },
+    { written: 'Mount St. Helens', spoken: 'Mount Saint HEL-enz' },
   ])
   const said = (text: string) => spoken(text, { respell })
   expect(said('Then Dr. Nguyễn met Mr Nguyễn and St. John.')).toBe('Then Doctor win met Mister win and SIN-jin.')
+  expect(said('They saw Mount St. Helens.')).toBe('They saw Mount Saint HEL-enz.')
   expect(said('But Dr. van Helsing and Mrs. de Winter left Elm Dr. at ten.')).toBe(
     'But Doctor van Helsing and Missus de Winter left Elm Drive at ten.',
   )

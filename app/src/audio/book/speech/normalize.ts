@@ -217,10 +217,10 @@ function respelledNames(text: string, respell: Replacer) {
   const marked = text.replace(TITLE_OF_NAME, (title, at: number) =>
     title === 'St.' && streetOrSaint(text.slice(Math.max(0, at - 30), at)) ? title : TITLED + title,
   )
-  if (marked === text) return plain
-  return respell(marked)
-    .replace(TITLED_TITLE, (_, title: string) => TITLE.get(title)!)
-    .replaceAll(TITLED, '')
+  const said = respell(marked)
+  // A title within what is respelled stays unmarked: Mount St. Helens.
+  if (said.replaceAll(TITLED, '') !== plain) return plain
+  return said.replace(TITLED_TITLE, (_, title: string) => TITLE.get(title)!).replaceAll(TITLED, '')
 }
 
 /** The text that a voice is given for a written text. Books in other languages only get their pronunciations. */

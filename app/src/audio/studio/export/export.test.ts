@@ -347,21 +347,24 @@ describe('export', () => {
   })
 
   test('a chapter’s file goes once the chapter has another name or place; the person’s own stay', async () => {
-    const { studio, pid, cids, outDir } = await recorded([sentences(1), sentences(1)])
+    const { studio, pid, cids, outDir } = await recorded([sentences(1), sentences(1), sentences(1)])
+    await studio.update(pid, { credits: { open: false, close: false } })
     await studio.exportBook(pid, { outDir, format: 'mp3' })
     writeFileSync(join(outDir, '02 - My notes.mp3'), 'mine')
+    // By the person, or by another book that was exported into the same folder.
+    writeFileSync(join(outDir, '03 - Chapter 3.mp3'), 'made anew')
     await studio.exportBook(pid, { outDir, format: 'flac' })
     await studio.renameChapter(pid, cids[0], 'The Quay')
     await studio.removeChapter(pid, cids[1])
+    await studio.removeChapter(pid, cids[2])
     await studio.exportBook(pid, { outDir, format: 'mp3' })
     const there = readdirSync(outDir).sort()
     expect(there.filter(name => name.endsWith('.mp3'))).toEqual([
-      '01 - Opening Credits.mp3',
+      '01 - The Quay.mp3',
       '02 - My notes.mp3',
-      '02 - The Quay.mp3',
-      '03 - End Credits.mp3',
+      '03 - Chapter 3.mp3',
     ])
-    expect(there.filter(name => name.endsWith('.flac'))).toHaveLength(4)
+    expect(there.filter(name => name.endsWith('.flac'))).toHaveLength(3)
   })
 
   test('a converter that won’t start fails it in words that the page explains', async () => {

@@ -13,7 +13,7 @@ import type { Book } from '../projects/book.ts'
 import { openBook } from '../projects/shelf.ts'
 import type { ExportFormat, ExportResult, LastExport } from '../types.ts'
 import { NotReadyError } from './not-ready.ts'
-import { chaptersLeft, removeOutdated } from './outdated.ts'
+import { noteChapters, removeOutdated } from './outdated.ts'
 import { begin, detailsOf, dropOwnJoins, type Exporting, notReadyIn, type Part, partsOf } from './parts.ts'
 import { makeSample } from './retail-sample.ts'
 import { STORE_CHECK, STORE_FOLDER, watchFolder } from './take-back.ts'
@@ -48,14 +48,13 @@ async function encode({ studio, book, outDir, signal, format, parts, details }: 
 }
 
 function noteExport({ book, format, outDir }: Making, made: Omit<LastExport, 'at' | 'format' | 'outDir'>) {
-  const last = book.data.lastExport
-  const earlier = last && { ...last.earlier, [last.format]: last.files }
-  book.data.lastExport = { at: Date.now(), format, outDir, ...made, ...(earlier && { earlier }) }
+  const chapters = book.data.lastExport?.chapters
+  book.data.lastExport = { at: Date.now(), format, outDir, ...made, ...(chapters && { chapters }) }
   book.save()
 }
 
 async function makeAudiobook(making: Making): Promise<ExportResult> {
-  const { format, outDir, parts } = making
+  const { format, outDir, parts, signal } = making
   begin(making, `Making the ${format.toUpperCase()} file`)
   const { files, starts, secs, coverLeftOut } = await encode(making)
   const timings = starts ? await writeTimings(outDir, parts, starts) : null
@@ -63,7 +62,9 @@ async function makeAudiobook(making: Making): Promise<ExportResult> {
   const loudness = async () => {
     // A whole book is heard through, which takes minutes after the file is written.
     begin(making, 'Checking how loud it is')
-    return files.length ? measure(files[0]).catch(() => null) : null
+    const heard = files.length ? await measure(files[0], signal).catch(() => null) : null
+    throwIfStopped(signal)
+    return heard
   }
   let measured = await loudness()
   // Only lossy encoders add to the peaks. The lengths stay, and so do the timings.
@@ -89,7 +90,7 @@ async function makeStoreSet(whole: Making, missing: number): Promise<ExportResul
     begin(making, phase)
     const { files, sample = null } = await encode(making, gainDb)
     begin(making, 'Checking the files against store rules')
-    const store = await check({ files, sample, cover, credits, narrator, missing, description })
+    const store = await check({ files, sample, cover, credits, narrator, missing, description }, making.signal)
     throwIfStopped(making.signal)
     return { files, sample, store }
   }
@@ -130,10 +131,13 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
   if (missing && !asked.allowGaps) throw new NotReadyError(await notReadyIn(book, cids))
   const making = { ...exporting, format, parts, details: detailsOf(exporting) }
   const takeBack = watchFolder(making.outDir, format, making.details.title, parts)
-  const before = chosen.length ? [] : chaptersLeft(making)
   try {
     const made = await (format === 'store' ? makeStoreSet(making, missing) : makeAudiobook(making))
-    await removeOutdated(before, made.files)
+    if (!chosen.length) {
+      await removeOutdated(book, format, making.outDir, made.files)
+      await noteChapters(book, format, made.files)
+      book.save()
+    }
     return made
   } catch (error) {
     if (signal.aborted) takeBack()

@@ -1,24 +1,35 @@
 // A chapter that was renamed, moved or removed since the last export has its old file beside the new ones, and would be
-// uploaded with them. Only what the book's record names is taken away.
+// uploaded with them. It is taken away while it is just as the export left it: under the same name may lie by now what
+// another book exported, or what the person made of it.
 
-import { rm } from 'node:fs/promises'
+import { lstat, rm } from 'node:fs/promises'
 import { basename, dirname, resolve } from 'node:path'
-import { textsOf } from '../checks.ts'
+import { recordOf } from '../../../common/values.ts'
 import type { Book } from '../projects/book.ts'
 import type { ExportFormat } from '../types.ts'
 
-/** The files, one a chapter, that the last export in this format left in this folder. */
-export function chaptersLeft({ book, format, outDir }: { book: Book; format: ExportFormat; outDir: string }) {
-  const { lastExport } = book.data
-  const files = lastExport?.format === format ? lastExport.files : lastExport?.earlier?.[format]
-  return textsOf(files).filter(
-    file => dirname(resolve(file)) === resolve(outDir) && /^\d{2,} - .*\.(?:mp3|flac|wav)$/.test(basename(file)),
-  )
+const isChapters = (file: string) => /^\d{2,} - .*\.(?:mp3|flac|wav)$/.test(basename(file))
+
+async function stampOf(file: string) {
+  const found = await lstat(file).catch(() => null)
+  return found?.isFile() ? `${found.mtimeMs} ${found.size}` : ''
 }
 
-/** One that another program holds open stays. */
-export async function removeOutdated(before: readonly string[], made: readonly string[]) {
-  const now = new Set(made.map(file => resolve(file).toLowerCase()))
-  // Where letter case makes no difference, a title that only changed its own is the new file.
-  for (const file of before) if (!now.has(resolve(file).toLowerCase())) await rm(file, { force: true }).catch(() => {})
+/** Notes the files, one a chapter, that an export of the whole book made. */
+export async function noteChapters({ data }: Book, format: ExportFormat, files: readonly string[]) {
+  const { lastExport } = data
+  if (!lastExport) return
+  const stamps: [string, string][] = []
+  for (const file of files) if (isChapters(file)) stamps.push([file, await stampOf(file)])
+  lastExport.chapters = { ...lastExport.chapters, [format]: Object.fromEntries(stamps) }
+}
+
+/** Takes away what the last export in this format left in the folder and this one did not make again. */
+export async function removeOutdated({ data }: Book, format: ExportFormat, outDir: string, made: readonly string[]) {
+  const now = new Set(made.map(file => resolve(file)))
+  for (const [file, stamp] of Object.entries(recordOf(data.lastExport?.chapters?.[format]))) {
+    if (now.has(resolve(file)) || dirname(resolve(file)) !== resolve(outDir) || !isChapters(file)) continue
+    // One that another program holds open stays.
+    if (stamp && stamp === (await stampOf(file))) await rm(file, { force: true }).catch(() => {})
+  }
 }

@@ -253,3 +253,11 @@ test('the chapter opened last wins, and one that can’t be joined keeps its tex
   await it.page.getByRole('heading', { name: 'Chapter 2: Salt' }).waitFor()
   expect([await button('Play').isDisabled(), await it.page.locator('.play-main .spin').count()]).toEqual([true, 0])
 })
+
+test('a chapter whose title brings its number along is listed with it once', async () => {
+  const { id, title } = book.chapters[1]
+  await audio.call('project.renameChapter', book.id, id, `2. ${title}`)
+  await open()
+  expect(await it.page.locator(`option[value="${id}"]`).textContent()).toBe(`2. ${title}`)
+  await audio.call('project.renameChapter', book.id, id, title)
+})

@@ -2,6 +2,7 @@
 
 import { btn, h } from '../../../shell/kit/elements.ts'
 import { pick } from '../kit/controls.ts'
+import { numbered } from '../studio-tool/tool-words.ts'
 import { showBookmarks } from './bookmarks.ts'
 import type { Playing } from './playing.ts'
 import { setWords } from './prose.ts'
@@ -41,7 +42,7 @@ export function topRow(visit: Visit, playing: Playing, pane: HTMLElement) {
       const option = chooser.options[place]
       option.value = chapter.id
       option.disabled = !isRecorded(chapter)
-      setWords(option, `${place + 1}. ${chapter.title}${option.disabled ? ' (not recorded)' : ''}`)
+      setWords(option, `${numbered(place + 1, chapter.title)}${option.disabled ? ' (not recorded)' : ''}`)
     })
     const open = visit.chapter?.id ?? ''
     if (chooser.value !== open) chooser.value = open
