@@ -20,6 +20,8 @@ export interface BookPhrases {
   out: string
   about: string
   contents: string
+  /** What stands before a manuscript's first heading, as a chapter. */
+  start: string
   /** A chapter that has no title. */
   chapter: string
   map: string

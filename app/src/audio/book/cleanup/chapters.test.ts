@@ -198,6 +198,26 @@ describe('chapters of a long text', () => {
     expect(titles(...list)).toHaveLength(1)
   })
 
+  const page = 'The house smelled of wax, and she stopped on the doorstep. Nobody came; she waited till six. '
+    .repeat(9)
+    .trim()
+  test.each([
+    ['worded', ['Capítulo 1', 'Capítulo 2', 'Capítulo 3'], []],
+    ['counted, under the name of the book', ['1', '2', '3'], ['Anaïs Béraud & Karim Haddad', 'QUAI N° 9']],
+    ['named, after a title page in capitals', ['Prologue', 'Chapter 1', 'Chapter 2'], ['THE SALT THRONE', 'Maëlys Ó']],
+  ])('a line each, as Word pastes paragraphs, with chapters that are %s', (_, names, front) => {
+    const lines = names.flatMap(name => [name, '— Comment ?', page, 'No.', page])
+    const text = `— Comment ?\n${page}\nNo.\n${page}`
+    expect(split(...front, ...lines)).toEqual(names.map(name => [name, text]))
+  })
+
+  test('a French question is the name of a chapter that the contents page names, whichever blank is before its mark', () => {
+    const names = ['La Lettre', 'Qui va là\u00a0?', 'Le Tram', 'Fin']
+    const rows = names.map((name, n) => `${name.replace('\u00a0', ' ')}\t${n + 7}`)
+    const book = names.flatMap(name => ['', name, '', ...long])
+    expect(titles('Table des matières', ...rows, ...book)).toEqual(names)
+  })
+
   test('more than 400 words before the first heading are an opening', () => {
     const words = (count: number) => 'word '.repeat(count).trim()
     const rest = ['', 'Chapter 1', '', story(1), '', 'Chapter 2', '', story(2)]
@@ -264,6 +284,8 @@ test.each([
   ['MR. AND MRS. LI MIX A CIVIL DRINK', 'Mr. and Mrs. Li Mix a Civil Drink'],
   ['APPENDIX A', 'Appendix A'],
   ['Chapter iv', 'Chapter IV'],
+  ['CHAPTER TWENTY-ONE: The Boat', 'Chapter Twenty-One: The Boat'],
+  ['PART XII – The Boat', 'Part XII – The Boat'],
   ['Chapter IIX', 'Chapter IIX'],
   ['İKİNCİ BÖLÜM', 'İkinci Bölüm'],
 ])('title %s', (title, tidy) => expect(tidyTitle(title)).toBe(tidy))
@@ -298,6 +320,14 @@ test('a number that is a chapter’s name stays in it, and a book that is only s
     expect([said, isHeading(said)]).toEqual([said, false])
   for (const heading of ['Premier livre', 'Eerste deel', 'Birinci kitap', 'Друга частина'])
     expect([heading, isHeading(heading)]).toEqual([heading, true])
+})
+
+test('a poem that only the contents page names keeps its first line', () => {
+  const names = ['Harbour', 'Salt', 'Going back']
+  const poems = names.flatMap((name, n) => ['', name, '', 'the tide goes out', '', story(n)])
+  expect(split('Contents', '', ...names.map((name, n) => `${name}\t${n + 5}`), ...poems)).toEqual(
+    names.map((name, n) => [name, `the tide goes out\n\n${story(n)}`]),
+  )
 })
 
 test('gaps and notices', () => {

@@ -1,4 +1,5 @@
 import { countWords, endsSentence } from '../../../common/every-script.ts'
+import { meantLines } from '../../../common/typed-lines.ts'
 import { frontLists, linesNamed, listedLines } from './contents-lists.ts'
 import { isNamedPart } from './heading-words.ts'
 import {
@@ -16,6 +17,7 @@ import { numberedNames } from './numbered-names.ts'
 import { SCENE_RX } from './scenes.ts'
 import { boldNames, boldYears } from './set-names.ts'
 import { isStory } from './story.ts'
+import { tellers } from './tellers.ts'
 import { tidyTitle } from './titles.ts'
 import { isNote } from './webnovel.ts'
 
@@ -146,8 +148,8 @@ const isSentence = (line: string) => /\p{L}\S*\s+\S*\p{L}/u.test(line) && endsSe
 const FEW = 1 / 3
 
 /** Where a book names its chapters otherwise, a short sentence that reads like a heading is told. */
-function withoutSentences(lines: readonly string[], heads: Head[]) {
-  const told = heads.filter(head => isSentence(lines[head.line]))
+function withoutSentences(lines: readonly string[], heads: Head[], named: ReadonlySet<number>) {
+  const told = heads.filter(head => !named.has(head.line) && isSentence(lines[head.line]))
   return told.length <= (heads.length - 1) * FEW ? heads.filter(head => !told.includes(head)) : heads
 }
 
@@ -155,11 +157,14 @@ function usedHeads(lines: readonly string[], heads: Head[], named: ReadonlySet<n
   if (heads.some(head => head.group !== undefined)) {
     // Each bare numeral goes on with the story named last.
     let group: number | undefined
-    return heads.map(head => {
+    const parts = heads.map(head => {
       if (head.group !== undefined) group = head.group
       else if (!isBareNumeral(lines[head.line])) group = undefined
       return { ...head, group }
     })
+    // One story alone is the book, whose name its chapters don't repeat.
+    const isBook = parts.length >= LEAST_COUNTED && parts.every(part => part.group === parts[0].group)
+    return isBook ? parts.map(part => ({ ...part, group: undefined })) : parts
   }
   const worded = heads.filter(head => !isBareNumeral(lines[head.line]))
   if (worded.length < 2) return heads
@@ -184,11 +189,14 @@ function withoutSigns(lines: readonly string[], heads: Head[], named: ReadonlySe
 /** Without the marks of a line that is set in italics or bold from end to end. */
 const withoutMarks = (line: string) => line.replace(/^([*_]+)([^*_]+)\1$/, '$2')
 
+/** "— Comment ?" speaks, while a subtitle may stand between two dashes. */
+const SPEECH = /^["“‘„‚]|^[—–―-](?!.*[—–―-]$)/
+
 function isSubtitle(marked: string, after: string | undefined) {
   if (isLicenceLine(marked) || SCENE_RX.test(marked)) return false
   // A letter and a thought in italics are story: "*My dear Anna,*", "*He never came back.*"
   const line = withoutMarks(marked)
-  if (after || line.length > 70 || /^scene\.?$/i.test(line) || /^["“‘„‚]/.test(line) || isNote(line)) return false
+  if (after || line.length > 70 || /^scene\.?$/i.test(line) || SPEECH.test(line) || isNote(line)) return false
   if (!endsSentence(line) && !/[,;:、，；”’"」』»]$/.test(line)) return true
   return line.endsWith('?') && countWords(line) >= 2 && titleLike(line.slice(0, -1))
 }
@@ -197,8 +205,14 @@ function isSubtitle(marked: string, after: string | undefined) {
 const namesAbove = (lines: readonly string[], { above }: Head) =>
   above.flatMap(n => (isBareNumeral(lines[n]) ? [] : withoutEnd(withoutHashes(lines[n]))))
 
-/** A chapter's title and text; `body` are the lines under its head. */
-function chapterAt(lines: readonly string[], head: Head, body: string[]): ChapterText {
+/** A chapter's title and text; `body` are the lines under its head, of which each may be a paragraph. */
+function chapterAt(
+  lines: readonly string[],
+  head: Head,
+  body: string[],
+  named: boolean,
+  areParagraphs: boolean,
+): ChapterText {
   const name = withoutHashes(lines[head.line])
   if (head.group !== undefined) {
     const story = tidyTitle(stripNumber(withoutHashes(lines[head.group])))
@@ -206,7 +220,13 @@ function chapterAt(lines: readonly string[], head: Head, body: string[]): Chapte
   }
   let title = name
   const first = body.findIndex(line => line.trim())
-  if (first >= 0 && first < 3 && isSubtitle(body[first].trim(), body[first + 1]?.trim())) {
+  // A name has no subtitle: under it may stand a poem's first line.
+  if (
+    !named &&
+    first >= 0 &&
+    first < 3 &&
+    isSubtitle(body[first].trim(), areParagraphs ? '' : body[first + 1]?.trim())
+  ) {
     title = `${withoutEnd(name)}: ${withoutMarks(body[first].trim())}`
     body = body.slice(first + 1)
   }
@@ -247,17 +267,23 @@ function openingPart(text: string, keepOpening: boolean | undefined): Part[] {
  */
 export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {}): Part[] {
   const plain = text.replace(/\r\n?/g, '\n')
-  const raw = plain.split('\n')
+  const typed = plain.split('\n')
+  const { areParagraphs } = meantLines(typed.map(line => line.trim()))
+  // Pasted from Word, a heading stands alone without blank lines: each line is looked at as if one followed it.
+  const raw = areParagraphs ? typed.flatMap(line => [line, '']) : typed
+  const isTyped = (n: number) => !areParagraphs || n % 2 === 0
   const lines = raw.map(line => line.trim())
   const whole = [{ title: '', text: plain.trim() }]
   const { listed: contents, plain: unheaded } = listedLines(lines)
   let named: ReadonlySet<number> = linesNamed(lines, contents)
+  // A contents page would have named them too.
+  if (!contents.size) named = tellers(lines)
   const headsWith = (numbered: ReadonlySet<number>) => {
     const runs = headingRuns(lines, contents, unheaded, named, numbered)
     const found = runs
       .filter((run, n) => !listRun(lines, run, runs[n + 1]?.[0] ?? lines.length))
       .map(run => headOf(lines, run))
-    return usedHeads(lines, withoutSentences(lines, found), named)
+    return usedHeads(lines, withoutSentences(lines, found, named), named)
   }
   let heads = headsWith(new Set())
   // A contents page would have named them.
@@ -283,7 +309,12 @@ export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {
       heads = headsWith(new Set())
     }
   }
-  const stretch = (from: number, to: number) => raw.slice(from, to).join('\n').trim()
+  const stretch = (from: number, to: number) =>
+    raw
+      .slice(from, to)
+      .filter((_, n) => isTyped(from + n))
+      .join('\n')
+      .trim()
   if (heads.length < 2) {
     const only = heads[0]
     if (!only || isBareNumeral(lines[only.line])) return whole
@@ -293,6 +324,8 @@ export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {
     return rest ? [{ title, text: rest }] : whole
   }
 
+  const isBookName = ({ line }: Head) => !named.has(line) && !hasHeadingForm(lines[line]) && capsTitle(lines[line])
+
   /** Where the text before a head ends: at its book's heading or its story's title, when those stand above it. */
   const endBefore = (head: Head, from: number, sameGroup: boolean) => {
     const start = head.book ?? head.above[0] ?? head.line
@@ -301,6 +334,11 @@ export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {
     return start
   }
 
+  // Its title page has no blank lines either, and begins with what reads like a heading.
+  if (areParagraphs && heads.length > 2 && isBookName(heads[0])) {
+    const over = stretch(0, endBefore(heads[1], 0, false))
+    if (countWords(over) <= LONG_OPENING) heads = heads.slice(1)
+  }
   const parts = openingPart(stretch(0, endBefore(heads[0], 0, false)), keepOpening)
   const opening = parts.find(part => !part.aside)
   heads.forEach((head, n) => {
@@ -308,8 +346,9 @@ export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {
     const end = next ? endBefore(next, head.line + 1, next.group === head.group) : raw.length
     const body: string[] = []
     const list: string[] = []
-    for (let i = head.line + 1; i < end; i++) (contents.has(i) ? list : body).push(raw[i])
-    const chapter = chapterAt(lines, head, body)
+    for (let i = head.line + 1; i < end; i++) if (isTyped(i)) (contents.has(i) ? list : body).push(raw[i])
+    const isNamed = named.has(head.line) && !isHeading(lines[head.line])
+    const chapter = chapterAt(lines, head, body, isNamed, areParagraphs)
     if (chapter.text) parts.push(chapter)
     else if (!list.length) parts.push({ title: chapter.title, text: stretch(head.line, end), aside: true })
     const rows = list.join('\n').trim()

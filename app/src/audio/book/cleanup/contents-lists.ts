@@ -15,6 +15,10 @@ const TABBED_ENTRY = /\S\s*[\t\u2063]\s*(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
 const PAGE = /(?:\s{2,}|\s*[\t\u2063]\s*|\s*\.{3,}[\s.]*)(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
 const NUMBER = /^(?:(?:chapter|chap\.|book|part|volume|letter|act|canto)\s+)?(?:[ivxlcdm]+|\d{1,3})[.:\s—–-]+/i
 
+/** Most lines hold no tab, and looking for one costs far less. */
+const isTabbed = (row: string) => (row.includes('\t') || row.includes(TAB_SIGN)) && TABBED_ENTRY.test(row)
+const endsInPage = (row: string) => /[\divxlcdm.]/i.test(row.at(-1) ?? '') && LIST_ENTRY.test(row.slice(-200))
+
 const isListTitle = (line: string) => line.length <= 30 && (CONTENTS.test(line) || namesContents(line))
 /** Longer lines are prose, and most blocks are one such line. */
 const LONGEST = 90
@@ -71,7 +75,7 @@ function headingStretches(lines: readonly string[], blocks: readonly Block[]) {
   for (const block of blocks) {
     const isProse = lines[block.from].length > LONGEST
     const rows = isProse ? [] : lines.slice(block.from, block.to)
-    if (isProse || !rows.every(row => isHeading(row) || TABBED_ENTRY.test(row))) {
+    if (isProse || !rows.every(row => isHeading(row) || isTabbed(row))) {
       isOpen = false
       continue
     }
@@ -108,7 +112,9 @@ export function listedLines(lines: readonly string[]) {
     for (const { from, to } of blocks)
       if (to - from < 3 || hasHeadingForm(lines[from]))
         for (let n = from; n < Math.min(to, from + 2); n++)
-          if (n === from || isHeading(lines[n])) for (const key of keysOf(lines[n])) later.set(key, n)
+          if (n === from || isHeading(lines[n]))
+            // No row is longer, and most lines are whole paragraphs.
+            for (const key of keysOf(lines[n].slice(0, 2 * LONGEST))) later.set(key, n)
     return later
   }
   const comesAgain = (row: string, after: number) => keysOf(row).some(key => (headings().get(key) ?? -1) > after)
@@ -121,7 +127,7 @@ export function listedLines(lines: readonly string[]) {
       return
     }
     if (rows.length < 3 || rows.some(row => row.length > LONGEST)) return
-    const isEntry = (row: string) => isHeading(row) || CONTENTS_ENTRY.test(row) || TABBED_ENTRY.test(row)
+    const isEntry = (row: string) => isHeading(row) || CONTENTS_ENTRY.test(row) || isTabbed(row)
     if (rows.filter(isEntry).length < rows.length * 0.8) return
     const before = blocks[place - 1]
     if (rows.filter(row => comesAgain(row, block.to)).length >= rows.length / 2) mark(block)
@@ -142,16 +148,18 @@ export function listedLines(lines: readonly string[]) {
 /** The lines that a contents page names as chapters, whatever their wording: 1957, Mam. Each stands once behind it. */
 export function linesNamed(lines: readonly string[], listed: ReadonlySet<number>) {
   const places = new Map<string, number[]>()
+  // French sets a mark apart by a no-break space in one place and a plain one in the other: "Qui va là ?"
+  const folded = (line: string) => line.replace(/\s+/g, ' ')
   const entries = [...listed].flatMap(n => {
     const entry = lines[n].replace(PAGE, '')
     // Without its page number a row may be anything, such as a title.
     return entry === lines[n] ? [] : [entry, entry.replace(NUMBER, '')]
   })
   if (!entries.length) return new Set<number>()
-  for (const entry of entries) if (entry) places.set(entry, [])
+  for (const entry of entries) if (entry) places.set(folded(entry), [])
   const end = [...listed].reduce((last, n) => Math.max(last, n), 0)
   lines.forEach((line, n) => {
-    if (n > end && !lines[n - 1]) places.get(line)?.push(n)
+    if (n > end && line.length <= LONGEST && !lines[n - 1]) places.get(folded(line))?.push(n)
   })
   return new Set([...places.values()].flatMap(found => (found.length === 1 ? found : [])))
 }
@@ -159,7 +167,7 @@ export function linesNamed(lines: readonly string[], listed: ReadonlySet<number>
 /** A contents page or a list of pictures: most lines end in a page number. */
 function isListPage(text: string) {
   const rows = text.split('\n').flatMap(line => line.trimEnd() || [])
-  return rows.length >= 5 && rows.filter(row => LIST_ENTRY.test(row.slice(-200))).length >= rows.length * 0.6
+  return rows.length >= 5 && rows.filter(endsInPage).length >= rows.length * 0.6
 }
 
 /** Whether a chapter is only a list of the book's own parts, by its title or by the page numbers in it. */

@@ -27,7 +27,7 @@ const HEADING_RX = new RegExp(
 )
 const HEAD_AND_WORDS = new RegExp(String.raw`^${HEAD_WORDS}\s+([a-z]+(?:[- ][a-z]+)?)`, 'i')
 const NUMBERING_WORDS = new RegExp(`^(?:[ivxlcdm]+|the|${ORDINALS}|the (?:${ORDINALS}|end))$`, 'i')
-const NUMBER_WORDS = new RegExp(
+export const NUMBER_WORDS = new RegExp(
   '^(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|thirteen|fourteen|fifteen|sixteen|seventeen|' +
     'eighteen|nineteen|twenty|thirty|forty|fifty)(?:[- ](?:one|two|three|four|five|six|seven|eight|nine))?$',
   'i',

@@ -20,7 +20,7 @@ function standingBold(lines: readonly string[], bold = NONE) {
 const COUNT = 'one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen'.split(' ')
 
 /** "Chapter 7: The Ferry", "VII", "Chapter Seven"; 0 for a heading that counts nothing. */
-function countOf(heading: string) {
+export function countOf(heading: string) {
   const [, digits, roman, word] = /^(?:\p{L}+\s+)?(?:(\d{1,3})|([IVXLC]+)|(\p{L}+))(?!\p{L})/u.exec(heading) ?? []
   return digits ? Number(digits) : roman ? fromRoman(roman) : COUNT.indexOf(word?.toLowerCase()) + 1
 }
@@ -40,8 +40,11 @@ export function boldYears(lines: readonly string[], heads: readonly number[], bo
     return before !== undefined && after !== undefined && countOf(lines[after]) > countOf(lines[before]) + 1
   }
   const between = years.filter(n => n > counted[0] && n < counted.at(-1)!)
+  const roomy = between.filter(hasRoom)
   // Those at either end are what the others are.
-  return between.length && between.every(hasRoom) ? years : between.filter(hasRoom)
+  if (between.length && roomy.length === between.length) return years
+  // Where most only part a chapter, a number was left out.
+  return roomy.length * 2 >= between.length ? roomy : []
 }
 
 /** Lines in bold that part a book into chapters, where no wording does. Too many too close are none. */
@@ -59,5 +62,9 @@ export function boldNames(lines: readonly string[], bold?: ReadonlySet<string>):
     // What stands over the first chapter is the title page.
     else if (names.size) close++
   })
-  return names.size >= LEAST_NAMES && close * 2 <= names.size ? names : new Set()
+  if (names.size < LEAST_NAMES || close * 2 > names.size) return new Set()
+  // A diary's short day is a day like the others.
+  const isDated = (n: number) => /\p{Nd}/u.test(lines[n])
+  const [first] = names
+  return [...names].every(isDated) ? new Set(standing.filter(n => n >= first && isDated(n))) : names
 }

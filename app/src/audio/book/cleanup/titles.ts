@@ -1,5 +1,5 @@
 import { countWords } from '../../../common/every-script.ts'
-import { isHeading, isShouted, titleLike } from './headings.ts'
+import { isHeading, isShouted, NUMBER_WORDS, titleLike } from './headings.ts'
 
 const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|canto)`
 const NUMBERED_WITH_STOP = new RegExp(String.raw`^${HEAD_WORDS}\s+(?:[ivxlcdm]{1,8}|\d{1,4})\.$`, 'i')
@@ -50,7 +50,9 @@ export function tidyTitle(title: string) {
   if (NUMBERED_WITH_STOP.test(tidy) || /^[a-z]{3,20}\.$/i.test(tidy)) tidy = tidy.slice(0, -1)
   if (isShouted(tidy) && /\p{Script=Latin}{3}/u.test(tidy)) tidy = titleCase(tidy)
   return tidy
-    .replace(/^(?:CHAPTER|BOOK|PART|VOLUME|LETTER|ACT|CANTO)\b/, word => word[0] + word.slice(1).toLowerCase())
+    .replace(/^(CHAPTER|BOOK|PART|VOLUME|LETTER|ACT|CANTO)\b(?: ([A-Z-]+)\b)?/, (whole, word: string, number = '') =>
+      NUMBER_WORDS.test(number) ? titleCase(whole) : titleCase(word) + whole.slice(word.length),
+    )
     .replace(/(?<=: )[a-z]/g, upper)
     .replace(ROMAN_NUMBERED, (whole, head: string, numeral: string) =>
       VALID_ROMAN.test(upper(numeral)) ? head + upper(numeral) : whole,

@@ -166,6 +166,7 @@ export async function readEpubParts(
   const parts: Part[] = []
   const doubtful = new Set<Part>()
   const notKept = nothingLost()
+  let pictured = 0
   // A spoilt package may have lost pages from its list.
   const spoilt = spoiltPaths.has(path) ? [''] : []
   let before: Item | undefined
@@ -177,6 +178,7 @@ export async function readEpubParts(
     const page = readPage(item, bytes, title, dress)
     if (spoiltPaths.has(item.path)) spoilt.push(title || page.heading.slice(0, 80))
     const matter = page.plain ? matterIn(page) : 'sure'
+    if (page.body.querySelector('img, image, svg')) pictured++
     // A publisher's page may have a sign of its own, and links to a shop.
     const isOurs = !page.plain || !matter
     if (isOurs && !COVER.test(`${item.id} ${item.address} ${title}`)) notKeptIn(page.body, notKept)
@@ -198,7 +200,9 @@ export async function readEpubParts(
   }
   const warnings = damageWarnings(book.unlisted + pages.filter(item => !files.has(item.path)).length, spoilt)
   if (warnings.length && !parts.some(part => !part.aside)) throw damaged('EPUB')
-  const sure = withPicturePages(withoutDedication(withDoubtful(parts, doubtful)))
+  const story = withoutDedication(withDoubtful(parts, doubtful))
+  // A file each without a picture may be poems.
+  const sure = pictured * 2 > pages.length ? withPicturePages(story) : story
   return {
     title: book.title,
     author: book.author,

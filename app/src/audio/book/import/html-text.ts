@@ -1,6 +1,6 @@
 import { parsePage } from './dom.ts'
 import { BLANK, type Dress, dressedText, raised, withSigns } from './marks.ts'
-import { asUnmarked } from './text.ts'
+import { asUnmarked, ITEM_SIGN } from './text.ts'
 import { isControl, markKind, raisedNumber } from './unread.ts'
 
 const names = (list: string) => new Set(list.split(' '))
@@ -32,7 +32,7 @@ function itemNumber(item: Element, counts: Map<Element, number>) {
   if (list?.localName !== 'ol' || NOT_COUNTED.test(list.getAttribute('style') ?? '')) return ''
   const n = counts.get(list) ?? (Number.parseInt(list.getAttribute('start') ?? '', 10) || 1)
   counts.set(list, n + 1)
-  return BEGINS_COUNTED.test(item.textContent ?? '') ? '' : `${n}. `
+  return BEGINS_COUNTED.test(item.textContent ?? '') ? '' : `${ITEM_SIGN}${n}. `
 }
 
 const BLOCK_IN_CELL = 'p, div, li, table, h1, h2, h3, h4, h5, h6, blockquote, pre, section, br, hr'
@@ -114,7 +114,7 @@ function paragraphsUnder(root: Node, { inHeading = false, dress, levels }: Readi
       if (left !== null) pieces.push(dress ? raised(element.textContent ?? '') : left)
       return left === null
     }
-    if (CELLS.has(name)) pieces.push(dress && row && element.previousElementSibling ? ' | ' : ' ')
+    if (CELLS.has(name)) pieces.push(row && element.previousElementSibling ? ' | ' : ' ')
     else if (name === 'br') end()
     else if (name === 'hr') {
       end()
@@ -131,7 +131,8 @@ function paragraphsUnder(root: Node, { inHeading = false, dress, levels }: Readi
       end()
       if (name === 'pre') typed ??= element
       if (dress && name === 'p' && !row && isEmpty(element)) found.push(BLANK)
-      if (name === 'tr' && !row && isOneLine(element)) row = element
+      // Read aloud, its cells need their pauses.
+      if (dress && name === 'tr' && !row && isOneLine(element)) row = element
       if (dress?.counts && name === 'li') number = itemNumber(element, counts)
     }
     return true

@@ -7,6 +7,8 @@ interface Language {
   sentences: string[]
   space: string
   contents: string
+  /** What stands before the first heading is called so. */
+  opening: string
 }
 
 const CHINESE = '一二三四五六七八九十'
@@ -26,6 +28,7 @@ export const LANGUAGES: Record<string, Language> = {
     ],
     space: ' ',
     contents: 'Inhalt',
+    opening: 'Anfang',
   },
   French: {
     heading: n => `Chapitre ${['premier', 'II', 'III', 'IV', 'V', 'VI', 'VII', 'VIII'][n - 1]}`,
@@ -38,6 +41,7 @@ export const LANGUAGES: Record<string, Language> = {
     ],
     space: ' ',
     contents: 'Table des matières',
+    opening: 'Début',
   },
   Russian: {
     heading: n => `Глава ${RUSSIAN[n - 1]}`,
@@ -50,6 +54,7 @@ export const LANGUAGES: Record<string, Language> = {
     ],
     space: ' ',
     contents: 'Оглавление',
+    opening: 'Начало',
   },
   Chinese: {
     heading: n => `第${CHINESE[n - 1]}章 渡口`,
@@ -62,6 +67,7 @@ export const LANGUAGES: Record<string, Language> = {
     ],
     space: '',
     contents: '目录',
+    opening: '开篇',
   },
   Japanese: {
     heading: n => `第${n}話　渡し場`,
@@ -74,6 +80,7 @@ export const LANGUAGES: Record<string, Language> = {
     ],
     space: '',
     contents: '目次',
+    opening: 'はじまり',
   },
   Hindi: {
     heading: n => `अध्याय ${n}`,
@@ -86,6 +93,7 @@ export const LANGUAGES: Record<string, Language> = {
     ],
     space: ' ',
     contents: 'विषय सूची',
+    opening: 'आरंभ',
   },
   Arabic: {
     heading: n => `الفصل ${ARABIC[n - 1]}`,
@@ -98,6 +106,7 @@ export const LANGUAGES: Record<string, Language> = {
     ],
     space: ' ',
     contents: 'المحتويات',
+    opening: 'البداية',
   },
   Hebrew: {
     heading: n => `פרק ${n}`,
@@ -110,6 +119,8 @@ export const LANGUAGES: Record<string, Language> = {
     ],
     space: ' ',
     contents: 'תוכן העניינים',
+    // Hebrew letters alone don’t tell the language.
+    opening: 'Opening',
   },
 }
 

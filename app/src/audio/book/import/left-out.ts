@@ -1,6 +1,6 @@
 import { bookLanguage } from '../../../common/book-language.ts'
 import { filled, phrasesIn } from '../../../common/book-phrases.ts'
-import type { Part } from '../cleanup/index.ts'
+import { type Part, withOpeningNamed } from '../cleanup/index.ts'
 import { keyOf } from '../cleanup/titles.ts'
 import type { ImportedChapter, ImportResult, LeftOut } from './result.ts'
 
@@ -27,7 +27,7 @@ export function sortedParts(parts: readonly Part[], title: string): Pick<ImportR
     else if (keyOf(part.text) !== keyOf(title))
       leftOut.push({ title: part.title || nameless(chapters.length), text: part.text, before: chapters.length })
   }
-  return { chapters: named(chapters, title), leftOut }
+  return { chapters: named(withOpeningNamed(chapters), title), leftOut }
 }
 
 const NAMED = 3

@@ -5,6 +5,7 @@ const NO_TITLE = [
   /^microsoft (?:word|powerpoint) - /i,
   /\.(?:docx?|rtf|odt|pages|txt|pdf|indd|tex)$/i,
   /^(?:document|untitled|new document|draft|title|book title|untitled document|doc)[\s\d]*$/i,
+  /^(?:dokument|documento|sans titre|sin título|senza titolo|sem título|unbenannt|naamloos|документ)[\s\d]*$/iu,
 ]
 const NO_AUTHOR = new Set([
   'microsoft office user',
@@ -32,6 +33,9 @@ const NO_AUTHOR = new Set([
   'your name',
   'author name',
 ])
+/** What Windows and Office in other languages call whoever gave no name: "utilisateur", "Usuario de Windows". */
+const NO_AUTHOR_ABROAD =
+  /^(?:microsoft office[ -]|windows-)?(?:utilisateur|usuario|usuário|benutzer|anwender|utente|gebruiker|użytkownik|användare|bruger|bruker|пользователь|propriétaire|administrateur|administrador|besitzer|auteur|autor|autore)(?: (?:de |do |di |systemu )?(?:microsoft office|microsoft|windows|office))?$/iu
 
 /** A title from a file's properties; empty when a program wrote it because nobody filled the field in. */
 export function realTitle(title: string | null | undefined) {
@@ -41,7 +45,7 @@ export function realTitle(title: string | null | undefined) {
 
 export function realAuthor(author: string | null | undefined) {
   const text = fold(author)
-  return NO_AUTHOR.has(text.toLowerCase()) ? '' : text
+  return NO_AUTHOR.has(text.toLowerCase()) || NO_AUTHOR_ABROAD.test(text) ? '' : text
 }
 
 const field = (names: string) => new RegExp(String.raw`^[^\S\n]*(?:${names}):([^\n]*\S[^\n]*)`, 'im')

@@ -42,3 +42,10 @@ test('the pages of a picture book, a file each, are one story', async () => {
   for (const options of [{}, { keepShort: true, marks: true }])
     expect((await readBook(book, 'Pip.epub', options)).chapters.map(({ text }) => text)).toEqual([lines.join('\n\n')])
 })
+
+test('short poems without pictures, a file each, stay apart', async () => {
+  const poems = ['The tide goes out.', 'Gulls on the quay.', 'Nobody waves.', 'Salt.']
+  const book = pages(Object.fromEntries(poems.map((line, n) => [`p${n}`, `<p>${line}</p>`])))
+  const { chapters } = await readBook(book, 'Tide.epub', { keepShort: true, marks: true })
+  expect(chapters.map(({ text }) => text)).toEqual(poems)
+})

@@ -20,6 +20,19 @@ const LEAST_PAGES = 3
 /** Short pieces may be numbered page by page, so bare numbers count as page numbers only in a longer row. */
 const LEAST_NUMBERS = 10
 
+/** Behind a page's text may stand its head and its number. */
+const MOST_BEHIND = 2
+
+/** Lines with a running head first that stands over them, but was written behind them, as some programs do. */
+export function withHeadFirst<Line extends SetLine & { left: number; right: number }>(lines: readonly Line[]) {
+  const written = lines.filter(isWritten)
+  const top = written.slice(0, -MOST_BEHIND).reduce((most, { base = 0 }) => Math.max(most, base), 0)
+  // A line that is as wide as it is high is a column of Japanese.
+  const isHead = ({ base = 0, height, left, right }: Line) => base > top + height && right - left > 2 * height
+  const heads = top ? written.slice(-MOST_BEHIND).filter(isHead) : []
+  return heads.length ? [...heads, ...lines.filter(line => !heads.includes(line))] : [...lines]
+}
+
 const HEADING_WORD = /^(?:chapter|chap\.?|book|part|volume|letter|act|canto)$/i
 
 /** A line's words and the number before or after them, where a page number would stand. */

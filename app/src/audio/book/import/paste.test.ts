@@ -20,6 +20,13 @@ test('pasted text as a book', () => {
   expect(fromPaste('It rained.', ' Rain ')).toMatchObject({ title: 'Rain', chapters: [{ title: 'Rain' }], stripped: 0 })
 })
 
+test('what stands before the first heading of a French book has a French name, as it is printed and read aloud', () => {
+  const story =
+    'Il pleuvait sur la ville, et personne ne vint ce soir-là. Elle attendit pourtant dans la cuisine. '.repeat(5)
+  const { chapters } = fromPaste([story, 'Chapitre 1', story, 'Chapitre 2', story].join('\n\n'), 'Sel')
+  expect(chapters.map(({ title }) => title)).toEqual(['Début', 'Chapitre 1', 'Chapitre 2'])
+})
+
 describe('addresses', () => {
   const words = (count: number) => 'word '.repeat(count)
   test.each([

@@ -7,7 +7,7 @@ import { damaged } from './failures.ts'
 import { realAuthor, realTitle } from './names.ts'
 import { type Entry, withHeadings } from './page-headings.ts'
 import { markParagraphs, type PlacedLine } from './page-paragraphs.ts'
-import { joinedPages, type SetLine, withoutPageNumbers, withoutPageTops } from './page-tops.ts'
+import { joinedPages, type SetLine, withHeadFirst, withoutPageNumbers, withoutPageTops } from './page-tops.ts'
 import type { ImportOptions } from './result.ts'
 
 const NO_TEXT =
@@ -16,10 +16,10 @@ const NO_TEXT =
 /** A page's lines, the blank ones at its top left out. */
 function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
   const empty = (): PlacedLine => ({ text: '', height: 0, left: Infinity, right: 0, base: 0 })
-  const lines = [empty()]
+  const written = [empty()]
   for (const item of items) {
     if (!('str' in item)) continue
-    const line = lines.at(-1)!
+    const line = written.at(-1)!
     const [across, , , , x, y] = item.transform as number[]
     const runsRight = item.dir === 'ltr' && across > 0
     // A page number may be set before the running head that stands left of it.
@@ -32,8 +32,9 @@ function linesOf(items: readonly (TextItem | TextMarkedContent)[]): SetLine[] {
       line.right = Math.max(line.right, x + item.width)
       line.base = y
     }
-    if (item.hasEOL) lines.push(empty())
+    if (item.hasEOL) written.push(empty())
   }
+  const lines = withHeadFirst(written)
   // Its marks are looked for as they stand in text that runs to the right.
   if (!items.some(item => 'dir' in item && item.dir === 'rtl')) markParagraphs(lines)
   const first = lines.findIndex(line => line.text.trim())

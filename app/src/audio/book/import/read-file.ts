@@ -1,5 +1,6 @@
 import { PersonError } from '../../../common/errors.ts'
 import { type Part, splitParts, stripGutenberg, stripIllustrations, withoutLicence } from '../cleanup/index.ts'
+import { allAuthors } from './co-authors.ts'
 import { limitTags, MOST_TAGS, noText } from './failures.ts'
 import { baseTitle, type Ending, endingOf } from './kinds.ts'
 import { leftOutWarning, sortedParts } from './left-out.ts'
@@ -112,7 +113,7 @@ export async function readBook(bytes: Uint8Array, name: string, options: ImportO
   const book: ImportResult = {
     title,
     // A file's properties name whoever typed it.
-    author: own.author || (found.author ?? ''),
+    author: own.author || allAuthors(found.author ?? '', found.parts),
     chapters,
     leftOut,
     source: { kind: 'file', name, at: Date.now() },

@@ -123,7 +123,7 @@ describe.each(Object.entries(LANGUAGES))('a whole book in %s', (_, language) => 
   test.each(files)('%s', async (name, make) => {
     const book = await readBook(make(), name)
     const found = book.chapters.map(chapter => chapter.title).filter(title => title !== 'Notes')
-    expect(found).toEqual(['Opening', ...titles])
+    expect(found).toEqual([language.opening, ...titles])
     expectWhole([...foreword, ...chapters.flatMap(({ paragraphs }) => paragraphs)].join('\n'), book)
     for (const { title, text } of book.chapters.slice(1, 9)) {
       expect(text.startsWith(language.sentences[0])).toBe(true)

@@ -69,6 +69,14 @@ test.each<[string, Piece[], string[]]>([
     ['Fog', 'Tar'],
   ],
   [
+    'chapters that each part names anew stay chapters, as they tell more than a recipe does',
+    ['Summer', 'Autumn', 'Winter'].flatMap((part): Piece[] => [
+      [1, part],
+      ...['Mara', 'Tom'].map((name): Piece => [2, name, `${part} was late. `.repeat(150)]),
+    ]),
+    ['Summer — Mara', 'Tom', 'Autumn — Mara', 'Tom', 'Winter — Mara', 'Tom'],
+  ],
+  [
     'chapters that are named for who tells them stay chapters',
     [
       ...[1, 2, 3, 4].flatMap((n): Piece[] => [

@@ -1,6 +1,7 @@
 // Each heading begins a chapter, which is right for novels. The recipes of a cookbook and the chapters of a guide have
 // headings of their own inside, which stay where they belong.
 
+import { countWords } from '../../../common/every-script.ts'
 import { hasHeadingForm, isBareNumeral } from '../cleanup/headings.ts'
 import { keyOf } from '../cleanup/titles.ts'
 import { paragraphsOf } from './html-text.ts'
@@ -9,6 +10,10 @@ import { asUnmarked } from './text.ts'
 import { isGreaterPart } from './textform.ts'
 
 const LEAST_REPEATED = 3
+/** Under most subheads stand fewer words; what tells more is a chapter, such as Anna's in each summer. */
+const LEAST_CHAPTER = 400
+/** So many tell what the others are. */
+const ENOUGH = 50
 
 interface Heading {
   /** Its place among the paragraphs. */
@@ -33,18 +38,24 @@ function headingsOf(paragraphs: readonly string[], levels: ReadonlyMap<number, n
 }
 
 /** Those that come again and again, once under each greater one: "Ingredients", "Method". */
-function repeated(headings: readonly Heading[]) {
+function repeated(headings: readonly Heading[], isLong: (heading: Heading) => boolean) {
   const named = new Map<string, Heading[]>()
   for (const heading of headings) {
     const key = `${heading.level} ${keyOf(heading.words)}`
-    named.set(key, [...(named.get(key) ?? []), heading])
+    const known = named.get(key)
+    if (known) known.push(heading)
+    else named.set(key, [heading])
   }
-  return new Set(
-    [...named.values()].flatMap(all => {
-      const parents = new Set(all.flatMap(({ parent }) => (parent && !isCounted(parent) ? parent : [])))
-      return all.length >= LEAST_REPEATED && parents.size === all.length ? all : []
-    }),
-  )
+  const found = [...named.values()].flatMap(all => {
+    const parents = new Set(all.flatMap(({ parent }) => (parent && !isCounted(parent) ? parent : [])))
+    return all.length >= LEAST_REPEATED && parents.size === all.length ? all : []
+  })
+  const areChapters = (level: number) => {
+    const all = found.filter(heading => heading.level === level).slice(0, ENOUGH)
+    return all.filter(isLong).length * 2 >= all.length
+  }
+  const levels = new Set([1, 2, 3].filter(level => !areChapters(level)))
+  return new Set(found.filter(({ level }) => levels.has(level)))
 }
 
 /**
@@ -55,7 +66,13 @@ export function bookText(html: Node | string, dress?: Dress, told = (paragraph: 
   const levels = new Map<number, number>()
   const paragraphs = paragraphsOf(html, { dress, levels })
   const headings = headingsOf(paragraphs, levels)
-  const inside = repeated(headings)
+  const next = new Map(headings.map(({ at }, n) => [at, headings[n + 1]?.at ?? paragraphs.length]))
+  const isLong = ({ at }: Heading) => {
+    let words = 0
+    for (let n = at + 1; n < next.get(at)! && words < LEAST_CHAPTER; n++) words += countWords(told(paragraphs[n]))
+    return words >= LEAST_CHAPTER
+  }
+  const inside = repeated(headings, isLong)
   for (const { at, words } of inside) paragraphs[at] = asUnmarked(dress && !/[*_]/.test(words) ? `**${words}**` : words)
   // An audiobook's next step shows each heading without text, and one tick brings it back.
   if (!dress) return paragraphs.join('\n\n')

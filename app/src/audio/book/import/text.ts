@@ -17,6 +17,9 @@ const OWN_SIGN = '\u2060'
 export const asUnmarked = (paragraph: string) =>
   paragraph.includes('#') ? paragraph.replace(/^(?=#{1,3}\s)/gm, OWN_SIGN) : paragraph
 
+/** Stands, unseen, before the number of a list's item, which would pass for a heading's: "1. Never Swim Alone". */
+export const ITEM_SIGN = TAB_SIGN
+
 /** A text without the unseen signs that its marked form holds. */
 export const asWritten = (text: string) => text.replaceAll(`${OWN_SIGN}#`, '#').replaceAll(TAB_SIGN, '')
 

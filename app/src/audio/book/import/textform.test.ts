@@ -114,6 +114,18 @@ describe('marked text as chapters', () => {
     expect(chaptersFromMarked(poems).map(({ title }) => title)).toEqual(titles)
   })
 
+  test('mottos under the names of parts are no such pieces', () => {
+    const heads = ['One', 'Two', 'Three'].flatMap((part, n): [string, number][] => [
+      [`Part ${part}`, 8],
+      [`Chapter ${2 * n + 1}`, 700],
+    ])
+    expect(chaptersFromMarked(marked(...heads)).map(({ title }) => title)).toEqual([
+      'Part One — Chapter 1',
+      'Part Two — Chapter 3',
+      'Part Three — Chapter 5',
+    ])
+  })
+
   test('an essay keeps its headings and, once, what stands before them', () => {
     const [chapter] = chaptersFromMarked(`${rain(210)}\n\n${marked(['Morning', 90], ['Noon', 90])}`)
     expect(chapter.text).toBe([rain(210), 'Morning', rain(90), 'Noon', rain(90)].join('\n\n'))

@@ -60,7 +60,9 @@ const LEAST_PIECES = 3
 /** Where named chapters of a few words are no exception, they are poems or the like: glued, they would lose their names. */
 function holdsPieces(chapters: readonly Part[]) {
   const story = chapters.filter(({ aside }) => !aside)
-  const pieces = story.filter(({ title, text }) => title && !PAGE_NUMBER.test(title) && !hasWords(text, TINY))
+  const isPiece = ({ title, text }: Part) =>
+    title && !PAGE_NUMBER.test(title) && !isGreaterPart(title) && !hasWords(text, TINY)
+  const pieces = story.filter(isPiece)
   return pieces.length >= LEAST_PIECES && pieces.length > story.length / 3
 }
 
@@ -97,8 +99,8 @@ const written = <Text extends ChapterText>(part: Text): Text => ({
 
 /** A heading typed in bold reads like any other: its stars are none of its words. */
 const withPlainHeadings = (marked: string, bold?: ReadonlySet<string>) =>
-  marked.replace(/^\*\*([^*\n]{1,90})\*\*$/gm, (line, words: string) =>
-    bold?.has(words) || isHeading(words) || isList({ title: words, text: '' }) ? words : line,
+  marked.replace(/^(\u2063\S{1,9} )?\*\*([^*\n]{1,90})\*\*$/gm, (line, number = '', words: string) =>
+    bold?.has(number + words) || isHeading(words) || isList({ title: words, text: '' }) ? number + words : line,
   )
 
 /** Cuts marked text into parts by the wording of its lines, whether they are marked or not. */

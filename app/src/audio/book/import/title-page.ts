@@ -1,7 +1,7 @@
 // What a manuscript calls itself on its title page. Its properties mostly name nobody, and its file is called
 // "abbey_final (3)".
 
-import { beginsLarge } from '../../../common/every-script.ts'
+import { beginsLarge, countWords, endsSentence } from '../../../common/every-script.ts'
 import { hasHeadingForm } from '../cleanup/headings.ts'
 import { type Part, TITLE_PAGE } from '../cleanup/index.ts'
 import { textMeta } from './names.ts'
@@ -9,14 +9,21 @@ import { fold } from './text.ts'
 import { unescapeXml } from './xml.ts'
 
 const LONGEST = 150
+const LEAST_SENTENCE = 4
 const BYLINE = /^(?:written )?by:?(?:\s+(.+))?$/i
 /** A manuscript for an agent opens with the author's address, and how many words it has. */
-const ADDRESS = /@|\d{3}|\bwords\b/i
+const ADDRESS = /@|\d\s*words\b|\d{5}|\d{3}[\s.)-]{1,2}\d{3,4}[\s.-]\d{3,4}/i
+/** Words of a name that begin small. */
+const BETWEEN =
+  /^(?:&|and|und|et|y|e|og|och|en|von|vom|van|der|den|ter|zu|zum|zur|de|del|della|di|da|do|dos|das|du|la|le|af|av|al|el|ibn|bin)$/
 
 const plainLine = (line: string) => fold(line.replace(/^[#*_\s]+|[*_\s]+$/g, ''))
 const isTitle = (line: string) => /\p{L}/u.test(line) && line.length <= LONGEST && !hasHeadingForm(line)
-/** "By the same author" opens a list of books. */
-const isAuthor = (name: string) => beginsLarge(name) && name.length <= 80 && !/^the same\b/i.test(name)
+/** "By the same author" opens a list of books, and "By Land and by Sea" or "By Night" may be more of the title. */
+const isAuthor = (name: string) => {
+  const words = name.split(' ')
+  return words.length > 1 && name.length <= 80 && words.every(word => beginsLarge(word) || BETWEEN.test(word))
+}
 
 interface Names {
   title: string
@@ -33,6 +40,8 @@ export function titlePageNames([first]: readonly Part[]): Names {
   if (at < 1) return textMeta(first.text)
   const author = authorAt(at)!
   const above = lines.slice(0, at)
+  // A motto has an author of its own.
+  if (above.slice(1).some(line => countWords(line) >= LEAST_SENTENCE && endsSentence(line))) return none
   const isLetterhead = above.some(line => line === author || ADDRESS.test(line))
   const title = isLetterhead ? above[at - 1] : above[0]
   return isTitle(title) ? { title, author } : none

@@ -1,5 +1,6 @@
 // Chapters headed by hand: no heading style, only a short line in bold.
 
+import { ITEM_SIGN } from './text.ts'
 import { unescapeXml } from './xml.ts'
 
 const LONGEST = 90
@@ -19,7 +20,7 @@ export function boldLines(document: string) {
     let isBold = true
     for (const [, run] of piece.slice(from).matchAll(RUN)) {
       const text = [...run.matchAll(PIECE)].map(([, words = ' ']) => unescapeXml(words)).join('')
-      if (text.trim() && !BOLD.test(run)) isBold = false
+      if (text.trim() && !BOLD.test(run) && !text.startsWith(ITEM_SIGN)) isBold = false
       line += text
     }
     line = line.replace(/\s+/g, ' ').trim()

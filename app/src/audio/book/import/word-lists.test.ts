@@ -2,6 +2,7 @@ import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { fromWord, pages } from '../../../../test/books/index.ts'
 import { readBook } from './read-file.ts'
+import { withListNumbers } from './word-lists.ts'
 
 const MAIN = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
 const paragraph = (text: string, settings = '') =>
@@ -33,6 +34,7 @@ test('a manuscript keeps the numbers that Word counts for it; an audiobook is re
   const recipe = [
     item('½ tsp salt', 1),
     item('Mix.', 2),
+    item('Wait.', 2, 0, '<w:rPr><w:del w:id="2"/></w:rPr>').replace(/w:t\b/g, 'w:delText'),
     paragraph('A picture stands here.'),
     item('Knead it:', 2, 0, formerly),
     item('by hand,', 2, 1),
@@ -59,6 +61,29 @@ test('a row of a table is one line of a manuscript, unless its cells hold column
   ])
 })
 
+test('an item that is worded like a heading opens no chapter, unless it is set as one', async () => {
+  const story = paragraph('The boat went out before it was light, and nobody waved. '.repeat(50))
+  const rules = ['Never Swim Alone', 'Always Tell Mam', 'Burn the Letters']
+  const chapters = async (body: string, options = MANUSCRIPT) => {
+    const files = {
+      ...unzipSync(fromWord()),
+      'word/document.xml': strToU8(`<w:document ${MAIN}><w:body>${body}</w:body></w:document>`),
+      'word/numbering.xml': strToU8(NUMBERING),
+    }
+    const { chapters } = await readBook(zipSync(files), 'rules.docx', options)
+    return chapters.map(({ title }) => title)
+  }
+  const apart = rules.map(rule => item(rule, 2) + story).join('')
+  const together = `${story}${rules.map(rule => item(rule, 2)).join('')}${story}`
+  expect(await chapters(`${paragraph('Chapter 1')}${story}${apart}${paragraph('Chapter 2')}${together}`)).toEqual([
+    'Chapter 1',
+    'Chapter 2',
+  ])
+  expect(await chapters(apart)).toHaveLength(1)
+  const bold = rules.map(rule => item(rule, 2).replace('<w:r>', '<w:r><w:rPr><w:b/></w:rPr>') + story).join('')
+  expect(await chapters(bold)).toEqual(rules.map((rule, n) => `${n + 1}. ${rule}`))
+})
+
 test('so it is in an e-book', async () => {
   const body = `<h1>Bread</h1><ol start="3"><li><p>Mix.</p></li><li>Bake.</li><li>5. Eat.</li></ol>
 <ol style="list-style: none"><li>Rest.</li></ol><ul><li>Salt</li></ul>
@@ -73,4 +98,11 @@ test('so it is in an e-book', async () => {
     'Gas | °C',
     '4 | 180',
   ])
+})
+
+test('list settings without a paragraph are passed over in linear time', () => {
+  const settings = '<w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="2"/></w:numPr></w:pPr>'
+  const start = process.cpuUsage()
+  withListNumbers(settings.repeat(100_000), NUMBERING, '', new Set())
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(10_000)
 })

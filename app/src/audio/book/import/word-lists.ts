@@ -1,12 +1,27 @@
 // The numbers of numbered lists stand in no text of a Word file: Word counts them as it shows the page.
 
+import { ITEM_SIGN } from './text.ts'
+
 const NUMBERING = /<w:numPr>(?:(?!<\/w:numPr>).){0,300}<\/w:numPr>/s
-const SETTINGS = /<w:pPr>((?:(?!<\/w:pPr>).){0,2000})<\/w:pPr>/gs
+const SETTINGS = /<w:pPr>(.{0,2000}?)<\/w:pPr>/gs
 const OLD_SETTINGS = /<w:pPrChange\b[^<>]*>.{0,4000}?<\/w:pPrChange>/gs
 const DEEPEST = 9
+/** A number alone, in one of the ways to write it. */
+const IS_BARE = /^[^\p{L}]*(?:%\d[^\p{L}]*)+$/u
+/** Within so many signs a paragraph with any text begins it. */
+const LONGEST_SETTINGS = 20_000
 
-const settingOf = (xml: string, element: string) =>
-  new RegExp(String.raw`<w:${element}\b[^<>]*w:val="([^"]*)"`).exec(xml)?.[1]
+const setting = (element: string) => new RegExp(String.raw`<w:${element}\b[^<>]*w:val="([^"]*)"`)
+const FORMS = {
+  start: setting('start'),
+  numFmt: setting('numFmt'),
+  lvlText: setting('lvlText'),
+  abstractNumId: setting('abstractNumId'),
+  pStyle: setting('pStyle'),
+  numId: setting('numId'),
+  ilvl: setting('ilvl'),
+}
+const settingOf = (xml: string, element: keyof typeof FORMS) => FORMS[element].exec(xml)?.[1]
 
 const letters = (n: number) => String.fromCharCode(97 + ((n - 1) % 26)).repeat(Math.ceil(n / 26))
 const ROMAN = Object.entries({
@@ -87,6 +102,7 @@ export function withListNumbers(document: string, numbering: string, styles: str
   if (!numbering) return document
   const { levels, lists } = listsIn(numbering)
   const ofStyles = numberedStyles(styles)
+  if (!ofStyles.size && !document.includes('<w:numPr>')) return document
   /** Where each kind of list stands, level by level: lists of a kind go on with one count unless they begin anew. */
   const counts = new Map<string, number[]>()
   const begun = new Set<string>()
@@ -97,7 +113,8 @@ export function withListNumbers(document: string, numbering: string, styles: str
     const rules = own ?? ofStyles.get(style)
     const id = rules && (settingOf(rules, 'numId') ?? settingOf(ofStyles.get(style) ?? '', 'numId'))
     const list = id ? lists.get(id) : undefined
-    if (!rules || !list || headings.has(style)) return whole
+    // A paragraph that was deleted with changes tracked is not counted.
+    if (!rules || !list || headings.has(style) || settings.includes('<w:del ')) return whole
     const depth = Math.min(DEEPEST - 1, Number(settingOf(rules, 'ilvl') ?? 0))
     const kind = levels.get(list.kind) ?? []
     const count = counts.get(list.kind) ?? []
@@ -107,13 +124,14 @@ export function withListNumbers(document: string, numbering: string, styles: str
     count[depth] = restart ?? (count[depth] ?? (kind[depth]?.start ?? 1) - 1) + 1
     count.length = depth + 1
     const { write, text: form = '' } = kind[depth] ?? {}
-    const end = text.indexOf('</w:p>', at)
-    if (!write || !form || !text.slice(at, end).includes('<w:t')) return whole
+    const rest = text.slice(at, at + LONGEST_SETTINGS)
+    if (!write || !form || !rest.slice(0, rest.indexOf('</w:p>')).includes('<w:t')) return whole
     const number = form.replace(/%(\d)/g, (_, level: string) => {
       const n = Number(level) - 1
       return (kind[n]?.write ?? String)(count[n] ?? kind[n]?.start ?? 1)
     })
     const plain = own ? whole.replace(NUMBERING, '') : whole
-    return `${plain}<w:r><w:t xml:space="preserve">${number} </w:t></w:r>`
+    const sign = IS_BARE.test(form) ? ITEM_SIGN : ''
+    return `${plain}<w:r><w:t xml:space="preserve">${sign}${number} </w:t></w:r>`
   })
 }

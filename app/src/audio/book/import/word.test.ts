@@ -23,7 +23,7 @@ test('paragraphs keep their order, whatever stands between them', async () => {
   const raised = '<w:p><w:r><w:t>The 6</w:t></w:r><w:r><w:rPr><w:vertAlign/></w:rPr><w:t>th</w:t></w:r></w:p>'
   expect(
     await text(BLANK, paragraph('The Quay', HEADING), BLANK, paragraph('Salt  &amp;\n tar'), BLANK, table, raised),
-  ).toEqual([['The Quay', 'Salt & tar', 'Tar Rope', 'The 6th']])
+  ).toEqual([['The Quay', 'Salt & tar', 'Tar', 'Rope', 'The 6th']])
 })
 
 test('a paragraph that begins with # is no heading, unless the author types all headings so', async () => {
@@ -72,11 +72,18 @@ describe('chapters headed by hand, in bold', () => {
       ...chapter('1946'),
     ]
     expect(await titles(diary, options)).toEqual(counted)
+    // Nor is one of them a chapter where the author left out a number.
+    const skipping = ['Chapter 1: Mam', 'Chapter 2: The War', 'Chapter 4: The Ferry', 'Chapter 5: Home']
+    const years = skipping.flatMap((name, n) => [...chapter(name), ...chapter(`${1941 + n}`)])
+    expect(await titles(years, options)).toEqual(skipping)
   })
 
   test.each([{}, { marks: true, keepShort: true }])('or where only bold lines part a long book (%o)', async options => {
     const names = ['Mam', 'The Ferry', 'Going back']
     expect(await titles([bold('The Salt Road Home'), ...names.flatMap(chapter)], options)).toEqual(names)
+    const days = ['Monday, 3 March', 'Tuesday, 4 March', 'Friday, 7 March', 'Sunday, 9 March']
+    const diary = days.flatMap((day, n) => (n === 1 ? [bold(day), paragraph('Nothing.')] : chapter(day)))
+    expect(await titles(diary, options)).toEqual(days)
     // Bold words close together head no chapters.
     const notes = ['Flour', 'Salt', 'Water'].flatMap(name => [bold(name), paragraph('A cup, or a little more.')])
     expect(await titles([...names.flatMap(chapter), ...notes], options)).toEqual([''])

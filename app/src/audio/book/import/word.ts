@@ -54,6 +54,14 @@ function headingStyles(styles: string) {
   return new Set([...named].flatMap(([, id, name]) => (/^heading/i.test(id) || /^heading/i.test(name) ? id : [])))
 }
 
+const BLANKS = new RegExp(`${BLANK} ?`, 'g')
+/** An empty cell is no empty line, and leaves no gap. */
+function withoutEmptyCells(text: string) {
+  if (!text.includes('|')) return text
+  const isCell = (from: number, to: number) => text.startsWith('|', to) || text.startsWith('| ', from - 2)
+  return text.replace(BLANKS, (blank, at: number) => (isCell(at, at + blank.length) ? '' : blank))
+}
+
 /**
  * The document with its plain paragraphs taken out, as the converter's time grows with each piece: a run of them
  * leaves only its number, which `restore` turns back into their text.
@@ -83,11 +91,7 @@ function lightened(document: string, headings: ReadonlySet<string>, marks = fals
       })
       .join(''),
     restore: (text: string) =>
-      text
-        .replace(/\u0001(\d+)\u0001/g, (_, n) => paragraphsOf(pieces[n]))
-        // An empty cell is no empty line, and leaves no gap.
-        .replace(/^.*[|].*$/gm, row => row.replaceAll(BLANK, ''))
-        .replace(/ {2,}/g, ' ')
+      withoutEmptyCells(text.replace(/\u0001(\d+)\u0001/g, (_, n) => paragraphsOf(pieces[n])))
         .replace(/ ?\n{2,}/g, '\n\n')
         .trim(),
   }
@@ -130,7 +134,7 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     const notesAt = html.search(NOTES)
     const textOfHtml = (part: string) => restore(bookText(part, options.marks ? NO_DRESS : undefined, restore))
     const marked = withBreaks(textOfHtml(notesAt < 0 ? html : html.slice(0, notesAt)))
-    const story = partsFromMarked(marked, { ...options, bold: boldLines(written) })
+    const story = partsFromMarked(marked, { ...options, bold: boldLines(counted) })
     const notes = notesAt < 0 ? '' : notesOf(html.slice(notesAt), textOfHtml, options)
     const warnings = [...spoilt].some(name => HOLDS_TEXT.test(name)) ? [SPOILT] : []
     const parts = [...story.filter(({ text }) => text), ...(notes ? [{ title: 'Notes', text: notes }] : [])]

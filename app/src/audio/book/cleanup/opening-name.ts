@@ -1,0 +1,10 @@
+import { bookTag } from '../../../common/book-language.ts'
+import { phrasesIn } from '../../../common/book-phrases.ts'
+import type { ChapterText } from './chapters.ts'
+
+/** What stands before a book's first heading has its name from the suite: it is printed and read aloud, in the book's language. */
+export function withOpeningNamed<Chapter extends ChapterText>(chapters: readonly Chapter[]): Chapter[] {
+  const [first, ...rest] = chapters
+  if (first?.title !== 'Opening') return [...chapters]
+  return [{ ...first, title: phrasesIn(bookTag(chapters.map(({ text }) => text))).start }, ...rest]
+}

@@ -1,0 +1,59 @@
+// Chapters named for who tells them: "Ysolde", "KAEL", and "Ysolde" again. Only their coming again tells them from a
+// short line of the story.
+
+import { countWords } from '../../../common/every-script.ts'
+import { BOOK_HEAD, hasHeadingForm } from './headings.ts'
+import { countOf } from './set-names.ts'
+
+/** One to three words in letters alone: Q’eshri, Anna Maria, az-Mahn. */
+const NAME = /^\p{Lu}[\p{L}\p{M}’'-]*(?: [\p{L}\p{M}’'-]+){0,2}$/u
+/** "Scene II" comes again in each act. */
+const SCENE = /^(?:sc[eè]n[ea]|szene|escena|cena)\b/iu
+const LONGEST = 30
+/** So many words follow each; under a signature, a speaker or a place there are soon fewer. */
+const LEAST_CHAPTER = 400
+const LEAST_TELLERS = 2
+const LEAST_CHAPTERS = 4
+/** Counted chapters have a few tellers each; of greater parts there are fewer. */
+const MOST_IN_ONE = 6
+
+/** A letter's last words, over its signature: "With love," */
+const isClosing = (line = '') => /,$/.test(line)
+
+const NONE: ReadonlySet<number> = new Set()
+
+/** The lines that name a chapter's teller. One that is followed by a few words only makes all of its name doubtful. */
+export function tellers(lines: readonly string[]): ReadonlySet<number> {
+  const named = new Map<string, number[]>()
+  const written = lines.flatMap((line, n) => (line ? [n] : []))
+  let counted = 0
+  for (const [at, n] of written.entries()) {
+    const line = lines[n]
+    if (line.length > LONGEST || lines[n - 1] || lines[n + 1]) continue
+    if (hasHeadingForm(line)) {
+      if (countOf(line) && !BOOK_HEAD.test(line)) counted++
+      continue
+    }
+    if (!NAME.test(line) || SCENE.test(line)) continue
+    if (isClosing(lines[written[at - 1]])) continue
+    const name = line.toLowerCase()
+    const known = named.get(name)
+    if (known) known.push(n)
+    else named.set(name, [n])
+  }
+  for (const [name, places] of named) if (places.length < 2) named.delete(name)
+  const places = [...named.values()].flat().sort((a, b) => a - b)
+  const hasChapter = (n: number, at: number) => {
+    let words = 0
+    const next = places[at + 1] ?? lines.length
+    for (let i = n + 1; i < next && words < LEAST_CHAPTER; i++) words += countWords(lines[i])
+    return words >= LEAST_CHAPTER
+  }
+  const isOpen = places.map(hasChapter)
+  // Over the first chapter they may stand in a list of persons or of the contents.
+  const first = isOpen.indexOf(true)
+  const found = first < 0 ? [] : places.slice(first)
+  const distinct = new Set(found.map(n => lines[n].toLowerCase()))
+  if (found.length < LEAST_CHAPTERS || distinct.size < LEAST_TELLERS || isOpen.slice(first).includes(false)) return NONE
+  return counted >= 2 && counted * MOST_IN_ONE > found.length ? NONE : new Set(found)
+}

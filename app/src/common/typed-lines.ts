@@ -1,0 +1,85 @@
+// Between the paragraphs of a text stand blank lines, and a paragraph's lines are one. Whoever pastes a chapter from Word
+// brings a line for each paragraph instead, and many who type do so for what is said in turn.
+
+import { CLOSING_MARKS, endsSentence, SENTENCE_ENDS } from './every-script.ts'
+
+/** No text was broken at such a width, and hardly a sentence is as long. */
+const LONG = 240
+const LEAST_LONG = 1 / 8
+/** Nor at one as narrow. */
+const NARROW = 45
+const MOST_FULL = 3 / 4
+/** Of lines that were broken at a width, or in verse, far fewer end a sentence. */
+const LEAST_ENDED = 2 / 3
+/** A sentence that ends inside the line; not at "Mrs." Who gives each sentence a line has hardly any. */
+const SEVERAL = new RegExp(
+  `(?:[\\p{Ll}\\p{Lo}]{4}|[^\\p{L}\\s.])[${SENTENCE_ENDS}][${CLOSING_MARKS}]*\\s*[^\\s\\p{Ll}${SENTENCE_ENDS}${CLOSING_MARKS}]`,
+  'u',
+)
+const LEAST_SEVERAL = 1 / 8
+/** With more blank lines than this share of the others, they part paragraphs. */
+const MOST_GAPS = 1 / 8
+const SPEECH = /^[“„"«»‹›‘'「『—–-]/
+
+/** Lines that stand together. */
+interface Stretch {
+  /** The number of the first. */
+  from: number
+  lines: string[]
+}
+
+function stretchesOf(lines: readonly string[]) {
+  const all: Stretch[] = []
+  for (let at = 0; at < lines.length; at++) {
+    const line = lines[at]!
+    if (!line) continue
+    if (at && lines[at - 1]) all.at(-1)!.lines.push(line)
+    else all.push({ from: at, lines: [line] })
+  }
+  return all
+}
+
+const shareOf = (lines: readonly string[], fits: (line: string) => boolean) => lines.filter(fits).length / lines.length
+const isLong = (line: string) => line.length >= LONG
+/** What is said in Japanese ends without a full stop. */
+const isEnded = (line: string) => endsSentence(line) || /[」』]$/.test(line)
+
+/** Whether hardly a line had room for the next one's first word, as in a short text that was broken at a width. */
+function areFull(stretches: readonly Stretch[]) {
+  let width = 0
+  for (const { lines } of stretches) for (const { length } of lines) width = Math.max(width, length)
+  const fit = stretches.flatMap(({ lines }) =>
+    lines.slice(1).map((next, n) => lines[n]!.length + 1 + next.split(/\s/, 1)[0]!.length <= width),
+  )
+  return width >= NARROW && fit.filter(fits => !fits).length >= fit.length * MOST_FULL
+}
+
+/** A heading, a verse or an address has room around it. */
+const isSetApart = ({ lines }: Stretch) => shareOf(lines, isEnded) <= 1 / 2
+
+/**
+ * How a text's lines are meant: whether each is a paragraph of its own, else which begin one though no blank line is before
+ * them; and before which the blank line is a scene break. `isMark` knows a written one, beside which none is only blank.
+ */
+export function meantLines(lines: readonly string[], isMark: (line: string) => boolean = () => false) {
+  const stretches = stretchesOf(lines)
+  const typed = lines.filter(line => line && !isMark(line))
+  const followed = stretches.flatMap(({ lines }) => lines.slice(0, -1))
+  const begin = new Set<number>()
+  const breaks = new Set<number>()
+  const areWhole =
+    shareOf(followed, isLong) >= LEAST_LONG ||
+    (shareOf(followed, isEnded) >= LEAST_ENDED &&
+      (stretches.length === 1 || shareOf(typed, line => SEVERAL.test(line)) >= LEAST_SEVERAL) &&
+      !areFull(stretches))
+  if (!followed.length || !areWhole) return { areParagraphs: false, begin, breaks }
+
+  const apart = stretches.map(isSetApart)
+  const gaps = stretches.filter((_, n) => n > 0 && !apart[n] && !apart[n - 1])
+  const areParagraphs = gaps.length <= typed.length * MOST_GAPS
+  if (areParagraphs && !lines.some(isMark)) for (const { from } of gaps) breaks.add(from)
+  if (!areParagraphs)
+    for (const { from, lines } of stretches)
+      for (let n = 1; n < lines.length; n++) if (SPEECH.test(lines[n]!) && isEnded(lines[n - 1]!)) begin.add(from + n)
+  return { areParagraphs, begin, breaks }
+}
