@@ -15,7 +15,7 @@ export interface Chapter {
   title: string
   content: string
   /** Earlier texts, the newest first. */
-  revisions: { content: string; source: string }[]
+  revisions: { content: string; source: string; at?: number }[]
 }
 
 export interface Book {
@@ -30,6 +30,18 @@ export interface Book {
   finished: boolean
   updated: number
   chapters: Chapter[]
+}
+
+const MOST_REVISIONS = 10
+/** Characters: of a chapter that loses more at once, as when all is selected and a key pressed, the text is kept. */
+const MUCH = 300
+
+/** How much of a text is gone, from the first change to the last. */
+function lost(old: string, now: string) {
+  let [start, end] = [0, 0]
+  while (start < old.length && old[start] === now[start]) start++
+  while (end < Math.min(old.length, now.length) - start && old.at(-end - 1) === now.at(-end - 1)) end++
+  return old.length - start - end
 }
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
@@ -92,6 +104,8 @@ export function shelf({ store }: Pick<Services, 'store'>) {
 
 export function books(services: Services): Routes {
   const own = shelf(services)
+  /** What a page of Write sent last for a chapter. */
+  const last = new WeakMap<Chapter, { page: string; typed: number }>()
 
   const chapterActions: PageActions = {
     list_meta(person, { project_id }) {
@@ -107,17 +121,31 @@ export function books(services: Services): Routes {
       const { id, chapter_number, title, content } = found.chapter
       return done({ chapter: { id, chapter_number, title, content } })
     },
+    revisions(person, { chapter_id }) {
+      const found = own.chapter(person, chapter_id)
+      return found ? done({ revisions: found.chapter.revisions }) : refuse('This chapter was not found.')
+    },
     add(person, { project_id }) {
       const book = own.book(person, project_id)
       if (!book) return refuse('This book was not found.')
       const { id, chapter_number, title } = own.addChapter(book)
       return done({ chapter: { id, chapter_number, title } })
     },
-    update(person, { chapter_id, content, revision_source }) {
+    update(person, { chapter_id, content, revision_source, page, typed }) {
       const found = own.chapter(person, chapter_id)
       if (!found || typeof content !== 'string') return refuse('This chapter was not found.')
       const { book, chapter } = found
-      if (revision_source) chapter.revisions.unshift({ content: chapter.content, source: text(revision_source) })
+      if (typeof page === 'string' && typeof typed === 'number') {
+        const known = last.get(chapter)
+        // It was overtaken on its way.
+        if (known?.page === page && typed <= known.typed) return done()
+        last.set(chapter, { page, typed })
+      }
+      const old = chapter.content
+      if (revision_source || lost(old, content) > MUCH) {
+        chapter.revisions.unshift({ content: old, source: text(revision_source) || 'edit', at: Date.now() })
+        chapter.revisions.length = Math.min(chapter.revisions.length, MOST_REVISIONS)
+      }
       chapter.content = content
       book.updated = Date.now()
       return done()

@@ -85,3 +85,23 @@ test('a comic opens where it was left, a new idea replaces nothing drawn, and an
     '<Title>Ferry</Title><PageCount>4</PageCount><Manga>YesAndRightToLeft<',
   )
 })
+
+test('a long comic is written down when the typing rests, not at every key', async () => {
+  const before = `const set = Storage.prototype.setItem
+    window.kept = 0
+    Storage.prototype.setItem = function (...entry) { kept++; return set.apply(this, entry) }`
+  const { page, button, stopClock } = await open(STUDIO, {}, { before })
+  await page.evaluate(`DUZavovUrorez.getProject().pages[0][3].line = 'a'.repeat(6e6)`)
+  const title = page.getByRole('textbox', { name: 'Title' })
+  await title.fill('Ferry')
+  await button('Saved').waitFor()
+  await stopClock()
+  const kept = () => page.evaluate('kept')
+  const first = await kept()
+  await title.pressSequentially(' across the sound')
+  expect(await kept()).toBe(first)
+  await page.clock.runFor(500)
+  const titleKept = () =>
+    page.evaluate(`caches.match('/').then(file => file.text()).then(text => JSON.parse(text).title)`)
+  await expect.poll(titleKept).toBe('Ferry across the sound')
+})

@@ -1,7 +1,7 @@
 // The pages of the Write workspace: the person's books, where a book begins, and the page it is written on. They carry
 // the ids and classes that the suite knows them by.
 
-import { splitChapters } from '../../src/audio/book/cleanup/index.ts'
+import { splitChapters, withOpeningNamed } from '../../src/audio/book/cleanup/index.ts'
 import { wrappedLines } from '../../src/audio/book/cleanup/line-rules.ts'
 import { plainBreaks } from '../../src/audio/book/cleanup/mark-rules.ts'
 import { type Book, bookLine, shelf } from './books.ts'
@@ -43,11 +43,15 @@ const writePage = (book: Book) => `<div class="write" data-book="${book.id}">
 <button type="button" id="aiWrite" class="btn">Write with AI</button>
 <button type="button" id="aiStop" class="v3-btn v3-btn--ghost" hidden>Stop generation</button></div>
 <footer class="xt-ws-chapter-editor-footer"><span id="words"></span>
+<button type="button" id="revisions" class="v3-btn v3-btn--ghost">Revisions</button>
 <button type="button" id="finish" class="v3-btn v3-btn--ghost">${book.finished ? 'Go on writing' : 'The book is finished'}</button></footer>
 </section>
 <aside class="write-notes"><h2><label for="xtPlotNotesField">Plot notes</label></h2>
 <textarea id="xtPlotNotesField" placeholder="Who is in it, and what must not be forgotten.">${escapeHtml(book.notes)}</textarea>
 <p id="finished" class="v3-card" ${book.finished ? '' : 'hidden'}>Your book is finished</p></aside>
+<dialog id="revisionList"><h2>Revisions</h2><p>Earlier texts of this chapter. Choose one to bring it back; the one that is there now stays in this list.</p>
+<p id="noRevisions">None yet. One is kept before a change by the book check, and when much of the chapter goes at once.</p>
+<ol></ol><form method="dialog"><button class="btn">Close</button></form></dialog>
 <dialog id="keys"><h2>Shortcuts in Write</h2><p><kbd>Alt</kbd> <kbd>↑</kbd> the chapter before</p><p><kbd>Alt</kbd> <kbd>↓</kbd> the next chapter</p>
 <form method="dialog"><button class="btn">Close</button></form></dialog>
 </div>`
@@ -106,9 +110,8 @@ export function writePages(services: Services): Routes {
     ),
     'POST /dashboard/import.php': forVisitors(services, (person, { fields }) => {
       const book = own.add(person.id, { title: String(fields.title).slice(0, 200) })
-      for (const { title, text } of splitChapters(wrappedLines(plainBreaks(String(fields.text))).text, {
-        keepOpening: true,
-      }))
+      const { text: typed } = wrappedLines(plainBreaks(String(fields.text)))
+      for (const { title, text } of withOpeningNamed(splitChapters(typed, { keepOpening: true })))
         own.addChapter(book, title.slice(0, 200), text)
       return redirect(`/dashboard/write.php?id=${book.id}`)
     }),

@@ -2,6 +2,7 @@
 
 import { afterAll, expect, test } from 'vitest'
 import { FLAWED } from '../../src/main/book-check/flawed-book.fixture.ts'
+import type { CheckState } from '../../src/main/book-check/types.ts'
 import { chapterTroubles, REFUSED } from '../../stand-ins/site/book-troubles.ts'
 import { shelf } from '../../stand-ins/site/books.ts'
 import { ADA } from '../../stand-ins/site/people.ts'
@@ -74,6 +75,37 @@ test('the Write studio shows exactly those changes', async () => {
   }
   expect(book.chapters.map(({ revisions }) => revisions.map(({ content }) => content))).toEqual([[first], [second], []])
   expect(suite.errors).toEqual([])
+}, 60_000)
+
+test('a save keeps what is being typed in Write, and its changes stay too', async () => {
+  const own = shelf(services)
+  const tide = own.add(ADA.id, { title: 'Tide' })
+  const chapter = own.addChapter(tide, 'One', 'She saw the the boat.')
+  const id = String(tide.id)
+  await suite.ask('nav.open', 'write', { path: `/dashboard/write.php?id=${id}`, fresh: true })
+  await sees('write', '#chapterText')
+  const { findings } = (await suite.ask('bookcheck.run', id, {})) as CheckState
+  await suite.ask(
+    'bookcheck.decide',
+    id,
+    findings.filter(({ kind }) => kind === 'double-word').map(one => one.id),
+    'yes',
+  )
+  // The page's own timer would save them only after the change is in the book.
+  await inPage('write', 'void (window.setTimeout = () => 0)')
+  await suite.type('write', '#chapterText', ' Last words.')
+
+  let arrive = () => {}
+  const how = new Promise<void>(resolve => (arrive = resolve))
+  chapterTroubles(services).push({ action: 'update', how: Promise.resolve() }, { action: 'update', how })
+  const saving = suite.ask('bookcheck.save', id)
+  await sees('write', 'dialog', 'being saved into this book')
+  await suite.window.keyboard.type('Not yet. ')
+  arrive()
+  expect(await saving).toMatchObject({ ok: true, saved: 1, missed: 0 })
+  expect(chapter.content).toBe('She saw the boat. Last words.')
+  await suite.type('write', '#chapterText', ' Now.')
+  await expect.poll(() => chapter.content).toBe('She saw the boat. Last words. Now.')
 }, 60_000)
 
 test('without a connection the check blames the connection, not the sign-in', async () => {

@@ -136,3 +136,26 @@ test('Undo brings nothing of one chapter into the next', async () => {
   await expect.poll(() => second!.content).toContain('Stays. ')
   expect(second!.content).toBe(`Stays. ${content}`)
 })
+
+test('a chapter that was emptied by mistake is brought back from its revisions', async () => {
+  const [chapter] = book.chapters
+  const content = 'The lamp went out in the middle of the night, and nobody on the shore saw it. '.repeat(9).trim()
+  chapter!.content = content
+  await suite.ask('nav.open', 'write', { page: 'books', fresh: true })
+  await suite.sees('write', 'h1', 'My books')
+  await open('write')
+  await suite.press('write', '#chapters button', chapter!.title)
+  await expect.poll(() => suite.inPage('write', 'chapterText.value')).toBe(content)
+  await suite.press('write', '#chapterText')
+  await suite.window.keyboard.press('Control+A')
+  await suite.window.keyboard.press('Delete')
+  await expect.poll(() => chapter!.content).toBe('')
+  await suite.press('write', '#chapters button', book.chapters[1]!.title)
+  await suite.sees('write', '#chapters button[aria-current]', book.chapters[1]!.title)
+  await suite.press('write', '#chapters button', chapter!.title)
+  await suite.sees('write', '#chapters button[aria-current]', chapter!.title)
+  await suite.press('write', 'button', 'Revisions')
+  await suite.press('write', '#revisionList li button', '153 words')
+  await expect.poll(() => suite.inPage('write', 'chapterText.value')).toBe(content)
+  expect(chapter!.content).toBe(content)
+})

@@ -8,12 +8,17 @@ import type { Desk, HeldBook } from './desk.ts'
 import { setGoal } from './findings.ts'
 import type { Jobs } from './scan.worker.ts'
 import { isAiWording } from './scan-book.ts'
-import { settle } from './sending.ts'
+import { settle, takeBack } from './sending.ts'
+import type { Sending } from './types.ts'
 
 const scans = thread<Jobs>('main/book-check/scan.worker.ts', { restMs: 60_000 })
 
 /** Reading and scanning take long, so the check is only taken up, changed and written when both are over. */
-export async function ruleRun(desk: Desk, bookId: string, given: { goal?: number; title?: string } = {}) {
+export async function ruleRun(
+  desk: Desk,
+  bookId: string,
+  given: { goal?: number; title?: string; sent?: readonly Sending[] } = {},
+) {
   const { store, write, texts } = desk
   const goalBefore = store.read(bookId).goal
   const goal = given.goal || goalBefore
@@ -32,6 +37,7 @@ export async function ruleRun(desk: Desk, bookId: string, given: { goal?: number
   const chapters = read.map(({ id, n, title }, at) => ({ id, n, title, ...scanned.chapters[at] }))
   await store.change(bookId, check => {
     settle(check, read)
+    takeBack(check, given.sent ?? [], read)
     carryOver(
       check,
       chapters.map((chapter, at) => ({ ...chapter, text: read[at].text })),

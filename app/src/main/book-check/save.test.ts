@@ -157,6 +157,26 @@ test('words that are typed in Write during the save stay', async () => {
   expect(texts()[1]).toMatch(/^Typed meanwhile\..*tarpaulin, and/s)
 })
 
+test('a change that an older text took out again does not count as made', async () => {
+  const { ok, id, book, texts, troubles, accept } = await checked([
+    ['One', 'She saw the the boat.\n\nIt rained.'],
+    ['Two', 'It lay at the the quay.'],
+  ])
+  await accept(['double-word'])
+  let answer = () => {}
+  const how = new Promise<void>(resolve => (answer = resolve))
+  // The chapters are listed before the save, and to check the book after it.
+  troubles.push({ action: 'list_meta', how: Promise.resolve() }, { action: 'list_meta', how })
+  const saving = ok('bookcheck.save', id)
+  await expect.poll(() => troubles.length, { timeout: 30_000 }).toBe(0)
+  expect(texts()[0]).toContain('saw the boat')
+  book.chapters[0].content = 'She saw the the boat.\n\nIt rained. As typed elsewhere.'
+  answer()
+  expect(await saving).toMatchObject({ saved: 1, missed: 1, applied: 1, counts: { yes: 1 } })
+  expect(await ok('bookcheck.save', id)).toMatchObject({ saved: 1, missed: 0, applied: 2 })
+  expect(texts()).toEqual(['She saw the boat.\n\nIt rained. As typed elsewhere.', 'It lay at the quay.'])
+})
+
 test('a yes that is taken back while its chapter is fetched stays out of the book', async () => {
   const { ok, id, book, texts, troubles } = await checked([['One', 'She saw the the boat.\n\nIt lay at the the quay.']])
   const [boat, quay] = (await ok('bookcheck.state', id)).findings
@@ -172,10 +192,11 @@ test('a yes that is taken back while its chapter is fetched stays out of the boo
 })
 
 describe('a save that breaks off and is made again doubles and loses nothing', () => {
-  const CHAPTERS = [1, 2, 3, 4, 5].map(
-    n =>
-      [`Chapter ${n}: Zebras`, `On day ${n} the ferryman crossed the water again.\n\nHe saw the the shore.`] as const,
-  )
+  const CROSSING = 'The wind had gone round to the north in the night, and nobody at the quay would say a word to him. '
+  const CHAPTERS = [1, 2, 3, 4, 5].map(n => {
+    const crossing = `On day ${n} the ferryman crossed the water again. ${CROSSING.repeat(2)}`.trim()
+    return [`Chapter ${n}: Zebras`, `${crossing}\n\nHe saw the the shore.`] as const
+  })
 
   /** New paragraphs, a title, and own words that hold the old ones: each could go in twice. */
   async function allAccepted() {
@@ -215,6 +236,21 @@ describe('a save that breaks off and is made again doubles and loses nothing', (
       expect(book.chapters).toMatchObject(whole)
     },
   )
+
+  test('what an older text took out again goes in with the next save, new paragraphs and own words too', async () => {
+    const { ok, id, book, troubles, whole } = await allAccepted()
+    const old = book.chapters.map(({ content }) => content)
+    let answer = () => {}
+    const how = new Promise<void>(resolve => (answer = resolve))
+    troubles.push({ action: 'list_meta', how: Promise.resolve() }, { action: 'list_meta', how })
+    const saving = ok('bookcheck.save', id)
+    await expect.poll(() => troubles.length, { timeout: 30_000 }).toBe(0)
+    for (const [at, chapter] of book.chapters.entries()) chapter.content = old[at]
+    answer()
+    expect(await saving).toMatchObject({ saved: 5, missed: 10, counts: { yes: 10 } })
+    expect(await ok('bookcheck.save', id)).toMatchObject({ saved: 10, missed: 0 })
+    expect(book.chapters).toMatchObject(whole)
+  })
 
   test('a lost answer is made up for by reading the chapter back', async () => {
     const { ok, id, book, troubles, whole } = await allAccepted()

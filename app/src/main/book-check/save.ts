@@ -10,7 +10,7 @@ import { adds, hasChange } from './findings.ts'
 import { layChanges } from './lay-changes.ts'
 import { ruleRun } from './rule-run.ts'
 import { arrived, markDone, sendingOf, settle } from './sending.ts'
-import type { BookFinding, BrokenOff, Check, Saved, WriteChapter } from './types.ts'
+import type { BookFinding, BrokenOff, Check, Saved, Sending, WriteChapter } from './types.ts'
 import { type Listed, NoReply } from './write-page.ts'
 
 const LONGEST_TITLE = 200
@@ -46,6 +46,7 @@ function placedIn({ text }: WriteChapter, changes: readonly BookFinding[], check
 
 function saving({ store, write }: Desk, bookId: string) {
   const tally = { saved: 0, missed: 0, chaptersChanged: 0, unsure: false }
+  const sent: Sending[] = []
 
   async function done(ids: string[]) {
     tally.saved += ids.length
@@ -84,6 +85,7 @@ function saving({ store, write }: Desk, bookId: string) {
         now => arrived(sending, now.text),
       )
       tally.chaptersChanged++
+      sent.push(sending)
     }
     tally.missed += changes.length - laid.done.length
     if (laid.done.length) await done(laid.done)
@@ -129,7 +131,9 @@ function saving({ store, write }: Desk, bookId: string) {
         tally.missed += acceptedIn(place).length
         continue
       }
-      // Both as late as can be: the person may be writing in the chapter, or taking a verdict back.
+      // Each time: the person may have opened the book's page anew.
+      await write.hold(bookId)
+      // Both as late as can be: the person may be writing in the chapter elsewhere, or taking a verdict back.
       const chapter = await write.get(bookId, there)
       const changes = acceptedIn(place)
       await saveWords(
@@ -142,7 +146,7 @@ function saving({ store, write }: Desk, bookId: string) {
     await store.change(bookId, check => markDone(check, []))
   }
 
-  return { tally, everyChapter }
+  return { tally, sent, everyChapter }
 }
 
 async function tellAudiobooks({ ctx, log }: Desk, bookId: string) {
@@ -158,10 +162,13 @@ export async function save(desk: Desk, bookId: string): Promise<Saved | (BrokenO
   const { store, write, texts, log } = desk
   if (!accepted(store.read(bookId)).length) return { saved: 0, missed: 0, chaptersChanged: 0, audiobooks: [] }
 
-  const { tally, everyChapter } = saving(desk, bookId)
+  const { tally, sent, everyChapter } = saving(desk, bookId)
   const broken = await everyChapter().catch((failure: unknown) => ({ failure }))
   const { saved, missed, chaptersChanged, unsure } = tally
-  if (broken && !saved && !unsure) return { ...broken, saved, unsure }
+  if (broken && !saved && !unsure) {
+    await write.release(bookId)
+    return { ...broken, saved, unsure }
+  }
 
   // Also after a failure: Write's editor would put the old text back with the next key.
   texts.delete(bookId)
@@ -171,6 +178,10 @@ export async function save(desk: Desk, bookId: string): Promise<Saved | (BrokenO
   if (broken) return { ...broken, saved, unsure }
 
   // The changes are in the book whatever becomes of this.
-  await ruleRun(desk, bookId).catch(error => log('warn', `Not checked again after the save: ${messageOf(error)}`))
-  return { saved, missed, chaptersChanged, audiobooks }
+  await ruleRun(desk, bookId, { sent }).catch(error =>
+    log('warn', `Not checked again after the save: ${messageOf(error)}`),
+  )
+  const { decided } = store.read(bookId)
+  const undone = sent.flatMap(({ ids }) => ids).filter(id => decided[id] === 'yes').length
+  return { saved: saved - undone, missed: missed + undone, chaptersChanged, audiobooks }
 }

@@ -41,3 +41,22 @@ export function settle(check: Check, chapters: readonly WriteChapter[]) {
   markDone(check, sending.ids)
   return sending.ids.length
 }
+
+/**
+ * An older text, as from a page of Write on another computer, may have taken a new one's place: what that held is accepted
+ * as before, and the rule run finds which of it can still be made.
+ */
+export function takeBack(check: Check, sent: readonly Sending[], chapters: readonly WriteChapter[]) {
+  const undone = new Set<string>()
+  for (const sending of sent) {
+    const now = chapters.find(({ id }) => String(id) === sending.chapter)
+    if (!now || arrived(sending, now.text)) continue
+    for (const { id, quote, fix } of check.findings) {
+      // Old words inside the new ones are no sign that these are gone.
+      const isIn = fix.includes(quote) && now.text.includes(fix)
+      if (sending.ids.includes(id) && !isIn) undone.add(id)
+    }
+  }
+  for (const id of undone) check.decided[id] = 'yes'
+  check.applied = check.applied.filter(id => !undone.has(id))
+}

@@ -30,6 +30,22 @@ const IS_READY = `typeof window.xtWriteStudioPayload === 'function'`
 const IS_WRITING = String.raw`/(?:Writing|Rewriting|Drafting) Chapter \d|Stop generation/.test(document.body.innerText)`
 const PLOT_NOTES = `(field => field && (field.value || field.textContent))(document.querySelector('#xtPlotNotesField'))`
 
+const HELD_ID = 'qf-saving'
+const HELD = 'The accepted changes are being saved into this book. You can go on writing in a moment.'
+
+/** Puts a note over the page that nobody can type past. Answers whether it was not there yet. */
+const HOLD = `(() => {
+  if (document.getElementById('${HELD_ID}')) return false
+  const note = document.createElement('dialog')
+  note.id = '${HELD_ID}'
+  note.setAttribute('closedby', 'none')
+  note.textContent = ${JSON.stringify(HELD)}
+  document.body.append(note)
+  note.showModal()
+  return true
+})()`
+const RELEASE = `document.getElementById('${HELD_ID}')?.remove()`
+
 /** What the browser says of a failed request is no sentence for the person, so such a request has no reply at all. */
 const posting = (endpoint: string, request: object) => `(async () => {
   try {
@@ -170,11 +186,29 @@ export function writePage(ctx: Context) {
     return brief.slice(0, LONGEST_BRIEF)
   }
 
+  function pageOf(bookId: string) {
+    const page = ctx.views.write?.page
+    return page && !page.isDestroyed() && onBook(page.address(), bookId) ? page : undefined
+  }
+
+  async function release(bookId: string) {
+    const page = pageOf(bookId)
+    if (page) await question(page, RELEASE, 5000)
+  }
+
+  async function hold(bookId: string) {
+    const page = pageOf(bookId)
+    if (!page || (await question(page, HOLD, 5000)) !== true) return
+    if ((await page.lastWords()) || !page.isLosing()) return
+    throw new PersonError('Write couldn’t save your last words yet. Try again in a moment.', { code: 'busy' })
+  }
+
   /** Waits for the new page: a request made meanwhile would end with the old one. */
   async function reload(bookId: string) {
-    const page = ctx.views.write?.page
-    if (!page || page.isDestroyed() || !onBook(page.address(), bookId)) return
-    if ((await question(page, IS_WRITING, 5000)) === true) return
+    const page = pageOf(bookId)
+    if (!page) return
+    // It still holds words that the site didn't take, or is being written in by the AI.
+    if (page.isLosing() || (await question(page, IS_WRITING, 5000)) === true) return release(bookId)
     let loaded = () => {}
     const ended = new Promise<void>(resolve => (loaded = resolve))
     const unhear = page.on('stop-loading', loaded)
@@ -186,14 +220,17 @@ export function writePage(ctx: Context) {
 
   return {
     /** The person has this book open there. */
-    shows(bookId: string) {
-      const page = ctx.views.write?.page
-      return !!page && !page.isDestroyed() && onBook(page.address(), bookId)
-    },
+    shows: (bookId: string) => !!pageOf(bookId),
     /** In the site's chapter order. */
     readBook: (bookId: string) => inTurn(() => readBook(bookId)),
     list: (bookId: string) => inTurn(() => list(bookId)),
     get: (bookId: string, listed: Listed) => inTurn(() => get(bookId, listed)),
+    /**
+     * What was typed in the book's page is saved, and until it is loaded anew or released nobody types there: with the
+     * next key, the text that it holds would take the new one's place.
+     */
+    hold: (bookId: string) => inTurn(() => hold(bookId)),
+    release: (bookId: string) => inTurn(() => release(bookId)),
     /** Write keeps the text that was there as a revision. */
     update: (bookId: string, { id }: Listed, content: string) =>
       send(bookId, { action: 'update', chapter_id: id, content, revision_source: 'polish' }),

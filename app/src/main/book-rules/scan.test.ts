@@ -162,6 +162,12 @@ test.each([
   [['Part One: The Sea. Chapter 1: Rain', 'Part One: The Sea. Chapter 2: Snow', '1914', '1918'], []],
   [['3 May', '12 May', '1. Juni', '4. Juni', 'June 9th'], []],
   [['1. Rain', '2. London, 1912', '3. The May Queen', '4. Snow'], []],
+  // Named for who tells them.
+  [['Prologue', 'KAEL', 'Ysolde', 'Kael', 'Ysolde', 'Þórunn', 'Interlude', 'Kael'], []],
+  [
+    ['Rain', 'Snow', 'Rain', 'Hail', 'Wind', 'Snow', 'Sun', 'Sea'],
+    Array(2).fill(expect.stringMatching('The same title')),
+  ],
 ])('the numbers of %j', (titles, expected) => {
   const { findings } = scan(titles.map((title, n) => ({ title, text: `a${n}` })))
   expect(findings.map(({ why }) => why)).toEqual(expected)
@@ -197,6 +203,7 @@ test.each([
   ['German', '„Komm mit“, sagte er. „Es ist spät.“ Dann ging er.', 10, 50],
   ['Italian', '«Vieni con me», disse lui. Poi andò via.', 8, 38],
   ['Japanese', '「もう遅いよ」と彼女は言った。', 6, 50],
+  ['French', '— Qui va là ? dit-il.\n\nPersonne ne vint ce soir.', 11, 55],
 ])('how long a book in %s is, and how much of it is speech', (_, text, words, dialogue) =>
   expect(scan([{ text }]).stats).toMatchObject({ words, dialogue }),
 )

@@ -20,13 +20,21 @@ export interface BookStats {
   median: number
   /** Reading time. */
   minutes: number
-  /** The share of the words that stand between quotation marks, in per cent. */
+  /** The share of the words that stand between quotation marks or behind a dash that opens a speech, in per cent. */
   dialogue: number
   names: { name: string; n: number }[]
 }
 
 /** As the languages write it: “so”, „so“, «so», »so«, ”so”, 「so」. */
 const SPEECH = { '“': /”/, '"': /"/, '„': /[“”]/, '«': /»/, '»': /«/, '”': /”/, '「': /」/, '『': /』/ }
+
+/** — Qui va là ? */
+const SPOKEN = /^[—–]\s?[\p{L}¿¡…«]/u
+
+function spokenIn(paragraph: string) {
+  if (SPOKEN.test(paragraph)) return lengthOf(paragraph)
+  return quotedSpans(paragraph, SPEECH, 2000).reduce((sum, speech) => sum + lengthOf(speech), 0)
+}
 
 /** Reads a whole book by fixed rules and lists what a careful copy editor would mark, in the order of the rules. */
 export function scan(input?: readonly Partial<ChapterText>[] | null): { stats: BookStats; findings: Finding[] } {
@@ -47,7 +55,7 @@ export function scan(input?: readonly Partial<ChapterText>[] | null): { stats: B
     punctuation(text, index, report)
     for (const paragraph of paragraphs) {
       if (/["“”„]/.test(paragraph.text)) quotationMarks(paragraph, index, report, habits)
-      for (const speech of quotedSpans(paragraph.text, SPEECH, 2000)) spoken += lengthOf(speech)
+      spoken += spokenIn(paragraph.text)
     }
     style.read(text)
     placeholders(text, index, report, habits)

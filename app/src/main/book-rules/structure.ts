@@ -12,6 +12,20 @@ export function median(counts: readonly number[]) {
 
 const CONTINUED = /(?:[([]\s*(?:continued|cont['’]d|contd|cont\.?)\s*[)\]]|[,:–—-]\s*(?:continued|cont['’]d|contd)\.?)$/
 
+const LEAST_HABIT = 4
+
+/** Whether the book names its chapters for who tells them: "Kael", "Ysolde", and "Kael" again. */
+function titlesComeAgain(chapters: readonly ChapterText[]) {
+  const times = new Map<string, number>()
+  for (const { title } of chapters) {
+    const name = title.trim().toLowerCase()
+    if (name) times.set(name, (times.get(name) ?? 0) + 1)
+  }
+  const again = [...times.values()].filter(count => count > 1)
+  const shared = again.reduce((sum, count) => sum + count, 0)
+  return again.length > 1 && shared >= LEAST_HABIT && shared * 2 > chapters.length
+}
+
 /** Chapters whose length or title stands out. */
 export function tellChapters(chapters: readonly ChapterText[], perChapter: readonly number[], report: Report) {
   const add = (chapter: number, why: string) =>
@@ -28,6 +42,7 @@ export function tellChapters(chapters: readonly ChapterText[], perChapter: reado
     else if (comparable && words > 2.6 * middle) add(chapter, `Much longer ${lengths}`)
   })
 
+  const mayShare = titlesComeAgain(chapters)
   const titles = new Map<string, number>()
   /** The last number of each sort of title; those in `anew` may begin again, as chapters do in a new part. */
   const lasts = new Map<string, number>()
@@ -39,7 +54,7 @@ export function tellChapters(chapters: readonly ChapterText[], perChapter: reado
     if (CONTINUED.test(title)) add(index, 'The title says “continued”: is this the rest of the chapter before it?')
     const numbered = numberOfTitle(chapter.title)
     const isLabel = title === 'chapter' || (!!numbered && !partsOfTitle(title).words)
-    if (title && !isLabel) {
+    if (title && !isLabel && !mayShare) {
       const earlier = titles.get(title)
       if (earlier === undefined) titles.set(title, index)
       else add(index, `The same title as chapter ${earlier + 1}`)

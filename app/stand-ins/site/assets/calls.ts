@@ -9,20 +9,20 @@ export const sentenceOf = (error: unknown) => (error instanceof Error ? error.me
 /** What a request needs to count as this page's own. */
 export const payload = (request: Json) => ({ ...request, csrf_token: document.body.dataset.xtCsrf })
 
-/** A browser carries no more than 64 KB past the end of a page: a long chapter would be refused. */
+/** A browser carries no more than 64 KB past the end of a page, all together: a long chapter would be refused. */
 const OUTLIVES = 60_000
+export const outlive = (requests: readonly unknown[]) => new Blob([JSON.stringify(requests)]).size < OUTLIVES
 
 export async function call(
   endpoint: string,
   request: Json,
   { keepalive = false, signal }: Pick<RequestInit, 'keepalive' | 'signal'> = {},
 ) {
-  const body = JSON.stringify(payload(request))
   const asked = fetch(`/api/${endpoint}.php`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
-    body,
-    keepalive: keepalive && new Blob([body]).size < OUTLIVES,
+    body: JSON.stringify(payload(request)),
+    keepalive,
     signal,
   })
   // Offline, or something on the way answered in the site's place.

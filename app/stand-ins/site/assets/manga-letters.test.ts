@@ -29,8 +29,9 @@ const NARROW: Box = [40, 460, 400, 380]
 test.each([
   ['a short line', 'Hold her steady!', 24],
   ['a sound', 'KRAKADOOOOOOOOOM!!!', 24],
-  ['a longer sound', `A${'A'.repeat(60)}RGH!`, 8],
+  ['a longer sound', `A${'A'.repeat(60)}RGH!`, 14],
   ['a speech', 'We go on. Whatever is out there, it has been waiting for us since the first ferry. '.repeat(5), 14],
+  ['Thai', 'เราต้องไปต่อไม่ว่าข้างนอกนั่นจะมีอะไรก็ตามมันรอเรามาตั้งแต่เรือลำแรกแล้ว', 24],
   ['Japanese', '「離せ！」と海は叫んだ。だが、波は白い手のように舟をつかんで離さなかった。'.repeat(4), 16],
 ])('a balloon holds all of %s, inside its panel', (_, said, smallest) => {
   const { pen, drawn } = testPen()
@@ -55,7 +56,17 @@ test('lines stay as they were typed, and no Japanese line begins with a small le
   const { pen, drawn } = testPen()
   balloon(pen, 'BOOM!\nboom…', NARROW, false)
   balloon(pen, 'あっっ。'.repeat(20), NARROW, false)
+  balloon(pen, 'あ，'.repeat(60), NARROW, false)
   const [first, second, ...others] = drawn.map(({ text }) => text)
   expect([first, second]).toEqual(['BOOM!', 'boom…'])
   expect(others.filter(text => !text.startsWith('あ'))).toEqual([])
+})
+
+test.each([
+  ['רוץ!', 'rtl'],
+  ['Run!', 'ltr'],
+])('“%s” has its exclamation mark at its end', (said, direction) => {
+  const { pen } = testPen()
+  balloon(pen, said, NARROW, false)
+  expect(pen.direction).toBe(direction)
 })

@@ -1,9 +1,13 @@
 // Words on a comic's page: broken into lines, and in balloons that hold all of them.
 
+import { directionOf } from '../../../src/common/every-script.ts'
+
 export type Box = readonly [x: number, y: number, width: number, height: number]
 
 export const USUAL = 24
 const SIZES = [USUAL, 22, 20, 18, 16, 14, 12, 10, 8]
+/** Rather than smaller still, a long shout is broken. */
+const BROKEN = 14
 /** Of a balloon's lines, at the usual size. */
 const WIDTHS = [170, 250, 380, 540]
 const TAIL = 30
@@ -13,9 +17,23 @@ export const typeOf = (size: number) => `500 ${size}px Inter, sans-serif`
 const GRAPHEMES = new Intl.Segmenter()
 const graphemes = (text: string) => Array.from(GRAPHEMES.segment(text), ({ segment }) => segment)
 
-/** Japanese breaks between any two letters, but no line begins with a small one or ends with an opening quote. */
+/** Japanese and Chinese break between any two letters, but no line begins with a small one or ends with an opening quote. */
 const PIECE =
-  /\s*(?:[「『（]*[\u3040-\u30ff\u4e00-\u9fff][ーぁぃぅぇぉっゃゅょァィゥェォッャュョ々、。！？…」』）]*|[^\s\u3040-\u30ff\u4e00-\u9fff「『（]+|[「『（]+)/gu
+  /\s*(?:[「『（《【“‘]*[\u3040-\u30ff\u4e00-\u9fff][ーぁぃぅぇぉっゃゅょァィゥェォッャュョ々、。，：；！？…」』）》】”’]*|[^\s\u3040-\u30ff\u4e00-\u9fff「『（《【]+|[「『（《【]+)/gu
+
+/** From Thai to Khmer words stand without blanks, and only a dictionary knows where one ends. */
+const UNSPACED = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/
+const WORDS = new Intl.Segmenter('th', { granularity: 'word' })
+
+function wordsOf(piece: string) {
+  if (!UNSPACED.test(piece)) return [piece]
+  const words: string[] = []
+  for (const { segment, isWordLike } of WORDS.segment(piece)) {
+    if (isWordLike || !words.length) words.push(segment)
+    else words[words.length - 1] += segment
+  }
+  return words
+}
 
 /** Lines as they were typed, broken where the width ends; a word that is longer is broken too. */
 export function wrapped(pen: CanvasRenderingContext2D, text: string, width: number) {
@@ -24,7 +42,7 @@ export function wrapped(pen: CanvasRenderingContext2D, text: string, width: numb
   let isWordBroken = false
   for (const typed of text.split('\n')) {
     let line = ''
-    for (const [piece] of typed.matchAll(PIECE)) {
+    for (const piece of (typed.match(PIECE) ?? []).flatMap(wordsOf)) {
       const isLong = isWide(piece.trim())
       isWordBroken ||= isLong
       for (const part of isLong ? graphemes(piece) : [piece]) {
@@ -48,7 +66,8 @@ export function write(
   colour: string,
   size = USUAL,
 ) {
-  Object.assign(pen, { font: typeOf(size), fillStyle: colour, textAlign: 'center', textBaseline: 'middle' })
+  const direction = directionOf(lines.join(' '))
+  Object.assign(pen, { font: typeOf(size), fillStyle: colour, textAlign: 'center', textBaseline: 'middle', direction })
   for (const [n, line] of lines.entries()) pen.fillText(line, x, y + (n - (lines.length - 1) / 2) * 1.25 * size)
 }
 
@@ -64,7 +83,7 @@ function fitted(pen: CanvasRenderingContext2D, said: string, [, , width, height]
       pen.font = typeOf(size)
       const { lines, isWordBroken } = wrapped(pen, said, room)
       const [wide, tall] = radii(size, room, lines.length)
-      if (tall <= tallest && !isWordBroken) return { size, lines, wide, tall }
+      if (tall <= tallest && (!isWordBroken || size <= BROKEN)) return { size, lines, wide, tall }
     }
   // Nobody could read them smaller.
   const [size, room] = [SIZES.at(-1)!, rooms.at(-1)!]

@@ -62,14 +62,29 @@ async function emptyLarge() {
   keeping = null
 }
 
+/** Writing down a long comic takes longer than a key's press: then it waits for a pause in the typing. */
+const PAUSE = 400
+let isLong = false
+let pause: number | undefined
+
+function keepSoon() {
+  clearTimeout(pause)
+  if (isLong) pause = window.setTimeout(keepHere, PAUSE)
+  else keepHere()
+}
+
 /** A few pages with pictures are too much for the page's small storage: it then notes only whose they are. */
 export async function keepHere() {
+  clearTimeout(pause)
+  pause = undefined
   if (!isShown) return
   const { project, page } = state
   const text = JSON.stringify({ ...project, page, isSaved: !isUnsaved() })
   try {
     localStorage.setItem(KEPT, text)
+    isLong = false
   } catch {
+    isLong = true
     localStorage.setItem(KEPT, JSON.stringify({ id: project.id, cloudProjectId: project.cloudProjectId, page }))
     large = text
     keeping ??= emptyLarge()
@@ -86,6 +101,7 @@ async function readKept() {
 }
 
 addEventListener('beforeunload', event => {
+  if (pause) keepHere()
   if (keeping && isUnsaved()) event.preventDefault()
 })
 
@@ -148,7 +164,7 @@ export function changed() {
   if (!isShown) return
   changes++
   state.project.changedAt = Date.now()
-  keepHere()
+  keepSoon()
   redraw()
   $('xt-mgc-cloud-save').textContent = 'Save'
   clearTimeout(timer)

@@ -1,7 +1,8 @@
 // Where a book begins and where it is written. Whatever is typed is saved a moment later, and when the page is left.
 
 import { countWords } from '../../../src/common/every-script.ts'
-import { $, call, type Json, payload, sentenceOf } from './calls.ts'
+import { $, call, type Json, outlive, payload, sentenceOf } from './calls.ts'
+import { showRevisions } from './revisions.ts'
 import { aiAtWork } from './write-ai.ts'
 
 interface ChapterLine {
@@ -64,6 +65,11 @@ function writePage(project_id: number) {
 
   /** One save follows the other: an older text that arrives late would take the newer one's place. */
   let saving = Promise.resolve()
+  /** Not yet answered. What is on its way ends with the page. */
+  const sending = new Map<string, () => [string, Json]>()
+  /** By these the site knows an older text of this page, however late it arrives. */
+  const page = crypto.randomUUID()
+  let typed = 0
 
   function save(isLast = false) {
     clearTimeout(timer)
@@ -74,11 +80,13 @@ function writePage(project_id: number) {
   }
 
   async function send(isLast = false) {
-    const changes = [...waiting]
+    const changes = [...(isLast ? new Map([...sending, ...waiting]) : waiting)]
     waiting.clear()
-    const how = { keepalive: isLast, signal: AbortSignal.timeout(LONGEST_SAVE) }
+    for (const [what, make] of changes) sending.set(what, make)
+    const requests = changes.map(([, make]) => make())
+    const how = { keepalive: isLast && outlive(requests), signal: AbortSignal.timeout(LONGEST_SAVE) }
     try {
-      await Promise.all(changes.map(([, make]) => call(...make(), how)))
+      await Promise.all(requests.map(request => call(...request, how)))
       if (!waiting.size) $('saved').textContent = 'Saved'
     } catch (error) {
       for (const [what, make] of changes) if (!waiting.has(what)) waiting.set(what, make)
@@ -86,6 +94,7 @@ function writePage(project_id: number) {
       timer = window.setTimeout(save, TRY_AGAIN_AFTER)
       $('saved').textContent = `Not saved: ${sentenceOf(error)}`
     }
+    for (const [what, make] of changes) if (sending.get(what) === make) sending.delete(what)
   }
 
   /** `what` is saved once, however often it changed meanwhile. */
@@ -162,9 +171,9 @@ function writePage(project_id: number) {
 
   function textTyped() {
     const { id } = current!
-    const content = text.value
+    const change = { action: 'update', chapter_id: id, content: text.value, page, typed: ++typed }
     count()
-    later(`text ${id}`, () => ['chapters', { action: 'update', chapter_id: id, content }])
+    later(`text ${id}`, () => ['chapters', change])
   }
   function titleTyped() {
     const chapter = current!
@@ -178,6 +187,16 @@ function writePage(project_id: number) {
   editor.addEventListener('input', ({ target }) => {
     if (target === text) textTyped()
     if (target === title) titleTyped()
+  })
+  async function bringBack(content: string) {
+    const chapter = current!
+    await save()
+    await call('chapters', { action: 'update', chapter_id: chapter.id, content, revision_source: 'revision' })
+    await open(chapter)
+  }
+  $('revisions').addEventListener('click', () => {
+    if (text.readOnly) return tell('Wait until the AI has written this chapter.')
+    showRevisions(current!.id, content => void bringBack(content).catch(tell)).catch(tell)
   })
   const keep = (field: string, element: HTMLInputElement | HTMLTextAreaElement) =>
     element.addEventListener('input', () =>

@@ -225,6 +225,10 @@ test('a title whose words its chapter never says', () => {
   expect(titled('Chapter 4: The Boxes', 'He took a box.')).toEqual([])
   expect(titled('Chapter 4', 'It rained.')).toEqual([])
   expect(titled('Chapter 4: The Lighthouse', ' \n')).toEqual([])
+  expect(titled('Part One: The Lighthouse', 'In which it rains.')).toEqual([])
+  // Who tells several chapters says "I".
+  const told = ['Ysolde', 'KAEL', 'Ysolde', 'Kael', 'Snow'].map(title => ({ title, text: 'I ran.' }))
+  expect(quotes('title', told)).toEqual(['Snow'])
 })
 
 test.each([
