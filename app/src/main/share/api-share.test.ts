@@ -63,6 +63,18 @@ test('of a book of which the first chapter is shared, no other leaves this compu
   expect(JSON.stringify(lastPut())).not.toContain('Nobody may read this yet.')
 })
 
+test('a chapter pasted from Word keeps its paragraphs, and a French one without a name is called so in French', async () => {
+  const { ctx, ok } = await signedIn()
+  const told = 'Il pleuvait sur la ville, et personne ne vint. Elle attendit pourtant jusqu’à six heures du soir. '
+    .repeat(4)
+    .trim()
+  vi.spyOn(ctx.audio, 'textBook').mockResolvedValue(written([told, '— Comment ?', told, told].join('\n')))
+  const { item } = await ok('share.put', { ...BOOK, read: 'all' })
+  expect((await visit(item.url)).text).toContain(
+    `<h2>Chapitre 1</h2><p>${[told, '— Comment ?', told, told].join('</p><p>')}</p>`,
+  )
+})
+
 test('an audiobook goes with a listen once it has one', async () => {
   const { ask, ok, sampleBook } = await signedIn()
   const asked = (id: string) => ({ key: `audio:${id}`, kind: 'audiobook', id, title: 'Salt', listen: true })

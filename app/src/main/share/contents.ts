@@ -1,7 +1,10 @@
 // What a shared page may hold besides words and picture: a book's chapters, an audiobook's short listen.
 
 import { readFile } from 'node:fs/promises'
+import { bookTag } from '../../common/book-language.ts'
+import { filled, phrasesIn } from '../../common/book-phrases.ts'
 import { messageOf } from '../../common/errors.ts'
+import { meantLines } from '../../common/typed-lines.ts'
 import type { Context } from '../context.ts'
 import { cut, type Failure } from '../core/service-answers.ts'
 
@@ -13,18 +16,27 @@ const LISTEN_SECS = 75
 const noBody = (error: string): Failure => ({ ok: false, field: 'body', error })
 const noAudio = (error: string): Failure => ({ ok: false, field: 'audio', error })
 
+/** A page for readers parts paragraphs at blank lines, which a text pasted from Word lacks. */
+function withBlankLines(text: string) {
+  const lines = text.split(/\r\n?|\n/).map(line => line.trim())
+  const { areParagraphs, breaks } = meantLines(lines)
+  if (!areParagraphs) return text
+  return lines.flatMap((line, n) => (breaks.has(n) ? ['* * *', line] : line || [])).join('\n\n')
+}
+
 export async function chapters(ctx: Context, id: string, read: 'first' | 'all') {
   const book = await ctx.audio
     .textBook(id, 1, read === 'first' ? 1 : MOST_CHAPTERS)
     .catch(error => noBody(messageOf(error) || 'The book’s chapters couldn’t be read.'))
   if ('error' in book) return book
 
+  const untitled = phrasesIn(bookTag(book.chapters.map(({ text }) => text))).chapter
   const kept: { title: string; text: string }[] = []
   let bytes = 0
   for (const chapter of book.chapters) {
-    const text = chapter.text.trim()
+    const text = withBlankLines(chapter.text.trim())
     if (!text) continue
-    const title = cut(chapter.title || `Chapter ${chapter.n || kept.length + 1}`, 200)
+    const title = cut(chapter.title || filled(untitled, { n: chapter.n || kept.length + 1 }), 200)
     bytes += Buffer.byteLength(title) + Buffer.byteLength(text)
     if (bytes > BODY_MAX) {
       return noBody('This book is too long to share whole (3 MB of text at most). Share its first chapter instead.')

@@ -2,6 +2,7 @@ import { filled, phrasesIn } from '../../common/book-phrases.ts'
 import type { AiUse, BookFacts } from '../../common/book-record.ts'
 import { blankBetween } from '../../common/every-script.ts'
 import { SUBJECTS } from './subjects.ts'
+import { isbnOk } from './sums.ts'
 import type { StoreRow } from './types.ts'
 
 /** How AI was used, in the words the person chooses among. */
@@ -181,15 +182,15 @@ export function statement(record?: Facts, options: { audio?: boolean } = {}) {
 
 const kindOf = (category: string) => category.split(' / ')[0].toUpperCase()
 const FACTUAL = new Set(SUBJECTS.map(kindOf).filter(kind => !/FICTION|COMICS/.test(kind)))
+const isFactual = (category: string) => FACTUAL.has(kindOf(category)) || kindOf(category).endsWith('NONFICTION')
 
-const TRUE_STORY = /m[ée]moir|biogra[fp]|\bnon-?\s?fiction/i
-const MADE_UP = /novel|fictional/i
+/** Nouns alone: "biographical" is said of novels. */
+const TRUE_STORY = /m[ée]moir|biogra(?:phy|phies?|f[ií]as?|fie?)\b|\bnon-?\s?fiction/i
+const MADE_UP = /novel|\brom[aá]n(?:zo)?\b|romanc|(?<!\bnon[-\s]?)\bfiction/i
 
 /** Whether the author files the book under nothing but facts, as a cookbook, or under poems. Until then its genre tells. */
 export const isNoFiction = ({ categories = [], genre = '' }: Partial<BookFacts> = {}) =>
-  categories.length > 0
-    ? categories.every(category => FACTUAL.has(kindOf(category)))
-    : TRUE_STORY.test(genre) && !MADE_UP.test(genre)
+  categories.length > 0 ? categories.every(isFactual) : TRUE_STORY.test(genre) && !MADE_UP.test(genre)
 
 /**
  * The book's copyright page, in its language. `unnamed` stands for a name that nobody has given yet; '' makes a page ready
@@ -214,7 +215,8 @@ export function copyrightPage(record?: Facts, unnamed = '[your name]') {
     [ids?.isbnHard, phrases.hardcover],
     [ids?.isbnEbook, phrases.ebook],
     [ids?.isbnAudio, phrases.audiobook],
-  ].flatMap(([isbn, form]) => (isbn ? [`ISBN ${isbn} (${form})`] : []))
+    // A mistyped number would be printed for good. The barcode goes without it too, and Details says so.
+  ].flatMap(([isbn, form]) => (isbnOk(isbn) ? [`ISBN ${isbn} (${form})`] : []))
   if (isbns.length) lines.push('', ...isbns)
   if (edition) lines.push('', edition)
   if (publisher) lines.push('', filled(phrases.publisher, { n: publisher }))

@@ -81,29 +81,32 @@ export const KIT: readonly KitPiece[] = [
   { kind: 'interview', name: 'Interview questions', note: 'To answer for your press kit', group: 'Press kit' },
 ]
 
-/** Whole words stand between word edges; the first row that matches gives the cover maker's genre. */
+/**
+ * Whole words stand between word edges; the first row that matches gives the cover maker's genre. An author types it in the
+ * book's own language.
+ */
 const GENRES: readonly (readonly [RegExp, string])[] = [
   [/\b(?:cozy|cosy)\b/, 'cozy'],
   [/litrpg|gamelit/, 'litrpg'],
   [/urban fantasy/, 'urban'],
   [/dystop/, 'dystopian'],
   [/manga|light novel|anime|webtoon|comic/, 'manga'],
-  [/science fiction|scifi|sci-fi|space opera|cyberpunk/, 'scifi'],
-  [/fantasy|magic|dragon/, 'fantasy'],
-  [/romance|love story|romantic/, 'romance'],
-  [/horror|ghost|gothic/, 'horror'],
+  [/science[- ]fiction|scifi|sci-fi|space opera|cyberpunk|ciencia ficción|fantascienza/, 'scifi'],
+  [/fantasy|magic|dragon|fantasía|fantastique/, 'fantasy'],
+  [/romance|love story|romantic|roman d[’']amour|romántica|liebesroman/, 'romance'],
+  [/horror|ghost|gothic|horreur/, 'horror'],
   [/thriller|suspense|spy/, 'thriller'],
-  [/mystery|crime|detective|whodunit|noir/, 'mystery'],
+  [/mystery|crime|detective|whodunit|noir|policier|^polar$|polic[ií]ac|novela negra|krimi/, 'mystery'],
   [/history of/, 'nonfiction'],
   [/histor/, 'historical'],
   [/young adult|\bya\b|teen/, 'ya'],
-  [/child|picture book|kids/, 'children'],
-  [/memoir|autobiograph/, 'memoir'],
+  [/child|picture book|kids|jeunesse|infantil|kinderbuch/, 'children'],
+  [/m[eé]moir|autobiogra[pf]/, 'memoir'],
   [/nonfiction|non-fiction|self-help|how to/, 'nonfiction'],
   [/western|cowboy/, 'western'],
   [/humor|humour|comed|funny/, 'comedy'],
-  [/poetry|poems/, 'poetry'],
-  [/literary/, 'literary'],
+  [/poetry|poems|po[eé]s[ií][ea]|gedichte|lyrik/, 'poetry'],
+  [/literary|litt[eé]rair|literari[ao]/, 'literary'],
 ]
 
 const two = (value: number) => String(value).padStart(2, '0')

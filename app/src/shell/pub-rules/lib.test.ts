@@ -229,14 +229,17 @@ describe('what is said about AI', () => {
     expect(pub.statement({ ai: { text: 'assisted', images: 'assisted', narration: 'ai' } })).toBe(
       'AI tools assisted with the editing and artwork of this book. The audiobook is narrated by a digital voice.',
     )
-    const page = pub.copyrightPage({ title: 'Tide', ids: { isbnPrint: '978-1' }, publisher: 'Quay' }).split('\n')
+    // One is mistyped.
+    const ids = { isbnPrint: '978-0-306-40615-7', isbnEbook: '978-0-306-40615-8' }
+    const page = pub.copyrightPage({ title: 'Tide', ids, publisher: 'Quay' }).split('\n')
     expect(page[2]).toBe(`Copyright © ${new Date().getFullYear()} [your name]`)
-    expect(page.slice(8)).toEqual(['', 'ISBN 978-1 (paperback)', '', 'Published by Quay'])
+    expect(page.slice(8)).toEqual(['', 'ISBN 978-0-306-40615-7 (paperback)', '', 'Published by Quay'])
   })
 
   test.each([
     [[], true],
     [['COOKING / General'], false],
+    [['JUVENILE NONFICTION / Animals'], false],
     [['COOKING / General', 'FICTION / Humorous / General'], true],
     [['Romance'], true],
   ])('a book filed under %j calls itself fiction: %s', (categories, says) =>
@@ -246,6 +249,10 @@ describe('what is said about AI', () => {
   test.each([
     ['Memoir', [], false],
     ['A novel in the form of a memoir', [], true],
+    ['Biographical fiction', [], true],
+    ['Biografischer Roman', [], true],
+    ['Biografía', [], false],
+    ['Creative non-fiction', [], false],
     ['Memoir', ['FICTION / Literary'], true],
   ])('until it is filed, its genre tells: %s, %j', (genre, categories, says) =>
     expect(pub.copyrightPage({ title: 'Salt', genre, categories }).includes('This is a work of fiction.')).toBe(says),
@@ -254,7 +261,10 @@ describe('what is said about AI', () => {
   test('a book in another language says all of it in that language', () => {
     const record: BookFacts = {
       ...{ title: 'Salz', author: 'Mara Ellison', copyrightYear: 2026, language: 'de-AT', publisher: 'Kai' },
-      ...{ ids: { isbnPrint: '978-1' }, ai: { text: 'generated', images: 'generated', edited: 'extensive' } },
+      ...{
+        ids: { isbnPrint: '978-0-306-40615-7' },
+        ai: { text: 'generated', images: 'generated', edited: 'extensive' },
+      },
     }
     expect(pub.copyrightPage(record)).toBe(
       `Salz
@@ -268,7 +278,7 @@ Dies ist ein Werk der Fiktion. Namen, Figuren, Orte und Ereignisse sind frei erf
 
 Mithilfe von KI-Werkzeugen erstellt und von Menschen überarbeitet: Text und Umschlagbild.
 
-ISBN 978-1 (Taschenbuch)
+ISBN 978-0-306-40615-7 (Taschenbuch)
 
 Verlag: Kai`,
     )
@@ -337,6 +347,10 @@ describe('the way to readers', () => {
     ['A history of the Silk Road', 'nonfiction'],
     ['Historical romance', 'romance'],
     ['Teen drama', 'ya'],
+    ['Roman littéraire', 'literary'],
+    ['Roman policier', 'mystery'],
+    ['Science-fiction', 'scifi'],
+    ['Polar exploration', ''],
     ['', ''],
   ])('the cover genre of %j is %j', (genre, id) => expect(pub.coverGenre({ genre, audience: 'middle' })).toBe(id))
 })

@@ -34,6 +34,11 @@ test('a manuscript reads back as it was written', async () => {
   expect(value).toContain('<em>For A.<br />and B.</em>')
 })
 
+test('French marks stay on their word’s line', () => {
+  const made = parts({ title: 'Sel', language: 'fr', chapters: [{ text: 'Elle dit : « Non ! »' }] })
+  expect(made['word/document.xml']).toContain('Elle dit\u00a0: «\u00a0Non\u00a0!\u00a0»')
+})
+
 /** The order the format's schema fixes for what this maker writes; a reader may refuse a file that breaks it. */
 const ORDER = {
   'w:pPr': 'pStyle keepNext pageBreakBefore bidi spacing ind jc outlineLvl'.split(' '),

@@ -3,6 +3,7 @@ import type { BookObject } from '../../../common/book-object.ts'
 import { filled, isEnglish, phrasesIn } from '../../../common/book-phrases.ts'
 import { isRtl } from '../../../common/every-script.ts'
 import { escapeXml } from '../../../common/text.ts'
+import { withHeldMarks } from './set-apart.ts'
 import { blocks, countWords, langTag, oneLine, paragraphs, type Run, textChapters } from './text.ts'
 
 const HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
@@ -87,7 +88,7 @@ function runsOf(language: string) {
   const italic = rtl ? '<w:i/><w:iCs/>' : '<w:i/>'
   function run({ t, i, b }: Pick<Run, 't' | 'i' | 'b'>) {
     const dress = (b ? bold : '') + (i ? italic : '') + (rtl ? '<w:rtl/>' : '')
-    const lines = t.split(/\r\n?|\n/).map(line => `<w:t xml:space="preserve">${escapeXml(line)}</w:t>`)
+    const lines = t.split(/\r\n?|\n/).map(line => `<w:t xml:space="preserve">${escapeXml(withHeldMarks(line))}</w:t>`)
     return `<w:r>${dress && `<w:rPr>${dress}</w:rPr>`}${lines.join('<w:br/>')}</w:r>`
   }
   return { run, words: (t: string) => run({ t, i: false, b: false }) }

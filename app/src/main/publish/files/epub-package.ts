@@ -1,5 +1,5 @@
 import type { BookObject } from '../../../common/book-object.ts'
-import { isEnglish, phrasesIn } from '../../../common/book-phrases.ts'
+import { filled, isEnglish, phrasesIn } from '../../../common/book-phrases.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { oneLine, plain } from './text.ts'
 
@@ -94,7 +94,7 @@ function metadata({ book, title, author, language, identifier, hasCover, hasPict
 
   const subtitle = oneLine(book.subtitle)
   element('dc:identifier', identifier, ' id="uid"')
-  element('dc:title', subtitle ? `${title}: ${subtitle}` : title)
+  element('dc:title', subtitle ? filled(phrasesIn(language).press.line, { k: title, v: subtitle }) : title)
   element('dc:language', language)
   property('dcterms:modified', modifiedAt(book.modified))
   if (author) {

@@ -98,6 +98,15 @@ test('the package holds what was given, in reading order', () => {
   expect(text('nav.xhtml')).toContain('>Chapter 2</a>')
 })
 
+test('French marks stay on their word’s line, and its title has its colon', () => {
+  const text = '— Qui ? dit-elle ; « *Personne* ! »\n\nIl y a 2 : « Oui » et :non'
+  const { text: page } = read({ title: 'Sel', subtitle: 'Roman', language: 'fr', chapters: [{ title: 'Où ?', text }] })
+  expect(page('ch-001.xhtml').replaceAll('\u00a0', '~')).toMatch(
+    /Où~\?<\/h2>\n.*— Qui~\?.* dit-elle~; «~<i>Personne<\/i>~!~».*\n<p>Il y a 2~: «~Oui~» et :non<\/p>/,
+  )
+  expect(page('content.opf')).toContain('<dc:title>Sel\u00a0: Roman</dc:title>')
+})
+
 test('a right-to-left book opens from the other side', () => {
   const { text } = read({ language: 'ar-EG', chapters: [{ text: 'نص' }] })
   expect(text('content.opf')).toContain('page-progression-direction="rtl"')

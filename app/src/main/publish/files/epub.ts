@@ -8,6 +8,7 @@ import { pictureSize } from '../../../common/picture-size.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { type EpubPackage, navigation, ncx, packageDocument } from './epub-package.ts'
 import { EPUB_STYLE, RTL_STYLE } from './epub-style.ts'
+import { withHeldMarks } from './set-apart.ts'
 import { type Block, blocks, countWords, langTag, leadIn, oneLine, paragraphs, type Run, textChapters } from './text.ts'
 
 const CONTAINER = `<?xml version="1.0" encoding="utf-8"?>
@@ -20,8 +21,11 @@ const CONTAINER = `<?xml version="1.0" encoding="utf-8"?>
 const MEDIA = { png: 'image/png', jpg: 'image/jpeg' } as const
 const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
+/** What is read in the book itself. */
+const shown = (text: string) => escapeXml(withHeldMarks(text))
+
 function runXhtml(run: Run) {
-  const text = escapeXml(run.t)
+  const text = shown(run.t)
   const dressed = run.b ? `<b>${text}</b>` : run.i ? `<i>${text}</i>` : text
   return run.sc ? `<span class="lead">${dressed}</span>` : dressed
 }
@@ -116,7 +120,7 @@ ${inner}
   }
   const art = (src: string, alt: string) => `<div class="art"><img src="${src}" alt="${escapeXml(alt)}"/></div>\n`
   const listed = (id: string, label: string) => pack.contents.push({ href: `${id}.xhtml`, label })
-  const head = (text: string, id = '') => `<h2 class="chapter"${id && ` id="${id}"`}>${escapeXml(text)}</h2>\n`
+  const head = (text: string, id = '') => `<h2 class="chapter"${id && ` id="${id}"`}>${shown(text)}</h2>\n`
 
   const cover = usable(book.cover)
   if (cover) {
@@ -130,18 +134,18 @@ ${inner}
     )
   }
 
-  const line = (kind: string, text: string) => (text ? `\n<p class="${kind}">${escapeXml(text)}</p>` : '')
+  const line = (kind: string, text: string) => (text ? `\n<p class="${kind}">${shown(text)}</p>` : '')
   page(
     'title',
     title,
     `<section epub:type="titlepage">
-<h1>${escapeXml(title)}</h1>${line('sub', oneLine(book.subtitle))}${line('sub', oneLine(book.series))}${line('author', author)}
+<h1>${shown(title)}</h1>${line('sub', oneLine(book.subtitle))}${line('sub', oneLine(book.series))}${line('author', author)}
 </section>`,
   )
 
   const rights = paragraphs(book.copyright)
   if (rights.length) {
-    const parts = rights.map(part => `<p class="small">${part.split('\n').map(escapeXml).join('<br/>')}</p>`)
+    const parts = rights.map(part => `<p class="small">${part.split('\n').map(shown).join('<br/>')}</p>`)
     page(
       'copyright',
       isEnglish ? 'Copyright' : title,
@@ -152,7 +156,7 @@ ${inner}
   if (dedication) {
     const words = dedication
       .split(/\r\n?|\n/)
-      .map(escapeXml)
+      .map(shown)
       .join('<br/>')
     page(
       'dedication',

@@ -27,7 +27,12 @@ const SETUP: Setup = {
   onChapter() {},
 }
 const pagesOf = (book: BookObject, setup: Partial<Setup> = {}) =>
-  layOut(type, prepare(book, textChapters(book)), { ...SETUP, ...setup }, 0.5)
+  layOut(
+    type,
+    prepare(book, textChapters(book), text => type.face.clean('regular', text)),
+    { ...SETUP, ...setup },
+    0.5,
+  )
 
 test('facing pages end together, or a line apart where nothing else is to be had', () => {
   const pages = pagesOf(novel(40_000, 12))

@@ -87,6 +87,16 @@ test('a picture that the face cannot set leaves no hole before the mark after it
   expect(text).toContain('SALT: A NOVEL')
 })
 
+test('a scene break in a sign that the face lacks is still one', async () => {
+  const { bytes, missing } = await interior(
+    story('❦\n\nHe left.\n\n❦\n\nShe stayed.\n\n✦ ✦ ✦\n\n***\n\nIt rained.\n\n❦'),
+  )
+  const text = (await ask('pdftotext', bytes, '-')).replace(/\s+/g, ' ')
+  expect(text).toContain('HE LEFT. * * * She stayed. * * * It rained. ')
+  expect(text.match(/\* \* \*/g)).toHaveLength(4)
+  expect(missing.count).toBe(0)
+})
+
 test('pictures of odd shapes stay on the page; one that cannot be read fails the file', async () => {
   for (const art of [await drawn(20, 2000, 'png'), await drawn(3000, 10)]) {
     expect((await interior({ chapters: [{ text: 'One.', art }] })).pages).toBe(4)

@@ -150,7 +150,7 @@ export async function interior(book: BookObject, options: InteriorOptions = {}):
     upper: text => text.toLocaleUpperCase(tag),
   }
   const chapters = textChapters(book)
-  const prepared = prepare(book, chapters)
+  const prepared = prepare(book, chapters, text => face.clean('regular', text))
 
   const letters = chapters.reduce((sum, one) => sum + one.text.length, 0)
   const { gutter, pages } = layOutWithGutter(type, prepared, setup, letters)
@@ -160,7 +160,12 @@ export async function interior(book: BookObject, options: InteriorOptions = {}):
   }
   const { bytes, folios } = await draw(type, face, prepared, setup, pages, gutter, book.language ? tag : '')
   const around = [book.title, book.subtitle, book.author, book.publisher, book.copyright, book.dedication, book.bio]
-  const text = [...around, ...chapters.flatMap(one => [one.label, one.text])].join(' ')
+  // A scene break is drawn, whatever it was typed with.
+  const story = prepared.chapters.flatMap(({ label, blocks }) => [
+    label,
+    ...blocks.flatMap(block => (block.type === 'p' ? block.runs.map(run => run.t) : [])),
+  ])
+  const text = [...around, ...story].join(' ')
   return {
     bytes,
     pages: pages.length,

@@ -82,6 +82,15 @@ test('marks set apart from their word and dashes never begin a line, nor does an
   }
 })
 
+test('no line parts a French name from its M. or Mme, nor a number’s thousands', () => {
+  const text =
+    'Hier soir M. Perrachon a compté 1 250 francs devant Mme Vuillermoz, qui en voulait 13 400 et le dit à M. Roux.'
+  for (let width = 90; width < 300; width += 9) {
+    const lines = texts(fitLines(type, runs(text), SIZE, width)?.lines ?? linesOf(type, runs(text), SIZE, width))
+    for (const line of lines) expect(line, `at ${width}`).not.toMatch(/ (?:M\.|Mme|1|13)$/)
+  }
+})
+
 test('two words, or a word too long for the line, are not fitted', () => {
   expect(fitLines(type, runs('Two words'), SIZE, 200)).toBeNull()
   expect(fitLines(type, runs('See honorificabilitudinitatibus1234567890 there now'), SIZE, 100)).toBeNull()

@@ -2,6 +2,7 @@ import type { Cut, Face } from './face.ts'
 import type { Hyphenate } from './hyphenate.ts'
 import { kept, remembering } from './kept.ts'
 import { withoutHoles } from './missing.ts'
+import { CLOSING_MARK, OPENING_MARKS } from './set-apart.ts'
 import type { Run } from './text.ts'
 
 /** A stretch of one word in one cut. `sz` is its own size, on small capitals only. */
@@ -213,17 +214,33 @@ export function chop(type: Type, word: Word, room: number, width: number, sz: nu
   return out
 }
 
-const TITLES = new Set(['Mr.', 'Mrs.', 'Ms.', 'Dr.', 'St.', 'Mt.', 'Capt.', 'Lt.', 'Sgt.', 'Prof.'])
+const TITLES = new Set([
+  'Mr.',
+  'Mrs.',
+  'Ms.',
+  'Dr.',
+  'St.',
+  'Mt.',
+  'Capt.',
+  'Lt.',
+  'Sgt.',
+  'Prof.',
+  'M.',
+  'MM.',
+  'Mme',
+  'Mlle',
+])
+/** 1 250 francs */
+const THOUSANDS = /^\d{1,3}$/
+const HUNDREDS = /^\d{3}(?!\d)/
 
-/** Marks that some languages set apart from their word, typed after a plain space. */
-const OPENING_MARKS = new Set('«‹')
-const CLOSING_MARK = /^[»›?!:;][»›?!:;.,…)]*$/
 /** A dash between two halves of a sentence stays with the first; one that opens a speech follows a full stop. */
 const DASH_APART = /^[\u2013\u2014][.,;:!?]*$/
 
 /** Two words that no line may part: a title and its name, a word and its number, a mark and its word. */
 export function tied(word: string, next: string) {
   if (TITLES.has(word) || OPENING_MARKS.has(word)) return true
+  if (THOUSANDS.test(word) && HUNDREDS.test(next)) return true
   if (/^[A-Za-z]/.test(next)) return false
   return (
     CLOSING_MARK.test(next) ||

@@ -2,7 +2,7 @@ import type { BookObject } from '../../../common/book-object.ts'
 import { phrasesIn } from '../../../common/book-phrases.ts'
 import { type Picture, picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
-import { type Block, blocks, leadIn, oneLine, paragraphs, type TextChapter } from './text.ts'
+import { type Block, blocks, leadIn, oneLine, paragraphs, type Run, type TextChapter } from './text.ts'
 
 /** A book read and measured once for every pass. Sizes in pixels. */
 export interface PreparedBook {
@@ -28,8 +28,26 @@ function artOf(chapter: TextChapter) {
 
 const lines = (text?: string | null) => (text ?? '').replace(/\r\n?/g, '\n').trim()
 
-/** A book object as the interior is laid out from it. */
-export const prepare = (book: BookObject, chapters: TextChapter[]): PreparedBook => ({
+const SIGNS = /^[^\p{L}\p{N}]{1,20}$/u
+
+/** A line of signs that the face lacks, such as ❦, parts two scenes like any other break and must not vanish. */
+function withBreaks(all: Block[], clean: (text: string) => string) {
+  const out: Block[] = []
+  const isShown = ({ runs }: { runs: Run[] }) => {
+    const text = runs.length === 1 ? runs[0]!.t : ''
+    return !SIGNS.test(text) || !!clean(text).trim()
+  }
+  for (const block of all) {
+    const last = out.at(-1)?.type
+    if (block.type === 'p' && isShown(block)) out.push(last === 'break' ? { ...block, first: true } : block)
+    else if (last === 'p') out.push({ type: 'break' })
+  }
+  if (out.at(-1)?.type === 'break') out.pop()
+  return out
+}
+
+/** A book object as the interior is laid out from it; `clean` leaves of a text what the face can set. */
+export const prepare = (book: BookObject, chapters: TextChapter[], clean: (text: string) => string): PreparedBook => ({
   title: oneLine(book.title) || 'Untitled',
   subtitle: oneLine(book.subtitle),
   author: oneLine(book.author),
@@ -39,7 +57,7 @@ export const prepare = (book: BookObject, chapters: TextChapter[]): PreparedBook
   about: phrasesIn(book.language).about,
   bio: blocks(book.bio),
   chapters: chapters.map(chapter => {
-    const [first, ...rest] = blocks(chapter.text)
+    const [first, ...rest] = withBreaks(blocks(chapter.text), clean)
     const opening = first?.type === 'p' ? [{ ...first, runs: leadIn(first.runs) }] : []
     return { label: chapter.label, art: artOf(chapter), blocks: [...opening, ...rest] }
   }),

@@ -2,7 +2,7 @@ import type { BookChapter, BookObject } from '../../../common/book-object.ts'
 import { filled, phrasesIn } from '../../../common/book-phrases.ts'
 import { blankBetween, countWords as wordsIn } from '../../../common/every-script.ts'
 import { fitForXml } from '../../../common/text.ts'
-import { meantLines } from './typed-lines.ts'
+import { meantLines } from '../../../common/typed-lines.ts'
 
 /** A stretch of text in one dress; `sc` marks a chapter's first words, set in small capitals. */
 export interface Run {
@@ -91,14 +91,16 @@ export function blocks(text?: string | null): Block[] {
     first = false
   }
   const typed = (text ?? '').split(/\r\n?|\n/).map(line => line.trim())
-  const { areParagraphs, haveBreaks } = meantLines(typed)
-  for (const line of typed) {
-    if (areParagraphs || !line) endParagraph()
-    if (line ? SCENE.test(line) : haveBreaks) {
+  const isMark = (line: string) => !!line && SCENE.test(line)
+  const { areParagraphs, begin, breaks } = meantLines(typed, isMark)
+  for (const [at, line] of typed.entries()) {
+    if (areParagraphs || begin.has(at) || !line) endParagraph()
+    if (isMark(line) || breaks.has(at)) {
       endParagraph()
       if (out.length && out.at(-1)!.type !== 'break') out.push({ type: 'break' })
       first = true
-    } else if (line) lines.push(line)
+    }
+    if (line && !isMark(line)) lines.push(line)
   }
   endParagraph()
   if (out.at(-1)?.type === 'break') out.pop()

@@ -89,6 +89,7 @@ describe('the book', () => {
   test.each([
     ['a volume of poems', 'The boats are knocking\n  one against the other.\n\nNo one is awake\nbut the gull.', true],
     ['lines of paragraphs', 'The boats are knocking\n\none against the other.', undefined],
+    ['a line for each paragraph', 'Pip is a small grey mouse.\nPip lives in a red boot.\nHello, Pip!', undefined],
     [
       'lines broken at a width',
       `${'The boats are knocking one against the other. '.repeat(9)}`.replace(/(.{50,60}) /g, '$1\n'),
