@@ -366,8 +366,9 @@ describe('recording', () => {
 
     const next = await start({ profile: audio.profile })
     next.steer({})
-    expect(await next.call('record.queue')).toMatchObject({ jobs: { length: 2 }, failed: [] })
-    await next.recordingEnded()
+    // Nobody has opened Audio.
+    await until(() => next.ctx.audio.busy())
+    expect(await next.recordingEnded()).toMatchObject({ failed: [] })
     expect((await next.call('project.get', id)).stats).toMatchObject({ new: 0, stale: 0 })
   })
 })

@@ -22,6 +22,7 @@ import { voiceModels } from './narrator/models.ts'
 import { pageLink } from './page-link.ts'
 import { Prefs } from './prefs.ts'
 import { watchQuit } from './quit.ts'
+import { started } from './started.ts'
 import type { Host } from './types.ts'
 
 declare module '../../main/context.ts' {
@@ -122,6 +123,21 @@ function followAccount(host: Host) {
   })
 }
 
+/** The window is there first. */
+const GO_ON_MS = 5_000
+
+/** A queue that the last run left goes on wherever the person works: they may not open Audio for days. */
+function goOnRecording(host: Host) {
+  const goOn = async () => {
+    const { readQueue } = await import('../render/record/queue-file.ts')
+    const { jobs, paused } = readQueue(join(host.folders.data, 'queue.json'))
+    if (jobs.length && !paused && !host.quitting) await started(host)
+  }
+  const failed = (error: unknown) =>
+    host.ctx.logger.log('warn', 'audio', `The recording did not go on: ${messageOf(error)}`)
+  setTimeout(() => void goOn().catch(failed), GO_ON_MS).unref()
+}
+
 export function audioHost(ctx: Context) {
   const host = makeHost(ctx)
   converterIn(ctx.app.resourcesPath)
@@ -135,4 +151,5 @@ export function audioHost(ctx: Context) {
   ctx.audio = audioMembers(host)
   followAccount(host)
   watchQuit(host)
+  goOnRecording(host)
 }

@@ -100,8 +100,8 @@ export function coverStore(root: string, changed: () => void) {
   }
 
   /** Answers the project as it was written. */
-  function write(project: CoverDoc) {
-    const doc = cleanDoc({ ...project, updated: Date.now() }, project.id)
+  function write(project: CoverDoc, updated = Date.now()) {
+    const doc = cleanDoc({ ...project, updated }, project.id)
     mkdirSync(dirOf(doc.id), { recursive: true })
     writeFileAtomic(fileOf(doc.id, PROJECT), JSON.stringify(doc))
     changed()
@@ -113,9 +113,11 @@ export function coverStore(root: string, changed: () => void) {
       if (isArtName(name) && !arts.some(({ file }) => file === name)) ifPossible(() => rmSync(fileOf(id, name)))
   }
 
+  /** Until its first change it was `updated` when it was `created`. */
   function create(seed: unknown) {
-    const id = `c${Date.now().toString(36)}${randomTail(4)}`
-    return write(cleanDoc({ ...recordOf(seed), created: Date.now(), arts: [], design: null, designs: [] }, id))
+    const created = Date.now()
+    const id = `c${created.toString(36)}${randomTail(4)}`
+    return write(cleanDoc({ ...recordOf(seed), created, arts: [], design: null, designs: [] }, id), created)
   }
 
   /** Without artworks and lettering: they are nearly all of a file, and no list shows them. */

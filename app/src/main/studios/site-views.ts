@@ -29,7 +29,7 @@ export interface PageNote {
   project?: { id: string; title: string; kind: string; isBegun?: boolean } | null
 }
 
-const withoutFragment = (address: string) => address.split('#')[0]
+const pageIn = (address: string) => address.split(/[?#]/)[0]
 
 /** What the page's bridge reads as its arguments. */
 export const siteArgs = ({ app, config, BUILD, VERSION }: Context, ws: SiteWorkspace) => [
@@ -154,7 +154,7 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
     // It may take back what its address told it to do, such as to begin a book: the next start must not have that done again.
     page.on('navigate-in-page', (address, isMainFrame) =>
       ifMine(() => {
-        const isOfLast = withoutFragment(address) === withoutFragment(String(prefs.get('lastUrl')[ws]))
+        const isOfLast = pageIn(address) === pageIn(String(prefs.get('lastUrl')[ws]))
         if (isMainFrame && isOfLast) prefs.setIn('lastUrl', ws, address)
       })(),
     )

@@ -135,6 +135,13 @@ test('what an address told a page to do once is not asked of it again by the nex
   page('write').fire('navigate-in-page', 'https://ads.example/', false)
   page('write').fire('navigate-in-page', book, true)
   expect(ctx.prefs.get('lastUrl')).toEqual({ write: book })
+
+  const studio = `${SITE}/tools/ai-manga-generator`
+  page('write').fire('navigate-in-page', studio, true)
+  await ask('nav.open', 'manga', { path: '/tools/ai-manga-generator?new=1' })
+  await settled()
+  page('manga').fire('navigate-in-page', studio, true)
+  expect(ctx.prefs.get('lastUrl')).toEqual({ write: book, manga: studio })
 })
 
 test('a burst of pages refreshes the lists once, ten seconds after its first', async () => {

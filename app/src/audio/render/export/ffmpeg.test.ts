@@ -111,6 +111,14 @@ test('tells what a file is', async () => {
   expect([await scan(at('text.mp3')), await measure(at('text.mp3'))]).toEqual([null, null])
 })
 
+test('who quits or stops while a whole book is heard through waits for nothing', async () => {
+  const stop = new AbortController()
+  const endless = ['-f', 'lavfi', '-i', 'sine=r=8000']
+  const heard = measure(endless, stop.signal)
+  stop.abort()
+  expect(await heard).toBeNull()
+})
+
 test('measures quiet and loud', async () => {
   const samples = new Float32Array(4 * 24_000)
   for (let n = 24_000; n < 48_000; n++) samples[n] = 0.5 * Math.sin(n / 9)

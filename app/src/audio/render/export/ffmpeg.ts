@@ -103,12 +103,13 @@ export function run(args: string[], { onProgress, cancel, signal = signalOf(canc
   })
 }
 
-/** What the converter says while it reads, in full; null when it can't be started. */
-export function reportOf(args: string[]) {
+/** What the converter says while it reads, in full; null when it can't be started, or is stopped. */
+export function reportOf(args: string[], signal?: AbortSignal) {
   return new Promise<string | null>(resolve => {
     const child = spawn(ffmpegPath(), ['-hide_banner', '-nostdin', ...reading(args)], {
       stdio: ['ignore', 'ignore', 'pipe'],
       windowsHide: true,
+      signal,
     })
     let said = ''
     child.stderr.setEncoding('utf8').on('data', (text: string) => {

@@ -134,10 +134,10 @@ export interface Loudness {
   threshold: number
 }
 
-/** Takes a file, or the converter's own input arguments. */
-export async function measure(input: string | string[]): Promise<Loudness | null> {
+/** Takes a file, or the converter's own input arguments. A whole book is heard for minutes; null when it is stopped. */
+export async function measure(input: string | string[], signal?: AbortSignal): Promise<Loudness | null> {
   const from = typeof input === 'string' ? ['-i', input] : input
-  const said = await reportOf([...from, '-af', 'loudnorm=print_format=json', '-f', 'null', '-'])
+  const said = await reportOf([...from, '-af', 'loudnorm=print_format=json', '-f', 'null', '-'], signal)
   const block = /\{[^{}]*"input_i"[^}]*\}/.exec(said ?? '')
   if (!block) return null
   try {

@@ -1,6 +1,7 @@
 import { basename } from 'node:path'
 import { setTimeout as nextTurn } from 'node:timers/promises'
 import { allPhrases } from '../../../common/book-phrases.ts'
+import { throwIfStopped } from '../../../common/errors.ts'
 import { imageSize } from './image-size.ts'
 import { measure, type Probe, probe, type Scan, scan } from './measure.ts'
 
@@ -211,10 +212,13 @@ export function judge(set: StoreSet, files: CheckedFile[]): StoreCheck {
   return { items, files, worst }
 }
 
-/** Says what a store's own checker would say of a finished set. It changes no file and never fails. */
-export async function check(set: StoreSet) {
+/** Says what a store's own checker would say of a finished set. It changes no file, and fails only when it is stopped. */
+export async function check(set: StoreSet, signal?: AbortSignal) {
   const files: CheckedFile[] = []
-  for (const file of set.files) files.push(await measured(file))
+  for (const file of set.files) {
+    if (signal) throwIfStopped(signal)
+    files.push(await measured(file))
+  }
   return judge(set, files)
 }
 

@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { Project } from '../../book/project/project.ts'
 import type { Line } from '../../book/project/records.ts'
 import type { VoiceLibrary } from '../../voice/library.ts'
@@ -196,6 +196,23 @@ test('a pause starts nothing and waits at the next checkpoint, which a stop ends
   recorder.stop()
   await expect(waits).rejects.toMatchObject({ message: 'Stopped.', cancelled: true })
   expect(job.pausedMs).toBeGreaterThan(0)
+})
+
+test('hours in which the computer slept, or by which its clock was changed, are no recording time', () => {
+  const { recorder } = queue()
+  const clock = vi.spyOn(Date, 'now')
+  onTestFinished(() => clock.mockRestore())
+  let now = 1e12
+  clock.mockImplementation(() => now)
+  const job = recorder.add(chapter('a'))
+  const hour = 3_600_000
+  const gaps = [...Array<number>(10).fill(2000), 8 * hour, ...Array<number>(10).fill(2000), -24 * hour, 2000]
+  for (const [done, gap] of gaps.entries()) {
+    now += gap
+    recorder.progress(job, 'recording', done, 100)
+  }
+  expect(now - job.started! - job.pausedMs!).toBe(21 * 2000)
+  expect(recorder.secPerLine).toBe(2)
 })
 
 test('a pause outlives a restart; nobody speaks in it, and the computer may sleep', async () => {

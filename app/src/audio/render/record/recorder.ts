@@ -32,6 +32,8 @@ const PAUSE_LOOK_MS = 400
 /** Sentences after which the speed is known. */
 const MEASURED_LINES = 8
 const MEMORY_TRIES = 2
+/** No sentence takes so long: the computer slept, or its clock was changed. */
+const ASLEEP_MS = 15 * 60_000
 
 const newJobId = () =>
   `j${Date.now().toString(36)}${randomInt(36 ** 4)
@@ -62,6 +64,8 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   /** What runs waits: for the end of a pause, or for a voice that can't be reached. */
   private resting = false
   private lastTime = 0
+  /** When a job last told how far it is, or ended a rest. */
+  private lastTold = 0
 
   constructor(options: RecorderOptions) {
     super()
@@ -200,7 +204,7 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     if (!job) return this.tell('idle', { held: this.jobs.length > 0 })
     this.running = job
     job.state = 'running'
-    job.started = Date.now()
+    job.started = this.lastTold = Date.now()
     this.write()
     this.tell('job', { job, state: 'running' })
     void this.run(job)
@@ -260,8 +264,11 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
 
   progress(job: RecordingJob, phase: Phase, done: number, of: number, more: { note?: string } = {}) {
     Object.assign(job, { phase, done, of })
+    const now = Date.now()
+    const gap = now - this.lastTold
+    if (gap < 0 || gap > ASLEEP_MS) this.leaveOut(job, gap)
+    this.lastTold = now
     if (phase === 'recording') {
-      const now = Date.now()
       if (!job.r0 || done < job.r0.done) job.r0 = { t: now, done }
       else if (done >= job.r0.done + MEASURED_LINES) this.secPerLine = (now - job.r0.t) / 1000 / (done - job.r0.done)
     }
@@ -274,13 +281,18 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   }
 
   /** Time in which nothing records: the speed is measured anew after it. */
+  private leaveOut(job: RecordingJob, ms: number) {
+    job.pausedMs = (job.pausedMs ?? 0) + ms
+    delete job.r0
+  }
+
   private async rest(job: RecordingJob, ms: number) {
     const since = Date.now()
     this.resting = true
     await sleep(ms)
     this.resting = false
-    job.pausedMs = (job.pausedMs ?? 0) + Date.now() - since
-    delete job.r0
+    this.lastTold = Date.now()
+    this.leaveOut(job, this.lastTold - since)
   }
 
   async patiently<Made>(job: RecordingJob, work: () => Promise<Made>): Promise<Made> {

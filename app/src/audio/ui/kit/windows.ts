@@ -67,7 +67,7 @@ export interface ModalOptions<Value> {
   body?: Child
   buttons?: readonly ModalButton<Value>[]
   wide?: boolean
-  /** A press beside it does not close it. */
+  /** A press beside it does not close it, and whoever closes it with words typed into it is asked. */
   sticky?: boolean
   /** For a size or layout of its own. */
   class?: string
@@ -88,6 +88,25 @@ const FIRST_FOCUS = [
 
 let opened = 0
 
+/** Answers whether the person has typed words into one of its large fields that closing it would lose. */
+function watchTyping(root: HTMLElement) {
+  const before = new Map<HTMLTextAreaElement, string>()
+  root.addEventListener('beforeinput', ({ target }) => {
+    if (target instanceof HTMLTextAreaElement && !before.has(target)) before.set(target, target.value)
+  })
+  return () => [...before].some(([{ value }, old]) => value.trim() && value !== old)
+}
+
+const sureToLeave = () =>
+  modal<boolean>({
+    title: 'Close without your changes?',
+    body: h('p.dim', 'What you typed in this window isn’t kept.'),
+    buttons: [
+      { label: 'Close without them', kind: 'danger', value: true },
+      { label: 'Back to the text', kind: 'primary', value: false },
+    ],
+  })
+
 /** Answers the pressed button's value; null when it was dismissed. */
 export function modal<Value = boolean>(options: ModalOptions<Value>): Promise<Value | null> {
   return new Promise(resolve => {
@@ -100,7 +119,13 @@ export function modal<Value = boolean>(options: ModalOptions<Value>): Promise<Va
       resolve(value ?? null)
     }
 
+    async function dismiss() {
+      if (!options.sticky || !hasTyped()) return close()
+      if (await sureToLeave()) close()
+    }
+
     async function press({ check, value }: ModalButton<Value>) {
+      if (!check && value === undefined) return dismiss()
       if (check) {
         if (checking) return
         checking = true
@@ -130,12 +155,13 @@ export function modal<Value = boolean>(options: ModalOptions<Value>): Promise<Va
         'div.modal-head',
         options.icon ? icon(options.icon, 'lg') : null,
         h('h2', { id: titleId }, options.title),
-        closeControl(close),
+        closeControl(dismiss),
       ),
       h('div.modal-body', options.body),
       buttons.length > 0 && h('div.sheet-buttons.modal-foot', buttons.map(button)),
     )
-    const takeAway = overPage(root, close, options.sticky)
+    const hasTyped = watchTyping(root)
+    const takeAway = overPage(root, dismiss, options.sticky)
     root.focus()
     options.onMount?.(root, close)
     if (document.activeElement !== root) return

@@ -283,6 +283,11 @@ describe('Prepare', () => {
     await text.press('Control+Home')
     await button('New chapter at the cursor').click()
     await page.getByText('Put the cursor where the new chapter should start').waitFor()
+    // No key pressed by mistake takes the typed words along.
+    await text.press('Escape')
+    await page.getByRole('dialog', { name: 'Close without your changes?' }).waitFor()
+    await page.keyboard.press('Enter')
+    await text.press('Control+Home')
     for (const key of ['ArrowDown', 'ArrowDown']) await text.press(key)
     await button('New chapter at the cursor').click()
     await expect.poll(titles).toEqual(['<i>Fog</i>', 'Low Water', 'Chapter 3'])

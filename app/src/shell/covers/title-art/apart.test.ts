@@ -5,6 +5,7 @@ import { newDesign } from './design.ts'
 import { LOOK_IDS } from './look-table.ts'
 import { needs, place } from './place.ts'
 import type { Format, Placed, Words } from './record.ts'
+import { RULES } from './rules.ts'
 import { ZONES } from './tables.ts'
 
 const BOOKS: Words[] = [
@@ -98,4 +99,22 @@ test('a long subtitle stands on lines that can be read; on a cover made before i
   const [before, now] = subtitles.map(all => all.filter(({ px }) => px < 0.0295))
   expect([before!.length, now]).toEqual([subtitles[0]!.length, []])
   expect(subtitles[1]!.filter(({ left, right }) => left < 0 || right > 1)).toEqual([])
+})
+
+test('a subtitle as long as a paragraph leaves the title its size on a square', () => {
+  const words: Words = {
+    title: 'The Cartographer’s Daughter and the City of Drowned Bells',
+    subtitle:
+      'A true account of the years that she spent beneath the sea, and of the songs that they taught her '.repeat(2),
+    author: 'Wilhelmina Featherstone',
+    series: 'The Chronicles of the Drowned Bells and the Sunken City, Book Fourteen',
+    narrator: 'Tom Hale',
+  }
+  const titleIn = (look: string, rules: number) => {
+    const comp = compose({ ...newDesign({ look }), rules }, words, null, 'square')
+    const lines = needs(comp, words)
+    const shapes = new Map(shapeAll(lines).map((shape, i) => [lines[i]!.key, shape]))
+    return Math.max(...place(comp, words, shapes, 1600, 1600).map(({ it, cap = 0 }) => (it.role === 'title' ? cap : 0)))
+  }
+  expect(LOOK_IDS.filter(look => titleIn(look, RULES) < 0.75 * titleIn(look, 3))).toEqual([])
 })

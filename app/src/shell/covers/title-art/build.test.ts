@@ -55,6 +55,11 @@ test.each([
   }
 })
 
+test('a sign that no typeface draws leaves no empty ribbon', () => {
+  const { parts } = set({ look: 'mixed' }, [], { ...book, title: 'Love & Lemons 🍋' })
+  expect(parts.filter(({ it }) => it.role === 'title').map(({ it }) => it.text)).toEqual(['Love', '&', 'Lemons'])
+})
+
 test('the forged ornament stands clear of the tagline and the name', () => {
   const { part } = set({ look: 'forged' }, [], { ...book, tagline: 'Every light hides a shadow' })
   const [above, ornament, below] = ['tagline', 'orn-a', 'author'].map(id => part(id)!)

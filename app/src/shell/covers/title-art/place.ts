@@ -59,12 +59,14 @@ function sizeOf(part: Part, shape: GlyphShape, cap: number, W: number, H: number
 
 const mayBreak = (part: Part) => isFine(part) && part.role !== 'narrator' && !part.fitW && !part.badge && !part.warp.amt
 
-function sizedWords({ items, rules }: Composition, words: Words, shapes: Shapes, W: number, H: number) {
+function sizedWords({ fmt, items, rules }: Composition, words: Words, shapes: Shapes, W: number, H: number) {
   const sized = items.flatMap((it): Sized[] => {
     const text = it.hidden ? '' : textOf(words, it)
     const line = text ? shapes.get(keyOf(requestOf(it, text))) : undefined
     if (!Array.isArray(line?.glyphs)) return []
-    const shape = rules > 3 && mayBreak(it) ? onLines(line, it) : line
+    // Of a lemon that no typeface has, only its ribbon would show.
+    if (rules > 3 && !line.glyphs.some(({ d }) => d)) return []
+    const shape = rules > 3 && mayBreak(it) ? onLines(line, it, fmt) : line
     const cap = (shape.cap || 70) / REF
     return [{ it, shape, cap, px: sizeOf(it, shape, cap, W, H) }]
   })

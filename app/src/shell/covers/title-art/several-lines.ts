@@ -2,11 +2,13 @@
 // cut at its blanks.
 
 import type { Glyph, GlyphShape } from '../../../main/covers/glyphs.ts'
-import type { Part } from './record.ts'
+import type { Format, Part } from './record.ts'
 import { REF } from './tables.ts'
 
-/** More of them would be a page, no cover: beyond that the letters get smaller. */
-const MOST_LINES = 6
+/** Beyond that the letters get smaller: on a square more lines would take the title's room. */
+const MOST_LINES: Record<Format, number> = { book: 6, square: 3 }
+/** Words on a diagonal have a place of their own, and others close below it. */
+const MOST_ALONE = 3
 /** How much too wide a line may be and still be better off smaller than broken. */
 const NEARLY = 1.15
 /** From one line to the next, in letter sizes. */
@@ -43,8 +45,8 @@ function brokenAt(most: number, words: readonly Line[]) {
 }
 
 /** As few lines as there is room for, and those about as long as each other. */
-function evenLines(words: readonly Line[], most: number) {
-  const count = Math.min(MOST_LINES, brokenAt(most, words).length)
+function evenLines(words: readonly Line[], most: number, mostLines: number) {
+  const count = Math.min(mostLines, brokenAt(most, words).length)
   const whole = widthOf(words.flat())
   let [low, high] = [whole / count / 2, whole]
   while (high - low > 0.01 * REF) {
@@ -56,12 +58,12 @@ function evenLines(words: readonly Line[], most: number) {
 }
 
 /** The shape as it is when it fits on one line, or nearly does. */
-export function onLines(shape: GlyphShape, part: Part): Lettered {
+export function onLines(shape: GlyphShape, part: Part, fmt: Format): Lettered {
   const most = ((part.maxW || 0.9) / part.size) * REF
   if (shape.width <= NEARLY * most) return shape
   const words = wordsIn(shape.glyphs)
   if (words.length < 2) return shape
-  const lines = evenLines(words, most)
+  const lines = evenLines(words, most, part.group ? MOST_LINES[fmt] : MOST_ALONE)
   const width = Math.max(...lines.map(widthOf))
   const share = { left: 0, center: 0.5, right: 1 }[part.align]
   const glyphs = lines.flatMap((line, i) => {
