@@ -45,3 +45,21 @@ test('the keys go round in the topmost dialog, through its menu and back to what
   await page.keyboard.press('Escape')
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
+
+test('a page that was drawn again under a dialog has the keys back on the control of the same name', async () => {
+  const { page } = await browser.open()
+  const held = () => page.evaluate(() => document.activeElement?.id)
+  await page.evaluate(() => {
+    const draw = (id: string) => {
+      const read = Object.assign(document.createElement('button'), { id, textContent: 'Read it' })
+      document.querySelector('#page')!.replaceChildren(document.createElement('button'), read)
+      document.querySelector<HTMLElement>('#page')!.hidden = false
+      return read
+    }
+    draw('before').focus()
+    void QF.sheet({ title: 'Choose an AI first' })
+    draw('after')
+  })
+  await page.keyboard.press('Escape')
+  expect(await held()).toBe('after')
+})

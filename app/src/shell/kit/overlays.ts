@@ -3,6 +3,7 @@
 
 import { goRound } from '../../common/reachable.ts'
 import { type Attrs, btn, type Child, h, icon } from './elements.ts'
+import { giveBack } from './redraw.ts'
 
 const region = (id: 'app' | 'sheets' | 'toasts') => document.getElementById(id)!
 
@@ -21,7 +22,7 @@ export function toast(text: string, options?: number | ToastOptions) {
   let before: EventTarget | null = null
   const act = () => {
     message.remove()
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    giveBack(before)
     onAction?.()
   }
   const message = h('div.toast', h('span', text), action && btn('sm', null, action, act))
@@ -141,7 +142,7 @@ export function openDialog(dialog: HTMLElement, ask: () => void) {
     window.removeEventListener('keydown', onKey, true)
     layer()
     cover(false)
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    giveBack(before)
   }
 }
 
@@ -275,7 +276,7 @@ export function menu(anchor: Anchor, items: readonly MenuItem[], place?: 'above'
     box.remove()
     window.removeEventListener('keydown', onKey, true)
     if (wide) cover(false)
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    giveBack(before)
   }
   window.addEventListener('keydown', onKey, true)
   rows[0]?.focus({ preventScroll: true })

@@ -32,7 +32,9 @@ export function followPresses() {
 const isPressed = (root: HTMLElement) =>
   !!pressed && root.contains(pressed.button) && performance.now() - pressed.at < LONGEST_PRESS
 
-const nameOf = (element: HTMLElement) => element.getAttribute('aria-label') ?? element.textContent
+/** `data-stays` names what a control stays when its words change, as "Draw artwork" becomes "Stop". */
+const nameOf = (element: HTMLElement) =>
+  element.dataset.stays ?? element.getAttribute('aria-label') ?? element.textContent
 
 /** What gets the focus once the page has the keys back: while another view has them, nothing here can take it. */
 let awaited: HTMLElement | null = null
@@ -50,6 +52,22 @@ function nearest(controls: readonly HTMLElement[], at: number, name: string | nu
   return undefined
 }
 
+const CONTROLS = 'button, input, textarea, select, [tabindex]'
+
+/**
+ * Gives the keyboard back to what had it before something lay over the page: when the page was drawn again meanwhile, to
+ * the control of the same name, else to the page.
+ */
+export function giveBack(before: unknown) {
+  if (!(before instanceof HTMLElement)) return
+  if (before.isConnected) return before.focus({ preventScroll: true })
+  // Somebody may have given it a better place already.
+  if (document.activeElement !== document.body) return
+  const isSame = (control: HTMLElement) => control.checkVisibility() && nameOf(control) === nameOf(before)
+  const now = [...document.querySelectorAll<HTMLElement>(CONTROLS)].find(isSame) ?? document.getElementById('page')
+  now?.focus({ preventScroll: true })
+}
+
 /**
  * Draws a region again. The keyboard stays where it was: on the control of the same name, or in the same place. While
  * one of its buttons is being pressed the region waits, since a button that is replaced under the finger never clicks.
@@ -60,7 +78,7 @@ export function redraw(root: HTMLElement, draw: () => Child) {
     return
   }
   waiting.delete(root)
-  const controls = () => [...root.querySelectorAll<HTMLElement>('button, input, textarea, select, [tabindex]')]
+  const controls = () => [...root.querySelectorAll<HTMLElement>(CONTROLS)]
   const focused = focusedIn(root)
   const at = focused ? controls().indexOf(focused) : -1
   const children = draw()

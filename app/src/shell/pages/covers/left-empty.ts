@@ -9,8 +9,9 @@ export const UNTITLED = 'Untitled'
 
 const TYPED = ['subtitle', 'tagline', 'narrator', 'series', 'about', 'artNote', 'textNote'] as const
 
-/** Nothing was typed, drawn or lettered: a title that came with its book comes again with it. */
-export const isEmpty = (doc: CoverDoc) =>
+/** Nothing was chosen, typed, drawn or lettered: a title that came with its book comes again with it. */
+const isEmpty = (doc: CoverDoc) =>
+  doc.updated === doc.created &&
   [UNTITLED, doc.book?.title].includes(doc.title) &&
   !doc.arts.length &&
   !doc.design &&
@@ -19,8 +20,8 @@ export const isEmpty = (doc: CoverDoc) =>
 
 const left = new Set<string>()
 
-export function noteLeaving(doc: CoverDoc, atWork: boolean) {
-  if (!atWork && isEmpty(doc)) left.add(doc.id)
+export function noteLeaving(doc: CoverDoc) {
+  if (isEmpty(doc)) left.add(doc.id)
 }
 
 export const noteOpened = (id: string) => void left.delete(id)

@@ -123,10 +123,17 @@ export async function finishedCover(doc: CoverDoc, art: Art, width: number, heig
   } else await QFCover.ensureFonts(design, doc)
   const canvas = newCanvas(width, height)
   paintCover(canvas, doc, design, art)
-  return { canvas, untitled: !!lettering?.untitled }
+  return { canvas, untitled: !!lettering?.untitled || isUnlettered(doc) }
 }
 
+/** Drawn, and left before its lettering. A picture of the person's own may have its title in it. */
+const isUnlettered = ({ design, art, arts }: CoverDoc) => !design && arts.some(({ file, own }) => file === art && !own)
+
 export const NO_TITLE = 'Its typeface has none of the title’s letters, so the cover comes out without a title.'
+const NO_LETTERING = 'It has no lettering yet, so it comes out without a title. “Create the lettering” sets it.'
+
+/** Why it comes out without a title. */
+export const whyUntitled = (doc: CoverDoc) => (isUnlettered(doc) ? NO_LETTERING : NO_TITLE)
 
 /**
  * A copy that later changes don't reach, laid out for another size when `as` names one. A square shows other parts of the

@@ -7,7 +7,7 @@ import type { ScreenRoute } from '../../frame/routes.ts'
 import type {} from '../../frame/routing.ts'
 import { chooseOne } from '../../kit/choose.ts'
 import { QF } from '../../lib.ts'
-import { type Art, finishedCover, heightAt, jpegAddress, laidOutAs, loadArt, NO_TITLE } from './pictures.ts'
+import { type Art, finishedCover, heightAt, jpegAddress, laidOutAs, loadArt, whyUntitled } from './pictures.ts'
 
 export interface CanvasOptions {
   /** Another of the cover sizes: the same design, laid out for that. */
@@ -81,7 +81,7 @@ async function drawSaved(id: string, as: string | undefined, pixels: (doc: Cover
   if (!made) return null
   if (made.untitled && !toldUntitled.has(id + doc.title)) {
     toldUntitled.add(id + doc.title)
-    QF.toast(`“${doc.title}”: ${NO_TITLE}`, 9000)
+    QF.toast(`“${doc.title}”: ${whyUntitled(doc)}`, 9000)
   }
   return Object.assign(made.canvas, { doc, art })
 }

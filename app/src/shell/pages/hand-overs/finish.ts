@@ -64,8 +64,9 @@ export function finishStart(book: Book, step?: FinishStep) {
   const named = { id: String(book.id), title: book.title || 'Your book' }
   store(KEY, { ...named, at: Date.now() })
   if (step === 'cover' || step === 'audio') return finishNext(book, step)
+  const first = QF.S.ai?.write?.ready === false ? '.' : ': the AI reads it first.'
   QF.toast(
-    `Finishing “${named.title}”: the AI reads it first. You choose the changes, the cover and the narrator; the rest goes on by itself.`,
+    `Finishing “${named.title}”${first} You choose the changes, the cover and the narrator; the rest goes on by itself.`,
     8000,
   )
   QF.go({ page: 'bookcheck', ...named })
@@ -91,7 +92,11 @@ export const finishBar = (book: Book, text: string, actions: Child = []): HTMLEl
     h(
       'div.finish-buttons',
       actions,
-      btn('sm quiet', null, 'Stop', finishStop, { title: 'Stop finishing it for you. Nothing done so far is undone.' }),
+      btn('sm quiet', null, 'Stop', finishStop, {
+        // By its name a redraw would hand it the keyboard from the Stop of a drawing or a read that has ended.
+        'aria-label': 'Stop finishing it for me',
+        title: 'Stop finishing it for you. Nothing done so far is undone.',
+      }),
     ),
   )
 

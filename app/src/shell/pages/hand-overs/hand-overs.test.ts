@@ -107,6 +107,21 @@ test('over the audio studio stands what is left to do, until the book records', 
   await words.waitFor({ state: 'hidden' })
 })
 
+test('the AI is said to read the book first only where one is chosen', async () => {
+  const { page } = await open({})
+  const told = (ready: boolean) =>
+    page.evaluate(
+      ([book, ready]) => {
+        QF.S.ai = { write: { ready } } as typeof QF.S.ai
+        QF.finishStart(book)
+        return document.querySelector('#toasts .toast:last-child')!.textContent
+      },
+      [LAMP, ready] as const,
+    )
+  expect(await told(false)).toMatch(/^Finishing “The Lamp”\. You choose/)
+  expect(await told(true)).toMatch(/^Finishing “The Lamp”: the AI reads it first\. You choose/)
+})
+
 test('finishing lasts a week from its cover step, and ends at the audiobook', async () => {
   const { page, calls } = await inWrite()
   const startedAgo = (ms: number) =>

@@ -23,7 +23,7 @@ function companions(held: Held, item: KeyedItem) {
   const audio = held.shelf.audiobookOf(item)
   return h(
     'div.companions',
-    chip(item, 'Cover', !!made || !!item.cover, made ? 'Open its cover' : own, () => makeCover(item)),
+    chip(item, 'Cover', held.shelf.hasCover(item), made ? 'Open its cover' : own, () => makeCover(item)),
     item.kind === 'book' &&
       chip(item, 'Audio', !!audio, audio ? 'Open its audiobook' : 'Make the audiobook', () =>
         makeAudiobook(held, item),

@@ -33,6 +33,11 @@ test('a book that wears another’s cover has one, but its own comes first', () 
   const audiobook = ITEMS[4]
   expect(shelf([audiobook, others]).coverFor(audiobook)).toBe(others)
   expect(shelf([audiobook, others, own]).coverFor(audiobook)).toBe(own)
+
+  // One that was only begun opens, and is no cover yet.
+  expect(shelf([audiobook, own]).hasCover(audiobook)).toBe(false)
+  expect(shelf([audiobook, { ...own, hasArt: true }]).hasCover(audiobook)).toBe(true)
+  expect(shelf([]).hasCover({ ...audiobook, cover: 'data:image/png;base64,' })).toBe(true)
 })
 
 test('a mistyped letter still finds the book, and a cover is found by its book', async () => {

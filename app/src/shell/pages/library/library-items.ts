@@ -59,6 +59,8 @@ export interface Shelf {
   find(query: string, current?: () => boolean): Promise<readonly KeyedItem[] | null>
   /** What "its cover" opens: the newest one made for a thing, else the newest of another thing that it wears too. */
   coverFor(item: KeyedItem): KeyedItem | undefined
+  /** One that was only begun is no cover yet. */
+  hasCover(item: KeyedItem): boolean
   /** The first audiobook made from a book. */
   audiobookOf(item: KeyedItem): KeyedItem | undefined
   byKey(key: string): KeyedItem | undefined
@@ -114,11 +116,16 @@ export function shelf(items: readonly KeyedItem[]): Shelf {
     }
     if (item.fromBook && !audiobooks.has(String(item.fromBook))) audiobooks.set(String(item.fromBook), item)
   }
+  const coverFor: Shelf['coverFor'] = ({ key }) => covers.get(key) ?? alsoWorn.get(key)
   return {
     items,
     counts,
     find: finder(items),
-    coverFor: ({ key }) => covers.get(key) ?? alsoWorn.get(key),
+    coverFor,
+    hasCover(item) {
+      const made = coverFor(item)
+      return !!(item.cover || made?.cover || made?.hasArt)
+    },
     audiobookOf: item => (item.kind === 'book' ? audiobooks.get(String(item.id)) : undefined),
     byKey: key => keys.get(key),
   }

@@ -90,6 +90,19 @@ test('drafts wait under their boxes until they are taken; a Stop is silent; no w
   await button('Read my book and say').waitFor()
   expect(await page.locator('.pub-draft').first().isHidden()).toBe(true)
 
+  await page.setViewportSize({ width: 1000, height: 600 })
+  await button('Read my book and say').focus()
+  await page.evaluate(() => {
+    const field = document.activeElement!.closest('.field')!.querySelector('textarea')!
+    field.style.height = `${innerHeight}px`
+    document.activeElement!.scrollIntoView({ block: 'center' })
+  })
+  pub.writer.answer = () => 'A ferry that runs once a year.'
+  await page.keyboard.press('Enter')
+  const drafted = page.getByText('A ferry that runs once a year.')
+  await drafted.waitFor()
+  expect(await drafted.evaluate(text => text.getBoundingClientRect().bottom <= innerHeight)).toBe(true)
+
   pub.writer.name = null
   await button('Read my book and say').click()
   await page.getByRole('dialog', { name: 'Set up a writer first' }).waitFor()

@@ -52,6 +52,8 @@ export function draft(desk: Desk, options: DraftOptions) {
     const hadFocus = box.contains(document.activeElement)
     add(clear(box), children).hidden = !children.length
     if (hadFocus) button.focus()
+    // Under a tall field it may lie below the window's edge, and the press would seem to do nothing.
+    if (children.length && document.activeElement === button) box.scrollIntoView({ block: 'nearest' })
   }
   const closer = (words: string) => btn('sm quiet', null, words, () => show())
 

@@ -45,6 +45,16 @@ test('a cover that was only begun is still to be made', async () => {
   expect(await step.textContent()).toContain('Every store asks for one')
 })
 
+test('a cover that was deleted is to be made again', async () => {
+  const { page } = await open({
+    section,
+    items: [book('12', 'The Salt Road')],
+    patch: { parts: { cover: 'cover:c1' } },
+  })
+  const step = page.getByRole('button', { name: /Make the cover/ }).first()
+  expect(await step.textContent()).toContain('Every store asks for one')
+})
+
 test('a cover with artwork is made, though its small picture is missing', async () => {
   const drawn: KeyedItem = {
     ...{ ...book('c1', 'The Salt Road'), key: 'cover:c1', ws: 'cover', kind: 'cover' },

@@ -249,7 +249,7 @@ test('in place of a cover that was deleted, the cover maker starts another', asy
   const patch = { parts: { cover: 'cover:c1' } }
   const answers = { 'covers.create': () => ({ ok: false }) }
   const { button, toast, calls } = await open({ section, patch, items: [COMIC], answers })
-  await button('Open in the cover maker').click()
+  await button('Make the cover').click()
   await toast('The cover couldn’t be started. Try again.')
   expect(calls('covers.create')).toMatchObject([[{ title: 'The Salt Road' }]])
 })

@@ -50,6 +50,13 @@ test('keywords that are too long or too many are left out and counted', () => {
   })
 })
 
+test('a price that doesn’t pay for the printing of a thick book is told so', () => {
+  const note = (price: number) =>
+    answer({ price: { print: price }, print: { pages: 546 } }, 'kdp-paperback', 'Price')?.note
+  expect(note(9.99)).toMatch(/7\.55 to print\)\. Too low: it has to pay for the printing$/)
+  expect(note(14.99)).toMatch(/to print\)$/)
+})
+
 test('the hardcover’s ISBN follows the binding too, its price only the store', () => {
   const facts = {
     ids: { isbnPrint: '111', isbnHard: '222' },

@@ -77,10 +77,13 @@ function isbn({ ids, print }: BookRecord, store: StoreRow): FormAnswer | null {
 function price(rec: BookRecord, store: StoreRow, pages: number): FormAnswer {
   const [asked, pays, { currency }] = [priceAt(rec, store), oneSalePays(rec, store, pages), rec.price]
   const otherwise = asked && needsPages(store) && !pages ? COUNT_FIRST : store.price.note
+  const isTooLow = pays?.amount === 0 && needsPages(store)
   return {
     label: 'Price',
     text: asked ? money(asked, currency) : '',
-    note: pays ? `About ${money(pays.amount, currency)} a sale to you (${pays.how})` : otherwise,
+    note: pays
+      ? `About ${money(pays.amount, currency)} a sale to you (${pays.how})${isTooLow ? '. Too low: it has to pay for the printing' : ''}`
+      : otherwise,
     empty: 'Set the price in Details',
   }
 }

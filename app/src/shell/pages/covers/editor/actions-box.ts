@@ -24,6 +24,9 @@ function finishingBar(E: Editor) {
   ])
 }
 
+/** Else the keys would be on the Stop of "Finish it for me" once the picture is drawn. */
+const ART = { 'data-stays': 'artwork' }
+
 function atWork(E: Editor) {
   function stop() {
     E.stopAsked = true
@@ -34,7 +37,7 @@ function atWork(E: Editor) {
       'div.cover-working',
       icon('loader-circle', 'spin'),
       h('span', { role: 'status' }, E.progress || 'Working…'),
-      E.busy === 'art' && QF.btn('sm', null, 'Stop', stop),
+      E.busy === 'art' && QF.btn('sm', null, 'Stop', stop, ART),
     ),
     E.busy === 'art' && bar(E.pct, 'The artwork'),
   ]
@@ -69,6 +72,7 @@ function toRenew(E: Editor) {
     h(
       'div.cover-halves',
       QF.btn('', 'image', E.doc.art ? 'New artwork' : 'Draw artwork', E.newArtwork, {
+        ...ART,
         title: `Draw the artwork again. The lettering stays as it is.${time}`,
       }),
       QF.btn('', 'type', 'New lettering', () => E.newLettering(), {

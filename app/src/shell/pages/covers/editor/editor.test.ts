@@ -113,6 +113,19 @@ test('a drawing outlives its editor; Undo brings the earlier picture back, but n
   expect([main.files(doc.id).includes(doc.art), await button('Remove this artwork').count()]).toEqual([false, 0])
 })
 
+test('who leaves while the AI still thinks of a picture gets the picture all the same', async () => {
+  const { page, edit, go, button, main } = await open({ painter: true, writer: true })
+  await edit(await storedCover(main, { design: null }, []))
+  await button('Create my cover').click()
+  const thinking = await main.questions.next()
+  await go({ page: 'covers' })
+  await page.getByRole('article').waitFor()
+  thinking.answer({ content: 'Shards over a city.' })
+  const drawing = await main.paint('#00ff00')
+  expect(drawing.request.prompt).toContain('Shards over a city')
+  await expect.poll(() => main.ctx.covers.list().map(({ hasArt }) => hasArt)).toEqual([true])
+})
+
 test('whatever comes to lie under the title, it can be read', async () => {
   const { page, edit, saved, drag, button, main } = await open()
   const doc = await storedCover(main, { design: QFTitleArt.newDesign({ look: 'clean', zone: 'top' }) }, ['#101c3a'])
@@ -352,6 +365,20 @@ test('a cover of a book that is being finished makes itself; a picture with hole
   await button('Draw artwork').click()
   await button('Use my own picture').click()
   await expect.poll(() => colourAt(0.01, 0.5)).toMatch(/^(2\d\d,?){3}$/)
+})
+
+test('the keys stay on the artwork’s button while it is drawn, and never come to another Stop', async () => {
+  const { page, edit, button, main } = await open({ painter: true })
+  const book = { ws: 'write', id: '7', title: 'Salt' } as const
+  await page.evaluate(() => {
+    QF.finishing = () => ({ id: '7', title: 'Salt', at: 0 })
+    QF.finishBar = (_, text, buttons) => QF.h('div#finishing', text, buttons, QF.h('button', 'Stop'))
+  })
+  await edit(await storedCover(main, { book }, []))
+  await button('Draw artwork').press('Enter')
+  await main.paint('#00ff00')
+  await button('New artwork').waitFor()
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('New artwork')
 })
 
 test('artwork that was waited for gets its lettering, and is not drawn again', async () => {

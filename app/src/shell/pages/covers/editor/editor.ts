@@ -35,6 +35,7 @@ const stateOf = ({ doc, drawing, progress }: OpenedCover): EditorState => ({
   ...{ sel: '', tab: 'edit', artMode: false, layerMode: false, preview: null, guide: false, options: [] },
   ...{ ai: NO_AI, aiKnown: false, stopAsked: false, exporting: false, chatBusy: false, chatPending: '' },
   ...{ busy: drawing ? 'art' : '', progress: drawing ? progress || 'Drawing…' : '', pct: 0, watching: drawing },
+  bringing: false,
   ...{ artFailed: '', heededNote: doc.textNote },
   ...{ undo: [], redo: [], dirty: false },
 })
@@ -174,6 +175,10 @@ async function begin(E: Editor, { auto, own }: ScreenRoute) {
   else if (!E.doc.title) E.focusField('title')
 }
 
+/** Something was changed, or is on its way to the cover. */
+const isAtWork = (E: Editor) =>
+  E.dirty || E.undo.length > 0 || E.busy !== '' || E.bringing || bookBeingFinished(E) !== null
+
 const openings = takeTurns()
 let live: { editor?: Editor; leaving: AbortController } | null = null
 
@@ -206,7 +211,7 @@ QF.pages.cover = {
   },
   leave() {
     openings.end()
-    if (live?.editor) noteLeaving(live.editor.doc, !!live.editor.busy || !!bookBeingFinished(live.editor))
+    if (live?.editor && !isAtWork(live.editor)) noteLeaving(live.editor.doc)
     live?.leaving.abort()
     live = null
   },

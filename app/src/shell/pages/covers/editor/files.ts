@@ -5,7 +5,7 @@ import type { ExportOptions } from '../../../../main/covers/types.ts'
 import { coverSize } from '../../../covers/cover-sizes.ts'
 import { canvasBytes } from '../../../kit/canvas-bytes.ts'
 import { QF } from '../../../lib.ts'
-import { finishedCover, laidOutAs, loadArt, NO_TITLE } from '../pictures.ts'
+import { finishedCover, laidOutAs, loadArt, whyUntitled } from '../pictures.ts'
 import type { Editor } from './types.ts'
 
 const NO_PICTURE = 'The cover couldn’t be prepared. Try again.'
@@ -18,7 +18,7 @@ async function mayGoUntitled(E: Editor) {
   if (goesWithout.get(E) === E.doc.title) return true
   const sure = await QF.sheet({
     title: 'This cover has no title',
-    text: NO_TITLE,
+    text: whyUntitled(E.doc),
     buttons: [
       { label: 'Go on without it', value: true },
       { label: 'Back to the cover', kind: 'primary', value: false },

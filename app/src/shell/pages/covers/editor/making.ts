@@ -5,6 +5,7 @@ import type { AddedArt, CoversEvent } from '../../../../main/covers/types.ts'
 import { QFCover } from '../../../covers/classic/index.ts'
 import { QF } from '../../../lib.ts'
 import { askCoverAi } from '../services.ts'
+import { letterApart } from './letter-apart.ts'
 import { setUpPainter } from './missing-art.ts'
 import { paceAfter, timeInWords } from './pace.ts'
 import { aboutBook, askWriter, hasTitle } from './suggestions.ts'
@@ -29,9 +30,11 @@ async function offerSetUp(E: Editor) {
   if (choice === 'ai') await setUpPainter(E)
 }
 
+let newest: Editor | null = null
+const isOpen = (id: string) => newest?.alive === true && newest.doc.id === id
+
 export function making(E: Editor): Making {
-  /** A picture is being chosen or brought in: a second press would ask for it twice. */
-  let bringing = false
+  newest = E
 
   async function loadAi() {
     const ai = (await askCoverAi()) ?? NO_AI
@@ -72,8 +75,8 @@ export function making(E: Editor): Making {
     if (E.ai.writer) {
       setBusy('art', 'Thinking of a picture…')
       const answer = await askWriter('art', { ...aboutBook(E), quick: true })
-      if (!E.alive) return
       if (answer.ok && !E.stopAsked) E.doc.artIdea = answer.text ?? ''
+      if (!E.alive) return
       setBusy('art', 'Starting…')
     }
     E.putTextsBack()
@@ -93,9 +96,9 @@ export function making(E: Editor): Making {
     setBusy('art', 'Starting…')
     if (!E.doc.artNote.trim()) await imagine()
     await E.save()
-    if (!E.alive) return
-    if (E.stopAsked) return setBusy('')
+    if (E.stopAsked) return E.alive ? setBusy('') : undefined
 
+    // A drawing goes on when the person leaves, so it also begins when they left while its picture was thought of.
     const brief = QFCover.artBrief(E.doc, E.doc.design)
     const answer = await QF.call('covers.draw', E.doc.id, brief).catch(() => null)
     if (!E.alive) return
@@ -122,17 +125,20 @@ export function making(E: Editor): Making {
     if (E.busy || !E.alive || !hasTitle(E)) return
     // Artwork that is there was waited for, or is the person's own.
     if (E.ai.art && !E.doc.art) await newArtwork()
-    if (lacksLettering()) await newLettering({ quick: !E.ai.writer })
+    // The writer may take minutes for its designs.
+    const left = new Promise(resolve => E.left.addEventListener('abort', resolve))
+    if (lacksLettering()) await Promise.race([newLettering({ quick: !E.ai.writer }), left])
+    if (!E.alive) await letterApart(E.doc.id, () => isOpen(E.doc.id)).catch(() => {})
   }
 
   async function ownPicture(path?: string) {
-    if (bringing) return
-    bringing = true
+    if (E.bringing) return
+    E.bringing = true
     const { id } = E.doc
     E.setStatus('Opening the picture…')
     const asked = path ? QF.call('covers.dropArt', id, path) : QF.call('covers.pickArt', id)
     const answer = await asked.catch(() => refusal(WENT_WRONG))
-    bringing = false
+    E.bringing = false
     if (!E.alive) return
     E.setStatus('')
     if (answer.ok) await takeAdded(answer)
@@ -152,6 +158,7 @@ export function making(E: Editor): Making {
     E.doc.arts = fresh.doc.arts
     if (!E.doc.arts.some(art => art.file === file)) return
     await takeArt(file)
+    if (lacksLettering()) return newLettering({ quick: !E.ai.writer })
     E.setStatus('The new artwork is ready. Earlier ones are under Versions.')
   }
 

@@ -3,12 +3,27 @@
 import type { CoverDoc } from '../../../../main/covers/types.ts'
 import { saveOnClose } from '../../../kit/own-page.ts'
 import { QF } from '../../../lib.ts'
-import { coverAt, jpegAddress, readyAt } from '../pictures.ts'
+import { type Art, coverAt, jpegAddress, readyAt } from '../pictures.ts'
 import type { Editor } from './types.ts'
 
 const AUTOSAVE_MS = 900
 const THUMB_WIDTH = 260
 const NOT_SAVED = 'The cover couldn’t be saved. Your changes are kept while Quillane Forge is open: is the disk full?'
+
+/** '' when it can't be painted. `readyAt` says when its lettering can. */
+function thumbOf(doc: CoverDoc, art: Art) {
+  try {
+    return jpegAddress(coverAt(THUMB_WIDTH, doc, doc.design, art), 0.84)
+  } catch {
+    return ''
+  }
+}
+
+/** For a cover that no editor shows. */
+export async function saveApart(doc: CoverDoc, art: Art, mayStill: () => boolean) {
+  await readyAt(THUMB_WIDTH, doc, doc.design)
+  if (mayStill()) await QF.call('covers.save', doc.id, doc, thumbOf(doc, art))
+}
 
 /** By id: covers whose last save failed. They outlive their editor, and are tried again when the page is closed. */
 const unsaved = new Map<string, CoverDoc>()
@@ -30,22 +45,14 @@ export function saving(E: Editor): Pick<Editor, 'save' | 'saveSoon'> {
   let timer: ReturnType<typeof setTimeout> | undefined
   let told = false
 
-  function thumb(doc: CoverDoc) {
-    try {
-      return jpegAddress(coverAt(THUMB_WIDTH, doc, doc.design, E.art), 0.84)
-    } catch {
-      return ''
-    }
-  }
-
   /** Whoever leaves at once leaves before new lettering can be drawn so small. */
   async function repaintThumb(doc: CoverDoc, updated: number) {
     await readyAt(THUMB_WIDTH, doc, doc.design)
-    QF.call('covers.thumb', doc.id, updated, thumb(doc)).catch(() => {})
+    QF.call('covers.thumb', doc.id, updated, thumbOf(doc, E.art)).catch(() => {})
   }
 
   async function send(doc: CoverDoc) {
-    const answer = await QF.call('covers.save', doc.id, doc, thumb(doc)).catch(() => null)
+    const answer = await QF.call('covers.save', doc.id, doc, thumbOf(doc, E.art)).catch(() => null)
     if (answer?.ok) {
       unsaved.delete(doc.id)
       told = false

@@ -83,6 +83,8 @@ export interface EditorState {
   artFailed: string
   /** A drawing that began before this editor opened is waited for. */
   watching: boolean
+  /** A picture is being chosen or brought in: a second press would ask for it twice. */
+  bringing: boolean
   exporting: boolean
   /** A change in plain words is being asked for, and its words. */
   chatBusy: boolean

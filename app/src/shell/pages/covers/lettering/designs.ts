@@ -1,12 +1,13 @@
 // New designs for a cover, and the one in use fitted to new artwork.
 
-import { QFCover } from '../../../covers/classic/index.ts'
+import type { CoverDoc } from '../../../../main/covers/types.ts'
+import { type AnyDesign, QFCover } from '../../../covers/classic/index.ts'
 import { canBeSpelt } from '../../../covers/cover-fonts.ts'
 import { type Knobs, QFTitleArt, type Reading } from '../../../covers/title-art/index.ts'
 import { useDesign } from '../editor/kept-designs.ts'
 import { askWriter, textOrBusy } from '../editor/suggestions.ts'
 import type { Editor, NewLettering } from '../editor/types.ts'
-import { readingOf } from '../pictures.ts'
+import { type Art, readingOf, readPixels } from '../pictures.ts'
 import { artDesign } from './changes.ts'
 
 const OFFERED = 3
@@ -34,8 +35,33 @@ async function askDesigns(E: Editor): Promise<Knobs[]> {
   return strictly(filled)?.slice(0, OFFERED) ?? []
 }
 
-function designFrom(E: Editor, an: Reading | null, knobs: Knobs, source: string) {
-  return { ...QFTitleArt.newDesign(QFTitleArt.fillKnobs(E.doc, an, knobs), { source }), ...(an && { an }) }
+function designFrom(doc: CoverDoc, an: Reading | null, knobs: Knobs, source: string) {
+  return { ...QFTitleArt.newDesign(QFTitleArt.fillKnobs(doc, an, knobs), { source }), ...(an && { an }) }
+}
+
+const spelt = ({ title, subtitle, author, tagline, series, narrator }: CoverDoc) =>
+  [title, subtitle, author, tagline, series, narrator].every(canBeSpelt)
+
+/** The writer's own come first; the rest are in the genre's styles, as the wishes for the lettering ask. */
+function designsFor(doc: CoverDoc, an: Reading | null, written: Knobs[]) {
+  const { presets, ops, missed } = QFTitleArt.notedPresets(doc, an, 8, doc.turn)
+  const others = presets.filter(({ look }) => !written.some(knobs => knobs.look === look))
+  const noted = (knobs: Knobs) => {
+    const design = designFrom(doc, an, knobs, 'look')
+    return ops.length ? { ...QFTitleArt.withOps(design, ops), source: design.source } : design
+  }
+  const made = [
+    ...written.map(knobs => designFrom(doc, an, knobs, 'ai')),
+    ...others.slice(0, OFFERED - written.length).map(noted),
+  ]
+  return { made, missed }
+}
+
+/** The first lettering of a cover that no editor shows. */
+export function firstDesigns(doc: CoverDoc, art: Art): AnyDesign[] {
+  if (spelt(doc)) return designsFor(doc, readingOf(doc, art), []).made
+  const analysis = readPixels(doc, art, 40, QFCover.analysePixels)
+  return [QFCover.makeDesign(doc, { turn: doc.turn, analysis })]
 }
 
 /** For letters that none of the cover typefaces has, Japanese and Arabic among them: it takes the computer's own. */
@@ -49,23 +75,13 @@ function newClassic(E: Editor) {
 }
 
 export async function newLettering(E: Editor, { quick, quiet }: NewLettering = {}) {
-  const { title, subtitle, author, tagline, series, narrator } = E.doc
-  if (![title, subtitle, author, tagline, series, narrator].every(canBeSpelt)) return newClassic(E)
+  if (!spelt(E.doc)) return newClassic(E)
   // While artwork is being drawn, the working line is the drawing's and the writer would refuse.
   const written = E.ai.writer && !quick && !E.busy ? await askDesigns(E) : []
   if (!E.alive) return
   // Read now: the artwork may have changed during the wait.
   const an = readArt(E)
-  const { presets, ops, missed } = QFTitleArt.notedPresets(E.doc, an, 8, E.doc.turn)
-  const others = presets.filter(({ look }) => !written.some(knobs => knobs.look === look))
-  const noted = (knobs: Knobs) => {
-    const design = designFrom(E, an, knobs, 'look')
-    return ops.length ? { ...QFTitleArt.withOps(design, ops), source: design.source } : design
-  }
-  const made = [
-    ...written.map(knobs => designFrom(E, an, knobs, 'ai')),
-    ...others.slice(0, OFFERED - written.length).map(noted),
-  ]
+  const { made, missed } = designsFor(E.doc, an, written)
   E.settle()
   E.doc.turn++
   E.options = made.map(({ id }) => id)
