@@ -83,8 +83,22 @@ describe('the channel', () => {
     expect(audio.ctx.audio.busy()).toBe('The audiobook studio is still working (bringing in a book)')
     await audio.call('import.cancel')
     await expect(reading).rejects.toThrow('Stopped.')
+    expect(audio.ctx.audio.busy()).toBe('')
     expect([logOf(audio).includes('export.book:'), logOf(audio).includes('import.draft:')]).toEqual([true, false])
   })
+})
+
+test('a quit asks for a book being prepared once something was changed there, until it is made or cancelled', async () => {
+  const audio = await start()
+  const busy = () => audio.ctx.audio.busy()
+  const [made, dropped] = [await audio.prepared(), await audio.prepared()].map(({ draftId }) => draftId)
+  await audio.call('import.edit', made, { type: 'meta', title: 'Marsh' })
+  expect(busy()).toBe('')
+  for (const id of [made, dropped]) await audio.call('import.edit', id, { type: 'rename', i: 0, title: 'Fog' })
+  await audio.call('import.create', made)
+  expect(busy()).toBe('A book is still being prepared for listening')
+  await audio.call('import.drop', dropped)
+  expect(busy()).toBe('')
 })
 
 describe('the page and the shell', () => {

@@ -7,6 +7,7 @@ import { clamp, listOf, stringOf } from '../../common/values.ts'
 import type { AudioForAi } from '../../main/ai/types.ts'
 import { type ChangeOfPerson, setAside, waitingRoom } from '../../main/core/set-aside.ts'
 import type { TextAi } from '../ai/text-ai.ts'
+import { hasPreparedWork } from '../studio/projects/prepare.ts'
 import type { TakenChanges, WrittenBook } from '../studio/types.ts'
 import { VOICE_NAMES } from './config.ts'
 import { changeWaiting } from './library/waiting.ts'
@@ -67,7 +68,8 @@ function busy(host: Host) {
   if (isRecording(host)) return 'An audiobook is still recording'
   if (host.booted?.setups.running()) return 'A narrator voice is still downloading'
   const job = host.booted?.activity.list().at(0)
-  return job ? `The audiobook studio is still working (${job.label.toLowerCase()})` : ''
+  if (job) return `The audiobook studio is still working (${job.label.toLowerCase()})`
+  return host.booted && hasPreparedWork(host.booted.studio) ? 'A book is still being prepared for listening' : ''
 }
 
 const FOLDERS = 'audiobook-folders'

@@ -33,6 +33,8 @@ export interface StudioCalls {
   cleanDraft(draftId: string, rules?: string[] | null): Promise<T.PrepareView>
   draftChapterText(draftId: string, i: number): string
   editDraft(draftId: string, edit: T.DraftEdit): Promise<T.PrepareView>
+  /** The person wants no audiobook of it. */
+  dropDraft(draftId: string): void
   createFromDraft(draftId: string, options?: T.NewBook): Summary
   textBook(bookId: string | number, from?: number, to?: number): Promise<T.WrittenBook>
   checkNewChapters(pid: string): Promise<T.NewChapters>

@@ -40,6 +40,8 @@ export interface Draft extends Pick<PrepareView, 'title' | 'author' | 'source' |
   rules: string[] | null
   /** Absent until it is set. */
   sayTitles?: boolean
+  /** The person changed something in it. */
+  edited?: true
   usedAt: number
 }
 

@@ -115,6 +115,7 @@ export class Studio extends StudioCore implements StudioCalls {
   readonly cleanDraft = this.call(prepare.cleanDraft)
   readonly draftChapterText = this.call(prepare.draftChapterText)
   readonly editDraft = this.call(prepare.editDraft)
+  readonly dropDraft = this.call(prepare.dropDraft)
   readonly textBook = this.call(reading.textBook)
   readonly checkNewChapters = this.call(newChapters.checkNewChapters)
   readonly bookChanged = this.call(newChapters.bookChanged)

@@ -33,12 +33,16 @@ const DOWNLOADING: Question = {
   keep: 'Keep Downloading',
 }
 
+const RECORDING =
+  'If you quit now, the recording stops. Chapters already recorded are kept, and the rest can be recorded the next time you open Quillane Forge.'
+const PREPARING =
+  'If you quit now, what you changed there is lost. Press “Make the audiobook” first: the book can still be edited afterwards.'
+const OTHERS = 'If you quit now, it stops and may have to start again.'
+
 const aboutAudio = (message: string): Question => ({
   title: 'Still working',
   message,
-  detail: /record/i.test(message)
-    ? 'If you quit now, the recording stops. Chapters already recorded are kept, and the rest can be recorded the next time you open Quillane Forge.'
-    : 'If you quit now, it stops and may have to start again.',
+  detail: /record/i.test(message) ? RECORDING : /being prepared/.test(message) ? PREPARING : OTHERS,
   keep: 'Keep Going',
 })
 

@@ -137,6 +137,8 @@ test('what else a quit asks about, in its order', async () => {
   ctx.quitting = false
   audioSays(() => 'A narrator voice is still downloading')
   expect(await askedNow()).toMatchObject({ detail: 'If you quit now, it stops and may have to start again.' })
+  audioSays(() => 'A book is still being prepared for listening')
+  expect(await askedNow()).toMatchObject({ detail: expect.stringContaining('what you changed there is lost') })
   audioSays(() => JSON.parse('{'))
   expect(await askedNow()).toMatchObject({ title: 'The AI is drawing' })
   localAi.art.state = 'stopped'

@@ -18,6 +18,7 @@ declare module '../table.ts' {
     'import.clean': Plain<'cleanDraft'>
     'import.chapterText': Plain<'draftChapterText'>
     'import.edit': Plain<'editDraft'>
+    'import.drop': Plain<'dropDraft'>
     'import.create': Media<'createFromDraft'>
   }
 }
@@ -38,6 +39,7 @@ export function importRequests(host: Host, booted: Booted) {
     'import.clean': (draftId, rules) => studio.cleanDraft(draftId, rules),
     'import.chapterText': (draftId, i) => studio.draftChapterText(draftId, i),
     'import.edit': (draftId, edit) => studio.editDraft(draftId, edit),
+    'import.drop': draftId => studio.dropDraft(draftId),
     async 'import.create'(draftId, options) {
       const { id } = await studio.createFromDraft(draftId, options)
       await dressNewBook(host.ctx, studio, studio.project(id))

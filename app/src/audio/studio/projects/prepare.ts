@@ -212,7 +212,18 @@ function changeBy(draft: Draft, edit: Edit): Partial<Draft> {
   }
 }
 
-export const editDraft = (studio: StudioCore, id: unknown, edit: unknown) =>
-  withDraft(studio, id, DRAFT_GONE, async draft =>
-    keepDraft(studio, await cleanedAnew({ ...draft, ...changeBy(draft, recordOf(edit)) }, draft)),
-  )
+export const editDraft = (studio: StudioCore, id: unknown, asked: unknown) =>
+  withDraft(studio, id, DRAFT_GONE, async draft => {
+    const edit = recordOf(asked)
+    // The page also sends the names as they are, to keep them.
+    const edited = edit.type === 'meta' ? draft.edited : true
+    return keepDraft(studio, await cleanedAnew({ ...draft, ...changeBy(draft, edit), edited }, draft))
+  })
+
+export function dropDraft(studio: StudioCore, id: unknown) {
+  studio.drafts.delete(stringOf(id))
+}
+
+/** A quit would cost the person's edits, or the reading of many pages. */
+export const hasPreparedWork = (studio: StudioCore) =>
+  [...studio.drafts.values()].some(({ edited, source }) => edited || source.kind === 'url')

@@ -198,6 +198,7 @@ export function prepare(first: PrepareView) {
 
   const cancel = btn('quiet', null, 'Cancel', () => {
     begun.delete(preparation)
+    A.call('import.drop', first.draftId).catch(() => {})
     A.go('library')
   })
   page.classList.add('preparing')
