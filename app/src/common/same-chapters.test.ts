@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { placesNow, wordSig } from './same-chapters.ts'
+import { headsNow, placesNow, wordSig } from './same-chapters.ts'
 
 /** 400 words that no other number has in this order. */
 const prose = (n: number) =>
@@ -26,4 +26,16 @@ test('a page of a few words is known by a title that only it has', () => {
   const old = [chapter('For Ann.', 'Dedication'), chapter('Yes.', 'I'), chapter('No.', 'I')]
   const now = [chapter('Yes!', 'I'), chapter('For Anne and Tom.', 'Dedication'), chapter('No!', 'I')]
   expect(placesNow(old, now)).toEqual([1, -1, -1])
+})
+
+test('what stands at a chapter’s head stays with its first words when it is cut, and when others are joined', () => {
+  const [first, second] = [chapter(`${one} ${two}`, 'Part One'), chapter(`${three} ${four} ${four}`, 'Part Two')]
+  const cut = [chapter(one, 'Kael'), chapter(`${two} She left.`, 'Ysolde'), chapter(three), chapter(`${four} ${four}`)]
+  const heads = (old: (typeof first)[], now: typeof old) =>
+    old.map((_, at) => headsNow(old, now, placesNow(old, now))(at))
+  expect(heads([first, second], cut)).toEqual([0, 2])
+  expect(heads(cut, [first, second])).toEqual([0, 0, 1, 1])
+  // A name over two parts that were chapters of their own, as in a cookbook.
+  const recipe = [chapter('For four.', 'Broth'), chapter(one, 'Ingredients'), chapter(two, 'Method')]
+  expect(heads(recipe, [chapter(`For four. ${one} ${two}`, 'Broth')])[0]).toBe(0)
 })

@@ -97,3 +97,32 @@ export function placesNow(old: readonly KnownChapter[], now: readonly KnownChapt
   }
   return places
 }
+
+/** So many of a chapter's first samples tell where it begins now. */
+const OPENING = 6
+/** A place that holds so much of the old wording is the chapter itself, wherever a first paragraph went. */
+const WHOLE = 0.75
+
+/**
+ * Tells where the beginning of a chapter of `old` stands in `now`, for what stands at its head: a chapter that was cut into
+ * several begins the first of them, and one that what follows was joined to still begins it. -1 when it is gone; `places`
+ * are those of `placesNow`.
+ */
+export function headsNow(old: readonly KnownChapter[], now: readonly KnownChapter[], places: readonly number[]) {
+  const samples: Set<string>[] = []
+  const shareIn = (place: number, sig: readonly string[]) => {
+    samples[place] ??= new Set(now[place].sig)
+    return sig.filter(entry => samples[place].has(entry)).length / sig.length
+  }
+  return (at: number) => {
+    const { hash, sig } = old[at]
+    const place = places[at]
+    if (place >= 0 && (!sig.length || now[place].hash === hash || shareIn(place, sig) >= WHOLE)) return place
+    const opening = sig.slice(0, OPENING)
+    const begun = opening.length ? now.findIndex((_, n) => shareIn(n, opening) > 0.5) : -1
+    if (begun >= 0 || place >= 0) return begun >= 0 ? begun : place
+    const title = titleOf(old[at])
+    const named = now.flatMap((chapter, n) => (title && titleOf(chapter) === title ? [n] : []))
+    return named.length === 1 && old.filter(chapter => titleOf(chapter) === title).length === 1 ? named[0] : -1
+  }
+}

@@ -252,7 +252,7 @@ const withoutCounts = (why: string) => why.replace(/\d[\d.,]*/g, '#')
 const topic = ({ kind, quote, why, title }: Finding, { chapter, at }: Place) =>
   [kind, chapter, at, at < 0 && !title ? withoutCounts(why) : quote].join(' ')
 
-const offersTheSame = (one: Finding, other: Finding) => one.fix === other.fix && !one.cut === !other.cut
+export const offersTheSame = (one: Finding, other: Finding) => one.fix === other.fix && !one.cut === !other.cut
 
 /**
  * For each of the `old` findings, the one of a new scan that is the same, given the places that `findingsNow` answered.

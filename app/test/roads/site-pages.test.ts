@@ -78,6 +78,7 @@ test('both studios open though the site’s session is over and its renewal take
 test('a page that the keys leave has no focus, and has it where it was when they return', async () => {
   await open('write')
   await suite.type('write', '#chapterText', 'Here')
+  await expect.poll(() => suite.inPage('write', 'chapterText.value')).toContain('Here')
   const focus = () =>
     suite.inPage('write', `[document.hasFocus(), document.activeElement.id, chapterText.selectionStart].join()`)
   const here = await focus()

@@ -54,6 +54,7 @@ const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ['hyphens', 'Good-natured, so good-\nnatured', 'Good-natured, so good-natured', 1],
   ['footnotes', '20 m² and 3 cm³ of x², said I² to him²', '20 m² and 3 cm³ of x², said I to him', 2],
   ['unwrap', `CHAPTER TWO\n${WRAPPED}`, `CHAPTER TWO\n\n${LINE} ${LINE} there.`, 2],
+  ['unwrap', `${'海'.repeat(40)}\n${'辺'.repeat(40)}\nの町。`, `${'海'.repeat(40)}${'辺'.repeat(40)}の町。`, 2],
   ['unwrap', `A short line\n${WRAPPED}`, `A short line\n${WRAPPED}`, 0],
   ['footnotes', 'the end.[12] A word³ and a word [3]', 'the end. A word and a word [3]', 2],
   ['urls', 'Look at https://www.salt.example/road?x=1, then go.', 'Look at salt.example, then go.', 1],

@@ -47,7 +47,7 @@ const EARLIER: readonly Step[] = [
       return withoutLines(lines, new Set(repeatedLines(lines, isNone).keys()))
     },
   ],
-  ['unwrap', text => wrappedLines(text, isEnglishHeading)],
+  ['unwrap', text => wrappedLines(text, isEnglishHeading, lines => lines.join(' '))],
   ['footnotes', noteMarks],
   ['urls', text => webAddresses(text, ADDRESS, ['(', ')'])],
   ['repeatTitle', titleOnTop],

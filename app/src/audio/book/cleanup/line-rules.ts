@@ -1,4 +1,4 @@
-import { CLOSING_MARKS, endsSentence, SENTENCE_ENDS } from '../../../common/every-script.ts'
+import { blankBetween, CLOSING_MARKS, endsSentence, SENTENCE_ENDS } from '../../../common/every-script.ts'
 import { isHeading } from './headings.ts'
 import { blocksOf } from './lines.ts'
 import { SCENE_RX } from './scenes.ts'
@@ -173,8 +173,11 @@ export function splitWords(text: string, book: () => ReadonlySet<string> = () =>
 const isWrapped = (lines: readonly string[]) =>
   lines.length >= 2 && lines.slice(0, -1).every(line => line.length >= 35 && line.length <= 90)
 
+const joined = (lines: readonly string[]) =>
+  lines.map((line, n) => (n ? blankBetween(lines[n - 1], line) : '') + line).join('')
+
 /** Joins lines that were broken at a fixed width; verse and lists, whose lines are short, stay. */
-export function wrappedLines(text: string, isHead = isHeading): Cleaned {
+export function wrappedLines(text: string, isHead = isHeading, join = joined): Cleaned {
   let count = 0
   const blocks = blocksOf(text).map(block => {
     const lines = block.map(line => line.trim())
@@ -182,7 +185,7 @@ export function wrappedLines(text: string, isHead = isHeading): Cleaned {
     const body = headed ? lines.slice(1) : lines
     if (!isWrapped(body) || lines.some(line => SCENE_RX.test(line))) return block.join('\n')
     count += body.length - 1
-    return [...(headed ? [lines[0]] : []), body.join(' ')].join('\n\n')
+    return [...(headed ? [lines[0]] : []), join(body)].join('\n\n')
   })
   return { text: blocks.join('\n\n'), count }
 }

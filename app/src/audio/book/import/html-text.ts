@@ -4,7 +4,7 @@ import { asUnmarked, ITEM_SIGN } from './text.ts'
 import { isControl, markKind, raisedNumber } from './unread.ts'
 
 const names = (list: string) => new Set(list.split(' '))
-const SKIPPED = names('script style noscript nav svg head template iframe button select')
+const SKIPPED = names('script style noscript nav svg head template iframe button select rp')
 const HEADINGS = names('h1 h2 h3')
 const BLOCKS = names(
   'p div section article blockquote li tr h4 h5 h6 pre figure figcaption dd dt header footer aside main center table ul ol dl form fieldset',
@@ -104,6 +104,11 @@ function paragraphsUnder(root: Node, { inHeading = false, dress, levels }: Readi
   /** Whether the element's content is read in its turn. */
   const enter = (element: Element, name: string) => {
     if (SKIPPED.has(name) || name === 'img' || isControl(element, name)) return false
+    if (name === 'rt') {
+      const reading = element.textContent?.trim()
+      if (reading) pieces.push(`《${reading}》`)
+      return false
+    }
     const mark = markKind(element, name)
     if (mark) {
       passMark(element, name, mark === 'note')

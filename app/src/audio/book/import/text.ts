@@ -26,7 +26,31 @@ export const asWritten = (text: string) => text.replaceAll(`${OWN_SIGN}#`, '#').
 /** Marked text as plain text, its headings as lines of it. */
 export const withoutMarks = (marked: string) => asWritten(marked.replace(/^# /gm, ''))
 
-/** A file's bytes as text: by its byte-order mark, else UTF-8 when (nearly) all of it is, else Windows-1252. */
+/** What old programs in East Asia wrote, and letters that every text there is full of, but no other bytes read so. */
+const EASTERN = [
+  ['shift_jis', /\p{Script=Hiragana}/gu, 0.2],
+  ['euc-jp', /\p{Script=Hiragana}/gu, 0.2],
+  ['gb18030', /[的一是了不在人有我他]/g, 0.05],
+  ['big5', /[的一是了不在人有我他]/g, 0.05],
+  ['euc-kr', /[이다는을를가에의은고]/g, 0.06],
+] as const
+const LOOKED_AT = 40_000
+
+function easternLabel(bytes: Uint8Array) {
+  const sample = bytes.subarray(0, LOOKED_AT)
+  // In other scripts of that time most letters were plain, or took one byte each.
+  if (sample.reduce((count, byte) => count + (byte >> 7), 0) < sample.length / 4) return undefined
+  return EASTERN.find(([label, common, share]) => {
+    const text = decodeBytes(sample, label)
+    const letters = text.match(/[^\0-\x7f]/gu)?.length ?? 0
+    return (text.match(common)?.length ?? 0) > letters * share
+  })?.[0]
+}
+
+/**
+ * A file's bytes as text: by its byte-order mark, else UTF-8 when (nearly) all of it is, else as old programs wrote it:
+ * in one of East Asia's encodings where its letters tell, or in Windows-1252.
+ */
 export function decodeText(bytes: Uint8Array) {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return decodeBytes(bytes, 'utf-16le')
   if (bytes[0] === 0xfe && bytes[1] === 0xff) return decodeBytes(bytes, 'utf-16be')
@@ -34,7 +58,9 @@ export function decodeText(bytes: Uint8Array) {
   if (isUtf8(bytes) || (bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf)) return text
   // One or two damaged bytes in a long text don't make it another encoding.
   const damaged = text.match(/\ufffd/g)?.length ?? 0
-  return damaged <= 3 && damaged < text.length / 20_000 ? text : decodeBytes(bytes, 'windows-1252')
+  return damaged <= 3 && damaged < text.length / 20_000
+    ? text
+    : decodeBytes(bytes, easternLabel(bytes) ?? 'windows-1252')
 }
 
 const DECLARED = /^\s*<\?xml[^<>]*\sencoding\s*=\s*["']([\w.:-]+)|<meta[^<>]*[\s;]charset\s*=\s*["']?([\w.:-]+)/i

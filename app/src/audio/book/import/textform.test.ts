@@ -14,6 +14,18 @@ describe('bytes as text', () => {
     ['UTF-16 the other way round', Buffer.from('\ufeffé', 'utf16le').swap16()],
     ['Windows-1252', Buffer.of(0xe9)],
   ])('%s', (_, bytes) => expect(decodeText(bytes)).toBe('é'))
+  test.each([
+    ['shift_jis', '「どこへ行くの？」', '817582c782b182d68d7382ad82cc81488176'],
+    ['euc-jp', '「どこへ行くの？」', 'a1d6a4c9a4b3a4d8b9d4a4afa4cea1a9a1d7'],
+    ['gb18030', '她不在这里了。', 'cbfdb2bbd4dad5e2c0efc1cba1a3'],
+    ['big5', '她不在這裡了。', 'a66fa4a3a662b36fb8cca446a143'],
+    ['euc-kr', '그는 눈을 보았다.', 'b1d7b4c220b4abc0bb20bab8bed2b4d92e'],
+    [
+      'Windows-1252',
+      '¿¡Cómo has llegado aquí, Noé!?',
+      Buffer.from('¿¡Cómo has llegado aquí, Noé!?', 'latin1').toString('hex'),
+    ],
+  ])('an old program’s %s', (_, text, bytes) => expect(decodeText(Buffer.from(bytes, 'hex'))).toBe(text))
 })
 
 test('HTML as paragraphs and headings', () => {
@@ -43,6 +55,10 @@ test.each([
   ],
   ['One<hr role="doc-pagebreak">Two<div epub:type="pagebreak">18</div>', 'One\n\nTwo'],
   ['At <a epub:type="noteref">Waterloo</a> <span epub:type="pagebreak">it rained.', 'At Waterloo it rained.'],
+  [
+    '<ruby>下人<rp>（</rp><rt>げにん</rt><rp>）</rp></ruby>が<ruby>門<rt>もん</rt></ruby>に',
+    '下人《げにん》が門《もん》に',
+  ],
   ['20 m<sup>2</sup> of hay<sup>2</sup>', '20 m² of hay'],
   [
     '<form><label>Search</label><input><textarea>Say</textarea><p>It rained.</p><button>Go</button></form>',

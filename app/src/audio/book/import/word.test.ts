@@ -26,6 +26,14 @@ test('paragraphs keep their order, whatever stands between them', async () => {
   ).toEqual([['The Quay', 'Salt & tar', 'Tar', 'Rope', 'The 6th']])
 })
 
+test('letters with their reading above them stay, and the reading too', async () => {
+  const run = (words: string) => `<w:r><w:rPr><w:sz w:val="21"/></w:rPr><w:t>${words}</w:t></w:r>`
+  const ruby = (letters: string, reading: string) =>
+    `<w:r><w:rPr/><w:ruby><w:rubyPr><w:lid w:val="ja-JP"/></w:rubyPr><w:rt>${run(reading)}</w:rt><w:rubyBase>${run(letters)}</w:rubyBase></w:ruby></w:r>`
+  const body = `<w:p>${run('一人の')}${ruby('下人', 'げにん')}${run('が、')}${ruby('門', 'もん')}${run('の下で待つ。')}</w:p>`
+  expect(await text(body)).toEqual([['', '一人の下人《げにん》が、門《もん》の下で待つ。']])
+})
+
 test('a paragraph that begins with # is no heading, unless the author types all headings so', async () => {
   const raised = '<w:p><w:r><w:t># 6</w:t></w:r><w:r><w:rPr><w:vertAlign/></w:rPr><w:t>th</w:t></w:r></w:p>'
   const body = [paragraph('It rained.'), paragraph('# of guests: 12'), paragraph('# # #'), raised, paragraph('On.')]

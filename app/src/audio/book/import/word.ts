@@ -26,6 +26,15 @@ const HOLDS_TEXT = /^word\/(?:document|footnotes|endnotes)/
 const SPOILT =
   'This Word file is damaged: some of its text may be wrong or missing. Check it, or try another copy of the book.'
 
+const wordsIn = (markup: string) => [...markup.matchAll(/<w:t(?: [^<>]*)?>([^<]*)/g)].map(([, words]) => words).join('')
+
+/** Letters with their reading above them, as 漢字《かんじ》: the converter would leave out both. */
+const withReadings = (document: string) =>
+  document.replace(/<w:ruby>(.{0,4000}?)<w:rubyBase>(.{0,4000}?)<\/w:rubyBase>\s*<\/w:ruby>/gs, (_, above, letters) => {
+    const reading = wordsIn(above)
+    return `<w:t xml:space="preserve">${wordsIn(letters)}${reading && `《${reading}》`}</w:t>`
+  })
+
 /** Of how words are set, only this changes what they say; and this what an author means by them. */
 const TELLING = /<w:(?:vertAlign|del|ins)\b[^<>]*>/g
 const TELLING_AUTHORS = /<w:(?:vertAlign|del|ins|i|b|rStyle)\b[^<>]*>/g
@@ -112,6 +121,11 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     // Only the text: pictures would be unpacked and carried along for nothing.
     const { files, spoilt } = unpack(bytes, name => /\.(?:xml|rels)$/i.test(name))
     limitTags(files.values(), MOST_DRESSED_TAGS)
+    for (const [name, file] of files)
+      if (HOLDS_TEXT.test(name)) {
+        const text = strFromU8(file)
+        if (text.includes('<w:ruby>')) files.set(name, strToU8(withReadings(text)))
+      }
     const core = files.get('docProps/core.xml')
     const main = files.get(DOCUMENT)
     const styles = strFromU8(files.get('word/styles.xml') ?? new Uint8Array())

@@ -223,9 +223,18 @@ function respelledNames(text: string, respell: Replacer) {
   return said.replace(TITLED_TITLE, (_, title: string) => TITLE.get(title)!).replaceAll(TITLED, '')
 }
 
-/** The text that a voice is given for a written text. Books in other languages only get their pronunciations. */
+const READING =
+  /(?:｜[^｜《》\n]{1,40}|[\p{Script=Han}々〆ヶ]+|[\p{Script=Katakana}ー]+|\p{Script=Latin}+)《([\p{Script=Hiragana}\p{Script=Katakana}ー・]+)》/gu
+
+/** Letters with their reading, 漢字《かんじ》, are said once, and as their author reads them. */
+const asRead = (text: string) => (text.includes('《') ? text.replace(READING, '$1') : text)
+
+/**
+ * The text that a voice is given for a written text. Books in other languages only get their readings and
+ * pronunciations.
+ */
 export function spoken(text: string | null | undefined, { respell, lang }: { respell?: Replacer; lang?: string } = {}) {
-  const written = text ?? ''
+  const written = asRead(text ?? '')
   if (lang && !/^en/i.test(lang)) return respell ? respell(written) : written
   return PASSES.reduce((said, pass) => pass(said), respell ? respelledNames(written, respell) : written)
 }

@@ -52,6 +52,19 @@ test.each([
   ['One line.\r\nAnother line.\rA third line\u00a0here.', ['One line.', 'Another line.', 'A third line here.']],
   ['A wrapped\nparagraph  with\ttabs.\n \n\nThe next.', ['A wrapped paragraph with tabs.', 'The next.']],
   ['Harlow\nVane\n• A guard\n1 dog\n\nHarlow\nVane', ['Harlow', 'Vane', '• A guard', '1 dog', 'Harlow Vane']],
+  [
+    '　澪は階段を数えた。六十二段あった。\n「起きて！　朝よ」\n　澪は言った。航は答えない。\n\n　夜になった。灯りがついた。\n「行く」\n「うん」\n　二人は出た。雨だった。\n　誰もいない。',
+    [
+      '澪は階段を数えた。六十二段あった。',
+      '「起きて！　朝よ」',
+      '澪は言った。航は答えない。',
+      '夜になった。灯りがついた。',
+      '「行く」',
+      '「うん」',
+      '二人は出た。雨だった。',
+      '誰もいない。',
+    ],
+  ],
   [' \n \n', []],
 ])('paragraphs of %j', (text, paragraphs) => expect(splitParagraphs(text)).toEqual(paragraphs))
 

@@ -1,4 +1,5 @@
 import { blankBetween, countWords } from '../../../common/every-script.ts'
+import { meantLines } from '../../../common/typed-lines.ts'
 import { SECTION_HEAD, splitSentences } from './sentences.ts'
 
 export { SECTION_HEAD, splitSentences } from './sentences.ts'
@@ -42,10 +43,14 @@ export const LABEL_RX = /^\p{Lu}[\p{L}’'.-]*(?:\s+(?:\p{Lu}[\p{L}’'.-]*|of|t
 
 const LIST_LINE = /^[\p{Lu}\p{N}"“‘'([*•–—-]/u
 
+/** Blank lines part paragraphs, unless the text has a line for each and blank ones only between its scenes. */
+const hasGaps = (plain: string) =>
+  /\n\s*\n/.test(plain) && !meantLines(plain.split('\n').map(line => line.trim())).areParagraphs
+
 /** Cuts a chapter's text into paragraphs; every line of a short list is one of its own. */
 export function splitParagraphs(text: string | null | undefined) {
   const plain = (text ?? '').replace(/\r\n?/g, '\n').replaceAll('\u00a0', ' ')
-  const blocks = plain.split(/\n\s*\n/.test(plain) ? /\n\s*\n/ : '\n')
+  const blocks = plain.split(hasGaps(plain) ? /\n\s*\n/ : '\n')
   return blocks.flatMap(block => {
     const lines = block.split('\n').flatMap(line => line.replace(/[ \t]{2,}|\t/g, ' ').trim() || [])
     const list = lines.length >= 3 && lines.every(line => line.length <= 48 && LIST_LINE.test(line))

@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { launchBrowser } from '../../../../test/browser.ts'
 import type { View } from '../../page-types.ts'
 import type { Window } from '../../window-types.ts'
+import { composeIn } from '../composing.fixture.ts'
 import { soon } from '../wait.fixture.ts'
 import type { Windows } from '../window-host.ts'
 import { type TestHost, type TestPage, testHost } from './host.fixture.ts'
@@ -345,6 +346,60 @@ test('files are found by typing, chosen in order, and saved under a whole name a
   await tab.getByRole('dialog').waitFor()
   await tab.keyboard.press('Escape')
   expect(await left).toBeNull()
+})
+
+test('whoever hears the window is told each file that the keys reach, and the folder they went into', async () => {
+  main.show()
+  const at = join(folder, 'heard')
+  mkdirSync(join(at, 'older'), { recursive: true })
+  for (const name of ['june.csv', 'may.csv']) writeFileSync(join(at, name), name)
+  const opened = windows.dialogs.open(main, { kind: 'file', several: true, startAt: at })
+  const files = tab.getByRole('listbox', { name: 'Files' })
+  const reached = () =>
+    files.evaluate(list => {
+      const row = document.getElementById(list.getAttribute('aria-activedescendant') ?? '')
+      return [row?.dataset.name, row?.getAttribute('aria-description')]
+    })
+  await tab.getByRole('option', { name: 'may.csv' }).waitFor()
+  const heard = []
+  for (const key of ['ArrowDown', 'ArrowDown', 'Shift+ArrowDown']) {
+    await files.press(key)
+    heard.push(await reached())
+  }
+  expect(heard).toEqual([
+    ['older', 'Folder'],
+    ['june.csv', null],
+    ['may.csv', null],
+  ])
+  await files.press('Home')
+  await files.press('Enter')
+  await tab.locator('[aria-live=polite]').getByRole('button', { name: 'older' }).waitFor()
+  expect(await reached()).toEqual([undefined, undefined])
+  await tab.keyboard.press('Escape')
+  expect(await opened).toBeNull()
+})
+
+test('a file is found and named with an input method, whose Enter opens and saves nothing', async () => {
+  main.show()
+  const at = join(folder, 'books')
+  mkdirSync(at)
+  for (const name of ['海.txt', '海辺.txt']) writeFileSync(join(at, name), name)
+  const opened = windows.dialogs.open(main, { kind: 'file', startAt: at })
+  await tab.getByRole('option', { name: '海.txt' }).waitFor()
+  await tab.getByRole('searchbox', { name: 'Find' }).focus()
+  await composeIn(tab, '海', 'Enter', '海辺')
+  await tab.getByRole('option', { name: '海.txt' }).waitFor({ state: 'detached' })
+  await tab.keyboard.press('Enter')
+  expect(await opened).toEqual([join(at, '海辺.txt')])
+  await dialogsGone()
+
+  const saved = windows.dialogs.save(main, { startAt: join(at, 'x') })
+  await tab.getByRole('option', { name: '海.txt' }).waitFor()
+  await tab.keyboard.press('Control+a')
+  await composeIn(tab, 'ほん', 'Enter', '本')
+  await composeIn(tab, 'うみ', 'Escape', '')
+  await tab.keyboard.press('Enter')
+  expect(await saved).toBe(join(at, '本'))
 })
 
 test('further windows lie in the same page: shown once painted, moved, blocking, refusing to close', async () => {

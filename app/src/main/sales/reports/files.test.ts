@@ -88,6 +88,7 @@ describe('text', () => {
   it('stays UTF-8 when a download breaks off inside a letter', () => {
     expect(text(encode('é — é').subarray(0, -1))).toBe('é — ')
     expect(text(Buffer.from('caf\xe9', 'latin1'))).toBe('café')
+    expect(text(Buffer.from('8dec95692c82a082a982e8', 'hex'))).toBe('作品,あかり')
   })
 
   it('is cut at the separator that it names, or the likeliest', () => {

@@ -33,6 +33,16 @@ function cutUtf8(bytes: Uint8Array) {
   return whole && /[^\0-\x7f]/.test(whole) ? whole : null
 }
 
+/** As a Japanese spreadsheet saves it: no other text has kana in it when it is read so. */
+function japanese(bytes: Uint8Array) {
+  try {
+    const text = decodeBytes(bytes, 'shift_jis', true)
+    return /[\u3041-\u30fa]/.test(text) ? text : null
+  } catch {
+    return null
+  }
+}
+
 /** The text of a file's bytes. */
 export function text(bytes: Uint8Array) {
   const [a, b, c] = bytes
@@ -41,7 +51,7 @@ export function text(bytes: Uint8Array) {
   if (a === 0xef && b === 0xbb && c === 0xbf) return decodeBytes(bytes.subarray(3))
   const wide = unmarked16(bytes)
   if (wide) return utf16(bytes, wide)
-  return utf8(bytes) ?? cutUtf8(bytes) ?? decodeBytes(bytes, 'windows-1252')
+  return utf8(bytes) ?? cutUtf8(bytes) ?? japanese(bytes) ?? decodeBytes(bytes, 'windows-1252')
 }
 
 const isBlank = (row: string[]) => row.every(field => !field || !field.trim())

@@ -1,6 +1,7 @@
 // Who has the keys. A view keeps its own place of focus while another view is typed in, and never takes the keys by
 // moving it; a frame does neither by itself. The menu's shortcuts come before the page.
 
+import { keepComposingKeys } from '../../../../common/composing.ts'
 import { reachable } from '../../../../common/reachable.ts'
 import { fits } from '../../../../common/shortcuts.ts'
 import { enter } from '../../bridge/enter.ts'
@@ -35,7 +36,7 @@ function followShortcuts() {
 
   function onKey(event: KeyboardEvent) {
     // Filling in a form by itself, a browser sends events without a key.
-    if (!event.isTrusted || !event.key || event.isComposing) return
+    if (!event.isTrusted || !event.key) return
     const isDown = event.type === 'keydown'
     const isForMenu = menuOpens > 0 && event.timeStamp - menuOpens < TO_MENU_MS
     const isMenus = isForMenu || (isDown && shortcuts.some(shortcut => fits(shortcut, event)))
@@ -139,6 +140,7 @@ export function followKeys(send: Send) {
     if (message.on) take()
     else hasKeys = false
   })
+  keepComposingKeys()
   followShortcuts()
   pressOnce()
   return { take }

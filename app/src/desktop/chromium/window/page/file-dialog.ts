@@ -30,6 +30,8 @@ export function fileDialog(ask: FilesAsk, link: Link, answer: (paths: string[] |
   let folder: FolderListing | null = null
   let chosen = new Set<string>()
   let anchor = ''
+  /** Where the person is in the list, which a screen reader reads out. */
+  let reached = ''
   let request = 0
   const state: ListState = {
     entries: [],
@@ -42,7 +44,7 @@ export function fileDialog(ask: FilesAsk, link: Link, answer: (paths: string[] |
   }
 
   const places = h('nav', { class: 'places', aria: { label: 'Places' } })
-  const crumbs = h('div', { class: 'crumbs' })
+  const crumbs = h('div', { class: 'crumbs', aria: { live: 'polite', atomic: 'true' } })
   const up = h('button', { class: 'quiet icon', title: 'To the folder above (Alt+Up)', onclick: goUp }, icon('up'))
   const find = h('input', {
     type: 'search',
@@ -57,7 +59,7 @@ export function fileDialog(ask: FilesAsk, link: Link, answer: (paths: string[] |
     tabIndex: 0,
     autofocus: !isSaving,
     role: 'listbox',
-    aria: { label: 'Files' },
+    aria: { label: 'Files', multiselectable: String(ask.several) },
   })
   const problem = h('p', { class: 'problem', role: 'alert' })
   const name = h('input', {
@@ -156,8 +158,12 @@ export function fileDialog(ask: FilesAsk, link: Link, answer: (paths: string[] |
   }
 
   function refresh() {
+    list.removeAttribute('aria-activedescendant')
     for (const row of list.querySelectorAll<HTMLElement>('.file-row')) {
-      row.setAttribute('aria-selected', String(chosen.has(row.dataset.name ?? '')))
+      const isChosen = chosen.has(row.dataset.name ?? '')
+      row.setAttribute('aria-selected', String(isChosen))
+      if (isChosen && (chosen.size === 1 || row.dataset.name === reached))
+        list.setAttribute('aria-activedescendant', row.id)
     }
     ok.disabled = isSaving ? !name.value.trim() : !isFolder && !chosen.size
   }
@@ -167,6 +173,7 @@ export function fileDialog(ask: FilesAsk, link: Link, answer: (paths: string[] |
   function choose(wanted: string, event: MouseEvent | KeyboardEvent) {
     const entry = entryOf(wanted)
     if (!entry || (isFolder && !entry.folder)) return
+    reached = wanted
     const shown = shownEntries(state).map(one => one.name)
     if (ask.several && event.shiftKey && anchor) {
       const [from, to] = [shown.indexOf(anchor), shown.indexOf(wanted)].sort((a, b) => a - b)

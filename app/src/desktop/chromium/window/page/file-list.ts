@@ -65,11 +65,14 @@ export function dateText(ms: number, now = new Date()) {
   return (date.getFullYear() === now.getFullYear() ? day : longAgo).format(date)
 }
 
+/** Each has an id of its own, by which the list names the row that the keys have reached. */
+let rows = 0
+
 export function entryRow(entry: FolderEntry, isChosen: boolean, isOff: boolean) {
   const kind = entry.folder ? 'folder' : (KINDS.find(([pattern]) => pattern.test(entry.name))?.[1] ?? 'file')
   const row = h(
     'div',
-    { class: `file-row${entry.folder ? ' folder' : ''}`, data: { name: entry.name } },
+    { class: `file-row${entry.folder ? ' folder' : ''}`, data: { name: entry.name }, id: `file-row-${++rows}` },
     icon(kind, 18),
     h('span', { class: 'file-name', title: entry.name }, entry.name),
     h('span', { class: 'file-changed' }, dateText(entry.changed)),
@@ -77,6 +80,7 @@ export function entryRow(entry: FolderEntry, isChosen: boolean, isOff: boolean) 
   )
   row.setAttribute('role', 'option')
   row.setAttribute('aria-selected', String(isChosen))
+  if (entry.folder) row.setAttribute('aria-description', 'Folder')
   if (isOff) row.setAttribute('aria-disabled', 'true')
   return row
 }

@@ -1,3 +1,4 @@
+import { keepComposingKeys } from '../../../../common/composing.ts'
 import { goRound } from '../../../../common/reachable.ts'
 import type { DialogScene, FromPage, MenuRow, Scene, ToPage, Viewport } from '../protocol.ts'
 import { readClipboard, writeClipboard } from './clipboard.ts'
@@ -18,6 +19,8 @@ import { followTrees } from './tree/trees.ts'
 import { createWindows, type Target } from './windows.ts'
 
 type Message<Type extends ToPage['type']> = Extract<ToPage, { type: Type }>
+
+keepComposingKeys()
 
 const link = connect({
   open() {
@@ -46,6 +49,8 @@ let said = ''
 let shortcuts: string[] = []
 /** The page that the suite last gave the keys to. */
 let keysAt: { element: HTMLElement | null; turn: number } | null = null
+/** The page that was asked to have them, and the turn that the suite had told of until then. */
+let askedFor: { view: number; turn: number } | null = null
 
 // What the person's side is like
 
@@ -136,14 +141,21 @@ function pageFrom(now: Target, steps: 1 | -1) {
   return pages.at((pages.findIndex(({ view }) => view.id === now.view.id) + steps) % pages.length)
 }
 
+/** Where the keys go, also while the suite has not yet answered. */
+function whereKeysGo() {
+  const asked = askedFor?.turn === keysAt?.turn && askedFor ? windows.find(askedFor.view) : null
+  return asked ?? windows.keys()
+}
+
 function goTo({ window, view, tree }: Target) {
+  askedFor = keysAt && { view: view.id, turn: keysAt.turn }
   link.send({ type: 'focus', window: window.id, view: view.id })
   if (tree) trees.begin()
 }
 
 /** As in a browser, F6 leads from one page of the window to the next. */
 function toNextPage({ key, repeat }: Pick<KeyboardEvent, 'key' | 'repeat'>) {
-  const now = windows.keys()
+  const now = whereKeysGo()
   const next = key === 'F6' && !repeat && now && !dialogs.size && pageFrom(now, 1)
   if (!next) return
   if (next.element instanceof HTMLIFrameElement) tellFrame(next.element, { type: 'by-key' })
