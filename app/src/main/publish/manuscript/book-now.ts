@@ -43,7 +43,7 @@ async function noteChapters(desk: Desk, record: BookRecord, source: Source) {
   if (old.ranAt) return (await runCheck(desk, id, source)).state
   const state = { ...old, of: sourceKey(record), chapters }
   checks.keep(id, state)
-  movePictures(ctx, id, placesNow(old.chapters, chapters), heads)
+  movePictures(ctx, id, old.chapters, chapters, heads)
   return state
 }
 

@@ -2,7 +2,14 @@
 
 import type { Finding } from '../../../common/finding.ts'
 import { isSlightEdit } from '../../../common/same-chapters.ts'
-import { beside, type ChapterNow, findingsNow, keepIds, sameFindings } from '../../../common/same-findings.ts'
+import {
+  beside,
+  type ChapterNow,
+  findingsNow,
+  keepIds,
+  offersTheSame,
+  sameFindings,
+} from '../../../common/same-findings.ts'
 import { around } from '../../book-rules/index.ts'
 import type { CheckedChapter, CheckState } from './check-file.ts'
 import { continuity } from './continuity.ts'
@@ -20,6 +27,8 @@ const isOfTheAi = ({ kind }: Finding) => kind === 'proof'
 
 function placesOf(words: string, text: string) {
   const places: number[] = []
+  // They would be found for ever.
+  if (!words) return places
   for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + 1)) places.push(at)
   return places
 }
@@ -27,9 +36,10 @@ function placesOf(words: string, text: string) {
 /** Of words that are gone: the person has made the change in the book itself. */
 function isMade(finding: Finding, chapters: readonly ReadChapter[]) {
   const { quote, fix, cut } = finding
-  if (cut) return chapters.every(({ text }) => !text.includes(quote))
   const { before, after } = beside(finding)
   const [left, right] = [before.slice(-20), after.slice(0, 20)]
+  // What stood alone on its line leaves nothing either.
+  if (cut || !(left || fix || right)) return chapters.every(({ text }) => !text.includes(quote))
   // “The” is in “the the” as well: that is no change made.
   const isOld = (text: string, at: number) => fix.length < quote.length && text.startsWith(quote, at)
   return chapters.some(
@@ -39,17 +49,38 @@ function isMade(finding: Finding, chapters: readonly ReadChapter[]) {
   )
 }
 
+/** So much of a chapter's wording was read before, where it was only cut out of others or joined of them. */
+const READ_BEFORE = 0.95
+
+/** For each sample of the chapters that the AI has read, the hash of one that has it. */
+const readSamples = (marks: ReadonlyMap<string, unknown>, chapters: readonly CheckedChapter[]) =>
+  new Map(chapters.flatMap(({ hash, sig }) => (marks.has(hash) ? sig.map(entry => [entry, hash] as const) : [])))
+
 /** What the AI made of whole chapters, by the hash of their text. `edited` are those that were only touched up since. */
 function marksNow<Mark>(
   marks: ReadonlyMap<string, Mark>,
+  old: readonly CheckedChapter[],
   edited: ReadonlyMap<string, ReadChapter>,
   chapters: readonly ReadChapter[],
-  after: (mark: Mark, text: string) => Mark = mark => mark,
+  after: (marks: Mark[], text: string) => Mark = ([mark]) => mark,
 ) {
   const now = new Map(marks)
   for (const [hash, chapter] of edited) {
     const mark = marks.get(hash)
-    if (mark !== undefined && !marks.has(chapter.hash)) now.set(chapter.hash, after(mark, chapter.text))
+    if (mark !== undefined && !marks.has(chapter.hash)) now.set(chapter.hash, after([mark], chapter.text))
+  }
+  const unread = chapters.filter(({ hash }) => !now.has(hash))
+  const samples = unread.length ? readSamples(marks, old) : new Map<string, string>()
+  for (const { hash, sig, text } of unread) {
+    const read = sig.flatMap(entry => samples.get(entry) ?? [])
+    if (sig.length && read.length >= sig.length * READ_BEFORE)
+      now.set(
+        hash,
+        after(
+          [...new Set(read)].map(part => marks.get(part)!),
+          text,
+        ),
+      )
   }
   const present = new Set(chapters.map(({ hash }) => hash))
   const away = [...now].filter(([hash]) => !present.has(hash)).slice(-MOST_AWAY)
@@ -59,7 +90,9 @@ function marksNow<Mark>(
 /** `found` are the rules' findings on the `chapters`; `places` is where the old ones stand among them. */
 export function carryOver(old: CheckState, chapters: ReadChapter[], places: readonly number[], found: Finding[]) {
   const spots = findingsNow(old.findings, old.chapters, chapters, places, ({ id }) => old.decided.get(id))
-  const pairs = sameFindings(old.findings, spots, found)
+  // Words that the person left as they are, where nothing was offered, are not asked about again with something to put in.
+  const wasLeft = ({ id, fix, cut }: Finding) => !fix && !cut && old.decided.get(id) === 'no'
+  const pairs = sameFindings(old.findings, spots, found, (one, now) => offersTheSame(one, now) || wasLeft(one))
 
   const ofTheAi: KeptFinding[] = []
   const gone: KeptFinding[] = []
@@ -83,7 +116,7 @@ export function carryOver(old: CheckState, chapters: ReadChapter[], places: read
     const now = chapters[places[n]]
     if (now && now.hash !== chapter.hash && isSlightEdit(chapter, now)) edited.set(chapter.hash, now)
   }
-  const facts = marksNow(old.facts, edited, chapters, stillStated)
+  const facts = marksNow(old.facts, old.chapters, edited, chapters, (lists, text) => stillStated(lists.flat(), text))
   const hashes = chapters.map(({ hash }) => hash)
   const disagreements = continuity(facts, chapters, hashes)
 
@@ -94,7 +127,7 @@ export function carryOver(old: CheckState, chapters: ReadChapter[], places: read
   return {
     findings,
     decided: new Map([...old.decided].filter(([id]) => ids.has(id))),
-    proof: marksNow(old.proof, edited, chapters),
+    proof: marksNow(old.proof, old.chapters, edited, chapters),
     facts,
   }
 }

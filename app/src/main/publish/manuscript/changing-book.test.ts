@@ -155,3 +155,58 @@ describe.each([
     expect((await make()).text).toContain('home by itself')
   })
 })
+
+test('a chapter that is cut in two keeps its picture at its head, and what the AI has read of it', async () => {
+  const pub = publishForTest()
+  onTestFinished(pub.end)
+  const file = join(pub.ctx.USER_DATA, 'road.md')
+  const prose = (name: string, words: number) =>
+    Array.from({ length: words }, (_, at) => `${name}${at}${at % 9 ? '' : '.'}`).join(' ')
+  const [ferry, salt, tide] = [prose('ferry', 200), prose('salt', 300), prose('tide', 200)]
+  const write = (...chapters: string[]) =>
+    writeFileSync(file, chapters.map((text, at) => `# Chapter ${at + 1}\n\n${text}`).join('\n\n'))
+  write(`${ferry}\n\n${salt}`, tide)
+  const { id } = await pub.sampleTitle()
+  pub.choose(file)
+  await pub.ok('pub.manuscriptPick', id)
+  for (const chapter of [1, 2]) await pub.ok('pub.artDraw', id, { kind: 'chapter', chapter, prompt: 'A boat' })
+  await pub.read(id, 'proof')
+
+  write(ferry, salt, `${tide} ${prose('new', 200)}`)
+  const { chapters } = await pub.ok('pub.check', id)
+  expect(chapters.map(({ proofed }) => proofed)).toEqual([true, true, false])
+  expect(pub.ctx.records.read(id)?.art.map(({ chapter }) => chapter)).toEqual([1, 3])
+})
+
+test('an accepted note that stood alone on its line is written out, and the book is checked on', async () => {
+  const pub = publishForTest()
+  onTestFinished(pub.end)
+  const file = join(pub.ctx.USER_DATA, 'road.md')
+  const write = (note: string) => writeFileSync(file, `# The Ferry\n\n${FERRY}\n\n${note}\n\n# Salt\n\n${SALT}`)
+  write('xxx')
+  const { id } = await pub.sampleTitle()
+  pub.choose(file)
+  await pub.ok('pub.manuscriptPick', id)
+  const note = (await pub.ok('pub.check', id)).findings.find(({ quote }) => quote === 'xxx')!
+  await pub.ok('pub.checkDecide', id, note.id, 'yes')
+  write('The boat went by itself.')
+  expect((await pub.ok('pub.check', id)).findings.map(({ quote }) => quote)).not.toContain('xxx')
+})
+
+test('what was dismissed in an older copy, which had nothing to put in, is not told again', async () => {
+  const pub = publishForTest()
+  onTestFinished(pub.end)
+  const { id } = await pub.sampleTitle()
+  const { findings } = await pub.ok('pub.check', id)
+  const twice = findings.filter(({ fix }) => fix)
+  expect(twice.length).toBeGreaterThan(1)
+  await pub.ok('pub.checkDecide', id, twice[0].id, 'no')
+  await pub.ok('pub.checkDecide', id, twice[1].id, 'yes')
+  const file = join(pub.ctx.records.dirOf(id), 'check.json')
+  const stored = JSON.parse(readFileSync(file, 'utf8'))
+  for (const finding of stored.findings) finding.fix = ''
+  writeFileSync(file, JSON.stringify(stored))
+  const now = (await pub.ok('pub.check', id)).findings
+  const verdictOf = ({ quote }: { quote: string }) => now.find(finding => finding.quote === quote)?.verdict
+  expect([verdictOf(twice[0]), verdictOf(twice[1])]).toEqual(['no', ''])
+})

@@ -1,29 +1,46 @@
 // A picture at the head of a chapter names it by its number, and has to follow it.
 
+import { headsNow, type KnownChapter, placesNow } from '../../../common/same-chapters.ts'
 import type { Context } from '../../context.ts'
 
+/** From the number of each chapter in `pictured` to its place now, -1 when it has left the book. */
+function placesOf(pictured: ReadonlySet<number>, old: readonly KnownChapter[], now: readonly KnownChapter[]) {
+  const places = placesNow(old, now)
+  const headOf = headsNow(old, now, places)
+  const isSame = (at: number) => now[places[at]]?.hash === old[at].hash
+  const chapters = [...pictured].map(chapter => chapter - 1).filter(at => old[at])
+  const found = new Map<number, number>()
+  // Where several are one chapter now, it has the picture that stands first.
+  const taken = new Set<number>()
+  for (const at of chapters.sort((a, b) => Number(isSame(b)) - Number(isSame(a)) || a - b)) {
+    const place = headOf(at)
+    found.set(at + 1, taken.has(place) ? -1 : place)
+    taken.add(place)
+  }
+  return { found, held: new Set([...places, ...taken]) }
+}
+
 /**
- * `places` is where each chapter stands now, -1 for one that has left the book. `heads` says where the pictures stood in
- * this book when it takes another's place: those of the other wait without a chapter.
+ * From the chapters as they were to those of `now`. `heads` says where the pictures stood in this book when it takes
+ * another's place: those of the other wait without a chapter.
  */
 export function movePictures(
   { records }: Context,
   id: string,
-  places: readonly number[],
+  old: readonly KnownChapter[],
+  now: readonly KnownChapter[],
   heads?: ReadonlyMap<string, number>,
 ) {
   const record = records.read(id)
-  if (!record) return
-  const held = new Set(places)
+  if (!record?.art.length) return
+  const stood = record.art.map(picture => (heads ? (heads.get(picture.id) ?? 0) : picture.chapter))
+  const { found, held } = placesOf(new Set(stood), old, now)
   function numberNow(chapter: number) {
-    const place = places[chapter - 1]
+    const place = found.get(chapter)
     if (place === undefined) return chapter
     // Written anew where it stood, it is still the one that the picture was made for.
     return place < 0 && !held.has(chapter - 1) ? chapter : place + 1
   }
-  const art = record.art.map(picture => {
-    const chapter = heads ? (heads.get(picture.id) ?? 0) : picture.chapter
-    return { ...picture, chapter: numberNow(chapter) }
-  })
+  const art = record.art.map((picture, at) => ({ ...picture, chapter: numberNow(stood[at]) }))
   if (art.some(({ chapter }, at) => chapter !== record.art[at].chapter)) records.save(id, { art })
 }

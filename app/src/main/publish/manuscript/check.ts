@@ -55,7 +55,7 @@ export async function runCheck(desk: Desk, id: string, read?: Source): Promise<B
     stats,
   }
   checks.keep(id, state)
-  movePictures(ctx, id, places, heads)
+  movePictures(ctx, id, old.chapters, chapters, heads)
   return { source, state }
 }
 
