@@ -185,7 +185,7 @@ def failure_of(error):
     elif isinstance(error, ImportError):
         answer['error'] = 'This part of the voice engine isn’t installed. Set it up again in AI set-up › Voices.'
     elif getattr(error, 'errno', None) == errno.ENOSPC:
-        answer['error'] = 'The disk is full. Free some space, then try again.'
+        answer.update(error='The disk is full. Free some space, then try again.', code='disk_full')
     elif card.is_full(error):
         answer.update(error='The graphics card ran out of memory.', memory=True)
     return answer

@@ -93,7 +93,12 @@ test('a save keeps what is being typed in Write, and its changes stay too', asyn
   )
   // The page's own timer would save them only after the change is in the book.
   await inPage('write', 'void (window.setTimeout = () => 0)')
-  await suite.type('write', '#chapterText', ' Last words.')
+  await suite.type('write', '#chapterText', ' Last')
+  // A save that fails leaves the person where they were typing.
+  chapterTroubles(services).push({ action: 'update', how: Promise.resolve() }, { action: 'update', how: 'refuse' })
+  expect(await suite.ask('bookcheck.save', id)).toMatchObject({ ok: false, saved: 0 })
+  await suite.window.keyboard.type(' words.')
+  await expect.poll(() => inPage('write', 'chapterText.value')).toBe('She saw the the boat. Last words.')
 
   let arrive = () => {}
   const how = new Promise<void>(resolve => (arrive = resolve))
@@ -104,8 +109,45 @@ test('a save keeps what is being typed in Write, and its changes stay too', asyn
   arrive()
   expect(await saving).toMatchObject({ ok: true, saved: 1, missed: 0 })
   expect(chapter.content).toBe('She saw the boat. Last words.')
-  await suite.type('write', '#chapterText', ' Now.')
+  // So does one that loads the page again.
+  await expect.poll(() => inPage('write', 'document.activeElement.id')).toBe('chapterText')
+  await suite.window.keyboard.type(' Now.')
   await expect.poll(() => chapter.content).toBe('She saw the boat. Last words. Now.')
+}, 60_000)
+
+test('words that the site refuses stay in Write, whatever becomes of a save', async () => {
+  const own = shelf(services)
+  const reef = own.add(ADA.id, { title: 'Reef' })
+  const chapter = own.addChapter(reef, 'One', 'She saw the the boat.')
+  const id = String(reef.id)
+  await suite.ask('nav.open', 'write', { path: `/dashboard/write.php?id=${id}`, fresh: true })
+  const shown = () => inPage('write', 'chapterText.value')
+  await expect.poll(shown).toBe(chapter.content)
+  const { findings } = (await suite.ask('bookcheck.run', id, {})) as CheckState
+  const slips = findings.filter(({ kind }) => kind === 'double-word')
+  await suite.ask(
+    'bookcheck.decide',
+    id,
+    slips.map(one => one.id),
+    'yes',
+  )
+  const troubles = chapterTroubles(services)
+  troubles.push(
+    { action: 'update', how: 'lose' },
+    { action: 'get', how: Promise.resolve() },
+    { action: 'get', how: 'refuse' },
+  )
+  expect(await suite.ask('bookcheck.save', id)).toMatchObject({ ok: false, unsure: true })
+  await expect.poll(shown).toBe('She saw the boat.')
+  await expect.poll(() => inPage('write', 'document.activeElement.id')).toBe('chapterText')
+
+  troubles.push({ action: 'update', how: 'refuse', times: 99 }, { action: 'list_meta', how: 'refuse' })
+  await suite.type('write', '#chapterText', ' Not taken.')
+  await sees('write', '#saved', 'Not saved')
+  expect(await suite.ask('bookcheck.save', id)).toMatchObject({ ok: false, unsure: true })
+  expect(await shown()).toContain('Not taken.')
+  troubles.length = 0
+  await expect.poll(() => chapter.content).toContain('Not taken.')
 }, 60_000)
 
 test('without a connection the check blames the connection, not the sign-in', async () => {

@@ -131,7 +131,10 @@ function goOnRecording(host: Host) {
   const goOn = async () => {
     const { readQueue } = await import('../render/record/queue-file.ts')
     const { jobs, paused } = readQueue(join(host.folders.data, 'queue.json'))
-    if (jobs.length && !paused && !host.quitting) await started(host)
+    if (!jobs.length || paused || host.quitting) return
+    // Their disk may be joined later: now every job would fail.
+    if (jobs.some(({ pid }) => existsSync(join(host.folders.projects(), pid)))) return void (await started(host))
+    host.ctx.logger.log('info', 'audio', 'The recording waits: its books are not there.')
   }
   const failed = (error: unknown) =>
     host.ctx.logger.log('warn', 'audio', `The recording did not go on: ${messageOf(error)}`)

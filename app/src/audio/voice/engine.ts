@@ -34,8 +34,8 @@ export interface VoiceEngineOptions {
 }
 
 /**
- * Why a command failed: `trace` and `detail` are for the log. Its `code` is 'offline' when an online voice gave no answer
- * and 'no_model' when a model isn't on this computer.
+ * Why a command failed: `trace` and `detail` are for the log. Its `code` is 'offline' when an online voice gave no answer,
+ * 'no_model' when a model isn't on this computer and 'disk_full' when the sound found no room.
  */
 export class VoiceError extends PersonError {
   declare readonly trace?: string

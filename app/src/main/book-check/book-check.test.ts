@@ -148,16 +148,21 @@ describe('the Write page', () => {
   )
 
   test('a book that the person opened in Write meanwhile stays before them; the check waits until they leave it', async () => {
-    const { ctx, ok, addBook, page } = start()
+    const { ctx, ask, ok, addBook, page } = start()
     const { id } = addBook([['One', 'The the end.']])
     const other = `${ctx.config.SITE}/dashboard/write.php?id=${addBook([['Two', 'Rain.']]).id}`
     await page.view.page.load(other)
     ctx.studio = 'write'
-    const run = ok('bookcheck.run', id)
+    const run = ask('bookcheck.run', id)
     await new Promise(resolve => setTimeout(resolve, 700))
     expect(page.view.page.address()).toBe(other)
+    // Words that the site did not take would go with the page.
+    page.view.page.state.unsaved = true
     ctx.studio = null
-    expect((await run).findings).toHaveLength(1)
+    expect(await run).toMatchObject({ code: 'busy', error: expect.stringContaining('your last words') })
+    expect(page.view.page.address()).toBe(other)
+    page.view.page.state.unsaved = false
+    expect((await ok('bookcheck.run', id)).findings).toHaveLength(1)
   })
 
   test('asking for a brief leaves the book that the person writes in open', async () => {

@@ -22,6 +22,7 @@ const BRIEF_MS = 15_000
 const READY_TRIES = 60
 
 const NOT_READ = 'The book couldn’t be read. Try again.'
+const NOT_KEPT = 'Write couldn’t save your last words yet. Try again in a moment.'
 
 /** What the page's browser says when a request never reached the site. */
 const NO_CONNECTION = 'Failed to fetch'
@@ -44,7 +45,11 @@ const HOLD = `(() => {
   note.showModal()
   return true
 })()`
-const RELEASE = `document.getElementById('${HELD_ID}')?.remove()`
+/** Closed first: only then is the person back at the words they were typing. */
+const RELEASE = `(note => {
+  note?.close()
+  note?.remove()
+})(document.getElementById('${HELD_ID}'))`
 
 /** What the browser says of a failed request is no sentence for the person, so such a request has no reply at all. */
 const posting = (endpoint: string, request: object) => `(async () => {
@@ -100,6 +105,13 @@ export function writePage(ctx: Context) {
     return ctx.studio === 'write' && !!address && !isOffline(address) && !onBook(address, bookId)
   }
 
+  /** Whether the page holds words that the site didn't take: another document in its place would end them. */
+  const wouldLose = async (page: Page) => !(await page.lastWords()) && page.isLosing()
+
+  async function keepWords(page: Page) {
+    if (await wouldLose(page)) throw new PersonError(NOT_KEPT, { code: 'busy' })
+  }
+
   async function untilLeft(page: Page, bookId: string) {
     for (let tries = 0; tries < READY_TRIES && !page.isDestroyed() && isInHands(page, bookId); tries++) await sleep(500)
     if (!page.isDestroyed() && isInHands(page, bookId))
@@ -119,6 +131,7 @@ export function writePage(ctx: Context) {
     await untilLeft(page, bookId)
     if (!onBook(page.address(), bookId)) {
       await refuseWhileWriting('Write is still writing a chapter. Wait until it finishes, then check the book.')
+      await keepWords(page)
       const address = `${ctx.config.SITE}/dashboard/write.php?id=${encodeURIComponent(bookId)}&tab=write`
       await inTime(page.load(address), LOAD_MS).catch(() => {})
     } else if (write)
@@ -199,16 +212,15 @@ export function writePage(ctx: Context) {
   async function hold(bookId: string) {
     const page = pageOf(bookId)
     if (!page || (await question(page, HOLD, 5000)) !== true) return
-    if ((await page.lastWords()) || !page.isLosing()) return
-    throw new PersonError('Write couldn’t save your last words yet. Try again in a moment.', { code: 'busy' })
+    await keepWords(page)
   }
 
   /** Waits for the new page: a request made meanwhile would end with the old one. */
   async function reload(bookId: string) {
     const page = pageOf(bookId)
     if (!page) return
-    // It still holds words that the site didn't take, or is being written in by the AI.
-    if (page.isLosing() || (await question(page, IS_WRITING, 5000)) === true) return release(bookId)
+    // The AI may be writing in it.
+    if ((await wouldLose(page)) || (await question(page, IS_WRITING, 5000)) === true) return release(bookId)
     let loaded = () => {}
     const ended = new Promise<void>(resolve => (loaded = resolve))
     const unhear = page.on('stop-loading', loaded)

@@ -15,6 +15,9 @@ const SAVE_AFTER = 700
 const TRY_AGAIN_AFTER = 5_000
 /** One that is never answered must not hold back the next for good. */
 const LONGEST_SAVE = 30_000
+/** Characters by which the caret's place is known again, and by which changes may have moved it. */
+const BEFORE = 40
+const MOVED = 500
 /** In a new book's address: the AI is to begin it. */
 const BEGIN = '#begin'
 
@@ -62,6 +65,8 @@ function writePage(project_id: number) {
   let growing = 0
   /** Under this name the tab keeps which chapter is open: the suite loads the page again when its AI changes. */
   const OPEN = `open-chapter-${project_id}`
+  /** And under this one where the person was writing in it. */
+  const CARET = `caret-${project_id}`
 
   /** One save follows the other: an older text that arrives late would take the newer one's place. */
   let saving = Promise.resolve()
@@ -163,6 +168,26 @@ function writePage(project_id: number) {
     text.scrollTop = 0
   }
 
+  function keepCaret() {
+    const at = text.selectionStart
+    sessionStorage.setItem(CARET, JSON.stringify({ at, before: text.value.slice(Math.max(0, at - BEFORE), at) }))
+  }
+
+  /** After the page was loaded again, whoever writes on does so where they were, though changes moved the place. */
+  function caretBack() {
+    const kept = sessionStorage.getItem(CARET)
+    const [how] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+    if (!kept || how?.type !== 'reload') return
+    const { at, before } = JSON.parse(kept) as { at: number; before: string }
+    const isThere = text.value.slice(0, at).endsWith(before)
+    const found = isThere ? -1 : text.value.lastIndexOf(before, at + MOVED)
+    const now = found < 0 ? at : found + before.length
+    // Only with the focus taken anew does the page show the place.
+    text.blur()
+    text.setSelectionRange(now, now)
+    text.focus()
+  }
+
   async function add() {
     const { chapter } = await call('chapters', { action: 'add', project_id })
     chapters.push(chapter as ChapterLine)
@@ -257,7 +282,10 @@ function writePage(project_id: number) {
     event.preventDefault()
     open(next).catch(tell)
   })
-  window.addEventListener('pagehide', () => void save(true))
+  window.addEventListener('pagehide', () => {
+    keepCaret()
+    void save(true)
+  })
 
   call('chapters', { action: 'list_meta', project_id }).then(async answer => {
     chapters = answer.chapters as ChapterLine[]
@@ -265,6 +293,7 @@ function writePage(project_id: number) {
     $<HTMLButtonElement>('addChapter').disabled = false
     const first = chapters.find(({ id }) => String(id) === sessionStorage.getItem(OPEN)) ?? chapters[0]
     await (first ? open(first) : add())
+    caretBack()
     if (location.hash !== BEGIN) return ai.rejoin()
     history.replaceState(null, '', location.search)
     return ai.start('begin', chapters[0].id, 0)

@@ -219,7 +219,7 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
       const failure = isDiskFull(error) ? soundFailure(error) : error
       job.error = messageOf(failure)
       job.memory = (error as { memory?: unknown }).memory === true
-      if (job.state === 'failed' && !this.closing) this.tellFailure(job, error)
+      if (job.state === 'failed' && !this.closing) this.tellFailure(job, failure)
     }
     if (this.closing && job.state !== 'done' && !job.cancel) {
       job.state = 'queued'
@@ -239,8 +239,10 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   }
 
   private tellFailure(job: RecordingJob, error: unknown) {
-    const trace = (error as { trace?: unknown }).trace
+    const { trace, code } = error as { trace?: unknown; code?: unknown }
     this.logger.log('warn', 'recorder', `Job failed: ${job.error}${trace ? `\n${trace}` : ''}`)
+    // The others would fail one after another, each with a sentence that may be paid for.
+    if (code === 'disk_full' && this.jobs.length > 1) this.pause()
     this.tell('error', { job, error: job.error ?? '', memory: job.memory === true })
   }
 
