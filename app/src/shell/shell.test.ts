@@ -511,6 +511,24 @@ test('the menu of a recent book waits for the Library, and follows nobody to ano
   })
 })
 
+test('a cover’s deletion is told, since the keyboard may go on to one of the same name', async () => {
+  const cover = (id: string) => book(id, 'Salt Road', { key: `cover:${id}`, ws: 'cover', kind: 'cover' })
+  const items = [cover('1'), cover('2')]
+  const answers = {
+    'library.all': () => ({ items, signedIn: true }),
+    'covers.remove': () => items.shift() && { ok: true },
+  }
+  await opened(answers, async (shell, page) => {
+    await page.getByRole('button', LIBRARY).click()
+    await page.getByRole('button', { name: 'What to do with “Salt Road”' }).first().press('Enter')
+    await page.getByRole('menuitem', { name: 'Delete' }).press('Enter')
+    await page.getByRole('button', { name: 'Delete', exact: true }).press('Enter')
+    await page.getByRole('status').getByText('“Salt Road” is deleted.').waitFor({ state: 'attached' })
+    await soon(() => focused(page)).toBe('What to do with “Salt Road”')
+    expect(shell.calls('covers.remove')).toEqual([['1']])
+  })
+})
+
 test('a search that another tab would answer says so', async () => {
   const items = [book('1', 'Salt Road'), book('2', 'Salt Marsh')]
   await opened({ 'library.all': () => ({ items, signedIn: true }) }, async (shell, page) => {

@@ -1,5 +1,6 @@
 // News of the recording: keeps the page's queue true, tells the person what needs them, and passes it on.
 
+import { speak } from '../../../shell/kit/spoken.ts'
 import type { RecordNews } from '../../studio/types.ts'
 import { A } from '../kit/lib.ts'
 import { untell } from '../kit/toast.ts'
@@ -24,8 +25,11 @@ async function readQueue(): Promise<boolean> {
   const queue = await A.call('record.queue').catch(() => null)
   reading.underWay = false
   if (reading.outdated) return readQueue()
-  if (queue) A.state.queue = queue
-  return !!queue
+  if (!queue) return false
+  // Everybody else sees it leave the status bar.
+  if (A.state.queue.jobs.length && !queue.jobs.length) speak('Recording has ended.')
+  A.state.queue = queue
+  return true
 }
 
 async function queueChanged() {
@@ -70,6 +74,8 @@ function tellRecorded({ pid, cid, title, mode, again }: News<'review'>) {
   const text = again
     ? `“${title}” is recorded again with your fixes. Listen to it?`
     : `“${title}” is recorded. Listen and say if anything was wrong${end}`
+  // The Recording view shows it. Who doesn't see that would let the other chapters wait.
+  if (A.queue.shown()) return speak(text)
   const action =
     mode === 'each' || again
       ? { label: 'Listen and check', run: () => A.review.open(pid, cid) }
@@ -106,7 +112,7 @@ function tellFailure({ job, error, memory }: News<'error'>) {
 export function onRecord(news: RecordNews) {
   if (news.type === 'progress') takeProgress(news)
   if (news.type === 'job' || news.type === 'idle' || news.type === 'review') queueChanged()
-  if (news.type === 'review' && !A.queue.shown()) tellRecorded(news)
+  if (news.type === 'review') tellRecorded(news)
   if (news.type === 'tight') tellTight(news)
   if (news.type === 'error') tellFailure(news)
   if (news.type === 'paused') {

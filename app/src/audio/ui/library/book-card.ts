@@ -4,6 +4,7 @@ import { hasSquareLetters } from '../../../common/every-script.ts'
 import { plural } from '../../../common/text.ts'
 import { h, icon, iconBtn } from '../../../shell/kit/elements.ts'
 import { wear } from '../../../shell/kit/pictures.ts'
+import { speak } from '../../../shell/kit/spoken.ts'
 import type { ListedBook } from '../frame/page-state.ts'
 import { bookIsGone } from '../frame/place-shown.ts'
 import { bar } from '../kit/controls.ts'
@@ -26,7 +27,7 @@ async function moveToTrash({ id, title, listenUrl }: ListedBook) {
   const link = ' Its listening link goes on working: to end it, stop sharing on its Export page first.'
   const sure = await A.confirm(`Move “${title}” to the trash?`, listenUrl ? text + link : text, 'Move to trash', true)
   if (!sure) return
-  await A.try('project.remove', id)
+  if (await A.try('project.remove', id)) speak(`“${title}” is in the trash.`)
   await A.refreshRecent()
   const { route, projectId } = A.state
   // Whoever has gone on to something else meanwhile stays there.

@@ -85,6 +85,7 @@ describe('the Library', () => {
     await page.getByRole('dialog', { name: `Move “${title}” to the trash?` }).waitFor()
     await press('Tab', 'Enter')
     await page.getByRole('heading', { name: 'In your library, not on this computer' }).waitFor()
+    await page.getByRole('status').getByText(`“${title}” is in the trash.`).waitFor({ state: 'attached' })
     expect(await it.barriers()).toEqual([])
     await button('Bring it here').press('Enter')
     await expect.poll(route).toBe('project')
@@ -268,6 +269,7 @@ describe('Prepare', () => {
     await page.keyboard.press('Enter')
     await button('Delete this chapter').nth(1).dblclick({ delay: 120 })
     await expect.poll(titles).toEqual(['<i>Fog</i>', 'Chapter 3', 'Chapter 4'])
+    await page.getByRole('status').getByText('“Chapter 2” is deleted.').waitFor({ state: 'attached' })
     await button('Join with the next chapter').nth(1).click()
     await expect.poll(titles).toEqual(['<i>Fog</i>', 'Chapter 3'])
 

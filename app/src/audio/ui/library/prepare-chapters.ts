@@ -3,6 +3,7 @@
 
 import { plural } from '../../../common/text.ts'
 import { h, iconBtn } from '../../../shell/kit/elements.ts'
+import { speak } from '../../../shell/kit/spoken.ts'
 import { takeTurns } from '../../../shell/kit/turns.ts'
 import { badge } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
@@ -17,6 +18,12 @@ const BREATH_MS = 16
 async function rename(draft: Draft, i: number) {
   const title = await A.prompt('Chapter title', 'Title', draft.view.chapters[i].title)
   if (title?.trim()) draft.edit({ type: 'rename', i, title })
+}
+
+async function remove(draft: Draft, i: number) {
+  const chapter = draft.view.chapters[i]
+  // The keyboard is on the next chapter's button, which is called the same.
+  if (chapter && (await draft.edit({ type: 'remove', i }))) speak(`“${chapter.title}” is deleted.`)
 }
 
 async function openChapter(draft: Draft, i: number, button: Element) {
@@ -67,7 +74,7 @@ function chapterRow(draft: Draft, i: number, onTick: (i: number, event: MouseEve
       read,
       tool('pencil', 'Rename', () => rename(draft, i)),
       join,
-      tool('trash-2', 'Delete this chapter', () => draft.edit({ type: 'remove', i }), 'danger'),
+      tool('trash-2', 'Delete this chapter', () => remove(draft, i), 'danger'),
     ),
   )
 

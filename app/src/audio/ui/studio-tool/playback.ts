@@ -2,6 +2,7 @@
 
 import { plural } from '../../../common/text.ts'
 import { clamp } from '../../../common/values.ts'
+import { speak } from '../../../shell/kit/spoken.ts'
 import { takeTurns } from '../../../shell/kit/turns.ts'
 import { recordedOf } from '../book/standing.ts'
 import { A } from '../kit/lib.ts'
@@ -11,7 +12,7 @@ import { begunLast, sentencesIn, startOf } from '../listen/timeline.ts'
 import { heard } from './heard.ts'
 import { centreLine, select } from './selection.ts'
 import { lineOf, type Open, opened, selectedLine, stillOpen, tool } from './tool-state.ts'
-import { isSpeakable } from './tool-words.ts'
+import { isSpeakable, STATUS_BADGES } from './tool-words.ts'
 
 const EDGE = 40
 /** Paused nearer to the end than this, the chapter is over. */
@@ -213,5 +214,8 @@ export function step(direction: -1 | 1) {
   const speakable = opened()?.chapter.lines.filter(isSpeakable) ?? []
   const ids = speakable.map(({ id }) => id)
   const target = neighbour(ids, tool.selection.ids[0] ?? null, direction)
-  if (target) select(target, { centre: true })
+  const line = lineOf(target)
+  if (!line) return
+  select(line.id, { centre: true })
+  speak(line.status === 'ok' ? line.text : `${STATUS_BADGES[line.status][0]}: ${line.text}`)
 }

@@ -127,6 +127,7 @@ describe('proof-listening', () => {
     await press('m')
     await toast('Play the chapter and press M when a sentence sounds wrong.')
     await press('ArrowUp')
+    await it.page.locator('#toasts').getByText('Ferrymen never hurry').waitFor({ state: 'attached' })
     const release = it.hold('proof.mark')
     await press('m')
     await press('Shift+M')

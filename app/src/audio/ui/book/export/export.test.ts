@@ -102,6 +102,8 @@ test('a running export outlasts the tab; a Stop is no failure, and a failure is 
   await it.tab('Chapters')
   await it.tab('Export')
   await it.sees('Writing the file… 42%')
+  // Read out once, and not with each figure.
+  expect(await it.page.locator('.export-go [role=status]').innerText()).toBe('Writing the file…')
   await it.button('Export the audiobook').press('Enter')
   await it.button('Stop').click()
   await it.sees('Stopping…')

@@ -134,7 +134,11 @@ function exportRow(pid: string) {
     run && btn('lg', null, 'Stop', stop, { 'aria-disabled': run.stopping && 'true' }),
     h(
       'div.export-progress',
-      h('small.dim', { role: 'status' }, run?.words),
+      h(
+        'small.dim',
+        h('span', { role: 'status' }, run?.words),
+        typeof run?.pct === 'number' && !run.stopping && ` ${run.pct}%`,
+      ),
       typeof run?.pct === 'number' && bar(run.pct, 'Written of the file'),
     ),
   )

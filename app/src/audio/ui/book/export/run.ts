@@ -9,6 +9,7 @@ import { gapsQuestion } from './export-words.ts'
 import { showExportFailure } from './results.ts'
 
 export interface Running {
+  /** Without the figure: they are read out at each change. */
   words: string
   /** Of the file being written; null while there is no figure. */
   pct: number | null
@@ -57,7 +58,7 @@ export async function runExport(pid: string, format: ExportFormat, moved: () => 
   const stopHearing = A.on('export', ({ phase, fraction }) => {
     if (run.stopping || (!phase && fraction === undefined)) return
     run.pct = phase ? null : Math.round((fraction ?? 0) * 100)
-    run.words = phase ? `${phase}…` : `Writing the file… ${run.pct}%`
+    run.words = phase ? `${phase}…` : 'Writing the file…'
     moved()
   })
   // Before a window opens, so that it has the Export button to give the keyboard back to.

@@ -109,7 +109,7 @@ export function checkPlayer(key: string, chapter: Chapter, joined: Joined, onPic
         type: 'checkbox',
         tabindex: -1,
         title: 'This sentence is wrong (the note is about it)',
-        'aria-label': 'Pick this sentence',
+        'aria-label': `Pick this sentence: ${text}`,
         onchange: pick,
       }),
       h(

@@ -120,6 +120,22 @@ describe('the view', () => {
     expect(await it.button('Listen and check').count()).toBe(0)
   })
 
+  test('whoever only hears the view is told that a chapter waits for them, and of the end', async () => {
+    const it = await pages.open()
+    await it.openBook(made.id, 'record')
+    const [{ id: cid, title }] = made.chapters
+    const news = { type: 'review', pid: made.id, cid, title, book: made.data.title, again: false } as const
+    await it.send('record', { ...news, mode: 'each' })
+    const told = it.page.getByRole('status').getByText(`“${title}” is recorded.`)
+    await told.waitFor({ state: 'attached' })
+    await it.queueHolds({ jobs: [jobOf(made, 1)] })
+    const ended = it.page.getByRole('status').getByText('Recording has ended.')
+    expect(await ended.count()).toBe(0)
+    await it.queueHolds({})
+    await ended.waitFor({ state: 'attached' })
+    expect(await it.toasts()).toEqual([])
+  })
+
   test('chapter by chapter: approved, the rest without stopping, trusted, ready to export', async () => {
     const { id } = await pages.audio().sampleBook()
     const it = await pages.open()
