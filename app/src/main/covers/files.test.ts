@@ -4,6 +4,7 @@ import { PDFDocument } from 'pdf-lib'
 import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
 import { plainPicture, testCovers } from './covers.fixture.ts'
+import { coverStore } from './store.ts'
 import type { CoverSeed, ExportOptions } from './types.ts'
 
 const suite = testCovers()
@@ -27,6 +28,20 @@ test.each([
   await api['covers.save'](before.id, before, '')
   const kept = await sharp(join(suite.root, before.id, read(before.id).art)).metadata()
   expect(kept).toMatchObject({ format: 'png', width: w, height: h })
+})
+
+test('one artwork too many takes neither the one in use nor an own picture', async () => {
+  const store = coverStore(suite.root, () => {})
+  const { id } = store.create({ title: 'Many tries' })
+  const png = await plainPicture(2, 3).png().toBuffer()
+  const add = (own = false) => store.addArtwork(id, png, { w: 2, h: 3, prompt: '', seed: 1, model: '', own }).art.file
+  const [mine, chosen, other] = [add(true), add(), add()]
+  for (let n = 3; n < 16; n++) add()
+  store.write({ ...store.existing(id), art: chosen })
+  const newest = add()
+  const files = suite.files(id)
+  expect([mine, chosen, other, newest].map(file => files.includes(file))).toEqual([true, true, false, true])
+  expect(read(id).arts).toHaveLength(16)
 })
 
 test('what is no picture changes nothing', async () => {

@@ -18,7 +18,7 @@ import { writeFileAtomic } from '../../common/atomic-file.ts'
 import { PersonError } from '../../common/errors.ts'
 import { readJson } from '../../common/json-file.ts'
 import { isRecord, recordOf, stringOf } from '../../common/values.ts'
-import { cleanDoc, isArtName, isCoverId } from './clean.ts'
+import { cleanDoc, isArtName, isCoverId, MOST_KEPT } from './clean.ts'
 import type { AddedArt, ArtEntry, CoverDoc, CoverRow } from './types.ts'
 import { randomTail } from './value-rules.ts'
 
@@ -68,6 +68,14 @@ function headOf(file: string) {
       }
     }) ?? null
   )
+}
+
+/** Room for one more: the oldest goes for good, but never the one in use, and the person's own pictures last. */
+function withRoom({ arts, art }: CoverDoc) {
+  if (arts.length < MOST_KEPT) return arts
+  const others = arts.filter(({ file }) => file !== art)
+  const leaving = others.find(({ own }) => !own) ?? others[0]
+  return arts.filter(entry => entry !== leaving)
 }
 
 /** `changed` is called after every change. */
@@ -182,7 +190,7 @@ export function coverStore(root: string, changed: () => void) {
     writeFileAtomic(fileOf(id, file), png)
     // Drawn for an editor that was left, it would be listed as the empty ground that it was begun on.
     if (!before.art && !before.design) ifPossible(() => rmSync(fileOf(id, THUMB), { force: true }))
-    const doc = write({ ...before, art: file, arts: [...before.arts, { ...facts, file, at: Date.now() }] })
+    const doc = write({ ...before, art: file, arts: [...withRoom(before), { ...facts, file, at: Date.now() }] })
     unseen.set(id, [...(unseen.get(id) ?? []), file])
     sweep(doc)
     return { ok: true, art: doc.arts.at(-1)!, arts: doc.arts, title: doc.title }

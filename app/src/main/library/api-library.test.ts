@@ -47,6 +47,14 @@ beforeEach(() => {
   made = library()
 })
 
+test('the newest are for the sidebar; whoever looks for an older one is given all', async () => {
+  const { site, titles, ctx } = made
+  const text = Array.from({ length: 45 }, (_, n) => ({ id: n + 1, title: `Story ${n + 1}` }))
+  site.reply = () => Response.json({ success: true, items: { text, manga: [] } })
+  expect(await titles()).toHaveLength(30)
+  expect((await ctx.api['library.every']!('write')).at(-1)).toMatchObject({ id: '45', title: 'Story 45' })
+})
+
 test('the site is asked once for callers close together, and its last list outlives a failure', async () => {
   const { site, titles, ctx, events } = made
   expect(await Promise.all([titles(), titles(true)])).toEqual([['The Salt Road'], ['The Salt Road']])

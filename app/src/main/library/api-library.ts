@@ -23,6 +23,8 @@ declare module '../context.ts' {
   interface Api {
     /** At most 30, newest first; `force` asks the site again. */
     'library.recent': (ws: Workspace, force?: boolean) => Promise<LibraryItem[]>
+    /** All of one workspace, newest first: without the covers, whose pictures make `library.all` long. */
+    'library.every': (ws: Workspace) => Promise<LibraryItem[]>
     'library.all': (force?: boolean) => Promise<{ items: KeyedItem[]; signedIn: boolean }>
     /** Books, manga and comics are missing from the lists because the account could not be read. */
     'library.unread': () => boolean
@@ -135,17 +137,20 @@ export function apiLibrary(ctx: Context) {
     }
   }
 
+  async function ofWorkspace(asked: unknown, force: boolean, all = false) {
+    const ws = ctx.config.WORKSPACES.find(name => name === asked)
+    if (!ws) return []
+    try {
+      return await listOf(ws, force, all)
+    } catch (error) {
+      logger.log('warn', 'library', `Recent ${ws}: ${messageOf(error)}`)
+      return []
+    }
+  }
+
   Object.assign(ctx.api, {
-    'library.recent': async (asked, force) => {
-      const ws = ctx.config.WORKSPACES.find(name => name === asked)
-      if (!ws) return []
-      try {
-        return await listOf(ws, force === true)
-      } catch (error) {
-        logger.log('warn', 'library', `Recent ${ws}: ${messageOf(error)}`)
-        return []
-      }
-    },
+    'library.recent': (ws, force) => ofWorkspace(ws, force === true),
+    'library.every': ws => ofWorkspace(ws, false, true),
     'library.all': async force => {
       const own = ctx.config.WORKSPACES.map(ws =>
         orNone(listOf(ws, force === true, true).then(list => list.map(keyed(ws)))),

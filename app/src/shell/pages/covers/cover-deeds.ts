@@ -1,6 +1,7 @@
 // What is done with a cover from any list of them.
 
 import { refusal, WENT_WRONG } from '../../../common/result.ts'
+import { speak } from '../../kit/spoken.ts'
 import { QF } from '../../lib.ts'
 
 interface Named {
@@ -21,6 +22,8 @@ export async function deleteCover({ id, title }: Named) {
   if (!sure) return false
   const answer = await QF.call('covers.remove', id).catch(() => refusal(WENT_WRONG))
   if ('error' in answer && answer.error) QF.toast(answer.error)
+  // The keyboard goes to the next cover, which may well have the same title.
+  if (answer.ok) speak(`“${title}” is deleted.`)
   return true
 }
 

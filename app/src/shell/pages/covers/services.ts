@@ -6,7 +6,8 @@ import { coverSize } from '../../covers/cover-sizes.ts'
 import type { ScreenRoute } from '../../frame/routes.ts'
 import type {} from '../../frame/routing.ts'
 import { chooseOne } from '../../kit/choose.ts'
-import { QF } from '../../lib.ts'
+import { QF, takeTurns } from '../../lib.ts'
+import { allOf } from '../library/all-of.ts'
 import { type Art, finishedCover, heightAt, jpegAddress, laidOutAs, loadArt, whyUntitled } from './pictures.ts'
 
 export interface CanvasOptions {
@@ -108,8 +109,13 @@ QF.coverPicture = async (id, maxSide) => {
 
 // Starting a cover
 
+/** A second press while a long list is read would ask twice. */
+const picks = takeTurns()
+
 QF.pickBook = async title => {
-  const books = (QF.S.recents.write ?? []).slice(0, 24)
+  const [current, stays] = [picks.take(), QF.stays()]
+  const books = await allOf('write', QF.S.recents.write ?? [])
+  if (!current() || !stays()) return null
   if (!books.length) {
     QF.toast(
       QF.S.unread

@@ -5,6 +5,7 @@ import type { Route } from '../../../common/route.ts'
 import { chooseOne } from '../../kit/choose.ts'
 import { QF } from '../../lib.ts'
 import type { CoverEditor, CoverUse } from '../covers/editor/types.ts'
+import { allOf } from '../library/all-of.ts'
 import { finishing, finishNext } from './finish.ts'
 import { audiobookOfBook } from './next-craft.ts'
 import { areOneTitle } from './one-title.ts'
@@ -18,7 +19,7 @@ const QUALITY = 0.92
 
 async function pickAudiobook(): Promise<Book | undefined> {
   const recent = (await QF.call('library.recent', 'audio', true).catch(() => null)) ?? QF.S.recents.audio ?? []
-  const choices = recent
+  const choices = (await allOf('audio', recent))
     .filter(item => item.id && item.target?.route === 'project')
     .map(item => ({ ...item, icon: 'headphones' }))
   if (choices.length) return chooseOne({ title: 'Which audiobook is the cover for?' }, choices)

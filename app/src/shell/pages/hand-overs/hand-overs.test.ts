@@ -43,6 +43,24 @@ test('each offer is turned down by itself, for that book alone', async () => {
   await button('Make its cover').waitFor()
 })
 
+test('a book or an audiobook from long ago is still found and offered', async () => {
+  const many = (ws: 'write' | 'audio') =>
+    Array.from({ length: 40 }, (_, n) => ({
+      ...{ id: `${n + 1}`, title: `Story ${n + 1}`, sub: '', updated: 40 - n, cover: '' },
+      ...{ kind: ws === 'write' ? 'book' : 'audiobook', fromBook: ws === 'audio' ? `${n + 1}` : '', listenUrl: '' },
+    }))
+  const { page, button } = await open({
+    'library.recent': ws => (ws === 'manga' ? [] : many(ws as 'write').slice(0, 30)),
+    'library.every': ws => many(ws as 'write'),
+  })
+  await page.waitForFunction(() => QF.S.recents.write?.length === 30)
+  const made = await page.evaluate(async () => (await QF.audiobookMadeFrom('40'))?.id)
+  expect(made).toBe('40')
+  const picked = page.evaluate(async () => (await QF.pickBook())?.id)
+  await button('Story 40').click()
+  expect(await picked).toBe('40')
+})
+
 test('what the top bar shares and publishes is the audiobook as the Library has it', async () => {
   const blank = { sub: '', updated: 1, listenUrl: '', fromBook: '' }
   const listenUrl = 'https://studio.example/audiobook.php?t=1'

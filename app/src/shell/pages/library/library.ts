@@ -6,6 +6,7 @@ import { readAccountLists } from '../../frame/routing.ts'
 import { add, type Child, h, icon } from '../../kit/elements.ts'
 import { note } from '../../kit/rows.ts'
 import { QF, takeTurns } from '../../lib.ts'
+import { allOf } from './all-of.ts'
 import { actions, asItem, type Held } from './library-actions.ts'
 import { card } from './library-card.ts'
 import { GROUPS, type Group, inGroup, inOrder, isGroup, type Shelf, type Sort, shelf } from './library-items.ts'
@@ -14,7 +15,7 @@ declare module '../../lib.ts' {
   interface Forge {
     /** What can be done with a thing that another list shows, at the pointer. */
     itemMenu(event: MouseEvent, ws: Workspace, row: LibraryItem): Promise<void>
-    /** The audiobook made from a Write book, among the 30 newest; null when there is none. */
+    /** The audiobook made from a Write book; null when there is none. */
     audiobookMadeFrom(bookId: string | number): Promise<LibraryItem | null>
   }
 }
@@ -383,6 +384,7 @@ QF.itemMenu = async (event, ws, row) => {
 }
 
 QF.audiobookMadeFrom = async bookId => {
-  const audiobooks = await QF.call('library.recent', 'audio', false).catch(() => [])
-  return audiobooks.find(item => item.fromBook && String(item.fromBook) === String(bookId)) ?? null
+  const isOfBook = ({ fromBook }: LibraryItem) => !!fromBook && String(fromBook) === String(bookId)
+  const recent = await QF.call('library.recent', 'audio', false).catch(() => [])
+  return recent.find(isOfBook) ?? (await allOf('audio', recent)).find(isOfBook) ?? null
 }

@@ -10,7 +10,7 @@ import { QF, takeTurns } from '../../lib.ts'
 import { noonOf, soldLine } from '../../pub/kit/figures.ts'
 import { isUnread, KIND, readItems, thumb, tile } from '../../pub/library-cache.ts'
 
-const MOST_OFFERED = 60
+const FIRST_OFFERED = 60
 const DAY_MS = 86_400_000
 
 const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' · ')
@@ -85,8 +85,9 @@ const unreadNote = () =>
     'Your books, manga and comics are kept there, and are offered here again once it can.',
   ])
 
-function listed(rows: TitleRow[], items: KeyedItem[]) {
-  const things = offered(rows, items).slice(0, MOST_OFFERED)
+function listed(rows: TitleRow[], items: KeyedItem[], all: boolean, showAll: () => void) {
+  const every = offered(rows, items)
+  const things = all ? every : every.slice(0, FIRST_OFFERED)
   if (!rows.length && !things.length) return isUnread() ? unreadNote() : nothingYet()
   const cards = things.map(thing => card(thing, items))
   return [
@@ -94,6 +95,7 @@ function listed(rows: TitleRow[], items: KeyedItem[]) {
     things.length > 0 && [
       h('h2', rows.length ? 'Get another one ready' : 'Choose what to publish'),
       h('div.pub-cards', cards),
+      things.length < every.length && btn('sm', null, `Show all ${every.length.toLocaleString()}`, showAll),
     ],
     isUnread() && unreadNote(),
   ]
@@ -106,13 +108,19 @@ export function renderList(root: HTMLElement) {
     'Everything a title needs to go on sale, in one place: its description, its cover and print files, a checklist for each store, the marketing, and the readers.'
   root.append(h('div.pub-home', h('h1', 'Publish'), h('p.pub-lead', lead), box))
   const turns = takeTurns()
+  let all = false
 
   async function paint() {
     const current = turns.take()
     const [rows, items] = await Promise.all([QF.call('pub.list').catch(() => null), readItems()])
     if (!current() || !box.isConnected) return
     box.ariaBusy = null
-    QF.redraw(box, () => listed(Array.isArray(rows) ? rows : [], items))
+    const draw = () => QF.redraw(box, () => listed(Array.isArray(rows) ? rows : [], items, all, showAll))
+    function showAll() {
+      all = true
+      draw()
+    }
+    draw()
   }
   paint()
   return paint

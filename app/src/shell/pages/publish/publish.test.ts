@@ -46,6 +46,13 @@ test('a book that comes into the Library meanwhile is offered without leaving th
   await page.getByTitle('Get “Salt Hours” ready to publish').waitFor()
 })
 
+test('whatever was made can be got ready, however long ago', async () => {
+  const items = Array.from({ length: 70 }, (_, n) => thing('write', `${n + 1}`, `Book ${n + 1}`))
+  const { page, button } = await open({ items })
+  await button(/^Show all /).click()
+  await page.getByTitle('Get “Book 70” ready to publish').waitFor()
+})
+
 test('details are marked as they are typed, and saved when the desk is left a moment later', async () => {
   const patch = { author: '', language: 'en-GB' }
   const { page, button, toast, stored, barriers } = await open({ section: 'details', patch })

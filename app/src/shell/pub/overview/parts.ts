@@ -38,7 +38,6 @@ const PARTS = [
 ] as const
 type Part = (typeof PARTS)[number]
 
-const MOST_LISTED = 80
 const NONE = {
   key: '',
   icon: 'ban',
@@ -48,7 +47,7 @@ const NONE = {
 
 async function choose(desk: Desk, part: Part) {
   const pool = desk.items().filter(item => item.ws === part.ws)
-  const things = pool.slice(0, MOST_LISTED).map(({ key, title, sub }) => ({ key, title, sub, icon: part.icon }))
+  const things = pool.map(({ key, title, sub }) => ({ key, title, sub, icon: part.icon }))
   const words = {
     title: `${part.name} of “${desk.rec.title || 'this title'}”`,
     text: pool.length

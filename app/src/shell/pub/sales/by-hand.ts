@@ -28,7 +28,7 @@ export function handForm(desk: Desk, close: () => void) {
     inputmode: 'decimal',
     maxlength: 20,
     placeholder: '0.00',
-    'aria-label': 'What it paid you, in all',
+    'aria-label': `What it paid you, in all (${currency})`,
   })
   const said = saidLine()
   const button = btn('primary', 'check', 'Add it', add)

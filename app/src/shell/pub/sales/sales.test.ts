@@ -48,7 +48,7 @@ test('a sale by hand keeps what was typed through a refusal and a report, and co
   const { page, button, toast, barriers, pub } = await open({ section: 'sales' })
   await button('Add a sale by hand').click()
   await page.getByLabel('How many').fill('4')
-  await page.getByLabel('What it paid you, in all').pressSequentially('12,50')
+  await page.getByLabel('What it paid you, in all (USD)').pressSequentially('12,50')
   await page.getByLabel('The date').fill('2199-01-01')
   await button('Add it').click()
   await page.locator('.pub-said.to-check').waitFor()

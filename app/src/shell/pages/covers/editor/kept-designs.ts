@@ -3,9 +3,8 @@
 import type { CoverDoc } from '../../../../main/covers/types.ts'
 import type { AnyDesign } from '../../../covers/classic/index.ts'
 import { overArt } from '../pictures.ts'
+import { roomFor } from './room-for.ts'
 import type { Editor } from './types.ts'
-
-const MOST_KEPT = 16
 
 /** What the person made of it, whichever artwork it was last fitted to. */
 const workOf = (design: AnyDesign) => JSON.stringify({ ...design, id: '', an: null })
@@ -20,7 +19,7 @@ function handWork({ design, designs }: CoverDoc): AnyDesign[] {
 export function useDesign(E: Editor, design: AnyDesign, made: AnyDesign[] = []) {
   E.settle()
   const { doc } = E
-  doc.designs = [...doc.designs, ...handWork(doc), ...structuredClone(made)].slice(-MOST_KEPT)
+  doc.designs = roomFor([...handWork(doc), ...structuredClone(made)], doc.designs)
   doc.design = structuredClone(overArt(design, doc, E.art))
   E.sel = ''
   E.layerMode &&= design.kind === 'art'
