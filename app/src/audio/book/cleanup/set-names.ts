@@ -2,6 +2,7 @@
 
 import { countWords, endsSentence } from '../../../common/every-script.ts'
 import { fromRoman } from '../speech/normalize.ts'
+import { cardinal } from '../speech/numbers.ts'
 
 const YEARS = /^(?:1\d|20)\d\d(?:\s*[–—-]\s*(?:\d\d|(?:1\d|20)\d\d))?$/
 const LONGEST = 80
@@ -17,12 +18,13 @@ function standingBold(lines: readonly string[], bold = NONE) {
   return lines.flatMap((line, n) => (line && !lines[n - 1] && !lines[n + 1] && bold.has(line) ? [n] : []))
 }
 
-const COUNT = 'one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen'.split(' ')
+const COUNT = Array.from({ length: 100 }, (_, n) => cardinal(n))
 
-/** "Chapter 7: The Ferry", "VII", "Chapter Seven"; 0 for a heading that counts nothing. */
+/** "Chapter 7: The Ferry", "VII", "Chapter Twenty-One"; 0 for a heading that counts nothing. */
 export function countOf(heading: string) {
-  const [, digits, roman, word] = /^(?:\p{L}+\s+)?(?:(\d{1,3})|([IVXLC]+)|(\p{L}+))(?!\p{L})/u.exec(heading) ?? []
-  return digits ? Number(digits) : roman ? fromRoman(roman) : COUNT.indexOf(word?.toLowerCase()) + 1
+  const [, digits, roman, word] =
+    /^(?:\p{L}+\s+)?(?:(\d{1,3})|([IVXLC]+)|(\p{L}+(?:-\p{L}+)?))(?!\p{L})/u.exec(heading) ?? []
+  return digits ? Number(digits) : roman ? fromRoman(roman) : Math.max(0, COUNT.indexOf(word?.toLowerCase()))
 }
 
 /**

@@ -71,6 +71,8 @@ describe('chapters headed by hand, in bold', () => {
     ).toEqual(NAMES)
     // Without the list, years in bold are still chapters.
     expect(await titles(NAMES.slice(0, 5).flatMap(chapter), options)).toEqual(NAMES.slice(0, 5))
+    const late = ['Chapter Fourteen', 'Chapter Fifteen', '1957', 'Chapter Seventeen', '1961', 'Chapter Twenty-One']
+    expect(await titles(late.flatMap(chapter), options)).toEqual(late)
     // Where the chapters count on without them, they only part one.
     const counted = ['Chapter 1: Mam', 'Chapter 2: The War', 'Chapter 3: The Ferry']
     const diary = [
