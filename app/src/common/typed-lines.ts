@@ -19,7 +19,11 @@ const SEVERAL = new RegExp(
 const LEAST_SEVERAL = 1 / 8
 /** With more blank lines than this share of the others, they part paragraphs. */
 const MOST_GAPS = 1 / 8
+/** Of so many, one is the only scene break of a short text. */
+const LEAST_LINES = 4
 const SPEECH = /^[“„"«»‹›‘'「『—–-]/
+/** In Chinese and Japanese a blank as wide as a letter sets in a paragraph's first line. */
+const SET_IN = /^\u3000\s*\S/
 
 /** Lines that stand together. */
 interface Stretch {
@@ -58,16 +62,19 @@ function areFull(stretches: readonly Stretch[]) {
 const isSetApart = ({ lines }: Stretch) => shareOf(lines, isEnded) <= 1 / 2
 
 /**
- * How a text's lines are meant: whether each is a paragraph of its own, else which begin one though no blank line is before
- * them; and before which the blank line is a scene break. `isMark` knows a written one, beside which none is only blank.
+ * How a text's lines are meant, as they were typed: whether each is a paragraph of its own, else which begin one though
+ * no blank line is before them; and before which the blank line is a scene break. `isMark` knows a written one, beside
+ * which none is only blank.
  */
-export function meantLines(lines: readonly string[], isMark: (line: string) => boolean = () => false) {
+export function meantLines(given: readonly string[], isMark: (line: string) => boolean = () => false) {
+  const lines = given.map(line => line.trim())
   const stretches = stretchesOf(lines)
   const typed = lines.filter(line => line && !isMark(line))
   const followed = stretches.flatMap(({ lines }) => lines.slice(0, -1))
-  const begin = new Set<number>()
+  const begin = new Set(lines.flatMap((_, at) => (at && lines[at - 1] && SET_IN.test(given[at]!) ? at : [])))
   const breaks = new Set<number>()
   const areWhole =
+    begin.size === followed.length ||
     shareOf(followed, isLong) >= LEAST_LONG ||
     (shareOf(followed, isEnded) >= LEAST_ENDED &&
       (stretches.length === 1 || shareOf(typed, line => SEVERAL.test(line)) >= LEAST_SEVERAL) &&
@@ -76,7 +83,7 @@ export function meantLines(lines: readonly string[], isMark: (line: string) => b
 
   const apart = stretches.map(isSetApart)
   const gaps = stretches.filter((_, n) => n > 0 && !apart[n] && !apart[n - 1])
-  const areParagraphs = gaps.length <= typed.length * MOST_GAPS
+  const areParagraphs = gaps.length <= typed.length * MOST_GAPS || (gaps.length === 1 && typed.length >= LEAST_LINES)
   if (areParagraphs && !lines.some(isMark)) for (const { from } of gaps) breaks.add(from)
   if (!areParagraphs)
     for (const { from, lines } of stretches)

@@ -7,6 +7,7 @@ import {
   SCENE_RX,
   sceneBreaks,
   splitChapters,
+  splitParts,
   tidyTitle,
 } from './index.ts'
 
@@ -216,6 +217,47 @@ describe('chapters of a long text', () => {
     const rows = names.map((name, n) => `${name.replace('\u00a0', ' ')}\t${n + 7}`)
     const book = names.flatMap(name => ['', name, '', ...long])
     expect(titles('Table des matières', ...rows, ...book)).toEqual(names)
+  })
+
+  test.each([
+    ['PART TWO', 'Chapter 5', 'Part Two. Chapter 5'],
+    ['Zweiter Teil', 'Kapitel 5', 'Zweiter Teil. Kapitel 5'],
+    ['第二卷　銅鏡', '第八十一章', '第二卷　銅鏡　第八十一章'],
+  ])('%s goes with the chapter under it, whatever stands between the two', (part, name, title) => {
+    const before = name.replace(/5|八十一/, found => (found === '5' ? '4' : '八十'))
+    const text = `　　${story(2)}`
+    expect(split(before, '', text, '', '* * *', '', part, '', '* * *', '', name, '', '* * *', '', text)).toEqual([
+      [before, story(2)],
+      [title, story(2)],
+    ])
+  })
+
+  test('no line before a contents page is lost', () => {
+    const names = ['Chapter 1', 'Chapter 2', 'Chapter 3']
+    const front = ['THE SALT ROAD', 'MARA ELLISON', 'DEDICATION', 'For Ruth, who waited', 'CONTENTS', ...names]
+    const parts = splitParts([...front, ...names.flatMap((name, n) => [name, story(n)])].join('\n\n'))
+    expect(parts.flatMap(({ title, aside }) => (aside ? [] : title))).toEqual(names)
+    const said = parts.map(({ text }) => text).join('\n')
+    for (const line of front) expect(said).toContain(line)
+  })
+
+  test('an act has its scenes, and a textbook’s chapter its sections', () => {
+    const scenes = ['1. Szene', '', story(1), '', '2. Szene', '', story(2)]
+    expect(titles('Erster Akt', '', ...scenes, '', 'Zweiter Akt', '', ...scenes)).toEqual([
+      'Erster Akt: 1. Szene',
+      'Zweiter Akt: 1. Szene',
+    ])
+    const names = ['1. Szene', '2. Szene', '3. Szene']
+    expect(titles(...names.flatMap(name => [name, '', page, '']))).toEqual(names)
+    const sections = (n: number) => [`Chapter ${n}`, '', `${n}.1 What You Need`, '', story(n), '']
+    expect(split(...sections(1), ...sections(2))[1]).toEqual(['Chapter 2', `2.1 What You Need\n\n${story(2)}`])
+  })
+
+  test('a short paragraph that is set in, as in Chinese, is no subtitle', () => {
+    expect(split('第一章', '', '　　凌晨四點', '', story(1), '', '第二章', '', story(2))[0]).toEqual([
+      '第一章',
+      `凌晨四點\n\n${story(1)}`,
+    ])
   })
 
   test('more than 400 words before the first heading are an opening', () => {

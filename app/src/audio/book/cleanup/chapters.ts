@@ -1,21 +1,22 @@
-import { countWords, endsSentence } from '../../../common/every-script.ts'
+import { countWords, endsSentence, hasSquareLetters } from '../../../common/every-script.ts'
 import { meantLines } from '../../../common/typed-lines.ts'
 import { frontLists, linesNamed, listedLines } from './contents-lists.ts'
 import { isNamedPart } from './heading-words.ts'
 import {
-  BOOK_HEAD,
   capsTitle,
   hasHeadingForm,
   isBareNumeral,
+  isBookHead,
   isHeading,
   isLicenceLine,
+  isScene,
   noLowerCase,
   titleLike,
 } from './headings.ts'
 import { stripGutenberg } from './licence.ts'
 import { numberedNames } from './numbered-names.ts'
 import { SCENE_RX } from './scenes.ts'
-import { boldNames, boldYears } from './set-names.ts'
+import { boldNames, boldYears, partNames } from './set-names.ts'
 import { isStory } from './story.ts'
 import { tellers } from './tellers.ts'
 import { tidyTitle } from './titles.ts'
@@ -55,7 +56,7 @@ const withoutNumber = (title: string) => title.replace(/^(?:[IVXLC]+|\d{1,3})\.\
 
 /** Drops a story's number in a collection, which nobody reads out; in "1. Kapitel" it is the name itself. */
 const stripNumber = (title: string) =>
-  isNamedPart(title) || /^\P{L}*\p{Ll}/u.test(withoutNumber(title)) ? title : withoutNumber(title)
+  isNamedPart(title) || isScene(title) || /^\P{L}*\p{Ll}/u.test(withoutNumber(title)) ? title : withoutNumber(title)
 
 const LEAST_WRAPPED = 45
 /** The number of a heading set off from its name. */
@@ -97,7 +98,8 @@ function headingRuns(
   const runs: number[][] = []
   let open = false
   lines.forEach((line, n) => {
-    if (!line || contents.has(n)) return
+    // Between two headings nothing is parted.
+    if (!line || contents.has(n) || SCENE_RX.test(line)) return
     if (plain.has(n) || !opens(n)) open = false
     else if (open) runs.at(-1)!.push(n)
     else {
@@ -124,15 +126,18 @@ function listRun(lines: readonly string[], run: readonly number[], next: number)
   return words < 30
 }
 
-function headOf(lines: readonly string[], run: readonly number[]): Head {
+/** `named` are the lines that may name a chapter or its part, whatever their wording. */
+function headOf(lines: readonly string[], run: readonly number[], named: ReadonlySet<number>): Head {
   const line = run.at(-1)!
   const earlier = run.slice(0, -1)
   const numeral = isBareNumeral(lines[line])
   if (numeral && earlier.length && !isBareNumeral(lines[earlier.at(-1)!]))
     return { line, group: earlier.at(-1)!, above: [] }
   if (numeral) return { line, above: [] }
-  const book = BOOK_HEAD.test(lines[line]) ? undefined : earlier.findLast(n => BOOK_HEAD.test(lines[n]))
-  return { line, book, above: namedAbove(lines, line, book === undefined ? earlier : earlier.filter(n => n > book)) }
+  const book = isBookHead(lines[line]) ? undefined : earlier.findLast(n => isBookHead(lines[n]))
+  const between = book === undefined ? earlier : earlier.filter(n => n > book)
+  const part = named.has(line) ? between.findLast(n => named.has(n)) : undefined
+  return { line, book, above: part === undefined ? namedAbove(lines, line, between) : [part] }
 }
 
 /** The headings above a title from its chapter's number on. */
@@ -192,8 +197,13 @@ const withoutMarks = (line: string) => line.replace(/^([*_]+)([^*_]+)\1$/, '$2')
 /** "— Comment ?" speaks, while a subtitle may stand between two dashes. */
 const SPEECH = /^["“‘„‚]|^[—–―-](?!.*[—–―-]$)/
 
-function isSubtitle(marked: string, after: string | undefined) {
+function isSubtitle(typed: string, after: string | undefined) {
+  const marked = typed.trim()
   if (isLicenceLine(marked) || SCENE_RX.test(marked)) return false
+  // A paragraph in Chinese or Japanese is set in by a blank as wide as a letter.
+  if (typed.startsWith('\u3000')) return false
+  // Of a textbook's sections each has its number: 1.1 What You Need
+  if (/^\d+\.\d/.test(marked)) return false
   // A letter and a thought in italics are story: "*My dear Anna,*", "*He never came back.*"
   const line = withoutMarks(marked)
   if (after || line.length > 70 || /^scene\.?$/i.test(line) || SPEECH.test(line) || isNote(line)) return false
@@ -204,6 +214,15 @@ function isSubtitle(marked: string, after: string | undefined) {
 /** What stands above a chapter's title, less a mere number, which nobody reads out. */
 const namesAbove = (lines: readonly string[], { above }: Head) =>
   above.flatMap(n => (isBareNumeral(lines[n]) ? [] : withoutEnd(withoutHashes(lines[n]))))
+
+/** A chapter's text. What stands before its first words or behind its last parts no scenes. */
+function textOf(body: readonly string[]) {
+  const isText = (line: string) => line.trim() !== '' && !SCENE_RX.test(line)
+  return body
+    .slice(Math.max(0, body.findIndex(isText)), body.findLastIndex(isText) + 1)
+    .join('\n')
+    .trim()
+}
 
 /** A chapter's title and text; `body` are the lines under its head, of which each may be a paragraph. */
 function chapterAt(
@@ -216,23 +235,19 @@ function chapterAt(
   const name = withoutHashes(lines[head.line])
   if (head.group !== undefined) {
     const story = tidyTitle(stripNumber(withoutHashes(lines[head.group])))
-    return { title: `${story}, Part ${withoutStop(name)}`, text: body.join('\n').trim() }
+    return { title: `${story}, Part ${withoutStop(name)}`, text: textOf(body) }
   }
   let title = name
   const first = body.findIndex(line => line.trim())
   // A name has no subtitle: under it may stand a poem's first line.
-  if (
-    !named &&
-    first >= 0 &&
-    first < 3 &&
-    isSubtitle(body[first].trim(), areParagraphs ? '' : body[first + 1]?.trim())
-  ) {
+  if (!named && first >= 0 && first < 3 && isSubtitle(body[first], areParagraphs ? '' : body[first + 1]?.trim())) {
     title = `${withoutEnd(name)}: ${withoutMarks(body[first].trim())}`
     body = body.slice(first + 1)
   }
-  const book = head.book === undefined ? '' : `${tidyTitle(withoutHashes(lines[head.book]))}. `
+  const bookName = head.book === undefined ? '' : tidyTitle(withoutHashes(lines[head.book]))
+  const book = bookName && bookName + (hasSquareLetters(bookName) ? '　' : '. ')
   const above = namesAbove(lines, head).map(tidyTitle)
-  return { title: book + [...above, tidyTitle(stripNumber(title))].join(': '), text: body.join('\n').trim() }
+  return { title: book + [...above, tidyTitle(stripNumber(title))].join(': '), text: textOf(body) }
 }
 
 /** Whether a text holds a sentence, and not only the names and dates of a title page. */
@@ -279,10 +294,12 @@ export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {
   // A contents page would have named them too.
   if (!contents.size) named = tellers(lines)
   const headsWith = (numbered: ReadonlySet<number>) => {
-    const runs = headingRuns(lines, contents, unheaded, named, numbered)
+    // A contents page names them too.
+    const names = contents.size ? named : new Set([...named, ...partNames(lines, named)])
+    const runs = headingRuns(lines, contents, unheaded, names, numbered)
     const found = runs
       .filter((run, n) => !listRun(lines, run, runs[n + 1]?.[0] ?? lines.length))
-      .map(run => headOf(lines, run))
+      .map(run => headOf(lines, run, names))
     return usedHeads(lines, withoutSentences(lines, found, named), named)
   }
   let heads = headsWith(new Set())
@@ -344,13 +361,13 @@ export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {
   heads.forEach((head, n) => {
     const next = heads[n + 1]
     const end = next ? endBefore(next, head.line + 1, next.group === head.group) : raw.length
-    const body: string[] = []
+    const own: string[] = []
     const list: string[] = []
-    for (let i = head.line + 1; i < end; i++) if (isTyped(i)) (contents.has(i) ? list : body).push(raw[i])
+    for (let i = head.line; i < end; i++) if (isTyped(i)) (contents.has(i) ? list : own).push(raw[i])
     const isNamed = named.has(head.line) && !isHeading(lines[head.line])
-    const chapter = chapterAt(lines, head, body, isNamed, areParagraphs)
+    const chapter = chapterAt(lines, head, own.slice(1), isNamed, areParagraphs)
     if (chapter.text) parts.push(chapter)
-    else if (!list.length) parts.push({ title: chapter.title, text: stretch(head.line, end), aside: true })
+    else parts.push({ title: chapter.title, text: own.join('\n').trim(), aside: true })
     const rows = list.join('\n').trim()
     if (rows) parts.push({ title: 'Contents', text: rows, aside: true })
   })

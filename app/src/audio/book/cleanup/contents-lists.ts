@@ -7,6 +7,7 @@ import { keyOf } from './titles.ts'
 
 const CONTENTS = /^(?:table of )?contents$/i
 const LIST_TITLE = /^(?:table of contents|contents|(?:list of )?(?:illustrations|plates))\.?$/i
+const LIST_OF = /^list of \p{L}+$|^(?:abbildungs|tabellen)verzeichnis$/iu
 const CONTENTS_ENTRY = /^(?:[IVXLC]+|\d{1,3})\.?\s{2,}\S/
 /** Stands, unseen, for the tab before a page number where white space is folded. */
 export const TAB_SIGN = '\u2063'
@@ -57,10 +58,12 @@ function numberIn(row: string) {
 export function contentsIn(text: string, headings: readonly string[], chapters: number) {
   const known = new Set(headings.flatMap(keysOf))
   const rows = text.split(/\n+/)
-  const isRow = rows.map(row => row.length <= LONGEST && [...keysOf(row), ...numberIn(row)].some(key => known.has(key)))
-  const count = isRow.filter(Boolean).length
+  const names = rows.map(row => row.length <= LONGEST && [...keysOf(row), ...numberIn(row)].some(key => known.has(key)))
+  const count = names.filter(Boolean).length
   if (count < LEAST_ROWS || count * 2 < chapters) return null
-  const isListed = (row: string, n: number) => isRow[n] || (isRow[n + 1] && isListTitle(row))
+  // Beside the chapters it may list their sections, figures and tables.
+  const isRow = rows.map((row, n) => names[n] || isTabbed(row))
+  const isListed = (row: string, n: number) => isRow[n] || (isRow[n + 1] && (isListTitle(row) || LIST_OF.test(row)))
   return {
     list: rows.filter(isListed).join('\n'),
     story: rows.filter((row, n) => !isListed(row, n)).join('\n\n'),
@@ -80,7 +83,8 @@ function headingStretches(lines: readonly string[], blocks: readonly Block[]) {
       continue
     }
     const keys = rows.map(row => keyOf(row.replace(PAGE, '')))
-    if (!isOpen || keys.some(key => seen.has(key))) {
+    // Behind a tab is its page's number: such a row is none of the book, though another has the same name.
+    if (!isOpen || (!rows.every(isTabbed) && keys.some(key => seen.has(key)))) {
       stretches.push([])
       seen = new Set()
     }
@@ -145,23 +149,30 @@ export function listedLines(lines: readonly string[]) {
   return { listed, plain }
 }
 
-/** The lines that a contents page names as chapters, whatever their wording: 1957, Mam. Each stands once behind it. */
+/**
+ * The lines that a contents page names as chapters, whatever their wording: 1957, Mam. Each stands behind it as often as
+ * the page has it.
+ */
 export function linesNamed(lines: readonly string[], listed: ReadonlySet<number>) {
-  const places = new Map<string, number[]>()
+  const places = new Map<string, { rows: number; at: number[] }>()
   // French sets a mark apart by a no-break space in one place and a plain one in the other: "Qui va là ?"
   const folded = (line: string) => line.replace(/\s+/g, ' ')
   const entries = [...listed].flatMap(n => {
     const entry = lines[n].replace(PAGE, '')
     // Without its page number a row may be anything, such as a title.
-    return entry === lines[n] ? [] : [entry, entry.replace(NUMBER, '')]
+    return entry === lines[n] ? [] : [...new Set([entry, entry.replace(NUMBER, '')].map(folded))]
   })
   if (!entries.length) return new Set<number>()
-  for (const entry of entries) if (entry) places.set(folded(entry), [])
+  for (const entry of entries) {
+    const place = places.get(entry)
+    if (place) place.rows++
+    else if (entry) places.set(entry, { rows: 1, at: [] })
+  }
   const end = [...listed].reduce((last, n) => Math.max(last, n), 0)
   lines.forEach((line, n) => {
-    if (n > end && line.length <= LONGEST && !lines[n - 1]) places.get(folded(line))?.push(n)
+    if (n > end && line.length <= LONGEST && !lines[n - 1]) places.get(folded(line))?.at.push(n)
   })
-  return new Set([...places.values()].flatMap(found => (found.length === 1 ? found : [])))
+  return new Set([...places.values()].flatMap(({ rows, at }) => (at.length <= rows ? at : [])))
 }
 
 /** A contents page or a list of pictures: most lines end in a page number. */
@@ -170,9 +181,20 @@ function isListPage(text: string) {
   return rows.length >= 5 && rows.filter(endsInPage).length >= rows.length * 0.6
 }
 
-/** Whether a chapter is only a list of the book's own parts, by its title or by the page numbers in it. */
+const INDEX_TITLE =
+  /^(?:(?:(?:general|subject|name) )?index(?: of .{1,30}| des .{1,30})?|(?:(?:personen|namen|orts|sach)-?)?register|stichwortverzeichnis|índice (?:onomástico|alfabético|analítico|de nombres)|indice (?:analitico|dei nomi)|dizin)$/i
+const INDEX_ENTRY = /\p{L}.*[,\s]\d{1,4}(?:[–-]\d{1,4})?(?:n|ff?\.?)?$/u
+
+/** A book's index: its pages are those of another setting, and nobody wants them read out. */
+function isIndex(title: string, text: string) {
+  if (!INDEX_TITLE.test(title)) return false
+  const rows = text.split('\n').flatMap(line => line.trim() || [])
+  return rows.length >= 5 && rows.filter(row => INDEX_ENTRY.test(row.slice(-60))).length >= rows.length * 0.6
+}
+
+/** Whether a chapter is only a list of the book's own parts or words, by its title or by the page numbers in it. */
 export const isList = ({ title, text }: { title: string; text: string }) =>
-  LIST_TITLE.test(title.trim()) || namesContents(title.trim()) || isListPage(text)
+  LIST_TITLE.test(title.trim()) || namesContents(title.trim()) || isListPage(text) || isIndex(title.trim(), text)
 
 /** Those of a book's chapters that are the lists and the title page before its first one. */
 export function frontLists<Chapter extends { title: string; text: string }>(chapters: readonly Chapter[]) {

@@ -9,8 +9,10 @@ const ORDINALS = 'first|second|third|fourth|fifth|sixth|seventh|eighth|ninth|ten
 export const PICTURE_HEADING =
   /^\s*(?:chapter|chap\.|book|part|volume|letter|prologue|epilogue|preface|introduction)\b/i
 
-/** A line that begins as the heading of one of a work's books does. */
-export const BOOK_HEAD = /^(?:book|part|volume)\s+(?:the\s+)?(?:\d{1,3}|[ivxlcdm]{1,6}|[a-z]+)\b/i
+const BOOK_HEAD = /^(?:book|part|volume)\s+(?:the\s+)?(?:\d{1,3}|[ivxlcdm]{1,6}|[a-z]+)\b/i
+/** The names of a book's greater parts, which may stand over its chapters without a word of text. */
+const GREATER_PART =
+  /^(?:(?:\S+\s+)?(?:part|book|volume|teil|buch|band|partie|livre|tome|parte|libro|livro|deel|boek|del|bok|osa|część|księga|část|kniha|rész|könyv|partea|cartea|часть|книга|том|частина|kisim|kısım|kitap|bagian|buku|phần|μέρος|βιβλίο|חלק|ספר|الجزء|القسم|الكتاب|بخش|भाग)(?!\p{L})|第\s?[\p{Nd}〇零一二三四五六七八九十百]{1,6}\s?[卷巻部篇編集])/iu
 
 const HEADING_RX = new RegExp(
   [
@@ -35,6 +37,9 @@ export const NUMBER_WORDS = new RegExp(
 const SMALL_WORD = /^(?:of|the|a|an|and|in|on|at|to|for|by|with|from|or|nor|but|is|as)$/i
 const NUMBERED_TITLE = /^(?:[IVXLCDM]{1,8}|\d{1,3})\.\s+([^.!?;:,]{2,70})$/
 const LABELS = /^(?:scene|chorus|refrain|verse|song|stanza)\.?$/i
+/** An act's scenes are no chapters; in these languages their number stands first: 2. Szene, 3. jelenet. */
+const SCENE = /^\d{1,3}\.\s+(?:szene|auftritt|bild|scen|toneel|scéna|výstup|jelenet|kohtaus|sahne)\.?$/iu
+export const isScene = (line: string) => SCENE.test(line)
 
 /** The lines between which Project Gutenberg's licence leaves room for the book. */
 export const LICENCE_START = /\*\*\*\s*START OF TH(?:E|IS) PROJECT GUTENBERG/i
@@ -78,13 +83,19 @@ function numberedTitle(line: string) {
 /** Worded or numbered the way headings are, whatever follows the number. */
 export const hasHeadingForm = (line: string) => HEADING_RX.test(line) || isNamedPart(line)
 
+/** A line that begins as the heading of one of a work's books does: Part Two, Zweiter Teil, 第二卷. */
+export const isBookHead = (line: string) => BOOK_HEAD.test(line) || (GREATER_PART.test(line) && isNamedPart(line))
+
+export const isGreaterPart = (heading: string) => GREATER_PART.test(heading) && isHeading(heading)
+
 export const isBareNumeral = (line: string) =>
   /^(?:[ivxlcdm]+|\p{Nd}{1,3}|[一二三四五六七八九十]{1,3})[.．、।]?$/iu.test(line)
 
 /** Whether a line reads as a chapter heading. */
 export function isHeading(text: string) {
   const line = text.trim()
-  if (!line || line.length > 90 || LABELS.test(line) || SCENE_RX.test(line) || isLicenceLine(line)) return false
+  if (!line || line.length > 90 || LABELS.test(line) || isScene(line) || SCENE_RX.test(line) || isLicenceLine(line))
+    return false
   if (numberedTitle(line) || capsTitle(line) || isNamedPart(line)) return true
   if (line.length <= 9 && isBareNumeral(line)) return true
   if (!HEADING_RX.test(line)) return false

@@ -3,6 +3,8 @@
 import { countWords, endsSentence } from '../../../common/every-script.ts'
 import { fromRoman } from '../speech/normalize.ts'
 import { cardinal } from '../speech/numbers.ts'
+import { hasHeadingForm, titleLike } from './headings.ts'
+import { SCENE_RX } from './scenes.ts'
 
 const YEARS = /^(?:1\d|20)\d\d(?:\s*[–—-]\s*(?:\d\d|(?:1\d|20)\d\d))?$/
 const LONGEST = 80
@@ -69,4 +71,31 @@ export function boldNames(lines: readonly string[], bold?: ReadonlySet<string>):
   const isDated = (n: number) => /\p{Nd}/u.test(lines[n])
   const [first] = names
   return [...names].every(isDated) ? new Set(standing.filter(n => n >= first && isDated(n))) : names
+}
+
+const LONGEST_PART = 40
+const LEAST_PARTS = 2
+
+/** Set like a title, in a script without capitals one word; a chapter's last words may well lack a full stop. */
+const isTitle = (line: string) => titleLike(line) || /^[^\s\p{Ll}]\S{0,11}$/u.test(line)
+
+/**
+ * The short lines right over some of the named ones, which name more of them or a greater part: "Summer" over the first
+ * of its tellers. Each stands there once, as a letter's last words ("Your Anna") do not.
+ */
+export function partNames(lines: readonly string[], names: ReadonlySet<number>): ReadonlySet<number> {
+  const isPart = (n: number) => {
+    const line = lines[n]
+    const isShort = line && line.length <= LONGEST_PART && !lines[n - 1] && !lines[n + 1]
+    return isShort && isTitle(line) && !hasHeadingForm(line) && !/^\p{Ll}|[,;:、，]/u.test(line) && !endsSentence(line)
+  }
+  const over = [...names].flatMap(name => {
+    let n = name - 1
+    while (n >= 0 && (!lines[n] || SCENE_RX.test(lines[n]))) n--
+    return n >= 0 && isPart(n) ? n : []
+  })
+  const times = new Map<string, number>()
+  for (const n of [...names, ...over]) times.set(lines[n], (times.get(lines[n]) ?? 0) + 1)
+  const parts = over.filter(n => names.has(n) || times.get(lines[n]) === 1)
+  return new Set(parts.length >= LEAST_PARTS && parts.length * 2 > over.length ? parts : [])
 }

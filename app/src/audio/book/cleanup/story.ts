@@ -8,7 +8,7 @@ const IMPRINT =
 
 /** Of the suite's own copyright pages, the sentences that read like prose: a file made here may come back. */
 const OWN_IMPRINT = new Set(allPhrases().flatMap(({ use, fiction }) => [use, fiction]))
-const isImprint = (paragraph: string) => IMPRINT.test(paragraph) || OWN_IMPRINT.has(paragraph)
+export const isImprint = (paragraph: string) => IMPRINT.test(paragraph) || OWN_IMPRINT.has(paragraph)
 
 const LEAST_SENTENCE = 6
 const LEAST_STORY = 40

@@ -23,6 +23,58 @@ test.each([
   ['one name alone', told('Anna', 'Anna', 'Anna', 'Anna')],
 ])('%s open none', (_, lines) => expect(titles(...lines)).toEqual(['']))
 
+test.each([
+  [
+    'their part, over its first',
+    [2, 'Summer', 2, 'The Long Winter', 2],
+    ['Anna', 'Ben', 'Summer: Anna', 'Ben', 'The Long Winter: Anna', 'Ben'],
+  ],
+  [
+    'nothing by a letter’s last words',
+    [1, 'Your Friend For Ever', 1, 'Your Friend For Ever', 1, 'Your Friend For Ever', 1, 'Your Friend For Ever', 2],
+    ['Anna', 'Ben', 'Anna', 'Ben', 'Anna', 'Ben'],
+  ],
+  [
+    'nothing by what is typed in a hurry',
+    [2, 'see you at home', 2, 'On my way', 2],
+    ['Anna', 'Ben', 'Anna', 'Ben', 'Anna', 'Ben'],
+  ],
+])('above them stands %s', (_, pieces, expected) => {
+  const names = ['Anna', 'Ben', 'Anna', 'Ben', 'Anna', 'Ben']
+  const lines = pieces.flatMap(piece => (typeof piece === 'string' ? [piece] : told(...names.splice(0, piece))))
+  expect(titles(...lines)).toEqual(expected)
+  const text = splitChapters(lines.join('\n\n'))
+  expect(text.flatMap(({ title, text }) => [...title.split(': '), ...text.split('\n\n')])).toEqual(lines)
+})
+
+test('letters that are signed each time are chapters too', () => {
+  const letters = ['Anna', 'Ben', 'Anna', 'Ben'].flatMap(name => [...told(name), `Your ${name}`])
+  expect(titles(...letters)).toEqual(['Anna', 'Ben', 'Anna', 'Ben'])
+})
+
+test('a contents page may name them as often as they tell', () => {
+  const names = ['Part One', 'Anna', 'Ben', 'Anna', 'Part Two', 'Ben', 'Anna', 'Ben']
+  const list = names.map((name, n) => `${name}\t${n * 20 + 5}`)
+  const book = names.flatMap(name => (name.startsWith('Part') ? [name] : [name, LONG]))
+  expect(titles('Contents', ...list, ...book)).toEqual([
+    'Part One. Anna',
+    'Ben',
+    'Anna',
+    'Part Two. Ben',
+    'Anna',
+    'Ben',
+  ])
+})
+
+test('chapters that are named in capitals hold their tellers, as numbered ones do', () => {
+  const names = ['THE HARBOUR', 'A LONG WINTER', 'GOING BACK']
+  expect(titles(...names.flatMap(name => [name, ...told('Anna', 'Ben')]))).toEqual([
+    'THE HARBOUR: Anna',
+    'A LONG WINTER: Anna',
+    'GOING BACK: Anna',
+  ])
+})
+
 test('within numbered chapters the tellers part scenes', () => {
   const chapters = ['Chapter 1', 'Chapter 2', 'Chapter 3'].flatMap(name => [name, ...told('Anna', 'Ben')])
   expect(titles(...chapters)).toEqual(['Chapter 1: Anna', 'Chapter 2: Anna', 'Chapter 3: Anna'])

@@ -2,8 +2,8 @@
 // short line of the story.
 
 import { countWords } from '../../../common/every-script.ts'
-import { BOOK_HEAD, hasHeadingForm } from './headings.ts'
-import { countOf } from './set-names.ts'
+import { capsTitle, hasHeadingForm, isBookHead } from './headings.ts'
+import { countOf, partNames } from './set-names.ts'
 
 /** One to three words in letters alone: Q’eshri, Anna Maria, az-Mahn. */
 const NAME = /^\p{Lu}[\p{L}\p{M}’'-]*(?: [\p{L}\p{M}’'-]+){0,2}$/u
@@ -31,7 +31,7 @@ export function tellers(lines: readonly string[]): ReadonlySet<number> {
     const line = lines[n]
     if (line.length > LONGEST || lines[n - 1] || lines[n + 1]) continue
     if (hasHeadingForm(line)) {
-      if (countOf(line) && !BOOK_HEAD.test(line)) counted++
+      if (countOf(line) && !isBookHead(line)) counted++
       continue
     }
     if (!NAME.test(line) || SCENE.test(line)) continue
@@ -42,18 +42,29 @@ export function tellers(lines: readonly string[]): ReadonlySet<number> {
     else named.set(name, [n])
   }
   for (const [name, places] of named) if (places.length < 2) named.delete(name)
-  const places = [...named.values()].flat().sort((a, b) => a - b)
-  const hasChapter = (n: number, at: number) => {
-    let words = 0
-    const next = places[at + 1] ?? lines.length
-    for (let i = n + 1; i < next && words < LEAST_CHAPTER; i++) words += countWords(lines[i])
-    return words >= LEAST_CHAPTER
-  }
-  const isOpen = places.map(hasChapter)
+  /** Those that a chapter follows, before the next name. */
+  const opening = (places: readonly number[]) =>
+    new Set(
+      places.filter((n, at) => {
+        let words = 0
+        const next = places[at + 1] ?? lines.length
+        for (let i = n + 1; i < next && words < LEAST_CHAPTER; i++) words += countWords(lines[i])
+        return words >= LEAST_CHAPTER
+      }),
+    )
+  const placesNow = () => [...named.values()].flat().sort((a, b) => a - b)
+  const all = opening(placesNow())
+  // "Your Anna" under each of her letters
+  for (const [name, places] of named) if (!places.some(n => all.has(n))) named.delete(name)
+  const places = placesNow()
+  const open = opening(places)
   // Over the first chapter they may stand in a list of persons or of the contents.
-  const first = isOpen.indexOf(true)
+  const first = places.findIndex(n => open.has(n))
   const found = first < 0 ? [] : places.slice(first)
   const distinct = new Set(found.map(n => lines[n].toLowerCase()))
-  if (found.length < LEAST_CHAPTERS || distinct.size < LEAST_TELLERS || isOpen.slice(first).includes(false)) return NONE
-  return counted >= 2 && counted * MOST_IN_ONE > found.length ? NONE : new Set(found)
+  if (found.length < LEAST_CHAPTERS || distinct.size < LEAST_TELLERS || !found.every(n => open.has(n))) return NONE
+  const names = new Set(found)
+  // So have those that are named in capitals.
+  counted += [...partNames(lines, names)].filter(n => capsTitle(lines[n])).length
+  return counted >= 2 && counted * MOST_IN_ONE > found.length ? NONE : names
 }

@@ -52,6 +52,20 @@ describe('pages that are no part of the story', () => {
   })
 })
 
+test('the thanks at its end stay in a manuscript, and are no chapter of an audiobook; a page of rights is in neither', async () => {
+  const thanks = '<p>Thank you to Zoë, who typed the first three chapters, and to everybody who waited.</p>'
+  const rights = `<p>© 2026 Mara Ellison</p>${words(40)}`
+  const archive = pages({
+    one: `<h1>Salt</h1>${words(200)}`,
+    ack: `<h1>Acknowledgements</h1>${thanks}`,
+    copyright: `<h1>Copyright</h1>${rights}`,
+  })
+  expect([await read(archive), await read(archive, { keepShort: true })]).toEqual([
+    ['Salt'],
+    ['Salt', 'Acknowledgements'],
+  ])
+})
+
 test('a licence in chapters of its own goes, and stays told where it shares one', async () => {
   const mark = (end: string) => `<p>*** ${end} OF THE PROJECT GUTENBERG EBOOK X ***</p>`
   const files = pages({

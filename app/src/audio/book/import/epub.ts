@@ -1,6 +1,7 @@
 import { plural } from '../../../common/text.ts'
+import { isGreaterPart } from '../cleanup/headings.ts'
 import { type ChapterText, chaptersAmong, isHeading, type Part, tidyTitle } from '../cleanup/index.ts'
-import { holdsSentences } from '../cleanup/story.ts'
+import { holdsSentences, isImprint } from '../cleanup/story.ts'
 import { unpack } from './archive.ts'
 import { openTags, parsePage } from './dom.ts'
 import { chaptersOf } from './epub-chapters.ts'
@@ -20,7 +21,7 @@ import { type Dress, dressIn, withBreaks } from './marks.ts'
 import { type NotKept, nothingLost, notKeptIn } from './not-kept.ts'
 import type { ImportOptions } from './result.ts'
 import { decodeMarkup, hasWords } from './text.ts'
-import { htmlToText, isGreaterPart, mergeTiny, withoutMarks } from './textform.ts'
+import { htmlToText, mergeTiny, withoutMarks } from './textform.ts'
 import { attributeOf, elementsOf, parseXml } from './xml.ts'
 
 /** The pages are read one by one, so together they may have more tags than any one. */
@@ -71,12 +72,18 @@ function damageWarnings(missing: number, spoilt: readonly string[]) {
 const LEAST_CHAPTER = 150
 const COVER = /cover|title-?page/i
 
-/** A page between two chapters that only perhaps is none stays in the story, where it holds any. */
-function withDoubtful(parts: readonly Part[], doubtful: ReadonlySet<Part>): Part[] {
+const isOnRights = (text: string) => text.split('\n').some(isImprint)
+
+/**
+ * A page between two chapters that only perhaps is none stays in the story, where it holds any. So do a manuscript's thanks
+ * at its end, which nobody has to listen to but every printed book has.
+ */
+function withDoubtful(parts: readonly Part[], doubtful: ReadonlySet<Part>, isManuscript = false): Part[] {
   const isChapter = ({ text, aside }: Part) => !aside && hasWords(text, LEAST_CHAPTER)
   const [first, last] = [parts.findIndex(isChapter), parts.findLastIndex(isChapter)]
   return parts.map((part, n) => {
-    const stays = doubtful.has(part) && n > first && n < last && holdsSentences(part.text)
+    const isInside = n > first && (n < last || (isManuscript && !isOnRights(part.text)))
+    const stays = doubtful.has(part) && isInside && holdsSentences(part.text)
     return stays ? { title: part.title, text: part.text } : part
   })
 }
@@ -200,7 +207,7 @@ export async function readEpubParts(
   }
   const warnings = damageWarnings(book.unlisted + pages.filter(item => !files.has(item.path)).length, spoilt)
   if (warnings.length && !parts.some(part => !part.aside)) throw damaged('EPUB')
-  const story = withoutDedication(withDoubtful(parts, doubtful))
+  const story = withoutDedication(withDoubtful(parts, doubtful, options.keepShort))
   // A file each without a picture may be poems.
   const sure = pictured * 2 > pages.length ? withPicturePages(story) : story
   return {

@@ -41,7 +41,9 @@ export function leftOutWarning({ title, author, chapters, leftOut = [] }: Import
   const isByline = (line: string) =>
     !!author && line.includes(author) && !/\S\s+\S/.test(line.replace(author, '').trim())
   const isNew = (line: string) => !isByline(line) && !said.includes(keyOf(line.trim().replace(AROUND, '')))
-  const told = leftOut.flatMap(({ text }) => {
+  const told = leftOut.flatMap(({ title, text }) => {
+    // Every file has a list of its own.
+    if (title === 'Contents') return []
     const words = text.replace(/\*+/g, '').split('\n').filter(isNew).join(' ').replace(/\s+/g, ' ').trim()
     return words ? `“${words.length > LONGEST ? `${words.slice(0, LONGEST).trimEnd()}…` : words}”` : []
   })

@@ -36,6 +36,25 @@ test.each([
   expect((await readBook(make(), name)).warnings).toEqual([])
 })
 
+test('so does the author of one with tables; a few cells only set words apart', async () => {
+  const told = async (bytes: Uint8Array, name: string) =>
+    (await readBook(bytes, name, { keepShort: true, marks: true })).warnings
+  const html = (rows: number) =>
+    strToU8(
+      `<html><body><p>${STORY}</p><table>${'<tr><td>Galata</td><td>2,967</td></tr>'.repeat(rows)}</table></body></html>`,
+    )
+  const word = (rows: number) => {
+    const cell = (words: string) => `<w:tc><w:p><w:r><w:t>${words}</w:t></w:r></w:p></w:tc>`
+    const table = `<w:tbl>${`<w:tr>${cell('Galata')}${cell('2,967')}</w:tr>`.repeat(rows)}</w:tbl>`
+    const body = `<w:p><w:r><w:t>${STORY}</w:t></w:r></w:p>${table}`
+    const document = `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${body}</w:body></w:document>`
+    return zipSync({ ...unzipSync(fromWord()), 'word/document.xml': strToU8(document) })
+  }
+  const TABLE = 'Its table becomes lines of text, with a bar between the columns.'
+  expect([await told(html(3), 'a.html'), await told(word(3), 'a.docx')]).toEqual([[TABLE], [TABLE]])
+  expect([await told(html(2), 'a.html'), await told(word(2), 'a.docx')]).toEqual([[], []])
+})
+
 test('the pages of a picture book, a file each, are one story', async () => {
   const lines = ['Pip is a mouse.', 'Out he goes!', 'Up the hill.', 'Good night, Pip.']
   const book = pages(Object.fromEntries(lines.map((line, n) => [`p${n}`, `<img src="${n}.jpg"/><p>${line}</p>`])))

@@ -1,12 +1,16 @@
 // What a manuscript's file holds beside its words and can't bring along: the person is told, and adds it at the desk.
 
-/** The addresses of its pictures, an ornament that stands often only once; and how many links lead out of it. */
+/** The addresses of its pictures, an ornament that stands often only once; how many links lead out of it; its tables. */
 export interface NotKept {
   pictures: Set<string>
   links: number
+  tables: number
 }
 
-export const nothingLost = (): NotKept => ({ pictures: new Set(), links: 0 })
+export const nothingLost = (): NotKept => ({ pictures: new Set(), links: 0, tables: 0 })
+
+/** Fewer cells only set words apart. */
+const LEAST_CELLS = 6
 
 /** Of a web page or a page of an e-book. A link whose words are its address loses nothing. */
 export function notKeptIn(body: Element, found = nothingLost()) {
@@ -18,6 +22,8 @@ export function notKeptIn(body: Element, found = nothingLost()) {
     const words = link.textContent?.trim() ?? ''
     if (words && /^https?:/i.test(link.getAttribute('href') ?? '') && !isAddress(words)) found.links++
   }
+  for (const table of body.querySelectorAll('table'))
+    if (!table.querySelector('table') && table.querySelectorAll('td, th').length >= LEAST_CELLS) found.tables++
   return found
 }
 
@@ -32,6 +38,11 @@ export function notKeptInWord(document: string): NotKept {
   return {
     pictures: new Set(pictures.map(([, id]) => id)),
     links: links.filter(words => words && !isAddress(words)).length,
+    // Of one inside another only the inner is looked at.
+    tables: document
+      .split(/<w:tbl>/)
+      .slice(1)
+      .filter(table => (table.split('</w:tbl>', 1)[0].match(/<\/w:tc>/g)?.length ?? 0) >= LEAST_CELLS).length,
   }
 }
 
@@ -42,14 +53,18 @@ export function notKeptInMarkdown(text: string): NotKept {
   return {
     pictures: new Set(pictures.map(([, address]) => address)),
     links: links.filter(([, words]) => !isAddress(words)).length,
+    tables: 0,
   }
 }
 
-export function notKeptWarnings({ pictures: { size }, links }: NotKept) {
+export function notKeptWarnings({ pictures: { size }, links, tables }: NotKept) {
   return [
     ...(size === 1 ? ['The picture in it is not taken over: add it in Pictures.'] : []),
     ...(size > 1
       ? [`The ${size.toLocaleString('en-GB')} pictures in it are not taken over: add them in Pictures.`]
+      : []),
+    ...(tables
+      ? [`Its ${tables === 1 ? 'table becomes' : 'tables become'} lines of text, with a bar between the columns.`]
       : []),
     ...(links ? ['Its links keep their words, but not the addresses behind them.'] : []),
   ]

@@ -1,5 +1,5 @@
 import { countWords } from '../../../common/every-script.ts'
-import { BOOK_HEAD, hasHeadingForm, isBareNumeral, isHeading } from '../cleanup/headings.ts'
+import { hasHeadingForm, isBareNumeral, isBookHead, isHeading } from '../cleanup/headings.ts'
 import { keyOf } from '../cleanup/titles.ts'
 import { bodyHeight, type SetLine } from './page-tops.ts'
 
@@ -69,7 +69,7 @@ function chapterLevel(levels: readonly Heading[][], wordsBefore: readonly number
     })
     if (long.length < 2 || long.length < level.length / 2) continue
     chosen.push(...level)
-    if (!level.some(({ text }) => BOOK_HEAD.test(text) && isHeading(text))) break
+    if (!level.some(({ text }) => isBookHead(text) && isHeading(text))) break
   }
   return chosen.sort((a, b) => a.from - b.from)
 }

@@ -1,9 +1,11 @@
 import { PersonError } from '../../../common/errors.ts'
+import { isNamedPart } from '../cleanup/heading-words.ts'
 import { splitParts, stripGutenberg, stripIllustrations } from '../cleanup/index.ts'
 import { sortedParts } from './left-out.ts'
 import type { ImportResult } from './result.ts'
+import { withGaps } from './set-in.ts'
 
-const SENTENCE_END = /[.,;:…"”'’)]$/
+const SENTENCE_END = /[.,;:…"”'’)。，；：」』）]$/
 const NO_TITLE = /^(?:(?:chapter|chap|ch|episode|part|prologue)(?![a-z])|https?:\/\/)/i
 
 /** The title that a pasted text's first line gives, or empty. */
@@ -11,7 +13,7 @@ export function pasteTitle(text: string) {
   const line = (/\S[^\r\n]*/.exec(text)?.[0] ?? '').trim().replace(/^#+\s*/, '')
   const words = line.match(/[\p{L}\p{N}]+/gu)?.length ?? 0
   const reads = line.length <= 80 && words >= 1 && words <= 12 && !SENTENCE_END.test(line) && !NO_TITLE.test(line)
-  return reads ? line : ''
+  return reads && !isNamedPart(line) ? line : ''
 }
 
 /** Pasted text as an import result; `title` is what the person typed, possibly empty. */
@@ -19,7 +21,7 @@ export function fromPaste(text: string, title = ''): ImportResult {
   const story = stripGutenberg(text.replace(/\r\n?/g, '\n'))
   const { text: plain, removed, samples } = stripIllustrations(story.text)
   const name = title.trim() || pasteTitle(plain)
-  const { chapters, leftOut } = sortedParts(splitParts(plain), name)
+  const { chapters, leftOut } = sortedParts(splitParts(withGaps(plain)), name)
   if (!chapters.length) throw new PersonError('Paste some text first.', { code: 'empty' })
   return {
     title: name,

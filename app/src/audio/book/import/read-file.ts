@@ -7,6 +7,7 @@ import { leftOutWarning, sortedParts } from './left-out.ts'
 import { realAuthor, realTitle, textMeta } from './names.ts'
 import { type NotKept, notKeptWarnings } from './not-kept.ts'
 import type { ImportOptions, ImportResult } from './result.ts'
+import { withGaps } from './set-in.ts'
 import { decodeMarkup, decodeText, withoutMarks } from './text.ts'
 import { titlePageNames } from './title-page.ts'
 
@@ -43,7 +44,7 @@ export function readPlainText(text: string): Found {
   const { text: plain, removed, samples } = stripIllustrations(story.text)
   return {
     ...textMeta(text),
-    parts: splitParts(plain),
+    parts: splitParts(withGaps(plain)),
     stripped: story.removed,
     pictures: removed,
     pictureSamples: samples,

@@ -1,5 +1,6 @@
 import { strToU8 } from 'fflate'
 import { expect, test } from 'vitest'
+import { scan } from '../../../main/book-rules/index.ts'
 import { readBook } from './read-file.ts'
 
 type Piece = [level: number, words: string, text?: string]
@@ -27,9 +28,9 @@ test('what stands under each recipe’s name stays in the recipe, and its name o
     ['Soups', 'All of them are hot.'],
     ...['Broth', 'Leek', 'Pea'].map((name, n) => [
       name,
-      '**Ingredients**',
+      '__Ingredients__',
       `${n + 1} eggs`,
-      '**Method**',
+      '__Method__',
       `Boil them for ${n + 1} minutes.`,
     ]),
   ])
@@ -45,6 +46,49 @@ test('so they do in an audiobook, as words to be read', async () => {
   ]
   const [, broth] = await chaptersOf(book, { keepShort: false, marks: false })
   expect(broth).toEqual(['Broth', 'Ingredients', '1 eggs', 'Method', 'Boil them for 1 minutes.'])
+})
+
+test('no numbered chapter holds chapters, however long its sections are, and parts and names stay theirs', async () => {
+  const long = 'The register says what a loaf cost in the year after the walls fell. '.repeat(60)
+  const chapter = (n: number, ...sections: string[]): Piece[] => [
+    [1, `Chapter ${n} The Walls`, 'An epigraph.'],
+    ...sections.flatMap((name): Piece[] => [
+      [2, name, long],
+      [3, `A note on ${name}`, long],
+    ]),
+  ]
+  const book: Piece[] = [
+    [1, 'Introduction', long],
+    [1, 'Part One The Fall'],
+    ...chapter(1, 'Prices', 'Who stayed?'),
+    ...chapter(2, 'Prices'),
+    [1, 'Part Two The City'],
+    ...chapter(3, 'Salt', 'Alum'),
+    [2, 'Epilogue', long],
+    [1, 'Bibliography'],
+    [2, 'Archives', 'Dubrovnik, in the old customs house.'],
+    [2, 'Books', 'Doukas, in the edition of 1958.'],
+  ]
+  const chapters = await chaptersOf(book)
+  expect(chapters.map(([title]) => title)).toEqual([
+    'Introduction',
+    'Part One The Fall — Chapter 1 The Walls',
+    'Chapter 2 The Walls',
+    'Part Two The City — Chapter 3 The Walls',
+    'Epilogue',
+    'Bibliography',
+  ])
+  expect(scan(chapters.map(([title, ...text]) => ({ title, text: text.join('\n\n') }))).findings).not.toContainEqual(
+    expect.objectContaining({ kind: 'leftover' }),
+  )
+  const inside = chapters[1].filter(line => line !== long.trim())
+  expect(inside.slice(1)).toEqual([
+    'An epigraph.',
+    '__Prices__',
+    '__A note on Prices__',
+    '__Who stayed?__',
+    '__A note on Who stayed?__',
+  ])
 })
 
 test.each<[string, Piece[], string[]]>([
@@ -75,6 +119,17 @@ test.each<[string, Piece[], string[]]>([
       ...['Mara', 'Tom'].map((name): Piece => [2, name, `${part} was late. `.repeat(150)]),
     ]),
     ['Summer — Mara', 'Tom', 'Autumn — Mara', 'Tom', 'Winter — Mara', 'Tom'],
+  ],
+  [
+    'what stands under names or parts alone stays a chapter, and so does what only the last chapter holds',
+    [
+      [1, 'Part 1'],
+      [2, 'The Quay', 'It rained.'],
+      [2, 'The Boat', 'It snowed.'],
+      ...[1, 2, 3, 4].map((n): Piece => [1, `Chapter ${n}`, 'She rowed.']),
+      [2, 'Thanks', 'To all.'],
+    ],
+    ['Part 1 — The Quay', 'The Boat', 'Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 4', 'Thanks'],
   ],
   [
     'chapters that are named for who tells them stay chapters',

@@ -2,12 +2,12 @@
 // headings of their own inside, which stay where they belong.
 
 import { countWords } from '../../../common/every-script.ts'
-import { hasHeadingForm, isBareNumeral } from '../cleanup/headings.ts'
+import { hasHeadingForm, isBareNumeral, isBookHead, isGreaterPart, isHeading } from '../cleanup/headings.ts'
+import { countOf } from '../cleanup/set-names.ts'
 import { keyOf } from '../cleanup/titles.ts'
 import { paragraphsOf } from './html-text.ts'
 import { BLANK, type Dress } from './marks.ts'
 import { asUnmarked } from './text.ts'
-import { isGreaterPart } from './textform.ts'
 
 const LEAST_REPEATED = 3
 /** Under most subheads stand fewer words; what tells more is a chapter, such as Anna's in each summer. */
@@ -58,6 +58,44 @@ function repeated(headings: readonly Heading[], isLong: (heading: Heading) => bo
   return new Set(found.filter(({ level }) => levels.has(level)))
 }
 
+const isNumbered = ({ words }: Heading) =>
+  countOf(words) > 0 && !isBookHead(words) && (hasHeadingForm(words) || isHeading(words))
+
+/** The level on which a book counts its chapters from one on, in each part anew or not; 0 where it doesn't. */
+function countedLevel(headings: readonly Heading[]) {
+  const countsOn = ({ words }: Heading, n: number, all: readonly Heading[]) =>
+    countOf(words) === 1 || (n > 0 && countOf(words) === countOf(all[n - 1].words) + 1)
+  const isCounted = (level: number) => {
+    const all = headings.filter(heading => heading.level === level && isNumbered(heading))
+    return all.length >= LEAST_REPEATED && all.every(countsOn)
+  }
+  return [1, 2].find(isCounted) ?? 0
+}
+
+/** The headings inside numbered chapters, as histories and guides have them: no chapter holds chapters. */
+function sections(headings: readonly Heading[], isRightUnder: (above: Heading, heading: Heading) => boolean) {
+  const level = countedLevel(headings)
+  const inside = new Map<Heading, Heading[]>()
+  for (const heading of level ? headings : []) {
+    let chapter = heading.parent
+    while (chapter && chapter.level > level) chapter = chapter.parent
+    if (!chapter || heading.level <= level || isBookHead(chapter.words) || isCounted(heading)) continue
+    inside.set(chapter, [...(inside.get(chapter) ?? []), heading])
+  }
+  for (const [chapter, all] of inside) {
+    const [first] = all
+    // The only one of its kind, right under a chapter's number, names it.
+    const isName = isRightUnder(chapter, first) && all.filter(({ level }) => level === first.level).length === 1
+    if (isName) all.shift()
+  }
+  const chapters = headings.filter(heading => heading.level === level && isNumbered(heading))
+  const isUsual = (level: number) =>
+    chapters.filter(chapter => inside.get(chapter)?.some(heading => heading.level === level)).length * 2 >=
+    chapters.length
+  const usual = [2, 3].filter(isUsual)
+  return [...inside.values()].flat().filter(({ level }) => usual.includes(level))
+}
+
 /**
  * A whole book's HTML as `htmlToText` gives it, its chapters' own headings being lines of them. `told` gives the words of
  * a paragraph that only stands for them.
@@ -72,8 +110,11 @@ export function bookText(html: Node | string, dress?: Dress, told = (paragraph: 
     for (let n = at + 1; n < next.get(at)! && words < LEAST_CHAPTER; n++) words += countWords(told(paragraphs[n]))
     return words >= LEAST_CHAPTER
   }
-  const inside = repeated(headings, isLong)
-  for (const { at, words } of inside) paragraphs[at] = asUnmarked(dress && !/[*_]/.test(words) ? `**${words}**` : words)
+  const isRightUnder = (above: Heading, { at }: Heading) =>
+    !paragraphs.slice(above.at + 1, at).some(between => told(between).replaceAll(BLANK, '').trim())
+  const inside = new Set([...repeated(headings, isLong), ...sections(headings, isRightUnder)])
+  // Underscores make bold too, while the check takes a line between stars for what an AI left behind.
+  for (const { at, words } of inside) paragraphs[at] = asUnmarked(dress && !/[*_]/.test(words) ? `__${words}__` : words)
   // An audiobook's next step shows each heading without text, and one tick brings it back.
   if (!dress) return paragraphs.join('\n\n')
 
@@ -84,8 +125,7 @@ export function bookText(html: Node | string, dress?: Dress, told = (paragraph: 
   for (const [n, heading] of chapters.entries()) {
     const above = chapters[n - 1]
     // A section's name right over that of its first piece. The only one of its kind is the book's own.
-    if (!above || above !== heading.parent) continue
-    if (paragraphs.slice(above.at + 1, heading.at).some(between => told(between).replaceAll(BLANK, '').trim())) continue
+    if (!above || above !== heading.parent || !isRightUnder(above, heading)) continue
     if (!shared.has(above.level) || isCounted(above) || isCounted(heading)) continue
     if (keyOf(above.words) === keyOf(heading.words)) continue
     paragraphs[heading.at] = `${paragraphs[above.at]} — ${heading.words}`

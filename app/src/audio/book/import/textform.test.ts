@@ -124,6 +124,18 @@ describe('marked text as chapters', () => {
     ).toEqual(titles)
   })
 
+  test('the parts of a recipe are no poems: they stay with it', () => {
+    const recipe = (name: string): [string, number][] => [
+      [name, 2],
+      ['Ingredients', 9],
+      ['Method', 601],
+    ]
+    const names = ['Salt Pie', 'Tar Stew', 'Gull Soup', 'Herring Cake', 'Quay Bread', 'Low Tide Broth']
+    expect(chaptersFromMarked(marked(...names.flatMap(recipe))).map(({ title }) => title)).toEqual(
+      names.map(name => `${name} — Ingredients — Method`),
+    )
+  })
+
   test('poems stay pieces of their own, however short', () => {
     const titles = ['Harbour', 'Salt', 'Haiku', 'Letter', 'The Ferry']
     const poems = marked(...titles.map((title, n): [string, number] => [title, n === 4 ? 700 : 12]))

@@ -1,7 +1,7 @@
 import { countWords, endsSentence } from '../../../common/every-script.ts'
 import { contentsIn, isList } from '../cleanup/contents-lists.ts'
 import { isNamedPart } from '../cleanup/heading-words.ts'
-import { hasHeadingForm, isBareNumeral, isHeading } from '../cleanup/headings.ts'
+import { hasHeadingForm, isBareNumeral, isBookHead, isGreaterPart, isHeading } from '../cleanup/headings.ts'
 import {
   type ChapterText,
   chaptersAmong,
@@ -56,6 +56,7 @@ const isWhole = ({ title, text }: ChapterText, next: ChapterText | undefined) =>
 const isChapterNumber = (title: string) => hasHeadingForm(title) && !isBareNumeral(title) && !isGreaterPart(title)
 
 const LEAST_PIECES = 3
+const LEAST_NAMED = 2 / 3
 
 /** Where named chapters of a few words are no exception, they are poems or the like: glued, they would lose their names. */
 function holdsPieces(chapters: readonly Part[]) {
@@ -63,7 +64,10 @@ function holdsPieces(chapters: readonly Part[]) {
   const isPiece = ({ title, text }: Part) =>
     title && !PAGE_NUMBER.test(title) && !isGreaterPart(title) && !hasWords(text, TINY)
   const pieces = story.filter(isPiece)
-  return pieces.length >= LEAST_PIECES && pieces.length > story.length / 3
+  // "Ingredients" comes again under each recipe.
+  const names = new Set(pieces.map(({ title }) => title))
+  const isNamed = names.size > pieces.length * LEAST_NAMED
+  return isNamed && pieces.length >= LEAST_PIECES && pieces.length > story.length / 3
 }
 
 /** Joins a chapter of a few words, such as a part's title page, to the one after it. */
@@ -114,11 +118,6 @@ function typedParts(marked: string, options: SplitOptions) {
   return named.length >= 2 ? parts : null
 }
 
-/** The names of a book's greater parts, which may stand over its chapters without a word of text. */
-const GREATER_PART =
-  /^(?:\S+\s+)?(?:part|book|volume|teil|buch|band|partie|livre|tome|parte|libro|livro|deel|boek|del|bok|osa|część|księga|část|kniha|rész|könyv|partea|cartea|часть|книга|том|частина|kisim|kısım|kitap|bagian|buku|phần|μέρος|βιβλίο|חלק|ספר|الجزء|القسم|الكتاب|بخش|भाग)(?!\p{L})/iu
-export const isGreaterPart = (heading: string) => GREATER_PART.test(heading) && isHeading(heading)
-
 /** A chapter's number, or more of its name, that may stand as a heading of its own over its title. */
 const isNumber = (heading: string) => isBareNumeral(heading) || hasHeadingForm(heading)
 
@@ -153,7 +152,7 @@ function headedParts(pieces: readonly string[]) {
       const part = { title: above && name ? `${above} — ${name}` : above || name, text }
       parts.push(isList(part) ? { ...part, aside: true } : part)
       above = number = ''
-    } else if (isGreaterPart(heading)) {
+    } else if (isGreaterPart(heading) || isBookHead(heading)) {
       leaveAbove()
       above = heading
     } else if (isNumber(heading)) number = heading
@@ -173,11 +172,12 @@ const isAtAnEnd = (n: number, all: readonly unknown[]) => n < 2 || n === all.len
 function withoutContents(part: Part, headings: readonly string[], chapters: number): Part[] {
   const found = part.aside ? null : contentsIn(part.text, headings, chapters)
   if (!found) return [part]
-  if (!holdsSentences(found.story)) return [{ ...part, aside: true }]
-  return [
-    { ...part, text: found.story },
-    { title: 'Contents', text: found.list, aside: true },
-  ]
+  const list: Part = { title: 'Contents', text: found.list, aside: true }
+  if (holdsSentences(found.story)) return [{ ...part, text: found.story }, list]
+  // A title page and a dedication are not of the list under them.
+  return part.title === OPENING && found.story.trim()
+    ? [{ ...part, text: found.story, aside: true }, list]
+    : [{ ...part, aside: true }]
 }
 
 /** Cuts marked text at its "# " lines, in reading order and with every line of it. */

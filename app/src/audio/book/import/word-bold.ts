@@ -29,6 +29,9 @@ export function boldLines(document: string) {
   return lines
 }
 
-/** The tab before a page number at a paragraph's end, as contents pages have it; tabs are folded to spaces later. */
-export const PAGE_TAB =
-  /<w:(?:tab|ptab)\b[^<>]*>(?=(?:<(?!\/w:p>)[^<>]*>){0,30}\d{1,4}(?:<(?!\/w:p>)[^<>]*>){0,30}<\/w:p>)/g
+const TAGS = String.raw`(?:<w:instrText\b[^<>]*>[^<]*</w:instrText>|<(?!/w:p>)[^<>]*>){0,60}`
+/**
+ * The tab before a page number at a paragraph's end, as contents pages have it; tabs are folded to spaces later. Word
+ * writes between the two which page it means.
+ */
+export const PAGE_TAB = new RegExp(String.raw`<w:(?:tab|ptab)\b[^<>]*>(?=${TAGS}\d{1,4}${TAGS}</w:p>)`, 'g')

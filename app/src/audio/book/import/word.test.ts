@@ -1,6 +1,7 @@
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { describe, expect, test } from 'vitest'
 import { fromLibreOffice } from '../../../../test/books/index.ts'
+import { readBook } from './read-file.ts'
 import type { ImportOptions } from './result.ts'
 import { readWord } from './word.ts'
 
@@ -50,6 +51,41 @@ test('a paragraph whose end was deleted goes on in the next', async () => {
   const cut = paragraph('It rained ', DELETED_END)
   expect(await text(cut, paragraph('all day.'))).toEqual([['', 'It rained all day.']])
   expect(await text(cut, BLANK, paragraph('All day.'))).toEqual([['', 'It rained', 'All day.']])
+})
+
+test('the lists that Word makes of a book go by its old pages: contents, figures and index are no chapters', async () => {
+  const run = (inner: string) => `<w:r><w:rPr><w:noProof/><w:webHidden/></w:rPr>${inner}</w:r>`
+  const field = (order: string, shown: string) =>
+    [
+      '<w:fldChar w:fldCharType="begin"/>',
+      `<w:instrText xml:space="preserve"> ${order} </w:instrText>`,
+      '',
+      '<w:fldChar w:fldCharType="separate"/>',
+      `<w:t>${shown}</w:t>`,
+      '<w:fldChar w:fldCharType="end"/>',
+    ]
+      .map(run)
+      .join('')
+  const row = (name: string, page: number) =>
+    `<w:p><w:hyperlink w:anchor="_Toc1"><w:r><w:t>${name}</w:t></w:r>${run('<w:tab/>')}${field('PAGEREF _Toc1 \\h', `${page}`)}</w:hyperlink></w:p>`
+  const names = ['The Empty Quarters', 'Alum and Salt', 'The Plague Year', 'A Ledger from Pera']
+  const story = paragraph('The boat went out before it was light, and nobody waved. '.repeat(50))
+  const figures = [1, 2, 3, 4].map(n => row(`Figure ${n}. The ledger of 145${n}, as the notary left it`, 9 * n))
+  const index = ['alum, 14, 112–19', 'bread, 3', 'Doukas, 9, 27n', 'Galata, 31–35', 'walls, 7, 8ff.']
+  const options = { marks: true, keepShort: true }
+  const file = wordFile(
+    ...[paragraph('For Selma'), paragraph('Contents'), ...names.map((name, n) => row(name, 7 + 40 * n))],
+    ...[row('Prices', 9), paragraph('List of Figures'), ...figures],
+    ...names.flatMap(name => [paragraph(name, HEADING), story]),
+    ...[paragraph('Index', HEADING), ...index.map(entry => paragraph(entry))],
+  )
+  const { parts } = await readWord(file, options)
+  expect(parts.flatMap(({ title, aside }) => (aside ? [] : title))).toEqual(names)
+  expect(parts.some(({ aside, text }) => aside && text.includes('Doukas'))).toBe(true)
+  // A dedication is none of them.
+  expect(parts[0]).toEqual({ title: 'Title page', text: 'For Selma', aside: true })
+  const [told] = (await readBook(file, 'walls.docx', options)).warnings
+  expect(told).toMatch(/“For Selma”, “alum, 14, [^”]*”\./)
 })
 
 describe('chapters headed by hand, in bold', () => {
