@@ -99,6 +99,8 @@ export interface BookRecord {
     trim: string
     paper: 'white' | 'cream' | 'colour'
     pages: number
+    /** What the suite counted when `pages` was right; 0 when that was typed since, absent when nobody knows. */
+    counted?: number
     finish: 'matte' | 'glossy'
     binding: 'paperback' | 'hardcover'
     large: boolean
@@ -150,6 +152,8 @@ export interface Source {
   title: string
   author: string
   chapters: { title: string; text: string }[]
+  /** What a file says before its first chapter, line by line, without its contents list and its rights. */
+  firstLines?: string[]
   /** Sentences on what could not be read of a damaged file. */
   warnings?: string[]
 }

@@ -253,6 +253,11 @@ describe('what is said about AI', () => {
     ['Biografischer Roman', [], true],
     ['Biografía', [], false],
     ['Creative non-fiction', [], false],
+    ['History', [], false],
+    ['Ottoman history', [], false],
+    ['Alternate history', [], true],
+    ['Historical', [], true],
+    ['Travel', [], false],
     ['Memoir', ['FICTION / Literary'], true],
   ])('until it is filed, its genre tells: %s, %j', (genre, categories, says) =>
     expect(pub.copyrightPage({ title: 'Salt', genre, categories }).includes('This is a work of fiction.')).toBe(says),

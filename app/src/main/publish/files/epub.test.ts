@@ -107,6 +107,12 @@ test('French marks stay on their word’s line, and its title has its colon', ()
   expect(page('content.opf')).toContain('<dc:title>Sel\u00a0: Roman</dc:title>')
 })
 
+test('a Chinese book sets in its first paragraphs too', () => {
+  const styleOf = (language: string) => read({ language, chapters: [{ text: '雨停了。' }] }).text('style.css')
+  expect(styleOf('zh-Hant')).toContain('p.first { text-indent: 2em; }')
+  expect(styleOf('ja')).not.toContain('2em; }\np.sub')
+})
+
 test('a right-to-left book opens from the other side', () => {
   const { text } = read({ language: 'ar-EG', chapters: [{ text: 'نص' }] })
   expect(text('content.opf')).toContain('page-progression-direction="rtl"')

@@ -7,9 +7,10 @@ import { type Picture, picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { type EpubPackage, navigation, ncx, packageDocument } from './epub-package.ts'
-import { EPUB_STYLE, RTL_STYLE } from './epub-style.ts'
+import { CHINESE_STYLE, EPUB_STYLE, RTL_STYLE } from './epub-style.ts'
+import { withOpening } from './opening.ts'
 import { withHeldMarks } from './set-apart.ts'
-import { type Block, blocks, countWords, langTag, leadIn, oneLine, paragraphs, type Run, textChapters } from './text.ts'
+import { type Block, blocks, countWords, langTag, oneLine, paragraphs, type Run, textChapters } from './text.ts'
 
 const CONTAINER = `<?xml version="1.0" encoding="utf-8"?>
 <container version="1.0" xmlns="urn:oasis:names:tc:opendocument:xmlns:container">
@@ -32,19 +33,16 @@ function runXhtml(run: Run) {
 
 const paragraph = (runs: Run[], kind: string) => `<p${kind && ` class="${kind}"`}>${runs.map(runXhtml).join('')}</p>`
 
+type Paragraph = Exclude<Block, { type: 'break' }>
+
 /** Blocks as XHTML; `dress` gives a paragraph's class. */
-const body = (all: Block[], dress: (first: boolean) => string, scene: string) =>
-  all.map(block => (block.type === 'break' ? scene : paragraph(block.runs, dress(block.first)))).join('\n')
+const body = (all: Block[], dress: (block: Paragraph) => string, scene: string) =>
+  all.map(block => (block.type === 'break' ? scene : paragraph(block.runs, dress(block)))).join('\n')
 
 const ENGLISH_SCENE = '<p class="scene" role="separator" aria-label="Scene break">* * *</p>'
 /** A reader says "separator" in its own language where there is no label. */
 const SCENE = '<p class="scene" role="separator">* * *</p>'
 const unindented = (all: Block[]) => body(all, () => 'plain', '<p class="plain">* * *</p>')
-
-function chapterBlocks(text: string) {
-  const [opening, ...rest] = blocks(text)
-  return opening?.type === 'p' ? [{ ...opening, runs: leadIn(opening.runs) }, ...rest] : rest
-}
 
 /** What a browser lets stand and the stores' checker does not: odd marks, a % that begins no code, a second #. */
 const UNFIT_IN_ADDRESS = /[^\w\-.~:/?#[\]@!$&'()*+,;=%]|%(?![\da-f]{2})|(?<=#.*)#|(?<=\/\/[^/]*\/[^?#]*)[[\]]/gi
@@ -66,10 +64,11 @@ function usable(bytes?: Uint8Array | null) {
 export function epub(book: BookObject) {
   const language = langTag(book.language)
   const rtl = isRtl(language)
+  const style = EPUB_STYLE + (rtl ? RTL_STYLE : '') + (/^zh\b/i.test(language) ? CHINESE_STYLE : '')
   const phrases = phrasesIn(language)
   const isEnglish = inEnglish(language)
   const scene = isEnglish ? ENGLISH_SCENE : SCENE
-  const story = (all: Block[]) => body(all, first => (first ? 'first' : ''), scene)
+  const story = (all: Block[]) => body(all, ({ motto, first }) => (motto ? 'motto' : first ? 'first' : ''), scene)
   const title = oneLine(book.title) || 'Untitled'
   const author = oneLine(book.author)
   const chapters = textChapters(book)
@@ -79,7 +78,7 @@ export function epub(book: BookObject) {
   const files: Zippable = {
     mimetype: [strToU8('application/epub+zip'), { level: 0 }],
     'META-INF/container.xml': strToU8(CONTAINER),
-    'OEBPS/style.css': strToU8(rtl ? EPUB_STYLE + RTL_STYLE : EPUB_STYLE),
+    'OEBPS/style.css': strToU8(style),
   }
   const pack: EpubPackage = {
     book,
@@ -180,7 +179,7 @@ ${inner}
       `ch-${n}`,
       chapter.label,
       `<section epub:type="chapter" role="doc-chapter" aria-labelledby="h-${n}">
-${top}${head(chapter.label, `h-${n}`)}${story(chapterBlocks(chapter.text))}
+${top}${head(chapter.label, `h-${n}`)}${story(withOpening(blocks(chapter.text)))}
 </section>`,
     )
     listed(`ch-${n}`, chapter.label)

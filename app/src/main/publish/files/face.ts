@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Font } from '@pdf-lib/fontkit'
 import { ownFile } from '../../../common/places.ts'
 import { remembering } from './kept.ts'
-import { settable } from './missing.ts'
+import { settable, standIn } from './missing.ts'
 import { fontkit } from './pdf-libraries.ts'
 import { type Shaped, shaper } from './shaper.ts'
 
@@ -27,7 +27,8 @@ function reader(bytes: Uint8Array) {
   const font: Font = fontkit.create(bytes)
   const shape = shaper(font)
   const has = remembering((char: string) => font.hasGlyphForCodePoint(char.codePointAt(0)!))
-  const cleaned = remembering((text: string) => [...settable(text)].filter(has).join(''))
+  const set = (char: string) => (has(char) ? char : standIn(char, has))
+  const cleaned = remembering((text: string) => [...settable(text)].map(set).join(''))
   return {
     clean: (text: string) => (PLAIN.test(text) ? text : cleaned(text)),
     shape,

@@ -77,6 +77,12 @@ test('what the face cannot set is reported and the rest is set', async () => {
   expect(await ask('pdftotext', made.bytes, '-')).toContain('cooperated and re‐read it.')
 })
 
+test('a letter whose marks the face lacks is set without them, and said', async () => {
+  const { bytes, missing } = await interior(story('They cried it from the walls, ἡ Πόλις ἑάλω, and τῆς Πόλεως.'))
+  expect(await ask('pdftotext', bytes, '-')).toContain('η Πόλις εάλω, and τής Πόλεως.')
+  expect(missing).toMatchObject({ count: 0, chars: ['ἡ (set as η)', 'ἑ (set as ε)', 'ῆ (set as ή)'] })
+})
+
 test('a picture that the face cannot set leaves no hole before the mark after it', async () => {
   const long = Array.from({ length: 1500 }, () => 'word').join(' ')
   const made = await interior(story(`The sea ⚓️, she said 🌊. © 2026 ${long}`, { title: 'Salt 🌊: A Novel' }))

@@ -15,6 +15,19 @@ const PICTURES = /\s+(?:\p{Extended_Pictographic}|\p{Emoji_Modifier}|[\u200d\ufe
 export const withoutHoles = (text: string, clean: (text: string) => string) =>
   text.replace(PICTURES, found => (clean(found).trim() ? found : ''))
 
+const GREEK_ACCENT = /[\u0300\u0301\u0342]/
+
+/**
+ * A letter that stands in for one whose marks a face lacks, else ''. Classical Greek is set as modern Greek is: ἡ as η,
+ * ῆ as ή. A word may lose a mark, but no letter.
+ */
+export function standIn(char: string, has: (char: string) => boolean) {
+  const [letter, ...marks] = char.normalize('NFD')
+  if (!marks.length) return ''
+  const accented = /\p{Script=Greek}/u.test(letter) && GREEK_ACCENT.test(marks.join(''))
+  return [...(accented ? [`${letter}\u0301`.normalize('NFC')] : []), letter].find(has) ?? ''
+}
+
 /** How often each character occurs, in the order they are met. */
 function countsOf(text: string) {
   const counts = new Uint32Array(0x110000)
@@ -27,7 +40,10 @@ function countsOf(text: string) {
   return met.map((code): [string, number] => [String.fromCodePoint(code), counts[code]])
 }
 
-/** Which characters of a text a face has no glyph for, each time they occur; `chars` names the first twelve. */
+/**
+ * Which characters of a text a face has no glyph for, each time they occur; `chars` names the first twelve, with what stands
+ * in for them. Those leave no gap and are not counted.
+ */
 export function missingLetters(fonts: { create(bytes: Uint8Array): Font }, bytes: Uint8Array, text: string) {
   let font: Font
   try {
@@ -35,8 +51,17 @@ export function missingLetters(fonts: { create(bytes: Uint8Array): Font }, bytes
   } catch {
     return { count: 0, letters: 0, chars: [] as string[] }
   }
+  const has = (char: string) => font.hasGlyphForCodePoint(char.codePointAt(0)!)
   const counts = countsOf(text).filter(([char]) => !UNSEEN.test(char))
-  const missing = counts.filter(([char]) => !font.hasGlyphForCodePoint(char.codePointAt(0)!))
+  const missing = counts.filter(([char]) => !has(char))
   const sum = (all: [string, number][]) => all.reduce((total, [, count]) => total + count, 0)
-  return { count: sum(missing), letters: sum(counts), chars: missing.slice(0, 12).map(([char]) => char) }
+  const named = ([char]: [string, number]) => {
+    const other = standIn(char, has)
+    return other ? `${char} (set as ${other})` : char
+  }
+  return {
+    count: sum(missing.filter(([char]) => !standIn(char, has))),
+    letters: sum(counts),
+    chars: missing.slice(0, 12).map(named),
+  }
 }

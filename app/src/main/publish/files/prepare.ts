@@ -2,7 +2,8 @@ import type { BookObject } from '../../../common/book-object.ts'
 import { phrasesIn } from '../../../common/book-phrases.ts'
 import { type Picture, picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
-import { type Block, blocks, leadIn, oneLine, paragraphs, type Run, type TextChapter } from './text.ts'
+import { withOpening } from './opening.ts'
+import { type Block, blocks, oneLine, paragraphs, type Run, type TextChapter } from './text.ts'
 
 /** A book read and measured once for every pass. Sizes in pixels. */
 export interface PreparedBook {
@@ -56,9 +57,9 @@ export const prepare = (book: BookObject, chapters: TextChapter[], clean: (text:
   dedication: lines(book.dedication),
   about: phrasesIn(book.language).about,
   bio: blocks(book.bio),
-  chapters: chapters.map(chapter => {
-    const [first, ...rest] = withBreaks(blocks(chapter.text), clean)
-    const opening = first?.type === 'p' ? [{ ...first, runs: leadIn(first.runs) }] : []
-    return { label: chapter.label, art: artOf(chapter), blocks: [...opening, ...rest] }
-  }),
+  chapters: chapters.map(chapter => ({
+    label: chapter.label,
+    art: artOf(chapter),
+    blocks: withOpening(withBreaks(blocks(chapter.text), clean)),
+  })),
 })

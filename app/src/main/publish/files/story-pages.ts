@@ -144,6 +144,8 @@ export function storyPages(sheet: Sheet) {
         page.y -= leading
       }
       if (loose) page.y -= 0.6 * leading
+      const next = blocks[n + 1]
+      if (block.motto && next?.type === 'p' && !next.motto) page.y -= leading
     }
     return null
   }

@@ -62,6 +62,16 @@ describe('lines as they were meant', () => {
       apart('澪は階段を数えた。六十二段あった。', '「電話は苦手なんです」', '澪は首を振った。'),
     ],
     [
+      'set in by a wide blank, an afterword too',
+      lines('寫完的時候，是凌晨四點', '　　謝謝每一位讀者🎉', '　　林曉彤　二〇二六年冬'),
+      apart('寫完的時候，是凌晨四點', '謝謝每一位讀者🎉', '林曉彤　二〇二六年冬'),
+    ],
+    [
+      'set in, and broken at a width',
+      lines('　一人の下人が、羅生門の', '下で雨やみを待っていた', '　広い門の下には、誰もいない'),
+      apart('一人の下人が、羅生門の下で雨やみを待っていた', '広い門の下には、誰もいない'),
+    ],
+    [
       'only what is said in turn',
       apart(LONG, lines('“Go,” said Mam.', '“I will.”'), LONG, LONG),
       apart(LONG, '“Go,” said Mam.', '“I will.”', LONG, LONG),

@@ -12,8 +12,8 @@ export interface Run {
   sc?: boolean
 }
 
-/** `first` paragraphs, at the start and after a break, are set without indent. */
-export type Block = { type: 'p'; runs: Run[]; first: boolean } | { type: 'break' }
+/** `first` paragraphs, at the start and after a break, are set without indent; a `motto` stands apart from the story. */
+export type Block = { type: 'p'; runs: Run[]; first: boolean; motto?: true } | { type: 'break' }
 
 const SCENE = /^(?:[*＊]\s*[*＊]\s*[*＊]|[*＊]{4,}|-{3,}|\u2014{2,}|#{1,3}|~{3,}|\u2022\s*\u2022\s*\u2022|\u2042)$/
 /** White space that a line may end at: no-break spaces stay as typed, and so does the full-width one of Japanese. */
@@ -90,10 +90,10 @@ export function blocks(text?: string | null): Block[] {
     lines = []
     first = false
   }
-  const typed = (text ?? '').split(/\r\n?|\n/).map(line => line.trim())
+  const typed = (text ?? '').split(/\r\n?|\n/)
   const isMark = (line: string) => !!line && SCENE.test(line)
   const { areParagraphs, begin, breaks } = meantLines(typed, isMark)
-  for (const [at, line] of typed.entries()) {
+  for (const [at, line] of typed.map(line => line.trim()).entries()) {
     if (areParagraphs || begin.has(at) || !line) endParagraph()
     if (isMark(line) || breaks.has(at)) {
       endParagraph()

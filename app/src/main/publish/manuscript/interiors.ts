@@ -60,11 +60,16 @@ export function interiorsOf(desk: Desk) {
   const { ctx } = desk
   const interiors = new Map<string, { sig: string; out: Interior }>()
 
-  /** The printed cover's spine is worked out from it, so it must be the count of the book as the record has it now. */
+  /**
+   * The printed cover's spine is worked out from it, so it must be the count of the book as the record has it now. Answers
+   * the count that the record had before, 0 where it had none or this is no count of its book.
+   */
   function storePages(id: string, { pages, sample, trimId }: Laid) {
     const print = ctx.records.read(id)?.print
     const isRecords = print && JSON.stringify(sizeOf(print.trim)) === JSON.stringify(sizeOf(trimId))
-    if (isRecords && !sample && print.pages !== pages) ctx.records.save(id, { print: { pages } })
+    if (!isRecords || sample) return 0
+    if (print.pages !== pages || print.counted !== pages) ctx.records.save(id, { print: { pages, counted: pages } })
+    return print.pages
   }
 
   async function interiorOf(record: BookRecord, asked: InteriorAsked): Promise<Laid> {

@@ -176,6 +176,14 @@ describe('the interior', () => {
     expect((await ok('pub.make', id, 'print')).pages).toBe(stored())
   })
 
+  test('says when the title had another count, which a printed cover may have been made for', async () => {
+    const { ctx, id, ok } = await title({ print: { pages: 300 } })
+    expect(await ok('pub.pages', id, { look: true })).not.toMatchObject({ pages: 300 })
+    expect(ctx.records.read(id)?.print.pages).toBe(300)
+    expect(await ok('pub.make', id, 'print')).toMatchObject({ pagesBefore: 300 })
+    expect(await ok('pub.make', id, 'print')).not.toHaveProperty('pagesBefore')
+  })
+
   test('is refused when too much of it would be blank', async () => {
     const chars = [...'שלוםאבג']
     expect(leftOut({ count: 20, letters: 500, chars })).toEqual(chars)

@@ -14,6 +14,7 @@ import type { Desk } from './check.ts'
 import { type Interiors, type Laid, leftOut } from './interiors.ts'
 import { safeName } from './saving.ts'
 import type { FileFacts, FileKind, MakeOptions, SaveKind } from './types.ts'
+import { unsaid } from './unsaid.ts'
 import { holdsVerse } from './verse.ts'
 
 interface Order extends Interiors, MakeOptions {
@@ -87,8 +88,8 @@ async function printInterior(order: Order) {
   const { record, trim, corrected, first, signal } = order
   const laid = await order.interiorOf(record, { trim, corrected, first, signal })
   const made = interiorFile(order, laid, 'interior')
-  order.storePages(record.id, laid)
-  return made
+  const before = order.storePages(record.id, laid)
+  return before && before !== laid.pages ? { ...made, facts: { ...made.facts, pagesBefore: before } } : made
 }
 
 async function largePrint(order: Order) {
@@ -133,14 +134,18 @@ const MAKERS = new Map<unknown, (order: Order) => Promise<Made>>(
   } satisfies Record<FileKind, (order: Order) => Promise<Made>>),
 )
 
-/** In these the lines of a paragraph are one. */
-const RUN_ON: ReadonlySet<unknown> = new Set<FileKind>(['epub', 'docx', 'print', 'large', 'reading'])
+/** In these the lines of a paragraph are one, and a dedication has its page. */
+const SET: ReadonlySet<unknown> = new Set<FileKind>(['epub', 'docx', 'print', 'large', 'reading'])
 
 /** The file, not yet saved. */
 export async function make(work: Omit<Order, keyof MakeOptions>, kind: unknown, asked: unknown) {
   const maker = MAKERS.get(kind)
   if (!maker) throw new PersonError('That kind of file isn’t made here.')
   const { mark, facts, ...made } = await maker({ ...work, ...optionsOf(asked) })
-  const verse = RUN_ON.has(kind) && holdsVerse((await bookNow(work.desk, work.record.id, false)).source.chapters)
-  return { name: safeName(work.record.title) + mark, ...made, facts: verse ? { ...facts, verse } : facts }
+  const name = safeName(work.record.title) + mark
+  if (!SET.has(kind)) return { name, ...made, facts }
+  const { source } = await bookNow(work.desk, work.record.id, false)
+  const lines = unsaid(source, work.record).join(' / ')
+  const verse = holdsVerse(source.chapters)
+  return { name, ...made, facts: { ...facts, ...(lines && { unsaid: lines }), ...(verse && { verse }) } }
 }

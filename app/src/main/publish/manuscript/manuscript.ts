@@ -38,6 +38,7 @@ import type {
   ReadStart,
   Verdict,
 } from './types.ts'
+import { unsaid } from './unsaid.ts'
 
 export type { Saved }
 
@@ -81,8 +82,11 @@ declare module '../../context.ts' {
     'pub.manuscriptPick': (id: string) => Picked | Cancelled | Refusal
     'pub.manuscriptClear': (id: string) => { ok: true } | Refusal
     'pub.make': (id: string, kind: FileKind, options?: MakeOptions) => MadeFile | Cancelled | Refusal
-    /** Stores the count in the record when it is that of its own trim, in regular print. */
-    'pub.pages': (id: string, options?: { large?: boolean; trim?: string }) => PageCount | Cancelled | Refusal
+    /** Stores the count in the record when it is that of its own trim, in regular print; never for a mere `look`. */
+    'pub.pages': (
+      id: string,
+      options?: { large?: boolean; trim?: string; look?: boolean },
+    ) => PageCount | Cancelled | Refusal
     /** Ends the title's `pub.make` and `pub.pages` where they are; they answer as cancelled. */
     'pub.makeStop': (id: string) => { ok: true }
     /** The id may be ''. */
@@ -119,7 +123,8 @@ export function manuscript(ctx: Context) {
     const chapters = source.chapters.map(({ title }, at) => ({ n: at + 1, title, words: counts[at] }))
     const words = counts.reduce((sum, count) => sum + count, 0)
     const [settable, language] = [isSettable(source.chapters), languageOf(source)]
-    return { ok: true, source: { kind, name }, title, author, words, chapters, settable, language }
+    const about = { title, author, words, settable, language, unsaid: unsaid(source, titleOf(ctx, id)) }
+    return { ok: true, source: { kind, name }, ...about, chapters }
   }
 
   async function makeFile(record: BookRecord, kind: unknown, asked: unknown, signal: AbortSignal) {
@@ -133,7 +138,7 @@ export function manuscript(ctx: Context) {
   async function countPages(record: BookRecord, asked: unknown, signal: AbortSignal): Promise<PageCount> {
     const large = !!recordOf(asked).large
     const laid = await interiors.interiorOf(record, { large, trim: trimAsked(recordOf(asked).trim), signal })
-    if (!large) interiors.storePages(record.id, laid)
+    if (!large && !recordOf(asked).look) interiors.storePages(record.id, laid)
     const { pages, gutter, size, words, trimId } = laid
     return { ok: true, pages, gutter, size, words, trim: trimId, large }
   }

@@ -50,8 +50,10 @@ async function fromFile(record: BookRecord): Promise<Source> {
     title: (isOnly && title === book.title && record.title) || title || untitled(record, at + 1),
     text: withLineFeeds(text),
   }))
+  const { firstLines } = await import('./first-lines.ts')
   const { title, author, warnings } = book
-  return { kind: 'file', name: name || basename(file), title, author, chapters, warnings }
+  const found = { title, author, chapters, firstLines: firstLines(book), warnings }
+  return { kind: 'file', name: name || basename(file), ...found }
 }
 
 async function fromWrite({ audio }: Context, record: BookRecord): Promise<Source> {

@@ -101,6 +101,8 @@ export interface Contents {
   settable: boolean
   /** The language of its words, such as "de", where they are sure; else ''. */
   language: string
+  /** Lines before its first chapter that go into no file, such as a dedication. */
+  unsaid: string[]
 }
 
 export interface Picked {
@@ -144,6 +146,8 @@ export interface FileFacts {
   missed?: number
   /** Pictures that it goes without, as their files can't be read. */
   unread?: number
+  /** What stands before the manuscript's first chapter and the file goes without, such as a dedication. */
+  unsaid?: string
   /** Much of the book is verse, whose lines run on as prose in the file. */
   verse?: boolean
   /** E-books. */
@@ -153,6 +157,8 @@ export interface FileFacts {
   words?: number
   /** PDFs; `leftOut` are characters that the typeface lacks. */
   pages?: number
+  /** Another count that the title had: a printed cover may have been made for it. */
+  pagesBefore?: number
   leftOut?: string[]
   /** Interiors: the gutter in inches, the type in points. */
   gutter?: number

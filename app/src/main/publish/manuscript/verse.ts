@@ -13,10 +13,10 @@ const isVerse = (lines: readonly string[]) =>
 
 /** The lines that the file makers join, paragraph by paragraph. */
 function joinedLines(text: string) {
-  const lines = text.split('\n').map(line => line.trim())
-  const { areParagraphs, begin } = meantLines(lines)
+  const typed = text.split('\n')
+  const { areParagraphs, begin } = meantLines(typed)
   const joined: string[][] = [[]]
-  for (const [at, line] of lines.entries()) {
+  for (const [at, line] of typed.map(line => line.trim()).entries()) {
     if (areParagraphs || !line || begin.has(at)) joined.push([])
     if (line) joined.at(-1)!.push(line)
   }

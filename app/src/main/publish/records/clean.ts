@@ -98,6 +98,7 @@ const print = (given: Given): BookRecord['print'] => ({
   spineIn: roundTo(num(given.spineIn, 4), 3),
   largeTrim: trimSize(given.largeTrim),
   reads: one(given.reads, ['', 'ltr', 'rtl']),
+  ...(typeof given.counted === 'number' && { counted: Math.round(num(given.counted, 2000)) }),
 })
 
 const wrap = (given: Given): BookRecord['wrap'] => ({

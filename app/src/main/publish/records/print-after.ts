@@ -9,7 +9,7 @@ import type { KeptRecord } from './clean.ts'
 const textOf = ({ manuscript, parts }: BookRecord) => manuscript.file || parts.book || parts.comic || ''
 
 /** What a text's pages and their spine depend on. */
-const settingOf = ({ print: { pages, spineIn, reads, ...print }, front: { recto, curly } }: BookRecord) =>
+const settingOf = ({ print: { pages, counted, spineIn, reads, ...print }, front: { recto, curly } }: BookRecord) =>
   JSON.stringify([print, recto, curly])
 
 /** Which way the pages are read was said of this comic, not of another. */
@@ -39,7 +39,13 @@ export function printAfter(old: KeptRecord, now: BookRecord, patch: unknown): Pi
     const isBack = known?.of === textOf(now) && known.as === settingOf(now)
     const { pages, spineIn } = isBack ? known : { pages: 0, spineIn: 0 }
     return {
-      print: { ...now.print, reads, pages, spineIn: named.spineIn === undefined ? spineIn : now.print.spineIn },
+      print: {
+        ...now.print,
+        reads,
+        pages,
+        counted: undefined,
+        spineIn: named.spineIn === undefined ? spineIn : now.print.spineIn,
+      },
       otherPrint: old.print.pages ? figuresOf(old) : known,
     }
   }

@@ -35,6 +35,27 @@ test('a price keeps its comma', async () => {
   await expect.poll(async () => (await stored()).price.ebook).toBe(4.99)
 })
 
+test('a price is kept as the box shows it, or the box says how', async () => {
+  const { page, stored } = await open({ section: 'details', patch: { price: { ebook: 4.99, currency: 'EUR' } } })
+  const box = page.getByRole('textbox', { name: 'E-book price' })
+  const said = page.locator('.pub-field', { has: box }).getByRole('status')
+  for (const [typed, words, kept] of [
+    ['980 yen', 'Kept as 980 EUR', 980],
+    ['abc', 'Not a price, so 980 is kept', 980],
+    ['-3', 'Not a price, so 980 is kept', 980],
+    ['٤٫٩٩', 'Kept as 4.99 EUR', 4.99],
+    ['4.999', 'Kept as 4999 EUR', 4999],
+    ['12,', '', 12],
+  ] as const) {
+    await box.fill(typed)
+    expect(await said.textContent()).toBe(words)
+    await expect.poll(async () => (await stored()).price.ebook).toBe(kept)
+  }
+  await box.fill('12 €')
+  await page.getByLabel('Currency').selectOption('JPY')
+  expect(await said.textContent()).toBe('Kept as 12 JPY')
+})
+
 test('Amazon’s number ties the sales that a name shared by two titles can’t', async () => {
   const { page, pub, stored } = await open({ section: 'details', patch: { title: 'Tide' } })
   const twin = await pub.ok('pub.forItem', 'write:2')

@@ -45,24 +45,54 @@ const asin = (desk: Desk) =>
     put: value => desk.set({ ids: { asin: value } }),
   })
 
+/** Just a number: what it is kept as needs no words. */
+const PLAIN = /^\d+(?:[.,]\d{0,2})?$/
+const MOST = 100_000
+
 function price(desk: Desk, of: string, key: 'ebook' | 'print' | 'hard' | 'audio') {
+  const said = h('span.pub-count', { role: 'status' })
+  function amountIn(text: string) {
+    // Half typed, as "4,", it is 4.
+    const amount = text.trim() ? amountTyped(text.trim().replace(/(?<=\d)[.,٫]$/, '')) : 0
+    return amount !== undefined && amount >= 0 && amount < MOST ? amount : undefined
+  }
+  /** What the box shows and what is kept must never differ unsaid. */
+  function judge(text: string) {
+    const amount = amountIn(text)
+    const kept = desk.rec.price[key]
+    const isPlain = !text.trim() || PLAIN.test(text.trim())
+    if (amount === undefined) said.textContent = kept ? `Not a price, so ${kept} is kept` : 'Not a price'
+    else said.textContent = isPlain ? '' : `Kept as ${kept} ${desk.rec.price.currency}`
+    said.classList.toggle('over', amount === undefined)
+  }
   const box = field(desk, `${of} price`, '', {
     placeholder: '0.00',
     spell: false,
+    tool: said,
     get: () => desk.rec.price[key] || '',
     put: text => {
-      const amount = text.trim() ? amountTyped(text) : 0
-      // Half typed, as "4,", it is none yet.
+      const amount = amountIn(text)
       if (amount !== undefined) desk.set({ price: { [key]: amount } })
     },
+    onchange: judge,
   })
   box.input.inputMode = 'decimal'
-  return box
+  return Object.assign(box, { judgeAgain: () => judge(box.input.value) })
 }
 
 export function numbersAndNames(desk: Desk) {
   const name = (label: string, key: 'publisher' | 'copyrightHolder' | 'narrator', placeholder: string) =>
     field(desk, label, key, { placeholder, spell: false })
+  const prices = [
+    price(desk, 'E-book', 'ebook'),
+    price(desk, 'Paperback', 'print'),
+    price(desk, 'Hardcover', 'hard'),
+    price(desk, 'Audiobook', 'audio'),
+  ]
+  function takeCurrency(currency: string) {
+    desk.set({ price: { currency } })
+    for (const price of prices) price.judgeAgain()
+  }
   return group(
     'Numbers and names',
     'All optional. A store that gives a free number (Amazon, Kobo, Draft2Digital) needs no ISBN from you for the e-book.',
@@ -77,10 +107,10 @@ export function numbersAndNames(desk: Desk) {
       name('Copyright holder', 'copyrightHolder', desk.rec.author || 'Your name'),
       field(desk, 'Copyright year', 'copyrightYear', { type: 'number', spell: false }),
     ),
-    row(price(desk, 'E-book', 'ebook'), price(desk, 'Paperback', 'print')),
-    row(price(desk, 'Hardcover', 'hard'), price(desk, 'Audiobook', 'audio')),
+    row(...prices.slice(0, 2)),
+    row(...prices.slice(2)),
     row(
-      select(desk, 'Currency', CURRENCIES, desk.rec.price.currency, currency => desk.set({ price: { currency } })),
+      select(desk, 'Currency', CURRENCIES, desk.rec.price.currency, takeCurrency),
       name('Narrator (of the audiobook)', 'narrator', 'A person’s name, or the voice’s name'),
     ),
   )

@@ -1,5 +1,6 @@
 // The button that makes a file of the book, and the notice that follows any saved file.
 
+import { cutText } from '../../../common/given.ts'
 import { plural } from '../../../common/text.ts'
 import type { FileKind, MadeFile, MakeOptions } from '../../../main/publish/manuscript/types.ts'
 import { btn } from '../../kit/elements.ts'
@@ -15,16 +16,26 @@ type Saved =
       leftOut?: readonly string[]
       missed?: number
       unread?: number
+      unsaid?: string
       verse?: boolean
+      pages?: number
+      pagesBefore?: number
     }
   | { ok: false; error?: string; cancelled?: boolean }
+
+/** A printer turns such a cover away. */
+export const otherSpine = (pages: number, before: number) =>
+  `The book has ${plural(pages, 'page')} now, not ${before}: a printed cover that you saved before needs its new spine, so save it again`
+
+/** Characters of the lines. */
+const SHOWN = 90
 
 export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
   if (!answer?.ok) {
     if (!answer?.cancelled) QF.toast(answer?.error || 'That couldn’t be saved. Try again.')
     return
   }
-  const { name, path, leftOut = [], missed = 0, unread = 0, verse = false } = answer
+  const { name, path, leftOut = [], missed = 0, unread = 0, unsaid, verse = false, pages = 0, pagesBefore = 0 } = answer
   const missing = leftOut.length
     ? ` Left out of the pages, as the print typeface has no letter for ${leftOut.length === 1 ? 'it' : 'them'}: ${leftOut.join(' ')}`
     : ''
@@ -37,10 +48,14 @@ export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
   const lines = verse
     ? '. Its verse runs on as prose: to keep the lines, make each a paragraph of its own in the manuscript'
     : ''
-  QF.toast(`${what}: ${name}${lost}${blank}${lines}${missing}`, {
+  const front = unsaid
+    ? `. It goes without what stands before your manuscript’s first chapter (“${cutText(unsaid, SHOWN)}${unsaid.length > SHOWN ? '…' : ''}”): look under “Dedication” in Cover & files`
+    : ''
+  const spine = pagesBefore ? `. ${otherSpine(pages, pagesBefore)}` : ''
+  QF.toast(`${what}: ${name}${spine}${lost}${blank}${front}${lines}${missing}`, {
     action: 'Show in folder',
     onAction: () => QF.call('pub.reveal', path).catch(() => {}),
-    ms: missing || lost || blank || lines ? 12_000 : undefined,
+    ms: spine || missing || lost || blank || front || lines ? 12_000 : undefined,
   })
 }
 

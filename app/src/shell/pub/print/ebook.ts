@@ -10,6 +10,7 @@ import { draft } from '../kit/draft.ts'
 import { type Field, field, group, toggle } from '../kit/fields.ts'
 import { makeButton } from '../kit/files.ts'
 import { pubCoverBytes } from './cover-bytes.ts'
+import { firstLines } from './first-lines.ts'
 import { fileRow } from './pieces.ts'
 import { SAMPLE, sampleChapters, sampleEnding, withPages } from './print-words.ts'
 
@@ -36,17 +37,22 @@ export function pagesAround(desk: Desk, changed: () => void) {
     get: () => desk.rec.front.reviewAsk,
     put: reviewAsk => desk.set({ front: { reviewAsk } }),
   })
-  return group(
+  const dedication: Field = field(desk, 'Dedication', '', {
+    area: true,
+    rows: 2,
+    max: KEPT.dedication,
+    keeps: KEPT.dedication,
+    placeholder: 'For …  (optional)',
+    get: () => desk.rec.front.dedication,
+    put: dedication => desk.set({ front: { dedication } }),
+  })
+  const unsaid = firstLines(dedication)
+  const element = group(
     'The pages around the story',
     'The title page, the copyright page (from Rights) and “About the author” (from Details) are added for you.',
     !QF_PUB.aiSaid(desk.rec) && aiNotSaid(desk),
-    field(desk, 'Dedication', '', {
-      max: KEPT.dedication,
-      keeps: KEPT.dedication,
-      placeholder: 'For …  (optional)',
-      get: () => desk.rec.front.dedication,
-      put: dedication => desk.set({ front: { dedication } }),
-    }),
+    dedication,
+    unsaid.element,
     lastNote,
     drafted.box,
     // Other languages have marks of their own, which stay as they were typed.
@@ -61,6 +67,7 @@ export function pagesAround(desk: Desk, changed: () => void) {
         },
       ),
   )
+  return { element, tellUnsaid: unsaid.show }
 }
 
 export function ebook(desk: Desk) {

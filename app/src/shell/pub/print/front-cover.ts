@@ -1,5 +1,6 @@
 // The front cover, saved in each shape that a store asks for.
 
+import type { CoverDoc } from '../../../main/covers/types.ts'
 import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { note } from '../../kit/rows.ts'
@@ -83,6 +84,32 @@ function smallPicture(coverId: string, alive: () => boolean) {
   return frame
 }
 
+const lettersOf = (words: string) => words.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
+
+/** The cover keeps the words it was lettered with: what was changed in Details since then would be printed as it was. */
+function olderWords({ rec }: Desk, coverId: string, alive: () => boolean) {
+  const place = h('div', { hidden: true })
+  function show(doc: CoverDoc) {
+    const older = (['title', 'subtitle', 'author'] as const).find(field => {
+      const [onCover, now] = [doc[field], rec[field]].map(lettersOf)
+      return !onCover.includes(now) && !now.includes(onCover)
+    })
+    if (!older) return
+    place.hidden = false
+    place.append(
+      note(
+        'warn',
+        `The cover says “${doc[older]}”, but Details says “${rec[older]}”. If the cover is out of date, change its words in the cover maker before you save it.`,
+      ),
+    )
+  }
+  QF.call('covers.get', coverId).then(
+    answer => answer.ok && alive() && show(answer.doc),
+    () => {},
+  )
+  return place
+}
+
 export function noFrontCover(desk: Desk, isAudiobookAlone: boolean) {
   const make = afterSaving(desk, () => pubCoverFor(desk))
   return group(
@@ -115,6 +142,7 @@ export function frontCover(desk: Desk, coverId: string, alive: () => boolean) {
   const element = group(
     TITLE,
     'One design, saved in the shape each store asks for.',
+    olderWords(desk, coverId, alive),
     h(
       'div.pub-print-front',
       smallPicture(coverId, alive),

@@ -7,7 +7,7 @@ import { QF } from '../../lib.ts'
 import type { BookRecord, Desk } from '../desk.ts'
 import { busyButton } from '../kit/busy-button.ts'
 import { toggle } from '../kit/fields.ts'
-import { makeButton, withStop } from '../kit/files.ts'
+import { makeButton, otherSpine, withStop } from '../kit/files.ts'
 import { pubCoverBytes } from './cover-bytes.ts'
 import { fileRow } from './pieces.ts'
 import { inInches, withPages } from './print-words.ts'
@@ -41,14 +41,16 @@ export function countButton(desk: Desk, options: InteriorsOptions) {
   })
 
   async function count() {
-    const { id } = desk.rec
+    const { id, print } = desk.rec
     const take = awaitCount(desk, options)
     await desk.flush()
     const answer = await withStop(desk, button, QF.call('pub.pages', id))
     if (!options.alive() || (answer && 'cancelled' in answer)) return
     if (!answer?.ok) return QF.toast(answer?.error || 'The pages couldn’t be set. Try again.')
     take(answer.pages)
-    QF.toast(`${plural(answer.pages, 'page')} at ${inInches(answer.trim)}.`)
+    const isOther = print.pages > 0 && print.pages !== answer.pages
+    const spine = isOther ? ` ${otherSpine(answer.pages, print.pages)}.` : ''
+    QF.toast(`${plural(answer.pages, 'page')} at ${inInches(answer.trim)}.${spine}`, { ms: spine ? 12_000 : undefined })
   }
 
   return button

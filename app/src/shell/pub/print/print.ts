@@ -56,14 +56,17 @@ function render(box: HTMLElement, desk: Desk) {
     if (!answer?.ok || !isShown) return
     words = answer.words
     settable = answer.settable
+    around?.tellUnsaid(answer.unsaid)
     const language = languageNote(desk, answer.language)
     if (language) box.firstElementChild?.after(language)
     changed()
   }
 
   const book = printedBook(desk, { geo, isComic, comicPages, settable: () => settable, alive, changed, turned })
-  const cover = printedCover(desk, { geo, comicPages, coverId, alive, turned })
-  add(box, [isComic ? comicPagesGroup(desk) : [pagesAround(desk, changed), ebook(desk)], book.element, cover.element])
+  const isSet = () => words > 0 && settable && !desk.rec.picture.on
+  const cover = printedCover(desk, { geo, comicPages, coverId, alive, isSet, changed, turned })
+  const around = isComic ? null : pagesAround(desk, changed)
+  add(box, [around ? [around.element, ebook(desk)] : comicPagesGroup(desk), book.element, cover.element])
   cover.paintWrap()
   if (hasText) countWords()
 

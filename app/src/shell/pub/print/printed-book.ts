@@ -108,7 +108,9 @@ export function printedBook(desk: Desk, options: PrintedBookOptions) {
     options.turned()
   }
 
-  const pages = numberBox('Pages', { max: 2000 }, typed => setPrint(withPages(Math.round(typed), desk.rec.print)))
+  const pages = numberBox('Pages', { max: 2000 }, typed =>
+    setPrint({ ...withPages(Math.round(typed), desk.rec.print), counted: 0 }),
+  )
   const spineAttrs = { max: 4, step: 0.001, 'aria-label': 'Spine width in inches' }
   const spine = numberBox('Spine width (in)', spineAttrs, spineIn => setPrint({ spineIn }))
   const [inches, dots] = [h('b'), h('small.pub-note')]

@@ -9,6 +9,7 @@ import type { WrapSpec } from '../../mockups/wrap-sheet.ts'
 import type { Desk } from '../desk.ts'
 import { savedToast } from '../kit/files.ts'
 import { keepWay, readingWay, type Way } from '../kit/reading-way.ts'
+import { pagesHold } from './pages-now.ts'
 import { frontFor, type PrintedBook, specOf } from './printed-cover-spec.ts'
 
 export type WrapFile = 'pdf' | 'png'
@@ -45,9 +46,10 @@ async function encoded(spec: WrapSpec, file: WrapFile) {
   }
 }
 
-export async function saveWrap(desk: Desk, book: PrintedBook, file: WrapFile) {
+export async function saveWrap(desk: Desk, book: PrintedBook, file: WrapFile, button: HTMLElement) {
   await desk.flush()
   if (!desk.rec.print.pages && !book.comicPages && (await savesUncounted()) !== true) return
+  if (desk.rec.print.pages && book.isSet() && !(await pagesHold(desk, button, book.changed))) return
   if (!readingWay(desk)) {
     const reads = await whichWay()
     if (!reads) return

@@ -20,6 +20,10 @@ export interface PrintedBook {
   /** '' without a cover. */
   coverId: string
   alive(): boolean
+  /** Whether its pages are set here, from the manuscript. */
+  isSet(): boolean
+  /** Its page count is another. */
+  changed(): void
   /** It opens from the other side now. */
   turned(): void
 }

@@ -20,7 +20,7 @@ coverStore(covers.root, () => {}).addArtwork(cover.id, await art.png().toBuffer(
 const pub = publishForTest()
 const { id } = await pub.sampleTitle({
   parts: { cover: `cover:${cover.id}` },
-  print: { trim: '6x9', pages: 300 },
+  print: { trim: '6x9', pages: 300, counted: 0 },
   blurb: 'Forty sacks of salt go across the estuary, and forty-one arrive. '.repeat(12),
   ids: { isbnPrint: '9780306406157' },
 })

@@ -17,7 +17,8 @@ declare const drawings: WrapSpec[]
 
 const openDesk = desks()
 const SOON = { timeout: 20_000 }
-const BOOK = { trim: '6x9', paper: 'cream', pages: 300 } as const
+/** Its pages were typed. */
+const BOOK = { trim: '6x9', paper: 'cream', pages: 300, counted: 0 } as const
 
 async function open(patch: RecordPatch, { covered = true, title = '', look = 'clean' } = {}) {
   const covers = testCovers({ painter: false, writer: false })
@@ -113,6 +114,35 @@ test('uncounted pages are asked about first; a title without a cover can still b
   await page.getByText(/^Saved: .*pages\)\.png/).waitFor()
   expect(calls('pub.saveBytes')).toHaveLength(1)
 }, 60_000)
+
+test('the spine is that of the book as it is now, and a typed number is asked about once the book has changed', async () => {
+  const { page, button, pub, stored } = await open({ print: { ...BOOK, counted: undefined } }, { covered: false })
+  const longer = () =>
+    (pub.book.chapters[0].text += `\n\n${'The boats knocked against each other all night. '.repeat(900)}`)
+  const question = page.getByRole('dialog', { name: 'How many pages has the printed book?' })
+  const saved = (pages: number) => page.getByText(`Saved: The Salt Road (paperback cover 6 x 9, ${pages} pages).png`)
+  // A record of an older copy doesn't say where its number is from.
+  await button('PNG').click()
+  await question.getByRole('button', { name: /^Use \d+$/ }).click()
+  await expect.poll(async () => (await stored()).print.pages, SOON).toBeLessThan(300)
+  const { pages } = (await stored()).print
+  await saved(pages).waitFor()
+
+  longer()
+  await button('PNG').click()
+  await expect.poll(async () => (await stored()).print.pages, SOON).toBeGreaterThan(pages)
+  await saved((await stored()).print.pages).waitFor()
+
+  await page.getByRole('spinbutton', { name: 'Pages', exact: true }).fill('200')
+  await page.keyboard.press('Tab')
+  await button('PNG').click()
+  await saved(200).waitFor()
+  longer()
+  await button('PNG').click()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await question.waitFor({ state: 'detached' })
+  expect((await stored()).print.pages).toBe(200)
+}, 120_000)
 
 test('choices reach the record and the preview, which keeps its front', async () => {
   const { page, button, stored, lastDrawn, calls, barriers } = await open({

@@ -159,8 +159,10 @@ function extras(desk: Desk, change: Change, aboutBarcode: HTMLElement) {
 }
 
 function saving(desk: Desk, book: PrintedBook, aboutSide: HTMLElement) {
-  const saver = (classes: string | null, label: string, file: WrapFile) =>
-    busyButton(classes, 'download', label, () => saveWrap(desk, book, file))
+  function saver(classes: string | null, label: string, file: WrapFile) {
+    const button = busyButton(classes, 'download', label, () => saveWrap(desk, book, file, button))
+    return button
+  }
   const about =
     'A PDF at 300 dots to the inch, the size worked out above. In colours for screens (RGB), which Amazon KDP takes; a printer that asks for CMYK converts it or tells you.'
   return h(

@@ -1,0 +1,63 @@
+// What stands before a manuscript's first chapter and is none. Beside names, a contents list and the rights, which every
+// file has anyway, it may be a dedication or a motto.
+
+import { namesContents } from '../../../audio/book/cleanup/heading-words.ts'
+import { isImprint } from '../../../audio/book/cleanup/story.ts'
+import type { ImportResult } from '../../../audio/book/import/result.ts'
+import { allPhrases } from '../../../common/book-phrases.ts'
+import { lettersOf } from './unsaid.ts'
+
+const isContents = (line: string) => /^(?:table of )?contents$/i.test(line) || namesContents(line)
+/** Where somebody lives, and how long the book is: what an agent asks for. */
+const FOR_AGENTS = /@|\d\s*words\b|\d{3}[\s.)-]{1,2}\d{3,4}[\s.-]\d{3,4}/i
+/** What such a page is headed. */
+const HEADED =
+  /^(?:dedication|epigraph|widmung|motto|dédicace|épigraphe|dedicatoria|dedicatória|epígrafe|dedica|opdracht|посвящение|эпиграф|إهداء|הקדשה|献词|献辞|獻詞|獻辭)$/i
+/** In a list, after what stands on it. */
+const PAGE = /[\s.…]+\d+$/
+/** So many lines on rights are a page of them. */
+const RIGHTS = 3
+
+const withoutNumbers = (text: string) => lettersOf(text.replace(/\{n\}|\p{N}/gu, ''))
+/** What the suite's own Word files say there in any language: they may come back as a manuscript. */
+const OWN = new Set(allPhrases().flatMap(({ rights, length }) => [rights, length ?? ''].map(withoutNumbers)))
+
+const plain = (line: string) => line.replace(/^[\s#>*_]+|[\s*_]+$/g, '')
+
+function withoutRights(lines: readonly string[]) {
+  const rights = lines.filter(isImprint)
+  const [from, to] = [lines.indexOf(rights[0] ?? ''), lines.lastIndexOf(rights.at(-1) ?? '')]
+  return lines.filter((line, at) => !isImprint(line) && (rights.length < RIGHTS || at < from || at > to))
+}
+
+function withoutContents(lines: readonly string[], titles: readonly string[]) {
+  let inList = false
+  return lines.filter(line => {
+    if (isContents(line)) {
+      inList = true
+      return false
+    }
+    const [whole, row] = [lettersOf(line), lettersOf(line.replace(PAGE, ''))]
+    const isListed = inList || row !== whole
+    const isRow = titles.some(title => title === whole || (isListed && row && title.includes(row)))
+    inList &&= isRow
+    return !isRow
+  })
+}
+
+export function firstLines({ chapters, leftOut = [] }: Pick<ImportResult, 'chapters' | 'leftOut'>) {
+  const titles = chapters.map(({ title }) => lettersOf(title))
+  return leftOut.flatMap(({ title, text, before }) => {
+    // A heading alone names a part of the book.
+    if (before || text === title || isContents(title)) return []
+    // What stood right under the book's name was read as more of it.
+    const under = title
+      .split(': ')
+      .slice(1)
+      .filter(line => !lettersOf(text).includes(lettersOf(line)))
+    const lines = [...under, ...text.split('\n')].map(plain).filter(lettersOf)
+    return withoutContents(withoutRights(lines), titles).filter(
+      line => !FOR_AGENTS.test(line) && !HEADED.test(line) && !OWN.has(withoutNumbers(line)),
+    )
+  })
+}

@@ -1,0 +1,31 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { testCovers } from '../../../main/covers/covers.fixture.ts'
+import { answersOf, storedCover, WORDS } from '../../pages/covers/covers.fixture.ts'
+import { desks } from '../desk.fixture.ts'
+import type { RecordPatch } from '../desk.ts'
+
+vi.setConfig({ testTimeout: 60_000 })
+const openDesk = desks()
+
+const LETTERED = { ...WORDS, title: 'The City After', subtitle: 'Ledgers and Memory', author: 'M. Öztürk' }
+
+async function open(patch: RecordPatch) {
+  const covers = testCovers({ painter: false, writer: false })
+  onTestFinished(covers.end)
+  const { id } = await storedCover(covers, LETTERED)
+  const parts = { cover: `cover:${id}` }
+  const desk = await openDesk({ section: 'print', patch: { parts, ...patch }, answers: answersOf(covers) })
+  await expect.poll(() => desk.calls('covers.get').length, { timeout: 20_000 }).toBeGreaterThan(0)
+  return desk.page.getByText('If the cover is out of date')
+}
+
+test('a cover that was lettered before its subtitle was changed is told of, before it is printed', async () => {
+  const told = await open({ title: 'The City After', subtitle: 'A New History', author: 'M. Öztürk' })
+  expect(await told.innerText()).toContain('The cover says “Ledgers and Memory”, but Details says “A New History”.')
+})
+
+test('capitals, marks and words that one of the two leaves out are no change', async () => {
+  const told = await open({ title: 'THE CITY AFTER: Ledgers', subtitle: '', author: 'M Öztürk' })
+  await told.page().locator('.pub-print-small canvas').waitFor()
+  expect(await told.count()).toBe(0)
+})
