@@ -27,6 +27,11 @@ test.each([
   ['no chapters', []],
 ])('nothing is told of %s', (_, chapters) => expect(bookLanguage(chapters)).toBe(''))
 
+test('chapters too short to tell it tell it together', () => {
+  expect(bookLanguage(Array.from({ length: 4 }, () => SAMPLES.zh))).toBe('zh')
+  expect(bookLanguage([SAMPLES.de, SAMPLES.en, SAMPLES.fr, SAMPLES.es])).toBe('')
+})
+
 test('Afrikaans is not taken for Dutch', () => {
   const text =
     'Die brief het in die oggend gekom, en sy het dit op die tafel laat lê omdat sy nie geweet het wat dit was nie. '
@@ -36,4 +41,6 @@ test('Afrikaans is not taken for Dutch', () => {
 test('Chinese is told apart by its letters', () => {
   const taiwan = '老船長站在碼頭上，等著那艘沒有來的船。「太晚了，」她說。他早就知道了，只是不願意聽。'
   expect([taiwan, SAMPLES.zh, SAMPLES.ja].map(text => bookTag([chapter(text)]))).toEqual(['zh-Hant', 'zh', 'ja'])
+  // A word of Japanese makes no Japanese of it.
+  expect(bookTag([chapter(taiwan), `${chapter(taiwan)}「さようなら。」`])).toBe('zh-Hant')
 })

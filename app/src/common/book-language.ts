@@ -47,15 +47,19 @@ const READ = 8000
 const LEAST_LETTERS = 100
 const MOST_OF = 0.8
 const LEAST_WORDS = 60
+/** Japanese has far more, while a Chinese story may quote さようなら. */
+const LEAST_HIRAGANA = 0.1
 /** In running text they are a third of all words. */
 const SHARE = 0.2
 const LEAD = 1.25
 
 /** The code of a text's language, such as "de", where it is sure; else ''. */
 export function languageRead(text: string) {
-  const sample = text.slice(0, READ)
+  let sample = text.slice(0, READ)
   const letters = sample.match(/\p{L}/gu)?.length ?? 0
   if (letters < LEAST_LETTERS) return ''
+  const hiragana = /\p{Script=Hiragana}/gu
+  if ((sample.match(hiragana)?.length ?? 0) < letters * LEAST_HIRAGANA) sample = sample.replace(hiragana, '')
   for (const [script, language, has, lacks] of SCRIPTS)
     if ((sample.match(script)?.length ?? 0) > letters * MOST_OF && has?.test(sample) !== false && !lacks?.test(sample))
       return language
@@ -82,9 +86,14 @@ export function placesThrough<Chapter>(chapters: readonly Chapter[]) {
   return Array.from({ length: Math.min(PLACES, chapters.length) }, (_, n) => chapters[Math.round(n * step)])
 }
 
-/** Of a whole book, from places all through it: '' unless all that tell a language tell the same one. */
+/**
+ * Of a whole book, from places all through it: '' unless all that tell a language tell the same one. Where none is long
+ * enough, as poems are, they tell it together.
+ */
 export function bookLanguage(chapters: readonly string[]) {
-  const told = new Set(placesThrough(chapters).map(languageRead).filter(Boolean))
+  const places = placesThrough(chapters)
+  const told = new Set(places.map(languageRead).filter(Boolean))
+  if (!told.size) return languageRead(places.join('\n'))
   return told.size === 1 ? [...told][0] : ''
 }
 

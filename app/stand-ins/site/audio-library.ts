@@ -2,6 +2,7 @@
 // audiobooks, voices and listening links. Only the suite's app token opens it. Sound is kept for one run only.
 
 import { randomBytes } from 'node:crypto'
+import { countWords } from '../../src/common/every-script.ts'
 import { shelf } from './books.ts'
 import { type Answer, type Ask, escapeHtml, type Json, json, page, type Routes } from './http.ts'
 import type { Person } from './people.ts'
@@ -44,7 +45,6 @@ const malformed = (what: string) => refuse(400, 'bad_request', `The request’s 
 
 const isKey = (value: unknown): value is string => typeof value === 'string' && /^[a-z\d]{1,64}$/i.test(value)
 const isGzip = (bytes: Buffer) => bytes[0] === 0x1f && bytes[1] === 0x8b
-const wordsIn = (text: string) => text.match(/\S+/g)?.length ?? 0
 
 function writtenBooks(services: Services): Record<string, Action> {
   const own = shelf(services)
@@ -53,12 +53,12 @@ function writtenBooks(services: Services): Record<string, Action> {
     'GET books': person =>
       done({
         books: own.of(person).map(({ id, title, updated, chapters }) => {
-          const written = chapters.filter(({ content }) => wordsIn(content))
+          const written = chapters.filter(({ content }) => content.trim())
           return {
             id,
             title,
             chapters: written.length,
-            words: written.reduce((sum, { content }) => sum + wordsIn(content), 0),
+            words: written.reduce((sum, { content }) => sum + countWords(content), 0),
             updated: new Date(updated).toISOString().slice(0, 19).replace('T', ' '),
             first: written.at(0)?.chapter_number ?? 0,
             last: written.at(-1)?.chapter_number ?? 0,

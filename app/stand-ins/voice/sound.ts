@@ -15,6 +15,27 @@ export interface Saying {
   seed: number
 }
 
+/** Its English voices spell out any other letters: "Chinese letter, Chinese letter". */
+const SCRIPTS: readonly (readonly [letters: RegExp, language: string])[] = [
+  [/\p{Script=Han}/gu, 'cmn'],
+  [/[\p{Script=Hiragana}\p{Script=Katakana}]/gu, 'ja'],
+  [/\p{Script=Hangul}/gu, 'ko'],
+  [/\p{Script=Cyrillic}/gu, 'ru'],
+  [/\p{Script=Greek}/gu, 'el'],
+  [/\p{Script=Arabic}/gu, 'ar'],
+  [/\p{Script=Devanagari}/gu, 'hi'],
+]
+
+/** The language whose letters a text has most of, or the accent. */
+function tongueFor(text: string, accent: string) {
+  let [tongue, most] = [accent, text.match(/\p{Script=Latin}/gu)?.length ?? 0]
+  for (const [letters, language] of SCRIPTS) {
+    const count = text.match(letters)?.length ?? 0
+    if (count > most) [tongue, most] = [language, count]
+  }
+  return tongue
+}
+
 /** Some of its voices shout. */
 function levelled(samples: Float32Array) {
   const gain = 0.6 / (peak(samples) || 1)
@@ -23,7 +44,7 @@ function levelled(samples: Float32Array) {
 
 /** Speaks with espeak-ng; null where it is not installed. */
 function espeak({ text, speaker, speed, seed }: Saying) {
-  const args = ['--stdin', '--stdout', '-v', `${speaker.accent}+${speaker.variant}`]
+  const args = ['--stdin', '--stdout', '-v', `${tongueFor(text, speaker.accent)}+${speaker.variant}`]
   args.push('-s', String(Math.round(PACE * speed)), '-p', String(speaker.pitch + (seed % 3)), '-a', '90')
   return new Promise<Float32Array | null>(resolve => {
     const child = spawn('espeak-ng', args, { stdio: ['pipe', 'pipe', 'ignore'] })

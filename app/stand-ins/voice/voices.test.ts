@@ -28,6 +28,15 @@ test('the voices can be told apart, and are heard again as what they said', asyn
   expect(new Set(speakers).size).toBeGreaterThan(20)
 })
 
+test('Chinese is spoken, not spelt out letter by letter', async () => {
+  const voices = voicesInside(home.models)
+  const out = join(home.home, 'chinese.wav')
+  const item = { id: 'zh', text: '沒關係，我習慣了。陸承安沒有抬頭。', voice: { name: 'am_michael' }, out }
+  await voices.request({ cmd: 'speak', engine: 'kokoro', items: [item] })
+  const { results } = await voices.request({ cmd: 'check', items: [{ id: 'zh', wav: out }] })
+  expect((results as { secs: number }[])[0].secs).toBeLessThan(7)
+})
+
 test('a model that was fetched is there', async () => {
   const voices = voicesInside(home.models)
   const have = () => voices.request({ cmd: 'have', repos: ['a/b'] })

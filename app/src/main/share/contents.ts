@@ -18,10 +18,13 @@ const noAudio = (error: string): Failure => ({ ok: false, field: 'audio', error 
 
 /** A page for readers parts paragraphs at blank lines, which a text pasted from Word lacks. */
 function withBlankLines(text: string) {
-  const lines = text.split(/\r\n?|\n/).map(line => line.trim())
-  const { areParagraphs, breaks } = meantLines(lines)
+  const typed = text.split(/\r\n?|\n/)
+  const { areParagraphs, breaks } = meantLines(typed)
   if (!areParagraphs) return text
-  return lines.flatMap((line, n) => (breaks.has(n) ? ['* * *', line] : line || [])).join('\n\n')
+  return typed
+    .map(line => line.trim())
+    .flatMap((line, n) => (breaks.has(n) ? ['* * *', line] : line || []))
+    .join('\n\n')
 }
 
 export async function chapters(ctx: Context, id: string, read: 'first' | 'all') {

@@ -1,6 +1,6 @@
 // The words of a printed cover's back, cut into what is set: paragraphs, and the entries of their lists.
 
-import { directionOf } from '../../common/every-script.ts'
+import { blankBetween, directionOf } from '../../common/every-script.ts'
 import { wordsOf } from './mockup-paint.ts'
 
 interface Entry {
@@ -28,7 +28,7 @@ function entriesOf(paragraph: string): Entry[] {
     const last = entries.at(-1)
     if (number) entries.push({ text: line.slice(number.length), mark: number })
     else if (BULLET.test(line)) entries.push({ text: line.replace(BULLET, ''), mark: '• ' })
-    else if (last && !last.mark) last.text += ` ${line}`
+    else if (last && !last.mark) last.text += blankBetween(last.text, line) + line
     else entries.push({ text: line })
   }
   return entries.map(({ text, mark }) => ({ words: wordsOf(text), mark })).filter(({ words }) => words.length)

@@ -116,9 +116,12 @@ export function flatCover(pen: Pen, picture: Picture, centre: number, y: number,
   pen.strokeRect(x + 0.5, y + 0.5, width - 1, height - 1)
 }
 
-/** After a space; and in Chinese and Japanese, which have none, after any sign that no closing mark follows. */
+/**
+ * After a space; and in Chinese and Japanese, which have none, after any sign, unless the next is a closing mark or
+ * another that begins no line.
+ */
 const BREAKS =
-  /(?<= )|(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー、。，！？」』）])(?![ー、。，！？」』） ,.!?’”])/u
+  /(?<= )|(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー、。，！？」』）])(?![ーぁぃぅぇぉっゃゅょァィゥェォッャュョ々、。，：；！？…・」』）】》〉 ,.:;!?’”])/u
 
 /** The pieces between which a line may end, each with the space that follows it. */
 export const wordsOf = (text: string) => text.replace(/\s+/g, ' ').trim().split(BREAKS).filter(Boolean)

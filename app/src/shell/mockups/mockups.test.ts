@@ -33,6 +33,8 @@ test.each([
   ['estuary crossing', 1, ['estuary…']],
   ['  ', 1, []],
   ['潮は自分の帳簿を、つける。', undefined, ['潮は自分の帳簿', 'を、つける。']],
+  ['他再也沒有回來過……', undefined, ['他再也沒有回來', '過……']],
+  ['顧小滿忽然低聲說：走。', undefined, ['顧小滿忽然低聲', '說：走。']],
 ])('%j in lines of eight letters, at most %s', (text, limit, expected) => {
   expect(lines(squareLetters().pen, text, 8, limit)).toEqual(expected)
 })

@@ -1,5 +1,6 @@
 // The spine's words, read from top to bottom: the cover's own lettering, or plain type. The letters' tops point to the
-// front: on an Arabic or Hebrew book, which has it on the left, they are turned the other way.
+// front: on an Arabic or Hebrew book, which has it on the left, they are turned the other way. Chinese and Japanese stand
+// upright, letter under letter.
 
 import { directionOf } from '../../common/every-script.ts'
 import { apart } from './mockup-paint.ts'
@@ -31,6 +32,25 @@ function setType({ pen, spec, inch, ink, serif, sans }: Sheet, length: number, l
   write(author, `500 ${AUTHOR * size}px ${sans}`, last, at[last])
 }
 
+/** Other marks, such as a long vowel's, are turned where words run down. */
+const UPRIGHT = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}・\s]+$/u
+const STEP = 1.08
+
+/** From the top of the spine, whose middle is at 0. */
+function setUpright({ pen, spec, inch, ink, serif, sans }: Sheet, length: number, largest: number) {
+  const [title, author] = [spec.title, spec.author].map(text => Array.from((text ?? '').trim()))
+  const end = 0.5 * inch
+  const steps = STEP * (title.length + AUTHOR * author.length) + (title.length && author.length ? 1.6 : 0)
+  const size = Math.min(largest, (length - 2 * end) / steps)
+  const write = (letters: string[], font: string, step: number, from: number) => {
+    Object.assign(pen, { font, fillStyle: ink, textAlign: 'center', textBaseline: 'middle', direction: 'ltr' })
+    for (const [n, letter] of letters.entries()) pen.fillText(letter, 0, from + (n + 0.5) * step)
+  }
+  const small = AUTHOR * size
+  write(title, `600 ${size}px ${serif}`, STEP * size, end)
+  write(author, `500 ${small}px ${sans}`, STEP * small, length - end - STEP * small * author.length)
+}
+
 /** Answers whether the spine carries anything. */
 export function drawSpine(sheet: Sheet) {
   const { pen, spec, geo, inch } = sheet
@@ -40,6 +60,13 @@ export function drawSpine(sheet: Sheet) {
   if (!lettering && (room < 0.06 || !(spec.title || spec.author))) return false
 
   const box = inDots(geo.spineBox, inch)
+  if (UPRIGHT.test(`${spec.title ?? ''}${spec.author ?? ''}`)) {
+    apart(pen, () => {
+      pen.translate(box.x + box.w / 2, box.y)
+      setUpright(sheet, box.h, Math.min(room, 0.34) * inch)
+    })
+    return true
+  }
   const rtl = geo.rtl && !lettering && directionOf(spec.title || spec.author || '') === 'rtl'
   apart(pen, () => {
     pen.translate(box.x + box.w / 2, rtl ? box.y + box.h : box.y)

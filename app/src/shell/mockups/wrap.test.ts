@@ -134,6 +134,8 @@ describe('the back', () => {
     const lines = texts.slice(1)
     expect(lines.map(({ text }) => text).join('')).toBe(back)
     expect(lines.filter(({ text, width }) => text.startsWith('。') || width / 300 > geo.back.w - 1.1)).toEqual([])
+    // Typed on lines of their own.
+    expect(drawn({ back: '塩の袋。\n四十一。' }).texts.map(({ text }) => text)).toContain('塩の袋。四十一。')
   })
 
   test('prints no stars, no price without the box, and no hint in a file', () => {
@@ -143,6 +145,19 @@ describe('the back', () => {
     expect(said({ price: '$9', barcode: false })).not.toContain('$9')
     expect(said({ guides: true })).toContain('The printer puts the barcode here')
   })
+})
+
+test('Chinese letters stand under one another on the spine, and names of other letters lie', () => {
+  const spineOf = (title: string, author: string) => {
+    const { texts, geo } = drawn({ title, author })
+    return { texts: texts.filter(({ text }) => (title + author).includes(text)), end: (geo.spineBox.h - 0.5) * 300 }
+  }
+  const { texts, end } = spineOf('綠川舊夢', '林曉彤')
+  expect(texts.map(({ text }) => text)).toEqual([...'綠川舊夢林曉彤'])
+  const places = texts.map(({ y }) => y)
+  expect(places).toEqual(places.toSorted((a, b) => a - b))
+  expect(places.at(-1)).toBeLessThan(end)
+  expect(spineOf('綠川舊夢', 'Lin').texts.map(({ text }) => text)).toEqual(['綠川舊夢', 'Lin'])
 })
 
 test.each<[Partial<WrapSpec>, WrapOptions, boolean]>([

@@ -170,9 +170,14 @@ export const abbreviations = (text: string) =>
   text
     .replace(/\be\.\s?g\.(?=[\s,]|$)/g, 'for example')
     .replace(/\bi\.\s?e\.(?=[\s,]|$)/g, 'that is')
-    .replace(/\bvs?\.(?=\s)/g, 'versus')
+    .replace(/(?<!\.)\bvs?\.(?=\s)/g, 'versus')
     .replace(/\bapprox\.(?=\s)/g, 'approximately')
     .replace(/\betc\./g, (match, at: number, all: string) => `et cetera${keepStop(all.slice(at + match.length))}`)
+    // As historians write it: the 14th c., the 5th c. BC.
+    .replace(/\b(\d{1,2}(?:st|nd|rd|th)) c\.(?=[\s,;:!?)”"’]|$)/g, (match, place: string, at: number, all: string) => {
+      const after = all.slice(at + match.length)
+      return `${place} century${/^ (?:BCE?|CE|AD)\b/.test(after) ? '' : keepStop(after)}`
+    })
     .replace(/\bPh\.\s?D\./g, (match, at: number, all: string) => `P H D${keepStop(all.slice(at + match.length))}`)
     .replace(
       /\b(ch|chap|vol|figs?|sec|para)\.\s?(?=\d)/gi,

@@ -1,6 +1,5 @@
 import { spoken } from '../../book/speech/normalize.ts'
 import { compare, compareLetters, justASound, type Misheard } from './compare.ts'
-import { words } from './spoken-words.ts'
 
 /** What the listen-back heard and measured in a take. Times in seconds. */
 export interface Measurement {
@@ -57,7 +56,7 @@ export interface VoiceStats {
 export type Rank = readonly [words: number, voice: number]
 
 /** Raised whenever a judging rule changes: saved takes are then judged again. */
-export const RULES = 14
+export const RULES = 15
 
 const USUAL_LIKENESS = 0.9
 /** A take shorter than this says little about its voice. */
@@ -137,10 +136,17 @@ const countOf = (text: string) => (text ? text.split(' ').length : 0)
 /** Told that a book is in any other language, the listen-back writes Latin letters, whatever was said. */
 const OTHER_LETTERS = /^(?:ar|hi|ja|ko|ru|uk|zh)/i
 
+/** Beside 翻開帳本, a name such as Jason may be heard in other letters too, and 7:30 in words. */
+function isInOtherLetters(text: string) {
+  const letters = text.match(/\p{L}/gu)?.length ?? 0
+  const latin = text.match(/\p{Script=Latin}/gu)?.length ?? 0
+  return 3 * (letters - latin) >= letters
+}
+
 /** The listen-back writes figures and short forms for what was said in full, as the voice was told: "$2 million". */
 function compareTake(row: Row) {
   const heard = row.m?.heard
-  if (typeof heard === 'string' && OTHER_LETTERS.test(row.lang ?? '') && !words(givenText(row)).length)
+  if (typeof heard === 'string' && OTHER_LETTERS.test(row.lang ?? '') && isInOtherLetters(givenText(row)))
     return compareLetters(givenText(row), heard)
   const asWritten = compare(givenText(row), heard, row.lang)
   if (!asWritten.wrong.length) return asWritten

@@ -172,6 +172,18 @@ describe('judging a take', () => {
       [],
     ],
     [
+      'a foreign name and a time, heard in Chinese',
+      { heard: '傑森翻開帳本 在七點半停了下來' },
+      { text: 'Jason翻開帳本，在7:30停了下來。', lang: 'zh' },
+      [],
+    ],
+    [
+      'English in a Chinese book that was not said',
+      { heard: '謝謝' },
+      { text: '“The keeper climbed the stairs,”他說。', lang: 'zh' },
+      ['Words don’t match (0%): heard “(nothing)” for “the keeper climbed the stairs”'],
+    ],
+    [
       'Chinese that was not said',
       { heard: '谢谢' },
       { text: '這個國際機場還沒開門嗎？為什麼？', lang: 'zh' },

@@ -1,5 +1,6 @@
 // An AI readily takes two people for one. A merge is refused where the book itself keeps them apart.
 
+import { hasSquareLetters } from '../../../common/every-script.ts'
 import type { Gender } from '../types.ts'
 
 /** A passer-by: another person in every scene. */
@@ -37,11 +38,18 @@ function partsOf({ name }: Person) {
   return { title: HONORIFIC.test(words[0] ?? '') ? words[0] : '', words: words.filter(word => !HONORIFIC.test(word)) }
 }
 
+/** No blank parts the names of 蘇晚晴, who is called 晚晴. */
+const holds = (long: string, short: string) =>
+  long === short || (short.length > 1 && hasSquareLetters(short) && long.includes(short))
+
 /** "Holmes" and "Sherlock Holmes" are one name; "Mrs. Bennet" and "Miss Bennet" are two. */
 function haveOneName(one: Person, other: Person) {
-  const [short, long] = [partsOf(one), partsOf(other)].sort((a, b) => a.words.length - b.words.length)
+  const length = ({ words }: { words: string[] }) => words.join(' ').length
+  const [short, long] = [partsOf(one), partsOf(other)].sort(
+    (a, b) => a.words.length - b.words.length || length(a) - length(b),
+  )
   if (short.title && long.title && short.title !== long.title) return false
-  return short.words.length > 0 && short.words.every(word => long.words.includes(word))
+  return short.words.length > 0 && short.words.every(word => long.words.some(name => holds(name, word)))
 }
 
 /** Whether two people share any word of their names but a title. */

@@ -99,7 +99,7 @@ export function markupAndEchoedLines(draft: Draft) {
       offerMarkup(draft, chapter, paragraph, hasNotes)
       const lineKey = key(line)
       // A reply may take up the last words of the speech before it.
-      const isReply = /["”]$|\p{P}['’]$/u.test(before) && line !== before
+      const isReply = /["”」』]$|\p{P}['’]$/u.test(before) && line !== before
       if (!isReply && keyBefore && wordsOf(lineKey) >= 3 && ` ${keyBefore}`.endsWith(` ${lineKey}`))
         offerCut(
           draft,

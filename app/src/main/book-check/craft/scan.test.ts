@@ -48,6 +48,20 @@ test('letters of another script, unless the book means them', () => {
   expect(found('script', book(filler(300), 'Он взял её домой и закрыл дверь.'))).toEqual([])
 })
 
+test('names in Latin letters belong to a book in any script, and only the foreign word is named', () => {
+  const reasons = (line: string, filling: string) =>
+    found('script', book(filling, line)).map(({ why }) => why.replace(/ has .*/, ''))
+  const chinese = '雨下了一整夜，燈一盞一盞亮起來。\n'.repeat(400)
+  expect(reasons('「OK，」她傳了LINE給他，說在KTV等，穿一件T恤。', chinese)).toEqual([])
+  expect(reasons('他感到一陣relief，然後走了。', chinese)).toEqual(['“relief”'])
+  expect(reasons('「사랑해。」她說。', chinese)).toEqual(['“사랑해”'])
+  expect(reasons('「사랑해。」她說。\n'.repeat(3), chinese)).toEqual([])
+  const russian = 'Дождь шёл всю ночь, и никто не спал.\n'.repeat(300)
+  expect(reasons('Она написала в WhatsApp.', russian)).toEqual([])
+  // The first letter is a Latin H.
+  expect(reasons('Hет, сказала она.', russian)).toEqual(['“Hет”'])
+})
+
 test.each([
   ['She opened the *Ledger**.', ['She opened the *Ledger*.']],
   ['**Bold** text.', []],
@@ -60,6 +74,7 @@ test.each([
   ['The door closed with a soft click.\nWith a soft click.', ['With a soft click.']],
   ['The door closed with a soft click.\n***\nWith a soft click.', []],
   ['“You went with them all?”\nWith them all.', []],
+  ['「你說什麼？你真的要走？」\n「你真的要走？」', []],
   ['“You went with them?”\n\n“You went with them?”', ['“You went with them?”']],
 ])('a line that says again what ended the one before in %j', (text, cuts) =>
   expect(quotes('repeat', text)).toEqual(cuts),

@@ -12,6 +12,8 @@ const SCRIPTS: [string, RegExp][] = [
   ['Hebrew', /\p{Script=Hebrew}/u],
   ['Devanagari', /\p{Script=Devanagari}/u],
 ]
+const LATIN = 0
+const UNSPACED = new Set(['Thai', 'Chinese or Japanese'])
 const OTHER = SCRIPTS.length
 const NO_LETTER = OTHER + 1
 
@@ -56,6 +58,25 @@ function mainScript(draft: Draft, counts: number[]) {
 /** Fewer than this share of a book's letters is a model's slip, more is meant. */
 const SLIP = 0.002
 
+/** The letters of a script that stand together: 她傳了LINE給他 has no blanks round them. */
+const together = SCRIPTS.map(([, { source }]) => new RegExp(`(?:${source})+`, 'u'))
+
+/** A word that comes back, such as what is written over a door, is the author's own. */
+const MEANT = 3
+
+interface Stray {
+  chapter: number
+  at: number
+  word: string
+  script: number
+}
+
+/** OK, LINE and T恤 are written so in every script, but a Latin H that begins a Russian word only looks right. */
+function isMeant({ word, script }: Stray, times: number) {
+  const isWhole = together[script].exec(word)![0] === word
+  return isWhole && (times >= MEANT || (script === LATIN && /\p{Lu}/u.test(word)))
+}
+
 /** Letters of another script in the middle of the book's own. */
 export function foreignLetters(draft: Draft) {
   const perChapter = draft.chapters.map(({ text }) => lettersOf(text))
@@ -65,18 +86,27 @@ export function foreignLetters(draft: Draft) {
   const isSlip = (n: number, script: number) => script !== main && script !== OTHER && n > 0 && n < SLIP * all
   const slips = new Set(counts.flatMap((n, script) => (isSlip(n, script) ? [script] : [])))
 
+  const hasBlanks = !UNSPACED.has(SCRIPTS[main]?.[0])
+  const strays: Stray[] = []
   draft.chapters.forEach(({ text }, chapter) => {
     if (![...slips].some(script => perChapter[chapter][script])) return
     for (const { 0: run, index } of text.matchAll(/\p{L}+/gu)) {
       const script = Array.from(run, scriptOf).find(script => script !== main && script !== OTHER)
       if (script === undefined || !slips.has(script)) continue
-      draft.onSentence(
-        'script',
-        chapter,
-        index,
-        `“${run}” has ${SCRIPTS[script][0]} letters in the middle of the book’s own`,
-        { hint: `write it all in the book’s own language and letters, without “${run}”` },
-      )
+      strays.push({ chapter, at: index, word: hasBlanks ? run : together[script].exec(run)![0], script })
     }
   })
+  const times = new Map<string, number>()
+  for (const { word } of strays) times.set(word, (times.get(word) ?? 0) + 1)
+  for (const stray of strays) {
+    const { chapter, at, word, script } = stray
+    if (isMeant(stray, times.get(word)!)) continue
+    draft.onSentence(
+      'script',
+      chapter,
+      at,
+      `“${word}” has ${SCRIPTS[script][0]} letters in the middle of the book’s own`,
+      { hint: `write it all in the book’s own language and letters, without “${word}”` },
+    )
+  }
 }
