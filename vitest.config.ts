@@ -38,8 +38,8 @@ export default defineConfig({
   test: {
     include: ['app/**/*.test.ts', 'tools/**/*.test.ts'],
     exclude: ['app/out/**', 'node_modules/**'],
-    // A file with a browser keeps two or three cores busy.
-    maxWorkers: '75%',
+    // A file keeps about one core busy, and this process another. Of 8 cores it is 7, of 4 all.
+    maxWorkers: '90%',
     sequence: { sequencer: LongestFirst },
     setupFiles: process.env.QF_TESTS_BUILD ? ['app/test/built-workers.ts'] : [],
     testTimeout: 90_000,

@@ -16,7 +16,12 @@ const NEEDED = {
   '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc': 'fonts-noto-cjk',
   '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf': 'fonts-noto-color-emoji',
 }
-const FOR_TESTS = { epubcheck: 'epubcheck', pdftotext: 'poppler-utils', python3: 'python3' }
+const FOR_TESTS = {
+  epubcheck: 'epubcheck',
+  pdftotext: 'poppler-utils',
+  python3: 'python3',
+  '/usr/lib/chromium/chromium-headless-shell': 'chromium-headless-shell',
+}
 
 const has = name =>
   name.startsWith('/') ? existsSync(name) : spawnSync('sh', ['-c', `command -v ${name}`]).status === 0

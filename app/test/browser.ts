@@ -1,5 +1,6 @@
 // The Chromium in which tests open pages.
 
+import { existsSync } from 'node:fs'
 import { chromium, type LaunchOptions, type Page } from 'playwright-core'
 import { FEATURES_OFF, findChromium, SELDOM_TIDY } from '../src/desktop/chromium/browser.ts'
 
@@ -24,11 +25,14 @@ const ON_FOR_THE_DRIVER = ['CDPScreenshotNewSurface', 'SkipListAccountsWithoutGa
 /** Pages of the browser's own, which it would load unseen for every window: they cost more than most tests. */
 const OWN_PAGES = ['InitialWebUI', 'PreloadTopChromeWebUI', 'SpareRendererForSitePerProcess', 'WebUIReloadButton']
 
+/** The same engine without a browser's window around each page, which would be a third of all its work. */
+const WINDOWLESS = '/usr/lib/chromium/chromium-headless-shell'
+
 export function launchBrowser({ args = [], ...options }: LaunchOptions = {}) {
   const off = [...FEATURES_OFF, ...OFF_FOR_THE_DRIVER, ...OWN_PAGES]
   const on = [SELDOM_TIDY, ...ON_FOR_THE_DRIVER]
   return chromium.launch({
-    executablePath: findChromium(),
+    executablePath: !process.env.QF_CHROMIUM && existsSync(WINDOWLESS) ? WINDOWLESS : findChromium(),
     args: [`--disable-features=${off.join(',')}`, `--enable-features=${on.join(',')}`, '--disable-gpu', ...args],
     ...options,
   })

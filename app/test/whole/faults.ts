@@ -1,8 +1,8 @@
 // What no road may leave behind, whatever it was for.
 
 import { readdirSync, readFileSync } from 'node:fs'
-import { AxeBuilder } from '@axe-core/playwright'
 import { sleep } from '../../src/common/time.ts'
+import { barriersOn } from '../barriers.ts'
 import type { WholeSuite } from '../person.ts'
 
 /** What axe finds serious in the window and the own pages that it shows, in the dark and in the light. */
@@ -14,10 +14,7 @@ export async function barriers(suite: WholeSuite) {
     await suite.setDark(theme === 'dark')
     for (const frame of await window.locator('iframe').filter({ visible: true }).all())
       await frame.contentFrame().locator(`html[data-theme="${theme}"]`).waitFor({ state: 'attached' })
-    const { violations } = await new AxeBuilder({ page: window }).options({ resultTypes: ['violations'] }).analyze()
-    for (const { id, impact, nodes } of violations)
-      if (impact === 'serious' || impact === 'critical')
-        found.push(...nodes.map(({ html }) => `${theme}, ${id}: ${html}`))
+    found.push(...(await barriersOn(window)).map(barrier => `${theme}, ${barrier}`))
   }
   return found
 }

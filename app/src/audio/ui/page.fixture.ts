@@ -21,8 +21,8 @@ import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { AxeBuilder } from '@axe-core/playwright'
 import type { Browser, Page } from 'playwright-core'
+import { barriersOn } from '../../../test/barriers.ts'
 import { launchBrowser } from '../../../test/browser.ts'
 import { builtPage } from '../../../test/person/built.ts'
 import { type AudioSuite, type AudioSuiteOptions, audioSuite, closeWorld } from '../host/host.fixture.ts'
@@ -166,9 +166,7 @@ function views(page: Page) {
       await page.emulateMedia({ reducedMotion: 'reduce' })
       for (const dark of [true, false]) {
         await setDark(dark)
-        const { violations } = await new AxeBuilder({ page }).analyze()
-        for (const { id, impact, nodes } of violations)
-          if (impact === 'serious' || impact === 'critical') found.push(...nodes.map(({ html }) => `${id}: ${html}`))
+        found.push(...(await barriersOn(page)))
       }
       return found
     },
@@ -247,6 +245,7 @@ export async function audioBrowser({ microphone }: { microphone?: string } = {})
   const browser = await launchBrowser({
     args: [
       '--use-fake-device-for-media-stream',
+      '--use-fake-ui-for-media-stream',
       '--autoplay-policy=no-user-gesture-required',
       ...(microphone ? [`--use-file-for-fake-audio-capture=${microphone}`] : []),
     ],

@@ -1,5 +1,5 @@
-import { AxeBuilder } from '@axe-core/playwright'
 import { afterAll, expect, test, vi } from 'vitest'
+import { violationsOn } from '../../../test/barriers.ts'
 import type { MemoryState, QuitResult } from './memory-state.ts'
 import { memoryPages, SHORT } from './page.fixture.ts'
 
@@ -102,6 +102,6 @@ test('Unload works again after a refusal, and Stop waiting tells of what waited'
 
 test.each(['light', 'dark'] as const)('nothing stands in the way of a screen reader or weak eyes: %s', async look => {
   const { page } = await pages.open({ ours: [WRITER] }, look)
-  const { violations } = await new AxeBuilder({ page }).analyze()
+  const violations = await violationsOn(page)
   expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([])
 })

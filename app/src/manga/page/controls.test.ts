@@ -1,7 +1,7 @@
 // The suite's own sheets, cards and notice in the studio's page.
 
-import AxeBuilder from '@axe-core/playwright'
 import { afterAll, afterEach, expect, test } from 'vitest'
+import { barriersOn } from '../../../test/barriers.ts'
 import { mangaPages, STUDIO } from './page.fixture.ts'
 
 const { services, open, closePages, close } = await mangaPages()
@@ -206,7 +206,6 @@ test.each([true, false])('nothing is hard to see or to reach (dark: %s)', async 
     ['xm:cmd', 'keys'],
   ] as const) {
     await tell(channel, payload)
-    const { violations } = await new AxeBuilder({ page }).setLegacyMode().analyze()
-    expect(violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')).toEqual([])
+    expect(await barriersOn(page)).toEqual([])
   }
 })

@@ -1,19 +1,17 @@
 // One browser for a file of tests of the shell's screens.
 
-import { AxeBuilder } from '@axe-core/playwright'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
+import { barriersOn } from '../../../test/barriers.ts'
 import { type Answers, type ShellOptions, shellBrowser } from '../../../test/shell-page.ts'
 
 /** What axe finds serious, in the light and in the dark. */
-async function barriersOn(page: Page) {
+async function barriersInBoth(page: Page) {
   const found: string[] = []
   for (const colorScheme of ['dark', 'light'] as const) {
     await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
     await page.locator(`html[data-theme="${colorScheme}"]`).waitFor()
-    const { violations } = await new AxeBuilder({ page }).analyze()
-    for (const { id, impact, nodes } of violations)
-      if (impact === 'serious' || impact === 'critical') found.push(...nodes.map(({ html }) => `${id}: ${html}`))
+    found.push(...(await barriersOn(page)))
   }
   return found
 }
@@ -36,7 +34,7 @@ export function screens() {
       group: (name: string) => page.getByRole('group', { name, exact: true }),
       toast: (words: string) => page.locator('.toast').getByText(words, { exact: true }).last().waitFor(),
       focused: () => page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent),
-      barriers: () => barriersOn(page),
+      barriers: () => barriersInBoth(page),
     }
   }
 }
