@@ -262,6 +262,15 @@ describe('Prepare', () => {
     expect(await said.count()).toBe(0)
   })
 
+  test('a second Enter after the last chapter is deleted leaves nothing out', async () => {
+    const page = await prepared(story(1, 2, 3))
+    await button('Delete this chapter').last().press('Enter')
+    await expect.poll(titles).toEqual(['Chapter 1', 'Chapter 2'])
+    await page.keyboard.press('Enter')
+    expect(await page.evaluate(() => document.activeElement?.matches('li:last-child > input:checked'))).toBe(true)
+    expect(await page.getByText('Left out', { exact: true }).filter({ visible: true }).count()).toBe(0)
+  })
+
   test('chapters are renamed, joined, deleted and split; a refusal costs no typed words', async () => {
     const page = await prepared(story(1, 2, 3, 4))
     await button('Rename').first().click()

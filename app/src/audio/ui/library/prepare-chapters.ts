@@ -131,7 +131,7 @@ export function chapterList(draft: Draft) {
   function draw() {
     const { chapters } = draft.view
     for (const gone of rows.splice(chapters.length)) {
-      if (gone.element.contains(document.activeElement)) rows.at(-1)?.element.querySelector('button')?.focus()
+      if (gone.element.contains(document.activeElement)) rows.at(-1)?.element.querySelector('input')?.focus()
       gone.element.remove()
     }
     if (lastTicked !== null && lastTicked >= chapters.length) lastTicked = null

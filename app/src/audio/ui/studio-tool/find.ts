@@ -12,6 +12,7 @@ import { openChapter } from './open-chapter.ts'
 import { select } from './selection.ts'
 import { lineOf, showsStudioOf, tool } from './tool-state.ts'
 
+/** So many at a time: a common word stands in thousands of sentences. */
 const MOST_ROWS = 300
 
 function rowsOf(matches: readonly Match[], choose: (match: Match) => void): Child {
@@ -26,7 +27,17 @@ function rowsOf(matches: readonly Match[], choose: (match: Match) => void): Chil
         h('span', match.text),
       ),
     )
-  return matches.length > 0 && h('ul.passages', matches.slice(0, MOST_ROWS).map(row))
+  const list = h('ul.passages')
+  const showMore = () => {
+    const shown = list.childElementCount
+    const rows = matches.slice(shown, shown + MOST_ROWS).map(row)
+    list.append(...rows)
+    if (shown) rows[0]?.querySelector('button')?.focus()
+    more.hidden = list.childElementCount >= matches.length
+  }
+  const more = btn('quiet sm', 'chevron-down', 'Show more', showMore)
+  showMore()
+  return matches.length > 0 && [list, more]
 }
 
 async function showMatch({ cid, lineId }: Match) {

@@ -405,6 +405,22 @@ describe('searching', () => {
   })
 })
 
+test('Find in the book reaches every sentence that it counts', async () => {
+  await open(0)
+  const match = (n: number) => ({ cid: book.chapters[0].id, chapter: 'One', lineId: `${n}`, text: `Number ${n}` })
+  it.answer('project.find', () => Array.from({ length: 610 }, (_, n) => match(n + 1)))
+  await it.go('find')
+  await field('A word or phrase').fill('number')
+  await press('Enter')
+  await it.page.getByText('610 sentences').waitFor()
+  const more = button('Show more')
+  await more.press('Enter')
+  expect(await button('One Number 301').evaluate(row => row === document.activeElement)).toBe(true)
+  await more.press('Enter')
+  await button('One Number 610').waitFor()
+  expect(await more.isVisible()).toBe(false)
+})
+
 test('Arabic runs from right to left, in the title and beside the text too', async () => {
   const sentence = 'كان أوسريك يعدّ العربات عند البوابة. '
   const own = await pastedBook(sentence.repeat(3))

@@ -69,6 +69,24 @@ test('keys go where the person or the suite put them, and no page takes them by 
   expect(await tab.locator('#keys').isVisible(), 'the field for pages from outside').toBe(false)
 })
 
+test('a page that has not yet heard that the keys are gone does not keep them by taking the focus', async () => {
+  const shell = await add('shell', { body: FIELD, rect: LEFT })
+  const audio = await add('audio', { body: FIELD, rect: RIGHT })
+  shell.page.focus()
+  await eventually(() => shell.frame.evaluate('document.hasFocus()')).toBe(true)
+  // Nothing that the window says reaches it any more.
+  await tab.locator('iframe[name=shell]').evaluate(frame => delete frame.dataset.here)
+  audio.page.focus()
+  await eventually(() => audio.frame.evaluate('document.hasFocus()')).toBe(true)
+  expect(await shell.frame.evaluate('second.focus(), document.hasFocus()')).toBe(true)
+  await eventually(() => shell.frame.evaluate('document.hasFocus()')).toBe(false)
+  await eventually(() => audio.frame.evaluate('document.hasFocus()')).toBe(true)
+  // And an older word of the window's that arrives only now.
+  await shell.frame.evaluate(`came = false; addEventListener('focus', () => (came = true))`)
+  await tab.evaluate(`frames.shell.postMessage({ type: 'keys', on: true }, '*')`)
+  await eventually(() => shell.frame.evaluate('came && !document.hasFocus()')).toBe(true)
+})
+
 test('F6 leads to an element that shows it, though it was pressed before or only held the focus', async () => {
   const body = '<div id="part" tabindex="-1"><button id="pressed">Pressed</button></div>'
   const shell = await add('shell', { body, rect: LEFT })

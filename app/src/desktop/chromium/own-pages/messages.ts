@@ -68,6 +68,8 @@ export type FromFrame =
   | { type: 'focus' | 'blur' }
   /** It has the focus without a press, and did not know that the keys are its own: by Tab, or a screen reader. */
   | { type: 'entered' }
+  /** It has the focus by its own doing. It may not have heard yet that the keys went elsewhere since. */
+  | { type: 'took' }
   | { type: 'press'; x: number; y: number }
   /** Something was pressed by keys, or by a screen reader. */
   | { type: 'keyed' }

@@ -85,6 +85,24 @@ test('a download moves its own bar, is paused and removed, and the keyboard stay
   expect(calls('ai.model').map(([, action]) => action)).toEqual(['download', 'remove'])
 })
 
+test('a second Enter after “Use this one” removes nothing', async () => {
+  const models = [model('Wren', { state: 'installed', active: true }), model('Heron', { state: 'installed' })]
+  const shell = await setUp(() => offer([local(models, { shown: 2 })]), {
+    'ai.model'(_ws: string, _action: string, id: string) {
+      for (const one of models) one.active = one.id === id
+      return { ok: true }
+    },
+  })
+  const { page, group, calls } = shell
+  await group('Heron').getByRole('button', { name: 'Use this one' }).press('Enter')
+  await group('Heron').getByText('In use').waitFor()
+  expect(await group('Heron').evaluate(row => row === document.activeElement)).toBe(true)
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Tab')
+  expect(await shell.focused()).toBe('Remove from this computer')
+  expect([await shell.button('Keep it').count(), calls('ai.model')]).toEqual([0, [['write', 'use', 'heron']]])
+})
+
 test('a writer for adults is asked about, and one action waits at a time', async () => {
   let answer = (_: object) => {}
   const shell = await setUp(() => offer([local([model('Rook')])]), {

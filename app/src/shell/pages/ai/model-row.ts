@@ -36,7 +36,7 @@ function actions(panel: Panel, model: ModelRow): Child {
     const title = model.keptBy ? `${model.keptBy} uses it too: remove it there` : 'Remove from this computer'
     return [
       !model.active && btn('', null, 'Use this one', send('use')),
-      iconBtn('trash-2', title, () => askRemove(panel, model), { disabled: !!model.keptBy }),
+      iconBtn('trash-2', title, () => askRemove(panel, model), { disabled: !!model.keptBy, 'data-removes': true }),
     ]
   }
   const isTooLarge = model.fits === false

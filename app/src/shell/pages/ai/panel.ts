@@ -55,13 +55,23 @@ const askAdult = () =>
 
 const marked = (box: HTMLElement, id: string) => box.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"]`)
 
-/** Rows have buttons of the same names: the keyboard stays in its own row, whatever became of its button. */
+const REMOVES = '[data-removes]'
+
+/**
+ * Rows have buttons of the same names: the keyboard stays in its own row, whatever became of its button. It never comes to
+ * the one that removes a model, since the Enter that chose it may come twice.
+ */
 function redrawInPlace(box: HTMLElement, draw: () => Child) {
   const idInFocus = () => document.activeElement?.closest<HTMLElement>('[data-id]')?.dataset.id
+  const isOnRemove = () => !!document.activeElement?.matches(REMOVES)
   const id = box.contains(document.activeElement) ? idInFocus() : undefined
+  const wasOnRemove = isOnRemove()
   QF.redraw(box, draw)
-  const place = id && id !== idInFocus() ? marked(box, id) : null
-  ;(place?.querySelector<HTMLElement>('button:enabled') ?? place)?.focus({ preventScroll: true })
+  if (!id || (id === idInFocus() && (wasOnRemove || !isOnRemove()))) return
+  const place = marked(box, id)
+  const next = place?.querySelector<HTMLElement>(`button:enabled:not(${REMOVES})`) ?? place
+  if (next && next.tabIndex < 0) next.tabIndex = -1
+  next?.focus({ preventScroll: true })
 }
 
 /** Moves one row's bar and words; false when the panel has to be read again. */

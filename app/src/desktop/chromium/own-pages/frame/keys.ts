@@ -66,14 +66,24 @@ export function followKeys(send: Send) {
   let place: { element: HTMLElement; options?: FocusOptions } | null = null
 
   HTMLElement.prototype.focus = function (options) {
-    if (hasKeys) focus.call(this, options)
-    else place = { element: this, options }
+    if (!hasKeys) {
+      place = { element: this, options }
+      return
+    }
+    const isHere = document.hasFocus()
+    focus.call(this, options)
+    if (!isHere) sayTaken()
   }
+
+  const sayTaken = () => document.hasFocus() && tellWindow({ type: 'took' })
 
   function take() {
     const wanted = place
     hasKeys = true
-    if (!document.hasFocus()) window.focus()
+    if (!document.hasFocus()) {
+      window.focus()
+      sayTaken()
+    }
     if (!wanted) return
     const { element, options } = wanted
     // Focused by a press, it shows no ring, and a browser gives it none by focusing it again.

@@ -43,6 +43,10 @@ export function focusKeys() {
 /** The keys are that frame's from now on; null: of a page from outside. */
 export function giveKeys(frame: HTMLIFrameElement | null) {
   holder = frame
+  bringBackKeys()
+}
+
+export function bringBackKeys() {
   if (!isBusy()) focusKeys()
 }
 

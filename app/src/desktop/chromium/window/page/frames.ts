@@ -34,6 +34,7 @@ export interface FrameEvents {
   here(frame: HTMLIFrameElement): void
   focusChanged(frame: HTMLIFrameElement, isIn: boolean): void
   entered(frame: HTMLIFrameElement): void
+  took(frame: HTMLIFrameElement): void
   /** In pixels of this page. */
   press(x: number, y: number): void
   /** A person works with keys or a screen reader. */
@@ -62,6 +63,8 @@ export function hearFrames(events: FrameEvents) {
         return events.focusChanged(frame, message.type === 'focus')
       case 'entered':
         return events.entered(frame)
+      case 'took':
+        return events.took(frame)
       case 'press': {
         const { left, top } = frame.getBoundingClientRect()
         return events.press(left + Number(message.x), top + Number(message.y))

@@ -1,7 +1,7 @@
 // The box at the foot of the words: what can be made now, or how far it is.
 
 import { h, icon } from '../../../kit/elements.ts'
-import { bar } from '../../../kit/rows.ts'
+import { bar, setBar } from '../../../kit/rows.ts'
 import { QF } from '../../../lib.ts'
 import { link } from '../controls.ts'
 import { artSecs, artTime } from './pace.ts'
@@ -27,6 +27,18 @@ function finishingBar(E: Editor) {
 /** Else the keys would be on the Stop of "Finish it for me" once the picture is drawn. */
 const ART = { 'data-stays': 'artwork' }
 
+const wordsOf = (E: Editor) => E.progress || 'Working…'
+
+/** A step further; false when the box has to be drawn. Drawn at each step, its Stop would be told to a listener each time. */
+export function moveOn(E: Editor, box: HTMLElement) {
+  const words = box.querySelector('.cover-working span')
+  const progress = box.querySelector<HTMLElement>('.cover-working + .bar')
+  if (!words || !progress) return false
+  words.textContent = wordsOf(E)
+  setBar(progress, E.pct)
+  return true
+}
+
 function atWork(E: Editor) {
   function stop() {
     E.stopAsked = true
@@ -36,7 +48,7 @@ function atWork(E: Editor) {
     h(
       'div.cover-working',
       icon('loader-circle', 'spin'),
-      h('span', { role: 'status' }, E.progress || 'Working…'),
+      h('span', { role: 'status', 'aria-live': E.busy === 'art' && 'off' }, wordsOf(E)),
       E.busy === 'art' && QF.btn('sm', null, 'Stop', stop, ART),
     ),
     E.busy === 'art' && bar(E.pct, 'The artwork'),

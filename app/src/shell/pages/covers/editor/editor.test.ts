@@ -224,6 +224,20 @@ test('a new title says what was typed, and the old one comes back as it was', as
   expect((await saved(doc.id)).designs.map(({ id }) => id)).toEqual(designs.map(({ id }) => id))
 })
 
+test('a drawing goes on step by step without its Stop being drawn anew, which would be told each time', async () => {
+  const { page, edit, button, send, main } = await open({ painter: true })
+  const doc = await storedCover(main)
+  const { id } = doc
+  await edit(doc)
+  await button('New artwork').press('Enter')
+  await expect.poll(() => main.drawings.asked.length).toBe(1)
+  const stop = (await button('Stop').elementHandle())!
+  await send('covers', { type: 'progress', id, text: 'Drawing: step 2 of 8', pct: 25 })
+  await page.getByText('Drawing: step 2 of 8').waitFor()
+  expect(await page.getByRole('progressbar', { name: 'The artwork' }).getAttribute('aria-valuenow')).toBe('25')
+  expect(await stop.evaluate(element => element === document.activeElement)).toBe(true)
+})
+
 test('Stop is no failure, a failure is said, and without an art model the set-up is offered', async () => {
   const { page, edit, button, toast, main } = await open({ painter: true, writer: true })
   await edit(await storedCover(main))

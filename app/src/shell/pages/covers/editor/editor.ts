@@ -7,7 +7,7 @@ import { segments } from '../../../kit/segments.ts'
 import { QF, takeTurns } from '../../../lib.ts'
 import { noteLeaving, noteOpened, UNTITLED } from '../left-empty.ts'
 import { letteringTools } from '../lettering/tools.ts'
-import { actionsBox, bookBeingFinished } from './actions-box.ts'
+import { actionsBox, bookBeingFinished, moveOn } from './actions-box.ts'
 import { fullSize } from './files.ts'
 import { ground } from './ground.ts'
 import { followKeys } from './keys.ts'
@@ -117,6 +117,7 @@ function frameOf(E: Editor, at: ReturnType<typeof layOut>) {
 
   return {
     ...{ showSide, select, setMode, paintActions },
+    paintProgress: () => void (moveOn(E, at.actions) || paintActions()),
     paintTools: () => QF.redraw(at.tools, () => toolbar(E)),
     paintSide: sidePanel(E, at.style),
     setStatus: text => at.status.replaceChildren(text || (E.artLost ? ART_LOST : '')),

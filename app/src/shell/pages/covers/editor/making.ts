@@ -169,7 +169,7 @@ export function making(E: Editor): Making {
     } else if (E.busy === 'art') {
       E.progress = message.text || 'Drawing…'
       E.pct = Math.max(E.pct, message.pct)
-      E.paintActions()
+      E.paintProgress()
     }
   }
 

@@ -197,6 +197,8 @@ export interface Editor extends CoverEditor, EditorState, Steps, Stage, WordsPan
   paintTools(): void
   paintSide(): void
   paintActions(): void
+  /** A drawing is a step further. */
+  paintProgress(): void
   /** In a narrow window, which of the two side panels shows. */
   showSide(side: Side): void
   /** Fires when the editor is left. */
