@@ -106,6 +106,14 @@ export function books(services: Services): Routes {
   const own = shelf(services)
   /** What a page of Write sent last for a chapter. */
   const last = new WeakMap<Chapter, { page: string; typed: number }>()
+  /** The changes of a chapter, and how many of them each page of Write knows. */
+  const changes = new WeakMap<Chapter, { count: number; known: Map<unknown, number> }>()
+
+  function changesOf(chapter: Chapter) {
+    const found = changes.get(chapter) ?? { count: 0, known: new Map() }
+    changes.set(chapter, found)
+    return found
+  }
 
   const chapterActions: PageActions = {
     list_meta(person, { project_id }) {
@@ -115,9 +123,11 @@ export function books(services: Services): Routes {
         chapters: book.chapters.map(({ id, chapter_number, title }) => ({ id, chapter_number, title })),
       })
     },
-    get(person, { chapter_id }) {
+    get(person, { chapter_id, page }) {
       const found = own.chapter(person, chapter_id)
       if (!found) return refuse('This chapter was not found.')
+      const { count, known } = changesOf(found.chapter)
+      if (page) known.set(page, count)
       const { id, chapter_number, title, content } = found.chapter
       return done({ chapter: { id, chapter_number, title, content } })
     },
@@ -142,7 +152,11 @@ export function books(services: Services): Routes {
         last.set(chapter, { page, typed })
       }
       const old = chapter.content
-      if (revision_source || lost(old, content) > MUCH) {
+      const made = changesOf(chapter)
+      // Written in another window or on another computer, which this page never showed.
+      const isUnseen = (made.known.get(page) ?? made.count) < made.count
+      made.known.set(page, ++made.count)
+      if (revision_source || lost(old, content) > (isUnseen ? 0 : MUCH)) {
         chapter.revisions.unshift({ content: old, source: text(revision_source) || 'edit', at: Date.now() })
         chapter.revisions.length = Math.min(chapter.revisions.length, MOST_REVISIONS)
       }

@@ -113,6 +113,14 @@ test('a save keeps what is being typed in Write, and its changes stay too', asyn
   await expect.poll(() => inPage('write', 'document.activeElement.id')).toBe('chapterText')
   await suite.window.keyboard.type(' Now.')
   await expect.poll(() => chapter.content).toBe('She saw the boat. Last words. Now.')
+
+  // Whoever plans meanwhile goes on planning.
+  await suite.type('write', '#xtPlotNotesField', 'The boat ')
+  await inPage('write', 'void (window.wasHere = true)')
+  await suite.window.keyboard.press('F5')
+  await expect.poll(() => inPage('write', 'window.wasHere ?? document.activeElement.id')).toBe('xtPlotNotesField')
+  await suite.window.keyboard.type('sinks.')
+  await expect.poll(() => tide.notes).toBe('The boat sinks.')
 }, 60_000)
 
 test('words that the site refuses stay in Write, whatever becomes of a save', async () => {

@@ -91,6 +91,20 @@ test('another page of Write does not take the place of words that the site refus
   expect(hasWords('Not taken yet.')).toBe(true)
 })
 
+test('nor does a link on the page itself, nor the page anew', async () => {
+  await write('Not taken either.')
+  troubles.push({ ...REFUSED })
+  await suite.press('write', 'a', 'Export')
+  await suite.sees('write', '#saved', 'Not saved')
+  await suite.window.keyboard.press('F5')
+  expect(await suite.dialogs.message('Stay')).toContain('Write couldn’t save your last changes')
+  expect(await suite.inPage('write', 'chapterText.value')).toContain('Not taken either.')
+  troubles.length = 0
+  await suite.press('write', 'a', 'Export')
+  await suite.sees('write', 'button', 'Download as text')
+  expect(hasWords('Not taken either.')).toBe(true)
+})
+
 test('nor of words that are still on their way', async () => {
   await suite.ask('nav.open', 'write', { path: `/dashboard/write.php?id=${book().id}`, fresh: true })
   await suite.sees('write', '#chapterText')

@@ -1,4 +1,6 @@
-import { type ErrorFlags, messageOf, PersonError } from '../../common/errors.ts'
+import { type ErrorFlags, isDiskFull, messageOf, PersonError } from '../../common/errors.ts'
+
+export { isDiskFull }
 
 interface Details extends ErrorFlags {
   code?: string
@@ -32,8 +34,6 @@ export const notPutTogether = (details: Details) =>
 /** The same, told of anything but sound. */
 export const fullDisk = (cause?: unknown) =>
   new PersonError('The disk is full. Free some space, then try again.', { code: 'disk_full', cause })
-
-export const isDiskFull = (error: unknown) => (error as NodeJS.ErrnoException | null)?.code === 'ENOSPC'
 
 /** The failure as the person reads it: the system's own words go to the log. */
 export function soundFailure(error: unknown) {

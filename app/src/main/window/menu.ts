@@ -13,6 +13,7 @@ const STUDIOS: readonly [label: string, ws: Workspace][] = [
 ]
 
 export function buildMenu(ctx: Context) {
+  const { api } = ctx
   const { companyUrl, COMPANY_SITE, PRODUCT } = ctx.config
   const isMac = ctx.app.platform === 'darwin'
   const go = (route: Route) => () => ctx.send('go', route)
@@ -48,8 +49,8 @@ export function buildMenu(ctx: Context) {
     separator,
     { label: 'Show or Hide Sidebar', shortcut: 'Mod+B', action: () => ctx.send('cmd', 'sidebar') },
     separator,
-    // Not Ctrl+R: the audiobook studio records a line again with it.
-    { label: 'Reload', shortcut: 'F5', action: () => frontPage(ctx)?.reload() },
+    // Not Ctrl+R: the audiobook studio records a line again with it. A page from outside saves first.
+    { label: 'Reload', shortcut: 'F5', action: () => (ctx.studio ? api['nav.reload']?.() : frontPage(ctx)?.reload()) },
     { role: 'togglefullscreen' },
     ...(process.env.QF_DEVTOOLS
       ? [{ label: 'Developer Tools', shortcut: 'F12', action: () => frontPage(ctx)?.openDevTools() }]

@@ -18,6 +18,9 @@ const LONGEST_SAVE = 30_000
 /** Characters by which the caret's place is known again, and by which changes may have moved it. */
 const BEFORE = 40
 const MOVED = 500
+/** The fields that people write in. */
+const IN_CHAPTER = '#chapterTitle, #chapterText'
+const OF_BOOK = '#bookTitle, #xtPlotNotesField'
 /** In a new book's address: the AI is to begin it. */
 const BEGIN = '#begin'
 
@@ -60,7 +63,8 @@ function writePage(project_id: number) {
   let timer = 0
   let chapters: ChapterLine[] = []
   let current: ChapterLine | null = null
-  let asked: ChapterLine | null = null
+  /** Counts what decides which chapter is shown: choosing one, and typing on in the one that is there. */
+  let turn = 0
   /** The chapter that the AI is writing in. */
   let growing = 0
   /** Under this name the tab keeps which chapter is open: the suite loads the page again when its AI changes. */
@@ -90,8 +94,11 @@ function writePage(project_id: number) {
     for (const [what, make] of changes) sending.set(what, make)
     const requests = changes.map(([, make]) => make())
     const how = { keepalive: isLast && outlive(requests), signal: AbortSignal.timeout(LONGEST_SAVE) }
+    const calls = requests.map(request => call(...request, how))
+    // An older title that is still on its way would take the next one's place.
+    await Promise.allSettled(calls)
     try {
-      await Promise.all(requests.map(request => call(...request, how)))
+      await Promise.all(calls)
       if (!waiting.size) $('saved').textContent = 'Saved'
     } catch (error) {
       for (const [what, make] of changes) if (!waiting.has(what)) waiting.set(what, make)
@@ -148,29 +155,38 @@ function writePage(project_id: number) {
   }
 
   async function open(chapter: ChapterLine) {
-    asked = chapter
+    const mine = ++turn
     await save()
-    const { chapter: whole } = await call('chapters', { action: 'get', chapter_id: chapter.id })
-    // Another one was chosen meanwhile.
-    if (asked !== chapter) return
+    // Asked for now: by the time the site answers, a later try may have saved it.
+    const [, unsent] = waiting.get(`text ${chapter.id}`)?.() ?? []
+    const { chapter: whole } = await call('chapters', { action: 'get', chapter_id: chapter.id, page })
+    // Another one was chosen meanwhile, or the rest of a word would stand in this one.
+    if (mine !== turn) return
+    const isElsewhere = document.activeElement?.matches(OF_BOOK)
     current = chapter
     sessionStorage.setItem(OPEN, String(chapter.id))
     takeNewBoxes()
     title.value = chapter.title
-    const [, unsent] = waiting.get(`text ${chapter.id}`)?.() ?? []
     text.value = String(unsent?.content ?? (whole as Json).content)
     text.readOnly = chapter.id === growing
     editor.hidden = false
     count()
     list()
-    text.focus()
+    if (!isElsewhere) text.focus()
     text.setSelectionRange(0, 0)
     text.scrollTop = 0
   }
 
+  /** Where the person types: a question over the page takes the focus from it. */
+  let field = text.id
+  document.addEventListener('focusin', ({ target }) => {
+    if ((target as Element).matches(`${IN_CHAPTER}, ${OF_BOOK}`)) field = (target as Element).id
+  })
+
   function keepCaret() {
-    const at = text.selectionStart
-    sessionStorage.setItem(CARET, JSON.stringify({ at, before: text.value.slice(Math.max(0, at - BEFORE), at) }))
+    const { value, selectionStart } = $<HTMLTextAreaElement>(field)
+    const before = value.slice(Math.max(0, selectionStart - BEFORE), selectionStart)
+    sessionStorage.setItem(CARET, JSON.stringify({ field, at: selectionStart, before }))
   }
 
   /** After the page was loaded again, whoever writes on does so where they were, though changes moved the place. */
@@ -178,19 +194,21 @@ function writePage(project_id: number) {
     const kept = sessionStorage.getItem(CARET)
     const [how] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
     if (!kept || how?.type !== 'reload') return
-    const { at, before } = JSON.parse(kept) as { at: number; before: string }
-    const isThere = text.value.slice(0, at).endsWith(before)
-    const found = isThere ? -1 : text.value.lastIndexOf(before, at + MOVED)
+    const { field, at, before } = JSON.parse(kept) as { field: string; at: number; before: string }
+    const box = $<HTMLTextAreaElement>(field)
+    const isThere = box.value.slice(0, at).endsWith(before)
+    const found = isThere ? -1 : box.value.lastIndexOf(before, at + MOVED)
     const now = found < 0 ? at : found + before.length
     // Only with the focus taken anew does the page show the place.
-    text.blur()
-    text.setSelectionRange(now, now)
-    text.focus()
+    box.blur()
+    box.setSelectionRange(now, now)
+    box.focus()
   }
 
   async function add() {
     const { chapter } = await call('chapters', { action: 'add', project_id })
     chapters.push(chapter as ChapterLine)
+    list()
     await open(chapters.at(-1)!)
   }
 
@@ -210,6 +228,7 @@ function writePage(project_id: number) {
     ])
   }
   editor.addEventListener('input', ({ target }) => {
+    turn++
     if (target === text) textTyped()
     if (target === title) titleTyped()
   })
@@ -282,12 +301,20 @@ function writePage(project_id: number) {
     event.preventDefault()
     open(next).catch(tell)
   })
+  // The next page would show the book without what is still on its way, and what was refused would be lost.
+  document.addEventListener('click', event => {
+    const link = (event.target as Element).closest('a')
+    if (!link || event.ctrlKey || event.metaKey || event.shiftKey || !(waiting.size || sending.size)) return
+    event.preventDefault()
+    void save().then(() => !waiting.size && link.click())
+  })
   window.addEventListener('pagehide', () => {
-    keepCaret()
     void save(true)
+    keepCaret()
   })
 
-  call('chapters', { action: 'list_meta', project_id }).then(async answer => {
+  async function begin() {
+    const answer = await call('chapters', { action: 'list_meta', project_id })
     chapters = answer.chapters as ChapterLine[]
     list()
     $<HTMLButtonElement>('addChapter').disabled = false
@@ -297,7 +324,8 @@ function writePage(project_id: number) {
     if (location.hash !== BEGIN) return ai.rejoin()
     history.replaceState(null, '', location.search)
     return ai.start('begin', chapters[0].id, 0)
-  })
+  }
+  begin().catch(tell)
 }
 
 Object.assign(window, { xtWriteStudioPayload: payload })

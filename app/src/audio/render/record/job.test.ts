@@ -512,6 +512,26 @@ describe('what the voices are asked', () => {
     expect(made.statuses()).toBe('ok ok new')
   })
 
+  test('an online service is paid for no words that were taken out meanwhile', async () => {
+    const said: string[] = []
+    const made = book(
+      sentences(4),
+      { engine: 'service:openai', voices: { narrator: 'openai:alloy' } as Settings['voices'] },
+      {
+        checkAvailable: () => false,
+        services: {
+          async speak(_id, { text, out }) {
+            if (said.push(text) === 1) for (const at of [2, 1]) made.project.editParagraph(made.chapter.id, at, '')
+            writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
+            return 1
+          },
+        },
+      },
+    )
+    expect((await made.record()).state).toBe('done')
+    expect(said).toEqual([sentence(0), sentence(3)])
+  })
+
   test('the listen-back is told the names to expect', async () => {
     const { record, sent, project } = book([
       'The boat of Ysolde lay with Ysolde’s nets, and Tamsin slept. “Come,” Bram said; then Bram left. And I’m sure I’m right.',

@@ -164,15 +164,32 @@ test('a full graphics card gets two more tries at the end of the queue', async (
   expect(recorder.failedList()).toMatchObject([{ cid: 'a', error: 'Full.', memory: true }])
 })
 
-test('on a full disk the rest of the queue waits, and is there when it goes on', async () => {
-  const { recorder, stored, events, end } = queue()
-  for (const cid of ['a', 'b', 'c']) recorder.add(chapter(cid))
-  await end('a', Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' }))
-  expect(stored()).toMatchObject({ paused: true, jobs: [{ cid: 'b' }, { cid: 'c' }], failed: [{ cid: 'a' }] })
-  expect([recorder.running, events.includes('b running')]).toEqual([null, false])
-  recorder.resume()
-  expect(recorder.running).toMatchObject({ cid: 'b' })
-})
+test.each([
+  [
+    'full',
+    Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' }),
+    true,
+    /disk is full/,
+  ],
+  [
+    'taken away',
+    new Error('ENOENT: no such file or directory, mkdir'),
+    false,
+    /^The audiobook’s folder can’t be reached/,
+  ],
+])(
+  'on a disk that is %s the rest of the queue waits, and is there when it goes on',
+  async (_, error, isThere, told) => {
+    const { recorder, stored, events, end } = queue({ canKeep: () => isThere })
+    for (const cid of ['a', 'b', 'c']) recorder.add(chapter(cid))
+    await end('a', error)
+    expect(stored()).toMatchObject({ paused: true, jobs: [{ cid: 'b' }, { cid: 'c' }], failed: [{ cid: 'a' }] })
+    expect(recorder.failedList()[0].error).toMatch(told)
+    expect([recorder.running, events.includes('b running')]).toEqual([null, false])
+    recorder.resume()
+    expect(recorder.running).toMatchObject({ cid: 'b' })
+  },
+)
 
 test('failed chapters are kept, once each and twenty at most, until they are recorded', async () => {
   const { recorder, stored, end } = queue()

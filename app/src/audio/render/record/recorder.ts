@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { EventEmitter } from 'node:events'
-import { isCancelled, messageOf, stopped } from '../../../common/errors.ts'
+import { isCancelled, messageOf, PersonError, stopped } from '../../../common/errors.ts'
 import { AGAIN_MS, disturbance, PATIENCE_MS } from '../../../common/patience.ts'
 import { sleep } from '../../../common/time.ts'
 import type { Project } from '../../book/project/project.ts'
@@ -41,6 +41,15 @@ const newJobId = () =>
     .padStart(4, '0')}`
 
 const sameChapter = (a: JobRequest, b: JobRequest) => a.pid === b.pid && a.cid === b.cid
+
+const noFolder = (cause: unknown) =>
+  new PersonError(
+    'The audiobook’s folder can’t be reached or written to. If it is on another disk, connect that first.',
+    {
+      code: 'no_folder',
+      cause,
+    },
+  )
 
 const WAITING = { offline: 'Waiting for the connection', busy: 'Waiting for the voice service' }
 
@@ -216,7 +225,7 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
       job.state = job.cancel ? 'stopped' : 'done'
     } catch (error) {
       job.state = job.cancel || isCancelled(error) ? 'stopped' : 'failed'
-      const failure = isDiskFull(error) ? soundFailure(error) : error
+      const failure = isDiskFull(error) ? soundFailure(error) : this.isAway() ? noFolder(error) : error
       job.error = messageOf(failure)
       job.memory = (error as { memory?: unknown }).memory === true
       if (job.state === 'failed' && !this.closing) this.tellFailure(job, failure)
@@ -238,11 +247,18 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     setImmediate(() => this.kick())
   }
 
+  /** Nothing that waits could be recorded now. */
+  private isAway() {
+    const { canKeep } = this.options
+    return !!canKeep && !this.jobs.some(({ pid }) => canKeep(pid))
+  }
+
   private tellFailure(job: RecordingJob, error: unknown) {
-    const { trace, code } = error as { trace?: unknown; code?: unknown }
-    this.logger.log('warn', 'recorder', `Job failed: ${job.error}${trace ? `\n${trace}` : ''}`)
+    const { trace, code, cause } = error as { trace?: unknown; code?: unknown; cause?: unknown }
+    const why = code === 'no_folder' ? messageOf(cause) : trace
+    this.logger.log('warn', 'recorder', `Job failed: ${job.error}${why ? `\n${why}` : ''}`)
     // The others would fail one after another, each with a sentence that may be paid for.
-    if (code === 'disk_full' && this.jobs.length > 1) this.pause()
+    if ((code === 'disk_full' || code === 'no_folder') && this.jobs.length > 1) this.pause()
     this.tell('error', { job, error: job.error ?? '', memory: job.memory === true })
   }
 

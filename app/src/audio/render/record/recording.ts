@@ -95,6 +95,8 @@ export interface RecorderOptions {
   /** Whether takes can be listened to. */
   checkAvailable?: (engineId: string) => boolean
   held?: (job: RecordingJob) => boolean
+  /** False while a book's folder isn't there or can't be written to, as on a disk that was taken away. */
+  canKeep?: (pid: string) => boolean
   dials?: (project: Project) => Promise<Record<string, number>>
 }
 

@@ -87,11 +87,14 @@ function prepare(
   return lines.map((line): Sent => {
     const spec = project.lineSpec(line)
     const n = Math.max(-1, ...line.takes.map(take => take.n)) + 1
+    const file = project.takePath(chapter.id, line, n)
+    // A run that was cut off may have left sound there that no take tells of.
+    rmSync(file, { force: true })
     return {
       line,
       spec,
       n,
-      file: project.takePath(chapter.id, line, n),
+      file,
       seed: round * SEED_STEP + n + Math.trunc(spec.style.seedShift ?? 0),
       dial: positive(dials?.[spec.voice ?? '']) || 1,
     }
@@ -101,16 +104,21 @@ function prepare(
 async function speakOnline(
   booth: Booth,
   project: Project,
+  chapter: Chapter,
+  lines: readonly Line[],
   engineId: string,
-  sent: readonly Sent[],
   options: SpeakOptions,
 ) {
   const { services } = booth.options
   if (!services) throw new PersonError('Online voices are not set up.')
-  const { job, keep, refused, onProgress } = options
+  const { job, round, keep, refused, onProgress } = options
   const all: Spoken[] = []
-  for (const each of sent) {
+  for (const { id } of lines) {
     if (job.cancel) throw stopped()
+    // As it is when its turn comes: words that were changed or taken out meanwhile would be paid for in vain.
+    const now = chapter.lines.find(line => line.id === id)
+    if (!now) continue
+    const [each] = prepare(project, chapter, [now], round, {})
     const { spoken: text, voice, speed, style } = each.spec
     const { lang } = project.data.settings
     const line = { text, voice, speed, style, register: register(project.data), lang, out: each.file }
@@ -123,7 +131,7 @@ async function speakOnline(
       continue
     }
     secs ||= lengthOf(each.file)
-    const spoken = { ...each, dial: 1, secs, flow: false, reply: false }
+    const spoken = { ...each, secs, flow: false, reply: false }
     all.push(spoken)
     keep?.(spoken)
     onProgress(all.length)
@@ -235,10 +243,8 @@ export async function speak(
 ): Promise<Spoken[]> {
   const { job, round, keep, onProgress } = options
   mkdirSync(project.audioDir(chapter.id), { recursive: true })
+  if (engineId.startsWith('service:')) return speakOnline(booth, project, chapter, lines, engineId, options)
   const sent = prepare(project, chapter, lines, round, job.dials)
-  // A run that was cut off may have left sound there that no take tells of.
-  for (const { file } of sent) rmSync(file, { force: true })
-  if (engineId.startsWith('service:')) return speakOnline(booth, project, engineId, sent, options)
   const engine = LOCAL.find(({ id }) => id === engineId)
   if (!engine) throw new PersonError('Unknown voice engine.')
 

@@ -1,5 +1,6 @@
 // The studio's one recorder: what it is given, and what follows from its news.
 
+import { accessSync, constants } from 'node:fs'
 import { basename, join } from 'node:path'
 import { messageOf } from '../../../common/errors.ts'
 import { tempo } from '../../render/export/index.ts'
@@ -26,6 +27,15 @@ function afterJob(studio: StudioCore, job: RecordingJob) {
   summary(studio, job.pid).catch(() => {})
 }
 
+function canWrite(file: string) {
+  try {
+    accessSync(file, constants.W_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
 export function makeRecorder(studio: StudioCore) {
   const recorder = new Recorder({
     engine: {
@@ -48,6 +58,7 @@ export function makeRecorder(studio: StudioCore) {
       }
     },
     held: job => reviewHolds(studio, job),
+    canKeep: pid => canWrite(join(studio.paths.projects, pid, 'project.json')),
     dials: ({ dir }) => bookDials(studio, openBook(studio, basename(dir))),
   })
   recorder.on('job', news => {
