@@ -43,4 +43,6 @@ test('Chinese is told apart by its letters', () => {
   expect([taiwan, SAMPLES.zh, SAMPLES.ja].map(text => bookTag([chapter(text)]))).toEqual(['zh-Hant', 'zh', 'ja'])
   // A word of Japanese makes no Japanese of it.
   expect(bookTag([chapter(taiwan), `${chapter(taiwan)}「さようなら。」`])).toBe('zh-Hant')
+  const cast = '山田太郎、高校二年生。野球部の主将。鈴木花子、同級生、新聞部の部長。'
+  expect(bookTag([chapter(cast), chapter(SAMPLES.ja)])).toBe('ja')
 })

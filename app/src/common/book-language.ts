@@ -48,7 +48,7 @@ const LEAST_LETTERS = 100
 const MOST_OF = 0.8
 const LEAST_WORDS = 60
 /** Japanese has far more, while a Chinese story may quote さようなら. */
-const LEAST_HIRAGANA = 0.1
+const LEAST_HIRAGANA = 0.05
 /** In running text they are a third of all words. */
 const SHARE = 0.2
 const LEAD = 1.25
@@ -86,15 +86,19 @@ export function placesThrough<Chapter>(chapters: readonly Chapter[]) {
   return Array.from({ length: Math.min(PLACES, chapters.length) }, (_, n) => chapters[Math.round(n * step)])
 }
 
+/** What places all through a book tell, each by itself: nothing where they are too short. */
+export const languagesIn = (chapters: readonly string[]) => [
+  ...new Set(placesThrough(chapters).map(languageRead).filter(Boolean)),
+]
+
 /**
- * Of a whole book, from places all through it: '' unless all that tell a language tell the same one. Where none is long
- * enough, as poems are, they tell it together.
+ * Of a whole book: '' unless all places that tell a language tell the same one. Where none is long enough, as poems are,
+ * they tell it together.
  */
 export function bookLanguage(chapters: readonly string[]) {
-  const places = placesThrough(chapters)
-  const told = new Set(places.map(languageRead).filter(Boolean))
-  if (!told.size) return languageRead(places.join('\n'))
-  return told.size === 1 ? [...told][0] : ''
+  const [language, ...others] = languagesIn(chapters)
+  if (!language) return languageRead(placesThrough(chapters).join('\n'))
+  return others.length ? '' : language
 }
 
 const TRADITIONAL = /[這個們來說時會沒過還對開關國學長門問見東車馬]/gu

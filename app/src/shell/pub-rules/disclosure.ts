@@ -187,7 +187,8 @@ const isFactual = (category: string) => FACTUAL.has(kindOf(category)) || kindOf(
 /** Nouns alone: "biographical" is said of novels. */
 const TRUE_STORY = /m[ée]moir|biogra(?:phy|phies?|f[ií]as?|fie?)\b|\bnon-?\s?fiction/i
 /** "Ottoman history", "A history of tar"; an alternate or a secret one is made up. */
-const HISTORY = /^(?!.*\b(?:alt|alternat(?:e|ive)|counterfactual|secret)\b)(?:[\p{L}-]+ ){0,2}history(?: of .+)?$/iu
+const HISTORY =
+  /^(?!.*\b(?:alt|alternat(?:e|ive)|counterfactual|secret|future|fantasy)\b)(?:[\p{L}-]+ ){0,2}history(?: of .+)?$/iu
 const MADE_UP = /novel|\brom[aá]n(?:zo)?\b|romanc|(?<!\bnon[-\s]?)\bfiction/i
 
 /** Whether the author files the book under nothing but facts, as a cookbook, or under poems. Until then its genre tells. */

@@ -256,6 +256,7 @@ describe('what is said about AI', () => {
     ['History', [], false],
     ['Ottoman history', [], false],
     ['Alternate history', [], true],
+    ['Future history', [], true],
     ['Historical', [], true],
     ['Travel', [], false],
     ['Memoir', ['FICTION / Literary'], true],

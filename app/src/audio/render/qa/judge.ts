@@ -146,8 +146,11 @@ function isInOtherLetters(text: string) {
 /** The listen-back writes figures and short forms for what was said in full, as the voice was told: "$2 million". */
 function compareTake(row: Row) {
   const heard = row.m?.heard
-  if (typeof heard === 'string' && OTHER_LETTERS.test(row.lang ?? '') && isInOtherLetters(givenText(row)))
-    return compareLetters(givenText(row), heard)
+  if (typeof heard === 'string' && OTHER_LETTERS.test(row.lang ?? '') && isInOtherLetters(givenText(row))) {
+    const inLetters = compareLetters(givenText(row), heard)
+    // A short line passes there whatever was heard. In silence its name is missed below.
+    if (inLetters.wrong.length || /[\p{L}\p{N}]/u.test(heard)) return inLetters
+  }
   const asWritten = compare(givenText(row), heard, row.lang)
   if (!asWritten.wrong.length) return asWritten
   const inFull = compare(givenText(row), spoken(heard, { lang: row.lang }), row.lang)

@@ -178,6 +178,12 @@ describe('judging a take', () => {
       [],
     ],
     [
+      'silence for a short line with a name',
+      { heard: '' },
+      { text: 'Jason低聲說。', lang: 'zh' },
+      ['Words don’t match (0%): heard “(nothing)” for “jason”'],
+    ],
+    [
       'English in a Chinese book that was not said',
       { heard: '謝謝' },
       { text: '“The keeper climbed the stairs,”他說。', lang: 'zh' },

@@ -22,8 +22,12 @@ const person = (name: string, gender: Gender = 'neutral', told = 0) => ({ key: n
 test.each([
   [person('Mrs. Bennet'), person('Miss Bennet'), 1, 0, 'two named people'],
   [person('Holmes'), person('Sherlock Holmes'), 9, 0, null],
+  [person('Herr Pötter'), person('Kalle Pötter'), 9, 0, null],
+  [person('Herr Pötter'), person('Frau Pötter'), 9, 0, 'two named people'],
   [person('晚晴'), person('蘇晚晴'), 9, 0, null],
   [person('葉知秋'), person('晚晴'), 9, 0, 'two named people'],
+  [person('老闆'), person('老闆娘'), 9, 0, 'two named people'],
+  [person('母親'), person('張三的母親'), 9, 0, 'two named people'],
   [person('The Mother', 'female'), person('Mr. Bennet', 'male'), 1, 0, 'a man and a woman'],
   [person('The Cook'), person('The Captain'), 1, 0, 'two different roles'],
   [person('The Man'), person('Tom'), 3, 0, 'a different “The Man” in many chapters'],

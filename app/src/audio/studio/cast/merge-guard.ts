@@ -10,7 +10,7 @@ export const GENERIC_RX =
 export const GROUP_RX =
   /\b(?:crowd|people|men|women|voices|others|everyone|everybody|all|soldiers|guards|villagers|children|boys|girls|chorus|audience|mob|group|the two|both|several|students|sailors|servants)\b/i
 
-const HONORIFIC = /^(?:mr|mrs|miss|ms|dr|sir|lady|lord|colonel|captain|mme|madame)$/
+const HONORIFIC = /^(?:mr|mrs|miss|ms|dr|sir|lady|lord|colonel|captain|mme|madame|herr|frau|fräulein)$/
 
 export interface Person {
   key: string
@@ -38,9 +38,9 @@ function partsOf({ name }: Person) {
   return { title: HONORIFIC.test(words[0] ?? '') ? words[0] : '', words: words.filter(word => !HONORIFIC.test(word)) }
 }
 
-/** No blank parts the names of 蘇晚晴, who is called 晚晴. */
+/** No blank parts the names of 蘇晚晴, who is called 晚晴. But 老闆娘 is the wife of 老闆, and 張三的母親 the mother of 張三. */
 const holds = (long: string, short: string) =>
-  long === short || (short.length > 1 && hasSquareLetters(short) && long.includes(short))
+  long === short || (short.length > 1 && hasSquareLetters(short) && long.endsWith(short) && !/[的の]/.test(long))
 
 /** "Holmes" and "Sherlock Holmes" are one name; "Mrs. Bennet" and "Miss Bennet" are two. */
 function haveOneName(one: Person, other: Person) {

@@ -56,6 +56,7 @@ test.each([
   ['with an English foreword', [long(ENGLISH), long(FRENCH), long(FRENCH)]],
   ['in two languages, a chapter each', [long(ENGLISH), long(FRENCH), long(ENGLISH)]],
   ['in two languages, a paragraph each', [long(`${ENGLISH}\n\n${FRENCH} ${FRENCH}`)]],
+  ['in two languages, a short chapter each', [ENGLISH, FRENCH, ENGLISH, FRENCH, ENGLISH]],
   ['of a few words', ['The End of the Sea']],
 ])('a book %s stays French', async (_, texts) => {
   const first = testStudio()

@@ -2,7 +2,7 @@
 // They have their own again. Each chapter follows when it is read, and nothing that is recorded is to be recorded again
 // (`bringUpToDate` in book/project/project.ts).
 
-import { bookLanguage, placesThrough } from '../../../common/book-language.ts'
+import { languagesIn, placesThrough } from '../../../common/book-language.ts'
 import { messageOf } from '../../../common/errors.ts'
 import { readChapter } from '../../book/project/project-read.ts'
 import type { StudioCore } from '../core.ts'
@@ -14,7 +14,9 @@ const LETTERS = 8000
 function languageOf(book: Book) {
   const { chapters } = book.data
   const places = placesThrough(chapters).map(({ id }) => readChapter(book.chapterFile(id), id)?.paragraphs ?? [])
-  return bookLanguage(places.map(paragraphs => paragraphs.join('\n').slice(0, LETTERS)))
+  const [language = '', ...others] = languagesIn(places.map(paragraphs => paragraphs.join('\n').slice(0, LETTERS)))
+  // Short chapters that only tell it together are too little to go against what the author may have chosen.
+  return others.length ? '' : language
 }
 
 const isForeign = ({ data: { settings, source } }: Book) =>

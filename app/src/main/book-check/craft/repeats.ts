@@ -64,8 +64,8 @@ function offerMarkup(draft: Draft, chapter: number, { at, text }: Piece, hasNote
   const piece = trimmed({ at: from, text: text.slice(from, Math.max(sentence.end - at, stray + 1)) })
   const quote = piece.text
   if (!quote || quote.length > LONGEST_MARKUP) return
-  // One that touches no word may be a sign: "3 * 4", "a star (*)", "Lady M*".
-  const isSign = /(?:^|[\s("“‘]| \p{Lu})\*[\s)"”’]$/u.test(text.slice(Math.max(0, stray - 2), stray + 2))
+  // One that touches no word may be a sign: "3 * 4", "2*3", "a star (*)", "Lady M*".
+  const isSign = /(?:(?:^|[\s("“‘]| \p{Lu})\*[\s)"”’]|\d\*\d)$/u.test(text.slice(Math.max(0, stray - 2), stray + 2))
   const fix = isSign ? '' : quote.slice(0, stray - piece.at) + quote.slice(stray - piece.at + 1)
   const place = at + text.indexOf(quote)
   draft.keepOff(chapter, place, place + quote.length)

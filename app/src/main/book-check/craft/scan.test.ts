@@ -56,6 +56,9 @@ test('names in Latin letters belong to a book in any script, and only the foreig
   expect(reasons('他感到一陣relief，然後走了。', chinese)).toEqual(['“relief”'])
   expect(reasons('「사랑해。」她說。', chinese)).toEqual(['“사랑해”'])
   expect(reasons('「사랑해。」她說。\n'.repeat(3), chinese)).toEqual([])
+  const korean = '비가 밤새 내렸고 아무도 잠들지 못했다.\n'.repeat(300)
+  expect(reasons('그는 TV를 켜고 love를 말했다.', korean)).toEqual(['“love”'])
+  expect(reasons('She took the lamp 的 left.\n'.repeat(3), filler(900))).toEqual(['“的”', '“的”', '“的”'])
   const russian = 'Дождь шёл всю ночь, и никто не спал.\n'.repeat(300)
   expect(reasons('Она написала в WhatsApp.', russian)).toEqual([])
   // The first letter is a Latin H.
@@ -67,6 +70,7 @@ test.each([
   ['**Bold** text.', []],
   ['*Bold** text.', ['*Bold* text.']],
   ['He left. The *tide came in. She ran.', ['The tide came in.']],
+  ['The hatch was 80*50, he said.', ['']],
   ['The *tide* came *in*.\n* * *\nA d**n lie, you b*d man.', []],
 ])('a stray asterisk in %j', (text, fixes) => expect(changes('markup', text)).toEqual(fixes))
 

@@ -13,7 +13,8 @@ const SCRIPTS: [string, RegExp][] = [
   ['Devanagari', /\p{Script=Devanagari}/u],
 ]
 const LATIN = 0
-const UNSPACED = new Set(['Thai', 'Chinese or Japanese'])
+/** Where a foreign word has others written on to it: TV를. */
+const UNSPACED = new Set(['Thai', 'Chinese or Japanese', 'Korean'])
 const OTHER = SCRIPTS.length
 const NO_LETTER = OTHER + 1
 
@@ -63,6 +64,10 @@ const together = SCRIPTS.map(([, { source }]) => new RegExp(`(?:${source})+`, 'u
 
 /** A word that comes back, such as what is written over a door, is the author's own. */
 const MEANT = 3
+/** But nobody means these alone, and a model slips into them again and again. */
+const LITTLE = new Set(
+  '的 了 是 在 和 也 就 都 и в на не но что как это the and of to in is was with but that'.split(' '),
+)
 
 interface Stray {
   chapter: number
@@ -74,7 +79,7 @@ interface Stray {
 /** OK, LINE and T恤 are written so in every script, but a Latin H that begins a Russian word only looks right. */
 function isMeant({ word, script }: Stray, times: number) {
   const isWhole = together[script].exec(word)![0] === word
-  return isWhole && (times >= MEANT || (script === LATIN && /\p{Lu}/u.test(word)))
+  return isWhole && ((times >= MEANT && !LITTLE.has(word)) || (script === LATIN && /\p{Lu}/u.test(word)))
 }
 
 /** Letters of another script in the middle of the book's own. */

@@ -5,11 +5,11 @@ import { filled, isEnglish as inEnglish, phrasesIn } from '../../../common/book-
 import { isRtl } from '../../../common/every-script.ts'
 import { type Picture, picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
+import { withHeldMarks } from '../../../common/set-apart.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { type EpubPackage, navigation, ncx, packageDocument } from './epub-package.ts'
 import { CHINESE_STYLE, EPUB_STYLE, RTL_STYLE } from './epub-style.ts'
 import { withOpening } from './opening.ts'
-import { withHeldMarks } from './set-apart.ts'
 import { type Block, blocks, countWords, langTag, oneLine, paragraphs, type Run, textChapters } from './text.ts'
 
 const CONTAINER = `<?xml version="1.0" encoding="utf-8"?>
@@ -213,7 +213,7 @@ ${top}${head(chapter.label, `h-${n}`)}${story(withOpening(blocks(chapter.text)))
     listed(id, heading)
   }
   if (bio.length) {
-    const about = body(bio, first => (first ? 'first' : 'plain'), scene)
+    const about = body(bio, () => 'first', scene)
     closing('about', phrases.about, ask.length ? `${about}\n<p class="scene">* * *</p>\n${story(ask)}` : about)
   } else if (ask.length) closing('thanks', phrases.thanks, unindented(ask))
 

@@ -81,6 +81,10 @@ test('a letter whose marks the face lacks is set without them, and said', async 
   const { bytes, missing } = await interior(story('They cried it from the walls, ἡ Πόλις ἑάλω, and τῆς Πόλεως.'))
   expect(await ask('pdftotext', bytes, '-')).toContain('η Πόλις εάλω, and τής Πόλεως.')
   expect(missing).toMatchObject({ count: 0, chars: ['ἡ (set as η)', 'ἑ (set as ε)', 'ῆ (set as ή)'] })
+  // What is gone is told first.
+  expect((await interior(story('ἀ ἁ ἂ ἃ ἄ ἅ ἐ ἑ ἒ ἓ ἔ ἕ ש'))).missing.chars[0]).toBe('ש')
+  // Signs would say the opposite.
+  expect((await interior(story('Nine ≮ two.'))).missing.chars).toEqual(['≮'])
 })
 
 test('a picture that the face cannot set leaves no hole before the mark after it', async () => {

@@ -1,8 +1,8 @@
+import { CLOSING_MARK, OPENING_MARKS } from '../../../common/set-apart.ts'
 import type { Cut, Face } from './face.ts'
 import type { Hyphenate } from './hyphenate.ts'
 import { kept, remembering } from './kept.ts'
 import { withoutHoles } from './missing.ts'
-import { CLOSING_MARK, OPENING_MARKS } from './set-apart.ts'
 import type { Run } from './text.ts'
 
 /** A stretch of one word in one cut. `sz` is its own size, on small capitals only. */

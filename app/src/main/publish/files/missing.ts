@@ -23,7 +23,8 @@ const GREEK_ACCENT = /[\u0300\u0301\u0342]/
  */
 export function standIn(char: string, has: (char: string) => boolean) {
   const [letter, ...marks] = char.normalize('NFD')
-  if (!marks.length) return ''
+  // Without its stroke, ≮ would say <.
+  if (!marks.length || !/\p{L}/u.test(letter)) return ''
   const accented = /\p{Script=Greek}/u.test(letter) && GREEK_ACCENT.test(marks.join(''))
   return [...(accented ? [`${letter}\u0301`.normalize('NFC')] : []), letter].find(has) ?? ''
 }
@@ -55,13 +56,15 @@ export function missingLetters(fonts: { create(bytes: Uint8Array): Font }, bytes
   const counts = countsOf(text).filter(([char]) => !UNSEEN.test(char))
   const missing = counts.filter(([char]) => !has(char))
   const sum = (all: [string, number][]) => all.reduce((total, [, count]) => total + count, 0)
-  const named = ([char]: [string, number]) => {
+  const gone = missing.filter(([char]) => !standIn(char, has))
+  const changed = missing.flatMap(([char]) => {
     const other = standIn(char, has)
-    return other ? `${char} (set as ${other})` : char
-  }
+    return other ? [`${char} (set as ${other})`] : []
+  })
   return {
-    count: sum(missing.filter(([char]) => !standIn(char, has))),
+    count: sum(gone),
     letters: sum(counts),
-    chars: missing.slice(0, 12).map(named),
+    // What is gone altogether must not be crowded out by what lost a mark.
+    chars: [...gone.map(([char]) => char), ...changed].slice(0, 12),
   }
 }

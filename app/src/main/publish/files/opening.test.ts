@@ -24,6 +24,12 @@ test.each([
   ],
   ['a part’s page', ['*All is salt.*', '– Candide'], ['[All is salt.]', '[– Candide]']],
   ['what is said in turn', [STORY, '— Où vas-tu ?', '— Dehors.', STORY], [OPENED, '— Où vas-tu ?', '— Dehors.', STORY]],
+  [
+    'what is broken off, or goes on',
+    [STORY, '— Mais je croyais que tu —', STORY],
+    [OPENED, '— Mais je croyais que tu —', STORY],
+  ],
+  ['what is said without a stop', [STORY, '— Jag vet inte', '— Jo.'], [OPENED, '— Jag vet inte', '— Jo.']],
   ['a list', [STORY, '- Salt', '- Rope'], [OPENED, '- Salt', '- Rope']],
   ['a credit far below', [STORY.repeat(12), '— T. S. Eliot'], [OPENED + STORY.repeat(11), '— T. S. Eliot']],
 ])('%s', (_, paragraphs, shown) => expect(set(paragraphs.join('\n\n'))).toEqual(shown))

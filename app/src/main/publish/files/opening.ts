@@ -11,10 +11,14 @@ const DASH = /^[—–―]\s*/
 
 const textOf = (block: Block) => (block.type === 'p' ? block.runs.map(({ t }) => t).join('') : '')
 
+/** Speech goes on after these, as in "— Mais je croyais que tu —". */
+const SPOKEN = /[?!…]|[:,;—–―-]\s*$/
+
 /** "— T. S. Eliot". What is said in turn begins with a dash too, and ends as a sentence. */
 function isCredit(text: string) {
   const name = text.replace(DASH, '')
-  return name !== text && text.length <= LONGEST_CREDIT && beginsLarge(name) && !endsSentence(name)
+  const isName = beginsLarge(name) && !endsSentence(name) && !SPOKEN.test(name)
+  return name !== text && text.length <= LONGEST_CREDIT && isName
 }
 
 /** How many paragraphs at a chapter's head are a motto: a few words and whom they are from. */
@@ -22,7 +26,8 @@ function mottoOf(all: readonly Block[]) {
   let length = 0
   for (const [at, block] of all.slice(0, MOST_PARAGRAPHS).entries()) {
     const text = textOf(block)
-    if (at && isCredit(text)) return at + 1
+    // With another dash after it, it is a list's or one of several who speak.
+    if (at && isCredit(text)) return all[at + 1] && DASH.test(textOf(all[at + 1])) ? 0 : at + 1
     length += text.length
     if (!text || length > LONGEST) return 0
   }

@@ -22,6 +22,17 @@ const withoutNumbers = (text: string) => lettersOf(text.replace(/\{n\}|\p{N}/gu,
 /** What the suite's own Word files say there in any language: they may come back as a manuscript. */
 const OWN = new Set(allPhrases().flatMap(({ rights, length }) => [rights, length ?? ''].map(withoutNumbers)))
 
+/** And what they say of AI, up to the parts that it made. */
+const ON_AI = allPhrases().flatMap(({ ai }) =>
+  ai ? [ai.made, ai.edited, ai.helped].map(said => lettersOf(said.split('{w}')[0])) : [],
+)
+const ENGLISH_ON_AI = /^The .* of this book (?:was|were) created with the help of AI tools|^AI tools assisted with the /
+
+function isOnAi(line: string) {
+  const letters = lettersOf(line)
+  return ENGLISH_ON_AI.test(line) || ON_AI.some(said => letters.startsWith(said))
+}
+
 const plain = (line: string) => line.replace(/^[\s#>*_]+|[\s*_]+$/g, '')
 
 function withoutRights(lines: readonly string[]) {
@@ -57,7 +68,7 @@ export function firstLines({ chapters, leftOut = [] }: Pick<ImportResult, 'chapt
       .filter(line => !lettersOf(text).includes(lettersOf(line)))
     const lines = [...under, ...text.split('\n')].map(plain).filter(lettersOf)
     return withoutContents(withoutRights(lines), titles).filter(
-      line => !FOR_AGENTS.test(line) && !HEADED.test(line) && !OWN.has(withoutNumbers(line)),
+      line => !FOR_AGENTS.test(line) && !HEADED.test(line) && !OWN.has(withoutNumbers(line)) && !isOnAi(line),
     )
   })
 }

@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { strFromU8, unzipSync } from 'fflate'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { statement } from '../../../shell/pub-rules/disclosure.ts'
 import { publishForTest } from '../publish.fixture.ts'
 
 // Threads start slowly on a machine that has much to do.
@@ -59,7 +60,13 @@ test.each([
   ['names, contents and rights alone', FRONT.replace(/\*.*\*\n/g, ''), []],
   ['a dedication right under the title', 'THE SALT ROAD\n\nFor Ruth\n\nAll is salt.\n\n', ['For Ruth', 'All is salt.']],
   ['a dedication under its heading', 'The Salt Road\n\nDedication\n\nFor Ruth\n\n', ['For Ruth']],
+  ['the names on lines of their own', 'THE SALT ROAD\n\nby\n\nMARA ELLISON\n\nFor Ruth\n\n', ['For Ruth']],
   ['names that the title has no more', 'The Ferry\n\nby Ada Ellison\n\nA novel\n\n', ['A novel']],
+  [
+    'what the suite itself says of AI in its files',
+    `The Salt Road\n\n${['', 'de', 'ja'].map(language => statement({ language, ai: { images: 'generated' } })).join('\n\n')}\n\n`,
+    [],
+  ],
   ['no first page', '', []],
 ])('of %s it tells what the files lack', async (_, front, unsaid) => {
   const { ok, id, choose, saveFolder } = await titleOf(front)

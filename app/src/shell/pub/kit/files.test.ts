@@ -17,3 +17,12 @@ test('a poet hears that the lines of the poems run on in the file, and how to ke
     'Saved: The Salt Road.epub. Its verse runs on as prose: to keep the lines, make each a paragraph of its own in the manuscript',
   )
 })
+
+test('letters that only lost a mark in print are not said to be left out', async () => {
+  const made = { ok: true as const, name: 'Salt.epub', path: '/Salt.epub', leftOut: ['字', 'ἡ (set as η)'] }
+  const { button, toast } = await open({ section: 'print', answers: { 'pub.make': () => made } })
+  await button('Save the EPUB').click()
+  await toast(
+    'Saved: Salt.epub Left out of the pages, as the print typeface has no letter for it: 字. Without marks that the print typeface lacks: ἡ (set as η)',
+  )
+})

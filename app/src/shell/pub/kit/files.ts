@@ -36,9 +36,12 @@ export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
     return
   }
   const { name, path, leftOut = [], missed = 0, unread = 0, unsaid, verse = false, pages = 0, pagesBefore = 0 } = answer
-  const missing = leftOut.length
-    ? ` Left out of the pages, as the print typeface has no letter for ${leftOut.length === 1 ? 'it' : 'them'}: ${leftOut.join(' ')}`
-    : ''
+  const gone = leftOut.filter(char => !char.includes(' '))
+  const plain = leftOut.filter(char => char.includes(' '))
+  const missing =
+    (gone.length
+      ? ` Left out of the pages, as the print typeface has no letter for ${gone.length === 1 ? 'it' : 'them'}: ${gone.join(' ')}`
+      : '') + (plain.length ? `. Without marks that the print typeface lacks: ${plain.join(', ')}` : '')
   const lost = missed
     ? `. ${plural(missed, 'accepted fix no longer fits', 'accepted fixes no longer fit')} the text and ${missed === 1 ? 'was' : 'were'} left out: look under “Accepted” in Check`
     : ''

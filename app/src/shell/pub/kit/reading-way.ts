@@ -9,7 +9,7 @@ export type Way = BookRecord['print']['reads']
 const ofText = (language: string): Way => (isRtl(language) ? 'rtl' : 'ltr')
 
 /** A comic with no manuscript. */
-const isComic = ({ parts, manuscript }: BookRecord) => !!parts.comic && !parts.book && !manuscript.file
+export const isComic = ({ parts, manuscript }: BookRecord) => !!parts.comic && !parts.book && !manuscript.file
 
 /** A printer has its cover. */
 const isPrinted = ({ stores }: BookRecord) =>
