@@ -40,7 +40,10 @@ export function partsOfTitle(title: string): { label: string; words: string } {
     const part = text.slice(from, index).trim()
     if (part && isLabel(part)) from = index + mark.length
   }
-  return { label: text.slice(0, from).trim(), words: text.slice(from).trim() }
+  const words = text.slice(from).trim()
+  // "2. Kapitel" is all label.
+  if (/^\p{Nd}+\.\s+\p{L}+$/u.test(text) && isNamedPart(`1. ${words}`)) return { label: text, words: '' }
+  return { label: text.slice(0, from).trim(), words }
 }
 
 const SMALL = `${UNITS}|${TEENS}`.split('|')

@@ -159,6 +159,8 @@ test.each([
     ['The numbering jumps from 1 to 3', 'The numbering jumps from 6 to 8'],
   ],
   [['Part One', 'Chapter 1', 'Chapter 2', 'Part Two', 'Chapter 1', 'Chapter 2'], []],
+  [['Chapter 1', 'Chapter 2', 'Chapter 3', 'Part Two. Chapter 1', 'Chapter 2', 'Chapter 3'], []],
+  [['Band 1: Eisen. 1. Kapitel', '2. Kapitel', '3. Kapitel', 'Band 2: Gold. 1. Kapitel', '2. Kapitel'], []],
   [['Part One: The Sea. Chapter 1: Rain', 'Part One: The Sea. Chapter 2: Snow', '1914', '1918'], []],
   [['3 May', '12 May', '1. Juni', '4. Juni', 'June 9th'], []],
   [['1. Rain', '2. London, 1912', '3. The May Queen', '4. Snow'], []],

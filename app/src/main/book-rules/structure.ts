@@ -1,3 +1,4 @@
+import { isBookHead } from '../../audio/book/cleanup/headings.ts'
 import type { ChapterText } from '../../common/finding.ts'
 import { numberOfTitle, partsOfTitle } from './chapter-label.ts'
 import type { Report } from './report.ts'
@@ -66,8 +67,10 @@ export function tellChapters(chapters: readonly ChapterText[], perChapter: reado
     const { counts, value } = numbered
     const last = lasts.get(counts)
     const next = (last ?? 0) + 1
+    // "Part Two. Chapter 1" was the first of its part.
+    const isSecond = value === 2 && isBookHead(chapters[index - 1]?.title ?? '')
     if (last && value === last) add(index, `Two chapters are numbered ${value}`)
-    else if (last && value !== next && value !== next + named && !(value === 1 && anew.has(counts)))
+    else if (last && value !== next && value !== next + named && !isSecond && !(value === 1 && anew.has(counts)))
       add(index, `The numbering jumps from ${last} to ${value}`)
     for (const other of lasts.keys()) anew.add(other)
     anew.delete(counts)

@@ -232,6 +232,57 @@ describe('chapters of a long text', () => {
     ])
   })
 
+  test.each([
+    [['Part One', 'The Iron Year'], 'Chapter 1', 'Part One: The Iron Year. Chapter 1'],
+    [['Band 2', '', 'Kalter Stahl'], '1. Kapitel', 'Band 2: Kalter Stahl. 1. Kapitel'],
+  ])('%j: a part with its name under it goes with its first chapter', (part, name, title) => {
+    const second = name.replace('1', '2')
+    const chapters = ['', name, '', story(1), '', second, '', story(2), '']
+    expect(titles('THE SALT ROAD', '', ...part, ...chapters)).toEqual([title, second])
+  })
+
+  test.each([
+    [['DIE SALZSTRASSE', 'Roman', 'von', 'Mara Ellison', 'Für Ruth'], 'Kapitel'],
+    [['The Salt Road', 'This is a work of fiction.', 'ISBN 978-0-306-40615-7', 'First edition', 'For Ruth'], 'Chapter'],
+  ])('a title page is no chapter: %j', (front, name) => {
+    const parts = splitParts([...front, `${name} 1`, story(1), `${name} 2`, story(2)].join('\n\n'))
+    expect(parts).toEqual([
+      { title: 'Title page', text: front.join('\n\n'), aside: true },
+      { title: `${name} 1`, text: story(1) },
+      { title: `${name} 2`, text: story(2) },
+    ])
+  })
+
+  test('who speaks in a play, each under a name in capitals, is left out of no scene', () => {
+    const said = ['TOM', 'Where is she?', 'MARA', 'Gone.', 'THE GULL', story(1)]
+    const scene = Array.from({ length: 5 }, () => said).flat()
+    const play = ['ACT ONE', 'ACT TWO'].flatMap(act => [act, 'SCENE ONE', ...scene, 'SCENE TWO', ...scene])
+    const text = scene.join('\n\n')
+    expect(splitParts(play.join('\n\n'))).toEqual([
+      { title: 'Act One: Scene One', text },
+      { title: 'Scene Two', text },
+      { title: 'Act Two: Scene One', text },
+      { title: 'Scene Two', text },
+    ])
+  })
+
+  test('a contents page may name parts that count their chapters anew, and poems of one name', () => {
+    const parts = ['Book One', 'Part I', 'Chapter 1', 'Chapter 2', 'Part II', 'Chapter 1', 'Chapter 2']
+    const names = [...parts, 'Book Two', ...parts.slice(1)]
+    const list = names.map((name, n) => `${name}\t${n + 5}`)
+    const book = names.flatMap((name, n) => (name.startsWith('Chapter') ? [name, story(n)] : [name]))
+    const cut = splitParts(['The Salt Road', 'Contents', ...list, ...book].join('\n\n'))
+    expect(cut.flatMap(({ text, aside }) => (aside ? [] : text.split('\n\n')[0]))).toEqual(
+      names.flatMap((name, n) => (name.startsWith('Chapter') ? story(n) : [])),
+    )
+    const poems = ['Tide', 'Haiku', 'Haiku', 'Ebb', 'Haiku', 'Haiku']
+    const verses = (n: number) => `the tide goes out\n${n} gulls on the quay`
+    const pages = poems.flatMap((name, n) => [name, verses(n)])
+    expect(split('Contents', '', ...poems.map((name, n) => `${name}\t${n + 5}`), '', pages.join('\n\n'))).toEqual(
+      poems.map((name, n) => [name, verses(n)]),
+    )
+  })
+
   test('no line before a contents page is lost', () => {
     const names = ['Chapter 1', 'Chapter 2', 'Chapter 3']
     const front = ['THE SALT ROAD', 'MARA ELLISON', 'DEDICATION', 'For Ruth, who waited', 'CONTENTS', ...names]

@@ -18,7 +18,7 @@ import { numberedNames } from './numbered-names.ts'
 import { SCENE_RX } from './scenes.ts'
 import { boldNames, boldYears, partNames } from './set-names.ts'
 import { isStory } from './story.ts'
-import { tellers } from './tellers.ts'
+import { speakers, tellers } from './tellers.ts'
 import { tidyTitle } from './titles.ts'
 import { isNote } from './webnovel.ts'
 
@@ -96,16 +96,23 @@ function headingRuns(
   const opens = (n: number) =>
     named.has(n) || numbered.has(n) || (standsAsHeading(lines, n) && !(numbered.size && NUMBERED.test(lines[n])))
   const runs: number[][] = []
+  const isStoryName = (line: string) => isBareNumeral(line) || !hasHeadingForm(line)
   let open = false
+  let parted = false
   lines.forEach((line, n) => {
-    // Between two headings nothing is parted.
-    if (!line || contents.has(n) || SCENE_RX.test(line)) return
+    if (!line || contents.has(n)) return
+    // Between two headings nothing is parted, though a story’s name and its first number may stand apart.
+    if (SCENE_RX.test(line)) {
+      parted = true
+      return
+    }
     if (plain.has(n) || !opens(n)) open = false
-    else if (open) runs.at(-1)!.push(n)
+    else if (open && !(parted && isBareNumeral(line) && isStoryName(lines[runs.at(-1)!.at(-1)!]))) runs.at(-1)!.push(n)
     else {
       runs.push([n])
       open = true
     }
+    parted = false
   })
   return runs
 }
@@ -224,6 +231,8 @@ function textOf(body: readonly string[]) {
     .trim()
 }
 
+const beforeChapter = (book: string) => book + (hasSquareLetters(book) ? '　' : '. ')
+
 /** A chapter's title and text; `body` are the lines under its head, of which each may be a paragraph. */
 function chapterAt(
   lines: readonly string[],
@@ -245,7 +254,7 @@ function chapterAt(
     body = body.slice(first + 1)
   }
   const bookName = head.book === undefined ? '' : tidyTitle(withoutHashes(lines[head.book]))
-  const book = bookName && bookName + (hasSquareLetters(bookName) ? '　' : '. ')
+  const book = bookName && beforeChapter(bookName)
   const above = namesAbove(lines, head).map(tidyTitle)
   return { title: book + [...above, tidyTitle(stripNumber(title))].join(': '), text: textOf(body) }
 }
@@ -266,6 +275,9 @@ export interface SplitOptions {
 /** More text before the first heading is a chapter, whatever it holds. */
 const LONG_OPENING = 400
 
+/** A list of persons has more. */
+const SHORT_TITLE_PAGE = 30
+
 /** What Prepare calls the few words over a book's first heading. */
 export const TITLE_PAGE = 'Title page'
 
@@ -281,18 +293,20 @@ function openingPart(text: string, keepOpening: boolean | undefined): Part[] {
  * one chapter without a title.
  */
 export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {}): Part[] {
-  const plain = text.replace(/\r\n?/g, '\n')
-  const typed = plain.split('\n')
+  const given = text.replace(/\r\n?/g, '\n')
+  const typed = given.split('\n')
   const { areParagraphs } = meantLines(typed.map(line => line.trim()))
   // Pasted from Word, a heading stands alone without blank lines: each line is looked at as if one followed it.
   const raw = areParagraphs ? typed.flatMap(line => [line, '']) : typed
   const isTyped = (n: number) => !areParagraphs || n % 2 === 0
   const lines = raw.map(line => line.trim())
-  const whole = [{ title: '', text: plain.trim() }]
-  const { listed: contents, plain: unheaded } = listedLines(lines)
+  const whole = [{ title: '', text: given.trim() }]
+  const { listed: contents, plain } = listedLines(lines)
   let named: ReadonlySet<number> = linesNamed(lines, contents)
   // A contents page would have named them too.
   if (!contents.size) named = tellers(lines)
+  const saying = speakers(lines, named)
+  const unheaded = new Set([...plain, ...saying])
   const headsWith = (numbered: ReadonlySet<number>) => {
     // A contents page names them too.
     const names = contents.size ? named : new Set([...named, ...partNames(lines, named)])
@@ -351,13 +365,21 @@ export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {
     return start
   }
 
-  // Its title page has no blank lines either, and begins with what reads like a heading.
-  if (areParagraphs && heads.length > 2 && isBookName(heads[0])) {
+  // Its title page begins with what reads like a heading.
+  if (heads.length > 2 && isBookName(heads[0])) {
     const over = stretch(0, endBefore(heads[1], 0, false))
-    if (countWords(over) <= LONG_OPENING) heads = heads.slice(1)
+    const isTitlePage =
+      over.startsWith(lines[heads[0].line]) &&
+      hasHeadingForm(lines[heads[1].line]) &&
+      countWords(over) <= SHORT_TITLE_PAGE &&
+      !holdsProse(over)
+    if (areParagraphs ? countWords(over) <= LONG_OPENING : isTitlePage) heads = heads.slice(1)
   }
   const parts = openingPart(stretch(0, endBefore(heads[0], 0, false)), keepOpening)
   const opening = parts.find(part => !part.aside)
+  const sure = new Set<Part>()
+  /** "Part One" with its name under it, which the next chapter opens. */
+  let over = ''
   heads.forEach((head, n) => {
     const next = heads[n + 1]
     const end = next ? endBefore(next, head.line + 1, next.group === head.group) : raw.length
@@ -365,13 +387,24 @@ export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {
     const list: string[] = []
     for (let i = head.line; i < end; i++) if (isTyped(i)) (contents.has(i) ? list : own).push(raw[i])
     const isNamed = named.has(head.line) && !isHeading(lines[head.line])
-    const chapter = chapterAt(lines, head, own.slice(1), isNamed, areParagraphs)
-    if (chapter.text) parts.push(chapter)
-    else parts.push({ title: chapter.title, text: own.join('\n').trim(), aside: true })
+    // Under a scene's number may stand who speaks first.
+    let under = head.line + 1
+    while (lines[under] === '') under++
+    const chapter = chapterAt(lines, head, own.slice(1), isNamed || saying.has(under), areParagraphs)
+    if (named.has(head.line)) sure.add(chapter)
     const rows = list.join('\n').trim()
+    const isOpened = next && next.book === undefined && next.group === undefined && !isBookHead(lines[next.line])
+    if (over && chapter.text) chapter.title = beforeChapter(over) + chapter.title
+    else if (over) parts.push({ title: over, text: over, aside: true })
+    over = !chapter.text && !rows && isOpened && isBookHead(lines[head.line]) ? chapter.title : ''
+    if (chapter.text) parts.push(chapter)
+    else if (!over) parts.push({ title: chapter.title, text: own.join('\n').trim(), aside: true })
     if (rows) parts.push({ title: 'Contents', text: rows, aside: true })
   })
-  const lists = frontLists(parts.filter(part => !part.aside && part !== opening))
+  const lists = frontLists(
+    parts.filter(part => !part.aside && part !== opening),
+    sure,
+  )
   const sorted = parts.map(part => (lists.has(part) ? { ...part, aside: true as const } : part))
   return sorted.some(part => !part.aside) ? sorted : whole
 }

@@ -58,7 +58,13 @@ function numberIn(row: string) {
 export function contentsIn(text: string, headings: readonly string[], chapters: number) {
   const known = new Set(headings.flatMap(keysOf))
   const rows = text.split(/\n+/)
-  const names = rows.map(row => row.length <= LONGEST && [...keysOf(row), ...numberIn(row)].some(key => known.has(key)))
+  const isKnown = (row: string) =>
+    row.length <= LONGEST && [...keysOf(row), ...numberIn(row)].some(key => known.has(key))
+  const written = rows.flatMap((row, n) => (/[\p{L}\p{N}]/u.test(row) ? n : []))
+  const listed = written.map(n => isKnown(rows[n]) || isTabbed(rows[n]))
+  // One that stands alone between paragraphs heads them, as in an introduction.
+  const together = new Set(written.filter((_, at) => listed[at] && (listed[at - 1] || listed[at + 1])))
+  const names = rows.map((row, n) => together.has(n) && isKnown(row))
   const count = names.filter(Boolean).length
   if (count < LEAST_ROWS || count * 2 < chapters) return null
   // Beside the chapters it may list their sections, figures and tables.
@@ -75,6 +81,7 @@ function headingStretches(lines: readonly string[], blocks: readonly Block[]) {
   const stretches: Block[][] = []
   let seen = new Set<string>()
   let isOpen = false
+  let wasTabbed = false
   for (const block of blocks) {
     const isProse = lines[block.from].length > LONGEST
     const rows = isProse ? [] : lines.slice(block.from, block.to)
@@ -84,7 +91,15 @@ function headingStretches(lines: readonly string[], blocks: readonly Block[]) {
     }
     const keys = rows.map(row => keyOf(row.replace(PAGE, '')))
     // Behind a tab is its page's number: such a row is none of the book, though another has the same name.
-    if (!isOpen || (!rows.every(isTabbed) && keys.some(key => seen.has(key)))) {
+    const areTabbed = rows.every(isTabbed)
+    const isAgain = !areTabbed && keys.some(key => seen.has(key))
+    // What follows on them is the book, though its parts and chapters may be counted anew later on.
+    if (isOpen && isAgain && wasTabbed) {
+      isOpen = false
+      continue
+    }
+    wasTabbed = areTabbed
+    if (!isOpen || isAgain) {
       stretches.push([])
       seen = new Set()
     }
@@ -196,8 +211,14 @@ function isIndex(title: string, text: string) {
 export const isList = ({ title, text }: { title: string; text: string }) =>
   LIST_TITLE.test(title.trim()) || namesContents(title.trim()) || isListPage(text) || isIndex(title.trim(), text)
 
-/** Those of a book's chapters that are the lists and the title page before its first one. */
-export function frontLists<Chapter extends { title: string; text: string }>(chapters: readonly Chapter[]) {
+/**
+ * Those of a book's chapters that are the lists and the title page before its first one. What it names is `sure` to be no
+ * row of a list, be it as short as a haiku.
+ */
+export function frontLists<Chapter extends { title: string; text: string }>(
+  chapters: readonly Chapter[],
+  sure: ReadonlySet<Chapter> = new Set(),
+) {
   const lists = new Set<Chapter>()
   const size = (chapter: Chapter) => countWords(chapter.text)
   for (const chapter of chapters) if (isList(chapter)) lists.add(chapter)
@@ -210,7 +231,7 @@ export function frontLists<Chapter extends { title: string; text: string }>(chap
     while (comesAgain(to)) to++
     const stretch = chapters.slice(from, to)
     if (stretch.length >= 3 && stretch.filter(chapter => size(chapter) <= 60).length >= stretch.length * 0.8)
-      for (const chapter of stretch) lists.add(chapter)
+      for (const chapter of stretch) if (!sure.has(chapter)) lists.add(chapter)
     if (to > from) from = to - 1
   }
 

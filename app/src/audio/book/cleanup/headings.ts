@@ -96,6 +96,7 @@ export function isHeading(text: string) {
   const line = text.trim()
   if (!line || line.length > 90 || LABELS.test(line) || isScene(line) || SCENE_RX.test(line) || isLicenceLine(line))
     return false
+  if (/^isbn\b/i.test(line)) return false
   if (numberedTitle(line) || capsTitle(line) || isNamedPart(line)) return true
   if (line.length <= 9 && isBareNumeral(line)) return true
   if (!HEADING_RX.test(line)) return false

@@ -74,14 +74,15 @@ export function boldNames(lines: readonly string[], bold?: ReadonlySet<string>):
 }
 
 const LONGEST_PART = 40
-const LEAST_PARTS = 2
+const LEAST_PARTS = 3
 
 /** Set like a title, in a script without capitals one word; a chapter's last words may well lack a full stop. */
 const isTitle = (line: string) => titleLike(line) || /^[^\s\p{Ll}]\S{0,11}$/u.test(line)
 
 /**
  * The short lines right over some of the named ones, which name more of them or a greater part: "Summer" over the first
- * of its tellers. Each stands there once, as a letter's last words ("Your Anna") do not.
+ * of its tellers. Each stands there once, one of them over the very first, and holds several; a chapter's last words
+ * ("Your Anna", "CLOSED") do not.
  */
 export function partNames(lines: readonly string[], names: ReadonlySet<number>): ReadonlySet<number> {
   const isPart = (n: number) => {
@@ -89,13 +90,15 @@ export function partNames(lines: readonly string[], names: ReadonlySet<number>):
     const isShort = line && line.length <= LONGEST_PART && !lines[n - 1] && !lines[n + 1]
     return isShort && isTitle(line) && !hasHeadingForm(line) && !/^\p{Ll}|[,;:、，]/u.test(line) && !endsSentence(line)
   }
-  const over = [...names].flatMap(name => {
+  const above = (name: number) => {
     let n = name - 1
     while (n >= 0 && (!lines[n] || SCENE_RX.test(lines[n]))) n--
-    return n >= 0 && isPart(n) ? n : []
-  })
+    return n >= 0 && !names.has(n) && isPart(n) ? n : []
+  }
+  const over = [...names].flatMap(above)
   const times = new Map<string, number>()
   for (const n of [...names, ...over]) times.set(lines[n], (times.get(lines[n]) ?? 0) + 1)
-  const parts = over.filter(n => names.has(n) || times.get(lines[n]) === 1)
-  return new Set(parts.length >= LEAST_PARTS && parts.length * 2 > over.length ? parts : [])
+  const parts = over.filter(n => times.get(lines[n]) === 1)
+  const areParts = parts.length >= LEAST_PARTS && parts.length * 2 > over.length && parts.length * 2 <= names.size
+  return new Set(areParts && parts[0] < Math.min(...names) ? parts : [])
 }

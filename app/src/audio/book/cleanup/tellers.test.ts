@@ -26,8 +26,13 @@ test.each([
 test.each([
   [
     'their part, over its first',
-    [2, 'Summer', 2, 'The Long Winter', 2],
-    ['Anna', 'Ben', 'Summer: Anna', 'Ben', 'The Long Winter: Anna', 'Ben'],
+    ['Spring', 2, 'Summer', 2, 'The Long Winter', 2],
+    ['Spring: Anna', 'Ben', 'Summer: Anna', 'Ben', 'The Long Winter: Anna', 'Ben'],
+  ],
+  [
+    'nothing by a chapter’s last words, or a sign in it',
+    [1, 'Gone Home', 1, 'CLOSED FOR WINTER', 2, 'For Ever', 2],
+    ['Anna', 'Ben', 'Anna', 'Ben', 'Anna', 'Ben'],
   ],
   [
     'nothing by a letter’s last words',
@@ -45,6 +50,22 @@ test.each([
   expect(titles(...lines)).toEqual(expected)
   const text = splitChapters(lines.join('\n\n'))
   expect(text.flatMap(({ title, text }) => [...title.split(': '), ...text.split('\n\n')])).toEqual(lines)
+})
+
+test('so do their days, each under its teller', () => {
+  const lines = ['Anna', 'Ben', 'Anna', 'Ben', 'Anna', 'Ben'].flatMap((name, n) => [
+    name,
+    n % 3 ? 'Monday' : 'Tuesday',
+    LONG,
+  ])
+  expect(titles(...lines)).toEqual([
+    'Anna: Tuesday',
+    'Ben: Monday',
+    'Anna: Monday',
+    'Ben: Tuesday',
+    'Anna: Monday',
+    'Ben: Monday',
+  ])
 })
 
 test('letters that are signed each time are chapters too', () => {

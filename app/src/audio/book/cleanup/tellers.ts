@@ -3,6 +3,7 @@
 
 import { countWords } from '../../../common/every-script.ts'
 import { capsTitle, hasHeadingForm, isBookHead } from './headings.ts'
+import { SCENE_RX } from './scenes.ts'
 import { countOf, partNames } from './set-names.ts'
 
 /** One to three words in letters alone: Q’eshri, Anna Maria, az-Mahn. */
@@ -25,7 +26,7 @@ const NONE: ReadonlySet<number> = new Set()
 /** The lines that name a chapter's teller. One that is followed by a few words only makes all of its name doubtful. */
 export function tellers(lines: readonly string[]): ReadonlySet<number> {
   const named = new Map<string, number[]>()
-  const written = lines.flatMap((line, n) => (line ? [n] : []))
+  const written = lines.flatMap((line, n) => (line && !SCENE_RX.test(line) ? [n] : []))
   let counted = 0
   for (const [at, n] of written.entries()) {
     const line = lines[n]
@@ -53,18 +54,54 @@ export function tellers(lines: readonly string[]): ReadonlySet<number> {
       }),
     )
   const placesNow = () => [...named.values()].flat().sort((a, b) => a - b)
-  const all = opening(placesNow())
+  const below = (n: number) => {
+    let next = n + 1
+    while (next < lines.length && (!lines[next] || SCENE_RX.test(lines[next]))) next++
+    return next
+  }
+  const [all, opened] = [placesNow(), opening(placesNow())]
+  const firstOpened = all.findIndex(n => opened.has(n))
+  // "Anna" over "Monday": both name the chapter.
+  const haveDays = firstOpened > 0 && below(all[firstOpened - 1]) === all[firstOpened]
   // "Your Anna" under each of her letters
-  for (const [name, places] of named) if (!places.some(n => all.has(n))) named.delete(name)
+  if (!haveDays) for (const [name, places] of named) if (!places.some(n => opened.has(n))) named.delete(name)
   const places = placesNow()
   const open = opening(places)
+  const opens = (n: number) => open.has(n) || (haveDays && open.has(below(n)))
   // Over the first chapter they may stand in a list of persons or of the contents.
-  const first = places.findIndex(n => open.has(n))
+  const first = places.findIndex(opens)
   const found = first < 0 ? [] : places.slice(first)
   const distinct = new Set(found.map(n => lines[n].toLowerCase()))
-  if (found.length < LEAST_CHAPTERS || distinct.size < LEAST_TELLERS || !found.every(n => open.has(n))) return NONE
+  if (found.length < LEAST_CHAPTERS || distinct.size < LEAST_TELLERS || !found.every(opens)) return NONE
   const names = new Set(found)
   // So have those that are named in capitals.
   counted += [...partNames(lines, names)].filter(n => capsTitle(lines[n])).length
   return counted >= 2 && counted * MOST_IN_ONE > found.length ? NONE : names
+}
+
+const LEAST_SPEECHES = 5
+/** Under a name in capitals a chapter has more words. */
+const MOST_SAID = 60
+const MOSTLY = 3 / 4
+const IN_CAPITALS = /^\p{Lu}{2}[\p{Lu}\p{M} .’'-]*$/u
+
+/** The names in capitals over what is said in a play or a film, which come again and again and head no chapter. */
+export function speakers(lines: readonly string[], named: ReadonlySet<number>): ReadonlySet<number> {
+  const standing = lines.flatMap((line, n) =>
+    line.length <= LONGEST && IN_CAPITALS.test(line) && !lines[n - 1] && !named.has(n) ? [n] : [],
+  )
+  const places = new Map<string, { at: number[]; short: number }>()
+  for (const [at, n] of standing.entries()) {
+    if (hasHeadingForm(lines[n])) continue
+    const place = places.get(lines[n]) ?? { at: [], short: 0 }
+    places.set(lines[n], place)
+    place.at.push(n)
+    let words = 0
+    const next = standing[at + 1] ?? lines.length
+    for (let i = n + 1; i < next && words <= MOST_SAID; i++) words += countWords(lines[i])
+    if (words <= MOST_SAID) place.short++
+  }
+  const areSaid = ({ at, short }: { at: number[]; short: number }) =>
+    at.length >= LEAST_SPEECHES && short >= at.length * MOSTLY
+  return new Set([...places.values()].filter(areSaid).flatMap(({ at }) => at))
 }

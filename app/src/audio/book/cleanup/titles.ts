@@ -59,7 +59,7 @@ export function tidyTitle(title: string) {
     )
 }
 
-const HEADWORD = /^[\s#]*(?:chapter|chap|ch|episode|ep|part|book|prologue|epilogue|interlude)\b/i
+const HEADWORD = /^[\s#*_]*(?:chapter|chap|ch|episode|ep|part|book|prologue|epilogue|interlude)\b/i
 const NUMBERED = /^#*\s*(?:(?:chapter|chap\.?|ch\.?|episode|ep\.?|part)\s*)?0*(\d{1,5})(?!\d)\s*[.:)–—-]?\s+(\S.*)$/is
 
 /** A text's letters and digits alone, to compare titles by. */

@@ -1,4 +1,4 @@
-import { unzipSync, zipSync } from 'fflate'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { describe, expect, test } from 'vitest'
 import { encryption, handMade, pages, STORY } from '../../../../test/books/index.ts'
 import { readEpub } from './epub.ts'
@@ -64,6 +64,8 @@ test('the thanks at its end stay in a manuscript, and are no chapter of an audio
     ['Salt'],
     ['Salt', 'Acknowledgements'],
   ])
+  const { chapters } = await readBook(archive, 'a.epub', { keepShort: true })
+  expect(chapters[1].text).toMatch(/^Thank you/)
 })
 
 test('a licence in chapters of its own goes, and stays told where it shares one', async () => {
@@ -97,6 +99,45 @@ test('of several chapters in one file none is lost, the first and short one incl
   expect(await read(pages({ all: chapters.join('') }))).toEqual(['Chapter 1', 'Chapter 2'])
   const chapter = `<h1>Salt</h1>${words(90)}<h2>Morning</h2>${words(700)}`
   expect(await read(pages({ all: chapter }))).toEqual(['Salt'])
+})
+
+test('a chapter’s name that is set as a mere paragraph stands in a manuscript once', async () => {
+  const page = `<html><body><p><b>${TITLES[1]}</b></p>${words(200)}</body></html>`
+  const archive = handMade({ 'OEBPS/text/chapter 2.xhtml': page })
+  const { chapters } = await readBook(archive, 'a.epub', { keepShort: true, marks: true })
+  expect(chapters[1]).toEqual({ title: TITLES[1], text: expect.stringMatching(/^word0 /) })
+})
+
+test('a poem that is called by its first verse keeps it', async () => {
+  const verse = 'Shall I compare thee to a summer’s day?'
+  const poem = `<p>${verse}</p><p>Thou art more lovely and more temperate:</p>${'<p>Rough winds do shake the buds.</p>'.repeat(12)}`
+  const nav = `<html><body><nav epub:type="toc"><ol><li><a href="../text/chapter%202.xhtml">${verse}</a></li></ol></nav></body></html>`
+  const archive = handMade({
+    'OEBPS/text/chapter 2.xhtml': `<html><body>${poem}</body></html>`,
+    'OEBPS/nav/toc.xhtml': nav,
+  })
+  const { chapters } = await readBook(archive, 'a.epub', { keepShort: true, marks: true })
+  expect(chapters.find(({ title }) => title === verse)?.text).toMatch(new RegExp(`^${verse.replace('?', '.')}`))
+})
+
+test('the names of parts, each on a page of its own, go with the chapter after them, however they are set', async () => {
+  const part = (name: string) => `<html><body><p>${name}</p></body></html>`
+  const names = ['Book One', 'Part I', 'Chapter 1', 'Part II', 'Chapter 1', 'Part III']
+  const rows = names.map((name, n) => `<li><a href="${n}.html">${name}</a></li>`).join('')
+  const bodies = names.map((name, n) => [n, name.startsWith('Chapter') ? `<p>${name}</p>${words(200)}` : part(name)])
+  const archive = unzipSync(pages(Object.fromEntries([...bodies, [names.length, words(200)]])))
+  const list = '<item id="nav" href="nav.html" properties="nav" media-type="application/xhtml+xml"/></manifest>'
+  const book = strFromU8(archive['book.opf']).replace('</manifest>', list)
+  const nav = strToU8(`<html><body><nav epub:type="toc"><ol>${rows}</ol></nav></body></html>`)
+  const { chapters } = await readBook(zipSync({ ...archive, 'book.opf': strToU8(book), 'nav.html': nav }), 'a.epub', {
+    keepShort: true,
+  })
+  expect(chapters).toEqual(
+    ['Book One — Part I — Chapter 1', 'Part II — Chapter 1', 'Part III'].map(title => ({
+      title,
+      text: expect.stringMatching(/^word0 /),
+    })),
+  )
 })
 
 test('a contents entry is read to its own end', () => {

@@ -1,7 +1,8 @@
 import { plural } from '../../../common/text.ts'
 import { isGreaterPart } from '../cleanup/headings.ts'
-import { type ChapterText, chaptersAmong, isHeading, type Part, tidyTitle } from '../cleanup/index.ts'
+import { type ChapterText, chaptersAmong, isHeading, type Part, repeatedTitle, tidyTitle } from '../cleanup/index.ts'
 import { holdsSentences, isImprint } from '../cleanup/story.ts'
+import { keyOf } from '../cleanup/titles.ts'
 import { unpack } from './archive.ts'
 import { openTags, parsePage } from './dom.ts'
 import { chaptersOf } from './epub-chapters.ts'
@@ -23,6 +24,22 @@ import type { ImportOptions } from './result.ts'
 import { decodeMarkup, hasWords } from './text.ts'
 import { htmlToText, mergeTiny, withoutMarks } from './textform.ts'
 import { attributeOf, elementsOf, parseXml } from './xml.ts'
+
+/**
+ * Converted books set a chapter's name as a mere paragraph, and only the contents list tells that it is one: in print it
+ * would stand there twice. An audiobook's next step shows it.
+ */
+function withoutOwnTitle(part: Part): Part {
+  const { title, text, aside } = part
+  if (aside || !title) return part
+  // Its part may stand before it: "Part One — Chapter 1".
+  const repeat = repeatedTitle(text, title) ?? repeatedTitle(text, title.split(' — ').at(-1)!)
+  if (!repeat || !keyOf(title).includes(keyOf(repeat.lines.join('')))) return part
+  const rest = text.slice(repeat.cut)
+  // A poem may be called by its first verse: "Shall I compare thee to a summer’s day?"
+  const isVerse = /[^\p{L}\p{N}]$/u.test(repeat.lines.at(-1)!.replace(/[*_]+$/, '')) && /^\s*.{1,80}(?:\n|$)/.test(rest)
+  return rest.startsWith('\n') && !isVerse ? { title, text: rest.trim() } : part
+}
 
 /** The pages are read one by one, so together they may have more tags than any one. */
 const MOST_TAGS_IN_ALL = 2_000_000
@@ -189,15 +206,20 @@ export async function readEpubParts(
     // A publisher's page may have a sign of its own, and links to a shop.
     const isOurs = !page.plain || !matter
     if (isOurs && !COVER.test(`${item.id} ${item.address} ${title}`)) notKeptIn(page.body, notKept)
+    // A part's page, whose name may be a mere paragraph.
+    const isNamed = !page.plain || (title && keyOf(page.plain) === keyOf(title))
+    if (isNamed && isGreaterPart(page.plain ? title : page.heading)) {
+      above = [above, tidyTitle(isGreaterPart(title) ? title : page.heading)].filter(Boolean).join(' — ')
+      continue
+    }
     if (matter) {
       const aside: Part = { title: tidyTitle(title || page.heading), text: withoutMarks(page.text).trim(), aside: true }
-      if (!page.plain && isGreaterPart(page.heading)) above = tidyTitle(isGreaterPart(title) ? title : page.heading)
-      else if (aside.text) parts.push(aside)
+      if (aside.text) parts.push(aside)
       if (matter === 'perhaps') doubtful.add(aside)
       continue
     }
     const last = parts.findLast(part => !part.aside)
-    if (last && titles.size && continues(page, before)) last.text += `\n\n${withoutMarks(page.text)}`
+    if (!above && last && titles.size && continues(page, before)) last.text += `\n\n${withoutMarks(page.text)}`
     else {
       const [first, ...more] = chaptersOf(page, whole)
       parts.push(above ? { ...first, title: [above, first.title].filter(Boolean).join(' — ') } : first, ...more)
@@ -205,6 +227,7 @@ export async function readEpubParts(
     above = ''
     before = item
   }
+  if (above) parts.push({ title: above, text: above, aside: true })
   const warnings = damageWarnings(book.unlisted + pages.filter(item => !files.has(item.path)).length, spoilt)
   if (warnings.length && !parts.some(part => !part.aside)) throw damaged('EPUB')
   const story = withoutDedication(withDoubtful(parts, doubtful, options.keepShort))
@@ -213,7 +236,7 @@ export async function readEpubParts(
   return {
     title: book.title,
     author: book.author,
-    parts: options.keepShort ? sure : mergeTiny(sure),
+    parts: options.keepShort ? sure.map(withoutOwnTitle) : mergeTiny(sure),
     warnings,
     notKept,
   }

@@ -31,3 +31,10 @@ test.each([
 ])('%s that is set in stays as it is', (_, text) => {
   expect(fromPaste(text).chapters[0].text).toBe(text)
 })
+
+test('headings between paragraphs that a tab sets in, as in chapters pasted from Word, stay lines of their own', () => {
+  const names = ['Chapter 1', 'Chapter 2', 'Chapter 3']
+  const page = Array.from({ length: 4 }, () => paragraphs.map(words => `\t${words}`)).flat()
+  const { chapters } = fromPaste(names.flatMap(name => [name, ...page]).join('\n'))
+  expect(chapters.map(({ title }) => title)).toEqual(names)
+})

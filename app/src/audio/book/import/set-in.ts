@@ -18,9 +18,16 @@ export function withGaps(text: string) {
   const isFlush = (n: number) => /^\S/.test(lines[n] ?? '')
   // In a paragraph of several lines the second stands further out, under a full one.
   const broken = begins.filter(n => isFlush(n + 1))
+  // Pasted from Word, where a tab sets in each paragraph, what stands further out are the headings.
+  const areWhole = broken.filter(n => endsSentence(lines[n]!)).length * 2 > broken.length
   const full = broken.filter(n => lines[n]!.length >= NARROW)
   const ended = begins.filter(n => endsSentence(lines[n - 1]!) || /:\s*$/.test(lines[n - 1]!))
-  if (!broken.length || full.length < broken.length * LEAST_ENDED || ended.length < begins.length * LEAST_ENDED)
+  if (
+    !broken.length ||
+    areWhole ||
+    full.length < broken.length * LEAST_ENDED ||
+    ended.length < begins.length * LEAST_ENDED
+  )
     return text
   const found = new Set(begins)
   return lines.map((line, n) => (found.has(n) ? `\n${line}` : line)).join('\n')

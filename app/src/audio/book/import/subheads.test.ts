@@ -121,6 +121,15 @@ test.each<[string, Piece[], string[]]>([
     ['Summer — Mara', 'Tom', 'Autumn — Mara', 'Tom', 'Winter — Mara', 'Tom'],
   ],
   [
+    'chapters under a part that has a mere number stay chapters',
+    ['I', 'II', 'III'].flatMap((part): Piece[] => [
+      [1, part, 'The sea gives nothing back.'],
+      [2, `The Quay ${part}`, 'It rained. '.repeat(600)],
+      [2, `The Boat ${part}`, 'It snowed. '.repeat(600)],
+    ]),
+    ['I', 'The Quay I', 'The Boat I', 'II', 'The Quay II', 'The Boat II', 'III', 'The Quay III', 'The Boat III'],
+  ],
+  [
     'what stands under names or parts alone stays a chapter, and so does what only the last chapter holds',
     [
       [1, 'Part 1'],

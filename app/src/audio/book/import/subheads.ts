@@ -1,13 +1,14 @@
 // Each heading begins a chapter, which is right for novels. The recipes of a cookbook and the chapters of a guide have
 // headings of their own inside, which stay where they belong.
 
+import { allPhrases } from '../../../common/book-phrases.ts'
 import { countWords } from '../../../common/every-script.ts'
 import { hasHeadingForm, isBareNumeral, isBookHead, isGreaterPart, isHeading } from '../cleanup/headings.ts'
 import { countOf } from '../cleanup/set-names.ts'
 import { keyOf } from '../cleanup/titles.ts'
 import { paragraphsOf } from './html-text.ts'
 import { BLANK, type Dress } from './marks.ts'
-import { asUnmarked } from './text.ts'
+import { asUnmarked, hasWords } from './text.ts'
 
 const LEAST_REPEATED = 3
 /** Under most subheads stand fewer words; what tells more is a chapter, such as Anna's in each summer. */
@@ -72,8 +73,20 @@ function countedLevel(headings: readonly Heading[]) {
   return [1, 2].find(isCounted) ?? 0
 }
 
-/** The headings inside numbered chapters, as histories and guides have them: no chapter holds chapters. */
-function sections(headings: readonly Heading[], isRightUnder: (above: Heading, heading: Heading) => boolean) {
+/** "Chapter 4", "第4章" */
+const NAMES = allPhrases().map(({ chapter }) => chapter.toLowerCase().split('{n}'))
+const isNamedChapter = ({ words }: Heading) =>
+  NAMES.some(name => name.every(word => words.toLowerCase().includes(word.trim())))
+/** 1.1 The Harbour */
+const SECTION = /^\d+\.\d/
+/** A part has a motto at most, over its chapters. */
+const LEAST_LEAD = 50
+
+/**
+ * The headings inside numbered chapters, as histories and guides have them: no chapter holds chapters. A part does, which
+ * may have a mere number: "II", "2. Summer". `textBetween` is what stands from one heading to another.
+ */
+function sections(headings: readonly Heading[], textBetween: (above: Heading, heading: Heading) => string) {
   const level = countedLevel(headings)
   const inside = new Map<Heading, Heading[]>()
   for (const heading of level ? headings : []) {
@@ -85,9 +98,16 @@ function sections(headings: readonly Heading[], isRightUnder: (above: Heading, h
   for (const [chapter, all] of inside) {
     const [first] = all
     // The only one of its kind, right under a chapter's number, names it.
-    const isName = isRightUnder(chapter, first) && all.filter(({ level }) => level === first.level).length === 1
+    const isName = !textBetween(chapter, first) && all.filter(({ level }) => level === first.level).length === 1
     if (isName) all.shift()
+    if (!all.length) inside.delete(chapter)
   }
+  const numbered = [...inside].filter(([chapter]) => isNumbered(chapter))
+  const named = numbered.filter(
+    ([chapter, [first]]) =>
+      isNamedChapter(chapter) || SECTION.test(first.words) || hasWords(textBetween(chapter, first), LEAST_LEAD),
+  )
+  if (named.length * 2 < numbered.length) return []
   const chapters = headings.filter(heading => heading.level === level && isNumbered(heading))
   const isUsual = (level: number) =>
     chapters.filter(chapter => inside.get(chapter)?.some(heading => heading.level === level)).length * 2 >=
@@ -110,9 +130,11 @@ export function bookText(html: Node | string, dress?: Dress, told = (paragraph: 
     for (let n = at + 1; n < next.get(at)! && words < LEAST_CHAPTER; n++) words += countWords(told(paragraphs[n]))
     return words >= LEAST_CHAPTER
   }
-  const isRightUnder = (above: Heading, { at }: Heading) =>
-    !paragraphs.slice(above.at + 1, at).some(between => told(between).replaceAll(BLANK, '').trim())
-  const inside = new Set([...repeated(headings, isLong), ...sections(headings, isRightUnder)])
+  const textBetween = (above: Heading, { at }: Heading) => {
+    const between = paragraphs.slice(above.at + 1, at).map(told)
+    return between.join('\n').replaceAll(BLANK, '').trim()
+  }
+  const inside = new Set([...repeated(headings, isLong), ...sections(headings, textBetween)])
   // Underscores make bold too, while the check takes a line between stars for what an AI left behind.
   for (const { at, words } of inside) paragraphs[at] = asUnmarked(dress && !/[*_]/.test(words) ? `__${words}__` : words)
   // An audiobook's next step shows each heading without text, and one tick brings it back.
@@ -125,7 +147,7 @@ export function bookText(html: Node | string, dress?: Dress, told = (paragraph: 
   for (const [n, heading] of chapters.entries()) {
     const above = chapters[n - 1]
     // A section's name right over that of its first piece. The only one of its kind is the book's own.
-    if (!above || above !== heading.parent || !isRightUnder(above, heading)) continue
+    if (!above || above !== heading.parent || textBetween(above, heading)) continue
     if (!shared.has(above.level) || isCounted(above) || isCounted(heading)) continue
     if (keyOf(above.words) === keyOf(heading.words)) continue
     paragraphs[heading.at] = `${paragraphs[above.at]} — ${heading.words}`

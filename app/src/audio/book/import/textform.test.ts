@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { decodeText } from './text.ts'
-import { chaptersFromMarked, decodeEntities, htmlToText } from './textform.ts'
+import { chaptersFromMarked, decodeEntities, htmlToText, mergeTiny } from './textform.ts'
 
 describe('bytes as text', () => {
   const broken = (length: number) => Buffer.concat([Buffer.from('“a” '.repeat(length / 4)), Buffer.of(0x93)])
@@ -124,6 +124,15 @@ describe('marked text as chapters', () => {
     ).toEqual(titles)
   })
 
+  test('an introduction with a section on each chapter keeps their names', () => {
+    const names = ['The Harbour', 'Salt and Tar', 'Low Tide', 'Going Back']
+    const said = names.map(name => `${name}\n\n${rain(60)}`).join('\n\n')
+    const book = chaptersFromMarked(
+      `# Introduction\n\n${said}\n\n${marked(...names.map((name): [string, number] => [name, 601]))}`,
+    )
+    expect(book[0]).toEqual({ title: 'Introduction', text: said })
+  })
+
   test('the parts of a recipe are no poems: they stay with it', () => {
     const recipe = (name: string): [string, number][] => [
       [name, 2],
@@ -131,9 +140,15 @@ describe('marked text as chapters', () => {
       ['Method', 601],
     ]
     const names = ['Salt Pie', 'Tar Stew', 'Gull Soup', 'Herring Cake', 'Quay Bread', 'Low Tide Broth']
-    expect(chaptersFromMarked(marked(...names.flatMap(recipe))).map(({ title }) => title)).toEqual(
-      names.map(name => `${name} — Ingredients — Method`),
-    )
+    const book = chaptersFromMarked(marked(...names.flatMap(recipe)))
+    expect(book.map(({ title }) => title)).toEqual(names)
+    for (const { text } of book) expect(text).toMatch(/^.+\n\nIngredients\n\n.+\n\nMethod\n\n/)
+    // Nor are poems the parts of one.
+    const poems = ['Haiku', 'Tide', 'Haiku', 'Haiku', 'Ebb', 'Haiku'].map(title => ({
+      title,
+      text: 'the tide goes out',
+    }))
+    expect(mergeTiny(poems)).toEqual(poems)
   })
 
   test('poems stay pieces of their own, however short', () => {

@@ -56,7 +56,40 @@ const isWhole = ({ title, text }: ChapterText, next: ChapterText | undefined) =>
 const isChapterNumber = (title: string) => hasHeadingForm(title) && !isBareNumeral(title) && !isGreaterPart(title)
 
 const LEAST_PIECES = 3
-const LEAST_NAMED = 2 / 3
+const MOST = 2 / 3
+
+/** More is a chapter, such as Anna's in each summer. */
+const LONGEST_SECTION = 100
+const isNameAlone = ({ title, text, aside }: Part) => !!aside && text === title
+
+/** "Ingredients" and "Method", which come again under most recipes, stay in them, in their order. */
+function withSections(chapters: readonly Part[]): readonly Part[] {
+  const named = new Map<string, Part[]>()
+  for (const part of chapters) {
+    if (part.aside && !isNameAlone(part)) continue
+    if (!named.has(part.title)) named.set(part.title, [])
+    named.get(part.title)!.push(part)
+  }
+  // "Untitled" may stand twice in a row.
+  const twice = new Set(chapters.flatMap(({ title }, n) => (title === chapters[n + 1]?.title ? title : [])))
+  const isAgain = ([title, all]: [string, Part[]]) =>
+    title !== '' && all.length >= LEAST_PIECES && !twice.has(title) && !isNumber(title)
+  const others = [...named].filter(entry => !isAgain(entry)).reduce((sum, [, all]) => sum + all.length, 0)
+  const under = [...named].filter(entry => isAgain(entry) && entry[1].length * 2 >= others && entry[1].length <= others)
+  const isShort = ({ text }: Part) => !hasWords(text, LONGEST_SECTION)
+  if (under.length < 2 || !under.some(([, all]) => all.filter(isShort).length > all.length * MOST)) return chapters
+  const names = new Set(under.map(([title]) => title))
+  const joined: Part[] = []
+  for (const part of chapters) {
+    const at = joined.findLastIndex(above => !above.aside || isNameAlone(above))
+    if (part.aside || at < 0 || !names.has(part.title)) joined.push(part)
+    else {
+      const { title, text, aside } = joined[at]
+      joined[at] = { title, text: [...(aside ? [] : [text]), part.title, part.text].join('\n\n') }
+    }
+  }
+  return joined
+}
 
 /** Where named chapters of a few words are no exception, they are poems or the like: glued, they would lose their names. */
 function holdsPieces(chapters: readonly Part[]) {
@@ -64,14 +97,12 @@ function holdsPieces(chapters: readonly Part[]) {
   const isPiece = ({ title, text }: Part) =>
     title && !PAGE_NUMBER.test(title) && !isGreaterPart(title) && !hasWords(text, TINY)
   const pieces = story.filter(isPiece)
-  // "Ingredients" comes again under each recipe.
-  const names = new Set(pieces.map(({ title }) => title))
-  const isNamed = names.size > pieces.length * LEAST_NAMED
-  return isNamed && pieces.length >= LEAST_PIECES && pieces.length > story.length / 3
+  return pieces.length >= LEAST_PIECES && pieces.length > story.length / 3
 }
 
 /** Joins a chapter of a few words, such as a part's title page, to the one after it. */
-export function mergeTiny(chapters: readonly Part[]): Part[] {
+export function mergeTiny(read: readonly Part[]): Part[] {
+  const chapters = withSections(read)
   if (holdsPieces(chapters)) return [...chapters]
   const merged: Part[] = []
   const last = chapters.findLastIndex(({ aside }) => !aside)

@@ -29,7 +29,7 @@ export function boldLines(document: string) {
   return lines
 }
 
-const TAGS = String.raw`(?:<w:instrText\b[^<>]*>[^<]*</w:instrText>|<(?!/w:p>)[^<>]*>){0,60}`
+const TAGS = String.raw`(?:<w:instrText\b[^<>]*>[^<]*</w:instrText>|<(?!/w:p>|w:instrText\b)[^<>]*>){0,60}`
 /**
  * The tab before a page number at a paragraph's end, as contents pages have it; tabs are folded to spaces later. Word
  * writes between the two which page it means.

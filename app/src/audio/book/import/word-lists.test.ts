@@ -2,6 +2,7 @@ import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { fromWord, pages } from '../../../../test/books/index.ts'
 import { readBook } from './read-file.ts'
+import { PAGE_TAB } from './word-bold.ts'
 import { withListNumbers } from './word-lists.ts'
 
 const MAIN = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
@@ -105,4 +106,11 @@ test('list settings without a paragraph are passed over in linear time', () => {
   const start = process.cpuUsage()
   withListNumbers(settings.repeat(100_000), NUMBERING, '', new Set())
   expect(process.cpuUsage(start).user / 1000).toBeLessThan(10_000)
+})
+
+test('so are empty fields behind a tab, as damaged files have them', () => {
+  const fields = `<w:tab/>${'<w:instrText></w:instrText>'.repeat(27)}x`
+  const start = process.cpuUsage()
+  expect(fields.replace(PAGE_TAB, '')).toBe(fields)
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(2000)
 })
