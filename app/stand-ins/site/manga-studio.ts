@@ -33,7 +33,7 @@ ${menuItem('ps-your-manga', 'Your manga')}
 </div></details></header>`
 
 const WORK = `<aside class="ps-side" aria-label="This page">
-<input id="ps-dc-title" aria-label="Title" placeholder="Untitled" maxlength="200">
+<input id="ps-dc-title" dir="auto" aria-label="Title" placeholder="Untitled" maxlength="200">
 <div id="ps-panels"></div>
 <p id="xt-mgc-status" role="status"></p>
 <div id="ps-next-dock"><button type="button" id="ps-next" class="btn btn-xt-primary"></button></div>
@@ -67,8 +67,8 @@ const DIALOGS = [
     'xt-brf',
     'Start from an idea',
     `<p>Xandrel Manga plans a page from it. This local copy of the site is a small stand-in for the studio.</p>
-<textarea id="xt-brf-text" rows="5" aria-label="Idea" required></textarea>
-<input id="xt-brf-title" aria-label="Title" placeholder="Title (optional)" maxlength="200">`,
+<textarea id="xt-brf-text" dir="auto" rows="5" aria-label="Idea" required></textarea>
+<input id="xt-brf-title" dir="auto" aria-label="Title" placeholder="Title (optional)" maxlength="200">`,
     'Plan the page',
   ),
   dialog(

@@ -10,6 +10,9 @@ import { ADA } from './people.ts'
 const { services, open, close } = await mangaPages()
 afterAll(close)
 
+const DOT =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+
 const titles = () =>
   comics(services)
     .of(ADA)
@@ -42,9 +45,7 @@ test('a comic that is left at once reaches the account, and an old copy here nev
 
 test('a comic opens where it was left, a new idea replaces nothing drawn, and an export says what is still to draw', async () => {
   const { page, button, sent, answer } = await open(STUDIO)
-  const art =
-    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
-  const drawn = Array(4).fill({ scene: 'The ferry', line: '', art })
+  const drawn = Array(4).fill({ scene: 'The ferry', line: '', art: DOT })
   const pages = [drawn, [], drawn, drawn.slice(1)]
   await page.evaluate(
     project => localStorage.setItem('xm-open-project', project),
@@ -84,6 +85,37 @@ test('a comic opens where it was left, a new idea replaces nothing drawn, and an
   expect(strFromU8(files['ComicInfo.xml'])).toContain(
     '<Title>Ferry</Title><PageCount>4</PageCount><Manga>YesAndRightToLeft<',
   )
+})
+
+test('the picture that a new drawing replaced can be had back, also later; an added page begins with its script', async () => {
+  const { page, button, sent, answer } = await open(STUDIO)
+  const panel = { scene: 'The ferry', line: '', art: DOT }
+  await page.evaluate(
+    project => localStorage.setItem('xm-open-project', project),
+    JSON.stringify({ id: 'again', title: 'Again', pages: [Array(4).fill(panel)], isSaved: false }),
+  )
+  await page.reload()
+  await page.getByRole('tab', { name: 'Art' }).click()
+  await button('Draw panel 2 again').click()
+  await expect.poll(() => sent('xm:lai-generate')).toHaveLength(1)
+  await answer('xm:lai-generate', { ok: true, dataUrl: DOT })
+  const earlier = button('Earlier picture of panel 2')
+  await earlier.waitFor()
+  const shown = () => page.evaluate(`DUZavovUrorez.getProject().pages[0][1].art`)
+  expect(await shown()).not.toBe(DOT)
+  const isKept = () =>
+    comics(services)
+      .of(ADA)
+      .some(({ project }) => project?.pages[0][1].earlier === DOT)
+  await expect.poll(isKept).toBe(true)
+  await page.reload()
+  await page.getByRole('tab', { name: 'Art' }).click()
+  await earlier.click()
+  expect(await shown()).toBe(DOT)
+
+  await page.getByRole('tab', { name: 'Letter' }).click()
+  await button('Add').click()
+  await page.getByPlaceholder('What is seen').first().waitFor()
 })
 
 test('a long comic is written down when the typing rests, not at every key', async () => {

@@ -20,6 +20,8 @@ const BRIDGES = { write: 'write/bridge.js', manga: 'manga/page/bridge.js' }
 const REFRESH_AFTER = 10_000
 /** A title is typed letter by letter, and the site saves it a moment after the last. */
 const RENAMED_AFTER = 1500
+/** A long comic is longer on its way to the account, whose lists have its old name until then: two more looks at them. */
+const ARRIVES_AFTER = [10_000, 30_000]
 const LONGEST_TITLE = 60
 
 /** What a page says of itself; it counts only while the page is still at `path`. */
@@ -116,11 +118,18 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
   }
 
   /** The hand-overs take a book's name from the lists: without this, a book that was just named gets a cover without it. */
-  function titleChanged(ws: SiteWorkspace) {
+  function titleChanged(ws: SiteWorkspace, later: readonly number[] = []) {
     tell(ws)
     if (states.get(ws)?.loading) return
     clearTimeout(renames.get(ws))
-    renames.set(ws, setTimeout(() => ctx.libraryChanged(ws), RENAMED_AFTER).unref())
+    function refreshAfter(wait: number, [next, ...more]: readonly number[]) {
+      const refresh = () => {
+        ctx.libraryChanged(ws)
+        if (next) refreshAfter(next, more)
+      }
+      renames.set(ws, setTimeout(refresh, wait).unref())
+    }
+    refreshAfter(RENAMED_AFTER, later)
   }
 
   function siteView(ws: SiteWorkspace): View {
@@ -222,8 +231,8 @@ export function siteViews(ctx: Context, window: MainWindow, session: SiteSession
       const before = notes.get(ws)?.project
       notes.set(ws, { path: stringOf(path), project: isRecord(project) ? project : null })
       // A comic is first saved long after its page was opened, and no page follows it.
-      if (isRecord(project) && (project.id !== before?.id || project.title !== before?.title)) titleChanged(ws)
-      else tell(ws)
+      if (!isRecord(project) || (project.id === before?.id && project.title === before?.title)) return tell(ws)
+      titleChanged(ws, project.id && project.id === before?.id ? ARRIVES_AFTER : [])
     },
   }
 }

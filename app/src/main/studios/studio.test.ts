@@ -157,7 +157,7 @@ test('a burst of pages refreshes the lists once, ten seconds after its first', a
   expect(changed.mock.calls).toEqual([['manga']])
 })
 
-test('a comic that is saved for the first time, or gets another title, refreshes the lists', async () => {
+test('a comic that is saved for the first time, or gets another title, refreshes the lists: at once, and when a long one has arrived', async () => {
   vi.useFakeTimers()
   const { ask, ctx } = suite
   const changed = vi.fn()
@@ -167,9 +167,11 @@ test('a comic that is saved for the first time, or gets another title, refreshes
   changed.mockClear()
   for (const title of ['Owl', 'Owl', 'The Owl']) {
     ctx.navExtra('manga', { path: '/tools/ai-manga-generator', project: { id: '7', title, kind: 'manga' } })
-    vi.advanceTimersByTime(5000)
+    vi.advanceTimersByTime(2000)
   }
   expect(changed.mock.calls).toEqual([['manga'], ['manga']])
+  vi.advanceTimersByTime(60_000)
+  expect(changed).toHaveBeenCalledTimes(4)
 })
 
 test('links of a page go where they belong', async () => {

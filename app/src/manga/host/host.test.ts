@@ -248,6 +248,27 @@ test('the top bar follows the open comic', async () => {
   expect(desktop.called('page.runScript')).toHaveLength(looks)
 })
 
+test('a comic that was left before it reached the account comes into the lists; then its page is left in peace', async () => {
+  const { ctx, desktop, show, shell } = await startManga({ path: '' })
+  vi.useFakeTimers()
+  const listed = vi.fn()
+  ctx.libraryChanged = listed
+  let id = ''
+  desktop.answers.runScript = () => ({ id, title: 'Noodles' })
+  await show(COMIC)
+  await vi.advanceTimersByTimeAsync(800)
+  await shell('nav.hide')
+  await vi.advanceTimersByTimeAsync(30_000)
+  listed.mockClear()
+  id = '12'
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(listed).toHaveBeenCalledWith('manga')
+  await vi.advanceTimersByTimeAsync(60_000)
+  const looks = desktop.called('page.runScript').length
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(desktop.called('page.runScript')).toHaveLength(looks)
+})
+
 test('an idea follows the studio to its other page, once and not for ever', async () => {
   const { ctx, desktop, manga, show, events } = await startManga()
   vi.useFakeTimers({ toFake: ['Date'] })

@@ -15,6 +15,7 @@ import type { SyncedSettings } from './synced.ts'
 
 const FIRST_LOOK_MS = 800
 const LOOK_EVERY_MS = 2_500
+const ARRIVES_WITHIN_MS = 60_000
 /** The failure of a load that was called off, or became a download. */
 const ABORTED = -3
 
@@ -33,6 +34,7 @@ function watchProject(ctx: Context, page: Page) {
   let timer = setTimeout(look, FIRST_LOOK_MS).unref()
   let isStopped = false
   let reported = ''
+  let lastSeen = 0
 
   async function report(address: string) {
     const said = recordOf(await page.runScript(OPEN_PROJECT))
@@ -53,8 +55,9 @@ function watchProject(ctx: Context, page: Page) {
   async function look() {
     if (page.isDestroyed()) return
     if (!isStudio(page.address())) return ctx.navExtra('manga', {})
-    // Behind other screens the page is left in peace: only the top bar wants to know.
-    if (!reported || ctx.studio === 'manga') await report(page.address()).catch(() => {})
+    if (ctx.studio === 'manga') lastSeen = Date.now()
+    // Behind other screens the page is left in peace, once what was made there has reached the account and the lists.
+    if (!reported || Date.now() - lastSeen < ARRIVES_WITHIN_MS) await report(page.address()).catch(() => {})
     if (!isStopped) timer = setTimeout(look, LOOK_EVERY_MS).unref()
   }
 

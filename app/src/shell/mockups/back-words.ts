@@ -10,8 +10,9 @@ interface Entry {
   mark?: string
 }
 
-export interface BackWords {
-  paragraphs: Entry[][]
+export interface Paragraph {
+  entries: Entry[]
+  /** Its own: a line in another language may stand among the others. */
   direction: CanvasDirection
 }
 
@@ -35,11 +36,12 @@ function entriesOf(paragraph: string): Entry[] {
 }
 
 /** Marks of emphasis are not printed. */
-export function backWords(text = ''): BackWords {
-  const paragraphs = text
+export function backWords(text = ''): Paragraph[] {
+  const wayOf = (paragraph: string) => directionOf(/\p{L}/u.test(paragraph) ? paragraph : text)
+  return text
     .replace(/\r\n?/g, '\n')
     .replace(/\*{1,2}(?!\s)([^*\n]+)\*{1,2}/g, '$1')
     .split(/\n\s*\n/)
-    .map(entriesOf)
-  return { paragraphs: paragraphs.filter(entries => entries.length), direction: directionOf(text) }
+    .map(paragraph => ({ entries: entriesOf(paragraph), direction: wayOf(paragraph) }))
+    .filter(({ entries }) => entries.length)
 }

@@ -1,6 +1,7 @@
 // What every mockup is painted with: the cover's colour, the ground, shadows, and words set in a box.
 
 import { directionOf, upperIn } from '../../common/every-script.ts'
+import { withHeldMarks } from '../../common/set-apart.ts'
 
 export type Pen = CanvasRenderingContext2D
 export type Picture = HTMLCanvasElement | HTMLImageElement | ImageBitmap
@@ -124,7 +125,7 @@ const BREAKS =
   /(?<= )|(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー、。，！？」』）])(?![ーぁぃぅぇぉっゃゅょァィゥェォッャュョ々、。，：；！？…・」』）】》〉 ,.:;!?’”])/u
 
 /** The pieces between which a line may end, each with the space that follows it. */
-export const wordsOf = (text: string) => text.replace(/\s+/g, ' ').trim().split(BREAKS).filter(Boolean)
+export const wordsOf = (text: string) => withHeldMarks(text.replace(/\s+/g, ' ').trim()).split(BREAKS).filter(Boolean)
 
 /** In the face that the pen holds. A word is never broken; lines past `limit` are cut off with "…". */
 export function lines(pen: Pick<Pen, 'measureText'>, text: string, width: number, limit = Infinity) {

@@ -1,6 +1,6 @@
 // The back of a printed cover: tagline, words and bio at the largest size that fits, and the foot under them.
 
-import { type BackWords, backWords } from './back-words.ts'
+import { backWords, type Paragraph } from './back-words.ts'
 import { apart, slant } from './mockup-paint.ts'
 import { drawBarcode } from './wrap-barcode.ts'
 import { footOf } from './wrap-foot.ts'
@@ -31,7 +31,7 @@ function columnOf(sheet: Sheet) {
     whole,
     top: panel.y + margin + 0.1 * inch,
     /** The lowest baseline. A bio runs on beside the box. */
-    limit: boxed && !bio.paragraphs.length ? box.y - 0.22 * inch : lowest,
+    limit: boxed && !bio.length ? box.y - 0.22 * inch : lowest,
     spanAt: (baseline: number, size: number) =>
       boxed && baseline + 0.25 * size > box.y - 0.08 * inch ? besideBox : whole,
     tagline: backWords(spec.tagline),
@@ -68,12 +68,13 @@ function lay({ pen, spec, inch, ink, serif, sans }: Sheet, column: Column, body:
     set()
   }
 
-  function flow({ paragraphs, direction }: BackWords, family: string, size: number, leading: number) {
-    Object.assign(pen, { font: `400 ${size}px ${family}`, fillStyle: ink, textAlign: 'start', direction })
+  function flow(paragraphs: Paragraph[], family: string, size: number, leading: number) {
+    Object.assign(pen, { font: `400 ${size}px ${family}`, fillStyle: ink, textAlign: 'start' })
     const step = size * leading
     const spanAt = (baseline: number) => column.spanAt(baseline, size)
-    for (const [at, entries] of paragraphs.entries()) {
+    for (const [at, { entries, direction }] of paragraphs.entries()) {
       if (at) y += 0.8 * size
+      pen.direction = direction
       for (const { words, mark = '' } of entries) {
         if (draws && mark) pen.fillText(mark.trimEnd(), startOf(spanAt(y + step)), y + step)
         setLines(words, step, spanAt, pen.measureText(mark).width)
@@ -82,15 +83,15 @@ function lay({ pen, spec, inch, ink, serif, sans }: Sheet, column: Column, body:
   }
 
   const { tagline, words, bio } = column
-  if (tagline.paragraphs.length) {
+  if (tagline.length) {
     const size = (spec.taglineFont ? 1.45 : 1.55) * body
     const font = spec.taglineFont
       ? `600 ${size}px "${spec.taglineFont}", ${serif}`
       : `${slant(spec.tagline ?? '')}500 ${size}px ${serif}`
-    const { direction } = tagline
-    Object.assign(pen, { font, fillStyle: spec.taglineInk || ink, textAlign: 'center', direction })
-    for (const [at, entries] of tagline.paragraphs.entries()) {
+    Object.assign(pen, { font, fillStyle: spec.taglineInk || ink, textAlign: 'center' })
+    for (const [at, { entries, direction }] of tagline.entries()) {
       if (at) y += 1.22 * size
+      pen.direction = direction
       for (const { words } of entries) setLines(words, 1.22 * size, () => column.whole)
     }
     y += 1.5 * body
@@ -98,14 +99,15 @@ function lay({ pen, spec, inch, ink, serif, sans }: Sheet, column: Column, body:
 
   flow(words, serif, body, 1.42)
 
-  if (bio.paragraphs.length) {
+  if (bio.length) {
+    const [{ direction }] = bio
     const size = 0.9 * body
     y += 2.1 * body
     if (draws) {
       apart(pen, () => {
-        Object.assign(pen, { fillStyle: ink, globalAlpha: 0.5, direction: bio.direction })
+        Object.assign(pen, { fillStyle: ink, globalAlpha: 0.5, direction })
         const [top, length] = [y - 1.5 * size, 0.6 * inch]
-        const x = startOf(column.spanAt(top, size)) - (bio.direction === 'rtl' ? length : 0)
+        const x = startOf(column.spanAt(top, size)) - (direction === 'rtl' ? length : 0)
         pen.fillRect(x, top, length, Math.max(1 / (spec.k ?? 1), 0.006 * inch))
       })
     }

@@ -90,6 +90,15 @@ describe('the back', () => {
     const { back, safe } = wrap({ trim: '6x9', pages: 300 })
     expect(arabic.direction).toBe('rtl')
     expect((arabic.x + arabic.width) / 300).toBeCloseTo(back.x + back.w - safe - 0.3)
+    const mixed = said('« À la mer ! »\n\nالبحر لا ينتظر!\n\n★★★★★')
+    expect(mixed.map(({ direction }) => direction)).toEqual(['ltr', 'rtl', 'ltr'])
+    expect(mixed[1].x + mixed[1].width).toBeCloseTo(arabic.x + arabic.width)
+  })
+
+  test('never parts a French mark from its word', () => {
+    const { texts } = drawn({ back: 'Où vas-tu ? Viens ! « À la mer ! » '.repeat(60), barcode: false })
+    expect(texts.length).toBeGreaterThan(10)
+    expect(texts.filter(({ text }) => /^[?!»]|«$/.test(text))).toEqual([])
   })
 
   test('keeps publisher, price, barcode and the last words apart on every book', () => {

@@ -126,7 +126,8 @@ export function drawPanels(panels = undrawn()) {
       suite?.progress(n / panels.length)
       drawing = { left: panels.length - n, usual: await usualSeconds() }
       const box = boxes[page.indexOf(panel)]
-      panel.art = await fitted(await askPainter(panel.scene, box[2] > box[3] * 1.3), box)
+      const art = await fitted(await askPainter(panel.scene, box[2] > box[3] * 1.3), box)
+      Object.assign(panel, { art, earlier: panel.art })
       changed()
     }
     suite?.notify('The page is drawn', state.project.title)

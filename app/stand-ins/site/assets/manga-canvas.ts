@@ -51,9 +51,11 @@ function sketch(pen: CanvasRenderingContext2D, scene: string, [x, y, width, heig
   write(pen, lines, x + width / 2, y + height / 2, '#6f6e69')
 }
 
-export async function drawPage(project: Project, panels: Panel[], { lettered = true } = {}) {
+/** For print at twice the usual size: then its letters have 300 dots to the inch. */
+export async function drawPage(project: Project, panels: Panel[], { lettered = true, scale = 1 } = {}) {
   const boxes = boxesOf(project)
-  const pen = blank(WIDTH, boxes[3][1] + boxes[3][3] + 40)
+  const pen = blank(WIDTH * scale, (boxes[3][1] + boxes[3][3] + 40) * scale)
+  pen.scale(scale, scale)
   Object.assign(pen, { strokeStyle: '#141413', lineJoin: 'round' })
   for (const [n, { scene, line, art }] of panels.entries()) {
     const [x, y, width, height] = boxes[n]

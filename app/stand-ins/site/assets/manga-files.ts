@@ -42,11 +42,11 @@ function exported(make: () => Promise<[name: string, file: Blob]>, panels = open
   })
 }
 
-async function eachPage(work: (page: HTMLCanvasElement, n: number) => Promise<unknown>) {
+async function eachPage(work: (page: HTMLCanvasElement, n: number) => Promise<unknown>, scale = 1) {
   const { pages } = state.project
   for (const [n, page] of pages.entries()) {
     say(`Exporting page ${n + 1} of ${pages.length}`)
-    await work(await drawPage(state.project, page), n)
+    await work(await drawPage(state.project, page, { scale }), n)
     checkStop()
   }
   const undrawn = pages.flatMap((page, n) => (page.every(({ art }) => art) ? [] : [String(n + 1)]))
@@ -68,7 +68,7 @@ export const EXPORTS = {
       await eachPage(async page => {
         const { width, height } = page
         pages.push({ jpeg: await bytesOf(await pictureOf(page, 'image/jpeg')), width, height })
-      })
+      }, 2)
       return [`${title()}.pdf`, pdfOf(pages, state.project)]
     }, state.project.pages.flat()),
 
@@ -85,7 +85,7 @@ export const EXPORTS = {
     exported(async () => {
       const preset = $<HTMLSelectElement>('xt-mgc-social-preset').value
       const [width, height] = POSTS[preset]
-      const page = await drawPage(state.project, openPage())
+      const page = await drawPage(state.project, openPage(), { scale: 2 })
       const scale = Math.min(width / page.width, height / page.height)
       const [wide, tall] = [page.width * scale, page.height * scale]
       const pen = blank(width, height)

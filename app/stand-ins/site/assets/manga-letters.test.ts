@@ -62,6 +62,14 @@ test('lines stay as they were typed, and no Japanese line begins with a small le
   expect(others.filter(text => !text.startsWith('あ'))).toEqual([])
 })
 
+test.each([' ', '\u00a0', '\u202f'])('no line parts a French mark from its word, after “%s”', blank => {
+  const { pen, drawn } = testPen()
+  const said = 'Où vas-tu ? « À la mer ! »'.replace(/ (?=[?!»])/g, blank)
+  for (let n = 1; n < 20; n++) balloon(pen, `${'a'.repeat(n)} ${said} ${said}`, NARROW, false)
+  expect(drawn.length).toBeGreaterThan(50)
+  expect(drawn.filter(({ text }) => /^\s*[?!»]|«\s*$/.test(text))).toEqual([])
+})
+
 test.each([
   ['רוץ!', 'rtl'],
   ['Run!', 'ltr'],

@@ -1,6 +1,7 @@
 // Words on a comic's page: broken into lines, and in balloons that hold all of them.
 
 import { directionOf } from '../../../src/common/every-script.ts'
+import { withHeldMarks } from '../../../src/common/set-apart.ts'
 
 export type Box = readonly [x: number, y: number, width: number, height: number]
 
@@ -17,9 +18,12 @@ export const typeOf = (size: number) => `500 ${size}px Inter, sans-serif`
 const GRAPHEMES = new Intl.Segmenter()
 const graphemes = (text: string) => Array.from(GRAPHEMES.segment(text), ({ segment }) => segment)
 
-/** Japanese and Chinese break between any two letters, but no line begins with a small one or ends with an opening quote. */
+/**
+ * Japanese and Chinese break between any two letters, but no line begins with a small one or ends with an opening quote. None
+ * ends at a no-break space.
+ */
 const PIECE =
-  /\s*(?:[「『（《【“‘]*[\u3040-\u30ff\u4e00-\u9fff][ーぁぃぅぇぉっゃゅょァィゥェォッャュョ々、。，：；！？…」』）》】”’]*|[^\s\u3040-\u30ff\u4e00-\u9fff「『（《【]+|[「『（《【]+)/gu
+  /\s*(?:[「『（《【“‘]*[\u3040-\u30ff\u4e00-\u9fff][ーぁぃぅぇぉっゃゅょァィゥェォッャュョ々、。，：；！？…」』）》】”’]*|(?:[^\s\u3040-\u30ff\u4e00-\u9fff「『（《【]|[\u00a0\u202f])+|[「『（《【]+)/gu
 
 /** From Thai to Khmer words stand without blanks, and only a dictionary knows where one ends. */
 const UNSPACED = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/
@@ -40,7 +44,7 @@ export function wrapped(pen: CanvasRenderingContext2D, text: string, width: numb
   const isWide = (line: string) => pen.measureText(line).width > width
   const lines: string[] = []
   let isWordBroken = false
-  for (const typed of text.split('\n')) {
+  for (const typed of withHeldMarks(text).split('\n')) {
     let line = ''
     for (const piece of (typed.match(PIECE) ?? []).flatMap(wordsOf)) {
       const isLong = isWide(piece.trim())

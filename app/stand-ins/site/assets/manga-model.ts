@@ -11,6 +11,8 @@ export interface Panel {
   line: string
   /** A data address; '' until it is drawn. */
   art: string
+  /** The picture that the last drawing took the place of. */
+  earlier: string
 }
 
 export interface Project {
@@ -28,10 +30,12 @@ export interface Project {
 
 export const isPicture = (address: string) => /^data:image\/(?:png|jpeg);base64,[A-Za-z0-9+/=]+$/.test(address)
 
+const pictureOf = (address: unknown) => (isPicture(stringOf(address)) ? stringOf(address) : '')
+
 export const pageOf = (panels?: unknown): Panel[] =>
   Array.from({ length: 4 }, (_, n) => {
-    const { scene, line, art } = recordOf(listOf(panels)[n])
-    return { scene: stringOf(scene), line: stringOf(line), art: isPicture(stringOf(art)) ? stringOf(art) : '' }
+    const { scene, line, art, earlier } = recordOf(listOf(panels)[n])
+    return { scene: stringOf(scene), line: stringOf(line), art: pictureOf(art), earlier: pictureOf(earlier) }
   })
 
 /** A whole project, whatever is given. */

@@ -60,18 +60,32 @@ function panelField(panel: Panel, n: number) {
   const what = state.step === 3 ? 'line' : 'scene'
   const label = Object.assign(document.createElement('label'), { textContent: `Panel ${n + 1}` })
   const placeholder = what === 'line' ? 'What is said' : 'What is seen'
-  const box = Object.assign(document.createElement('textarea'), { rows: 3, value: panel[what], placeholder })
+  const box = Object.assign(document.createElement('textarea'), {
+    rows: 3,
+    dir: 'auto',
+    value: panel[what],
+    placeholder,
+  })
   box.classList.toggle('xt-mgc-dialogue-text-field', what === 'line')
   box.addEventListener('input', () => {
     panel[what] = box.value
     changed()
   })
   label.append(box)
-  const again = Object.assign(document.createElement('button'), { type: 'button', textContent: 'Draw again' })
-  again.className = 'ps-again btn btn-xt-ghost btn-sm'
-  again.ariaLabel = `Draw panel ${n + 1} again`
-  again.addEventListener('click', () => drawPanels([panel]))
-  return [label, again]
+  const button = (textContent: string, ariaLabel: string, pressed: () => unknown) => {
+    const className = 'btn btn-xt-ghost btn-sm'
+    const made = Object.assign(document.createElement('button'), { type: 'button', className, textContent, ariaLabel })
+    made.addEventListener('click', pressed)
+    return made
+  }
+  const earlier = button('Earlier picture', `Earlier picture of panel ${n + 1}`, () => {
+    Object.assign(panel, { art: panel.earlier, earlier: panel.art })
+    changed()
+  })
+  const again = button('Draw again', `Draw panel ${n + 1} again`, () => drawPanels([panel]))
+  const buttons = Object.assign(document.createElement('div'), { className: 'ps-again' })
+  buttons.append(earlier, again)
+  return [label, buttons]
 }
 
 let listed = { panels: [] as Panel[], step: 0 }
@@ -93,8 +107,12 @@ async function draw() {
   Object.assign($('ps-next'), { textContent: nextStep()[0], disabled: isBusy })
   if (listed.panels !== panels || listed.step !== step) $('ps-panels').replaceChildren(...panels.flatMap(panelField))
   listed = { panels, step }
-  for (const [n, again] of all('.ps-again').entries())
-    Object.assign(again, { hidden: step !== 2 || !panels[n].art, disabled: isBusy })
+  for (const [n, buttons] of all('.ps-again').entries()) {
+    buttons.hidden = step !== 2 || !panels[n].art
+    const [earlier, again] = buttons.querySelectorAll('button')
+    Object.assign(earlier, { hidden: !panels[n].earlier, disabled: isBusy })
+    again.disabled = isBusy
+  }
 
   const turn = ++drawing
   const drawn = await drawPage(project, panels, { lettered: step === 3 })
@@ -121,6 +139,8 @@ const startNewProject = () => replaceProject(projectOf({ format: root.dataset.st
 
 function addPage(panels?: Panel[]) {
   state.project.pages.splice(++state.page, 0, pageOf(panels))
+  // An empty one has no pictures to letter yet.
+  if (!panels) state.step = 1
   changed()
 }
 

@@ -39,12 +39,17 @@ export function isSettable(chapters: readonly { text: string }[]) {
   return count(OTHER_LETTERS) <= MOST_OTHERS * count(/\p{L}/gu)
 }
 
-/** The characters that a PDF goes without; fails when they are too many for it to be worth having. */
-export function leftOut({ count, letters, chars }: Interior['missing']) {
+const E_BOOK = 'The e-book shows them all, so save that instead.'
+
+/**
+ * The characters that a PDF goes without; fails when they are too many for it to be worth having. `instead`: what the person
+ * can do then.
+ */
+export function leftOut({ count, letters, chars }: Interior['missing'], instead = E_BOOK) {
   if (count <= Math.max(20, letters * 0.02)) return chars
   const [some, many] = [chars.slice(0, 6).join(' '), count.toLocaleString('en-US')]
   throw new PersonError(
-    `The PDF is set in Source Serif 4, which has Latin, Greek and Cyrillic letters but not these (${some}), so ${many} of the book’s letters would print as blank space. The e-book shows them all, so save that instead.`,
+    `The PDF is set in Source Serif 4, which has Latin, Greek and Cyrillic letters but not these (${some}), so ${many} of the book’s letters would print as blank space. ${instead}`,
   )
 }
 

@@ -221,6 +221,13 @@ test.each([
   expect(await ask('pub.make', id, kind, options)).toEqual({ ok: false, error })
 })
 
+test('a picture book whose words no PDF can show is not sent to an e-book that it does not have', async () => {
+  const { id, ok, ask } = await title()
+  await ok('pub.artDraw', id, { kind: 'page', prompt: 'The sea', text: 'البحر لا ينتظر أحدا '.repeat(3) })
+  const error = expect.stringMatching(/blank space\. Words in other letters can only be part of the pictures\.$/)
+  expect(await ask('pub.make', id, 'picture')).toEqual({ ok: false, error })
+})
+
 test('a picture whose file was cut short is left out, which is told, and spoils no file', async () => {
   const { ctx, id, ok, ask, bookFor } = await title()
   for (const [chapter, length] of [

@@ -117,7 +117,8 @@ async function ofPictures({ desk, record, signal }: Order): Promise<Made> {
   const trim = sizeOf(picture.trim)
   const made = await pictureBook(book, { trim, layout: picture.layout, minPages: PICTURE_BOOK_PAGES }, signal)
   const unread = pages.filter(({ art }) => !art).length
-  const facts = { pages: made.pages, unread, leftOut: leftOut(made.missing) }
+  const instead = 'Words in other letters can only be part of the pictures.'
+  const facts = { pages: made.pages, unread, leftOut: leftOut(made.missing, instead) }
   return { bytes: made.bytes, ext: 'pdf', mark: ` (picture book ${inches(trim)})`, facts }
 }
 

@@ -1,6 +1,5 @@
 import type { BookRecord, Source } from '../../../common/book-record.ts'
-
-export const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
+import { lettersOf } from '../../../common/text.ts'
 
 /**
  * The lines before a manuscript's first chapter that no file has: its title page is made from the record. Who wrote a
@@ -14,5 +13,11 @@ export function unsaid({ firstLines = [], ...source }: Source, record: BookRecor
   /** As "von Mara Ellison" and "Verlag: Kai" do, in any language. */
   const isNamed = (line: string) =>
     names.some(name => line.includes(name) && !/\S\s+\S/.test(line.replace(name, '').trim()))
-  return firstLines.filter(line => !isNamed(line) && !said.some(words => words.includes(lettersOf(line))))
+  /** "by" or "von", on a line of its own above the name. */
+  const leadsToName = (line: string, next = '') =>
+    !/\s/.test(line) && names.some(name => lettersOf(name) === lettersOf(next))
+  return firstLines.filter(
+    (line, at) =>
+      !isNamed(line) && !leadsToName(line, firstLines[at + 1]) && !said.some(words => words.includes(lettersOf(line))),
+  )
 }

@@ -68,7 +68,13 @@ const setTitle = (title: string, template: string, titleFont = 'Playfair Display
       const block = design.blocks.find(({ role }) => role === 'title')!
       const ctx = document.createElement('canvas').getContext('2d')!
       const set = QFCover.setBlock(ctx, { title }, block, 1600, 1)!
-      return { lines: set.lines.map(({ text }) => text), full: set.width / (block.w * 1600), size: set.px / 1600 }
+      return {
+        lines: set.lines.map(({ text }) => text),
+        /** Of each line, in letter sizes. */
+        wide: set.lines.map(({ width, px }) => width / px),
+        full: set.width / (block.w * 1600),
+        size: set.px / 1600,
+      }
     },
     { title, template, titleFont },
   )
@@ -87,6 +93,30 @@ test('titles of any length fit their width in even lines', async () => {
   const names = await setTitle('The Ashford-Vane X-ray Society', 'impact')
   expect(names.lines.join('|')).toContain('X-RAY')
   expect((await setTitle('銀河鉄道の夜と少年の長い冒険の物語', 'stack')).lines.length).toBeGreaterThan(1)
+})
+
+test('beside a line of Arabic, Latin letters are measured as they are drawn', async () => {
+  const [mixed, alone] = await Promise.all(
+    ['Le phare\nالمنارة', 'Le phare'].map(title => setTitle(title, 'epic', 'Cinzel')),
+  )
+  expect(mixed.wide).toHaveLength(2)
+  expect(mixed.wide[0]).toBeCloseTo(alone.wide[0], 2)
+})
+
+test('a line that begins with Arabic words runs as its title does', async () => {
+  const ways = (title: string) =>
+    page.evaluate(async title => {
+      const design = QFCover.makeDesign({ title }, { choice: { template: 'epic' } })
+      await QFCover.ensureFonts(design, { title })
+      const ctx = document.createElement('canvas').getContext('2d')!
+      const drawn = new Set<string>()
+      ctx.fillText = text =>
+        drawn.add(`${/^\P{L}*\p{Script=Arabic}/u.test(text) ? 'Arabic' : 'Latin'} ${ctx.direction}`)
+      QFCover.draw(ctx, { title }, design, null, 400, 640)
+      return [...drawn].sort()
+    }, title)
+  expect(await ways('Le phare de l’Estaque المنارة القديمة : où es-tu ?')).toEqual(['Arabic ltr', 'Latin ltr'])
+  expect(await ways('البحر لا ينتظر!')).toEqual(['Arabic rtl'])
 })
 
 test('groups keep apart and inside the cover on every layout and shape', async () => {

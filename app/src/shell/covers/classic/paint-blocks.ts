@@ -99,6 +99,7 @@ function paintHalo(ctx: Ctx, block: Block, line: SetLine, x: number, baseline: n
   const at = small.getContext('2d', { willReadFrequently: true }) as unknown as Ctx
   at.scale(k, k)
   useFace(at, block, px, text)
+  at.direction = ctx.direction
   // The letters stand outside the canvas and cast their shadow into it.
   shadow(at, colour, blur * k)
   at.shadowOffsetX = 2 * small.width
@@ -151,6 +152,7 @@ function paintWords(ctx: Ctx, placed: PlacedBlock, colours: Colours) {
       ctx.fillText(text, x + shift, baseline + shift)
     }
     useFace(ctx, block, px, text)
+    if (set.ltr) ctx.direction = 'ltr'
     shadow(ctx)
     paintEffect(ctx, block, px, colours, {
       fill,

@@ -138,6 +138,8 @@ export interface SetBlock {
   /** How far the letters reach out of it, in pixels: the capitals of scripts do. */
   above: number
   below: number
+  /** Lines of a text that begins from the left: one that begins with its Arabic words runs that way too. */
+  ltr?: boolean
 }
 
 interface Box {

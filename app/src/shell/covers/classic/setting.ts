@@ -60,9 +60,15 @@ export function useFace(ctx: CanvasRenderingContext2D, block: Block, px: number,
 /** Measures in one size of type; the canvas adds spacing after the last letter too. */
 function ruler(ctx: CanvasRenderingContext2D, block: Block, px: number, text: string) {
   const spacing = useFace(ctx, block, px, text)
+  // Beside a line of Arabic, one of Latin letters is drawn in another typeface, and spaced.
+  const mayDiffer = inSystemFace(block, text)
+  const widthOf = (part: string) => {
+    const own = mayDiffer ? useFace(ctx, block, px, part) : spacing
+    return Math.max(0, ctx.measureText(part).width - (part ? own : 0))
+  }
   const known = new Map<string, number>()
   return (part: string) => {
-    const width = known.get(part) ?? Math.max(0, ctx.measureText(part).width - (part ? spacing : 0))
+    const width = known.get(part) ?? widthOf(part)
     known.set(part, width)
     return width
   }
@@ -172,6 +178,7 @@ function setFlowing(ctx: CanvasRenderingContext2D, text: string, block: Block, m
     height: lines.length * height,
     px,
     ...overhang(ctx, block, set),
+    ltr: !text.includes('\n') && !RIGHT_TO_LEFT.test(text),
   }
 }
 

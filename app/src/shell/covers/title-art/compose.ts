@@ -42,7 +42,7 @@ export function compose(
   const knobs = fillKnobs(words, an, design.knobs, rules)
   const pal = paletteOf(an, knobs)
   const lang = rules > 1 ? languageOf(words) : undefined
-  const built = LOOKS[knobs.look].build({ doc: words, fmt, k: knobs, an, pal, lang })
+  const built = LOOKS[knobs.look].build({ doc: words, fmt, k: knobs, an, pal, lang, rules })
   const textIn = (part: Part) => textOf(words, part)
   const replaced: Replaced[] = []
   if (lang) {

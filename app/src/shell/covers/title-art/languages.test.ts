@@ -57,6 +57,14 @@ test('little words of each language stay little, key words with accents do not',
 })
 
 test.each([
+  ['Où vas-tu ?', ['OÙ', 'VAS-TU ?'], ['OÙ', 'VAS-TU', '?']],
+  ['Le phare : « À la mer ! »', ['LE', 'PHARE :', '« À LA', 'MER ! »'], ['LE', 'PHARE', ': «', 'À LA', 'MER ! »']],
+])('no line of “%s” parts a mark from its word; a cover made before keeps its lines', (title, now, before) => {
+  const lines = (rules: number) => linesOf(title, 'forged', rules).map(({ text }) => text)
+  expect([lines(RULES), lines(4)]).toEqual([now, before])
+})
+
+test.each([
   ['Дівчина з міста', 'mixed', 'Russo One', 'Playfair Display'],
   ['Η Πόλη των Ανέμων', 'mixed', 'Source Serif 4', 'Source Serif 4'],
   ['Дом у реки', 'gothic', 'Source Serif 4', 'Cormorant SC'],
@@ -87,6 +95,18 @@ test('light words over light and dark at once have an edge; covers made before s
       .items.filter(({ role }) => role === 'author')
       .map(({ style }) => style.strokes.length)
   expect([2, 3].map(edgesUnder)).toEqual([[0], [1]])
+})
+
+test('an arched title over a bright sky has no edge as dark as its letters, whatever lies at the foot', () => {
+  const pixels = Array.from({ length: 60 * 96 }, (_, at) => (at < 60 * 48 ? [240, 235, 220, 255] : [60, 70, 90, 255]))
+  const an = analyse(pixels.flat(), 60, 96)
+  const edgesUnder = (rules: number) =>
+    compose({ ...newDesign({ look: 'arched', zone: 'bottom' }), an, rules }, { title: 'Salt' }, null, 'book')
+      .items.filter(({ role }) => role === 'title')
+      .map(({ style }) => [style.fill.kind === 'solid' && style.fill.color, ...style.strokes.map(({ color }) => color)])
+  const [[letters, edge]] = edgesUnder(4)
+  expect(edge).toBe(letters)
+  expect(edgesUnder(RULES)).toEqual([[letters]])
 })
 
 test('a cover made before looks as it did', () => {

@@ -1,6 +1,7 @@
 // Which words a part shows, and how a title breaks into lines.
 
 import { upperIn } from '../../../common/every-script.ts'
+import { withHeldMarks } from '../../../common/set-apart.ts'
 import { isLittle, type Language } from '../little-words.ts'
 import { narratorLine } from '../narrator.ts'
 import type { Part, TitleLine, Words } from './record.ts'
@@ -100,16 +101,23 @@ function balancedLines(words: string[], length: number, isSmall: IsSmall) {
   return best.map((end, i) => ({ t: words.slice(best[i - 1] ?? 0, end).join(' '), small: false }))
 }
 
-/** Never empty: a title without words is "Untitled". Without a language it is broken by the first rules. */
-export function titleLines(title: unknown, mode: LineMode, language?: Language): TitleLine[] {
-  const isSmall: IsSmall = language ? word => isLittle(word, language) : isFirstSmall
-  const words = wordsOf(title)
+function broken(words: string[], mode: LineMode, isSmall: IsSmall): TitleLine[] {
   const whole = words.join(' ')
-  if (!words.length) return [{ t: 'Untitled', small: false }]
   if (mode === 'single' || words.length === 1 || whole.length <= 9) return [{ t: whole, small: false }]
   if (mode === 'words') return wordLines(words, isSmall)
   if (mode === 'stack') return stackLines(words, isSmall)
   return balancedLines(words, whole.length, isSmall)
+}
+
+/**
+ * Never empty: a title without words is "Untitled". Without a language it is broken by the first rules; `holds` keeps marks
+ * that are set apart with their words.
+ */
+export function titleLines(title: unknown, mode: LineMode, language?: Language, holds = false): TitleLine[] {
+  const isSmall: IsSmall = language ? word => isLittle(word, language) : isFirstSmall
+  const words = holds ? withHeldMarks(folded(title)).split(' ').filter(Boolean) : wordsOf(title)
+  if (!words.length) return [{ t: 'Untitled', small: false }]
+  return broken(words, mode, isSmall).map(line => ({ ...line, t: folded(line.t) }))
 }
 
 function ownWords(words: Words, part: Pick<Part, 'role' | 'text' | 'lang'>) {

@@ -5,6 +5,7 @@ import { plural } from '../../../common/text.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { note, waiting } from '../../kit/rows.ts'
 import { group } from '../kit/fields.ts'
+import { isComic } from '../kit/reading-way.ts'
 import { askingBox } from './asking-box.ts'
 import { madeBy, removeButton, smallPicture, tieWords } from './picture.ts'
 import { type Chapter, isShown, readChapters, type Screen, toggleBox } from './screen.ts'
@@ -85,7 +86,12 @@ function noteOf({ chapters, desk }: Screen) {
 export function chapterPictures(screen: Screen): View {
   const line = h('span')
   const reading = waiting('Reading the chapters…')
-  const none = h('p.art-none', 'This title has no manuscript yet. Choose its book in Overview, or a file in Check.')
+  const none = h(
+    'p.art-none',
+    isComic(screen.desk.rec)
+      ? 'This title is a comic: its pages are drawn in its own studio.'
+      : 'This title has no manuscript yet. Choose its book in Overview, or a file in Check.',
+  )
   const why = h('span', { role: 'alert' })
   const unread = note('warn', why, { action: btn('sm', 'refresh-cw', 'Try again', () => readChapters(screen)) })
   const rows = h('div.art-list')

@@ -48,6 +48,11 @@ const PROMPT = 'What the picture shows'
 const ALT = 'A description for readers who cannot see the picture'
 const STEP = 'Drawing: step 2 of 8'
 
+test('a comic is not sent to sections that its desk lacks', async () => {
+  const { sees } = await open({ patch: { parts: { book: '', comic: 'manga:7' } } })
+  await sees('This title is a comic: its pages are drawn in its own studio.')
+})
+
 test('a book that can’t be reached is not called missing, and can be asked for again', async () => {
   let isOffline = true
   const { button, sees, group } = await open({

@@ -5,11 +5,12 @@ import { type Build, frame, stacks, title, words } from './frame.ts'
 
 /** A bold first line curved into an arch and worn like an old print. The foot always belongs to the author. */
 export const arched: Build = input => {
-  const { pal, ink, cast, deepMetal, titleFont, authorFont, sized, lines, narrator } = frame(input, 'balanced')
-  const { k } = input
+  const { pal, ink, isBright, deepMetal, titleFont, authorFont, sized, lines, narrator } = frame(input, 'balanced')
+  const { k, rules } = input
   const titleZone = k.zone === 'bottom' ? 'top' : k.zone
   const cream = (zone: Zone) => ink(zone, solid(mix('#f4e6c4', pal.light, 0.3)))
   const metal = metalFill(pal.metal)
+  const bright = rules > 4 ? isBright(titleZone) : pal.brightArt
   return {
     groups: stacks(['bottom'], [titleZone, titleZone === 'top' ? { y: 0.05 } : {}]),
     items: [
@@ -28,11 +29,11 @@ export const arched: Build = input => {
             warp: i ? { kind: 'none', amt: 0 } : { kind: 'arc', amt: num(k.warp, 0.5) },
           },
           {
-            fill: i ? (pal.brightArt ? deepMetal(pal.metal) : metal) : cream(titleZone),
+            fill: i ? (bright ? deepMetal(pal.metal) : metal) : cream(titleZone),
             // Dark print on a bright picture needs no edge, and its wear shows the picture, not the edge.
-            strokes: pal.brightArt ? [] : [{ color: pal.dark, w: 0.06 }],
+            strokes: bright ? [] : [{ color: pal.dark, w: 0.06 }],
             texture: num(k.texture, 0.35),
-            shadow: cast(0.8),
+            shadow: bright ? 0.32 : 0.8,
           },
         ),
       ),
