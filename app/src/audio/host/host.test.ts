@@ -215,11 +215,13 @@ describe('the page and the shell', () => {
     const cover = join(audio.profile, 'cover.jpg')
     await sharp({ create: { width: 300, height: 300, channels: 3, background: 'teal' } }).toFile(cover)
     const brief = vi.fn().mockRejectedValueOnce(new Error('Not now.')).mockResolvedValue('')
-    Object.assign(audio.ctx, { covers: { forBook: () => cover }, bookCheck: { readers: async () => 8, brief } })
-
     const [written] = await audio.call('account.books')
+    const list = () => [{ book: { ws: 'write', id: String(written.id) }, author: 'By Mara Ellison' }]
+    Object.assign(audio.ctx, { covers: { forBook: () => cover, list }, bookCheck: { readers: async () => 8, brief } })
+
     expect((await audio.ctx.audio.textBook(written.id, 2, 2)).chapters).toMatchObject([{ n: 2 }])
-    const { draftId } = await audio.call('import.draft', { kind: 'text-book', id: written.id })
+    const { draftId, author } = await audio.call('import.draft', { kind: 'text-book', id: written.id })
+    expect(author).toBe('Mara Ellison')
     const { id, data, coverUrl = '' } = await audio.call('import.create', draftId)
     expect([data.settings.pace, data.review?.lessons.at(-1)]).toEqual(['relaxed', expect.stringContaining('up to 8')])
     expect((await audio.media(coverUrl)).headers['content-type']).toBe('image/jpeg')

@@ -289,6 +289,8 @@ export interface NewChapters {
   added: { id: string; title: string }[]
   /** `lines`: sentences to record. */
   edited: { id: string; title: string; lines: number }[]
+  /** Titles of chapters whose changes in the book the first check only notes; the next one takes them. */
+  waiting?: string[]
   /** Titles of the author's notices that were not added. */
   notices: string[]
   checked: number

@@ -2,9 +2,11 @@
 // done without.
 
 import { inTime } from '../../../common/time.ts'
+import { recordOf } from '../../../common/values.ts'
 import type { Context } from '../../../main/context.ts'
 import type { Book } from '../../studio/projects/book.ts'
 import type { Studio } from '../../studio/studio.ts'
+import type { PrepareView } from '../../studio/types.ts'
 
 const PATIENCE_MS = 8_000
 const LONGEST_BRIEF = 2_000
@@ -27,6 +29,19 @@ async function slowForChildren(ctx: Context, studio: Studio, book: Book) {
 async function wearCover(ctx: Context, studio: Studio, book: Book) {
   const cover = !book.data.cover && ctx.covers.forBook(writtenId(book))
   if (cover) await studio.setCover(book.id, cover)
+}
+
+/** The credits say the name that is on the book's cover: a pen name, which the account doesn't know. */
+export async function nameAsOnCover(ctx: Context, studio: Studio, source: unknown, view: PrepareView) {
+  const { kind, id } = recordOf(source)
+  if (kind !== 'text-book') return view
+  try {
+    const cover = ctx.covers.list().find(({ book }) => book?.ws === 'write' && book.id === String(id))
+    const author = cover?.author.replace(/^by\s+/i, '').trim()
+    return author ? await studio.editDraft(view.draftId, { type: 'meta', author }) : view
+  } catch {
+    return view
+  }
 }
 
 /** The cover that it wears in Write, and the relaxed pace for a children's book. */

@@ -4,7 +4,7 @@ import { linkIn } from '../../../common/link-in.ts'
 import { stringOf } from '../../../common/values.ts'
 import type { Booted, Host } from '../types.ts'
 import { type Group, longJobs, type Media, media, type Plain } from './forward.ts'
-import { dressNewBook } from './from-write.ts'
+import { dressNewBook, nameAsOnCover } from './from-write.ts'
 
 declare module '../table.ts' {
   interface AudioApi {
@@ -29,7 +29,8 @@ export function importRequests(host: Host, booted: Booted) {
 
   return {
     'import.linkIn': text => linkIn(stringOf(text)),
-    'import.draft': source => shown('import', null, () => studio.importDraft(source)),
+    'import.draft': source =>
+      shown('import', null, async () => nameAsOnCover(host.ctx, studio, source, await studio.importDraft(source))),
     'import.cancel'() {
       studio.importCancelled = true
       reading.cancel()

@@ -66,8 +66,16 @@ async function takeChange({ studio, book, found, sync, keepState }: Check, cid: 
     // The rules may have changed since, but not the book.
     return noteText(book, chapter, text, lastTaken(chapter, before) ?? (earlier || text))
   }
+  if (chapter.taken === null) return noteText(book, chapter, text)
   // Else a check could undo a sentence that was fixed in the audiobook before its text was ever compared.
-  if (chapter.taken === null || (!before && !sync)) return noteText(book, chapter, text)
+  if (!before && !sync) {
+    const base = lastTaken(chapter, before)
+    if (base === null || base === text || base === (await takenEarlier(book, read)))
+      return noteText(book, chapter, text)
+    // What changed since it was brought in is news to the next check.
+    found.waiting = [...(found.waiting ?? []), book.titleOf(cid)]
+    return noteText(book, chapter, base)
+  }
 
   const own = ownText(chapter)
   const base = lastTaken(chapter, before) ?? (before === sha(own) ? own : null)

@@ -31,7 +31,7 @@ test('a written book: new chapters come once, and a changed one records only its
   await record(pid)
   chapters[0].text = sentences(3)
   // The first check only notes the text: taking it could undo a sentence that was fixed here.
-  expect(await studio.checkNewChapters(pid)).toMatchObject({ added: [], edited: [] })
+  expect(await studio.checkNewChapters(pid)).toMatchObject({ added: [], edited: [], waiting: ['One'] })
   expect(queries.slice(1)).toEqual(['book&id=7&from=2&to=201', 'book&id=7&from=1&to=1'])
 
   chapters[0].text = sentences(4)
@@ -43,6 +43,20 @@ test('a written book: new chapters come once, and a changed one records only its
   await idle()
   expect(news.line).toHaveLength(2)
   expect((await studio.summary(pid)).stats).toMatchObject({ ok: 4, new: 1 })
+})
+
+test('what changed in Write before the first check comes with the second, and not twice', async () => {
+  const chapters = numbered({ title: 'One', text: sentences(1) }, { title: 'Two', text: sentences(2, 'ferry') })
+  const { studio, pid } = await fromWrite(chapters)
+  const [{ id: cid }] = (await studio.summary(pid)).chapters
+  await studio.editParagraph(pid, cid, 0, 'My own words for the ear.')
+  chapters[0].text += `\n\n${sentences(1, 'lantern')}`
+  expect(await studio.checkNewChapters(pid)).toMatchObject({ edited: [], waiting: ['One'] })
+  const second = await studio.checkNewChapters(pid)
+  expect(second).toMatchObject({ added: [], edited: [{ title: 'One' }] })
+  expect(second.waiting).toBeUndefined()
+  expect(studio.project(pid).chapter(cid).paragraphs).toEqual(['My own words for the ear.', sentences(1, 'lantern')])
+  expect(await studio.checkNewChapters(pid)).toMatchObject({ added: [], edited: [] })
 })
 
 test('what older rules left out of a book comes back with its next change, and is none by itself', async () => {

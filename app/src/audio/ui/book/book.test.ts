@@ -131,6 +131,18 @@ describe('the frame', () => {
     expect(await it.toasts()).toEqual(['No.', expect.stringMatching(/^Recording 2 chapters\. /)])
   })
 
+  test('a second Enter does not pause the recording that the first one began', async () => {
+    const { it, book } = await openBook()
+    await it.button('Record the book').focus()
+    await it.queueHolds({ jobs: [jobOf(book, 0, { state: 'running' })] })
+    await it.inPage(A => A.project.goTab('record'))
+    await it.button('Pause').waitFor()
+    await it.button('See what is recording').waitFor({ state: 'detached' })
+    await it.page.keyboard.press('Enter')
+    expect(await it.page.locator(':focus').getAttribute('aria-label')).toBe('Record')
+    expect(it.calls('record.pause')).toEqual([])
+  })
+
   test('flagged sentences: the AI’s sorting and a new recording never run together', async () => {
     pages
       .audio()

@@ -110,6 +110,16 @@ test('new chapters: where they come from, eight by name, three notices by name',
   ).toBe(
     'No new chapters. “Salt” was changed in the book: the audiobook now has the new words, and the changed sentences are recorded.',
   )
+  const summary = { chapters: [{ id: 'c1', stats: { lines: 9, ok: 0 } }] } as unknown as Book
+  expect(
+    nothingNewWords(
+      { added: [], edited: [{ id: 'c1', title: 'Salt', lines: 2 }], notices: [], cast: true, summary },
+      '',
+    ),
+  ).toBe('No new chapters. “Salt” was changed in the book: the audiobook now has the new words.')
+  expect(nothingNewWords({ added: [], edited: [], waiting: ['Salt'], notices: [], cast: true }, 'Tar')).toBe(
+    'No new chapters yet. The last one is still “Tar”. “Salt” was changed in the book since: check again to take the new words.',
+  )
 })
 
 test('a job is named without its book, and says its count once', () => {

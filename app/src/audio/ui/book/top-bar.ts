@@ -85,14 +85,20 @@ const ACTIONS: Record<NonNullable<MainAction>, (tab: ProjectTab, book: Book) => 
   export: () => btn('primary', 'download', 'Export', show('export')),
 }
 
+const isOnPause = () =>
+  actions.contains(document.activeElement) && !!document.activeElement?.matches('[data-key=pause]')
+
 export function drawTopBar(book: Book, tab: ProjectTab) {
   const action = headAction(book, tab, A.state.queue, A.state.engines)
   const steps = STEPS.map(step => stepTab(step, book, tab))
   const tools = toolsShown(book, tab).map(tool => toolButton(tool, tab))
   inPlace(places, [h('div.steps', { role: 'tablist', 'aria-label': 'Steps' }, steps), h('div.tools', tools)])
+  const wasOnPause = isOnPause()
   inPlace(actions, [
     action && ACTIONS[action](tab, book),
     iconBtn('ellipsis', 'More', moreMenu, { 'aria-haspopup': 'menu' }),
   ])
+  // The Enter that began the recording may come twice: a night's work would stand still.
+  if (!wasOnPause && isOnPause()) places.querySelector<HTMLElement>('[data-key=record]')?.focus({ preventScroll: true })
   if (!places.isConnected) A.setTop(places, actions)
 }

@@ -271,6 +271,22 @@ describe('Prepare', () => {
     expect(await page.getByText('Left out', { exact: true }).filter({ visible: true }).count()).toBe(0)
   })
 
+  test('a second press deletes no chapter that has just come under the finger', async () => {
+    const page = await prepared(story(1, 2, 3))
+    await button('Delete this chapter')
+      .first()
+      .evaluate(async (first: HTMLButtonElement) => {
+        const count = () => document.querySelectorAll('.draft-chapter').length
+        const before = count()
+        first.click()
+        while (count() === before) await new Promise(done => setTimeout(done))
+        first.click()
+      })
+    await page.getByRole('status').getByText('“Chapter 1” is deleted.').waitFor({ state: 'attached' })
+    expect(await titles()).toEqual(['Chapter 2', 'Chapter 3'])
+    expect(edits()).toEqual([{ type: 'remove', i: 0 }])
+  })
+
   test('chapters are renamed, joined, deleted and split; a refusal costs no typed words', async () => {
     const page = await prepared(story(1, 2, 3, 4))
     await button('Rename').first().click()

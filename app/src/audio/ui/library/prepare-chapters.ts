@@ -20,10 +20,17 @@ async function rename(draft: Draft, i: number) {
   if (title?.trim()) draft.edit({ type: 'rename', i, title })
 }
 
+/** A second press so soon was meant for the chapter that is gone, and not for the one that came into its place. */
+const SECOND_PRESS_MS = 500
+let removedAt = Number.NEGATIVE_INFINITY
+
 async function remove(draft: Draft, i: number) {
   const chapter = draft.view.chapters[i]
+  if (!chapter || performance.now() - removedAt < SECOND_PRESS_MS) return
+  if (!(await draft.edit({ type: 'remove', i }))) return
+  removedAt = performance.now()
   // The keyboard is on the next chapter's button, which is called the same.
-  if (chapter && (await draft.edit({ type: 'remove', i }))) speak(`“${chapter.title}” is deleted.`)
+  speak(`“${chapter.title}” is deleted.`)
 }
 
 async function openChapter(draft: Draft, i: number, button: Element) {

@@ -57,6 +57,7 @@ let unsent: { email?: string; key: string; form: Form } | null = null
 
 function contents(thing: KeyedItem, form: Form, shares: ShelfItem[], close: () => void) {
   const before: Before = { item: shares.find(item => !item.removed), read: form.read }
+  let saved = JSON.stringify(form)
   if (unsent?.key === thing.key && unsent.email === QF.S.account?.email) Object.assign(form, unsent.form)
   unsent = null
   const top = h('div')
@@ -85,8 +86,13 @@ function contents(thing: KeyedItem, form: Form, shares: ShelfItem[], close: () =
     QF.redraw(top, () => (item ? linkBlock(item, thing.title) : lead(shares.length > 0)))
     if (chapters) QF.redraw(chapters, () => chaptersField(form, before, shareAgain))
     stop.hidden = !item
-    leave.textContent = item ? 'Done' : 'Cancel'
     main.textContent = item ? 'Save changes' : 'Share'
+    nameLeave()
+  }
+
+  /** Nothing is done that was not saved: the page would go on showing what the person just took off it. */
+  function nameLeave() {
+    leave.textContent = before.item && JSON.stringify(form) === saved ? 'Done' : 'Cancel'
   }
 
   /** One thing at a time. The buttons are marked, not disabled, so that the keyboard stays on them. */
@@ -130,6 +136,7 @@ function contents(thing: KeyedItem, form: Form, shares: ShelfItem[], close: () =
     }
     if (!answer?.ok) return answer?.error || 'It couldn’t be shared. Try again.'
     Object.assign(before, { item: answer.item, read: sent.read })
+    saved = JSON.stringify(sent)
     show()
     if (!isFirst) return void QF.toast('Saved.')
     root.closest('.sheet')?.scrollTo(0, 0)
@@ -154,6 +161,7 @@ function contents(thing: KeyedItem, form: Form, shares: ShelfItem[], close: () =
     return sentence
   }
 
+  for (const event of ['input', 'change']) root.addEventListener(event, nameLeave)
   show()
   // Not on the Share button, where an Enter that is still held down would press it.
   if (!before.item) queueMicrotask(() => root.querySelector('textarea')?.focus())

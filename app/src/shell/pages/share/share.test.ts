@@ -62,6 +62,17 @@ test('chapters go out when their amount changes or the person shares again, neve
   expect(await barriers()).toEqual([])
 })
 
+test('what isn’t saved yet is never called done', async () => {
+  const { page, button, share, puts } = await withShelf([SHARED])
+  await share()
+  await button('Done').waitFor()
+  await page.getByLabel('What can people read?').selectOption('none')
+  await button('Cancel').waitFor()
+  await button('Save changes').click()
+  await button('Done').click()
+  expect(puts()).toMatchObject([{ read: 'none' }])
+})
+
 test('by keyboard alone: a held Enter shares nothing, and work for adults stays off the public page', async () => {
   const { page, share, puts, toast } = await withShelf([], {
     'pub.find': () => ({ ok: true, rec: { short: '', blurb: 'harbour '.repeat(90) } }),

@@ -7,7 +7,8 @@ import type { Book, Job } from '../../frame/page-state.ts'
 import { ago, fmtDur } from '../../kit/format.ts'
 import { lengthOf, recordedOf } from '../standing.ts'
 
-type Found = Pick<NewChapters, 'added' | 'edited' | 'notices' | 'cast'>
+type Found = Pick<NewChapters, 'added' | 'edited' | 'waiting' | 'notices' | 'cast'> &
+  Partial<Pick<NewChapters, 'summary'>>
 
 const NOTICES_NAMED = 3
 const CHAPTERS_NAMED = 8
@@ -49,14 +50,23 @@ function noticesNote(notices: readonly string[]) {
   return ` Left out ${count} from the author: ${named.join(', ')}${notices.length > NOTICES_NAMED ? '…' : ''}.`
 }
 
-function editedNote(edited: Found['edited']) {
+function editedNote({ edited, summary }: Found) {
   if (!edited.length) return ''
   const which = edited.length === 1 ? `“${edited[0].title}” was` : `${edited.length} chapters were`
-  const recorded = edited.some(({ lines }) => lines > 0) ? ', and the changed sentences are recorded' : ''
+  // A chapter without any sound waits for the person to record it.
+  const silent = summary?.chapters.filter(({ stats }) => !recordedOf(stats)).map(({ id }) => id) ?? []
+  const isRecorded = edited.some(({ id, lines }) => lines > 0 && !silent.includes(id))
+  const recorded = isRecorded ? ', and the changed sentences are recorded' : ''
   return ` ${which} changed in the book: the audiobook now has the new words${recorded}.`
 }
 
-export const foundNotes = ({ edited, notices }: Found) => editedNote(edited) + noticesNote(notices)
+function waitingNote(waiting: Found['waiting'] = []) {
+  if (!waiting.length) return ''
+  const which = waiting.length === 1 ? `“${waiting[0]}” was` : `${waiting.length} chapters were`
+  return ` ${which} changed in the book since: check again to take the new words.`
+}
+
+export const foundNotes = (found: Found) => editedNote(found) + waitingNote(found.waiting) + noticesNote(found.notices)
 
 export const nothingNewWords = (found: Found, lastTitle: string) =>
   (found.edited.length ? 'No new chapters.' : `No new chapters yet. The last one is still “${lastTitle}”.`) +

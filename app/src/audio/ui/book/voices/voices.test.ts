@@ -295,6 +295,19 @@ describe('the Cast tab', () => {
     await sees('2 characters. Anyone without')
   })
 
+  test('a name keeps the marks on its capitals', async () => {
+    const page = await start('cast')
+    await show('cast')
+    const name = group('Osric').getByRole('textbox', { name: 'Name' })
+    await name.hover()
+    const drawn = async (text: string) => {
+      await name.evaluate((field, text) => Object.assign(field, { value: text }), text)
+      return (await name.screenshot({ animations: 'disabled' })).toString('base64')
+    }
+    await page.evaluate(() => document.fonts.ready)
+    expect(await drawn('Öz')).not.toBe(await drawn('Oz'))
+  })
+
   test('the teller’s banner stays after a failure, and goes for good with No thanks', async () => {
     await start('cast', { engine: 'qwen-1.7b' })
     const book = await audio.call('project.get', pid)
