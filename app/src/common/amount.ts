@@ -2,7 +2,7 @@
 const WHOLE = /^\d*$|^\d{1,3}([.,])\d{3}(?:\1\d{3})*$|^\d{1,2}(?:,\d\d)+,\d{3}$/
 
 /** A currency's code, name or the letters at its sign: USD 3.50, US$3.50, 980 yen. */
-const CURRENCY = String.raw`(?:usd|eur|gbp|cad|aud|nzd|inr|jpy|brl|mxn|chf|us|ca|mx|[ar]|dollars?|euros?|pounds?|rupees?|rs\.?|yen|reais|real|pesos?|kr\.?|zł)`
+const CURRENCY = String.raw`(?:usd|eur|gbp|cad|aud|nzd|inr|jpy|brl|mxn|chf|us|ca|au|nz|mx|c(?=\$)|[ar]|dollars?|euros?|pounds?|rupees?|rs\.?|yen|reais|real|pesos?|kr\.?|zł)`
 const AROUND = new RegExp(String.raw`^${CURRENCY}(?=[\d.,\p{Sc}-])|(?<=[\d.,\p{Sc}])${CURRENCY}$`, 'giu')
 
 /** Digits and marks of Arabic and Persian keyboards. */

@@ -151,7 +151,7 @@ export function bookCheckForTest() {
     restart: () => bookCheck(ctx),
     end() {
       ctx.bookCheck.stopAll()
-      rmSync(ctx.USER_DATA, { recursive: true, force: true })
+      rmSync(ctx.USER_DATA, { recursive: true, force: true, maxRetries: 9 })
     },
   }
 }

@@ -27,6 +27,20 @@ export function followPresses() {
   window.addEventListener('pointerdown', begin, true)
   window.addEventListener('pointerup', end, true)
   window.addEventListener('pointercancel', end, true)
+  window.addEventListener('click', dropSecondEnter, true)
+}
+
+const SECOND_ENTER_MS = 400
+/** The control that a redraw last put in the place of another one, under the keyboard. */
+let inherited = { name: '' as string | null, at: Number.NEGATIVE_INFINITY }
+
+/** Of two quick presses the second is meant for the button that is gone: "Stop", in its place, would end what it began. */
+function dropSecondEnter(event: MouseEvent) {
+  const { detail, isTrusted, target, timeStamp } = event
+  const isByKey = isTrusted && detail === 0 && target instanceof HTMLElement && target === document.activeElement
+  if (!isByKey || timeStamp - inherited.at > SECOND_ENTER_MS || nameOf(target) !== inherited.name) return
+  event.stopImmediatePropagation()
+  event.preventDefault()
 }
 
 const isPressed = (root: HTMLElement) =>
@@ -89,4 +103,5 @@ export function redraw(root: HTMLElement, draw: () => Child) {
   const next = nearest(now, place, nameOf(focused)) ?? now[place]
   next?.focus({ preventScroll: true })
   awaited = next ?? null
+  if (next && nameOf(next) !== nameOf(focused)) inherited = { name: nameOf(next), at: performance.now() }
 }

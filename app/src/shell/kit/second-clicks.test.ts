@@ -1,5 +1,8 @@
 import { afterAll, expect, test } from 'vitest'
 import { shellBrowser } from '../../../test/shell-page.ts'
+import type { Forge } from '../lib.ts'
+
+declare const QF: Forge
 
 const browser = await shellBrowser()
 afterAll(browser.end)
@@ -28,6 +31,26 @@ test('a double click presses once, but a press that a disabled button did not he
   await page.mouse.down({ clickCount: 2 })
   await page.mouse.up({ clickCount: 2 })
   expect(await button.getAttribute('title')).toBe('+++')
+})
+
+test('a second Enter does not press what a redraw put in the button’s place', async () => {
+  const { page } = await browser.open()
+  await page.evaluate(() => {
+    const root = document.createElement('div')
+    const button = (name: string, onclick: () => void) =>
+      Object.assign(document.createElement('button'), { textContent: name, onclick })
+    const stop = () => (document.title += ' stopped')
+    const begin = () => QF.redraw(root, () => button('Stop', stop))
+    document.body.append(root)
+    QF.redraw(root, () => button('Begin', begin))
+    root.querySelector('button')?.focus()
+    document.title = 'begun'
+  })
+  for (const _ of [1, 2]) await page.keyboard.press('Enter')
+  expect(await page.evaluate(() => [document.activeElement?.textContent, document.title])).toEqual(['Stop', 'begun'])
+  await page.waitForTimeout(500)
+  await page.keyboard.press('Enter')
+  expect(await page.title()).toBe('begun stopped')
 })
 
 test('what goes at the press itself leaves nothing under the pointer for the second click', async () => {

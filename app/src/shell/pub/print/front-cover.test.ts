@@ -7,7 +7,7 @@ import type { RecordPatch } from '../desk.ts'
 vi.setConfig({ testTimeout: 60_000 })
 const openDesk = desks()
 
-const LETTERED = { ...WORDS, title: 'The City After', subtitle: 'Ledgers and Memory', author: 'M. Öztürk' }
+const LETTERED = { ...WORDS, title: 'The City After', subtitle: 'Ledgers and Memory', author: 'M. Öztürk-Weiß' }
 
 async function open(patch: RecordPatch) {
   const covers = testCovers({ painter: false, writer: false })
@@ -20,12 +20,12 @@ async function open(patch: RecordPatch) {
 }
 
 test('a cover that was lettered before its subtitle was changed is told of, before it is printed', async () => {
-  const told = await open({ title: 'The City After', subtitle: 'A New History', author: 'M. Öztürk' })
+  const told = await open({ title: 'The City After', subtitle: 'A New History', author: 'M. Öztürk-Weiß' })
   expect(await told.innerText()).toContain('The cover says “Ledgers and Memory”, but Details says “A New History”.')
 })
 
 test('capitals, marks and words that one of the two leaves out are no change', async () => {
-  const told = await open({ title: 'THE CITY AFTER: Ledgers', subtitle: '', author: 'M Öztürk' })
+  const told = await open({ title: 'THE CITY AFTER: Ledgers', subtitle: '', author: 'M OZTURK-WEISS' })
   await told.page().locator('.pub-print-small canvas').waitFor()
   expect(await told.count()).toBe(0)
 })

@@ -1,5 +1,6 @@
 // The front cover, saved in each shape that a store asks for.
 
+import { lettersOf } from '../../../common/text.ts'
 import type { CoverDoc } from '../../../main/covers/types.ts'
 import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
@@ -83,8 +84,6 @@ function smallPicture(coverId: string, alive: () => boolean) {
   )
   return frame
 }
-
-const lettersOf = (words: string) => words.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
 
 /** The cover keeps the words it was lettered with: what was changed in Details since then would be printed as it was. */
 function olderWords({ rec }: Desk, coverId: string, alive: () => boolean) {

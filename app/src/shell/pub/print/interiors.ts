@@ -21,7 +21,7 @@ export interface InteriorsOptions {
 const LARGE_TRIMS = ['6x9', '7x10', '8.5x11']
 
 /** The choices that clear the page count. */
-const settingOf = ({ print, front }: BookRecord) => [print.trim, front.curly, front.recto].join()
+export const settingOf = ({ print, front }: BookRecord) => [print.trim, front.curly, front.recto].join()
 
 /** Called as the setting of the pages begins; answers the function that takes their count. */
 function awaitCount(desk: Desk, { changed }: InteriorsOptions) {

@@ -3,6 +3,7 @@
 import { QF } from '../../lib.ts'
 import type { Desk } from '../desk.ts'
 import { withStop } from '../kit/files.ts'
+import { settingOf } from './interiors.ts'
 import { withPages } from './print-words.ts'
 
 const whichNumber = (pages: number, now: number) =>
@@ -18,13 +19,17 @@ const whichNumber = (pages: number, now: number) =>
 
 /** Before a printed cover is saved: false when it can't be, or the person calls it off. */
 export async function pagesHold(desk: Desk, button: HTMLElement, changed: () => void) {
-  const { id, print } = desk.rec
-  const answer = await withStop(desk, button, QF.call('pub.pages', id, { look: true }))
+  const setting = settingOf(desk.rec)
+  const answer = await withStop(desk, button, QF.call('pub.pages', desk.rec.id, { look: true }))
   if (answer && 'cancelled' in answer) return false
   // A book that can't be read just now has the number that it had.
   if (!answer?.ok) return true
+  if (settingOf(desk.rec) !== setting) {
+    QF.toast('The pages were changed while they were counted. Save the cover again.')
+    return false
+  }
   const { pages: now } = answer
-  const { pages, counted, spineIn } = print
+  const { pages, counted, spineIn } = desk.rec.print
   const holds = now === pages || now === counted || counted === 0
   const right = holds ? pages : counted === pages ? now : await whichNumber(pages, now)
   if (!right) return false

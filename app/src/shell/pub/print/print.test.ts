@@ -109,6 +109,21 @@ test('late answers take no half-typed number, and give no count to another page 
   await button('Count the pages').waitFor()
 })
 
+test('a printed cover that is saved at once waits for its pages, and has no spine of another page size', async () => {
+  const [outline, count] = [heldBack(), heldBack()]
+  const asked = vi.fn(() => count.promise)
+  const answers = { 'pub.manuscript': () => outline.promise, 'pub.pages': asked }
+  const patch = { print: { trim: '6x9', pages: 300, counted: 300 } }
+  const { page, button, toast, pub } = await open({ section, patch, answers })
+  await button('PNG').click()
+  outline.resolve({ ok: true, words: 90_000, settable: true, language: 'en', unsaid: [] })
+  await expect.poll(() => asked).toHaveBeenCalled()
+  await choose(page, 'Page size', '5x8')
+  count.resolve({ ok: true, pages: 312, trim: '6x9' })
+  await toast('The pages were changed while they were counted. Save the cover again.')
+  expect([await pagesBox(page).inputValue(), readdirSync(pub.saveFolder)]).toEqual(['', []])
+})
+
 test('the cover is saved in each shape and goes into the files; one that can’t be drawn says so', async () => {
   const patch = { parts: { cover: 'cover:c1', audio: 'audio:a1', comic: COMIC.key } }
   const { page, button, toast, pub } = await open({ section, patch })

@@ -53,9 +53,10 @@ function render(box: HTMLElement, desk: Desk) {
   }
   async function countWords() {
     const answer = await QF.call('pub.manuscript', id).catch(() => null)
-    if (!answer?.ok || !isShown) return
+    if (!answer?.ok) return
     words = answer.words
     settable = answer.settable
+    if (!isShown) return
     around?.tellUnsaid(answer.unsaid)
     const language = languageNote(desk, answer.language)
     if (language) box.firstElementChild?.after(language)
@@ -63,12 +64,16 @@ function render(box: HTMLElement, desk: Desk) {
   }
 
   const book = printedBook(desk, { geo, isComic, comicPages, settable: () => settable, alive, changed, turned })
-  const isSet = () => words > 0 && settable && !desk.rec.picture.on
+  let reading: Promise<void> | undefined
+  async function isSet() {
+    await reading
+    return words > 0 && settable && !desk.rec.picture.on
+  }
   const cover = printedCover(desk, { geo, comicPages, coverId, alive, isSet, changed, turned })
   const around = isComic ? null : pagesAround(desk, changed)
   add(box, [around ? [around.element, ebook(desk)] : comicPagesGroup(desk), book.element, cover.element])
   cover.paintWrap()
-  if (hasText) countWords()
+  if (hasText) reading = countWords()
 
   return () => {
     isShown = false

@@ -49,7 +49,7 @@ async function encoded(spec: WrapSpec, file: WrapFile) {
 export async function saveWrap(desk: Desk, book: PrintedBook, file: WrapFile, button: HTMLElement) {
   await desk.flush()
   if (!desk.rec.print.pages && !book.comicPages && (await savesUncounted()) !== true) return
-  if (desk.rec.print.pages && book.isSet() && !(await pagesHold(desk, button, book.changed))) return
+  if (desk.rec.print.pages && (await book.isSet()) && !(await pagesHold(desk, button, book.changed))) return
   if (!readingWay(desk)) {
     const reads = await whichWay()
     if (!reads) return

@@ -20,8 +20,8 @@ export interface PrintedBook {
   /** '' without a cover. */
   coverId: string
   alive(): boolean
-  /** Whether its pages are set here, from the manuscript. */
-  isSet(): boolean
+  /** Whether its pages are set here, from the manuscript, which may still be read. */
+  isSet(): Promise<boolean>
   /** Its page count is another. */
   changed(): void
   /** It opens from the other side now. */

@@ -24,6 +24,8 @@ const { id } = await pub.sampleTitle({
   blurb: 'Forty sacks of salt go across the estuary, and forty-one arrive. '.repeat(12),
   ids: { isbnPrint: '9780306406157' },
 })
+// The pages are counted before each save. Here the first count would mostly be the compiling of its thread's sources.
+await pub.ok('pub.pages', id, { look: true })
 const browser = await shellBrowser()
 const { page } = await browser.open({ ...(pub.ctx.api as Answers), ...answersOf(covers) })
 await page.evaluate(id => QF.go({ page: 'publish', id, section: 'print' }), id)
