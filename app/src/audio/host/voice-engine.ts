@@ -1,9 +1,7 @@
 // The one voice engine, and how it takes turns with the writer on the graphics card.
 
-import { messageOf } from '../../common/errors.ts'
 import { inTime, sleep } from '../../common/time.ts'
 import { type Command, VoiceEngine, type WireMessage } from '../voice/engine.ts'
-import { serviceOf } from './narrator/choice.ts'
 import type { Host } from './types.ts'
 
 declare module './table.ts' {
@@ -91,18 +89,13 @@ export function followQueue(host: Host) {
   if (goesOn && booted?.studio.recorder.paused) setTimeout(followQueue, LOOK_MS, host).unref()
 }
 
-/** Carries on with what the queue holds; false when there is nothing, or nothing to speak with. */
-export function resumeQueue(host: Host) {
-  const studio = host.booted?.studio
-  if (host.quitting || !studio?.recorder.jobs.length) return false
-  try {
-    // A company's voices need no engine.
-    const isOnline = ({ pid }: { pid: string }) => serviceOf(studio.project(pid).data.settings.engine ?? '')
-    if (!getEngine(host) && !studio.recorder.jobs.every(isOnline)) return false
-    studio.recorder.kick()
-    return true
-  } catch (error) {
-    host.ctx.logger.log('warn', 'audio', `The recording queue did not start: ${messageOf(error)}`)
-    return false
-  }
+/**
+ * Carries on with what the queue holds; false when there is nothing. With no voices to speak with, as after an update that
+ * needs new ones, or with the books' disk away, the recorder tells so and lets the rest wait.
+ */
+export function resumeQueue({ booted, quitting }: Pick<Host, 'booted' | 'quitting'>) {
+  const recorder = booted?.studio.recorder
+  if (quitting || !recorder?.jobs.length) return false
+  recorder.kick()
+  return true
 }

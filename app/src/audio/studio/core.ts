@@ -71,7 +71,7 @@ export abstract class StudioCore extends EventEmitter<StudioEvents> {
 
   engine() {
     const engine = this.options.getEngine()
-    if (!engine) throw new PersonError('Set up the voices first: AI set-up › Voices.')
+    if (!engine) throw new PersonError('Set up the voices first: AI set-up › Voices.', { code: 'no_engine' })
     return engine
   }
 

@@ -532,6 +532,119 @@ describe('what the voices are asked', () => {
     expect(said).toEqual([sentence(0), sentence(3)])
   })
 
+  test.each([
+    ['while a sentence is spoken', false, [2, 3]],
+    ['while the last one can’t be reached', true, [1, 2, 3]],
+  ])('an online service chosen %s goes on from there, in its own voice', async (_, isAway, rest) => {
+    const said: string[] = []
+    const made = book(
+      sentences(4),
+      { engine: 'service:openai', voices: { narrator: 'openai:alloy' } as Settings['voices'] },
+      {
+        checkAvailable: () => false,
+        againMs: [1],
+        services: {
+          async speak(id, { text, voice, out }) {
+            if (said.push(`${id} ${voice} ${text}`) === 2) {
+              const { settings } = made.project.data
+              Object.assign(settings, {
+                engine: 'service:azure',
+                voices: { ...settings.voices, narrator: 'azure:Ava' },
+              })
+              if (isAway) throw new PersonError('OpenAI can’t be reached.', { code: 'offline' })
+            }
+            writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
+            return 1
+          },
+        },
+      },
+    )
+    expect(await made.record()).toMatchObject({ state: 'done', error: undefined })
+    expect(said).toEqual([
+      ...[0, 1].map(n => `openai openai:alloy ${sentence(n)}`),
+      ...rest.map(n => `azure azure:Ava ${sentence(n)}`),
+    ])
+  })
+
+  test('in a pause an online service is paid for nothing', async () => {
+    let said = 0
+    const { record, recorder } = book(
+      sentences(4),
+      { engine: 'service:openai', voices: { narrator: 'openai:alloy' } as Settings['voices'] },
+      {
+        checkAvailable: () => false,
+        services: {
+          async speak(_id, { out }) {
+            if (++said === 2) recorder.pause()
+            writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
+            return 1
+          },
+        },
+      },
+    )
+    const recorded = record()
+    await expect.poll(() => said > 1 && !recorder.speaking).toBe(true)
+    expect(said).toBe(2)
+    recorder.resume()
+    expect([(await recorded).state, said]).toEqual(['done', 4])
+  })
+
+  test('a stop in the midst of retakes keeps those that an online service was paid for', async () => {
+    let said = 0
+    const { record, recorder, chapter } = book(
+      sentences(3),
+      { engine: 'service:openai', voices: { narrator: 'openai:alloy' } as Settings['voices'] },
+      {
+        services: {
+          async speak(_id, { out }) {
+            // No word of it can be heard, so each sentence is taken again.
+            writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
+            if (++said === 5) recorder.stop()
+            return 1
+          },
+        },
+      },
+    )
+    expect((await record()).state).toBe('stopped')
+    expect(chapter.lines.map(({ take, takes }) => [take, takes.length])).toEqual([
+      [0, 2],
+      [0, 2],
+      [0, 1],
+    ])
+  })
+
+  test.each(['close', 'pause'] as const)('what was paid for is on the disk at a %s', async stop => {
+    let said = 0
+    const { record, recorder, project, chapter } = book(
+      sentences(9),
+      { engine: 'service:openai', voices: { narrator: 'openai:alloy' } as Settings['voices'] },
+      {
+        checkAvailable: () => false,
+        services: {
+          async speak(_id, { out }) {
+            writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
+            said++
+            return 1
+          },
+        },
+      },
+    )
+    const saved = () =>
+      Project.open(project.dir)
+        .chapter(chapter.id)
+        .lines.filter(({ takes }) => takes.length).length
+    let atOnce = 0
+    recorder.on('line', () => {
+      if (said !== 5) return
+      recorder[stop]()
+      atOnce = saved()
+    })
+    void record()
+    await expect.poll(() => said === 5 && !recorder.speaking).toBe(true)
+    // At a quit the process may end there.
+    expect(stop === 'close' ? atOnce : saved()).toBe(5)
+  })
+
   test('the listen-back is told the names to expect', async () => {
     const { record, sent, project } = book([
       'The boat of Ysolde lay with Ysolde’s nets, and Tamsin slept. “Come,” Bram said; then Bram left. And I’m sure I’m right.',

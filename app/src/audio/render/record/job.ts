@@ -92,9 +92,11 @@ async function speakAll(session: Session, ids: readonly string[]) {
   const { booth, job, project, chapter, silent } = session
   const started = Date.now()
   let saved = 0
-  for (let from = 0; from < ids.length; from += CHUNK) {
+  const done = new Set<string>()
+  for (let from = 0, to = 0; from < ids.length; from = to) {
+    to = Math.min(ids.length, from + CHUNK)
     await booth.waitIfPaused(job)
-    const batch = ids.slice(from, from + CHUNK)
+    const batch = ids.slice(from, to).filter(id => !done.has(id))
     await dialVoices(session, linesNow(chapter, batch))
     // What was changed back or locked meanwhile needs no recording any more.
     const due = new Set(linesToSpeak(chapter, job))
@@ -106,6 +108,7 @@ async function speakAll(session: Session, ids: readonly string[]) {
     const keep = (spoken: Spoken) => {
       if (!silent.has(spoken.line.id) || !addSpoken(project, chapter, spoken, engineId, booth.now())) return
       silent.delete(spoken.line.id)
+      done.add(spoken.line.id)
       session.inARow = 0
       booth.tell('line', { pid: job.pid, cid: job.cid, lineId: spoken.line.id })
     }
@@ -128,7 +131,10 @@ async function speakAll(session: Session, ids: readonly string[]) {
     })
     for (const spoken of all) keep(spoken)
     saveNow(project, chapter)
-    booth.progress(job, 'recording', Math.min(ids.length, from + CHUNK), ids.length)
+    // The engine that was left for another one spoke no more of the batch.
+    const isOwed = ({ id }: Line) => silent.has(id) && !session.refusals.has(id)
+    if (engineOf(project) !== engineId && lines.some(isOwed)) to = from
+    booth.progress(job, 'recording', to, ids.length)
   }
   if (ids.length) booth.logger.log('info', 'recorder', `Recorded ${ids.length} lines in ${secondsSince(started)} s`)
 }
@@ -152,21 +158,26 @@ async function fix(session: Session, ids: readonly string[]) {
     await booth.waitIfPaused(job)
     await dialVoices(session, again)
     const engineId = engineOf(project)
+    const pairs = new Map<string, Pair>()
+    // At once: a stop would lose the others, which may be paid for.
+    const keep = (spoken: Spoken) => {
+      const { id } = spoken.line
+      const before = linesNow(chapter, [id])[0]?.take
+      const added = pairs.has(id) ? null : addSpoken(project, chapter, spoken, engineId, booth.now())
+      if (!added) return
+      // Only a better one takes its place.
+      if (!silent.delete(id)) added.line.take = before
+      pairs.set(id, [added.line, added.take])
+    }
     const all = await speak(booth, project, chapter, again, engineId, {
       job,
       round,
       onProgress: done => booth.progress(job, 'fixing', done, again.length),
+      keep,
       refused: noteRefusal(session),
     })
-    const pairs = all.flatMap((spoken): Pair[] => {
-      const before = linesNow(chapter, [spoken.line.id])[0]?.take
-      const added = addSpoken(project, chapter, spoken, engineId, booth.now())
-      if (!added) return []
-      // Only a better one takes its place.
-      if (!silent.delete(added.line.id)) added.line.take = before
-      return [[added.line, added.take]]
-    })
-    await checkTakes(booth, project, chapter, pairs, job, 'fixing')
+    for (const spoken of all) keep(spoken)
+    await checkTakes(booth, project, chapter, [...pairs.values()], job, 'fixing')
     const lines = linesNow(
       chapter,
       again.map(({ id }) => id),
@@ -241,6 +252,7 @@ export async function runJob(booth: Booth, job: RecordingJob) {
   await sleep(1)
   const project = openProject(job.pid)
   const chapter = project.chapter(job.cid)
+  booth.save = () => saveNow(project, chapter)
   try {
     await record({
       booth,
@@ -261,5 +273,7 @@ export async function runJob(booth: Booth, job: RecordingJob) {
       if (failure instanceof PersonError) throw failure
     }
     throw error
+  } finally {
+    booth.save = null
   }
 }

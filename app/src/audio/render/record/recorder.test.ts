@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
+import { PersonError } from '../../../common/errors.ts'
 import type { Project } from '../../book/project/project.ts'
 import type { Line } from '../../book/project/records.ts'
 import type { VoiceLibrary } from '../../voice/library.ts'
@@ -166,30 +167,41 @@ test('a full graphics card gets two more tries at the end of the queue', async (
 
 test.each([
   [
-    'full',
+    'a full disk',
     Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' }),
     true,
     /disk is full/,
   ],
   [
-    'taken away',
+    'a disk that was taken away',
     new Error('ENOENT: no such file or directory, mkdir'),
     false,
     /^The audiobook’s folder can’t be reached/,
   ],
-])(
-  'on a disk that is %s the rest of the queue waits, and is there when it goes on',
-  async (_, error, isThere, told) => {
-    const { recorder, stored, events, end } = queue({ canKeep: () => isThere })
-    for (const cid of ['a', 'b', 'c']) recorder.add(chapter(cid))
-    await end('a', error)
-    expect(stored()).toMatchObject({ paused: true, jobs: [{ cid: 'b' }, { cid: 'c' }], failed: [{ cid: 'a' }] })
-    expect(recorder.failedList()[0].error).toMatch(told)
-    expect([recorder.running, events.includes('b running')]).toEqual([null, false])
-    recorder.resume()
-    expect(recorder.running).toMatchObject({ cid: 'b' })
-  },
-)
+  ['no voice engine', new PersonError('Set up the voices first.', { code: 'no_engine' }), true, /^Set up the voices/],
+])('with %s the rest of the queue waits, and is there when it goes on', async (_, error, isThere, told) => {
+  const { recorder, stored, events, end } = queue({ canKeep: () => isThere })
+  for (const cid of ['a', 'b', 'c']) recorder.add(chapter(cid))
+  await end('a', error)
+  expect(stored()).toMatchObject({ paused: true, jobs: [{ cid: 'b' }, { cid: 'c' }], failed: [{ cid: 'a' }] })
+  expect(recorder.failedList()[0].error).toMatch(told)
+  expect([recorder.running, events.includes('b running')]).toEqual([null, false])
+  recorder.resume()
+  expect(recorder.running).toMatchObject({ cid: 'b' })
+})
+
+test.each([
+  ['the same service', 'service:openai', true],
+  ['other voices', 'kokoro', false],
+])('with an account out of credit, only what waits for the same service is paused: %s', async (_, engine, paused) => {
+  const engines = new Map([['p2', engine]])
+  const openProject = (pid: string) =>
+    ({ data: { settings: { engine: engines.get(pid) ?? 'service:openai' } } }) as Project
+  const { recorder, end } = queue({ openProject })
+  for (const pid of ['p1', 'p2']) recorder.add({ pid, cid: pid })
+  await end('p1', new PersonError('OpenAI says the account is out of credit.', { code: 'credit' }))
+  expect([recorder.paused, recorder.running?.pid]).toEqual([paused, paused ? undefined : 'p2'])
+})
 
 test('failed chapters are kept, once each and twenty at most, until they are recorded', async () => {
   const { recorder, stored, end } = queue()
@@ -315,6 +327,8 @@ test('a job that was stopped does not come back at the next start', async () => 
   recorder.add(chapter('a'))
   recorder.add(chapter('b'))
   recorder.stop()
+  // Also when the suite is ended by force, as when the voice hangs.
+  expect(stored().jobs).toMatchObject([{ cid: 'b' }])
   recorder.close()
   expect(stored().jobs).toMatchObject([{ cid: 'b' }])
   await end('a', new Error('Stopped.'))

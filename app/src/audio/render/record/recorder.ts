@@ -51,6 +51,9 @@ const noFolder = (cause: unknown) =>
     },
   )
 
+/** What no other chapter would fare better with. */
+const LASTING = new Set<unknown>(['disk_full', 'no_folder', 'no_engine'])
+
 const WAITING = { offline: 'Waiting for the connection', busy: 'Waiting for the voice service' }
 
 /** The recording queue: one job at a time, kept in a file so that it survives a restart. */
@@ -65,6 +68,7 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   /** Seconds a sentence takes to speak here, as measured since the start. */
   secPerLine: number | null = null
   hw: RecorderComputer
+  save: (() => void) | null = null
   readonly options: RecorderOptions
   readonly logger: Logger
   private failed: RecordingJob[]
@@ -187,6 +191,8 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     if (!job) return
     if (job === this.running) {
       job.cancel = true
+      // A voice that hangs may have to be ended by force, and is not to begin anew then.
+      this.write()
       const command = this.asking.get(job)
       if (command) this.options.engine.cancel(command)
       return
@@ -253,12 +259,24 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     return !!canKeep && !this.jobs.some(({ pid }) => canKeep(pid))
   }
 
+  /** An account out of credit, or a key that is refused, ends all that waits for that service; other voices may go on. */
+  private isForAll(job: RecordingJob, code: unknown) {
+    if (LASTING.has(code)) return true
+    if (code !== 'credit' && code !== 'key') return false
+    const engineOf = ({ pid }: RecordingJob) => this.options.openProject(pid).data.settings.engine
+    try {
+      return this.jobs.every(each => engineOf(each) === engineOf(job))
+    } catch {
+      return false
+    }
+  }
+
   private tellFailure(job: RecordingJob, error: unknown) {
     const { trace, code, cause } = error as { trace?: unknown; code?: unknown; cause?: unknown }
     const why = code === 'no_folder' ? messageOf(cause) : trace
     this.logger.log('warn', 'recorder', `Job failed: ${job.error}${why ? `\n${why}` : ''}`)
     // The others would fail one after another, each with a sentence that may be paid for.
-    if ((code === 'disk_full' || code === 'no_folder') && this.jobs.length > 1) this.pause()
+    if (this.jobs.length > 1 && this.isForAll(job, code)) this.pause()
     this.tell('error', { job, error: job.error ?? '', memory: job.memory === true })
   }
 
@@ -277,6 +295,7 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   /** The app is quitting. */
   close() {
     this.closing = true
+    this.saveFirst()
     this.write()
   }
 
@@ -293,7 +312,16 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     this.tell('progress', { job: nameOf(job), phase, done, of, ...more })
   }
 
+  private saveFirst() {
+    try {
+      this.save?.()
+    } catch (error) {
+      this.logger.log('warn', 'recorder', `Saving what was recorded failed: ${messageOf(error)}`)
+    }
+  }
+
   async waitIfPaused(job: RecordingJob) {
+    if (this.paused) this.saveFirst()
     while (this.paused && !job.cancel && !this.closing) await this.rest(job, PAUSE_LOOK_MS)
     if (job.cancel || this.closing) throw stopped()
   }
@@ -321,6 +349,7 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
       } catch (error) {
         const why = disturbance(error)
         if (!why || job.cancel || this.closing || Date.now() - began > PATIENCE_MS[why]) throw error
+        this.saveFirst()
         const { againMs = AGAIN_MS } = this.options
         const ms = againMs[Math.min(tries, againMs.length - 1)]
         this.logger.log('info', 'recorder', `${messageOf(error)} Next try in ${ms / 1000} s.`)

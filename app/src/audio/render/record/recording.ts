@@ -120,6 +120,8 @@ export interface Booth {
   progress(job: RecordingJob, phase: Phase, done: number, of: number): void
   /** A checkpoint: waits while the queue is paused, and fails once a stop was asked. */
   waitIfPaused(job: RecordingJob): Promise<void>
+  /** Writes what the running job has recorded: it is called before a wait that may last for hours, and at a quit. */
+  save: (() => void) | null
   /** A time that is later than every one given before, and so orders takes and requests. */
   now(): number
   /** Does work that needs a voice, again and again while that voice can't be reached. */

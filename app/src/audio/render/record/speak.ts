@@ -1,5 +1,5 @@
 import { mkdirSync, rmSync } from 'node:fs'
-import { messageOf, PersonError, stopped } from '../../../common/errors.ts'
+import { messageOf, PersonError } from '../../../common/errors.ts'
 import { hundredths } from '../../../common/values.ts'
 import type { LineSpec } from '../../book/project/line-sound.ts'
 import type { Project } from '../../book/project/project.ts'
@@ -101,6 +101,9 @@ function prepare(
   })
 }
 
+/** Nobody waits for a voice that was left for another one, nor pays for it. */
+const isChosen = ({ data }: Project, engineId: string) => data.settings.engine === engineId
+
 async function speakOnline(
   booth: Booth,
   project: Project,
@@ -112,26 +115,31 @@ async function speakOnline(
   const { services } = booth.options
   if (!services) throw new PersonError('Online voices are not set up.')
   const { job, round, keep, refused, onProgress } = options
-  const all: Spoken[] = []
-  for (const { id } of lines) {
-    if (job.cancel) throw stopped()
-    // As it is when its turn comes: words that were changed or taken out meanwhile would be paid for in vain.
-    const now = chapter.lines.find(line => line.id === id)
-    if (!now) continue
+
+  /** As it is when its turn comes: words that were changed or taken out meanwhile would be paid for in vain. */
+  const speakNow = async (id: string): Promise<Spoken | null> => {
+    const now = isChosen(project, engineId) && chapter.lines.find(line => line.id === id)
+    if (!now) return null
     const [each] = prepare(project, chapter, [now], round, {})
     const { spoken: text, voice, speed, style } = each.spec
     const { lang } = project.data.settings
     const line = { text, voice, speed, style, register: register(project.data), lang, out: each.file }
-    let secs = 0
+    const secs = positive(await services.speak(engineId.slice('service:'.length), line))
+    return { ...each, secs: secs || lengthOf(each.file), flow: false, reply: false }
+  }
+
+  const all: Spoken[] = []
+  for (const line of lines) {
+    await booth.waitIfPaused(job)
+    let spoken: Spoken | null
     try {
-      secs = positive(await booth.patiently(job, () => services.speak(engineId.slice('service:'.length), line)))
+      spoken = await booth.patiently(job, () => speakNow(line.id))
     } catch (error) {
       const isForTheLine = error instanceof PersonError && error.code === 'line'
-      if (!isForTheLine || !refused?.(each.line, error.message)) throw error
+      if (!isForTheLine || !refused?.(line, error.message)) throw error
       continue
     }
-    secs ||= lengthOf(each.file)
-    const spoken = { ...each, secs, flow: false, reply: false }
+    if (!spoken) continue
     all.push(spoken)
     keep?.(spoken)
     onProgress(all.length)
@@ -287,10 +295,11 @@ export async function speak(
       booth.logger.log('warn', 'recorder', `Keeping a sentence failed: ${messageOf(error)}`)
     }
   }
-  await booth.patiently(job, () => {
+  await booth.patiently(job, async () => {
+    if (!isChosen(project, engineId)) return
     const left = items.filter(item => !isFinished(item))
     const order = { ...command, ...(isQwen && { variant: engine.variant, batch }), items: left }
-    return booth.ask(job, order, hear(lengths.size))
+    await booth.ask(job, order, hear(lengths.size))
   })
 
   const all: Spoken[] = []
