@@ -2,6 +2,7 @@
 // that page, so the calls want the page's session and its anti-forgery token.
 
 import { countWords } from '../../src/common/every-script.ts'
+import { changeOf, isLent, isOvertaken, note, write } from './book-texts.ts'
 import { troubled } from './book-troubles.ts'
 import { done, type PageActions, pageCalls, refuse } from './callers.ts'
 import type { Routes } from './http.ts'
@@ -32,17 +33,7 @@ export interface Book {
   chapters: Chapter[]
 }
 
-const MOST_REVISIONS = 10
-/** Characters: of a chapter that loses more at once, as when all is selected and a key pressed, the text is kept. */
-const MUCH = 300
-
-/** How much of a text is gone, from the first change to the last. */
-function lost(old: string, now: string) {
-  let [start, end] = [0, 0]
-  while (start < old.length && old[start] === now[start]) start++
-  while (end < Math.min(old.length, now.length) - start && old.at(-end - 1) === now.at(-end - 1)) end++
-  return old.length - start - end
-}
+const AI_WRITES = 'The AI is writing in this chapter. Wait until it has finished.'
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const words = ({ chapters }: Book) => chapters.reduce((sum, { content }) => sum + countWords(content), 0)
@@ -104,32 +95,21 @@ export function shelf({ store }: Pick<Services, 'store'>) {
 
 export function books(services: Services): Routes {
   const own = shelf(services)
-  /** What a page of Write sent last for a chapter. */
-  const last = new WeakMap<Chapter, { page: string; typed: number }>()
-  /** The changes of a chapter, and how many of them each page of Write knows. */
-  const changes = new WeakMap<Chapter, { count: number; known: Map<unknown, number> }>()
-
-  function changesOf(chapter: Chapter) {
-    const found = changes.get(chapter) ?? { count: 0, known: new Map() }
-    changes.set(chapter, found)
-    return found
-  }
 
   const chapterActions: PageActions = {
     list_meta(person, { project_id }) {
       const book = own.book(person, project_id)
       if (!book) return refuse('This book was not found.')
-      return done({
-        chapters: book.chapters.map(({ id, chapter_number, title }) => ({ id, chapter_number, title })),
-      })
+      const { title, notes } = book
+      const chapters = book.chapters.map(({ id, chapter_number, title }) => ({ id, chapter_number, title }))
+      return done({ chapters, title, notes, change: changeOf(book) })
     },
-    get(person, { chapter_id, page }) {
+    get(person, { chapter_id }) {
       const found = own.chapter(person, chapter_id)
       if (!found) return refuse('This chapter was not found.')
-      const { count, known } = changesOf(found.chapter)
-      if (page) known.set(page, count)
       const { id, chapter_number, title, content } = found.chapter
-      return done({ chapter: { id, chapter_number, title, content } })
+      const [change, isGrowing] = [changeOf(found.chapter), isLent(found.chapter)]
+      return done({ chapter: { id, chapter_number, title, content, change, isGrowing } })
     },
     revisions(person, { chapter_id }) {
       const found = own.chapter(person, chapter_id)
@@ -141,33 +121,21 @@ export function books(services: Services): Routes {
       const { id, chapter_number, title } = own.addChapter(book)
       return done({ chapter: { id, chapter_number, title } })
     },
-    update(person, { chapter_id, content, revision_source, page, typed }) {
-      const found = own.chapter(person, chapter_id)
-      if (!found || typeof content !== 'string') return refuse('This chapter was not found.')
+    update(person, fields) {
+      const found = own.chapter(person, fields.chapter_id)
+      if (!found || typeof fields.content !== 'string') return refuse('This chapter was not found.')
       const { book, chapter } = found
-      if (typeof page === 'string' && typeof typed === 'number') {
-        const known = last.get(chapter)
-        // It was overtaken on its way.
-        if (known?.page === page && typed <= known.typed) return done()
-        last.set(chapter, { page, typed })
-      }
-      const old = chapter.content
-      const made = changesOf(chapter)
-      // Written in another window or on another computer, which this page never showed.
-      const isUnseen = (made.known.get(page) ?? made.count) < made.count
-      made.known.set(page, ++made.count)
-      if (revision_source || lost(old, content) > (isUnseen ? 0 : MUCH)) {
-        chapter.revisions.unshift({ content: old, source: text(revision_source) || 'edit', at: Date.now() })
-        chapter.revisions.length = Math.min(chapter.revisions.length, MOST_REVISIONS)
-      }
-      chapter.content = content
+      if (isLent(chapter)) return refuse(AI_WRITES, 409)
+      if (isOvertaken(chapter, 'text', fields)) return done()
+      write(chapter, fields.content, fields)
       book.updated = Date.now()
       return done()
     },
-    update_title(person, { chapter_id, title }) {
-      const found = own.chapter(person, chapter_id)
+    update_title(person, fields) {
+      const found = own.chapter(person, fields.chapter_id)
       if (!found) return refuse('This chapter was not found.')
-      found.chapter.title = text(title).slice(0, 200)
+      if (isOvertaken(found.chapter, 'title', fields)) return done()
+      found.chapter.title = text(fields.title).slice(0, 200)
       found.book.updated = Date.now()
       return done()
     },
@@ -178,11 +146,13 @@ export function books(services: Services): Routes {
       const book = own.book(person, project_id)
       return book ? done({ summary: book.summary, title: book.title }) : refuse('This book was not found.')
     },
-    save_project(person, { project_id, title, notes, finished }) {
-      const book = own.book(person, project_id)
+    save_project(person, fields) {
+      const { title, notes, finished } = fields
+      const book = own.book(person, fields.project_id)
       if (!book) return refuse('This book was not found.')
+      if (isOvertaken(book, typeof title === 'string' ? 'title' : 'notes', fields)) return done()
       if (typeof title === 'string') book.title = title.trim().slice(0, 200) || 'Untitled book'
-      if (typeof notes === 'string') book.notes = notes
+      if (typeof notes === 'string') note(book, notes, fields)
       if (typeof finished === 'boolean') book.finished = finished
       book.updated = Date.now()
       return done()

@@ -6,6 +6,7 @@ import { objectInAnswer } from '../../src/common/json.ts'
 import { listOf, recordOf, stringOf } from '../../src/common/values.ts'
 import { answerTo } from '../engines/answers/index.ts'
 import { aiChoices } from './ai.ts'
+import { changeOf, lend, note, write } from './book-texts.ts'
 import { type Book, type Chapter, shelf } from './books.ts'
 import { done, pageCalls, refuse } from './callers.ts'
 import type { Answer, Json, Routes } from './http.ts'
@@ -19,8 +20,9 @@ export interface Work extends Pick<Job, 'state' | 'phase' | 'reading' | 'error'>
   /** The person's own computer does it. */
   isLocal: boolean
   chapter_id: number
-  /** The whole chapter as it stands. */
+  /** The whole chapter as it stands, and how often it changed. */
   content: string
+  change: number
 }
 
 const NO_AI = 'Write has no AI yet. Choose one in AI set-up, or write on by yourself.'
@@ -54,6 +56,9 @@ const chapterRequest = (book: Book, { chapter_number, title, content }: Chapter)
     { max_tokens: 2000 },
   )
 
+/** What the AI added to the notes, for a page in which somebody writes some at that moment. */
+const plans = new WeakMap<Book, string>()
+
 /** False when the answer holds none. What the author has named or noted meanwhile stays. */
 function takePlan(book: Book, answer: string) {
   const plan = objectInAnswer(answer)
@@ -62,7 +67,8 @@ function takePlan(book: Book, answer: string) {
   if (book.title === 'Untitled book') book.title = stringOf(plan?.title).slice(0, 200) || book.title
   book.planned = chapters.map(({ title }) => stringOf(title).slice(0, 200))
   const lines = chapters.map(({ title, summary }, at) => `${at + 1}. ${stringOf(title)}: ${stringOf(summary)}`)
-  book.notes = [book.notes, ...lines].filter(Boolean).join('\n\n')
+  plans.set(book, lines.join('\n\n'))
+  note(book, [book.notes, ...lines].filter(Boolean).join('\n\n'))
   return true
 }
 
@@ -76,6 +82,10 @@ export function writeAi(services: Services): Routes {
     const job = aiQueue(services).ask(person, kind, payload, onChange)
     const isLocal = routeOf(person) === 'local'
     last.set(book, { job, chapter, isLocal })
+    lend(chapter, () => {
+      giveUpOnSilence(job)
+      return isOpen(job)
+    })
     if (!isLocal) change(job, { state: 'done', text: answerTo(payload) })
   }
 
@@ -84,7 +94,7 @@ export function writeAi(services: Services): Routes {
     const before = chapter.content.trimEnd()
     ask(person, book, chapter, 'chapter', ({ text }) => {
       if (!text) return
-      chapter.content = before ? `${before}\n\n${text}` : text
+      write(chapter, before ? `${before}\n\n${text}` : text)
       book.updated = Date.now()
     })
   }
@@ -104,8 +114,10 @@ export function writeAi(services: Services): Routes {
     giveUpOnSilence(job)
     const { state, phase, reading, error } = job
     const kind = job.job_type === 'plan' ? 'plan' : 'chapter'
-    const work: Work = { kind, isLocal, state, phase, reading, error, chapter_id: chapter.id, content: chapter.content }
-    return done({ work, title: book.title, notes: book.notes, chapter_title: chapter.title })
+    const { id: chapter_id, content, title: chapter_title } = chapter
+    const how = { kind, isLocal, state, phase, reading, error } as const
+    const work: Work = { ...how, chapter_id, content, change: changeOf(chapter) }
+    return done({ work, title: book.title, plan: plans.get(book), chapter_title })
   }
 
   const inBook =

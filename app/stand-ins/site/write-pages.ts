@@ -4,6 +4,7 @@
 import { splitChapters, withOpeningNamed } from '../../src/audio/book/cleanup/index.ts'
 import { wrappedLines } from '../../src/audio/book/cleanup/line-rules.ts'
 import { plainBreaks } from '../../src/audio/book/cleanup/mark-rules.ts'
+import { changeOf } from './book-texts.ts'
 import { type Book, bookLine, shelf } from './books.ts'
 import { sitePage } from './frame.ts'
 import { escapeHtml, type Routes, redirect } from './http.ts'
@@ -27,7 +28,7 @@ const START = `<section class="xt-ss">
 </section>`
 
 /** Only text: the page's script fills it in. */
-const writePage = (book: Book) => `<div class="write" data-book="${book.id}">
+const writePage = (book: Book) => `<div class="write" data-book="${book.id}" data-change="${changeOf(book)}">
 <header class="write-toolbar">
 <input id="bookTitle" aria-label="Title of the book" value="${escapeHtml(book.title)}">
 <span id="saved" role="status"></span>

@@ -78,6 +78,13 @@ function leftIn(folder: string) {
   })
 }
 
+/** Where the browser keeps its tabs, with every text box as it was. */
+function inTabs() {
+  const names = readdirSync(join(profile, 'pages'), { recursive: true, encoding: 'utf8' })
+  const files = names.filter(name => /\/Sessions\/./.test(name)).map(name => readFileSync(join(profile, 'pages', name)))
+  return files.some(file => file.includes(Buffer.from(HERS.chapter, 'utf16le')))
+}
+
 const kept = `new Promise(resolve => {
   const ask = indexedDB.open('hers')
   ask.onupgradeneeded = () => ask.result.createObjectStore('kept')
@@ -135,6 +142,7 @@ test('Ada works in every room', ROAD, async () => {
     `pages/storage/shell.json: ${HERS.book}`,
   ]
   await expect.poll(() => leftIn(profile)).toEqual(expect.arrayContaining(places))
+  await expect.poll(inTabs).toBe(true)
   bookId = String(book.id)
 })
 
@@ -150,7 +158,7 @@ test('Bram, who signs in after her, finds none of it', ROAD, async () => {
   await suite.sees('write', 'body')
   expect(await suite.inPage('write', kept)).not.toContain(HERS.kept)
   await suite.restart()
-  expect(leftIn(profile)).toEqual([])
+  expect([leftIn(profile), inTabs()]).toEqual([[], false])
 })
 
 test('what was work is there again when she comes back', ROAD, async () => {

@@ -201,5 +201,5 @@ test('a chapter that was emptied by mistake is brought back from its revisions',
   await suite.press('write', 'button', 'Revisions')
   await suite.press('write', '#revisionList li button', '153 words')
   await expect.poll(() => suite.inPage('write', 'chapterText.value')).toBe(content)
-  expect(chapter!.content).toBe(content)
+  await expect.poll(() => chapter!.content).toBe(content)
 })

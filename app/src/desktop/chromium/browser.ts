@@ -1,5 +1,5 @@
 import { spawn, spawnSync } from 'node:child_process'
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, rmSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { PersonError } from '../../common/errors.ts'
@@ -140,12 +140,23 @@ export interface Browser extends Connection {
   close(): Promise<void>
 }
 
+/**
+ * By these a browser would open its tabs again. The suite never does, and they hold every text box as it was, also those
+ * of a person who has signed out.
+ */
+export function forgetTabs(folder: string) {
+  try {
+    rmSync(join(folder, 'Default', 'Sessions'), { recursive: true, force: true })
+  } catch {}
+}
+
 /** The browser of a suite that was killed needs a moment to leave its profile. */
 const TRIES = 4
 const PAUSE_MS = 700
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   setPreferences(options.folder, PREFERENCES)
+  forgetTabs(options.folder)
   for (let count = 1; ; count++) {
     try {
       return await tryToStart(options)
@@ -227,6 +238,7 @@ async function tryToStart(options: BrowserOptions): Promise<Browser> {
       const late = setTimeout(() => child.kill('SIGKILL'), 8000)
       await gone
       clearTimeout(late)
+      forgetTabs(options.folder)
     },
   }
 }

@@ -58,7 +58,7 @@ test('the very first overview knows an installed writer, without a check of the 
 })
 
 test('a writer that arrives never moves Write from a way that works; "Use this one" does', async () => {
-  const { api, ctx, reloads } = await startAi({ route: 'xandrel' })
+  const { api, ctx, reloads, writePage } = await startAi({ route: 'xandrel' })
   expect(await api['ai.model']('write', 'download', SECOND_WRITER.id)).toEqual({ ok: false, ask: 'adult' })
   expect(ctx.localAi?.dl.list()).toEqual([])
   ctx.prefs.set({ adultOk: true })
@@ -77,6 +77,10 @@ test('a writer that arrives never moves Write from a way that works; "Use this o
     expect(await api['ai.model']('write', 'use', SECOND_WRITER.id)).toEqual({ ok: true })
     expect([asked('action=route').length, reloads()]).toEqual([times, times])
   }
+  // What the site has not taken would go with the page.
+  writePage.state.unsaved = true
+  expect(await api['ai.model']('write', 'use', SECOND_WRITER.id)).toEqual({ ok: true })
+  expect([asked('action=route').length, reloads()]).toEqual([3, 2])
 })
 
 test.each([

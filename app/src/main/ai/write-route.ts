@@ -49,11 +49,11 @@ export function writeRoute(ctx: Context, cache: AccountAiCache) {
     return { ok: true }
   }
 
-  /** The open book shows its new AI only after a reload. */
+  /** The open book shows its new AI only after a reload. One with words that the site didn't take is left alone. */
   async function tell(way: Way, extra: Json = {}) {
     const told = await tellQuietly(way, extra)
     const page = ctx.views.write?.page
-    if (told.ok && page?.isAlive() && page.address()) page.reload()
+    if (told.ok && page?.isAlive() && page.address() && ((await page.lastWords()) || !page.isLosing())) page.reload()
     return told
   }
 

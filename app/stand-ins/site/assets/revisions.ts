@@ -19,9 +19,10 @@ const nameOf = ({ content, at }: Revision) =>
     .filter(Boolean)
     .join(' · ')
 
-/** `bring` is given the text that was chosen. */
-export async function showRevisions(chapter_id: number, bring: (content: string) => void) {
+/** `bring` is given the text that was chosen. The list may come when the chapter is no longer wanted. */
+export async function showRevisions(chapter_id: number, isWanted: () => boolean, bring: (content: string) => void) {
   const answer = await call('chapters', { action: 'revisions', chapter_id })
+  if (!isWanted()) return
   const dialog = $<HTMLDialogElement>('revisionList')
   const rows = (answer.revisions as Revision[]).map(revision => {
     const button = document.createElement('button')

@@ -7,6 +7,7 @@ import { $, call, type Json, sentenceOf } from './calls.ts'
 declare const xtDesktop: Record<'aiPressed' | 'stopLocal', () => Promise<unknown>> | undefined
 
 const LOOK_MS = 250
+const AGAIN_MS = 1000
 const STEP_MS = 40
 /** The words come in batches, seconds apart: each step shows this share of those that wait, so they never run out. */
 const SHARE = 1 / 40
@@ -14,12 +15,18 @@ const SHARE_AT_END = 1 / 12
 
 export interface Desk {
   project_id: number
-  /** Whatever was typed reaches the site first. */
-  save(): Promise<void>
-  /** Shows the text while that chapter is open; it can't be typed in while `isGrowing`. */
-  show(chapter_id: number, content: string, isGrowing: boolean): void
-  /** The book's title, its notes and the chapter's title, as the site has them now. */
-  planned(chapter_id: number, book: Json): void
+  /** What was typed in the chapter reaches the site first; fails when it doesn't. */
+  save(chapter_id: number): Promise<void>
+  /** Nobody types in that chapter until it is another's turn, or none's: 0. */
+  lock(chapter_id: number): void
+  /** Shows the text while its chapter is open. */
+  show(work: Work, content: string): void
+  /** Nothing writes any more: the chapter that was locked is shown as the site has it. */
+  reopen(): Promise<void>
+  /** The chapter's title, where it had none. */
+  named(chapter_id: number, title: string): void
+  /** The book's title, where it had none, and what the AI added to its notes. */
+  planned(title: string, plan: string): void
 }
 
 const isOpen = ({ state }: Work) => state === 'waiting' || state === 'taken'
@@ -45,6 +52,8 @@ export function aiAtWork(desk: Desk) {
   let from = 0
   let shown = 0
   let isStopping = false
+  /** What comes next begins with a plan, which the page doesn't show yet. */
+  let isPlanning = false
   /** Why the last look failed. */
   let trouble = ''
 
@@ -58,7 +67,11 @@ export function aiAtWork(desk: Desk) {
   function take(answer: Json) {
     const was = work
     work = answer.work as Work
-    if (work.kind === 'chapter' && was?.kind !== 'chapter') desk.planned(work.chapter_id, answer)
+    if (work.kind === 'plan') isPlanning = true
+    if (work.kind === 'plan' || was?.kind === 'chapter') return
+    desk.named(work.chapter_id, String(answer.chapter_title))
+    if (isPlanning && answer.plan) desk.planned(String(answer.title), String(answer.plan))
+    isPlanning = false
   }
 
   function step() {
@@ -69,7 +82,8 @@ export function aiAtWork(desk: Desk) {
     const words = waiting.splice(0, Math.ceil(waiting.length * share))
     shown = waiting.length ? shown + words.join('').length : content.length
     const busy = isOpen(work) || waiting.length > 0
-    desk.show(chapter_id, content.slice(0, shown), busy)
+    desk.lock(busy ? chapter_id : 0)
+    desk.show(work, content.slice(0, shown))
     const how = trouble || wordsFor(work, shown > from)
     say(!busy && state === 'done' ? '' : how, { busy, failed: !!trouble || state === 'failed' })
     if (busy) setTimeout(step, STEP_MS)
@@ -77,6 +91,8 @@ export function aiAtWork(desk: Desk) {
   }
 
   async function follow(first: Json, length: number) {
+    // One is enough.
+    if (work) return
     from = length
     shown = length
     isStopping = false
@@ -104,22 +120,40 @@ export function aiAtWork(desk: Desk) {
     /** 'begin' plans the book first. `length` is that of the chapter as it stands. */
     async start(action: 'begin' | 'chapter', chapter_id: number, length: number) {
       say('', { busy: true })
-      desk.show(chapter_id, $<HTMLTextAreaElement>('chapterText').value, true)
+      desk.lock(chapter_id)
+      let isAsked = false
       try {
-        await desk.save()
+        await desk.save(chapter_id)
+        isAsked = true
+        isPlanning = action === 'begin'
         const first = await ask(action, { chapter_id })
         tellSuite('aiPressed')
         await follow(first, length)
       } catch (error) {
-        desk.show(chapter_id, $<HTMLTextAreaElement>('chapterText').value, false)
+        // Where only the answer was lost, the AI is at work all the same, or has written by now.
+        const answer: Json = isAsked ? await ask('look').catch(() => ({})) : {}
+        const found = answer.work as Work | undefined
+        const hasWords = found?.chapter_id === chapter_id && found.content.trimEnd().length > length
+        if (found && (isOpen(found) || hasWords)) return follow(answer, length)
+        desk.lock(0)
         say(sentenceOf(error))
       }
     },
-    /** After a reload: what was asked for goes on. */
-    async rejoin() {
-      const answer = await ask('look')
-      const found = answer.work as Work | null
-      if (found && isOpen(found)) await follow(answer, found.content.length)
+    /** What was asked for before a reload, or in another window, goes on. The chapter may be locked until that is known. */
+    async rejoin(isLocked: boolean) {
+      if (work) return
+      if (isLocked) say('The AI is writing here.', { busy: true })
+      let answer = await ask('look').catch(() => null)
+      while (!answer && !work) {
+        await new Promise(resolve => setTimeout(resolve, AGAIN_MS))
+        answer = await ask('look').catch(() => null)
+      }
+      const found = answer?.work as Work | null
+      if (work) return
+      if (answer && found && isOpen(found)) return follow(answer, found.content.length)
+      if (!isLocked) return
+      say('')
+      await desk.reopen()
     },
   }
 }

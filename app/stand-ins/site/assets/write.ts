@@ -1,8 +1,9 @@
 // Where a book begins and where it is written. Whatever is typed is saved a moment later, and when the page is left.
 
 import { countWords } from '../../../src/common/every-script.ts'
-import { $, call, type Json, outlive, payload, sentenceOf } from './calls.ts'
+import { $, call, payload, sentenceOf } from './calls.ts'
 import { showRevisions } from './revisions.ts'
+import { unsavedTexts } from './unsaved.ts'
 import { aiAtWork } from './write-ai.ts'
 
 interface ChapterLine {
@@ -10,11 +11,14 @@ interface ChapterLine {
   chapter_number: number
   title: string
 }
+interface Whole extends ChapterLine {
+  content: string
+  /** How often it changed. */
+  change: number
+  /** The AI is writing in it. */
+  isGrowing: boolean
+}
 
-const SAVE_AFTER = 700
-const TRY_AGAIN_AFTER = 5_000
-/** One that is never answered must not hold back the next for good. */
-const LONGEST_SAVE = 30_000
 /** Characters by which the caret's place is known again, and by which changes may have moved it. */
 const BEFORE = 40
 const MOVED = 500
@@ -58,11 +62,15 @@ function importPage(form: HTMLFormElement) {
   })
 }
 
-function writePage(project_id: number) {
-  const waiting = new Map<string, () => [string, Json]>()
-  let timer = 0
+/** `bookChange` is the one that the page shows of the notes. */
+function writePage(project_id: number, bookChange: number) {
+  const unsaved = unsavedTexts(`unsaved-${project_id}`, words => {
+    $('saved').textContent = words
+  })
   let chapters: ChapterLine[] = []
   let current: ChapterLine | null = null
+  /** The change of that chapter which its text here was written in. */
+  let seen = 0
   /** Counts what decides which chapter is shown: choosing one, and typing on in the one that is there. */
   let turn = 0
   /** The chapter that the AI is writing in. */
@@ -71,51 +79,6 @@ function writePage(project_id: number) {
   const OPEN = `open-chapter-${project_id}`
   /** And under this one where the person was writing in it. */
   const CARET = `caret-${project_id}`
-
-  /** One save follows the other: an older text that arrives late would take the newer one's place. */
-  let saving = Promise.resolve()
-  /** Not yet answered. What is on its way ends with the page. */
-  const sending = new Map<string, () => [string, Json]>()
-  /** By these the site knows an older text of this page, however late it arrives. */
-  const page = crypto.randomUUID()
-  let typed = 0
-
-  function save(isLast = false) {
-    clearTimeout(timer)
-    // A page that is going waits for nothing.
-    const mine = isLast ? send(true) : saving.then(() => send())
-    saving = Promise.all([saving, mine]).then(() => {})
-    return saving
-  }
-
-  async function send(isLast = false) {
-    const changes = [...(isLast ? new Map([...sending, ...waiting]) : waiting)]
-    waiting.clear()
-    for (const [what, make] of changes) sending.set(what, make)
-    const requests = changes.map(([, make]) => make())
-    const how = { keepalive: isLast && outlive(requests), signal: AbortSignal.timeout(LONGEST_SAVE) }
-    const calls = requests.map(request => call(...request, how))
-    // An older title that is still on its way would take the next one's place.
-    await Promise.allSettled(calls)
-    try {
-      await Promise.all(calls)
-      if (!waiting.size) $('saved').textContent = 'Saved'
-    } catch (error) {
-      for (const [what, make] of changes) if (!waiting.has(what)) waiting.set(what, make)
-      clearTimeout(timer)
-      timer = window.setTimeout(save, TRY_AGAIN_AFTER)
-      $('saved').textContent = `Not saved: ${sentenceOf(error)}`
-    }
-    for (const [what, make] of changes) if (sending.get(what) === make) sending.delete(what)
-  }
-
-  /** `what` is saved once, however often it changed meanwhile. */
-  function later(what: string, make: () => [string, Json]) {
-    waiting.set(what, make)
-    $('saved').textContent = 'Saving…'
-    clearTimeout(timer)
-    timer = window.setTimeout(save, SAVE_AFTER)
-  }
 
   const editor = document.querySelector<HTMLElement>('.write-editor')!
   let title = $<HTMLInputElement>('chapterTitle')
@@ -156,18 +119,24 @@ function writePage(project_id: number) {
 
   async function open(chapter: ChapterLine) {
     const mine = ++turn
-    await save()
-    // Asked for now: by the time the site answers, a later try may have saved it.
-    const [, unsent] = waiting.get(`text ${chapter.id}`)?.() ?? []
-    const { chapter: whole } = await call('chapters', { action: 'get', chapter_id: chapter.id, page })
+    await unsaved.save()
+    // Looked for now: by the time the site answers, a later try may have saved it.
+    const [unsentText, unsentTitle] = [unsaved.get(`text ${chapter.id}`), unsaved.get(`title ${chapter.id}`)]
+    const answer = await call('chapters', { action: 'get', chapter_id: chapter.id })
     // Another one was chosen meanwhile, or the rest of a word would stand in this one.
     if (mine !== turn) return
+    const whole = answer.chapter as Whole
     const isElsewhere = document.activeElement?.matches(OF_BOOK)
     current = chapter
     sessionStorage.setItem(OPEN, String(chapter.id))
     takeNewBoxes()
-    title.value = chapter.title
-    text.value = String(unsent?.content ?? (whole as Json).content)
+    chapter.title = title.value = String(unsentTitle?.title ?? whole.title)
+    text.value = String(unsentText?.content ?? whole.content)
+    seen = Number(unsentText?.seen ?? whole.change)
+    if (whole.isGrowing) {
+      growing = chapter.id
+      ai.rejoin(true).catch(tell)
+    }
     text.readOnly = chapter.id === growing
     editor.hidden = false
     count()
@@ -212,56 +181,80 @@ function writePage(project_id: number) {
     await open(chapters.at(-1)!)
   }
 
-  function textTyped() {
+  function textTyped(revision_source = unsaved.get(`text ${current!.id}`)?.revision_source) {
     const { id } = current!
-    const change = { action: 'update', chapter_id: id, content: text.value, page, typed: ++typed }
     count()
-    later(`text ${id}`, () => ['chapters', change])
+    unsaved.add(`text ${id}`, 'chapters', {
+      action: 'update',
+      chapter_id: id,
+      content: text.value,
+      seen,
+      revision_source,
+    })
   }
   function titleTyped() {
     const chapter = current!
     chapter.title = title.value
     list()
-    later(`title ${chapter.id}`, () => [
-      'chapters',
-      { action: 'update_title', chapter_id: chapter.id, title: chapter.title },
-    ])
+    unsaved.add(`title ${chapter.id}`, 'chapters', {
+      action: 'update_title',
+      chapter_id: chapter.id,
+      title: chapter.title,
+    })
   }
   editor.addEventListener('input', ({ target }) => {
     turn++
     if (target === text) textTyped()
     if (target === title) titleTyped()
   })
-  async function bringBack(content: string) {
-    const chapter = current!
-    await save()
-    await call('chapters', { action: 'update', chapter_id: chapter.id, content, revision_source: 'revision' })
-    await open(chapter)
+  function bringBack(content: string) {
+    turn++
+    takeNewBoxes()
+    text.value = content
+    textTyped('revision')
+    void unsaved.save()
   }
   $('revisions').addEventListener('click', () => {
     if (text.readOnly) return tell('Wait until the AI has written this chapter.')
-    showRevisions(current!.id, content => void bringBack(content).catch(tell)).catch(tell)
+    const chapter = current!
+    showRevisions(chapter.id, () => chapter === current && !text.readOnly, bringBack).catch(tell)
   })
-  const keep = (field: string, element: HTMLInputElement | HTMLTextAreaElement) =>
-    element.addEventListener('input', () =>
-      later(field, () => ['story-wizard', { action: 'save_project', project_id, [field]: element.value }]),
-    )
+
   const bookTitle = $<HTMLInputElement>('bookTitle')
+  const notes = $<HTMLTextAreaElement>('xtPlotNotesField')
   const nameThePage = () => {
     document.title = bookTitle.value.trim() || 'Untitled book'
   }
-  keep('title', bookTitle)
+  const keep = (field: string, value: string) =>
+    unsaved.add(field, 'story-wizard', { action: 'save_project', project_id, [field]: value, seen: bookChange })
+  for (const [field, box] of [
+    ['title', bookTitle],
+    ['notes', notes],
+  ] as const) {
+    box.value = String(unsaved.get(field)?.[field] ?? box.value)
+    box.addEventListener('input', () => keep(field, box.value))
+  }
   bookTitle.addEventListener('input', nameThePage)
-  keep('notes', $<HTMLTextAreaElement>('xtPlotNotesField'))
 
   const ai = aiAtWork({
     project_id,
-    save,
-    show(chapter_id, content, isGrowing) {
-      growing = isGrowing ? chapter_id : 0
+    async save(chapter_id) {
+      await unsaved.save()
+      // The AI would go on from an older text.
+      if (unsaved.has(`text ${chapter_id}`))
+        throw new Error('Your last words are not saved yet. Try again in a moment.')
+    },
+    lock(chapter_id) {
+      growing = chapter_id
+      const isLocked = current?.id === growing
+      if (isLocked && !text.readOnly) takeNewBoxes()
+      text.readOnly = isLocked
+    },
+    show({ chapter_id, change }, content) {
       if (current?.id !== chapter_id) return
-      if (isGrowing && !text.readOnly) takeNewBoxes()
-      text.readOnly = isGrowing
+      // The person's own words, which the site takes only after the AI's, stay.
+      if (unsaved.has(`text ${chapter_id}`)) return
+      seen = change
       if (text.value === content) return
       // Whoever scrolled up to read is left there.
       const isAtEnd = text.scrollHeight - text.scrollTop - text.clientHeight < 40
@@ -269,14 +262,26 @@ function writePage(project_id: number) {
       if (isAtEnd) text.scrollTop = text.scrollHeight
       count()
     },
-    planned(chapter_id, book) {
-      if (!waiting.has('title')) bookTitle.value = String(book.title)
-      nameThePage()
-      if (!waiting.has('notes')) $<HTMLTextAreaElement>('xtPlotNotesField').value = String(book.notes)
+    async reopen() {
+      const wasGrowing = current?.id === growing && current
+      growing = 0
+      if (wasGrowing) await open(wasGrowing)
+    },
+    named(chapter_id, title) {
       const chapter = chapters.find(({ id }) => id === chapter_id)
-      if (chapter) chapter.title ||= String(book.chapter_title)
-      title.value = current?.title ?? ''
+      if (!chapter || chapter.title) return
+      chapter.title = title
+      if (chapter === current) $<HTMLInputElement>('chapterTitle').value = title
       list()
+    },
+    planned(title, plan) {
+      // What the person wrote meanwhile stays.
+      if (bookTitle.value === 'Untitled book') bookTitle.value = title
+      nameThePage()
+      if (notes.value.includes(plan)) return
+      const end = notes.value.length
+      notes.setRangeText(end ? `\n\n${plan}` : plan, end, end, 'preserve')
+      keep('notes', notes.value)
     },
   })
 
@@ -301,27 +306,36 @@ function writePage(project_id: number) {
     event.preventDefault()
     open(next).catch(tell)
   })
+  /** Whoever types on meanwhile is waited for. */
+  async function leaveBy(link: HTMLElement) {
+    while (unsaved.any()) if (!(await unsaved.save())) return
+    link.click()
+  }
   // The next page would show the book without what is still on its way, and what was refused would be lost.
   document.addEventListener('click', event => {
     const link = (event.target as Element).closest('a')
-    if (!link || event.ctrlKey || event.metaKey || event.shiftKey || !(waiting.size || sending.size)) return
+    if (!link || event.ctrlKey || event.metaKey || event.shiftKey || !unsaved.any()) return
     event.preventDefault()
-    void save().then(() => !waiting.size && link.click())
+    void leaveBy(link)
   })
-  window.addEventListener('pagehide', () => {
-    void save(true)
-    keepCaret()
-  })
+  window.addEventListener('pagehide', keepCaret)
 
   async function begin() {
     const answer = await call('chapters', { action: 'list_meta', project_id })
     chapters = answer.chapters as ChapterLine[]
     list()
+    // The page may be older: on a slow line, somebody typed on in the one before while it was on its way.
+    if (bookTitle.value === bookTitle.defaultValue) bookTitle.value = String(answer.title)
+    if (notes.value === notes.defaultValue) {
+      notes.value = String(answer.notes)
+      bookChange = Number(answer.change)
+    }
+    nameThePage()
     $<HTMLButtonElement>('addChapter').disabled = false
     const first = chapters.find(({ id }) => String(id) === sessionStorage.getItem(OPEN)) ?? chapters[0]
     await (first ? open(first) : add())
     caretBack()
-    if (location.hash !== BEGIN) return ai.rejoin()
+    if (location.hash !== BEGIN) return ai.rejoin(false)
     history.replaceState(null, '', location.search)
     return ai.start('begin', chapters[0].id, 0)
   }
@@ -330,6 +344,6 @@ function writePage(project_id: number) {
 
 Object.assign(window, { xtWriteStudioPayload: payload })
 const book = document.querySelector<HTMLElement>('[data-book]')
-if (book) writePage(Number(book.dataset.book))
+if (book) writePage(Number(book.dataset.book), Number(book.dataset.change))
 else if ($('xtSsPremiseText')) startPage()
 else if ($('import')) importPage($('import'))

@@ -8,7 +8,7 @@ import type { Readable, Writable } from 'node:stream'
 import { pathToFileURL } from 'node:url'
 import { writeFileAtomic } from '../../../common/atomic-file.ts'
 import type { Rect } from '../../basic-types.ts'
-import { FEATURES_OFF, findChromium, QUIET, sandboxFlags } from '../browser.ts'
+import { FEATURES_OFF, findChromium, forgetTabs, QUIET, sandboxFlags } from '../browser.ts'
 import { connect } from '../connection.ts'
 import { setPreferences } from '../preferences.ts'
 
@@ -52,6 +52,7 @@ function keyFile(profile: string, address: string) {
 export function openAppWindow({ address, profile, place, log, ended }: AppWindowOptions): AppWindow {
   const { x, y, width, height } = place
   setPreferences(profile, allowances(new URL(address).origin))
+  forgetTabs(profile)
   const file = keyFile(profile, address)
   const args = [
     `--app=${pathToFileURL(file).href}`,
