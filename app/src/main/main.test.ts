@@ -322,7 +322,8 @@ test('the menu', async () => {
   ])
   await ask('nav.open', 'write', {})
   press('Reload')
-  expect(desktop.called('page.reload', page('write'))).toHaveLength(1)
+  // Its last words are saved first.
+  await expect.poll(() => desktop.called('page.reload', page('write'))).toHaveLength(1)
   const mac = await testSuite(testDesktop({ platform: 'darwin' }))
   expect(labels(mac.desktop.state.menu).slice(0, 3)).toEqual(['Quillane Forge', 'about ', 'Settings… Mod+,'])
 })

@@ -144,7 +144,7 @@ test('keys press the studio’s own controls, and are the page’s elsewhere', a
     return page.evaluate('heard')
   }
   expect(
-    await press('Control+s', 'Alt+2', 'Control+Shift+N', 'Control+Shift+N', 'Control+PageUp', 'Control+b'),
+    await press('Control+s', 'Control+Shift+N', 'Control+Shift+N', 'Control+PageUp', 'Alt+2', 'Control+b'),
   ).toEqual(['b'])
   await page.evaluate(`document.dispatchEvent(new KeyboardEvent('keydown', { key: 'o', ctrlKey: true }))`)
   expect(await sent('xm:help-action')).toEqual([['save']])

@@ -16,6 +16,7 @@ function drawWaiting() {
 /** Once for each page, at its start. */
 export function followPresses() {
   const begin = ({ button: which, target }: PointerEvent) => {
+    isByKeys = false
     const button = which === 0 && target instanceof Element ? target.closest('button') : null
     pressed = button && { button, at: performance.now() }
   }
@@ -33,12 +34,16 @@ export function followPresses() {
 const SECOND_ENTER_MS = 400
 /** The control that a redraw last put in the place of another one, under the keyboard. */
 let inherited = { name: '' as string | null, at: Number.NEGATIVE_INFINITY }
+/** Whether the last press was one of a key. */
+let isByKeys = false
 
 /** Of two quick presses the second is meant for the button that is gone: "Stop", in its place, would end what it began. */
 function dropSecondEnter(event: MouseEvent) {
   const { detail, isTrusted, target, timeStamp } = event
-  const isByKey = isTrusted && detail === 0 && target instanceof HTMLElement && target === document.activeElement
-  if (!isByKey || timeStamp - inherited.at > SECOND_ENTER_MS || nameOf(target) !== inherited.name) return
+  if (!isTrusted || detail !== 0 || !(target instanceof HTMLElement) || target !== document.activeElement) return
+  const wasByKeys = isByKeys
+  isByKeys = true
+  if (!wasByKeys || timeStamp - inherited.at > SECOND_ENTER_MS || nameOf(target) !== inherited.name) return
   event.stopImmediatePropagation()
   event.preventDefault()
 }

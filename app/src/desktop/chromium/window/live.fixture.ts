@@ -40,7 +40,7 @@ export async function liveDesktop(options: LiveOptions = {}) {
   await desktop.app.lock()
   await desktop.app.whenReady()
 
-  const args = ['--use-fake-device-for-media-stream']
+  const args = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
   const browser = await launchBrowser({ args })
   const permissions = ['clipboard-read', 'clipboard-write', 'microphone']
   const context = await browser.newContext({ viewport: SIZE, permissions, colorScheme: null })
