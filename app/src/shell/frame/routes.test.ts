@@ -92,6 +92,18 @@ test('a book opened from the Library goes back there until the studio shows anot
   expect(back()).toBe('Back to Write home')
 })
 
+test('a book that the suite reads in Write meanwhile is not the one that was opened from here', () => {
+  const { open, go, hear, back } = walk()
+  const page = (id: number) => ({ ws: 'write' as const, url: `${SITE}/write.php?id=${id}` })
+  go({ page: 'publish' })
+  open('write', { path: '/write.php?id=101' })
+  hear(page(7))
+  hear(page(101))
+  expect(back()).toBe('Back to Publish')
+  hear(page(8))
+  expect(back()).not.toBe('Back to Publish')
+})
+
 test('a site’s own Back finds the pages again that were opened from elsewhere, with their way back', () => {
   const { open, go, hear, back, press } = walk()
   const at = (entry: number) =>

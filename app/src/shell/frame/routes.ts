@@ -30,6 +30,8 @@ export interface StudioPlace extends ScreenRoute {
   /** The page of a site studio that `back` belongs to, as `pageKey` names it, and its number in the history. */
   key?: string
   entry?: number
+  /** The book or comic that a site studio was asked for: until then it may tell of one that the suite itself reads there. */
+  wants?: string
   /** Pages of a site studio, before or after this one, that were opened from elsewhere. */
   doors?: readonly Door[]
 }
@@ -101,7 +103,7 @@ const samePlace = (s: Places, a: Route, b: Route) =>
 
 /** What the studio shows, under its title. */
 function studioNow(s: Places, ws: Workspace): StudioPlace {
-  const { awaited, passing, key, entry, doors, ...place }: StudioPlace = s.studios[ws] ?? { page: 'studio', ws }
+  const { awaited, passing, key, entry, wants, doors, ...place }: StudioPlace = s.studios[ws] ?? { page: 'studio', ws }
   const { url, title } = s.nav[ws] ?? {}
   return { ...place, name: title || WS[ws].long, ...(ws !== 'audio' && url && { target: { url } }) }
 }
@@ -183,6 +185,13 @@ function asking(s: Places, target: StudioTarget, place: StudioPlace): Opening {
   return { target: { ...target, asked }, places: { studios, asked } }
 }
 
+/** The number of the book or comic that an address names, if any. */
+function workIn(address = '') {
+  for (const [name, value] of new URLSearchParams(/\?([^#]*)/.exec(address)?.[1]))
+    if ((name === 'id' || name === 'manga_project_id') && /^\d+$/.test(value)) return value
+  return undefined
+}
+
 /** Opening a studio at something; without a target it comes back as it was. */
 export function openStudio(s: Places, ws: Workspace, target: StudioTarget = {}, title = ''): Opening {
   if (!Object.keys(target).length) return AS_IT_WAS
@@ -191,8 +200,11 @@ export function openStudio(s: Places, ws: Workspace, target: StudioTarget = {}, 
   // The steps inside a site studio are its browser's.
   const back = here && !(isInside && ws !== 'audio') ? cutChain(here, isInside ? STEPS_BELOW : PLACES_BELOW) : undefined
   const { start, route, arg, tab } = target
-  const audio = ws === 'audio' && { target: { route, arg, tab }, awaited: true, passing: !!start }
-  return asking(s, target, { page: 'studio', ws, ...(back && { back }), ...audio })
+  const more =
+    ws === 'audio'
+      ? { target: { route, arg, tab }, awaited: true, passing: !!start }
+      : { wants: workIn(target.url ?? target.path) }
+  return asking(s, target, { page: 'studio', ws, ...(back && { back }), ...more })
 }
 
 const siteKey = (url: string | undefined) => url && pageKey({ ws: 'write', url })
@@ -239,17 +251,13 @@ function stepTo(now: StudioPlace | undefined, state: NavState, nameOfNow: string
 
 /** Names the page a studio shows. A page that only rewrites its own address keeps its key. */
 export function pageKey(state: NavState) {
-  let page = (state.url ?? '').replace(/[?#].*$/, '')
-  const url = state.url && URL.canParse(state.url) ? new URL(state.url) : null
-  for (const [name, value] of url?.searchParams ?? [])
-    if ((name === 'id' || name === 'manga_project_id') && /^\d+$/.test(value)) {
-      page += `#${value}`
-      break
-    }
-  return JSON.stringify([state.route ?? '', state.arg ?? '', page])
+  const page = (state.url ?? '').replace(/[?#].*$/, '')
+  const work = workIn(state.url)
+  return JSON.stringify([state.route ?? '', state.arg ?? '', work ? `${page}#${work}` : page])
 }
 
-function siteShows(now: StudioPlace, state: NavState): StudioPlace {
+function siteShows({ wants, ...now }: StudioPlace, state: NavState): StudioPlace {
+  if (wants && wants !== workIn(state.url)) return { ...now, wants }
   const { entry } = state
   const key = pageKey(state)
   const isFirst = now.key === undefined && now.back !== undefined
