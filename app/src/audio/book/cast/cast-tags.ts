@@ -31,7 +31,8 @@ const GOES_ON = /(?<!\p{L})(?:continu|went on|goes on|resum|proceed)/u
 
 /** After a quote: he said; said she; said Harlow; Harlow said. */
 export const QUOTE_TAIL = new RegExp(
-  String.raw`^\s*(?:[,—–-]\s*)?(?<said>(?<p1>${PRONOUN})\s+(?:${HOW})?${VERB}|${VERB}\s+(?<p2>${PRONOUN})\b(?!\p{L})|${VERB}\s+(?<n3>${PHRASE})|(?<n4>${PHRASE})\s+(?:${HOW})?${VERB})`,
+  String.raw`^\s*(?:[,—–-]\s*)?(?<said>(?:(?<p1>${PRONOUN})|(?<n4>${PHRASE}))\s+(?:${HOW})?${VERB}|` +
+    String.raw`${VERB}\s+(?:(?<p2>${PRONOUN})\b(?!\p{L})|(?<n3>${PHRASE})))`,
   'u',
 )
 

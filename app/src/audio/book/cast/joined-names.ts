@@ -19,6 +19,8 @@ const TELLING = [
   String.raw`(?<!\p{L})(?:${SAID})\s(?:${CAPITAL}\s){0,2}?(${BEGINS}${CAPITAL})(?!\p{L})`,
   String.raw`(?<![\p{L}\p{M}])(${BEGINS}${CAPITAL})\s(?:${SAID})(?!\p{L})`,
 ].map(telling => new RegExp(telling, 'gu'))
+/** Most paragraphs have no such name at all, which takes a tenth of the time to see. */
+const ANY = new RegExp(String.raw`(?:${BEGINS}|St\.\s)\p{Lu}`, 'u')
 
 /** A small letter that no book writes today: de Vil must not become a devil. */
 const JOINT = 'ƿ'
@@ -39,7 +41,7 @@ interface JoinedNames {
 /** Null for a book without such names. */
 export function joinedNames(paragraphs: readonly string[]): JoinedNames | null {
   const written = new Map<string, string>()
-  for (const paragraph of paragraphs)
+  for (const paragraph of paragraphs.filter(paragraph => ANY.test(paragraph)))
     for (const telling of TELLING) for (const [, name] of paragraph.matchAll(telling)) written.set(asWord(name), name)
   if (!written.size) return null
   const either = ([first, ...rest]: string) =>

@@ -312,10 +312,23 @@ function isPlaced(words: readonly string[]) {
   )
 }
 
+/** Each line is asked about by several passes over a book. */
+const judged = new Map<string, boolean>()
+const MOST_JUDGED = 20_000
+
 /** Whether a line reads as the heading of a chapter in another language than English. */
 export function isNamedPart(line: string): boolean {
   // Most short lines are talk, which a stop or a quotation mark ends.
   if (line.length > 90 || (line.length > 40 && '.!?…”"’»。'.includes(line.at(-1)!))) return false
+  let isNamed = judged.get(line)
+  if (isNamed === undefined) {
+    if (judged.size >= MOST_JUDGED) judged.clear()
+    judged.set(line, (isNamed = readsAsNamed(line)))
+  }
+  return isNamed
+}
+
+function readsAsNamed(line: string) {
   if (COUNTED.test(line) || EAST.test(line)) return countWords(line) <= 4 || !endsSentence(line)
   const words = smallOf(line).split(/\s+/)
   if (ALONE.has(withoutMark(words[0]))) return words.length <= 14 && isSetOff(words[0], words[1] ?? '')

@@ -61,7 +61,9 @@ export function titleLike(text: string) {
 }
 
 /** All in capitals, as a title may be. Beside letters that have no case, capitals are only a name's: GNOME 的设置. */
-export const isShouted = (text: string) => /\p{Lu}{3}/u.test(text) && inCapitals(text) && !/\p{Lo}/u.test(text)
+export const isShouted = (text: string) =>
+  // Nearly every line has a small letter at its start, and is done with there.
+  !/[a-z]/.test(text) && /\p{Lu}{3}/u.test(text) && inCapitals(text) && !/\p{Lo}/u.test(text)
 
 /** A title in capitals. */
 export const capsTitle = (line: string) =>

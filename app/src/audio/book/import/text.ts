@@ -6,6 +6,16 @@ import { TAB_SIGN } from '../cleanup/contents-lists.ts'
 /** Every run of white space as one space, none at the ends. */
 export const fold = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim()
 
+const NAMED: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
+
+/** Undoes XML's own five entities and its numeric character references. */
+export const unescapeXml = (text: string) =>
+  text.replace(/&(?:#x([\da-f]{1,6})|#(\d{1,7})|(amp|lt|gt|quot|apos));/gi, (whole, hex, decimal, name) => {
+    if (name) return NAMED[name.toLowerCase()]
+    const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
+    return code >= 1 && code <= 0x10ffff ? String.fromCodePoint(code) : whole
+  })
+
 /** Whether a text has so many words; a long one is not read to its end. */
 export const hasWords = (text: string, least: number) =>
   countWords(text.slice(0, 20 * least)) >= least || countWords(text) >= least

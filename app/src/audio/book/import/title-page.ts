@@ -5,8 +5,7 @@ import { beginsLarge, countWords, endsSentence } from '../../../common/every-scr
 import { hasHeadingForm } from '../cleanup/headings.ts'
 import { type Part, TITLE_PAGE } from '../cleanup/index.ts'
 import { textMeta } from './names.ts'
-import { fold } from './text.ts'
-import { unescapeXml } from './xml.ts'
+import { fold, unescapeXml } from './text.ts'
 
 const LONGEST = 150
 const LEAST_SENTENCE = 4

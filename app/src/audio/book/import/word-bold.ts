@@ -1,7 +1,6 @@
 // Chapters headed by hand: no heading style, only a short line in bold.
 
-import { ITEM_SIGN } from './text.ts'
-import { unescapeXml } from './xml.ts'
+import { ITEM_SIGN, unescapeXml } from './text.ts'
 
 const LONGEST = 90
 /** A heading's paragraph, with all that Word leaves in it. */

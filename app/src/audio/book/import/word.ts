@@ -9,13 +9,13 @@ import { realAuthor, realTitle } from './names.ts'
 import { notKeptInWord } from './not-kept.ts'
 import type { ImportOptions } from './result.ts'
 import { bookText } from './subheads.ts'
-import { asUnmarked, decodeText } from './text.ts'
+import { asUnmarked, decodeText, unescapeXml } from './text.ts'
 import { asParagraph, partsFromMarked } from './textform.ts'
 import { titleInWord } from './title-page.ts'
 import { boldLines, PAGE_TAB } from './word-bold.ts'
 import { withWordsHeadings } from './word-headings.ts'
 import { withListNumbers } from './word-lists.ts'
-import { firstOf, parseXml, textOf, unescapeXml } from './xml.ts'
+import { firstOf, parseXml, textOf } from './xml.ts'
 
 /** Old Word files, and new ones under a password, begin with this. */
 const OLD_CONTAINER = [0xd0, 0xcf, 0x11, 0xe0]

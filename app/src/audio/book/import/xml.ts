@@ -1,16 +1,6 @@
 import { DOMParser } from 'linkedom/worker'
 import { limitTags } from './failures.ts'
 
-const NAMED: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
-
-/** Undoes XML's own five entities and its numeric character references. */
-export const unescapeXml = (text: string) =>
-  text.replace(/&(?:#x([\da-f]{1,6})|#(\d{1,7})|(amp|lt|gt|quot|apos));/gi, (whole, hex, decimal, name) => {
-    if (name) return NAMED[name.toLowerCase()]
-    const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
-    return code >= 1 && code <= 0x10ffff ? String.fromCodePoint(code) : whole
-  })
-
 /** Many times what the longest book's lists have; nested in one another, more would take minutes. */
 const MOST_ELEMENTS = 100_000
 

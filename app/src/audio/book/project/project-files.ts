@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { writeFileAtomic } from '../../../common/atomic-file.ts'
@@ -6,7 +6,8 @@ import { isRecord } from '../../../common/values.ts'
 
 export { readJson } from '../../../common/json-file.ts'
 
-export const newId = (prefix: string) => prefix + randomBytes(6).toString('hex')
+/** Twelve random digits. A book needs tens of thousands, and Node.js keeps what these are made of in stock. */
+export const newId = (prefix: string) => prefix + randomUUID().replace('-', '').slice(0, 12)
 
 /** The first 16 hexadecimal digits of a text's SHA-1. */
 export const sha = (text: string) => createHash('sha1').update(text).digest('hex').slice(0, 16)

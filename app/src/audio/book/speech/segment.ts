@@ -190,10 +190,12 @@ const glue = (a: string, b: string, end = a) =>
   a + (/^(?:[,.;:!?…)\]”،؛؟۔।]|[»’](?!\p{L}))/u.test(b) ? '' : blankBetween(end, b)) + b
 
 const SQUARE = String.raw`[\u3001-\u30ff\u3400-\u9fff\uff01-\uff9f]`
-const BLANK_BEFORE = new RegExp(`(?<=${SQUARE}[…—―”’"']*) | (?=${SQUARE}|[،؛؟۔।])`, 'g')
+const JOINED_MARK = '[،؛؟۔।]'
+const BLANK_BEFORE = new RegExp(`(?<=${SQUARE}[…—―”’"']*) | (?=${SQUARE}|${JOINED_MARK})`, 'g')
+const MAY_HOLD_ONE = new RegExp(`${SQUARE}|${JOINED_MARK}`)
 
 /** A line's text as it is compared. Those that were cut before may hold a blank where none belongs, and say the same. */
-export const saidIn = (text: string) => text.replace(BLANK_BEFORE, '')
+export const saidIn = (text: string) => (MAY_HOLD_ONE.test(text) ? text.replace(BLANK_BEFORE, '') : text)
 
 export interface LineOptions {
   /** Without it the narrator reads everything. */
@@ -298,8 +300,27 @@ function join<T extends CutLine>(line: T, { before, after }: { before?: T; after
 /** Whether a text holds anything that can be said. */
 export const speakable = (text: string | null | undefined) => /[\p{L}\p{N}]/u.test(text ?? '')
 
-/** A dash parts two words, as a blank does. */
-export const words = (text: string | null | undefined) => countWords(text ?? '', /[\p{L}\p{M}\p{N}'’-]+/gu)
+const IN_WORD = String.raw`[\p{L}\p{M}\p{N}'’-]`
+/** Which of the Latin letters and signs belong to a word. */
+const LATIN = new RegExp(IN_WORD, 'u')
+const IS_IN_WORD = Uint8Array.from({ length: 0x250 }, (_, code) => Number(LATIN.test(String.fromCharCode(code))))
+const APOSTROPHE = 0x2019
+const isPunctuation = (code: number) => code >= 0x2000 && code < 0x2070
+
+/** A dash parts two words, as a blank does. A long book is counted again and again, so Latin text goes letter by letter. */
+export function words(text: string | null | undefined) {
+  const all = text ?? ''
+  let count = 0
+  let wasWord = 0
+  for (let n = 0; n < all.length; n++) {
+    const code = all.charCodeAt(n)
+    if (code >= IS_IN_WORD.length && !isPunctuation(code)) return countWords(all, new RegExp(`${IN_WORD}+`, 'gu'))
+    const isWord = code === APOSTROPHE ? 1 : (IS_IN_WORD[code] ?? 0)
+    if (isWord > wasWord) count++
+    wasWord = isWord
+  }
+  return count
+}
 
 /** Whether a paragraph or a line reads as a heading. */
 export function isHeading(text: string | null | undefined) {
