@@ -37,6 +37,10 @@ export const adds = (finding: BookFinding) => ADDS.includes(finding.kind)
 
 export const hasChange = (finding: BookFinding) => !!(finding.fix || finding.cut)
 
+/** Its change is the AI's, and so is looked at again at each run. Titles and the person's words never are. */
+export const isAiWording = ({ fix, edited, title, by, ai }: BookFinding) =>
+  !!fix && !edited && !title && (by === 'ai' || !!ai)
+
 export const isNote = (finding: BookFinding) =>
   !hasChange(finding) && !finding.ai && !finding.title && !adds(finding) && finding.kind !== 'continuity'
 

@@ -36,10 +36,6 @@ export interface Scanned {
   judged: Map<string, Judged>
 }
 
-/** Its change is the AI's, and so is looked at again at each run. Titles and the person's words never are. */
-export const isAiWording = ({ fix, edited, title, by, ai }: BookFinding) =>
-  !!fix && !edited && !title && (by === 'ai' || !!ai)
-
 function judge(finding: BookFinding, text: string, vocabulary: Vocabulary): Judged['now'] {
   const { quote } = finding
   if (adds(finding)) {

@@ -12,7 +12,9 @@ const MOVE_MS = 45_000
 const TOAST_MS = 12_000
 const COPIED =
   'The studio opened, but your idea couldn’t be put in its box. It has been copied: choose “Start from an idea” and paste it.'
-const CUT = `The studio’s box has only the first ${LONGEST_IDEA.toLocaleString('en-US')} characters of your story. All of it waits on Home.`
+/** Made when it is needed: the first number written out costs a start some hundredths of a second. */
+const cutNotice = () =>
+  `The studio’s box has only the first ${LONGEST_IDEA.toLocaleString('en-US')} characters of your story. All of it waits on Home.`
 
 export interface Idea {
   idea: string
@@ -57,7 +59,7 @@ export function mangaStart(ctx: Context) {
     } else if (pendingStart === waiting) pendingStart = null
     if (started.how === 'none') await foundNoPlace(what.idea, started.why)
     if (started.how !== 'filled' || what.idea.length <= LONGEST_IDEA) return started
-    ctx.send('toast', { text: CUT, ms: TOAST_MS })
+    ctx.send('toast', { text: cutNotice(), ms: TOAST_MS })
     return { ...started, isCut: true }
   }
 

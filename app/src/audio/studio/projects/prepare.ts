@@ -223,7 +223,3 @@ export const editDraft = (studio: StudioCore, id: unknown, asked: unknown) =>
 export function dropDraft(studio: StudioCore, id: unknown) {
   studio.drafts.delete(stringOf(id))
 }
-
-/** A quit would cost the person's edits, or the reading of many pages. */
-export const hasPreparedWork = (studio: StudioCore) =>
-  [...studio.drafts.values()].some(({ edited, source }) => edited || source.kind === 'url')

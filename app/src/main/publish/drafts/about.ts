@@ -36,11 +36,11 @@ export const newLines = (lines: readonly string[], known: readonly string[]) =>
 
 export const fenced = (text: string) => `"""\n${text}\n"""`
 
-const LANGUAGES = new Intl.DisplayNames('en', { type: 'language' })
-
 /** Closes a question whose answer readers will see: told everything in English, the writer would answer in English. */
 export const inItsLanguage = ({ language }: BookRecord) =>
-  !language || /^en\b/i.test(language) ? '' : ` Write in ${LANGUAGES.of(language)}.`
+  !language || /^en\b/i.test(language)
+    ? ''
+    : ` Write in ${new Intl.DisplayNames('en', { type: 'language' }).of(language)}.`
 
 export const toldText = ({ blurb, premise, short }: BookRecord) => blurb.trim() || premise.trim() || short.trim()
 

@@ -10,7 +10,7 @@ import {
   offersTheSame,
   sameFindings,
 } from '../../../common/same-findings.ts'
-import { around } from '../../book-rules/index.ts'
+import { around } from '../../book-rules/text.ts'
 import type { CheckedChapter, CheckState } from './check-file.ts'
 import { continuity } from './continuity.ts'
 import { stillStated } from './read-facts.ts'

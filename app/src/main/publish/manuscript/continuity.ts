@@ -2,8 +2,9 @@
 
 import type { ChapterText, Finding } from '../../../common/finding.ts'
 import { gather } from '../../book-rules/gather.ts'
-import { around, idOf, KINDS } from '../../book-rules/index.ts'
-import { chapterName, lower } from '../../book-rules/text.ts'
+import { idOf } from '../../book-rules/ids.ts'
+import { KINDS } from '../../book-rules/kinds.ts'
+import { around, chapterName, lower } from '../../book-rules/text.ts'
 import { ageDigits, flat, NUMBER_WORDS, nameWords, valueWords, wordList } from './compare-words.ts'
 import type { Fact, FactKind } from './types.ts'
 

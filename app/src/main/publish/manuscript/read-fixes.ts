@@ -1,6 +1,6 @@
 // Reads a proofread answer against its passage. What can't be placed there, or rewrites where it should correct, is dropped.
 
-import { lev } from '../../book-rules/index.ts'
+import { lev } from '../../book-rules/lev.ts'
 import { lower } from '../../book-rules/text.ts'
 import { flat, oneSpaced, unquote, withoutListMark, wordList } from './compare-words.ts'
 

@@ -2,7 +2,9 @@
 
 import type { Source } from '../../../common/book-record.ts'
 import type { Finding } from '../../../common/finding.ts'
-import { around, idOf, KINDS } from '../../book-rules/index.ts'
+import { idOf } from '../../book-rules/ids.ts'
+import { KINDS } from '../../book-rules/kinds.ts'
+import { around } from '../../book-rules/text.ts'
 import type { CheckState } from './check-file.ts'
 import { continuity } from './continuity.ts'
 import type { Suggestion } from './read-fixes.ts'
