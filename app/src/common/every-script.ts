@@ -5,11 +5,27 @@ const UNSPACED =
   /[\u0e01-\u0e30\u0e40-\u0e46\u0e81-\u0eae\u0ec0-\u0ec6\u0f40-\u0f6c\u1000-\u102a\u1780-\u17b3\u3005-\u3007\u3041-\u3096\u30a1-\u30fa\u30fc\u3400-\u4dbf\u4e00-\u9fff\uf900-\ufaff\uff66-\uff9d]|[\ud840-\ud8bf][\udc00-\udfff]/g
 const OTHER_WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}'’-]*/gu
 
+/** Beyond ASCII's. */
+const WIDE_BLANK = /[^\S\0-\x7f]/
+
+/** Letter by letter: books are counted again and again, and to match each word takes ten times as long. */
+function countRuns(text: string) {
+  let count = 0
+  let wasBlank = true
+  for (let at = 0; at < text.length; at++) {
+    const code = text.charCodeAt(at)
+    const isBlank = code <= 0x7f ? code === 0x20 || (code >= 9 && code <= 13) : WIDE_BLANK.test(text[at]!)
+    if (wasBlank && !isBlank) count++
+    wasBlank = isBlank
+  }
+  return count
+}
+
 /**
  * Words are runs between blanks, or what `word` matches; where a script has no blanks, two letters count as one.
  */
-export function countWords(text: string, word = /\S+/g) {
-  if (text.search(UNSPACED) < 0) return text.match(word)?.length ?? 0
+export function countWords(text: string, word?: RegExp) {
+  if (text.search(UNSPACED) < 0) return word ? (text.match(word)?.length ?? 0) : countRuns(text)
   const runs = text.match(/\S+/g) ?? []
   return runs.reduce((count, run) => {
     const letters = run.match(UNSPACED)?.length

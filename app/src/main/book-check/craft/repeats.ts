@@ -8,9 +8,17 @@ import { standsAlone } from './stands-alone.ts'
 const key = (text: string) =>
   text
     .toLowerCase()
-    .replace(/[^\p{L}\p{M}\p{Nd}]/gu, ' ')
-    .replace(/ +/g, ' ')
+    .replace(/[^\p{L}\p{M}\p{Nd}]+/gu, ' ')
     .trim()
+
+const keys = new WeakMap<Paragraph, string>()
+
+/** Two rules read each paragraph. */
+function keyOf(paragraph: Paragraph) {
+  const known = keys.get(paragraph) ?? key(paragraph.text)
+  keys.set(paragraph, known)
+  return known
+}
 
 const wordsOf = (lineKey: string) => (lineKey ? countWords(lineKey) : 0)
 
@@ -97,7 +105,7 @@ export function markupAndEchoedLines(draft: Draft) {
         continue
       }
       offerMarkup(draft, chapter, paragraph, hasNotes)
-      const lineKey = key(line)
+      const lineKey = keyOf(paragraph)
       // A reply may take up the last words of the speech before it.
       const isReply = /["”」』]$|\p{P}['’]$/u.test(before) && line !== before
       if (!isReply && keyBefore && wordsOf(lineKey) >= 3 && ` ${keyBefore}`.endsWith(` ${lineKey}`))
@@ -148,9 +156,7 @@ function offerDoubles(draft: Draft, chapter: number, paragraph: Piece, every: re
  * The paragraphs that stand in a chapter before, with what may be done about them: a pasted scene goes whole or not at
  * all, or its shorter lines would be left behind.
  */
-function repeatedIn(paragraphs: readonly Paragraph[]) {
-  const keys = paragraphs.map(({ text }) => key(text))
-  const words = keys.map(wordsOf)
+function repeatedIn(paragraphs: readonly Paragraph[], keys: readonly string[], words: readonly number[]) {
   const mayGo = new Map<Paragraph, boolean>()
   for (const { from, to, first, copies, isRevised } of repeatedPassages(keys, at => words[at] >= COUNTS)) {
     const isInRow = from - first === to - from
@@ -180,8 +186,10 @@ export function saidTwice(draft: Draft) {
     const said = new Set<string>()
     let before = ''
     const solid = paragraphs.filter(({ text }) => text.trim())
-    const repeated = repeatedIn(solid)
-    for (const paragraph of solid) {
+    const keys = solid.map(keyOf)
+    const lengths = keys.map(wordsOf)
+    const repeated = repeatedIn(solid, keys, lengths)
+    for (const [n, paragraph] of solid.entries()) {
       const mayGo = repeated.get(paragraph)
       if (mayGo) {
         offerCut(draft, chapter, paragraph, 'This paragraph is already in the chapter, word for word')
@@ -193,10 +201,10 @@ export function saidTwice(draft: Draft) {
       const sentences = every.filter(({ words }) => words >= COUNTS)
       const again = sentences.filter(sentence => said.has(sentence.key))
       const old = again.reduce((sum, { words }) => sum + words, 0)
-      const lineKey = key(paragraph.text)
+      const lineKey = keys[n]
       const inRow = lineKey === before
       before = lineKey
-      if (again.length && old * 5 >= wordsOf(lineKey) * 4) {
+      if (again.length && old * 5 >= lengths[n] * 4) {
         const all = again.length === sentences.length
         const what = all ? 'This paragraph is' : `${again.length} of its ${sentences.length} sentences are`
         // Words that stand only here would be lost with it.
@@ -204,7 +212,7 @@ export function saidTwice(draft: Draft) {
         const isPasted = inRow
           ? known >= NO_REFRAIN && !inCapitals(paragraph.text)
           : known >= PASTED && !isQuoted(paragraph.text)
-        const cut = known >= wordsOf(lineKey) && isPasted && mayGo !== false
+        const cut = known >= lengths[n] && isPasted && mayGo !== false
         offerCut(draft, chapter, paragraph, `${what} already in the chapter, word for word`, cut)
         continue
       }
