@@ -58,7 +58,10 @@ async function typing({ page }: ShellPage) {
   const find = page.getByLabel('Find in your library')
   await find.pressSequentially('lantern orchrad', { delay: 110 })
   await page.waitForTimeout(200)
-  return page.evaluate(() => Math.max(...(globalThis as unknown as { busy: number[] }).busy))
+  // A fast machine counts more of them than a call takes arguments.
+  return page.evaluate(() =>
+    (globalThis as unknown as { busy: number[] }).busy.reduce((most, one) => Math.max(most, one), 0),
+  )
 }
 
 async function run() {
