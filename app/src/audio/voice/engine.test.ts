@@ -93,13 +93,17 @@ describe('the voice engine', () => {
       expect(outcome).toMatchObject({
         reason: {
           message: expect.stringMatching(/^The voices couldn’t start\. /),
+          code: 'no_engine',
           detail: expect.stringContaining('-u'),
         },
       })
     await expect(voices.request({ cmd: 'ping' })).rejects.toThrow('The voices couldn’t start.')
     const nowhere = engine({ python: `${home.home}/none` })
-    await expect(nowhere.request({ cmd: 'ping' })).rejects.toMatchObject({ code: 'ENOENT' })
-    await expect(nowhere.request({ cmd: 'ping' })).rejects.toMatchObject({ code: 'ENOENT' })
+    for (let times = 0; times < 2; times++)
+      await expect(nowhere.request({ cmd: 'ping' })).rejects.toMatchObject({
+        code: 'no_engine',
+        detail: expect.stringContaining('ENOENT'),
+      })
   })
 
   test('a command sent while the server leaves goes to a new one', async () => {

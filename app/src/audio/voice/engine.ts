@@ -35,7 +35,8 @@ export interface VoiceEngineOptions {
 
 /**
  * Why a command failed: `trace` and `detail` are for the log. Its `code` is 'offline' when an online voice gave no answer,
- * 'no_model' when a model isn't on this computer and 'disk_full' when the sound found no room.
+ * 'no_engine' when the server doesn't start, 'no_model' when a model isn't on this computer and 'disk_full' when the sound
+ * found no room.
  */
 export class VoiceError extends PersonError {
   declare readonly trace?: string
@@ -97,7 +98,7 @@ function crash(tail: string) {
 const noStart = (detail: string) =>
   new VoiceError(
     'The voices couldn’t start. Restart the app; if it happens again, use Help › Contact support and include the log (Help › Show log folder).',
-    { detail },
+    { code: 'no_engine', detail },
   )
 
 /** Runs the voice server while there is work for it, and speaks to it in lines of JSON. */
@@ -178,7 +179,9 @@ export class VoiceEngine {
       ended.resolve()
     }
     proc.on('error', error => {
-      if (proc.pid === undefined) gone(() => ready.reject(error))
+      if (proc.pid !== undefined) return
+      this.logger.log('warn', 'voice', `The voice engine could not start: ${error.message}`)
+      gone(() => ready.reject(noStart(error.message)))
     })
     // `close` comes after the last line of output; a child of the server may hold the pipes open for longer.
     const end = (code: number | null, signal: NodeJS.Signals | null) =>

@@ -2,6 +2,7 @@
 // speaker again, the line comes back whole: its takes, its delivery and its lock.
 
 import { sayingOf } from '../speech/recorded-cut.ts'
+import { saidIn } from '../speech/segment.ts'
 import { chooseFitting, chosenTake } from './line-sound.ts'
 import type { Chapter, Line } from './records.ts'
 
@@ -65,7 +66,8 @@ export function giveTakesBack(chapter: Chapter) {
 
 /**
  * Of two sentences with the same words one may have been recorded in a voice that the other never had. When that one is
- * gone and the other is to sound just so, they change places.
+ * gone and the other is to sound just so, they change places. So a sentence that is given to somebody else with the same
+ * voice, as when two characters turn out to be one, costs no recording.
  */
 export function swapInFitting(chapter: Chapter) {
   const { gone = [], lines } = chapter
@@ -73,7 +75,7 @@ export function swapInFitting(chapter: Chapter) {
   const isOpen = (line: Line) =>
     !line.locked && (!chosenTake(line) || !line.takes.some(({ fp, mute }) => fp === line.fp && !mute))
   if (!gone.length || !lines.some(isOpen)) return false
-  const soundOf = (line: Said, fp = '') => `${sayingOf(line)}\0${fp}`
+  const soundOf = ({ text }: Line, fp = '') => `${saidIn(text)}\0${fp}`
   // One without a choice has lost its sound.
   const fitting = new Map(
     gone
@@ -84,8 +86,10 @@ export function swapInFitting(chapter: Chapter) {
   chapter.lines = lines.map(line => {
     const back = isOpen(line) ? fitting.get(soundOf(line, line.fp)) : undefined
     if (!back || !left.delete(back)) return line
-    const { refs, kind, style, notes, locked, textOverride, spoken, fp } = line
-    Object.assign(back, { refs, kind, style, notes, locked, textOverride, spoken, fp })
+    const { refs, kind, voice, style, notes, locked, textOverride, spoken, fp } = line
+    // Said as it was when it left, it has its delivery and its lock again; a line of its own keeps what was set on it.
+    const comesWhole = back.fp === fp && !isWorthKeeping(line)
+    Object.assign(back, { refs, kind, voice }, !comesWhole && { style, notes, locked, textOverride, spoken, fp })
     chooseFitting(back, fp ?? '')
     left.add(Object.assign(line, { style: {}, notes: '', textOverride: undefined }))
     return back

@@ -57,18 +57,19 @@ export function moveText(source: Told, [from, to]: Stretch, target: Told, at: nu
 }
 
 /** A second name for the same sound: a snapshot may still look for it where it was. */
+export function linkSound(from: string, to: string) {
+  try {
+    linkSync(from, to)
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException
+    if (code !== 'ENOENT' && code !== 'EEXIST') copyFileSync(from, to)
+  }
+}
+
 function bringSound(from: string, to: string, lines: readonly Line[]) {
   const files = lines.flatMap(({ takes }) => takes.flatMap(({ file }) => (isFileName(file) ? file : [])))
   if (files.length) mkdirSync(to, { recursive: true })
-  for (const file of files) {
-    const paths = [join(from, file), join(to, file)] as const
-    try {
-      linkSync(...paths)
-    } catch (error) {
-      const { code } = error as NodeJS.ErrnoException
-      if (code !== 'ENOENT' && code !== 'EEXIST') copyFileSync(...paths)
-    }
-  }
+  for (const file of files) linkSound(join(from, file), join(to, file))
 }
 
 /** Moves paragraphs of one chapter to a place in another, and saves both; the caller saves the book. */

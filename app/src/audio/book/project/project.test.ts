@@ -388,6 +388,24 @@ describe('edits', () => {
     expect(after.map(line => line.status)).toEqual(['ok', 'new', 'ok'])
   })
 
+  test('a speech that is given to somebody with the same voice stays recorded, with its pause and its lock', () => {
+    const book = make('“One,” said A.\n\n“Two,” said B.')
+    book.data.settings.voices.male = 'm'
+    const chapter = cast(book, { '0:0': 'a', '1:0': 'b' })
+    for (const line of chapter.lines) record(book, chapter, line)
+    Object.assign(chapter.lines[2], { style: { pauseAfter: 2 }, locked: true })
+    const saidBy = (key: string) => {
+      chapter.attribution = { '0:0': 'a', '1:0': key }
+      book.saveChapter(book.relineChapter(chapter))
+      const { voice, status, style, locked } = chapter.lines[2]
+      return [voice, status, style.pauseAfter, locked]
+    }
+    book.data.cast.push(member('c', { voice: 'c' }))
+    expect(saidBy('a')).toEqual(['a', 'ok', 2, true])
+    expect(saidBy('c')).toEqual(['c', 'new', undefined, false])
+    expect(saidBy('b')).toEqual(['b', 'ok', 2, true])
+  })
+
   test('equal sentences keep their own takes', () => {
     const book = make('He came up the stairs quite slowly now.\n\nYes.\n\nThen she went down the stairs again.\n\nYes.')
     const chapter = first(book)

@@ -8,6 +8,7 @@ import { gzip } from 'node:zlib'
 import { thread } from '../../../common/thread.ts'
 import { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, ProjectRecord } from '../../book/project/records.ts'
+import { SPOKEN_RULES } from '../../book/speech/spoken-rules.ts'
 import type { Jobs } from './copy.worker.ts'
 import { APP, sharedOf } from './copy-form.ts'
 
@@ -77,8 +78,9 @@ export async function writeBook(dir: string, { record, chapters }: BookCopy) {
   try {
     const project = new Project(dir, record)
     for (const chapter of chapters) {
-      project.refreshFingerprints(chapter)
-      project.saveChapter(chapter)
+      // Nothing of it is recorded here, so its lines are cut as of now, whichever version saved them.
+      chapter.spokenRules = SPOKEN_RULES
+      project.saveChapter(project.relineChapter(chapter))
       await nextTurn()
     }
     project.save()

@@ -191,15 +191,16 @@ test.each([
 })
 
 test.each([
-  ['the same service', 'service:openai', true],
-  ['other voices', 'kokoro', false],
-])('with an account out of credit, only what waits for the same service is paused: %s', async (_, engine, paused) => {
+  ['credit', 'the same service', 'service:openai', true],
+  ['credit', 'other voices', 'kokoro', false],
+  ['no_model', 'the same voices', 'service:openai', true],
+])('with a failure of %s, only what waits for the same is paused: %s', async (code, _, engine, paused) => {
   const engines = new Map([['p2', engine]])
   const openProject = (pid: string) =>
     ({ data: { settings: { engine: engines.get(pid) ?? 'service:openai' } } }) as Project
   const { recorder, end } = queue({ openProject })
   for (const pid of ['p1', 'p2']) recorder.add({ pid, cid: pid })
-  await end('p1', new PersonError('OpenAI says the account is out of credit.', { code: 'credit' }))
+  await end('p1', new PersonError('The others would fare no better.', { code }))
   expect([recorder.paused, recorder.running?.pid]).toEqual([paused, paused ? undefined : 'p2'])
 })
 

@@ -53,6 +53,8 @@ const noFolder = (cause: unknown) =>
 
 /** What no other chapter would fare better with. */
 const LASTING = new Set<unknown>(['disk_full', 'no_folder', 'no_engine'])
+/** What only chapters with other voices would fare better with. */
+const OF_ONE_VOICE = new Set<unknown>(['credit', 'key', 'no_model'])
 
 const WAITING = { offline: 'Waiting for the connection', busy: 'Waiting for the voice service' }
 
@@ -259,10 +261,10 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     return !!canKeep && !this.jobs.some(({ pid }) => canKeep(pid))
   }
 
-  /** An account out of credit, or a key that is refused, ends all that waits for that service; other voices may go on. */
+  /** An account out of credit, a key that is refused or a model that is gone ends all that waits for it; others may go on. */
   private isForAll(job: RecordingJob, code: unknown) {
     if (LASTING.has(code)) return true
-    if (code !== 'credit' && code !== 'key') return false
+    if (!OF_ONE_VOICE.has(code)) return false
     const engineOf = ({ pid }: RecordingJob) => this.options.openProject(pid).data.settings.engine
     try {
       return this.jobs.every(each => engineOf(each) === engineOf(job))

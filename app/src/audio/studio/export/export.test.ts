@@ -4,6 +4,7 @@ import { basename, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { messageOf } from '../../../common/errors.ts'
+import { lastRender } from '../../render/assemble/index.ts'
 import { measure } from '../../render/export/index.ts'
 import { writeWav } from '../../sound/wav.ts'
 import { explainFailure } from '../../ui/book/export/export-words.ts'
@@ -106,8 +107,10 @@ describe('what is gone from the disk', () => {
     const { studio, pid, cids, record } = await recorded([sentences(2), sentences(3, 'ferry')])
     const { data } = await studio.snapshot(pid, '')
     await studio.removeChapter(pid, cids[1])
-    expect((await studio.restore(pid, data.snapshots[0].id)).stats).toMatchObject({ ok: 2, new: 3 })
+    for (let times = 0; times < 2; times++)
+      expect((await studio.restore(pid, data.snapshots[0].id)).stats).toMatchObject({ ok: 2, new: 3 })
     await record(pid)
+    expect((await studio.restore(pid, data.snapshots[0].id)).stats).toMatchObject({ ok: 5 })
     expect((await studio.render(pid, cids[1])).missing).toBe(0)
   })
 
@@ -217,6 +220,22 @@ describe('joining a chapter', () => {
     await studio.editParagraph(pid, cids[0], 0, 'This sentence was never recorded by anyone.')
     expect((await studio.render(pid, cids[0])).missing).toBe(1)
     expect(readdirSync(join(dir, 'render')).filter(name => name.startsWith('title-'))).toHaveLength(1)
+  })
+
+  test('the poem that gave a collection its name has its title spoken', async () => {
+    const { studio, pid, cids } = await recorded({ Salt: sentences(1), 'the ninth boat!': sentences(1) })
+    expect((await studio.render(pid, cids[1])).map[0].lineId).toBe('title')
+  })
+
+  test('no export goes without its chapters’ titles while the voice only can’t be reached', async () => {
+    const { studio, pid, cids, outDir, steer } = await recorded([sentences(1)])
+    await studio.update(pid, { credits: { open: false, close: false } })
+    steer({ faults: [{ does: 'offline', times: 2 }] })
+    await expect(studio.exportBook(pid, { outDir, format: 'wav' })).rejects.toThrow('Check your connection')
+    // To hear a chapter it isn't needed.
+    expect((await studio.render(pid, cids[0])).map).toHaveLength(1)
+    await studio.exportBook(pid, { outDir, format: 'wav' })
+    expect(lastRender({ dir: studio.project(pid).dir }, cids[0])?.map[0].lineId).toBe('title')
   })
 
   test('Qwen takes are shaped in one request, once', async () => {

@@ -114,12 +114,14 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
   const asked = recordOf(request)
   const format = formatIn(asked.format) ?? 'm4b'
   const folder = isAbsolute(stringOf(asked.outDir)) ? stringOf(asked.outDir) : join(book.dir, 'export')
-  const exporting = { studio, book, signal, outDir: format === 'store' ? join(folder, STORE_FOLDER) : folder }
+  const outDir = format === 'store' ? join(folder, STORE_FOLDER) : folder
+  const allowGaps = !!asked.allowGaps
+  const exporting = { studio, book, signal, outDir, allowGaps }
   await book.readAll()
   const chosen = textsOf(asked.cids).map(cid => book.listed(cid))
   const cids = chosen.length ? chosen : book.data.chapters.map(({ id }) => id)
   const notReady = await notReadyIn(book, cids)
-  if (notReady.length && !asked.allowGaps) throw new NotReadyError(notReady)
+  if (notReady.length && !allowGaps) throw new NotReadyError(notReady)
   // Credits and titles alone are no audiobook.
   if (!cids.some(cid => book.chapter(cid).lines.some(({ status = 'new' }) => status !== 'new')))
     throw new PersonError('Nothing is recorded yet. Record a chapter first, then export the audiobook.')
@@ -128,7 +130,7 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
   throwIfStopped(signal)
   // Only the joining finds a take that is silent. No sentence is left out without a word.
   const missing = parts.reduce((sum, part) => sum + (part.missing ?? 0), 0)
-  if (missing && !asked.allowGaps) throw new NotReadyError(await notReadyIn(book, cids))
+  if (missing && !allowGaps) throw new NotReadyError(await notReadyIn(book, cids))
   const making = { ...exporting, format, parts, details: detailsOf(exporting) }
   const takeBack = watchFolder(making.outDir, format, making.details.title, parts)
   try {

@@ -24,6 +24,8 @@ export interface Exporting {
   book: Book
   outDir: string
   signal: AbortSignal
+  /** The person takes it as it is. */
+  allowGaps: boolean
 }
 
 /** A recorded sentence and its place in the joined chapter. */
@@ -103,9 +105,9 @@ async function keepJoin(book: Book, cid: string, file: string) {
   return own
 }
 
-async function chapterPart({ studio, book, signal }: Exporting, cid: string): Promise<Part> {
+async function chapterPart({ studio, book, signal, allowGaps }: Exporting, cid: string): Promise<Part> {
   const before = book.chapter(cid).lines
-  const { file, map, missing } = await joinChapter(studio, book, cid, signal)
+  const { file, map, missing } = await joinChapter(studio, book, cid, signal, !allowGaps)
   const wav = await keepJoin(book, cid, file)
   const { title, lines } = book.chapter(cid)
   // A sentence may be edited away while its take is joined.

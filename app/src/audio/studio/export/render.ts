@@ -3,6 +3,7 @@
 import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { messageOf, throwIfStopped } from '../../../common/errors.ts'
+import { disturbance } from '../../../common/patience.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { chosenTake } from '../../book/project/line-sound.ts'
 import type { Chapter, Take } from '../../book/project/records.ts'
@@ -51,15 +52,22 @@ export async function extra(studio: StudioCore, book: Book, name: string, text: 
 
 const lettersOf = (title: string) => title.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 
-async function titleFile(studio: StudioCore, book: Book, { id, title }: Chapter) {
+/** What passes by itself, or what the person can put right. */
+const canBePutRight = (error: unknown) =>
+  disturbance(error) !== null ||
+  ['credit', 'key', 'no_engine', 'no_model'].includes(stringOf((error as { code?: unknown }).code))
+
+async function titleFile(studio: StudioCore, book: Book, { id, title }: Chapter, needsTitle: boolean) {
   const { data } = book
-  // A story of one chapter would say its title twice.
-  const isInCredits = data.credits?.open !== false && lettersOf(title) === lettersOf(data.title)
+  // A story of one chapter would say its title twice; further on, a poem may have given the book its name.
+  const isFirst = data.chapters[0]?.id === id
+  const isInCredits = isFirst && data.credits?.open !== false && lettersOf(title) === lettersOf(data.title)
   // Some voices make noises of a title that is only a "***".
   if (!data.settings.sayChapterTitles || !speakable(title) || isInCredits) return null
   try {
     return await extra(studio, book, `title-${id}`, spokenTitle(title, data.settings.lang))
   } catch (error) {
+    if (needsTitle && canBePutRight(error)) throw error
     studio.logger.log('warn', 'render', `Chapter title not spoken: ${messageOf(error)}`)
     return null
   }
@@ -137,16 +145,18 @@ function setAsideMute(book: Book, chapter: Chapter, joined: ReadonlyMap<string, 
   if (book.findLostSound(chapter)) book.saveChapter(chapter)
 }
 
+/** With `needsTitle` it fails where the voice can't say the chapter's title now; else that is left out. */
 export async function joinChapter(
   studio: StudioCore,
   book: Book,
   cid: unknown,
   signal = book.removed,
+  needsTitle = false,
 ): Promise<JoinedChapter> {
   book.requireThere()
   const chapter = book.chapter(cid)
   if (book.findLostSound(chapter)) book.saveChapter(chapter)
-  const title = await titleFile(studio, book, chapter)
+  const title = await titleFile(studio, book, chapter, needsTitle)
   const paced = await pacedTakes(studio, book, chapter, signal)
   throwIfStopped(signal)
   const copies = await shapedTakes(studio, book, chapter, paced)

@@ -1,6 +1,7 @@
 // Changes to a book's text and to its list of chapters.
 
 import { clamp, recordOf, stringOf } from '../../../common/values.ts'
+import { bringRecorded, bringSpeakers } from '../../book/project/recorded-elsewhere.ts'
 import type { Chapter, Line } from '../../book/project/records.ts'
 import { segmentsOf } from '../../book/speech/segment.ts'
 import { cleanChapters } from '../apart.ts'
@@ -30,18 +31,23 @@ function reworded(paragraph: string, line: Line, text: string) {
     .join(' ')
 }
 
+function setParagraph(book: Book, chapter: Chapter, place: number, text: string) {
+  const before = new Set(chapter.lines.map(({ id }) => id))
+  book.editParagraph(chapter.id, place, text)
+  bringRecorded(book, chapter, before)
+  book.save()
+}
+
 export const editLine = (studio: StudioCore, pid: unknown, cid: unknown, lineId: unknown, text: unknown) =>
   inChapter(studio, pid, cid, (book, chapter) => {
     const line = lineIn(chapter, lineId)
     const { para } = line.refs[0]
-    book.editParagraph(chapter.id, para, reworded(chapter.paragraphs[para], line, newText(text)))
-    book.save()
+    setParagraph(book, chapter, para, reworded(chapter.paragraphs[para], line, newText(text)))
   })
 
 export const editParagraph = (studio: StudioCore, pid: unknown, cid: unknown, pi: unknown, text: unknown) =>
   inChapter(studio, pid, cid, (book, chapter) => {
-    book.editParagraph(chapter.id, placeIn(pi, chapter.paragraphs.length), newText(text))
-    book.save()
+    setParagraph(book, chapter, placeIn(pi, chapter.paragraphs.length), newText(text))
   })
 
 export const toggleScene = (studio: StudioCore, pid: unknown, cid: unknown, pi: unknown) =>
@@ -117,7 +123,10 @@ export const addChapter = (studio: StudioCore, pid: unknown, title: unknown, tex
   inBook(studio, pid, async book => {
     const [cleaned] = await cleanChapters([{ title: '', text: stringOf(text) }], null)
     const { chapters } = book.data
-    book.addChapter(stringOf(title).slice(0, LONGEST_TITLE), cleaned.text, placeAmong(chapters, at, chapters.length))
+    const place = placeAmong(chapters, at, chapters.length)
+    const chapter = book.addChapter(stringOf(title).slice(0, LONGEST_TITLE), cleaned.text, place)
+    bringSpeakers(book, chapter)
+    bringRecorded(book, chapter)
     book.save()
   })
 

@@ -70,7 +70,12 @@ export function at(value: unknown, ...path: (string | number)[]): unknown {
 const textAt = (value: unknown, ...path: (string | number)[]) => stringOf(at(value, ...path))
 const listAt = (value: unknown, ...path: (string | number)[]) => listOf(at(value, ...path))
 
-const json = (response: Response): Promise<unknown> => response.json().catch(() => null)
+/** Null for what is no JSON; one that broke off in the middle fails. */
+const json = (response: Response): Promise<unknown> =>
+  response.json().catch(error => {
+    if (error instanceof TypeError) throw error
+    return null
+  })
 
 /** 16-bit samples, the lower byte first; an odd byte at the end is dropped. */
 function pcm(bytes: Uint8Array, rate = RATE): Sound {

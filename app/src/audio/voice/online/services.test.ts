@@ -155,7 +155,10 @@ test('a busy service is asked three times, a refusal ends it at once', async () 
   answers = [[200, '<html>Welcome to our hotel</html>', 'text/html']]
   await expect(services.speak('openai', line)).rejects.toThrow('OpenAI returned no audio for a line.')
   saved.clear()
-  await expect(services.speak('google', line)).rejects.toThrow('Add your Google Gemini key in Settings › Online voices')
+  await expect(services.speak('google', line)).rejects.toMatchObject({
+    message: 'Add your Google Gemini key in Settings › Online voices first.',
+    code: 'key',
+  })
   expect(waits).toEqual([])
 })
 
@@ -167,18 +170,43 @@ test('why a line was not read decides what comes next: another line, a wait, or 
     [503, ''],
     [401, ''],
     [402, ''],
+    [429, { error: { code: 'insufficient_quota', message: 'You exceeded your current quota.' } }],
     [200, '<html>Welcome to our hotel</html>', 'text/html'],
   ] as const) {
     answers = [answer]
     codes.push(await why())
   }
-  expect(codes).toEqual(['line', 'busy', 'key', 'credit', 'offline'])
+  expect(codes).toEqual(['line', 'busy', 'key', 'credit', 'credit', 'offline'])
   const cut = new Services({ ...options, fetch: () => Promise.reject(new TypeError('fetch failed')) })
   await expect(cut.speak('openai', line)).rejects.toMatchObject({
     message: 'OpenAI can’t be reached. Check your connection, then try again.',
     code: 'offline',
   })
 })
+
+test.each(['elevenlabs', 'google', 'azure', 'dashscope'])(
+  'a line that breaks in the middle of an answer of %s is waited for',
+  async id => {
+    const broken = new Services({
+      ...options,
+      fetch: async (url, init) => {
+        answers = [[200, SECOND]]
+        const { body } = await toLoopback(url, init)
+        let isFirst = true
+        const cut = new TransformStream({
+          transform(piece, controller) {
+            if (isFirst) controller.enqueue(piece)
+            else controller.error(new TypeError('terminated'))
+            isFirst = false
+          },
+          flush: controller => controller.error(new TypeError('terminated')),
+        })
+        return new Response(body?.pipeThrough(cut))
+      },
+    })
+    await expect(broken.speak(id, line)).rejects.toMatchObject({ code: 'offline' })
+  },
+)
 
 test('a key is kept once it works; a failed test leaves the one that worked', async () => {
   saved.clear()

@@ -90,8 +90,20 @@ function reasonIn(answer: unknown) {
   return typeof said === 'string' ? said : JSON.stringify(said)
 }
 
-const unreachable = (company: string, cause?: unknown) =>
-  new PersonError(`${company} can’t be reached. Check your connection, then try again.`, { code: 'offline', cause })
+/** Takes the failure of a request, or of an answer that broke off in the middle. */
+const unreachable = (company: string) => (cause: unknown) => {
+  if (!(cause instanceof TypeError)) throw cause
+  throw new PersonError(`${company} can’t be reached. Check your connection, then try again.`, {
+    code: 'offline',
+    cause,
+  })
+}
+
+/** OpenAI tells of it with the status of a busy service, ElevenLabs with that of a wrong key. */
+const isSpent = (status: number, answer: unknown) =>
+  status === 402 ||
+  at(answer, 'error', 'code') === 'insufficient_quota' ||
+  at(answer, 'detail', 'status') === 'quota_exceeded'
 
 /**
  * Why a service did not do what it was asked. The `code` is 'credit' or 'key' when that is what is wrong, and 'line' when
@@ -100,8 +112,7 @@ const unreachable = (company: string, cause?: unknown) =>
 async function refused({ company }: Form, response: Response) {
   const { status } = response
   const answer = parseJson(await response.text().catch(() => ''))
-  // ElevenLabs tells of it with the status of a wrong key.
-  if (status === 402 || at(answer, 'detail', 'status') === 'quota_exceeded')
+  if (isSpent(status, answer))
     return new PersonError(`${company} says the account is out of credit.`, { code: 'credit' })
   if (status === 401 || status === 403) return refusedKey(company)
   if (status === 429)
@@ -170,9 +181,7 @@ export class Services {
         // Followed, it could take the key to another host.
         redirect: 'manual',
       })
-      .catch(error => {
-        throw error instanceof TypeError ? unreachable(form.company, error) : error
-      })
+      .catch(unreachable(form.company))
     if (!response.ok) throw await refused(form, response)
     return response
   }
@@ -258,13 +267,14 @@ export class Services {
 
   private async attempt(id: string, line: OnlineLine, access: Access) {
     const form = FORMS.get(id)
-    if (!access.key) throw new PersonError(`Add your ${form?.name ?? id} key in Settings › Online voices first.`)
+    if (!access.key)
+      throw new PersonError(`Add your ${form?.name ?? id} key in Settings › Online voices first.`, { code: 'key' })
     if (!form) throw new PersonError('Unknown voice service.')
     const { text, speed = 1, style, register, lang, out } = line
     const voice = (line.voice ?? '').replace(/^[a-z]+:/, '')
     const { path, headers, body } = form.ask({ text, voice, speed, style, register, lang }, access.model)
     const response = await this.ask(form, access, path, { method: 'POST', headers: { ...JSON_BODY, ...headers }, body })
-    const sound = await form.sound(response, this.options.fetch)
+    const sound = await form.sound(response, this.options.fetch).catch(unreachable(form.company))
     if (!sound) {
       const isPage = response.headers.get('content-type')?.includes('text/html')
       throw new PersonError(`${form.company} returned no audio for a line.`, { code: isPage ? 'offline' : 'line' })
