@@ -17,6 +17,9 @@ const LAST_WORDS_MS = 500
 /** Failures that say nothing of the engine's health. */
 const ANSWERED = ['too long', 'empty', 'timeout']
 
+/** A GPU that hangs, say. Whoever asks next would wait as long for nothing. */
+const isStuck = (error: unknown) => error instanceof PersonError && error.code === 'stalled'
+
 const isShortage = (error: unknown) => error instanceof PersonError && error.memory === true
 
 const isAnswer = (error: unknown) =>
@@ -30,8 +33,23 @@ export interface ServeOptions {
   reloading?: (load: Promise<void>) => Promise<void>
 }
 
+/** By run: settles when the last answer that was asked of it is over. */
+const lines = new WeakMap<EngineRun, Promise<unknown>>()
+
+/** The engine writes one answer at a time. Those behind wait here, where no time limit on an answer runs yet. */
+function inTurn<Made>(run: EngineRun, signal: AbortSignal, work: (signal: AbortSignal) => Promise<Made>) {
+  const before = lines.get(run)
+  const answered = before ? unlessStopped(before, signal).then(() => work(signal)) : work(signal)
+  const over: Promise<void> = Promise.allSettled([before, answered]).then(() => {
+    if (lines.get(run) === over) lines.delete(run)
+  })
+  lines.set(run, over)
+  return answered
+}
+
 /** Runs work with a signal that fires at a Stop, and soon after the engine's end. */
-async function whileItRuns<Made>({ proc }: EngineRun, stop: AbortSignal, work: (signal: AbortSignal) => Promise<Made>) {
+async function whileItRuns<Made>(run: EngineRun, stop: AbortSignal, work: (signal: AbortSignal) => Promise<Made>) {
+  const { proc } = run
   const gone = new AbortController()
   const leave = () => gone.abort()
   const ended = () => void sleep(LAST_WORDS_MS, gone.signal).then(leave, () => {})
@@ -40,7 +58,7 @@ async function whileItRuns<Made>({ proc }: EngineRun, stop: AbortSignal, work: (
   else proc.once('exit', ended)
   try {
     throwIfStopped(stop)
-    return await work(gone.signal)
+    return await inTurn(run, gone.signal, work)
   } catch (error) {
     throw isCancelled(error) && !stop.aborted ? closedConnection(error) : error
   } finally {
@@ -74,7 +92,8 @@ export async function serve<Made>(
       try {
         return await whileItRuns(run, stop.signal, work)
       } catch (error) {
-        if (stop.signal.aborted || isAnswer(error)) throw error
+        if (isStuck(error)) run.giveUp()
+        if (stop.signal.aborted || isAnswer(error) || isStuck(error)) throw error
         if (run.ending() === null) await unlessStopped(untilEnd(run.proc, END_MS), stop.signal)
         const ending = run.ending()
         if (ending === null) throw error

@@ -6,8 +6,10 @@ import { writerFolder } from '../../../stand-ins/engines/llama-server.ts'
 import { insideEngines } from '../../../stand-ins/engines/llama-server-inside.ts'
 import { hooks, TRIP_MESSAGE } from '../computer/guard.ts'
 import { type SpawnEngine, spawnEngine } from '../programs/engine-run.ts'
+import { LocalAiError } from '../service/failures.ts'
 import type { MemoryReading } from '../types.ts'
 import { socketFetch } from './engine-http.ts'
+import { serve } from './serve.ts'
 import { checkWriting, stillHolds } from './text-check.ts'
 import { TextEngine } from './text-engine.ts'
 import type { TextEngineOptions } from './text-types.ts'
@@ -404,6 +406,24 @@ test('an answer that takes too long is stopped, the engine is not', async () => 
     vi.useRealTimers()
   }
   await until('stopped')
+})
+
+test('the time for an answer begins when those before it are written; a stuck engine is not left to the next', async () => {
+  engine = driver({ spawn: undefined })
+  const writer = folder.writer('a')
+  await engine.ensure(writer)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  let fail = (_: unknown) => {}
+  const chapter = serve(engine, writer, () => new Promise((_, reject) => (fail = reject)))
+  const chat = engine.chat(writer, ask('say yes'))
+  await vi.advanceTimersByTimeAsync(10 * 60_000)
+  vi.useRealTimers()
+  const { proc } = engine
+  const failure = new LocalAiError('stalled', 'It stopped answering.')
+  fail(failure)
+  await expect(chapter).rejects.toBe(failure)
+  expect((await chat).text).toBe('yes')
+  expect([proc?.signalCode, runs().length]).toEqual(['SIGKILL', 2])
 })
 
 test('a new graphics decision stops an idle writer, never one that answers', async () => {

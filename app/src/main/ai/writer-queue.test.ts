@@ -1,7 +1,7 @@
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { PersonError } from '../../common/errors.ts'
 import { publishForTest, untilStopped } from '../publish/publish.fixture.ts'
-import { json, lines, makeWriter, prose } from './writer-queue.ts'
+import { askPatiently, json, lines, makeWriter, prose } from './writer-queue.ts'
 
 function queue() {
   const pub = publishForTest()
@@ -47,6 +47,19 @@ describe('the queue', () => {
     const { queue: writing, writer } = queue()
     writer.answer = ({ options }) => untilStopped(options.signal)
     expect(await writing.ask('', '', { ms: 1 })).toMatchObject({ code: 'timeout' })
+  })
+
+  test('long work asks again what a picture on the processor kept waiting, and nothing that was only slow', async () => {
+    const { queue: writing, writer } = queue()
+    writer.answer = ({ options }) => {
+      if (writer.asked.length > 2) return 'Read.'
+      options.onWait?.('art')
+      return untilStopped(options.signal)
+    }
+    expect(await askPatiently(writing, '', '', { ms: 1 })).toMatchObject({ text: 'Read.' })
+    writer.answer = ({ options }) => untilStopped(options.signal)
+    expect(await askPatiently(writing, '', '', { ms: 1 })).toMatchObject({ code: 'timeout' })
+    expect(writer.asked).toHaveLength(4)
   })
 
   test('leaves Local AI alone without a writer and while an audiobook records', async () => {

@@ -152,3 +152,24 @@ export function makeWriter(ctx: Context, tag: string): WriterQueue {
     busy: () => live.size > 0,
   }
 }
+
+/**
+ * For work of hours, which must not lose a part to a picture that is drawn meanwhile: a question whose time ran out while
+ * it waited for the processor is asked again.
+ */
+export async function askPatiently(
+  { ask }: Pick<WriterQueue, 'ask'>,
+  system: string,
+  user: string,
+  question: Question,
+) {
+  for (;;) {
+    let hasWaited = false
+    const onWait = (holder: ModelKind) => {
+      hasWaited = true
+      question.onWait?.(holder)
+    }
+    const answer = await ask(system, user, { ...question, onWait })
+    if (answer.ok || answer.code !== 'timeout' || !hasWaited) return answer
+  }
+}

@@ -52,6 +52,18 @@ describe('projects', () => {
     expect(files(id)).toContain(second)
   })
 
+  test('an editor that was opened before the cover was put on a book doesn’t take it off', async () => {
+    const { api, create, read, ctx } = start()
+    const doc = create({ title: 'Salt' })
+    ctx.audio = { setCover: async () => {} } as unknown as typeof ctx.audio
+    const jpeg = Uint8Array.from({ length: 2000 }, (_, n) => [0xff, 0xd8][n] ?? 0)
+    expect(await api['covers.use'](doc.id, { ws: 'audio', bookId: 'a1', title: 'Salt', bytes: jpeg })).toMatchObject({
+      ok: true,
+    })
+    await api['covers.save'](doc.id, { ...doc, subtitle: 'A Novel' }, '')
+    expect(read(doc.id)).toMatchObject({ subtitle: 'A Novel', book: { ws: 'audio', id: 'a1' } })
+  })
+
   test('what is no cover is never read, written or listed', async () => {
     const { api, create, root } = start()
     const { id } = create()
@@ -166,6 +178,18 @@ describe('artwork', () => {
     expect(await drawn).toMatchObject({ ok: false, ...answer })
     expect(suite.events.filter(event => 'done' in event)).toMatchObject([{ id, ok: false, file: '' }])
     expect([suite.files(id).join(), suite.ctx.covers.busy()]).toEqual([expect.not.stringContaining('art-'), false])
+  })
+
+  test('a picture that the disk didn’t take is there at the next try, and isn’t drawn again', async () => {
+    const { api, create, read, files, root, drawings, paint } = start()
+    const { id } = create({ title: 'Salt' })
+    const inTheWay = join(root, id, `project.json.tmp-${process.pid}`)
+    mkdirSync(inTheWay)
+    const [failed] = await Promise.all([api['covers.draw'](id, { prompt: 'Hills' }), paint()])
+    expect(failed).toMatchObject({ ok: false, error: expect.stringContaining('is the disk full?') })
+    rmSync(inTheWay, { recursive: true })
+    expect(await api['covers.draw'](id, { prompt: 'Sea' })).toMatchObject({ ok: true, art: { prompt: 'Hills' } })
+    expect([drawings.asked.length, files(id)]).toEqual([1, [read(id).art, 'project.json']])
   })
 
   test('without an art model the answer says whether one is on its way', async () => {

@@ -1,11 +1,11 @@
 // A cover's artwork, drawn by the art model on this computer. It goes on when the person leaves the editor.
 
 import { randomInt } from 'node:crypto'
-import { isCancelled, messageOf, stopped, throwIfStopped } from '../../common/errors.ts'
+import { isCancelled, messageOf, PersonError, stopped, throwIfStopped } from '../../common/errors.ts'
 import { asNumber, cutText } from '../../common/given.ts'
 import { refusal } from '../../common/result.ts'
 import { recordOf } from '../../common/values.ts'
-import type { PictureProgress } from '../../local-ai/service/types.ts'
+import type { Drawn, PictureProgress } from '../../local-ai/service/types.ts'
 import { toldFailure } from '../ai/writer-queue.ts'
 import type { Context } from '../context.ts'
 import type { ArtPace } from './art-pace.ts'
@@ -16,6 +16,8 @@ import { matching } from './value-rules.ts'
 const DOWNLOADING = 'The art model is still downloading. The artwork can be drawn as soon as it finishes.'
 const NO_ART = 'Set up the AI that draws first: a free art model on this computer.'
 const NOT_DRAWN = 'The artwork couldn’t be drawn. Try again.'
+const NOT_KEPT =
+  'The artwork is drawn, but it couldn’t be saved: is the disk full? Free up space, then draw again: this picture is there at once.'
 const ON_ITS_WAY = ['queued', 'downloading', 'verifying']
 
 function stepsOf(report: PictureProgress | null) {
@@ -58,6 +60,12 @@ function requestOf(brief: unknown) {
   }
 }
 
+/** A picture and what it was asked for. */
+interface Made {
+  drawn: Drawn
+  request: ReturnType<typeof requestOf>
+}
+
 interface Job {
   stop: AbortController
   /** What it said last. */
@@ -66,6 +74,8 @@ interface Job {
 
 export function coverDrawings(ctx: Context, store: CoverStore, pace: ArtPace) {
   const jobs = new Map<string, Job>()
+  /** By cover: a picture that took minutes, and that the disk didn't take. */
+  const unkept = new Map<string, Made>()
 
   /** After a failure, what was learnt before it. */
   function state() {
@@ -90,6 +100,21 @@ export function coverDrawings(ctx: Context, store: CoverStore, pace: ArtPace) {
     return { ...refusal(told.error), ...(told.lowMemory && { lowMemory: true }) }
   }
 
+  function keep(id: string, made: Made) {
+    const { drawn, request } = made
+    const { width: w, height: h, modelName, model } = drawn
+    const { prompt, seed } = request
+    const facts = { w, h, prompt, seed, model: modelName || model || '', own: false }
+    unkept.delete(id)
+    try {
+      return store.addArtwork(id, Buffer.from(drawn.pngBase64, 'base64'), facts)
+    } catch (error) {
+      if (error instanceof PersonError) throw error
+      unkept.set(id, made)
+      throw new PersonError(NOT_KEPT, { cause: error })
+    }
+  }
+
   async function drawAndKeep(id: string, brief: unknown, job: Job, inUse: NonNullable<CoverAi['art']>) {
     const { signal } = job.stop
     const request = requestOf(brief)
@@ -100,13 +125,12 @@ export function coverDrawings(ctx: Context, store: CoverStore, pace: ArtPace) {
       ctx.send('covers', { type: 'progress', id, text: job.progress, pct: total && Math.round((100 * step) / total) })
     }
     onProgress(null)
-    const drawn = await ctx.getLocalAi().draw(request, { signal, onProgress })
+    const drawNow = async () => ({ drawn: await ctx.getLocalAi().draw(request, { signal, onProgress }), request })
+    const made = unkept.get(id) ?? (await drawNow())
     throwIfStopped(signal)
-    const model = drawn.modelName || drawn.model || ''
-    const { prompt, seed } = request
-    const facts = { w: drawn.width, h: drawn.height, prompt, seed, model, own: false }
-    const added = store.addArtwork(id, Buffer.from(drawn.pngBase64, 'base64'), facts)
-    pace.note(model || inUse.name, drawn.seconds || (Date.now() - began) / 1000)
+    const added = keep(id, made)
+    const { drawn } = made
+    pace.note(drawn.modelName || drawn.model || inUse.name, drawn.seconds || (Date.now() - began) / 1000)
     return { ...added, seconds: drawn.seconds || 0 }
   }
 

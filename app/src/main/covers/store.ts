@@ -202,12 +202,16 @@ export function coverStore(root: string, changed: () => void) {
       ifPossible(() => writeFileAtomic(fileOf(id, THUMB), Buffer.from(base64, 'base64')))
   }
 
-  /** The editor's whole copy. It can drop an artwork that it has seen, and never add one. */
+  /**
+   * The editor's whole copy. It can drop an artwork that it has seen, and never add one; who wears the cover is noted here
+   * alone, maybe while a copy from before is open.
+   */
   function save(id: unknown, copy: unknown, thumb: unknown) {
     const before = existing(id)
     // Cleaned, it would be an empty cover, and the sweep would take every artwork.
     if (!isRecord(copy)) throw new Error('A cover was sent to be saved without its project.')
-    const given = cleanDoc({ ...copy, created: before.created }, before.id)
+    const { created, book, also } = before
+    const given = cleanDoc({ ...copy, created, book, also }, before.id)
     const isIn = (arts: ArtEntry[], name: string) => arts.some(({ file }) => file === name)
     const kept = given.arts.filter(({ file }) => isIn(before.arts, file))
     const missed = before.arts.filter(({ file }) => unseen.get(before.id)?.includes(file) && !isIn(kept, file))

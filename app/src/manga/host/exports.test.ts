@@ -57,6 +57,19 @@ test('exports are saved side by side, and one that is here already is shown', as
   expect(download('Page.png', { address }).path).toBe(both[0].path)
 })
 
+test('a file that another was saved over is saved again', async () => {
+  const { download, ctx } = await startManga()
+  const chosen = join(ctx.USER_DATA, 'Story.xmanga')
+  const save = (address: string) => {
+    writeFileSync(chosen, address)
+    download('Story.xmanga', { address }).end('completed', chosen)
+  }
+  const [first, second] = ['AAAA', 'BBBB'].map(data => `data:application/json;base64,${data}`)
+  save(first)
+  save(second)
+  expect([second, first].map(address => download('Story.xmanga', { address }).cancelled)).toEqual([true, false])
+})
+
 test('what is refused', async () => {
   const { download, log, shell, page, heard } = await startManga()
   await shell('nav.open', 'write', {})

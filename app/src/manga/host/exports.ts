@@ -190,7 +190,9 @@ export function mangaExports(ctx: Context, channels: MangaChannels, settings: Ma
     const hash = createHash('sha256').update(download.address).digest('hex')
     // The studio's banner offers the file that its export has saved already.
     const before = saved.findLast(record => record.hash === hash)
-    if (before && existsSync(before.path)) {
+    // Another may have been saved in its place since.
+    const isThere = before === saved.findLast(({ path }) => path === before?.path)
+    if (before && isThere && existsSync(before.path)) {
       download.cancel()
       const share = shareFor(download)
       if (share) return share(before.path)

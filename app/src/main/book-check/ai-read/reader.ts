@@ -2,7 +2,7 @@
 
 import type { TextAi } from '../../../audio/ai/text-ai.ts'
 import { PersonError } from '../../../common/errors.ts'
-import { makeWriter, withoutThinking } from '../../ai/writer-queue.ts'
+import { askPatiently, makeWriter, withoutThinking } from '../../ai/writer-queue.ts'
 import type { Context } from '../../context.ts'
 import type { Question } from './questions.ts'
 
@@ -51,7 +51,7 @@ export function readerChoice(ctx: Context) {
   function local(): Reader | null {
     const who = writer.who()
     const ask: Reader['ask'] = ({ system, user, max, temperature }, signal, onWait) =>
-      writer.ask(system, user, { max, temperature, signal, onWait, ms: LOCAL_LIMIT_MS })
+      askPatiently(writer, system, user, { max, temperature, signal, onWait, ms: LOCAL_LIMIT_MS })
     return who && { kind: 'local', label: who.name, tokens: who.ctx, ask }
   }
 

@@ -159,6 +159,31 @@ test('lines of Arabic stand as far apart as its letters reach', async () => {
   expect(step).toBeGreaterThan(1.05)
 })
 
+test.each([
+  ['البحر لا ينتظر أحدًا', 'stack'],
+  ['الليل والقمر في القاهرة', 'stack'],
+  ['وَأَنْتُمُ', 'impact'],
+])('no letter or vowel mark of %s (%s) meets another line or is cut off', async (title, template) => {
+  const rooms = await page.evaluate(
+    async ({ title, template }) => {
+      const design = QFCover.makeDesign({ title }, { choice: { template } })
+      await QFCover.ensureFonts(design, { title })
+      const ctx = document.createElement('canvas').getContext('2d')!
+      const ends: number[][] = []
+      ctx.fillText = (text, _, y) => {
+        const { actualBoundingBoxAscent: up, actualBoundingBoxDescent: down } = ctx.measureText(text)
+        const { f } = ctx.getTransform()
+        ends.push([f + y - up, f + y + down])
+      }
+      QFCover.draw(ctx, { title, size: 'ebook' }, design, null, 1600, 2560)
+      return ends.toSorted((a, b) => a[0] - b[0]).map(([top], i) => top - (ends[i - 1]?.[1] ?? 0))
+    },
+    { title, template },
+  )
+  expect(rooms.length).toBeGreaterThan(0)
+  expect(Math.min(...rooms)).toBeGreaterThan(0)
+})
+
 test('a preview is set as the finished file is', async () => {
   const set = await page.evaluate(async () => {
     const cover = { title: 'Someone to Wait For', author: 'Eleanor Whitcombe', genre: 'horror' }
@@ -269,4 +294,25 @@ test('artwork is read by its bands and the hue that it shares', () => {
   )
   expect([half.bands[0].lum, half.bands[2].lum]).toEqual([0, expect.closeTo(1)])
   expect(half.bands[1].busy).toBeGreaterThan(0)
+})
+
+test('the shade behind a title lies behind it, also in Arabic and Hebrew', async () => {
+  const lopsided = (title: string) =>
+    page.evaluate(async title => {
+      const design = QFCover.makeDesign({ title }, { choice: { template: 'script' } })
+      await QFCover.ensureFonts(design, { title })
+      const white = new OffscreenCanvas(400, 640)
+      Object.assign(white.getContext('2d')!, { fillStyle: '#fff' }).fillRect(0, 0, 400, 640)
+      const ctx = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
+      Object.assign(ctx.canvas, { width: 400, height: 640 })
+      const { x0, x1, y0, y1 } = QFCover.draw(ctx, { title }, design, white, 400, 640).find(
+        ({ block }) => block.role === 'title',
+      )!
+      const light = (from: number, to: number) => {
+        const { data } = ctx.getImageData(from, y0, to - from, y1 - y0)
+        return data.reduce((sum, value) => sum + value, 0) / data.length
+      }
+      return Math.abs(light(0, x0 - 8) - light(x1 + 8, 400))
+    }, title)
+  for (const title of ['Emma', 'البيت', 'הבית']) expect(await lopsided(title), title).toBeLessThan(4)
 })

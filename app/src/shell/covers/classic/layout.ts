@@ -15,6 +15,9 @@ import { setBlock } from './setting.ts'
 /** Layouts are made for 2:3; a cover less tall has less room for type. */
 export const shape = (W: number, H: number) => clamp(H / W / 1.5, 0.62, 1.07)
 
+/** Free at the top and at the foot, of the cover's height. */
+const EDGE = 0.015
+
 type Item = { block: Block; set: SetBlock }
 
 function placeAt({ block, set }: Item, y0: number, W: number): PlacedBlock {
@@ -31,6 +34,10 @@ const isKept = ({ block }: Item, i: number, items: Item[]) => {
   return items.slice(0, i).some(hasWords) && items.slice(i + 1).some(hasWords)
 }
 
+/** Vowel marks over the first line and letters that hang from the last one stay on the cover. */
+const inside = (y0: number, items: Item[], total: number, H: number) =>
+  clamp(y0, items[0].set.above + EDGE * H, H - EDGE * H - total - items[items.length - 1].set.below)
+
 function stack(items: Item[], { y, anchor }: Group, W: number, H: number, k: number) {
   const kept = items.filter(isKept)
   // Never so little that a script's tall capitals run into the line above.
@@ -40,7 +47,8 @@ function stack(items: Item[], { y, anchor }: Group, W: number, H: number, k: num
     return Math.max(block.gap * W * k, reach && reach + 0.012 * W)
   }
   const total = kept.reduce((sum, item, i) => sum + gapOf(item, i) + item.set.height, 0)
-  const y0 = y * H - total * ({ top: 0, middle: 0.5, bottom: 1 }[anchor] ?? 0)
+  const usual = y * H - total * ({ top: 0, middle: 0.5, bottom: 1 }[anchor] ?? 0)
+  const y0 = kept[0]?.block.whole ? inside(usual, kept, total, H) : usual
   let foot = y0
   const placed = kept.map((item, i) => {
     const at = placeAt(item, foot + gapOf(item, i), W)

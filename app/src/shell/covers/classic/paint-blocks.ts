@@ -100,6 +100,7 @@ function paintHalo(ctx: Ctx, block: Block, line: SetLine, x: number, baseline: n
   at.scale(k, k)
   useFace(at, block, px, text)
   at.direction = ctx.direction
+  at.textAlign = 'left'
   // The letters stand outside the canvas and cast their shadow into it.
   shadow(at, colour, blur * k)
   at.shadowOffsetX = 2 * small.width

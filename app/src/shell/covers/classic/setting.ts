@@ -82,16 +82,20 @@ function metrics(ctx: CanvasRenderingContext2D, px: number) {
 /** Where a line's letters stand in its height. */
 export const baselineIn = ({ height, ascent, descent }: Omit<SetLine, 'text'>) => (height - descent + ascent) / 2
 
+/** Between the letters of two lines, in letter sizes. */
+const GAP = 0.08
+
+const inkOf = (ctx: CanvasRenderingContext2D, block: Block, { px, text }: Pick<SetLine, 'px' | 'text'>) => {
+  useFace(ctx, block, px, text)
+  return ctx.measureText(text)
+}
+
 /** How far the first line's letters reach above the block, and the last one's below it. */
 function overhang(ctx: CanvasRenderingContext2D, block: Block, lines: SetLine[]) {
-  const ink = (line: SetLine) => {
-    useFace(ctx, block, line.px, line.text)
-    return ctx.measureText(line.text)
-  }
   const [first, last] = [lines[0], lines[lines.length - 1]]
   return {
-    above: Math.max(0, (ink(first).actualBoundingBoxAscent || 0) - baselineIn(first)),
-    below: Math.max(0, (ink(last).actualBoundingBoxDescent || 0) + baselineIn(last) - last.height),
+    above: Math.max(0, (inkOf(ctx, block, first).actualBoundingBoxAscent || 0) - baselineIn(first)),
+    below: Math.max(0, (inkOf(ctx, block, last).actualBoundingBoxDescent || 0) + baselineIn(last) - last.height),
   }
 }
 
@@ -100,6 +104,19 @@ const sum = (numbers: number[]) => numbers.reduce((all, n) => all + n, 0)
 function setRule({ w, size, ornament }: Block, W: number, T: number): SetBlock {
   const px = size * T
   return { lines: [], width: w * W, height: Math.max(1, px) * (ornament ? 5 : 1), px, above: 0, below: 0 }
+}
+
+/** Taller lines where letters would meet those of the line above: half of what one gains lies on either side of them. */
+function keptApart(ctx: CanvasRenderingContext2D, block: Block, lines: SetLine[]): SetLine[] {
+  const inks = lines.map(line => inkOf(ctx, block, line))
+  const more = lines.map(() => 0)
+  for (let i = 1; i < lines.length; i++) {
+    const [above, line] = [lines[i - 1], lines[i]]
+    const step = above.height - baselineIn(above) + baselineIn(line)
+    const reach = inks[i - 1].actualBoundingBoxDescent + inks[i].actualBoundingBoxAscent + GAP * line.px
+    for (const at of [i - 1, i]) more[at] = Math.max(more[at], reach - step)
+  }
+  return lines.map((line, i) => ({ ...line, height: line.height + more[i] }))
 }
 
 /** Every line as wide as the block. */
@@ -111,11 +128,14 @@ function setStacked(ctx: CanvasRenderingContext2D, text: string, block: Block, m
     const width = ruler(ctx, block, px, line)(line)
     return { text: line, px, width, height: px * leading, ...metrics(ctx, px) }
   }
-  let lines = stackLines(text, block.maxLines || 4).map(line =>
-    set(line, Math.min(cap, (maxW / (ruler(ctx, block, 100, line)(line) || 1)) * 100)),
+  const apart = (lines: SetLine[]) => (inSystemFace(block, text) ? keptApart(ctx, block, lines) : lines)
+  let lines = apart(
+    stackLines(text, block.maxLines || 4).map(line =>
+      set(line, Math.min(cap, (maxW / (ruler(ctx, block, 100, line)(line) || 1)) * 100)),
+    ),
   )
   const total = sum(lines.map(line => line.height))
-  if (total > limit) lines = lines.map(line => set(line.text, (line.px * limit) / total))
+  if (total > limit) lines = apart(lines.map(line => set(line.text, (line.px * limit) / total)))
   return {
     lines,
     width: Math.max(...lines.map(line => line.width)),
@@ -127,12 +147,9 @@ function setStacked(ctx: CanvasRenderingContext2D, text: string, block: Block, m
 
 /** From one baseline to the next, so that no letter meets one of the line above: Arabic and Thai reach far up and down. */
 function reachOf(ctx: CanvasRenderingContext2D, block: Block, px: number, lines: string[]) {
-  const inks = lines.map(line => {
-    useFace(ctx, block, px, line)
-    return ctx.measureText(line)
-  })
+  const inks = lines.map(text => inkOf(ctx, block, { px, text }))
   const reaches = inks.slice(1).map((ink, i) => inks[i].actualBoundingBoxDescent + ink.actualBoundingBoxAscent)
-  return Math.max(0, ...reaches) + 0.08 * px
+  return Math.max(0, ...reaches) + GAP * px
 }
 
 /** Smaller until the words fit their width, their lines and, for a title, its share of the height. */

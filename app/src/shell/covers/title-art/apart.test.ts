@@ -20,6 +20,11 @@ const BOOKS: Words[] = [
   },
   { title: 'A Court of Thorn and Starlight', author: 'Elia Rosewood', series: 'Thornbound, book one', narrator: 'Tom' },
   { title: 'Người Đàn Bà Bí Ẩn', author: 'Nguyễn Thị Hồng', subtitle: 'Tiểu thuyết', narrator: 'Trần Quốc Bảo' },
+  {
+    title: 'Glass Tower Falls',
+    author: 'Elisabeth Hohenstein',
+    tagline: 'When her brother vanishes in the fog, a lighthouse keeper must choose between the sea and the town.',
+  },
   { title: 'It', author: 'Bo', series: 'Book 2', narrator: 'Li' },
   {
     title: 'Enough',

@@ -113,6 +113,15 @@ test.each(LOOK_IDS)('%s stays on both covers, whatever it has to say', look => {
     }
 })
 
+test('the flourishes of a short title stay on the cover, unless it was made wider than that', () => {
+  const widthOf = (ops: Op[] = []) => {
+    const { box } = set({ look: 'forged', titleFont: 'Cinzel Decorative' }, ops, { title: 'War' }).part('title-0')!
+    return (box.x1 - box.x0) / W
+  }
+  expect(widthOf()).toBeLessThan(0.95)
+  expect(widthOf([{ to: 'title-0', set: { fitW: 1.1 } }])).toBeGreaterThan(1)
+})
+
 test('the document is sound XML, with every gradient and filter it names', () => {
   const strange: Op[] = [{ add: { id: '"a&<b', text: 'Extra' } }]
   for (const look of LOOK_IDS) {

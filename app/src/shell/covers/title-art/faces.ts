@@ -2,7 +2,7 @@
 // others to fall back on that come near its own.
 
 import { font as fontOf } from '../classic/faces.ts'
-import { spells } from '../cover-fonts.ts'
+import { QF_COVER_FONTS, spells } from '../cover-fonts.ts'
 import { firstThatSpell } from './first-faces.ts'
 import { genreStyle } from './genre-styles.ts'
 import { isLook, LOOK_TEXTS, type LookId } from './look-table.ts'
@@ -102,6 +102,12 @@ export function fontsThatSpell(words: Words, look: string, rules = RULES) {
 export const hasOwnFace = (words: Words, look: string) =>
   fontsFor(String(words.genre || 'fantasy'), look).title.some(family => spells(family, String(words.title ?? '')))
 
+/** For letters that few have, as those of Hausa and Twi: one of the same kind, or else any. */
+function anyFace(wanted: string, text: string) {
+  const found = QF_COVER_FONTS.filter(({ family }) => spells(family, text))
+  return (found.find(({ kind }) => kind === fontOf(wanted)?.kind) ?? found[0])?.family
+}
+
 /** Gives each line one typeface that has all its letters; the lines of a title share theirs. Answers what it changed. */
 export function setWhole(parts: Part[], look: LookId, rules: number, textOf: (part: Part) => string): Replaced[] {
   const title = parts
@@ -113,7 +119,7 @@ export function setWhole(parts: Part[], look: LookId, rules: number, textOf: (pa
     const text = role === 'title' ? title : textOf(part)
     if (!text || spells(wanted, text)) return []
     const others = knownTo(rules, [...(role === 'title' ? insteadIn(look, rules) : []), ...instead(wanted)])
-    const font = others.find(family => spells(family, text))
+    const font = others.find(family => spells(family, text)) ?? (rules > 4 ? anyFace(wanted, text) : undefined)
     if (!font) return []
     part.font = font
     return [{ role, wanted, font, text }]

@@ -16,6 +16,8 @@ const BOOKS: Words[] = [
   { title: 'Người Đàn Bà Bí Ẩn', author: 'Nguyễn Thị Hồng', genre: 'horror' },
   { title: 'İstanbul’un Kedisi', author: 'Ayşe Yıldız', genre: 'children' },
   { title: 'Ķiršu dārzs', author: 'Līga Ozoliņa', narrator: 'Jānis Bērziņš', genre: 'cozy' },
+  { title: 'Ruwan Ƙasa', author: 'Ɗanladi Ɓello', genre: 'romance' },
+  { title: 'Salt', author: 'Akosua Ɔforiwaa', subtitle: 'Nsuo ne Ɛpo' },
   { title: 'Cold Harbour', author: 'Ada Vane', subtitle: 'Роман', narrator: 'Łucja Żak', genre: 'thriller' },
 ]
 

@@ -8,8 +8,8 @@ import { isFine } from './finish.ts'
 import { moveOutline, type Outline, ornamentPath, outlineBox, readPath, strokeOf, writePath } from './paths.ts'
 import type { Composition, Part, Placed, Words } from './record.ts'
 import { type Lettered, onLines } from './several-lines.ts'
-import { setSlope } from './slope.ts'
-import { type Laid, setStacks, turned } from './stacks.ts'
+import { liftAuthor, setSlope } from './slope.ts'
+import { type Laid, setStacks, shrink, turned } from './stacks.ts'
 import { st } from './style.ts'
 import { isKey, MIN_CAP, REF, WARPS } from './tables.ts'
 import { textOf } from './title-words.ts'
@@ -140,6 +140,13 @@ function laidOrnament(it: Part, W: number): Laid {
 /** At either side of a stack, in cover widths. */
 const MARGIN = 0.03
 
+/** They reach past the width that a line is sized by. One that was made wider than the cover is meant to be cut. */
+function keepFlourishes(part: Laid, W: number) {
+  const { group, fitW, maxW } = part.it
+  const { w } = turned(part)
+  if (group && Math.max(fitW, maxW) <= 1 && w > (1 - MARGIN) * W) shrink(part, ((1 - 2 * MARGIN) * W) / w)
+}
+
 /** In composition order; parts that are hidden, without words or not shaped yet are left out. */
 export function place(comp: Composition, words: Words, shapes: Shapes, W: number, H: number): Placed[] {
   const sized = sizedWords(comp, words, shapes, W, H)
@@ -148,6 +155,7 @@ export function place(comp: Composition, words: Words, shapes: Shapes, W: number
     const each = sized.get(it)
     return each ? [laidWords(each)] : []
   })
+  if (comp.rules > 4) for (const part of placed) keepFlourishes(part, W)
   for (const part of placed) part.cy = part.it.y * H
   setStacks(comp, placed, W, H)
   for (const part of placed) {
@@ -157,6 +165,7 @@ export function place(comp: Composition, words: Words, shapes: Shapes, W: number
     const reach = Math.max(0, W / 2 - MARGIN * W - turned(part).w / 2)
     if (it.group) part.cx = clamp(part.cx, W / 2 - reach, W / 2 + reach)
   }
+  if (comp.rules > 3) liftAuthor(placed, W, H)
   setSlope(placed, W, H)
   for (const part of placed) {
     part.cx += (part.it.dx ?? 0) * W

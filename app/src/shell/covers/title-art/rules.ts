@@ -7,9 +7,11 @@
 //    keep apart.
 // 3: three more typefaces with Greek letters, and sturdier ones where a look's edges swallow thin strokes; a fine edge for
 //    light words over a picture that is light and dark there; who reads is named in the cover's language.
-// 4: a long subtitle, series or tagline stands on several lines; the author's name has its own language's capitals.
+// 4: a long subtitle, series or tagline stands on several lines, and an author's name on the diagonal keeps off them; the
+//    author's name has its own language's capitals.
 // 5: no line of a title parts a mark from its word where the two are set apart, as in « À la mer ! »; an arched title over a
-//    bright sky is dark without a dark edge, also when the foot of the picture is calmer.
+//    bright sky is dark without a dark edge, also when the foot of the picture is calmer; letters that few typefaces have
+//    are never left out of a line; the flourishes of a short title stay on the cover.
 
 import type { Design } from './record.ts'
 

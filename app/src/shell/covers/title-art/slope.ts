@@ -49,3 +49,39 @@ export function setSlope(placed: Laid[], W: number, H: number) {
     for (const line of lines) shrink(line, 0.96)
   }
 }
+
+/** The lowest that a turned part reaches between two upright lines. */
+function lowestBetween({ it, w, h, cx, cy }: Laid, x0: number, x1: number) {
+  const angle = (it.rotate * Math.PI) / 180
+  const [sin, cos] = [Math.sin(angle), Math.cos(angle)]
+  const corners = [
+    [-w, -h],
+    [w, -h],
+    [w, h],
+    [-w, h],
+  ].map(([x, y]): Point => ({ x: cx + (x * cos - y * sin) / 2, y: cy + (x * sin + y * cos) / 2 }))
+  const reached = corners.flatMap((from, i) => {
+    const to = corners[(i + 1) % 4]
+    const cut = (x: number) => from.y + ((x - from.x) / (to.x - from.x)) * (to.y - from.y)
+    const crossed = [x0, x1].filter(x => (x - from.x) * (x - to.x) < 0).map(cut)
+    return from.x >= x0 && from.x <= x1 ? [from.y, ...crossed] : crossed
+  })
+  return Math.max(Number.NEGATIVE_INFINITY, ...reached)
+}
+
+/** A long tagline grows up from the foot of the cover: an author's name on the diagonal gives way. */
+export function liftAuthor(placed: Laid[], W: number, H: number) {
+  const foot = placed.filter(({ it }) => it.group === 'bottom')
+  for (const part of placed) {
+    const { it } = part
+    if (it.role !== 'author' || it.group || !it.rotate) continue
+    const over = foot.map(
+      ({ cx, cy, w, h }) => lowestBetween(part, cx - w / 2, cx + w / 2) + LEADING * W - (cy - h / 2),
+    )
+    const lift = Math.max(0, ...over)
+    if (!lift) continue
+    part.cy -= lift
+    // The title keeps clear of where it is now.
+    part.it = { ...it, y: it.y - lift / H }
+  }
+}

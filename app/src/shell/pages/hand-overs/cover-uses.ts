@@ -50,17 +50,21 @@ async function afterAudiobook({ id, title }: Book) {
   if (opens) QF.open('audio', { route: 'project', arg: id })
 }
 
+/** The letters that PDFs are set in; a book in others is read as an e-book. */
+const HAS_PDF = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]|^\P{L}*$/u
+
 async function afterBook(book: Book) {
   if (finishing(book.id)) {
     QF.toast(`“${book.title}” has its cover.`)
     return finishNext(book, 'audio')
   }
+  const hasPdf = HAS_PDF.test(book.title)
   const next = await QF.sheet<'pdf' | 'audio'>({
     title: 'The book has its cover',
-    text: `“${book.title}” now uses this cover. It goes into the e-book and the files you export from Publish. Next, turn the book into an audiobook: it starts with this cover. Or save a PDF with the cover in front, to send to early readers.`,
+    text: `“${book.title}” now uses this cover. It goes into the e-book and the files you export from Publish. Next, turn the book into an audiobook: it starts with this cover.${hasPdf ? ' Or save a PDF with the cover in front, to send to early readers.' : ''}`,
     buttons: [
       { label: 'Stay here' },
-      { label: 'A PDF to read', value: 'pdf' },
+      ...(hasPdf ? [{ label: 'A PDF to read', value: 'pdf' } as const] : []),
       { label: 'Next: the audiobook', kind: 'primary', value: 'audio' },
     ],
   })
@@ -79,6 +83,10 @@ async function sendCover(editor: CoverEditor, ws: Wearer, { id: bookId, title }:
   return QF.call('covers.use', id, { ws, bookId, title, bytes, square }).catch(() => unanswered)
 }
 
+/** As it is called now: a cover knows it by the name that it had when it was put there. */
+const nameOf = (ws: Wearer, { id, title }: Book) =>
+  QF.S.recents[ws]?.find(item => item.id === String(id))?.title || title
+
 async function mayWear(cover: string, book: string) {
   if (areOneTitle(cover, book)) return true
   return QF.sheet<boolean>({
@@ -96,7 +104,7 @@ const sending = new WeakSet<CoverEditor>()
 
 async function putOn(editor: CoverEditor, ws: Wearer, chosen: Book | null | undefined) {
   if (!chosen || sending.has(editor)) return
-  const book = { id: String(chosen.id), title: chosen.title }
+  const book = { id: String(chosen.id), title: nameOf(ws, chosen) }
   if (!(await mayWear(editor.doc.title, book.title)) || sending.has(editor)) return
   sending.add(editor)
   await editor.save()
@@ -138,13 +146,13 @@ export function coverUses(editor: CoverEditor): CoverUse[] {
     },
     book?.ws === 'write' && {
       icon: 'book',
-      label: `Put it on “${clipped(book.title)}”`,
+      label: `Put it on “${clipped(nameOf('write', book))}”`,
       run: () => putOn(editor, 'write', book),
       own: true,
     },
     book?.ws === 'audio' && {
       icon: 'headphones',
-      label: `Put it on the audiobook “${clipped(book.title)}”`,
+      label: `Put it on the audiobook “${clipped(nameOf('audio', book))}”`,
       run: () => putOn(editor, 'audio', book),
       own: true,
     },

@@ -193,3 +193,45 @@ test('a cover that is on its book after the person went on asks nothing there', 
   await page.getByText('has its cover.').waitFor()
   expect(await button('Stay here').count()).toBe(0)
 })
+
+test('a book that was renamed since is compared and told by its name of today', async () => {
+  const { page, calls } = await inWrite({ 'covers.use': () => ({ ok: true, ws: 'write', bookId: '7', title: '' }) })
+  await page.evaluate(book => {
+    QF.S.recents.write = [{ id: book.id, title: 'Harbour Lights' } as (typeof QF.S.recents.write & object)[0]]
+    const editor = {
+      doc: {
+        id: 'c1',
+        title: 'Harbour Lights',
+        size: 'ebook',
+        book: { ws: 'write', ...book },
+        design: null,
+        arts: [{}],
+      },
+      save: async () => {},
+      setStatus() {},
+      fullSize: async () => 'drawn',
+    }
+    QF.coverUseOwn(editor as unknown as CoverEditor)
+  }, LAMP)
+  await page.getByText('“Harbour Lights” has its cover.').waitFor()
+  expect(calls('covers.use')).toMatchObject([['c1', { title: 'Harbour Lights' }]])
+})
+
+test.each([
+  ['The Lamp', 1],
+  ['المصباح', 0],
+])('a PDF to read is offered for “%s” where its letters can be set', async (title, offers) => {
+  const { page, button } = await inWrite({ 'covers.use': () => ({ ok: true, ws: 'write', bookId: '9', title }) })
+  await page.evaluate(title => {
+    const editor = {
+      doc: { id: 'c1', title, size: 'ebook', book: { ws: 'write', id: '9', title }, design: null, arts: [{}] },
+      save: async () => {},
+      setStatus() {},
+      fullSize: async () => 'drawn',
+    }
+    QF.S.route = { page: 'cover', id: 'c1' }
+    QF.coverUseOwn(editor as unknown as CoverEditor)
+  }, title)
+  await button('Stay here').waitFor()
+  expect(await button('A PDF to read').count()).toBe(offers)
+})

@@ -27,7 +27,9 @@ test('sixty steps go back; a new change ends Redo; the book that wears the cover
       return list.value
     })
   })
-  // As the hand-over does when the cover was put on a book.
+  // As when the cover is put on a book: the main process notes it, then the hand-over tells the editor.
+  const store = coverStore(main.root, () => {})
+  store.write({ ...store.existing(id), book: { ws: 'write', id: '7', title: 'Salt' } })
   await page.evaluate(() => {
     QF.coverUses = ({ doc }) => [{ label: 'Wear', run: () => (doc.book = { ws: 'write', id: '7', title: 'Salt' }) }]
   })
@@ -124,6 +126,22 @@ test('who leaves while the AI still thinks of a picture gets the picture all the
   const drawing = await main.paint('#00ff00')
   expect(drawing.request.prompt).toContain('Shards over a city')
   await expect.poll(() => main.ctx.covers.list().map(({ hasArt }) => hasArt)).toEqual([true])
+})
+
+test('who is back before the AI has thought of a picture sees it drawn, and has it', async () => {
+  const { edit, go, button, colourAt, main } = await open({ painter: true, writer: true })
+  const doc = await storedCover(main, {}, ['#ff0000'])
+  await edit(doc)
+  await button('New artwork').click()
+  const thinking = await main.questions.next()
+  await go({ page: 'covers' })
+  await edit(doc)
+  await button('New artwork').waitFor()
+  thinking.answer({ content: 'Shards over a city.' })
+  await button('Stop').waitFor()
+  await main.paint('#00ff00')
+  await expect.poll(() => colourAt(0.02, 0.5)).toMatch(GREEN)
+  await button('New artwork').waitFor()
 })
 
 test('whatever comes to lie under the title, it can be read', async () => {
@@ -315,6 +333,10 @@ test('the artwork is framed by hand; Escape ends one thing at a time; a narrow w
   await words(/^Author/)
     .and(page.locator('[aria-pressed="false"]'))
     .waitFor()
+  // Large text leaves less room still.
+  await page.setViewportSize({ width: 560, height: 600 })
+  const moving = (await button('Move artwork').boundingBox())!
+  expect(moving.x + moving.width).toBeLessThanOrEqual(560)
   await page.keyboard.press('Escape')
   await page.locator('.cover-editor').waitFor({ state: 'detached' })
 })

@@ -166,7 +166,14 @@ export function making(E: Editor): Making {
     if (message.type !== 'progress' || message.id !== E.doc.id) return
     if (message.done) {
       if (E.watching) takeWatched(message.file)
-    } else if (E.busy === 'art') {
+      return
+    }
+    // Begun only now by an editor that was left while the AI thought of a picture.
+    if (!E.busy) {
+      E.watching = true
+      setBusy('art')
+    }
+    if (E.busy === 'art') {
       E.progress = message.text || 'Drawing…'
       E.pct = Math.max(E.pct, message.pct)
       E.paintProgress()
