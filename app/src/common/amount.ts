@@ -6,7 +6,7 @@ const CURRENCY = String.raw`(?:usd|eur|gbp|cad|aud|nzd|inr|jpy|brl|mxn|chf|us|ca
 const AROUND = new RegExp(String.raw`^${CURRENCY}(?=[\d.,\p{Sc}-])|(?<=[\d.,\p{Sc}])${CURRENCY}$`, 'giu')
 
 /** Digits and marks of Arabic and Persian keyboards. */
-const latinDigits = (text: string) =>
+export const latinDigits = (text: string) =>
   text
     .replace(/[\u0660-\u0669\u06f0-\u06f9]/g, digit => String(digit.charCodeAt(0) & 15))
     .replaceAll('\u066b', '.')

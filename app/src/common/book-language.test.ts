@@ -10,6 +10,10 @@ const SAMPLES = {
   ja: '古い船長は岸壁に立って、来ない船を待っていた。「もう遅いよ」と彼女は言った。彼もそれを知っていた。',
   zh: '老船长站在码头上，等着那艘没有来的船。“太晚了，”她说。他早就知道了，只是不愿意听。',
   ar: 'وقف القبطان العجوز على الرصيف ينتظر السفينة التي لم تأت. قالت المرأة: فات الأوان، وكانت الحقيقة واضحة. ',
+  fa: 'ناخدای پیر روی اسکله ایستاده بود و منتظر کشتی بود که نمی‌آمد. زن گفت: دیگر دیر شده است، و او می‌دانست. ',
+  ur: 'بوڑھا کپتان گھاٹ پر کھڑا اس جہاز کا انتظار کر رہا تھا جو نہیں آیا۔ عورت نے کہا: اب بہت دیر ہو گئی ہے، اور وہ جانتا تھا۔ ',
+  he: 'הקברניט הזקן עמד על הרציף וחיכה לספינה שלא באה. מאוחר מדי, אמרה האישה, והוא ידע שהיא צודקת. ',
+  el: 'Ο γέρος καπετάνιος στεκόταν στην αποβάθρα και περίμενε το πλοίο που δεν ερχόταν. Είναι αργά, είπε η γυναίκα. ',
   en: 'The old captain stood on the quay and waited for the boat that was not coming. “It is too late,” said the woman, and he knew that she was right. ',
 }
 const chapter = (text: string) => text.repeat(4)
@@ -21,11 +25,27 @@ test.each(Object.entries(SAMPLES).filter(([code]) => code !== 'da'))('a book in 
 
 test.each([
   ['a neighbour of Swedish', [chapter(SAMPLES.da)]],
-  ['Persian, which is no Arabic', ['کاپیتان پیر روی اسکله ایستاده بود و منتظر کشتی بود که نمی‌آمد. '.repeat(4)]],
+  [
+    'Pashto, which is no Persian',
+    ['زوړ کپتان په بندر ولاړ و او د هغې بېړۍ په تمه و چې نه راتله. ښځې وویل چې ډېر ناوخته دی. '.repeat(4)],
+  ],
+  [
+    'Yiddish, which is no Hebrew',
+    ['דער אַלטער קאַפּיטאַן איז געשטאַנען אויפֿן ברעג און געוואַרט אויף דער שיף וואָס איז נישט געקומען. '.repeat(4)],
+  ],
   ['chapters in two languages', [chapter(SAMPLES.en), chapter(SAMPLES.de)]],
   ['a few words', ['Die Hard']],
   ['no chapters', []],
 ])('nothing is told of %s', (_, chapters) => expect(bookLanguage(chapters)).toBe(''))
+
+test('a letter or some poems in another language don’t change the book’s', () => {
+  const among = (...codes: (keyof typeof SAMPLES)[]) => bookLanguage(codes.map(code => chapter(SAMPLES[code])))
+  expect(among('fr', 'fr', 'de', 'fr', 'de')).toBe('fr')
+  expect(among('de', 'de', 'en', 'de')).toBe('de')
+  expect(among('en', 'es', 'en')).toBe('en')
+  // Neither is English, which an unsure one would be taken for.
+  expect(among('de', 'fr')).toBe('de')
+})
 
 test('chapters too short to tell it tell it together', () => {
   expect(bookLanguage(Array.from({ length: 4 }, () => SAMPLES.zh))).toBe('zh')

@@ -40,6 +40,11 @@ const SCRIPTS: readonly (readonly [script: RegExp, language: string, has?: RegEx
   [/\p{Script=Cyrillic}/gu, 'uk', /[іїє]/u, /[ыэў]/u],
   [/\p{Script=Devanagari}/gu, 'hi', /(?<!\p{L})है/u],
   [/\p{Script=Arabic}/gu, 'ar', /ة/u, /[پچژگکیٹڈڑںے]/u],
+  [/\p{Script=Arabic}/gu, 'fa', /(?<!\p{L})(?:که|است)(?!\p{L})/u, /[ٹڈڑںےۆێەڕڵټډړڼښځېۇڀٿڄڪ]/u],
+  [/\p{Script=Arabic}/gu, 'ur', /(?<!\p{L})ہے(?!\p{L})/u],
+  // Yiddish is written so too.
+  [/\p{Script=Hebrew}/gu, 'he', undefined, /(?<!\p{L})איז(?!\p{L})/u],
+  [/\p{Script=Greek}/gu, 'el'],
 ]
 
 /** A few pages tell it. */
@@ -86,19 +91,23 @@ export function placesThrough<Chapter>(chapters: readonly Chapter[]) {
   return Array.from({ length: Math.min(PLACES, chapters.length) }, (_, n) => chapters[Math.round(n * step)])
 }
 
+const toldIn = (chapters: readonly string[]) => placesThrough(chapters).map(languageRead).filter(Boolean)
+
 /** What places all through a book tell, each by itself: nothing where they are too short. */
-export const languagesIn = (chapters: readonly string[]) => [
-  ...new Set(placesThrough(chapters).map(languageRead).filter(Boolean)),
-]
+export const languagesIn = (chapters: readonly string[]) => [...new Set(toldIn(chapters))]
 
 /**
- * Of a whole book: '' unless all places that tell a language tell the same one. Where none is long enough, as poems are,
- * they tell it together.
+ * Of a whole book: what most places tell, as one of them may be a letter or a poem in another language. '' where it isn't
+ * sure, which counts as English: between English and another it stays so. Where no place is long enough to tell it, they
+ * tell it together.
  */
 export function bookLanguage(chapters: readonly string[]) {
-  const [language, ...others] = languagesIn(chapters)
-  if (!language) return languageRead(placesThrough(chapters).join('\n'))
-  return others.length ? '' : language
+  const told = toldIn(chapters)
+  if (!told.length) return languageRead(placesThrough(chapters).join('\n'))
+  const timesOf = (language: string) => told.filter(other => other === language).length
+  const most = Math.max(...told.map(timesOf))
+  const leading = [...new Set(told)].filter(language => timesOf(language) === most)
+  return leading.length > 1 && leading.includes('en') ? '' : leading[0]
 }
 
 const TRADITIONAL = /[這個們來說時會沒過還對開關國學長門問見東車馬]/gu

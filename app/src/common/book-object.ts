@@ -34,8 +34,8 @@ export interface BookObject {
   series?: string
   seriesNo?: number
   chapters?: BookChapter[]
-  /** Pages of their own after the chapters: a map, the cast. */
-  extras?: { title?: string; art?: Uint8Array | null }[]
+  /** Pages of their own after the chapters, such as the cast, or `before` them: a map. */
+  extras?: { title?: string; art?: Uint8Array | null; before?: boolean }[]
   cover?: Uint8Array | null
   /** The pages of a picture book. */
   pages?: { text?: string; art?: Uint8Array | null }[]

@@ -20,6 +20,8 @@ export interface BookPhrases {
   out: string
   about: string
   contents: string
+  /** Over the notes of a manuscript that has them at the foot of its pages. */
+  notes: string
   /** What stands before a manuscript's first heading, as a chapter. */
   start: string
   /** A chapter that has no title. */

@@ -13,6 +13,9 @@ export const lettersOf = (text: string) =>
 /** The text as a pattern that matches just itself, also under the `u` flag; not for use inside `[…]`. */
 export const escapePattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
 
+/** One sign for a line's end. Word hands out a soft return as a vertical tab, other programs as a sign of its own. */
+export const withLineFeeds = (text: string) => text.replace(/\r\n?|[\v\u2028]/g, '\n')
+
 const NOT_XML =
   /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]|[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }

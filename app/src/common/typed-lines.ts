@@ -25,6 +25,22 @@ const SPEECH = /^[“„"«»‹›‘'「『—–-]/
 /** In Chinese and Japanese a blank as wide as a letter sets in a paragraph's first line. */
 const SET_IN = /^\u3000\s*\S/
 
+/** "- Salt", "• Salt", "3. Salt", and a row of a table. */
+const ITEM = /^(?:([-–—])|[•●▪◦‣*+]|(\d{1,3})[.)])\s+\S|^\|/
+/** A line that was broken at a width may begin with a dash or a number too, but hardly three together. */
+const LEAST_ITEMS = 3
+
+/** Whether all its lines are on one list, but for one that may lead to it. */
+function isList([first = '', ...others]: readonly string[]) {
+  const items = (ITEM.test(first) ? [first, ...others] : others).map(line => ITEM.exec(line))
+  const isCounted = (at: number) => Number(items[at]?.[2]) === Number(items[at - 1]?.[2]) + 1
+  return (
+    items.length > 1 &&
+    items.every(item => item) &&
+    (items.length >= LEAST_ITEMS || items.every((item, at) => !item![1] && (!item![2] || !at || isCounted(at))))
+  )
+}
+
 /** Lines that stand together. */
 interface Stretch {
   /** The number of the first. */
@@ -72,9 +88,11 @@ export function meantLines(given: readonly string[], isMark: (line: string) => b
   const typed = lines.filter(line => line && !isMark(line))
   const followed = stretches.flatMap(({ lines }) => lines.slice(0, -1))
   const begin = new Set(lines.flatMap((_, at) => (at && lines[at - 1] && SET_IN.test(given[at]!) ? at : [])))
+  const isSetIn = begin.size === followed.length
+  for (const { from, lines } of stretches) if (isList(lines)) for (let n = 1; n < lines.length; n++) begin.add(from + n)
   const breaks = new Set<number>()
   const areWhole =
-    begin.size === followed.length ||
+    isSetIn ||
     shareOf(followed, isLong) >= LEAST_LONG ||
     (shareOf(followed, isEnded) >= LEAST_ENDED &&
       (stretches.length === 1 || shareOf(typed, line => SEVERAL.test(line)) >= LEAST_SEVERAL) &&

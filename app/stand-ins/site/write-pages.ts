@@ -4,6 +4,7 @@
 import { splitChapters, withOpeningNamed } from '../../src/audio/book/cleanup/index.ts'
 import { wrappedLines } from '../../src/audio/book/cleanup/line-rules.ts'
 import { plainBreaks } from '../../src/audio/book/cleanup/mark-rules.ts'
+import { versesApart } from '../../src/audio/book/cleanup/verse.ts'
 import { changeOf } from './book-texts.ts'
 import { type Book, bookLine, shelf } from './books.ts'
 import { sitePage } from './frame.ts'
@@ -15,14 +16,14 @@ import type { Services } from './services.ts'
 const ago = (time: number) => new Date(time).toLocaleDateString('en', { day: 'numeric', month: 'long' })
 
 const bookCard = (book: Book) => `<a class="v3-card book__card" href="/dashboard/write.php?id=${book.id}">
-<strong>${escapeHtml(book.title)}</strong>
+<strong dir="auto">${escapeHtml(book.title)}</strong>
 <span>${escapeHtml(bookLine(book))}</span>
 <span>${ago(book.updated)}${book.finished ? ' · Finished' : ''}</span></a>`
 
 const START = `<section class="xt-ss">
 <h1>What is it about?</h1>
 <p>A sentence is enough. You can change everything later.</p>
-<textarea id="xtSsPremiseText" rows="6" aria-label="Your idea" placeholder="A lighthouse keeper finds a letter addressed to her, dated tomorrow."></textarea>
+<textarea id="xtSsPremiseText" dir="auto" rows="6" aria-label="Your idea" placeholder="A lighthouse keeper finds a letter addressed to her, dated tomorrow."></textarea>
 <div class="row"><button type="button" id="xtSsPremiseBtn" class="btn xt-ss__primary">Begin the book</button>
 <span id="startNote" role="status"></span></div>
 </section>`
@@ -30,7 +31,7 @@ const START = `<section class="xt-ss">
 /** Only text: the page's script fills it in. */
 const writePage = (book: Book) => `<div class="write" data-book="${book.id}" data-change="${changeOf(book)}">
 <header class="write-toolbar">
-<input id="bookTitle" aria-label="Title of the book" value="${escapeHtml(book.title)}">
+<input id="bookTitle" dir="auto" aria-label="Title of the book" value="${escapeHtml(book.title)}">
 <span id="saved" role="status"></span>
 <a class="v3-btn v3-btn--ghost" href="?id=${book.id}&tab=ship">Export</a>
 <button type="button" class="v3-btn v3-btn--ghost" id="xtWsToolbarShortcuts">Shortcuts</button>
@@ -38,8 +39,8 @@ const writePage = (book: Book) => `<div class="write" data-book="${book.id}" dat
 <aside class="write-chapters"><h2>Chapters</h2><ol id="chapters"></ol>
 <button type="button" id="addChapter" class="v3-btn v3-btn--ghost" disabled>Add a chapter</button></aside>
 <section class="write-editor" aria-label="Chapter" hidden>
-<input id="chapterTitle" aria-label="Title of the chapter" placeholder="Chapter title">
-<textarea id="chapterText" aria-label="Text of the chapter" placeholder="Begin to write."></textarea>
+<input id="chapterTitle" dir="auto" aria-label="Title of the chapter" placeholder="Chapter title">
+<textarea id="chapterText" dir="auto" aria-label="Text of the chapter" placeholder="Begin to write."></textarea>
 <div class="write-ai"><span id="aiNote" role="status"></span>
 <button type="button" id="aiWrite" class="btn">Write with AI</button>
 <button type="button" id="aiStop" class="v3-btn v3-btn--ghost" hidden>Stop generation</button></div>
@@ -48,7 +49,7 @@ const writePage = (book: Book) => `<div class="write" data-book="${book.id}" dat
 <button type="button" id="finish" class="v3-btn v3-btn--ghost">${book.finished ? 'Go on writing' : 'The book is finished'}</button></footer>
 </section>
 <aside class="write-notes"><h2><label for="xtPlotNotesField">Plot notes</label></h2>
-<textarea id="xtPlotNotesField" placeholder="Who is in it, and what must not be forgotten.">${escapeHtml(book.notes)}</textarea>
+<textarea id="xtPlotNotesField" dir="auto" placeholder="Who is in it, and what must not be forgotten.">${escapeHtml(book.notes)}</textarea>
 <p id="finished" class="v3-card" ${book.finished ? '' : 'hidden'}>Your book is finished</p></aside>
 <dialog id="revisionList"><h2>Revisions</h2><p>Earlier texts of this chapter. Choose one to bring it back; the one that is there now stays in this list.</p>
 <p id="noRevisions">None yet. One is kept before a change by the book check, and when much of the chapter goes at once.</p>
@@ -70,6 +71,8 @@ const wholeText = (book: Book) =>
 
 export function writePages(services: Services): Routes {
   const own = shelf(services)
+  /** Books by what the page says once for each text that it sends. */
+  const imported = new Map<string, number>()
   const missing = (session: Session) => ({
     ...sitePage('Not found', '<section class="narrow"><h1>This book was not found</h1></section>', session),
     status: 404,
@@ -102,18 +105,22 @@ export function writePages(services: Services): Routes {
       sitePage(
         'Import a manuscript',
         `<section class="narrow"><h1>Import a manuscript</h1><p>Paste the text. Its headings start the chapters; a title page and a list of contents are left out.</p>
-<form method="post" id="import"><input name="title" aria-label="Title" placeholder="Title" required>
-<textarea name="text" rows="12" aria-label="Text" required></textarea><div class="row"><button class="btn">Import</button>
+<form method="post" id="import"><input name="title" dir="auto" aria-label="Title" placeholder="Title" required>
+<textarea name="text" dir="auto" rows="12" aria-label="Text" required></textarea><div class="row"><button class="btn">Import</button>
 <span id="importNote" role="status"></span></div></form></section>`,
         session,
         '<script src="/assets/js/write.js" defer></script>',
       ),
     ),
     'POST /dashboard/import.php': forVisitors(services, (person, { fields }) => {
+      const known = own.book(person, imported.get(String(fields.once)))
+      if (known) return redirect(`/dashboard/write.php?id=${known.id}`)
       const book = own.add(person.id, { title: String(fields.title).slice(0, 200) })
-      const { text: typed } = wrappedLines(plainBreaks(String(fields.text)))
+      const given = plainBreaks(String(fields.text))
+      const typed = versesApart(given) === null ? wrappedLines(given).text : given
       for (const { title, text } of withOpeningNamed(splitChapters(typed, { keepOpening: true })))
         own.addChapter(book, title.slice(0, 200), text)
+      if (fields.once) imported.set(String(fields.once), book.id)
       return redirect(`/dashboard/write.php?id=${book.id}`)
     }),
     'GET /dashboard/import-translate.php': forVisitors(services, (_person, _ask, session) =>

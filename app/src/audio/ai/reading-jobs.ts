@@ -33,14 +33,19 @@ function translationRoom(text: string, language: string) {
   return Math.min(8000, 400 + Math.ceil(text.length / (isLarge ? 1 : 2)))
 }
 
+/** A name that stays as it is, or one and how the translation writes it. */
+export type NameAbroad = string | readonly [name: string, written: string]
+
 export async function translate(
   ask: Ask,
   paragraphs: readonly string[],
   language: string,
-  names: readonly string[] = [],
+  names: readonly NameAbroad[] = [],
   options: JobOptions = {},
 ) {
   if (!paragraphs.length) return []
+  const kept = names.filter(name => typeof name === 'string')
+  const changed = names.flatMap(name => (typeof name === 'string' ? [] : name.join(' → ')))
   const answer = await ask.json(
     question(
       'You are a literary translator preparing a book for an audiobook narrator. Answer with JSON only.',
@@ -48,7 +53,8 @@ export async function translate(
       'Give one paragraph for each paragraph, in the same order.',
       'Put every piece of spoken dialogue in “curly double quotes”, even where the language usually uses other marks or dashes.',
       'Write numbers the way a reader would say them.',
-      `Keep these names as they are: ${names.join(', ') || '(none)'}`,
+      `Keep these names as they are: ${kept.join(', ') || '(none)'}`,
+      ...(changed.length ? [`Always write these names so: ${changed.join(', ')}`] : []),
       '',
       paragraphs.map((text, n) => `[${n}] ${text}`).join('\n\n'),
       '',

@@ -15,6 +15,7 @@ export async function cleanChapters(
   chapters: readonly { title: string; text: string }[],
   rules: string[] | null,
   hasPages = true,
+  isBeforeVerses = false,
 ) {
   const all = chapters.reduce((sum, { text }) => sum + text.length, 0)
   const most = Math.max(CHARACTERS_A_LANE, all / LANES)
@@ -28,5 +29,6 @@ export async function cleanChapters(
     shares[shares.length - 1].push({ title, text })
     filled += text.length
   }
-  return (await Promise.all(shares.map(share => apart.run('clean', { chapters: share, rules, hasPages })))).flat()
+  const cleaned = shares.map(share => apart.run('clean', { chapters: share, rules, hasPages, isBeforeVerses }))
+  return (await Promise.all(cleaned)).flat()
 }

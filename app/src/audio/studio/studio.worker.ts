@@ -1,6 +1,6 @@
 import { serve } from '../../common/thread-jobs.ts'
 import { scanCast } from '../book/cast/cast.ts'
-import { cleanedEarlier, cleanText, wordsOf } from '../book/cleanup/index.ts'
+import { cleanedBeforeVerses, cleanedEarlier, cleanText, wordsOf } from '../book/cleanup/index.ts'
 import { fromPaste } from '../book/import/paste.ts'
 import { layOutSnapshot } from '../book/project/restoring.ts'
 import { words } from '../book/speech/segment.ts'
@@ -15,11 +15,12 @@ interface Cleaning {
 }
 
 const jobs = {
-  clean({ chapters, rules, hasPages }: Cleaning & { hasPages: boolean }) {
+  clean({ chapters, rules, hasPages, isBeforeVerses }: Cleaning & { hasPages: boolean; isBeforeVerses: boolean }) {
+    const clean = isBeforeVerses ? cleanedBeforeVerses : cleanText
     let known: Set<string> | undefined
     const book = () => (known ??= wordsOf(chapters.map(({ text }) => text)))
     return chapters.map(({ title, text }) => {
-      const cleaned = cleanText(text, { only: rules ?? undefined, title, hasPages, book })
+      const cleaned = clean(text, { only: rules ?? undefined, title, hasPages, book })
       return { ...cleaned, words: words(cleaned.text) }
     })
   },

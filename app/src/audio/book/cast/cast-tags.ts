@@ -21,6 +21,8 @@ const VERB = String.raw`(?:${words.verbs.join('|')}|${OFTEN_SAID})(?!\p{L})`
 const DESCRIPTION = String.raw`${DETERMINER}\s+${ADJECTIVES}(?:${MAN_OF}|\p{Ll}{3,}(?:-\p{Ll}+)?|${NAME_WITHIN})`
 const NAME = String.raw`(?:${CAP}\.?\s+){0,3}${CAP}|(?:pap|grandpap|mammy|granny)\b`
 const PHRASE = `${DESCRIPTION}|${NAME}`
+/** Said old Marley; cried little Nell. */
+const EPITHET = String.raw`(?:(?:old|young|little|poor|dear|good|big|honest|brave|sweet)\s+){1,2}(?=\p{Lu})`
 /** She calmly said; he only laughed; Tom had said. */
 const HOW = String.raw`(?:\p{Ll}+ly|only|then|now|again|also|just|at last|always|once|had|has)\s+`
 const PRONOUN = 'he|she|they|i|we|I'
@@ -32,7 +34,7 @@ const GOES_ON = /(?<!\p{L})(?:continu|went on|goes on|resum|proceed)/u
 /** After a quote: he said; said she; said Harlow; Harlow said. */
 export const QUOTE_TAIL = new RegExp(
   String.raw`^\s*(?:[,—–-]\s*)?(?<said>(?:(?<p1>${PRONOUN})|(?<n4>${PHRASE}))\s+(?:${HOW})?${VERB}|` +
-    String.raw`${VERB}\s+(?:(?<p2>${PRONOUN})\b(?!\p{L})|(?<n3>${PHRASE})))`,
+    String.raw`${VERB}\s+(?:(?<p2>${PRONOUN})\b(?!\p{L})|(?:${EPITHET})?(?<n3>${PHRASE})))`,
   'u',
 )
 

@@ -204,6 +204,7 @@ test.each([
 test.each([
   ['“Come here,” said his brother Ansel.', 'ansel'],
   ['“Come here,” said the good-natured Mrs. Vane.', 'mrs-vane'],
+  ['“Come here,” said poor old Vane.', 'vane'],
   ['“Come here,” replied her friend very placidly.', 'the-friend'],
   ['“Come here,” cried the old Manx sailor.', 'the-sailor'],
   ['“Come here,” said the woman over the gate.', 'the-woman'],

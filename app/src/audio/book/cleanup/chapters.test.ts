@@ -367,6 +367,46 @@ test.each([
   ['其の二', true],
 ])('heading %s', (line, yes) => expect(isHeading(line)).toBe(yes))
 
+test('a contents page pasted from Word is no opening, and takes nothing of the first chapter', () => {
+  const names = ['The Key', 'The Stairs', 'The Harbour']
+  const list = (page: string) => names.map((name, n) => `Chapter ${n + 1} ${name}\t${page}`)
+  const book = names.flatMap((name, n) => [
+    `Chapter ${n + 1}`,
+    name,
+    'The boat went out, and nobody waved. '.repeat(50),
+  ])
+  const over = ['For my mother', '“The past is a foreign country.”']
+  for (const page of ['5', '٥']) {
+    const parts = splitParts([...over, 'Contents', ...list(page), ...book].join('\n'), { keepOpening: true })
+    expect(parts.map(({ title, aside }) => (aside ? 'aside' : title))).toEqual([
+      ...['Opening', 'aside', 'Chapter 1: The Key', 'Chapter 2: The Stairs', 'Chapter 3: The Harbour'],
+    ])
+    expect(parts[0].text).toBe(over.join('\n'))
+  }
+  const arabic = ['الأول', 'الثاني', 'العشرون'].map(number => [`الفصل ${number}`, 'المفتاح القديم'])
+  const inArabic = [
+    ...['هذه أوّل جملة في الكتاب.', 'المحتويات', ...arabic.map(head => `${head.join(' ')}\t٥`)],
+    ...arabic.flatMap(head => [...head, 'كان البحر هادئًا، ولم يلوّح أحد. '.repeat(50)]),
+  ]
+  expect(
+    splitChapters(inArabic.join('\n'), { keepOpening: true }).map(({ text }) => text.split(' ', 2).join(' ')),
+  ).toEqual(['هذه أوّل', ...arabic.map(() => 'كان البحر')])
+})
+
+test('chapters counted in words go on past twenty', () => {
+  const headings =
+    'الفصل العشرون|الفصل الثامن والثلاثون: هدنة|الفصل (٢١)|פרק עשרים ואחד|פרק לח|فصل بیست و یکم|فصل سی‌ام|فصل سی و هشت|' +
+    'پہلا باب|باب اکیس|باب نمبر ۳|Dreißigstes Kapitel|Chapitre trente-huit|Capítulo treinta y ocho|Capítulo vinte e um|' +
+    'Capitolo ventuno|Hoofdstuk eenentwintig|Tjugoförsta kapitlet|Kapitel tjugo|Rozdział dwudziesty pierwszy|' +
+    'Глава двадцать первая|Глава сорок|Розділ тридцятий|Yirmi Birinci Bölüm|Bölüm Otuz Sekiz|Bab Dua Puluh Satu|अध्याय इक्कीस|' +
+    'Kapitel enogtyve|Luku kaksikymmentäyksi|Kapitola dvacátá první|Harmincnyolcadik fejezet|Capitolul douăzeci și unu|' +
+    'Chương hai mươi mốt|Κεφάλαιο είκοσι ένα'
+  expect(headings.split('|').filter(heading => !isHeading(heading))).toEqual([])
+  const talk =
+    'Yirmi kitap.|Húsz könyv.|بیست کتاب|בית ספר|ספר לה|הכתב השלושים|الكتاب الواحد|Partie trente minutes plus tard|Dua puluh buku'
+  expect(talk.split('|').filter(isHeading)).toEqual([])
+})
+
 test.each([
   ['CHAPTER XIV: THE KING’S MEN OF O’NEIL', 'Chapter XIV: The King’s Men of O’Neil'],
   ['_Emma_ -- a start', 'Emma: A start'],
@@ -381,6 +421,7 @@ test.each([
   ['PART XII – The Boat', 'Part XII – The Boat'],
   ['Chapter IIX', 'Chapter IIX'],
   ['İKİNCİ BÖLÜM', 'İkinci Bölüm'],
+  ['Poème en prose : la gare', 'Poème en prose : la gare'],
 ])('title %s', (title, tidy) => expect(tidyTitle(title)).toBe(tidy))
 
 test('scene breaks', () => {

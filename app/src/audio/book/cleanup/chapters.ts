@@ -340,10 +340,13 @@ export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {
       heads = headsWith(new Set())
     }
   }
-  const stretch = (from: number, to: number) =>
+  /** `isListed` leaves the lines of contents pages alone, or only them. */
+  const stretch = (from: number, to: number, isListed?: boolean) =>
     raw
       .slice(from, to)
-      .filter((_, n) => isTyped(from + n))
+      .filter(
+        (line, n) => isTyped(from + n) && (isListed === undefined || !line || contents.has(from + n) === isListed),
+      )
       .join('\n')
       .trim()
   if (heads.length < 2) {
@@ -375,7 +378,10 @@ export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {
       !holdsProse(over)
     if (areParagraphs ? countWords(over) <= LONG_OPENING : isTitlePage) heads = heads.slice(1)
   }
-  const parts = openingPart(stretch(0, endBefore(heads[0], 0, false)), keepOpening)
+  const first = endBefore(heads[0], 0, false)
+  const parts = openingPart(stretch(0, first, false), keepOpening)
+  const listed = stretch(0, first, true)
+  if (listed) parts.push({ title: 'Contents', text: listed, aside: true })
   const opening = parts.find(part => !part.aside)
   const sure = new Set<Part>()
   /** "Part One" with its name under it, which the next chapter opens. */

@@ -30,6 +30,9 @@ const listOfParts = Array.from(
 const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ['spaces', 'a\u200bb\u00ad\r\nc\u00a0 d', 'ab\nc d', 2],
   ['spaces', 'a  b\t c', 'a b c', 0],
+  // They part the letters of a Persian word, and join those of Hindi and an emoji.
+  ...['می\u200cخواهم', 'क्\u200dष', '👩🏽\u200d🚀'].map((word): (typeof CASES)[number] => ['spaces', word, word, 0]),
+  ['spaces', 'خانه\u200c و a\u200cb', 'خانه و ab', 2],
   ['boilerplate', 'Produced by A. Volunteer\nand others\n\nIt began.', 'It began.', 1],
   ['boilerplate', 'Produced by hand\nand eye', 'Produced by hand\nand eye', 0],
   ['illustrations', 'a [Illustration: A [small] boat] b', 'a  b', 1],
@@ -38,6 +41,7 @@ const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ...['Monday, 7:15\nMonday, 7:30\nMonday, 7:45', 'STR:10\nAGI:15\nINT:20', 'at £5\nat £10\nat £15'].map(
     (list): (typeof CASES)[number] => ['pageNumbers', list, list, 0],
   ),
+  ['pageNumbers', 'They came home.\n\n1943\n\nNobody sang.', 'They came home.\n\n1943\n\nNobody sang.', 0],
   ['pageNumbers', 'a\n12\n- 7 -\nPage 3\n[p. 4]\n1066 \n10666\nb', 'a\n10666\nb', 5],
   ['headers', inPages('Fog on the water'), inPages(''), 6],
   // A few lines said again word for word.
@@ -66,6 +70,7 @@ const CASES: [rule: RuleId, text: string, clean: string, count: number][] = [
   ['repeatTitle', 'The Lamp\n\nIt was out.', 'It was out.', 1],
   ['repeatTitle', 'The lamp.\n\nIt was out.', 'The lamp.\n\nIt was out.', 0],
   ['footnotes', 'It fell.[1] He[2] ran.\n\n[1] In 1812.\n\n[3] Or so.', 'It fell. He ran.\n\n[3] Or so.', 3],
+  ['footnotes', 'قالت نعم.[١] ثمّ خرجت.\n\n[١] في ١٨١٢.', 'قالت نعم. ثمّ خرجت.', 2],
   ['footnotes', 'It fell.\n\n[Footnote 4: In 1812,\nthey say.]\n\nOn.', 'It fell.\n\nOn.', 1],
   ['footnotes', 'It fell.* He ran.\n\nOn.\n\n* In 1812.\n\nOff.', 'It fell. He ran.\n\nOn.\n\nOff.', 2],
   ['footnotes', 'It fell.[A] He ran.\n\n[Footnote A: In 1812.]\n\nPlan [A].', 'It fell. He ran.\n\nPlan [A].', 2],

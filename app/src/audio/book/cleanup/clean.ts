@@ -3,6 +3,7 @@ import { type Cleaned, pageNumbers, runningHeads, splitWords, wrappedLines } fro
 import { doubleHyphens, footnotes, italicsMarks, oddSpaces, plainBreaks, webAddresses } from './mark-rules.ts'
 import { playScript } from './play.ts'
 import { repeatedTitle } from './titles.ts'
+import { versesApart } from './verse.ts'
 import { stripWebNovel } from './webnovel.ts'
 
 /** The clean-up rules in the order the page lists them. */
@@ -70,11 +71,11 @@ export type Step = readonly [RuleId, (text: string, options: CleanOptions) => Cl
 
 /** In the order they run: each works on what the ones before it left. */
 export const STEPS: readonly Step[] = [
-  ['spaces', oddSpaces],
+  ['spaces', text => oddSpaces(text)],
   ['boilerplate', licence],
   ['webnovel', text => counted(stripWebNovel(text))],
   ['illustrations', text => counted(stripIllustrations(text))],
-  ['pageNumbers', pageNumbers],
+  ['pageNumbers', text => pageNumbers(text)],
   ['headers', (text, { hasPages = true }) => (hasPages ? runningHeads(text) : { text, count: 0 })],
   [
     'script',
@@ -84,8 +85,14 @@ export const STEPS: readonly Step[] = [
     },
   ],
   ['hyphens', (text, { book }) => splitWords(text, book)],
-  ['unwrap', text => wrappedLines(text)],
-  ['footnotes', footnotes],
+  [
+    'unwrap',
+    text => {
+      const verses = versesApart(text)
+      return verses === null ? wrappedLines(text) : { text: verses, count: 0 }
+    },
+  ],
+  ['footnotes', text => footnotes(text)],
   ['urls', text => webAddresses(text)],
   ['emphasis', italicsMarks],
   ['dashes', doubleHyphens],

@@ -8,17 +8,17 @@ import { keyOf } from './titles.ts'
 const CONTENTS = /^(?:table of )?contents$/i
 const LIST_TITLE = /^(?:table of contents|contents|(?:list of )?(?:illustrations|plates))\.?$/i
 const LIST_OF = /^list of \p{L}+$|^(?:abbildungs|tabellen)verzeichnis$/iu
-const CONTENTS_ENTRY = /^(?:[IVXLC]+|\d{1,3})\.?\s{2,}\S/
+const CONTENTS_ENTRY = /^(?:[IVXLC]+|\p{Nd}{1,3})\.?\s{2,}\S/u
 /** Stands, unseen, for the tab before a page number where white space is folded. */
 export const TAB_SIGN = '\u2063'
-const LIST_ENTRY = /\S(?:\s{2,}|[\t\u2063]\s*|\s*\.{3,}[\s.]*)(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
-const TABBED_ENTRY = /\S\s*[\t\u2063]\s*(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
-const PAGE = /(?:\s{2,}|\s*[\t\u2063]\s*|\s*\.{3,}[\s.]*)(?:\d{1,4}|[ivxlcdm]{1,7})\.?$/i
+const LIST_ENTRY = /\S(?:\s{2,}|[\t\u2063]\s*|\s*\.{3,}[\s.]*)(?:\p{Nd}{1,4}|[ivxlcdm]{1,7})\.?$/iu
+const TABBED_ENTRY = /\S\s*[\t\u2063]\s*(?:\p{Nd}{1,4}|[ivxlcdm]{1,7})\.?$/iu
+const PAGE = /(?:\s{2,}|\s*[\t\u2063]\s*|\s*\.{3,}[\s.]*)(?:\p{Nd}{1,4}|[ivxlcdm]{1,7})\.?$/iu
 const NUMBER = /^(?:(?:chapter|chap\.|book|part|volume|letter|act|canto)\s+)?(?:[ivxlcdm]+|\d{1,3})[.:\s—–-]+/i
 
 /** Most lines hold no tab, and looking for one costs far less. */
 const isTabbed = (row: string) => (row.includes('\t') || row.includes(TAB_SIGN)) && TABBED_ENTRY.test(row)
-const endsInPage = (row: string) => /[\divxlcdm.]/i.test(row.at(-1) ?? '') && LIST_ENTRY.test(row.slice(-200))
+const endsInPage = (row: string) => /[\p{Nd}ivxlcdm.]/iu.test(row.at(-1) ?? '') && LIST_ENTRY.test(row.slice(-200))
 
 const isListTitle = (line: string) => line.length <= 30 && (CONTENTS.test(line) || namesContents(line))
 /** Longer lines are prose, and most blocks are one such line. */
@@ -107,7 +107,9 @@ function headingStretches(lines: readonly string[], blocks: readonly Block[]) {
     for (const key of keys) seen.add(key)
     isOpen = true
   }
-  return stretches
+  const isRow = ({ from, to }: Block) => lines.slice(from, to).every(isTabbed)
+  // Where rows have their page, a heading behind the last of them is the book's first.
+  return stretches.map(stretch => (stretch.some(isRow) ? stretch.slice(0, stretch.findLastIndex(isRow) + 1) : stretch))
 }
 
 /**
@@ -136,7 +138,8 @@ export function listedLines(lines: readonly string[]) {
             for (const key of keysOf(lines[n].slice(0, 2 * LONGEST))) later.set(key, n)
     return later
   }
-  const comesAgain = (row: string, after: number) => keysOf(row).some(key => (headings().get(key) ?? -1) > after)
+  const comesAgain = (row: string, after: number) =>
+    [...keysOf(row), ...numberIn(row)].some(key => (headings().get(key) ?? -1) > after)
 
   blocks.forEach((block, place) => {
     if (lines[block.from].length > LONGEST) return

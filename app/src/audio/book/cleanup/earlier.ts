@@ -1,12 +1,11 @@
-// Some rules as they were when older audiobooks took their text. Nothing is read aloud in this form: by it a chapter
-// whose source didn't change is known again, although the rules did.
+// Some rules as they were when older audiobooks took their text: what these have stays, and is not recorded anew.
 
-import { type CleanOptions, runRules, STEPS, type Step } from './clean.ts'
+import { type CleanOptions, type cleanText, runRules, STEPS, type Step } from './clean.ts'
 import { isNamedPart } from './heading-words.ts'
 import { isHeading } from './headings.ts'
 import { stripIllustrations } from './licence.ts'
-import { pageLines, repeatedLines, withoutLines, wrappedLines } from './line-rules.ts'
-import { noteMarks, webAddresses } from './mark-rules.ts'
+import { pageLines, pageNumbers, repeatedLines, withoutLines, wrappedLines } from './line-rules.ts'
+import { footnotes, noteMarks, oddSpaces, webAddresses } from './mark-rules.ts'
 import { ASKS_READER } from './note-patterns.ts'
 import { isNameIn, repeatedTitle } from './titles.ts'
 import { stripWebNovel } from './webnovel.ts'
@@ -34,6 +33,23 @@ function splitWords(text: string) {
   )
 }
 
+const ZERO_WIDTH = /[\u200b-\u200d\ufeff\u00ad]/g
+const FOOTNOTE = /(?<=([\p{L}.,;:!?’”)"]))(?:\[\d{1,3}\]|[¹²³⁴⁵⁶⁷⁸⁹⁰])+/gu
+
+const without = (changed: readonly Step[], steps = STEPS) =>
+  steps.map(step => changed.find(([rule]) => rule === step[0]) ?? step)
+
+/** Before each verse became a paragraph. */
+const BEFORE_VERSES = without([
+  ['spaces', text => oddSpaces(text, ZERO_WIDTH)],
+  ['pageNumbers', text => pageNumbers(text, false)],
+  ['unwrap', text => wrappedLines(text)],
+  ['footnotes', text => footnotes(text, FOOTNOTE)],
+])
+
+/** Like `cleanText`, for the chapters of an audiobook that was made before each verse became a paragraph. */
+export const cleanedBeforeVerses: typeof cleanText = (text, options = {}) => runRules(BEFORE_VERSES, text, options)
+
 const EARLIER: readonly Step[] = [
   ['webnovel', text => ({ text: stripWebNovel(text, ASKS_READER, text.split('\n')).text, count: 0 })],
   ['illustrations', text => ({ text: stripIllustrations(text, CAPTION).text, count: 0 })],
@@ -48,15 +64,14 @@ const EARLIER: readonly Step[] = [
     },
   ],
   ['unwrap', text => wrappedLines(text, isEnglishHeading, lines => lines.join(' '))],
-  ['footnotes', noteMarks],
+  ['footnotes', text => noteMarks(text, FOOTNOTE)],
   ['urls', text => webAddresses(text, ADDRESS, ['(', ')'])],
   ['repeatTitle', titleOnTop],
 ]
 
-/** The text as an older audiobook took it. */
+/**
+ * The text as a still older audiobook took it. Nothing is read aloud in this form: by it a chapter whose source didn't
+ * change is known again.
+ */
 export const cleanedEarlier = (text: string, options: CleanOptions = {}) =>
-  runRules(
-    STEPS.map(step => EARLIER.find(([rule]) => rule === step[0]) ?? step),
-    text,
-    options,
-  ).text
+  runRules(without(EARLIER, BEFORE_VERSES), text, options).text

@@ -7,6 +7,8 @@ interface Language {
   names: string
   /** Numbers and places in words: one, first. */
   numbers: string
+  /** Greater ones that only count behind the name: "Bölüm Yirmi" is a chapter, "Yirmi kitap" are twenty books. */
+  behind?: string
 }
 
 const LANGUAGES: Language[] = [
@@ -15,7 +17,8 @@ const LANGUAGES: Language[] = [
     names: 'kapitel|teil|buch|band|akt|aufzug|brief',
     numbers:
       'eins|zwei|drei|vier|fünf|sechs|sieben|acht|neun|zehn|elf|zwölf|\\p{L}+zehn|\\p{L}+zig|(?:erst|zweit|dritt|viert|' +
-      'fünft|sechst|sieb(?:en)?t|acht|neunt|zehnt|elft|zwölft|\\p{L}+zehnt|\\p{L}+zigst|letzt)e[rs]?',
+      'fünft|sechst|sieb(?:en)?t|acht|neunt|zehnt|elft|zwölft|\\p{L}+zehnt|\\p{L}+zigst|\\p{L}*drei(?:ß|ss)igst|letzt)e[rs]?',
+    behind: '\\p{L}*drei(?:ß|ss)ig|hundert',
   },
   // French
   {
@@ -23,6 +26,9 @@ const LANGUAGES: Language[] = [
     numbers:
       'un|deux|trois|quatre|cinq|six|sept|huit|neuf|dix(?:-\\p{L}+)?|onze|douze|treize|quatorze|quinze|seize|' +
       'vingt(?:[- ]\\p{L}+){0,2}|premi(?:er|ère)|seconde?|\\p{L}+ième|derni(?:er|ère)',
+    behind:
+      '(?:trente|quarante|cinquante|soixante|quatre-vingts?|cent)(?:(?:[- ]et)?[- ](?:une?|deux|trois|quatre|cinq|six|sept|huit|' +
+      'neuf|dix(?:-\\p{L}+)?|onze|douze|treize|quatorze|quinze|seize))?',
   },
   // Spanish, Portuguese
   {
@@ -31,6 +37,11 @@ const LANGUAGES: Language[] = [
       'uno|dos|tres|cuatro|cinco|seis|siete|ocho|nueve|diez|once|doce|trece|catorce|quince|veinte|um|dois|três|quatro|' +
       'sete|oito|nove|dez|onze|doze|(?:prim(?:er|eir)|segund|terc(?:er|eir)|cuart|quart|quint|sext|s[ée]ptim|sétim|' +
       'octav|oitav|noven|non|d[ée]cim|[úu]ltim)[oa]?',
+    behind:
+      'treze|quatorze|dieci(?:s[ée]is|siete|ocho|nueve)|dez[ae](?:sseis|ssete|nove)|dezoito|veinti\\p{L}+|' +
+      '(?:treinta|cuarenta|cincuenta|sesenta|setenta|ochenta|noventa|vinte|trinta|quarenta|cinquenta|sessenta|oitenta)' +
+      '(?: [ye] (?:um|un[oa]?|uma|d[oó]s|dois|duas|tr[eê]s|cuatro|quatro|cinco|s[eé]is|siete|sete|ocho|oito|nueve|nove))?|cien|cem|' +
+      '(?:und|duod)[ée]cim[oa]|d[ée]cim[oa] ?\\p{L}+[oa]|\\p{L}+[ée]sim[oa](?: \\p{L}+[oa])?',
   },
   // Italian
   {
@@ -38,6 +49,9 @@ const LANGUAGES: Language[] = [
     numbers:
       'uno|due|tre|quattro|cinque|sei|sette|otto|nove|dieci|undici|dodici|(?:prim|second|terz|quart|quint|sest|settim|' +
       'ottav|non|decim|ultim|\\p{L}+esim)[oa]',
+    behind:
+      '(?:tre|quattor|quin|se)dici|dici(?:assette|otto|annove)|cento|' +
+      '(?:venti?|(?:trent|quarant|cinquant|sessant|settant|ottant|novant)a?)(?:uno|due|tr[eé]|quattro|cinque|sei|sette|otto|nove)?',
   },
   // Dutch
   {
@@ -45,35 +59,50 @@ const LANGUAGES: Language[] = [
     numbers:
       'een|één|twee|drie|vier|vijf|zes|zeven|acht|negen|tien|elf|twaalf|\\p{L}+tien|eerste|derde|achtste|' +
       '(?:twee|vier|vijf|zes|zeven|negen|tien|elf|twaalf|\\p{L}+tien)de|\\p{L}+tigste|laatste',
+    behind: '(?:\\p{L}+[eë]n)?(?:twin|der|veer|vijf|zes|zeven|tach|negen)tig|honderd',
   },
   // Swedish
   {
     names: 'kapitel|kapitlet|del|bok|akt',
     numbers:
       'ett|två|tre|fyra|fem|sex|sju|åtta|nio|tio|elva|tolv|första|andra|tredje|fjärde|femte|sjätte|sjunde|åttonde|nionde|' +
-      'tionde|elfte|tolfte|sista',
+      'tionde|elfte|tolfte|sista|\\p{L}+tonde|tjugonde|\\p{L}+tionde|' +
+      '(?:tjugo|\\p{L}+tio)(?:första|andra|tredje|fjärde|femte|sjätte|sjunde|åttonde|nionde)',
+    behind:
+      '(?:tret|fjor|fem|sex|sjut|ar|nit)ton|(?:tjugo|trettio|fyrtio|femtio|sextio|sjuttio|åttio|nittio)' +
+      '(?:ett|två|tre|fyra|fem|sex|sju|åtta|nio)?|hundra',
   },
   // Polish
   {
     names: 'rozdział|część|księga|tom|akt',
     numbers:
-      'jeden|dwa|trzy|cztery|pięć|sześć|siedem|osiem|dziewięć|dziesięć|(?:pierwsz|drug|trzec|czwart|piąt|szóst|siódm|ósm|' +
-      'dziewiąt|dziesiąt|\\p{L}+nast|ostatn)(?:y|a|i|ia)',
+      'jeden|dwa|trzy|cztery|pięć|sześć|siedem|osiem|dziewięć|dziesięć|(?:\\p{L}+dzie(?:st|siąt)[ya] )?(?:pierwsz|drug|' +
+      'trzec|czwart|piąt|szóst|siódm|ósm|dziewiąt|\\p{L}*dziesiąt|\\p{L}+nast|\\p{L}+dziest|setn|ostatn)(?:y|a|i|ia)',
+    behind:
+      '\\p{L}+naście|(?:dwadzieścia|trzydzieści|czterdzieści|\\p{L}+dziesiąt)' +
+      '(?: (?:jeden|dwa|trzy|cztery|pięć|sześć|siedem|osiem|dziewięć))?|sto',
   },
   // Russian, Ukrainian
   {
     names: 'глава|часть|книга|том|действие|письмо|розділ|частина|дія|лист',
     numbers:
-      'один|одна|два|две|дві|три|четыре|чотири|пять|шесть|шість|семь|сім|восемь|вісім|девять|десять|(?:перв|перш|втор|друг|' +
+      'один|одна|два|две|дві|три|четыре|чотири|пять|шесть|шість|семь|сім|восемь|вісім|девять|десять|' +
+      '(?:(?:двадцат[ьи]|двадцять|тридцат[ьи]|тридцять|сорок|\\p{L}+десят|девяносто|сто) )?(?:перв|перш|втор|друг|' +
       "трет|четв[её]рт|п['’ʼ]?ят|шест|шост|седьм|сьом|восьм|дев['’ʼ]?ят|десят|\\p{L}+надцят|\\p{L}+надцат|двадцат|" +
-      'двадцят|тридцат|последн|останн)(?:ый|ий|ій|ой|ая|ья|яя|ое|ье|ее|а|я|є|е)',
+      'двадцят|тридцат|тридцят|сороков|\\p{L}+десят|последн|останн)(?:ый|ий|ій|ой|ая|ья|яя|ое|ье|ее|а|я|є|е)',
+    behind:
+      '\\p{L}+надцать|\\p{L}+надцять|(?:двадцать|двадцять|тридцать|тридцять|сорок|\\p{L}+десят|девяносто|сто)' +
+      '(?: (?:один|одна|два|две|дві|три|четыре|чотири|пять|шесть|шість|семь|сім|восемь|вісім|девять))?',
   },
   // Turkish, whose ı is an i here
   {
     names: 'bölüm|kisim|kitap|cilt|perde',
     numbers:
       'bir|iki|üç|dört|beş|alti|yedi|sekiz|dokuz|on(?: \\p{L}+)?|(?:on )?(?:birinci|ikinci|üçüncü|dördüncü|beşinci|altinci|' +
-      'yedinci|sekizinci|dokuzuncu)|onuncu|son',
+      'yedinci|sekizinci|dokuzuncu)|onuncu|son|(?:yirm|otuz|kirk|ell|altmiş|yetmiş|seksen|doksan|yüz)(?:inci|uncu|üncü)|' +
+      '(?:yirmi|otuz|kirk|elli|altmiş|yetmiş|seksen|doksan|yüz) \\p{L}+[iuü]nc[iuü]',
+    behind:
+      '(?:yirmi|otuz|kirk|elli|altmiş|yetmiş|seksen|doksan|yüz)(?: (?:bir|iki|üç|dört|beş|alti|yedi|sekiz|dokuz))?',
   },
   // Indonesian
   {
@@ -81,32 +110,43 @@ const LANGUAGES: Language[] = [
     numbers:
       'satu|dua|tiga|empat|lima|enam|tujuh|delapan|sembilan|sepuluh|sebelas|\\p{L}+ belas|pertama|' +
       'ke(?:satu|dua|tiga|empat|lima|enam|tujuh|delapan|sembilan|sepuluh)|terakhir',
+    behind:
+      '(?:dua|tiga|empat|lima|enam|tujuh|delapan|sembilan) puluh(?: (?:satu|dua|tiga|empat|lima|enam|tujuh|delapan|sembilan))?',
   },
   // Hindi
   {
     names: 'अध्याय|भाग|खंड|खण्ड|परिच्छेद|अंक',
     numbers:
       'एक|दो|तीन|चार|पाँच|पांच|छह|छः|सात|आठ|नौ|दस|पहला|दूसरा|तीसरा|चौथा|छठा|प्रथम|द्वितीय|तृतीय|चतुर्थ|[\\p{L}\\p{M}]+वा[ँं]|अंतिम',
+    behind: 'ग्यारह|बारह|तेरह|चौदह|पंद्रह|पन्द्रह|सोलह|सत्रह|अठारह|[\\p{L}\\p{M}]+[ीई]स|उनचास|पचास|सौ',
   },
   // Arabic
   {
     names: 'الفصل|فصل|الباب|الجزء|القسم|الكتاب',
     numbers:
-      '(?:ال(?:أول|اول|أولى|اولى|ثاني|ثانية|ثالث|ثالثة|رابع|رابعة|خامس|سادس|سابع|ثامن|تاسع|عاشر|حادي|أخير|اخير)ة?)(?: عشرة?)?',
+      '(?:ال(?:أول|اول|أولى|اولى|ثاني|ثانية|ثالث|ثالثة|رابع|رابعة|خامس|سادس|سابع|ثامن|تاسع|عاشر|حادي|أخير|اخير)ة?)(?: عشرة?)?|' +
+      '(?:ال(?:واحد|حادي|ثاني|ثالث|رابع|خامس|سادس|سابع|ثامن|تاسع)ة? و ?)?ال(?:عشر|ثلاث|[أا]ربع|خمس|ست|سبع|ثمان|تسع)(?:ون|ين)|' +
+      'الم[ائ]ئ?ة',
+    behind: '(?:رقم )?(?:\\p{Nd}{1,4}|\\(\\p{Nd}{1,4}\\))',
   },
   // Danish, Norwegian
   {
     names: 'kapitel|kapittel|kapitlet|del|delen|bog|bok|bind|akt|brev',
     numbers:
       'en|et|ett|to|tre|fire|fem|seks|syv|sju|otte|åtte|ni|ti|elleve|tolv|første|anden|andet|andre|tredje|fjerde|femte|' +
-      'sjette|\\p{L}+ende|ellevte|tolvte|sidste|siste',
+      'sjette|\\p{L}+ende|(?:\\p{L}+og)?tredivte|(?:tjue|\\p{L}+ti)(?:første|andre|tredje|fjerde|femte|sjette)|ellevte|' +
+      'tolvte|sidste|siste',
+    behind:
+      '(?:tret|fjor|fem|seks|syt|at|nit)ten|(?:\\p{L}+og)?(?:tyve|tredive|fyrre|halvtreds|tres|halvfjerds|firs|halvfems)|' +
+      '(?:tjue|tretti|førti|femti|seksti|sytti|åtti|nitti)(?:en|ett|to|tre|fire|fem|seks|sju|syv|åtte|ni)?|hundre(?:de)?',
   },
   // Finnish
   {
     names: 'luku|osa|kirja|näytös|kirje',
     numbers:
       'yksi|kaksi|kolme|neljä|viisi|kuusi|seitsemän|kahdeksan|yhdeksän|kymmenen|\\p{L}+toista|ensimmäinen|toinen|kolmas|' +
-      'neljäs|viides|kuudes|seitsemäs|kahdeksas|yhdeksäs|kymmenes|viimeinen',
+      'neljäs|viides|kuudes|seitsemäs|kahdeksas|yhdeksäs|\\p{L}*kymmenes(?:\\p{L}+)?|viimeinen',
+    behind: '\\p{L}+kymmentä(?:yksi|kaksi|kolme|neljä|viisi|kuusi|seitsemän|kahdeksan|yhdeksän)?|sata',
   },
   // Czech, Slovak
   {
@@ -114,26 +154,36 @@ const LANGUAGES: Language[] = [
     numbers:
       'jedna|jeden|dva|dvě|dve|tři|tri|čtyři|štyri|pět|päť|šest|šesť|sedm|sedem|osm|osem|devět|deväť|deset|desať|' +
       '(?:prvn|prv|druh|třet|tret|čtvrt|štvrt|pát|piat|šest|šiest|sedm|siedm|osm|ôsm|devát|deviat|desát|desiat|' +
-      '\\p{L}+náct|\\p{L}+nást|posledn)[íiýyáaée]',
+      '\\p{L}+náct|\\p{L}+nást|\\p{L}+(?:cát|esát|dsiat|desiat)|posledn)[íiýyáaée](?: \\p{L}+[íiýyáaé])?',
+    behind:
+      '\\p{L}+náct|\\p{L}+násť|(?:\\p{L}+cet|\\p{L}+desát|\\p{L}+dsať|\\p{L}+desiat)(?: (?:jedna|jeden|dva|dvě|dve|tři|tri|čtyři|štyri|' +
+      'pět|päť|šest|šesť|sedm|sedem|osm|osem|devět|deväť))?|sto',
   },
   // Hungarian
   {
     names: 'fejezet|rész|könyv|kötet|felvonás|levél',
     numbers:
       'egy|két|kettő|három|négy|öt|hat|hét|nyolc|kilenc|tíz|első|második|harmadik|negyedik|ötödik|hatodik|hetedik|' +
-      'nyolcadik|kilencedik|tizedik|(?:tizen|huszon)\\p{L}+dik|huszadik|utolsó',
+      'nyolcadik|kilencedik|tizedik|(?:tizen|huszon|harminc|negyven|ötven|hatvan|hetven|nyolcvan|kilencven)\\p{L}*dik|' +
+      'huszadik|századik|utolsó',
+    behind:
+      'húsz|(?:tizen|huszon|harminc|negyven|ötven|hatvan|hetven|nyolcvan|kilencven)(?:egy|kettő|három|négy|öt|hat|hét|nyolc|' +
+      'kilenc)?|száz',
   },
   // Romanian
   {
     names: 'capitolul|partea|cartea|volumul|actul|scrisoarea',
     numbers:
       'unu|doi|trei|patru|cinci|șase|şase|șapte|şapte|opt|nouă|zece|unsprezece|doisprezece|întâi|întâia|întîi|prima|primul|' +
-      'al? \\p{L}+(?:lea|a)',
+      'al? \\p{L}+(?:lea|a)(?: [șş]i \\p{L}+(?:lea|a))?',
+    behind:
+      '\\p{L}+sprezece|\\p{L}+zeci(?: [șş]i (?:unu|doi|trei|patru|cinci|[șş]ase|[șş]apte|opt|nouă))?|al? \\p{L}+zeci [șş]i \\p{L}+a|o sută',
   },
   // Vietnamese
   {
     names: 'chương|phần|hồi|quyển|tập|màn',
     numbers: 'một|hai|ba|bốn|năm|sáu|bảy|bẩy|tám|chín|mười(?: \\p{L}+)?|thứ \\p{L}+(?: \\p{L}+)?|cuối',
+    behind: '(?:hai|ba|bốn|năm|sáu|bảy|bẩy|tám|chín) mươi(?: (?:mốt|hai|ba|bốn|tư|lăm|năm|sáu|bảy|tám|chín))?',
   },
   // Greek, without its accents
   {
@@ -141,6 +191,9 @@ const LANGUAGES: Language[] = [
     numbers:
       '[α-ω]|ενα|δυο|τρια|τεσσερα|πεντε|εξι|επτα|εφτα|οκτω|οχτω|εννεα|εννια|δεκα|εντεκα|δωδεκα|(?:πρωτ|δευτερ|τριτ|τεταρτ|' +
       'πεμπτ|εκτ|εβδομ|ογδο|ενατ|δεκατ|ενδεκατ|δωδεκατ|εικοστ|τελευται)(?:ος?|η|α)(?: \\p{L}+)?',
+    behind:
+      'δεκα\\p{L}+|(?:εικοσι|τριαντα|σαραντα|πενηντα|εξηντα|εβδομηντα|ογδοντα|ενενηντα)(?: (?:ενα|δυο|τρια|τεσσερα|πεντε|εξι|' +
+      'επτα|εφτα|οκτω|οχτω|εννεα|εννια))?|εκατο|(?:δεκατ|\\p{L}+οστ)(?:ος?|η|α)(?: \\p{L}+)?',
   },
   // Hebrew
   {
@@ -148,12 +201,30 @@ const LANGUAGES: Language[] = [
     numbers:
       '[א-ת]|י[א-ט]|ט[וז]|כ[א-ט]?|ה?(?:ראשון|ראשונה|שני|שנייה|שניה|(?:שליש|רביע|חמיש|ששי?|שיש|שביע|שמינ|תשיע|עשיר)ית?|' +
       'אחרון|אחרונה)|(?:אחד|אחת|שניים|שתיים|שנים|שתים|שלושה?|ארבעה?|חמישה|חמש|שישה|שש|שבעה?|שמונה|תשעה?|עשרה?)(?: עשרה?)?',
+    behind:
+      'ה?(?:עשרים|שלושים|ארבעים|חמישים|שישים|ששים|שבעים|שמונים|תשעים)(?: ו(?:אחד|אחת|שניים|שתיים|שנים|שתים|שלושה?|ארבעה?|' +
+      'חמישה|חמש|שישה|ששה|שש|שבעה?|שמונה|תשעה?))?|ה?מאה',
   },
+  // Hebrew numerals of chapters alone: "ספר לה" is "tell her".
+  { names: 'פרק', numbers: '[ל-צ][א-ט]?' },
   // Persian
   {
     names: 'فصل|بخش|کتاب|باب|جلد|پرده|نامه',
     numbers:
       'یک|دو|سه|چهار|پنج|شش|هفت|هشت|نه|ده|اول|یکم|نخست|دوم|سوم|چهارم|پنجم|ششم|هفتم|هشتم|نهم|دهم|\\p{L}+دهم|بیستم|آخر',
+    behind:
+      '(?:یاز|دواز|سیز|چهار|پانز|شانز|هف|هج|هیج|نوز)ده|سی[ \\u200c]?ام|(?:چهل|پنجاه|شصت|هفتاد|هشتاد|نود|صد)م|' +
+      '(?:بیست|سی|چهل|پنجاه|شصت|هفتاد|هشتاد|نود|صد)(?:[ \\u200c]?و[ \\u200c]?(?:یکم?|دوم?|سوم|سه|چهارم?|پنجم?|ششم?|هفتم?|' +
+      'هشتم?|نهم?))?|(?:شماره )?(?:\\p{Nd}{1,4}|\\(\\p{Nd}{1,4}\\))',
+  },
+  // Urdu
+  {
+    names: 'باب|فصل|حصہ|قسط|جلد',
+    numbers:
+      'پہل[اےی]|دوسر[اےی]|تیسر[اےی]|چوتھ[اےی]|چھٹ[اےی]|\\p{L}+(?:واں|ویں)|آخری|اول|دوم|سوم|چہارم|پنجم|ششم|ہفتم|ہشتم|نہم|دہم',
+    behind:
+      'ایک|دو|تین|چار|پانچ|چھ|سات|آٹھ|نو|دس|گیارہ|بارہ|تیرہ|چودہ|پندرہ|سولہ|سترہ|اٹھارہ|\\p{L}+یس|انچاس|پچاس|سو|' +
+      '(?:نمبر )?(?:\\p{Nd}{1,4}|\\(\\p{Nd}{1,4}\\))',
   },
 ]
 
@@ -177,12 +248,13 @@ for (const language of LANGUAGES)
 /** Chapitre Ier; פרק י״ב; Κεφάλαιο ΙΒ΄. */
 const NUMERAL =
   /^(?:\p{Nd}{1,4}|[ivxlcdm]{1,8}|[1i](?:er|re|ère)|[א-ת]['׳’]|[א-ת]{1,2}["״”][א-ת]|[α-ω]{1,3}['’´΄\u02b9\u0374])$/u
-const counts = new Map<Language, RegExp>()
+const counts = new Map<string, RegExp>()
 
-/** Whether some words are a number in a language. Its pattern is made when a book first needs it: that takes long. */
-function isCount(words: string, language: Language) {
-  const pattern = counts.get(language) ?? new RegExp(`^(?:${language.numbers})$`, 'u')
-  counts.set(language, pattern)
+/** Whether some words are one of a language's numbers. Their pattern is made when a book first needs it: that takes long. */
+function isCount(words: string, numbers = '') {
+  if (!numbers) return false
+  const pattern = counts.get(numbers) ?? new RegExp(`^(?:${numbers})$`, 'u')
+  counts.set(numbers, pattern)
   return pattern.test(words)
 }
 
@@ -277,8 +349,8 @@ function isNumberedName(line: string, words: readonly string[]) {
   if (NUMERAL.test(withoutMark(number))) return isName(line.split(/\s+/).slice(2).join(' '))
   for (let count = 1; count <= MOST_NUMBER_WORDS && count < words.length; count++) {
     const said = withoutMark(words.slice(1, count + 1).join(' '))
-    if (languages.some(language => isCount(said, language)) && isSetOff(words[count], words[count + 1] ?? ''))
-      return true
+    const isNumber = languages.some(({ numbers, behind }) => isCount(said, numbers) || isCount(said, behind))
+    if (isNumber && isSetOff(words[count], words[count + 1] ?? '')) return true
   }
   return false
 }
@@ -308,7 +380,7 @@ function isPlaced(words: readonly string[]) {
   if (NO_PLACES.has(number)) return false
   return (
     /^(?:\p{Nd}{1,4}|[ivxlcdm]{1,8})\.$/u.test(number) ||
-    LANGUAGES_OF.get(withoutMark(words[at]))!.some(language => isCount(number, language))
+    LANGUAGES_OF.get(withoutMark(words[at]))!.some(({ numbers }) => isCount(number, numbers))
   )
 }
 

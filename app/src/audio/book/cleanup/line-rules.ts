@@ -32,19 +32,28 @@ function countedVerses(lines: readonly string[]) {
   return new Set(isCount ? found.map(({ n }) => n) : [])
 }
 
+const isPageNumber = (line: string) => PAGE_NUMBER.some(form => form.test(line))
+const YEAR = /^\s*(?:1\d|20)\d\d\s*$/
+
+/** One year alone, in a text without any page's number, heads a poem or a part of a chapter. */
+function isOnlyYear(text: string) {
+  const numbers = text.split('\n').filter(isPageNumber)
+  return numbers.length === 1 && YEAR.test(numbers[0])
+}
+
 /** Lines that hold nothing but a page's number. */
 export function pageLines(text: string): Cleaned {
   const removed: string[] = []
   const kept = text.split('\n').filter(line => {
-    const isNumber = PAGE_NUMBER.some(form => form.test(line))
+    const isNumber = isPageNumber(line)
     if (isNumber) removed.push(line.trim())
     return !isNumber
   })
   return { text: kept.join('\n'), count: removed.length, samples: removed.slice(0, 5) }
 }
 
-export function pageNumbers(text: string): Cleaned {
-  const pages = pageLines(text)
+export function pageNumbers(text: string, keepsYear = true): Cleaned {
+  const pages = keepsYear && isOnlyYear(text) ? { text, count: 0 } : pageLines(text)
   const lines = pages.text.split('\n')
   const counted = countedVerses(lines)
   if (!counted.size) return pages

@@ -5,39 +5,50 @@ import { withoutOpenedMarks, withoutStarredNotes } from './starred-notes.ts'
 /** Line breaks of every kind as line feeds. */
 export const plainBreaks = (text: string) => text.replace(/\r\n?/g, '\n')
 
+const JOINING =
+  'Arab Syrc Deva Beng Guru Gujr Orya Taml Telu Knda Mlym Sinh Khmr Mymr'
+    .split(' ')
+    .map(script => String.raw`\p{scx=${script}}`)
+    .join('') + String.raw`\p{Extended_Pictographic}\ufe0f\u{1f3fb}-\u{1f3ff}`
+/** Persian parts its letters with one, and others join those of Hindi and the pictures of an emoji. */
+const ZERO_WIDTH = new RegExp(
+  String.raw`[\u200b\ufeff\u00ad]|[\u200c\u200d](?:(?<![${JOINING}].)|(?![${JOINING}]))`,
+  'gu',
+)
+
 /** Zero-width characters, odd spaces and long gaps; spaces are put right without being counted. */
-export function oddSpaces(text: string): Cleaned {
+export function oddSpaces(text: string, zeroWidth = ZERO_WIDTH): Cleaned {
   let count = 0
   const counted = (by: string) => () => {
     count++
     return by
   }
   const clean = plainBreaks(text)
-    .replace(/\u200b|\u200c|\u200d|\ufeff|\u00ad/g, counted(''))
+    .replace(zeroWidth, counted(''))
     .replace(/[\u00a0\u2007\u202f\t ]+/g, ' ')
     .replace(/ \n/g, '\n')
     .replace(/\n{4,}/g, counted('\n\n\n'))
   return { text: clean, count }
 }
 
-const FOOTNOTE = /(?<=([\p{L}.,;:!?’”)"]))(?:\[\d{1,3}\]|[¹²³⁴⁵⁶⁷⁸⁹⁰])+/gu
+const FOOTNOTE = /(?<=([\p{L}\p{M}.,;:!?…’”“)"»،؛؟]))(?:\[\p{Nd}{1,3}\]|[¹²³⁴⁵⁶⁷⁸⁹⁰])+/gu
 
 const RAISED = /(?:(?<![\p{L}'’])(?:[kcdm]?m|ft|yd|mi|mc|[b-z])|\d\s?in)$/u
 
 /** Whether a raised 2 or 3 after this text squares or cubes a unit or a letter (20 m², x³), and marks no note. */
 export const takesPower = (before: string) => RAISED.test(before.slice(-4))
 
-const NOTE_START = /^\s*(\[\d{1,3}\]|[¹²³⁴⁵⁶⁷⁸⁹⁰]+)\s*(?=\S)/
+const NOTE_START = /^\s*(\[\p{Nd}{1,3}\]|[¹²³⁴⁵⁶⁷⁸⁹⁰]+)\s*(?=\S)/u
 const OPENED_NOTE = /^\s*\[\s*footnote\b/i
 
 /** Takes the notes' numbers out of their sentences; `found` are those taken. */
-export function noteMarks(text: string) {
+export function noteMarks(text: string, form = FOOTNOTE) {
   const samples: string[] = []
   const found = new Set<string>()
   let count = 0
-  const clean = text.replace(FOOTNOTE, (marks, before: string, at: number) => {
+  const clean = text.replace(form, (marks, before: string, at: number) => {
     if (/^[²³]$/.test(marks) && takesPower(text.slice(Math.max(0, at - 4), at))) return marks
-    for (const mark of marks.match(/\[\d+\]|[^[\]\d]+/g) ?? []) {
+    for (const mark of marks.match(/\[\p{Nd}+\]|[^[\]\p{Nd}]+/gu) ?? []) {
       found.add(mark)
       if (count++ < 5) samples.push(before + mark)
     }
@@ -49,9 +60,9 @@ export function noteMarks(text: string) {
 const HAS_STARRED = /^[ \t]*(?:[*†‡§]|\[[A-Za-z*†‡]\])/m
 
 /** The marks, and the notes that they lead to: those would else be read as story. */
-export function footnotes(text: string): Cleaned {
+export function footnotes(text: string, form = FOOTNOTE): Cleaned {
   const opened = withoutOpenedMarks(text)
-  const numbered = numberedNotes(opened.text)
+  const numbered = numberedNotes(opened.text, form)
   numbered.count += opened.count
   if (!HAS_STARRED.test(numbered.text)) return numbered
   const { kept, notes } = withoutStarredNotes(numbered.text.split(/\n[ \t]*\n/))
@@ -63,8 +74,8 @@ export function footnotes(text: string): Cleaned {
   }
 }
 
-function numberedNotes(text: string): Cleaned {
-  const { found, ...unmarked } = noteMarks(text)
+function numberedNotes(text: string, form: RegExp): Cleaned {
+  const { found, ...unmarked } = noteMarks(text, form)
   if (!found.size && !/\[\s*footnote\b/i.test(text)) return unmarked
   const notes: string[] = []
   const kept = unmarked.text.split(/(\n[ \t]*\n\s*)/).filter((paragraph, n) => {

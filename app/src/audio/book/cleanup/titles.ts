@@ -49,14 +49,17 @@ export function tidyTitle(title: string) {
     .replace(/(?<!\s)\s*-{2,3}\s*/, ': ')
   if (NUMBERED_WITH_STOP.test(tidy) || /^[a-z]{3,20}\.$/i.test(tidy)) tidy = tidy.slice(0, -1)
   if (isShouted(tidy) && /\p{Script=Latin}{3}/u.test(tidy)) tidy = titleCase(tidy)
-  return tidy
-    .replace(/^(CHAPTER|BOOK|PART|VOLUME|LETTER|ACT|CANTO)\b(?: ([A-Z-]+)\b)?/, (whole, word: string, number = '') =>
-      NUMBER_WORDS.test(number) ? titleCase(whole) : titleCase(word) + whole.slice(word.length),
-    )
-    .replace(/(?<=: )[a-z]/g, upper)
-    .replace(ROMAN_NUMBERED, (whole, head: string, numeral: string) =>
-      VALID_ROMAN.test(upper(numeral)) ? head + upper(numeral) : whole,
-    )
+  return (
+    tidy
+      .replace(/^(CHAPTER|BOOK|PART|VOLUME|LETTER|ACT|CANTO)\b(?: ([A-Z-]+)\b)?/, (whole, word: string, number = '') =>
+        NUMBER_WORDS.test(number) ? titleCase(whole) : titleCase(word) + whole.slice(word.length),
+      )
+      // In French a blank stands before the colon, and a small letter after it.
+      .replace(/(?<=\S: )[a-z]/g, upper)
+      .replace(ROMAN_NUMBERED, (whole, head: string, numeral: string) =>
+        VALID_ROMAN.test(upper(numeral)) ? head + upper(numeral) : whole,
+      )
+  )
 }
 
 const HEADWORD = /^[\s#*_]*(?:chapter|chap|ch|episode|ep|part|book|prologue|epilogue|interlude)\b/i

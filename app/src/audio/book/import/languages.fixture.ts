@@ -119,8 +119,7 @@ export const LANGUAGES: Record<string, Language> = {
     ],
     space: ' ',
     contents: 'תוכן העניינים',
-    // Hebrew letters alone don’t tell the language.
-    opening: 'Opening',
+    opening: 'פתיחה',
   },
 }
 

@@ -69,7 +69,7 @@ function wordFile() {
 
 const rtf = () => {
   const prose = '\\par It rained.'.repeat(6)
-  return `{\\rtf1\\ansi Chapter 1\\par She read the {\\i Gazette} and \\b left\\b0 .{\\super \\chftn}{\\footnote \\pard {\\super \\chftn} The ferry ran until 1931.}${prose}\\par\\par Next day.\\par Chapter 2\\par On.}`
+  return `{\\rtf1\\ansi {\\b Chapter 1}\\par She read the {\\i Gazette} and \\b left\\b0 .{\\super \\chftn}{\\footnote \\pard {\\super \\chftn} The ferry ran until 1931.}${prose}\\par\\par Next day.\\par {\\b Chapter 2}\\par On.}`
 }
 
 const page = (note: string, blank = '<p>&#160;</p>') =>

@@ -28,3 +28,18 @@ test('a manuscript’s desk is told what the files won’t hold, but not of name
   // A short foreword is a chapter.
   expect(await read(prose.slice(0, 5).join(''))).toEqual([])
 })
+
+test('a FictionBook’s own name, its poems and the names of its parts leave its chapters as they are', async () => {
+  const story = `<p>${'Снег лежал на мосту, и никто не знал, чья это кровь. '.repeat(40)}</p>`
+  const poem = '<poem><title><p>Колыбельная</p></title><stanza><v>Спит река.</v></stanza></poem>'
+  const chapter = (n: number, more = '') =>
+    `<section><title><p>Глава ${n}</p></title>${story}${more}${more && story}</section>`
+  const body =
+    '<title><p>Наталья Щербакова</p><p>Соль</p></title><epigraph><p>Маме.</p></epigraph>' +
+    `${chapter(1)}${chapter(2, poem)}` +
+    `<section><title><p>Часть вторая</p><p>Река</p></title>${chapter(3)}</section>`
+  const { chapters, leftOut } = await readBook(bytes(`<FictionBook><body>${body}</body></FictionBook>`), 'book.fb2')
+  expect(chapters.map(({ title }) => title)).toEqual(['Глава 1', 'Глава 2', 'Часть вторая. Река — Глава 3'])
+  expect(chapters[1].text).toContain('Колыбельная\n\nСпит река.')
+  expect(leftOut?.map(({ text }) => text)).toEqual(['Маме.', 'Наталья Щербакова Соль'])
+})

@@ -1,3 +1,4 @@
+import { isGreaterPart } from '../cleanup/headings.ts'
 import { type Part, TITLE_PAGE } from '../cleanup/index.ts'
 import { keyOf } from '../cleanup/titles.ts'
 import { openTags, parsePage, selectAll, selectFirst } from './dom.ts'
@@ -40,12 +41,38 @@ const bodyFrom = (xml: string, from: number) => {
   return openTags(xml.slice(start, end < 0 ? undefined : end))
 }
 
+/** "Часть первая" over "Берег": run together, nothing would tell that a part begins. */
+const partNamed = (title: string) =>
+  title.replace(/<p>([^<>]+)<\/p>\s*<p>/, (lines, first: string) =>
+    isGreaterPart(first.trim()) ? `<p>${first.trim().replace(/[.:]$/, '')}. ` : lines,
+  )
+
+/** A poem's name opens no chapter. */
+function withPoemsInside(body: string) {
+  const [before, ...poems] = body.split(/(?=<poem[\s>])/)
+  const named = poems.map(poem => {
+    const end = poem.indexOf('</poem>')
+    return end < 0 ? poem : poem.slice(0, end).replace(/<(\/?)title>/g, '<$1div>') + poem.slice(end)
+  })
+  return before + named.join('')
+}
+
 const asHtml = (body: string) =>
-  body
+  withPoemsInside(body)
+    .replace(/<title>(?:(?!<title>).)*?<\/title>/gs, partNamed)
     .replace(/<(\/?)section/g, '<$1div')
     .replace(/<(\/?)title>/g, '<$1h2>')
     // Lines of verse and the like are paragraphs: as unknown elements their words would run together.
     .replace(/<(\/?)(?:v|subtitle|text-author)(?=[\s>])/g, '<$1p')
+
+/** The book's own name behind its dedication and motto: with their few words under it, it would name the first chapter. */
+function withNameLast(body: string) {
+  const section = body.search(/<section[\s>]/)
+  const name = body.indexOf('<title>')
+  const end = body.indexOf('</title>', name) + '</title>'.length
+  if (name < 0 || end > section || end <= name) return body
+  return body.slice(0, name) + body.slice(end, section) + body.slice(name, end) + body.slice(section)
+}
 
 /** The notes in a FictionBook's second body, each behind the number that its mark in the text has. */
 function notesOf(xml: string, dress: Dress) {
@@ -65,7 +92,7 @@ function notesOf(xml: string, dress: Dress) {
 /** A FictionBook: its first body. Its notes stand in another, and are an author's matter. */
 export function readFictionBook(xml: string, options: ImportOptions) {
   const dress = options.marks ? NO_DRESS : undefined
-  const body = bodyFrom(xml, xml.search(/<body[\s>]/))
+  const body = withNameLast(bodyFrom(xml, xml.search(/<body[\s>]/)))
   const html = asHtml(dress ? body.replace(/<empty-line(?=[\s>])[^<>]*>/g, '<p></p>') : body)
   const notes = dress ? notesOf(xml, dress) : ''
   const parts = partsFromMarked(withBreaks(htmlToText(html, dress)), options)

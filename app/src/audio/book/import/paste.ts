@@ -1,4 +1,5 @@
 import { PersonError } from '../../../common/errors.ts'
+import { withLineFeeds } from '../../../common/text.ts'
 import { isNamedPart } from '../cleanup/heading-words.ts'
 import { splitParts, stripGutenberg, stripIllustrations } from '../cleanup/index.ts'
 import { sortedParts } from './left-out.ts'
@@ -18,7 +19,7 @@ export function pasteTitle(text: string) {
 
 /** Pasted text as an import result; `title` is what the person typed, possibly empty. */
 export function fromPaste(text: string, title = ''): ImportResult {
-  const story = stripGutenberg(text.replace(/\r\n?/g, '\n'))
+  const story = stripGutenberg(withLineFeeds(text))
   const { text: plain, removed, samples } = stripIllustrations(story.text)
   const name = title.trim() || pasteTitle(plain)
   const { chapters, leftOut } = sortedParts(splitParts(withGaps(plain)), name)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import * as books from '../../../../test/books/index.ts'
+import { decodeBytes } from '../../../common/decode.ts'
 import { PersonError } from '../../../common/errors.ts'
 import { cleanText } from '../cleanup/index.ts'
 import { readBook } from './read-file.ts'
@@ -93,6 +94,35 @@ test.each([
 ])('%s that begins %j is read as it was written', async (name, start, label) => {
   const page = label === 'utf-8' ? bytes(start + rain) : encoded(start + rain, label)
   expect((await readBook(page, name)).chapters[0].text).toBe('Шёл дождь.')
+})
+
+test.each([
+  ['windows-1251', 'За воротами снег стих, и никто не знал, чья это кровь.'],
+  ['koi8-r', 'За воротами снег стих, и никто не знал, чья это кровь.'],
+  ['ibm866', 'За воротами снег стих, и никто не знал, чья это кровь.'],
+  ['windows-1253', 'Το χιόνι σταμάτησε και κανείς δεν ήξερε ποιανού ήταν το αίμα.'],
+  ['windows-1255', 'השלג פסק, ואיש לא ידע של מי הדם.'],
+  ['windows-1256', 'توقف الثلج ولم يعرف أحد لمن كان الدم.'],
+  ['windows-1250', 'Łódź odpłynęła o świcie, a Źrebięcki liczył krople. Żądło tkwiło głębiej.'],
+  ['iso-8859-2', 'Łódź odpłynęła o świcie, a Źrebięcki liczył krople. Żądło tkwiło głębiej.'],
+  ['windows-1250', 'Při řece úpěl žluťoučký kůň, sněžilo a nikdo nevěděl, čí je krev na břehu.'],
+  ['windows-1254', 'Kar durmuştu ve kanın kime ait olduğunu kimse bilmiyordu. Işıklar yanıyor, kız şarkı söylüyordu.'],
+  ['windows-1252', 'Le garçon était là où l’été s’achève, près du hêtre. Où ça ? À Noël, bien sûr.'],
+  ['windows-1252', 'Snjórinn hætti og enginn vissi hver ætti blóðið. Það var þá, sagði hún, og hló ýmist eða þagði.'],
+  ['windows-1252', 'O menino não sabia de quem eram as mãos; os corações põem-se à mesa.'],
+])('plain text in %s has its letters: %s', async (label, text) => {
+  const signs = decodeBytes(
+    Uint8Array.from({ length: 256 }, (_, code) => code),
+    label,
+  )
+  const old = Uint8Array.from(text, sign => signs.indexOf(sign))
+  expect((await readBook(old, 'book.txt')).chapters[0].text).toBe(text)
+})
+
+test('letters that a Mac took apart are whole again, and a stress stays where it is', async () => {
+  const text = 'Źrebięcki i Ёлкин: 한글, が. Ста́рый за́мок.'
+  const book = await readBook(bytes(text.normalize('NFD')), `${'Żądło'.normalize('NFD')}.txt`)
+  expect([book.title, book.chapters[0].text]).toEqual(['Żądło', text])
 })
 
 test('names chapters that have no title', async () => {

@@ -1,5 +1,13 @@
 import { PersonError } from '../../../common/errors.ts'
-import { type Part, splitParts, stripGutenberg, stripIllustrations, withoutLicence } from '../cleanup/index.ts'
+import { withLineFeeds } from '../../../common/text.ts'
+import {
+  type ChapterText,
+  type Part,
+  splitParts,
+  stripGutenberg,
+  stripIllustrations,
+  withoutLicence,
+} from '../cleanup/index.ts'
 import { allAuthors } from './co-authors.ts'
 import { limitTags, MOST_TAGS, noText } from './failures.ts'
 import { baseTitle, type Ending, endingOf } from './kinds.ts'
@@ -8,7 +16,7 @@ import { realAuthor, realTitle, textMeta } from './names.ts'
 import { type NotKept, notKeptWarnings } from './not-kept.ts'
 import type { ImportOptions, ImportResult } from './result.ts'
 import { withGaps } from './set-in.ts'
-import { decodeMarkup, decodeText, withoutMarks } from './text.ts'
+import { composed, decodeMarkup, decodeText, withoutMarks } from './text.ts'
 import { titlePageNames } from './title-page.ts'
 
 /** What a reader finds; an empty title leaves the file's name. */
@@ -40,7 +48,7 @@ function markupOf(bytes: Uint8Array) {
 
 /** A book typed as plain text, wherever it comes from. */
 export function readPlainText(text: string): Found {
-  const story = stripGutenberg(text.replace(/\r\n?/g, '\n'))
+  const story = stripGutenberg(withLineFeeds(text))
   const { text: plain, removed, samples } = stripIllustrations(story.text)
   return {
     ...textMeta(text),
@@ -78,7 +86,9 @@ const rtf: Reader = async (bytes, options) => {
   // Pictures may stand in it as plain bytes.
   const isRtf = Buffer.from(bytes.subarray(0, 5)).equals(Buffer.from('{\\rtf'))
   const { text, notes, hasHeadings } = readRtf(isRtf ? decodeText(bytes) : fileText(bytes), options.marks)
-  const parts = hasHeadings ? (await import('./textform.ts')).partsFromMarked(text, options) : splitParts(text)
+  // With its marks, a heading typed in bold stands between stars.
+  const isMarked = hasHeadings || options.marks
+  const parts = isMarked ? (await import('./textform.ts')).partsFromMarked(text, options) : splitParts(text)
   return { parts: [...parts, ...(notes ? [{ title: 'Notes', text: notes }] : [])] }
 }
 
@@ -104,6 +114,19 @@ const READERS: Record<Ending, Reader> = {
   '.fb2': fictionBook,
 }
 
+function withWholeLetters(book: ImportResult): ImportResult {
+  const whole = <Text extends ChapterText>(part: Text) => ({
+    ...part,
+    title: composed(part.title),
+    text: composed(part.text),
+  })
+  const { title, author, chapters, leftOut = [] } = book
+  return {
+    ...{ ...book, title: composed(title), author: composed(author) },
+    ...{ chapters: chapters.map(whole), leftOut: leftOut.map(whole) },
+  }
+}
+
 /** A book file's contents as an import result; `name` is the file's name with its ending. */
 export async function readBook(bytes: Uint8Array, name: string, options: ImportOptions = {}): Promise<ImportResult> {
   const found = await READERS[endingOf(name)](bytes, options)
@@ -123,7 +146,7 @@ export async function readBook(bytes: Uint8Array, name: string, options: ImportO
     pictures: found.pictures ?? 0,
     pictureSamples: found.pictureSamples ?? [],
   }
-  if (!options.keepShort) return book
+  if (!options.keepShort) return withWholeLetters(book)
   const notKept = found.notKept ? notKeptWarnings(found.notKept) : []
   return { ...book, warnings: [...book.warnings, ...leftOutWarning(book), ...notKept] }
 }

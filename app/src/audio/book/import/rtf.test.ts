@@ -8,6 +8,12 @@ test.each([
   ['no fallback', '{\\rtf1\\uc0 don\\u8217 t}', 'don’t'],
   ['a sign beyond the basic plane', '{\\rtf1 \\u-10179?\\u-8704?}', '😀'],
   ['Cyrillic', "{\\rtf1\\ansi\\ansicpg1251 \\'cf}", 'П'],
+  [
+    'a font with letters of its own',
+    '{\\rtf1\\ansi\\ansicpg1252\\deff1{\\fonttbl{\\f0\\fcharset0 Arial;}{\\f1\\froman\\fcharset238{\\*\\panose 02}Times CE;}{\\f12\\fcharset204 T;}}' +
+      "\\f0\\'bf{\\f1\\'af\\'b9d\\'b3o }\\'bf\\f12\\'cf\\plain\\'b9}",
+    '¿Żądło ¿Пą',
+  ],
   ['two bytes a sign', "{\\rtf1\\ansi\\ansicpg932 \\'93\r\n\\'fa}", '日'],
   ['an unknown code page', "{\\rtf1\\ansi\\ansicpg437 \\'93}", '“'],
   ['an old Mac', "{\\rtf1\\mac \\'d2}", '“'],

@@ -61,6 +61,39 @@ function encodingOf(rtf: string) {
   return CODE_PAGES.get(Number(page)) ?? `windows-${Number(page)}`
 }
 
+/** By a font's character set. Others are the file's own, whatever the font says: many are only called Western. */
+const CHARSETS = new Map([
+  [77, 'macintosh'],
+  [128, 'shift_jis'],
+  [129, 'euc-kr'],
+  [134, 'gbk'],
+  [136, 'big5'],
+  [161, 'windows-1253'],
+  [162, 'windows-1254'],
+  [163, 'windows-1258'],
+  [177, 'windows-1255'],
+  [178, 'windows-1256'],
+  [186, 'windows-1257'],
+  [204, 'windows-1251'],
+  [222, 'windows-874'],
+  [238, 'windows-1250'],
+])
+const MOST_FONTS = 400_000
+
+/** The encoding of each font with one of its own, as in a Polish book that was typed on an English computer. */
+function fontEncodings(rtf: string) {
+  const start = rtf.indexOf('{\\fonttbl')
+  const [fonts] =
+    start < 0 ? [''] : rtf.slice(start, start + MOST_FONTS).split(/\\(?:colortbl|stylesheet|pard)(?![a-z])/, 1)
+  const found = fonts.matchAll(/\\f(\d{1,5})(?!\d)([^{};]{0,200}?)\\fcharset(\d{1,3})(?!\d)/g)
+  return new Map(
+    [...found].flatMap(([, number, , charset]) => {
+      const encoding = CHARSETS.get(Number(charset))
+      return encoding ? [[Number(number), encoding] as const] : []
+    }),
+  )
+}
+
 function decode(bytes: number[], encoding: string) {
   try {
     return decodeBytes(Uint8Array.from(bytes), encoding)
@@ -103,6 +136,8 @@ interface Group {
   heading: boolean
   italic: boolean
   bold: boolean
+  /** The number of its font. */
+  font: number
   /** The number of the note that it belongs to, from 1; 0 in the text. */
   note: number
   /** How many characters after a Unicode escape only serve readers that don't know it. */
@@ -111,7 +146,7 @@ interface Group {
 
 const TOKEN = /[{}]|\\'[\da-f]{2}|\\'|\\([a-z]{1,32})(-?\d{1,10})? ?|\\(\r\n|[^a-z])|[\r\n]+|[^{}\\\r\n]+/giy
 
-const OPEN: Group = { skip: false, heading: false, uc: 1, italic: false, bold: false, note: 0 }
+const OPEN: Group = { skip: false, heading: false, uc: 1, italic: false, bold: false, note: 0, font: 0 }
 
 /** Lines without the tabs and spaces round them, and one blank line between paragraphs. */
 const tidied = (text: string) =>
@@ -139,12 +174,15 @@ const signed = (text: string) =>
  */
 export function readRtf(rtf: string, marks = false) {
   const encoding = encodingOf(rtf)
+  const fonts = fontEncodings(rtf)
+  const font = Number(/\\deff(\d{1,5})/.exec(rtf.slice(0, 400))?.[1] ?? 0)
   const styles = headingStyles(rtf)
   let hasHeadings = false
   /** The text, and behind it each note. */
   const texts: string[][] = [[]]
   const stack: Group[] = []
-  let group = { ...OPEN }
+  const open = { ...OPEN, font }
+  let group = { ...open }
   let pending: number[] = []
   let due = 0
   const put = (text: string) => {
@@ -158,7 +196,7 @@ export function readRtf(rtf: string, marks = false) {
     texts[note].push(dressed || text)
   }
   const flush = () => {
-    if (pending.length) put(decode(pending, encoding))
+    if (pending.length) put(decode(pending, fonts.get(group.font) ?? encoding))
     pending = []
   }
   const write = (text: string) => {
@@ -189,8 +227,12 @@ export function readRtf(rtf: string, marks = false) {
     } else if (word === 's' || word === 'outlinelevel') {
       group.heading ||= parameter !== null && (word === 's' ? styles.has(parameter) : parameter <= HIGHEST)
     } else if (RTF_CHAR.has(word)) write(RTF_CHAR.get(word)!)
-    else if (DRESS.has(word)) {
+    else if (word === 'f') {
       flush()
+      group.font = parameter ?? font
+    } else if (DRESS.has(word)) {
+      flush()
+      if (word === 'plain') group.font = font
       if (word !== 'b') group.italic = word === 'i' && parameter !== 0
       if (word !== 'i') group.bold = word === 'b' && parameter !== 0
     }
@@ -205,7 +247,7 @@ export function readRtf(rtf: string, marks = false) {
       if (token === '{') {
         stack.push(group)
         group = { ...group }
-      } else group = stack.pop() ?? { ...OPEN }
+      } else group = stack.pop() ?? { ...open }
     } else if (word !== undefined) {
       const value = parameter === undefined ? null : Number(parameter)
       if (word === 'bin' && value !== null && value > 0) TOKEN.lastIndex += value

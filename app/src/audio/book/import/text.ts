@@ -16,6 +16,13 @@ export const unescapeXml = (text: string) =>
     return code >= 1 && code <= 0x10ffff ? String.fromCodePoint(code) : whole
   })
 
+/**
+ * A text with its letters as they are typed: files from a Mac may hold ź as z and an accent, and no name that the person
+ * types would be found in it. Marks that are no part of a letter stay, as the stress in за́мок.
+ */
+export const composed = (text: string) =>
+  text.replace(/\p{L}[\u0300-\u036f\u3099\u309a]+|[\u1100-\u11ff]{2,}/gu, letters => letters.normalize('NFC'))
+
 /** Whether a text has so many words; a long one is not read to its end. */
 export const hasWords = (text: string, least: number) =>
   countWords(text.slice(0, 20 * least)) >= least || countWords(text) >= least
@@ -46,8 +53,7 @@ const EASTERN = [
 ] as const
 const LOOKED_AT = 40_000
 
-function easternLabel(bytes: Uint8Array) {
-  const sample = bytes.subarray(0, LOOKED_AT)
+function easternLabel(sample: Uint8Array) {
   // In other scripts of that time most letters were plain, or took one byte each.
   if (sample.reduce((count, byte) => count + (byte >> 7), 0) < sample.length / 4) return undefined
   return EASTERN.find(([label, common, share]) => {
@@ -57,9 +63,61 @@ function easternLabel(bytes: Uint8Array) {
   })?.[0]
 }
 
+/** Alphabets that took one byte a letter, all beyond the plain ones, and the letters that their texts mostly consist of. */
+const ALPHABETS = [
+  [['windows-1251', 'koi8-u', 'ibm866', 'iso-8859-5'], /[оеаинтсрвлкі]/g],
+  [['windows-1253'], /[αοιετνσηυρς]/g],
+  [['windows-1255'], /[יוהלאמתרבש]/g],
+  [['windows-1256'], /[اليمنوربتهد]/g],
+] as const
+/** In Latin letters no text has so many with marks. */
+const MARKED = 0.3
+const MOST = 0.5
+const LEAST_LETTERS = 20
+
+function alphabetLabel(sample: Uint8Array) {
+  const high = sample.reduce((count, byte) => count + (byte >> 7), 0)
+  const plain = sample.reduce((count, byte) => count + Number((byte | 32) >= 97 && (byte | 32) <= 122), 0)
+  if (high < LEAST_LETTERS || high < (high + plain) * MARKED) return undefined
+  for (const [labels, common] of ALPHABETS)
+    for (const label of labels) if ((decodeBytes(sample, label).match(common)?.length ?? 0) > high * MOST) return label
+  return undefined
+}
+
+/** How Windows-1252 reads letters that it lacks: none of its own languages has the first two without the third. */
+const MISREAD = [
+  // Polish, Slovak
+  [/(?<=\p{L})[¹³¿±¾µ](?=\p{L})/gu, /(?<=\p{L})[¹³¿±¾µ](?=\p{L})/gu],
+  // Czech, Romanian
+  [/ø/g, /ì/g],
+  [/ã/g, /þ/g],
+  // Hungarian; Portuguese and Estonian have others besides.
+  [/õ/g, /[áéóú]/g, /[ãçä]/],
+  // Turkish; Icelandic has æ.
+  [/ý/g, /þ/g, /æ/, 'windows-1254'],
+] as const
+const LEAST_MISREAD = 0.03
+
+function neighbourLabel(sample: Uint8Array) {
+  const western = decodeBytes(sample, 'windows-1252')
+  const least = Math.max(1, (western.match(/[^\0-\x7f]/g)?.length ?? 0) * LEAST_MISREAD)
+  const isOften = (letter: RegExp) => (western.match(letter)?.length ?? 0) > least
+  const found = MISREAD.find(([one, two, no]) => isOften(one) && isOften(two) && !no?.test(western))
+  if (!found) return undefined
+  // Only Windows has letters and quotation marks there.
+  const isWindows = sample.some(byte => byte >> 5 === 4)
+  return found[3] ?? (isWindows ? 'windows-1250' : 'iso-8859-2')
+}
+
+/** The encoding of text from before UTF-8, where its letters tell it. */
+function oldLabel(bytes: Uint8Array) {
+  const sample = bytes.subarray(0, LOOKED_AT)
+  return alphabetLabel(sample) ?? easternLabel(sample) ?? neighbourLabel(sample) ?? 'windows-1252'
+}
+
 /**
  * A file's bytes as text: by its byte-order mark, else UTF-8 when (nearly) all of it is, else as old programs wrote it:
- * in one of East Asia's encodings where its letters tell, or in Windows-1252.
+ * in the encoding that its letters tell, or in Windows-1252.
  */
 export function decodeText(bytes: Uint8Array) {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return decodeBytes(bytes, 'utf-16le')
@@ -68,9 +126,7 @@ export function decodeText(bytes: Uint8Array) {
   if (isUtf8(bytes) || (bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf)) return text
   // One or two damaged bytes in a long text don't make it another encoding.
   const damaged = text.match(/\ufffd/g)?.length ?? 0
-  return damaged <= 3 && damaged < text.length / 20_000
-    ? text
-    : decodeBytes(bytes, easternLabel(bytes) ?? 'windows-1252')
+  return damaged <= 3 && damaged < text.length / 20_000 ? text : decodeBytes(bytes, oldLabel(bytes))
 }
 
 const DECLARED = /^\s*<\?xml[^<>]*\sencoding\s*=\s*["']([\w.:-]+)|<meta[^<>]*[\s;]charset\s*=\s*["']?([\w.:-]+)/i

@@ -157,6 +157,15 @@ describe('marked text as chapters', () => {
     expect(chaptersFromMarked(poems).map(({ title }) => title)).toEqual(titles)
   })
 
+  test('nor is a poem of one line lost in the next one, where most fill half a page', () => {
+    const titles = ['Harbour', 'Salt', 'Low Tide', 'One Line', 'Letter', 'Questions', 'The Ferry', 'Home', 'Ebb']
+    const verses = (lines: number) =>
+      Array.from({ length: lines }, (_, n) => `the tide goes out ${n} times`).join('\n\n')
+    const poems = titles.map((title, n) => ({ title, text: verses(n === 3 || n === 5 ? 1 : 20) }))
+    // However few they are, they are no essay in sections.
+    expect(chaptersFromMarked(poems.map(({ title, text }) => `# ${title}\n\n${text}\n\n`).join(''))).toEqual(poems)
+  })
+
   test('mottos under the names of parts are no such pieces', () => {
     const heads = ['One', 'Two', 'Three'].flatMap((part, n): [string, number][] => [
       [`Part ${part}`, 8],

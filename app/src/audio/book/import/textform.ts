@@ -1,4 +1,4 @@
-import { countWords, endsSentence } from '../../../common/every-script.ts'
+import { countWords, endsSentence, hasSquareLetters } from '../../../common/every-script.ts'
 import { contentsIn, isList } from '../cleanup/contents-lists.ts'
 import { isNamedPart } from '../cleanup/heading-words.ts'
 import { hasHeadingForm, isBareNumeral, isBookHead, isGreaterPart, isHeading } from '../cleanup/headings.ts'
@@ -28,13 +28,25 @@ const NUMBERED = /^(?:[IVXLC]{1,7}|\d{1,2})\.\s+\S/
 export const OPENING = 'Opening'
 const OPENING_WORDS = 200
 
+const LONGEST_VERSE = 80
+/** Characters that are each as wide as two letters, and say as much as three. */
+const LONGEST_SQUARE = 25
+const MOST_VERSES = 0.9
+
+/** Hardly a line that would fill a page's width. */
+function areVerses(chapters: readonly ChapterText[]) {
+  const lines = chapters.flatMap(({ text }) => text.split('\n').filter(line => line.trim()))
+  const isShort = (line: string) => line.length <= (hasSquareLetters(line) ? LONGEST_SQUARE : LONGEST_VERSE)
+  return lines.filter(isShort).length > lines.length * MOST_VERSES
+}
+
 /** A short essay or article divided by headings, as one chapter in which the headings are read where they stand. */
 export function sections(
   chapters: readonly ChapterText[],
   lead: string,
   { keepShort }: ImportOptions = {},
 ): Part | null {
-  if (chapters.length < 2 || keepShort) return null
+  if (chapters.length < 2 || keepShort || areVerses(chapters)) return null
   const opening = chapters[0].title === OPENING && chapters[0].text === lead.trim()
   const headed = opening ? chapters.slice(1) : chapters
   const sizes = chapters.map(chapter => countWords(chapter.text)).sort((a, b) => a - b)
@@ -91,13 +103,23 @@ function withSections(chapters: readonly Part[]): readonly Part[] {
   return joined
 }
 
-/** Where named chapters of a few words are no exception, they are poems or the like: glued, they would lose their names. */
+const LEAST_POEMS = 8
+/** A page holds about as many words. */
+const LONGEST_POEM = 300
+const MOST_POEMS = 0.9
+
+/**
+ * Where named chapters of a few words are no exception, or hardly one is longer than a page, they are poems or the
+ * like: glued, they would lose their names.
+ */
 function holdsPieces(chapters: readonly Part[]) {
   const story = chapters.filter(({ aside }) => !aside)
   const isPiece = ({ title, text }: Part) =>
     title && !PAGE_NUMBER.test(title) && !isGreaterPart(title) && !hasWords(text, TINY)
   const pieces = story.filter(isPiece)
-  return pieces.length >= LEAST_PIECES && pieces.length > story.length / 3
+  if (pieces.length >= LEAST_PIECES && pieces.length > story.length / 3) return true
+  const isShort = ({ text }: Part) => !hasWords(text, LONGEST_POEM)
+  return pieces.length > 0 && story.length >= LEAST_POEMS && story.filter(isShort).length > story.length * MOST_POEMS
 }
 
 /** Joins a chapter of a few words, such as a part's title page, to the one after it. */

@@ -1,4 +1,4 @@
-import { strToU8, unzipSync, zipSync } from 'fflate'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { describe, expect, test } from 'vitest'
 import { fromLibreOffice } from '../../../../test/books/index.ts'
 import { readBook } from './read-file.ts'
@@ -66,7 +66,7 @@ test('the lists that Word makes of a book go by its old pages: contents, figures
     ]
       .map(run)
       .join('')
-  const row = (name: string, page: number) =>
+  const row = (name: string, page: number | string) =>
     `<w:p><w:hyperlink w:anchor="_Toc1"><w:r><w:t>${name}</w:t></w:r>${run('<w:tab/>')}${field('PAGEREF _Toc1 \\h', `${page}`)}</w:hyperlink></w:p>`
   const names = ['The Empty Quarters', 'Alum and Salt', 'The Plague Year', 'A Ledger from Pera']
   const story = paragraph('The boat went out before it was light, and nobody waved. '.repeat(50))
@@ -82,6 +82,10 @@ test('the lists that Word makes of a book go by its old pages: contents, figures
   const { parts } = await readWord(file, options)
   expect(parts.flatMap(({ title, aside }) => (aside ? [] : title))).toEqual(names)
   expect(parts.some(({ aside, text }) => aside && text.includes('Doukas'))).toBe(true)
+  const arabic = [paragraph('المحتويات'), row('المفتاح', '٥'), row('الدرج', '٤٧'), row('الميناء', '١٠٣')]
+  const inArabic = ['المفتاح', 'الدرج', 'الميناء'].flatMap(name => [paragraph(name, HEADING), story])
+  const book = await readWord(wordFile(paragraph('إلى أمّي'), ...arabic, ...inArabic), options)
+  expect(book.parts.map(({ title, aside }) => (aside ? '' : title))).toEqual(['', '', 'المفتاح', 'الدرج', 'الميناء'])
   // A dedication is none of them.
   expect(parts[0]).toEqual({ title: 'Title page', text: 'For Selma', aside: true })
   const [told] = (await readBook(file, 'walls.docx', options)).warnings
@@ -133,5 +137,39 @@ describe('chapters headed by hand, in bold', () => {
     // Bold words close together head no chapters.
     const notes = ['Flour', 'Salt', 'Water'].flatMap(name => [bold(name), paragraph('A cup, or a little more.')])
     expect(await titles([...names.flatMap(chapter), ...notes], options)).toEqual([''])
+  })
+
+  test.each([{}, { marks: true, keepShort: true }])('or poems, each on a page of its own (%o)', async options => {
+    const page = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>'
+    const verses = paragraph('the tide goes out</w:t><w:br/><w:t>encore').concat(BLANK, paragraph('and nobody waves'))
+    const names = ['Harbour', 'Am Rhein', '1943', 'A Letter to R.', 'Am Rhein', 'Encore', 'II']
+    const poems = (all: readonly string[]) => all.flatMap(name => [page, bold(name), BLANK, verses])
+    const front = [bold('The Salt Road'), paragraph('Mara Ellison'), page, paragraph('For Selma')]
+    expect(await titles([...front, ...poems(names)], options)).toEqual(names)
+    const titled = names.flatMap(name => [page, paragraph(name, '<w:pStyle w:val="Titre"/>'), verses])
+    const files = unzipSync(wordFile(...front, ...titled))
+    const style = '<w:style w:type="paragraph" w:styleId="Titre"><w:name w:val="Title"/></w:style></w:styles>'
+    files['word/styles.xml'] = strToU8(strFromU8(files['word/styles.xml']).replace('</w:styles>', style))
+    const { parts } = await readWord(zipSync(files), options)
+    expect(parts.flatMap(({ title, aside }) => (aside ? [] : title))).toEqual(names)
+    // Some come to the next page by Enter alone, or by the heading's own settings.
+    const others = [
+      ...Array.from({ length: 12 }, () => BLANK),
+      ...[bold('Salt'), verses],
+      ...[bold('Tar').replace('<w:p>', '<w:p><w:pPr><w:pageBreakBefore/></w:pPr>'), verses],
+    ]
+    expect(await titles([...front, ...poems(names), ...others], options)).toEqual([...names, 'Salt', 'Tar'])
+    // What a picture book says on its pages is its story.
+    const said = [
+      'Pip wakes up.',
+      'Pip sees a boat.',
+      'The boat is red.',
+      'Pip waves.',
+      'Nobody waves back.',
+      'Good night!',
+    ]
+    expect(await titles([...front, ...poems(said)], options)).toEqual([''])
+    const captions = said.flatMap(line => [page, bold(line.replace('.', ''))])
+    expect(await titles([...front, ...captions], options)).toEqual([''])
   })
 })

@@ -15,6 +15,7 @@ import { titleInWord } from './title-page.ts'
 import { boldLines, PAGE_TAB } from './word-bold.ts'
 import { withWordsHeadings } from './word-headings.ts'
 import { withListNumbers } from './word-lists.ts'
+import { withPageHeadings } from './word-pages.ts'
 import { firstOf, parseXml, textOf } from './xml.ts'
 
 /** Old Word files, and new ones under a password, begin with this. */
@@ -129,8 +130,9 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     const core = files.get('docProps/core.xml')
     const main = files.get(DOCUMENT)
     const styles = strFromU8(files.get('word/styles.xml') ?? new Uint8Array())
-    const written = main ? withWordsHeadings(strFromU8(main), styles).replace(PAGE_TAB, `$&<w:t>${TAB_SIGN}</w:t>`) : ''
     const headings = headingStyles(styles)
+    const headed = main ? withPageHeadings(withWordsHeadings(strFromU8(main), styles), headings, styles) : ''
+    const written = headed.replace(PAGE_TAB, `$&<w:t>${TAB_SIGN}</w:t>`)
     const numbering = strFromU8(files.get('word/numbering.xml') ?? new Uint8Array())
     const counted = options.marks ? withListNumbers(written, numbering, styles, headings) : written
     const { document, restore } = lightened(counted, headings, options.marks)

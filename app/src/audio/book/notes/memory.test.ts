@@ -37,6 +37,28 @@ test('what was taught comes back, the newest way last', () => {
   expect(again.summary().pronounce).toBe(1)
 })
 
+test('a respelling is for the voices of its book’s language', () => {
+  const dir = folder()
+  const memory = new NarrationMemory(dir)
+  memory.learnPronounce('Wanda', 'VAHN-dah', 'a', 'en')
+  memory.learnPronounce('Maj', 'may', 'a')
+  const taken = (lang: string) => {
+    const data = book()
+    data.settings.lang = lang
+    new NarrationMemory(dir).applyTo(data, 'Wanda i Maj')
+    return data.pronounce.map(({ spoken }) => spoken)
+  }
+  expect(taken('pl')).toEqual(['may'])
+  // The same name may be taught for each language, and taken back for one.
+  memory.learnPronounce('Wanda', 'Vanda', 'b', 'pl')
+  expect([taken('en'), taken('pl')]).toEqual([
+    ['VAHN-dah', 'may'],
+    ['may', 'Vanda'],
+  ])
+  memory.learnPronounce('Wanda', '', 'b', 'pl')
+  expect([taken('en'), taken('pl')]).toEqual([['VAHN-dah', 'may'], ['may']])
+})
+
 test('only a reading that was chosen is learned', () => {
   const dir = folder()
   const memory = new NarrationMemory(dir)

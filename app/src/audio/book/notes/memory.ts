@@ -20,6 +20,8 @@ interface Word {
   at: number
   /** The books it was taught in. */
   books: string[]
+  /** Their language: "VAHN-dah" helps an English voice alone. Words taught before it was kept have none. */
+  lang?: string
 }
 interface Lesson {
   text: string
@@ -31,6 +33,7 @@ type Reading = Partial<Pick<Settings, 'pace' | 'speed' | 'sayChapterTitles'>> & 
 }
 
 const flat = (text: string) => text.toLowerCase().replaceAll('’', "'").trim()
+const isFor = (word: Word, lang?: string) => !word.lang || !lang || word.lang === lang
 const recordsOf = <T>(value: unknown) => listOf(value).filter(isRecord) as T[]
 
 /** What the person chose and fixed, carried from one audiobook to the next. Everything learned is saved at once. */
@@ -80,10 +83,10 @@ export class NarrationMemory {
   }
 
   /** Learns how a word is said; an empty respelling takes it back. */
-  learnPronounce(written: string, spoken: string, bookId?: string) {
-    const word = { written: written.trim(), spoken: spoken.trim() }
+  learnPronounce(written: string, spoken: string, bookId?: string, lang?: string) {
+    const word = { written: written.trim(), spoken: spoken.trim(), lang }
     if (!word.written || word.written.length > 80 || word.spoken.length > 120) return
-    const known = this.pronounce.find(each => flat(each.written) === flat(word.written))
+    const known = this.pronounce.find(each => flat(each.written) === flat(word.written) && isFor(each, lang))
     this.pronounce = this.pronounce.filter(each => each !== known)
     if (word.spoken) {
       const books = new Set(known?.books)
@@ -156,7 +159,11 @@ export class NarrationMemory {
     // Most words are in no book: looking for the letters first spares a search of the whole text.
     const lower = text.toLowerCase()
     const learned = this.pronounce.filter(
-      ({ written }) => !own.has(flat(written)) && lower.includes(written.toLowerCase()) && hasWord(text, written),
+      word =>
+        isFor(word, data.settings.lang) &&
+        !own.has(flat(word.written)) &&
+        lower.includes(word.written.toLowerCase()) &&
+        hasWord(text, word.written),
     )
     data.pronounce.push(...learned.map(({ written, spoken }) => ({ written, spoken, learned: true })))
     return { settings, pronounce: learned.map(word => word.written), lessons: this.lastLessons() }

@@ -22,7 +22,7 @@ export async function pronounceSet(studio: StudioCore, pid: unknown, writtenForm
   const book = await wholeBook(studio, pid)
   const others = book.data.pronounce.filter(entry => String(entry.written).toLowerCase() !== written.toLowerCase())
   book.data.pronounce = spoken ? [...others, { written, spoken }] : others
-  studio.mem().learnPronounce(written, spoken, book.id)
+  studio.mem().learnPronounce(written, spoken, book.id, book.data.settings.lang)
   await book.saveSound()
   return { ...summaryOf(studio, await book.readAll()), affected: book.find(written).length }
 }

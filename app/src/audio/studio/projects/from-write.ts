@@ -200,10 +200,7 @@ export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): 
     return made
   }
   if (before) {
-    const isTied = (chapter: Chapter) => {
-      const noted = notedOf(book, chapter.id)
-      return (sync || !!noted) && lastTaken(chapter, noted) !== null
-    }
+    const isTied = (chapter: Chapter) => lastTaken(chapter, notedOf(book, chapter.id)) !== null
     const make = (chapter: ReadChapter) => {
       const made = add(chapter, '')
       // Words must never lie in a chapter that the book doesn't list yet.

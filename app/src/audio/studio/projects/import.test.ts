@@ -137,19 +137,19 @@ test('a new book takes the reading of the one it starts from, and every one what
   ])
 })
 
-test('the next book of a German series keeps the voice of the first; one after an English book gets one that speaks it', async () => {
+test('the next book of a German series keeps the voice of the first; one after an English book gets one that speaks it, and no English respelling', async () => {
   const { studio, book } = testStudio()
   const text =
     'Die Sonne stand tief, und er wusste nicht, ob sie noch in dem Haus war, das er mit ihr gebaut hatte. '.repeat(6)
-  const narratorAfter = async (lang: string) => {
+  const readingAfter = async (lang: string) => {
     const { pid } = await book([sentences(1)], { lang, engine: 'edge', voices: { narrator: 'edge:en-GB-RyanNeural' } })
+    await studio.pronounceSet(pid, 'Sonne', `as in ${lang}`)
     const { draftId } = await studio.importDraft({ kind: 'paste', text })
-    return (await studio.createFromDraft(draftId, { from: pid })).data.settings.voices.narrator
+    const { settings, pronounce } = (await studio.createFromDraft(draftId, { from: pid })).data
+    return [settings.voices.narrator, pronounce[0].spoken]
   }
-  expect([await narratorAfter('de'), await narratorAfter('en')]).toEqual([
-    'edge:en-GB-RyanNeural',
-    'edge:en-US-AndrewMultilingualNeural',
-  ])
+  expect(await readingAfter('de')).toEqual(['edge:en-GB-RyanNeural', 'as in de'])
+  expect(await readingAfter('en')).toEqual(['edge:en-US-AndrewMultilingualNeural', 'as in de'])
 })
 
 test('a voice is not carried from a man to a woman of his name', () => {

@@ -146,7 +146,7 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
       title: stringOf(title) || draft.title,
       author: stringOf(author) || draft.author || earlier?.data.author,
       // Chapters that come later are cleaned the same way.
-      source: { ...draft.source, ...(draft.rules && { rules: draft.rules }) },
+      source: { ...draft.source, verses: true, ...(draft.rules && { rules: draft.rules }) },
     }
     const made = await makeBook(studio, details, async book => {
       const { data } = book
@@ -156,7 +156,11 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
       // It may start from a translation, and numbers and credits must not be said in another book's language.
       data.settings.lang = bookLanguage(texts) || data.settings.lang
       // A series keeps the voices that its listeners know.
-      if (earlier?.data.settings.lang !== data.settings.lang) speakIn(data.settings.voices, data.settings.lang)
+      if (earlier?.data.settings.lang !== data.settings.lang) {
+        speakIn(data.settings.voices, data.settings.lang)
+        // A Polish voice would read "VAHN-dah" by its own rules.
+        data.pronounce = []
+      }
       Object.assign(data, checked(more, SERIES))
       data.settings.sayChapterTitles = true
       applyMemory(studio, book, text)

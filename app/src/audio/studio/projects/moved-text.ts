@@ -89,9 +89,11 @@ export function followMoves({ book, read, matches, isTied, isNews, make }: Follo
       ownerOf(text) ? [] : sentencesOf(text).map(sentence => [sentence.text, home] as const),
     ),
   )
+  const standing = new Set(places.map(([text]) => text))
   const homeOf = (text: string) =>
-    textHome(text) ??
-    sentencesOf(text).reduce<Home | undefined>((found, each) => found ?? sentenceHome(each.text), undefined)
+    standing.has(text)
+      ? textHome(text)
+      : sentencesOf(text).reduce<Home | undefined>((found, each) => found ?? sentenceHome(each.text), undefined)
   const readOf = new Map(Array.from(matches, ([chapter, id]) => [id, chapter]))
 
   // A chapter of which most was cut has little in common with what it was.

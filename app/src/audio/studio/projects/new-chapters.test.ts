@@ -45,6 +45,48 @@ test('a written book: new chapters come once, and a changed one records only its
   expect((await studio.summary(pid)).stats).toMatchObject({ ok: 4, new: 1 })
 })
 
+test('each verse is a line of its own, but not in an audiobook that has them in one piece already', async () => {
+  const stanza = `The boats are knocking on the quay tonight,
+And no one comes to bring the ferry in,
+The lamp has given all it had of light,
+And so the tide and all its bells begin.`
+  const chapters = [{ n: 1, title: 'Harbour', text: `${stanza}\n\n${stanza.replaceAll('the', 'a')}` }]
+  const { studio, pid, record } = await fromWrite(chapters)
+  const book = studio.project(pid)
+  const [{ id }] = book.data.chapters
+  const paragraphs = () => book.chapter(id).paragraphs
+  expect(paragraphs()).toHaveLength(8)
+
+  const inOnePiece = chapters[0].text.split('\n\n').map(lines => lines.replaceAll('\n', ' '))
+  Object.assign(book.data.source!, { verses: undefined })
+  book.replaceText(id, inOnePiece.join('\n\n'))
+  await record(pid)
+  const { ok } = (await studio.summary(pid)).stats
+  for (const _ of [1, 2]) expect(await studio.checkNewChapters(pid)).toMatchObject({ added: [], edited: [] })
+  expect(paragraphs()).toEqual(inOnePiece)
+  expect((await studio.summary(pid)).stats).toMatchObject({ ok, new: 0 })
+})
+
+test('letters that Persian parts stay as an audiobook from before has them, also when a sentence changes', async () => {
+  const text = 'آن‌ها می‌خواستند بروند.[۱]\n\nاو نمی‌توانست بماند.'
+  const chapters = [{ n: 1, title: 'یک', text }]
+  const { studio, pid, record } = await fromWrite(chapters)
+  const book = studio.project(pid)
+  const [{ id }] = book.data.chapters
+  expect(book.chapter(id).paragraphs).toEqual(text.replace('[۱]', '').split('\n\n'))
+
+  const taken = text.replaceAll('\u200c', '')
+  Object.assign(book.data.source!, { verses: undefined, texts: { [id]: sha(taken) } })
+  book.replaceText(id, taken)
+  Object.assign(book.chapter(id), { taken: { text: taken, noted: sha(taken) } })
+  await record(pid)
+  const { ok } = (await studio.summary(pid)).stats
+  for (const _ of [1, 2]) expect(await studio.checkNewChapters(pid)).toMatchObject({ added: [], edited: [] })
+  chapters[0].text += '\n\nباران آمد.'
+  expect(await studio.checkNewChapters(pid)).toMatchObject({ edited: [{ lines: 1 }] })
+  expect((await studio.summary(pid)).stats).toMatchObject({ ok, new: 1 })
+})
+
 test('what changed in Write before the first check comes with the second, and not twice', async () => {
   const chapters = numbered({ title: 'One', text: sentences(1) }, { title: 'Two', text: sentences(2, 'ferry') })
   const { studio, pid } = await fromWrite(chapters)
@@ -164,6 +206,27 @@ test('a chapter that was cut in two, and two that were joined, keep their record
   await idle()
   expect(news.line).toHaveLength(0)
   expect((await studio.summary(pid)).stats).toMatchObject({ new: 0, stale: 0 })
+})
+
+test('what was joined or cut before the first check is said once, and is not recorded again', async () => {
+  const [ferry, barge, lamp, storm] = ['ferry', 'barge', 'lamp', 'storm'].map(subject => about(subject).text)
+  const told = (...texts: string[]) => numbered(...texts.map(text => ({ title: '', text })))
+  const chapters = told(ferry, barge, `${lamp}\n\n${storm}`)
+  const { studio, pid, record, idle, news } = await fromWrite(chapters)
+  await studio.update(pid, { settings: { pace: 'off' } })
+  await record(pid)
+  news.line.length = 0
+  chapters.splice(0, 3, ...told(`${ferry}\n\n${barge}`, lamp, storm))
+  for (const _check of [1, 2]) await studio.checkNewChapters(pid)
+  const { data } = studio.project(pid)
+  expect(data.chapters.map(({ id }) => studio.project(pid).chapter(id).paragraphs)).toEqual([
+    [ferry, barge],
+    [lamp],
+    [storm],
+  ])
+  await record(pid)
+  await idle()
+  expect(news.line).toHaveLength(0)
 })
 
 test('chapters of a few words each are told apart', async () => {

@@ -17,7 +17,7 @@ export const noteInSource = (book: Book, fields: Record<string, unknown>) => {
 /** Chapters with their text cleaned as the book's were at its import, and as they were read. */
 export async function cleanedLike<Read extends { title: string; text: string }>(book: Book, chapters: readonly Read[]) {
   const source = sourceOf(book)
-  const cleaned = await cleanChapters(chapters, rulesIn(source.rules), hasPages(source))
+  const cleaned = await cleanChapters(chapters, rulesIn(source.rules), hasPages(source), source.verses !== true)
   return chapters.map((chapter, n) => ({ ...chapter, text: cleaned[n].text, written: chapter.text }))
 }
 

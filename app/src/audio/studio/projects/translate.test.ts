@@ -56,6 +56,24 @@ test('the copy is read by the same cast, in voices that speak its language', asy
   expect((await studio.summary(pid)).data).toEqual(before)
 })
 
+test('names in letters that the language lacks are written in its own, the same way throughout', async () => {
+  const { studio, book, answerWith, asked } = testStudio()
+  const { pid } = await book(['“We sail tonight, whatever the weather,” said Mara.\n\nAnd they did.'], {
+    mode: 'cast',
+  })
+  await studio.scanCast(pid)
+  answerWith(question => {
+    const paragraphs = [...question.matchAll(/^\[\d+\] (.*)$/gm)].map(([, text]) => text)
+    return { paras: paragraphs.map(text => (text === 'Mara' ? 'Мара' : 'Всё переведено.')) }
+  })
+  const copy = await studio.translate(pid, 'ru')
+  expect(copy.data.cast).toMatchObject([{ key: 'mara', name: 'Мара', aliases: ['Mara'] }])
+  const [names, ...texts] = asked
+  expect(names).toContain('] Mara\n')
+  expect(texts).toHaveLength(2)
+  for (const question of texts) expect(question).toContain('Always write these names so: Mara → Мара\n')
+})
+
 test('a Stop while paused, and an AI that answers nonsense, leave no copy', async () => {
   const { studio, book, answerWith, news, asked } = testStudio()
   const { pid } = await book([sentences(2)])

@@ -57,13 +57,36 @@ export function carryAttribution(source: Told, paragraphs: readonly string[]) {
   return { attribution, manual: {}, unsure, ...(linesUp && { scenes: [...(source.scenes ?? [])] }) }
 }
 
-async function translateChapters(studio: StudioCore, source: Book, translator: Translator, copy: Book) {
+const namesIn = (cast: BookRecord['cast']) =>
+  cast.flatMap(({ name, minor }) => (minor ? [] : name)).slice(0, NAMES_KEPT)
+
+/** Scripts that a language's own name for its letters stands for. */
+const LETTERS = new Map([
+  ['Jpan', ['Han', 'Hira', 'Kana']],
+  ['Kore', ['Hang']],
+  ['Hans', ['Han']],
+  ['Hant', ['Han']],
+])
+
+/** Whether a name has letters that a language is written with: an English voice can't say Ярослава. */
+export function isWrittenIn(name: string, language: string) {
+  const { script = 'Latn' } = new Intl.Locale(language).maximize()
+  const letters = LETTERS.get(script) ?? [script]
+  return !/\p{L}/u.test(name) || letters.some(each => new RegExp(`\\p{Script=${each}}`, 'u').test(name))
+}
+
+async function translateChapters(studio: StudioCore, source: Book, translator: Translator, copy: Book, lang: string) {
   // As they are now: the person may go on editing the book.
   const chapters: (Told & { title: string })[] = []
   for await (const { title, paragraphs, scenes, attribution, manual } of source.eachChapter())
     chapters.push(structuredClone({ title, paragraphs, scenes, attribution, manual }))
   const far = { done: 0, of: chapters.reduce((sum, { paragraphs }) => sum + paragraphs.length + 1, 0), title: '' }
   const tell = (more?: Waiting) => studio.emit('translate', { pid: source.id, ...far, ...more })
+  const isRight = (name: string) => isWrittenIn(name, lang)
+  const { cast } = source.data
+  const names = new Set([...namesIn(cast), ...cast.map(({ name }) => name)])
+  const foreign = [...names].filter(name => !isRight(name)).slice(0, NAMES_KEPT)
+  const written = await translator.spell(foreign, isRight, tell)
   const titles = await translator.translate([...chapters.map(({ title }) => title), source.data.title], tell)
 
   for (const [n, chapter] of chapters.entries()) {
@@ -81,6 +104,7 @@ async function translateChapters(studio: StudioCore, source: Book, translator: T
     copy.saveChapter(Object.assign(made, carryAttribution(chapter, made.paragraphs)))
   }
   copy.data.title = titles.at(-1) || source.data.title
+  return written
 }
 
 function giveMultilingualVoices({ settings, cast }: BookRecord) {
@@ -88,8 +112,13 @@ function giveMultilingualVoices({ settings, cast }: BookRecord) {
   for (const member of cast) if (member.voice && !speaks(member.voice, settings.lang)) member.voice = null
 }
 
-async function takeReading(source: Book, copy: Book, lang: string) {
+async function takeReading(source: Book, copy: Book, lang: string, written: ReadonlyMap<string, string>) {
   const { cast, settings, description = '', title } = structuredClone(source.data)
+  for (const member of cast) {
+    const { name, aliases = [] } = member
+    const now = written.get(name)
+    if (now) Object.assign(member, { name: now, aliases: [...aliases, name] })
+  }
   const origin = { kind: 'translation', from: source.id, lang, title }
   Object.assign(copy.data, { cast, settings: { ...settings, lang }, description, source: origin })
   const { coverFile } = source
@@ -107,7 +136,7 @@ export async function translate(studio: StudioCore, pid: unknown, lang: unknown)
   if (studio.translating) throw new PersonError('A translation is already running.')
   const source = openBook(studio, pid)
   const { title, author, cast } = source.data
-  const names = cast.flatMap(({ name, minor }) => (minor ? [] : name)).slice(0, NAMES_KEPT)
+  const names = namesIn(cast).filter(name => isWrittenIn(name, code))
   const stop = new AbortController()
   const running: StudioCore['translating'] = { pid: source.id, stop, paused: false }
   const answers = keptAnswers(join(source.dir, `translation-${code}.jsonl`))
@@ -116,9 +145,10 @@ export async function translate(studio: StudioCore, pid: unknown, lang: unknown)
     const made = await makeBook(studio, { title, author }, async copy => {
       const signal = AbortSignal.any([stop.signal, source.removed, copy.removed])
       try {
-        await translateChapters(studio, source, new Translator({ studio, answers, language, names, signal }), copy)
+        const translator = new Translator({ studio, answers, language, names, signal })
+        const written = await translateChapters(studio, source, translator, copy, code)
         throwIfStopped(signal)
-        await takeReading(source, copy, code)
+        await takeReading(source, copy, code, written)
       } catch (error) {
         throw signal.aborted ? new PersonError('Translation stopped.', { code: 'stopped', cancelled: true }) : error
       }

@@ -8,6 +8,7 @@ import { AGAIN_MS, disturbance, PATIENCE_MS } from '../../../common/patience.ts'
 import { sleep } from '../../../common/time.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { JobOptions } from '../../ai/ask.ts'
+import type { NameAbroad } from '../../ai/reading-jobs.ts'
 import { sha } from '../../book/project/project-files.ts'
 import { fullDisk, isDiskFull } from '../../sound/failure.ts'
 import type { StudioCore } from '../core.ts'
@@ -64,7 +65,7 @@ interface Task {
   studio: StudioCore
   answers: ReturnType<typeof keptAnswers>
   language: string
-  names: readonly string[]
+  names: readonly NameAbroad[]
   signal: AbortSignal
 }
 
@@ -72,7 +73,7 @@ const isForAll = (error: unknown) =>
   isCancelled(error) || disturbance(error) !== null || LASTING.has((error as { code?: unknown }).code)
 
 export class Translator {
-  private readonly task: Task
+  private task: Task
   /** Settled once: another choice for the suite, or another person, doesn't reach work that is under way. */
   private route: string
   /** Until something is translated there is nothing to keep, and a failure is told at once. */
@@ -83,6 +84,14 @@ export class Translator {
   constructor(task: Task) {
     this.task = task
     this.route = task.studio.textAi.route()
+  }
+
+  /** Settles how names are written that are in other letters than the language's, before any text has them. */
+  async spell(names: readonly string[], isRight: (written: string) => boolean, tell: Tell) {
+    const written = await this.translate(names, tell)
+    const found = names.flatMap((name, n) => (isRight(written[n]) ? [[name, written[n]] as const] : []))
+    this.task = { ...this.task, names: [...this.task.names, ...found] }
+    return new Map(found)
   }
 
   /** One answer for each paragraph. Fails only by a Stop, or before anything was translated. */

@@ -131,6 +131,15 @@ describe('the frame', () => {
     expect(await it.toasts()).toEqual(['No.', expect.stringMatching(/^Recording 2 chapters\. /)])
   })
 
+  test('what waits behind another book is not said to record', async () => {
+    const { it, book } = await openBook()
+    const badge = it.page.locator('.book-recording')
+    await it.queueHolds({ jobs: [jobOf(book, 0)], running: 'of another book' })
+    await badge.filter({ hasText: 'Waiting for its turn' }).waitFor()
+    await it.queueHolds({ jobs: [jobOf(book, 0, { state: 'running' })], running: jobOf(book, 0).id })
+    await badge.filter({ hasText: 'Recording' }).waitFor()
+  })
+
   test('a second Enter does not pause the recording that the first one began', async () => {
     const { it, book } = await openBook()
     await it.button('Record the book').focus()

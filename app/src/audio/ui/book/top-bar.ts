@@ -5,7 +5,7 @@ import type { Book, ProjectTab } from '../frame/page-state.ts'
 import { A } from '../kit/lib.ts'
 import { inPlace } from './in-place.ts'
 import { moreMenu } from './menus.ts'
-import { allHeld } from './recording/recording-words.ts'
+import { allHeld, BEHIND_ANOTHER, isBehind } from './recording/recording-words.ts'
 import { askForVoice, readQueue } from './shared.ts'
 import { headAction, jobsOf, type MainAction, stepDone, toolsShown } from './standing.ts'
 import { STEPS, type Step, TABS } from './tabs.ts'
@@ -62,15 +62,17 @@ async function switchPause() {
 function whileRecording(tab: ProjectTab, { id }: Book) {
   const { queue } = A.state
   const { paused } = queue
-  const held = allHeld(jobsOf(queue, id))
-  const going = paused ? 'Paused' : 'Recording'
+  const jobs = jobsOf(queue, id)
+  const held = allHeld(jobs)
+  const behind = isBehind(jobs, queue.running)
+  const going = paused ? 'Paused' : behind ? BEHIND_ANOTHER : 'Recording'
   const key = { 'data-key': 'pause' }
   return [
     tab !== 'record' &&
       h(
         'button.btn.quiet.book-recording',
         { type: 'button', title: 'See what is recording', 'data-key': 'badge', onclick: show('record') },
-        held ? icon('headphones', 'sm') : !paused && icon('loader-circle', 'sm spin'),
+        held ? icon('headphones', 'sm') : !paused && (behind ? icon('clock', 'sm') : icon('loader-circle', 'sm spin')),
         h('span', held ? 'Waiting for you to listen' : going),
       ),
     !held &&

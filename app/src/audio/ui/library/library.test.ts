@@ -249,6 +249,15 @@ describe('Prepare', () => {
     expect([chapters.map(({ title }) => title), others]).toEqual([['Chapter 1', 'Chapter 10'], []])
   })
 
+  test('of an Arabic chapter the beginning is shown, and what is cut off is its end', async () => {
+    const page = await prepared(
+      ['الأول', 'الثاني'].map(n => `الفصل ${n}\n\n${'كان البحر هادئًا. '.repeat(40)}`).join('\n\n'),
+    )
+    const row = page.locator('.draft-words').first()
+    expect(await row.evaluate(it => getComputedStyle(it).direction)).toBe('rtl')
+    expect(await row.locator('bdi').innerText()).toMatch(/^\d+ words$/)
+  })
+
   test('what reads like a title page is named, left out, and comes in with a tick', async () => {
     const page = await prepared(`The Salt Road\n\nby Jo Salt\n\n${story(1, 2)}`)
     const said = page.locator('.note', { hasText: 'reads like a title page' })

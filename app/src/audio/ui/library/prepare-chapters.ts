@@ -1,6 +1,7 @@
 // Prepare's list of chapters. A row belongs to its place and is changed in place, so a tick in a book of a thousand
 // chapters touches one row, and neither the keyboard nor the scroll place moves.
 
+import { directionOf } from '../../../common/every-script.ts'
 import { plural } from '../../../common/text.ts'
 import { h, iconBtn } from '../../../shell/kit/elements.ts'
 import { speak } from '../../../shell/kit/spoken.ts'
@@ -66,6 +67,7 @@ function chapterRow(draft: Draft, i: number, onTick: (i: number, event: MouseEve
   const title = h('b', { id: `chapter-${i}` })
   const leftOut = badge('Left out')
   const opening = h('small')
+  const words = h('div.draft-words', h('div', title, leftOut), opening)
   const before = i === 1 ? 'the chapter' : `the ${i} chapters`
   const start = `The story starts here: leave out ${before} before it`
   const read = tool('eye', 'Read it, edit it, or split it into two chapters', () => openChapter(draft, i, element))
@@ -74,7 +76,7 @@ function chapterRow(draft: Draft, i: number, onTick: (i: number, event: MouseEve
     'li.draft-chapter',
     box,
     h('span.place', i + 1),
-    h('div.draft-words', h('div', title, leftOut), opening),
+    words,
     h(
       'div.draft-tools',
       i > 0 && tool('flag', start, () => draft.edit({ type: 'skipBefore', i })),
@@ -89,9 +91,10 @@ function chapterRow(draft: Draft, i: number, onTick: (i: number, event: MouseEve
   function show(chapter: DraftChapter, count: number) {
     const { skip } = chapter
     box.checked = !skip
-    const small = `${plural(chapter.words, 'word')} · ${chapter.preview.slice(0, PREVIEW)}`
+    const size = plural(chapter.words, 'word')
+    const small = ` · ${chapter.preview.slice(0, PREVIEW)}`
     const [alone, isLast] = [count === 1, i === count - 1]
-    const now = [chapter.title, small, skip, alone, isLast].join('\n')
+    const now = [chapter.title, size, small, skip, alone, isLast].join('\n')
     if (now === drawn) return
     drawn = now
     element.classList.toggle('left-out', skip)
@@ -101,7 +104,9 @@ function chapterRow(draft: Draft, i: number, onTick: (i: number, event: MouseEve
     box.setAttribute('aria-label', `Record ${chapter.title}`)
     setWords(title, chapter.title)
     leftOut.hidden = !skip
-    opening.textContent = small
+    opening.replaceChildren(h('bdi', size), small)
+    // What is cut off is the end, in Arabic on the left.
+    words.dir = directionOf(chapter.preview)
     if (isLast && document.activeElement === join) read.focus()
     join.classList.toggle('absent', isLast)
   }

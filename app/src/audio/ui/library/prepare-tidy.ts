@@ -1,5 +1,6 @@
 // What the clean-up rules took out of the draft, each with its tick.
 
+import { directionOf } from '../../../common/every-script.ts'
 import { h, icon } from '../../../shell/kit/elements.ts'
 import { redraw } from '../../../shell/kit/redraw.ts'
 import { fold, tick } from '../kit/controls.ts'
@@ -32,7 +33,12 @@ export function tidyCard(draft: Draft) {
           )
         : tick(box, label, ' ', h('span.count', A.fmtNum(count))),
       samples.length > 0 &&
-        h('small.dim', { title: `e.g. ${samples.join(' · ')}` }, `e.g. ${samples[0].slice(0, SAMPLE)}`),
+        h(
+          'small.dim',
+          { title: `e.g. ${samples.join(' · ')}`, dir: directionOf(samples[0]) },
+          h('bdi', 'e.g.'),
+          ` ${samples[0].slice(0, SAMPLE)}`,
+        ),
     )
   }
 

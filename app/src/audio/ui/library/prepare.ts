@@ -98,7 +98,7 @@ function chapterBar(draft: Draft) {
     checked: view.sayTitles,
     onchange: () => draft.edit({ type: 'titles', on: box.checked }),
   })
-  const titles = tick(box, 'Read chapter titles aloud', example && h('span.dim', ` (“${example}”)`))
+  const titles = tick(box, 'Read chapter titles aloud', example && h('span.dim', { dir: 'ltr' }, ` (“${example}”)`))
   titles.title = `Each chapter starts with its title, read by the narrator${example ? `: “${example}”` : ''}`
   // Not `disabled`: the one that was pressed would drop the keyboard.
   const all = (label: string, on: boolean, done: string | false) =>

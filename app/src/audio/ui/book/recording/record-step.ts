@@ -18,6 +18,7 @@ import {
   allHeld,
   BEHIND_ANOTHER,
   chapterName,
+  isBehind,
   lockedWords,
   uncheckedWords,
   unheardWords,
@@ -41,8 +42,7 @@ function entryOf({ id: pid, chapters, stats }: Book): BookInLine {
 function standing(book: Book, jobs: readonly Job[]) {
   if (!jobs.length) return h('b', toRecordOf(book.stats) ? 'Not recording' : 'Every sentence is recorded')
   const { paused, running } = A.state.queue
-  const behind = running && jobs.every(({ id }) => id !== running)
-  const going = paused ? 'Paused' : behind ? BEHIND_ANOTHER : 'Recording'
+  const going = paused ? 'Paused' : isBehind(jobs, running) ? BEHIND_ANOTHER : 'Recording'
   return [
     h('b', allHeld(jobs) ? 'Waiting for you to listen' : going),
     ` · ${dotted(`${plural(jobs.length, 'chapter')} to go`, aboutAll(jobs))}`,

@@ -25,6 +25,8 @@ export const allHeld = (jobs: readonly Job[]) =>
 
 /** Said of a book whose chapters stand behind another book's. */
 export const BEHIND_ANOTHER = 'Waiting for its turn'
+export const isBehind = (jobs: readonly Job[], running: string | null) =>
+  !!running && jobs.every(({ id }) => id !== running)
 
 export function since(started: number | null, now = Date.now()) {
   const seconds = started ? (now - started) / 1000 : 0
