@@ -1,6 +1,7 @@
 // Who writes in a book: pages of Write, the book check and the AI, whose saves and answers may arrive in any order. What
 // is stored never gives way to something older, and nobody's words go without a copy.
 
+import { recordOf } from '../../src/common/values.ts'
 import type { Book, Chapter } from './books.ts'
 import type { Json } from './http.ts'
 
@@ -19,14 +20,18 @@ function lost(old: string, now: string) {
 /** What each page of Write sent last: a book's and its chapters' texts, by the page and the text's name. */
 const sent = new WeakMap<object, Map<string, number>>()
 
-/** Whether the same page has sent something newer already, or this very text; if not, it counts as the newest. */
-export function isOvertaken(of: object, what: string, { page, typed }: Json) {
+/**
+ * Whether the same page, or one that took over its words, has sent something newer already, or this very text; if not, it
+ * counts as the newest.
+ */
+export function isOvertaken(of: object, what: string, { page, before, typed }: Json) {
   if (typeof page !== 'string' || typeof typed !== 'number') return false
   const known = sent.get(of) ?? new Map<string, number>()
   sent.set(of, known)
-  const key = `${what} ${page}`
-  if (typed <= (known.get(key) ?? 0)) return true
-  known.set(key, typed)
+  const newest = (by: string) => known.get(`${what} ${by}`) ?? 0
+  if (typed <= newest(page)) return true
+  for (const [by, at] of Object.entries({ ...recordOf(before), [page]: typed }))
+    known.set(`${what} ${by}`, Math.max(newest(by), Number(at) || 0))
   return false
 }
 
@@ -42,15 +47,12 @@ function changesOf(of: Chapter | Book) {
 /** A page says it with what it saves, so that the site knows which text it was written in. */
 export const changeOf = (of: Chapter | Book) => changesOf(of).count
 
-/**
- * Whether there was something from another window, another computer or the AI that the page never showed. `before` is the
- * page whose last words it took over.
- */
+/** Whether there was something from another window, another computer or the AI that the page never showed. */
 function change(of: Chapter | Book, { page, before, seen }: Json) {
   const made = changesOf(of)
   made.count++
   if (typeof page !== 'string') return false
-  const known = [Number(seen) || 0, ...[page, before].map(one => made.own.get(one) ?? 0)]
+  const known = [Number(seen) || 0, ...[page, ...Object.keys(recordOf(before))].map(one => made.own.get(one) ?? 0)]
   made.own.set(page, made.count)
   return Math.max(...known) < made.count - 1
 }
@@ -75,7 +77,9 @@ const unseen = new WeakMap<Book, Map<unknown, string[]>>()
 export function note(book: Book, notes: string, fields: Json = {}) {
   const ofPages = unseen.get(book) ?? new Map<unknown, string[]>()
   unseen.set(book, ofPages)
-  const others = [...(ofPages.get(fields.page) ?? []), ...(change(book, fields) ? book.notes.split('\n') : [])]
+  const pages = [fields.page, ...Object.keys(recordOf(fields.before))]
+  const others = pages.flatMap(page => ofPages.get(page) ?? [])
+  if (change(book, fields)) others.push(...book.notes.split('\n'))
   const missing = [...new Set(others)].filter(line => !notes.includes(line.trim()))
   ofPages.set(fields.page, missing)
   book.notes = missing.length ? [notes, '', ...missing].join('\n') : notes

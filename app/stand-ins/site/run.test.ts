@@ -1,9 +1,12 @@
 import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { request } from 'node:https'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { ADA, BRAM, CLEO } from './people.ts'
+import { startServices } from './services.ts'
 
 const SAYS = 'console.log(JSON.stringify({ env: process.env, args: process.argv.slice(1) }))'
 
@@ -54,4 +57,22 @@ test('where books are kept, no password from the source opens them', () => {
     // The next start keeps them.
     expect(start([], first.services).services).toBe(first.services)
   }
+})
+
+test('the books are written to the disk when something changed, and not for each question', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'kept-'))
+  const keepIn = join(folder, 'kept.json')
+  const { accounts, held, close } = await startServices({ keepIn })
+  onTestFinished(() => close().then(() => rmSync(folder, { recursive: true })))
+  async function ask() {
+    const asking = request(`${accounts}/me`, { method: 'POST', rejectUnauthorized: false }).end()
+    const [answer] = await once(asking, 'response')
+    await once(answer.resume(), 'end')
+    return statSync(keepIn).ino
+  }
+  const first = await ask()
+  expect(await ask()).toBe(first)
+  held.people[0]!.name = 'Ada Lovelace'
+  expect(await ask()).not.toBe(first)
+  expect(readFileSync(keepIn, 'utf8')).toContain('Ada Lovelace')
 })

@@ -108,7 +108,13 @@ export async function startServices({ port = 0, keepIn }: Options = {}) {
   const file = keepIn ? jsonFile(keepIn, { mode: 0o600 }) : null
   const kept = (file?.read() ?? { held: fresh(), stores: {} }) as unknown as Kept
   const { held, stores } = kept
-  const keep = () => file?.write(JSON.stringify(kept))
+  let onDisk = ''
+  /** Most requests only read, and a shelf of long books takes a while to write. */
+  function keep() {
+    const text = file ? JSON.stringify(kept) : ''
+    if (text !== onDisk) file?.write(text)
+    onDisk = text
+  }
   if (file && changePasswords(held.people)) keep()
   const services: Services = {
     people: people(held),

@@ -127,6 +127,74 @@ test('words that the site refused are there again after the page was loaded anew
     .toEqual(['It rained. Hard.', 'One day', 'A boat. sinks.'])
 })
 
+test('what left with a page that was loaded anew is older than what is typed after it', async () => {
+  const { chapter, page } = await begin()
+  const { how, open } = gate()
+  services.troubles.push({ path: '/api/chapters.php', how, times: 1 })
+  troubles.push({ action: 'update', how: 'drop' })
+  await type(page, ' Old')
+  await page.reload()
+  await expect.poll(() => text(page)).toBe('It rained. Old')
+  await type(page, 'er')
+  await expect.poll(() => chapter.content).toBe('It rained. Older')
+  open()
+  await page.request.get(services.site)
+  expect(chapter.content).toBe('It rained. Older')
+})
+
+test('notes from another window stay, also when the page was loaded anew with notes of its own', async () => {
+  const { book, page } = await begin()
+  const wizard = '**/api/story-wizard.php'
+  await page.route(wizard, route => route.abort())
+  await type(page, '\nA storm.', 'xtPlotNotesField')
+  await type(await open(book), '\nA lamp.', 'xtPlotNotesField')
+  await expect.poll(() => book.notes).toBe('A boat.\nA lamp.')
+  await page.reload()
+  await expect.poll(() => page.locator('#xtPlotNotesField').inputValue()).toBe('A boat.\nA storm.')
+  await type(page, ' Soon.', 'xtPlotNotesField')
+  await page.unroute(wizard)
+  await lastWords(page)
+  const notes = 'A boat.\nA storm. Soon.\n\nA lamp.'
+  await expect.poll(() => book.notes).toBe(notes)
+  await page.getByText('Saved', { exact: true }).waitFor()
+  await page.reload()
+  await expect.poll(() => page.locator('#xtPlotNotesField').inputValue()).toBe(notes)
+  await page.locator('#chapters [aria-current]').waitFor()
+  // What is taken out stays out.
+  await page.locator('#xtPlotNotesField').fill('A boat.')
+  await lastWords(page)
+  await expect.poll(() => book.notes).toBe('A boat.')
+})
+
+test('Arabic runs from right to left, in its chapter and in the list of chapters', async () => {
+  const { book } = await begin()
+  own.addChapter(book, 'الفصل الأول', 'كان البحر هادئًا.')
+  const page = await open(book)
+  const direction = (it: Element) => getComputedStyle(it).direction
+  expect(await page.locator('#chapterText').evaluate(direction)).toBe('ltr')
+  await turnTo(page, 'الفصل الأول')
+  await expect.poll(() => page.locator('#chapterText').evaluate(direction)).toBe('rtl')
+  expect(await page.locator('#chapters [aria-current]').evaluate(direction)).toBe('rtl')
+})
+
+test('a manuscript that is sent again because the answer was lost is one book', async () => {
+  const { page } = await begin()
+  const before = own.of(ADA).length
+  await page.goto(`${services.site}/dashboard/import.php`)
+  await page.getByLabel('Title').fill('Tide')
+  await page.getByLabel('Text').fill('It rained.')
+  const lose = async (route: Parameters<Parameters<Page['route']>[1]>[0]) => {
+    await route.fetch({ maxRedirects: 0 })
+    await route.abort()
+  }
+  await page.route('**/import.php', lose, { times: 1 })
+  await page.getByRole('button', { name: 'Import' }).click()
+  await sees(page, 'The site didn’t take it')
+  await page.getByRole('button', { name: 'Import' }).click()
+  await expect.poll(() => text(page)).toBe('It rained.')
+  expect(own.of(ADA)).toHaveLength(before + 1)
+})
+
 test('a link waits for who types on', async () => {
   const { chapter, page } = await begin()
   const { how, open } = gate()

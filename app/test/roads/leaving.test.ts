@@ -79,6 +79,24 @@ test('signing out with words that can’t be saved is asked about', async () => 
   await isOut()
 })
 
+test('whoever leaves Write to make a file or an audiobook of the book has its last words there', async () => {
+  await write('For the listeners.')
+  const read = await suite.inMain(({ audio }, id) => audio.textBook(id), book().id)
+  expect(read.chapters[0]!.text).toContain('For the listeners.')
+})
+
+test('words that the site refused only because it had signed its pages out are saved, and nobody is asked', async () => {
+  await write('Before the reload.')
+  services.held.sessions = {}
+  await suite.window.keyboard.press('F5')
+  await expect.poll(() => hasWords('Before the reload.')).toBe(true)
+  await write('Before the sign-out.')
+  services.held.sessions = {}
+  await signOut()
+  await isOut()
+  expect(hasWords('Before the sign-out.')).toBe(true)
+})
+
 test('another page of Write does not take the place of words that the site refused', async () => {
   await write('Not taken yet.')
   troubles.push({ ...REFUSED })

@@ -53,10 +53,13 @@ export function audioAccount(ctx: Context, prefs: Prefs) {
     return answer.status === 401 && (await repaired()) ? run() : answer
   }
 
-  const callQ = (query: string, body?: Json | null, options: SiteCall = {}) =>
-    retried(() =>
+  async function callQ(query: string, body?: Json | null, options: SiteCall = {}) {
+    // What was typed in a book a moment ago belongs to it.
+    if (query.startsWith('book&')) await ctx.views.write?.page.lastWords()
+    return retried(() =>
       api(`${API}?action=${inQuery(query)}`, { method: body ? 'POST' : 'GET', ...(body && { body }), ...options }),
     )
+  }
 
   const status = () => callQ('me')
 

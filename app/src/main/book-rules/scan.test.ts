@@ -24,6 +24,7 @@ test.each([
   ['at www.host.Name.org', []],
   ['Wait... What?? Yes!! So . . . no.', []],
   ['End..', [['..', '.', 'Punctuation typed twice']]],
+  ['«ربّما».. لا أدري.. لعلَّ..', []],
   [
     'End,. Or;; so',
     [

@@ -34,8 +34,12 @@ export function spacing(text: string, chapter: number, report: Report, habits: H
   }
 }
 
+/** Arabic, Persian and Urdu writers mark a pause with two full stops. */
+const PAUSES = /\p{Script=Arabic}\p{M}*[»”"’)]?$/u
+
 export function punctuation(text: string, chapter: number, report: Report) {
   for (const { 0: marks, index } of text.matchAll(/,{2,}|;{2,}|:{2,}|!{3,}|\?{3,}|(?<!\.)\.\.(?!\.)|,\./g)) {
+    if (marks === '..' && PAUSES.test(text.slice(Math.max(0, index - 6), index))) continue
     // Full stops and colons with no space after them join: "1..5", "well..maybe".
     const joins = /^[.:]/.test(marks) && /[\p{L}\p{Nd}/]/u.test(text[index + marks.length] ?? '')
     // Spanish closes as many as it opened: ¡¡¡No!!!

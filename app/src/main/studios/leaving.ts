@@ -5,6 +5,7 @@ import { inTime } from '../../common/time.ts'
 import type { Cancellable } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import type { SiteWorkspace } from '../core/link-policy.ts'
+import type { SiteSession } from './site-session.ts'
 
 declare module '../context.ts' {
   interface Context {
@@ -29,7 +30,7 @@ const NAMES = { write: WRITE, manga: MANGA }
 const ACCOUNT_MS = 5000
 
 /** `closePages` gives them up. Answers how to let them save once more. */
-export function leaving(ctx: Context, closePages: () => void) {
+export function leaving(ctx: Context, session: SiteSession, closePages: () => void) {
   const { app, desktop, views } = ctx
   let isAsking = false
 
@@ -42,12 +43,19 @@ export function leaving(ctx: Context, closePages: () => void) {
     return places
   }
 
+  /** Answers what is still left. */
+  async function saveAfterAll() {
+    await Promise.all(ctx.siteWcs().map(page => page.isUnsaved() && session.saveAfterAll(page)))
+    return unsaved()
+  }
+
   async function save() {
     const words = ctx.siteWcs().map(page => page.lastWords())
     // Signing out clears what the studio keeps on this computer.
     const isInAccount = await inTime(ctx.manga?.saveInAccount() ?? true, ACCOUNT_MS, () => false)
     await Promise.all(words)
-    return isInAccount ? unsaved() : [...new Set([...unsaved(), MANGA])]
+    const left = await saveAfterAll()
+    return isInAccount ? left : [...new Set([...left, MANGA])]
   }
 
   async function ask(places: string[], way: keyof typeof WAYS) {
@@ -74,20 +82,22 @@ export function leaving(ctx: Context, closePages: () => void) {
   ctx.mayTurn = async ws => {
     const page = views[ws]?.page
     if (!page || (await page.lastWords()) || !page.isLosing()) return true
+    await session.saveAfterAll(page)
+    if (!page.isLosing()) return true
     return (ws === 'manga' && ctx.manga.isAtWork()) || ask([NAMES[ws]], 'turn')
   }
 
   ctx.askUnsaved = (event, leave) => {
     if (event.defaultPrevented || ctx.quitting) return
-    const left = unsaved()
-    if (!left.length) return
+    if (!unsaved().length) return
     event.preventDefault()
     if (isAsking) return
     isAsking = true
-    void ask(left, 'quit').then(yes => {
+    void saveAfterAll().then(async left => {
+      const mayLeave = !left.length || (await ask(left, 'quit'))
       isAsking = false
-      if (!yes) return ctx.staysOpen?.()
-      closePages()
+      if (!mayLeave) return ctx.staysOpen?.()
+      if (left.length) closePages()
       leave()
     })
   }

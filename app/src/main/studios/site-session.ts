@@ -1,6 +1,7 @@
 // The site's own sign-in, renewed by the suite's while the person works: one renewal at a time, for every page that
 // waits for it. What was typed meanwhile is saved before a page goes on.
 
+import { inTime } from '../../common/time.ts'
 import type { Page } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import type { SiteWorkspace } from '../core/link-policy.ts'
@@ -17,6 +18,8 @@ const MINUTE = 60_000
 const TRIES = 3
 const UNSAVED = 'A page still holds words that the site didn’t take. Copy them before you reload it (F5).'
 const UNSAVED_MS = 15_000
+/** Somebody waits to leave. */
+const ANSWER_MS = 3000
 
 /** Says of each thing that happens whether it is one of the first three within a minute. */
 export function atMostThree() {
@@ -28,20 +31,27 @@ export function atMostThree() {
   }
 }
 
-/** An open page proves its requests with a token of the session that it was loaded in: it is given the new one's. */
+/**
+ * An open page proves its requests with a token of the session that it was loaded in: it is given the new one's. Answers
+ * whether there was one.
+ */
 const TAKE_TOKEN = `(async () => {
-  const answer = await fetch(location.href, { credentials: 'same-origin', cache: 'no-store' })
+  const signal = AbortSignal.timeout(${ANSWER_MS})
+  const answer = await fetch(location.href, { credentials: 'same-origin', cache: 'no-store', signal })
   const { body } = new DOMParser().parseFromString(await answer.text(), 'text/html')
   const token = body.getAttribute('data-xt-csrf')
-  if (token) document.body.setAttribute('data-xt-csrf', token)
+  if (!token || token === document.body.getAttribute('data-xt-csrf')) return false
+  document.body.setAttribute('data-xt-csrf', token)
+  return true
 })()`
+const takeToken = (page: Page) => page.runScript(TAKE_TOKEN).catch(() => false)
 
 /** The page saves under the new session what the old one refused. False: it still holds something. */
 async function catchUp(page: Page) {
   if (page.isDestroyed() || !page.address() || isOffline(page.address())) return true
   // Most pages hold nothing, and their site need not be asked.
   if (await page.lastWords()) return true
-  await page.runScript(TAKE_TOKEN).catch(() => {})
+  await takeToken(page)
   return page.lastWords()
 }
 
@@ -50,13 +60,20 @@ export type Renewal = 'renewed' | '2fa' | 'ended'
 export function siteSession(ctx: Context) {
   const mayRenew = { write: atMostThree(), manga: atMostThree(), account: atMostThree() }
   let renewal: Promise<Renewal> | null = null
+  let entering: Promise<Renewal> | null = null
 
-  async function reenter(): Promise<Renewal> {
+  async function enter(): Promise<Renewal> {
     const entered = await ctx.account!.reenter().catch(() => null)
     if (!entered?.ok) return 'ended'
     if (entered.need2fa) return '2fa'
     await Promise.all(ctx.siteWcs().map(catchUp))
     return 'renewed'
+  }
+  function reenter() {
+    entering ??= enter().finally(() => {
+      entering = null
+    })
+    return entering
   }
 
   /** A page that stayed open belongs to a session that is over. It begins anew once it has saved what was typed in it. */
@@ -72,6 +89,16 @@ export function siteSession(ctx: Context) {
   return {
     /** Signed out, the suite shows its sign-in screen already, and somebody may be typing there. */
     isWanted: () => !!ctx.account!.token.get(),
+
+    /** The page saves what the site refused only because it had signed the page out. */
+    async saveAfterAll(page: Page) {
+      const account = ctx.account!
+      // The site may have let in somebody else, whose the page's words must not become.
+      if (!account.token.get() || account.fingerprint() !== ctx.prefs.get('accountId')) return
+      const isIn = await inTime(account.siteSignedIn(), ANSWER_MS, () => null)
+      if (isIn === false) await reenter()
+      else if (isIn && (await takeToken(page))) await page.lastWords()
+    },
 
     /** Leads to the sign-in screen where the site stays closed. */
     async renew(who: SiteWorkspace | 'account') {

@@ -216,7 +216,7 @@ export function studio(ctx: Context, window: MainWindow) {
     account.close()
     sites.forget()
   }
-  const lastWords = leaving(ctx, sites.close)
+  const lastWords = leaving(ctx, session, sites.close)
   // The others' work may still need the site's pages, and somebody may have typed on meanwhile.
   addSignOut(ctx, () => lastWords().then(forgetSites), 'afterOthers')
   addHook(ctx, 'onNewPerson', forgetSites)

@@ -1,3 +1,4 @@
+import { latinDigits } from '../../common/amount.ts'
 import { directionOf } from '../../common/every-script.ts'
 import { QF_ICONS } from './icons.ts'
 import { MARK, SMALL_DOT, SMALL_RINGS } from './mark-drawing.ts'
@@ -55,6 +56,15 @@ export function setDirection(element: HTMLElement) {
   if (direction || element.dir === 'rtl') element.dir = direction
 }
 
+/** A box for numbers drops the digits of Arabic and Persian keyboards without a word. */
+function takeDigits(event: InputEvent) {
+  const typed = event.data ?? ''
+  const digits = latinDigits(typed)
+  if (digits === typed) return
+  event.preventDefault()
+  document.execCommand('insertText', false, digits)
+}
+
 /**
  * One element: `h('button.btn.primary', { onclick }, 'Save')`. The second argument may be the first child
  * instead. Attributes that are null, missing or false are not set.
@@ -75,6 +85,7 @@ export function h<Spec extends string>(spec: Spec, attrs?: Attrs | Child, ...chi
     Object.assign(element, { value: given.value })
   if (!given.dir) setDirection(element)
   if (!given.dir && element.matches(TYPED_INTO)) element.dir = 'auto'
+  if (given.type === 'number') element.addEventListener('beforeinput', takeDigits)
   return element as ElementOf<Spec>
 }
 

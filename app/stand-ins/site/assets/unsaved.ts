@@ -19,7 +19,10 @@ export function unsavedTexts(left: string, tell: (words: string) => void) {
   let typed = 0
   const texts = new Map<string, Request>(JSON.parse(sessionStorage.getItem(left) ?? '[]'))
   sessionStorage.removeItem(left)
-  const [before] = [...texts.values()].map(([, fields]) => fields.page)
+  /** For each text, the pages whose last words this one takes over, with the number of these: they may still be on their way. */
+  const before = new Map(
+    [...texts].map(([name, [, of]]) => [name, { ...(of.before as Json), [String(of.page)]: of.typed }]),
+  )
   let timer = 0
   /** One save follows the other. */
   let saving = Promise.resolve(true)
@@ -72,7 +75,7 @@ export function unsavedTexts(left: string, tell: (words: string) => void) {
     get: (name: string): Json | undefined => texts.get(name)?.[1],
     /** `fields` hold the whole text. */
     add(name: string, endpoint: string, fields: Json) {
-      texts.set(name, [endpoint, { ...fields, page, before, typed: ++typed }])
+      texts.set(name, [endpoint, { ...fields, page, before: before.get(name), typed: ++typed }])
       tell('Saving…')
       saveIn(SAVE_AFTER)
     },

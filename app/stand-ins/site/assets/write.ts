@@ -48,9 +48,14 @@ function startPage() {
 /** Sent by the page itself: a form that does not arrive would take the pasted book with it. */
 function importPage(form: HTMLFormElement) {
   const button = form.querySelector('button')!
+  /** Sent again after its answer was lost, the same text is the same book. */
+  let once = crypto.randomUUID()
+  form.addEventListener('input', () => {
+    once = crypto.randomUUID()
+  })
   form.addEventListener('submit', async event => {
     event.preventDefault()
-    const fields = [...new FormData(form)].map(([name, value]) => [name, String(value)])
+    const fields = [['once', once], ...[...new FormData(form)].map(([name, value]) => [name, String(value)])]
     button.disabled = true
     $('importNote').textContent = 'Importing…'
     const answer = await fetch(location.href, { method: 'POST', body: new URLSearchParams(fields) }).catch(() => null)
@@ -107,6 +112,7 @@ function writePage(project_id: number, bookChange: number) {
     const rows = chapters.map(chapter => {
       const button = document.createElement('button')
       button.type = 'button'
+      button.dir = 'auto'
       button.textContent = name(chapter)
       if (chapter === current) button.setAttribute('aria-current', 'true')
       button.addEventListener('click', () => open(chapter).catch(tell))
@@ -227,6 +233,8 @@ function writePage(project_id: number, bookChange: number) {
   }
   const keep = (field: string, value: string) =>
     unsaved.add(field, 'story-wizard', { action: 'save_project', project_id, [field]: value, seen: bookChange })
+  // Whoever wrote these notes did not see what has changed since.
+  bookChange = Number(unsaved.get('notes')?.seen ?? bookChange)
   for (const [field, box] of [
     ['title', bookTitle],
     ['notes', notes],

@@ -67,6 +67,15 @@ test.each([
   expect(paragraphs(`${typed}\n\n${typed}`)).toEqual([typed, typed].map(text => text.replaceAll('\n', ' ')))
 })
 
+test.each([28, 36, 44])('prose from a narrow column is no verse, whatever its width (%d)', width => {
+  const typed =
+    'The old captain stood on the quay and waited for a boat. It never came. Nobody had the heart to tell him so, and ' +
+    'he had a lamp with him, a stick and a small brown dog. When the bells rang he went home. The dog went first.'
+  const column = `${typed} `.replace(new RegExp(`(?=(.{1,${width}}) )\\1 `, 'g'), '$1\n').trim()
+  expect(column.split('\n').length).toBeGreaterThan(4)
+  expect(paragraphs(`${column}\n\n${column}`)).toHaveLength(2)
+})
+
 test('a play’s speeches stay with their speakers', () => {
   const speech = (name: string) =>
     `${name}\tI pray thee, gentle cousin, to be merry,\nAnd love no man in earnest, nor in jest.`

@@ -1,15 +1,20 @@
 // Verse in a text that was typed or pasted: where its lines end is part of it, and is to be heard.
 
-import { endsSentence, hasSquareLetters } from '../../../common/every-script.ts'
+import { CLOSING_MARKS, endsSentence, hasSquareLetters, SENTENCE_ENDS } from '../../../common/every-script.ts'
 import { isHeading } from './headings.ts'
 import { blocksOf } from './lines.ts'
 
 const LONGEST = 90
 /** A text that was broken at a width has hardly a line as short, but for the last of a paragraph. */
 const SHORT = 35
-/** No text was broken at a width as narrow. */
+/** Only the columns of a newspaper or a small screen are as narrow. */
 const NARROW = 45
+/** In their prose more sentences end inside a line. */
+const MOST_INSIDE = 1 / 12
 const LEAST_FOLLOWED = 4
+/** Of so many verses that are not all short, one at least had room for the next one's first word. */
+const ENOUGH = 6
+const LEAST_WIDTH = 25
 /** A song in a story leaves it a story. */
 const MOST = 0.8
 /** Of lines that were broken at a width, far fewer end with a mark or begin with a capital, in German too. */
@@ -19,6 +24,7 @@ const LEAST_LARGE = 0.85
 const MOST_ENDED = 2 / 3
 
 const MARKED = /[,;:、，；،؛–—-]["”’»)]?$/
+const ENDS_INSIDE = new RegExp(`\\p{L}{2}[${SENTENCE_ENDS}][${CLOSING_MARKS}]*\\s+[^\\s\\p{Ll}]`, 'u')
 const LARGE = /^[^\p{L}\p{N}]*\p{Lu}/u
 
 /** Of a play: a speech stays with its speaker's name. */
@@ -40,13 +46,12 @@ function areVerses(stanzas: readonly (readonly string[])[]) {
   if (ended > MOST_ENDED) return false
   const marked = ended + share(({ line }) => MARKED.test(line) && !endsSentence(line))
   const hadRoom = ({ line, next }: { line: string; next: string }) =>
-    line.length < SHORT && line.length + 1 + next.split(/\s/, 1)[0].length <= width
-  return (
-    (width < NARROW && !hasSquareLetters(followed[0].line)) ||
-    marked >= LEAST_MARKED ||
-    share(({ next }) => LARGE.test(next)) >= LEAST_LARGE ||
-    share(hadRoom) >= LEAST_MARKED
-  )
+    line.length + 1 + next.split(/\s/, 1)[0].length <= width
+  const isSquare = hasSquareLetters(followed[0].line)
+  if (!isSquare && width >= LEAST_WIDTH && followed.length >= ENOUGH && !followed.some(hadRoom)) return false
+  if (marked >= LEAST_MARKED || share(({ next }) => LARGE.test(next)) >= LEAST_LARGE) return true
+  if (width < NARROW && share(({ line }) => ENDS_INSIDE.test(line)) > MOST_INSIDE) return false
+  return (width < NARROW && !isSquare) || share(pair => pair.line.length < SHORT && hadRoom(pair)) >= LEAST_MARKED
 }
 
 /** The text with each verse as a paragraph; null for one that isn't verse. */

@@ -109,6 +109,9 @@ test.each([
   ['windows-1254', 'Kar durmuştu ve kanın kime ait olduğunu kimse bilmiyordu. Işıklar yanıyor, kız şarkı söylüyordu.'],
   ['windows-1252', 'Le garçon était là où l’été s’achève, près du hêtre. Où ça ? À Noël, bien sûr.'],
   ['windows-1252', 'Snjórinn hætti og enginn vissi hver ætti blóðið. Það var þá, sagði hún, og hló ýmist eða þagði.'],
+  ['windows-1252', 'Così Søren disse di sì, e lì rimase. Jørgen partì.'],
+  ['windows-1252', 'Þetta er nýtt, þú ert hér, og hún þýddi það.'],
+  ['windows-1252', 'The tank held 5m³of water and 3m³of oil.'],
   ['windows-1252', 'O menino não sabia de quem eram as mãos; os corações põem-se à mesa.'],
 ])('plain text in %s has its letters: %s', async (label, text) => {
   const signs = decodeBytes(

@@ -79,22 +79,28 @@ function alphabetLabel(sample: Uint8Array) {
   const high = sample.reduce((count, byte) => count + (byte >> 7), 0)
   const plain = sample.reduce((count, byte) => count + Number((byte | 32) >= 97 && (byte | 32) <= 122), 0)
   if (high < LEAST_LETTERS || high < (high + plain) * MARKED) return undefined
+  let most = high * MOST
+  let found: string | undefined
   for (const [labels, common] of ALPHABETS)
-    for (const label of labels) if ((decodeBytes(sample, label).match(common)?.length ?? 0) > high * MOST) return label
-  return undefined
+    for (const label of labels) {
+      const count = decodeBytes(sample, label).match(common)?.length ?? 0
+      if (count > most) [most, found] = [count, label]
+    }
+  return found
 }
 
 /** How Windows-1252 reads letters that it lacks: none of its own languages has the first two without the third. */
 const MISREAD = [
-  // Polish, Slovak
-  [/(?<=\p{L})[¹³¿±¾µ](?=\p{L})/gu, /(?<=\p{L})[¹³¿±¾µ](?=\p{L})/gu],
-  // Czech, Romanian
-  [/ø/g, /ì/g],
+  // Polish; Slovak
+  [/(?<=\p{L})[¹³¿±](?=\p{L})/gu, /ê/g],
+  [/(?<=\p{L})[¾µ](?=\p{L})/gu, /á/g],
+  // Czech, which has í and á besides, and no Søren who says sì; Romanian
+  [/ø/g, /ì/g, /[àåæ]|^[^áí]*$/],
   [/ã/g, /þ/g],
   // Hungarian; Portuguese and Estonian have others besides.
   [/õ/g, /[áéóú]/g, /[ãçä]/],
-  // Turkish; Icelandic has æ.
-  [/ý/g, /þ/g, /æ/, 'windows-1254'],
+  // Turkish; Icelandic has others besides.
+  [/ý/g, /þ/g, /[æíú]/, 'windows-1254'],
 ] as const
 const LEAST_MISREAD = 0.03
 
@@ -115,6 +121,12 @@ function oldLabel(bytes: Uint8Array) {
   return alphabetLabel(sample) ?? easternLabel(sample) ?? neighbourLabel(sample) ?? 'windows-1252'
 }
 
+/** A file that was cut off, as by a broken download, may end inside a letter of two to four bytes. */
+function withoutCutLetter(bytes: Uint8Array) {
+  const start = bytes.subarray(-3).findLastIndex(byte => byte >= 0xc0)
+  return start < 0 ? bytes : bytes.subarray(0, start - Math.min(3, bytes.length))
+}
+
 /**
  * A file's bytes as text: by its byte-order mark, else UTF-8 when (nearly) all of it is, else as old programs wrote it:
  * in the encoding that its letters tell, or in Windows-1252.
@@ -124,6 +136,8 @@ export function decodeText(bytes: Uint8Array) {
   if (bytes[0] === 0xfe && bytes[1] === 0xff) return decodeBytes(bytes, 'utf-16be')
   const text = decodeBytes(bytes)
   if (isUtf8(bytes) || (bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf)) return text
+  const whole = withoutCutLetter(bytes)
+  if (isUtf8(whole) && whole.some(byte => byte > 0x7f)) return decodeBytes(whole)
   // One or two damaged bytes in a long text don't make it another encoding.
   const damaged = text.match(/\ufffd/g)?.length ?? 0
   return damaged <= 3 && damaged < text.length / 20_000 ? text : decodeBytes(bytes, oldLabel(bytes))

@@ -8,6 +8,12 @@ describe('bytes as text', () => {
     expect(decodeText(broken(30_000)).slice(-5)).toBe('“a” \ufffd')
     expect(decodeText(broken(10_000)).slice(0, 3)).toBe('â€œ')
   })
+  test('a file that was cut off inside a letter keeps all others', () => {
+    const text = 'Elle était là, où l’on rêve d’'
+    expect(decodeText(Buffer.from(`${text}é`).subarray(0, -1))).toBe(text)
+    expect(decodeText(Buffer.from(`${text}😀`).subarray(0, -1))).toBe(text)
+    expect(decodeText(Buffer.from('Caf\xe9', 'latin1'))).toBe('Café')
+  })
   test.each([
     ['UTF-8 with a mark', Buffer.from('\ufeffé')],
     ['UTF-16', Buffer.from('\ufeffé', 'utf16le')],

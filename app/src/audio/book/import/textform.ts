@@ -162,7 +162,9 @@ const withPlainHeadings = (marked: string, bold?: ReadonlySet<string>) =>
 
 /** Cuts marked text into parts by the wording of its lines, whether they are marked or not. */
 export const partsByWording = (marked: string, options?: SplitOptions) =>
-  splitParts(withPlainHeadings(marked.replace(/^# /gm, ''), options?.bold), options).map(written)
+  splitParts(withPlainHeadings(marked.replace(/^# /gm, ''), options?.bold), options).map(part =>
+    written({ ...part, title: part.title.replace(/\*\*([^*]+)\*\*/g, '$1') }),
+  )
 
 /** The parts that typed lines tell, where one marked heading is the book's name; null when they don't tell two chapters. */
 function typedParts(marked: string, options: SplitOptions) {

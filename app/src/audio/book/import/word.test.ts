@@ -172,4 +172,23 @@ describe('chapters headed by hand, in bold', () => {
     const captions = said.flatMap(line => [page, bold(line.replace('.', ''))])
     expect(await titles([...front, ...captions], options)).toEqual([''])
   })
+
+  test.each([{}, { marks: true, keepShort: true }])(
+    'but scenes on pages of their own stay in them (%o)',
+    async options => {
+      const page = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>'
+      const scene = paragraph('The boat went out before it was light, and nobody waved. '.repeat(20))
+      const places = ['Hull', 'Riga', 'Turku', 'Bergen', 'Ghent', 'Cork', 'Nantes', 'Vigo', 'Porto']
+      const scenes = (at: number) => places.slice(at, at + 3).flatMap(name => [page, bold(name), scene])
+      const typed = [1, 2, 3].flatMap(n => [page, paragraph(`Chapter ${n}`), scene, ...scenes(3 * n - 3)])
+      expect(await titles(typed, options)).toEqual(['Chapter 1', 'Chapter 2', 'Chapter 3'])
+      const names = ['Mam', 'The Ferry', 'Going Back']
+      const heading = (name: string) => paragraph(name, '<w:pStyle w:val="Heading1"/>')
+      const styled = names.flatMap((name, n) => [heading(name), scene, scene, scene, ...scenes(3 * n)])
+      expect(await titles(styled, options)).toEqual(names)
+      // Nor are the speakers of a play chapters.
+      const speakers = places.flatMap((_, n) => [page, bold(n % 2 ? 'Anne' : 'Tom'), paragraph('Nobody waved.')])
+      expect(await titles(speakers, options)).toEqual([''])
+    },
+  )
 })

@@ -229,6 +229,16 @@ test('what was joined or cut before the first check is said once, and is not rec
   expect(news.line).toHaveLength(0)
 })
 
+test('a short line stays in its chapter when others say the same', async () => {
+  const [ferry, barge, lamp] = ['ferry', 'barge', 'lamp'].map(subject => about(subject).text)
+  const chapters = numbered({ title: '', text: `${ferry}\n\n“Yes.”\n\n${barge}` })
+  const { studio, pid } = await fromWrite(chapters)
+  chapters.push({ n: 2, title: 'Chapter 2', text: `${lamp}\n\n“Yes.”\n\n“Yes.” She went.` })
+  expect(await studio.bookChanged(7)).toMatchObject([{ added: 1, edited: 0 }])
+  const [{ id }] = studio.project(pid).data.chapters
+  expect(studio.project(pid).chapter(id).paragraphs).toEqual([ferry, '“Yes.”', barge])
+})
+
 test('chapters of a few words each are told apart', async () => {
   const day = (n: number, what: string) => ({ title: `Day ${n}`, text: `Day ${n}. All quiet on the river, ${what}.` })
   const chapters = numbered(day(1, 'and rain'), day(2, 'and fog'), day(3, 'and wind'))

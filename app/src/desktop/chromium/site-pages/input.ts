@@ -1,3 +1,4 @@
+import { withLineFeeds } from '../../../common/text.ts'
 import { inTime } from '../../../common/time.ts'
 import type { TreeAct, TreeDeed } from '../bridge/tree/types.ts'
 import type { Session } from '../connection.ts'
@@ -148,7 +149,7 @@ export function createInput(
   }
 
   async function paste(on: Session, input: Of<'paste'>) {
-    await offer(input)
+    await offer({ ...input, text: withLineFeeds(input.text) })
     if (input.text || !input.picture) press(on, 'v')
   }
 

@@ -132,6 +132,10 @@ test('keys, dead keys and pasted text reach the field that has the focus', async
       ['paste', true, true, 0],
       ['paste', false, false, 1],
     ])
+
+  // As Word hands out the lines of a stanza.
+  give({ type: 'paste', text: 'rain\vharbour', html: '', picture: null })
+  await eventually(() => page.runScript('rich.innerText')).toMatch(/rain\nharbour/)
   expect(copies).toEqual([])
 })
 

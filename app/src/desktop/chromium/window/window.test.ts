@@ -505,7 +505,8 @@ test('notices can be clicked, and a page’s own file field gets paths', async (
     page.chooser?.({ several: false, accept: ['image/*'], answer: resolve }),
   )
   await tab.locator('.crumb').first().waitFor()
-  await tab.keyboard.press('/')
+  // Ctrl+L on an Arabic keyboard.
+  await tab.getByRole('listbox', { name: 'Files' }).dispatchEvent('keydown', { key: 'م', code: 'KeyL', ctrlKey: true })
   await tab.getByRole('textbox', { name: 'Path' }).fill(file)
   await tab.keyboard.press('Enter')
   expect(await answer).toEqual([file])

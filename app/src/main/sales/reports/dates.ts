@@ -17,7 +17,7 @@ const MONTHS = new Map(
 const monthOf = (word = '') => MONTHS.get(word.toLowerCase())
 
 /** The languages whose spreadsheets write "Okt 26" where a report had "2026-10", and whose authors keep lists of their own. */
-const LANGUAGES = ['de', 'fr', 'es', 'it', 'nl', 'sv', 'da', 'nb', 'fi', 'pl', 'cs', 'pt', 'hu', 'tr', 'ru']
+const LANGUAGES = ['de', 'fr', 'es', 'it', 'nl', 'sv', 'da', 'nb', 'fi', 'pl', 'cs', 'pt', 'hu', 'tr', 'ru', 'ar', 'he']
 let elsewhere: Map<string, number> | undefined
 
 function monthsElsewhere() {

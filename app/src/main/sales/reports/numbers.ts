@@ -6,7 +6,8 @@ export type Cell = string | number
 const ISO = new Set(
   (
     'USD EUR GBP CAD AUD JPY INR BRL MXN NZD CHF SEK NOK DKK PLN CZK HUF ZAR SGD HKD TRY CNY KRW TWD ' +
-    'THB PHP IDR MYR ILS AED SAR EGP RUB UAH RON BGN CLP COP PEN ARS NGN KES VND PKR BDT ISK QAR KWD'
+    'THB PHP IDR MYR ILS AED SAR EGP RUB UAH RON BGN CLP COP PEN ARS NGN KES VND PKR BDT ISK QAR KWD ' +
+    'LBP JOD MAD TND DZD IQD OMR BHD'
   ).split(' '),
 )
 
@@ -38,6 +39,31 @@ const SIGN = new Map(
   }),
 )
 
+/** As spreadsheets set to Arabic write them, with a stop or without at the end. */
+const ARABIC = new Map(
+  Object.entries({
+    'د.إ': 'AED',
+    'ر.س': 'SAR',
+    'ج.م': 'EGP',
+    'ل.ل': 'LBP',
+    'د.أ': 'JOD',
+    'د.ا': 'JOD',
+    'د.ك': 'KWD',
+    'ر.ق': 'QAR',
+    'ر.ع': 'OMR',
+    'د.ب': 'BHD',
+    'د.ع': 'IQD',
+    'د.م': 'MAD',
+    'د.ت': 'TND',
+    'د.ج': 'DZD',
+  }),
+)
+const ARABIC_MARK = /(?<!\p{L})(\p{Script=Arabic}\.\p{Script=Arabic})(?!\p{L})\.?/gu
+
+/** An amount with other digits and currency marks as those that are read here. */
+const inLatin = (text: string) =>
+  latinDigits(text).replace(ARABIC_MARK, (mark, letters: string) => ARABIC.get(letters) ?? mark)
+
 const CUR = '(?:[A-Z]{1,3}\\$|[A-Z]{3}|[$€£¥₹₩₽₺₪฿₫₴₦₱]|kr\\.?|zł|Kč)'
 const CUR_BEFORE = new RegExp(`^${CUR}`)
 const CUR_AFTER = new RegExp(`${CUR}$`)
@@ -53,15 +79,18 @@ const PLAIN = /^\d{1,15}(?:\.\d{1,2})?$/
 /** What a store writes where there is nothing to say. */
 export const NOTHING = /^(?:-+|[—–]|n\/a|na|null|none|nil)$/i
 
-const OTHER_DIGITS = /[\u0660-\u0669\u06f0-\u06f9\u066b\u066c]/
+const OTHER_DIGITS = /[\u0660-\u0669\u06f0-\u06f9\u066b\u066c\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/
 
-/** Arabic and Persian digits as those that are read here, with their own marks for decimals and thousands. */
+/**
+ * Arabic and Persian digits as those that are read here, with their own marks for decimals and thousands, and without the
+ * unseen ones that keep them in order between such words.
+ */
 export const latinDigits = (text: string) =>
   OTHER_DIGITS.test(text)
     ? text
         .replace(/[\u0660-\u0669\u06f0-\u06f9]/g, digit => String(digit.charCodeAt(0) & 15))
         .replaceAll('\u066b', '.')
-        .replaceAll('\u066c', '')
+        .replace(/[\u066c\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')
     : text
 
 /** The text without white space, signs and currency marks. */
@@ -70,7 +99,7 @@ export function bare(cell: Cell) {
   let text =
     written.length > 4 * LONGEST
       ? ''
-      : latinDigits(written)
+      : inLatin(written)
           .replace(/\s+/g, '')
           .replace(/(?<=\d)['’](?=\d)/g, '')
   let signs = 0
@@ -157,7 +186,7 @@ export function european(rows: readonly Cell[][], likely = false) {
 
 /** The code that a cell of a currency column names; '' when it names none. */
 export function currency(cell: Cell) {
-  const text = String(cell).trim()
+  const text = inLatin(String(cell)).trim()
   if (/^[A-Z]{3}$/.test(text)) return text
   const capitals = text.toUpperCase()
   if (/^[A-Z]{3}$/.test(capitals)) return capitals
@@ -170,7 +199,7 @@ export function currency(cell: Cell) {
 /** The code of the currency that an amount is written with; '' when it carries none. */
 export function currencyOf(cell: Cell) {
   if (typeof cell !== 'string' || cell.length > 4 * LONGEST) return ''
-  const text = cell.replace(/\s+/g, '')
+  const text = inLatin(cell).replace(/\s+/g, '')
   const mark = (NAMED_BEFORE.exec(text) ?? NAMED_AFTER.exec(text))?.[1] ?? ''
   return SIGN.get(mark) ?? (ISO.has(mark) ? mark : '')
 }

@@ -1,3 +1,4 @@
+import { keyOf } from '../../../../common/shortcuts.ts'
 import { clamp } from '../../../../common/values.ts'
 import type { FilesAsk, FolderListing, Place, Resolved } from '../protocol.ts'
 import { h, type IconName, icon } from './dom.ts'
@@ -365,10 +366,11 @@ export function fileDialog(ask: FilesAsk, link: Link, answer: (paths: string[] |
   })
   sheet.addEventListener('keydown', event => {
     if (!(event.ctrlKey || event.metaKey)) return
-    if (event.key === 'h') {
+    const key = keyOf(event)
+    if (key === 'h') {
       state.withHidden = !state.withHidden
       draw()
-    } else if (event.key === 'l') typePath(folder?.path ?? '/')
+    } else if (key === 'l') typePath(folder?.path ?? '/')
     else return
     event.preventDefault()
   })
