@@ -14,6 +14,9 @@ const SAMPLES = {
   ur: 'بوڑھا کپتان گھاٹ پر کھڑا اس جہاز کا انتظار کر رہا تھا جو نہیں آیا۔ عورت نے کہا: اب بہت دیر ہو گئی ہے، اور وہ جانتا تھا۔ ',
   he: 'הקברניט הזקן עמד על הרציף וחיכה לספינה שלא באה. מאוחר מדי, אמרה האישה, והוא ידע שהיא צודקת. ',
   el: 'Ο γέρος καπετάνιος στεκόταν στην αποβάθρα και περίμενε το πλοίο που δεν ερχόταν. Είναι αργά, είπε η γυναίκα. ',
+  fi: 'Vanha kapteeni seisoi laiturilla ja odotti venettä, joka ei tullut. ”On liian myöhäistä”, sanoi nainen, ja mies tiesi sen, mutta katseli silti merelle päin. ',
+  et: 'Vana kapten seisis kail ja ootas paati, mis ei tulnud. On liiga hilja, ütles naine, ja mees teadis seda, aga vaatas ikka merele. ',
+  tr: 'Yaşlı kaptan iskelede durmuş, gelmeyen tekneyi bekliyordu. “Artık çok geç,” dedi kadın. Adam bunu biliyordu ama yine de uzun süre denize baktı ve sustu. ',
   en: 'The old captain stood on the quay and waited for the boat that was not coming. “It is too late,” said the woman, and he knew that she was right. ',
 }
 const chapter = (text: string) => text.repeat(4)

@@ -23,6 +23,7 @@ const LITTLE = {
   ca: 'de la i que el a en les els un una per amb no es del al va',
   hu: 'a az és hogy nem egy is volt de ez meg csak',
   fi: 'ja on ei se että hän oli mutta niin kun hänen',
+  et: 'ja on ei et see oli ta ka kui ma mis oma siis nii ning',
   hr: 'i u je se na da su za nije od s a što ali kao bio',
   vi: 'và của là một không có được cho người những trong đã',
 }
@@ -57,6 +58,9 @@ const LEAST_HIRAGANA = 0.05
 /** In running text they are a third of all words. */
 const SHARE = 0.2
 const LEAD = 1.25
+/** These say with endings what others have such words for. */
+const SPARING = ['fi', 'tr']
+const SPARING_SHARE = 0.1
 
 /** The code of a text's language, such as "de", where it is sure; else ''. */
 export function languageRead(text: string) {
@@ -79,7 +83,8 @@ export function languageRead(text: string) {
   for (const word of words)
     for (const language of SPEAKS_FOR.get(word) ?? []) votes.set(language, (votes.get(language) ?? 0) + 1)
   const [[language, most] = ['', 0], [, next] = ['', 0]] = [...votes].sort((a, b) => b[1] - a[1])
-  if (most < words.length * SHARE || most < next * LEAD) return ''
+  const share = SPARING.includes(language) ? SPARING_SHARE : SHARE
+  if (most < words.length * share || most < next * LEAD) return ''
   return language
 }
 

@@ -44,7 +44,7 @@ const ORDER = {
   'w:pPr': 'pStyle keepNext pageBreakBefore bidi spacing ind jc outlineLvl'.split(' '),
   'w:rPr': 'rFonts b bCs i iCs sz szCs rtl lang'.split(' '),
   'w:style': 'name basedOn next qFormat pPr rPr'.split(' '),
-  'w:sectPr': 'headerReference pgSz pgMar titlePg'.split(' '),
+  'w:sectPr': 'headerReference pgSz pgMar titlePg bidi rtlGutter'.split(' '),
 }
 
 test('every part is well formed, declared and in the schema’s order', () => {
@@ -62,6 +62,7 @@ test('every part is well formed, declared and in the schema’s order', () => {
   }
   expect(files['word/styles.xml']).toContain('w:bidi="he"')
   const document = files['word/document.xml']!
+  expect(document).toContain('<w:bidi/><w:rtlGutter/></w:sectPr>')
   expect(document.match(/<w:rtl\/>/g)).toHaveLength(document.match(/<w:r>/g)!.length)
 })
 

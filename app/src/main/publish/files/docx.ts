@@ -149,8 +149,10 @@ export function docx(book: BookObject) {
     for (const block of bio) if (block.type === 'p') add(block.runs.map(run).join(''), { noIndent: true })
   }
 
+  // Such a book opens from the other side, and Word numbers and mirrors its pages so.
+  const turned = isRtl(language) ? '<w:bidi/><w:rtlGutter/>' : ''
   const [w, h] = LETTER.test(language) ? [12240, 15840] : [11906, 16838]
-  const section = `<w:sectPr><w:headerReference w:type="default" r:id="rId2"/><w:pgSz w:w="${w}" w:h="${h}"/><w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440" w:header="720" w:footer="720" w:gutter="0"/><w:titlePg/></w:sectPr>`
+  const section = `<w:sectPr><w:headerReference w:type="default" r:id="rId2"/><w:pgSz w:w="${w}" w:h="${h}"/><w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440" w:header="720" w:footer="720" w:gutter="0"/><w:titlePg/>${turned}</w:sectPr>`
   const core = `${HEAD}<cp:coreProperties xmlns:cp="${PACKAGE}/metadata/core-properties" xmlns:dc="http://purl.org/dc/elements/1.1/"><dc:title>${escapeXml(title)}</dc:title><dc:creator>${escapeXml(author)}</dc:creator></cp:coreProperties>`
   const parts = {
     '[Content_Types].xml': TYPES,

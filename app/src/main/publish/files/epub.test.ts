@@ -64,7 +64,11 @@ const everything = (): BookObject => ({
     { title: ' \n ', text: 'Two *open **marks' },
     { title: 'Only marks', text: '***' },
   ],
-  extras: [{ title: 'Map', art: jpg }, { art: png }, { title: 'Not a picture', art: new Uint8Array([0xff, 0xd8, 1]) }],
+  extras: [
+    { title: 'Map', art: jpg, before: true },
+    { art: png },
+    { title: 'Not a picture', art: new Uint8Array([0xff, 0xd8, 1]) },
+  ],
   cover: jpg,
 })
 
@@ -87,7 +91,7 @@ test('the package holds what was given, in reading order', () => {
   expect(names[0]).toBe('mimetype')
   const opf = text('content.opf')
   expect([...opf.matchAll(/itemref idref="([^"]+)"/g)].map(found => found[1])).toEqual(
-    'cover title copyright dedication ch-001 ch-002 ch-003 extra-4 extra-5 rest about nav'.split(' '),
+    'cover title copyright dedication extra-1 ch-001 ch-002 ch-003 extra-5 rest about nav'.split(' '),
   )
   expect(opf).toContain('>urn:isbn:9780306406157<')
   expect(opf).toContain('<dc:title>Tide &amp; &lt;Ledger&gt;: A &quot;Novel&quot;</dc:title>')

@@ -164,6 +164,21 @@ ${inner}
     )
   }
 
+  function addExtras(before: boolean) {
+    for (const extra of book.extras ?? []) {
+      const found = usable(extra.art)
+      if (!found || !!extra.before !== before) continue
+      pack.hasPictures = true
+      const id = `extra-${pack.contents.length + 1}`
+      const name = oneLine(extra.title)
+      const src = image(`img-${id}`, id, found)
+      const label = name || phrases.picture
+      page(id, label, `<section>\n${name && head(name)}${art(src, label)}</section>`)
+      listed(id, label)
+    }
+  }
+
+  addExtras(true)
   for (const [at, chapter] of chapters.entries()) {
     const n = String(at + 1).padStart(3, '0')
     const found = usable(chapter.art)
@@ -185,17 +200,7 @@ ${top}${head(chapter.label, `h-${n}`)}${story(withOpening(blocks(chapter.text)))
     listed(`ch-${n}`, chapter.label)
   }
 
-  for (const extra of book.extras ?? []) {
-    const found = usable(extra.art)
-    if (!found) continue
-    pack.hasPictures = true
-    const id = `extra-${pack.contents.length + 1}`
-    const name = oneLine(extra.title)
-    const src = image(`img-${id}`, id, found)
-    const label = name || phrases.picture
-    page(id, label, `<section>\n${name && head(name)}${art(src, label)}</section>`)
-    listed(id, label)
-  }
+  addExtras(false)
 
   if (book.rest) {
     const links = book.rest.links.flatMap(({ url, label }) => {

@@ -9,10 +9,11 @@ import { storyPages } from './story-pages.ts'
 export function layOut(type: Type, book: PreparedBook, setup: Setup, gutter: number): Page[] {
   const sheet = openSheet(type, setup, gutter)
   const { pages, newPage } = sheet
-  const { chapter, aboutPage } = storyPages(sheet)
+  const { chapter, extraPage, lastPage } = storyPages(sheet)
   titlePage(sheet, book)
   copyrightPage(sheet, book)
   dedicationPage(sheet, book)
+  for (const extra of book.extras) if (extra.before) extraPage(extra)
   for (const [at, one] of book.chapters.entries()) {
     // Pages count from 1 and odd ones are right-hand pages.
     const nextIsLeft = pages.length % 2 === 1
@@ -20,7 +21,8 @@ export function layOut(type: Type, book: PreparedBook, setup: Setup, gutter: num
     chapter(one)
     if (at % 5 === 0) setup.onChapter(at + 1, book.chapters.length)
   }
-  aboutPage(book)
+  for (const extra of book.extras) if (!extra.before) extraPage(extra)
+  lastPage(book)
   if (!setup.screen && pages.length % 2 === 1) newPage('blank')
   return pages
 }

@@ -115,6 +115,42 @@ test('pictures of odd shapes stay on the page; one that cannot be read fails the
   await expect(inThread(broken)).rejects.toThrow('cannot be read')
 })
 
+test('a map has a page of its own before the story, the cast after it', async () => {
+  const extras = [
+    { title: 'The Estuary', art: await drawn(1600, 900), before: true },
+    { title: '', art: await drawn(20, 2000, 'png') },
+    { title: 'Lost' },
+  ]
+  const { bytes, folios } = await interior(story('One.', { extras, bio: 'B.' }))
+  expect(folios).toEqual([0, 0, 0, 0, 1, 2, 3, 4])
+  const [, , map, , , , cast, about] = (await ask('pdftotext', bytes, '-')).split('\f')
+  expect([map, cast, about].map(page => page.trim().split(/\s*\n\s*/))).toEqual([
+    ['The Estuary'],
+    ['3'],
+    ['About the author', 'B.', '4'],
+  ])
+  expect((await ask('pdfimages', bytes, '-list')).match(/^ +[37] .* image /gm)).toHaveLength(2)
+})
+
+test('the note after the last chapter is printed under the author’s page, or on one of its own', async () => {
+  const lastPage = async (book: BookObject) => {
+    const { bytes } = await interior(story('One.', { reviewAsk: 'Please review.\n\nThank you!', ...book }))
+    return (await ask('pdftotext', bytes, '-'))
+      .split('\f')[4]
+      .trim()
+      .split(/\s*\n\s*/)
+  }
+  expect(await lastPage({ bio: 'B.' })).toEqual([
+    'About the author',
+    'B.',
+    '* * *',
+    'Please review.',
+    'Thank you!',
+    '3',
+  ])
+  expect(await lastPage({})).toEqual(['Thank you for reading', 'Please review.', 'Thank you!', '3'])
+})
+
 test('the cover goes before the first page, with a blank back only in print', async () => {
   const { bytes } = await interior(story('One.'))
   const cover = await drawn(1600, 2560)

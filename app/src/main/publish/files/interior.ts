@@ -159,13 +159,14 @@ export async function interior(book: BookObject, options: InteriorOptions = {}):
     Object.assign(options.stats, tally(type, pages, floor, leading))
   }
   const { bytes, folios } = await draw(type, face, prepared, setup, pages, gutter, book.language ? tag : '')
-  const around = [book.title, book.subtitle, book.author, book.publisher, book.copyright, book.dedication, book.bio]
+  const { title, subtitle, author, publisher, copyright, dedication, bio, reviewAsk } = book
+  const around = [title, subtitle, author, publisher, copyright, dedication, bio, reviewAsk]
   // A scene break is drawn, whatever it was typed with.
   const story = prepared.chapters.flatMap(({ label, blocks }) => [
     label,
     ...blocks.flatMap(block => (block.type === 'p' ? block.runs.map(run => run.t) : [])),
   ])
-  const text = [...around, ...story].join(' ')
+  const text = [...around, ...story, ...prepared.extras.map(({ title }) => title)].join(' ')
   return {
     bytes,
     pages: pages.length,

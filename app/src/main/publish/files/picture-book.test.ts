@@ -26,6 +26,43 @@ test('a picture book has its bleed and is filled to the pages a printer binds', 
   expect((await pictureBook({ ...book, pages: [...pages, { text: 'End' }] }, { layout: 'full' })).pages).toBe(14)
 })
 
+test('an upright photo on a square page is there whole, one of nearly its shape fills its place', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'picture-book-'))
+  try {
+    // Red at its top and foot, which would be cut.
+    const photo = async (width: number, height: number) =>
+      sharp({ create: { width, height, channels: 3, background: 'red' } })
+        .composite([
+          { input: { create: { width, height: Math.round(height * 0.8), channels: 3, background: 'blue' } } },
+        ])
+        .png()
+        .toBuffer()
+    const pages = [await photo(300, 400), await photo(400, 300)].map(art => ({ text: 'Out went the boat.', art }))
+    const file = join(folder, 'a.pdf')
+    await writeFile(file, (await pictureBook({ title: 'Boat', pages })).bytes)
+    await run('pdftoppm', ['-r', '20', '-png', file, join(folder, 'a')])
+    const redIn = async (page: number) => {
+      const { data, info } = await sharp(join(folder, `a-${page}.png`))
+        .raw()
+        .toBuffer({ resolveWithObject: true })
+      const isRed = (at: number) => data[at] > 200 && data[at + 1] < 60 && data[at + 2] < 60
+      const rows = Array.from({ length: info.height }, (_, y) =>
+        isRed((y * info.width + (info.width >> 1)) * info.channels),
+      )
+      return rows.filter(Boolean).length / info.height
+    }
+    expect(await redIn(2)).toBeGreaterThan(0.12)
+    expect(await redIn(3)).toBeGreaterThan(0.12)
+    const { data } = await sharp(join(folder, 'a-3.png'))
+      .extract({ left: 0, top: 20, width: 1, height: 1 })
+      .raw()
+      .toBuffer({ resolveWithObject: true })
+    expect([...data.subarray(0, 3)]).toEqual([0, 0, 255])
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+})
+
 test('the side without a bleed is the binding’s, which a Hebrew book has on the right', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'picture-book-'))
   try {
@@ -52,6 +89,29 @@ test('a picture becomes a page of its own size, or of the size asked for', async
     expect(await sizes(await imagePdf(bytes, { widthIn: 6, heightIn: 9 }))).toEqual([{ width: 432, height: 648 }])
   }
   await expect(imagePdf(new Uint8Array([1, 2, 3]))).rejects.toThrow('not a picture')
+})
+
+test('the subtitle and the dedication are there, and take no page of their own', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'picture-book-'))
+  try {
+    const file = join(folder, 'a.pdf')
+    const book = { title: 'Milo and the Stork Who Came Back from Very Far Away', author: 'Mara', copyright: '© 2027' }
+    const pages = [{ text: 'Milo looks up.' }]
+    const made = await pictureBook({
+      ...book,
+      subtitle: 'A story from the roofs',
+      dedication: 'For Lou\nand Selma',
+      pages,
+    })
+    expect(made.pages).toBe((await pictureBook({ ...book, pages })).pages)
+    await writeFile(file, made.bytes)
+    const said = async (page: string) =>
+      (await run('pdftotext', ['-f', page, '-l', page, file, '-'])).stdout.split('\n').filter(line => line.trim())
+    expect((await said('1')).slice(-2)).toEqual(['A story from the roofs', 'Mara'])
+    expect(await said('2')).toEqual(['For Lou', 'and Selma', '© 2027'])
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
 })
 
 test('every line of the copyright page is there, also when lines had to be broken', async () => {

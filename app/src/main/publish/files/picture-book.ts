@@ -7,7 +7,7 @@ import { loadFace } from './face.ts'
 import { fitted } from './fitted.ts'
 import { chop, endless, headLines, type Line, plainRun, spaceOf, type Type, wordsOf } from './lines.ts'
 import { missingLetters, settable } from './missing.ts'
-import { addPage, coverBox, newPdf, savePdf, textWriter, whiteBox } from './pdf-draw.ts'
+import { addPage, coverBox, newPdf, savePdf, textWriter, whiteBox, wholeInBox } from './pdf-draw.ts'
 import { fontkit } from './pdf-libraries.ts'
 import { embedPicture } from './pdf-picture.ts'
 import { langTag, oneLine } from './text.ts'
@@ -26,6 +26,14 @@ export interface PictureBookOptions {
 
 const MARGIN = 0.6 * 72
 const BAND = { band: 0.86 }
+
+/** A picture of quite another shape, such as an upright photo on a square page, would lose heads and feet. */
+const MOST_CUT = 0.3
+
+function shareCut(picture: { w: number; h: number }, box: { w: number; h: number }) {
+  const [across, up] = [box.w / picture.w, box.h / picture.h]
+  return 1 - Math.min(across, up) / Math.max(across, up)
+}
 
 /** Text as typed: lines at its line breaks and where the width ends; only a word longer than the page is broken. */
 function wrapped(type: Type, text: string, sz: number, width: number): Line[] {
@@ -56,6 +64,7 @@ export async function pictureBook(book: BookObject, options: PictureBookOptions 
   const tag = langTag(book.language)
   const type: Type = { face, hyphenate: null, upper: text => text.toLocaleUpperCase(tag) }
   const title = oneLine(book.title) || 'Untitled'
+  const subtitle = oneLine(book.subtitle)
   const author = oneLine(book.author)
   const pdf = await newPdf({ title, author, language: book.language ? tag : '' })
   const writer = await textWriter(pdf, face)
@@ -77,24 +86,37 @@ export async function pictureBook(book: BookObject, options: PictureBookOptions 
     }, room)
 
   const big = clamp((1.9 * width) / Math.max(8, title.length), 22, 40)
-  const heading = fitted(scale => {
-    const sz = big * scale
-    const lines = headLines(type, [{ t: title, i: false, b: true }], sz, width)
-    return { sz, lines, step: 1.2 * sz, tall: lines.length * 1.2 * sz }
-  }, 0.3 * h)
+  const heading = fitted(
+    scale => {
+      const sz = big * scale
+      const lines = headLines(type, [{ t: title, i: false, b: true }], sz, width)
+      return { sz, lines, step: 1.2 * sz, tall: lines.length * 1.2 * sz }
+    },
+    (subtitle ? 0.2 : 0.3) * h,
+  )
+  const under = linesFitting(subtitle, 16, 1.25, 0.08 * h)
   const names = linesFitting(author, 16, 1.25, 0.2 * h)
   add(
     text([
       ...centred(heading.lines, heading.sz, 0.62 * h, heading.step),
+      ...centred(under.lines, under.sz, 0.62 * h - heading.tall - 8, under.step),
       ...centred(names.lines, names.sz, 0.3 * h, names.step),
     ]),
   )
 
   const foot = bleed + MARGIN
   const rights = (book.copyright ?? '').trim()
-  if (rights) {
-    const { sz, lines, step, tall } = linesFitting(rights, 9, 1.4, h - 2 * foot)
-    add(text(lines.map((line, at) => writer.line(line.words, left(), foot + tall - at * step, sz, space(sz)))))
+  const dedication = (book.dedication ?? '').trim()
+  if (rights || dedication) {
+    const top = 0.7 * h
+    const { sz, lines, step, tall } = linesFitting(rights, 9, 1.4, dedication ? 0.4 * h - foot : h - 2 * foot)
+    const whom = linesFitting(dedication, 16, 1.4, 0.25 * h)
+    add(
+      text([
+        ...centred(whom.lines, whom.sz, top, whom.step),
+        ...lines.map((line, at) => writer.line(line.words, left(), foot + tall - at * step, sz, space(sz))),
+      ]),
+    )
   }
 
   for (const page of book.pages ?? []) {
@@ -107,7 +129,11 @@ export async function pictureBook(book: BookObject, options: PictureBookOptions 
     if (shape) {
       const full = options.layout === 'full'
       const under = full || !tall ? 0 : bleed + tall + 0.4 * MARGIN
-      drawn = coverBox('art', shape, { x: 0, y: under, w, h: h - under })
+      const room = { w, h: h - under }
+      drawn =
+        full || shareCut(shape, room) <= MOST_CUT
+          ? coverBox('art', shape, { x: 0, y: under, ...room })
+          : wholeInBox('art', shape, { x: left(), y: under || foot, w: width, h: h - foot - (under || foot) })
       if (full && tall) drawn += whiteBox({ x: 0, y: 0, w, h: bleed + tall + 0.5 * MARGIN }, 'band')
     }
     const rise = (lines.length - 1) * step
@@ -117,7 +143,9 @@ export async function pictureBook(book: BookObject, options: PictureBookOptions 
 
   if (pdf.getPageCount() % 2) add('')
   while (pdf.getPageCount() < (options.minPages ?? 0)) add('')
-  const all = [title, author, rights, ...(book.pages ?? []).map(page => page.text ?? '')].join(' ')
+  const all = [title, subtitle, author, dedication, rights, ...(book.pages ?? []).map(page => page.text ?? '')].join(
+    ' ',
+  )
   return {
     pages: pdf.getPageCount(),
     bytes: await savePdf(pdf),

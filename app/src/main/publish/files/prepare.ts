@@ -5,6 +5,12 @@ import { pictureSize } from '../../../common/picture-size.ts'
 import { withOpening } from './opening.ts'
 import { type Block, blocks, oneLine, paragraphs, type Run, type TextChapter } from './text.ts'
 
+interface Art {
+  picture: Picture
+  w: number
+  h: number
+}
+
 /** A book read and measured once for every pass. Sizes in pixels. */
 export interface PreparedBook {
   title: string
@@ -13,17 +19,19 @@ export interface PreparedBook {
   publisher: string
   copyright: string[]
   dedication: string
-  chapters: { label: string; blocks: Block[]; art: { picture: Picture; w: number; h: number } | null }[]
-  /** What stands over the bio. */
+  chapters: { label: string; blocks: Block[]; art: Art | null }[]
+  /** Pages of their own, `before` the story or after it. */
+  extras: { title: string; art: Art; before: boolean }[]
+  /** The last page: the bio and the author's last note, with what stands over them. */
   about: string
-  bio: Block[]
+  last: Block[]
 }
 
-function artOf(chapter: TextChapter) {
-  const found = picture(chapter.art)
+function artOf(label: string, art?: Uint8Array | null): Art | null {
+  const found = picture(art)
   if (!found) return null
   const size = pictureSize(found.bytes)
-  if (!size) throw new Error(`The picture of “${chapter.label}” cannot be read`)
+  if (!size) throw new Error(`The picture of “${label}” cannot be read`)
   return { picture: found, ...size }
 }
 
@@ -47,6 +55,13 @@ function withBreaks(all: Block[], clean: (text: string) => string) {
   return out
 }
 
+function lastPage(book: BookObject): Pick<PreparedBook, 'about' | 'last'> {
+  const { about, thanks } = phrasesIn(book.language)
+  const [bio, note] = [book.bio, book.reviewAsk].map(text => blocks(text).filter(({ type }) => type === 'p'))
+  const last: Block[] = bio.length && note.length ? [...bio, { type: 'break' }, ...note] : [...bio, ...note]
+  return { about: bio.length ? about : thanks, last }
+}
+
 /** A book object as the interior is laid out from it; `clean` leaves of a text what the face can set. */
 export const prepare = (book: BookObject, chapters: TextChapter[], clean: (text: string) => string): PreparedBook => ({
   title: oneLine(book.title) || 'Untitled',
@@ -55,11 +70,15 @@ export const prepare = (book: BookObject, chapters: TextChapter[], clean: (text:
   publisher: oneLine(book.publisher),
   copyright: paragraphs(book.copyright),
   dedication: lines(book.dedication),
-  about: phrasesIn(book.language).about,
-  bio: blocks(book.bio),
+  ...lastPage(book),
   chapters: chapters.map(chapter => ({
     label: chapter.label,
-    art: artOf(chapter),
+    art: artOf(chapter.label, chapter.art),
     blocks: withOpening(withBreaks(blocks(chapter.text), clean)),
   })),
+  extras: (book.extras ?? []).flatMap(extra => {
+    const title = oneLine(extra.title)
+    const art = artOf(title, extra.art)
+    return art ? [{ title, art, before: !!extra.before }] : []
+  }),
 })

@@ -237,20 +237,32 @@ export function storyPages(sheet: Sheet) {
     for (const { pages: more } of set) pages.push(...more)
   }
 
-  function aboutPage({ about, bio }: PreparedBook) {
-    if (!bio.length) return
+  /** A picture as large as the page allows, under its name. */
+  function extraPage({ title, art, before }: PreparedBook['extras'][number]) {
+    const page = openPage(before ? 'front' : 'opening', pages.length)
+    const head = title ? headLines(type, plainRun(title), headSize, width) : []
+    for (const [n, line] of head.entries()) centre(page, line, headSize, top - headSize - n * 1.25 * headSize)
+    const under = head.length ? top - headSize - head.length * 1.25 * headSize : top
+    const scale = Math.min(width / art.w, (under - floor) / art.h)
+    const [w, tall] = [art.w * scale, art.h * scale]
+    const [x, y] = [page.left + (width - w) / 2, floor + (under - floor - tall) / 2]
+    page.marks.push({ kind: 'picture', picture: art.picture, x, y, w, h: tall })
+    pages.push({ kind: page.kind, marks: page.marks })
+  }
+
+  function lastPage({ about, last }: PreparedBook) {
+    if (!last.length) return
     let page = openPage('opening', pages.length)
     const at = top - 0.16 * h
     const head = headLines(type, plainRun(about), headSize, width)
     for (const [n, line] of head.entries()) centre(page, line, headSize, at - n * 1.25 * headSize)
     page.y = at - 1.25 * headSize - 1.8 * leading
-    const words = bio.filter(block => block.type === 'p')
-    for (let next = fill(page, words, START, true); ; next = fill(page, words, next, true)) {
+    for (let next = fill(page, last, START, true); ; next = fill(page, last, next, true)) {
       pages.push({ kind: page.kind, marks: page.marks })
       if (!next) return
       page = openPage('body', pages.length)
     }
   }
 
-  return { chapter, aboutPage }
+  return { chapter, extraPage, lastPage }
 }

@@ -87,7 +87,7 @@ async function placePictures(ctx: Context, record: BookRecord, chapters: BookCha
     if (!whole) continue
     const art = isForScreen ? await forScreen(ctx.desktop.pictures, whole) : whole
     if (chapter) Object.assign(chapter, { art, artAlt: picture.alt || picture.title })
-    else extras.push({ title: picture.title || (titles[picture.kind] ?? ''), art })
+    else extras.push({ title: picture.title || (titles[picture.kind] ?? ''), art, before: picture.kind === 'map' })
   }
   return { extras, unread }
 }

@@ -3,6 +3,7 @@
 
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { unzipSync } from 'fflate'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { ChapterText } from '../../../common/finding.ts'
 import { bookCheckForTest } from '../../book-check/book-check.fixture.ts'
@@ -176,6 +177,23 @@ test('a chapter that is cut in two keeps its picture at its head, and what the A
   const { chapters } = await pub.ok('pub.check', id)
   expect(chapters.map(({ proofed }) => proofed)).toEqual([true, true, false])
   expect(pub.ctx.records.read(id)?.art.map(({ chapter }) => chapter)).toEqual([1, 3])
+})
+
+test('the picture of a last chapter that went is never at the head of another', async () => {
+  const pub = publishForTest()
+  onTestFinished(pub.end)
+  const { id } = await pub.sampleTitle()
+  await pub.ok('pub.check', id)
+  await pub.ok('pub.artDraw', id, { kind: 'chapter', chapter: 3, prompt: 'The tide' })
+  const picturesIn = async () => {
+    const files = unzipSync(readFileSync((await pub.ok('pub.make', id, 'epub')).path))
+    return Object.keys(files).filter(name => name.includes('images/ch-'))
+  }
+  expect(await picturesIn()).toHaveLength(1)
+  pub.book.chapters.pop()
+  expect(await picturesIn()).toEqual([])
+  pub.book.chapters.unshift({ title: 'Prologue', text: PROLOGUE })
+  expect(await picturesIn()).toEqual([])
 })
 
 test('an accepted note that stood alone on its line is written out, and the book is checked on', async () => {

@@ -36,8 +36,8 @@ export function movePictures(
   const stood = record.art.map(picture => (heads ? (heads.get(picture.id) ?? 0) : picture.chapter))
   const { found, held } = placesOf(new Set(stood), old, now)
   function numberNow(chapter: number) {
-    const place = found.get(chapter)
-    if (place === undefined) return chapter
+    // Where the last chapter went, its picture waits under a number that none has.
+    const place = found.get(chapter) ?? -1
     // Written anew where it stood, it is still the one that the picture was made for.
     return place < 0 && !held.has(chapter - 1) ? chapter : place + 1
   }

@@ -58,7 +58,11 @@ function signature({ book }: BookFor, { art }: BookRecord, setting: object) {
   const { title, subtitle, author, publisher, language, copyright, dedication, bio, reviewAsk } = book
   const around = [title, subtitle, author, publisher, language, copyright, dedication, bio, reviewAsk]
   const chapters = book.chapters?.map(({ title, text, art }) => [title, hashText(text), art?.length])
-  return hashText(JSON.stringify([setting, around, chapters, art.map(({ id, chapter }) => [id, chapter])]))
+  const pictures = [
+    book.extras?.map(({ title, before }) => [title, before]),
+    art.map(({ id, chapter }) => [id, chapter]),
+  ]
+  return hashText(JSON.stringify([setting, around, chapters, pictures]))
 }
 
 export function interiorsOf(desk: Desk) {

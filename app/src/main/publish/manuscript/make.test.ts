@@ -228,6 +228,22 @@ test('a picture book whose words no PDF can show is not sent to an e-book that i
   expect(await ask('pub.make', id, 'picture')).toEqual({ ok: false, error })
 })
 
+test('files that go without the pages of the picture book say so', async () => {
+  const { id, ok } = await title({ picture: { on: true } })
+  expect(await ok('pub.make', id, 'epub')).not.toHaveProperty('picturePages')
+  for (const text of ['Out went the boat.', 'So did the tide.'])
+    await ok('pub.artDraw', id, { kind: 'page', prompt: 'The sea', text })
+  expect(await ok('pub.make', id, 'epub')).toMatchObject({ picturePages: 2 })
+  // Its printed cover is not the one of a novel.
+  const made = await ok('pub.make', id, 'picture')
+  expect(made).not.toHaveProperty('picturePages')
+  expect(made).toMatchObject({ pages: 24, coverFor: '8.5 × 8.5 in and 24 pages' })
+  await ok('pub.save', id, { print: { trim: '8.5x8.5', pages: 24 } })
+  expect(await ok('pub.make', id, 'picture')).not.toHaveProperty('coverFor')
+  await ok('pub.save', id, { picture: { on: false } })
+  expect(await ok('pub.make', id, 'epub')).not.toHaveProperty('picturePages')
+})
+
 test('a picture whose file was cut short is left out, which is told, and spoils no file', async () => {
   const { ctx, id, ok, ask, bookFor } = await title()
   for (const [chapter, length] of [

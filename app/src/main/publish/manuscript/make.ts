@@ -107,7 +107,7 @@ async function forReading({ record, cover, trim, corrected, signal, interiorOf }
 }
 
 async function ofPictures({ desk, record, signal }: Order): Promise<Made> {
-  const { id, title, subtitle, author, language, front, picture } = record
+  const { id, title, subtitle, author, language, front, picture, print } = record
   const pages = []
   for (const page of record.art.filter(({ kind }) => kind === 'page'))
     pages.push({ text: page.text, art: await readArt(desk.ctx, id, page) })
@@ -118,7 +118,9 @@ async function ofPictures({ desk, record, signal }: Order): Promise<Made> {
   const made = await pictureBook(book, { trim, layout: picture.layout, minPages: PICTURE_BOOK_PAGES }, signal)
   const unread = pages.filter(({ art }) => !art).length
   const instead = 'Words in other letters can only be part of the pictures.'
-  const facts = { pages: made.pages, unread, leftOut: leftOut(made.missing, instead) }
+  const isSet = inches(sizeOf(print.trim)) === inches(trim) && print.pages === made.pages
+  const coverFor = `${trim.w} × ${trim.h} in and ${made.pages} pages`
+  const facts = { pages: made.pages, unread, leftOut: leftOut(made.missing, instead), ...(!isSet && { coverFor }) }
   return { bytes: made.bytes, ext: 'pdf', mark: ` (picture book ${inches(trim)})`, facts }
 }
 
@@ -148,5 +150,8 @@ export async function make(work: Omit<Order, keyof MakeOptions>, kind: unknown, 
   const { source } = await bookNow(work.desk, work.record.id, false)
   const lines = unsaid(source, work.record).join(' / ')
   const verse = holdsVerse(source.chapters)
-  return { name, ...made, facts: { ...facts, ...(lines && { unsaid: lines }), ...(verse && { verse }) } }
+  const { picture, art } = work.record
+  const picturePages = picture.on ? art.filter(({ kind }) => kind === 'page').length : 0
+  const told = { ...(lines && { unsaid: lines }), ...(verse && { verse }), ...(picturePages && { picturePages }) }
+  return { name, ...made, facts: { ...facts, ...told } }
 }

@@ -5,7 +5,7 @@ import type { BookRecord, Source } from '../../../common/book-record.ts'
 import { PersonError, stackOf } from '../../../common/errors.ts'
 import { asNumber } from '../../../common/given.ts'
 import { listOf, recordOf } from '../../../common/values.ts'
-import { makeWriter, NO_WRITER, type WriterFailure } from '../../ai/writer-queue.ts'
+import { askPatiently, makeWriter, NO_WRITER, type WriterFailure } from '../../ai/writer-queue.ts'
 import type { Piece } from '../../book-rules/text.ts'
 import type { ReadKind, ReadNews } from '../events.ts'
 import { tell, titleOf } from '../title.ts'
@@ -61,7 +61,7 @@ export function readsOf(desk: Desk) {
     const { what, eta, ...counts } = job.progress
     const { system, user, max } = QUESTIONS[what]
     say(job, { state: 'reading', ...counts, eta })
-    return writer.ask(system, user(piece.text), {
+    return askPatiently(writer, system, user(piece.text), {
       max,
       temperature: 0.1,
       ms: QUESTION_MS,

@@ -8,6 +8,7 @@ import type { BookRecord, Source } from '../../../common/book-record.ts'
 import { PersonError } from '../../../common/errors.ts'
 import type { ChapterText } from '../../../common/finding.ts'
 import { cutText } from '../../../common/given.ts'
+import { withLineFeeds } from '../../../common/text.ts'
 import { hashText } from '../../book-rules/ids.ts'
 import type { Context } from '../../context.ts'
 import { idInKey } from '../title.ts'
@@ -26,10 +27,11 @@ const MOST_CHAPTERS = 10 * PAGE
 export const sourceKey = ({ manuscript, parts }: BookRecord) =>
   manuscript.file ? `file:${manuscript.file}` : `book:${parts.book ?? ''}`
 
-const withLineFeeds = (text: string) => text.replace(/\r\n?/g, '\n')
-
 const unread = (cause: unknown, otherwise: string, code: string) =>
   new PersonError((cause instanceof Error && cause.message) || otherwise, { code, cause })
+
+/** The importer's own heading over the notes, which stand last. */
+const NOTES = 'Notes'
 
 const untitled = ({ language }: BookRecord, n: number) => filled(phrasesIn(language).chapter, { n })
 
@@ -44,10 +46,14 @@ async function fromFile(record: BookRecord): Promise<Source> {
     throw unread(error, UNREADABLE, 'bad_file')
   })
   if (!book.chapters.length) throw new PersonError('No text was found in that file.', { code: 'empty' })
-  const isOnly = book.chapters.filter(chapter => chapter.title !== 'Notes').length === 1
+  const isOnly = book.chapters.filter(chapter => chapter.title !== NOTES).length === 1
+  const notesAt = book.chapters.at(-1)!.title === NOTES ? book.chapters.length - 1 : -1
   const chapters = book.chapters.map(({ title, text }, at) => ({
     // A story without chapters bears the book's name, not that of its file: "pip-final2" would stand over it in print.
-    title: (isOnly && title === book.title && record.title) || title || untitled(record, at + 1),
+    title:
+      at === notesAt
+        ? phrasesIn(record.language).notes
+        : (isOnly && title === book.title && record.title) || title || untitled(record, at + 1),
     text: withLineFeeds(text),
   }))
   const { firstLines } = await import('./first-lines.ts')

@@ -150,6 +150,10 @@ export interface FileFacts {
   unsaid?: string
   /** Much of the book is verse, whose lines run on as prose in the file. */
   verse?: boolean
+  /** Picture books: what the title's printed cover has to be set to, as "8 × 10 in and 24 pages", where it is not. */
+  coverFor?: string
+  /** The pages of the title's picture book, which are a file of their own. */
+  picturePages?: number
   /** E-books. */
   chapters?: number
   cover?: boolean

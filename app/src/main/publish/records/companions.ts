@@ -40,13 +40,17 @@ export async function newAudiobooks(ctx: Context, { parts: { book, audio } }: Bo
   }
 }
 
-/** Whom an audiobook names as its author, when the title is of that audiobook alone. */
-export function audiobookAuthor(ctx: Context, { book, comic, audio }: BookRecord['parts']) {
-  if (!audio || book || comic) return ''
+/** The author and the language that an audiobook names, when the title is of that audiobook alone. */
+export function audiobookFacts(ctx: Context, { book, comic, audio }: BookRecord['parts']) {
+  const none = { author: '', language: '' }
+  if (!audio || book || comic) return none
   try {
-    return stringOf(readProject(join(ctx.audio.folders().projects, idInKey(audio)))?.author).trim()
+    const project = readProject(join(ctx.audio.folders().projects, idInKey(audio)))
+    const language = stringOf(project?.settings?.lang)
+    // An audiobook is taken for English where nothing tells its language.
+    return { author: stringOf(project?.author).trim(), language: language === 'en' ? '' : language }
   } catch {
-    return ''
+    return none
   }
 }
 

@@ -212,22 +212,23 @@ describe('a title is started', () => {
     expect(await started).toMatchObject(facts)
   })
 
-  test('with the author whom an audiobook names, or the name on the cover', async () => {
+  test('with the author and the language that an audiobook names, or the name on the cover', async () => {
     const { ctx, start, covers } = desk()
     const projects = join(ctx.USER_DATA, 'audiobooks')
-    for (const [id, author] of [
-      ['p1', ' Mara Ellison '],
-      ['p2', ''],
+    for (const [id, author, lang] of [
+      ['p1', ' Mara Ellison ', 'ru'],
+      ['p2', '', 'en'],
     ]) {
       mkdirSync(join(projects, id), { recursive: true })
-      writeFileSync(join(projects, id, 'project.json'), JSON.stringify({ id, author }))
+      writeFileSync(join(projects, id, 'project.json'), JSON.stringify({ id, author, settings: { lang } }))
     }
     Object.assign(ctx.audio, { folders: () => ({ projects }) })
     covers.push(testCover('mine', { ws: 'write', id: '9' }, { author: 'By M. Ellison' }))
-    const authors = []
+    const titles = []
     for (const key of ['audio:p1', 'audio:p2', 'audio:gone', 'write:9'])
-      authors.push((await start(key, { author: 'Ada Quill' })).author)
-    expect(authors).toEqual(['Mara Ellison', 'Ada Quill', 'Ada Quill', 'M. Ellison'])
+      titles.push(await start(key, { author: 'Ada Quill' }))
+    expect(titles.map(({ author }) => author)).toEqual(['Mara Ellison', 'Ada Quill', 'Ada Quill', 'M. Ellison'])
+    expect(titles.map(({ language }) => language)).toEqual(['ru', 'en', 'en', 'en'])
   })
 
   test('with the book behind an audiobook, and that book’s upright cover', async () => {

@@ -11,7 +11,7 @@ import type { Context } from '../../context.ts'
 import { newId } from '../ids.ts'
 import { idInKey } from '../title.ts'
 import { clean, KEY, type Outline, SLOTS } from './clean.ts'
-import { audiobookAuthor, companions, coverProject, isCoverThere } from './companions.ts'
+import { audiobookFacts, companions, coverProject, isCoverThere } from './companions.ts'
 import type { RecordPatch } from './patch.ts'
 import { holds, type Shelf } from './shelf.ts'
 import { titleLanguage } from './title-language.ts'
@@ -84,15 +84,16 @@ function titleFor(ctx: Context, titles: readonly Outline[], key: string, seed: R
 
 function firstFacts(ctx: Context, slot: PartSlot, parts: Parts, seed: Record<string, unknown>): RecordPatch {
   const cover = coverProject(ctx, parts.cover)
+  const audiobook = audiobookFacts(ctx, parts)
   const title = asText(seed.title) || cover?.title
   return {
     title,
-    language: titleLanguage(title),
+    language: audiobook.language || titleLanguage(title),
     subtitle: cover?.subtitle,
     tagline: cover?.tagline,
     series: cover?.series,
     // Stores refuse a book whose cover has another name, such as a pen name that the account doesn't know.
-    author: cover?.author.replace(/^by\s+/i, '') || audiobookAuthor(ctx, parts) || asText(seed.author),
+    author: cover?.author.replace(/^by\s+/i, '') || audiobook.author || asText(seed.author),
     // The book check's notes tell the ending.
     premise: cover?.aboutFrom === 'notes' ? '' : cover?.about,
     parts,

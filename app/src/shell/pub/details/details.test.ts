@@ -35,6 +35,15 @@ test('a price keeps its comma', async () => {
   await expect.poll(async () => (await stored()).price.ebook).toBe(4.99)
 })
 
+test('a box for numbers takes the digits of Arabic and Persian keyboards', async () => {
+  const { page, stored } = await open({ section: 'details' })
+  const box = page.getByLabel('Copyright year')
+  await box.fill('')
+  await box.pressSequentially('٢٠۲٦')
+  expect(await box.inputValue()).toBe('2026')
+  await expect.poll(async () => Number((await stored()).copyrightYear)).toBe(2026)
+})
+
 test('a price is kept as the box shows it, or the box says how', async () => {
   const { page, stored } = await open({ section: 'details', patch: { price: { ebook: 4.99, currency: 'EUR' } } })
   const box = page.getByRole('textbox', { name: 'E-book price' })

@@ -12,7 +12,7 @@ export interface ChipsOptions {
   put(list: string[]): unknown
 }
 
-const BETWEEN = /[,;，；、،\r\n]/
+const BETWEEN = /[,;，；、،؛\r\n]/
 
 /** The list with the pieces of a text that are new to it. */
 export function withPieces(list: readonly string[], text: string, each: number, max: number) {

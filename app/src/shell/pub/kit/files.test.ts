@@ -26,3 +26,17 @@ test('letters that only lost a mark in print are not said to be left out', async
     'Saved: Salt.epub Left out of the pages, as the print typeface has no letter for it: 字. Without marks that the print typeface lacks: ἡ (set as η)',
   )
 })
+
+test('the pages of a picture book that an e-book goes without are named', async () => {
+  const made = { ok: true as const, name: 'Milo.epub', path: '/Milo.epub', picturePages: 14 }
+  const { button, toast } = await open({ section: 'print', answers: { 'pub.make': () => made } })
+  await button('Save the EPUB').click()
+  await toast('Saved: Milo.epub. It goes without the 14 pages of the picture book: save them under Pictures')
+})
+
+test('a picture book’s printed cover needs another size than a novel’s', async () => {
+  const made = { ok: true as const, name: 'Milo.pdf', path: '/Milo.pdf', coverFor: '8 × 10 in and 24 pages' }
+  const { button, toast } = await open({ section: 'print', answers: { 'pub.make': () => made } })
+  await button('Save the interior').click()
+  await toast('Saved: Milo.pdf. For its printed cover, set 8 × 10 in and 24 pages in Cover & files')
+})

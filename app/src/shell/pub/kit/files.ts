@@ -18,6 +18,8 @@ type Saved =
       unread?: number
       unsaid?: string
       verse?: boolean
+      picturePages?: number
+      coverFor?: string
       pages?: number
       pagesBefore?: number
     }
@@ -30,12 +32,14 @@ export const otherSpine = (pages: number, before: number) =>
 /** Characters of the lines. */
 const SHOWN = 90
 
-export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
+/** `more` is said after the file's name. */
+export function savedToast(answer: Saved | null | undefined, what = 'Saved', more = '') {
   if (!answer?.ok) {
     if (!answer?.cancelled) QF.toast(answer?.error || 'That couldn’t be saved. Try again.')
     return
   }
   const { name, path, leftOut = [], missed = 0, unread = 0, unsaid, verse = false, pages = 0, pagesBefore = 0 } = answer
+  const { picturePages = 0, coverFor } = answer
   const gone = leftOut.filter(char => !char.includes(' '))
   const plain = leftOut.filter(char => char.includes(' '))
   const missing =
@@ -51,14 +55,18 @@ export function savedToast(answer: Saved | null | undefined, what = 'Saved') {
   const lines = verse
     ? '. Its verse runs on as prose: to keep the lines, make each a paragraph of its own in the manuscript'
     : ''
+  const pictures = picturePages
+    ? `. It goes without the ${plural(picturePages, 'page')} of the picture book: save ${picturePages === 1 ? 'it' : 'them'} under Pictures`
+    : ''
+  const cover = coverFor ? `. For its printed cover, set ${coverFor} in Cover & files` : ''
   const front = unsaid
     ? `. It goes without what stands before your manuscript’s first chapter (“${cutText(unsaid, SHOWN)}${unsaid.length > SHOWN ? '…' : ''}”): look under “Dedication” in Cover & files`
     : ''
   const spine = pagesBefore ? `. ${otherSpine(pages, pagesBefore)}` : ''
-  QF.toast(`${what}: ${name}${spine}${lost}${blank}${front}${lines}${missing}`, {
+  QF.toast(`${what}: ${name}${more}${spine}${lost}${blank}${pictures}${cover}${front}${lines}${missing}`, {
     action: 'Show in folder',
     onAction: () => QF.call('pub.reveal', path).catch(() => {}),
-    ms: spine || missing || lost || blank || front || lines ? 12_000 : undefined,
+    ms: more || spine || missing || lost || blank || pictures || cover || front || lines ? 12_000 : undefined,
   })
 }
 

@@ -2,6 +2,7 @@
 
 import { lettersOf } from '../../../common/text.ts'
 import type { CoverDoc } from '../../../main/covers/types.ts'
+import { numberIn } from '../../covers/title-art/title-words.ts'
 import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { note } from '../../kit/rows.ts'
@@ -87,18 +88,21 @@ function smallPicture(coverId: string, alive: () => boolean) {
 
 /** The cover keeps the words it was lettered with: what was changed in Details since then would be printed as it was. */
 function olderWords({ rec }: Desk, coverId: string, alive: () => boolean) {
-  const place = h('div', { hidden: true })
+  const box = h('div', { hidden: true })
   function show(doc: CoverDoc) {
     const older = (['title', 'subtitle', 'author'] as const).find(field => {
       const [onCover, now] = [doc[field], rec[field]].map(lettersOf)
       return !onCover.includes(now) && !now.includes(onCover)
     })
-    if (!older) return
-    place.hidden = false
-    place.append(
+    const place = Number(numberIn(doc.series))
+    const isMoved = place > 0 && rec.seriesNo > 0 && place !== rec.seriesNo
+    if (!older && !isMoved) return
+    const [was, now] = older ? [doc[older], `“${rec[older]}”`] : [doc.series, `that it is book ${rec.seriesNo}`]
+    box.hidden = false
+    box.append(
       note(
         'warn',
-        `The cover says “${doc[older]}”, but Details says “${rec[older]}”. If the cover is out of date, change its words in the cover maker before you save it.`,
+        `The cover says “${was}”, but Details says ${now}. If the cover is out of date, change its words in the cover maker before you save it.`,
       ),
     )
   }
@@ -106,7 +110,7 @@ function olderWords({ rec }: Desk, coverId: string, alive: () => boolean) {
     answer => answer.ok && alive() && show(answer.doc),
     () => {},
   )
-  return place
+  return box
 }
 
 export function noFrontCover(desk: Desk, isAudiobookAlone: boolean) {

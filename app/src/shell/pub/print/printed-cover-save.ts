@@ -1,5 +1,6 @@
 // The printed cover at full size, as the file that goes to a printer.
 
+import { plural } from '../../../common/text.ts'
 import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { h } from '../../kit/elements.ts'
 import { dropToasts } from '../../kit/overlays.ts'
@@ -46,8 +47,13 @@ async function encoded(spec: WrapSpec, file: WrapFile) {
   }
 }
 
+/** A printer turns away pages that the spine isn't made for, too. */
+const otherInside = (pages: number, before: number) =>
+  `. Its spine is for ${plural(pages, 'page')} now, not ${before}: if you saved the pages inside before, save them again`
+
 export async function saveWrap(desk: Desk, book: PrintedBook, file: WrapFile, button: HTMLElement) {
   await desk.flush()
+  const { pages: before, counted } = desk.rec.print
   if (!desk.rec.print.pages && !book.comicPages && (await savesUncounted()) !== true) return
   if (desk.rec.print.pages && (await book.isSet()) && !(await pagesHold(desk, button, book.changed))) return
   if (!readingWay(desk)) {
@@ -77,6 +83,7 @@ export async function saveWrap(desk: Desk, book: PrintedBook, file: WrapFile, bu
   const pdf = { widthIn: geo.width, heightIn: geo.height }
   const form = file === 'pdf' ? { ext: 'jpg' as const, pdf } : { ext: 'png' as const }
   const saved = await QF.call('pub.saveBytes', rec.id, { name, bytes, ...form }).catch(() => null)
-  savedToast(saved)
+  const isOther = before > 0 && before === counted && geo.pages !== before
+  savedToast(saved, 'Saved', isOther ? otherInside(geo.pages, before) : '')
   if (saved?.ok) keepWay(desk)
 }

@@ -132,6 +132,7 @@ test('the spine is that of the book as it is now, and a typed number is asked ab
   await button('PNG').click()
   await expect.poll(async () => (await stored()).print.pages, SOON).toBeGreaterThan(pages)
   await saved((await stored()).print.pages).waitFor()
+  await page.getByText(`now, not ${pages}: if you saved the pages inside before`).waitFor()
 
   await page.getByRole('spinbutton', { name: 'Pages', exact: true }).fill('200')
   await page.keyboard.press('Tab')

@@ -14,6 +14,7 @@ import { draft } from '../kit/draft.ts'
 import { field, group, row, toggle } from '../kit/fields.ts'
 import { barcodeNote } from './barcode-note.ts'
 import { forThePrinter, sideToCheck } from './opening-side.ts'
+import { priceNote } from './price-note.ts'
 import { saveWrap, type WrapFile } from './printed-cover-save.ts'
 import { frontFor, frontSize, isbnOf, type PrintedBook, specOf } from './printed-cover-spec.ts'
 
@@ -134,13 +135,14 @@ function colours(desk: Desk, change: Change) {
   )
 }
 
-function extras(desk: Desk, change: Change, aboutBarcode: HTMLElement) {
+function extras(desk: Desk, change: Change, aboutBarcode: HTMLElement, aboutPrice: HTMLElement) {
   const choice = (key: 'bio' | 'spine' | 'barcode', label: string, under: string | HTMLElement) =>
     toggle(label, under, desk.rec.wrap[key], on => change({ [key]: on }))
   const price = field(desk, 'Price beside the barcode', '', {
     placeholder: 'Optional: $14.99',
     keeps: KEPT.backPrice,
     spell: false,
+    tool: aboutPrice,
     get: () => desk.rec.wrap.price,
     put: (price: string) => change({ price }),
   })
@@ -183,13 +185,15 @@ export function printedCover(desk: Desk, book: PrintedBook) {
   )
   const picture = preview(desk, book)
   const aboutBarcode = h('span')
+  const aboutPrice = h('span.pub-count.over', { role: 'status' })
   const [toCheck, aboutSide] = [h('div'), h('div')]
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const stop = () => clearTimeout(timer)
   function draw() {
-    // The other binding has another ISBN.
+    // The other binding has another ISBN and another price.
     aboutBarcode.textContent = barcodeNote(desk.rec, !!isbnOf(desk.rec))
+    aboutPrice.textContent = priceNote(desk.rec)
     picture.draw()
   }
   function drawSoon() {
@@ -220,7 +224,7 @@ export function printedCover(desk: Desk, book: PrintedBook) {
       picture.element,
       backWords(desk, change),
       colours(desk, change),
-      extras(desk, change, aboutBarcode),
+      extras(desk, change, aboutBarcode, aboutPrice),
       saving(desk, book, aboutSide),
     ])
     turned()

@@ -26,7 +26,7 @@ function whyNoPage(screen: Screen) {
   if (sharing === 'off')
     return note('', [
       h('b', 'Pages for readers arrive with a coming update. '),
-      'Until then, keep your store links here: they already go into the e-book and the press kit.',
+      'Until then, keep your store links here: they already go into the e-book’s sample and the press kit.',
     ])
   const words = [
     h('b', 'Can’t reach Quillane Forge. '),

@@ -57,6 +57,18 @@ test('a price that doesn’t pay for the printing of a thick book is told so', (
   expect(note(14.99)).toMatch(/to print\)$/)
 })
 
+test.each([
+  ['kdp-ebook', 0.5, 'USD', 'Too low: this store takes no less than $0.99'],
+  ['kdp-ebook', 250, 'USD', 'Too high: this store takes no more than $200.00'],
+  ['kdp-ebook', 4.99, 'EUR', /^About €3\.34 a sale to you/],
+  // Nobody here knows what printing costs in yen.
+  ['kdp-paperback', 1500, 'JPY', 'The lowest price is the printing cost divided by the rate.'],
+  ['apple-books', 980, 'JPY', /^About ¥686 a sale to you/],
+])('%s at %d %s: a sum is named only for a price that it holds for', (id, amount, currency, note) => {
+  const price = { ebook: amount, print: amount, currency }
+  expect(answer({ price, print: { pages: 300 } }, id, 'Price')?.note).toMatch(note)
+})
+
 test('the hardcover’s ISBN follows the binding too, its price only the store', () => {
   const facts = {
     ids: { isbnPrint: '111', isbnHard: '222' },

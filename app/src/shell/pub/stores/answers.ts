@@ -4,7 +4,7 @@ import type { BookRecord } from '../../../common/book-record.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
 import { money } from '../kit/figures.ts'
-import { COUNT_FIRST, needsPages, oneSalePays, priceAt, sellsHardcovers, takesPrice } from './price.ts'
+import { COUNT_FIRST, needsPages, oneSalePays, priceAt, refusedPrice, sellsHardcovers, takesPrice } from './price.ts'
 
 export interface FormAnswer {
   label: string
@@ -83,7 +83,7 @@ function price(rec: BookRecord, store: StoreRow, pages: number): FormAnswer {
     text: asked ? money(asked, currency) : '',
     note: pays
       ? `About ${money(pays.amount, currency)} a sale to you (${pays.how})${isTooLow ? '. Too low: it has to pay for the printing' : ''}`
-      : otherwise,
+      : refusedPrice(rec, store) || otherwise,
     empty: 'Set the price in Details',
   }
 }

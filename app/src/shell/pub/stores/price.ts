@@ -2,6 +2,7 @@ import type { BookRecord } from '../../../common/book-record.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
 import type { Desk } from '../desk.ts'
+import { money } from '../kit/figures.ts'
 import { pagesIn } from '../print/print-words.ts'
 
 export const sellsHardcovers = (store: StoreRow) => store.id.includes('hardcover')
@@ -28,6 +29,26 @@ export const COUNT_FIRST = 'Count the pages in Cover & files to see what a sale 
 /** Printing costs by the page. */
 export const needsPages = ({ royalty }: StoreRow) => royalty.some(({ printCost }) => printCost?.perPage)
 
-/** Null without a price, where the store's rates are not known, and for a printed book of nobody knows how many pages. */
+/** Why the store turns the title's price away; '' when it takes it, or has its bounds in another currency. */
+export function refusedPrice(rec: BookRecord, store: StoreRow) {
+  const { min, max, currency } = store.price
+  const asked = priceAt(rec, store)
+  if (!asked || currency !== rec.price.currency) return ''
+  if (min && asked < min) return `Too low: this store takes no less than ${money(min, currency)}`
+  return max && asked > max ? `Too high: this store takes no more than ${money(max, currency)}` : ''
+}
+
+/** Worth about as much as each other: a rate's bounds and the cost of printing are much the same numbers in all of them. */
+const ALIKE = ['USD', 'EUR', 'GBP', 'CAD', 'AUD']
+
+/** Whether the store's figures hold in the title's currency: 5 dollars of printing are not 5 yen. */
+function holdsIn(currency: string, { price, royalty }: StoreRow) {
+  const isShare = royalty.every(tier => tier.rate === royalty[0].rate && !tier.printCost && !tier.deliveryPerMb)
+  return isShare || currency === price.currency || (ALIKE.includes(currency) && ALIKE.includes(price.currency))
+}
+
+/** Null without a price that the store takes, where its rates are not known, and for a printed book of nobody knows how many pages. */
 export const oneSalePays = (rec: BookRecord, store: StoreRow, pages: number) =>
-  needsPages(store) && !pages ? null : QF_PUB.royalty(store, { price: priceAt(rec, store), pages, megabytes: 1 })
+  (needsPages(store) && !pages) || refusedPrice(rec, store) || !holdsIn(rec.price.currency, store)
+    ? null
+    : QF_PUB.royalty(store, { price: priceAt(rec, store), pages, megabytes: 1 })
