@@ -14,6 +14,15 @@ import {
 const story = (n: number) => `It was the ${n}th morning, and nobody had come. She waited by the door with her coat on.`
 const split = (...lines: string[]) => splitChapters(lines.join('\n')).map(({ title, text }) => [title, text])
 
+test('the headings over a book’s first words are heard, though each comes again in its next book', () => {
+  const chapter = (number: number) => ['', `Chapter ${number}`, '', story(number).repeat(12)]
+  const part = (name: string) => ['', name, ...[1, 2, 3].flatMap(chapter)]
+  const book = (name: string) => [name, ...part('Part I'), ...part('Part II'), '']
+  const parts = splitParts([...book('Book One'), ...book('Book Two')].join('\n'))
+  const heard = parts.flatMap(({ title, text, aside }) => (aside ? [] : `${title}\n${text}`)).join('\n')
+  for (const name of ['Book One', 'Part I', 'Chapter 1']) expect(heard.slice(0, 60)).toContain(name)
+})
+
 describe('chapters of a long text', () => {
   test.each([
     ['no heading', ['  Once upon a time.', '', 'The end. '], [['', 'Once upon a time.\n\nThe end.']]],

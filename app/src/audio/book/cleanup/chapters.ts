@@ -1,6 +1,6 @@
 import { countWords, endsSentence, hasSquareLetters } from '../../../common/every-script.ts'
 import { meantLines } from '../../../common/typed-lines.ts'
-import { frontLists, linesNamed, listedLines } from './contents-lists.ts'
+import { frontLists, isList, linesNamed, listedLines } from './contents-lists.ts'
 import { isNamedPart } from './heading-words.ts'
 import {
   capsTitle,
@@ -277,6 +277,8 @@ const LONG_OPENING = 400
 
 /** A list of persons has more. */
 const SHORT_TITLE_PAGE = 30
+/** So many headings may stand over a book's first chapter. */
+const MOST_OVER = 3
 
 /** What Prepare calls the few words over a book's first heading. */
 export const TITLE_PAGE = 'Title page'
@@ -379,9 +381,12 @@ export function splitParts(text: string, { keepOpening, bold }: SplitOptions = {
     if (areParagraphs ? countWords(over) <= LONG_OPENING : isTitlePage) heads = heads.slice(1)
   }
   const first = endBefore(heads[0], 0, false)
-  const parts = openingPart(stretch(0, first, false), keepOpening)
   const listed = stretch(0, first, true)
-  if (listed) parts.push({ title: 'Contents', text: listed, aside: true })
+  const rows = listed.split(/\n+/)
+  // "Book One", "Part I" and "Chapter 1" over the first words are no list.
+  const isHeard = rows.length <= MOST_OVER && !isList({ title: rows[0], text: '' })
+  const parts = openingPart(stretch(0, first, isHeard ? undefined : false), keepOpening)
+  if (listed && !isHeard) parts.push({ title: 'Contents', text: listed, aside: true })
   const opening = parts.find(part => !part.aside)
   const sure = new Set<Part>()
   /** "Part One" with its name under it, which the next chapter opens. */

@@ -39,6 +39,20 @@ Der weiche Gang geschmeidig starker Schritte,
 der sich im allerkleinsten Kreise dreht`,
   ],
   [
+    'whose sentences end inside its lines',
+    `I wake. The boats are
+knocking, one against the other.
+Nobody is up. I put
+the kettle on and wait
+for the tide. It is late.
+
+My father never spoke of it. He
+kept the lamp lit
+and went down each night to the quay
+with the dog. Then
+he stopped.`,
+  ],
+  [
     'in numbered parts',
     ['I', 'II', 'III', 'IV']
       .map(number => `${number}\nthe tide goes out,\nand nobody waves,\nnot even the gull`)

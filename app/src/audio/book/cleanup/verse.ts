@@ -9,8 +9,10 @@ const LONGEST = 90
 const SHORT = 35
 /** Only the columns of a newspaper or a small screen are as narrow. */
 const NARROW = 45
-/** In their prose more sentences end inside a line. */
+/** In their prose more sentences end inside a line, and hardly a line is much shorter than the others. */
 const MOST_INSIDE = 1 / 12
+const EVEN = 0.65
+const LEAST_EVEN = 0.9
 const LEAST_FOLLOWED = 4
 /** Of so many verses that are not all short, one at least had room for the next one's first word. */
 const ENOUGH = 6
@@ -48,9 +50,13 @@ function areVerses(stanzas: readonly (readonly string[])[]) {
   const hadRoom = ({ line, next }: { line: string; next: string }) =>
     line.length + 1 + next.split(/\s/, 1)[0].length <= width
   const isSquare = hasSquareLetters(followed[0].line)
-  if (!isSquare && width >= LEAST_WIDTH && followed.length >= ENOUGH && !followed.some(hadRoom)) return false
+  const isFull = !isSquare && width >= LEAST_WIDTH && !followed.some(hadRoom)
+  if (isFull && followed.length >= ENOUGH) return false
   if (marked >= LEAST_MARKED || share(({ next }) => LARGE.test(next)) >= LEAST_LARGE) return true
-  if (width < NARROW && share(({ line }) => ENDS_INSIDE.test(line)) > MOST_INSIDE) return false
+  const isColumn = () =>
+    share(({ line }) => ENDS_INSIDE.test(line)) > MOST_INSIDE &&
+    share(({ line }) => line.length >= width * EVEN) >= LEAST_EVEN
+  if (isFull || (width < NARROW && isColumn())) return false
   return (width < NARROW && !isSquare) || share(pair => pair.line.length < SHORT && hadRoom(pair)) >= LEAST_MARKED
 }
 

@@ -122,6 +122,15 @@ test.each([
   expect((await readBook(old, 'book.txt')).chapters[0].text).toBe(text)
 })
 
+test('a rich text keeps its typed chapters beside a line that begins with #, and no stars in their names', async () => {
+  const chapter = (number: string) =>
+    `{\\b ${number}}\\par {\\b Tom}\\par The boat went out.\\par # 12 Harbour Road\\par `
+  const rtf = bytes(`{\\rtf1 ${['ACT ONE', 'ACT TWO'].map(chapter).join('')}}`)
+  const { chapters } = await readBook(rtf, 'a.rtf', { keepShort: true, marks: true })
+  const text = 'The boat went out.\n\n# 12 Harbour Road'
+  expect(chapters).toEqual(['Act One: Tom', 'Act Two: Tom'].map(title => ({ title, text })))
+})
+
 test('letters that a Mac took apart are whole again, and a stress stays where it is', async () => {
   const text = 'Źrebięcki i Ёлкин: 한글, が. Ста́рый за́мок.'
   const book = await readBook(bytes(text.normalize('NFD')), `${'Żądło'.normalize('NFD')}.txt`)

@@ -16,7 +16,7 @@ import { realAuthor, realTitle, textMeta } from './names.ts'
 import { type NotKept, notKeptWarnings } from './not-kept.ts'
 import type { ImportOptions, ImportResult } from './result.ts'
 import { withGaps } from './set-in.ts'
-import { composed, decodeMarkup, decodeText, withoutMarks } from './text.ts'
+import { asUnmarked, composed, decodeMarkup, decodeText, withoutMarks } from './text.ts'
 import { titlePageNames } from './title-page.ts'
 
 /** What a reader finds; an empty title leaves the file's name. */
@@ -88,7 +88,8 @@ const rtf: Reader = async (bytes, options) => {
   const { text, notes, hasHeadings } = readRtf(isRtf ? decodeText(bytes) : fileText(bytes), options.marks)
   // With its marks, a heading typed in bold stands between stars.
   const isMarked = hasHeadings || options.marks
-  const parts = isMarked ? (await import('./textform.ts')).partsFromMarked(text, options) : splitParts(text)
+  const marked = hasHeadings ? text : asUnmarked(text)
+  const parts = isMarked ? (await import('./textform.ts')).partsFromMarked(marked, options) : splitParts(text)
   return { parts: [...parts, ...(notes ? [{ title: 'Notes', text: notes }] : [])] }
 }
 

@@ -3,6 +3,7 @@
 
 import { countWords, endsSentence } from '../../../common/every-script.ts'
 import { hasHeadingForm, isBareNumeral, isHeading } from '../cleanup/headings.ts'
+import { countOf } from '../cleanup/set-names.ts'
 import { titleMark } from './title-page.ts'
 import { boldLine } from './word-bold.ts'
 
@@ -28,8 +29,6 @@ interface Name {
   /** "Chapter 1" as it is typed, without any bold. */
   isPlain?: boolean
 }
-
-const isPlainHeading = (line: string) => isBareNumeral(line) || (hasHeadingForm(line) && isHeading(line))
 
 const timesIn = (text: string, piece: string) => text.split(piece).length - 1
 
@@ -68,7 +67,7 @@ function namesOf(paragraphs: readonly string[], title: string) {
     const isName = startsPage && !tables
     const line = isName ? boldLine(paragraph) || (title && paragraph.includes(title) ? words.trim() : '') : ''
     if (line) names.push({ at, line, words: 0 })
-    else if (isName && isPlainHeading(words.trim())) names.push({ at, line: words.trim(), words: 0, isPlain: true })
+    else if (isName && isHeading(words)) names.push({ at, line: words.trim(), words: 0, isPlain: true })
     else if (isCounted) last.words += countWords(words)
     isTop ||= ENDS_SECTION.test(paragraph)
   })
@@ -82,8 +81,6 @@ function arePieces(names: readonly Name[]) {
   const isAlone = ({ words }: Name) => !words
   // A play's speakers come again and again.
   if (new Set(names.map(({ line }) => line)).size * 2 <= names.length) return false
-  // Chapters are known by their wording; in them, bold names head scenes, letters or pictures.
-  if (names.filter(({ isPlain, words }) => isPlain && words).length > 1) return false
   return [isOther, isLong, isAlone].every(is => names.filter(is).length <= names.length * FEW)
 }
 
@@ -113,8 +110,15 @@ const asHeading = (paragraph: string, level: number) => {
 /** `headings` are the ids of the styles that headings are set in. */
 export function withPageHeadings(document: string, headings: ReadonlySet<string>, styles: string) {
   const paragraphs = document.split('</w:p>')
-  const names = namesOf(paragraphs, titleMark(styles))
-  if (!arePieces(names)) return document
+  const found = namesOf(paragraphs, titleMark(styles))
+  const worded = found.filter(({ isPlain, words }) => isPlain && words)
+  // A long poem's first part has its number under the name; the others may begin a page.
+  const arePoems = worded.every(({ line }) => isBareNumeral(line) && countOf(line) !== 1)
+  // Chapters are known by their wording; in them, bold names head scenes, letters or pictures.
+  if (worded.length > 1 && !arePoems) return document
+  // A greater part's page; a dedication or THE END may stand in capitals.
+  const names = found.filter(({ isPlain, words, line }) => !isPlain || (!words && hasHeadingForm(line)))
+  if (!arePieces(names.filter(({ isPlain }) => !isPlain))) return document
   const styled = paragraphs.flatMap((paragraph, at) =>
     [...paragraph.matchAll(/<w:pStyle w:val="([^"]*)"/g)].some(([, id]) => headings.has(id)) ? at : [],
   )

@@ -159,6 +159,22 @@ describe('chapters headed by hand, in bold', () => {
       ...[bold('Tar').replace('<w:p>', '<w:p><w:pPr><w:pageBreakBefore/></w:pPr>'), verses],
     ]
     expect(await titles([...front, ...poems(names), ...others], options)).toEqual([...names, 'Salt', 'Tar'])
+    // A long poem goes on over the page, under a number, and a part has a page for its name.
+    const long = ['II', 'III'].flatMap(number => [page, paragraph(number), verses])
+    const inParts = [
+      page,
+      paragraph('Part One'),
+      ...poems(names),
+      ...long,
+      page,
+      paragraph('Part Two'),
+      ...poems(['Salt']),
+    ]
+    expect(await titles([...front, ...inParts], options)).toEqual([
+      `Part One — ${names[0]}`,
+      ...names.slice(1),
+      'Part Two — Salt',
+    ])
     // What a picture book says on its pages is its story.
     const said = [
       'Pip wakes up.',
