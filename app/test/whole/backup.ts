@@ -7,7 +7,7 @@ import { shelf } from '../../stand-ins/site/books.ts'
 import { ADA, BRAM } from '../../stand-ins/site/people.ts'
 import type { WholeSuite } from '../person.ts'
 import { goHome, signIn } from './arrive.ts'
-import { handsOn, LONG, type Walk } from './walk.ts'
+import { handsOn, LONG, until, type Walk } from './walk.ts'
 
 async function fromAccountMenu({ shell }: WholeSuite, entry: string) {
   await shell.getByTitle('Account, settings and help').click()
@@ -28,7 +28,11 @@ async function everything({ ask, inMain }: WholeSuite) {
     covers: await Promise.all(covers.map(({ id }) => ask('covers.get', id))),
     titles: await Promise.all(titles.map(({ id }) => ask('pub.get', id))),
     sales: await ask('sales.state'),
-    audiobooks: await inMain(ctx => ctx.audio.recent()),
+    // The list waits for no cover that is still being made small.
+    audiobooks: await until('the audiobooks’ covers', async () => {
+      const rows = await inMain(ctx => ctx.audio.recent())
+      return rows.every(({ cover }) => cover) ? rows : null
+    }),
   }
 }
 
