@@ -8,7 +8,7 @@ const OTHER_WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}'’-]*/gu
 /** Beyond ASCII's. */
 const WIDE_BLANK = /[^\S\0-\x7f]/
 
-/** Letter by letter: books are counted again and again, and to match each word takes ten times as long. */
+/** Letter by letter: books are counted again and again, and to match each word takes five times as long. */
 function countRuns(text: string) {
   let count = 0
   let wasBlank = true

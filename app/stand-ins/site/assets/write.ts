@@ -126,7 +126,7 @@ function writePage(project_id: number, bookChange: number) {
   async function open(chapter: ChapterLine) {
     const mine = ++turn
     await unsaved.save()
-    // Looked for now: by the time the site answers, a later try may have saved it.
+    // Looked up before asking: by the time the site answers, a later try may have saved it.
     const [unsentText, unsentTitle] = [unsaved.get(`text ${chapter.id}`), unsaved.get(`title ${chapter.id}`)]
     const answer = await call('chapters', { action: 'get', chapter_id: chapter.id })
     // Another one was chosen meanwhile, or the rest of a word would stand in this one.

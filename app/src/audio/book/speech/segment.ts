@@ -301,6 +301,7 @@ function join<T extends CutLine>(line: T, { before, after }: { before?: T; after
 export const speakable = (text: string | null | undefined) => /[\p{L}\p{N}]/u.test(text ?? '')
 
 const IN_WORD = String.raw`[\p{L}\p{M}\p{N}'’-]`
+const WORD = new RegExp(`${IN_WORD}+`, 'gu')
 /** Which of the Latin letters and signs belong to a word. */
 const LATIN = new RegExp(IN_WORD, 'u')
 const IS_IN_WORD = Uint8Array.from({ length: 0x250 }, (_, code) => Number(LATIN.test(String.fromCharCode(code))))
@@ -314,7 +315,7 @@ export function words(text: string | null | undefined) {
   let wasWord = 0
   for (let n = 0; n < all.length; n++) {
     const code = all.charCodeAt(n)
-    if (code >= IS_IN_WORD.length && !isPunctuation(code)) return countWords(all, new RegExp(`${IN_WORD}+`, 'gu'))
+    if (code >= IS_IN_WORD.length && !isPunctuation(code)) return countWords(all, WORD)
     const isWord = code === APOSTROPHE ? 1 : (IS_IN_WORD[code] ?? 0)
     if (isWord > wasWord) count++
     wasWord = isWord
