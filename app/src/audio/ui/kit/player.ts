@@ -47,14 +47,18 @@ export function play(url: string | null | undefined, key?: string | null, ended?
   const sound = { key: key || url, ended }
   current = sound
   player.src = mediaAddress(url)
-  player.play().catch(error => {
-    // A pause or the next sound came before it began.
-    if (current !== sound || isCancelled(error)) return
-    stop()
-    toast(`Couldn’t play that: ${messageOf(error)}`, 'bad')
-  })
+  // A pause or the next sound may come before it has begun.
+  player.play().catch(error => current !== sound || isCancelled(error) || fail(messageOf(error)))
   emitPlay()
 }
+
+function fail(reason: string) {
+  stop()
+  toast(`Couldn’t play that: ${reason}`, 'bad')
+}
+
+// Once it has begun only this tells that the rest can't be had: it would stand still, and count as playing.
+player.addEventListener('error', () => keyPlaying() !== null && fail('its file can’t be read.'))
 
 player.addEventListener('play', emitPlay)
 player.addEventListener('pause', emitPlay)
