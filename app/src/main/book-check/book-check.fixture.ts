@@ -9,7 +9,7 @@
 //
 // Stood in for: the Write page (`page`), in whose world the suite's scripts really run; the writer; the audio host.
 
-import { rmSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { runInNewContext } from 'node:vm'
 import { answerTo } from '../../../stand-ins/engines/answers/index.ts'
 import { chapterTroubles } from '../../../stand-ins/site/book-troubles.ts'
@@ -149,9 +149,10 @@ export function bookCheckForTest() {
     },
     /** The suite starts anew on the same profile. */
     restart: () => bookCheck(ctx),
+    /** A read that is stopped still writes how far it came, meanwhile. */
     end() {
       ctx.bookCheck.stopAll()
-      rmSync(ctx.USER_DATA, { recursive: true, force: true, maxRetries: 9 })
+      return rm(ctx.USER_DATA, { recursive: true, force: true, maxRetries: 9 })
     },
   }
 }
