@@ -39,6 +39,8 @@ export interface ArtEntry {
   kind: ArtKind
   /** From 1; 0 when it belongs to no chapter. */
   chapter: number
+  /** The hash of the chapter that it headed, while that is out of the book. */
+  away?: string
   title: string
   alt: string
   text: string

@@ -16,18 +16,20 @@ const jpeg = await plainPicture(1600, 2560).jpeg().toBuffer()
 const svg = (inside: string) => `<svg xmlns="http://www.w3.org/2000/svg">${inside}${'<g/>'.repeat(30)}</svg>`
 
 test.each([
-  ['a large one', plainPicture(4000, 1000).jpeg(), [3200, 800]],
-  ['one that the camera turned', plainPicture(4000, 1000).withMetadata({ orientation: 6 }).jpeg(), [800, 3200]],
-  ['a tiny one', plainPicture(1, 1).webp(), [1, 1]],
-])('an own picture: %s', async (_, picture, [w, h]) => {
+  ['a large one', 'jpg', plainPicture(4000, 1000).jpeg(), [3200, 800]],
+  ['one that the camera turned', 'jpg', plainPicture(4000, 1000).withMetadata({ orientation: 6 }).jpeg(), [800, 3200]],
+  ['a tiny one', 'webp', plainPicture(1, 1).webp(), [1, 1]],
+  ['a scan in the colours of print', 'tif', plainPicture(90, 140).toColourspace('cmyk').tiff(), [90, 140]],
+])('an own picture: %s', async (_, ending, picture, [w, h]) => {
   const before = create()
-  await picture.toFile(inProfile('own.jpg'))
-  desktop.answers.open = () => [inProfile('own.jpg')]
+  const file = inProfile(`own.${ending}`)
+  await picture.toFile(file)
+  desktop.answers.open = asked => (asked.filters?.[0].extensions.includes(ending) ? [file] : null)
   expect(await api['covers.pickArt'](before.id)).toMatchObject({ ok: true, art: { w, h, own: true, seed: -1 } })
   // A save that was on its way meanwhile.
   await api['covers.save'](before.id, before, '')
   const kept = await sharp(join(suite.root, before.id, read(before.id).art)).metadata()
-  expect(kept).toMatchObject({ format: 'png', width: w, height: h })
+  expect(kept).toMatchObject({ format: 'png', space: 'srgb', width: w, height: h })
 })
 
 test('one artwork too many takes neither the one in use nor an own picture', async () => {

@@ -32,7 +32,7 @@ export async function addPicture(ctx: Context, store: CoverStore, id: string, pa
 async function choose({ app, desktop, win }: Context) {
   const told = qaPath(app, 'QF_QA_PICK_FILE')
   if (told) return told
-  const filters = [{ name: 'Pictures', extensions: ['png', 'jpg', 'jpeg', 'webp'] }]
+  const filters = [{ name: 'Pictures', extensions: ['png', 'jpg', 'jpeg', 'webp', 'tif', 'tiff'] }]
   const paths = await desktop.dialogs.open(win, { title: 'Choose a picture for the cover', kind: 'file', filters })
   return paths?.[0]
 }

@@ -26,7 +26,7 @@ test('a picture book has its bleed and is filled to the pages a printer binds', 
   expect((await pictureBook({ ...book, pages: [...pages, { text: 'End' }] }, { layout: 'full' })).pages).toBe(14)
 })
 
-test('an upright photo on a square page is there whole, one of nearly its shape fills its place', async () => {
+test('an upright photo on a square page is there whole, one of nearly its shape fills its place, and neither is a speck', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'picture-book-'))
   try {
     // Red at its top and foot, which would be cut.
@@ -37,7 +37,9 @@ test('an upright photo on a square page is there whole, one of nearly its shape 
         ])
         .png()
         .toBuffer()
-    const pages = [await photo(300, 400), await photo(400, 300)].map(art => ({ text: 'Out went the boat.', art }))
+    const art = await photo(300, 400)
+    const pages = [art, await photo(400, 300)].map(art => ({ text: 'Out went the boat.', art }))
+    pages.push({ text: 'Out went the boat.\n'.repeat(20), art })
     const file = join(folder, 'a.pdf')
     await writeFile(file, (await pictureBook({ title: 'Boat', pages })).bytes)
     await run('pdftoppm', ['-r', '20', '-png', file, join(folder, 'a')])
@@ -53,11 +55,13 @@ test('an upright photo on a square page is there whole, one of nearly its shape 
     }
     expect(await redIn(2)).toBeGreaterThan(0.12)
     expect(await redIn(3)).toBeGreaterThan(0.12)
-    const { data } = await sharp(join(folder, 'a-3.png'))
-      .extract({ left: 0, top: 20, width: 1, height: 1 })
-      .raw()
-      .toBuffer({ resolveWithObject: true })
-    expect([...data.subarray(0, 3)]).toEqual([0, 0, 255])
+    for (const [page, top] of [
+      [3, 20],
+      [4, 4],
+    ]) {
+      const edge = sharp(join(folder, `a-${page}.png`)).extract({ left: 0, top, width: 1, height: 1 })
+      expect([...(await edge.raw().toBuffer()).subarray(0, 3)]).toEqual([0, 0, 255])
+    }
   } finally {
     await rm(folder, { recursive: true, force: true })
   }

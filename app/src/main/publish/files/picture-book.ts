@@ -29,6 +29,8 @@ const BAND = { band: 0.86 }
 
 /** A picture of quite another shape, such as an upright photo on a square page, would lose heads and feet. */
 const MOST_CUT = 0.3
+/** Lower than an inch, over a page full of words, it would be a speck: there it is a band across the page instead. */
+const LEAST_TALL = 72
 
 function shareCut(picture: { w: number; h: number }, box: { w: number; h: number }) {
   const [across, up] = [box.w / picture.w, box.h / picture.h]
@@ -130,10 +132,11 @@ export async function pictureBook(book: BookObject, options: PictureBookOptions 
       const full = options.layout === 'full'
       const under = full || !tall ? 0 : bleed + tall + 0.4 * MARGIN
       const room = { w, h: h - under }
+      const whole = { x: left(), y: under || foot, w: width, h: h - foot - (under || foot) }
       drawn =
-        full || shareCut(shape, room) <= MOST_CUT
+        full || shareCut(shape, room) <= MOST_CUT || whole.h < LEAST_TALL
           ? coverBox('art', shape, { x: 0, y: under, ...room })
-          : wholeInBox('art', shape, { x: left(), y: under || foot, w: width, h: h - foot - (under || foot) })
+          : wholeInBox('art', shape, whole)
       if (full && tall) drawn += whiteBox({ x: 0, y: 0, w, h: bleed + tall + 0.5 * MARGIN }, 'band')
     }
     const rise = (lines.length - 1) * step

@@ -16,7 +16,7 @@ async function title() {
   onTestFinished(() => {
     vi.unstubAllEnvs()
     converterIn(null)
-    pub.end()
+    return pub.end()
   })
   return {
     ...pub,

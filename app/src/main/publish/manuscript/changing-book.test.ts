@@ -30,10 +30,7 @@ const BOOK: ChapterText[] = [
 /** The title's words in Write. */
 function inWrite() {
   const [pub, write] = [publishForTest(), bookCheckForTest()]
-  onTestFinished(() => {
-    pub.end()
-    write.end()
-  })
+  onTestFinished(async () => void (await Promise.all([pub.end(), write.end()])))
   const { id, book } = write.addBook(BOOK.map(({ title, text }) => [title, text] as const))
   pub.audio.textBook = async () => ({
     title: book.title,
@@ -194,6 +191,33 @@ test('the picture of a last chapter that went is never at the head of another', 
   expect(await picturesIn()).toEqual([])
   pub.book.chapters.unshift({ title: 'Prologue', text: PROLOGUE })
   expect(await picturesIn()).toEqual([])
+})
+
+test('a chapter that was taken out and is back has its own picture again', async () => {
+  const pub = publishForTest()
+  onTestFinished(pub.end)
+  const { id } = await pub.sampleTitle()
+  const chapters = [...pub.book.chapters]
+  const show = async (order: number[]) => {
+    pub.book.chapters.splice(0, 9, ...order.map(at => chapters[at]))
+    await pub.ok('pub.manuscript', id, true)
+    const art = pub.ctx.records.read(id)?.art ?? []
+    return order.map((_, at) => art.find(({ chapter }) => chapter === at + 1)?.prompt ?? '')
+  }
+  await show([0, 1, 2])
+  for (const [at, { title }] of chapters.entries())
+    await pub.ok('pub.artDraw', id, { kind: 'chapter', chapter: at + 1, title, prompt: `No. ${at + 1}` })
+  expect(await show([0, 2])).toEqual(['No. 1', 'No. 3'])
+  expect(await show([0])).toEqual(['No. 1'])
+  expect(await show([2, 0])).toEqual(['No. 3', 'No. 1'])
+  expect(await show([0, 1, 2])).toEqual(['No. 1', 'No. 2', 'No. 3'])
+  await show([0, 2])
+  chapters[1] = { title: 'Salt', text: PROLOGUE }
+  expect(await show([0, 1, 2])).toEqual(['No. 1', 'No. 2', 'No. 3'])
+  await show([0, 1])
+  chapters.push({ title: 'Epilogue', text: 'Years later the estuary was a field, and nobody asked for salt.' })
+  expect(await show([0, 1, 3])).toEqual(['No. 1', 'No. 2', ''])
+  expect(await show([0, 1, 2, 3])).toEqual(['No. 1', 'No. 2', 'No. 3', ''])
 })
 
 test('an accepted note that stood alone on its line is written out, and the book is checked on', async () => {

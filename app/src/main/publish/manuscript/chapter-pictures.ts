@@ -1,5 +1,6 @@
 // A picture at the head of a chapter names it by its number, and has to follow it.
 
+import type { ArtEntry } from '../../../common/book-record.ts'
 import { headsNow, type KnownChapter, placesNow } from '../../../common/same-chapters.ts'
 import type { Context } from '../../context.ts'
 
@@ -41,6 +42,21 @@ export function movePictures(
     // Written anew where it stood, it is still the one that the picture was made for.
     return place < 0 && !held.has(chapter - 1) ? chapter : place + 1
   }
-  const art = record.art.map((picture, at) => ({ ...picture, chapter: numberNow(stood[at]) }))
-  if (art.some(({ chapter }, at) => chapter !== record.art[at].chapter)) records.save(id, { art })
+  // Taken out for a while, as before an undo: the same words are there again, or others under its name.
+  const out = record.art.map(({ away = '', title }) => ({ hash: away, sig: [], title: away && title }))
+  const known = out.some(({ hash }) => hash) ? placesNow([...old, ...out], now) : []
+  const back = known.slice(old.length).map(place => place + 1)
+  const art = record.art.map((picture, at) => {
+    const { away, ...one } = picture
+    if (back[at]) return { ...one, chapter: back[at] }
+    const number = numberNow(stood[at])
+    // A new last chapter with a name of its own is not the one that it waits for.
+    const isOther = !!away && !!one.title && !old[stood[at] - 1] && now[number - 1]?.title !== one.title
+    const chapter = isOther || back.includes(number) ? 0 : number
+    const left = now[chapter - 1] ? away : (old[stood[at] - 1]?.hash ?? away)
+    return { ...one, chapter, ...(left && { away: left }) }
+  })
+  const isMoved = ({ chapter, away }: ArtEntry, at: number) =>
+    chapter !== record.art[at].chapter || away !== record.art[at].away
+  if (art.some(isMoved)) records.save(id, { art })
 }

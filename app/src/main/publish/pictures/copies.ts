@@ -25,7 +25,7 @@ async function noLongerThan(picture: Picture, longest: number, quality: 'good' |
 async function askForFile(ctx: Context) {
   const told = qaSwitch(ctx.app, 'QF_QA_PICK_PICTURE')
   if (told) return told
-  const filters = [{ name: 'Pictures', extensions: ['png', 'jpg', 'jpeg', 'webp'] }]
+  const filters = [{ name: 'Pictures', extensions: ['png', 'jpg', 'jpeg', 'webp', 'tif', 'tiff'] }]
   return (await ctx.desktop.dialogs.open(ctx.win, { title: 'Choose the picture', kind: 'file', filters }))?.[0]
 }
 

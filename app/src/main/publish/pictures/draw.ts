@@ -2,10 +2,11 @@
 
 import { randomInt } from 'node:crypto'
 import type { BookRecord } from '../../../common/book-record.ts'
-import { isCancelled, messageOf, stopped } from '../../../common/errors.ts'
+import { isCancelled, messageOf, PersonError, stopped } from '../../../common/errors.ts'
 import { cutText } from '../../../common/given.ts'
 import { KEPT } from '../../../common/record-lengths.ts'
 import { refusal } from '../../../common/result.ts'
+import { type KnownChapter, placesNow } from '../../../common/same-chapters.ts'
 import type { Drawn, DrawRequest, PictureProgress } from '../../../local-ai/service/types.ts'
 import { toldFailure } from '../../ai/writer-queue.ts'
 import type { Context } from '../../context.ts'
@@ -26,6 +27,8 @@ interface Job extends Drawing {
 const DOWNLOADING = 'The art model is still downloading. Pictures can be drawn as soon as it finishes.'
 const NO_ART = 'Set up the AI that draws first: a free art model on this computer.'
 const NOT_DRAWN = 'The picture couldn’t be drawn. Try again.'
+const NOT_KEPT =
+  'The picture is drawn, but it couldn’t be saved: is the disk full? Free up space, then draw it again: it is there at once.'
 
 export function progressOf(report: PictureProgress): Omit<Drawing, 'key'> {
   if (report.stage === 'waiting') return { text: 'Waiting for the AI to finish writing…', pct: 0 }
@@ -50,8 +53,18 @@ function requestFor(record: BookRecord, { kind, prompt }: Described, asked: Reco
   }
 }
 
+/** Where the chapter that a picture was asked for stands now; one that has left the book gets it when it is back. */
+function inBookNow(words: Described, shown: readonly KnownChapter[], now: readonly KnownChapter[]): Described {
+  const asked = shown[words.chapter - 1]
+  if (!asked || words.kind !== 'chapter') return words
+  const chapter = placesNow(shown, now)[words.chapter - 1] + 1
+  return chapter ? { ...words, chapter } : { ...words, chapter, away: asked.hash }
+}
+
 export function drawingsOf(ctx: Context) {
   const jobs = new Map<string, Job>()
+  /** By what was asked for: pictures that took minutes, and that the title could not take. */
+  const unkept = new Map<string, Drawn>()
 
   const report = ({ id, key, text, pct }: Job) => tell(ctx, { type: 'art', id, key, text, pct })
 
@@ -73,12 +86,30 @@ export function drawingsOf(ctx: Context) {
     return keepPicture(ctx, record, picture, { ...words, ...by, alt: words.alt || words.prompt, own: false })
   }
 
+  /** Drawn, or there already from a time when it couldn't be kept. */
+  async function drawAndKeep(job: Job, request: DrawRequest, record: BookRecord, words: Described, inUse: ModelName) {
+    const asked = [job.id, job.key, request.aspect, request.prompt].join('\n')
+    const { chapters } = ctx.manuscript.load(job.id)
+    const drawn = unkept.get(asked) ?? (await askModel(job, request))
+    if (!drawn.ok) return drawn
+    unkept.set(asked, drawn)
+    try {
+      const kept = await keep(record, drawn, inBookNow(words, chapters, ctx.manuscript.load(job.id).chapters), inUse)
+      unkept.delete(asked)
+      return { ...kept, seconds: drawn.seconds || 0 }
+    } catch (error) {
+      if (error instanceof PersonError) throw error
+      ctx.logger.log('warn', 'publish', `Picture not saved: ${messageOf(error)}`)
+      throw new PersonError(NOT_KEPT, { cause: error })
+    }
+  }
+
   async function draw(record: BookRecord, asked: Record<string, unknown>): Promise<DrawAnswer> {
     const { id } = record
     if (jobs.has(id)) return refusal('A picture for this title is already being drawn.', 'busy')
     const { art, downloading } = artModelNow(ctx)
     if (!art) return refusal(downloading ? DOWNLOADING : NO_ART, 'no_art')
-    const words = { ...described(asked), prompt: cutText(asked.prompt, KEPT.picturePrompt).trim() }
+    const words = { ...described(ctx, record, asked), prompt: cutText(asked.prompt, KEPT.picturePrompt).trim() }
     if (!words.prompt) return { ...refusal('Say what the picture shows first.'), field: 'prompt' }
 
     const job: Job = { id, key: cutText(asked.key, 40), text: 'Starting…', pct: 0, stop: new AbortController() }
@@ -86,12 +117,11 @@ export function drawingsOf(ctx: Context) {
     jobs.set(id, job)
     try {
       report(job)
-      const drawn = await askModel(job, requestFor(record, words, asked))
-      if (!drawn.ok) return drawn
-      const kept = await keep(record, drawn, words, art)
-      artId = kept.art.id
-      replaced = kept.replaced
-      return { ...kept, seconds: drawn.seconds || 0 }
+      const answer = await drawAndKeep(job, requestFor(record, words, asked), record, words, art)
+      if (!answer.ok) return answer
+      artId = answer.art.id
+      replaced = answer.replaced
+      return answer
     } finally {
       jobs.delete(id)
       tell(ctx, { type: 'art', id, key: job.key, done: true, ok: artId !== '', artId, ...(replaced && { replaced }) })

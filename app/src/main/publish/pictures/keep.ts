@@ -21,10 +21,19 @@ export type Described = Omit<ArtEntry, 'id' | 'file' | 'at'> & { replace: string
 
 const chapterNumber = (value: unknown) => Math.max(0, Math.trunc(asNumber(value)))
 
+/** A chapter was chosen by its name, on a screen that may be older than the book's last new chapter. */
+function chapterMeant(ctx: Context, id: string, { chapter, title }: Record<string, unknown>) {
+  const number = chapterNumber(chapter)
+  if (!number || !title) return number
+  const { chapters } = ctx.manuscript.load(id)
+  const named = chapters.flatMap((one, at) => (one.title === title ? [at + 1] : []))
+  return named.length === 1 ? named[0] : number
+}
+
 /** As the person's own picture, until a drawing says otherwise. The record cuts each text to its length. */
-export const described = (asked: Record<string, unknown>): Described => ({
+export const described = (ctx: Context, { id }: BookRecord, asked: Record<string, unknown>): Described => ({
   kind: one(asked.kind, ART_KINDS),
-  chapter: chapterNumber(asked.chapter),
+  chapter: chapterMeant(ctx, id, asked),
   title: asText(asked.title),
   alt: asText(asked.alt),
   text: asText(asked.text),
@@ -45,8 +54,10 @@ function heirOf(old: ArtEntry, entry: ArtEntry, asked: readonly ArtEntry[]) {
 }
 
 function withPicture(art: readonly ArtEntry[], entry: ArtEntry, replace: string, asked: readonly ArtEntry[]) {
-  const headsSameChapter = ({ kind, chapter }: ArtEntry) =>
-    entry.kind === 'chapter' && entry.chapter > 0 && kind === 'chapter' && chapter === entry.chapter
+  const headsSameChapter = ({ kind, chapter, away }: ArtEntry) =>
+    entry.kind === 'chapter' &&
+    kind === 'chapter' &&
+    (entry.chapter ? chapter === entry.chapter : !!away && away === entry.away)
   const old = art.find(({ id }) => id === replace)
   if (old) return { art: art.map(picture => (picture === old ? heirOf(old, entry, asked) : picture)), replaced: old.id }
   if (art.length >= MOST_PICTURES) throw new PersonError('A title keeps 240 pictures at most. Remove one first.')

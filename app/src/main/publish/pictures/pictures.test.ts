@@ -59,6 +59,47 @@ describe('a drawing', () => {
     ])
   })
 
+  test('goes to the chapter that it was asked for, whatever the book became meanwhile', async () => {
+    const { id, ok, draw, painter, book, record } = await title()
+    await ok('pub.manuscript', id, true)
+    const [ferry, salt, tide] = book.chapters
+    const heads = () => record().art.map(({ chapter }) => book.chapters[chapter - 1]?.title)
+    const drawWhile = async (chapter: number, chapters: typeof book.chapters, title = '') => {
+      painter.draw = async () => {
+        book.chapters = chapters
+        await ok('pub.manuscript', id, true)
+        return drawn(8, 8, 'png')
+      }
+      await draw({ kind: 'chapter', chapter, title })
+    }
+    await drawWhile(2, [{ title: 'Prologue', text: 'Nobody remembers who drew the first map.' }, ferry, salt, tide])
+    expect(heads()).toEqual(['Salt'])
+    await drawWhile(4, [ferry, salt])
+    expect(heads()).toEqual(['Salt', undefined])
+    book.chapters = [ferry, tide, salt]
+    await ok('pub.manuscript', id, true)
+    expect(heads()).toEqual(['Salt', 'What the Tide Kept'])
+
+    const numbered = (...of: typeof book.chapters) => of.map(({ text }, at) => ({ title: `Chapter ${at + 1}`, text }))
+    book.chapters = numbered(ferry, salt)
+    await ok('pub.manuscript', id, true)
+    await drawWhile(1, numbered(tide, ferry, salt), 'Chapter 1')
+    expect(record().art.at(-1)?.chapter).toBe(2)
+  })
+
+  test('for a chapter chosen on an older screen takes no other chapter’s place', async () => {
+    const { id, ok, draw, book, record } = await title()
+    await ok('pub.manuscript', id, true)
+    await draw({ kind: 'chapter', chapter: 1, title: 'The Ferry' })
+    book.chapters.unshift({ title: 'Prologue', text: 'Nobody remembers who drew the first map.' })
+    await ok('pub.manuscript', id, true)
+    await draw({ kind: 'chapter', chapter: 2, title: 'Salt' })
+    expect(record().art.map(({ title, chapter }) => [title, chapter])).toEqual([
+      ['The Ferry', 2],
+      ['Salt', 3],
+    ])
+  })
+
   test('runs once for a title and can be stopped', async () => {
     const { id, ask, ok, painter, events, ctx } = await title()
     painter.draw = ({ signal }) => untilStopped(signal)
@@ -135,8 +176,21 @@ describe('keeping', () => {
       await ask('pub.artDraw', id, { prompt: 'New', kind: 'chapter', chapter: 1 }),
       await ask('pub.artRemove', id, old.id),
     ]
-    for (const answer of answers) expect(answer).toEqual({ ok: false, error: 'Something went wrong. Try again.' })
+    const drawn = { ok: false, error: expect.stringMatching(/is drawn, but .* is the disk full\?/) }
+    expect(answers).toEqual([drawn, drawn, { ok: false, error: 'Something went wrong. Try again.' }])
     expect([record().art, files()]).toEqual([[old], [old.file]])
+  })
+
+  test('of a picture that the disk didn’t take: it is there at the next try, and isn’t drawn again', async () => {
+    const { ask, id, draw, painter, folder, files } = await title()
+    const inTheWay = join(folder, `record.json.tmp-${process.pid}`)
+    mkdirSync(inTheWay)
+    expect(await ask('pub.artDraw', id, { prompt: 'A boat', kind: 'map' })).toMatchObject({ ok: false })
+    rmSync(inTheWay, { recursive: true })
+    const other = await draw({ prompt: 'A gull', kind: 'map' })
+    const kept = await draw({ kind: 'map' })
+    expect([kept.prompt, painter.asked.length, files().length]).toEqual(['A boat', 2, 2])
+    expect([other.prompt, (await draw({ kind: 'map' })).prompt, painter.asked.length]).toEqual(['A gull', 'A boat', 3])
   })
 
   test('ends at 240, but for a replacement', async () => {
@@ -171,6 +225,7 @@ describe('a picture of one’s own', () => {
   test.each([
     ['Big.JPEG', 'jpeg', [5000, 3000], 'jpg', { w: 3600, h: 2160 }, false],
     ['Small.webp', 'webp', [1000, 2000], 'png', { w: 1000, h: 2000 }, true],
+    ['Scan.TIF', 'tiff', [1300, 1900], 'png', { w: 1300, h: 1900 }, false],
   ] as const)('%s is kept as a printer needs it', async (name, type, [width, height], ext, size, small) => {
     const { id, ok, offer, folder } = await title()
     const plain = sharp({ create: { width, height, channels: 3, background: '#468' } })

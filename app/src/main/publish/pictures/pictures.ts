@@ -76,7 +76,7 @@ export function pictures(ctx: Context) {
     'pub.artAdd': ofTitle(async (record, asked) => {
       const own = await chooseOwn(ctx)
       if (!own) return { ok: false, cancelled: true } as const
-      return { ...(await keepPicture(ctx, record, own, described(recordOf(asked)))), small: own.small }
+      return { ...(await keepPicture(ctx, record, own, described(ctx, record, recordOf(asked)))), small: own.small }
     }),
 
     'pub.artEdit': ofTitle(({ id, art }, artId, change) => ctx.records.save(id, { art: edited(art, artId, change) })),

@@ -181,10 +181,12 @@ function artEntry(entry: unknown): ArtEntry | null {
   const id = matching(given.id, /^a[a-z0-9]{5,20}$/)
   const file = matching(given.file, /^[a-z0-9][a-z0-9._-]{0,80}\.(png|jpg)$/i)
   if (!id || !file) return null
+  const away = matching(given.away, /^\w{1,40}$/)
   return {
     id,
     kind: one(given.kind, ART_KINDS),
     chapter: Math.round(num(given.chapter, 2000)),
+    ...(away && { away }),
     title: line(given.title, KEPT.pictureTitle),
     alt: line(given.alt, KEPT.pictureAlt),
     text: str(given.text, KEPT.pictureText),

@@ -65,9 +65,14 @@ export function ymd(year: number, month: number, day?: number) {
   return day >= 1 && day <= last ? `${year}-${pad(month)}-${pad(day)}` : ''
 }
 
-/** "5. 10. 2026" and "2026. 10. 05.", as Czech, Croatian and Hungarian spreadsheets write them, without what is spare. */
+/**
+ * "5. 10. 2026", "2026. 10. 05." and "5.10.2026 г.", as Czech, Croatian, Hungarian and Bulgarian spreadsheets write them,
+ * without what is spare.
+ */
 const evenDots = (text: string) =>
-  /^\d{1,4}\. ?\d{1,2}\. ?\d{1,4}\.?$/.test(text) ? text.replace(/\. /g, '.').replace(/\.$/, '') : text
+  /^\d{1,4}\. ?\d{1,2}\. ?\d{1,4}(?:\.| ?г\.)?$/.test(text)
+    ? text.replace(/\. /g, '.').replace(/(?: ?г)?\.$/, '')
+    : text
 
 const TIME = /(?:T| )\d{1,2}:\d{2}(?::\d{2}(?:[.,]\d+)?)? ?(?:[ap]\.?m\.?)? ?(?:Z|[a-z]{2,5}|[-+]\d{2}:?\d{2})?$/i
 

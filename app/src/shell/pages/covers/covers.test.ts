@@ -71,7 +71,7 @@ test('covers are started for a book, copied, deleted and opened; the author’s 
   expect(await barriers()).toEqual([])
 
   const choose = async (entry: string) => {
-    await cards.first().getByRole('button', { name: 'More' }).click()
+    await cards.first().getByRole('button', { name: 'More for Untitled', exact: true }).click()
     await page.getByRole('menuitem', { name: entry }).click()
   }
   await choose('Make a copy')

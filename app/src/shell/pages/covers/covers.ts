@@ -114,7 +114,10 @@ function card(cover: CoverRow) {
       '-',
       { icon: 'trash-2', label: 'Delete', danger: true, run: () => void remove(cover) },
     ])
-  const more: HTMLElement = QF.iconBtn('ellipsis', 'More', offer, { 'aria-haspopup': 'menu' })
+  const more: HTMLElement = QF.iconBtn('ellipsis', `More for ${cover.title}`, offer, {
+    title: 'More',
+    'aria-haspopup': 'menu',
+  })
   return h(
     'article.card.cover-card',
     {

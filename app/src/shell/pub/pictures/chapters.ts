@@ -72,11 +72,13 @@ function chapterRow(screen: Screen, chapter: Chapter): View<Chapter> {
   return { element, update }
 }
 
-function noteOf({ chapters, desk }: Screen) {
+function noteOf(screen: Screen) {
+  const { chapters } = screen
   if (!chapters) return ''
   const opening = 'One picture at the head of a chapter.'
   if (!chapters.length) return opening
-  const count = desk.rec.art.filter(({ kind, chapter }) => kind === 'chapter' && chapter > 0).length
+  // Pictures whose chapter is out of the book are kept, and not counted.
+  const count = chapters.filter(chapter => pictureOf(screen, chapter)).length
   const more = count
     ? `${count} of ${plural(chapters.length, 'chapter has', 'chapters have')} one.`
     : 'Add them to as many chapters as you like.'

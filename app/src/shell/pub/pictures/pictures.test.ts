@@ -94,6 +94,38 @@ test('a chapter’s picture is described, drawn in the chosen look, drawn again 
   await sees('One picture at the head of a chapter. Add them to as many chapters as you like.')
 })
 
+test('a picture that waits for its chapter is not counted among those of the book', async () => {
+  const art = [2, 4].map(chapter => ({ id: `apicture${chapter}`, file: `${chapter}.png`, kind: 'chapter', chapter }))
+  const { sees } = await open({ patch: { art: art as never } })
+  await sees('One picture at the head of a chapter. 1 of 3 chapters have one.')
+})
+
+test('a picture stands at its own chapter also when a book with a new prologue is read slowly', async () => {
+  let pub!: Parameters<NonNullable<DeskOptions['prepare']>>[0]
+  let read = () => {}
+  const isRead = new Promise<void>(resolve => (read = resolve))
+  const desk = await open({
+    section: 'details',
+    prepare: made => (pub = made),
+    answers: {
+      async 'pub.manuscript'(id: string) {
+        await isRead
+        return pub.ok('pub.manuscript', id, true)
+      },
+    },
+  })
+  await pub.ok('pub.manuscript', desk.rec.id)
+  await pub.ok('pub.artDraw', desk.rec.id, { kind: 'chapter', chapter: 2, prompt: 'Forty sacks' })
+  pub.book.chapters.unshift({ title: 'Prologue', text: 'Nobody remembers who drew the first map of the estuary.' })
+  const before = desk.calls('pub.get').length
+  await desk.page.getByRole('button', { name: /^Pictures/ }).click()
+  await poll(() => desk.calls('pub.get').length).toBeGreaterThan(before)
+  await desk.page.getByText('Reading the chapters…').waitFor()
+  read()
+  await desk.group('Salt').getByRole('button', { name: 'Change' }).waitFor()
+  await desk.group('The Ferry').getByRole('button', { name: 'Add' }).waitFor()
+})
+
 test('a drawing runs alone, stops without a failure, and says why it can’t be had', async () => {
   const { pub, press, button, box, sees, toast, holdDrawings, art, group } = await open()
   holdDrawings()

@@ -82,6 +82,8 @@ export async function readChapters(screen: Screen) {
   Object.assign(screen, { chapters: null, unread: '' })
   screen.paint()
   const answer = await QF.call('pub.manuscript', screen.desk.rec.id, false).catch(() => null)
+  // They follow their chapters where the book is read.
+  if (answer?.ok) await readPictures(screen)
   screen.chapters = answer?.ok ? answer.chapters : []
   if (!answer?.ok && answer?.code !== 'no_text') screen.unread = answer?.error || WENT_WRONG
   screen.paint()

@@ -61,6 +61,9 @@ test.each([
   ['kdp-ebook', 0.5, 'USD', 'Too low: this store takes no less than $0.99'],
   ['kdp-ebook', 250, 'USD', 'Too high: this store takes no more than $200.00'],
   ['kdp-ebook', 4.99, 'EUR', /^About €3\.34 a sale to you/],
+  ['kobo-ebook', 1.99, 'EUR', /^The higher rate begins at 2\.99 in dollars, and at 1\.99 in pounds and in euros/],
+  ['kobo-ebook', 1.99, 'USD', /^About \$0\.90 a sale to you/],
+  ['kobo-ebook', 0.99, 'GBP', /^About £0\.45 a sale to you/],
   // Nobody here knows what printing costs in yen.
   ['kdp-paperback', 1500, 'JPY', 'The lowest price is the printing cost divided by the rate.'],
   ['apple-books', 980, 'JPY', /^About ¥686 a sale to you/],

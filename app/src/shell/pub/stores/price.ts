@@ -41,14 +41,21 @@ export function refusedPrice(rec: BookRecord, store: StoreRow) {
 /** Worth about as much as each other: a rate's bounds and the cost of printing are much the same numbers in all of them. */
 const ALIKE = ['USD', 'EUR', 'GBP', 'CAD', 'AUD']
 
-/** Whether the store's figures hold in the title's currency: 5 dollars of printing are not 5 yen. */
-function holdsIn(currency: string, { price, royalty }: StoreRow) {
+/** Kobo's better rate begins at 2.99 dollars and at 1.99 euros: so near below it, another currency's may have begun. */
+const isNearBetterRate = (asked: number, { royalty: [first, next] }: StoreRow) =>
+  !!next?.min && next.rate > first.rate && !next.printCost && asked < next.min && asked * 1.51 >= next.min
+
+/** Whether the store's figures hold for the title's price and currency: 5 dollars of printing are not 5 yen. */
+function holdsFor(rec: BookRecord, store: StoreRow) {
+  const { price, royalty } = store
+  const { currency } = rec.price
   const isShare = royalty.every(tier => tier.rate === royalty[0].rate && !tier.printCost && !tier.deliveryPerMb)
-  return isShare || currency === price.currency || (ALIKE.includes(currency) && ALIKE.includes(price.currency))
+  const isAlike = ALIKE.includes(currency) && ALIKE.includes(price.currency)
+  return isShare || currency === price.currency || (isAlike && !isNearBetterRate(priceAt(rec, store), store))
 }
 
 /** Null without a price that the store takes, where its rates are not known, and for a printed book of nobody knows how many pages. */
 export const oneSalePays = (rec: BookRecord, store: StoreRow, pages: number) =>
-  (needsPages(store) && !pages) || refusedPrice(rec, store) || !holdsIn(rec.price.currency, store)
+  (needsPages(store) && !pages) || refusedPrice(rec, store) || !holdsFor(rec, store)
     ? null
     : QF_PUB.royalty(store, { price: priceAt(rec, store), pages, megabytes: 1 })
