@@ -257,6 +257,8 @@ describe('the page and the shell', () => {
 describe('recording', () => {
   test('keeps the computer awake, tells of a chapter where the person looks, and is counted', async () => {
     const audio = await start({ signedIn: true })
+    // Only this run's: on a slow computer some are sent before the end.
+    counted(world.services).events.length = 0
     const { ctx, desktop, call } = audio
     const { id, chapters } = await audio.sampleBook()
     await call('review.mode', id, 'later')
@@ -289,8 +291,6 @@ describe('recording', () => {
     expect(await ctx.audio.shareSample(id, 120)).toMatchObject({ secs: whole })
     expect([await ctx.audio.unloadVoices(), ctx.audio.voicePid()]).toEqual([true, 0])
 
-    const { events } = counted(world.services)
-    events.length = 0
     await audio.close()
     await until(() => counted(world.services).events.filter(({ e }) => e === 'recorded').length === 3)
   })

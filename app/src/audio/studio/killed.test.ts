@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 import { Project } from '../book/project/project.ts'
@@ -55,6 +55,44 @@ test('a translation that the end of the suite cut off is gone at the next start'
   // A finished one stays.
   await run(home, pid, 'translate')
   expect(testStudio({ home }).studio.list()).toHaveLength(2)
+}, 60_000)
+
+test('what a killed export left where nobody sees it is gone at the next start', async () => {
+  const { book, home, record } = testStudio()
+  const { pid, dir } = await book([sentences(2)], PLAIN)
+  await record(pid)
+  await run(home, pid, 'export', 'export', '1')
+  const hidden = () => readdirSync(join(dir, 'export')).filter(name => name.startsWith('.'))
+  expect(hidden()).toContain('.book.raw')
+  for (const name of ['.notes', '.chapters.txt']) writeFileSync(join(dir, 'export', name), 'Mine.')
+  // The converter's list of chapters is newer than the export's begin.
+  utimesSync(join(dir, 'export/.chapters.txt'), 1e9, 1e9)
+  testStudio({ home })
+  await expect.poll(() => readdirSync(join(dir, 'render')), { timeout: 20_000 }).not.toContain('export')
+  expect(hidden()).toEqual(['.chapters.txt', '.notes'])
+}, 60_000)
+
+test('a note of a killed export that is damaged or of another studio takes nothing away', async () => {
+  const { book, home, studio } = testStudio()
+  const { pid, dir } = await book([sentences(1)])
+  const [note, elsewhere, out] = [join(studio.paths.userData, 'exporting.json'), join(home, 'else'), join(home, 'out')]
+  const files = [join(elsewhere, 'render/export/mine.wav'), join(dir, 'render/export/mine.wav'), join(out, 'mine.wav')]
+  const work = join(out, '.book.raw')
+  for (const [named, kept] of [
+    [{ dir: elsewhere, outDir: out }, files],
+    [{ dir: '..', outDir: out }, files],
+    [{ dir: 7, outDir: out }, files],
+    [{ dir: join(elsewhere, pid), outDir: out }, [files[0], files[2]]],
+  ] as const) {
+    for (const file of [...files, work]) {
+      mkdirSync(dirname(file), { recursive: true })
+      writeFileSync(file, 'Mine.')
+    }
+    writeFileSync(note, JSON.stringify(named))
+    testStudio({ home })
+    await expect.poll(() => existsSync(note), { timeout: 20_000 }).toBe(false)
+    expect([...files, work].filter(file => existsSync(file))).toEqual(kept)
+  }
 }, 60_000)
 
 test('what is no note of a half-made book takes no finished one away', async () => {

@@ -9,6 +9,7 @@ import { StudioCore } from './core.ts'
 import * as credits from './export/credits.ts'
 import * as exporter from './export/export.ts'
 import { clearWhenIdle } from './export/joined-copies.ts'
+import { clearKilled } from './export/killed.ts'
 import * as render from './export/render.ts'
 import type { StudioOptions } from './options.ts'
 import * as details from './projects/details.ts'
@@ -60,6 +61,7 @@ export class Studio extends StudioCore implements StudioCalls {
   constructor(options: StudioOptions) {
     super(options)
     shelf.removeUnfinished(this)
+    void clearKilled(this)
     // Once the start's own reading is over.
     clearWhenIdle(this.paths.cache, () => !!(this.recorder.running || this.exporting), CLEAR_AFTER_MS)
   }

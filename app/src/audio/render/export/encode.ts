@@ -51,12 +51,13 @@ export function levelling(lufs: number | null, { loudness, gainDb }: ExportOptio
   return gainDb ? `${chain},volume=${gainDb.toFixed(2)}dB` : chain
 }
 
-const UNFINISHED = /^\.book(?:-[\da-f]+)?\.part/
+/** By a file's name. */
+export const isUnfinished = (name: string) => /^\.book(?:-[\da-f]+)?\.part/.test(name)
 
 /** Removes what killed exports left in a folder. */
 export async function sweepUnfinished(outDir: string) {
   // Windows keeps a file that a converter still writes; a later export takes it away.
-  for (const name of await readdir(outDir)) if (UNFINISHED.test(name)) await rm(join(outDir, name)).catch(() => {})
+  for (const name of await readdir(outDir)) if (isUnfinished(name)) await rm(join(outDir, name)).catch(() => {})
 }
 
 interface Encoding extends Pick<RunOptions, 'onProgress'> {

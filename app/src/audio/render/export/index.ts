@@ -15,6 +15,7 @@ export { BLOCK, wavInfo } from '../../sound/wav-blocks.ts'
 export { AI_SOURCE, type BookDetails } from './details.ts'
 export type { BookPart, ExportOptions } from './encode.ts'
 export { type Cancel, converterIn, ffmpegPath, type RunOptions, run } from './ffmpeg.ts'
+export { isWorkFile } from './m4b.ts'
 export { type Loudness, measure, type Probe, probe, type Scan, scan, tempo } from './measure.ts'
 export { cutPoints, STORE } from './store.ts'
 

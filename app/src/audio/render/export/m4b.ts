@@ -4,13 +4,17 @@ import { join } from 'node:path'
 import { throwIfStopped } from '../../../common/errors.ts'
 import { inThread } from '../sound-thread.ts'
 import { type BookDetails, bookFileName, bookTags, chapterList, mp4Tags, tagArgs } from './details.ts'
-import { type BookPart, type ExportOptions, encode, levelling, MONO } from './encode.ts'
+import { type BookPart, type ExportOptions, encode, isUnfinished, levelling, MONO } from './encode.ts'
 import { run } from './ffmpeg.ts'
 
 export const rawInput = (raw: string) => ['-f', 's16le', '-ar', '24000', '-ac', '1', '-i', raw]
 
 /** For the converter: the whole book's sound, many times the size of its file, and the chapter marks. */
-export const workFiles = (outDir: string) => [join(outDir, '.book.raw'), join(outDir, '.chapters.txt')] as const
+const WORK_FILES = ['.book.raw', '.chapters.txt'] as const
+export const workFiles = (outDir: string) => WORK_FILES.map(name => join(outDir, name))
+
+/** Whether a file in the folder of an export that was killed is what it was working on. */
+export const isWorkFile = (name: string) => isUnfinished(name) || WORK_FILES.some(each => each === name)
 
 /** A picture that is cut off near its start would cost the person the whole audiobook. */
 async function readableCover(file: string, signal: AbortSignal) {

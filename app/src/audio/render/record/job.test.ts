@@ -78,15 +78,16 @@ describe('a recording job', () => {
       project.editParagraph(chapter.id, 2, 'Nobody came to the third house.')
     })
     await record({ noFix: true })
-    expect(statuses()).toBe('ok stale new')
+    expect(statuses()).toBe('ok stale ok')
     // The words that left the chapter left no sound behind.
-    expect(readdirSync(project.audioDir(chapter.id))).toHaveLength(2)
+    expect(readdirSync(project.audioDir(chapter.id))).toHaveLength(3)
     await record({ noFix: true })
     expect(statuses()).toBe('ok ok ok')
-    expect(sent('speak')[1].items.map(({ text }) => text)).toEqual([
-      'The keeper of the first house lit his lamp.',
-      'Nobody came to the third house.',
-    ])
+    expect(
+      sent('speak')
+        .slice(1)
+        .map(({ items }) => items.map(({ text }) => text)),
+    ).toEqual([['Nobody came to the third house.'], ['The keeper of the first house lit his lamp.']])
   })
 
   test('another engine chosen meanwhile reads the rest, and then the start anew', async () => {
@@ -197,16 +198,29 @@ describe('what goes wrong', () => {
     expect((await record()).state).toBe('stopped')
   })
 
-  test('without the model of the listen-back the takes wait for it, and the job is done', async () => {
-    const { record, engine, statuses } = book(sentences(2))
-    const { request } = engine
-    const gone = new PersonError('The listening check’s model isn’t on this computer.', { code: 'no_model' })
-    engine.request = (order, onEvent) => (order.cmd === 'check' ? Promise.reject(gone) : request(order, onEvent))
-    expect(await record()).toMatchObject({ state: 'done', error: undefined })
-    expect(statuses()).toBe('ok ok')
-    engine.request = request
-    expect((await record()).job).toMatchObject({ spoken: 0, heardOnly: 2 })
-  })
+  test.each([
+    ['no_model', 'kokoro', 'done'],
+    ['no_engine', 'service:openai', 'done'],
+    ['no_engine', 'kokoro', 'failed'],
+  ])(
+    'without the listen-back the takes wait for it, and the job is done, unless its voices are gone too: %s, %s',
+    async (code, voices, state) => {
+      const services = {
+        async speak(_id: string, { out }: { out: string }) {
+          writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
+          return 1
+        },
+      }
+      const { record, engine, statuses } = book(sentences(2), { engine: voices }, { services })
+      const { request } = engine
+      const gone = new PersonError('The listening check’s model isn’t on this computer.', { code })
+      engine.request = (order, onEvent) => (order.cmd === 'check' ? Promise.reject(gone) : request(order, onEvent))
+      expect((await record()).state).toBe(state)
+      expect(statuses()).toBe('ok ok')
+      engine.request = request
+      expect((await record()).job).toMatchObject({ spoken: 0, heardOnly: 2 })
+    },
+  )
 
   test.each([
     ['empty', (file: string) => writeFileSync(file, '')],
@@ -565,6 +579,33 @@ describe('what the voices are asked', () => {
       ...rest.map(n => `azure azure:Ava ${sentence(n)}`),
     ])
   })
+
+  test.each([
+    ['a whole chapter', false, [0, 1, 2, 3, 7], 'ok ok ok ok'],
+    ['chosen sentences', true, [1, 2], 'new ok ok new'],
+  ])(
+    'another sentence that is reworded while a job records %s is recorded with the whole',
+    async (_, isSome, all, statuses) => {
+      const said: string[] = []
+      const made = book(
+        sentences(4),
+        { engine: 'service:openai', voices: { narrator: 'openai:alloy' } as Settings['voices'] },
+        {
+          checkAvailable: () => false,
+          services: {
+            async speak(_id, { text, out }) {
+              if (said.push(text) === 2) made.project.editParagraph(made.chapter.id, 0, sentence(7))
+              writeWav(out, new Float32Array(24_000).fill(0.1), 24_000)
+              return 1
+            },
+          },
+        },
+      )
+      const lineIds = isSome ? made.chapter.lines.slice(1, 3).map(({ id }) => id) : null
+      expect(await made.record({ lineIds })).toMatchObject({ state: 'done', job: { spoken: all.length } })
+      expect([said, made.statuses()]).toEqual([all.map(sentence), statuses])
+    },
+  )
 
   test('in a pause an online service is paid for nothing', async () => {
     let said = 0

@@ -5,7 +5,7 @@ import type { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, Take } from '../../book/project/records.ts'
 import { saidOf } from '../../book/project/to-record.ts'
 import { checkLines, checkTakes, type Pair, saveNow } from './listen.ts'
-import { linesToSpeak } from './plan.ts'
+import { isWholeChapter, linesToSpeak } from './plan.ts'
 import type { Booth, RecordingJob } from './recording.ts'
 import { type Spoken, speak } from './speak.ts'
 import { addSpoken, chooseBest, chosen, sameFlagTwice } from './takes.ts'
@@ -59,6 +59,13 @@ function plan(chapter: Chapter, job: RecordingJob) {
       !spoken.has(line) && !line.locked && isUnjudged(chosen(line)) && (!job.lineIds || job.lineIds.includes(line.id)),
   )
   return { toSpeak: toSpeak.map(({ id }) => id), toHear: toHear.map(({ id }) => id) }
+}
+
+/** Sentences that the chapter didn't have when its recording began: reworded since then, or given to somebody else. */
+function cameSince({ chapter, job }: Session, planned: readonly string[]) {
+  if (!isWholeChapter(job)) return []
+  const known = new Set(planned)
+  return linesToSpeak(chapter, job).filter(({ id, status }) => status === 'new' && !known.has(id))
 }
 
 async function dialsFor({ options, logger }: Booth, project: Project) {
@@ -188,6 +195,11 @@ async function fix(session: Session, ids: readonly string[]) {
   }
 }
 
+/** An online voice speaks where the voice server, which listens, doesn't start. The other voices need it themselves. */
+const hasNothingToHearWith = (project: Project, error: unknown): error is PersonError =>
+  error instanceof PersonError &&
+  (error.code === 'no_model' || (error.code === 'no_engine' && engineOf(project).startsWith('service:')))
+
 /**
  * Listens to the takes, and retakes what came out wrong. False when this computer has nothing to listen with: they wait
  * for a later job.
@@ -199,7 +211,7 @@ async function listenBack(session: Session, ids: readonly string[]) {
   try {
     await checkLines(booth, project, chapter, lines, job)
   } catch (error) {
-    if (!(error instanceof PersonError) || error.code !== 'no_model') throw error
+    if (!hasNothingToHearWith(project, error)) throw error
     booth.logger.log('warn', 'recorder', `Not listened back: ${error.message}`)
     return false
   }
@@ -219,14 +231,24 @@ async function record(session: Session) {
   project.findLostSound(chapter)
   const engineId = engineOf(project)
   const { toSpeak, toHear } = plan(chapter, job)
+  const wordsIn = (lines: readonly Line[]) => lines.reduce((sum, line) => sum + countWords(saidOf(line)), 0)
   job.made = toSpeak.length + toHear.length
   job.spoken = toSpeak.length
-  job.spokenWords = linesNow(chapter, toSpeak).reduce((sum, line) => sum + countWords(saidOf(line)), 0)
+  job.spokenWords = wordsIn(linesNow(chapter, toSpeak))
   job.heardOnly = toHear.length
   if (!job.made) return booth.progress(job, 'done', 0, 0)
 
   job.dials = {}
   await speakAll(session, toSpeak)
+  const more = cameSince(session, toSpeak)
+  if (more.length) {
+    const ids = more.map(({ id }) => id)
+    toSpeak.push(...ids)
+    job.made += ids.length
+    job.spoken += ids.length
+    job.spokenWords += wordsIn(more)
+    await speakAll(session, ids)
+  }
   const isHeard =
     booth.options.checkAvailable?.(engineId) !== false && (await listenBack(session, [...toSpeak, ...toHear]))
   const unsaid = linesNow(chapter, [...session.silent])

@@ -194,6 +194,7 @@ test.each([
   ['credit', 'the same service', 'service:openai', true],
   ['credit', 'other voices', 'kokoro', false],
   ['no_model', 'the same voices', 'service:openai', true],
+  ['no_engine', 'online voices', 'service:openai', false],
 ])('with a failure of %s, only what waits for the same is paused: %s', async (code, _, engine, paused) => {
   const engines = new Map([['p2', engine]])
   const openProject = (pid: string) =>
@@ -203,6 +204,26 @@ test.each([
   await end('p1', new PersonError('The others would fare no better.', { code }))
   expect([recorder.paused, recorder.running?.pid]).toEqual([paused, paused ? undefined : 'p2'])
 })
+
+test.each([
+  ['no_engine', 'kokoro', 'service:openai'],
+  ['credit', 'service:openai', 'kokoro'],
+])(
+  'with %s a long book waits, and what can be recorded goes first: none leaves the queue',
+  async (code, long, other) => {
+    const openProject = (pid: string) => ({ data: { settings: { engine: pid === 'p1' ? long : other } } }) as Project
+    const { recorder, end } = queue({ openProject, held: ({ cid }) => cid === 'held' })
+    const cids = Array.from({ length: 40 }, (_, n) => `c${n}`)
+    recorder.addAll([...cids.map(cid => chapter(cid)), { pid: 'p2', cid: 'held' }, { pid: 'p2', cid: 'other' }])
+    const failure = new PersonError('No.', { code })
+    await end('c0', failure)
+    expect(recorder.running).toMatchObject({ cid: 'other' })
+    await end('other')
+    while (recorder.running) await end(recorder.running.cid, failure)
+    const kept = [...recorder.failedList(), ...recorder.list()].map(({ cid }) => cid)
+    expect([recorder.paused, kept.sort()]).toEqual([true, [...cids, 'held'].sort()])
+  },
+)
 
 test('failed chapters are kept, once each and twenty at most, until they are recorded', async () => {
   const { recorder, stored, end } = queue()
@@ -253,6 +274,31 @@ test('hours in which the computer slept, or by which its clock was changed, are 
   }
   expect(now - job.started! - job.pausedMs!).toBe(21 * 2000)
   expect(recorder.secPerLine).toBe(2)
+})
+
+test('a connection is waited for after a night’s sleep too, and not for ever', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] })
+  try {
+    const { recorder } = queue({ againMs: [3_600_000] })
+    const job = recorder.add(chapter('a'))
+    let tries = 0
+    const asked = (lasts: number, sleeps: number) =>
+      recorder.patiently(job, async () => {
+        vi.setSystemTime(Date.now() + sleeps)
+        if (++tries <= lasts) throw new PersonError('Gone.', { code: 'offline' })
+        return 'recorded'
+      })
+    const slept = asked(1, 8 * 3_600_000)
+    await vi.advanceTimersByTimeAsync(3_600_000)
+    expect(await slept).toBe('recorded')
+    tries = 0
+    const ends = expect(asked(99, 0)).rejects.toThrow('Gone.')
+    await vi.advanceTimersByTimeAsync(8 * 3_600_000)
+    await ends
+    expect(tries).toBe(8)
+  } finally {
+    vi.useRealTimers()
+  }
 })
 
 test('a pause outlives a restart; nobody speaks in it, and the computer may sleep', async () => {

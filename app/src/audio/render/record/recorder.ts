@@ -52,9 +52,10 @@ const noFolder = (cause: unknown) =>
   )
 
 /** What no other chapter would fare better with. */
-const LASTING = new Set<unknown>(['disk_full', 'no_folder', 'no_engine'])
+const LASTING = new Set<unknown>(['disk_full', 'no_folder'])
 /** What only chapters with other voices would fare better with. */
-const OF_ONE_VOICE = new Set<unknown>(['credit', 'key', 'no_model'])
+const OF_ONE_VOICE = new Set<unknown>(['credit', 'key', 'no_model', 'no_engine'])
+const VOICE_SERVER = 'the voice server'
 
 const WAITING = { offline: 'Waiting for the connection', busy: 'Waiting for the voice service' }
 
@@ -76,6 +77,8 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   private failed: RecordingJob[]
   /** What the voice server does for a job, or has still to do. */
   private readonly asking = new Map<RecordingJob, Command>()
+  /** Engines that can't speak for now, as the last failures told. */
+  private readonly down = new Set<string>()
   /** What runs waits: for the end of a pause, or for a voice that can't be reached. */
   private resting = false
   private lastTime = 0
@@ -177,6 +180,7 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
 
   resume() {
     this.paused = false
+    this.down.clear()
     this.write()
     this.tell('paused', false)
     this.kick()
@@ -231,6 +235,7 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     try {
       await this.runJob(job)
       job.state = job.cancel ? 'stopped' : 'done'
+      this.down.clear()
     } catch (error) {
       job.state = job.cancel || isCancelled(error) ? 'stopped' : 'failed'
       const failure = isDiskFull(error) ? soundFailure(error) : this.isAway() ? noFolder(error) : error
@@ -261,16 +266,31 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
     return !!canKeep && !this.jobs.some(({ pid }) => canKeep(pid))
   }
 
-  /** An account out of credit, a key that is refused or a model that is gone ends all that waits for it; others may go on. */
+  private engineOf({ pid }: RecordingJob) {
+    try {
+      return this.options.openProject(pid).data.settings.engine ?? ''
+    } catch {
+      return ''
+    }
+  }
+
+  /**
+   * An account out of credit, a key that is refused, a model that is gone or a voice server that doesn't start ends all
+   * that waits for it. What others can record goes first: the queue would lose the rest, one failure after another.
+   */
   private isForAll(job: RecordingJob, code: unknown) {
     if (LASTING.has(code)) return true
     if (!OF_ONE_VOICE.has(code)) return false
-    const engineOf = ({ pid }: RecordingJob) => this.options.openProject(pid).data.settings.engine
-    try {
-      return this.jobs.every(each => engineOf(each) === engineOf(job))
-    } catch {
-      return false
+    this.down.add(code === 'no_engine' ? VOICE_SERVER : this.engineOf(job))
+    const isDown = (each: RecordingJob) => {
+      const engine = this.engineOf(each)
+      return this.down.has(engine) || (this.down.has(VOICE_SERVER) && !engine.startsWith('service:'))
     }
+    const others = this.jobs.filter(each => each !== job)
+    const first = others.filter(each => !isDown(each) && !this.options.held?.(each))
+    if (!first.length) return others.some(isDown)
+    this.jobs = [job, ...first, ...others.filter(each => !first.includes(each))]
+    return false
   }
 
   private tellFailure(job: RecordingJob, error: unknown) {
@@ -344,13 +364,14 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
   }
 
   async patiently<Made>(job: RecordingJob, work: () => Promise<Made>): Promise<Made> {
-    const began = Date.now()
+    // By the waits alone: after a night's pause, or the computer's sleep, the line may take a moment to come back.
+    let waitedMs = 0
     for (let tries = 0; ; tries++) {
       try {
         return await work()
       } catch (error) {
         const why = disturbance(error)
-        if (!why || job.cancel || this.closing || Date.now() - began > PATIENCE_MS[why]) throw error
+        if (!why || job.cancel || this.closing || waitedMs > PATIENCE_MS[why]) throw error
         this.saveFirst()
         const { againMs = AGAIN_MS } = this.options
         const ms = againMs[Math.min(tries, againMs.length - 1)]
@@ -359,6 +380,7 @@ export class Recorder extends EventEmitter<RecorderEvents> implements Booth {
         this.tell('progress', { job: nameOf(job), phase, done, of, note: WAITING[why] })
         for (let waited = 0; waited < ms && !job.cancel && !this.closing; waited += PAUSE_LOOK_MS)
           await this.rest(job, PAUSE_LOOK_MS)
+        waitedMs += ms
         await this.waitIfPaused(job)
       }
     }

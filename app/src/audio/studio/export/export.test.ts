@@ -227,11 +227,14 @@ describe('joining a chapter', () => {
     expect((await studio.render(pid, cids[1])).map[0].lineId).toBe('title')
   })
 
-  test('no export goes without its chapters’ titles while the voice only can’t be reached', async () => {
+  test.each([
+    ['offline', 'Check your connection'],
+    ['memory', 'ran out of memory'],
+  ] as const)('no export goes without its chapters’ titles for what passes by itself: %s', async (does, told) => {
     const { studio, pid, cids, outDir, steer } = await recorded([sentences(1)])
     await studio.update(pid, { credits: { open: false, close: false } })
-    steer({ faults: [{ does: 'offline', times: 2 }] })
-    await expect(studio.exportBook(pid, { outDir, format: 'wav' })).rejects.toThrow('Check your connection')
+    steer({ faults: [{ does, times: 2 }] })
+    await expect(studio.exportBook(pid, { outDir, format: 'wav' })).rejects.toThrow(told)
     // To hear a chapter it isn't needed.
     expect((await studio.render(pid, cids[0])).map).toHaveLength(1)
     await studio.exportBook(pid, { outDir, format: 'wav' })

@@ -12,6 +12,7 @@ import type { StudioCore } from '../core.ts'
 import type { Book } from '../projects/book.ts'
 import { openBook } from '../projects/shelf.ts'
 import type { ExportFormat, ExportResult, LastExport } from '../types.ts'
+import { noteBegun, noteEnded } from './killed.ts'
 import { NotReadyError } from './not-ready.ts'
 import { noteChapters, removeOutdated } from './outdated.ts'
 import { begin, detailsOf, dropOwnJoins, type Exporting, notReadyIn, type Part, partsOf } from './parts.ts'
@@ -126,6 +127,7 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
   if (!cids.some(cid => book.chapter(cid).lines.some(({ status = 'new' }) => status !== 'new')))
     throw new PersonError('Nothing is recorded yet. Record a chapter first, then export the audiobook.')
 
+  noteBegun(studio, book, outDir)
   const parts = await partsOf(exporting, cids)
   throwIfStopped(signal)
   // Only the joining finds a take that is silent. No sentence is left out without a word.
@@ -159,6 +161,7 @@ export async function exportBook(studio: StudioCore, pid: unknown, request?: unk
   } catch (error) {
     throw signal.aborted ? new PersonError('Export stopped.', { code: 'stopped', cancelled: true }) : error
   } finally {
+    noteEnded(studio)
     studio.exporting = null
   }
 }

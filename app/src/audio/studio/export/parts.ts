@@ -16,6 +16,7 @@ import type { NotReady } from '../types.ts'
 import { madeOnce, sha1 } from '../voices/cache.ts'
 import { RATE } from '../voices/clips.ts'
 import { creditLines, narratorCredit } from './credits.ts'
+import { ownJoins } from './killed.ts'
 import { extra, joinChapter } from './render.ts'
 
 /** One export under way. */
@@ -86,9 +87,6 @@ async function creditsPart(exporting: Exporting, which: keyof typeof CREDITS): P
   const title = phrasesIn(data.settings.lang)[CREDITS[which].title]
   return [{ title, wav: await wavFor24k(studio.paths.cache, spoken) }]
 }
-
-/** Where an export keeps the chapters it joined: to play one meanwhile joins it anew, under the usual name. */
-const ownJoins = ({ dir }: Book) => join(dir, 'render', 'export')
 
 export const dropOwnJoins = (book: Book) => rmSync(ownJoins(book), { recursive: true, force: true })
 

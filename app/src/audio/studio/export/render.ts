@@ -53,9 +53,11 @@ export async function extra(studio: StudioCore, book: Book, name: string, text: 
 const lettersOf = (title: string) => title.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 
 /** What passes by itself, or what the person can put right. */
-const canBePutRight = (error: unknown) =>
-  disturbance(error) !== null ||
-  ['credit', 'key', 'no_engine', 'no_model'].includes(stringOf((error as { code?: unknown }).code))
+function canBePutRight(error: unknown) {
+  const { code, memory } = error as { code?: unknown; memory?: unknown }
+  const isNamed = ['credit', 'key', 'no_engine', 'no_model', 'disk_full'].includes(stringOf(code))
+  return isNamed || memory === true || disturbance(error) !== null
+}
 
 async function titleFile(studio: StudioCore, book: Book, { id, title }: Chapter, needsTitle: boolean) {
   const { data } = book

@@ -161,7 +161,8 @@ export class Translator {
   /** Waits for what passes by itself. */
   private async ask(paragraphs: readonly string[], options: JobOptions, tell: Tell) {
     const { studio, language, names, signal } = this.task
-    const began = Date.now()
+    // Not by the clock: a pause, or the computer's sleep, is no waiting.
+    let waitedMs = 0
     for (let tries = 0; ; tries++) {
       throwIfStopped(signal)
       try {
@@ -169,11 +170,12 @@ export class Translator {
       } catch (error) {
         throwIfStopped(signal)
         const why = disturbance(error)
-        if (!why || Date.now() - began > PATIENCE_MS[why]) throw error
+        if (!why || waitedMs > PATIENCE_MS[why]) throw error
         const ms = AGAIN_MS[Math.min(tries, AGAIN_MS.length - 1)]
         studio.logger.log('info', 'translate', `${messageOf(error)} Next try in ${ms / 1000} s.`)
         tell({ note: WAITING[why] })
         await sleep(ms, signal)
+        waitedMs += ms
         await this.whilePaused(tell)
         tell()
       }

@@ -131,6 +131,17 @@ describe('the frame', () => {
     expect(await it.toasts()).toEqual(['No.', expect.stringMatching(/^Recording 2 chapters\. /)])
   })
 
+  test('in a pause Record the book says that it waits, and carries on at a press', async () => {
+    const { it } = await openBook()
+    await it.queueHolds({ paused: true })
+    await it.button('Record the book').click()
+    await it.button('Record').click()
+    const told = it.page.locator('.toast', { hasText: 'in line: recording is paused.' })
+    await told.getByRole('button', { name: 'Carry on' }).click()
+    await expect.poll(() => it.calls('record.resume')).toHaveLength(1)
+    expect((await it.toasts()).join()).not.toContain('Recording ')
+  })
+
   test('what waits behind another book is not said to record', async () => {
     const { it, book } = await openBook()
     const badge = it.page.locator('.book-recording')

@@ -7,7 +7,7 @@ import { type Book, showsBook } from '../frame/page-state.ts'
 import { note } from '../kit/controls.ts'
 import { A } from '../kit/lib.ts'
 import { enginesNow, otherLanguageWords, readsBook } from './engines.ts'
-import { askForVoice, optionCard, readQueue } from './shared.ts'
+import { askForVoice, optionCard, readQueue, tellPaused } from './shared.ts'
 import { toRecordOf } from './standing.ts'
 
 type Way = Review['mode']
@@ -84,11 +84,13 @@ async function askAndStart(book: Book, cids: readonly string[]) {
   for (const cid of cids) if (await A.try('record.start', { pid, cid })) started++
   await readQueue()
   if (!started) return
-  A.toast(
-    `Recording ${plural(started, 'chapter')}. It carries on in the background while you work on anything else.`,
-    'good',
-    6000,
-  )
+  if (A.state.queue.paused) tellPaused(started)
+  else
+    A.toast(
+      `Recording ${plural(started, 'chapter')}. It carries on in the background while you work on anything else.`,
+      'good',
+      6000,
+    )
   // A long book takes a while to line up, and the person may be at something else by now.
   if (showsBook(pid) && A.state.projectTab === projectTab) A.project.goTab('record')
 }

@@ -3,6 +3,7 @@
 import { type Attrs, type Child, h } from '../../../shell/kit/elements.ts'
 import type { Queue } from '../frame/page-state.ts'
 import { A } from '../kit/lib.ts'
+import { countIs } from './header-words.ts'
 
 /** Words to press inside a sentence. */
 export const link = (words: Child, onclick: (event: MouseEvent) => unknown, attrs: Attrs = {}) =>
@@ -16,6 +17,12 @@ export function takeQueue(queue: Queue | null) {
 }
 
 export const readQueue = async () => takeQueue(await A.call('record.queue').catch(() => null))
+
+/** For what was asked for in a pause: it waits until somebody ends that. */
+export function tellPaused(chapters: number) {
+  const run = async () => takeQueue(await A.try('record.resume'))
+  A.toast(`${countIs(chapters, 'chapter')} in line: recording is paused.`, '', 9000, { label: 'Carry on', run })
+}
 
 /** The Voices tab, which says why the person is there. */
 export function askForVoice() {

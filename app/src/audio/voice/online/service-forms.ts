@@ -86,17 +86,21 @@ function pcm(bytes: Uint8Array, rate = RATE): Sound {
 }
 
 async function rawSound(response: Response) {
-  // A page that says all is well, as a hotel's network sends it, would be saved as noise.
-  if (/^text\/html/i.test(response.headers.get('content-type') ?? '')) return null
+  // Words, like a hotel's page that says all is well, would be saved as noise.
+  if (/^(?:text\/|application\/json)/i.test(response.headers.get('content-type') ?? '')) return null
   return pcm(new Uint8Array(await response.arrayBuffer()))
 }
 
-async function wavSound(name: string, response: Response): Promise<Sound> {
+async function wavSound(response: Response): Promise<Sound | null> {
   const bytes = Buffer.from(await response.arrayBuffer())
-  const info = describeWav(name, bytes.length, (from, count) => bytes.subarray(from, from + count))
-  const samples = new Float32Array(info.frames)
-  wavDecoder(info)(bytes.subarray(info.start), info.frames, samples)
-  return { samples, rate: info.rate }
+  try {
+    const info = describeWav('', bytes.length, (from, count) => bytes.subarray(from, from + count))
+    const samples = new Float32Array(info.frames)
+    wavDecoder(info)(bytes.subarray(info.start), info.frames, samples)
+    return { samples, rate: info.rate }
+  } catch {
+    return null
+  }
 }
 
 const QWEN_LANGUAGES = new Map(
@@ -228,7 +232,7 @@ const forms: Record<VoiceService['id'], Form> = {
       },
       body: ssml(line),
     }),
-    sound: response => wavSound('Azure Speech', response),
+    sound: wavSound,
   },
   dashscope: {
     name: 'Alibaba DashScope',
@@ -244,7 +248,7 @@ const forms: Record<VoiceService['id'], Form> = {
       const link = textAt(await json(response), 'output', 'audio', 'url')
       // The key stays with the service: the link is open.
       const file = link ? await fetch(link) : null
-      return file?.ok ? wavSound('Alibaba Cloud', file) : null
+      return file?.ok ? wavSound(file) : null
     },
   },
 }

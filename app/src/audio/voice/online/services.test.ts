@@ -184,6 +184,20 @@ test('why a line was not read decides what comes next: another line, a wait, or 
   })
 })
 
+test.each([
+  ['google', 'a wrong key', 'key', 400, { error: { code: 400, details: [{ reason: 'API_KEY_INVALID' }] } }],
+  ['dashscope', 'an empty account', 'credit', 400, { code: 'Arrearage', message: 'Access denied.' }],
+  ['openai', 'an account at its limit', 'credit', 400, { error: { code: 'billing_hard_limit_reached' } }],
+  ['openai', 'too slow a request', 'busy', 408, ''],
+  ['openai', 'words in place of sound', 'line', 200, { error: 'Upstream failed.' }, 'application/json'],
+  ['azure', 'a hotel’s page', 'offline', 200, '<html>Welcome to our hotel</html>', 'text/html'],
+  ['azure', 'half a header', 'line', 200, 'RIFF'],
+] as const)('%s tells of %s', async (id, _, why, status, body, type?: string) => {
+  answers = [[status, body, type]]
+  const told = await services.speak(id, line).catch(({ code, retry }) => code ?? (retry ? 'busy' : ''))
+  expect([told, existsSync(out)]).toEqual([why, false])
+})
+
 test.each(['elevenlabs', 'google', 'azure', 'dashscope'])(
   'a line that breaks in the middle of an answer of %s is waited for',
   async id => {

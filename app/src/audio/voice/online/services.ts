@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { messageOf, PersonError } from '../../../common/errors.ts'
 import { parseJson } from '../../../common/json.ts'
 import { sleep } from '../../../common/time.ts'
+import { listOf } from '../../../common/values.ts'
 import { resample, writeWav } from '../../sound/wav.ts'
 import { type Logger, SILENT } from '../logger.ts'
 import {
@@ -99,11 +100,23 @@ const unreachable = (company: string) => (cause: unknown) => {
   })
 }
 
-/** OpenAI tells of it with the status of a busy service, ElevenLabs with that of a wrong key. */
+/** What services call an empty account, with the status of a busy service, a wrong key or a bad request. */
+const SPENT = new Set<unknown>([
+  'insufficient_quota',
+  'billing_not_active',
+  'billing_hard_limit_reached',
+  'quota_exceeded',
+  'Arrearage',
+])
 const isSpent = (status: number, answer: unknown) =>
   status === 402 ||
-  at(answer, 'error', 'code') === 'insufficient_quota' ||
-  at(answer, 'detail', 'status') === 'quota_exceeded'
+  [at(answer, 'error', 'code'), at(answer, 'detail', 'status'), at(answer, 'code')].some(code => SPENT.has(code))
+
+/** Google tells of a wrong key with the status of a bad request. */
+const isWrongKey = (status: number, answer: unknown) =>
+  status === 401 ||
+  status === 403 ||
+  listOf(at(answer, 'error', 'details')).some(detail => at(detail, 'reason') === 'API_KEY_INVALID')
 
 /**
  * Why a service did not do what it was asked. The `code` is 'credit' or 'key' when that is what is wrong, and 'line' when
@@ -114,13 +127,13 @@ async function refused({ company }: Form, response: Response) {
   const answer = parseJson(await response.text().catch(() => ''))
   if (isSpent(status, answer))
     return new PersonError(`${company} says the account is out of credit.`, { code: 'credit' })
-  if (status === 401 || status === 403) return refusedKey(company)
+  if (isWrongKey(status, answer)) return refusedKey(company)
   if (status === 429)
     return new PersonError(`${company} is busy or the key is over its limit; trying again.`, { retry: true })
   const reason = reasonIn(answer).slice(0, 160)
   return new PersonError(
     `${company} couldn’t read a line (${status}${reason && `: ${reason}`}).`,
-    status >= 500 ? { retry: true } : { code: 'line' },
+    status >= 500 || status === 408 ? { retry: true } : { code: 'line' },
   )
 }
 

@@ -4,9 +4,13 @@ import { btn, type Child, h } from '../../../../shell/kit/elements.ts'
 import type { Queue } from '../../frame/page-state.ts'
 import { note } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
-import { takeQueue } from '../shared.ts'
+import { takeQueue, tellPaused } from '../shared.ts'
 
-const retry = async (id: string) => takeQueue(await A.try('record.retry', id))
+async function retry(id: string) {
+  const queue = await A.try('record.retry', id)
+  takeQueue(queue)
+  if (queue?.paused) tellPaused(1)
+}
 
 export function failedRow({ id, error }: Queue['failed'][number], name: string, ...more: Child[]) {
   const row = note('bad', [h('b', name), h('div', `Couldn’t record: ${error || 'it stopped with an error'}`)], {
