@@ -301,6 +301,38 @@ describe('chapters of a long text', () => {
     for (const line of front) expect(said).toContain(line)
   })
 
+  test.each([
+    ['Chapter 1: Tide', 'Chapter 1\n\nTide', 'Chapter 1: Tide'],
+    ['1. Tide', 'Chapter One\n\nTide', 'Chapter One: Tide'],
+    ['Chapter 1', 'Chapter 1: Tide', 'Chapter 1: Tide'],
+    ['Kapitel 1: Tide', 'Kapitel 1\n\nTide', 'Kapitel 1: Tide'],
+  ])('behind a contents page with "%s" the first chapter keeps its heading: %j', (row, heading, title) => {
+    const numbered = (line: string) =>
+      ['Tide', 'Ebb', 'Salt'].map((name, n) =>
+        line
+          .replace('Tide', name)
+          .replace('1', `${n + 1}`)
+          .replace('One', ['One', 'Two', 'Three'][n]),
+      )
+    const chapters = numbered(heading).flatMap((head, n) => [head, story(n).repeat(5)])
+    for (const gap of ['\n', '\n\n']) {
+      const cut = splitParts(['Contents', numbered(row).join(gap), ...chapters].join('\n\n'))
+      expect(cut.flatMap(({ title, aside }) => (aside ? [] : title))).toEqual(numbered(title))
+    }
+  })
+
+  test('behind a contents page a chapter that is numbered in its own way keeps its heading over its sections', () => {
+    const names = ['A Tide', 'An Ebb', 'The Salt Road']
+    const numerals = ['I', 'II', 'III']
+    const list = names.map((name, n) => `${numerals[n]}. ${name}`).join('\n')
+    const told = (name: string, n: number) => [
+      `ADVENTURE ${numerals[n]}. ${name.toUpperCase()}`,
+      ...numerals.flatMap(section => [`${section}.`, story(n).repeat(9)]),
+    ]
+    const cut = splitParts(['Contents', list, ...names.flatMap(told)].join('\n\n'))
+    expect(cut.find(({ aside }) => !aside)?.title).toContain('Adventure I. A Tide')
+  })
+
   test('an act has its scenes, and a textbook’s chapter its sections', () => {
     const scenes = ['1. Szene', '', story(1), '', '2. Szene', '', story(2)]
     expect(titles('Erster Akt', '', ...scenes, '', 'Zweiter Akt', '', ...scenes)).toEqual([

@@ -46,6 +46,7 @@ const keysOf = (line: string) => {
 }
 
 const LEAST_ROWS = 3
+const LEAST_NAME = 4
 /** A row may name a chapter by its number, with more of its name than the heading has. */
 function numberIn(row: string) {
   const words = row.split(/\s+/, 3)
@@ -54,12 +55,13 @@ function numberIn(row: string) {
     .flatMap(begin => (hasHeadingForm(begin) ? keyOf(begin) : []))
 }
 
+const namesIn = (row: string) => [...keysOf(row), ...numberIn(row)]
+
 /** The rows of a text that only name a book's headings, as those of a contents page do, and the text without them. */
 export function contentsIn(text: string, headings: readonly string[], chapters: number) {
   const known = new Set(headings.flatMap(keysOf))
   const rows = text.split(/\n+/)
-  const isKnown = (row: string) =>
-    row.length <= LONGEST && [...keysOf(row), ...numberIn(row)].some(key => known.has(key))
+  const isKnown = (row: string) => row.length <= LONGEST && namesIn(row).some(name => known.has(name))
   const written = rows.flatMap((row, n) => (/[\p{L}\p{N}]/u.test(row) ? n : []))
   const listed = written.map(n => isKnown(rows[n]) || isTabbed(rows[n]))
   // One that stands alone between paragraphs heads them, as in an introduction.
@@ -138,8 +140,7 @@ export function listedLines(lines: readonly string[]) {
             for (const key of keysOf(lines[n].slice(0, 2 * LONGEST))) later.set(key, n)
     return later
   }
-  const comesAgain = (row: string, after: number) =>
-    [...keysOf(row), ...numberIn(row)].some(key => (headings().get(key) ?? -1) > after)
+  const comesAgain = (row: string, after: number) => namesIn(row).some(name => (headings().get(name) ?? -1) > after)
 
   blocks.forEach((block, place) => {
     if (lines[block.from].length > LONGEST) return
@@ -157,12 +158,39 @@ export function listedLines(lines: readonly string[]) {
     else if (hasHeadingForm(rows[0]) && !rows.slice(1).some(hasHeadingForm)) return
     else mark(block, isListTitle(rows[0]) || (before && listed.has(before.from)) ? listed : plain)
   })
+  const rowsOf = (stretch: readonly Block[]) => stretch.flatMap(({ from, to }) => lines.slice(from, to))
+  /** Behind a list its book begins, whose first heading may be worded in another way: "Chapter 1: Salt" … "Chapter 1", "Salt". */
+  function withoutFirstHeading(stretch: readonly Block[]) {
+    const last = stretch.length - 1
+    const { from, to } = stretch[last]
+    if (last < 1 || isTabbed(lines[from])) return stretch
+    const namesBefore = (at: number) => new Set(rowsOf(stretch.slice(0, at)).flatMap(namesIn))
+    const isFirst = (at: number) => {
+      const row = lines[stretch[at].from]
+      const key = keyOf(row)
+      const names = namesBefore(at)
+      if (names.has(key) || comesAgain(row, to)) return names.has(key)
+      // "Adventure I. Salt" is numbered in its own way, but ends as its row does.
+      const isNamed = (name: string) => name.length >= LEAST_NAME && key.endsWith(name)
+      return namesIn(row).some(name => names.has(name)) || [...names].some(isNamed)
+    }
+    const first = [last - 1, last].find(at => at > 0 && isFirst(at))
+    if (first !== undefined) return stretch.slice(0, first)
+    // The list may have its name alone, and that stands under its number.
+    let next = to
+    while (lines[next] === '') next++
+    const name = lines[next] ?? ''
+    const isNumber = name.length <= LONGEST && !comesAgain(lines[from], to) && namesBefore(last).has(keyOf(name))
+    return isNumber ? stretch.slice(0, last) : stretch
+  }
   // Each entry may be a paragraph of its own.
   for (const stretch of headingStretches(lines, blocks)) {
-    const rows = stretch.flatMap(({ from, to }) => lines.slice(from, to))
-    const end = stretch.at(-1)!.to
+    if (rowsOf(stretch).length < 3) continue
+    const list = withoutFirstHeading(stretch)
+    const rows = rowsOf(list)
+    const end = list.at(-1)!.to
     if (rows.length >= 3 && rows.filter(row => comesAgain(row, end)).length >= rows.length / 2)
-      for (const block of stretch) mark(block)
+      for (const block of list) mark(block)
   }
   return { listed, plain }
 }

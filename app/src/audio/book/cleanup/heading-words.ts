@@ -392,6 +392,8 @@ const MOST_JUDGED = 20_000
 export function isNamedPart(line: string): boolean {
   // Most short lines are talk, which a stop or a quotation mark ends.
   if (line.length > 90 || (line.length > 40 && '.!?…”"’»。'.includes(line.at(-1)!))) return false
+  // Most are lines of one width, all different: to look for one takes longer than to judge it.
+  if (line.length > 40) return readsAsNamed(line)
   let isNamed = judged.get(line)
   if (isNamed === undefined) {
     if (judged.size >= MOST_JUDGED) judged.clear()

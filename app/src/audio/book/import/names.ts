@@ -1,3 +1,4 @@
+import { countWords } from '../../../common/every-script.ts'
 import { isNamedPart } from '../cleanup/heading-words.ts'
 import { fold } from './text.ts'
 
@@ -71,6 +72,14 @@ function namesAbroad(head: string) {
   return isNamedPart(title.trim()) ? [] : ['', title, by.find(Boolean)]
 }
 
+/** Further down it is one story of several that has a title and an author. */
+const MOST_BEFORE = 200
+
+function namesAtHead(head: string) {
+  const found = TITLE_AND_BY.exec(head)
+  return found && countWords(head.slice(0, found.index)) <= MOST_BEFORE ? found : null
+}
+
 /** The title and the author that a plain text names in its first lines. */
 export function textMeta(text: string) {
   const head = text.slice(0, 6000).replace(/\r\n?/g, '\n')
@@ -80,7 +89,7 @@ export function textMeta(text: string) {
   if (title) return { title, author }
   const first = fold(/^\s*([^\n]*)/.exec(head)![1])
   if (GUTENBERG.test(first)) return { author, ...gutenbergNames(first) }
-  const [, line = '', by = ''] = TITLE_AND_BY.exec(head) ?? namesAbroad(head.trimStart())
+  const [, line = '', by = ''] = namesAtHead(head) ?? namesAbroad(head.trimStart())
   return { title: line.trim(), author: author || by.trim() }
 }
 

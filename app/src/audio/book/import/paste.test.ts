@@ -75,6 +75,7 @@ test.each([
   ['Title: The Road\n  AUTHOR: Jo Salt', 'The Road', 'Jo Salt'],
   ['The Road\n\n  by Jo Salt\n\nIt rained.', 'The Road', 'Jo Salt'],
   ['It rained.\n\nBy noon it stopped.', '', ''],
+  [`${'It rained on the sea. '.repeat(50)}\n\nThe Lost Mitten\n\nby Ana`, '', ''],
   [`${' \n'.repeat(3000)}Title: Late`, '', ''],
   ['Das Licht\n\nvon Greta von der Aue\n\nErstes Kapitel', 'Das Licht', 'Greta von der Aue'],
   ['Reise\n\nVon Hamburg nach Husum\n\nEs regnete.', '', ''],

@@ -101,12 +101,17 @@ test.each([
   ['koi8-r', 'За воротами снег стих, и никто не знал, чья это кровь.'],
   ['ibm866', 'За воротами снег стих, и никто не знал, чья это кровь.'],
   ['windows-1253', 'Το χιόνι σταμάτησε και κανείς δεν ήξερε ποιανού ήταν το αίμα.'],
+  ['iso-8859-7', 'Άλλη μια νύχτα πέρασε και κανείς δεν ήξερε ποιανού ήταν το αίμα.'],
   ['windows-1255', 'השלג פסק, ואיש לא ידע של מי הדם.'],
   ['windows-1256', 'توقف الثلج ولم يعرف أحد لمن كان الدم.'],
   ['windows-1250', 'Łódź odpłynęła o świcie, a Źrebięcki liczył krople. Żądło tkwiło głębiej.'],
   ['iso-8859-2', 'Łódź odpłynęła o świcie, a Źrebięcki liczył krople. Żądło tkwiło głębiej.'],
   ['windows-1250', 'Při řece úpěl žluťoučký kůň, sněžilo a nikdo nevěděl, čí je krev na břehu.'],
   ['windows-1254', 'Kar durmuştu ve kanın kime ait olduğunu kimse bilmiyordu. Işıklar yanıyor, kız şarkı söylüyordu.'],
+  // A name from elsewhere doesn't make it another language's.
+  ['windows-1250', `${'Az őr a tűzhöz ült, és szótlanul fűtötte. '.repeat(9)}Jäger úr is megjött.`],
+  ['iso-8859-2', `${'Při řece úpěl žluťoučký kůň a padal sníh. '.repeat(9)}Přišel i Ibrahimović.`],
+  ['windows-1254', `${'Işıklar yanıyor, kız şarkı söylüyordu. '.repeat(9)}García da geldi.`],
   ['windows-1252', 'Le garçon était là où l’été s’achève, près du hêtre. Où ça ? À Noël, bien sûr.'],
   ['windows-1252', 'Snjórinn hætti og enginn vissi hver ætti blóðið. Það var þá, sagði hún, og hló ýmist eða þagði.'],
   ['windows-1252', 'Così Søren disse di sì, e lì rimase. Jørgen partì.'],
@@ -120,6 +125,16 @@ test.each([
   )
   const old = Uint8Array.from(text, sign => signs.indexOf(sign))
   expect((await readBook(old, 'book.txt')).chapters[0].text).toBe(text)
+})
+
+test.each([
+  'За воротами снег стих.\nНикто не знал, чья это кровь.',
+  'The snow had stopped,\nand nobody knew whose blood it was.',
+])('UTF-16 needs no mark, and a stray zero makes none: %s', async text => {
+  const read = async (file: Uint8Array) => (await readBook(file, 'book.txt')).chapters[0].text
+  expect(await read(Buffer.from(text, 'utf16le'))).toBe(text)
+  expect(await read(Buffer.from(text, 'utf16le').swap16())).toBe(text)
+  expect(await read(bytes(`${text.repeat(3)}\n\0`))).toContain(text)
 })
 
 test('a rich text keeps its typed chapters beside a line that begins with #, and no stars in their names', async () => {

@@ -16,7 +16,7 @@ import { realAuthor, realTitle, textMeta } from './names.ts'
 import { type NotKept, notKeptWarnings } from './not-kept.ts'
 import type { ImportOptions, ImportResult } from './result.ts'
 import { withGaps } from './set-in.ts'
-import { asUnmarked, composed, decodeMarkup, decodeText, withoutMarks } from './text.ts'
+import { asUnmarked, composed, decodeMarkup, decodeText, wideLabel, withoutMarks } from './text.ts'
 import { titlePageNames } from './title-page.ts'
 
 /** What a reader finds; an empty title leaves the file's name. */
@@ -34,10 +34,10 @@ const NO_PICTURES = ' Pictures in it are not taken over.'
 
 /** A file's text; one that is no text at all, whatever its name says, holds none. */
 function fileText(bytes: Uint8Array, decode = decodeText) {
-  const utf16 = (bytes[0] === 0xff && bytes[1] === 0xfe) || (bytes[0] === 0xfe && bytes[1] === 0xff)
   const head = Buffer.from(bytes.buffer, bytes.byteOffset, Math.min(bytes.length, 65_536))
   const isBinary = /^(?:%PDF-|PK\x03\x04|\xd0\xcf\x11\xe0)/.test(head.toString('latin1', 0, 8))
-  if (!utf16 && (isBinary || head.filter(byte => byte === 0).length > head.length / 100)) throw noText()
+  const hasZeros = () => head.filter(byte => byte === 0).length > head.length / 100 && !wideLabel(bytes)
+  if (isBinary || hasZeros()) throw noText()
   return decode(bytes)
 }
 

@@ -15,6 +15,16 @@ test.each([
     '¿Żądło ¿Пą',
   ],
   ['two bytes a sign', "{\\rtf1\\ansi\\ansicpg932 \\'93\r\n\\'fa}", '日'],
+  [
+    'two bytes a sign, one of them a plain letter',
+    "{\\rtf1\\ansi\\ansicpg932 \\'83A\\'83C\\'93\\'fa in A}",
+    'アイ日 in A',
+  ],
+  [
+    'a Mac’s font in a file that is none',
+    "{\\rtf1\\ansi\\ansicpg1252{\\fonttbl\\f0\\fcharset77 Arial;}\\f0 don\\'92t}",
+    'don’t',
+  ],
   ['an unknown code page', "{\\rtf1\\ansi\\ansicpg437 \\'93}", '“'],
   ['an old Mac', "{\\rtf1\\mac \\'d2}", '“'],
   ['groups without text', '{\\rtf1 a{\\*\\generator W{\\b x};}{\\pict 0102{\\uc0}ff}b\\{\\}}', 'ab{}'],

@@ -61,9 +61,8 @@ function encodingOf(rtf: string) {
   return CODE_PAGES.get(Number(page)) ?? `windows-${Number(page)}`
 }
 
-/** By a font's character set. Others are the file's own, whatever the font says: many are only called Western. */
+/** By a font's character set. Others are the file's own, whatever the font says: many are only called Western, or a Mac's. */
 const CHARSETS = new Map([
-  [77, 'macintosh'],
   [128, 'shift_jis'],
   [129, 'euc-kr'],
   [134, 'gbk'],
@@ -195,13 +194,17 @@ export function readRtf(rtf: string, marks = false) {
     const dressed = marks && /\S/.test(text) && (bold ? boldText(text) : italic && italicText(text))
     texts[note].push(dressed || text)
   }
+  const read = () => decode(pending, fonts.get(group.font) ?? encoding)
   const flush = () => {
-    if (pending.length) put(decode(pending, fonts.get(group.font) ?? encoding))
+    if (pending.length) put(read())
     pending = []
   }
   const write = (text: string) => {
+    // The second byte of 你 or ア may be a plain letter, and be written as one.
+    const isHalf = pending.length > 0 && /^[@-~]/.test(text) && read().endsWith('\ufffd')
+    if (isHalf) pending.push(text.charCodeAt(0))
     flush()
-    put(text)
+    put(isHalf ? text.slice(1) : text)
   }
   /** A note's mark stays where it stands, and the group's words are the note's. */
   const beginNote = () => {

@@ -66,7 +66,8 @@ function easternLabel(sample: Uint8Array) {
 /** Alphabets that took one byte a letter, all beyond the plain ones, and the letters that their texts mostly consist of. */
 const ALPHABETS = [
   [['windows-1251', 'koi8-u', 'ibm866', 'iso-8859-5'], /[оеаинтсрвлкі]/g],
-  [['windows-1253'], /[αοιετνσηυρς]/g],
+  // Only Ά stands elsewhere in the second.
+  [['windows-1253', 'iso-8859-7'], /[αοιετνσηυρςΆ]/g],
   [['windows-1255'], /[יוהלאמתרבש]/g],
   [['windows-1256'], /[اليمنوربتهد]/g],
 ] as const
@@ -95,20 +96,22 @@ const MISREAD = [
   [/(?<=\p{L})[¹³¿±](?=\p{L})/gu, /ê/g],
   [/(?<=\p{L})[¾µ](?=\p{L})/gu, /á/g],
   // Czech, which has í and á besides, and no Søren who says sì; Romanian
-  [/ø/g, /ì/g, /[àåæ]|^[^áí]*$/],
+  [/ø/g, /ì/g, /^[^áí]*$|[àåæ]/g],
   [/ã/g, /þ/g],
   // Hungarian; Portuguese and Estonian have others besides.
-  [/õ/g, /[áéóú]/g, /[ãçä]/],
+  [/õ/g, /[áéóú]/g, /[ãçä]/g],
   // Turkish; Icelandic has others besides.
-  [/ý/g, /þ/g, /[æíú]/, 'windows-1254'],
+  [/ý/g, /þ/g, /[æíú]/g, 'windows-1254'],
 ] as const
 const LEAST_MISREAD = 0.03
 
 function neighbourLabel(sample: Uint8Array) {
   const western = decodeBytes(sample, 'windows-1252')
-  const least = Math.max(1, (western.match(/[^\0-\x7f]/g)?.length ?? 0) * LEAST_MISREAD)
-  const isOften = (letter: RegExp) => (western.match(letter)?.length ?? 0) > least
-  const found = MISREAD.find(([one, two, no]) => isOften(one) && isOften(two) && !no?.test(western))
+  const few = (western.match(/[^\0-\x7f]/g)?.length ?? 0) * LEAST_MISREAD
+  const countOf = (letter: RegExp) => western.match(letter)?.join('').length ?? 0
+  const isOften = (letter: RegExp) => countOf(letter) > Math.max(1, few)
+  // A whole book may name a Jäger or an Ibrahimović.
+  const found = MISREAD.find(([one, two, no]) => isOften(one) && isOften(two) && !(no && countOf(no) > few))
   if (!found) return undefined
   // Only Windows has letters and quotation marks there.
   const isWindows = sample.some(byte => byte >> 5 === 4)
@@ -127,13 +130,30 @@ function withoutCutLetter(bytes: Uint8Array) {
   return start < 0 ? bytes : bytes.subarray(0, start - Math.min(3, bytes.length))
 }
 
+const NO_LETTERS = /[\0-\x08\x0e-\x1f\ufffd-\uffff]/
+/** A stray zero may stand behind a blank or two of any text. */
+const FEW_BLANKS = 3
+const BLANKS = 1 / 200
+
+/** Which UTF-16 a text is: by its mark, or as only that one leaves it blanks and no signs that stand in no text. */
+export function wideLabel(bytes: Uint8Array) {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return 'utf-16le'
+  if (bytes[0] === 0xfe && bytes[1] === 0xff) return 'utf-16be'
+  const sample = bytes.subarray(0, Math.min(LOOKED_AT, bytes.length & ~1))
+  if (!sample.includes(0)) return undefined
+  return ['utf-16le', 'utf-16be'].find(label => {
+    const text = decodeBytes(sample, label)
+    return !NO_LETTERS.test(text) && (text.match(/[ \n]/g)?.length ?? 0) > Math.max(FEW_BLANKS, text.length * BLANKS)
+  })
+}
+
 /**
  * A file's bytes as text: by its byte-order mark, else UTF-8 when (nearly) all of it is, else as old programs wrote it:
  * in the encoding that its letters tell, or in Windows-1252.
  */
 export function decodeText(bytes: Uint8Array) {
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return decodeBytes(bytes, 'utf-16le')
-  if (bytes[0] === 0xfe && bytes[1] === 0xff) return decodeBytes(bytes, 'utf-16be')
+  const wide = wideLabel(bytes)
+  if (wide) return decodeBytes(bytes, wide)
   const text = decodeBytes(bytes)
   if (isUtf8(bytes) || (bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf)) return text
   const whole = withoutCutLetter(bytes)

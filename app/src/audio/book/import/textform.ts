@@ -235,9 +235,14 @@ function withoutContents(part: Part, headings: readonly string[], chapters: numb
     : [{ ...part, aside: true }]
 }
 
+interface MarkedOptions extends ImportOptions, Pick<SplitOptions, 'bold'> {
+  /** Each heading begins a page, as no essay's sections do. */
+  arePages?: boolean
+}
+
 /** Cuts marked text at its "# " lines, in reading order and with every line of it. */
-export function partsFromMarked(marked: string, options: ImportOptions & Pick<SplitOptions, 'bold'> = {}): Part[] {
-  const { bold } = options
+export function partsFromMarked(marked: string, options: MarkedOptions = {}): Part[] {
+  const { bold, arePages } = options
   const [before, ...pieces] = marked.split(/^# /m)
   // Who sets no headings but begins with "# " types them so.
   if (!pieces.length)
@@ -258,7 +263,7 @@ export function partsFromMarked(marked: string, options: ImportOptions & Pick<Sp
     : lead
       ? [{ title: TITLE_PAGE, text: lead, aside: true }, ...lists]
       : []
-  const essay = sections([...opening.filter(part => !part.aside), ...chapters], lead, options)
+  const essay = arePages ? null : sections([...opening.filter(part => !part.aside), ...chapters], lead, options)
   if (essay) {
     // An essay reads a lead that holds a sentence.
     const unread = [...opening, ...headed].filter(({ text }) => text !== lead || !essay.text.startsWith(lead))

@@ -189,6 +189,13 @@ describe('chapters headed by hand, in bold', () => {
     expect(await titles([...front, ...captions], options)).toEqual([''])
   })
 
+  test('and a short book’s chapters on pages of their own are no sections of an essay', async () => {
+    const story = paragraph('The boat went out before it was light, and nobody waved. '.repeat(12))
+    const names = ['1. The Harbour', '2. Salt and Tar', '3. Going Back', '4. Low Tide', '5. The Lamp', '6. Home']
+    const pages = names.flatMap(name => ['<w:p><w:r><w:br w:type="page"/></w:r></w:p>', bold(name), story])
+    expect(await titles(pages, {})).toEqual(names)
+  })
+
   test.each([{}, { marks: true, keepShort: true }])(
     'but scenes on pages of their own stay in them (%o)',
     async options => {

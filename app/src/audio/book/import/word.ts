@@ -131,7 +131,8 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     const main = files.get(DOCUMENT)
     const styles = strFromU8(files.get('word/styles.xml') ?? new Uint8Array())
     const headings = headingStyles(styles)
-    const headed = main ? withPageHeadings(withWordsHeadings(strFromU8(main), styles), headings, styles) : ''
+    const typed = main ? withWordsHeadings(strFromU8(main), styles) : ''
+    const headed = withPageHeadings(typed, headings, styles)
     const written = headed.replace(PAGE_TAB, `$&<w:t>${TAB_SIGN}</w:t>`)
     const numbering = strFromU8(files.get('word/numbering.xml') ?? new Uint8Array())
     const counted = options.marks ? withListNumbers(written, numbering, styles, headings) : written
@@ -150,7 +151,7 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     const notesAt = html.search(NOTES)
     const textOfHtml = (part: string) => restore(bookText(part, options.marks ? NO_DRESS : undefined, restore))
     const marked = withBreaks(textOfHtml(notesAt < 0 ? html : html.slice(0, notesAt)))
-    const story = partsFromMarked(marked, { ...options, bold: boldLines(counted) })
+    const story = partsFromMarked(marked, { ...options, bold: boldLines(counted), arePages: headed !== typed })
     const notes = notesAt < 0 ? '' : notesOf(html.slice(notesAt), textOfHtml, options)
     const warnings = [...spoilt].some(name => HOLDS_TEXT.test(name)) ? [SPOILT] : []
     const parts = [...story.filter(({ text }) => text), ...(notes ? [{ title: 'Notes', text: notes }] : [])]
