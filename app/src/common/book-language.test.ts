@@ -55,6 +55,12 @@ test('chapters too short to tell it tell it together', () => {
   expect(bookLanguage([SAMPLES.de, SAMPLES.en, SAMPLES.fr, SAMPLES.es])).toBe('')
 })
 
+test('one story that tells it alone is not the language of the short ones around it', () => {
+  const stories = Array.from({ length: 24 }, () => SAMPLES.fr)
+  const among = (at: number) => bookLanguage(stories.with(at, chapter(SAMPLES.ar)))
+  expect([0, 6, 12, 23].map(among)).toEqual(['fr', 'fr', 'fr', 'fr'])
+})
+
 test('Afrikaans is not taken for Dutch', () => {
   const text =
     'Die brief het in die oggend gekom, en sy het dit op die tafel laat lê omdat sy nie geweet het wat dit was nie. '

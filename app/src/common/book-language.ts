@@ -91,15 +91,31 @@ export function languageRead(text: string) {
 const PLACES = 5
 
 /** Some chapters from all through a book. */
-export function placesThrough<Chapter>(chapters: readonly Chapter[]) {
-  const step = Math.max(1, (chapters.length - 1) / (PLACES - 1))
-  return Array.from({ length: Math.min(PLACES, chapters.length) }, (_, n) => chapters[Math.round(n * step)])
+export function placesThrough<Chapter>(chapters: readonly Chapter[], most = PLACES) {
+  const step = Math.max(1, (chapters.length - 1) / (most - 1))
+  return Array.from({ length: Math.min(most, chapters.length) }, (_, n) => chapters[Math.round(n * step)])
 }
 
-const toldIn = (chapters: readonly string[]) => placesThrough(chapters).map(languageRead).filter(Boolean)
+/** What places all through a book tell, each by itself: nothing where most are too short. */
+export function languagesIn(chapters: readonly string[]) {
+  const places = placesThrough(chapters)
+  const told = places.map(languageRead).filter(Boolean)
+  return told.length * 2 < places.length ? [] : [...new Set(told)]
+}
 
-/** What places all through a book tell, each by itself: nothing where they are too short. */
-export const languagesIn = (chapters: readonly string[]) => [...new Set(toldIn(chapters))]
+/** Of a place that is too short to tell it, with the chapters after it. */
+const ENOUGH = 4000
+
+/** With no more chapters than it takes: the next may be in another language. */
+function toldFrom(chapters: readonly string[], first: number) {
+  let text = ''
+  let told = ''
+  for (let at = first; !told && at < chapters.length && text.length < ENOUGH; at++) {
+    text += `${chapters[at].slice(0, READ)}\n`
+    told = languageRead(text)
+  }
+  return told
+}
 
 /**
  * Of a whole book: what most places tell, as one of them may be a letter or a poem in another language. '' where it isn't
@@ -107,7 +123,9 @@ export const languagesIn = (chapters: readonly string[]) => [...new Set(toldIn(c
  * tell it together.
  */
 export function bookLanguage(chapters: readonly string[]) {
-  const told = toldIn(chapters)
+  const told = placesThrough([...chapters.keys()], 2 * PLACES)
+    .map(first => toldFrom(chapters, first))
+    .filter(Boolean)
   if (!told.length) return languageRead(placesThrough(chapters).join('\n'))
   const timesOf = (language: string) => told.filter(other => other === language).length
   const most = Math.max(...told.map(timesOf))

@@ -68,10 +68,17 @@ export function blankBetween(before: string, after: string) {
 
 const RIGHT_TO_LEFT =
   /^[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}\p{Script=Adlam}]/u
+const ALL_FROM_RIGHT = new RegExp(RIGHT_TO_LEFT.source.slice(1), 'gu')
 
 /** Where a text runs, by its first letter; 'ltr' when it has none. */
 export const directionOf = (text: string): 'ltr' | 'rtl' =>
   RIGHT_TO_LEFT.test(/\p{L}/u.exec(text)?.[0] ?? '') ? 'rtl' : 'ltr'
+
+/** Whether most of a text's letters run from right to left, as in an Arabic story among French ones. */
+export function runsFromRight(text: string) {
+  const count = text.match(ALL_FROM_RIGHT)?.length ?? 0
+  return count > 0 && count * 2 > (text.match(/\p{L}/gu)?.length ?? 0)
+}
 
 const FROM_THE_RIGHT = new Set(['ar', 'he', 'iw', 'fa', 'ur', 'yi', 'ps', 'sd', 'ug', 'ckb', 'dv', 'syr'])
 

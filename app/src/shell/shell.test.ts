@@ -338,12 +338,12 @@ test('the Audio Home tells a link from a book, and takes a dropped file', async 
   const ready = { ready: true }
   const answers = { 'ai.overview': () => ({ write: ready, manga: ready, audio: ready }) }
   const chapter = `See www.example.org/x. ${'It was late. '.repeat(250)}`.trim()
-  const drop = (page: Page, name: string) =>
-    page.evaluate(name => {
+  const drop = (page: Page, ...names: string[]) =>
+    page.evaluate(names => {
       const dataTransfer = new DataTransfer()
-      dataTransfer.items.add(new File(['x'], name))
+      for (const name of names) dataTransfer.items.add(new File(['x'], name))
       document.querySelector('.start-box')!.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true }))
-    }, name)
+    }, names)
   await opened(answers, async (shell, page) => {
     const start = async (text: string) => {
       await page.getByRole('tab', { name: 'Audio' }).click()
@@ -356,7 +356,8 @@ test('the Audio Home tells a link from a book, and takes a dropped file', async 
     await start(chapter)
     await drop(page, 'no-path')
     await page.getByText('That file couldn’t be read. Try Choose a file.').waitFor()
-    await drop(page, 'book.epub')
+    await drop(page, 'book.epub', 'Zoé.docx')
+    await page.getByText('made from one file: this is “book.epub”').waitFor()
     const starts = () => shell.calls('nav.open').map(([, target]) => (target as { start: object }).start)
     await soon(starts).toEqual([
       { link: 'https://www.example.org/x' },

@@ -66,6 +66,13 @@ test('every part is well formed, declared and in the schema’s order', () => {
   expect(document.match(/<w:rtl\/>/g)).toHaveLength(document.match(/<w:r>/g)!.length)
 })
 
+test('an Arabic story in a French book runs from the right', () => {
+  const text = 'Il dit « سلام ».\n\nقال البحر: «شكراً يا سامي.»'
+  const document = parts({ language: 'fr', chapters: [{ text }] })['word/document.xml']!
+  expect(document).toContain('<w:bidi/></w:pPr><w:r><w:rPr><w:rtl/></w:rPr><w:t xml:space="preserve">قال البحر')
+  expect(document.match(/<w:bidi\/>/g)).toHaveLength(1)
+})
+
 test.each([
   [40, 'About 100 words'],
   [949, 'About 900 words'],

@@ -1,7 +1,7 @@
 import { strToU8, zipSync } from 'fflate'
 import type { BookObject } from '../../../common/book-object.ts'
 import { filled, isEnglish, phrasesIn } from '../../../common/book-phrases.ts'
-import { isRtl } from '../../../common/every-script.ts'
+import { isRtl, runsFromRight } from '../../../common/every-script.ts'
 import { withHeldMarks } from '../../../common/set-apart.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { blocks, countWords, langTag, oneLine, paragraphs, type Run, textChapters } from './text.ts'
@@ -64,14 +64,16 @@ interface Settings {
   style?: 'Title' | 'Subtitle' | 'Heading1'
   newPage?: boolean
   noIndent?: boolean
+  fromRight?: boolean
   align?: 'center' | 'right'
 }
 
 /** Readers that check the schema's order call a file with another order damaged. */
-function paragraph(inner: string, { style, newPage, noIndent, align }: Settings = {}) {
+function paragraph(inner: string, { style, newPage, noIndent, fromRight, align }: Settings = {}) {
   const properties = [
     style && `<w:pStyle w:val="${style}"/>`,
     newPage && '<w:pageBreakBefore/>',
+    fromRight && '<w:bidi/>',
     noIndent && '<w:ind w:firstLine="0"/>',
     align && `<w:jc w:val="${align}"/>`,
   ]
@@ -121,6 +123,7 @@ export function docx(book: BookObject) {
   const chapters = textChapters(book)
   const count = countWords({ chapters })
   const { run, words } = runsOf(language)
+  const arabic = runsOf('ar')
   const out: string[] = []
   const add = (inner: string, settings?: Settings) => out.push(paragraph(inner, settings))
 
@@ -140,7 +143,10 @@ export function docx(book: BookObject) {
     add(words(chapter.label), { style: 'Heading1', newPage: true })
     for (const block of blocks(chapter.text)) {
       if (block.type === 'break') add(words('* * *'), { noIndent: true, align: 'center' })
-      else add(block.runs.map(run).join(''), { noIndent: block.first })
+      else {
+        const fromRight = runsFromRight(block.runs.map(({ t }) => t).join(''))
+        add(block.runs.map(fromRight ? arabic.run : run).join(''), { noIndent: block.first, fromRight })
+      }
     }
   }
   const bio = blocks(book.bio)

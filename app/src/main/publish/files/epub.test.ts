@@ -124,6 +124,13 @@ test('a right-to-left book opens from the other side', () => {
   expect(text('nav.xhtml')).toContain('<h2 class="chapter" id="toc-h">المحتويات</h2>')
 })
 
+test('an Arabic story in a French book runs from the right', () => {
+  const text = 'Il dit « سلام ».\n\nقال البحر: «شكراً يا سامي.»'
+  expect(read({ language: 'fr', chapters: [{ text }] }).text('ch-001.xhtml')).toMatch(
+    /<p class="first">.*\n<p dir="rtl">قال البحر/,
+  )
+})
+
 test('a book in another language holds nothing in English but what the stores’ machines read', () => {
   const { names, text } = read({
     ...{ title: 'Salz', author: 'Mara', language: 'de', cover: jpg, dedication: 'Für Anna', bio: 'Am Meer.' },

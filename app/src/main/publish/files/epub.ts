@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { strToU8, type Zippable, zipSync } from 'fflate'
 import type { BookObject } from '../../../common/book-object.ts'
 import { filled, isEnglish as inEnglish, phrasesIn } from '../../../common/book-phrases.ts'
-import { isRtl } from '../../../common/every-script.ts'
+import { isRtl, runsFromRight } from '../../../common/every-script.ts'
 import { type Picture, picture } from '../../../common/picture.ts'
 import { pictureSize } from '../../../common/picture-size.ts'
 import { withHeldMarks } from '../../../common/set-apart.ts'
@@ -31,7 +31,10 @@ function runXhtml(run: Run) {
   return run.sc ? `<span class="lead">${dressed}</span>` : dressed
 }
 
-const paragraph = (runs: Run[], kind: string) => `<p${kind && ` class="${kind}"`}>${runs.map(runXhtml).join('')}</p>`
+function paragraph(runs: Run[], kind: string) {
+  const dir = runsFromRight(runs.map(({ t }) => t).join('')) ? ' dir="rtl"' : ''
+  return `<p${kind && ` class="${kind}"`}${dir}>${runs.map(runXhtml).join('')}</p>`
+}
 
 type Paragraph = Exclude<Block, { type: 'break' }>
 

@@ -50,6 +50,14 @@ describe('the book', () => {
     expect((await bookFor({ first: 50 })).book).toMatchObject({ rest: null, reviewAsk: 'Please review.' })
   })
 
+  test('says nothing of a picture by what its chapter was called once', async () => {
+    const { id, ok, ctx, bookFor } = await title()
+    await ok('pub.artDraw', id, { kind: 'chapter', chapter: 1, title: 'By Mateo Hernandes', prompt: 'A boat' })
+    const { art } = ctx.records.read(id)!
+    ctx.records.save(id, { art: art.map(picture => ({ ...picture, alt: '' })) })
+    expect((await bookFor()).book.chapters).toMatchObject([{ title: 'The Ferry', artAlt: '' }, {}, {}])
+  })
+
   test('has its own title and author on the copyright page, and no name rather than a placeholder', async () => {
     const { book, bookFor } = await title({ title: '', author: '', copyrightYear: 2026 })
     const said = async () => {

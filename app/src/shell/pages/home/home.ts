@@ -129,10 +129,12 @@ function takeDrops(box: HTMLElement) {
   })
   box.addEventListener('drop', async event => {
     mark(false)(event)
-    const file = event.dataTransfer?.files[0]
+    const [file, ...more] = event.dataTransfer?.files ?? []
     const path = file && (await qf.pathFor(file).catch(() => ''))
-    if (path) QF.start('audio', { file: path })
-    else QF.toast('That file couldn’t be read. Try Choose a file.')
+    if (!path) return QF.toast('That file couldn’t be read. Try Choose a file.')
+    QF.start('audio', { file: path })
+    if (more.length)
+      QF.toast(`An audiobook is made from one file: this is “${file.name}”. Put several into one document first.`, 9000)
   })
 }
 

@@ -10,7 +10,7 @@ import { toggle } from '../kit/fields.ts'
 import { makeButton, otherSpine, withStop } from '../kit/files.ts'
 import { pubCoverBytes } from './cover-bytes.ts'
 import { fileRow } from './pieces.ts'
-import { inInches, withPages } from './print-words.ts'
+import { hasPictures, inInches, withPages } from './print-words.ts'
 
 export interface InteriorsOptions {
   alive(): boolean
@@ -110,7 +110,12 @@ export function interiors(desk: Desk, options: InteriorsOptions) {
     ),
   ]
   function repaint() {
-    aboutInside.textContent = `A PDF at ${inInches(desk.rec.print.trim)}, fonts included: what KDP, IngramSpark and the others ask for.`
+    const { print } = desk.rec
+    const grey =
+      hasPictures(desk.rec) && print.paper !== 'colour'
+        ? ' On this paper its pictures are printed in black and white.'
+        : ''
+    aboutInside.textContent = `A PDF at ${inInches(print.trim)}, fonts included: what KDP, IngramSpark and the others ask for.${grey}`
   }
   return { elements, repaint }
 }

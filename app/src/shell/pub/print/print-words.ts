@@ -33,7 +33,18 @@ export const withPages = (pages: number, { pages: before, spineIn }: BookRecord[
   spineIn: pages === before ? spineIn : 0,
 })
 
-export function printingNotes(geo: Geometry, { counted, isComic }: { counted: boolean; isComic: boolean }) {
+/** Beside the words, not the pages of a picture book. */
+export const hasPictures = ({ art }: BookRecord) =>
+  art.some(({ kind, chapter }) => kind !== 'page' && (kind !== 'chapter' || chapter > 0))
+
+interface Counting {
+  counted: boolean
+  isComic: boolean
+  /** From the words alone: of many short chapters, each on a page of its own, it is far too low. */
+  isGuess?: boolean
+}
+
+export function printingNotes(geo: Geometry, { counted, isComic, isGuess }: Counting) {
   const printer = geo.storeName || 'This printer'
   const notes: [Tone, string][] = []
   const warn = (words: string) => notes.push(['warn', words])
@@ -43,7 +54,7 @@ export function printingNotes(geo: Geometry, { counted, isComic }: { counted: bo
         ? 'Type the number of printed pages: the spine’s width depends on it.'
         : `About ${geo.pages.toLocaleString()} pages is a guess from the word count. Press “Count the pages” for the real number before you make the cover.`,
     )
-  if (geo.pages < geo.minPages) warn(`This printer needs at least ${geo.minPages} pages.`)
+  if (geo.pages < geo.minPages && !isGuess) warn(`This printer needs at least ${geo.minPages} pages.`)
   if (geo.pages > geo.maxPages)
     warn(
       `This printer prints at most ${geo.maxPages.toLocaleString()} pages on this paper. A larger page size makes a thinner book.`,

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
+import type { ArtEntry } from '../../../common/book-record.ts'
 import type { KeyedItem } from '../../../common/library-item.ts'
 import type { Forge } from '../../lib.ts'
 import { desks } from '../desk.fixture.ts'
@@ -18,6 +19,11 @@ const COMIC: KeyedItem = {
   listenUrl: '',
   ...{ key: 'manga:7', ws: 'manga', kind: 'manga', id: '7' },
   ...{ title: 'Salt', sub: '2 chapters · 48 pages', updated: 0, cover: '' },
+}
+
+const PICTURE: ArtEntry = {
+  ...{ id: 'apicture1', file: 'apicture1.png', kind: 'chapter', chapter: 1 },
+  ...{ title: '', alt: '', text: '', prompt: '', model: '', modelName: '', own: true, at: 0 },
 }
 
 const groups = (page: Page) => page.locator('.pub-group-head > h2').allTextContents()
@@ -276,12 +282,23 @@ test('a book in letters that the print typeface lacks is told so where its pages
     prepare: ({ book }) => {
       for (const chapter of book.chapters) chapter.text = '塩の灯台から手紙が届いた。澪はそれを机に置いた。'
     },
+    patch: { art: [PICTURE] },
   })
-  await page.getByText('The pages inside can’t be made here').waitFor()
+  await page.getByText(/The pages inside can’t be made here.* pictures are not in the Word file/).waitFor()
+  // Their number is a guess, and no printer refuses a guess.
+  expect(await page.getByText('needs at least').count()).toBe(0)
   expect(await page.getByRole('button', { name: /Count the pages|Save the interior|Save large print/ }).count()).toBe(0)
   await button('Save the EPUB').waitFor()
   await button('Save as Word').click()
   await toast('Saved: The Salt Road (manuscript).docx')
+})
+
+test('on paper for a novel a book’s pictures are said to lose their colours', async () => {
+  const { page } = await open({ section, patch: { art: [PICTURE] } })
+  const told = page.getByText('its pictures are printed in black and white')
+  await told.waitFor()
+  await choose(page, 'Paper', 'colour')
+  await told.waitFor({ state: 'detached' })
 })
 
 test('in place of a cover that was deleted, the cover maker starts another', async () => {

@@ -1,6 +1,6 @@
 // Cover & files: what a store asks a person to upload, made from the title's book and its cover.
 
-import { add } from '../../kit/elements.ts'
+import { add, h } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { type Desk, pubSections } from '../desk.ts'
@@ -59,7 +59,7 @@ function render(box: HTMLElement, desk: Desk) {
     if (!isShown) return
     around?.tellUnsaid(answer.unsaid)
     const language = languageNote(desk, answer.language)
-    if (language) box.firstElementChild?.after(language)
+    if (language) box.firstElementChild?.after(h('div.pub-stack', language))
     changed()
   }
 

@@ -11,7 +11,7 @@ import { group, row, select } from '../kit/fields.ts'
 import { makeButton } from '../kit/files.ts'
 import { readingWay, type Way } from '../kit/reading-way.ts'
 import { countButton, type InteriorsOptions, interiors } from './interiors.ts'
-import { type Geometry, printingNotes, trimChoices, withPages } from './print-words.ts'
+import { type Geometry, hasPictures, printingNotes, trimChoices, withPages } from './print-words.ts'
 
 type Print = BookRecord['print']
 
@@ -70,7 +70,8 @@ function wayChoice(desk: Desk, choose: (reads: Way) => void) {
 const notSettable = (desk: Desk) =>
   note(
     'warn',
-    'The pages inside can’t be made here: their typeface has Latin, Greek and Cyrillic letters, and this book is written in others. Save the book as Word, set the pages there, and type their number here for the cover. The e-book above shows every letter.',
+    'The pages inside can’t be made here: their typeface has Latin, Greek and Cyrillic letters, and this book has others. Save the book as Word, set the pages there, and type their number here for the cover. The e-book above shows every letter.' +
+      (hasPictures(desk.rec) ? ' The book’s pictures are not in the Word file: put them in there.' : ''),
     { action: makeButton(desk, 'sm', 'download', 'Save as Word', 'docx') },
   )
 
@@ -148,7 +149,8 @@ export function printedBook(desk: Desk, options: PrintedBookOptions) {
     if (way) way.value = readingWay(desk)
     fromComic.hidden = !!print.pages || !comicPages
     const set = settable()
-    const said = printingNotes(now, { counted: !!(print.pages || comicPages || !set), isComic })
+    const isGuess = !print.pages && !comicPages
+    const said = printingNotes(now, { counted: !isGuess || !set, isComic, isGuess })
     notes.replaceChildren(...said.map(([tone, words]) => note(tone, words)))
     notes.hidden = !said.length
     otherLetters.hidden = set
