@@ -176,6 +176,23 @@ test('a chapter that is cut in two keeps its picture at its head, and what the A
   expect(pub.ctx.records.read(id)?.art.map(({ chapter }) => chapter)).toEqual([1, 3])
 })
 
+test('two chapters that were joined and are apart again have their own pictures', async () => {
+  const pub = publishForTest()
+  onTestFinished(pub.end)
+  const { id } = await pub.sampleTitle()
+  const prose = (name: string, words: number) => Array.from({ length: words }, (_, at) => `${name}${at}`).join(' ')
+  const [short, long, last] = [prose('ferry', 150), prose('salt', 900), prose('tide', 200)]
+  const show = async (...texts: string[]) => {
+    pub.book.chapters.splice(0, 9, ...texts.map((text, at) => ({ title: `Chapter ${at + 1}`, text })))
+    await pub.ok('pub.manuscript', id, true)
+    return pub.ctx.records.read(id)?.art.map(({ chapter }) => chapter)
+  }
+  await show(short, long, last)
+  for (const chapter of [1, 2]) await pub.ok('pub.artDraw', id, { kind: 'chapter', chapter, prompt: 'A boat' })
+  expect(await show(`${short}\n\n${long}`, last)).toEqual([1, 0])
+  expect(await show(short, long, last)).toEqual([1, 2])
+})
+
 test('the picture of a last chapter that went is never at the head of another', async () => {
   const pub = publishForTest()
   onTestFinished(pub.end)
@@ -218,6 +235,28 @@ test('a chapter that was taken out and is back has its own picture again', async
   chapters.push({ title: 'Epilogue', text: 'Years later the estuary was a field, and nobody asked for salt.' })
   expect(await show([0, 1, 3])).toEqual(['No. 1', 'No. 2', ''])
   expect(await show([0, 1, 2, 3])).toEqual(['No. 1', 'No. 2', 'No. 3', ''])
+})
+
+test('the picture of a chapter that was taken out heads no chapter of another book', async () => {
+  const pub = publishForTest()
+  onTestFinished(pub.end)
+  const { id } = await pub.sampleTitle()
+  const heads = () => pub.ctx.records.read(id)?.art.map(({ chapter }) => chapter)
+  const [, salt] = pub.book.chapters
+  await pub.ok('pub.manuscript', id, true)
+  await pub.ok('pub.artDraw', id, { kind: 'chapter', chapter: 2, title: 'Salt', prompt: 'Sacks' })
+  pub.book.chapters.splice(1, 1)
+  await pub.ok('pub.manuscript', id, true)
+  const file = join(pub.ctx.USER_DATA, 'other.md')
+  writeFileSync(file, `# Oil\n\nQuite another book begins here, with lamps.\n\n# Salt\n\n${PROLOGUE}`)
+  pub.choose(file)
+  await pub.ok('pub.manuscriptPick', id)
+  await pub.ok('pub.manuscript', id, true)
+  expect(heads()).toEqual([0])
+  pub.book.chapters.push(salt)
+  await pub.ok('pub.manuscriptClear', id)
+  await pub.ok('pub.manuscript', id, true)
+  expect(heads()).toEqual([pub.book.chapters.length])
 })
 
 test('an accepted note that stood alone on its line is written out, and the book is checked on', async () => {

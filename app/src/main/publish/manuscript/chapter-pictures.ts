@@ -5,7 +5,7 @@ import { headsNow, type KnownChapter, placesNow } from '../../../common/same-cha
 import type { Context } from '../../context.ts'
 
 /** From the number of each chapter in `pictured` to its place now, -1 when it has left the book. */
-function placesOf(pictured: ReadonlySet<number>, old: readonly KnownChapter[], now: readonly KnownChapter[]) {
+export function placesOf(pictured: ReadonlySet<number>, old: readonly KnownChapter[], now: readonly KnownChapter[]) {
   const places = placesNow(old, now)
   const headOf = headsNow(old, now, places)
   const isSame = (at: number) => now[places[at]]?.hash === old[at].hash
@@ -35,17 +35,20 @@ export function movePictures(
   const record = records.read(id)
   if (!record?.art.length) return
   const stood = record.art.map(picture => (heads ? (heads.get(picture.id) ?? 0) : picture.chapter))
-  const { found, held } = placesOf(new Set(stood), old, now)
+  // Taken out for a while, as before an undo: the same words are there again, or others under its name. In another book
+  // a name says nothing.
+  const out = record.art.map(({ away = '', title }) => ({ hash: away, sig: [], title: away && !heads ? title : '' }))
+  const known = out.some(({ hash }) => hash) ? placesNow([...old, ...out], now) : []
+  const back = known.slice(old.length).map(place => place + 1)
+  // What was joined to a short chapter and is apart again holds most of the words that both had.
+  const others = now.map((chapter, at) => (back.includes(at + 1) ? { hash: '', sig: [] } : chapter))
+  const { found, held } = placesOf(new Set(stood), old, others)
   function numberNow(chapter: number) {
     // Where the last chapter went, its picture waits under a number that none has.
     const place = found.get(chapter) ?? -1
     // Written anew where it stood, it is still the one that the picture was made for.
     return place < 0 && !held.has(chapter - 1) ? chapter : place + 1
   }
-  // Taken out for a while, as before an undo: the same words are there again, or others under its name.
-  const out = record.art.map(({ away = '', title }) => ({ hash: away, sig: [], title: away && title }))
-  const known = out.some(({ hash }) => hash) ? placesNow([...old, ...out], now) : []
-  const back = known.slice(old.length).map(place => place + 1)
   const art = record.art.map((picture, at) => {
     const { away, ...one } = picture
     if (back[at]) return { ...one, chapter: back[at] }

@@ -6,10 +6,11 @@ import { isCancelled, messageOf, PersonError, stopped } from '../../../common/er
 import { cutText } from '../../../common/given.ts'
 import { KEPT } from '../../../common/record-lengths.ts'
 import { refusal } from '../../../common/result.ts'
-import { type KnownChapter, placesNow } from '../../../common/same-chapters.ts'
+import type { KnownChapter } from '../../../common/same-chapters.ts'
 import type { Drawn, DrawRequest, PictureProgress } from '../../../local-ai/service/types.ts'
 import { toldFailure } from '../../ai/writer-queue.ts'
 import type { Context } from '../../context.ts'
+import { placesOf } from '../manuscript/chapter-pictures.ts'
 import { matching } from '../records/value-rules.ts'
 import { tell } from '../title.ts'
 import { type Described, described, keepPicture } from './keep.ts'
@@ -54,10 +55,16 @@ function requestFor(record: BookRecord, { kind, prompt }: Described, asked: Reco
 }
 
 /** Where the chapter that a picture was asked for stands now; one that has left the book gets it when it is back. */
-function inBookNow(words: Described, shown: readonly KnownChapter[], now: readonly KnownChapter[]): Described {
+function inBookNow(
+  words: Described,
+  { art }: BookRecord,
+  shown: readonly KnownChapter[],
+  now: readonly KnownChapter[],
+): Described {
   const asked = shown[words.chapter - 1]
   if (!asked || words.kind !== 'chapter') return words
-  const chapter = placesNow(shown, now)[words.chapter - 1] + 1
+  const pictured = new Set([...art.map(({ chapter }) => chapter), words.chapter])
+  const chapter = (placesOf(pictured, shown, now).found.get(words.chapter) ?? -1) + 1
   return chapter ? { ...words, chapter } : { ...words, chapter, away: asked.hash }
 }
 
@@ -94,7 +101,8 @@ export function drawingsOf(ctx: Context) {
     if (!drawn.ok) return drawn
     unkept.set(asked, drawn)
     try {
-      const kept = await keep(record, drawn, inBookNow(words, chapters, ctx.manuscript.load(job.id).chapters), inUse)
+      const now = ctx.manuscript.load(job.id).chapters
+      const kept = await keep(record, drawn, inBookNow(words, record, chapters, now), inUse)
       unkept.delete(asked)
       return { ...kept, seconds: drawn.seconds || 0 }
     } catch (error) {

@@ -85,6 +85,17 @@ describe('a drawing', () => {
     await ok('pub.manuscript', id, true)
     await drawWhile(1, numbered(tide, ferry, salt), 'Chapter 1')
     expect(record().art.at(-1)?.chapter).toBe(2)
+
+    const words = (name: string, many: number) => Array.from({ length: many }, (_, at) => `${name}${at}`).join(' ')
+    const begun = words('reed', 60)
+    const withLast = (text: string) => numbered(tide, ferry, salt, { title: '', text })
+    book.chapters = withLast(begun)
+    await ok('pub.manuscript', id, true)
+    await drawWhile(4, withLast(`${begun} ${words('gull', 900)}`), 'Chapter 4')
+    expect(record().art.at(-1)?.chapter).toBe(4)
+
+    await drawWhile(2, numbered({ title: '', text: words('lamp', 90) }, { title: '', text: words('oil', 90) }))
+    expect(record().art.at(-1)?.chapter).toBe(0)
   })
 
   test('for a chapter chosen on an older screen takes no other chapter’s place', async () => {
