@@ -29,6 +29,8 @@ export function followPresses() {
   window.addEventListener('pointerup', end, true)
   window.addEventListener('pointercancel', end, true)
   window.addEventListener('click', dropSecondEnter, true)
+  window.addEventListener('blur', ({ target }) => (isAway ||= target === window))
+  for (const type of ['focusin', 'pointerdown', 'keydown']) window.addEventListener(type, () => (isAway = false), true)
 }
 
 const SECOND_ENTER_MS = 400
@@ -57,9 +59,12 @@ const nameOf = (element: HTMLElement) =>
 
 /** What gets the focus once the page has the keys back: while another view has them, nothing here can take it. */
 let awaited: HTMLElement | null = null
+/** The page may have the keys back, but what it awaits gets them a moment later. */
+let isAway = false
 
 function focusedIn(root: HTMLElement) {
-  const held = document.hasFocus() || root.contains(document.activeElement) ? document.activeElement : awaited
+  const isHere = document.hasFocus() && !isAway
+  const held = isHere || root.contains(document.activeElement) ? document.activeElement : awaited
   return held instanceof HTMLElement && root.contains(held) ? held : null
 }
 
