@@ -20,6 +20,8 @@ const bookCard = (book: Book) => `<a class="v3-card book__card" href="/dashboard
 <span>${escapeHtml(bookLine(book))}</span>
 <span>${ago(book.updated)}${book.finished ? ' · Finished' : ''}</span></a>`
 
+const SCRIPT = '<script src="/assets/js/write.js" defer></script>'
+
 const START = `<section class="xt-ss">
 <h1>What is it about?</h1>
 <p>A sentence is enough. You can change everything later.</p>
@@ -79,9 +81,7 @@ export function writePages(services: Services): Routes {
   })
 
   const start = (title: string) =>
-    forVisitors(services, (_person, _ask, session) =>
-      sitePage(title, START, session, '<script src="/assets/js/write.js" defer></script>'),
-    )
+    forVisitors(services, (_person, _ask, session) => sitePage(title, START, session, SCRIPT))
 
   return {
     'GET /dashboard/projects.php': forVisitors(services, (person, _ask, session) =>
@@ -90,6 +90,7 @@ export function writePages(services: Services): Routes {
         `<section><header class="row"><h1>My books</h1><a class="btn" href="/dashboard/start.php">New book</a></header>
 <div class="cards">${own.of(person).map(bookCard).join('')}</div></section>`,
         session,
+        SCRIPT,
       ),
     ),
     'GET /dashboard/start.php': start('New book'),
@@ -99,7 +100,7 @@ export function writePages(services: Services): Routes {
       const book = own.book(person, url.searchParams.get('id'))
       if (!book) return missing(session)
       const shown = url.searchParams.get('tab') === 'ship' ? shipPage(book) : writePage(book)
-      return sitePage(book.title, shown, session, '<script src="/assets/js/write.js" defer></script>')
+      return sitePage(book.title, shown, session, SCRIPT)
     }),
     'GET /dashboard/import.php': forVisitors(services, (_person, _ask, session) =>
       sitePage(
@@ -109,7 +110,7 @@ export function writePages(services: Services): Routes {
 <textarea name="text" dir="auto" rows="12" aria-label="Text" required></textarea><div class="row"><button class="btn">Import</button>
 <span id="importNote" role="status"></span></div></form></section>`,
         session,
-        '<script src="/assets/js/write.js" defer></script>',
+        SCRIPT,
       ),
     ),
     'POST /dashboard/import.php': forVisitors(services, (person, { fields }) => {

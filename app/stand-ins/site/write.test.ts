@@ -127,6 +127,18 @@ test('words that the site refused are there again after the page was loaded anew
     .toEqual(['It rained. Hard.', 'One day', 'A boat. sinks.'])
 })
 
+test('what a page could not save as it went is saved from the next one, whatever that shows', async () => {
+  const { chapter, page } = await begin()
+  troubles.push({ ...REFUSED })
+  await type(page, ' Hard.')
+  await page.goto(`${services.site}/dashboard/projects.php`)
+  await page.goto(`${services.site}/dashboard/start.php`)
+  expect(chapter.content).toBe('It rained.')
+  troubles.length = 0
+  await page.goto(`${services.site}/dashboard/projects.php`)
+  await expect.poll(() => chapter.content).toBe('It rained. Hard.')
+})
+
 test('what left with a page that was loaded anew is older than what is typed after it', async () => {
   const { chapter, page } = await begin()
   const { how, open } = gate()

@@ -4,7 +4,7 @@ import { type ServeOptions, serve } from '../writing/serve.ts'
 import type { Writer } from '../writing/text-launch.ts'
 import { LocalAiError } from './failures.ts'
 import { answerAgain, type ChatBody, requestBody } from './request-body.ts'
-import type { State } from './service-parts.ts'
+import { type State, tell } from './service-parts.ts'
 import { streamChat } from './stream.ts'
 import type { Streamed, WritingOptions, WritingRequest, Written } from './types.ts'
 
@@ -31,8 +31,16 @@ async function stream({ text }: State, { body, room }: { body: ChatBody; room: n
 }
 
 /** Throws at once when the request is longer than the writer can read. */
-export function asker(ai: State, writer: Writer, request: WritingRequest, { onText, onReading }: WritingOptions) {
+export function asker(
+  ai: State,
+  writer: Writer,
+  request: WritingRequest,
+  { onText, onReading, onTurn }: WritingOptions,
+) {
   const sized = requestBody(writer, request)
-  return (options: ServeOptions): Promise<Answer> =>
-    serve(ai.text, writer, signal => stream(ai, sized, { signal, onText, onReading }), options)
+  function write(signal: AbortSignal) {
+    tell(onTurn, undefined)
+    return stream(ai, sized, { signal, onText, onReading })
+  }
+  return (options: ServeOptions): Promise<Answer> => serve(ai.text, writer, write, options)
 }

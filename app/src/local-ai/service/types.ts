@@ -119,6 +119,8 @@ export interface WritingOptions extends TurnOptions {
   /** The whole answer so far. */
   onText?: (text: string) => void
   onReading?: (reading: Reading) => void
+  /** Told when the writer begins with it, and again when that ended on the way: a time limit counts from here. */
+  onTurn?: () => void
 }
 
 export interface Written {

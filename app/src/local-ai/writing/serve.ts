@@ -39,8 +39,14 @@ const lines = new WeakMap<EngineRun, Promise<unknown>>()
 /** The engine writes one answer at a time. Those behind wait here, where no time limit on an answer runs yet. */
 function inTurn<Made>(run: EngineRun, signal: AbortSignal, work: (signal: AbortSignal) => Promise<Made>) {
   const before = lines.get(run)
-  const answered = before ? unlessStopped(before, signal).then(() => work(signal)) : work(signal)
-  const over: Promise<void> = Promise.allSettled([before, answered]).then(() => {
+  function begin() {
+    if (run.ending() !== null) throw closedConnection()
+    return work(signal)
+  }
+  const answered = before ? unlessStopped(before, signal).then(begin) : work(signal)
+  // An engine that this one has ended may take a moment to go: nobody is to ask it any more.
+  const left = answered.catch(error => (isCancelled(error) || isAnswer(error) ? null : untilEnd(run.proc, END_MS)))
+  const over: Promise<void> = Promise.allSettled([before, left]).then(() => {
     if (lines.get(run) === over) lines.delete(run)
   })
   lines.set(run, over)
@@ -83,14 +89,20 @@ export async function serve<Made>(
   if (signal?.aborted) leave()
   signal?.addEventListener('abort', leave)
   let lost: unknown = null
+  /** It was being written when an engine ended, and not only waiting behind another that the engine can't take. */
+  let wasWritten = false
   try {
     for (;;) {
+      let isWritten = false
       const { run } = engine
       if (!run) throw lost ?? closedConnection()
       engine.aborts.set(stop, run)
       const done = engine.answering()
       try {
-        return await whileItRuns(run, stop.signal, work)
+        return await whileItRuns(run, stop.signal, answering => {
+          isWritten = true
+          return work(answering)
+        })
       } catch (error) {
         if (isStuck(error)) run.giveUp()
         if (stop.signal.aborted || isAnswer(error) || isStuck(error)) throw error
@@ -99,7 +111,8 @@ export async function serve<Made>(
         if (ending === null) throw error
         if (ending === 'stopped') throw stopped()
         if (ending === 'tripped') throw outOfMemory(TRIP_MESSAGE)
-        if (lost) throw ending === 'killed' ? outOfMemory(KILLED) : error
+        if (isWritten && wasWritten) throw ending === 'killed' ? outOfMemory(KILLED) : error
+        wasWritten ||= isWritten
         lost = error
       } finally {
         engine.aborts.set(stop, null)

@@ -341,6 +341,18 @@ test('a crash on the card costs no answer, however many were being written', asy
   expect(told.filter(word => word === 'crashed false')).toHaveLength(1)
 })
 
+test('a question that ends the engine each time costs those behind it no answer', async () => {
+  const writer = folder.writer('a')
+  await engine.ensure(writer)
+  const answers = ['end 139', 'end 139', 'say yes', 'say no'].map(order => engine.chat(writer, ask(order)))
+  expect(await Promise.allSettled(answers)).toMatchObject([
+    { reason: { code: 'chat' } },
+    { reason: { code: 'chat' } },
+    { value: { text: 'yes' } },
+    { value: { text: 'no' } },
+  ])
+})
+
 test('an engine that the system ended for want of memory is no fault of the card', async () => {
   const writer = folder.writer('a')
   await engine.ensure(writer)

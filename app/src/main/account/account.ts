@@ -198,7 +198,7 @@ export class Account extends SiteAccount {
       this.#ended()
       return signedOut
     }
-    if (!json.ok) return { ok: false, error: stringOf(json.error), offline: !!json.offline }
+    if (!json.ok) return { ok: false, error: stringOf(json.error), offline: !!json.offline || status >= 500 }
     return this.enter(json.handoff)
   }
 

@@ -1,5 +1,6 @@
-import { describe, expect, onTestFinished, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { PersonError } from '../../common/errors.ts'
+import { asking, localAiForTest } from '../../local-ai/service/local-ai.fixture.ts'
 import { publishForTest, untilStopped } from '../publish/publish.fixture.ts'
 import { askPatiently, json, lines, makeWriter, prose } from './writer-queue.ts'
 
@@ -49,17 +50,38 @@ describe('the queue', () => {
     expect(await writing.ask('', '', { ms: 1 })).toMatchObject({ code: 'timeout' })
   })
 
-  test('long work asks again what a picture on the processor kept waiting, and nothing that was only slow', async () => {
-    const { queue: writing, writer } = queue()
-    writer.answer = ({ options }) => {
-      if (writer.asked.length > 2) return 'Read.'
-      options.onWait?.('art')
-      return untilStopped(options.signal)
-    }
-    expect(await askPatiently(writing, '', '', { ms: 1 })).toMatchObject({ text: 'Read.' })
-    writer.answer = ({ options }) => untilStopped(options.signal)
-    expect(await askPatiently(writing, '', '', { ms: 1 })).toMatchObject({ code: 'timeout' })
-    expect(writer.asked).toHaveLength(4)
+  test('the time for an answer begins when the writer turns to it, however long others have it', async () => {
+    const local = localAiForTest({ card: true })
+    onTestFinished(local.end)
+    const { ctx, end } = publishForTest({ localAi: local.ai })
+    onTestFinished(end)
+    const chapter = new AbortController()
+    const written = local.ai.complete(asking('wait 3600000'), { signal: chapter.signal }).catch(() => {})
+    await expect.poll(local.writerAsked).toHaveLength(1)
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const read = makeWriter(ctx, 'book-check').ask('', 'say Read.', { ms: 60_000 })
+    await vi.advanceTimersByTimeAsync(600_000)
+    vi.useRealTimers()
+    chapter.abort()
+    await written
+    expect(await read).toMatchObject({ text: 'Read.' })
+  })
+
+  test('long work waits while an audiobook records, and can be stopped', async () => {
+    const { queue: writing, audio, asked } = queue()
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    audio.recording = true
+    const stop = new AbortController()
+    const answers = [{}, { signal: stop.signal }].map(more => askPatiently(writing, '', 'one', more))
+    await vi.advanceTimersByTimeAsync(3_600_000)
+    expect(asked()).toEqual([])
+    stop.abort()
+    expect(await answers[1]).toMatchObject({ code: 'stopped' })
+    audio.recording = false
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect([await answers[0], asked()]).toMatchObject([{ ok: true }, ['one']])
   })
 
   test('leaves Local AI alone without a writer and while an audiobook records', async () => {

@@ -3,6 +3,7 @@
 
 import type { WriterAnswer } from '../../common/book-record.ts'
 import { isCancelled, messageOf, PersonError } from '../../common/errors.ts'
+import { sleep } from '../../common/time.ts'
 import { recordOf } from '../../common/values.ts'
 import type { ModelKind } from '../../local-ai/types.ts'
 import type { Context } from '../context.ts'
@@ -14,7 +15,7 @@ export interface Question {
   max?: number
   /** 0.7. */
   temperature?: number
-  /** The time limit, counted from the question's turn. Three minutes. */
+  /** The time limit, counted from when the writer begins with it. Three minutes. */
   ms?: number
   signal?: AbortSignal
   /** What `stop` picks it by. */
@@ -48,6 +49,8 @@ const EMPTY = 'The AI answered with nothing. Try again.'
 const TOO_LONG = 'The AI took too long. Try again, or choose a smaller writer in AI set-up.'
 const NO_ANSWER = 'The AI couldn’t answer. Try again.'
 
+/** While a recording is made. */
+const LOOK_AGAIN_MS = 2000
 /** The reason that a question's signal carries when its time ran out. */
 const LATE = Symbol('late')
 
@@ -107,7 +110,12 @@ export function makeWriter(ctx: Context, tag: string): WriterQueue {
     if (isRecording()) return { ok: false, code: 'recording', error: RECORDING }
 
     const began = Date.now()
-    const limit = setTimeout(() => stop.abort(LATE), question.ms || 180_000)
+    let limit: NodeJS.Timeout | undefined
+    // Other work may have the writer for longer than that: what has waited is neither given up nor asked twice.
+    const onTurn = () => {
+      clearTimeout(limit)
+      limit = setTimeout(() => stop.abort(LATE), question.ms || 180_000)
+    }
     const request = {
       messages: [
         { role: 'system', content: system },
@@ -125,7 +133,7 @@ export function makeWriter(ctx: Context, tag: string): WriterQueue {
       }
     }
     try {
-      const { content } = await ctx.getLocalAi().complete(request, { signal, onWait })
+      const { content } = await ctx.getLocalAi().complete(request, { signal, onWait, onTurn })
       signal.throwIfAborted()
       const text = withoutThinking(content)
       if (!text) return { ok: false, code: 'empty', error: EMPTY }
@@ -153,10 +161,7 @@ export function makeWriter(ctx: Context, tag: string): WriterQueue {
   }
 }
 
-/**
- * For work of hours, which must not lose a part to a picture that is drawn meanwhile: a question whose time ran out while
- * it waited for the processor is asked again.
- */
+/** For work of hours, which must not lose a part to a recording that is made meanwhile: the question waits for its end. */
 export async function askPatiently(
   { ask }: Pick<WriterQueue, 'ask'>,
   system: string,
@@ -164,12 +169,10 @@ export async function askPatiently(
   question: Question,
 ) {
   for (;;) {
-    let hasWaited = false
-    const onWait = (holder: ModelKind) => {
-      hasWaited = true
-      question.onWait?.(holder)
-    }
-    const answer = await ask(system, user, { ...question, onWait })
-    if (answer.ok || answer.code !== 'timeout' || !hasWaited) return answer
+    const answer = await ask(system, user, question)
+    if (answer.ok || answer.code !== 'recording') return answer
+    question.onWait?.('text')
+    // After a Stop the next answer says so.
+    await sleep(LOOK_AGAIN_MS, question.signal).catch(() => {})
   }
 }

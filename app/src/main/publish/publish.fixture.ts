@@ -11,7 +11,8 @@
 // Stood in for, and open to a test: the audio host (`book`, `audio`), the cover maker (`covers`), and Local AI (`writer`,
 // `painter`) unless a real one is given. Every save goes into `saveFolder`.
 
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { answerTo } from '../../../stand-ins/engines/answers/index.ts'
 import { testContext } from '../../../test/context.ts'
@@ -87,6 +88,7 @@ function scriptedAi() {
       const [system, user] = (request.messages ?? []).map(({ content }) => String(content))
       const asked = { system, user, request, options }
       writer.asked.push(asked)
+      options.onTurn?.()
       return { content: await writer.answer(asked) }
     },
     async draw(request: DrawRequest, options: DrawOptions) {
@@ -217,7 +219,7 @@ export function publishForTest({
     },
     end() {
       for (const module of [ctx.manuscript, ctx.publishAi, ctx.pictures]) module.stopAll()
-      rmSync(ctx.USER_DATA, { recursive: true, force: true })
+      return rm(ctx.USER_DATA, { recursive: true, force: true, maxRetries: 9 })
     },
   }
 }

@@ -46,7 +46,9 @@ export function accountWindow(ctx: Context, { route }: SiteGuard, session: SiteS
 
     /** The site wants a new sign-in first: the window waits for it, and shows its own page then. */
     async function signIn() {
-      if ((await session.renew('account')) !== 'renewed') return window.close()
+      const how = await session.renew('account')
+      if (how === 'away') return giveUp()
+      if (how !== 'renewed') return window.close()
       if (!window.isDestroyed()) page.load(config.SITE + path).catch(() => {})
     }
 

@@ -55,7 +55,8 @@ async function catchUp(page: Page) {
   return page.lastWords()
 }
 
-export type Renewal = 'renewed' | '2fa' | 'ended'
+/** 'away': who would sign it in can't be reached, and the person is as signed in as before. */
+export type Renewal = 'renewed' | '2fa' | 'ended' | 'away'
 
 export function siteSession(ctx: Context) {
   const mayRenew = { write: atMostThree(), manga: atMostThree(), account: atMostThree() }
@@ -64,7 +65,7 @@ export function siteSession(ctx: Context) {
 
   async function enter(): Promise<Renewal> {
     const entered = await ctx.account!.reenter().catch(() => null)
-    if (!entered?.ok) return 'ended'
+    if (!entered?.ok) return entered?.offline ? 'away' : 'ended'
     if (entered.need2fa) return '2fa'
     await Promise.all(ctx.siteWcs().map(catchUp))
     return 'renewed'
@@ -109,7 +110,9 @@ export function siteSession(ctx: Context) {
       }
       renewal ??= reenter()
         .then(how => {
-          if (how !== 'renewed') ctx.send('go', { page: 'signin', reason: how })
+          // Nothing was refused: whoever presses “Try again” may do so as often as they like.
+          if (how === 'away') mayRenew[who] = atMostThree()
+          else if (how !== 'renewed') ctx.send('go', { page: 'signin', reason: how })
           return how
         })
         .finally(() => {

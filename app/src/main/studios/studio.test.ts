@@ -312,12 +312,21 @@ test('a page sent to the site’s sign-in gets a new session and comes back, but
     expect(go().at(-1)).toEqual(['go', { page: 'signin', reason }])
   }
 
+  // Who would sign the page in can’t be reached: the person is as signed in as before.
+  reenter.mockResolvedValue({ ok: false, error: '', offline: true })
+  const before = go().length
+  for (let times = 0; times < 5; times++) {
+    page('manga').ask('will-redirect', `${SITE}/login.php`)
+    await settled()
+  }
+  expect(go()).toHaveLength(before)
+
   // Signed out: the sign-in screen shows, and is left alone.
   ctx.account!.token.clear()
   const told = go().length
   expect(page('manga').ask('will-redirect', `${SITE}/login`)).toBe(true)
   await settled()
-  expect([go().length, reenter.mock.calls.length]).toEqual([told, 5])
+  expect([go().length, reenter.mock.calls.length]).toEqual([told, 10])
 })
 
 test('the context menu', async () => {

@@ -10,6 +10,17 @@ const LONGEST_SAVE = 30_000
 
 type Request = [endpoint: string, fields: Json]
 
+/** Sends what a page left there. Until all of it has arrived it stays, for the next page or the text's own. */
+export async function saveLeft(left: string) {
+  const texts: [string, Request][] = JSON.parse(sessionStorage.getItem(left) ?? '[]')
+  try {
+    await Promise.all(texts.map(([, request]) => call(...request)))
+    sessionStorage.removeItem(left)
+  } catch {
+    setTimeout(saveLeft, TRY_AGAIN_AFTER, left)
+  }
+}
+
 /**
  * `tell` is given a word on how it stands. Under `left` the tab keeps what the page could not be sure of when it went: the
  * next one shows it and sends it again, still as that page's.

@@ -3,7 +3,7 @@
 import { countWords } from '../../../src/common/every-script.ts'
 import { $, call, payload, sentenceOf } from './calls.ts'
 import { showRevisions } from './revisions.ts'
-import { unsavedTexts } from './unsaved.ts'
+import { saveLeft, unsavedTexts } from './unsaved.ts'
 import { aiAtWork } from './write-ai.ts'
 
 interface ChapterLine {
@@ -25,6 +25,8 @@ const MOVED = 500
 /** The fields that people write in. */
 const IN_CHAPTER = '#chapterTitle, #chapterText'
 const OF_BOOK = '#bookTitle, #xtPlotNotesField'
+/** Under this and its number the tab keeps what a book's page could not save as it went. */
+const LEFT = 'unsaved-'
 /** In a new book's address: the AI is to begin it. */
 const BEGIN = '#begin'
 
@@ -69,7 +71,7 @@ function importPage(form: HTMLFormElement) {
 
 /** `bookChange` is the one that the page shows of the notes. */
 function writePage(project_id: number, bookChange: number) {
-  const unsaved = unsavedTexts(`unsaved-${project_id}`, words => {
+  const unsaved = unsavedTexts(LEFT + project_id, words => {
     $('saved').textContent = words
   })
   let chapters: ChapterLine[] = []
@@ -352,6 +354,9 @@ function writePage(project_id: number, bookChange: number) {
 
 Object.assign(window, { xtWriteStudioPayload: payload })
 const book = document.querySelector<HTMLElement>('[data-book]')
+// Whoever goes on to other pages may not come back to that book.
+for (const left of Object.keys(sessionStorage))
+  if (left.startsWith(LEFT) && left !== LEFT + book?.dataset.book) void saveLeft(left)
 if (book) writePage(Number(book.dataset.book), Number(book.dataset.change))
 else if ($('xtSsPremiseText')) startPage()
 else if ($('import')) importPage($('import'))

@@ -320,6 +320,19 @@ describe('the AI’s read', () => {
     expect(await proofed()).toEqual([true, false, true])
   })
 
+  test('passes over nothing while a sentence is recorded', async () => {
+    const { id, read, audio, writer, events } = await title()
+    writer.answer = () => {
+      audio.recording = writer.asked.length === 1
+      return 'NONE'
+    }
+    const reading = read(id, 'proof')
+    await expect.poll(() => events.findLast(({ type }) => type === 'check')).toMatchObject({ state: 'waiting' })
+    audio.recording = false
+    expect(await reading).toMatchObject({ state: 'done' })
+    expect(writer.asked).toHaveLength(3)
+  })
+
   test.each([
     ['one failure in a chapter is passed over', [1], failing, 'done', [true, true]],
     ['a second ends it', [4, 6], failing, 'failed', [true, false]],

@@ -5,6 +5,7 @@ import type { BookRecord, Source } from '../../../common/book-record.ts'
 import { PersonError, stackOf } from '../../../common/errors.ts'
 import { asNumber } from '../../../common/given.ts'
 import { listOf, recordOf } from '../../../common/values.ts'
+import type { ModelKind } from '../../../local-ai/types.ts'
 import { askPatiently, makeWriter, NO_WRITER, type WriterFailure } from '../../ai/writer-queue.ts'
 import type { Piece } from '../../book-rules/text.ts'
 import type { ReadKind, ReadNews } from '../events.ts'
@@ -61,14 +62,18 @@ export function readsOf(desk: Desk) {
     const { what, eta, ...counts } = job.progress
     const { system, user, max } = QUESTIONS[what]
     say(job, { state: 'reading', ...counts, eta })
-    return askPatiently(writer, system, user(piece.text), {
+    const question = {
       max,
       temperature: 0.1,
       ms: QUESTION_MS,
       group: `read:${job.record.id}`,
       signal: job.stop.signal,
-      onWait: holder => say(job, { state: 'waiting', holder, ...counts }),
-    })
+      onWait: (holder: ModelKind) => say(job, { state: 'waiting', holder, ...counts }),
+    }
+    // Before it has begun the person hears that something is recorded, and may do without.
+    return counts.done
+      ? askPatiently(writer, system, user(piece.text), question)
+      : writer.ask(system, user(piece.text), question)
   }
 
   /** One piece that fails is passed over; `ends` is the answer that the read can't go on after. */
@@ -81,7 +86,8 @@ export function readsOf(desk: Desk) {
       const answer = await ask(job, piece)
       if (!isWanted(job)) return { ends: STOPPED }
       if (answer.ok || answer.code === 'empty') answered.push({ ...piece, answer: answer.ok ? answer.text : '' })
-      else if (failure || answer.lowMemory || ['stopped', 'no_writer'].includes(answer.code)) return { ends: answer }
+      else if (failure || answer.lowMemory || ['stopped', 'no_writer', 'recording'].includes(answer.code))
+        return { ends: answer }
       else failure = answer
       progress.done++
       const each = (Date.now() - job.began) / progress.done
