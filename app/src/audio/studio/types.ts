@@ -291,6 +291,8 @@ export interface NewChapters {
   edited: { id: string; title: string; lines: number }[]
   /** Titles of chapters whose changes in the book the first check only notes; the next one takes them. */
   waiting?: string[]
+  /** Titles of chapters that are no longer in the book. The audiobook has them until the person removes them. */
+  withdrawn?: string[]
   /** Titles of the author's notices that were not added. */
   notices: string[]
   checked: number

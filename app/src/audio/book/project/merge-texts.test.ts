@@ -69,6 +69,27 @@ test.each([
     '雨が降った。「いいえ。」',
     '雪が降った。「いいえ。」',
   ],
+  [
+    'a sentence added beside one that was taken out here',
+    'One is here. Two was there.|C.',
+    'One is here.|C.',
+    'One is here.|New words. Two was there.|C.',
+    'One is here.|New words.|C.',
+  ],
+  [
+    'new words in the place of a paragraph that was taken out here',
+    'The lamp went out.|C.',
+    'C.',
+    'Nobody spoke to Mary. She left.|C.',
+    'Nobody spoke to Mary. She left.|C.',
+  ],
+  [
+    'a sentence that comes back there after it was reworded here',
+    'A.|C.',
+    'A.|The old boat came in late.|C.',
+    'A.|The boat came in late.|C.',
+    'A.|The old boat came in late.|C.',
+  ],
   ['a paragraph cut in two there', 'One is. Two is.', 'One was. Two is.', 'One is.|Two is.', 'One was.|Two is.'],
 ])('%s', (_, base, own, theirs, both) => expect(merge(base, own, theirs)).toBe(both))
 

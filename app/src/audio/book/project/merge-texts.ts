@@ -185,6 +185,14 @@ export function mergeParagraphs(base: readonly string[], own: readonly string[],
   const held = new Map(list.flatMap(each => (each.was < 0 ? [] : [[each.was, each]])))
   const movedHere = new Set(mine.places.filter((_, n) => mine.isMoved(n)))
 
+  const stayed = new Set(mine.places)
+  /** Whether something of the paragraph that a sentence stood in is still here. */
+  const isIn = (place: number) => {
+    const paragraph = was.starts.findLastIndex(start => start <= place)
+    for (let n = was.starts[paragraph]; n < was.starts[paragraph + 1]; n++) if (stayed.has(n)) return true
+    return false
+  }
+
   /** After which sentence the next one belongs. */
   let at = -1
   for (let first = 0; first < there.sentences.length; ) {
@@ -192,12 +200,17 @@ export function mergeParagraphs(base: readonly string[], own: readonly string[],
     while (end < there.sentences.length && !there.sentences[end].opens) end++
     const paragraph = there.sentences.slice(first, end).map((sentence, n) => {
       const place = others.places[first + n]
-      return { sentence, place, own: held.get(place), isMoved: others.isMoved(first + n) }
+      const own = held.get(place)
+      const before = was.sentences[place]?.text
+      const isOther = !own && before !== sentence.text && (place < 0 || likeness(sentence.text, before) < ALIKE)
+      return { sentence, place, isOther, own, isMoved: others.isMoved(first + n) }
     })
     // What was added to a paragraph that was taken out here stays out with it.
-    const isOut = paragraph.some(({ place }) => place >= 0) && paragraph.every(({ own }) => !own)
+    const isOut =
+      paragraph.some(({ isOther }) => !isOther) &&
+      paragraph.every(({ place, own }) => !own && (place < 0 || !isIn(place)))
     let isOpen = false
-    for (const { sentence, place, own, isMoved } of isOut ? [] : paragraph) {
+    for (const { sentence, place, isOther, own, isMoved } of isOut ? [] : paragraph) {
       const { text, opens, gap } = sentence
       if (own) {
         const before = was.sentences[place]
@@ -214,10 +227,13 @@ export function mergeParagraphs(base: readonly string[], own: readonly string[],
           if (own.gap === before.gap) own.gap = gap
         }
         if (own.text === before.text) own.text = text
-      } else if (place < 0 || likeness(text, was.sentences[place].text) < ALIKE) {
+      } else if (isOther) {
         let next = at + 1
-        while (list[next]?.was === -1 && list[next].text !== text) next++
-        if (list[next]?.was === -1) at = next
+        while (list[next]?.was === -1) next++
+        const added = list.slice(at + 1, next)
+        // One that was reworded here before it was taken out there may come back there.
+        const same = added.find(each => each.text === text) ?? added.find(each => likeness(each.text, text) >= ALIKE)
+        if (same) at = list.indexOf(same, at + 1)
         else {
           // What was added here to the paragraph before belongs to that.
           while (opens && list[at + 1]?.was === -1 && !list[at + 1].opens) at++

@@ -2,6 +2,7 @@
 
 import { existsSync, mkdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { words } from '../speech/segment.ts'
 import { chosenTake } from './line-sound.ts'
 import { linkSound } from './move-paragraphs.ts'
 import type { Project } from './project.ts'
@@ -10,7 +11,7 @@ import { carryQuotes, matchTexts } from './quote-keys.ts'
 import type { Chapter, Line, Take } from './records.ts'
 
 /** A few words are said in many places, each time in another way: alone they were not brought from anywhere. */
-const FEW_WORDS = 30
+const isTelling = ({ text }: Line) => text.length > 30 || words(text) > 7
 
 const othersOf = (book: Project, { id }: Chapter) =>
   book.data.chapters.flatMap(other => (other.id === id ? [] : book.chapter(other.id)))
@@ -53,7 +54,7 @@ export function bringRecorded(book: Project, chapter: Chapter, before: ReadonlyS
     const folder = book.audioDir(other.id)
     const found = takesLike(other, folder, wanted)
     const lines = open.filter(({ takes, fp = '' }) => !takes.length && found.has(fp))
-    if (!lines.some(({ text }) => text.length > FEW_WORDS)) continue
+    if (!lines.some(isTelling)) continue
     mkdirSync(book.audioDir(chapter.id), { recursive: true })
     for (const line of lines) {
       const take = found.get(line.fp ?? '')!

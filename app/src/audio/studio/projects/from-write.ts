@@ -5,19 +5,25 @@ import { messageOf } from '../../../common/errors.ts'
 import { type KnownChapter, placesNow } from '../../../common/same-chapters.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { sha } from '../../book/project/project-files.ts'
+import { bringRecorded, bringSpeakers } from '../../book/project/recorded-elsewhere.ts'
 import type { Chapter } from '../../book/project/records.ts'
+import { isToRecord } from '../../book/project/to-record.ts'
 import type { StudioCore } from '../core.ts'
 import { addJob } from '../recording/jobs.ts'
 import { inSlices } from '../slices.ts'
 import type { Book } from './book.ts'
+import { doubledAmong } from './doubled-chapters.ts'
 import { removeChapter } from './edits.ts'
 import { followMoves } from './moved-text.ts'
 import { chapterNumber, MOST_CHAPTERS, textBook } from './reading.ts'
 import { snapshot } from './snapshots.ts'
 import { cleanedLike, type Found, noteInSource, sourceOf, takenEarlier } from './source.ts'
 import {
+  hasOwnWords,
   isPartOf,
+  isWithin,
   knownBy,
+  leftOutOf,
   matchChapters,
   matchNeighbours,
   type OwnChapter,
@@ -35,6 +41,8 @@ interface Check {
   found: Found
   /** A text that was never compared is taken too. */
   sync: boolean
+  /** Chapters with nothing left of what they said before. */
+  anew: ReadonlySet<ReadChapter>
   /** Keeps the book's state once, before words of the author's own might go. */
   keepState(): Promise<unknown>
 }
@@ -56,7 +64,7 @@ function lastTaken({ taken }: Chapter, before: string) {
   return taken && taken.noted === before ? taken.text : null
 }
 
-async function takeChange({ studio, book, found, sync, keepState }: Check, cid: string, read: ReadChapter) {
+async function takeChange({ studio, book, found, sync, anew, keepState }: Check, cid: string, read: ReadChapter) {
   const { text } = read
   const before = notedOf(book, cid)
   let chapter = book.chapter(cid)
@@ -78,14 +86,19 @@ async function takeChange({ studio, book, found, sync, keepState }: Check, cid: 
   }
 
   const own = ownText(chapter)
-  const base = lastTaken(chapter, before) ?? (before === sha(own) ? own : null)
+  let base = lastTaken(chapter, before) ?? (before === sha(own) ? own : null)
+  // Words of the author's own would stand between others that they don't belong to.
+  if (base !== null && anew.has(read) && hasOwnWords(chapter, base)) base = null
   if (base === null) {
     await keepState()
     if (!book.has(cid)) return
     chapter = book.chapter(cid)
   }
-  const { changed, added, recorded } = book.replaceText(cid, base === null ? text : withChanges(chapter, base, text))
+  const known = new Set(chapter.lines.map(({ id }) => id))
+  const { changed, recorded } = book.replaceText(cid, base === null ? text : withChanges(chapter, base, text))
   noteText(book, chapter, text, text)
+  if (changed) bringRecorded(book, chapter, known)
+  const added = chapter.lines.filter(line => !known.has(line.id) && isToRecord(line)).length
   const told = found.edited.find(({ id }) => id === cid)
   if (told) told.lines += added
   else if (changed) found.edited.push({ id: cid, title: book.titleOf(cid), lines: added })
@@ -98,7 +111,11 @@ async function chaptersFromWrite(book: Book, hasSeen: boolean) {
   const gone = listOf(sourceOf(book).gone)
   for await (const { id, title, taken, paragraphs } of book.eachChapter())
     if (!hasSeen || taken !== undefined || notedOf(book, id))
-      own.push({ id, known: knownBy(gone.includes(id) ? '' : title, taken?.text ?? paragraphs.join(' ')) })
+      own.push({
+        id,
+        known: knownBy(gone.includes(id) ? '' : title, taken?.text ?? paragraphs.join(' ')),
+        isWhole: taken !== null,
+      })
   return own
 }
 
@@ -110,12 +127,6 @@ function knownIn(seen: readonly KnownChapter[], read: readonly ReadChapter[]) {
     read.map(({ sketch }) => untitled(sketch)),
   )
   return new Set(places.map(place => read[place]))
-}
-
-/** What was seen before and isn't in the audiobook; null for one from before this was noted. */
-function leftOutOf(book: Book, own: readonly OwnChapter[]) {
-  const here = new Set(own.map(({ known }) => known.hash))
-  return sketchesIn(sourceOf(book).seen)?.filter(({ hash }) => !here.has(hash)) ?? null
 }
 
 /** Whether a chapter that the audiobook lacks is news, and not one that was left out of it. */
@@ -140,7 +151,7 @@ function newsIn(
   return (chapter: ReadChapter) => start >= 0 && read.indexOf(chapter) >= start && !wasSeen(chapter)
 }
 
-/** The chapters read, and what was seen before and isn't among them: it may come back, but another may have its title. */
+/** The chapters read, and what was left out before and isn't among them: it may come back, but another may have its title. */
 function seenNow(seen: readonly KnownChapter[], read: readonly ReadChapter[]) {
   const now = read.map(({ sketch }) => sketch)
   const places = placesNow(seen, now)
@@ -188,17 +199,25 @@ export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): 
   const own = await chaptersFromWrite(book, !!sketchesIn(seen))
   const gone = listOf(sourceOf(book).gone)
   const matches = matchChapters(read, own, id => gone.includes(id))
-  const leftOut = leftOutOf(book, own)
+  const sketches = sketchesIn(seen)
+  const leftOut = sketches && leftOutOf(sketches, own)
   const isNews = newsIn(book, leftOut, read, chapter => matches.has(chapter))
+  // One from before this was noted may lose the half of a chapter that was cut in two.
+  const had = sketches ? [] : read.filter(({ known }) => own.some(each => each.known.letters.includes(known.letters)))
   const found: Found = { added: [], edited: [], notices: [], pages: after.length }
   const add = (chapter: ReadChapter, text: string) => {
     const next = read.slice(read.indexOf(chapter) + 1).flatMap(each => matches.get(each) ?? [])
     const at = book.data.chapters.findIndex(entry => next.includes(entry.id))
     const made = book.addChapter(chapter.title, text, at < 0 ? undefined : at, { taken: takenNow(text, sha(text)) })
     noteText(book, made, text)
+    if (text) {
+      bringSpeakers(book, made)
+      bringRecorded(book, made)
+    }
     found.added.push({ id: made.id, title: made.title })
     return made
   }
+  let anew = new Set<ReadChapter>()
   if (before) {
     const isTied = (chapter: Chapter) => lastTaken(chapter, notedOf(book, chapter.id)) !== null
     const make = (chapter: ReadChapter) => {
@@ -207,16 +226,30 @@ export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): 
       book.save()
       return made
     }
-    const moved = followMoves({ book, read, matches, isTied, isNews, make })
+    const isSame = (chapter: ReadChapter) => notedOf(book, matches.get(chapter) ?? '') === sha(chapter.text)
+    const moved = followMoves({ book, read, matches, isTied, isSame, isNews, make })
     await settleMoved(studio, book, moved, found)
     const there = own.filter(({ id }) => book.has(id) && !gone.includes(id))
+    const alike = new Set(matches.keys())
     matchNeighbours(matches, read, there, knownIn(leftOut ?? [], read))
+    anew = new Set([...matches.keys()].filter(chapter => !alike.has(chapter)))
     const matched = new Set(matches.values())
-    noteInSource(book, { gone: own.flatMap(({ id }) => (book.has(id) && !matched.has(id) ? id : [])) })
+    // What moved out of a chapter that is gone is news to it, should it come back as it was.
+    for (const cid of moved.changed)
+      if (book.has(cid) && !matched.has(cid)) {
+        const left = book.chapter(cid)
+        const text = left.taken?.text ?? ''
+        noteText(book, left, text, text)
+      }
+    const away = own.filter(({ id }) => book.has(id) && !matched.has(id))
+    noteInSource(book, { gone: away.map(({ id }) => id) })
+    found.withdrawn = away.filter(chapter => !isWithin(chapter, read)).map(({ id }) => book.titleOf(id))
   }
   let kept: Promise<unknown> | undefined
   const keepState = () => (kept ??= snapshot(studio, book.id, 'Before the changes from Write'))
-  const check: Check = { studio, book, found, sync, keepState }
+  const check: Check = { studio, book, found, sync, anew, keepState }
+  const doubled = doubledAmong(book, before ? listOf(sourceOf(book).gone).map(stringOf) : [])
+  await doubled.look()
 
   for await (const chapter of inSlices(read)) {
     const { n, text } = chapter
@@ -227,8 +260,20 @@ export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): 
     if (cid && book.has(cid)) await takeChange(check, cid, chapter).catch(notRead)
   }
   noteInSource(book, { last: Math.max(chapterNumber(sourceOf(book).last), ...after.map(({ n }) => n)) })
+  if (had.length) {
+    const now = await chaptersFromWrite(book, false)
+    for (const chapter of had)
+      if (!now.some(({ known }) => known.letters.includes(chapter.known.letters))) add(chapter, chapter.text)
+  }
+  await doubled.look()
+  await doubled.remove(studio)
   // Without the whole book nobody could tell next time what an older audiobook had left out.
-  if (before || seen) noteInSource(book, { seen: seenNow(sketchesIn(seen) ?? [], read) })
+  if (before || seen) {
+    const away = listOf(sourceOf(book).gone)
+    // A chapter that goes on in other words may have its old ones back.
+    const living = own.filter(({ id }) => !book.has(id) || !away.includes(id))
+    noteInSource(book, { seen: seenNow(leftOutOf(sketches ?? [], living), read) })
+  }
 
   if (found.edited.length) {
     const sentences = found.edited.reduce((sum, { lines }) => sum + lines, 0)

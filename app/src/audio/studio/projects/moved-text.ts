@@ -1,6 +1,7 @@
 // A chapter that was cut in two in Write, two that were joined, a scene that stands in another chapter now: the audiobook
 // follows with its own paragraphs, so that their recordings and the author's edits go along.
 
+import { clamp } from '../../../common/values.ts'
 import { sceneBreaks } from '../../book/cleanup/scenes.ts'
 import { sentencesOf } from '../../book/project/merge-texts.ts'
 import { moveParagraphs, moveText, type Stretch } from '../../book/project/move-paragraphs.ts'
@@ -21,13 +22,25 @@ function onlyOnes<Place>(texts: Iterable<readonly [text: string, place: Place]>)
   return (text: string) => places.get(text) ?? undefined
 }
 
+const sentenceTexts = (paragraph: string) => sentencesOf(paragraph).map(({ text }) => text)
+
 /** The place in `now` at which the paragraph `at` of `was` begins, or what stands for it. */
 function beginOf(at: number, was: readonly string[], now: readonly string[]) {
   if (!at) return 0
   const pairs = [[-1, -1], ...matchTexts(was, now), [was.length, now.length]] as const
   const next = pairs.findIndex(([n]) => n >= at)
   const [[from, ownFrom], [to, ownTo]] = [pairs[next - 1], pairs[next]]
-  return at === to ? ownTo : Math.min(ownFrom + at - from, ownTo)
+  if (at === to) return ownTo
+  // Where some were taken out, cut or added here, a sentence that stayed tells which is which.
+  const between = now.slice(ownFrom + 1, ownTo).map(sentenceTexts)
+  const holds = (start: number, end: number) => {
+    const texts = new Set(was.slice(start, end).flatMap(sentenceTexts))
+    return (sentences: readonly string[]) => sentences.some(text => texts.has(text))
+  }
+  const isAfter = between.findIndex(holds(at, to))
+  const least = between.findLastIndex(holds(from + 1, at)) + 1
+  const most = isAfter < 0 ? between.length : isAfter
+  return ownFrom + 1 + clamp(at - from - 1, Math.min(least, most), most)
 }
 
 interface Home {
@@ -38,7 +51,7 @@ interface Home {
 
 /** The stretches of a chapter that stand in other chapters now. What was reworded goes with what stands before it. */
 function movedStretches(paragraphs: readonly string[], homes: readonly (Home | undefined)[], own?: ReadChapter) {
-  const found: { stretch: Stretch; home: Home }[] = []
+  const found: { stretch: Stretch; home: Home; isEnough: boolean }[] = []
   const reads = homes.map(home => home?.read)
   for (let n = 1; n < reads.length; n++) reads[n] ??= reads[n - 1]
   for (let n = reads.length - 2; n >= 0; n--) reads[n] ??= reads[n + 1]
@@ -46,11 +59,14 @@ function movedStretches(paragraphs: readonly string[], homes: readonly (Home | u
     const read = reads[from]
     let to = from + 1
     while (to < paragraphs.length && reads[to] === read) to++
-    const stretch = [from, to] as const
-    const known = paragraphs.filter((_, n) => n >= from && n < to && homes[n])
-    const home = homes.slice(...stretch).find(each => each)
-    const isEnough = 3 * lettersIn(known) >= lettersIn(paragraphs.slice(...stretch))
-    if (home && read !== own && isEnough) found.push({ stretch, home })
+    const known = [...homes.keys()].filter(n => n >= from && n < to && homes[n])
+    const isEnough = 3 * lettersIn(known.map(n => paragraphs[n])) >= lettersIn(paragraphs.slice(from, to))
+    // Where little tells it, what is known goes alone.
+    const parts = isEnough ? [[from, to] as const] : known.map(n => [n, n + 1] as const)
+    for (const stretch of read === own ? [] : parts) {
+      const home = homes.slice(...stretch).find(each => each)
+      if (home) found.push({ stretch, home, isEnough })
+    }
     from = to
   }
   return found
@@ -63,6 +79,8 @@ interface Follow {
   matches: Map<ReadChapter, string>
   /** Whether what was taken of a chapter can be told from its own words. */
   isTied(chapter: Chapter): boolean
+  /** Whether it reads as it did when it was last taken: then nothing can have come to it. */
+  isSame(chapter: ReadChapter): boolean
   /** Whether one that the audiobook lacks was never left out of it. */
   isNews(chapter: ReadChapter): boolean
   /** Makes the audiobook's chapter for one that it lacks, without words. */
@@ -70,7 +88,7 @@ interface Follow {
 }
 
 /** Answers the chapters that gave or got something, and those that have nothing left. */
-export function followMoves({ book, read, matches, isTied, isNews, make }: Follow) {
+export function followMoves({ book, read, matches, isTied, isSame, isNews, make }: Follow) {
   const changed = new Set<string>()
   const emptied = new Set<string>()
   const texts = new Map(read.map(chapter => [chapter, partsOf(chapter.text).paragraphs]))
@@ -86,14 +104,14 @@ export function followMoves({ book, read, matches, isTied, isNews, make }: Follo
   // Of what was changed there too, one sentence tells where it is.
   const sentenceHome = onlyOnes(
     places.flatMap(([text, home]) =>
-      ownerOf(text) ? [] : sentencesOf(text).map(sentence => [sentence.text, home] as const),
+      ownerOf(text) ? [] : sentenceTexts(text).map(sentence => [sentence, home] as const),
     ),
   )
   const standing = new Set(places.map(([text]) => text))
   const homeOf = (text: string) =>
     standing.has(text)
       ? textHome(text)
-      : sentencesOf(text).reduce<Home | undefined>((found, each) => found ?? sentenceHome(each.text), undefined)
+      : sentenceTexts(text).reduce<Home | undefined>((found, each) => found ?? sentenceHome(each), undefined)
   const readOf = new Map(Array.from(matches, ([chapter, id]) => [id, chapter]))
 
   // A chapter of which most was cut has little in common with what it was.
@@ -110,23 +128,29 @@ export function followMoves({ book, read, matches, isTied, isNews, make }: Follo
     const { paragraphs } = source.taken
     const homes = paragraphs.map(text => (ownerOf(text) ? homeOf(text) : undefined))
     // From the end, so that the places before stay.
-    for (const { stretch, home } of movedStretches(paragraphs, homes, readOf.get(id)).reverse()) {
+    for (const { stretch, home, isEnough } of movedStretches(paragraphs, homes, readOf.get(id)).reverse()) {
       const known = matches.get(home.read)
       let target = own.find(({ chapter }) => chapter.id === known)
       if (!known) {
         const isOurs = 3 * lettersIn(paragraphs.slice(...stretch)) > lettersIn(texts.get(home.read) ?? [])
-        if (!isNews(home.read) && !isOurs) continue
+        // With little of it there, the chapter may have been written anew.
+        if (!isEnough || (!isNews(home.read) && !isOurs)) continue
         const made = make(home.read)
         target = { chapter: made, taken: { paragraphs: [], scenes: [] } }
         own.push(target)
         matches.set(home.read, made.id)
         readOf.set(made.id, home.read)
       }
-      if (!target) continue
+      if (!target || isSame(home.read)) continue
       const before = texts.get(home.read)?.slice(0, home.place) ?? []
-      const at = target.taken.paragraphs.findLastIndex(text => before.includes(text)) + 1
+      const sentences = new Set(before.flatMap(sentenceTexts))
+      const there = target.taken.paragraphs
+      let at = there.findLastIndex(text => before.includes(text)) + 1
+      // One that was cut or changed at the same time still stands before it.
+      while (at < there.length && sentenceTexts(there[at]).some(text => sentences.has(text))) at++
       const mine = source.chapter.paragraphs
-      const moved = stretch.map(end => beginOf(end, source.taken.paragraphs, mine)) as [number, number]
+      const [begin, end] = stretch.map(place => beginOf(place, source.taken.paragraphs, mine))
+      const moved = [begin, Math.max(begin, end)] as const
       const to = beginOf(at, target.taken.paragraphs, target.chapter.paragraphs)
       moveText(source.taken, stretch, target.taken, at)
       for (const { chapter, taken } of [source, target])

@@ -50,6 +50,9 @@ test('one that was once made French is English again, with nothing to record aga
   expect(stats.ok + stats.flagged).toBe(stats.lines)
 })
 
+const ARABIC = `كان هناك ولد اسمه سامي يعيش قرب البحر. في كل صباح كان سامي يسأل البحر: «لماذا أنت أزرق؟» وكان البحر يضحك ولا يجيب.
+
+ومنذ ذلك اليوم، يرسم سامي سمكة جديدة كل صباح.`
 const long = (text: string) => Array.from({ length: 8 }, () => text).join('\n\n')
 
 test.each([
@@ -57,6 +60,7 @@ test.each([
   ['in two languages, a chapter each', [long(ENGLISH), long(FRENCH), long(ENGLISH)]],
   ['in two languages, a paragraph each', [long(`${ENGLISH}\n\n${FRENCH} ${FRENCH}`)]],
   ['in two languages, a short chapter each', [ENGLISH, FRENCH, ENGLISH, FRENCH, ENGLISH]],
+  ['of short stories, one of them Arabic', [FRENCH, FRENCH, ARABIC, FRENCH, FRENCH]],
   ['of a few words', ['The End of the Sea']],
 ])('a book %s stays French', async (_, texts) => {
   const first = testStudio()

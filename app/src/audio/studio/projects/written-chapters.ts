@@ -25,6 +25,8 @@ export interface ReadChapter {
 export interface OwnChapter {
   id: string
   known: KnownText
+  /** Not when its author joined or cut chapters for listening. */
+  isWhole: boolean
 }
 
 const SCENE = '* * *'
@@ -57,6 +59,27 @@ export function isPartOf({ sig }: KnownChapter, seen: KnownChapter) {
   return within.length > 2 && 2 * within.filter(entry => held.has(entry)).length > within.length
 }
 
+/** Whether a chapter of the audiobook stands in one of the book's, as when that was cut in two at its import. */
+export const isWithin = ({ known }: OwnChapter, read: readonly ReadChapter[]) =>
+  read.some(chapter => chapter.known.letters.includes(known.letters) || isPartOf(known, chapter.sketch))
+
+/** Those that an audiobook of these chapters has not, neither whole nor as a part of one. */
+export function leftOutOf(sketches: readonly KnownChapter[], own: readonly OwnChapter[]) {
+  const left = new Map<string, number>()
+  for (const { known } of own) left.set(known.hash, (left.get(known.hash) ?? 0) + 1)
+  let held: Set<string>[] | undefined
+  return sketches.filter(({ hash, sig }) => {
+    const same = left.get(hash)
+    if (same !== undefined) {
+      // Of two that say the same, one may have been left out.
+      left.set(hash, same - 1)
+      return same < 1
+    }
+    held ??= own.flatMap(({ known, isWhole }) => (isWhole ? new Set(known.sig) : []))
+    return sig.length < 3 || !held.some(entries => 2 * sig.filter(entry => entries.has(entry)).length > sig.length)
+  })
+}
+
 /** The sketches in a book's record; null for an audiobook from before there were any. */
 export const sketchesIn = (seen: unknown): KnownChapter[] | null =>
   Array.isArray(seen)
@@ -74,6 +97,10 @@ export const ownText = ({ paragraphs, scenes = [] }: Pick<Chapter, 'paragraphs' 
   paragraphs.flatMap((text, n) => (scenes.includes(n) ? [SCENE, text] : text)).join('\n\n')
 
 const marked = (text: string) => splitParagraphs(ownText(sceneBreaks(splitParagraphs(text))))
+
+/** Whether the author changed a chapter in the audiobook since `taken`. */
+export const hasOwnWords = (chapter: Chapter, taken: string) =>
+  marked(ownText(chapter)).join('\n\n') !== marked(taken).join('\n\n')
 
 /** The audiobook's text with the changes that were made in Write since `taken`. */
 export const withChanges = (chapter: Chapter, taken: string, text: string) =>

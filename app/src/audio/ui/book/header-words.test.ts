@@ -117,6 +117,9 @@ test('new chapters: where they come from, eight by name, three notices by name',
       '',
     ),
   ).toBe('No new chapters. “Salt” was changed in the book: the audiobook now has the new words.')
+  expect(nothingNewWords({ added: [], edited: [], withdrawn: ['Salt'], notices: [], cast: true }, 'Tar')).toBe(
+    'No new chapters yet. The last one is still “Tar”. “Salt” is no longer in the book: the audiobook has it until you remove it here.',
+  )
   expect(nothingNewWords({ added: [], edited: [], waiting: ['Salt'], notices: [], cast: true }, 'Tar')).toBe(
     'No new chapters yet. The last one is still “Tar”. “Salt” was changed in the book since: check again to take the new words.',
   )

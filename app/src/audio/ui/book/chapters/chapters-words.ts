@@ -7,7 +7,7 @@ import type { Book, Job } from '../../frame/page-state.ts'
 import { ago, fmtDur } from '../../kit/format.ts'
 import { lengthOf, recordedOf } from '../standing.ts'
 
-type Found = Pick<NewChapters, 'added' | 'edited' | 'waiting' | 'notices' | 'cast'> &
+type Found = Pick<NewChapters, 'added' | 'edited' | 'waiting' | 'withdrawn' | 'notices' | 'cast'> &
   Partial<Pick<NewChapters, 'summary'>>
 
 const NOTICES_NAMED = 3
@@ -43,11 +43,16 @@ export function sourceWords(source: Book['data']['source']) {
   return `Chapters written in Write after chapter ${Number(source.last) || 0}, and changes made in the book since${checked}`
 }
 
+const named = (titles: readonly string[]) =>
+  titles
+    .slice(0, NOTICES_NAMED)
+    .map(title => `“${title}”`)
+    .join(', ') + (titles.length > NOTICES_NAMED ? '…' : '')
+
 function noticesNote(notices: readonly string[]) {
   if (!notices.length) return ''
-  const named = notices.slice(0, NOTICES_NAMED).map(title => `“${title}”`)
   const count = notices.length === 1 ? 'a notice' : `${notices.length} notices`
-  return ` Left out ${count} from the author: ${named.join(', ')}${notices.length > NOTICES_NAMED ? '…' : ''}.`
+  return ` Left out ${count} from the author: ${named(notices)}.`
 }
 
 function editedNote({ edited, summary }: Found) {
@@ -66,7 +71,15 @@ function waitingNote(waiting: Found['waiting'] = []) {
   return ` ${which} changed in the book since: check again to take the new words.`
 }
 
-export const foundNotes = (found: Found) => editedNote(found) + waitingNote(found.waiting) + noticesNote(found.notices)
+/** The audiobook drops no recording by itself, but a story may have been taken back by whoever wrote it. */
+function withdrawnNote(withdrawn: Found['withdrawn'] = []) {
+  if (!withdrawn.length) return ''
+  const [are, them] = withdrawn.length === 1 ? ['is', 'it'] : ['are', 'them']
+  return ` ${named(withdrawn)} ${are} no longer in the book: the audiobook has ${them} until you remove ${them} here.`
+}
+
+export const foundNotes = (found: Found) =>
+  editedNote(found) + waitingNote(found.waiting) + withdrawnNote(found.withdrawn) + noticesNote(found.notices)
 
 export const nothingNewWords = (found: Found, lastTitle: string) =>
   (found.edited.length ? 'No new chapters.' : `No new chapters yet. The last one is still “${lastTitle}”.`) +
