@@ -1,9 +1,9 @@
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { endOf } from './engine-process.ts'
 import { startEngine } from './engine-run.ts'
 
@@ -54,4 +54,22 @@ test('Ctrl+C in the terminal reaches the suite, which asks first, and not its en
   expect(groupOf(process.pid)).not.toBe(groupOf(engine.proc.pid!))
   await engine.stop()
   expect(endOf(engine.proc)).toBe('SIGTERM')
+})
+
+test('a suite that is killed outright takes its engine along', async () => {
+  const code = `import { spawnEngine } from ${JSON.stringify(import.meta.resolve('./engine-run.ts'))}
+    const { pid } = spawnEngine('/bin/sleep', ['600'], { cwd: '/', env: {} })
+    setTimeout(() => {}, 600_000)
+    console.log(pid)`
+  const file = join(cwd, 'suite.mts')
+  writeFileSync(file, code)
+  const suite = spawn(process.execPath, ['--import', import.meta.resolve('tsx'), file], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const [told] = await once(suite.stdout, 'data')
+  const isThere = () => existsSync(`/proc/${Number(told)}/cwd`)
+  onTestFinished(() => void (isThere() && process.kill(Number(told), 'SIGKILL')))
+  expect(isThere()).toBe(true)
+  suite.kill('SIGKILL')
+  await expect.poll(isThere, { timeout: 20_000 }).toBe(false)
 })

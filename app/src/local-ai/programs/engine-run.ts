@@ -1,6 +1,7 @@
 // One run of an engine: below the person's own apps, watched by the memory guard, and able to say how it ended.
 
 import { type ChildProcess, spawn } from 'node:child_process'
+import { Socket } from 'node:net'
 import { wasKilled } from '../computer/gpu.ts'
 import { calm, type TripReading, watch } from '../computer/guard.ts'
 import type { EngineBuild } from '../types.ts'
@@ -13,14 +14,33 @@ export type SpawnEngine = (
   options: { cwd: string; env: Record<string, string> },
 ) => ChildProcess
 
-export const spawnEngine: SpawnEngine = (program, args, options) =>
-  spawn(program, args, {
-    ...options,
-    stdio: ['ignore', 'pipe', 'pipe'],
-    windowsHide: true,
-    // In a group of its own: a terminal sends Ctrl+C to the whole of the suite's, which asks before it stops any work.
-    detached: process.platform !== 'win32',
-  })
+// In a group of its own: a terminal sends Ctrl+C to the whole of the suite's, which asks before it stops any work.
+const detached = process.platform !== 'win32'
+
+export const spawnEngine: SpawnEngine = (program, args, options) => {
+  const proc = spawn(program, args, { ...options, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true, detached })
+  if (detached && proc.pid) endWithSuite(proc)
+  return proc
+}
+
+/**
+ * A suite that is killed outright can end nothing any more, and its engine would keep gigabytes until the next start. A
+ * shell hears of it by the end of its input.
+ */
+function endWithSuite(proc: ChildProcess) {
+  try {
+    const guard = spawn('/bin/sh', ['-c', 'read -r _; kill -9 "$0"', String(proc.pid)], {
+      stdio: ['pipe', 'ignore', 'ignore'],
+      detached,
+    })
+    guard.on('error', () => {})
+    guard.unref()
+    if (guard.stdin instanceof Socket) guard.stdin.unref()
+    proc.once('exit', () => guard.kill())
+  } catch {
+    // Without it the next start ends the engine.
+  }
+}
 
 /**
  * How an engine ended: by itself, by the memory guard, by the system for want of memory, or because the suite asked it

@@ -430,6 +430,14 @@ test('offline tells apart from signed out, and an answer from before a sign-out 
   expect([await early, account.profile]).toEqual([null, null])
 
   await signIn(ADA)
+  for (const path of ['/wp-json/quillane/v1/handoff', '/quillane-forge/bridge'])
+    for (const how of [
+      { status: 503, body: '{"ok":false}' },
+      { status: 403, body: '<html>Just a moment' },
+    ]) {
+      services.troubles.push({ path, how, times: 1 })
+      expect(await account.reenter(), path).toMatchObject({ ok: false, offline: true })
+    }
   services.held.accountTokens = {}
   expect(await api['account.now']!()).toEqual({ signedOut: true })
   expect(await account.reenter()).toMatchObject({ ok: false, signedOut: true })

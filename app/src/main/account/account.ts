@@ -104,10 +104,10 @@ export class Account extends SiteAccount {
   }
 
   async enter(handoff: unknown): Promise<Entered | Refused> {
-    const { json } = await this.bridge('enter', { handoff })
+    const { status, json } = await this.bridge('enter', { handoff })
     if (json.ok && json.need_2fa) return { ok: true, need2fa: true }
     if (json.ok && json.signed_in) return { ok: true }
-    return { ok: false, error: orElse(json.error, UNFINISHED), offline: !!json.offline }
+    return { ok: false, error: orElse(json.error, UNFINISHED), offline: !!json.offline || status >= 500 }
   }
 
   async signIn(email: string, password: string): Promise<SignedIn | Refused> {
@@ -298,7 +298,8 @@ export class Account extends SiteAccount {
   async #call(jar: Partition, address: string, call: Call, unreadable: string): Promise<Reply> {
     try {
       const { status, json } = await callService(jar.fetch, address, call)
-      return { status, json: json ?? { ok: false, error: unreadable } }
+      // Not its own answer: a firewall's or a maintenance page's.
+      return { status, json: json ?? { ok: false, offline: true, error: unreadable } }
     } catch {
       return { status: 0, json: { ...OFFLINE } }
     }

@@ -1,5 +1,6 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { PersonError } from '../../common/errors.ts'
+import { sleep } from '../../common/time.ts'
 import { asking, localAiForTest } from '../../local-ai/service/local-ai.fixture.ts'
 import { publishForTest, untilStopped } from '../publish/publish.fixture.ts'
 import { askPatiently, json, lines, makeWriter, prose } from './writer-queue.ts'
@@ -66,6 +67,16 @@ describe('the queue', () => {
     chapter.abort()
     await written
     expect(await read).toMatchObject({ text: 'Read.' })
+  })
+
+  test('no time runs while the writer loads anew after a crash', async () => {
+    const { queue: writing, writer } = queue()
+    writer.answer = async ({ options }) => {
+      options.onReading?.({ loading: true })
+      await sleep(50)
+      return 'Read.'
+    }
+    expect(await writing.ask('', '', { ms: 1 })).toMatchObject({ text: 'Read.' })
   })
 
   test('long work waits while an audiobook records, and can be stopped', async () => {

@@ -133,7 +133,13 @@ export function makeWriter(ctx: Context, tag: string): WriterQueue {
       }
     }
     try {
-      const { content } = await ctx.getLocalAi().complete(request, { signal, onWait, onTurn })
+      const { content } = await ctx.getLocalAi().complete(request, {
+        signal,
+        onWait,
+        onTurn,
+        // After a crash on the way, too: its next turn is a new one.
+        onReading: reading => 'loading' in reading && clearTimeout(limit),
+      })
       signal.throwIfAborted()
       const text = withoutThinking(content)
       if (!text) return { ok: false, code: 'empty', error: EMPTY }

@@ -30,7 +30,12 @@ export function followPresses() {
   window.addEventListener('pointercancel', end, true)
   window.addEventListener('click', dropSecondEnter, true)
   window.addEventListener('blur', ({ target }) => (isAway ||= target === window))
-  for (const type of ['focusin', 'pointerdown', 'keydown']) window.addEventListener(type, () => (isAway = false), true)
+  const isBack = ({ target }: Event) => {
+    isAway = false
+    // Whoever is at something else awaits that from now on.
+    if (!(target instanceof Node && awaited?.contains(target))) awaited = null
+  }
+  for (const type of ['focusin', 'pointerdown', 'keydown']) window.addEventListener(type, isBack, true)
 }
 
 const SECOND_ENTER_MS = 400

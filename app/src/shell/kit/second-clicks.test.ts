@@ -53,6 +53,32 @@ test('a second Enter does not press what a redraw put in the button’s place', 
   expect(await page.title()).toBe('begun stopped')
 })
 
+test('what is drawn again while another program is in front takes the keys from nobody', async () => {
+  const { page } = await browser.open()
+  await page.evaluate(() => {
+    const list = Object.assign(document.createElement('div'), { id: 'list' })
+    const draw = () => QF.redraw(list, () => Object.assign(document.createElement('button'), { textContent: 'Stop' }))
+    const field = Object.assign(document.createElement('input'), { id: 'field' })
+    list.addEventListener('click', draw)
+    list.addEventListener('news', draw)
+    document.body.append(list, field)
+    draw()
+  })
+  const newsWhileAway = () =>
+    page.evaluate(() => {
+      document.hasFocus = () => false
+      window.dispatchEvent(new Event('blur'))
+      document.getElementById('list')!.dispatchEvent(new Event('news'))
+      document.hasFocus = () => true
+      document.getElementById('list')!.dispatchEvent(new Event('news'))
+      return document.activeElement?.id || document.activeElement?.textContent
+    })
+  await page.locator('#list button').press('Enter')
+  expect(await newsWhileAway()).toBe('Stop')
+  await page.locator('#field').focus()
+  expect(await newsWhileAway()).toBe('field')
+})
+
 test('what goes at the press itself leaves nothing under the pointer for the second click', async () => {
   const { page } = await browser.open()
   await page.evaluate(() => {
