@@ -35,8 +35,10 @@ function ownOf({ style, notes, locked, textOverride }: Line): Partial<Line> {
   }
 }
 
+export const isWorkedOn = (line: Line) => Object.keys(ownOf(line)).length > 0
+
 /** Recorded, or worked on by the person. */
-const isWorthKeeping = (line: Line) => line.takes.length > 0 || Object.keys(ownOf(line)).length > 0
+const isWorthKeeping = (line: Line) => line.takes.length > 0 || isWorkedOn(line)
 
 /** The latest to leave come first, each time's in the order of the text. */
 export function keepGone(chapter: Chapter, lines: readonly Line[]) {

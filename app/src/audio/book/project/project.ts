@@ -217,13 +217,19 @@ export class Project {
 
   /** Removes a chapter with its recordings; snapshots keep their copy of its text. The caller saves the project. */
   removeChapter(cid: string) {
-    const paths = [this.chapterFile(cid), this.audioDir(cid)]
+    this.takeOutChapter(cid)
+    remove(this.audioDir(cid))
+  }
+
+  /** Removes a chapter whose sound a snapshot may need. The caller saves the project. */
+  takeOutChapter(cid: string) {
+    const file = this.chapterFile(cid)
     this.changed(cid)
     const at = this.data.chapters.findIndex(each => each.id === cid)
     if (at >= 0) this.data.chapters.splice(at, 1)
     this.held.delete(cid)
     if (this.waiting.has(cid)) this.stopWaiting(cid)
-    for (const path of paths) remove(path)
+    remove(file)
   }
 
   // Lines and takes

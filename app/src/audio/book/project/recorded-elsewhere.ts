@@ -2,7 +2,9 @@
 
 import { existsSync, mkdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { sayingOf } from '../speech/recorded-cut.ts'
 import { words } from '../speech/segment.ts'
+import { isWorkedOn } from './gone-lines.ts'
 import { chosenTake } from './line-sound.ts'
 import { linkSound } from './move-paragraphs.ts'
 import type { Project } from './project.ts'
@@ -43,6 +45,19 @@ function takesLike({ lines, gone = [] }: Chapter, folder: string, wanted: Readon
   for (const line of gone) look(line)
   for (const line of lines) look(line)
   return found
+}
+
+/** Whether a chapter could go without a recording, a direction or a speaker that its author would miss. */
+export function isHadElsewhere(book: Project, chapter: Chapter) {
+  const lines = [...chapter.lines, ...(chapter.gone ?? [])]
+  if (lines.some(isWorkedOn)) return false
+  const missing = new Set(lines.flatMap(({ takes }) => takes.map(({ fp }) => fp)))
+  const speakers = new Set(Object.keys(chapter.manual ?? {}).length ? chapter.lines.map(sayingOf) : [])
+  for (const other of othersOf(book, chapter)) {
+    if (missing.size) for (const fp of takesLike(other, book.audioDir(other.id), missing).keys()) missing.delete(fp!)
+    if (speakers.size) for (const line of other.lines) speakers.delete(sayingOf(line))
+  }
+  return !missing.size && !speakers.size
 }
 
 /** Gives the lines that are new in a chapter what the others have of them; `before` are the ids that it had. */

@@ -81,3 +81,42 @@ test('an audiobook from before the texts were kept has both halves of a chapter 
   await record(pid)
   expect(spoken()).toHaveLength(before)
 })
+
+test('of a prologue that comes again at the end, the one that was taken out goes, unless it was directed by hand', async () => {
+  const { studio, write, record, pid, chapters, spoken } = await audiobookOf('ab cd ef ab')
+  await write('ab cd ef ab')
+  await record(pid)
+  const [prologue, , , epilogue] = chapters()
+  await studio.lineStyle(pid, epilogue.id, epilogue.lines[0].id, { speed: 0.8 })
+  await record(pid)
+  const before = spoken().length
+
+  expect(await write('cd ef ab')).toBe('cd ef ab')
+  expect(chapters().at(-1)).toBe(epilogue)
+  expect(await write('ab cd ef ab')).toBe('ab cd ef ab')
+  expect(chapters()[0]).not.toBe(prologue)
+
+  expect(await write('ab cd ef')).toBe('ab cd ef ab')
+  expect((await studio.checkNewChapters(pid)).withdrawn).toEqual([epilogue.title])
+  expect(await write('ab cd ef ab')).toBe('ab cd ef ab')
+  expect(chapters().at(-1)).toBe(epilogue)
+  await record(pid)
+  expect(spoken()).toHaveLength(before)
+})
+
+test.each([
+  ['joined to another', 'ab cd ef', 'abcd ef'],
+  ['that was there twice', 'ab cd ab', 'ab cd'],
+])('a snapshot brings back a chapter %s in Write with its recordings', async (_, before, after) => {
+  const { studio, write, record, pid, spoken } = await audiobookOf(before)
+  await write(before)
+  await record(pid)
+  await studio.snapshot(pid, 'Whole')
+  const [snapshot] = studio.project(pid).data.snapshots
+  expect(await write(after)).toBe(after)
+  const { stats } = await studio.restore(pid, snapshot.id)
+  expect(stats).toMatchObject({ new: 0 })
+  const said = spoken().length
+  await record(pid)
+  expect(spoken()).toHaveLength(said)
+})

@@ -3,10 +3,10 @@
 
 import { recordOf } from '../../../common/values.ts'
 import { sentencesOf } from '../../book/project/merge-texts.ts'
-import { bringRecorded } from '../../book/project/recorded-elsewhere.ts'
+import { bringRecorded, isHadElsewhere } from '../../book/project/recorded-elsewhere.ts'
 import type { StudioCore } from '../core.ts'
 import type { Book } from './book.ts'
-import { removeChapter } from './edits.ts'
+import { takeOutChapter } from './edits.ts'
 import { sourceOf } from './source.ts'
 
 /**
@@ -35,13 +35,16 @@ export function doubledAmong(book: Book, gone: readonly string[]) {
           each.others.add(id)
         }
     },
-    /** What was recorded of them stays with the others. */
-    async remove(studio: StudioCore) {
+    /** What was recorded of them stays with the others. Answers those that have more, and stay. */
+    remove(studio: StudioCore) {
+      const stayed: string[] = []
       for (const { cid, left, others } of doubted) {
         if (left.size || !book.has(cid)) continue
         for (const other of others) if (book.has(other)) bringRecorded(book, book.chapter(other))
-        await removeChapter(studio, book.id, cid)
+        if (isHadElsewhere(book, book.chapter(cid))) takeOutChapter(studio, book, cid)
+        else stayed.push(cid)
       }
+      return stayed
     },
   }
 }

@@ -88,9 +88,7 @@ export function stopGone({ recorder }: StudioCore, book: Book) {
     if (job.pid === book.id && !book.has(job.cid)) recorder.stop(job.id)
 }
 
-/** Needs no chapter to be readable: it is the way out for a book with a broken one. */
-export async function removeChapter(studio: StudioCore, pid: unknown, cid: unknown) {
-  const book = openBook(studio, pid)
+function leaveOut(studio: StudioCore, book: Book, cid: unknown, remove: (cid: string) => void) {
   const { chapters } = book.data
   const gone = book.listed(cid)
   // The list goes first: a book that lists a chapter without a file can't be opened.
@@ -104,20 +102,32 @@ export async function removeChapter(studio: StudioCore, pid: unknown, cid: unkno
   const { recorder } = studio
   const { running } = recorder
   stopGone(studio, book)
-  book.removeChapter(gone)
+  remove(gone)
   if (running?.pid === book.id && running.cid === gone) {
     // The sentence being spoken still writes its sound.
     const sweep = ({ job }: { job: { id: string } }) => {
       if (job.id !== running.id) return
       recorder.off('job', sweep)
-      if (!book.has(gone)) book.removeChapter(gone)
+      if (!book.has(gone)) remove(gone)
     }
     recorder.on('job', sweep)
   }
   // The book's other chapters may have waited for this one to be checked.
   if (recorder.jobs.length) recorder.kick()
+}
+
+/** Needs no chapter to be readable: it is the way out for a book with a broken one. */
+export async function removeChapter(studio: StudioCore, pid: unknown, cid: unknown) {
+  const book = openBook(studio, pid)
+  leaveOut(studio, book, cid, gone => book.removeChapter(gone))
   return summary(studio, pid)
 }
+
+/** For a chapter that nobody removed by hand: a snapshot brings it back with its recordings. */
+export const takeOutChapter = (studio: StudioCore, book: Book, cid: string) =>
+  leaveOut(studio, book, cid, gone =>
+    book.data.snapshots.length ? book.takeOutChapter(gone) : book.removeChapter(gone),
+  )
 
 export const addChapter = (studio: StudioCore, pid: unknown, title: unknown, text: unknown, at?: unknown) =>
   inBook(studio, pid, async book => {

@@ -13,8 +13,9 @@ import { addJob } from '../recording/jobs.ts'
 import { inSlices } from '../slices.ts'
 import type { Book } from './book.ts'
 import { doubledAmong } from './doubled-chapters.ts'
-import { removeChapter } from './edits.ts'
+import { takeOutChapter } from './edits.ts'
 import { followMoves } from './moved-text.ts'
+import { takeTitles } from './new-titles.ts'
 import { chapterNumber, MOST_CHAPTERS, textBook } from './reading.ts'
 import { snapshot } from './snapshots.ts'
 import { cleanedLike, type Found, noteInSource, sourceOf, takenEarlier } from './source.ts'
@@ -159,7 +160,7 @@ function seenNow(seen: readonly KnownChapter[], read: readonly ReadChapter[]) {
 }
 
 /** What moved between chapters is noted with them, and a chapter that has nothing left goes. */
-async function settleMoved(
+function settleMoved(
   studio: StudioCore,
   book: Book,
   { changed, emptied }: ReturnType<typeof followMoves>,
@@ -171,7 +172,7 @@ async function settleMoved(
     noteText(book, made, made.taken?.text ?? '', made.taken?.text)
   }
   if (changed.size) book.save()
-  for (const cid of emptied) await removeChapter(studio, book.id, cid)
+  for (const cid of emptied) takeOutChapter(studio, book, cid)
   for (const cid of changed)
     if (book.has(cid)) {
       if (found.added.every(({ id }) => id !== cid)) found.edited.push({ id: cid, title: book.titleOf(cid), lines: 0 })
@@ -228,7 +229,7 @@ export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): 
     }
     const isSame = (chapter: ReadChapter) => notedOf(book, matches.get(chapter) ?? '') === sha(chapter.text)
     const moved = followMoves({ book, read, matches, isTied, isSame, isNews, make })
-    await settleMoved(studio, book, moved, found)
+    settleMoved(studio, book, moved, found)
     const there = own.filter(({ id }) => book.has(id) && !gone.includes(id))
     const alike = new Set(matches.keys())
     matchNeighbours(matches, read, there, knownIn(leftOut ?? [], read))
@@ -244,6 +245,11 @@ export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): 
     const away = own.filter(({ id }) => book.has(id) && !matched.has(id))
     noteInSource(book, { gone: away.map(({ id }) => id) })
     found.withdrawn = away.filter(chapter => !isWithin(chapter, read)).map(({ id }) => book.titleOf(id))
+  }
+  for (const id of before ? takeTitles(book, sketches ?? [], read, matches) : []) {
+    const told = found.edited.find(each => each.id === id)
+    if (told) told.title = book.titleOf(id)
+    else found.edited.push({ id, title: book.titleOf(id), lines: 0 })
   }
   let kept: Promise<unknown> | undefined
   const keepState = () => (kept ??= snapshot(studio, book.id, 'Before the changes from Write'))
@@ -266,7 +272,8 @@ export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): 
       if (!now.some(({ known }) => known.letters.includes(chapter.known.letters))) add(chapter, chapter.text)
   }
   await doubled.look()
-  await doubled.remove(studio)
+  const stayed = doubled.remove(studio).map(cid => book.titleOf(cid))
+  found.withdrawn = [...new Set([...(found.withdrawn ?? []), ...stayed])]
   // Without the whole book nobody could tell next time what an older audiobook had left out.
   if (before || seen) {
     const away = listOf(sourceOf(book).gone)

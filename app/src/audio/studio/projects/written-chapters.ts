@@ -135,6 +135,43 @@ function matchShort(read: readonly ReadChapter[], own: readonly OwnChapter[]) {
     .filter(({ chapter, place }) => !taken.has(chapter) && !taken.has(place) && taken.add(chapter).add(place))
 }
 
+/** More chapters that say the same are no prologue that comes again, and each would be compared with each. */
+const MOST_SAME = 30
+
+function byHash(chapters: readonly { known: KnownText }[]) {
+  const places = new Map<string, number[]>()
+  for (const [at, { known }] of chapters.entries()) places.set(known.hash, [...(places.get(known.hash) ?? []), at])
+  return places
+}
+
+/**
+ * Where one of several chapters that say the same came or went, their neighbours and titles tell which: of a prologue that
+ * comes again at the end, either may have been taken out.
+ */
+function tellSame(places: number[], own: readonly OwnChapter[], read: readonly ReadChapter[]) {
+  const before = [...places, read.length]
+  const standing = byHash(read)
+  for (const [hash, all] of byHash(own)) {
+    const same = standing.get(hash) ?? []
+    if (all.length === same.length || Math.max(all.length, same.length) > MOST_SAME) continue
+    const mine = all.filter(at => before[at] < 0 || same.includes(before[at]))
+    const there = same.filter(place => mine.includes(before.indexOf(place)) || !before.includes(place))
+    const pairs = mine.flatMap(at =>
+      there.map(place => {
+        const signs = [
+          (before[at - 1] ?? -1) === place - 1,
+          before[at + 1] === place + 1,
+          own[at].known.title === read[place].known.title,
+        ]
+        return { at, place, signs: signs.filter(Boolean).length }
+      }),
+    )
+    for (const at of mine) places[at] = -1
+    for (const { at, place } of pairs.sort((a, b) => b.signs - a.signs))
+      if (places[at] < 0 && !places.includes(place)) places[at] = place
+  }
+}
+
 /** The audiobook's chapter for each chapter read, by its words. `isGone`: it was no longer there the last time. */
 export function matchChapters(
   read: readonly ReadChapter[],
@@ -145,6 +182,7 @@ export function matchChapters(
     own.map(({ known }) => known),
     read.map(({ known }) => known),
   )
+  tellSame(places, own, read)
   const matches = new Map(places.flatMap((place, at) => (place < 0 ? [] : [[read[place], own[at].id] as const])))
   const left = own.filter(({ id }, at) => places[at] < 0 && !isGone(id))
   const unknown = read.filter(chapter => !matches.has(chapter))
