@@ -24,6 +24,8 @@ export type DraftKind = WordsKind | ChoiceKind | KitKind
 export interface DraftExtra {
   /** 'art-prompt': the chapter, from 1. */
   chapter?: number
+  /** The list of chapters that it was chosen in, as `pub.manuscript` named it. */
+  list?: string
   /** 'categories': headings to choose among when the title's own words find too few. */
   candidates?: string[]
   /** 'bio': in place of the record's notes. */

@@ -60,9 +60,9 @@ export function publishAi(ctx: Context) {
   // A Stop must also reach a draft that is still reading its book, and has put no question yet.
   const drafting = stoppable()
 
-  async function chapterOf(record: BookRecord, n: number) {
+  async function chapterOf(record: BookRecord, n: number, list: unknown) {
     try {
-      return await ctx.manuscript.chapter(record, n)
+      return await ctx.manuscript.chapter(record, n, list)
     } catch {
       return ''
     }
@@ -83,7 +83,7 @@ export function publishAi(ctx: Context) {
       opening,
       extra: recordOf(extra),
       ask: (system, user, question) => writer.ask(system, user, { ...question, ...shared }),
-      chapter: n => chapterOf(record, n),
+      chapter: n => chapterOf(record, n, recordOf(extra).list),
     })
   }
 

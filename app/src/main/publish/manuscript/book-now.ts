@@ -5,7 +5,7 @@ import type { BookRecord, Source } from '../../../common/book-record.ts'
 import { placesNow, wordSig } from '../../../common/same-chapters.ts'
 import { tell, titleOf } from '../title.ts'
 import { apart } from './apart.ts'
-import { movePictures } from './chapter-pictures.ts'
+import { movePictures, numberIn } from './chapter-pictures.ts'
 import { type BookNow, type Desk, runCheck } from './check.ts'
 import { blank, type CheckState } from './check-file.ts'
 import { lacksSample } from './older-checks.ts'
@@ -66,9 +66,13 @@ export const shownChapters = (shown: CheckState, now: CheckState) => {
 }
 
 /** The text of the chapter that the person was shown under that number; '' when it has left the book. */
-export async function chapterNow(desk: Desk, { id }: Pick<BookRecord, 'id'>, n: number) {
-  const shown = desk.checks.load(id)
+export async function chapterNow(
+  desk: Desk,
+  { id }: Pick<BookRecord, 'id'>,
+  n: number,
+  chapters = desk.checks.load(id).chapters,
+) {
   const { source, state } = await bookNow(desk, id)
-  const place = shown.chapters.length ? shownChapters(shown, state)(n - 1) : n - 1
-  return source.chapters[place]?.text ?? ''
+  const number = chapters.length ? numberIn(state.chapters, chapters, n) : n
+  return source.chapters[number - 1]?.text ?? ''
 }

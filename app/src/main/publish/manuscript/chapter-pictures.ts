@@ -21,6 +21,16 @@ export function placesOf(pictured: ReadonlySet<number>, old: readonly KnownChapt
   return { found, held: new Set([...places, ...taken]) }
 }
 
+/** The number now of the chapter that had this one in `old`; 0 when it has left the book. */
+export function numberIn(now: readonly KnownChapter[], old: readonly KnownChapter[], number: number) {
+  if (!old[number - 1]) return 0
+  const places = placesNow(old, now)
+  const place = headsNow(old, now, places)(number - 1)
+  // Written anew where it stood, among chapters that all stay.
+  const isAnew = place < 0 && old.length === now.length && places.every((one, at) => one < 0 || one === at)
+  return isAnew ? number : place + 1
+}
+
 /**
  * From the chapters as they were to those of `now`. `heads` says where the pictures stood in this book when it takes
  * another's place: those of the other wait without a chapter.

@@ -6,6 +6,7 @@ import { isCancelled } from '../../../common/errors.ts'
 import { asNumber, cutText } from '../../../common/given.ts'
 import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
 import { recordOf } from '../../../common/values.ts'
+import { hashText } from '../../book-rules/ids.ts'
 import type { Context } from '../../context.ts'
 import { addForget } from '../../hooks.ts'
 import type { ReadKind } from '../events.ts'
@@ -47,7 +48,9 @@ export interface Manuscript {
   /** What was read in the last four minutes will do, unless it is wanted `fresh`. */
   source(record: BookRecord, fresh?: boolean): Promise<Source>
   /** The text, as it is now, of the chapter that the person was shown under that number; '' when it has left the book. */
-  chapter(record: BookRecord, n: number): Promise<string>
+  chapter(record: BookRecord, n: number, list?: unknown): Promise<string>
+  /** The chapters that `pub.manuscript` answered under that name. */
+  shown(list: unknown): CheckState['chapters'] | undefined
   bookFor(record: BookRecord, options?: BookOptions): Promise<BookFor>
   load(id: string): CheckState
   view(id: string): CheckView
@@ -98,6 +101,7 @@ declare module '../../context.ts' {
 }
 
 const LONGEST_CHAPTER = 400_000
+const MOST_LISTS = 30
 
 function asCancelled(error: unknown): Cancelled {
   if (!isCancelled(error)) throw error
@@ -112,19 +116,29 @@ export function manuscript(ctx: Context) {
   const interiors = interiorsOf(desk)
   const { saveAs, saveBytes, saveZip, reveal } = savingOf(ctx)
   const making = stoppable()
+  const lists = new Map<unknown, CheckState['chapters']>()
+
+  function listOf({ chapters }: CheckState) {
+    const list = hashText(chapters.map(({ hash }) => hash).join(' '))
+    lists.delete(list)
+    lists.set(list, chapters)
+    const [oldest] = lists.keys()
+    if (lists.size > MOST_LISTS) lists.delete(oldest)
+    return list
+  }
 
   const view = (id: string, state = checks.load(id)) => checkView(state, reads.running(id), reads.who()?.name ?? '')
   const run = async (id: string, source?: Source) => view(id, (await runCheck(desk, id, source)).state)
 
   async function contents({ id }: BookRecord, fresh: unknown): Promise<Contents> {
-    const { source } = await bookNow(desk, id, fresh === true)
+    const { source, state } = await bookNow(desk, id, fresh === true)
     const counts = await countsOf(source)
     const { kind, name, title, author } = source
     const chapters = source.chapters.map(({ title }, at) => ({ n: at + 1, title, words: counts[at] }))
     const words = counts.reduce((sum, count) => sum + count, 0)
     const [settable, language] = [isSettable(source.chapters), languageOf(source)]
     const about = { title, author, words, settable, language, unsaid: unsaid(source, titleOf(ctx, id)) }
-    return { ok: true, source: { kind, name }, ...about, chapters }
+    return { ok: true, source: { kind, name }, ...about, chapters, list: listOf(state) }
   }
 
   async function makeFile(record: BookRecord, kind: unknown, asked: unknown, signal: AbortSignal) {
@@ -195,7 +209,8 @@ export function manuscript(ctx: Context) {
 
   ctx.manuscript = {
     source: sources.source,
-    chapter: (record, n) => chapterNow(desk, record, n),
+    chapter: (record, n, list) => chapterNow(desk, record, n, lists.get(list)),
+    shown: list => lists.get(list),
     bookFor: (record, options) => bookFor(desk, record, options),
     load: checks.load,
     view: id => view(id),
@@ -215,4 +230,5 @@ export function manuscript(ctx: Context) {
   ctx.app.on('will-quit', making.stopAll)
   // Books read from Write are the account's.
   addForget(ctx, sources.forgetAll)
+  addForget(ctx, () => lists.clear())
 }

@@ -97,6 +97,8 @@ export interface Contents {
   author: string
   words: number
   chapters: { n: number; title: string; words: number }[]
+  /** Names these chapters as they are now, to whom their numbers are said later. */
+  list: string
   /** Whether the print typeface has its letters. */
   settable: boolean
   /** The language of its words, such as "de", where they are sure; else ''. */

@@ -65,7 +65,9 @@ function inBookNow(
   if (!asked || words.kind !== 'chapter') return words
   const pictured = new Set([...art.map(({ chapter }) => chapter), words.chapter])
   const chapter = (placesOf(pictured, shown, now).found.get(words.chapter) ?? -1) + 1
-  return chapter ? { ...words, chapter } : { ...words, chapter, away: asked.hash }
+  const elsewhere = art.filter(picture => picture.chapter !== words.chapter)
+  const others = new Map(elsewhere.map(({ id, chapter, away = '' }) => [id, shown[chapter - 1]?.hash ?? away]))
+  return { ...words, others, chapter, ...(!chapter && { away: asked.hash }) }
 }
 
 export function drawingsOf(ctx: Context) {

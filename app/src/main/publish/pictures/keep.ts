@@ -10,6 +10,7 @@ import { listOf, recordOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
 import { newId } from '../ids.ts'
 import { artFile } from '../manuscript/book-for.ts'
+import { numberIn } from '../manuscript/chapter-pictures.ts'
 import { ART_KINDS, MOST_PICTURES } from '../records/clean.ts'
 import type { RecordPatch } from '../records/patch.ts'
 import { one } from '../records/value-rules.ts'
@@ -17,15 +18,32 @@ import { titleOf } from '../title.ts'
 import type { KeptPicture } from './types.ts'
 
 /** What is said of a picture that comes in. */
-export type Described = Omit<ArtEntry, 'id' | 'file' | 'at'> & { replace: string }
+export type Described = Omit<ArtEntry, 'id' | 'file' | 'at'> & {
+  replace: string
+  /** By picture that was another chapter's when this one was asked for, that chapter's hash. */
+  others?: ReadonlyMap<string, string>
+}
+
+const CHANGED = 'The book has changed meanwhile. Open Pictures again to see its chapters as they are now.'
 
 const chapterNumber = (value: unknown) => Math.max(0, Math.trunc(asNumber(value)))
 
-/** A chapter was chosen by its name, on a screen that may be older than the book's last new chapter. */
-function chapterMeant(ctx: Context, id: string, { chapter, title }: Record<string, unknown>) {
+/** A chapter was chosen on a screen that may be older than the book's last new chapter. */
+function chapterMeant(ctx: Context, id: string, { chapter, title, list, replace }: Record<string, unknown>) {
   const number = chapterNumber(chapter)
-  if (!number || !title) return number
   const { chapters } = ctx.manuscript.load(id)
+  const shown = ctx.manuscript.shown(list)
+  if (number && shown) {
+    if (shown.length === chapters.length && shown.every(({ hash }, at) => hash === chapters[at].hash)) return number
+    const now = numberIn(chapters, shown, number)
+    // Joined to another, it may have a picture that the person doesn't see there.
+    const hasOther = titleOf(ctx, id).art.some(
+      one => one.kind === 'chapter' && one.chapter === now && one.id !== replace,
+    )
+    if (!now || hasOther) throw new PersonError(CHANGED, { code: 'changed' })
+    return now
+  }
+  if (!number || !title) return number
   const named = chapters.flatMap((one, at) => (one.title === title ? [at + 1] : []))
   return named.length === 1 ? named[0] : number
 }
@@ -53,18 +71,26 @@ function heirOf(old: ArtEntry, entry: ArtEntry, asked: readonly ArtEntry[]) {
   return { ...entry, kind: old.kind, chapter: entry.chapter || old.chapter, ...Object.fromEntries(words) }
 }
 
-function withPicture(art: readonly ArtEntry[], entry: ArtEntry, replace: string, asked: readonly ArtEntry[]) {
+function withPicture(
+  before: readonly ArtEntry[],
+  entry: ArtEntry,
+  { replace, others }: Pick<Described, 'replace' | 'others'>,
+  asked: readonly ArtEntry[],
+) {
   const headsSameChapter = ({ kind, chapter, away }: ArtEntry) =>
     entry.kind === 'chapter' &&
     kind === 'chapter' &&
     (entry.chapter ? chapter === entry.chapter : !!away && away === entry.away)
+  // Its chapter was joined to this one meanwhile, and may be apart again.
+  const isOther = ({ id }: ArtEntry) => !!others?.has(id) && id !== replace
+  const art = before.map(picture =>
+    isOther(picture) && headsSameChapter(picture) ? { ...picture, chapter: 0, away: others?.get(picture.id) } : picture,
+  )
   const old = art.find(({ id }) => id === replace)
   if (old) return { art: art.map(picture => (picture === old ? heirOf(old, entry, asked) : picture)), replaced: old.id }
   if (art.length >= MOST_PICTURES) throw new PersonError('A title keeps 240 pictures at most. Remove one first.')
-  return {
-    art: [...art.filter(picture => !headsSameChapter(picture)), entry],
-    replaced: art.find(headsSameChapter)?.id ?? '',
-  }
+  const goes = (picture: ArtEntry) => headsSameChapter(picture) && !isOther(picture)
+  return { art: [...art.filter(picture => !goes(picture)), entry], replaced: art.find(goes)?.id ?? '' }
 }
 
 function saved(ctx: Context, id: string, patch: RecordPatch) {
@@ -86,7 +112,7 @@ export async function keepPicture(
   ctx: Context,
   { id, art: asked }: BookRecord,
   { bytes, ext }: { bytes: Uint8Array; ext: 'png' | 'jpg' },
-  { replace, ...words }: Described,
+  { replace, others, ...words }: Described,
 ): Promise<KeptPicture> {
   titleOf(ctx, id)
   const artId = newId('a')
@@ -97,7 +123,7 @@ export async function keepPicture(
     await mkdir(dirname(file)).catch(() => {})
     await writeFile(file, bytes, { flush: true })
     const before = titleOf(ctx, id)
-    const { art, replaced } = withPicture(before.art, entry, replace, asked)
+    const { art, replaced } = withPicture(before.art, entry, { replace, others }, asked)
     const { rec } = saved(ctx, id, { art })
     await sweep(ctx, before, rec)
     return { ok: true, art: rec.art.find(picture => picture.id === artId)!, rec, replaced }

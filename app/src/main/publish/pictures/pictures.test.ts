@@ -111,6 +111,91 @@ describe('a drawing', () => {
     ])
   })
 
+  test('asked for on an older list of chapters goes to the chapter shown there, and takes no other’s picture', async () => {
+    const { id, ok, ask, writer, book, record, files, offer } = await title()
+    const words = (name: string) => Array.from({ length: 200 }, (_, at) => `${name}${at}`).join(' ')
+    const show = async (...names: string[]) => {
+      book.chapters = names.map((name, at) => ({
+        title: `Chapter ${at + 1}`,
+        text: name.split('+').map(words).join(' '),
+      }))
+      return (await ok('pub.manuscript', id, true)).list
+    }
+    const heads = () => record().art.map(({ prompt, chapter }) => [prompt, chapter])
+    const row = (list: string, n: number) => ({ kind: 'chapter', chapter: n, title: `Chapter ${n}`, list })
+    const list = await show('ferry', 'salt', 'tide')
+    await ok('pub.artDraw', id, { ...row(list, 1), prompt: 'Ferry' })
+    const longer = await show('prologue', 'ferry', 'salt', 'tide')
+    await ok('pub.suggest', 'art-prompt', id, { chapter: 2, list })
+    expect(writer.asked.at(-1)?.user).toContain('salt7 ')
+    await ok('pub.artDraw', id, { ...row(list, 2), prompt: 'Salt' })
+    expect(heads()).toEqual([
+      ['Ferry', 2],
+      ['Salt', 3],
+    ])
+    offer('tide.png', await drawn(8, 8, 'png'))
+    await ok('pub.artAdd', id, row(list, 3))
+    const [ferry] = record().art
+    await ok('pub.artDraw', id, { ...row(list, 1), prompt: 'Boat', replace: ferry.id })
+    expect(heads()).toEqual([
+      ['Boat', 2],
+      ['Salt', 3],
+      ['', 4],
+    ])
+
+    book.chapters[2].text = `A stub. ${words('gull')}`
+    for (const _ of ['read anew', 'known']) {
+      await ok('pub.suggest', 'art-prompt', id, { chapter: 3, list: longer })
+      expect(writer.asked.at(-1)?.user).toContain('gull7 ')
+    }
+    const before = files()
+    const isRefused = async (n: number) =>
+      expect(await ask('pub.artDraw', id, { ...row(list, n), prompt: 'Lost' })).toMatchObject({ code: 'changed' })
+    await show('tide', 'epilogue', 'ferry')
+    await isRefused(2)
+    await show('prologue+ferry', 'tide')
+    for (const n of [1, 2]) await isRefused(n)
+    expect(files()).toEqual(before)
+  })
+
+  test('for a chapter that is joined to another meanwhile leaves the other’s picture to wait', async () => {
+    const { id, ok, draw, painter, book, record, files } = await title()
+    const words = (name: string, many: number) => Array.from({ length: many }, (_, at) => `${name}${at}`).join(' ')
+    const show = async (...texts: string[]) => {
+      book.chapters = texts.map((text, at) => ({ title: `Chapter ${at + 1}`, text }))
+      await ok('pub.manuscript', id, true)
+    }
+    const [ferry, salt] = [words('ferry', 150), words('salt', 900)]
+    await show(ferry, salt)
+    await draw({ kind: 'chapter', chapter: 2, prompt: 'Salt' })
+    painter.draw = async () => {
+      await show(`${ferry}\n\n${salt}`)
+      return drawn(8, 8, 'png')
+    }
+    await draw({ kind: 'chapter', chapter: 1, prompt: 'Ferry' })
+    expect([record().art.map(({ prompt, chapter }) => [prompt, chapter]), files().length]).toEqual([
+      [
+        ['Salt', 0],
+        ['Ferry', 1],
+      ],
+      2,
+    ])
+    await show(ferry, salt)
+    expect(record().art.map(({ prompt, chapter }) => [prompt, chapter])).toEqual([
+      ['Salt', 2],
+      ['Ferry', 1],
+    ])
+
+    await show(ferry)
+    painter.draw = async () => {
+      await show(ferry, salt)
+      await show(`${ferry}\n\n${salt}`)
+      return drawn(8, 8, 'png')
+    }
+    await draw({ kind: 'chapter', chapter: 1, prompt: 'Boat' })
+    expect(record().art.map(({ prompt }) => prompt)).toEqual(['Salt', 'Boat'])
+  })
+
   test('runs once for a title and can be stopped', async () => {
     const { id, ask, ok, painter, events, ctx } = await title()
     painter.draw = ({ signal }) => untilStopped(signal)

@@ -28,6 +28,8 @@ export interface PictureWords {
   kind?: ArtKind
   /** The chapter it heads, from 1. */
   chapter?: number
+  /** The list of chapters that it was chosen in, as `pub.manuscript` named it. */
+  list?: string
   title?: string
   alt?: string
   /** What a picture book's page says. */

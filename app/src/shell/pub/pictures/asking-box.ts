@@ -8,7 +8,7 @@ import { bar, setBar } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'
 import { hasWriter, needWriter } from '../kit/draft.ts'
 import { draw, getReady, NOT_DRAWN, offerSetUp, stopDrawing } from './drawing.ts'
-import { isShown, type Screen, takePictures, tookPlace } from './screen.ts'
+import { isShown, placeOf, type Screen, takePictures, tookPlace } from './screen.ts'
 import { setIcon, setLabel, setText, type View } from './views.ts'
 
 export interface Asking {
@@ -69,6 +69,7 @@ export function askingBox(screen: Screen, asking: Asking): View<ArtEntry | undef
     said = { text: '', warns: false }
     if (asking.closes && !typed && screen.open === asking.key()) screen.open = null
     tookPlace(screen, replaced, art.id)
+    if (pieces.chapter) screen.heads.set(placeOf(screen, art), pieces.chapter)
     asking.added?.(pieces)
     takePictures(screen, rec)
   }
@@ -120,7 +121,8 @@ export function askingBox(screen: Screen, asking: Asking): View<ArtEntry | undef
     if (!canWrite) return void needWriter(desk)
     say('The AI is reading the chapter…')
     const before = words.value
-    const answer = await QF.call('pub.suggest', 'art-prompt', desk.rec.id, { chapter: asking.chapter }).catch(
+    const { chapter } = asking
+    const answer = await QF.call('pub.suggest', 'art-prompt', desk.rec.id, { chapter, list: screen.list }).catch(
       () => null,
     )
     if (!answer?.ok || !answer.text) {

@@ -8,19 +8,21 @@ import { group } from '../kit/fields.ts'
 import { isComic } from '../kit/reading-way.ts'
 import { askingBox } from './asking-box.ts'
 import { madeBy, removeButton, smallPicture, tieWords } from './picture.ts'
-import { type Chapter, isShown, readChapters, type Screen, toggleBox } from './screen.ts'
+import { type Chapter, isShown, placeOf, readChapters, type Screen, toggleBox } from './screen.ts'
 import { setLabel, setText, type View, viewList } from './views.ts'
 
 const nameOf = ({ n, title }: Chapter) => title || `Chapter ${n}`
 const keyOf = ({ n }: Chapter) => `ch${n}`
-const pictureOf = ({ desk }: Screen, { n }: Chapter) =>
-  desk.rec.art.find(({ kind, chapter }) => kind === 'chapter' && chapter === n)
+const pictureOf = (screen: Screen, { n }: Chapter) =>
+  screen.desk.rec.art.find(
+    one => one.kind === 'chapter' && (screen.heads.get(placeOf(screen, one)) ?? one.chapter) === n,
+  )
 
 function openedRow(screen: Screen, chapter: Chapter): View {
   const asking = askingBox(screen, {
     key: () => keyOf(chapter),
     placeholder: 'What the picture shows: a place, a thing or a moment from this chapter',
-    pieces: () => ({ kind: 'chapter', chapter: chapter.n, title: nameOf(chapter) }),
+    pieces: () => ({ kind: 'chapter', chapter: chapter.n, title: nameOf(chapter), list: screen.list }),
     chapter: chapter.n,
   })
   const alt = h('input', {

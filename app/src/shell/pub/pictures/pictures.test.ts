@@ -126,6 +126,35 @@ test('a picture stands at its own chapter also when a book with a new prologue i
   await desk.group('The Ferry').getByRole('button', { name: 'Add' }).waitFor()
 })
 
+test('a chapter shown before a prologue was written is described, drawn and shown as itself', async () => {
+  const words = (name: string) => Array.from({ length: 200 }, (_, at) => `${name}${at}`).join(' ')
+  const numbered = (...names: string[]) => names.map((name, at) => ({ title: `Chapter ${at + 1}`, text: words(name) }))
+  const { pub, press, group, art } = await open({
+    prepare: pub => Object.assign(pub.book, { chapters: numbered('ferry', 'salt', 'tide') }),
+  })
+  const heads = async () => (await art()).map(({ prompt, chapter }) => [prompt, chapter])
+  pub.writer.answer = ({ user }) => `A boat of ${/ferry|salt|tide|before/.exec(user)}.`
+  const drawFor = async (name: string) => {
+    await press(name, 'Add')
+    await press(name, 'Describe it for me')
+    await poll(() => group(name).getByRole('textbox', { name: PROMPT, exact: true }).inputValue()).toContain('boat')
+    await press(name, 'Draw it')
+    await group(name).getByRole('button', { name: 'Draw it again' }).waitFor()
+  }
+  await drawFor('Chapter 1')
+  pub.book.chapters = numbered('before', 'ferry', 'salt', 'tide')
+  await drawFor('Chapter 2')
+  await drawFor('Chapter 3')
+  const all = [
+    ['A boat of ferry.', 2],
+    ['A boat of salt.', 3],
+    ['A boat of tide.', 4],
+  ]
+  expect(await heads()).toEqual(all)
+  await press('Chapter 2', 'Remove this picture')
+  await poll(heads).toEqual([all[0], all[2]])
+})
+
 test('a drawing runs alone, stops without a failure, and says why it can’t be had', async () => {
   const { pub, press, button, box, sees, toast, holdDrawings, art, group } = await open()
   holdDrawings()

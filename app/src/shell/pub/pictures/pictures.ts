@@ -37,6 +37,8 @@ function render(box: HTMLElement, desk: Desk) {
     alive: true,
     art: null,
     chapters: null,
+    list: '',
+    heads: new Map(),
     unread: '',
     open: null,
     drawing: null,

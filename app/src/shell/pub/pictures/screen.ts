@@ -27,6 +27,10 @@ export interface Screen {
   art: ArtState | null
   /** Null while they are read. */
   chapters: Chapter[] | null
+  /** What the main process calls these chapters: the book may have others by now. */
+  list: string
+  /** By the place of a picture, the number that its chapter has among them. */
+  heads: Map<string, number>
   /** Why the chapters of the title's manuscript could not be read. */
   unread: string
   /** The key of the one box that was opened. */
@@ -85,6 +89,8 @@ export async function readChapters(screen: Screen) {
   // They follow their chapters where the book is read.
   if (answer?.ok) await readPictures(screen)
   screen.chapters = answer?.ok ? answer.chapters : []
+  screen.list = answer?.ok ? answer.list : ''
+  screen.heads = new Map(screen.desk.rec.art.map(picture => [placeOf(screen, picture), picture.chapter]))
   if (!answer?.ok && answer?.code !== 'no_text') screen.unread = answer?.error || WENT_WRONG
   screen.paint()
 }
