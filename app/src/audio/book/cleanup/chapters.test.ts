@@ -321,6 +321,19 @@ describe('chapters of a long text', () => {
     }
   })
 
+  test.each([
+    ['Part One\n\nChapter 1', 'Part One. Chapter 1'],
+    ['CHAPTER I\n\nTIDE', 'Chapter I: Tide'],
+  ])('nor does it take what stands over the name of the first: %j', (heading, title) => {
+    const list = 'Chapter 1: Tide\nChapter 2: Ebb\nChapter 3: Salt'
+    const others = heading.startsWith('Part')
+      ? ['Chapter 2', 'Chapter 3']
+      : ['CHAPTER II\n\nEBB', 'CHAPTER III\n\nSALT']
+    const chapters = [heading, ...others].flatMap((head, n) => [head, story(n).repeat(5)])
+    const cut = splitParts(['Contents', list, ...chapters].join('\n\n'))
+    expect(cut.find(({ aside }) => !aside)?.title).toBe(title)
+  })
+
   test('behind a contents page a chapter that is numbered in its own way keeps its heading over its sections', () => {
     const names = ['A Tide', 'An Ebb', 'The Salt Road']
     const numerals = ['I', 'II', 'III']

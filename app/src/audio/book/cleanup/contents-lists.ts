@@ -174,8 +174,12 @@ export function listedLines(lines: readonly string[]) {
       const isNamed = (name: string) => name.length >= LEAST_NAME && key.endsWith(name)
       return namesIn(row).some(name => names.has(name)) || [...names].some(isNamed)
     }
-    const first = [last - 1, last].find(at => at > 0 && isFirst(at))
-    if (first !== undefined) return stretch.slice(0, first)
+    let first = [last - 1, last].find(at => at > 0 && isFirst(at))
+    // "Part One" or "Chapter I" may stand over it.
+    const isOver = ({ from: at, to: end }: Block) =>
+      end - at === 1 && hasHeadingForm(lines[at]) && !comesAgain(lines[at], to)
+    while (first && first > 1 && isOver(stretch[first - 1])) first--
+    if (first) return stretch.slice(0, first)
     // The list may have its name alone, and that stands under its number.
     let next = to
     while (lines[next] === '') next++
