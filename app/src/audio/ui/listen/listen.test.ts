@@ -144,22 +144,22 @@ test('a recording that is lost while it plays stops and says so; the next press 
   const { media } = audio
   const whole = () => void (audio.media = media)
   onTestFinished(whole)
-  let begun = false
+  // Ten seconds of it arrive, and then the disk is gone.
   audio.media = async (address, headers) => {
-    if (!address.includes(cid(1))) return media(address, headers)
-    if (begun) await sounding()
-    else begun = true
-    const { body, ...found } = await media(address, headers)
+    const found = await media(address, headers)
+    if (!address.includes(cid(1)) || !(found.body instanceof Readable)) return found
+    const bytes = found.body
     async function* beginning() {
-      let sent = 0
-      for await (const bytes of body as Readable) {
-        yield bytes
-        if ((sent += bytes.length) > 500_000) break
+      let left = 500_000 - Number(/\d+/.exec(headers?.range ?? '')?.[0] ?? 0)
+      for await (const part of bytes) {
+        if (left > 0) yield part
+        if ((left -= part.length) <= 0) break
       }
-      rmSync(file)
+      await sounding()
+      rmSync(file, { force: true })
       throw new Error('The disk is gone.')
     }
-    return { ...found, body: body instanceof Readable ? Readable.from(beginning()) : body }
+    return { ...found, body: Readable.from(beginning()) }
   }
   await open({ cid: cid(1), t: 8 })
   await button('Play').click()
