@@ -24,6 +24,7 @@ import { Store } from '../store/store.ts'
 import type { Catalog, DownloadState, DownloadView, ModelEntry } from '../types.ts'
 import { MIB } from '../units.ts'
 import { Downloader, type DownloaderOptions } from './downloader.ts'
+import { fetchRange } from './transfer.ts'
 
 const sum = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex')
 const SIZE = 300_000
@@ -442,6 +443,17 @@ test('a file removed while its model still downloads is fetched again', async ()
   made.start(catalog, model('first'))
   await end(made, 'first')
   expect(MODELS.first.every(isWhole)).toBe(true)
+})
+
+test('a part file that is taken away as its download goes on begins anew', async () => {
+  const file = catalog.files['llm/alone.gguf']
+  put(part('llm/alone.gguf'), bytes.get('llm/alone.gguf')!.subarray(0, 100_000))
+  await fetchRange(fetch, file, part('llm/alone.gguf'), {
+    abort: new AbortController(),
+    stallMs: 60_000,
+    report: have => have === 100_000 && rmSync(part('llm/alone.gguf'), { force: true }),
+  })
+  expect(sum(readFileSync(part('llm/alone.gguf')))).toBe(file.sha256)
 })
 
 test('whatever is pressed in whatever order, every download can still be brought to its end', async () => {

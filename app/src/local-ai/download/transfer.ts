@@ -85,6 +85,8 @@ export async function fetchRange(
   // A folder that can't be written to shows before anything is asked for.
   const file = await writing(open(part, 'a'))
   try {
+    // Whoever removed the model in that very moment took the part file away: what comes would stand in the wrong place.
+    have = (await file.stat()).size
     const response = await heard(
       fetch(fromHub(url), {
         redirect: 'follow',
