@@ -3,6 +3,8 @@
 import assert from 'node:assert/strict'
 import { mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { readJson } from '../../src/common/json-file.ts'
+import { recordOf } from '../../src/common/values.ts'
 import { shelf } from '../../stand-ins/site/books.ts'
 import { ADA, BRAM } from '../../stand-ins/site/people.ts'
 import type { WholeSuite } from '../person.ts'
@@ -22,6 +24,8 @@ async function signOut(suite: WholeSuite) {
 
 /** All that a backup keeps, each kind opened by its own part of the suite. */
 async function everything({ ask, inMain }: WholeSuite) {
+  const profile = await inMain(ctx => ctx.USER_DATA)
+  const hasCover = (id: string) => !!recordOf(readJson(join(profile, 'audio/projects', id, 'project.json'))).cover
   const [covers, titles] = await Promise.all([ask('covers.list'), ask('pub.list')])
   assert.ok(Array.isArray(covers) && Array.isArray(titles))
   return {
@@ -31,7 +35,7 @@ async function everything({ ask, inMain }: WholeSuite) {
     // The list waits for no cover that is still being made small.
     audiobooks: await until('the audiobooks’ covers', async () => {
       const rows = await inMain(ctx => ctx.audio.recent())
-      return rows.every(({ cover }) => cover) ? rows : null
+      return rows.every(({ id, cover }) => cover || !hasCover(id)) ? rows : null
     }),
   }
 }
