@@ -3,24 +3,23 @@
 
 import { messageOf } from '../../../common/errors.ts'
 import { type KnownChapter, placesNow } from '../../../common/same-chapters.ts'
-import { listOf, recordOf, stringOf } from '../../../common/values.ts'
+import { listOf, stringOf } from '../../../common/values.ts'
 import { sha } from '../../book/project/project-files.ts'
 import { bringRecorded, bringSpeakers } from '../../book/project/recorded-elsewhere.ts'
 import type { Chapter } from '../../book/project/records.ts'
-import { isToRecord } from '../../book/project/to-record.ts'
 import type { StudioCore } from '../core.ts'
 import { addJob } from '../recording/jobs.ts'
 import { inSlices } from '../slices.ts'
 import type { Book } from './book.ts'
+import { type Check, lastTaken, notedOf, noteText, takeChange } from './changed-text.ts'
 import { doubledAmong } from './doubled-chapters.ts'
 import { takeOutChapter } from './edits.ts'
 import { followMoves } from './moved-text.ts'
 import { takeTitles } from './new-titles.ts'
 import { chapterNumber, MOST_CHAPTERS, textBook } from './reading.ts'
 import { snapshot } from './snapshots.ts'
-import { cleanedLike, type Found, noteInSource, sourceOf, takenEarlier } from './source.ts'
+import { cleanedLike, type Found, noteInSource, sourceOf } from './source.ts'
 import {
-  hasOwnWords,
   isPartOf,
   isWithin,
   knownBy,
@@ -28,83 +27,11 @@ import {
   matchChapters,
   matchNeighbours,
   type OwnChapter,
-  ownText,
   type ReadChapter,
   sketchesIn,
   sketchOf,
   takenNow,
-  withChanges,
 } from './written-chapters.ts'
-
-interface Check {
-  studio: StudioCore
-  book: Book
-  found: Found
-  /** A text that was never compared is taken too. */
-  sync: boolean
-  /** Chapters with nothing left of what they said before. */
-  anew: ReadonlySet<ReadChapter>
-  /** Keeps the book's state once, before words of the author's own might go. */
-  keepState(): Promise<unknown>
-}
-
-const notedOf = (book: Book, cid: string) => stringOf(recordOf(sourceOf(book).texts)[cid])
-
-/** Notes a text as compared. `taken` is what the audiobook's chapter has taken of it, when that changes. */
-function noteText(book: Book, chapter: Chapter, text: string, taken = chapter.taken?.text) {
-  const noted = sha(text)
-  noteInSource(book, { texts: { ...recordOf(sourceOf(book).texts), [chapter.id]: noted } })
-  if (chapter.taken === null || taken === undefined) return
-  if (chapter.taken?.text === taken && chapter.taken.noted === noted) return
-  chapter.taken = { text: taken, noted }
-  book.saveChapter(chapter)
-}
-
-/** What the chapter took last. An earlier version of the suite may have taken more since it was kept. */
-function lastTaken({ taken }: Chapter, before: string) {
-  return taken && taken.noted === before ? taken.text : null
-}
-
-async function takeChange({ studio, book, found, sync, anew, keepState }: Check, cid: string, read: ReadChapter) {
-  const { text } = read
-  const before = notedOf(book, cid)
-  let chapter = book.chapter(cid)
-  const isNews = before !== sha(text)
-  const earlier = isNews && before ? await takenEarlier(book, read) : ''
-  if (!isNews || (before && before === sha(earlier))) {
-    // The rules may have changed since, but not the book.
-    return noteText(book, chapter, text, lastTaken(chapter, before) ?? (earlier || text))
-  }
-  if (chapter.taken === null) return noteText(book, chapter, text)
-  // Else a check could undo a sentence that was fixed in the audiobook before its text was ever compared.
-  if (!before && !sync) {
-    const base = lastTaken(chapter, before)
-    if (base === null || base === text || base === (await takenEarlier(book, read)))
-      return noteText(book, chapter, text)
-    // What changed since it was brought in is news to the next check.
-    found.waiting = [...(found.waiting ?? []), book.titleOf(cid)]
-    return noteText(book, chapter, base)
-  }
-
-  const own = ownText(chapter)
-  let base = lastTaken(chapter, before) ?? (before === sha(own) ? own : null)
-  // Words of the author's own would stand between others that they don't belong to.
-  if (base !== null && anew.has(read) && hasOwnWords(chapter, base)) base = null
-  if (base === null) {
-    await keepState()
-    if (!book.has(cid)) return
-    chapter = book.chapter(cid)
-  }
-  const known = new Set(chapter.lines.map(({ id }) => id))
-  const { changed, recorded } = book.replaceText(cid, base === null ? text : withChanges(chapter, base, text))
-  noteText(book, chapter, text, text)
-  if (changed) bringRecorded(book, chapter, known)
-  const added = chapter.lines.filter(line => !known.has(line.id) && isToRecord(line)).length
-  const told = found.edited.find(({ id }) => id === cid)
-  if (told) told.lines += added
-  else if (changed) found.edited.push({ id: cid, title: book.titleOf(cid), lines: added })
-  if (recorded && added) addJob(studio, book, cid)
-}
 
 /** The chapters of the audiobook that came from Write, not from its author's hand. */
 async function chaptersFromWrite(book: Book, hasSeen: boolean) {
@@ -159,13 +86,66 @@ function seenNow(seen: readonly KnownChapter[], read: readonly ReadChapter[]) {
   return [...now, ...seen.flatMap((chapter, at) => (places[at] < 0 ? { ...chapter, title: '' } : []))]
 }
 
-/** What moved between chapters is noted with them, and a chapter that has nothing left goes. */
-function settleMoved(
-  studio: StudioCore,
-  book: Book,
-  { changed, emptied }: ReturnType<typeof followMoves>,
-  found: Found,
-) {
+/** One look at the book in Write. */
+interface Look {
+  studio: StudioCore
+  book: Book
+  found: Found
+  read: readonly ReadChapter[]
+  own: readonly OwnChapter[]
+  /** The audiobook's chapter of each that was read. */
+  matches: Map<ReadChapter, string>
+  /** The book as it was last read; null in an audiobook from before this was noted. */
+  sketches: readonly KnownChapter[] | null
+  isNews(chapter: ReadChapter): boolean
+}
+
+const notReadIn = (studio: StudioCore) => (error: unknown) =>
+  studio.logger.log('warn', 'audio', `Changed chapters not read: ${messageOf(error)}`)
+
+/** Where only the new chapters can be had, they are taken by themselves. */
+async function readBook(studio: StudioCore, book: Book) {
+  const { id, last: lastTakenNumber } = sourceOf(book)
+  const last = chapterNumber(lastTakenNumber)
+  const { chapters: after } = await textBook(studio, id, last + 1, last + MOST_CHAPTERS)
+  const before = last ? await textBook(studio, id, 1, last).catch(notReadIn(studio)) : { chapters: [] }
+  const cleaned = await cleanedLike(book, [
+    ...(before?.chapters ?? []).filter(({ n }) => n <= last),
+    ...after.filter(({ n }) => !n || n > last),
+  ])
+  const read: ReadChapter[] = []
+  for await (const chapter of inSlices(cleaned)) {
+    const { title, text, written } = chapter
+    if (text) read.push({ ...chapter, known: knownBy(title, text), sketch: sketchOf({ title, text: written }) })
+  }
+  return { read, after, isWhole: !!before }
+}
+
+function addChapter({ book, found, read, matches }: Look, chapter: ReadChapter, text = chapter.text) {
+  const next = read.slice(read.indexOf(chapter) + 1).flatMap(each => matches.get(each) ?? [])
+  const at = book.data.chapters.findIndex(entry => next.includes(entry.id))
+  const made = book.addChapter(chapter.title, text, at < 0 ? undefined : at, { taken: takenNow(text, sha(text)) })
+  noteText(book, made, text)
+  if (text) {
+    bringSpeakers(book, made)
+    bringRecorded(book, made)
+  }
+  found.added.push({ id: made.id, title: made.title })
+  return made
+}
+
+/** What moved between chapters goes with them, and a chapter that has nothing left goes. Answers those that changed. */
+function takeMoves(look: Look) {
+  const { studio, book, found, read, matches, isNews } = look
+  const isTied = (chapter: Chapter) => lastTaken(chapter, notedOf(book, chapter.id)) !== null
+  const isSame = (chapter: ReadChapter) => notedOf(book, matches.get(chapter) ?? '') === sha(chapter.text)
+  const make = (chapter: ReadChapter) => {
+    const made = addChapter(look, chapter, '')
+    // Words must never lie in a chapter that the book doesn't list yet.
+    book.save()
+    return made
+  }
+  const { changed, emptied } = followMoves({ book, read, matches, isTied, isSame, isNews, make })
   const waited = studio.recorder.jobs.some(({ pid, cid }) => pid === book.id && changed.has(cid))
   for (const { id } of found.added) {
     const made = book.chapter(id)
@@ -178,110 +158,87 @@ function settleMoved(
       if (found.added.every(({ id }) => id !== cid)) found.edited.push({ id: cid, title: book.titleOf(cid), lines: 0 })
       if (waited) addJob(studio, book, cid)
     }
+  return changed
 }
 
-export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): Promise<Found> {
-  const { id, last: lastTakenNumber, seen } = sourceOf(book)
-  const last = chapterNumber(lastTakenNumber)
-  const notRead = (error: unknown) =>
-    studio.logger.log('warn', 'audio', `Changed chapters not read: ${messageOf(error)}`)
-  const { chapters: after } = await textBook(studio, id, last + 1, last + MOST_CHAPTERS)
-  const before = last ? await textBook(studio, id, 1, last).catch(notRead) : { chapters: [] }
-  const cleaned = await cleanedLike(book, [
-    ...(before?.chapters ?? []).filter(({ n }) => n <= last),
-    ...after.filter(({ n }) => !n || n > last),
-  ])
-  const read: ReadChapter[] = []
-  for await (const chapter of inSlices(cleaned)) {
-    const { title, text, written } = chapter
-    if (text) read.push({ ...chapter, known: knownBy(title, text), sketch: sketchOf({ title, text: written }) })
-  }
+/** Notes the chapters that are gone from Write. What moved out of one is news to it, should it come back as it was. */
+function noteGone({ book, found, read, own, matches }: Look, moved: ReadonlySet<string>) {
+  const matched = new Set(matches.values())
+  for (const cid of moved)
+    if (book.has(cid) && !matched.has(cid)) {
+      const left = book.chapter(cid)
+      const text = left.taken?.text ?? ''
+      noteText(book, left, text, text)
+    }
+  const away = own.filter(({ id }) => book.has(id) && !matched.has(id))
+  noteInSource(book, { gone: away.map(({ id }) => id) })
+  found.withdrawn = away.filter(chapter => !isWithin(chapter, read)).map(({ id }) => book.titleOf(id))
+}
 
-  const own = await chaptersFromWrite(book, !!sketchesIn(seen))
+/** Chapters whose whole text was moved, renamed or taken out. Answers those that go on in other words altogether. */
+function takeOrder(look: Look, leftOut: readonly KnownChapter[]) {
+  const { book, found, read, own, matches, sketches } = look
   const gone = listOf(sourceOf(book).gone)
-  const matches = matchChapters(read, own, id => gone.includes(id))
-  const sketches = sketchesIn(seen)
-  const leftOut = sketches && leftOutOf(sketches, own)
-  const isNews = newsIn(book, leftOut, read, chapter => matches.has(chapter))
-  // One from before this was noted may lose the half of a chapter that was cut in two.
-  const had = sketches ? [] : read.filter(({ known }) => own.some(each => each.known.letters.includes(known.letters)))
-  const found: Found = { added: [], edited: [], notices: [], pages: after.length }
-  const add = (chapter: ReadChapter, text: string) => {
-    const next = read.slice(read.indexOf(chapter) + 1).flatMap(each => matches.get(each) ?? [])
-    const at = book.data.chapters.findIndex(entry => next.includes(entry.id))
-    const made = book.addChapter(chapter.title, text, at < 0 ? undefined : at, { taken: takenNow(text, sha(text)) })
-    noteText(book, made, text)
-    if (text) {
-      bringSpeakers(book, made)
-      bringRecorded(book, made)
-    }
-    found.added.push({ id: made.id, title: made.title })
-    return made
-  }
-  let anew = new Set<ReadChapter>()
-  if (before) {
-    const isTied = (chapter: Chapter) => lastTaken(chapter, notedOf(book, chapter.id)) !== null
-    const make = (chapter: ReadChapter) => {
-      const made = add(chapter, '')
-      // Words must never lie in a chapter that the book doesn't list yet.
-      book.save()
-      return made
-    }
-    const isSame = (chapter: ReadChapter) => notedOf(book, matches.get(chapter) ?? '') === sha(chapter.text)
-    const moved = followMoves({ book, read, matches, isTied, isSame, isNews, make })
-    settleMoved(studio, book, moved, found)
-    const there = own.filter(({ id }) => book.has(id) && !gone.includes(id))
-    const alike = new Set(matches.keys())
-    matchNeighbours(matches, read, there, knownIn(leftOut ?? [], read))
-    anew = new Set([...matches.keys()].filter(chapter => !alike.has(chapter)))
-    const matched = new Set(matches.values())
-    // What moved out of a chapter that is gone is news to it, should it come back as it was.
-    for (const cid of moved.changed)
-      if (book.has(cid) && !matched.has(cid)) {
-        const left = book.chapter(cid)
-        const text = left.taken?.text ?? ''
-        noteText(book, left, text, text)
-      }
-    const away = own.filter(({ id }) => book.has(id) && !matched.has(id))
-    noteInSource(book, { gone: away.map(({ id }) => id) })
-    found.withdrawn = away.filter(chapter => !isWithin(chapter, read)).map(({ id }) => book.titleOf(id))
-  }
-  for (const id of before ? takeTitles(book, sketches ?? [], read, matches) : []) {
+  const moved = takeMoves(look)
+  const alike = new Set(matches.keys())
+  const there = own.filter(({ id }) => book.has(id) && !gone.includes(id))
+  matchNeighbours(matches, read, there, knownIn(leftOut, read))
+  noteGone(look, moved)
+  for (const id of takeTitles(book, sketches ?? [], read, matches)) {
     const told = found.edited.find(each => each.id === id)
     if (told) told.title = book.titleOf(id)
     else found.edited.push({ id, title: book.titleOf(id), lines: 0 })
   }
+  return new Set([...matches.keys()].filter(chapter => !alike.has(chapter)))
+}
+
+async function takeTexts(look: Look, check: Check) {
+  const { studio, book, read, matches, isNews } = look
+  for await (const chapter of inSlices(read)) {
+    const cid = matches.get(chapter)
+    if (!cid && isNews(chapter)) addChapter(look, chapter)
+    // With each chapter: whoever saves the book next saves the two together.
+    noteInSource(book, { last: Math.max(chapter.n, chapterNumber(sourceOf(book).last)) })
+    if (cid && book.has(cid)) await takeChange(check, cid, chapter).catch(notReadIn(studio))
+  }
+}
+
+export async function fromWrite(studio: StudioCore, book: Book, sync: boolean): Promise<Found> {
+  const { read, after, isWhole } = await readBook(studio, book)
+  const { seen, gone: goneBefore } = sourceOf(book)
+  const sketches = sketchesIn(seen)
+  const own = await chaptersFromWrite(book, !!sketches)
+  const matches = matchChapters(read, own, id => listOf(goneBefore).includes(id))
+  const leftOut = sketches && leftOutOf(sketches, own)
+  const isNews = newsIn(book, leftOut, read, chapter => matches.has(chapter))
+  const found: Found = { added: [], edited: [], notices: [], pages: after.length }
+  const look: Look = { studio, book, found, read, own, matches, sketches, isNews }
+  // An audiobook without sketches may lose the half of a chapter that was cut in two.
+  const had = sketches ? [] : read.filter(({ known }) => own.some(each => each.known.letters.includes(known.letters)))
+
+  const anew = isWhole ? takeOrder(look, leftOut ?? []) : new Set<ReadChapter>()
+  const doubled = doubledAmong(book, isWhole ? listOf(sourceOf(book).gone).map(stringOf) : [])
+  await doubled.look()
   let kept: Promise<unknown> | undefined
   const keepState = () => (kept ??= snapshot(studio, book.id, 'Before the changes from Write'))
-  const check: Check = { studio, book, found, sync, anew, keepState }
-  const doubled = doubledAmong(book, before ? listOf(sourceOf(book).gone).map(stringOf) : [])
-  await doubled.look()
-
-  for await (const chapter of inSlices(read)) {
-    const { n, text } = chapter
-    const cid = matches.get(chapter)
-    if (!cid && isNews(chapter)) add(chapter, text)
-    // With each chapter: whoever saves the book next saves the two together.
-    noteInSource(book, { last: Math.max(n, chapterNumber(sourceOf(book).last)) })
-    if (cid && book.has(cid)) await takeChange(check, cid, chapter).catch(notRead)
-  }
+  await takeTexts(look, { studio, book, found, sync, anew, keepState })
   noteInSource(book, { last: Math.max(chapterNumber(sourceOf(book).last), ...after.map(({ n }) => n)) })
   if (had.length) {
     const now = await chaptersFromWrite(book, false)
     for (const chapter of had)
-      if (!now.some(({ known }) => known.letters.includes(chapter.known.letters))) add(chapter, chapter.text)
+      if (!now.some(({ known }) => known.letters.includes(chapter.known.letters))) addChapter(look, chapter)
   }
   await doubled.look()
   const stayed = doubled.remove(studio).map(cid => book.titleOf(cid))
   found.withdrawn = [...new Set([...(found.withdrawn ?? []), ...stayed])]
+
   // Without the whole book nobody could tell next time what an older audiobook had left out.
-  if (before || seen) {
+  if (isWhole || seen) {
     const away = listOf(sourceOf(book).gone)
     // A chapter that goes on in other words may have its old ones back.
     const living = own.filter(({ id }) => !book.has(id) || !away.includes(id))
     noteInSource(book, { seen: seenNow(leftOutOf(sketches ?? [], living), read) })
   }
-
   if (found.edited.length) {
     const sentences = found.edited.reduce((sum, { lines }) => sum + lines, 0)
     const told = `${found.edited.length} chapter(s) changed in the book taken into the audiobook`
