@@ -18,7 +18,7 @@ const NUMBER = /^(?:(?:chapter|chap\.|book|part|volume|letter|act|canto)\s+)?(?:
 
 /** Most lines hold no tab, and looking for one costs far less. */
 const isTabbed = (row: string) => (row.includes('\t') || row.includes(TAB_SIGN)) && TABBED_ENTRY.test(row)
-const endsInPage = (row: string) => /[\p{Nd}ivxlcdm.]/iu.test(row.at(-1) ?? '') && LIST_ENTRY.test(row.slice(-200))
+const endsInPage = (row: string) => /[\p{Nd}ivxlcdm]\.?$/iu.test(row.slice(-3)) && LIST_ENTRY.test(row.slice(-200))
 
 const isListTitle = (line: string) => line.length <= 30 && (CONTENTS.test(line) || namesContents(line))
 /** Longer lines are prose, and most blocks are one such line. */

@@ -207,8 +207,8 @@ export async function readEpubParts(
     const isOurs = !page.plain || !matter
     if (isOurs && !COVER.test(`${item.id} ${item.address} ${title}`)) notKeptIn(page.body, notKept)
     // A part's page, whose name may be a mere paragraph.
-    const isNamed = !page.plain || (title && keyOf(page.plain) === keyOf(title))
-    if (isNamed && isGreaterPart(page.plain ? title : page.heading)) {
+    const isPartsName = isGreaterPart(page.plain ? title : page.heading)
+    if (isPartsName && (!page.plain || (title && keyOf(page.plain) === keyOf(title)))) {
       above = [above, tidyTitle(isGreaterPart(title) ? title : page.heading)].filter(Boolean).join(' — ')
       continue
     }

@@ -21,7 +21,10 @@ export const unescapeXml = (text: string) =>
  * types would be found in it. Marks that are no part of a letter stay, as the stress in за́мок.
  */
 export const composed = (text: string) =>
-  text.replace(/\p{L}[\u0300-\u036f\u3099\u309a]+|[\u1100-\u11ff]{2,}/gu, letters => letters.normalize('NFC'))
+  // Most books have none, and to look behind each letter takes long.
+  /[\u0300-\u036f\u3099\u309a\u1100-\u11ff]/.test(text)
+    ? text.replace(/\p{L}[\u0300-\u036f\u3099\u309a]+|[\u1100-\u11ff]{2,}/gu, letters => letters.normalize('NFC'))
+    : text
 
 /** Whether a text has so many words; a long one is not read to its end. */
 export const hasWords = (text: string, least: number) =>

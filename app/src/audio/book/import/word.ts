@@ -123,10 +123,8 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     const { files, spoilt } = unpack(bytes, name => /\.(?:xml|rels)$/i.test(name))
     limitTags(files.values(), MOST_DRESSED_TAGS)
     for (const [name, file] of files)
-      if (HOLDS_TEXT.test(name)) {
-        const text = strFromU8(file)
-        if (text.includes('<w:ruby>')) files.set(name, strToU8(withReadings(text)))
-      }
+      if (HOLDS_TEXT.test(name) && Buffer.from(file.buffer, file.byteOffset, file.length).includes('<w:ruby>'))
+        files.set(name, strToU8(withReadings(strFromU8(file))))
     const core = files.get('docProps/core.xml')
     const main = files.get(DOCUMENT)
     const styles = strFromU8(files.get('word/styles.xml') ?? new Uint8Array())
