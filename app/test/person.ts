@@ -12,7 +12,7 @@
 //   expect(suite.troubles()).toEqual([])
 //   await suite.end()
 
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
@@ -27,6 +27,7 @@ import { builtCopy, type RunningSuite, runSuite } from './person/built.ts'
 import { dialogsOf } from './person/dialogs.ts'
 import { outsidePages } from './person/outside.ts'
 import { type Troubles, watchWindow } from './person/watch.ts'
+import { removeFolder } from './remove-folder.ts'
 
 export type OwnName = 'shell' | 'audio' | 'memory' | 'reader'
 
@@ -124,7 +125,7 @@ export async function wholeSuite(options: SuiteOptions = {}) {
     const code = await quit()
     await Promise.all([browser.close(), world.close()])
     built.remove()
-    rmSync(folder, { recursive: true, force: true, maxRetries: 9 })
+    await removeFolder(folder)
     return code
   }
 

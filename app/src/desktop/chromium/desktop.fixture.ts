@@ -1,8 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { removeFolder } from '../../../test/remove-folder.ts'
 import type { Page, PageEvents, PageOptions, View } from '../page-types.ts'
 import type { Desktop } from '../types.ts'
 import { assemble, type HostOptions } from './host.ts'
@@ -107,7 +108,7 @@ export async function startUnseen(
     async stop() {
       desktop.app.quit()
       await exited
-      if (!at) rmSync(folder, { recursive: true, force: true })
+      if (!at) await removeFolder(folder)
     },
   }
   return made

@@ -6,13 +6,14 @@
 //   await end()
 
 import { createHash } from 'node:crypto'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { installWriter, type Script, writerAsked, writerRuns } from '../../../stand-ins/engines/llama-server.ts'
 import { type DrawingScript, drawingRuns, installDrawing } from '../../../stand-ins/engines/sd-cli.ts'
 import { PAINTER, WRITER } from '../../../stand-ins/models.ts'
 import { publicKey, signedList } from '../../../stand-ins/site/model-list.ts'
+import { removeFolder } from '../../../test/remove-folder.ts'
 import { hooks } from '../computer/guard.ts'
 import type { Computer } from '../computer/hardware.ts'
 import settings from '../settings.json'
@@ -161,7 +162,7 @@ export function localAiForTest({ card, installed = [WRITER, PAINTER], offered = 
     async end() {
       await ai.shutdown()
       if (hooks.reader === reader) hooks.reader = null
-      rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+      await removeFolder(folder)
     },
   }
 }

@@ -9,6 +9,7 @@ import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { chromium, type Frame } from 'playwright-core'
 import { builtCopy } from '../../../../test/person/built.ts'
+import { removeFolder } from '../../../../test/remove-folder.ts'
 import { sleep } from '../../../common/time.ts'
 import { withChildren } from '../app.ts'
 import { FEATURES_OFF, findChromium, QUIET, sandboxFlags } from '../browser.ts'
@@ -137,4 +138,4 @@ for (const [what, key, unit, limit] of [
   say(`${what}, the suite to bare (at most ${limit})`, suite / bare, 'times')
 }
 built.remove()
-rmSync(folder, { recursive: true, force: true, maxRetries: 9 })
+await removeFolder(folder)

@@ -1,12 +1,13 @@
 // The real desktop with a browser at its window, for tests that go from the person's hand to a page and back.
 
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page as Tab } from 'playwright-core'
 import sharp from 'sharp'
 import { vi } from 'vitest'
 import { launchBrowser } from '../../../../test/browser.ts'
+import { removeFolder } from '../../../../test/remove-folder.ts'
 import { messageOf } from '../../../common/errors.ts'
 import type { Desktop } from '../../types.ts'
 import { createDesktop } from '../index.ts'
@@ -63,7 +64,7 @@ export async function liveDesktop(options: LiveOptions = {}) {
       desktop.app.quit()
       await ended
       await browser.close()
-      if (!options.folder) rmSync(folder, { recursive: true, force: true })
+      if (!options.folder) await removeFolder(folder)
     },
   }
 }
