@@ -15,5 +15,11 @@ process.env.QF_TESTS_BUILD = out
 // Hundreds of small profiles, of workers that end before they could tidy up.
 const folder = mkdtempSync(join(tmpdir(), 'qf-tests-'))
 process.env.QF_TESTS_FOLDER = folder
-process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 9 }))
+process.on('exit', () => {
+  try {
+    rmSync(folder, { recursive: true, force: true })
+  } catch {
+    // A program that has just been ended may write there for a moment longer: that fails no test.
+  }
+})
 tool('vitest', 'run', ...process.argv.slice(2))
