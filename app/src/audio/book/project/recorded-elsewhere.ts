@@ -63,12 +63,12 @@ export function isHadElsewhere(book: Project, chapter: Chapter) {
 /** Gives the lines that are new in a chapter what the others have of them; `before` are the ids that it had. */
 export function bringRecorded(book: Project, chapter: Chapter, before: ReadonlySet<string> = new Set()) {
   const open = chapter.lines.filter(({ id, takes, fp }) => fp && !takes.length && !before.has(id))
-  if (!open.length) return
+  if (!open.some(isTelling)) return
   const wanted = new Set(open.map(({ fp }) => fp))
   for (const other of othersOf(book, chapter)) {
     const folder = book.audioDir(other.id)
     const found = takesLike(other, folder, wanted)
-    const lines = open.filter(({ takes, fp = '' }) => !takes.length && found.has(fp))
+    const lines = found.size ? open.filter(({ takes, fp = '' }) => !takes.length && found.has(fp)) : []
     if (!lines.some(isTelling)) continue
     mkdirSync(book.audioDir(chapter.id), { recursive: true })
     for (const line of lines) {
