@@ -27,7 +27,12 @@ test('heavy libraries wait for their first use: `await import()` them', async ()
 })
 
 /** The work itself, with the tables it takes long to make: one line of it would be read before the window opens. */
-const WORK = ['audio/studio/projects/book.ts', 'main/book-rules/scan.ts', 'main/book-check/craft/scan.ts']
+const WORK = [
+  'audio/book/cleanup/heading-words.ts',
+  'audio/studio/projects/book.ts',
+  'main/book-rules/scan.ts',
+  'main/book-check/craft/scan.ts',
+]
 
 test('a start reads how a feature is asked, not what does its work', async () => {
   const { metafile } = await build({

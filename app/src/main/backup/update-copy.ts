@@ -72,7 +72,7 @@ function changes(
   /** By this run: what it wrote is there. */
   const copied = new Set<string>()
 
-  function hasChanged({ key, from, size, mtime }: File) {
+  function hasChanged(key: string, from: string, { size, mtime }: Found) {
     if (passedOver.has(key)) return false
     const known = entries.get(key)
     const isSame = known?.size === size && known.mtime === mtime
@@ -92,12 +92,13 @@ function changes(
   return {
     of({ kind, folder }: Source, part?: string) {
       const unread = (below: string, error: unknown) => onUnread(`${kind}/${below}`, error)
-      const files = walk(folder, part, unread).map(found => ({
-        ...found,
-        key: `${kind}/${found.path}`,
-        from: `${folder}/${found.path}`,
-      }))
-      return files.filter(hasChanged)
+      const changed: File[] = []
+      // Of tens of thousands most have not.
+      for (const found of walk(folder, part, unread)) {
+        const [key, from] = [`${kind}/${found.path}`, `${folder}/${found.path}`]
+        if (hasChanged(key, from, found)) changed.push({ ...found, key, from })
+      }
+      return changed
     },
     passOver: (key: string) => passedOver.add(key),
     note: (key: string) => copied.add(key),

@@ -1,5 +1,6 @@
 // What sort of finding it is, as the requests, the AI's read and the save all need to know.
 
+import { gather } from '../book-rules/gather.ts'
 import { idOf } from '../book-rules/ids.ts'
 import { grouped } from '../book-rules/text.ts'
 import type { BookFinding, Check } from './types.ts'
@@ -76,6 +77,18 @@ export const linesToWrite = (check: Check) =>
   undecided(check).filter(
     ({ ai, fix, title, chapter, quote, kind }) => ai && !fix && !title && chapter >= 0 && quote && kind !== 'length',
   )
+
+/** So many lines are asked for in one question. */
+const AT_ONCE = 8
+
+/** Each batch is of one chapter. */
+export function batchesOf(findings: readonly BookFinding[]) {
+  const byChapter = new Map<number, BookFinding[]>()
+  for (const finding of findings) gather(byChapter, finding.chapter, finding)
+  return [...byChapter.values()].flatMap(all =>
+    Array.from({ length: Math.ceil(all.length / AT_ONCE) }, (_, n) => all.slice(n * AT_ONCE, (n + 1) * AT_ONCE)),
+  )
+}
 
 export const titlesToWrite = (check: Check) => undecided(check).filter(({ title, fix }) => title && !fix)
 

@@ -6,9 +6,8 @@ import { writeFileAtomic } from '../../../common/atomic-file.ts'
 import { readJson } from '../../../common/json-file.ts'
 import { recordOf } from '../../../common/values.ts'
 import { chaptersShown } from '../check-state.ts'
-import { linesToWrite, titlesToWrite } from '../findings.ts'
+import { batchesOf, linesToWrite, titlesToWrite } from '../findings.ts'
 import type { Check, Stage } from '../types.ts'
-import { batchesOf } from './stages/lines.ts'
 
 export const ORDER: readonly Stage[] = ['notes', 'brief', 'continuity', 'lines', 'titles', 'grow']
 

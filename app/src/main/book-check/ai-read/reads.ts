@@ -9,21 +9,7 @@ import { keepOf } from './keep.ts'
 import { ORDER, paceFile, stageClock } from './pace.ts'
 import { asking, COULD_NOT_GO_ON, type Read } from './read.ts'
 import { type Reader, readerChoice } from './reader.ts'
-import { briefStage } from './stages/brief.ts'
-import { continuityStage } from './stages/continuity.ts'
-import { growStage } from './stages/grow.ts'
-import { linesStage, titlesStage } from './stages/lines.ts'
-import { notesStage } from './stages/notes.ts'
 import { budgetOf } from './story-so-far.ts'
-
-const STAGES: Record<Stage, (read: Read) => Promise<void>> = {
-  notes: notesStage,
-  brief: briefStage,
-  continuity: continuityStage,
-  lines: linesStage,
-  titles: titlesStage,
-  grow: growStage,
-}
 
 const NO_AI = 'Choose an AI for Write first: the writer on this computer (free) or your own key.'
 const RECORDING =
@@ -40,6 +26,7 @@ interface Order {
   book: HeldBook
   reader: Reader
   stages: readonly Stage[]
+  work: Record<Stage, (read: Read) => Promise<void>>
   kinds?: readonly unknown[]
 }
 
@@ -100,12 +87,12 @@ export function aiReads(desk: Desk, paceFileName: string) {
     return read
   }
 
-  async function readThrough(read: Read, stages: readonly Stage[], signal: AbortSignal): Promise<ReadEvent> {
+  async function readThrough(read: Read, { stages, work }: Order, signal: AbortSignal): Promise<ReadEvent> {
     const id = read.bookId
     try {
       for (const stage of stages) {
         throwIfStopped(signal)
-        await STAGES[stage](read)
+        await work[stage](read)
       }
       if (read.isRound) await read.change(check => check.rounds++)
       const setAside = ` A second look set aside ${read.setAside} continuity change(s) it could not back with an earlier chapter.`
@@ -122,7 +109,7 @@ export function aiReads(desk: Desk, paceFileName: string) {
   async function carryOut(order: Order, job: Job) {
     const clock = stageClock((...timed) => pace.notePace(paceKey(order.reader), ...timed))
     const awake = quietly(() => ctx.desktop.power.start('The AI is reading a book'))
-    const ending = await readThrough(readOf(order, job, clock), order.stages, job.stop.signal)
+    const ending = await readThrough(readOf(order, job, clock), order, job.stop.signal)
     clock.end()
     jobs.delete(order.bookId)
     if (awake !== undefined) quietly(() => ctx.desktop.power.stop(awake))
@@ -140,7 +127,10 @@ export function aiReads(desk: Desk, paceFileName: string) {
       if (waitsForRecording(reader)) throw new PersonError(RECORDING, { code: 'recording' })
       const named = ORDER.filter(stage => listOf(options.stages).includes(stage))
       const kinds = Array.isArray(options.kinds) ? options.kinds : undefined
-      carryOut({ bookId, book: await bookNow(), reader, stages: named.length ? named : ORDER, kinds }, job)
+      // Much to load, and most starts of the suite see no read.
+      const { STAGES: work } = await import('./stages/index.ts')
+      const stages = named.length ? named : ORDER
+      carryOut({ bookId, book: await bookNow(), reader, stages, work, kinds }, job)
     } catch (error) {
       jobs.delete(bookId)
       throw error

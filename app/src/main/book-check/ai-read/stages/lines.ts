@@ -1,25 +1,13 @@
 // The words that the rules leave to the AI: better sentences, and titles that fit.
 
 import { partsOfTitle } from '../../../book-rules/chapter-label.ts'
-import { gather } from '../../../book-rules/gather.ts'
-import { hintsOf, LINE_TRIES, linesToWrite, titlesToWrite } from '../../findings.ts'
+import { batchesOf, hintsOf, LINE_TRIES, linesToWrite, titlesToWrite } from '../../findings.ts'
 import type { BookFinding, Check } from '../../types.ts'
 import { readLines, readTitle } from '../answers/lines.ts'
 import { goodLine } from '../judge.ts'
 import { linesQuestion, titleQuestion } from '../questions.ts'
 import type { Read } from '../read.ts'
 import { repair } from '../repair.ts'
-
-const AT_ONCE = 8
-
-/** Each batch is of one chapter. */
-export function batchesOf(findings: readonly BookFinding[]) {
-  const byChapter = new Map<number, BookFinding[]>()
-  for (const finding of findings) gather(byChapter, finding.chapter, finding)
-  return [...byChapter.values()].flatMap(all =>
-    Array.from({ length: Math.ceil(all.length / AT_ONCE) }, (_, n) => all.slice(n * AT_ONCE, (n + 1) * AT_ONCE)),
-  )
-}
 
 const summaryOf = ({ chapters, notes }: Check, { chapter }: BookFinding) => notes[chapters[chapter]?.id]?.summary
 
