@@ -16,7 +16,7 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } fro
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
-import { readJson } from '../src/common/json-file.ts'
+import { readJson } from '../src/common/files/json-file.ts'
 import { inTime } from '../src/common/time.ts'
 import { recordOf } from '../src/common/values.ts'
 import type { Api } from '../src/main/context.ts'

@@ -10,7 +10,7 @@
 // Members of other modules are read when they are used, never at load: their module may load after this one.
 
 import { stackOf } from '../common/errors.ts'
-import type { NavState, Route, Workspace } from '../common/route.ts'
+import type { NavState, Route, Workspace } from '../common/records/route.ts'
 import type { App, Desktop, View, Window } from '../desktop/types.ts'
 import type { Account } from './account/account.ts'
 import * as config from './core/config.ts'

@@ -5,7 +5,7 @@
 //   QF.share = async thing => { … }
 
 import { linkIn } from '../common/link-in.ts'
-import type { Workspace } from '../common/route.ts'
+import type { Workspace } from '../common/records/route.ts'
 import type { Api, Events } from '../main/context.ts'
 import type { ScreenRoute } from './frame/routes.ts'
 import { ago, firstName } from './kit/dates-and-names.ts'

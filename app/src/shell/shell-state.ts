@@ -1,5 +1,5 @@
-import type { LibraryItem } from '../common/library-item.ts'
-import type { AccountProfile, Route, Workspace } from '../common/route.ts'
+import type { LibraryItem } from '../common/records/library-item.ts'
+import type { AccountProfile, Route, Workspace } from '../common/records/route.ts'
 import type { Api } from '../main/context.ts'
 import { noPlaces, type Places } from './frame/routes.ts'
 import { type Answer, QF } from './lib.ts'

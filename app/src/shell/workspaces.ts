@@ -1,4 +1,4 @@
-import type { Workspace } from '../common/route.ts'
+import type { Workspace } from '../common/records/route.ts'
 
 export const WS = {
   write: { name: 'Write', long: 'Writing', icon: 'pen-line', thing: 'book', newLabel: 'New book' },

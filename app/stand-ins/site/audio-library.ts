@@ -2,7 +2,7 @@
 // audiobooks, voices and listening links. Only the suite's app token opens it. Sound is kept for one run only.
 
 import { randomBytes } from 'node:crypto'
-import { countWords } from '../../src/common/every-script.ts'
+import { countWords } from '../../src/common/language/every-script.ts'
 import { shelf } from './books.ts'
 import { type Answer, type Ask, escapeHtml, type Json, json, page, type Routes } from './http.ts'
 import type { Person } from './people.ts'

@@ -1,7 +1,7 @@
 // The person's books on the writing site, and the calls that its Write page makes. The suite reads and saves through
 // that page, so the calls want the page's session and its anti-forgery token.
 
-import { countWords } from '../../src/common/every-script.ts'
+import { countWords } from '../../src/common/language/every-script.ts'
 import { changeOf, isLent, isOvertaken, note, write } from './book-texts.ts'
 import { troubled } from './book-troubles.ts'
 import { done, type PageActions, pageCalls, refuse } from './callers.ts'

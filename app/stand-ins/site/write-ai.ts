@@ -2,7 +2,7 @@
 // relay; on the others the site answers by itself, in the stand-in writer's words. A chapter is saved as it grows, so
 // a Stop, a reload or a quit keeps what is written.
 
-import { objectInAnswer } from '../../src/common/json.ts'
+import { objectInAnswer } from '../../src/common/files/json.ts'
 import { listOf, recordOf, stringOf } from '../../src/common/values.ts'
 import { answerTo } from '../engines/answers/index.ts'
 import { aiChoices } from './ai.ts'

@@ -4,7 +4,7 @@ import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import type { BookRecord } from '../../src/audio/studio/types.ts'
-import { readJson } from '../../src/common/json-file.ts'
+import { readJson } from '../../src/common/files/json-file.ts'
 import { converted } from '../books/index.ts'
 import { type WholeSuite, wholeSuite } from '../person.ts'
 

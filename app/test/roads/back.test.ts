@@ -4,7 +4,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, describe, expect, test } from 'vitest'
-import type { Workspace } from '../../src/common/route.ts'
+import type { Workspace } from '../../src/common/records/route.ts'
 import type { ScreenRoute } from '../../src/shell/frame/routes.ts'
 import type { Forge } from '../../src/shell/lib.ts'
 import { shelf } from '../../stand-ins/site/books.ts'

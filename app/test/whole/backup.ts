@@ -3,7 +3,7 @@
 import assert from 'node:assert/strict'
 import { mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { readJson } from '../../src/common/json-file.ts'
+import { readJson } from '../../src/common/files/json-file.ts'
 import { recordOf } from '../../src/common/values.ts'
 import { shelf } from '../../stand-ins/site/books.ts'
 import { ADA, BRAM } from '../../stand-ins/site/people.ts'

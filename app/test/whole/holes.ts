@@ -3,7 +3,7 @@
 
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { readJson } from '../../src/common/json-file.ts'
+import { readJson } from '../../src/common/files/json-file.ts'
 import { listOf, recordOf, stringOf } from '../../src/common/values.ts'
 
 const foldersIn = (folder: string) =>

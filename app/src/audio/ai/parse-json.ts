@@ -1,4 +1,4 @@
-import { parseJson as parsed } from '../../common/json.ts'
+import { parseJson as parsed } from '../../common/files/json.ts'
 
 /**
  * Reads an AI's answer as JSON, in a code fence or with words around it; null when it is none. Unlike `objectInAnswer`

@@ -1,5 +1,5 @@
 import { PersonError } from '../../common/errors.ts'
-import { tokensIn } from '../../common/token-count.ts'
+import { tokensIn } from '../../common/language/token-count.ts'
 import { type Ask, type JobOptions, question } from './ask.ts'
 import { field, listIn, textIn } from './requests.ts'
 

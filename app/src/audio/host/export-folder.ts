@@ -3,7 +3,7 @@
 
 import { readdir, readFile } from 'node:fs/promises'
 import { dirname, extname, join, relative, sep } from 'node:path'
-import { parseJson } from '../../common/json.ts'
+import { parseJson } from '../../common/files/json.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
 import { TIMINGS } from '../studio/export/timings.ts'
 import type { BookRecord } from '../studio/types.ts'

@@ -2,8 +2,8 @@
 
 import { mkdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { writeFileAtomic } from '../../common/atomic-file.ts'
-import type { LibraryItem } from '../../common/library-item.ts'
+import { writeFileAtomic } from '../../common/files/atomic-file.ts'
+import type { LibraryItem } from '../../common/records/library-item.ts'
 import { inTime } from '../../common/time.ts'
 import type { Pictures } from '../../desktop/types.ts'
 import { isFileName, isId, sha } from '../book/project/project-files.ts'

@@ -1,4 +1,4 @@
-import { keyOf } from '../../common/shortcuts.ts'
+import { keyOf } from '../../common/pages/shortcuts.ts'
 import { dropSecondClicks, h, icon, iconBtn } from '../../shell/kit/elements.ts'
 import { followTheme } from '../../shell/kit/theme.ts'
 import type { ReaderState, ShownPage } from './shown-page.ts'

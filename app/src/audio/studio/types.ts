@@ -1,7 +1,7 @@
 // Everything the page sends to the studio and gets from it. Times are ms since 1970, lengths are seconds, and a `file`
 // is a full path. What the host gives the studio is in options.ts; which call takes and answers what, in calls.ts.
 
-import type { KnownChapter } from '../../common/same-chapters.ts'
+import type { KnownChapter } from '../../common/records/same-chapters.ts'
 import type { Change, RULES } from '../book/cleanup/index.ts'
 import type { ImportSource } from '../book/import/index.ts'
 import type { rowOf } from '../book/project/project-read.ts'

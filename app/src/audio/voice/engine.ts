@@ -1,7 +1,7 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import { messageOf, PersonError } from '../../common/errors.ts'
-import { parseJson } from '../../common/json.ts'
+import { parseJson } from '../../common/files/json.ts'
 import { ownFile } from '../../common/places.ts'
 import { isRecord } from '../../common/values.ts'
 import { type Logger, SILENT } from './logger.ts'

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { writeFileAtomic } from '../../common/atomic-file.ts'
-import { readJson } from '../../common/json-file.ts'
+import { writeFileAtomic } from '../../common/files/atomic-file.ts'
+import { readJson } from '../../common/files/json-file.ts'
 import { isRecord, recordOf } from '../../common/values.ts'
 
 /** Sets what Chromium has no flag for, by dotted names, in a profile that is not in use. */

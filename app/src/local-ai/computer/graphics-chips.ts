@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { parseJson } from '../../common/json.ts'
+import { parseJson } from '../../common/files/json.ts'
 import { isRecord } from '../../common/values.ts'
 import { askTool, powerShell, type RunTool } from '../run-tool.ts'
 import type { Gpu } from '../types.ts'

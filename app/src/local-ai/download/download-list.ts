@@ -1,8 +1,8 @@
 // The downloads under way, written down beside the models: what the next start of the suite offers again.
 
 import { join } from 'node:path'
-import { writeFileAtomic } from '../../common/atomic-file.ts'
-import { readJson } from '../../common/json-file.ts'
+import { writeFileAtomic } from '../../common/files/atomic-file.ts'
+import { readJson } from '../../common/files/json-file.ts'
 import { listOf, recordOf, stringOf } from '../../common/values.ts'
 
 /** A download that was started, and neither finished nor cancelled. */

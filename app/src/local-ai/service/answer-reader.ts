@@ -1,6 +1,6 @@
 // Reads the events of a streamed answer, in whatever pieces they arrive.
 
-import { parseJson } from '../../common/json.ts'
+import { parseJson } from '../../common/files/json.ts'
 import { isRecord, listOf, recordOf, stringOf } from '../../common/values.ts'
 import { oneDecimal } from '../units.ts'
 import { refusalIn } from '../writing/refusal.ts'

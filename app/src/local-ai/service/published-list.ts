@@ -2,8 +2,8 @@
 
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { writeFileAtomic } from '../../common/atomic-file.ts'
-import { parseJson } from '../../common/json.ts'
+import { writeFileAtomic } from '../../common/files/atomic-file.ts'
+import { parseJson } from '../../common/files/json.ts'
 import { textUpTo } from '../../common/text-up-to.ts'
 import { CATALOG_PUBLIC_KEY, CATALOG_URL, filesFor, validateCatalog, verifyCatalog } from '../catalog/catalog.ts'
 import { seenAt } from '../store/models-folder.ts'

@@ -1,8 +1,8 @@
 // How every model would run on this computer, with the writing speeds measured here.
 
 import { join } from 'node:path'
-import { writeFileAtomic } from '../../common/atomic-file.ts'
-import { readJson } from '../../common/json-file.ts'
+import { writeFileAtomic } from '../../common/files/atomic-file.ts'
+import { readJson } from '../../common/files/json-file.ts'
 import { recordOf } from '../../common/values.ts'
 import { rateAll as rateArt } from '../choice/art.ts'
 import { rateAll as rateWriters } from '../choice/writers.ts'

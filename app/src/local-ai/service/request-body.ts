@@ -1,6 +1,6 @@
 // What the writing engine is asked. A request may come from the studio site: nothing of it passes unchecked.
 
-import { tokensIn } from '../../common/token-count.ts'
+import { tokensIn } from '../../common/language/token-count.ts'
 import { clamp, listOf, recordOf, stringOf } from '../../common/values.ts'
 import { longerThan } from '../writing/refusal.ts'
 import { inTurns, JSON_FORMAT, withHint } from '../writing/text-chat.ts'

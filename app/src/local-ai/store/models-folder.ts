@@ -12,7 +12,7 @@ import {
 import { mkdir, open, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { messageOf } from '../../common/errors.ts'
-import { readJson } from '../../common/json-file.ts'
+import { readJson } from '../../common/files/json-file.ts'
 import { isRecord } from '../../common/values.ts'
 import type { UnknownRecord } from '../records.ts'
 import { GB, gb, MIB } from '../units.ts'

@@ -1,6 +1,6 @@
 import { closeSync, fsyncSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { resolve } from 'node:path'
-import { parseJson } from '../../common/json.ts'
+import { parseJson } from '../../common/files/json.ts'
 import { isRecord, recordOf, stringOf } from '../../common/values.ts'
 import { plainRecord, type UnknownRecord } from '../records.ts'
 import type { ModelKind } from '../types.ts'

@@ -1,6 +1,6 @@
 // What the writing engine says when it refuses a request. It speaks to engineers: the person is told in other words.
 
-import { parseJson } from '../../common/json.ts'
+import { parseJson } from '../../common/files/json.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
 
 const REASON_CHARS = 200

@@ -1,5 +1,5 @@
 import { stopped } from '../../common/errors.ts'
-import { tokensIn } from '../../common/token-count.ts'
+import { tokensIn } from '../../common/language/token-count.ts'
 import { clamp, isRecord } from '../../common/values.ts'
 import { oneDecimal } from '../units.ts'
 import { refusalIn } from './refusal.ts'

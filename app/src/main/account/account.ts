@@ -4,7 +4,7 @@
 
 import { createHash } from 'node:crypto'
 import { messageOf } from '../../common/errors.ts'
-import type { AccountProfile } from '../../common/route.ts'
+import type { AccountProfile } from '../../common/records/route.ts'
 import { isRecord, stringOf } from '../../common/values.ts'
 import type { Partition, StoredKind } from '../../desktop/types.ts'
 import { ACCOUNT_TOKEN, ACCOUNTS_API, BRIDGE, SITE } from '../core/config.ts'

@@ -1,7 +1,7 @@
 // The shell's account requests, and what follows every sign-in and comes before every sign-out.
 
 import { messageOf } from '../../common/errors.ts'
-import type { AccountProfile } from '../../common/route.ts'
+import type { AccountProfile } from '../../common/records/route.ts'
 import { recordOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import type {} from '../studios/studio.ts'

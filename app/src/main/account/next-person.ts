@@ -4,8 +4,8 @@
 
 import { readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { saveWhole } from '../../common/atomic-file.ts'
 import { isDiskFull, messageOf, PersonError } from '../../common/errors.ts'
+import { saveWhole } from '../../common/files/atomic-file.ts'
 import { inTime, sleep } from '../../common/time.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
 import type {} from '../backup/types.ts'

@@ -12,7 +12,7 @@ import { aiQueue } from '../../../stand-ins/site/relay.ts'
 import { startWorld, WRITER } from '../../../stand-ins/world.ts'
 import { browse } from '../../../test/desktop/browsing.ts'
 import { testDesktop } from '../../../test/desktop.ts'
-import { writeFileAtomic } from '../../common/atomic-file.ts'
+import { writeFileAtomic } from '../../common/files/atomic-file.ts'
 
 const sample = mkdtempSync(join(tmpdir(), 'ai-set-up-'))
 export const world = await startWorld(sample, { models: true })

@@ -1,7 +1,7 @@
 // What AI set-up offers the shell and the other modules, and what it expects of the Manga and Audio workspaces.
 
+import type { Workspace } from '../../common/records/route.ts'
 import type { Refusal } from '../../common/result.ts'
-import type { Workspace } from '../../common/route.ts'
 import type { Window } from '../../desktop/types.ts'
 import type { LocalAi } from '../../local-ai/service/types.ts'
 

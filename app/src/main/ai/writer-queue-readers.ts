@@ -1,6 +1,6 @@
 // Reads what a small writer sends back: it greets, numbers, quotes and dresses up whatever it was asked for.
 
-import { parseJson } from '../../common/json.ts'
+import { parseJson } from '../../common/files/json.ts'
 
 /** Neither the first star of bold words nor the "3." of "3.5 million" is a mark. */
 const LIST_MARK = /^(?:[-•–]|\*(?!\*)|\d+[.):](?!\d)|\(\d+\))\s*/

@@ -1,8 +1,8 @@
 // A module's own line to the writer on this computer: short questions, one at a time, each of which can be stopped.
 // Only Local AI is ever asked, never the person's key or the hosted AI.
 
-import type { WriterAnswer } from '../../common/book-record.ts'
 import { isCancelled, messageOf, PersonError } from '../../common/errors.ts'
+import type { WriterAnswer } from '../../common/records/book-record.ts'
 import { sleep } from '../../common/time.ts'
 import { recordOf } from '../../common/values.ts'
 import type { ModelKind } from '../../local-ai/types.ts'

@@ -1,6 +1,6 @@
 // `backup.json`: every file that was ever copied, as it was on this computer then.
 
-import { readJson } from '../../common/json-file.ts'
+import { readJson } from '../../common/files/json-file.ts'
 import { isRecord, recordOf } from '../../common/values.ts'
 import { PRODUCT } from '../core/config.ts'
 import { MANIFEST } from './names.ts'

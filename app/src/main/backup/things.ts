@@ -3,7 +3,7 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { readJson } from '../../common/json-file.ts'
+import { readJson } from '../../common/files/json-file.ts'
 import { isRecord, recordOf, stringOf } from '../../common/values.ts'
 import type { Kind, Source } from './types.ts'
 import { namesIn, walk } from './walk.ts'

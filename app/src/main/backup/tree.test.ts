@@ -2,11 +2,11 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { disk } from '../../common/disk-troubles.fixture.ts'
+import { disk } from '../../common/files/disk-troubles.fixture.ts'
 import { fromText, tree } from './tree.ts'
 
 vi.mock('node:fs', async original =>
-  (await import('../../common/disk-troubles.fixture.ts')).withTroubles(await original()),
+  (await import('../../common/files/disk-troubles.fixture.ts')).withTroubles(await original()),
 )
 
 function folder() {

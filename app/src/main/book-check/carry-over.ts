@@ -1,7 +1,7 @@
 // The short half of a rule run: what the rules found now, joined with all that still holds of what was there before.
 
-import { isSlightEdit } from '../../common/same-chapters.ts'
-import { keepIds, sameFindings } from '../../common/same-findings.ts'
+import { isSlightEdit } from '../../common/records/same-chapters.ts'
+import { keepIds, sameFindings } from '../../common/records/same-findings.ts'
 import { beatsKey } from './brief.ts'
 import { conflicts, giveOwnWords, giveToAi, hasChange, LINE_TRIES } from './findings.ts'
 import { chaptersNow, movedFindings } from './moved-findings.ts'

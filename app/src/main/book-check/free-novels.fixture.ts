@@ -6,7 +6,7 @@ import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { inflateSync } from 'node:zlib'
 import { readBook } from '../../audio/book/import/read-file.ts'
-import type { ChapterText } from '../../common/finding.ts'
+import type { ChapterText } from '../../common/records/finding.ts'
 import { curl } from '../../shell/pub-rules/curl.ts'
 
 export interface Novel {

@@ -3,7 +3,7 @@
 // books or folders after it are read too.
 
 import { existsSync } from 'node:fs'
-import type { ChapterText, Finding } from '../../common/finding.ts'
+import type { ChapterText, Finding } from '../../common/records/finding.ts'
 import { scan } from '../book-rules/index.ts'
 import { scan as craftScan } from './craft/index.ts'
 import { austen, booksIn, type Novel } from './free-novels.fixture.ts'

@@ -1,8 +1,8 @@
 // Where the stored findings of a book stand in its text as it is now: after a save, after the person wrote on, after a
 // chapter was put in or moved.
 
-import { type KnownChapter, placesNow } from '../../common/same-chapters.ts'
-import { type ChapterNow, findingsNow } from '../../common/same-findings.ts'
+import { type KnownChapter, placesNow } from '../../common/records/same-chapters.ts'
+import { type ChapterNow, findingsNow } from '../../common/records/same-findings.ts'
 import { hashText } from '../book-rules/ids.ts'
 import { around, lineEnd } from '../book-rules/text.ts'
 import { adds } from './findings.ts'

@@ -1,6 +1,6 @@
 // Faults put into a sound book, to see whether the rules find and mend them.
 
-import type { ChapterText, Finding } from '../../common/finding.ts'
+import type { ChapterText, Finding } from '../../common/records/finding.ts'
 import { paragraphsOf } from '../book-rules/text.ts'
 
 export interface Planted {

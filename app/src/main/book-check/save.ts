@@ -2,7 +2,7 @@
 // it, so a save may break off anywhere and be made again.
 
 import { messageOf } from '../../common/errors.ts'
-import { findingsNow } from '../../common/same-findings.ts'
+import { findingsNow } from '../../common/records/same-findings.ts'
 import { hashText } from '../book-rules/ids.ts'
 import { head } from '../book-rules/text.ts'
 import type { Desk } from './desk.ts'

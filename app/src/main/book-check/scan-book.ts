@@ -1,6 +1,6 @@
 // The long half of a rule run: all that has to look at the book's text. It runs in a worker.
 
-import { wordSig } from '../../common/same-chapters.ts'
+import { wordSig } from '../../common/records/same-chapters.ts'
 import { hashText, lengthOf, scan } from '../book-rules/index.ts'
 import { readGrow } from './ai-read/answers/paragraphs.ts'
 import { bare, type Vocabulary, vocabOf } from './ai-read/compare-words.ts'

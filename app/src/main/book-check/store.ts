@@ -2,7 +2,7 @@
 
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
-import { jsonFile } from '../../common/json-file.ts'
+import { jsonFile } from '../../common/files/json-file.ts'
 import { thread } from '../../common/thread.ts'
 import { sleep } from '../../common/time.ts'
 import { isRecord, listOf, recordOf, stringOf } from '../../common/values.ts'

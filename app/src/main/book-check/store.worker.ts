@@ -2,7 +2,7 @@
 
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { jsonFile } from '../../common/json-file.ts'
+import { jsonFile } from '../../common/files/json-file.ts'
 import { serve } from '../../common/thread-jobs.ts'
 
 const jobs = {

@@ -1,7 +1,7 @@
 // What the book check keeps of a book, and what it tells the window.
 
 import type { TakenChanges } from '../../audio/studio/types.ts'
-import type { Finding } from '../../common/finding.ts'
+import type { Finding } from '../../common/records/finding.ts'
 import type { Refusal } from '../../common/result.ts'
 
 declare module '../context.ts' {

@@ -1,4 +1,4 @@
-import type { ChapterText, Finding } from '../../common/finding.ts'
+import type { ChapterText, Finding } from '../../common/records/finding.ts'
 import { gather } from './gather.ts'
 import { chaptersOf, fillsLine, lineEnd, lineStart } from './text.ts'
 

@@ -1,4 +1,4 @@
-import type { ChapterText } from '../../common/finding.ts'
+import type { ChapterText } from '../../common/records/finding.ts'
 import { mayBeEnglish } from './language.ts'
 
 /** What a book does on purpose because its language does, where English would call it a slip. */

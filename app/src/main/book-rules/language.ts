@@ -1,4 +1,4 @@
-import type { ChapterText } from '../../common/finding.ts'
+import type { ChapterText } from '../../common/records/finding.ts'
 
 /** Words that every English text is full of, and that hardly stand in another language. */
 const ENGLISH = new Set(

@@ -1,5 +1,5 @@
-import { countWords, endsSentence } from '../../common/every-script.ts'
-import type { ChapterText } from '../../common/finding.ts'
+import { countWords, endsSentence } from '../../common/language/every-script.ts'
+import type { ChapterText } from '../../common/records/finding.ts'
 import type { Habits } from './habits.ts'
 import { AGREEING, EDITED, HANDED_OVER, type LeftLine } from './handed-over.ts'
 import type { Report } from './report.ts'

@@ -1,4 +1,4 @@
-import type { ChapterText } from '../../common/finding.ts'
+import type { ChapterText } from '../../common/records/finding.ts'
 import { gather } from './gather.ts'
 import type { Habits } from './habits.ts'
 import { neighbours } from './lev.ts'

@@ -1,4 +1,4 @@
-import type { ChapterText, Finding } from '../../common/finding.ts'
+import type { ChapterText, Finding } from '../../common/records/finding.ts'
 import { freshIds } from './ids.ts'
 import { KINDS, type Kind } from './kinds.ts'
 import { around } from './text.ts'

@@ -1,4 +1,4 @@
-import type { ChapterText, Finding } from '../../common/finding.ts'
+import type { ChapterText, Finding } from '../../common/records/finding.ts'
 import { doubleWords } from './double-words.ts'
 import { habitsOf } from './habits.ts'
 import { leftovers, placeholders } from './left-behind.ts'

@@ -1,4 +1,4 @@
-import { CLOSING_MARKS, endsSentence, SENTENCE_ENDS } from '../../common/every-script.ts'
+import { CLOSING_MARKS, endsSentence, SENTENCE_ENDS } from '../../common/language/every-script.ts'
 import { firstAbove } from './stretches.ts'
 import { lineEnd, lineStart, type Piece } from './text.ts'
 

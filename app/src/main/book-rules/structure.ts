@@ -1,5 +1,5 @@
 import { isBookHead } from '../../audio/book/cleanup/headings.ts'
-import type { ChapterText } from '../../common/finding.ts'
+import type { ChapterText } from '../../common/records/finding.ts'
 import { numberOfTitle, partsOfTitle } from './chapter-label.ts'
 import type { Report } from './report.ts'
 import { chapterName, grouped } from './text.ts'

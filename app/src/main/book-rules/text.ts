@@ -1,5 +1,5 @@
-import { countWords } from '../../common/every-script.ts'
-import type { Around, ChapterText } from '../../common/finding.ts'
+import { countWords } from '../../common/language/every-script.ts'
+import type { Around, ChapterText } from '../../common/records/finding.ts'
 import { stringOf } from '../../common/values.ts'
 
 /** A stretch of a longer text and where it starts there. */

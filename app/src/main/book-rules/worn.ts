@@ -1,4 +1,4 @@
-import type { ChapterText } from '../../common/finding.ts'
+import type { ChapterText } from '../../common/records/finding.ts'
 import lists from './lists.json' with { type: 'json' }
 import type { Report } from './report.ts'
 

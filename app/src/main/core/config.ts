@@ -2,7 +2,7 @@
 // this file is loaded: a packaged copy has dropped the test addresses by then.
 
 import { COMPANY_SITE, LIVE_SITE, MANGA_SITE, OLD_SITE } from '../../common/makers-sites.ts'
-import type { Workspace } from '../../common/route.ts'
+import type { Workspace } from '../../common/records/route.ts'
 
 export { COMPANY_SITE, LIVE_SITE, MANGA_SITE, OLD_SITE }
 

@@ -1,7 +1,7 @@
 // Where an address may open: in a studio view, on one of the suite's own screens, as a sign-in or sign-out of the
 // suite, in the system's browser, or nowhere. Every link, redirect and new window of a site page is judged here.
 
-import type { Route } from '../../common/route.ts'
+import type { Route } from '../../common/records/route.ts'
 import { MANGA_SITE, OLD_SITE, SITE } from './config.ts'
 
 export type SiteWorkspace = 'write' | 'manga'

@@ -1,7 +1,7 @@
 // The suite's own links (`quillaneforge://open/manga`). Any web page can hold one, so only one thing is ever read
 // from it: which workspace to show.
 
-import type { Workspace } from '../../common/route.ts'
+import type { Workspace } from '../../common/records/route.ts'
 import { WORKSPACES } from './config.ts'
 
 /** The workspace a link names, '' when it names none, null when it is no link of ours. */

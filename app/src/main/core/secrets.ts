@@ -4,7 +4,7 @@
 import { closeSync, fsyncSync, mkdirSync, openSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isDiskFull, messageOf } from '../../common/errors.ts'
-import { jsonFile } from '../../common/json-file.ts'
+import { jsonFile } from '../../common/files/json-file.ts'
 import type { StringCrypto } from '../../desktop/types.ts'
 import type { log } from './logger.ts'
 

@@ -1,6 +1,6 @@
 // One call to one of the maker's services. It always resolves: without a reply the status is 0.
 
-import { parseJson } from '../../common/json.ts'
+import { parseJson } from '../../common/files/json.ts'
 import { textUpTo } from '../../common/text-up-to.ts'
 import { recordOf } from '../../common/values.ts'
 import type { Fetch } from '../../desktop/types.ts'

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { messageOf } from '../../common/errors.ts'
-import { jsonFile } from '../../common/json-file.ts'
+import { jsonFile } from '../../common/files/json-file.ts'
 import { log } from './logger.ts'
 
 /** A file of settings. What can't be written holds for this run, and the log says so under `source`. */

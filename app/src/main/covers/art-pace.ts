@@ -2,7 +2,7 @@
 
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { readJson } from '../../common/json-file.ts'
+import { readJson } from '../../common/files/json-file.ts'
 import { recordOf } from '../../common/values.ts'
 import { ifPossible } from './store.ts'
 import { number } from './value-rules.ts'

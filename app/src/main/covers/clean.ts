@@ -1,7 +1,7 @@
 // The one clean-up that every cover project passes, when it is read and before it is written.
 
 import { asText } from '../../common/given.ts'
-import type { BookRef } from '../../common/route.ts'
+import type { BookRef } from '../../common/records/route.ts'
 import { listOf, recordOf } from '../../common/values.ts'
 import { GENRES } from '../../shell/covers/classic/tables.ts'
 import { cleanDesign } from './clean-design.ts'

@@ -1,8 +1,8 @@
 // The finished cover as a file. The page draws it; here it is checked, named and written where the person says.
 
 import { basename, join } from 'node:path'
-import { saveWhole } from '../../common/atomic-file.ts'
 import { messageOf } from '../../common/errors.ts'
+import { saveWhole } from '../../common/files/atomic-file.ts'
 import { asBytes, cutBytes, cutText } from '../../common/given.ts'
 import { refusal } from '../../common/result.ts'
 import { recordOf } from '../../common/values.ts'

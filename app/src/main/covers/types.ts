@@ -1,7 +1,7 @@
 // What the cover maker keeps, answers and tells. The pages import these too.
 
+import type { BookRef } from '../../common/records/route.ts'
 import type { Cancelled, Refusal } from '../../common/result.ts'
-import type { BookRef } from '../../common/route.ts'
 import type { ModelKind } from '../../local-ai/types.ts'
 import type { AnyDesign, Fit } from '../../shell/covers/classic/record.ts'
 

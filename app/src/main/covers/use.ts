@@ -1,11 +1,11 @@
 // Puts a finished cover on a Write book or an audiobook, and remembers who wears it.
 
 import { rmSync } from 'node:fs'
-import { writeFileAtomic } from '../../common/atomic-file.ts'
 import { PersonError } from '../../common/errors.ts'
+import { writeFileAtomic } from '../../common/files/atomic-file.ts'
 import { asBytes, asText, cutText } from '../../common/given.ts'
+import type { BookRef } from '../../common/records/route.ts'
 import { refusal } from '../../common/result.ts'
-import type { BookRef } from '../../common/route.ts'
 import { recordOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import { isSameThing, isThingId } from './clean.ts'

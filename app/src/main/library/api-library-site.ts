@@ -1,6 +1,6 @@
 // The person's books, manga and comics, as the studio site lists them. Whatever the site says is checked here.
 
-import type { LibraryItem } from '../../common/library-item.ts'
+import type { LibraryItem } from '../../common/records/library-item.ts'
 import { inTime } from '../../common/time.ts'
 import { isRecord } from '../../common/values.ts'
 import { PAGES, SITE } from '../core/config.ts'

@@ -3,8 +3,8 @@
 
 import { messageOf } from '../../common/errors.ts'
 import { asText } from '../../common/given.ts'
-import type { KeyedItem, LibraryItem } from '../../common/library-item.ts'
-import type { Workspace } from '../../common/route.ts'
+import type { KeyedItem, LibraryItem } from '../../common/records/library-item.ts'
+import type { Workspace } from '../../common/records/route.ts'
 import type { Context } from '../context.ts'
 import { isSite, studioUrl } from '../core/link-policy.ts'
 import type { CoverRow } from '../covers/types.ts'

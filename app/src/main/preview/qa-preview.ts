@@ -1,8 +1,8 @@
 // The suite's own screens without an account or a network, in a copy run from source with QF_QA_PREVIEW set: a made-up
 // person is signed in and the lists are samples. Loaded last, it takes the place of some requests.
 
-import type { KeyedItem, LibraryItem } from '../../common/library-item.ts'
-import type { AccountProfile, Workspace } from '../../common/route.ts'
+import type { KeyedItem, LibraryItem } from '../../common/records/library-item.ts'
+import type { AccountProfile, Workspace } from '../../common/records/route.ts'
 import type { Context } from '../context.ts'
 import { sampleAi } from './qa-preview-ai.ts'
 

@@ -1,4 +1,4 @@
-import type { ChapterText } from '../../common/finding.ts'
+import type { ChapterText } from '../../common/records/finding.ts'
 
 /** With a word typed twice, a missing space, a slip for the proofread, and eyes that change colour. */
 export const SAMPLE_BOOK = {

@@ -1,7 +1,7 @@
 // A title's JSON files. One that can't be read for a moment is neither missing nor broken, and must not be taken for either.
 
 import { readFileSync } from 'node:fs'
-import { parseJson } from '../../common/json.ts'
+import { parseJson } from '../../common/files/json.ts'
 import { isRecord, recordOf } from '../../common/values.ts'
 
 const NOT_THERE: readonly unknown[] = ['ENOENT', 'ENOTDIR', 'EISDIR']

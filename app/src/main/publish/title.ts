@@ -1,7 +1,7 @@
 // What every request about one title begins with.
 
-import type { BookRecord } from '../../common/book-record.ts'
 import { PersonError } from '../../common/errors.ts'
+import type { BookRecord } from '../../common/records/book-record.ts'
 import type { Context } from '../context.ts'
 import { requestGuard } from '../core/guard.ts'
 import type { PubEvent } from './events.ts'

@@ -2,7 +2,7 @@
 
 import { randomBytes } from 'node:crypto'
 import { PersonError } from '../../common/errors.ts'
-import type { SalesRow } from '../../common/sales-row.ts'
+import type { SalesRow } from '../../common/records/sales-row.ts'
 import { countedAnotherWay, summedAnotherWay } from './double-count.ts'
 import { keyOf, keysOf } from './keys.ts'
 import { FULL, type Ledger, type Line, line, MAX_ROWS, notesOf } from './ledger.ts'

@@ -1,8 +1,8 @@
 // A sale that no report counts, written in by the person.
 
-import { amountTyped } from '../../common/amount.ts'
 import { PersonError } from '../../common/errors.ts'
-import { FORMATS } from '../../common/sales-row.ts'
+import { amountTyped } from '../../common/language/amount.ts'
+import { FORMATS } from '../../common/records/sales-row.ts'
 import { isRecord } from '../../common/values.ts'
 import { keySet, stampedId } from './bring-in.ts'
 import { keyOf } from './keys.ts'

@@ -4,7 +4,7 @@
 import { createHash } from 'node:crypto'
 import { readFileSync, rmSync } from 'node:fs'
 import { deserialize, serialize } from 'node:v8'
-import { writeFileAtomic } from '../../common/atomic-file.ts'
+import { writeFileAtomic } from '../../common/files/atomic-file.ts'
 import type { Tally } from './tally.ts'
 
 /** Goes up with every change to what a tally holds. */

@@ -2,7 +2,7 @@
 // count each sale a second time.
 
 import { createHash } from 'node:crypto'
-import type { SalesRow } from '../../common/sales-row.ts'
+import type { SalesRow } from '../../common/records/sales-row.ts'
 
 const words = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()
 

@@ -2,9 +2,9 @@
 
 import { mkdirSync, readFileSync, renameSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { writeFileAtomic } from '../../common/atomic-file.ts'
 import { messageOf, PersonError } from '../../common/errors.ts'
-import { FORMATS, type SalesRow } from '../../common/sales-row.ts'
+import { writeFileAtomic } from '../../common/files/atomic-file.ts'
+import { FORMATS, type SalesRow } from '../../common/records/sales-row.ts'
 import { isRecord } from '../../common/values.ts'
 
 export const MAX_ROWS = 200_000

@@ -2,7 +2,7 @@
 
 import { readFileSync } from 'node:fs'
 import { PersonError } from '../../common/errors.ts'
-import { parseJson } from '../../common/json.ts'
+import { parseJson } from '../../common/files/json.ts'
 import { keySet } from './bring-in.ts'
 import { clean, FULL, isMissing, type Ledger, type Line, MAX_ROWS } from './ledger.ts'
 

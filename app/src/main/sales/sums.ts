@@ -1,6 +1,6 @@
 // Adds the sales up, per title, month, store and form. Money is never added across currencies.
 
-import type { SaleFormat } from '../../common/sales-row.ts'
+import type { SaleFormat } from '../../common/records/sales-row.ts'
 import { isRecord } from '../../common/values.ts'
 import { type Entry, type ImportRow, storeName, type Tally } from './tally.ts'
 import { groupKey, type Titles, titleOf } from './titles.ts'

@@ -1,7 +1,7 @@
 // The ledger boiled down to what sums are made of: lines of one book, store, form, month and currency count as one
 // entry. The main process holds this in place of every line.
 
-import type { SaleFormat } from '../../common/sales-row.ts'
+import type { SaleFormat } from '../../common/records/sales-row.ts'
 import type { Import, Ledger, Line } from './ledger.ts'
 import { HAND, STORE_NAME } from './reports/stores.ts'
 import { isFixed } from './titles.ts'

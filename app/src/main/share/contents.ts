@@ -1,10 +1,10 @@
 // What a shared page may hold besides words and picture: a book's chapters, an audiobook's short listen.
 
 import { readFile } from 'node:fs/promises'
-import { bookTag } from '../../common/book-language.ts'
-import { filled, phrasesIn } from '../../common/book-phrases.ts'
 import { messageOf } from '../../common/errors.ts'
-import { meantLines } from '../../common/typed-lines.ts'
+import { bookTag } from '../../common/language/book-language.ts'
+import { filled, phrasesIn } from '../../common/language/book-phrases.ts'
+import { meantLines } from '../../common/language/typed-lines.ts'
 import type { Context } from '../context.ts'
 import { cut, type Failure } from '../core/service-answers.ts'
 

@@ -1,9 +1,9 @@
 // The views that show the studio site's pages, one for Write and one for Manga, and what the shell hears of them.
 
 import { existsSync } from 'node:fs'
+import { QFStudioTitles } from '../../common/pages/studio-titles.ts'
 import { ownFile } from '../../common/places.ts'
-import type { NavState } from '../../common/route.ts'
-import { QFStudioTitles } from '../../common/studio-titles.ts'
+import type { NavState } from '../../common/records/route.ts'
 import { isRecord, stringOf } from '../../common/values.ts'
 import type { Page, View } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'

@@ -1,7 +1,7 @@
 // What the site's writing pages may ask of the suite. Only the Write view is answered, and only while it shows the
 // site itself: the account window has the same bridge, and a page of the site may hold frames from elsewhere.
 
-import type { Route } from '../../common/route.ts'
+import type { Route } from '../../common/records/route.ts'
 import { recordOf } from '../../common/values.ts'
 import type { Sender } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'

@@ -3,7 +3,7 @@
 
 import { messageOf } from '../../common/errors.ts'
 import { ownFile } from '../../common/places.ts'
-import type { NavState, StudioTarget, Workspace } from '../../common/route.ts'
+import type { NavState, StudioTarget, Workspace } from '../../common/records/route.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
 import type { Page, View } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'

@@ -1,6 +1,6 @@
 // What the shell page asks of the suite itself.
 
-import type { AccountProfile, Workspace } from '../../common/route.ts'
+import type { AccountProfile, Workspace } from '../../common/records/route.ts'
 import { isRecord, recordOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
 import type { Settings } from '../core/prefs.ts'

@@ -1,4 +1,4 @@
-import type { Route, Workspace } from '../../common/route.ts'
+import type { Route, Workspace } from '../../common/records/route.ts'
 import type { MenuItem } from '../../desktop/types.ts'
 import type { Context } from '../context.ts'
 import type {} from '../updates/updates.ts'

@@ -1,6 +1,6 @@
 // What the studio's menus, help search and cards ask of the suite: its own screens, folders and guides.
 
-import type { Route } from '../../common/route.ts'
+import type { Route } from '../../common/records/route.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
 import type { Context } from '../../main/context.ts'
 import { companyUrl, PAGES } from '../../main/core/config.ts'

@@ -4,7 +4,7 @@
 
 import { mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { writeFileAtomic } from '../../common/atomic-file.ts'
+import { writeFileAtomic } from '../../common/files/atomic-file.ts'
 import type { Fetch } from '../../desktop/types.ts'
 import { OLD_SITE } from '../../main/core/config.ts'
 import { readText, shipped } from './shipped.ts'

@@ -1,6 +1,6 @@
 // The manga view's page, and the two pages of the site on which comics are made.
 
-import type { StudioTarget } from '../../common/route.ts'
+import type { StudioTarget } from '../../common/records/route.ts'
 import type { Context } from '../../main/context.ts'
 import { PAGES } from '../../main/core/config.ts'
 import { isSiteOrigin, MANGA_STUDIO, parse } from '../../main/core/link-policy.ts'

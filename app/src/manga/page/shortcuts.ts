@@ -1,6 +1,6 @@
 // The studio's keys: those that the sheet lists, and the command that a key stands for. None is one of the suite's menus.
 
-import { keyOf } from '../../common/shortcuts.ts'
+import { keyOf } from '../../common/pages/shortcuts.ts'
 import type { Shortcut } from '../../write/keys-sheet.ts'
 import type { Build } from './start.ts'
 

@@ -1,4 +1,4 @@
-import type { AccountProfile } from '../../common/route.ts'
+import type { AccountProfile } from '../../common/records/route.ts'
 import { closeDialogs, dropToasts } from '../kit/overlays.ts'
 import { QF } from '../lib.ts'
 import { isFramed } from './frame.ts'

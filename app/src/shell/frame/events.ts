@@ -1,6 +1,6 @@
 // What the main process tells the shell.
 
-import type { AccountProfile, NavState, Route } from '../../common/route.ts'
+import type { AccountProfile, NavState, Route } from '../../common/records/route.ts'
 import { renewStill } from '../kit/overlays.ts'
 import { isWorkspace, QF, WORKSPACES } from '../lib.ts'
 import { settledIn } from '../shell-state.ts'

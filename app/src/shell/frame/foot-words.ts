@@ -1,6 +1,6 @@
 // What the sidebar's foot says about the AI.
 
-import type { Workspace } from '../../common/route.ts'
+import type { Workspace } from '../../common/records/route.ts'
 import { WS } from '../lib.ts'
 import type { CraftAi } from '../shell-state.ts'
 

@@ -3,7 +3,7 @@
 // Every place carries the way back from it: its `back`, that one's `back`, and so on, through the suite's own screens and
 // the studios alike. The studios only tell what they show. The pages of a site studio are steps of its browser's history.
 
-import type { BookRef, NavState, Route, StudioTarget, Workspace } from '../../common/route.ts'
+import type { BookRef, NavState, Route, StudioTarget, Workspace } from '../../common/records/route.ts'
 import { WS } from '../workspaces.ts'
 
 /** With the fields that only a screen itself reads. */

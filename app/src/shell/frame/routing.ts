@@ -1,6 +1,6 @@
 // Carries out what `routes.ts` works out: draws, asks the main process, keeps the last places.
 
-import type { Workspace } from '../../common/route.ts'
+import type { Workspace } from '../../common/records/route.ts'
 import { closeDialogs, closeMenu } from '../kit/overlays.ts'
 import { saveOnClose } from '../kit/own-page.ts'
 import { isWorkspace, QF, takeTurns, WORKSPACES } from '../lib.ts'

@@ -1,4 +1,4 @@
-import type { AccountProfile, Workspace } from '../../common/route.ts'
+import type { AccountProfile, Workspace } from '../../common/records/route.ts'
 import { type Attrs, h, icon } from '../kit/elements.ts'
 import { QF, WORKSPACES, WS } from '../lib.ts'
 import { isUnread } from '../shell-state.ts'

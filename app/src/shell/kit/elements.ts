@@ -1,5 +1,5 @@
-import { latinDigits } from '../../common/amount.ts'
-import { directionOf } from '../../common/every-script.ts'
+import { latinDigits } from '../../common/language/amount.ts'
+import { directionOf } from '../../common/language/every-script.ts'
 import { QF_ICONS } from './icons.ts'
 import { MARK, SMALL_DOT, SMALL_RINGS } from './mark-drawing.ts'
 

@@ -1,7 +1,7 @@
 // Whatever lies over a screen for a moment: toasts, sheets and menus. A studio view is drawn over the shell's page, so
 // it steps aside while one of them is open.
 
-import { goRound } from '../../common/reachable.ts'
+import { goRound } from '../../common/pages/reachable.ts'
 import { type Attrs, btn, type Child, h, icon } from './elements.ts'
 import { giveBack } from './redraw.ts'
 

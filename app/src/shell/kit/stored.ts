@@ -1,6 +1,6 @@
 // Small things that a page keeps for itself across restarts. Where its storage can't be used, nothing is kept.
 
-import { parseJson } from '../../common/json.ts'
+import { parseJson } from '../../common/files/json.ts'
 
 /** Undefined when there is none, or it can't be read. */
 export function readStored(key: string): unknown {

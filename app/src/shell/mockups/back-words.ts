@@ -1,6 +1,6 @@
 // The words of a printed cover's back, cut into what is set: paragraphs, and the entries of their lists.
 
-import { blankBetween, directionOf } from '../../common/every-script.ts'
+import { blankBetween, directionOf } from '../../common/language/every-script.ts'
 import { wordsOf } from './mockup-paint.ts'
 
 interface Entry {

@@ -1,6 +1,6 @@
 // The standing paperback, seen from a little above and from the side of its spine.
 
-import { directionOf, isRtl } from '../../common/every-script.ts'
+import { directionOf, isRtl } from '../../common/language/every-script.ts'
 import { clamp } from '../../common/values.ts'
 import {
   apart,

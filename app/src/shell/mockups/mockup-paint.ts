@@ -1,7 +1,7 @@
 // What every mockup is painted with: the cover's colour, the ground, shadows, and words set in a box.
 
-import { directionOf, upperIn } from '../../common/every-script.ts'
-import { withHeldMarks } from '../../common/set-apart.ts'
+import { directionOf, upperIn } from '../../common/language/every-script.ts'
+import { withHeldMarks } from '../../common/language/set-apart.ts'
 
 export type Pen = CanvasRenderingContext2D
 export type Picture = HTMLCanvasElement | HTMLImageElement | ImageBitmap

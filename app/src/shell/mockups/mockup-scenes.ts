@@ -1,6 +1,6 @@
 // What each kind of mockup shows on its ground. All sizes are shares of the picture's width and height.
 
-import { upperIn } from '../../common/every-script.ts'
+import { upperIn } from '../../common/language/every-script.ts'
 import { type Book, standingBook } from './mockup-book.ts'
 import {
   apart,

@@ -1,6 +1,6 @@
 // The foot of a printed cover's back: the publisher, and the price beside the barcode.
 
-import { directionOf } from '../../common/every-script.ts'
+import { directionOf } from '../../common/language/every-script.ts'
 import { apart, lines } from './mockup-paint.ts'
 import { inDots, type Sheet } from './wrap-sheet.ts'
 

@@ -2,7 +2,7 @@
 // front: on an Arabic or Hebrew book, which has it on the left, they are turned the other way. Chinese and Japanese stand
 // upright, letter under letter.
 
-import { directionOf } from '../../common/every-script.ts'
+import { directionOf } from '../../common/language/every-script.ts'
 import { apart } from './mockup-paint.ts'
 import { inDots, type Sheet, spineRoom } from './wrap-sheet.ts'
 

@@ -1,4 +1,4 @@
-import type { BookFacts, PartSlot } from '../../common/book-record.ts'
+import type { BookFacts, PartSlot } from '../../common/records/book-record.ts'
 import { aiSaid } from './disclosure.ts'
 
 const DAY = 86_400_000

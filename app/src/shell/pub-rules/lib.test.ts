@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { BookFacts } from '../../common/book-record.ts'
+import type { BookFacts } from '../../common/records/book-record.ts'
 import { QF_PUB as pub } from './lib.ts'
 
 const row = (id: string) => pub.store(id)!

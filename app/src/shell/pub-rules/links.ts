@@ -1,5 +1,5 @@
-import type { BuyLink } from '../../common/book-record.ts'
 import { COMPANY_SITE, LIVE_SITE, MANGA_SITE, OLD_SITE } from '../../common/makers-sites.ts'
+import type { BuyLink } from '../../common/records/book-record.ts'
 import { escapePattern } from '../../common/text.ts'
 
 const domain = (site: string) => escapePattern(new URL(site).hostname.replace(/^www\./, ''))

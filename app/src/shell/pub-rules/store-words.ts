@@ -1,5 +1,5 @@
-import type { BookFacts } from '../../common/book-record.ts'
-import { inCapitals } from '../../common/every-script.ts'
+import { inCapitals } from '../../common/language/every-script.ts'
+import type { BookFacts } from '../../common/records/book-record.ts'
 import { isNoFiction } from './disclosure.ts'
 import { SUBJECTS } from './subjects.ts'
 import type { KeywordRule } from './types.ts'

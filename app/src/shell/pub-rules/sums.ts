@@ -1,4 +1,4 @@
-import { countWords } from '../../common/every-script.ts'
+import { countWords } from '../../common/language/every-script.ts'
 import { QF_STORES } from './stores.ts'
 import type { StoreRow } from './types.ts'
 

@@ -1,4 +1,4 @@
-import { isRtl } from '../../common/every-script.ts'
+import { isRtl } from '../../common/language/every-script.ts'
 import { printerStore, roundTo, store, trim } from './sums.ts'
 
 /** Used where the printer publishes no figure of its own. All in inches, but for the page counts. */

@@ -7,7 +7,7 @@
 
 import { onTestFinished } from 'vitest'
 import type { Answers, ShellOptions } from '../../../test/shell-page.ts'
-import type { KeyedItem } from '../../common/library-item.ts'
+import type { KeyedItem } from '../../common/records/library-item.ts'
 import { publishForTest } from '../../main/publish/publish.fixture.ts'
 import type { Forge } from '../lib.ts'
 import { screens } from '../pages/screens.fixture.ts'

@@ -4,8 +4,8 @@
 // and has one line each in `sections.ts` and `sections.css`. `desk.fixture.ts` opens the desk in a browser. The frame around
 // the sections, and the saving, are in `pages/publish`, which nothing here imports.
 
-import type { BookRecord } from '../../common/book-record.ts'
-import type { KeyedItem } from '../../common/library-item.ts'
+import type { BookRecord } from '../../common/records/book-record.ts'
+import type { KeyedItem } from '../../common/records/library-item.ts'
 import type { WriterName } from '../../main/ai/writer-queue.ts'
 import type { PubEvent } from '../../main/publish/events.ts'
 import type { RecordPatch } from '../../main/publish/records/patch.ts'

@@ -1,6 +1,6 @@
 // The Library's list as the desk last read it, and the pictures that titles wear.
 
-import type { KeyedItem } from '../../common/library-item.ts'
+import type { KeyedItem } from '../../common/records/library-item.ts'
 import { h, icon } from '../kit/elements.ts'
 import { wear } from '../kit/pictures.ts'
 import { QF } from '../lib.ts'

@@ -1,6 +1,6 @@
 // What the cover maker asks for: an idea for the picture, taglines, three letterings, and a change to one.
 
-import { wishOps } from '../../../src/shell/covers/title-art/wishes.ts'
+import { wishOps } from '../../../src/shell/covers/title-art/changes/wishes.ts'
 import { type Answerer, picker } from './question.ts'
 
 const titleOf = (user: string) => /"(.*?)"/.exec(user)?.[1] ?? ''

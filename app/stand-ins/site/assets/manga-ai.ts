@@ -1,6 +1,6 @@
 // Planning a page and drawing its panels: on this computer when the person chose so, else by the site.
 
-import { objectInAnswer } from '../../../src/common/json.ts'
+import { objectInAnswer } from '../../../src/common/files/json.ts'
 import { stringOf } from '../../../src/common/values.ts'
 import type { LocalAiFailure, PanelProgress } from '../../../src/manga/host/channels.ts'
 import { $, call, sentenceOf } from './calls.ts'

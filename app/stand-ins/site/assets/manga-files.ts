@@ -1,7 +1,7 @@
 // What leaves the studio as a download, and a manga file that comes in.
 
 import { strToU8, zipSync } from 'fflate'
-import { parseJson } from '../../../src/common/json.ts'
+import { parseJson } from '../../../src/common/files/json.ts'
 import { escapeXml } from '../../../src/common/text.ts'
 import { recordOf } from '../../../src/common/values.ts'
 import { $, sentenceOf } from './calls.ts'

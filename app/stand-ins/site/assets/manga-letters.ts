@@ -1,7 +1,7 @@
 // Words on a comic's page: broken into lines, and in balloons that hold all of them.
 
-import { directionOf } from '../../../src/common/every-script.ts'
-import { withHeldMarks } from '../../../src/common/set-apart.ts'
+import { directionOf } from '../../../src/common/language/every-script.ts'
+import { withHeldMarks } from '../../../src/common/language/set-apart.ts'
 
 export type Box = readonly [x: number, y: number, width: number, height: number]
 

@@ -1,6 +1,6 @@
 // The open project: where it is kept, on this computer and in the account, and what the studio is doing with it.
 
-import { parseJson } from '../../../src/common/json.ts'
+import { parseJson } from '../../../src/common/files/json.ts'
 import { clamp, recordOf } from '../../../src/common/values.ts'
 import { $, call, sentenceOf } from './calls.ts'
 import { drawPage } from './manga-canvas.ts'

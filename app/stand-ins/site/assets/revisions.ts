@@ -1,6 +1,6 @@
 // A chapter's earlier texts, and the way back to one.
 
-import { countWords } from '../../../src/common/every-script.ts'
+import { countWords } from '../../../src/common/language/every-script.ts'
 import { $, call } from './calls.ts'
 
 interface Revision {

@@ -1,6 +1,6 @@
 // Where a book begins and where it is written. Whatever is typed is saved a moment later, and when the page is left.
 
-import { countWords } from '../../../src/common/every-script.ts'
+import { countWords } from '../../../src/common/language/every-script.ts'
 import { $, call, payload, sentenceOf } from './calls.ts'
 import { showRevisions } from './revisions.ts'
 import { saveLeft, unsavedTexts } from './unsaved.ts'

@@ -1,4 +1,4 @@
-import { inCapitals } from '../../../common/every-script.ts'
+import { inCapitals } from '../../../common/language/every-script.ts'
 import words from './cast-words.json' with { type: 'json' }
 
 export type Gender = 'male' | 'female'

@@ -1,4 +1,4 @@
-import { beginsLarge } from '../../../common/every-script.ts'
+import { beginsLarge } from '../../../common/language/every-script.ts'
 import { isLeftOpen, type QuotePart } from '../speech/segment.ts'
 import { ADJECTIVES, CAP, DETERMINER, MAN_OF, NAME_WITHIN } from './cast-names.ts'
 import words from './cast-words.json' with { type: 'json' }

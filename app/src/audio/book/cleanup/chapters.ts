@@ -1,5 +1,5 @@
-import { countWords, endsSentence, hasSquareLetters } from '../../../common/every-script.ts'
-import { meantLines } from '../../../common/typed-lines.ts'
+import { countWords, endsSentence, hasSquareLetters } from '../../../common/language/every-script.ts'
+import { meantLines } from '../../../common/language/typed-lines.ts'
 import { frontLists, isList, linesNamed, listedLines } from './contents-lists.ts'
 import { isNamedPart } from './heading-words.ts'
 import {

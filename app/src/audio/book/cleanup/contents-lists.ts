@@ -1,6 +1,6 @@
 // A book's lists of itself: where its contents stand, and which of the chapters found are only a list or a title page.
 
-import { countWords } from '../../../common/every-script.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import { namesContents } from './heading-words.ts'
 import { hasHeadingForm, isHeading, PICTURE_HEADING } from './headings.ts'
 import { keyOf } from './titles.ts'

@@ -1,4 +1,4 @@
-import { inCapitals } from '../../../common/every-script.ts'
+import { inCapitals } from '../../../common/language/every-script.ts'
 import { isNamedPart } from './heading-words.ts'
 import { SCENE_RX } from './scenes.ts'
 

@@ -1,4 +1,4 @@
-import { blankBetween, CLOSING_MARKS, endsSentence, SENTENCE_ENDS } from '../../../common/every-script.ts'
+import { blankBetween, CLOSING_MARKS, endsSentence, SENTENCE_ENDS } from '../../../common/language/every-script.ts'
 import { isHeading } from './headings.ts'
 import { blocksOf } from './lines.ts'
 import { SCENE_RX } from './scenes.ts'

@@ -1,4 +1,4 @@
-import { countWords, endsSentence } from '../../../common/every-script.ts'
+import { countWords, endsSentence } from '../../../common/language/every-script.ts'
 import { fromRoman } from '../speech/normalize.ts'
 
 const NUMBERED =

@@ -1,5 +1,5 @@
-import { bookTag } from '../../../common/book-language.ts'
-import { phrasesIn } from '../../../common/book-phrases.ts'
+import { bookTag } from '../../../common/language/book-language.ts'
+import { phrasesIn } from '../../../common/language/book-phrases.ts'
 import type { ChapterText } from './chapters.ts'
 
 /** What stands before a book's first heading has its name from the suite: it is printed and read aloud, in the book's language. */

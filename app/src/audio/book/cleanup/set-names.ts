@@ -1,6 +1,6 @@
 // Chapters that only their look names. Many writers of a Word file head them by hand: a short line in bold.
 
-import { countWords, endsSentence } from '../../../common/every-script.ts'
+import { countWords, endsSentence } from '../../../common/language/every-script.ts'
 import { fromRoman } from '../speech/normalize.ts'
 import { cardinal } from '../speech/numbers.ts'
 import { hasHeadingForm, titleLike } from './headings.ts'

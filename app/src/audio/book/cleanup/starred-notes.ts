@@ -1,4 +1,4 @@
-import { endsSentence } from '../../../common/every-script.ts'
+import { endsSentence } from '../../../common/language/every-script.ts'
 
 /** Marks that are no numbers: they stand once behind a word, and once before the note that is set under its paragraph. */
 const SIGN = String.raw`\*{1,3}|[†‡§]|\[[A-Za-z*†‡]\]`

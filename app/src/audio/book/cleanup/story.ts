@@ -1,5 +1,5 @@
-import { allPhrases } from '../../../common/book-phrases.ts'
-import { countWords, endsSentence } from '../../../common/every-script.ts'
+import { allPhrases } from '../../../common/language/book-phrases.ts'
+import { countWords, endsSentence } from '../../../common/language/every-script.ts'
 import { blocksOf } from './lines.ts'
 
 /** What publishers, printers and scanners write before and after a book. */

@@ -1,7 +1,7 @@
 // Chapters named for who tells them: "Ysolde", "KAEL", and "Ysolde" again. Only their coming again tells them from a
 // short line of the story.
 
-import { countWords } from '../../../common/every-script.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import { capsTitle, hasHeadingForm, isBookHead } from './headings.ts'
 import { SCENE_RX } from './scenes.ts'
 import { countOf, partNames } from './set-names.ts'

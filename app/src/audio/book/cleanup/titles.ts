@@ -1,4 +1,4 @@
-import { countWords } from '../../../common/every-script.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import { isHeading, isShouted, NUMBER_WORDS, titleLike } from './headings.ts'
 
 const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|canto)`

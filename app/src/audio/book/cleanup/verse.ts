@@ -1,6 +1,6 @@
 // Verse in a text that was typed or pasted: where its lines end is part of it, and is to be heard.
 
-import { CLOSING_MARKS, endsSentence, hasSquareLetters, SENTENCE_ENDS } from '../../../common/every-script.ts'
+import { CLOSING_MARKS, endsSentence, hasSquareLetters, SENTENCE_ENDS } from '../../../common/language/every-script.ts'
 import { isHeading } from './headings.ts'
 import { blocksOf } from './lines.ts'
 

@@ -1,4 +1,4 @@
-import { countWords, endsSentence } from '../../../common/every-script.ts'
+import { countWords, endsSentence } from '../../../common/language/every-script.ts'
 import { LOOK_ALIKES, SITES } from './copy-sites.ts'
 import {
   APPEALS,

@@ -1,5 +1,5 @@
 import { Inflate } from 'fflate'
-import { zipSum } from '../../../common/zip-sum.ts'
+import { zipSum } from '../../../common/files/zip-sum.ts'
 import { MAX_BYTES, tooLarge } from './failures.ts'
 
 interface Entry {

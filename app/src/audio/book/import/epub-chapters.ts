@@ -1,6 +1,6 @@
 // The chapters of one page of an e-book.
 
-import { countWords } from '../../../common/every-script.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import { isBareNumeral } from '../cleanup/headings.ts'
 import { type Part, tidyTitle } from '../cleanup/index.ts'
 import { keyOf } from '../cleanup/titles.ts'

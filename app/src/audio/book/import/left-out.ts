@@ -1,5 +1,5 @@
-import { bookLanguage } from '../../../common/book-language.ts'
-import { filled, phrasesIn } from '../../../common/book-phrases.ts'
+import { bookLanguage } from '../../../common/language/book-language.ts'
+import { filled, phrasesIn } from '../../../common/language/book-phrases.ts'
 import { type Part, withOpeningNamed } from '../cleanup/index.ts'
 import { keyOf } from '../cleanup/titles.ts'
 import type { ImportedChapter, ImportResult, LeftOut } from './result.ts'

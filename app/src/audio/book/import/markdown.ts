@@ -1,4 +1,4 @@
-import { countWords } from '../../../common/every-script.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import { realAuthor, realTitle } from './names.ts'
 import { notKeptInMarkdown } from './not-kept.ts'
 import type { ImportOptions } from './result.ts'

@@ -1,4 +1,4 @@
-import { countWords } from '../../../common/every-script.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import { isNamedPart } from '../cleanup/heading-words.ts'
 import { fold } from './text.ts'
 

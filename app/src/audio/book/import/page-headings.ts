@@ -1,4 +1,4 @@
-import { countWords } from '../../../common/every-script.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import { hasHeadingForm, isBareNumeral, isBookHead, isHeading } from '../cleanup/headings.ts'
 import { keyOf } from '../cleanup/titles.ts'
 import { bodyHeight, type SetLine } from './page-tops.ts'

@@ -1,4 +1,4 @@
-import { endsSentence } from '../../../common/every-script.ts'
+import { endsSentence } from '../../../common/language/every-script.ts'
 import type { SetLine } from './page-tops.ts'
 
 /** A line and its place on the page, which is measured from the left and from below. */

@@ -1,4 +1,4 @@
-import { endsSentence } from '../../../common/every-script.ts'
+import { endsSentence } from '../../../common/language/every-script.ts'
 import { isHeading } from '../cleanup/headings.ts'
 
 /** A line of a page as it is set. */

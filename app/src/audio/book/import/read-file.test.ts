@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import * as books from '../../../../test/books/index.ts'
-import { decodeBytes } from '../../../common/decode.ts'
 import { PersonError } from '../../../common/errors.ts'
+import { decodeBytes } from '../../../common/language/decode.ts'
 import { cleanText } from '../cleanup/index.ts'
 import { readBook } from './read-file.ts'
 

@@ -1,4 +1,4 @@
-import { decodeBytes } from '../../../common/decode.ts'
+import { decodeBytes } from '../../../common/language/decode.ts'
 import { BLANK, boldText, italicText, numberedNotes, raised, withBreaks, withSigns } from './marks.ts'
 import { asUnmarked } from './text.ts'
 

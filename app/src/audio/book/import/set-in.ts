@@ -1,7 +1,7 @@
 // Old text files were broken at a width and set each paragraph's first line in, with no blank line before it. Once the
 // lines are joined nothing would part the paragraphs.
 
-import { endsSentence } from '../../../common/every-script.ts'
+import { endsSentence } from '../../../common/language/every-script.ts'
 
 const SET_IN = /^(?: {2,8}|\t)\S/
 /** No line of prose was broken at a width as narrow. */

@@ -1,8 +1,8 @@
 // Each heading begins a chapter, which is right for novels. The recipes of a cookbook and the chapters of a guide have
 // headings of their own inside, which stay where they belong.
 
-import { allPhrases } from '../../../common/book-phrases.ts'
-import { countWords } from '../../../common/every-script.ts'
+import { allPhrases } from '../../../common/language/book-phrases.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import { hasHeadingForm, isBareNumeral, isBookHead, isGreaterPart, isHeading } from '../cleanup/headings.ts'
 import { countOf } from '../cleanup/set-names.ts'
 import { keyOf } from '../cleanup/titles.ts'

@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer'
-import { decodeBytes } from '../../../common/decode.ts'
-import { countWords } from '../../../common/every-script.ts'
+import { decodeBytes } from '../../../common/language/decode.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import { TAB_SIGN } from '../cleanup/contents-lists.ts'
 
 /** Every run of white space as one space, none at the ends. */

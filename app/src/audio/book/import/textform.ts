@@ -1,4 +1,4 @@
-import { countWords, endsSentence, hasSquareLetters } from '../../../common/every-script.ts'
+import { countWords, endsSentence, hasSquareLetters } from '../../../common/language/every-script.ts'
 import { contentsIn, isList } from '../cleanup/contents-lists.ts'
 import { isNamedPart } from '../cleanup/heading-words.ts'
 import { hasHeadingForm, isBareNumeral, isBookHead, isGreaterPart, isHeading } from '../cleanup/headings.ts'

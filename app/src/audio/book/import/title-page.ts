@@ -1,7 +1,7 @@
 // What a manuscript calls itself on its title page. Its properties mostly name nobody, and its file is called
 // "abbey_final (3)".
 
-import { beginsLarge, countWords, endsSentence } from '../../../common/every-script.ts'
+import { beginsLarge, countWords, endsSentence } from '../../../common/language/every-script.ts'
 import { hasHeadingForm } from '../cleanup/headings.ts'
 import { type Part, TITLE_PAGE } from '../cleanup/index.ts'
 import { textMeta } from './names.ts'

@@ -1,7 +1,7 @@
 // Poems, recipes and the like: each on a page of its own, with its name in bold or as a title over it. That is a heading in
 // all but its style, and as such it is set here.
 
-import { countWords, endsSentence } from '../../../common/every-script.ts'
+import { countWords, endsSentence } from '../../../common/language/every-script.ts'
 import { hasHeadingForm, isBareNumeral, isHeading } from '../cleanup/headings.ts'
 import { countOf } from '../cleanup/set-names.ts'
 import { titleMark } from './title-page.ts'

@@ -1,6 +1,6 @@
 // A text that went on changing in two places since they parted: what was changed in only one of them is taken from there.
 
-import { sharedAfter } from '../../../common/shared-words.ts'
+import { sharedAfter } from '../../../common/records/shared-words.ts'
 import { matchTexts, risingPairs } from './quote-keys.ts'
 
 interface Sentence {

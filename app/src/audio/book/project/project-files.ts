@@ -1,10 +1,10 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { writeFileAtomic } from '../../../common/atomic-file.ts'
+import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
 import { isRecord } from '../../../common/values.ts'
 
-export { readJson } from '../../../common/json-file.ts'
+export { readJson } from '../../../common/files/json-file.ts'
 
 /** Twelve random digits. A book needs tens of thousands, and Node.js keeps what these are made of in stock. */
 export const newId = (prefix: string) => prefix + randomUUID().replace('-', '').slice(0, 12)

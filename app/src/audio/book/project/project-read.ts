@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { readJson } from '../../../common/json-file.ts'
+import { readJson } from '../../../common/files/json-file.ts'
 import { isRecord } from '../../../common/values.ts'
 import { type Chapter, DEFAULT_SETTINGS, type ProjectRecord, type Settings } from './records.ts'
 

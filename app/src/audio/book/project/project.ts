@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { filled, phrasesIn } from '../../../common/book-phrases.ts'
 import { PersonError } from '../../../common/errors.ts'
+import { filled, phrasesIn } from '../../../common/language/book-phrases.ts'
 import { isNamedBy } from '../cast/labels.ts'
 import { sceneBreaks } from '../cleanup/scenes.ts'
 import { type Replacer, respeller } from '../speech/normalize.ts'

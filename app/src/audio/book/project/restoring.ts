@@ -4,8 +4,8 @@
 
 import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { writeFileAtomic } from '../../../common/atomic-file.ts'
 import { PersonError } from '../../../common/errors.ts'
+import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
 import { isId } from './project-files.ts'
 import { readSnapshot } from './snapshots.ts'
 

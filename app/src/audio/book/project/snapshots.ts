@@ -1,4 +1,4 @@
-import { readJson } from '../../../common/json-file.ts'
+import { readJson } from '../../../common/files/json-file.ts'
 import { isRecord } from '../../../common/values.ts'
 import { keepGone } from './gone-lines.ts'
 import { chooseFitting } from './line-sound.ts'

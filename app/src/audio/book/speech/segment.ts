@@ -1,5 +1,5 @@
-import { blankBetween, countWords } from '../../../common/every-script.ts'
-import { meantLines } from '../../../common/typed-lines.ts'
+import { blankBetween, countWords } from '../../../common/language/every-script.ts'
+import { meantLines } from '../../../common/language/typed-lines.ts'
 import { SECTION_HEAD, splitSentences } from './sentences.ts'
 
 export { SECTION_HEAD, splitSentences } from './sentences.ts'

@@ -1,4 +1,4 @@
-import { countWords } from '../../../common/every-script.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import type { ImportedChapter, ImportResult } from '../import/index.ts'
 import { lettersAndDigits } from './address.ts'
 import { type Look, look } from './look.ts'

@@ -1,5 +1,5 @@
-import { decodeBytes } from '../../../common/decode.ts'
 import { PersonError, stopped } from '../../../common/errors.ts'
+import { decodeBytes } from '../../../common/language/decode.ts'
 import { sleep } from '../../../common/time.ts'
 import { normalizeUrl } from '../import/address.ts'
 import { decodeEntities } from '../import/textform.ts'

@@ -1,4 +1,4 @@
-import { countWords } from '../../../common/every-script.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import { parsePage } from '../import/dom.ts'
 import { fold } from '../import/text.ts'
 import { chapterText } from './chapter-text.ts'

@@ -1,4 +1,4 @@
-import { parseJson } from '../../../common/json.ts'
+import { parseJson } from '../../../common/files/json.ts'
 import { isRecord } from '../../../common/values.ts'
 import { selectAll } from '../import/dom.ts'
 import { fold } from '../import/text.ts'

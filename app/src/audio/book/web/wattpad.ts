@@ -1,5 +1,5 @@
 import { PersonError } from '../../../common/errors.ts'
-import { parseJson } from '../../../common/json.ts'
+import { parseJson } from '../../../common/files/json.ts'
 import { isRecord, listOf, recordOf } from '../../../common/values.ts'
 import { fold } from '../import/text.ts'
 import { abs } from './address.ts'

@@ -2,7 +2,7 @@
 
 import { basename, extname } from 'node:path'
 import { messageOf, PersonError } from '../../../common/errors.ts'
-import { parseJson } from '../../../common/json.ts'
+import { parseJson } from '../../../common/files/json.ts'
 import { isRecord, listOf, recordOf, stringOf } from '../../../common/values.ts'
 import type { Fetch, FetchOptions } from '../../../desktop/types.ts'
 import type { Keys } from '../keys.ts'

@@ -3,7 +3,7 @@
 import { mkdirSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { writeFileAtomic } from '../../../common/atomic-file.ts'
+import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import { isId } from '../../book/project/project-files.ts'
 import type { ProjectRecord } from '../../book/project/records.ts'

@@ -2,7 +2,7 @@
 // come before the save, so they are also kept on the disk.
 
 import { join } from 'node:path'
-import { jsonFile } from '../../../common/json-file.ts'
+import { jsonFile } from '../../../common/files/json-file.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import type { ChangeOfPerson } from '../../../main/core/set-aside.ts'
 

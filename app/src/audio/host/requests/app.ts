@@ -3,7 +3,7 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { isAbsolute, join, resolve } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
-import type { Route } from '../../../common/route.ts'
+import type { Route } from '../../../common/records/route.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import type { FileFilter, MessageOptions, OpenOptions } from '../../../desktop/types.ts'
 import { type Build, COMPANY, COMPANY_SITE, companyUrl, OLD_SITE, PRODUCT, SITE } from '../../../main/core/config.ts'

@@ -1,4 +1,4 @@
-import { countWords } from '../../../common/every-script.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import { clamp } from '../../../common/values.ts'
 
 /** What a pause is shaped by, for the line before it and the line after it. */

@@ -1,4 +1,4 @@
-import { pictureSize } from '../../../common/picture-size.ts'
+import { pictureSize } from '../../../common/files/picture-size.ts'
 import { readAll, withFile } from '../../sound/files.ts'
 
 /** More than any picture keeps before its size. */

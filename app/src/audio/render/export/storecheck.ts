@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import { setTimeout as nextTurn } from 'node:timers/promises'
-import { allPhrases } from '../../../common/book-phrases.ts'
 import { throwIfStopped } from '../../../common/errors.ts'
+import { allPhrases } from '../../../common/language/book-phrases.ts'
 import { imageSize } from './image-size.ts'
 import { measure, type Probe, probe, type Scan, scan } from './measure.ts'
 

@@ -1,4 +1,4 @@
-import { sharedAfter } from '../../../common/shared-words.ts'
+import { sharedAfter } from '../../../common/records/shared-words.ts'
 
 /** One word that both lists have, or the words between two such: what was written and what was heard. */
 export interface Step {

@@ -1,5 +1,5 @@
 import { messageOf, PersonError } from '../../../common/errors.ts'
-import { countWords } from '../../../common/every-script.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import { sleep } from '../../../common/time.ts'
 import type { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, Take } from '../../book/project/records.ts'

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { writeFileAtomic } from '../../../common/atomic-file.ts'
-import { readJson } from '../../../common/json-file.ts'
+import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
+import { readJson } from '../../../common/files/json-file.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { RecordingJob } from './recording.ts'
 

@@ -1,7 +1,7 @@
 // Voices designed from a description: for the main characters, and for a narrator who is one of them.
 
 import { messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
-import { sharedAfter } from '../../../common/shared-words.ts'
+import { sharedAfter } from '../../../common/records/shared-words.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import type { TextAi } from '../../ai/text-ai.ts'
 import type { Line } from '../../book/project/records.ts'

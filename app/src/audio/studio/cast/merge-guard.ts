@@ -1,6 +1,6 @@
 // An AI readily takes two people for one. A merge is refused where the book itself keeps them apart.
 
-import { hasSquareLetters } from '../../../common/every-script.ts'
+import { hasSquareLetters } from '../../../common/language/every-script.ts'
 import type { Gender } from '../types.ts'
 
 /** A passer-by: another person in every scene. */

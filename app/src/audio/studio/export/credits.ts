@@ -1,6 +1,6 @@
 // What a book says of itself at its start and its end, and whom its files name as the narrator.
 
-import { filled, phrasesIn } from '../../../common/book-phrases.ts'
+import { filled, phrasesIn } from '../../../common/language/book-phrases.ts'
 import { aiCredit } from '../../book/project/ai-credit.ts'
 import type { StudioCore } from '../core.ts'
 import { openBook } from '../projects/shelf.ts'

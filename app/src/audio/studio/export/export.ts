@@ -2,8 +2,8 @@
 
 import { existsSync } from 'node:fs'
 import { isAbsolute, join } from 'node:path'
-import { writeFileAtomic } from '../../../common/atomic-file.ts'
 import { messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
+import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
 import { hundredths, recordOf, stringOf } from '../../../common/values.ts'
 import { type BookDetails, type Cancel, exportBook as makeFiles, measure } from '../../render/export/index.ts'
 import { asText, check } from '../../render/export/storecheck.ts'

@@ -4,8 +4,8 @@
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join, relative, sep } from 'node:path'
-import { writeFileAtomic } from '../../../common/atomic-file.ts'
-import { readJson } from '../../../common/json-file.ts'
+import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
+import { readJson } from '../../../common/files/json-file.ts'
 import { listOf } from '../../../common/values.ts'
 import { textsOf } from '../checks.ts'
 

@@ -1,4 +1,4 @@
-import { endsSentence, inCapitals } from '../../../common/every-script.ts'
+import { endsSentence, inCapitals } from '../../../common/language/every-script.ts'
 import { isNamedPart } from '../../book/cleanup/heading-words.ts'
 import { cardinal, fromRoman } from '../../book/speech/normalize.ts'
 

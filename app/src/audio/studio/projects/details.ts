@@ -3,7 +3,7 @@
 import { chmodSync, copyFileSync, readFileSync, rmSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { PersonError } from '../../../common/errors.ts'
-import { pictureSize } from '../../../common/picture-size.ts'
+import { pictureSize } from '../../../common/files/picture-size.ts'
 import { isRecord, recordOf, stringOf } from '../../../common/values.ts'
 import { isId } from '../../book/project/project-files.ts'
 import { intoPlace } from '../../sound/files.ts'

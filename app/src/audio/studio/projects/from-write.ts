@@ -2,7 +2,7 @@
 // itself stays.
 
 import { messageOf } from '../../../common/errors.ts'
-import { type KnownChapter, placesNow } from '../../../common/same-chapters.ts'
+import { type KnownChapter, placesNow } from '../../../common/records/same-chapters.ts'
 import { listOf, stringOf } from '../../../common/values.ts'
 import { sha } from '../../book/project/project-files.ts'
 import { bringRecorded, bringSpeakers } from '../../book/project/recorded-elsewhere.ts'

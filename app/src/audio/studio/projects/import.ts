@@ -1,9 +1,9 @@
 // How a book comes in: a source is read into a draft, and the prepared draft becomes an audiobook.
 
 import { randomBytes } from 'node:crypto'
-import { bookLanguage } from '../../../common/book-language.ts'
 import { PersonError, stopped } from '../../../common/errors.ts'
-import type { KnownChapter } from '../../../common/same-chapters.ts'
+import { bookLanguage } from '../../../common/language/book-language.ts'
+import type { KnownChapter } from '../../../common/records/same-chapters.ts'
 import { inTime } from '../../../common/time.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { noticeChapter } from '../../book/cleanup/index.ts'

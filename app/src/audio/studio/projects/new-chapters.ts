@@ -1,7 +1,7 @@
 // An audiobook takes more from where its text came from: a book in Write, or a serial on the web.
 
 import { messageOf, PersonError } from '../../../common/errors.ts'
-import { placesNow } from '../../../common/same-chapters.ts'
+import { placesNow } from '../../../common/records/same-chapters.ts'
 import { stringOf } from '../../../common/values.ts'
 import { noticeChapter } from '../../book/cleanup/index.ts'
 import { sceneBreaks } from '../../book/cleanup/scenes.ts'

@@ -1,7 +1,7 @@
 // A chapter that was renamed in Write has its new title in the audiobook too, where it is read aloud. A title that the
 // author gave it here stays.
 
-import type { KnownChapter } from '../../../common/same-chapters.ts'
+import type { KnownChapter } from '../../../common/records/same-chapters.ts'
 import type { Book } from './book.ts'
 import { isPartOf, type ReadChapter } from './written-chapters.ts'
 

@@ -2,8 +2,8 @@
 // They have their own again. Each chapter follows when it is read, and nothing that is recorded is to be recorded again
 // (`bringUpToDate` in book/project/project.ts).
 
-import { languagesIn, placesThrough } from '../../../common/book-language.ts'
 import { messageOf } from '../../../common/errors.ts'
+import { languagesIn, placesThrough } from '../../../common/language/book-language.ts'
 import { readChapter } from '../../book/project/project-read.ts'
 import type { StudioCore } from '../core.ts'
 import type { Book } from './book.ts'

@@ -1,8 +1,8 @@
 // Prepare: a draft cleaned for listening, and the person's edits of it.
 
-import { bookLanguage } from '../../../common/book-language.ts'
-import { filled, phrasesIn } from '../../../common/book-phrases.ts'
 import { PersonError } from '../../../common/errors.ts'
+import { bookLanguage } from '../../../common/language/book-language.ts'
+import { filled, phrasesIn } from '../../../common/language/book-phrases.ts'
 import { clamp, recordOf, stringOf } from '../../../common/values.ts'
 import { numberGaps, RULES, type RuleId } from '../../book/cleanup/index.ts'
 import { hasPages } from '../../book/import/kinds.ts'

@@ -3,7 +3,7 @@
 
 import { appendFileSync, readFileSync, rmSync } from 'node:fs'
 import { isCancelled, messageOf, throwIfStopped } from '../../../common/errors.ts'
-import { parseJson } from '../../../common/json.ts'
+import { parseJson } from '../../../common/files/json.ts'
 import { AGAIN_MS, disturbance, PATIENCE_MS } from '../../../common/patience.ts'
 import { sleep } from '../../../common/time.ts'
 import { recordOf } from '../../../common/values.ts'

@@ -1,7 +1,7 @@
 // Which chapter of a book in Write is which chapter of its audiobook. They are known by their words: a prologue, a new
 // title or a moved chapter changes their numbers, not them.
 
-import { type KnownChapter, placesNow, wordSig } from '../../../common/same-chapters.ts'
+import { type KnownChapter, placesNow, wordSig } from '../../../common/records/same-chapters.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { sceneBreaks } from '../../book/cleanup/scenes.ts'
 import { mergeParagraphs } from '../../book/project/merge-texts.ts'

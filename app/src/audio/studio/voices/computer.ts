@@ -1,7 +1,7 @@
 // This computer as the voices see it: its hardware, the listen-back model for it, and the speeds measured on it.
 
 import { messageOf } from '../../../common/errors.ts'
-import { parseJson } from '../../../common/json.ts'
+import { parseJson } from '../../../common/files/json.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { Hardware } from '../../../local-ai/types.ts'
 import { finite } from '../checks.ts'

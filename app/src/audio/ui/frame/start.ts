@@ -1,6 +1,6 @@
 // Starts the page once every screen has loaded: what it hears of the host, its keys, and its first place.
 
-import { fits } from '../../../common/shortcuts.ts'
+import { fits } from '../../../common/pages/shortcuts.ts'
 import { onArrow } from '../../../shell/kit/arrows.ts'
 import { dropSecondClicks } from '../../../shell/kit/elements.ts'
 import { followPresses } from '../../../shell/kit/redraw.ts'

@@ -1,7 +1,7 @@
 // A failed request as the page's screens get it.
 
 import { messageOf } from '../../../common/errors.ts'
-import { parseJson } from '../../../common/json.ts'
+import { parseJson } from '../../../common/files/json.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { NotReady } from '../../studio/types.ts'
 

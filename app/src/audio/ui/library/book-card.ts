@@ -1,6 +1,6 @@
 // An audiobook on the shelf, and what can be done with it.
 
-import { hasSquareLetters } from '../../../common/every-script.ts'
+import { hasSquareLetters } from '../../../common/language/every-script.ts'
 import { plural } from '../../../common/text.ts'
 import { h, icon, iconBtn } from '../../../shell/kit/elements.ts'
 import { wear } from '../../../shell/kit/pictures.ts'

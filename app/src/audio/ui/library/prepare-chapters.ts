@@ -1,7 +1,7 @@
 // Prepare's list of chapters. A row belongs to its place and is changed in place, so a tick in a book of a thousand
 // chapters touches one row, and neither the keyboard nor the scroll place moves.
 
-import { directionOf } from '../../../common/every-script.ts'
+import { directionOf } from '../../../common/language/every-script.ts'
 import { plural } from '../../../common/text.ts'
 import { h, iconBtn } from '../../../shell/kit/elements.ts'
 import { speak } from '../../../shell/kit/spoken.ts'

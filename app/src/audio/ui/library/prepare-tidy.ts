@@ -1,6 +1,6 @@
 // What the clean-up rules took out of the draft, each with its tick.
 
-import { directionOf } from '../../../common/every-script.ts'
+import { directionOf } from '../../../common/language/every-script.ts'
 import { h, icon } from '../../../shell/kit/elements.ts'
 import { redraw } from '../../../shell/kit/redraw.ts'
 import { fold, tick } from '../kit/controls.ts'

@@ -1,6 +1,6 @@
 // Listen: the book as a listener hears it, with the text following along.
 
-import { keyOf } from '../../../common/shortcuts.ts'
+import { keyOf } from '../../../common/pages/shortcuts.ts'
 import { btn, h } from '../../../shell/kit/elements.ts'
 import { saveOnClose } from '../../../shell/kit/own-page.ts'
 import { registerTab } from '../book/tabs.ts'

@@ -1,6 +1,6 @@
 // The Studio's keys, and the commands that the page's frame passes on.
 
-import { keyOf } from '../../../common/shortcuts.ts'
+import { keyOf } from '../../../common/pages/shortcuts.ts'
 import { A } from '../kit/lib.ts'
 import { isTaken } from '../listen/prose.ts'
 import { findInBook } from './find.ts'

@@ -1,4 +1,4 @@
-import { reachable } from '../../../common/reachable.ts'
+import { reachable } from '../../../common/pages/reachable.ts'
 
 /** Gives the focus to the first element that Tab reaches, or to the last one. */
 export function enter(back: boolean) {

@@ -2,7 +2,7 @@
 
 import { mkdirSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { jsonFile } from '../../../common/json-file.ts'
+import { jsonFile } from '../../../common/files/json-file.ts'
 import { storedItems } from './items.ts'
 
 const WRITE_AFTER = 300

@@ -2,8 +2,8 @@
 
 import { open, stat } from 'node:fs/promises'
 import type { Metadata, Sharp } from 'sharp'
-import { isPhoto } from '../../../common/picture.ts'
-import { MOST_PIXELS } from '../../../common/picture-size.ts'
+import { isPhoto } from '../../../common/files/picture.ts'
+import { MOST_PIXELS } from '../../../common/files/picture-size.ts'
 import type { Picture } from '../../basic-types.ts'
 import type { Pictures } from '../../types.ts'
 

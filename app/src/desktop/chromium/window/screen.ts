@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { writeFileAtomic } from '../../../common/atomic-file.ts'
-import { readJson } from '../../../common/json-file.ts'
+import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
+import { readJson } from '../../../common/files/json-file.ts'
 import type { Rect } from '../../basic-types.ts'
 import { readRect } from './read.ts'
 

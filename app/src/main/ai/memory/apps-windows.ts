@@ -1,6 +1,6 @@
 // The apps of Windows, by process name. An app is asked to close its main window, as its own close button does.
 
-import { parseJson } from '../../../common/json.ts'
+import { parseJson } from '../../../common/files/json.ts'
 import { isRecord, stringOf } from '../../../common/values.ts'
 import { powerShell, type RunTool } from '../../../local-ai/run-tool.ts'
 import { type AppGroup, type AppSystem, appGroups, runWith } from './app-groups.ts'

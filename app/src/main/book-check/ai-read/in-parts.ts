@@ -1,6 +1,6 @@
 // A chapter longer than the AI can read at once is read in parts.
 
-import { tokensIn } from '../../../common/token-count.ts'
+import { tokensIn } from '../../../common/language/token-count.ts'
 import { paragraphsOf } from '../../book-rules/text.ts'
 import { LONGEST_TEXT, type Question } from './questions.ts'
 

@@ -1,4 +1,4 @@
-import { isSlightEdit, wordSig } from '../../../common/same-chapters.ts'
+import { isSlightEdit, wordSig } from '../../../common/records/same-chapters.ts'
 import type { HeldBook } from '../desk.ts'
 import { movedFindings } from '../moved-findings.ts'
 import type { Check } from '../types.ts'

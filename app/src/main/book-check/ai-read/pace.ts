@@ -2,8 +2,8 @@
 
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { writeFileAtomic } from '../../../common/atomic-file.ts'
-import { readJson } from '../../../common/json-file.ts'
+import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
+import { readJson } from '../../../common/files/json-file.ts'
 import { recordOf } from '../../../common/values.ts'
 import { chaptersShown } from '../check-state.ts'
 import { batchesOf, linesToWrite, titlesToWrite } from '../findings.ts'

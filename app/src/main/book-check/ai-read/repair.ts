@@ -1,7 +1,7 @@
 // A small writer that is asked to change one thing also bends a name, drops a last letter or says a word twice. This
 // puts such slips back and leaves the change it meant.
 
-import { sharedAfter } from '../../../common/shared-words.ts'
+import { sharedAfter } from '../../../common/records/shared-words.ts'
 import { clamp } from '../../../common/values.ts'
 import { lev } from '../../book-rules/lev.ts'
 import { flat, toks, type Vocabulary } from './compare-words.ts'

@@ -1,4 +1,4 @@
-import type { ChapterText, Finding } from '../../../common/finding.ts'
+import type { ChapterText, Finding } from '../../../common/records/finding.ts'
 import { freshIds } from '../../book-rules/ids.ts'
 import { mayBeEnglish } from '../../book-rules/language.ts'
 import { isFinished, readSentences, type Sentence } from '../../book-rules/sentences.ts'

@@ -1,4 +1,4 @@
-import { countWords, inCapitals } from '../../../common/every-script.ts'
+import { countWords, inCapitals } from '../../../common/language/every-script.ts'
 import { type Piece, trimmed } from '../../book-rules/text.ts'
 import { type Draft, isSceneBreak, type Paragraph } from './draft.ts'
 import { repeatedPassages } from './passages.ts'

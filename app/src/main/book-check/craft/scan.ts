@@ -1,4 +1,4 @@
-import type { ChapterText, Finding } from '../../../common/finding.ts'
+import type { ChapterText, Finding } from '../../../common/records/finding.ts'
 import { dialogue } from './dialogue.ts'
 import { type CraftOptions, type Draft, readDraft } from './draft.ts'
 import { codas, purple } from './drama.ts'

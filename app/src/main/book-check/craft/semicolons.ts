@@ -1,4 +1,4 @@
-import { endsSentence } from '../../../common/every-script.ts'
+import { endsSentence } from '../../../common/language/every-script.ts'
 import { gather } from '../../book-rules/gather.ts'
 import type { Sentence } from '../../book-rules/sentences.ts'
 import { stretches } from '../../book-rules/stretches.ts'

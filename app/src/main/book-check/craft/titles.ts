@@ -1,4 +1,4 @@
-import { countWords } from '../../../common/every-script.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import { numberOfTitle, partsOfTitle } from '../../book-rules/chapter-label.ts'
 import { isDateline } from '../../book-rules/dateline.ts'
 import { type Draft, STOP } from './draft.ts'

@@ -1,7 +1,7 @@
 // What the writer is told of itself and of the book.
 
-import type { Audience, BookRecord } from '../../../common/book-record.ts'
 import { cutText } from '../../../common/given.ts'
+import type { Audience, BookRecord } from '../../../common/records/book-record.ts'
 import { withoutLastWord } from '../../ai/writer-queue-readers.ts'
 
 export const SYSTEM =

@@ -1,7 +1,7 @@
 // The drafts that the person chooses among: taglines, keywords and a store's subject headings.
 
-import type { BookRecord } from '../../../common/book-record.ts'
 import { cutText } from '../../../common/given.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import { refusal } from '../../../common/result.ts'
 import { listOf } from '../../../common/values.ts'
 import { subjectsFor } from '../../../shell/pub-rules/store-words.ts'

@@ -1,6 +1,6 @@
 // One draft as each kind works on it, and what it may answer.
 
-import type { BookRecord, WriterAnswer } from '../../../common/book-record.ts'
+import type { BookRecord, WriterAnswer } from '../../../common/records/book-record.ts'
 import { type Refusal, refusal } from '../../../common/result.ts'
 import type { Question, WriterFailure } from '../../ai/writer-queue.ts'
 

@@ -1,7 +1,7 @@
 // The Publish desk's words, drafted by the writer on this computer. A draft is a suggestion: nothing is saved here.
 
-import type { BookRecord } from '../../../common/book-record.ts'
 import { asText } from '../../../common/given.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import { refusal } from '../../../common/result.ts'
 import { recordOf } from '../../../common/values.ts'
 import { makeWriter, type WriterName, type WriterQueue } from '../../ai/writer-queue.ts'

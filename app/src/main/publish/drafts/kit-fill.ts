@@ -1,6 +1,6 @@
 // Makes a drafted piece whole with what the record knows. What nothing knows stays in its brackets, for the person.
 
-import type { BookRecord } from '../../../common/book-record.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import { CONTACT_GAP, linkName, ownShop } from '../../../shell/pub-rules/links.ts'
 import { words } from '../../../shell/pub-rules/sums.ts'
 import { same } from './about.ts'

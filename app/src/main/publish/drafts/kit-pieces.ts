@@ -1,7 +1,7 @@
 // The pieces of the marketing kit. Each task lays out the shape of its answer, which a small writer follows better than
 // a description; what the record knows is put in afterwards, never left for the writer to guess.
 
-import type { BookRecord } from '../../../common/book-record.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import { gaps } from '../../../shell/pub-rules/links.ts'
 import { lines, prose } from '../../ai/writer-queue.ts'
 import { about, clip, inItsLanguage, newLines, SYSTEM, toldText } from './about.ts'

@@ -1,8 +1,8 @@
 // How a title's book opens: most of what a draft is made from.
 
-import type { BookRecord } from '../../../common/book-record.ts'
 import { messageOf, PersonError } from '../../../common/errors.ts'
 import { cutText } from '../../../common/given.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import type { Context } from '../../context.ts'
 import { sourceKey } from '../manuscript/source.ts'
 import { idInKey } from '../title.ts'

@@ -1,5 +1,5 @@
 import sharp from 'sharp'
-import type { BookObject } from '../../../common/book-object.ts'
+import type { BookObject } from '../../../common/records/book-object.ts'
 
 /** A plain picture of the given size, for books made in tests. */
 export async function drawn(width: number, height: number, type: 'png' | 'jpeg' = 'jpeg') {

@@ -1,8 +1,8 @@
 import { strToU8, zipSync } from 'fflate'
-import type { BookObject } from '../../../common/book-object.ts'
-import { filled, isEnglish, phrasesIn } from '../../../common/book-phrases.ts'
-import { isRtl, runsFromRight } from '../../../common/every-script.ts'
-import { withHeldMarks } from '../../../common/set-apart.ts'
+import { filled, isEnglish, phrasesIn } from '../../../common/language/book-phrases.ts'
+import { isRtl, runsFromRight } from '../../../common/language/every-script.ts'
+import { withHeldMarks } from '../../../common/language/set-apart.ts'
+import type { BookObject } from '../../../common/records/book-object.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { blocks, countWords, langTag, oneLine, paragraphs, type Run, textChapters } from './text.ts'
 

@@ -1,5 +1,5 @@
-import type { BookObject } from '../../../common/book-object.ts'
-import { filled, isEnglish, phrasesIn } from '../../../common/book-phrases.ts'
+import { filled, isEnglish, phrasesIn } from '../../../common/language/book-phrases.ts'
+import type { BookObject } from '../../../common/records/book-object.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { oneLine, plain } from './text.ts'
 

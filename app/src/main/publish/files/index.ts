@@ -1,13 +1,13 @@
 // Every file is made in a thread of its own: a long book must not hold up the suite, and a signal ends it where it is.
 
-import type { BookObject } from '../../../common/book-object.ts'
+import type { BookObject } from '../../../common/records/book-object.ts'
 import { thread } from '../../../common/thread.ts'
 import type { Interior, InteriorOptions } from './interior.ts'
 import type { Jobs } from './makers.worker.ts'
 import type { PictureBookOptions } from './picture-book.ts'
 import type { ImagePdfOptions } from './picture-pdf.ts'
 
-export { isWholePicture } from '../../../common/picture.ts'
+export { isWholePicture } from '../../../common/files/picture.ts'
 export { curl } from '../../../shell/pub-rules/curl.ts'
 export { missingLetters } from './missing.ts'
 export { gutterFor } from './sheet.ts'

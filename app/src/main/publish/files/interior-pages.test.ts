@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
-import type { BookObject } from '../../../common/book-object.ts'
+import type { BookObject } from '../../../common/records/book-object.ts'
 import { novel } from './books.fixture.ts'
 import { loadFace } from './face.ts'
 import { hyphenator } from './hyphenate.ts'

@@ -1,5 +1,5 @@
 import type { PDFRef } from 'pdf-lib'
-import type { BookObject } from '../../../common/book-object.ts'
+import type { BookObject } from '../../../common/records/book-object.ts'
 import { clamp } from '../../../common/values.ts'
 import { type Face, loadFace } from './face.ts'
 import { hyphenator } from './hyphenate.ts'

@@ -1,4 +1,4 @@
-import { CLOSING_MARK, OPENING_MARKS } from '../../../common/set-apart.ts'
+import { CLOSING_MARK, OPENING_MARKS } from '../../../common/language/set-apart.ts'
 import type { Cut, Face } from './face.ts'
 import type { Hyphenate } from './hyphenate.ts'
 import { kept, remembering } from './kept.ts'

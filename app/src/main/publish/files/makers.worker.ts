@@ -1,6 +1,6 @@
 // Each maker is loaded when it is wanted: an e-book needs none of what PDFs are drawn with.
 
-import type { BookObject } from '../../../common/book-object.ts'
+import type { BookObject } from '../../../common/records/book-object.ts'
 import { type Job, serve } from '../../../common/thread-jobs.ts'
 import type { InteriorOptions } from './interior.ts'
 import type { SettingTally } from './interior-tally.ts'

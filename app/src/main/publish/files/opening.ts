@@ -1,6 +1,6 @@
 // How a chapter begins: with its first words in small capitals, and under its motto where it has one.
 
-import { beginsLarge, endsSentence } from '../../../common/every-script.ts'
+import { beginsLarge, endsSentence } from '../../../common/language/every-script.ts'
 import { type Block, leadIn } from './text.ts'
 
 const MOST_PARAGRAPHS = 6

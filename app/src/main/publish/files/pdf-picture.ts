@@ -1,5 +1,5 @@
 import type { PDFRef } from 'pdf-lib'
-import type { Picture } from '../../../common/picture.ts'
+import type { Picture } from '../../../common/files/picture.ts'
 import { type PDFDocument, PDFName } from './pdf-libraries.ts'
 
 const COLOURS: Record<number, { space: 'DeviceGray' | 'DeviceRGB'; count: number }> = {

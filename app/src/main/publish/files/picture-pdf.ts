@@ -1,5 +1,5 @@
-import { picture } from '../../../common/picture.ts'
-import { pictureSize } from '../../../common/picture-size.ts'
+import { picture } from '../../../common/files/picture.ts'
+import { pictureSize } from '../../../common/files/picture-size.ts'
 import { addPage, coverBox, drawPicture, newPdf, savePdf } from './pdf-draw.ts'
 import { PDFDocument } from './pdf-libraries.ts'
 import { embedPicture } from './pdf-picture.ts'

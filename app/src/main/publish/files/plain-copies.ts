@@ -1,7 +1,7 @@
 // The book as Markdown and as plain text, in UTF-8.
 
-import type { BookObject } from '../../../common/book-object.ts'
-import { upperIn } from '../../../common/every-script.ts'
+import { upperIn } from '../../../common/language/every-script.ts'
+import type { BookObject } from '../../../common/records/book-object.ts'
 import { type Block, blocks, oneLine, plain, type Run, textChapters } from './text.ts'
 
 const encoded = (text: string) => ({ bytes: new TextEncoder().encode(text) })

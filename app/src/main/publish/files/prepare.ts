@@ -1,7 +1,7 @@
-import type { BookObject } from '../../../common/book-object.ts'
-import { phrasesIn } from '../../../common/book-phrases.ts'
-import { type Picture, picture } from '../../../common/picture.ts'
-import { pictureSize } from '../../../common/picture-size.ts'
+import { type Picture, picture } from '../../../common/files/picture.ts'
+import { pictureSize } from '../../../common/files/picture-size.ts'
+import { phrasesIn } from '../../../common/language/book-phrases.ts'
+import type { BookObject } from '../../../common/records/book-object.ts'
 import { withOpening } from './opening.ts'
 import { type Block, blocks, oneLine, paragraphs, type Run, type TextChapter } from './text.ts'
 

@@ -1,4 +1,4 @@
-import type { Picture } from '../../../common/picture.ts'
+import type { Picture } from '../../../common/files/picture.ts'
 import { type Line, spaceOf, type Type } from './lines.ts'
 import type { Run } from './text.ts'
 

@@ -1,8 +1,8 @@
-import type { BookChapter, BookObject } from '../../../common/book-object.ts'
-import { filled, phrasesIn } from '../../../common/book-phrases.ts'
-import { blankBetween, countWords as wordsIn } from '../../../common/every-script.ts'
+import { filled, phrasesIn } from '../../../common/language/book-phrases.ts'
+import { blankBetween, countWords as wordsIn } from '../../../common/language/every-script.ts'
+import { meantLines } from '../../../common/language/typed-lines.ts'
+import type { BookChapter, BookObject } from '../../../common/records/book-object.ts'
 import { fitForXml } from '../../../common/text.ts'
-import { meantLines } from '../../../common/typed-lines.ts'
 
 /** A stretch of text in one dress; `sc` marks a chapter's first words, set in small capitals. */
 export interface Run {

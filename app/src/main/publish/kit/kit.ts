@@ -1,10 +1,10 @@
 // The two marketing files that the desk's page can't make: the audiobook's opening as a clip, and as a video.
 
 import { readFile } from 'node:fs/promises'
-import type { BookRecord } from '../../../common/book-record.ts'
 import { PersonError, stackOf } from '../../../common/errors.ts'
+import { pictureSize } from '../../../common/files/picture-size.ts'
 import { asBytes, asNumber } from '../../../common/given.ts'
-import { pictureSize } from '../../../common/picture-size.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
 import { clamp, recordOf, stringOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'

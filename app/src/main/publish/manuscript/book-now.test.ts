@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Source } from '../../../common/book-record.ts'
-import { wordSig } from '../../../common/same-chapters.ts'
+import type { Source } from '../../../common/records/book-record.ts'
+import { wordSig } from '../../../common/records/same-chapters.ts'
 import { isOf } from './book-now.ts'
 import { hashesOf } from './source.ts'
 

@@ -1,8 +1,8 @@
 // The one answer to "the book as it is now". Whoever makes a file of it, gives it to the AI or numbers its chapters asks
 // here: what was found and decided, and the chapters' pictures, stand where their words stand today.
 
-import type { BookRecord, Source } from '../../../common/book-record.ts'
-import { placesNow, wordSig } from '../../../common/same-chapters.ts'
+import type { BookRecord, Source } from '../../../common/records/book-record.ts'
+import { placesNow, wordSig } from '../../../common/records/same-chapters.ts'
 import { tell, titleOf } from '../title.ts'
 import { apart } from './apart.ts'
 import { movePictures, numberIn } from './chapter-pictures.ts'

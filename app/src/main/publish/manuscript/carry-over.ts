@@ -1,7 +1,7 @@
 // What was found, decided and read of a title's text, brought to the text as it is now.
 
-import type { Finding } from '../../../common/finding.ts'
-import { isSlightEdit } from '../../../common/same-chapters.ts'
+import type { Finding } from '../../../common/records/finding.ts'
+import { isSlightEdit } from '../../../common/records/same-chapters.ts'
 import {
   beside,
   type ChapterNow,
@@ -9,7 +9,7 @@ import {
   keepIds,
   offersTheSame,
   sameFindings,
-} from '../../../common/same-findings.ts'
+} from '../../../common/records/same-findings.ts'
 import { around } from '../../book-rules/text.ts'
 import type { CheckedChapter, CheckState } from './check-file.ts'
 import { continuity } from './continuity.ts'

@@ -1,7 +1,7 @@
 // A picture at the head of a chapter names it by its number, and has to follow it.
 
-import type { ArtEntry } from '../../../common/book-record.ts'
-import { headsNow, type KnownChapter, placesNow } from '../../../common/same-chapters.ts'
+import type { ArtEntry } from '../../../common/records/book-record.ts'
+import { headsNow, type KnownChapter, placesNow } from '../../../common/records/same-chapters.ts'
 import type { Context } from '../../context.ts'
 
 /** From the number of each chapter in `pictured` to its place now, -1 when it has left the book. */

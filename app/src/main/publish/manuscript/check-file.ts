@@ -4,10 +4,10 @@
 
 import { existsSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
-import { writeFileAtomic } from '../../../common/atomic-file.ts'
-import type { Finding } from '../../../common/finding.ts'
+import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
 import { asNumber } from '../../../common/given.ts'
-import type { KnownChapter } from '../../../common/same-chapters.ts'
+import type { Finding } from '../../../common/records/finding.ts'
+import type { KnownChapter } from '../../../common/records/same-chapters.ts'
 import { isRecord, listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { hashText } from '../../book-rules/ids.ts'
 import type { BookStats } from '../../book-rules/index.ts'

@@ -1,7 +1,7 @@
 // The rule check of a title's manuscript, and the person's verdicts on what it found.
 
-import type { Source } from '../../../common/book-record.ts'
-import { placesNow } from '../../../common/same-chapters.ts'
+import type { Source } from '../../../common/records/book-record.ts'
+import { placesNow } from '../../../common/records/same-chapters.ts'
 import type { Context } from '../../context.ts'
 import { titleOf } from '../title.ts'
 import { apart } from './apart.ts'

@@ -1,9 +1,9 @@
 // Where a title's words come from: a file that the person chooses, or its book in Write again.
 
 import { basename, extname } from 'node:path'
-import { isEnglish } from '../../../common/book-phrases.ts'
-import type { BookRecord, Source } from '../../../common/book-record.ts'
 import { PersonError } from '../../../common/errors.ts'
+import { isEnglish } from '../../../common/language/book-phrases.ts'
+import type { BookRecord, Source } from '../../../common/records/book-record.ts'
 import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
 import type { Context } from '../../context.ts'
 import { qaPath } from '../../core/qa-switches.ts'

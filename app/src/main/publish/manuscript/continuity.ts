@@ -1,6 +1,6 @@
 // Finds where two chapters say different things of one person: green eyes here, brown there.
 
-import type { ChapterText, Finding } from '../../../common/finding.ts'
+import type { ChapterText, Finding } from '../../../common/records/finding.ts'
 import { gather } from '../../book-rules/gather.ts'
 import { idOf } from '../../book-rules/ids.ts'
 import { KINDS } from '../../book-rules/kinds.ts'

@@ -4,7 +4,7 @@
 import { namesContents } from '../../../audio/book/cleanup/heading-words.ts'
 import { isImprint } from '../../../audio/book/cleanup/story.ts'
 import type { ImportResult } from '../../../audio/book/import/result.ts'
-import { allPhrases } from '../../../common/book-phrases.ts'
+import { allPhrases } from '../../../common/language/book-phrases.ts'
 import { lettersOf } from '../../../common/text.ts'
 
 const isContents = (line: string) => /^(?:table of )?contents$/i.test(line) || namesContents(line)

@@ -1,9 +1,9 @@
 // A title's inside pages. Laying them out is slow, so the last layout of each kind is kept: the page count and the
 // save that follows it share one.
 
-import { placesThrough } from '../../../common/book-language.ts'
-import type { BookRecord } from '../../../common/book-record.ts'
 import { PersonError } from '../../../common/errors.ts'
+import { placesThrough } from '../../../common/language/book-language.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import { trim as sizeOf } from '../../../shell/pub-rules/sums.ts'
 import { hashText } from '../../book-rules/ids.ts'
 import { type Interior, interior } from '../files/index.ts'

@@ -1,8 +1,8 @@
 // Each kind of file that a title is published as: what goes into it, what it is called, and what is said of it.
 
-import type { BookRecord } from '../../../common/book-record.ts'
 import { PersonError } from '../../../common/errors.ts'
 import { asBytes, asNumber, asText } from '../../../common/given.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import { recordOf } from '../../../common/values.ts'
 import { copyrightPage } from '../../../shell/pub-rules/disclosure.ts'
 import { trim as sizeOf } from '../../../shell/pub-rules/sums.ts'

@@ -1,9 +1,9 @@
 // A title's text as the Publish desk works with it: its check, the AI's reads, and the files made from it. Accepted fixes
 // go only into those files; the book in Write and the chosen file are never changed.
 
-import type { ArtEntry, BookRecord, Source } from '../../../common/book-record.ts'
 import { isCancelled } from '../../../common/errors.ts'
 import { asNumber, cutText } from '../../../common/given.ts'
+import type { ArtEntry, BookRecord, Source } from '../../../common/records/book-record.ts'
 import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
 import { recordOf } from '../../../common/values.ts'
 import { hashText } from '../../book-rules/ids.ts'

@@ -1,8 +1,8 @@
 // What takes too long on a whole book to be done on the main thread.
 
 import { zipSync } from 'fflate'
-import type { ChapterText } from '../../../common/finding.ts'
-import { wordSig } from '../../../common/same-chapters.ts'
+import type { ChapterText } from '../../../common/records/finding.ts'
+import { wordSig } from '../../../common/records/same-chapters.ts'
 import { serve } from '../../../common/thread-jobs.ts'
 import { curl } from '../../../shell/pub-rules/curl.ts'
 import type { Change } from '../../book-rules/apply.ts'

@@ -1,8 +1,8 @@
 // A title may be given another book by mistake, or for a while. What was found, decided and read of the one before is laid
 // by, with the places of its chapters' pictures, and is there again when that book comes back.
 
-import type { BookRecord } from '../../../common/book-record.ts'
-import { placesNow } from '../../../common/same-chapters.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
+import { placesNow } from '../../../common/records/same-chapters.ts'
 import { blank, type CheckedChapter, type CheckFiles, type CheckState } from './check-file.ts'
 import { withSamples } from './older-checks.ts'
 import { sourceKey } from './source.ts'

@@ -1,7 +1,7 @@
 // What the writer is asked of a passage. A small writer repeats a pattern with placeholders, so each form is taught by a
 // worked example.
 
-import { countWords } from '../../../common/every-script.ts'
+import { countWords } from '../../../common/language/every-script.ts'
 import type { Piece } from '../../book-rules/text.ts'
 import type { ReadKind } from '../events.ts'
 import { FACT_KINDS } from './types.ts'

@@ -1,7 +1,7 @@
 // Puts what the AI read in one chapter into the check's state.
 
-import type { Source } from '../../../common/book-record.ts'
-import type { Finding } from '../../../common/finding.ts'
+import type { Source } from '../../../common/records/book-record.ts'
+import type { Finding } from '../../../common/records/finding.ts'
 import { idOf } from '../../book-rules/ids.ts'
 import { KINDS } from '../../book-rules/kinds.ts'
 import { around } from '../../book-rules/text.ts'

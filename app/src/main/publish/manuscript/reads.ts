@@ -1,9 +1,9 @@
 // The local writer reads a manuscript in the background, passage by passage: for mistakes, or for what it says of its
 // people. Each chapter is kept as soon as it is through, so a Stop loses none that was finished.
 
-import type { BookRecord, Source } from '../../../common/book-record.ts'
 import { PersonError, stackOf } from '../../../common/errors.ts'
 import { asNumber } from '../../../common/given.ts'
+import type { BookRecord, Source } from '../../../common/records/book-record.ts'
 import { listOf, recordOf } from '../../../common/values.ts'
 import type { ModelKind } from '../../../local-ai/types.ts'
 import { askPatiently, makeWriter, NO_WRITER, type WriterFailure } from '../../ai/writer-queue.ts'

@@ -3,7 +3,7 @@
 import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { saveWhole } from '../../../common/atomic-file.ts'
+import { saveWhole } from '../../../common/files/atomic-file.ts'
 import { asBytes, asNumber, asText, cutBytes, cutText } from '../../../common/given.ts'
 import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
 import { listOf, recordOf } from '../../../common/values.ts'

@@ -1,6 +1,6 @@
 // An e-book's pictures. A photo is kept as large as a printer needs it, and stores take a fee for each megabyte sold.
 
-import { picture } from '../../../common/picture.ts'
+import { picture } from '../../../common/files/picture.ts'
 import type { Pictures } from '../../../desktop/types.ts'
 
 /** In pixels: as much as a reader's screen shows. */

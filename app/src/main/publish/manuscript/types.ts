@@ -1,6 +1,6 @@
 // What the manuscript's requests take and answer.
 
-import type { Finding } from '../../../common/finding.ts'
+import type { Finding } from '../../../common/records/finding.ts'
 import type { BookStats } from '../../book-rules/index.ts'
 import type { ReadKind, ReadProgress } from '../events.ts'
 

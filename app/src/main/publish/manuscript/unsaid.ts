@@ -1,4 +1,4 @@
-import type { BookRecord, Source } from '../../../common/book-record.ts'
+import type { BookRecord, Source } from '../../../common/records/book-record.ts'
 import { lettersOf } from '../../../common/text.ts'
 
 /**

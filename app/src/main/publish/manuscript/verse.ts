@@ -1,7 +1,7 @@
 // The file makers take a paragraph's lines for one, as most texts are broken at a width. A poet has to be told.
 
-import type { ChapterText } from '../../../common/finding.ts'
-import { meantLines } from '../../../common/typed-lines.ts'
+import { meantLines } from '../../../common/language/typed-lines.ts'
+import type { ChapterText } from '../../../common/records/finding.ts'
 
 /** Lines that were broken at a width are hardly shorter, and none of verse is longer. */
 const SHORT = 35

@@ -1,8 +1,8 @@
 // Pictures made smaller: one of the person's own as it is kept, and any as the desk is shown it.
 
 import { stat } from 'node:fs/promises'
-import type { ArtEntry } from '../../../common/book-record.ts'
 import { PersonError } from '../../../common/errors.ts'
+import type { ArtEntry } from '../../../common/records/book-record.ts'
 import type { Picture } from '../../../desktop/types.ts'
 import type { Context } from '../../context.ts'
 import { qaSwitch } from '../../core/qa-switches.ts'

@@ -1,12 +1,12 @@
 // Draws a title's pictures with the art model on this computer, one at a time for each title.
 
 import { randomInt } from 'node:crypto'
-import type { BookRecord } from '../../../common/book-record.ts'
 import { isCancelled, messageOf, PersonError, stopped } from '../../../common/errors.ts'
 import { cutText } from '../../../common/given.ts'
-import { KEPT } from '../../../common/record-lengths.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
+import type { KnownChapter } from '../../../common/records/same-chapters.ts'
 import { refusal } from '../../../common/result.ts'
-import type { KnownChapter } from '../../../common/same-chapters.ts'
 import type { Drawn, DrawRequest, PictureProgress } from '../../../local-ai/service/types.ts'
 import { toldFailure } from '../../ai/writer-queue.ts'
 import type { Context } from '../../context.ts'

@@ -3,9 +3,9 @@
 
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import type { ArtEntry, BookRecord } from '../../../common/book-record.ts'
 import { PersonError } from '../../../common/errors.ts'
 import { asNumber, asText, cutText } from '../../../common/given.ts'
+import type { ArtEntry, BookRecord } from '../../../common/records/book-record.ts'
 import { listOf, recordOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
 import { newId } from '../ids.ts'

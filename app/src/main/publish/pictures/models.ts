@@ -1,8 +1,8 @@
 // The models that a title's pictures are drawn with, and were.
 
-import type { BookRecord } from '../../../common/book-record.ts'
 import { messageOf } from '../../../common/errors.ts'
 import { cutText } from '../../../common/given.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import type { Context } from '../../context.ts'
 import { coverProject } from '../records/companions.ts'
 import type { ArtState, ModelName, ModelsBehind } from './types.ts'

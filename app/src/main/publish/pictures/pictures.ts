@@ -1,6 +1,6 @@
 // Pictures for a title: chapter heads, maps, the cast, a picture book's pages. Drawn here, or the person's own.
 
-import type { ArtEntry, ArtKind } from '../../../common/book-record.ts'
+import type { ArtEntry, ArtKind } from '../../../common/records/book-record.ts'
 import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'

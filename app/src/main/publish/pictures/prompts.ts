@@ -1,6 +1,6 @@
 // What the art model is asked for.
 
-import type { ArtKind } from '../../../common/book-record.ts'
+import type { ArtKind } from '../../../common/records/book-record.ts'
 
 /** The words of a look are added to every picture of the title, so that they sit together. The first is the default. */
 export const STYLES = [

@@ -1,6 +1,6 @@
 // What the picture requests take and answer.
 
-import type { ArtEntry, ArtKind, BookRecord } from '../../../common/book-record.ts'
+import type { ArtEntry, ArtKind, BookRecord } from '../../../common/records/book-record.ts'
 import type { Refusal } from '../../../common/result.ts'
 
 export interface ModelName {

@@ -8,8 +8,8 @@ import type {
   PartSlot,
   StoreEntry,
   StoreStatus,
-} from '../../../common/book-record.ts'
-import { KEPT } from '../../../common/record-lengths.ts'
+} from '../../../common/records/book-record.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { isRecord, listOf, recordOf } from '../../../common/values.ts'
 import { roundTo } from '../../../shell/pub-rules/sums.ts'
 import { withUnseen } from './older-records.ts'

@@ -3,7 +3,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { readProject } from '../../../audio/book/project/project-read.ts'
-import type { BookRecord } from '../../../common/book-record.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import { stringOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
 import { idInKey } from '../title.ts'

@@ -1,4 +1,4 @@
-import type { BookRecord, StoreEntry } from '../../../common/book-record.ts'
+import type { BookRecord, StoreEntry } from '../../../common/records/book-record.ts'
 import { listOf, recordOf } from '../../../common/values.ts'
 
 const GROUPS = [

@@ -1,7 +1,7 @@
 // The printed book's figures belong together: its pages to the text that they were counted in, and a spine's width, as it
 // was typed from the printer's calculator, to the pages.
 
-import type { BookRecord } from '../../../common/book-record.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import { recordOf } from '../../../common/values.ts'
 import { patternsFor } from '../files/hyphenate.ts'
 import type { KeptRecord } from './clean.ts'

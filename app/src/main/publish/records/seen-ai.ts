@@ -1,6 +1,6 @@
 // What of AI's part in a title can be seen: until the author answers it, that is the answer.
 
-import type { BookRecord } from '../../../common/book-record.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import { recordOf } from '../../../common/values.ts'
 import { drawnInside } from '../../../shell/pub-rules/disclosure.ts'
 import type { Context } from '../../context.ts'

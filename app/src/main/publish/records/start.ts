@@ -1,10 +1,10 @@
 // Finds the title that a thing of the Library belongs to, or starts one for it.
 
-import { bookTag } from '../../../common/book-language.ts'
-import type { BookRecord, PartSlot } from '../../../common/book-record.ts'
 import { PersonError, stackOf } from '../../../common/errors.ts'
 import { asNumber, asText } from '../../../common/given.ts'
-import type { LibraryKind } from '../../../common/library-item.ts'
+import { bookTag } from '../../../common/language/book-language.ts'
+import type { BookRecord, PartSlot } from '../../../common/records/book-record.ts'
+import type { LibraryKind } from '../../../common/records/library-item.ts'
 import { inTime } from '../../../common/time.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'

@@ -1,4 +1,4 @@
-import { directionOf } from '../../../common/every-script.ts'
+import { directionOf } from '../../../common/language/every-script.ts'
 
 /** Arabic script, by letters that only some languages write with. */
 const LETTERS: readonly (readonly [RegExp, string])[] = [

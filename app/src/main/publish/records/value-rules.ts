@@ -1,8 +1,8 @@
 // The forms that a record's values are kept in. Each rule takes anything and gives something fit to store.
 
-import type { Flags } from '../../../common/book-record.ts'
 import { asNumber, asText, cutText } from '../../../common/given.ts'
-import { KEPT } from '../../../common/record-lengths.ts'
+import type { Flags } from '../../../common/records/book-record.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { clamp, listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { roundTo } from '../../../shell/pub-rules/sums.ts'
 

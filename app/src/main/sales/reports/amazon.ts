@@ -1,7 +1,7 @@
 // Amazon KDP. One sale may stand on several sheets of a workbook: copies and money are taken from the royalty sheets,
 // page reads from the newest page sheet, and from the orders only copies given away that the others don't show.
 
-import type { SaleFormat } from '../../../common/sales-row.ts'
+import type { SaleFormat } from '../../../common/records/sales-row.ts'
 import { topMonth } from './dates.ts'
 import { type Cell, currency } from './numbers.ts'
 import {

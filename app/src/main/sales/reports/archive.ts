@@ -2,7 +2,7 @@
 
 import { type UnzipFileInfo, unzipSync } from 'fflate'
 import { PersonError } from '../../../common/errors.ts'
-import { zipSum } from '../../../common/zip-sum.ts'
+import { zipSum } from '../../../common/files/zip-sum.ts'
 import { nextTag } from './xml.ts'
 
 /** The most that a report may unpack to, all the parts of a workbook that are read together. */

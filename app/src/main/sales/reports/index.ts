@@ -3,7 +3,7 @@
 
 import { gunzipSync } from 'node:zlib'
 import { PersonError } from '../../../common/errors.ts'
-import type { SalesRow } from '../../../common/sales-row.ts'
+import type { SalesRow } from '../../../common/records/sales-row.ts'
 import { acxStatement } from './acx-statement.ts'
 import { amazon, ORDERS_ONLY } from './amazon.ts'
 import { MAX_PART, NOT_OPENED } from './archive.ts'
@@ -19,7 +19,7 @@ import { type Bag, type Doc, type Failure, fail, NO_MONEY, NOT_A_REPORT, type Re
 import { text, textSheet } from './text.ts'
 import { xlsx } from './workbook.ts'
 
-export { FORMATS } from '../../../common/sales-row.ts'
+export { FORMATS } from '../../../common/records/sales-row.ts'
 export { date } from './dates.ts'
 export { number } from './numbers.ts'
 export { EXPORT_HEAD, FORM_NAME, STORE_NAME, STORES } from './stores.ts'

@@ -1,6 +1,6 @@
 // The list that the ledger is saved as, brought back in: every line keeps the store it was sold in.
 
-import type { SaleFormat } from '../../../common/sales-row.ts'
+import type { SaleFormat } from '../../../common/records/sales-row.ts'
 import { currency } from './numbers.ts'
 import { FORM_NAME, HAND, STORES } from './stores.ts'
 import { bag, columns, D, N, type Reader, S, tables } from './table.ts'

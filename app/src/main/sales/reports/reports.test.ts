@@ -1,6 +1,6 @@
 import { gzipSync } from 'node:zlib'
 import { describe, expect, it } from 'vitest'
-import type { SalesRow } from '../../../common/sales-row.ts'
+import type { SalesRow } from '../../../common/records/sales-row.ts'
 import { csvText, encode, workbook } from './files.fixture.ts'
 import { parse } from './index.ts'
 import type { Cell } from './numbers.ts'

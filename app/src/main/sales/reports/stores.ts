@@ -1,4 +1,4 @@
-import type { SaleFormat } from '../../../common/sales-row.ts'
+import type { SaleFormat } from '../../../common/records/sales-row.ts'
 
 /** The stores whose reports are read. Their ids stand in the ledger; the desk's checklist has a set of its own. */
 export const STORES = [

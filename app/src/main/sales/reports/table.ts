@@ -1,7 +1,7 @@
 // What every reader works with: a sheet's table found by the names of its columns, its cells as text, numbers and
 // dates, and the bag that the lines go into.
 
-import type { SalesRow } from '../../../common/sales-row.ts'
+import type { SalesRow } from '../../../common/records/sales-row.ts'
 import { clearOrder, date, isDotted, isEitherWay, monthInName, type Order, topMonth, ymd } from './dates.ts'
 import { type Cell, european, fold, NOTHING, number } from './numbers.ts'
 import type { StoreId } from './stores.ts'

@@ -1,7 +1,7 @@
 // Text reports: from bytes in whatever encoding a store wrote them to rows of cells.
 
 import { isUtf8 } from 'node:buffer'
-import { decodeBytes } from '../../../common/decode.ts'
+import { decodeBytes } from '../../../common/language/decode.ts'
 import { isTotal, type Sheet } from './table.ts'
 
 const MOST_ROWS = 2_000_000

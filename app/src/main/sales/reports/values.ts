@@ -1,6 +1,6 @@
 // Book numbers, forms of book, and the last step of every line: tidied into a sales row, or dropped.
 
-import { FORMATS, type SaleFormat, type SalesRow } from '../../../common/sales-row.ts'
+import { FORMATS, type SaleFormat, type SalesRow } from '../../../common/records/sales-row.ts'
 import { type Cell, fold, NOTHING, round } from './numbers.ts'
 
 /** A line as a reader gives it; what it leaves out is empty, zero or the form 'other'. */

@@ -2,7 +2,7 @@
 // computer can't read now is carried along as it is, since another keychain may.
 
 import { existsSync, rmSync } from 'node:fs'
-import { jsonFile } from '../../../common/json-file.ts'
+import { jsonFile } from '../../../common/files/json-file.ts'
 import { isRecord, recordOf } from '../../../common/values.ts'
 import type { StringCrypto } from '../../../desktop/types.ts'
 import { cleanChoice, isOwnerTag, PROVIDERS, plausible } from './providers.ts'

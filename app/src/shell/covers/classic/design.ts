@@ -1,7 +1,7 @@
 // Makes classic designs: each new one differs from the last and suits the genre, unless the author, the writer or the
 // artwork say otherwise.
 
-import { directionOf } from '../../../common/every-script.ts'
+import { directionOf } from '../../../common/language/every-script.ts'
 import { clamp } from '../../../common/values.ts'
 import { spells } from '../cover-fonts.ts'
 import type { Band } from '../title-art/index.ts'

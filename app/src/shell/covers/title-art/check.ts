@@ -1,8 +1,8 @@
 // Will it read? A cover is judged first as a thumbnail on a shop's search page, and its words lie over a picture.
 
 import { clamp } from '../../../common/values.ts'
+import { seenColour } from './drawing/paint.ts'
 import { contrast, hsl, lumOf, num } from './numbers.ts'
-import { seenColour } from './paint.ts'
 import { under } from './reading.ts'
 import type { Composition, Placed, Reading, Scrim, Style } from './record.ts'
 import { st } from './style.ts'

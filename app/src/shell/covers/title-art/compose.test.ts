@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { QF_COVER_FONTS } from '../cover-fonts.ts'
+import { withOps } from './changes/ops.ts'
 import { compose, spineComp } from './compose.ts'
 import { newDesign } from './design.ts'
 import { fontsFor } from './faces.ts'
 import { GENRE_STYLE } from './genre-styles.ts'
 import { fillKnobs, looksFor } from './knobs.ts'
 import { LOOK_IDS, LOOK_TEXTS } from './look-table.ts'
-import { withOps } from './ops.ts'
 import type { Knobs, Op, Words } from './record.ts'
 
 const book: Words = {

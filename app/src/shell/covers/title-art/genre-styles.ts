@@ -1,8 +1,8 @@
 // How each genre letters its covers now: looks that suit it, best first, its usual metal, the typefaces it prefers for a
 // look, and its fashion in words for the writer.
 
+import type { Metal } from './drawing/metals.ts'
 import type { LookId } from './look-table.ts'
-import type { Metal } from './metals.ts'
 
 export interface GenreStyle {
   readonly looks: readonly LookId[]

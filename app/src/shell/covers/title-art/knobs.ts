@@ -3,10 +3,10 @@
 
 import { isRecord } from '../../../common/values.ts'
 import { QF_COVER_FONTS } from '../cover-fonts.ts'
+import { isMetal } from './drawing/metals.ts'
 import { fontsThatSpell } from './faces.ts'
 import { genreStyle } from './genre-styles.ts'
 import { isLook, LOOK_IDS, LOOK_TEXTS, type LookId } from './look-table.ts'
-import { isMetal } from './metals.ts'
 import { calmZone } from './reading.ts'
 import type { FilledKnobs, Knobs, Reading, TitleLine, Words } from './record.ts'
 import { RULES } from './rules.ts'

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { spells } from '../cover-fonts.ts'
-import { presetKnobs } from './answers.ts'
+import { presetKnobs } from './changes/answers.ts'
+import { withOps } from './changes/ops.ts'
 import { compose, spineComp } from './compose.ts'
 import { newDesign } from './design.ts'
+import { textOf } from './layout/title-words.ts'
 import { LOOK_IDS } from './look-table.ts'
-import { withOps } from './ops.ts'
 import { analyse } from './reading.ts'
 import type { Words } from './record.ts'
 import { RULES } from './rules.ts'
-import { textOf } from './title-words.ts'
 
 const BOOKS: Words[] = [
   { title: 'Мастер и Маргарита', author: 'Михаил Булгаков', genre: 'ya' },

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { newDesign } from './design.ts'
+import { metalOfArt, paletteOf } from './drawing/palette.ts'
 import { fillKnobs } from './knobs.ts'
 import { hueOf } from './numbers.ts'
-import { metalOfArt, paletteOf } from './palette.ts'
 import { analyse, calmZone, metalFor, under } from './reading.ts'
 
 type Colour = [red: number, green: number, blue: number]

@@ -2,7 +2,7 @@
 // eye goes. Plain sums over a small copy of the picture.
 
 import { clamp } from '../../../common/values.ts'
-import type { Metal } from './metals.ts'
+import type { Metal } from './drawing/metals.ts'
 import { hexOf, hsl, hslOf, hueOf, r3 } from './numbers.ts'
 import type { Band, Reading, Zone } from './record.ts'
 import { ZONES } from './tables.ts'

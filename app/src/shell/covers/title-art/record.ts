@@ -2,9 +2,9 @@
 // spacing of the letter size.
 
 import type { Language } from '../little-words.ts'
+import type { Metal } from './drawing/metals.ts'
+import type { Box } from './drawing/paths.ts'
 import type { LookId } from './look-table.ts'
-import type { Metal } from './metals.ts'
-import type { Box } from './paths.ts'
 import type { Badge, Ornament, PlateShape, Role, Warp, Zone } from './tables.ts'
 
 /** "book" is every tall cover, "square" the audiobook's. */

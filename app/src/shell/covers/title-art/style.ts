@@ -3,7 +3,7 @@
 
 import { clamp, isRecord, recordOf } from '../../../common/values.ts'
 import { PART } from './defaults.ts'
-import { isMetal } from './metals.ts'
+import { isMetal } from './drawing/metals.ts'
 import { isHex, num } from './numbers.ts'
 import type { Edge, Fill, Part, Style } from './record.ts'
 import type { Role } from './tables.ts'

@@ -1,6 +1,6 @@
 // AI set-up: the three crafts as tabs around one panel of choices.
 
-import type { Workspace } from '../../../common/route.ts'
+import type { Workspace } from '../../../common/records/route.ts'
 import type { AiEvent } from '../../../main/ai/types.ts'
 import type { ScreenRoute } from '../../frame/routes.ts'
 import { btn, h, icon } from '../../kit/elements.ts'

@@ -1,6 +1,6 @@
 // What the pieces of one panel share.
 
-import type { Workspace } from '../../../common/route.ts'
+import type { Workspace } from '../../../common/records/route.ts'
 import type { ModelAction, Way } from '../../../main/ai/types.ts'
 
 export interface PanelOptions {

@@ -1,6 +1,6 @@
 // Which words of a sentence a change touches: one new word among forty must not have to be searched for.
 
-import { sharedAfter } from '../../../common/shared-words.ts'
+import { sharedAfter } from '../../../common/records/shared-words.ts'
 
 export interface Run {
   text: string

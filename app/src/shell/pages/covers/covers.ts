@@ -1,6 +1,6 @@
 // The covers home: one box to start a cover, and the covers made on this computer.
 
-import { hasSquareLetters } from '../../../common/every-script.ts'
+import { hasSquareLetters } from '../../../common/language/every-script.ts'
 import type { CoverRow, CoverSeed } from '../../../main/covers/types.ts'
 import { coverSize } from '../../covers/cover-sizes.ts'
 import type { ScreenRoute } from '../../frame/routes.ts'

@@ -1,6 +1,6 @@
 // What the cover screens offer the rest of the suite: saved covers as pictures, the choice of a book, a new cover.
 
-import type { LibraryItem } from '../../../common/library-item.ts'
+import type { LibraryItem } from '../../../common/records/library-item.ts'
 import type { CoverAi, CoverDoc, CoverSeed } from '../../../main/covers/types.ts'
 import { coverSize } from '../../covers/cover-sizes.ts'
 import type { ScreenRoute } from '../../frame/routes.ts'

@@ -1,6 +1,6 @@
 // The two questions after the first sign-in: what to make first, and how the AI for it runs.
 
-import type { Workspace } from '../../../common/route.ts'
+import type { Workspace } from '../../../common/records/route.ts'
 import type {} from '../../frame/routing.ts'
 import { type Child, h, icon } from '../../kit/elements.ts'
 import { isWorkspace, QF, takeTurns } from '../../lib.ts'

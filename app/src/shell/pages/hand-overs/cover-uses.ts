@@ -1,7 +1,7 @@
 // Carrying a finished cover onto a book, an audiobook or a title, and from there on to the next step.
 
 import { isCancelled } from '../../../common/errors.ts'
-import type { Route } from '../../../common/route.ts'
+import type { Route } from '../../../common/records/route.ts'
 import { chooseOne } from '../../kit/choose.ts'
 import { QF } from '../../lib.ts'
 import type { CoverEditor, CoverUse } from '../covers/editor/types.ts'

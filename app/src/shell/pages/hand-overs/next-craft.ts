@@ -1,7 +1,7 @@
 // Opening the cover maker, the audiobook studio or the manga studio for a book.
 
-import type { LibraryKind } from '../../../common/library-item.ts'
-import type { BookRef, Route } from '../../../common/route.ts'
+import type { LibraryKind } from '../../../common/records/library-item.ts'
+import type { BookRef, Route } from '../../../common/records/route.ts'
 import type { CoverRow, CoverSeed } from '../../../main/covers/types.ts'
 import { chooseOne } from '../../kit/choose.ts'
 import { QF } from '../../lib.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { LibraryItem } from '../../../common/library-item.ts'
-import type { NavState, Workspace } from '../../../common/route.ts'
+import type { LibraryItem } from '../../../common/records/library-item.ts'
+import type { NavState, Workspace } from '../../../common/records/route.ts'
 import { bookOnScreen, mangaOnScreen } from './on-screen.ts'
 
 const showing = (ws: Workspace, nav: Omit<NavState, 'ws'>, recent: Partial<LibraryItem>[] = []) => ({

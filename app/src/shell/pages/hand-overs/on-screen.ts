@@ -1,6 +1,6 @@
 // Which book, comic or audiobook the studio in front has open, worked out from the shell's state.
 
-import type { Workspace } from '../../../common/route.ts'
+import type { Workspace } from '../../../common/records/route.ts'
 import { isRecord, stringOf } from '../../../common/values.ts'
 import type { State } from '../../shell-state.ts'
 

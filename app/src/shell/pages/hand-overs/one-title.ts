@@ -1,6 +1,6 @@
 // Whether a cover and a book name the same title.
 
-import { hasSquareLetters } from '../../../common/every-script.ts'
+import { hasSquareLetters } from '../../../common/language/every-script.ts'
 
 /** Small letters without their marks, one blank between words. */
 const plain = (title: string) =>

@@ -1,4 +1,4 @@
-import type { BookRef } from '../../../common/route.ts'
+import type { BookRef } from '../../../common/records/route.ts'
 
 export type Book = Pick<BookRef, 'id' | 'title'>
 

@@ -1,7 +1,7 @@
 // The next steps of what a studio shows: buttons in the top bar, and an offer in the strip under it.
 
-import type { KeyedItem, LibraryKind } from '../../../common/library-item.ts'
-import type { BookRef } from '../../../common/route.ts'
+import type { KeyedItem, LibraryKind } from '../../../common/records/library-item.ts'
+import type { BookRef } from '../../../common/records/route.ts'
 import { listOf } from '../../../common/values.ts'
 import { btn, type Child, h, iconBtn } from '../../kit/elements.ts'
 import { readStored, store } from '../../kit/stored.ts'

@@ -1,8 +1,8 @@
 // A thing that is only known by its name, as every list of the Library holds it: with its picture, and the book that it
 // was made from. What is shared or published needs all of that.
 
-import type { KeyedItem, LibraryKind } from '../../../common/library-item.ts'
-import type { BookRef } from '../../../common/route.ts'
+import type { KeyedItem, LibraryKind } from '../../../common/records/library-item.ts'
+import type { BookRef } from '../../../common/records/route.ts'
 import { inTime } from '../../../common/time.ts'
 import { QF } from '../../lib.ts'
 

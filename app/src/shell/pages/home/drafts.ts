@@ -2,7 +2,7 @@
 // suite that quits and the studio that takes it and loses it. What a page stores goes away and comes back with its
 // person, so nobody else finds it.
 
-import type { NavState, Workspace } from '../../../common/route.ts'
+import type { NavState, Workspace } from '../../../common/records/route.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import { readStored, store } from '../../kit/stored.ts'
 import { QF, WORKSPACES } from '../../lib.ts'

@@ -1,4 +1,4 @@
-import type { Workspace } from '../../../common/route.ts'
+import type { Workspace } from '../../../common/records/route.ts'
 import type { StudioTarget } from '../../frame/routes.ts'
 
 interface HomeWords {

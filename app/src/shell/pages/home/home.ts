@@ -1,5 +1,5 @@
-import type { LibraryItem } from '../../../common/library-item.ts'
-import type { Route, Workspace } from '../../../common/route.ts'
+import type { LibraryItem } from '../../../common/records/library-item.ts'
+import type { Route, Workspace } from '../../../common/records/route.ts'
 import type {} from '../../frame/routing.ts'
 import { type Child, clear, h, icon } from '../../kit/elements.ts'
 import { saveOnClose } from '../../kit/own-page.ts'

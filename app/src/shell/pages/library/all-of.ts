@@ -1,5 +1,5 @@
-import type { LibraryItem } from '../../../common/library-item.ts'
-import type { Workspace } from '../../../common/route.ts'
+import type { LibraryItem } from '../../../common/records/library-item.ts'
+import type { Workspace } from '../../../common/records/route.ts'
 import { QF } from '../../lib.ts'
 
 /** So many `library.recent` answers at most. */

@@ -1,5 +1,5 @@
-import type { KeyedItem, LibraryItem } from '../../../common/library-item.ts'
-import type { Workspace } from '../../../common/route.ts'
+import type { KeyedItem, LibraryItem } from '../../../common/records/library-item.ts'
+import type { Workspace } from '../../../common/records/route.ts'
 import type {} from '../../frame/routing.ts'
 import type { MenuItem } from '../../kit/overlays.ts'
 import { QF } from '../../lib.ts'

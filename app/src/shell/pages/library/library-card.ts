@@ -1,5 +1,5 @@
-import { hasSquareLetters } from '../../../common/every-script.ts'
-import type { KeyedItem } from '../../../common/library-item.ts'
+import { hasSquareLetters } from '../../../common/language/every-script.ts'
+import type { KeyedItem } from '../../../common/records/library-item.ts'
 import { h, icon } from '../../kit/elements.ts'
 import { wear } from '../../kit/pictures.ts'
 import { QF } from '../../lib.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { KeyedItem } from '../../../common/library-item.ts'
+import type { KeyedItem } from '../../../common/records/library-item.ts'
 import { inOrder, shelf } from './library-items.ts'
 
 const item = (ws: KeyedItem['ws'], kind: KeyedItem['kind'], id: string, title: string, more = {}): KeyedItem => ({

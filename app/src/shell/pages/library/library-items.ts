@@ -1,8 +1,8 @@
 // What the Library knows of its items, without the page: kinds, order, search, and what belongs to what.
 
 import Fuse, { type FuseResult } from 'fuse.js'
-import type { KeyedItem, LibraryKind } from '../../../common/library-item.ts'
-import type { BookRef } from '../../../common/route.ts'
+import type { KeyedItem, LibraryKind } from '../../../common/records/library-item.ts'
+import type { BookRef } from '../../../common/records/route.ts'
 
 export type Group = 'all' | 'books' | 'comics' | 'audio' | 'covers'
 export type Sort = 'recent' | 'title'

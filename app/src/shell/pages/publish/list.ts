@@ -1,8 +1,8 @@
 // The list of titles, and under it the things of the Library that have no record yet.
 
-import { hasSquareLetters } from '../../../common/every-script.ts'
-import type { KeyedItem } from '../../../common/library-item.ts'
-import type { Workspace } from '../../../common/route.ts'
+import { hasSquareLetters } from '../../../common/language/every-script.ts'
+import type { KeyedItem } from '../../../common/records/library-item.ts'
+import type { Workspace } from '../../../common/records/route.ts'
 import type { TitleRow } from '../../../main/publish/records/records.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { note, waiting } from '../../kit/rows.ts'

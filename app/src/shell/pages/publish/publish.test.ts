@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
-import type { KeyedItem } from '../../../common/library-item.ts'
+import type { KeyedItem } from '../../../common/records/library-item.ts'
 import { desks } from '../../pub/desk.fixture.ts'
 
 vi.setConfig({ testTimeout: 90_000, expect: { poll: { timeout: 20_000 } } })

@@ -1,7 +1,7 @@
 // The Publish screen: the list of titles, or one title's desk.
 
-import type { KeyedItem } from '../../../common/library-item.ts'
-import type { Route } from '../../../common/route.ts'
+import type { KeyedItem } from '../../../common/records/library-item.ts'
+import type { Route } from '../../../common/records/route.ts'
 import { h } from '../../kit/elements.ts'
 import { waiting } from '../../kit/rows.ts'
 import { QF, takeTurns } from '../../lib.ts'

@@ -1,6 +1,6 @@
 // The groups of Settings that only show how things stand and lead elsewhere.
 
-import type { Workspace } from '../../../common/route.ts'
+import type { Workspace } from '../../../common/records/route.ts'
 import type {} from '../../frame/account.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { toggle } from '../../kit/rows.ts'

@@ -1,6 +1,6 @@
 // The Share sheet's fields. They are made once and write into the form, so nothing typed is lost to a redraw.
 
-import type { KeyedItem } from '../../../common/library-item.ts'
+import type { KeyedItem } from '../../../common/records/library-item.ts'
 import { btn, type Child, h } from '../../kit/elements.ts'
 import { listBox, pick } from '../../kit/rows.ts'
 import { type Before, type Form, hasChapters, MOST_WORDS } from './form.ts'

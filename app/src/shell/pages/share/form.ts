@@ -1,6 +1,6 @@
 // What the Share sheet holds, and how it goes to the shelf.
 
-import type { KeyedItem } from '../../../common/library-item.ts'
+import type { KeyedItem } from '../../../common/records/library-item.ts'
 import type { ShareAsked, ShelfItem } from '../../../main/share/types.ts'
 import { QF } from '../../lib.ts'
 import { coverRows } from '../hand-overs/next-craft.ts'

@@ -1,6 +1,6 @@
 // The Share sheet for one thing. Nothing is shared until its button is pressed.
 
-import type { KeyedItem } from '../../../common/library-item.ts'
+import type { KeyedItem } from '../../../common/records/library-item.ts'
 import type { ShelfItem } from '../../../main/share/types.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'

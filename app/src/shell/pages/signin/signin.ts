@@ -1,4 +1,4 @@
-import type { AccountProfile } from '../../../common/route.ts'
+import type { AccountProfile } from '../../../common/records/route.ts'
 import type { Api } from '../../../main/context.ts'
 import type {} from '../../frame/routing.ts'
 import { type Attrs, type Child, h, icon } from '../../kit/elements.ts'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { allPhrases } from '../../../common/book-phrases.ts'
-import { KEPT } from '../../../common/record-lengths.ts'
+import { allPhrases } from '../../../common/language/book-phrases.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { desks } from '../desk.fixture.ts'
 
 vi.setConfig({ testTimeout: 60_000, expect: { poll: { timeout: 15_000 } } })

@@ -1,6 +1,6 @@
 // ISBNs, publisher, copyright, prices and narrator.
 
-import { amountTyped } from '../../../common/amount.ts'
+import { amountTyped } from '../../../common/language/amount.ts'
 import { h } from '../../kit/elements.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { Desk } from '../desk.ts'

@@ -1,6 +1,6 @@
 // The subjects that stores file a title under: the chosen ones, and the sheet to choose more.
 
-import { KEPT } from '../../../common/record-lengths.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { h, icon, iconBtn } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'

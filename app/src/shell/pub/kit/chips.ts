@@ -1,4 +1,4 @@
-import { KEPT } from '../../../common/record-lengths.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { h, iconBtn } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
 

@@ -1,7 +1,7 @@
 // Blocks, boxes tied to the record, and lines of fact.
 
 import { cutText } from '../../../common/given.ts'
-import { KEPT } from '../../../common/record-lengths.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { btn, type Child, h } from '../../kit/elements.ts'
 import { listBox, pick } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'

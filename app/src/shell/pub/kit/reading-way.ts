@@ -1,6 +1,6 @@
 // Which way a title's pages turn: its book opens, and has its spine, on the side where reading begins.
 
-import { isRtl } from '../../../common/every-script.ts'
+import { isRtl } from '../../../common/language/every-script.ts'
 import { QF_STORES } from '../../pub-rules/stores.ts'
 import type { BookRecord, Desk } from '../desk.ts'
 

@@ -1,7 +1,7 @@
 // What the Marketing section reads out of a record and a piece's text.
 
-import { phrasesIn } from '../../../common/book-phrases.ts'
-import { KEPT } from '../../../common/record-lengths.ts'
+import { phrasesIn } from '../../../common/language/book-phrases.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import type { KitPiece } from '../../pub-rules/launch.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord } from '../desk.ts'

@@ -1,6 +1,6 @@
 // "Pictures of the book": the mockups, and what they carry.
 
-import { upperIn } from '../../../common/every-script.ts'
+import { upperIn } from '../../../common/language/every-script.ts'
 import { sleep } from '../../../common/time.ts'
 import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { btn, h } from '../../kit/elements.ts'

@@ -1,6 +1,6 @@
 // One piece of the launch kit: its box, kept with every change, and its draft.
 
-import { KEPT } from '../../../common/record-lengths.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import type { KitKind } from '../../../main/publish/drafts/draft.ts'
 import { add, btn, type Child, clear, h, icon } from '../../kit/elements.ts'
 import { note, waiting } from '../../kit/rows.ts'

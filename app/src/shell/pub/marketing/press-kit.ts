@@ -1,6 +1,6 @@
 // "The press kit": the contact, and everything in one folder.
 
-import { KEPT } from '../../../common/record-lengths.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { h } from '../../kit/elements.ts'
 import { dropToasts } from '../../kit/overlays.ts'

@@ -1,7 +1,7 @@
 // The text files of the press kit.
 
-import { filled, isEnglish, phrasesIn } from '../../../common/book-phrases.ts'
-import { upperIn } from '../../../common/every-script.ts'
+import { filled, isEnglish, phrasesIn } from '../../../common/language/book-phrases.ts'
+import { upperIn } from '../../../common/language/every-script.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { BookRecord } from '../desk.ts'
 import { money, noonOf } from '../kit/figures.ts'

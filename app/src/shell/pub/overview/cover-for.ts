@@ -1,4 +1,4 @@
-import type { BookRef } from '../../../common/route.ts'
+import type { BookRef } from '../../../common/records/route.ts'
 import { QF } from '../../lib.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { Desk } from '../desk.ts'

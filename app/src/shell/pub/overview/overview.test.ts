@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { KeyedItem } from '../../../common/library-item.ts'
+import type { KeyedItem } from '../../../common/records/library-item.ts'
 import type { Forge } from '../../lib.ts'
 import { desks } from '../desk.fixture.ts'
 

@@ -1,6 +1,6 @@
 // The things of the Library that make up a title.
 
-import type { KeyedItem } from '../../../common/library-item.ts'
+import type { KeyedItem } from '../../../common/records/library-item.ts'
 import { chooseOne } from '../../kit/choose.ts'
 import { btn, h, icon, iconBtn } from '../../kit/elements.ts'
 import { wear } from '../../kit/pictures.ts'

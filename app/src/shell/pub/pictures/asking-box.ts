@@ -1,7 +1,7 @@
 // Where a picture is asked for: described and drawn, or brought in from a file.
 
-import type { ArtEntry } from '../../../common/book-record.ts'
-import { KEPT } from '../../../common/record-lengths.ts'
+import type { ArtEntry } from '../../../common/records/book-record.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import type { KeptPicture, PictureWords } from '../../../main/publish/pictures/types.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { bar, setBar } from '../../kit/rows.ts'

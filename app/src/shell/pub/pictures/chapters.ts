@@ -1,6 +1,6 @@
 // One picture at the head of a chapter.
 
-import { KEPT } from '../../../common/record-lengths.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { plural } from '../../../common/text.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { note, waiting } from '../../kit/rows.ts'

@@ -1,7 +1,7 @@
 // A picture book: one picture and a few lines to a page.
 
-import type { ArtEntry } from '../../../common/book-record.ts'
-import { KEPT } from '../../../common/record-lengths.ts'
+import type { ArtEntry } from '../../../common/records/book-record.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { btn, h, iconBtn } from '../../kit/elements.ts'
 import { listBox, pick } from '../../kit/rows.ts'
 import { QF } from '../../lib.ts'

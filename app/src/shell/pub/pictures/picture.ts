@@ -1,6 +1,6 @@
 // A picture on the screen: its small copy, the closer look, its bin, and the boxes for the words that go with it.
 
-import type { ArtEntry } from '../../../common/book-record.ts'
+import type { ArtEntry } from '../../../common/records/book-record.ts'
 import { h, icon, iconBtn } from '../../kit/elements.ts'
 import { QF } from '../../lib.ts'
 import { savedToast } from '../kit/files.ts'

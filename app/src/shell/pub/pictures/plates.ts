@@ -1,7 +1,7 @@
 // Pictures that take a page of their own: maps, the cast, anything else.
 
-import type { ArtEntry } from '../../../common/book-record.ts'
-import { KEPT } from '../../../common/record-lengths.ts'
+import type { ArtEntry } from '../../../common/records/book-record.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { group } from '../kit/fields.ts'
 import { askingBox } from './asking-box.ts'

@@ -1,6 +1,6 @@
 // What the open Pictures screen holds, and what all its pieces do with it.
 
-import type { ArtEntry } from '../../../common/book-record.ts'
+import type { ArtEntry } from '../../../common/records/book-record.ts'
 import { WENT_WRONG } from '../../../common/result.ts'
 import type { ArtState } from '../../../main/publish/pictures/types.ts'
 import { QF } from '../../lib.ts'

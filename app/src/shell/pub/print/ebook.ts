@@ -1,7 +1,7 @@
 // The pages around the story, and the e-book, whole or as a sample.
 
-import { isEnglish } from '../../../common/book-phrases.ts'
-import { KEPT } from '../../../common/record-lengths.ts'
+import { isEnglish } from '../../../common/language/book-phrases.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { note } from '../../kit/rows.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'

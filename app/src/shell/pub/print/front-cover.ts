@@ -2,7 +2,7 @@
 
 import { lettersOf } from '../../../common/text.ts'
 import type { CoverDoc } from '../../../main/covers/types.ts'
-import { numberIn } from '../../covers/title-art/title-words.ts'
+import { numberIn } from '../../covers/title-art/layout/title-words.ts'
 import { canvasBytes } from '../../kit/canvas-bytes.ts'
 import { btn, h, icon } from '../../kit/elements.ts'
 import { note } from '../../kit/rows.ts'

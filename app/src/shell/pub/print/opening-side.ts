@@ -1,6 +1,6 @@
 // What is said of books that open from the other side, as manga and books in Arabic and Hebrew do.
 
-import { directionOf } from '../../../common/every-script.ts'
+import { directionOf } from '../../../common/language/every-script.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { note } from '../../kit/rows.ts'
 import type { Desk } from '../desk.ts'

@@ -1,6 +1,6 @@
 // The price on the back is printed for good, and the book's own may have been changed since it was typed there.
 
-import { amountTyped } from '../../../common/amount.ts'
+import { amountTyped } from '../../../common/language/amount.ts'
 import type { BookRecord } from '../desk.ts'
 import { money } from '../kit/figures.ts'
 

@@ -1,7 +1,7 @@
 // What the section says about page sizes, a printer's limits and the end of a sample.
 
-import { isEnglish, phrasesIn } from '../../../common/book-phrases.ts'
-import { blankBetween } from '../../../common/every-script.ts'
+import { isEnglish, phrasesIn } from '../../../common/language/book-phrases.ts'
+import { blankBetween } from '../../../common/language/every-script.ts'
 import { clamp } from '../../../common/values.ts'
 import type { Tone } from '../../kit/rows.ts'
 import { TRIMS } from '../../pub-rules/sums.ts'

@@ -1,6 +1,6 @@
 // What the printed cover is drawn from: the record's words, the cover's front and the cover's own lettering.
 
-import { isEnglish } from '../../../common/book-phrases.ts'
+import { isEnglish } from '../../../common/language/book-phrases.ts'
 import { QFLetters } from '../../covers/letters.ts'
 import { QFTitleArt } from '../../covers/title-art/index.ts'
 import { QF } from '../../lib.ts'

@@ -1,7 +1,7 @@
 // "The printed cover": the preview of back, spine and front, the choices that shape it, and saving it at full size.
 
-import { isEnglish } from '../../../common/book-phrases.ts'
-import { KEPT } from '../../../common/record-lengths.ts'
+import { isEnglish } from '../../../common/language/book-phrases.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { add, btn, h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
 import { note } from '../../kit/rows.ts'

@@ -1,6 +1,6 @@
 // What the accounts service holds of a title: its shared parts, their pages, passes and notes.
 
-import type { BookRecord } from '../../../common/book-record.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import type { ReadersPage, ReadersState } from '../../../main/readers/types.ts'
 import type { ShelfItem } from '../../../main/share/types.ts'
 import { QF } from '../../lib.ts'

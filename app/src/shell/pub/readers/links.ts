@@ -1,7 +1,7 @@
 // Which addresses become where-to-buy links, and what a shared page is sent of them.
 
-import type { BuyLink } from '../../../common/book-record.ts'
-import { KEPT } from '../../../common/record-lengths.ts'
+import type { BuyLink } from '../../../common/records/book-record.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import type { PagePatch, ReadersPage } from '../../../main/readers/types.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { TOO_LONG } from '../kit/said.ts'

@@ -1,6 +1,6 @@
 // The title's links to where it is sold. They live in the record, so they work without any service.
 
-import type { BuyLink } from '../../../common/book-record.ts'
+import type { BuyLink } from '../../../common/records/book-record.ts'
 import { btn, h, iconBtn } from '../../kit/elements.ts'
 import { row } from '../../kit/rows.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'

@@ -1,6 +1,6 @@
 // How AI was used: said once here, and every store's checklist answers from it.
 
-import type { BookRecord } from '../../../common/book-record.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
 import { note } from '../../kit/rows.ts'

@@ -1,6 +1,6 @@
 // The Rights section: what a store, a reader and the law ask of a book made with AI. Information, not legal advice.
 
-import { KEPT } from '../../../common/record-lengths.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import type { ModelsBehind } from '../../../main/publish/pictures/types.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'

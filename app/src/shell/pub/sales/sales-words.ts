@@ -1,6 +1,6 @@
 // How the Sales section writes counts, money and months, and what it says after reports were brought in.
 
-import type { SaleFormat } from '../../../common/sales-row.ts'
+import type { SaleFormat } from '../../../common/records/sales-row.ts'
 import type { FileReply } from '../../../main/sales/sales.ts'
 import type { Sum } from '../../../main/sales/sums.ts'
 import { h } from '../../kit/elements.ts'

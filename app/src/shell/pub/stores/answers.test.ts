@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { KeyedItem } from '../../../common/library-item.ts'
+import type { KeyedItem } from '../../../common/records/library-item.ts'
 import { clean } from '../../../main/publish/records/clean.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import { formAnswers } from './answers.ts'

@@ -1,6 +1,6 @@
 // A store's form, answered from the title's record.
 
-import type { BookRecord } from '../../../common/book-record.ts'
+import type { BookRecord } from '../../../common/records/book-record.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
 import { money } from '../kit/figures.ts'

@@ -1,6 +1,6 @@
 // One store's checklist.
 
-import { KEPT } from '../../../common/record-lengths.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { btn, h } from '../../kit/elements.ts'
 import { redraw } from '../../kit/redraw.ts'
 import { note } from '../../kit/rows.ts'

@@ -1,6 +1,6 @@
 // Where a title stands at one store.
 
-import type { BookRecord, StoreEntry, StoreStatus } from '../../../common/book-record.ts'
+import type { BookRecord, StoreEntry, StoreStatus } from '../../../common/records/book-record.ts'
 import { badge, listBox, pick } from '../../kit/rows.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
 import type { Desk } from '../desk.ts'

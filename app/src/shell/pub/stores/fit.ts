@@ -1,6 +1,6 @@
 // Which stores a title can be sent to, and what they make of its use of AI.
 
-import type { BookFacts } from '../../../common/book-record.ts'
+import type { BookFacts } from '../../../common/records/book-record.ts'
 import { aiUse } from '../../pub-rules/disclosure.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'
 

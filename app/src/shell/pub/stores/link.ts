@@ -1,6 +1,6 @@
 // The book's page at a store, which also becomes one of its where-to-buy links.
 
-import { KEPT } from '../../../common/record-lengths.ts'
+import { KEPT } from '../../../common/records/record-lengths.ts'
 import { h } from '../../kit/elements.ts'
 import { QF_PUB } from '../../pub-rules/lib.ts'
 import type { StoreRow } from '../../pub-rules/types.ts'

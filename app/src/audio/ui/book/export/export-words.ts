@@ -1,6 +1,6 @@
 // The sentences of the Export tab.
 
-import { beginsLarge, endsSentence } from '../../../../common/every-script.ts'
+import { beginsLarge, endsSentence } from '../../../../common/language/every-script.ts'
 import { plural } from '../../../../common/text.ts'
 import { aiCredit } from '../../../book/project/ai-credit.ts'
 import type { NotReady, SampleOrigin } from '../../../studio/types.ts'

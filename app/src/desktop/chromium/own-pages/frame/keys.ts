@@ -1,9 +1,9 @@
 // Who has the keys. A view keeps its own place of focus while another view is typed in, and never takes the keys by
 // moving it; a frame does neither by itself. The menu's shortcuts come before the page.
 
-import { keepComposingKeys } from '../../../../common/composing.ts'
-import { reachable } from '../../../../common/reachable.ts'
-import { fits } from '../../../../common/shortcuts.ts'
+import { keepComposingKeys } from '../../../../common/pages/composing.ts'
+import { reachable } from '../../../../common/pages/reachable.ts'
+import { fits } from '../../../../common/pages/shortcuts.ts'
 import { enter } from '../../bridge/enter.ts'
 import type { KeyPress } from '../messages.ts'
 import type { Send } from './link.ts'

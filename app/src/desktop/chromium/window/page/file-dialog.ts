@@ -1,4 +1,4 @@
-import { keyOf } from '../../../../common/shortcuts.ts'
+import { keyOf } from '../../../../common/pages/shortcuts.ts'
 import { clamp } from '../../../../common/values.ts'
 import type { FilesAsk, FolderListing, Place, Resolved } from '../protocol.ts'
 import { h, type IconName, icon } from './dom.ts'

@@ -1,5 +1,5 @@
-import { keepComposingKeys } from '../../../../common/composing.ts'
-import { goRound } from '../../../../common/reachable.ts'
+import { keepComposingKeys } from '../../../../common/pages/composing.ts'
+import { goRound } from '../../../../common/pages/reachable.ts'
 import type { DialogScene, FromPage, MenuRow, Scene, ToPage, Viewport } from '../protocol.ts'
 import { readClipboard, writeClipboard } from './clipboard.ts'
 import { byId, h, icon } from './dom.ts'

@@ -1,4 +1,4 @@
-import { fits } from '../../../../common/shortcuts.ts'
+import { fits } from '../../../../common/pages/shortcuts.ts'
 import type { KeyPress } from '../../own-pages/messages.ts'
 import type { MenuRow } from '../protocol.ts'
 

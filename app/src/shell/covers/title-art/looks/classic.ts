@@ -1,5 +1,5 @@
+import { wordsOf } from '../layout/title-words.ts'
 import { metalFill } from '../style.ts'
-import { wordsOf } from '../title-words.ts'
 import { type Build, frame, ornament, stacks, title, words } from './frame.ts'
 
 /** Serif capitals between a fine rule and a small ornament, in ivory, or gilt when a metal was chosen. */

@@ -1,5 +1,5 @@
+import { seenColour } from '../drawing/paint.ts'
 import { lumOf, mix } from '../numbers.ts'
-import { seenColour } from '../paint.ts'
 import type { Plate, Zone } from '../record.ts'
 import { metalFill, solid } from '../style.ts'
 import { isPlate } from '../tables.ts'

@@ -2,9 +2,10 @@
 
 import type { Language } from '../../little-words.ts'
 import { ZONE } from '../defaults.ts'
-import { METAL_EDGE, METAL_GLOW, METALS, type Metal } from '../metals.ts'
+import { METAL_EDGE, METAL_GLOW, METALS, type Metal } from '../drawing/metals.ts'
+import { seenColour } from '../drawing/paint.ts'
+import { type LineMode, numberIn, titleLines } from '../layout/title-words.ts'
 import { hueOf, isHex, lumOf, mix } from '../numbers.ts'
-import { seenColour } from '../paint.ts'
 import { under } from '../reading.ts'
 import type {
   Fill,
@@ -22,7 +23,6 @@ import type {
 } from '../record.ts'
 import { makePart, solid } from '../style.ts'
 import { oppositeZone } from '../tables.ts'
-import { type LineMode, numberIn, titleLines } from '../title-words.ts'
 
 export interface LookInput {
   doc: Words

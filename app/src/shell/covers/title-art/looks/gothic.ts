@@ -1,4 +1,4 @@
-import { isMetal, METAL_GLOW } from '../metals.ts'
+import { isMetal, METAL_GLOW } from '../drawing/metals.ts'
 import { mix, num } from '../numbers.ts'
 import { metalFill, solid } from '../style.ts'
 import { type Build, frame, glowing, stacks, title, words } from './frame.ts'

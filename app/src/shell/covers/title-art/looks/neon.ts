@@ -1,6 +1,6 @@
+import { titleLines } from '../layout/title-words.ts'
 import { isHex, mix, num } from '../numbers.ts'
 import { solid } from '../style.ts'
-import { titleLines } from '../title-words.ts'
 import { type Build, frame, glowing, stacks, title, words } from './frame.ts'
 
 const WHITE = '#ffffff'

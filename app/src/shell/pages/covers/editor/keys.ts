@@ -1,4 +1,4 @@
-import { keyOf } from '../../../../common/shortcuts.ts'
+import { keyOf } from '../../../../common/pages/shortcuts.ts'
 import { QF } from '../../../lib.ts'
 import { keyOnLine } from '../classic/lines.ts'
 import { nudgeArtwork } from './framing.ts'

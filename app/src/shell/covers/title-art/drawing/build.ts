@@ -1,13 +1,13 @@
 // The lettering of one cover as an SVG document, and where each part ended up.
 
-import { escapeXml } from '../../../common/text.ts'
+import { escapeXml } from '../../../../common/text.ts'
+import { place, type Shapes } from '../layout/place.ts'
+import { turned } from '../layout/stacks.ts'
+import { mix, num, r1, r3 } from '../numbers.ts'
+import type { Composition, Placed, Plate, Words, Zone } from '../record.ts'
 import { drawPart, drawPlate } from './draw-part.ts'
-import { mix, num, r1, r3 } from './numbers.ts'
 import type { Defs } from './paint.ts'
 import type { Box } from './paths.ts'
-import { place, type Shapes } from './place.ts'
-import type { Composition, Placed, Plate, Words, Zone } from './record.ts'
-import { turned } from './stacks.ts'
 
 export interface PartBox extends Box {
   id: string

@@ -1,16 +1,16 @@
 // The questions put to the writer: three letterings for a cover, or one change to the lettering there is.
 
-import { cutText } from '../../../common/given.ts'
-import { QF_COVER_FONTS } from '../cover-fonts.ts'
-import { genreStyle } from './genre-styles.ts'
-import { looksFor } from './knobs.ts'
-import { LOOK_IDS, LOOK_TEXTS } from './look-table.ts'
-import { METAL_NAMES } from './metals.ts'
-import { hueOf, num, r3 } from './numbers.ts'
-import { bandWords } from './reading.ts'
-import type { Composition, Fill, Message, Part, Reading, Words } from './record.ts'
-import { st } from './style.ts'
-import { textOf } from './title-words.ts'
+import { cutText } from '../../../../common/given.ts'
+import { QF_COVER_FONTS } from '../../cover-fonts.ts'
+import { METAL_NAMES } from '../drawing/metals.ts'
+import { genreStyle } from '../genre-styles.ts'
+import { looksFor } from '../knobs.ts'
+import { textOf } from '../layout/title-words.ts'
+import { LOOK_IDS, LOOK_TEXTS } from '../look-table.ts'
+import { hueOf, num, r3 } from '../numbers.ts'
+import { bandWords } from '../reading.ts'
+import type { Composition, Fill, Message, Part, Reading, Words } from '../record.ts'
+import { st } from '../style.ts'
 
 const HUES =
   'red, orange, amber, yellow, lime, green, teal, cyan, sky blue, blue, indigo, violet, purple, magenta, pink'.split(

@@ -1,9 +1,9 @@
-import { clamp } from '../../../common/values.ts'
-import { genreStyle } from './genre-styles.ts'
+import { clamp } from '../../../../common/values.ts'
+import { genreStyle } from '../genre-styles.ts'
+import { hsl, hueOf, isHex, mix } from '../numbers.ts'
+import type { FilledKnobs, Palette, Reading } from '../record.ts'
+import { ZONES } from '../tables.ts'
 import { isMetal, type LightFamily, METAL_EDGE, METAL_FITS, METAL_GLOW, type Metal } from './metals.ts'
-import { hsl, hueOf, isHex, mix } from './numbers.ts'
-import type { FilledKnobs, Palette, Reading } from './record.ts'
-import { ZONES } from './tables.ts'
 
 export function lightFamily(colour: string): LightFamily {
   const { h, s } = hueOf(colour)

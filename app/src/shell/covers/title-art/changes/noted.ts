@@ -1,12 +1,12 @@
 // What the person asked of new lettering, carried out by rule when no writer does it.
 
-import { fromNote } from '../classic/wishes.ts'
+import { fromNote } from '../../classic/wishes.ts'
+import { fontsThatSpell } from '../faces.ts'
+import { isLook, type LookId } from '../look-table.ts'
+import { calmZone } from '../reading.ts'
+import type { Knobs, Op, Reading, Words } from '../record.ts'
+import { isZone } from '../tables.ts'
 import { presetKnobs } from './answers.ts'
-import { fontsThatSpell } from './faces.ts'
-import { isLook, type LookId } from './look-table.ts'
-import { calmZone } from './reading.ts'
-import type { Knobs, Op, Reading, Words } from './record.ts'
-import { isZone } from './tables.ts'
 import { readWish } from './wishes.ts'
 
 /** The look that comes nearest to a classic layout. */

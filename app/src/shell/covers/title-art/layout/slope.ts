@@ -1,7 +1,7 @@
 // Title lines that stand one under another on a diagonal. A look can only say which way they step: how far depends on
 // how tall their letters come out.
 
-import type { Placed } from './record.ts'
+import type { Placed } from '../record.ts'
 import { type Laid, shrink, turned } from './stacks.ts'
 
 /** In cover widths: between two lines, to the other words on the diagonal, and to the cover's edges. */

@@ -1,11 +1,11 @@
 // Which words a part shows, and how a title breaks into lines.
 
-import { upperIn } from '../../../common/every-script.ts'
-import { withHeldMarks } from '../../../common/set-apart.ts'
-import { isLittle, type Language } from '../little-words.ts'
-import { narratorLine } from '../narrator.ts'
-import type { Part, TitleLine, Words } from './record.ts'
-import { SMALL } from './tables.ts'
+import { upperIn } from '../../../../common/language/every-script.ts'
+import { withHeldMarks } from '../../../../common/language/set-apart.ts'
+import { isLittle, type Language } from '../../little-words.ts'
+import { narratorLine } from '../../narrator.ts'
+import type { Part, TitleLine, Words } from '../record.ts'
+import { SMALL } from '../tables.ts'
 
 export type LineMode = 'stack' | 'words' | 'balanced' | 'single'
 

@@ -1,9 +1,9 @@
 // A long subtitle stands on several lines: on one it would be a hair's breadth high. It was shaped as one line, and is
 // cut at its blanks.
 
-import type { Glyph, GlyphShape } from '../../../main/covers/glyphs.ts'
-import type { Format, Part } from './record.ts'
-import { REF } from './tables.ts'
+import type { Glyph, GlyphShape } from '../../../../main/covers/glyphs.ts'
+import type { Format, Part } from '../record.ts'
+import { REF } from '../tables.ts'
 
 /** Beyond that the letters get smaller: on a square more lines would take the title's room. */
 const MOST_LINES: Record<Format, number> = { book: 6, square: 3 }

@@ -1,9 +1,9 @@
 // What was typed over a line of the title, and what was hidden, belongs to the words that stood there. With another title
 // on the cover it rests; when the old one comes back, so does it.
 
-import { isRecord } from '../../../common/values.ts'
+import { isRecord } from '../../../../common/values.ts'
+import type { Composition, Design, Op, Part } from '../record.ts'
 import { targets } from './ops.ts'
-import type { Composition, Design, Op, Part } from './record.ts'
 
 type Items = Pick<Composition, 'items'>
 

@@ -1,6 +1,6 @@
 import { readFileSync, renameSync } from 'node:fs'
+import { isRecord } from '../values.ts'
 import { writeFileAtomic } from './atomic-file.ts'
-import { isRecord } from './values.ts'
 
 const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT'
 const parseFile = (file: string): unknown => JSON.parse(readFileSync(file, 'utf8').replace(/^\uFEFF/, ''))

@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import { afterAll, expect, test } from 'vitest'
-import { launchBrowser } from '../../test/browser.ts'
+import { launchBrowser } from '../../../test/browser.ts'
 
 const browser = await launchBrowser()
 afterAll(() => browser.close())

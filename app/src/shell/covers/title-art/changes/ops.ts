@@ -1,14 +1,14 @@
 // Every change made to a design after it was made. A design keeps its changes, and each composition carries them out
 // again, oldest first: so a wish holds on both covers of a book, and a word moved on one cover stays moved there only.
 
-import { clamp, isRecord } from '../../../common/values.ts'
-import { isLook, LOOK_TEXTS } from './look-table.ts'
-import { num } from './numbers.ts'
-import type { Composition, Design, Format, Layer, Op, Part, Scrim } from './record.ts'
-import { RULES } from './rules.ts'
+import { clamp, isRecord } from '../../../../common/values.ts'
+import { isLook, LOOK_TEXTS } from '../look-table.ts'
+import { num } from '../numbers.ts'
+import type { Composition, Design, Format, Layer, Op, Part, Scrim } from '../record.ts'
+import { RULES } from '../rules.ts'
+import { type Loose, makePart } from '../style.ts'
+import { isKey, ROLES } from '../tables.ts'
 import { setPart } from './set-part.ts'
-import { type Loose, makePart } from './style.ts'
-import { isKey, ROLES } from './tables.ts'
 
 const MOST_OPS = 300
 

@@ -1,12 +1,12 @@
 // One change on one part. Every value is held to its range; one that is not accepted leaves the part as it was.
 
-import { clamp, isRecord } from '../../../common/values.ts'
-import { isFamily } from './knobs.ts'
-import { isMetal } from './metals.ts'
-import { isHex, num } from './numbers.ts'
-import type { Part, Plate, Style } from './record.ts'
-import { type Loose, safeEdges, safeFill, solid, st } from './style.ts'
-import { isBadge, isKey, isPlate, isZone, ORNAMENTS, WARPS } from './tables.ts'
+import { clamp, isRecord } from '../../../../common/values.ts'
+import { isMetal } from '../drawing/metals.ts'
+import { isFamily } from '../knobs.ts'
+import { isHex, num } from '../numbers.ts'
+import type { Part, Plate, Style } from '../record.ts'
+import { type Loose, safeEdges, safeFill, solid, st } from '../style.ts'
+import { isBadge, isKey, isPlate, isZone, ORNAMENTS, WARPS } from '../tables.ts'
 
 const RELATIVE = /^[+-]\d+(\.\d+)?%$/
 

@@ -1,18 +1,18 @@
 // The writer's answers, read strictly: known looks, typefaces and metals only. With nothing usable left the work goes on
 // without the writer, from the genre's own looks.
 
-import { objectInAnswer } from '../../../common/json.ts'
-import { clamp, isRecord } from '../../../common/values.ts'
-import { QF_COVER_FONTS, thatSpell } from '../cover-fonts.ts'
-import { fontsThatSpell, hasOwnFace, saidBy } from './faces.ts'
-import { looksFor } from './knobs.ts'
-import { isLook } from './look-table.ts'
-import { isMetal } from './metals.ts'
-import { num } from './numbers.ts'
-import { calmZone } from './reading.ts'
-import type { Knobs, Op, Reading, TitleLine, Words } from './record.ts'
-import type { Loose } from './style.ts'
-import { isZone } from './tables.ts'
+import { objectInAnswer } from '../../../../common/files/json.ts'
+import { clamp, isRecord } from '../../../../common/values.ts'
+import { QF_COVER_FONTS, thatSpell } from '../../cover-fonts.ts'
+import { isMetal } from '../drawing/metals.ts'
+import { fontsThatSpell, hasOwnFace, saidBy } from '../faces.ts'
+import { looksFor } from '../knobs.ts'
+import { isLook } from '../look-table.ts'
+import { num } from '../numbers.ts'
+import { calmZone } from '../reading.ts'
+import type { Knobs, Op, Reading, TitleLine, Words } from '../record.ts'
+import type { Loose } from '../style.ts'
+import { isZone } from '../tables.ts'
 
 function familyOf(value: unknown, families: readonly string[]) {
   const name = String(value ?? '')

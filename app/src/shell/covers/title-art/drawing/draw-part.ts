@@ -1,14 +1,14 @@
 // One part as SVG: its plate or badge, its depth, its edges and its face.
 
-import { escapeXml } from '../../../common/text.ts'
-import { clamp } from '../../../common/values.ts'
+import { escapeXml } from '../../../../common/text.ts'
+import { clamp } from '../../../../common/values.ts'
+import { lumOf, mix, num, r1, r3 } from '../numbers.ts'
+import type { Edge, Placed, Plate, Style } from '../record.ts'
+import { safeEdges, safeFill, st } from '../style.ts'
+import { isPlate, type Role } from '../tables.ts'
 import { METAL_GLOW } from './metals.ts'
-import { lumOf, mix, num, r1, r3 } from './numbers.ts'
 import { backFilter, type Defs, faceFilter, fillPaint, seenColour } from './paint.ts'
 import { type Box, boxOf, platePath } from './paths.ts'
-import type { Edge, Placed, Plate, Style } from './record.ts'
-import { safeEdges, safeFill, st } from './style.ts'
-import { isPlate, type Role } from './tables.ts'
 
 const WHITE = '#ffffff'
 const BLACK = '#000000'

@@ -1,17 +1,17 @@
 // Sets the parts of a composition out on a cover of W × H pixels: letter sizes, outlines, bends, and the stacks, shrunk
 // until they fit.
 
-import { clamp } from '../../../common/values.ts'
-import type { GlyphShape, ShapeRequest } from '../../../main/covers/glyphs.ts'
-import { keyOf } from './design.ts'
+import { clamp } from '../../../../common/values.ts'
+import type { GlyphShape, ShapeRequest } from '../../../../main/covers/glyphs.ts'
+import { keyOf } from '../design.ts'
+import { moveOutline, type Outline, ornamentPath, outlineBox, readPath, strokeOf, writePath } from '../drawing/paths.ts'
+import type { Composition, Part, Placed, Words } from '../record.ts'
+import { st } from '../style.ts'
+import { isKey, MIN_CAP, REF, WARPS } from '../tables.ts'
 import { isFine } from './finish.ts'
-import { moveOutline, type Outline, ornamentPath, outlineBox, readPath, strokeOf, writePath } from './paths.ts'
-import type { Composition, Part, Placed, Words } from './record.ts'
 import { type Lettered, onLines } from './several-lines.ts'
 import { liftAuthor, setSlope } from './slope.ts'
 import { type Laid, setStacks, shrink, turned } from './stacks.ts'
-import { st } from './style.ts'
-import { isKey, MIN_CAP, REF, WARPS } from './tables.ts'
 import { textOf } from './title-words.ts'
 
 export type Shapes = ReadonlyMap<string, GlyphShape>

@@ -1,11 +1,11 @@
 // The stacks of a cover: words one under another at its top, middle and foot, made smaller together until they fit.
 
-import { clamp } from '../../../common/values.ts'
+import { clamp } from '../../../../common/values.ts'
+import { moveOutline, type Outline, outlineBox } from '../drawing/paths.ts'
+import { num } from '../numbers.ts'
+import type { Composition, Group, Placed, Zone } from '../record.ts'
+import { MIN_CAP } from '../tables.ts'
 import { isFine } from './finish.ts'
-import { num } from './numbers.ts'
-import { moveOutline, type Outline, outlineBox } from './paths.ts'
-import type { Composition, Group, Placed, Zone } from './record.ts'
-import { MIN_CAP } from './tables.ts'
 
 /** A part whose outline still changes. */
 export type Laid = Omit<Placed, 'd'> & { outline: Outline }

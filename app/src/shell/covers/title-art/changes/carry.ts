@@ -1,8 +1,8 @@
-import { lumOf } from './numbers.ts'
-import { seenColour } from './paint.ts'
-import { under } from './reading.ts'
-import type { Palette, Part, Reading, Zone } from './record.ts'
-import { solid } from './style.ts'
+import { seenColour } from '../drawing/paint.ts'
+import { lumOf } from '../numbers.ts'
+import { under } from '../reading.ts'
+import type { Palette, Part, Reading, Zone } from '../record.ts'
+import { solid } from '../style.ts'
 
 const SMALL_WORDS = ['author', 'subtitle', 'series', 'tagline', 'narrator']
 

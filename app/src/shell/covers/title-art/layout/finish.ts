@@ -1,7 +1,7 @@
 // The eye's corrections. A look's tables give every book the same sizes; here the words that a book really has are given
 // weight, room and the width of the cover, before any change that was asked for.
 
-import type { Composition, Format, Part, Words } from './record.ts'
+import type { Composition, Format, Part, Words } from '../record.ts'
 import { textOf } from './title-words.ts'
 
 const FINE = ['subtitle', 'series', 'tagline', 'narrator']

@@ -1,6 +1,6 @@
 // Outlines as path data with absolute M, L, Q, C and Z: walked, measured, and drawn for plates and ornaments.
 
-import { r1 } from './numbers.ts'
+import { r1 } from '../numbers.ts'
 
 export interface Box {
   x0: number

@@ -1,4 +1,4 @@
-import { isRecord } from './values.ts'
+import { isRecord } from '../values.ts'
 
 /** Undefined, which no JSON spells, when the text is none. */
 export function parseJson(text: string): unknown {

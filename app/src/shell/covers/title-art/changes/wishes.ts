@@ -1,13 +1,13 @@
 // Common wishes about the lettering, read from plain words without the writer. What is to go is never added, and what was
 // not understood is named.
 
-import { QF_COVER_FONTS } from '../cover-fonts.ts'
-import { EXCHANGE, type Piece, piecesOf } from '../plain-words.ts'
-import { LOOK_IDS, LOOK_TEXTS } from './look-table.ts'
-import { isMetal, METAL_GLOW, METAL_NAMES } from './metals.ts'
-import { num } from './numbers.ts'
-import type { Composition, Op } from './record.ts'
-import { COLOURS } from './tables.ts'
+import { QF_COVER_FONTS } from '../../cover-fonts.ts'
+import { EXCHANGE, type Piece, piecesOf } from '../../plain-words.ts'
+import { isMetal, METAL_GLOW, METAL_NAMES } from '../drawing/metals.ts'
+import { LOOK_IDS, LOOK_TEXTS } from '../look-table.ts'
+import { num } from '../numbers.ts'
+import type { Composition, Op } from '../record.ts'
+import { COLOURS } from '../tables.ts'
 
 type Change = Record<string, unknown>
 

@@ -1,10 +1,10 @@
 // Fills and filters of the SVG. A metal's bright band and dark horizon lie across the letters themselves, whatever their
 // size; filters are sized from the letter size.
 
+import { lumOf, mix, r1, r3, rgbOf } from '../numbers.ts'
+import type { Fill, Style } from '../record.ts'
 import { METAL_GLOW, METALS } from './metals.ts'
-import { lumOf, mix, r1, r3, rgbOf } from './numbers.ts'
 import type { Box } from './paths.ts'
-import type { Fill, Style } from './record.ts'
 
 /** Gradients and filters, gathered while the parts are drawn. */
 export type Defs = string[]
