@@ -15,7 +15,6 @@ export async function cleanChapters(
   chapters: readonly { title: string; text: string }[],
   rules: string[] | null,
   hasPages = true,
-  isBeforeVerses = false,
 ) {
   const all = chapters.reduce((sum, { text }) => sum + text.length, 0)
   const most = Math.max(CHARACTERS_A_LANE, all / LANES)
@@ -29,6 +28,6 @@ export async function cleanChapters(
     shares[shares.length - 1].push({ title, text })
     filled += text.length
   }
-  const cleaned = shares.map(share => apart.run('clean', { chapters: share, rules, hasPages, isBeforeVerses }))
+  const cleaned = shares.map(share => apart.run('clean', { chapters: share, rules, hasPages }))
   return (await Promise.all(cleaned)).flat()
 }

@@ -1,6 +1,6 @@
 import { serve } from '../../common/thread-jobs.ts'
 import { scanCast } from '../book/cast/cast.ts'
-import { cleanedBeforeVerses, cleanedEarlier, cleanText, wordsOf } from '../book/cleanup/index.ts'
+import { cleanText, wordsOf } from '../book/cleanup/index.ts'
 import { fromPaste } from '../book/import/paste.ts'
 import { layOutSnapshot } from '../book/project/restoring.ts'
 import { words } from '../book/speech/segment.ts'
@@ -12,20 +12,18 @@ import { cutOut, voiceClip } from './voices/clips.ts'
 interface Cleaning {
   chapters: { title: string; text: string }[]
   rules: string[] | null
+  hasPages: boolean
 }
 
 const jobs = {
-  clean({ chapters, rules, hasPages, isBeforeVerses }: Cleaning & { hasPages: boolean; isBeforeVerses: boolean }) {
-    const clean = isBeforeVerses ? cleanedBeforeVerses : cleanText
+  clean({ chapters, rules, hasPages }: Cleaning) {
     let known: Set<string> | undefined
     const book = () => (known ??= wordsOf(chapters.map(({ text }) => text)))
     return chapters.map(({ title, text }) => {
-      const cleaned = clean(text, { only: rules ?? undefined, title, hasPages, book })
+      const cleaned = cleanText(text, { only: rules ?? undefined, title, hasPages, book })
       return { ...cleaned, words: words(cleaned.text) }
     })
   },
-  cleanEarlier: ({ chapters, rules }: Cleaning) =>
-    chapters.map(({ title, text }) => cleanedEarlier(text, { only: rules ?? undefined, title })),
   paste: ({ text, title }: { text: string; title: string }) => fromPaste(text, title),
   misreads: ({ rows, known }: { rows: TakeHeard[]; known: string[] }) => misreads(rows, known),
   layOutSnapshot,

@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import { cleanText, type RuleId } from './clean.ts'
-import { cleanedEarlier } from './earlier.ts'
 import { stripGutenberg, stripIllustrations } from './licence.ts'
 
 const LINE = 'It rained on the harbour all that week, and on the hills'
@@ -190,24 +189,4 @@ test('a caption leaves the heading set inside it, and one that never closes stay
   })
   const long = `[Illustration: ${'x'.repeat(4000)}]`
   expect(stripIllustrations(long).text).toBe(long)
-})
-
-// What each text became when older audiobooks took it. Were it read otherwise, a check for new chapters would find them
-// changed, although nobody touched them.
-test.each([
-  [
-    'Hope you liked it, leave a comment below!\n\nIt rained.',
-    'Hope you liked it, leave a comment below!\n\nIt rained.',
-  ],
-  ['It rained. [Picture: a boat] It rained on.', 'It rained. [Picture: a boat] It rained on.'],
-  ['dust.30\nWind35\nKind40', 'dust.30\nWind35\nKind40'],
-  ['Wait-\nnot yet. Wait, I said, not now.', 'Waitnot yet. Wait, I said, not now.'],
-  [`${'СТОП\n'.repeat(5)}Было темно.`, 'Было темно.'],
-  [`${'Hey ho\n'.repeat(5)}It rained.`, 'It rained.'],
-  [`Kapitel 3\n${LINE}\n${LINE}`, `Kapitel 3\n${LINE}\n${LINE}`],
-  ['Read on（http://www.a.example）で作られました。そう。', 'Read on（'],
-  ['The end.[1]\n\n[1] My gran.', 'The end.\n\n[1] My gran.'],
-])('an older audiobook has %j as it was cleaned then', (text, then) => {
-  expect(cleanedEarlier(text)).toBe(then)
-  expect(cleanText(text).text).not.toBe(then)
 })

@@ -8,7 +8,6 @@ export {
   TITLE_PAGE,
 } from './chapters.ts'
 export { type Change, type CleanOptions, cleanText, RULES, type RuleId } from './clean.ts'
-export { cleanedBeforeVerses, cleanedEarlier } from './earlier.ts'
 export { isHeading } from './headings.ts'
 export { stripGutenberg, stripIllustrations, withoutLicence } from './licence.ts'
 export { wordsOf } from './line-rules.ts'

@@ -1,8 +1,7 @@
 // Recorded lines that have left a chapter's text. They stay in its file, and when the same words are said by the same
 // speaker again, the line comes back whole: its takes, its delivery and its lock.
 
-import { sayingOf } from '../speech/recorded-cut.ts'
-import { saidIn } from '../speech/segment.ts'
+import { sayingOf } from '../speech/segment.ts'
 import { chooseFitting, chosenTake } from './line-sound.ts'
 import type { Chapter, Line } from './records.ts'
 
@@ -77,7 +76,7 @@ export function swapInFitting(chapter: Chapter) {
   const isOpen = (line: Line) =>
     !line.locked && (!chosenTake(line) || !line.takes.some(({ fp, mute }) => fp === line.fp && !mute))
   if (!gone.length || !lines.some(isOpen)) return false
-  const soundOf = ({ text }: Line, fp = '') => `${saidIn(text)}\0${fp}`
+  const soundOf = ({ text }: Line, fp = '') => `${text}\0${fp}`
   // One without a choice has lost its sound.
   const fitting = new Map(
     gone

@@ -36,20 +36,6 @@ test('what was recorded under older rules is not to record again, nor when a sna
   expect(told()).toEqual(recorded)
 })
 
-test('nor lines that were cut with a blank where none belongs; those still to record lose it', () => {
-  const text = '「はい。」と航は言った。雨が降った。'
-  const book = Project.create(root, { chapters: [text, text].map(text => ({ title: '', text })) })
-  const lines = book.data.chapters.map(({ id }, n) => {
-    const chapter = book.chapter(id)
-    const [line] = chapter.lines
-    line.text = '「はい。」 と航は言った。 雨が降った。'
-    book.refreshFingerprints(chapter)
-    if (n) book.addTake(chapter, line, { secs: 2 })
-    return book.relineChapter(chapter).lines.map(({ text, status }) => [status, text])
-  })
-  expect(lines).toEqual([[['new', text]], [['ok', '「はい。」 と航は言った。 雨が降った。']]])
-})
-
 test('nor a respelled name whose title was said as it is written', () => {
   const book = Project.create(root, { chapters: [{ title: '', text: 'Mr. Nguyễn sat down.' }] })
   book.data.pronounce = [{ written: 'Nguyễn', spoken: 'win' }]
@@ -59,7 +45,7 @@ test('nor a respelled name whose title was said as it is written', () => {
     line.fp = lineSpec(book.data, line, line.spoken).fp
     book.addTake(chapter, line, { secs: 2 })
   }
-  chapter.spokenRules = 3
+  delete chapter.spokenRules
   writeJson(book.chapterFile(chapter.id), chapter)
   book.save()
 

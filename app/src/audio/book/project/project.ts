@@ -4,10 +4,8 @@ import { PersonError } from '../../../common/errors.ts'
 import { filled, phrasesIn } from '../../../common/language/book-phrases.ts'
 import { isNamedBy } from '../cast/labels.ts'
 import { sceneBreaks } from '../cleanup/scenes.ts'
-import { type Replacer, respeller } from '../speech/normalize.ts'
-import { cutAgain, placesNow, sayingOf } from '../speech/recorded-cut.ts'
-import { type Segment, segmentsOf, splitParagraphs, words } from '../speech/segment.ts'
-import { LAST_CUT, SPOKEN_RULES } from '../speech/spoken-rules.ts'
+import { type Replacer, respeller, SPOKEN_RULES } from '../speech/normalize.ts'
+import { buildLines, type Segment, sayingOf, segmentsOf, splitParagraphs, words } from '../speech/segment.ts'
 import { wholeWords } from '../speech/whole-words.ts'
 import { giveTakesBack, keepGone, lineStock, swapInFitting } from './gone-lines.ts'
 import { castMember, chooseFitting, chosenTake, isSpare, lineSpec, saidOf, statusOf, voiceFor } from './line-sound.ts'
@@ -173,16 +171,13 @@ export class Project {
     return chapter
   }
 
-  /** Nothing that was recorded under older rules, or before its book's language was put right, is to record again. */
+  /** Nothing that was recorded under older rules is to record again. */
   private bringUpToDate(chapter: Chapter) {
-    const { spokenRules = 1 } = chapter
-    const isOlder = spokenRules < SPOKEN_RULES
-    const { settings, languageMended } = this.data
-    if (spokenRules < LAST_CUT) placesNow(chapter.lines, chapter.paragraphs, spokenRules < 2 ? 1 : 2)
-    if (isOlder || languageMended) {
+    const { spokenRules = 0 } = chapter
+    if (spokenRules < SPOKEN_RULES) {
       // What has left the text may have been recorded for one narrator, or for a full cast.
       const modes = ['single', 'cast'] as const
-      const readings = modes.map(mode => ({ ...this.data, settings: { ...settings, mode } }))
+      const readings = modes.map(mode => ({ ...this.data, settings: { ...this.data.settings, mode } }))
       for (const line of [...chapter.lines, ...(chapter.gone ?? [])]) {
         const before = line.spoken ?? ''
         const { spoken } = this.lineSpec(line)
@@ -195,7 +190,7 @@ export class Project {
       }
       chapter.spokenRules = SPOKEN_RULES
     }
-    if (giveTakesBack(chapter) || languageMended) this.refreshFingerprints(chapter)
+    if (giveTakesBack(chapter)) this.refreshFingerprints(chapter)
   }
 
   private *chapters() {
@@ -251,16 +246,11 @@ export class Project {
    */
   relineChapter(chapter: Chapter) {
     const gone = lineStock(chapter.gone ?? [])
-    const recorded = new Set([...chapter.lines, ...(chapter.gone ?? [])].filter(chosenTake).map(sayingOf))
-    const cut = cutAgain(
-      chapter.paragraphs,
-      {
-        speakerOf: this.speakerFn(chapter),
-        names: (label, speaker) => isNamedBy(label, this.castMember(speaker) ?? { key: speaker, name: speaker }),
-        segments: this.segments(chapter),
-      },
-      recorded,
-    )
+    const cut = buildLines(chapter.paragraphs, {
+      speakerOf: this.speakerFn(chapter),
+      names: (label, speaker) => isNamedBy(label, this.castMember(speaker) ?? { key: speaker, name: speaker }),
+      segments: this.segments(chapter),
+    })
     const before = chapter.lines
     const stayed = new Map(
       matchTexts(before.map(sayingOf), cut.map(sayingOf)).map(([old, now]) => [now, before[old]] as const),
@@ -269,9 +259,7 @@ export class Project {
     const known = lineStock(before.filter(line => !staying.has(line)))
     chapter.lines = cut.map((fresh, n) => {
       const kept = stayed.get(n) ?? known.take(fresh) ?? gone.take(fresh)
-      // What is recorded keeps the words that its takes were made for.
-      const text = kept?.takes.length ? kept.text : fresh.text
-      if (kept) return Object.assign(kept, { text, refs: fresh.refs, kind: fresh.kind })
+      if (kept) return Object.assign(kept, { refs: fresh.refs, kind: fresh.kind })
       return { id: newId('l'), ...fresh, takes: [], take: -1, style: {}, notes: '', locked: false }
     })
     keepGone(chapter, [...known.rest(), ...gone.rest()])

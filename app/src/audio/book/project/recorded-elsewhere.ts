@@ -2,8 +2,7 @@
 
 import { existsSync, mkdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { sayingOf } from '../speech/recorded-cut.ts'
-import { words } from '../speech/segment.ts'
+import { sayingOf, words } from '../speech/segment.ts'
 import { isWorkedOn } from './gone-lines.ts'
 import { chosenTake } from './line-sound.ts'
 import { linkSound } from './move-paragraphs.ts'

@@ -126,8 +126,6 @@ export interface ProjectRecord {
   qaRules?: number
   /** The voices that it had when it last changed from an engine to another. */
   voicesWith?: Partial<Record<string, Settings['voices']>>
-  /** Its language was put right, and chapters may still be kept as they were said before. */
-  languageMended?: true
   bookTone?: { weight: string; words: string[] }
   moodGauged?: { words: number; gloom: number; light: number; dialogue: number; weight: string }
 }
@@ -204,11 +202,11 @@ export interface Chapter {
   /** Recorded lines that left the text, the latest first (gone-lines.ts). */
   gone?: Line[]
   /**
-   * Its text as it was last taken from the book in Write, and that book's fingerprint of it ('' until the first check). Null
-   * when it is not one chapter of that book: changes made there can't be told apart.
+   * Its text as it was last taken from the book in Write. Null when it is not one chapter of that book: changes made there
+   * can't be told apart.
    */
-  taken?: { text: string; noted: string } | null
-  /** The rules that its lines' `spoken` was made by (spoken-rules.ts); 1 when absent. */
+  taken?: string | null
+  /** The version of the rules that its lines' `spoken` was made by (speech/normalize.ts); 0 when absent. */
   spokenRules?: number
 }
 

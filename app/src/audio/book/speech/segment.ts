@@ -87,23 +87,16 @@ const CLOSING: Record<string, RegExp> = {
 }
 /** Surely no apostrophe, as those of goin’ and of the boys’ room are. */
 const AFTER_MARK = /(?<![\p{L}\p{N}])’(?![\p{L}\p{N}])/u
-/** The same as they were: a ’ before a digit closed a quote. */
-const CLOSING_BEFORE = /’(?!\p{L})/gu
-const AFTER_MARK_BEFORE = /(?<![\p{L}\p{N}])’(?!\p{L})/u
 const SINGLE = /(?<=^|[\s(—–-])‘/g
 /** A German book’s guillemets point inwards. */
 const INWARDS = /^[^«»]*(?<![^«»\s(—–-])»(?=[^\s.,;:!?…])/
 
-/** The rules that a text is cut by today, among those of before (spoken-rules.ts counts them). */
-const NOW = 3
-
 /** Where the quote that opens at a place ends. */
-function endOfQuote(marks: string, open: number, before: boolean) {
-  const isSingle = marks[open] === '‘'
-  const closing = isSingle && before ? CLOSING_BEFORE : CLOSING[marks[open]]
-  if (isSingle) {
+function endOfQuote(marks: string, open: number) {
+  const closing = CLOSING[marks[open]]
+  if (marks[open] === '‘') {
     SINGLE.lastIndex = open + 1
-    const surely = marks.slice(open + 1, SINGLE.exec(marks)?.index).search(before ? AFTER_MARK_BEFORE : AFTER_MARK)
+    const surely = marks.slice(open + 1, SINGLE.exec(marks)?.index).search(AFTER_MARK)
     if (surely >= 0) return open + surely + 2
   }
   closing.lastIndex = open + 1
@@ -111,9 +104,7 @@ function endOfQuote(marks: string, open: number, before: boolean) {
 }
 
 /** A paragraph's quotes and the narration around them; a quote left open runs to the paragraph's end. */
-export const quoteParts = (paragraph: string | null | undefined) => partsOf(paragraph, NOW)
-
-function partsOf(paragraph: string | null | undefined, rules: number) {
+export function quoteParts(paragraph: string | null | undefined) {
   const text = paragraph ?? ''
   const parts: QuotePart[] = []
   const add = (kind: QuotePart['kind'], from: number, to: number, q: number) => {
@@ -125,10 +116,10 @@ function partsOf(paragraph: string | null | undefined, rules: number) {
   if (marks.includes('»') && INWARDS.test(marks)) marks = marks.replace(/[«»]/g, mark => (mark === '«' ? '»' : '«'))
   let at = 0
   let q = 0
-  const opening = rules > 2 && isInCorners(marks) ? CORNER : OPENING
+  const opening = isInCorners(marks) ? CORNER : OPENING
   opening.lastIndex = 0
   for (let open = opening.exec(marks); open; open = opening.exec(marks)) {
-    const end = endOfQuote(marks, open.index, rules < 2)
+    const end = endOfQuote(marks, open.index)
     add('narration', at, open.index, -1)
     add('quote', open.index, end, q++)
     at = end
@@ -143,10 +134,10 @@ export function isLeftOpen({ kind, text }: QuotePart) {
   return kind === 'quote' && (text.length === 1 || text.slice(-1).search(CLOSING[text[0]]) < 0)
 }
 
-function sentencesOf({ kind, text }: QuotePart, before: boolean) {
-  if (kind === 'narration') return splitSentences(text, before)
+function sentencesOf({ kind, text }: QuotePart) {
+  if (kind === 'narration') return splitSentences(text)
   const close = text.length > 1 && /["”’」』]$/.test(text) ? text.slice(-1) : ''
-  const sentences = splitSentences(text.slice(1, text.length - close.length), before)
+  const sentences = splitSentences(text.slice(1, text.length - close.length))
   if (!sentences.length) return [text]
   sentences[0] = text[0] + sentences[0]
   sentences[sentences.length - 1] += close
@@ -161,26 +152,18 @@ const endsBefore = (sentence: string, next: string) =>
 const endsUnspaced = (sentence: string, next: string) => /[。！？…][」』]?$/.test(sentence) && !/^[とっ、]/.test(next)
 
 /** A paragraph's sentences, of narration or of speech, with what may be the speakers' labels of a play. */
-export const segmentsOf = (paragraph: string | null | undefined) => cutInto(partsOf(paragraph, NOW), NOW)
-
-/** The same by the first or the second rules, which books were cut by that may be recorded already: see recorded-cut.ts. */
-export const segmentsBefore = (paragraph: string, rules: 1 | 2) => cutInto(partsOf(paragraph, rules), rules)
-
-function cutInto(parts: readonly QuotePart[], rules: number) {
+export function segmentsOf(paragraph: string | null | undefined) {
+  const parts = quoteParts(paragraph)
   return parts.flatMap((part, n): Segment[] => {
     const next = parts[n + 1]
     if (part.kind === 'narration' && next?.kind === 'quote' && LABEL_RX.test(part.text))
       return [{ kind: 'label', q: -1, text: part.text, end: true }]
-    const sentences = sentencesOf(part, rules < 2)
+    const sentences = sentencesOf(part)
     return sentences.map((text, i) => ({
       kind: part.kind,
       q: part.q,
       text,
-      end:
-        i < sentences.length - 1 ||
-        !next ||
-        endsBefore(text, next.text) ||
-        (rules > 2 && endsUnspaced(text, next.text)),
+      end: i < sentences.length - 1 || !next || endsBefore(text, next.text) || endsUnspaced(text, next.text),
     }))
   })
 }
@@ -189,13 +172,8 @@ function cutInto(parts: readonly QuotePart[], rules: number) {
 const glue = (a: string, b: string, end = a) =>
   a + (/^(?:[,.;:!?…)\]”،؛؟۔।]|[»’](?!\p{L}))/u.test(b) ? '' : blankBetween(end, b)) + b
 
-const SQUARE = String.raw`[\u3001-\u30ff\u3400-\u9fff\uff01-\uff9f]`
-const JOINED_MARK = '[،؛؟۔।]'
-const BLANK_BEFORE = new RegExp(`(?<=${SQUARE}[…—―”’"']*) | (?=${SQUARE}|${JOINED_MARK})`, 'g')
-const MAY_HOLD_ONE = new RegExp(`${SQUARE}|${JOINED_MARK}`)
-
-/** A line's text as it is compared. Those that were cut before may hold a blank where none belongs, and say the same. */
-export const saidIn = (text: string) => (MAY_HOLD_ONE.test(text) ? text.replace(BLANK_BEFORE, '') : text)
+/** What a line says and who says it, as one text; a set of them tells what is recorded. */
+export const sayingOf = ({ text, voice }: Pick<CutLine, 'text' | 'voice'>) => `${voice}\0${text}`
 
 export interface LineOptions {
   /** Without it the narrator reads everything. */

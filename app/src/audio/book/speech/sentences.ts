@@ -84,8 +84,8 @@ function* rawPieces(text: string) {
   }
 }
 
-/** Cuts plain text into sentences; quotes are not looked at. `before` cuts as books were that are recorded already. */
-export function splitSentences(given: string | null | undefined, before = false) {
+/** Cuts plain text into sentences; quotes are not looked at. */
+export function splitSentences(given: string | null | undefined) {
   const text = given ?? ''
   const whole = text.trim()
   if (!whole) return []
@@ -97,9 +97,8 @@ export function splitSentences(given: string | null | undefined, before = false)
   for (const piece of rawPieces(text)) {
     const start = starts.at(-1)
     const tail = start === undefined ? '' : text.slice(Math.max(start, bodyEnd - TAIL), bodyEnd)
-    const opened = before ? undefined : OPENING_MARKS.exec(text.slice(Math.max(0, end - 3), end))?.[0]
-    if (!tail || !(belongs(tail, piece) || (!before && belongsAbroad(tail, piece))))
-      starts.push(end - (opened?.length ?? 0))
+    const opened = OPENING_MARKS.exec(text.slice(Math.max(0, end - 3), end))?.[0]
+    if (!tail || !(belongs(tail, piece) || belongsAbroad(tail, piece))) starts.push(end - (opened?.length ?? 0))
     const body = piece.trimEnd().length
     if (body) bodyEnd = end + body
     end += piece.length

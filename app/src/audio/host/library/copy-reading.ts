@@ -42,12 +42,6 @@ function lineOf(copy: unknown): Line {
   }
 }
 
-function takenOf(taken: unknown): Pick<Chapter, 'taken'> {
-  if (taken === null) return { taken }
-  const { text, noted } = recordOf(taken)
-  return isText(text) ? { taken: { text: stringOf(text), noted: stringOf(noted) } } : {}
-}
-
 function chapterOf(copy: unknown): Chapter {
   const { id, title, paragraphs, taken, scenes, attribution, manual, unsure, lines } = recordOf(copy)
   const speakers = (table: unknown) => Object.entries(recordOf(table))
@@ -55,7 +49,7 @@ function chapterOf(copy: unknown): Chapter {
     id: idOf(id),
     title: stringOf(title),
     paragraphs: listOf(paragraphs).map(stringOf),
-    ...takenOf(taken),
+    ...((taken === null || typeof taken === 'string') && { taken }),
     scenes: listOf(scenes).filter(isPlace),
     attribution: Object.fromEntries(speakers(attribution).map(([quote, key]) => [quote, stringOf(key)])),
     manual: Object.fromEntries(speakers(manual).map(([quote, key]) => [quote, stringOf(key) || null])),

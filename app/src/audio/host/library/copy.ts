@@ -8,7 +8,7 @@ import { gzip } from 'node:zlib'
 import { thread } from '../../../common/thread.ts'
 import { Project } from '../../book/project/project.ts'
 import type { Chapter, Line, ProjectRecord } from '../../book/project/records.ts'
-import { SPOKEN_RULES } from '../../book/speech/spoken-rules.ts'
+import { SPOKEN_RULES } from '../../book/speech/normalize.ts'
 import type { Jobs } from './copy.worker.ts'
 import { APP, sharedOf } from './copy-form.ts'
 

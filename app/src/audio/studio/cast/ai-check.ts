@@ -2,7 +2,7 @@
 
 import { messageOf } from '../../../common/errors.ts'
 import { sleep } from '../../../common/time.ts'
-import { stringOf } from '../../../common/values.ts'
+import { recordOf, stringOf } from '../../../common/values.ts'
 import type { JobOptions } from '../../ai/ask.ts'
 import type { StudioCore } from '../core.ts'
 import type { ScanControl } from '../long-jobs.ts'
@@ -29,6 +29,8 @@ export interface Scanning {
   /** Chapters that have their answer. */
   checked: number
   stopped: boolean
+  /** Why the AI couldn't answer; '' as soon as a chapter has its answer. */
+  reason?: string
 }
 
 export const tellCast = (studio: StudioCore, text: string, more?: Omit<StudioNews['notice'], 'kind' | 'text'>) =>
@@ -86,6 +88,7 @@ export async function checkChapters(scanning: Scanning, fresh: boolean) {
     scanning.stopped = !fix
     if (!fix) return
     scanning.checked = control.i
+    if (chapter.unsure.length && scanning.reason !== '') scanning.reason = stringOf(recordOf(fix).reason)
     takeAnswer(found, chapter, fix)
   }
 }

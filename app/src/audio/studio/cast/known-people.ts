@@ -5,8 +5,7 @@ import { isNamedBy } from '../../book/cast/labels.ts'
 import { chosenTake } from '../../book/project/line-sound.ts'
 import { matchTexts } from '../../book/project/quote-keys.ts'
 import type { Chapter } from '../../book/project/records.ts'
-import { isRecordedBy, sayingOf } from '../../book/speech/recorded-cut.ts'
-import { quoteParts } from '../../book/speech/segment.ts'
+import { buildLines, quoteParts, sayingOf } from '../../book/speech/segment.ts'
 import type { Book } from '../projects/book.ts'
 import { inSlices } from '../slices.ts'
 import type { BookRecord, Member } from '../types.ts'
@@ -125,7 +124,7 @@ function keepRecorded({ scanned, chapter, speakers, guesses, stayed }: Before, {
     // Read by one narrator, a quote tells nothing of who says it.
     if (!isCast && !quotes.some(quote => speakers.has(quote))) continue
     const speakerOf = (_: number, q: number) => speakers.get(`${para}:${q}`)
-    if (!isRecordedBy(paragraph, { speakerOf, names }, recorded)) continue
+    if (!buildLines([paragraph], { speakerOf, names }).every(line => recorded.has(sayingOf(line)))) continue
     for (const quote of changed) {
       const key = speakers.get(quote)
       if (key) scanned.speakers.set(quote, key)

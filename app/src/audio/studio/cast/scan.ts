@@ -1,6 +1,6 @@
 // Finding who speaks in a book: by the rules, then with the text AI, and at the end into the book as it is by then.
 
-import { messageOf } from '../../../common/errors.ts'
+import { messageOf, PersonError } from '../../../common/errors.ts'
 import { plural } from '../../../common/text.ts'
 import { recordOf } from '../../../common/values.ts'
 import { carryQuotes, matchTexts } from '../../book/project/quote-keys.ts'
@@ -103,16 +103,18 @@ async function intoBook({ book, found, control, checked, stopped }: Scanning, sw
 /** Answers whether the check ran to its end, or to a Stop. */
 async function checkWithAi(scanning: Scanning, fresh: boolean) {
   const { studio, found } = scanning
+  let isDone = true
   try {
     await checkChapters(scanning, fresh)
+    if (scanning.reason) throw new PersonError(scanning.reason)
     if (!scanning.control.stop) await matchUnnamed(scanning)
-    await applyMerges(found, studio.logger)
-    return true
   } catch (error) {
     const kept = 'The rules’ guesses are kept; check the lines marked “?”.'
     tellCast(studio, `Text AI couldn’t check the cast (${messageOf(error)}). ${kept}`)
-    return false
+    isDone = false
   }
+  await applyMerges(found, studio.logger)
+  return isDone
 }
 
 async function scan(studio: StudioCore, book: Book, control: ScanControl, options: unknown): Promise<ScanResult> {

@@ -8,7 +8,7 @@ import { isToRecord } from '../../book/project/to-record.ts'
 import type { StudioCore } from '../core.ts'
 import { addJob } from '../recording/jobs.ts'
 import type { Book } from './book.ts'
-import { type Found, noteInSource, sourceOf, takenEarlier } from './source.ts'
+import { type Found, noteInSource, sourceOf } from './source.ts'
 import { hasOwnWords, ownText, type ReadChapter, withChanges } from './written-chapters.ts'
 
 export interface Check {
@@ -23,21 +23,23 @@ export interface Check {
   keepState(): Promise<unknown>
 }
 
+/** '' for a chapter that was never compared. */
 export const notedOf = (book: Book, cid: string) => stringOf(recordOf(sourceOf(book).texts)[cid])
 
-/** Notes a text as compared. `taken` is what the audiobook's chapter has taken of it, when that changes. */
-export function noteText(book: Book, chapter: Chapter, text: string, taken = chapter.taken?.text) {
-  const noted = sha(text)
-  noteInSource(book, { texts: { ...recordOf(sourceOf(book).texts), [chapter.id]: noted } })
-  if (chapter.taken === null || taken === undefined) return
-  if (chapter.taken?.text === taken && chapter.taken.noted === noted) return
-  chapter.taken = { text: taken, noted }
-  book.saveChapter(chapter)
+/** Notes a text of the book in Write, as it was read, as the one that the audiobook's chapter has taken. */
+export const noteText = (book: Book, cid: string, written: string) =>
+  noteInSource(book, { texts: { ...recordOf(sourceOf(book).texts), [cid]: sha(written) } })
+
+/** Whether a chapter reads as it did when it was last taken. The maker's older audio app noted the text as cleaned. */
+export function isAsNoted(book: Book, cid: string, { written, text }: ReadChapter) {
+  const noted = notedOf(book, cid)
+  return noted !== '' && (noted === sha(written) || noted === sha(text))
 }
 
-/** What the chapter took last. An earlier version of the suite may have taken more since it was kept. */
-export function lastTaken({ taken }: Chapter, before: string) {
-  return taken && taken.noted === before ? taken.text : null
+function keepTaken(book: Book, chapter: Chapter, text: string) {
+  if (chapter.taken === text) return
+  chapter.taken = text
+  book.saveChapter(chapter)
 }
 
 export async function takeChange(
@@ -45,28 +47,26 @@ export async function takeChange(
   cid: string,
   read: ReadChapter,
 ) {
-  const { text } = read
+  const { text, written } = read
   const before = notedOf(book, cid)
   let chapter = book.chapter(cid)
-  const isNews = before !== sha(text)
-  const earlier = isNews && before ? await takenEarlier(book, read) : ''
-  if (!isNews || (before && before === sha(earlier))) {
-    // The rules may have changed since, but not the book.
-    return noteText(book, chapter, text, lastTaken(chapter, before) ?? (earlier || text))
+  const { taken } = chapter
+  if (taken === null) return noteText(book, cid, written)
+  if (isAsNoted(book, cid, read)) {
+    noteText(book, cid, written)
+    return keepTaken(book, chapter, taken ?? text)
   }
-  if (chapter.taken === null) return noteText(book, chapter, text)
   // Else a check could undo a sentence that was fixed in the audiobook before its text was ever compared.
   if (!before && !sync) {
-    const base = lastTaken(chapter, before)
-    if (base === null || base === text || base === (await takenEarlier(book, read)))
-      return noteText(book, chapter, text)
+    const isNews = taken !== undefined && taken !== text
     // What changed since it was brought in is news to the next check.
-    found.waiting = [...(found.waiting ?? []), book.titleOf(cid)]
-    return noteText(book, chapter, base)
+    if (isNews) found.waiting = [...(found.waiting ?? []), book.titleOf(cid)]
+    noteText(book, cid, isNews ? taken : written)
+    return keepTaken(book, chapter, taken ?? text)
   }
 
   const own = ownText(chapter)
-  let base = lastTaken(chapter, before) ?? (before === sha(own) ? own : null)
+  let base = taken ?? (before === sha(own) ? own : null)
   // Words of the author's own would stand between others that they don't belong to.
   if (base !== null && anew.has(read) && hasOwnWords(chapter, base)) base = null
   if (base === null) {
@@ -76,7 +76,8 @@ export async function takeChange(
   }
   const known = new Set(chapter.lines.map(({ id }) => id))
   const { changed, recorded } = book.replaceText(cid, base === null ? text : withChanges(chapter, base, text))
-  noteText(book, chapter, text, text)
+  noteText(book, cid, written)
+  keepTaken(book, chapter, text)
   if (changed) bringRecorded(book, chapter, known)
   const added = chapter.lines.filter(line => !known.has(line.id) && isToRecord(line)).length
   const told = found.edited.find(({ id }) => id === cid)

@@ -17,7 +17,7 @@ export function doubledAmong(book: Book, gone: readonly string[]) {
   const doubted = gone.flatMap(cid => {
     const { taken, paragraphs } = book.chapter(cid)
     // One that was added by hand stays.
-    const isFromWrite = taken || (taken === undefined && cid in recordOf(sourceOf(book).texts))
+    const isFromWrite = typeof taken === 'string' || (taken === undefined && cid in recordOf(sourceOf(book).texts))
     if (!isFromWrite || !paragraphs.length) return []
     const sentences = paragraphs.flatMap(text => sentencesOf(text).map(sentence => sentence.text))
     const [first] = sentences

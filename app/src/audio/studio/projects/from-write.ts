@@ -4,14 +4,12 @@
 import { messageOf } from '../../../common/errors.ts'
 import { type KnownChapter, placesNow } from '../../../common/records/same-chapters.ts'
 import { listOf, stringOf } from '../../../common/values.ts'
-import { sha } from '../../book/project/project-files.ts'
 import { bringRecorded, bringSpeakers } from '../../book/project/recorded-elsewhere.ts'
-import type { Chapter } from '../../book/project/records.ts'
 import type { StudioCore } from '../core.ts'
 import { addJob } from '../recording/jobs.ts'
 import { inSlices } from '../slices.ts'
 import type { Book } from './book.ts'
-import { type Check, lastTaken, notedOf, noteText, takeChange } from './changed-text.ts'
+import { type Check, isAsNoted, notedOf, noteText, takeChange } from './changed-text.ts'
 import { doubledAmong } from './doubled-chapters.ts'
 import { takeOutChapter } from './edits.ts'
 import { followMoves } from './moved-text.ts'
@@ -30,7 +28,6 @@ import {
   type ReadChapter,
   sketchesIn,
   sketchOf,
-  takenNow,
 } from './written-chapters.ts'
 
 /** The chapters of the audiobook that came from Write, not from its author's hand. */
@@ -41,7 +38,7 @@ async function chaptersFromWrite(book: Book, hasSeen: boolean) {
     if (!hasSeen || taken !== undefined || notedOf(book, id))
       own.push({
         id,
-        known: knownBy(gone.includes(id) ? '' : title, taken?.text ?? paragraphs.join(' ')),
+        known: knownBy(gone.includes(id) ? '' : title, taken ?? paragraphs.join(' ')),
         isWhole: taken !== null,
       })
   return own
@@ -121,11 +118,12 @@ async function readBook(studio: StudioCore, book: Book) {
   return { read, after, isWhole: !!before }
 }
 
-function addChapter({ book, found, read, matches }: Look, chapter: ReadChapter, text = chapter.text) {
+function addChapter({ book, found, read, matches }: Look, chapter: ReadChapter, isEmpty = false) {
+  const text = isEmpty ? '' : chapter.text
   const next = read.slice(read.indexOf(chapter) + 1).flatMap(each => matches.get(each) ?? [])
   const at = book.data.chapters.findIndex(entry => next.includes(entry.id))
-  const made = book.addChapter(chapter.title, text, at < 0 ? undefined : at, { taken: takenNow(text, sha(text)) })
-  noteText(book, made, text)
+  const made = book.addChapter(chapter.title, text, at < 0 ? undefined : at, { taken: text })
+  noteText(book, made.id, isEmpty ? '' : chapter.written)
   if (text) {
     bringSpeakers(book, made)
     bringRecorded(book, made)
@@ -137,20 +135,15 @@ function addChapter({ book, found, read, matches }: Look, chapter: ReadChapter, 
 /** What moved between chapters goes with them, and a chapter that has nothing left goes. Answers those that changed. */
 function takeMoves(look: Look) {
   const { studio, book, found, read, matches, isNews } = look
-  const isTied = (chapter: Chapter) => lastTaken(chapter, notedOf(book, chapter.id)) !== null
-  const isSame = (chapter: ReadChapter) => notedOf(book, matches.get(chapter) ?? '') === sha(chapter.text)
+  const isSame = (chapter: ReadChapter) => isAsNoted(book, matches.get(chapter) ?? '', chapter)
   const make = (chapter: ReadChapter) => {
-    const made = addChapter(look, chapter, '')
+    const made = addChapter(look, chapter, true)
     // Words must never lie in a chapter that the book doesn't list yet.
     book.save()
     return made
   }
-  const { changed, emptied } = followMoves({ book, read, matches, isTied, isSame, isNews, make })
+  const { changed, emptied } = followMoves({ book, read, matches, isSame, isNews, make })
   const waited = studio.recorder.jobs.some(({ pid, cid }) => pid === book.id && changed.has(cid))
-  for (const { id } of found.added) {
-    const made = book.chapter(id)
-    noteText(book, made, made.taken?.text ?? '', made.taken?.text)
-  }
   if (changed.size) book.save()
   for (const cid of emptied) takeOutChapter(studio, book, cid)
   for (const cid of changed)
@@ -164,12 +157,7 @@ function takeMoves(look: Look) {
 /** Notes the chapters that are gone from Write. What moved out of one is news to it, should it come back as it was. */
 function noteGone({ book, found, read, own, matches }: Look, moved: ReadonlySet<string>) {
   const matched = new Set(matches.values())
-  for (const cid of moved)
-    if (book.has(cid) && !matched.has(cid)) {
-      const left = book.chapter(cid)
-      const text = left.taken?.text ?? ''
-      noteText(book, left, text, text)
-    }
+  for (const cid of moved) if (book.has(cid) && !matched.has(cid)) noteText(book, cid, book.chapter(cid).taken ?? '')
   const away = own.filter(({ id }) => book.has(id) && !matched.has(id))
   noteInSource(book, { gone: away.map(({ id }) => id) })
   found.withdrawn = away.filter(chapter => !isWithin(chapter, read)).map(({ id }) => book.titleOf(id))

@@ -25,7 +25,7 @@ import { MOST_CHAPTERS, readInWindow, readPages, textBook, writtenBookId } from 
 import { startFrom } from './series.ts'
 import { makeBook, openBook } from './shelf.ts'
 import { summary } from './views.ts'
-import { sketchOf, takenNow } from './written-chapters.ts'
+import { sketchOf } from './written-chapters.ts'
 
 /** A draft that nobody used for so long goes when the next one comes. */
 const ABANDONED_MS = 6 * 3_600_000
@@ -146,7 +146,7 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
       title: stringOf(title) || draft.title,
       author: stringOf(author) || draft.author || earlier?.data.author,
       // Chapters that come later are cleaned the same way.
-      source: { ...draft.source, verses: true, ...(draft.rules && { rules: draft.rules }) },
+      source: { ...draft.source, ...(draft.rules && { rules: draft.rules }) },
     }
     const made = await makeBook(studio, details, async book => {
       const { data } = book
@@ -170,7 +170,7 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
       data.moodGauged = mood
       const isWritten = draft.source.kind === 'xandrel-text'
       for await (const { title, text, was = text } of inSlices(chapters))
-        book.addChapter(title, text, undefined, isWritten ? { taken: was === null ? null : takenNow(was) } : {})
+        book.addChapter(title, text, undefined, isWritten ? { taken: was } : {})
     })
     studio.drafts.delete(draft.id)
     studio.prefs.set({ lastProject: made.id })

@@ -77,8 +77,6 @@ interface Follow {
   read: readonly ReadChapter[]
   /** The audiobook's chapter for each one read. */
   matches: Map<ReadChapter, string>
-  /** Whether what was taken of a chapter can be told from its own words. */
-  isTied(chapter: Chapter): boolean
   /** Whether it reads as it did when it was last taken: then nothing can have come to it. */
   isSame(chapter: ReadChapter): boolean
   /** Whether one that the audiobook lacks was never left out of it. */
@@ -88,7 +86,7 @@ interface Follow {
 }
 
 /** Answers the chapters that gave or got something, and those that have nothing left. */
-export function followMoves({ book, read, matches, isTied, isSame, isNews, make }: Follow) {
+export function followMoves({ book, read, matches, isSame, isNews, make }: Follow) {
   const changed = new Set<string>()
   const emptied = new Set<string>()
   const texts = new Map(read.map(chapter => [chapter, partsOf(chapter.text).paragraphs]))
@@ -97,7 +95,7 @@ export function followMoves({ book, read, matches, isTied, isSame, isNews, make 
   ).flat()
   const own = book.data.chapters.flatMap(({ id }) => {
     const chapter = book.chapter(id)
-    return chapter.taken && isTied(chapter) ? [{ chapter, taken: partsOf(chapter.taken.text) }] : []
+    return typeof chapter.taken === 'string' ? [{ chapter, taken: partsOf(chapter.taken) }] : []
   })
   const ownerOf = onlyOnes(own.flatMap(each => each.taken.paragraphs.map(text => [text, each] as const)))
   const textHome = onlyOnes(places)
@@ -153,8 +151,7 @@ export function followMoves({ book, read, matches, isTied, isSame, isNews, make 
       const moved = [begin, Math.max(begin, end)] as const
       const to = beginOf(at, target.taken.paragraphs, target.chapter.paragraphs)
       moveText(source.taken, stretch, target.taken, at)
-      for (const { chapter, taken } of [source, target])
-        chapter.taken = { text: ownText(taken), noted: chapter.taken?.noted ?? '' }
+      for (const { chapter, taken } of [source, target]) chapter.taken = ownText(taken)
       moveParagraphs(book, source.chapter, moved, target.chapter, to)
       for (const each of [id, target.chapter.id]) changed.add(each)
     }

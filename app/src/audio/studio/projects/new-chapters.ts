@@ -15,7 +15,7 @@ import type { Book } from './book.ts'
 import { fromWrite } from './from-write.ts'
 import { MOST_CHAPTERS, readInWindow, readPages, tellImport, writtenBookId } from './reading.ts'
 import { list, openBook } from './shelf.ts'
-import { cleanedLike, type Found, noteInSource, sourceOf, takenEarlier } from './source.ts'
+import { cleanedLike, type Found, noteInSource, sourceOf } from './source.ts'
 import { summaryOf } from './views.ts'
 import { knownBy } from './written-chapters.ts'
 
@@ -76,12 +76,10 @@ async function fromWeb(studio: StudioCore, book: Book): Promise<Found> {
     chapters.filter(chapter => !notices.has(chapter)),
   )
   const openings = await openingsOf(book)
-  const isKnown = async (chapter: (typeof story)[number]) =>
-    openings.hasIt(chapter.text) || openings.hasIt(await takenEarlier(book, chapter))
   const added: Found['added'] = []
   for await (const chapter of inSlices(story)) {
     const opening = openingOf(chapter.text)
-    if (!opening || (await isKnown(chapter))) continue
+    if (!opening || openings.hasIt(chapter.text)) continue
     const { id, title } = book.addChapter(chapter.title, chapter.text)
     openings.add(opening, id)
     added.push({ id, title })

@@ -31,7 +31,7 @@ export function takeTitles(
       !read.some(({ title }) => title === own)
     const chapter = isSure && book.chapter(cid)
     // One that its author joined or cut for listening is named for that.
-    if (!chapter || !chapter.taken) return []
+    if (!chapter || typeof chapter.taken !== 'string') return []
     chapter.title = now.title
     book.saveChapter(chapter)
     return cid

@@ -15,7 +15,6 @@ import type { StudioCore } from '../core.ts'
 import { dropCopies } from '../export/joined-copies.ts'
 import { Book, unreadableBook } from './book.ts'
 import { booksIn, folderOf, unfinishedBooks } from './listed.ts'
-import { giveOwnLanguage } from './own-language.ts'
 import { unfinishedIn } from './unfinished.ts'
 
 /** A voice or an AI that hangs must not keep a book from being removed. */
@@ -58,7 +57,6 @@ export function openBook(studio: StudioCore, pid: unknown) {
   if (known) return known
   const book = new Book(Project.open(join(paths.projects, id)))
   open.set(id, book)
-  giveOwnLanguage(studio, book)
   if ((book.data.qaRules ?? 1) < RULES) book.judged = judgeAgain(studio, book)
   return book
 }

@@ -1,7 +1,7 @@
 // Where an audiobook's text came from, as its record tells it, and what comes from there later.
 
 import { hasPages } from '../../book/import/kinds.ts'
-import { apart, cleanChapters } from '../apart.ts'
+import { cleanChapters } from '../apart.ts'
 import type { NewChapters } from '../types.ts'
 import type { Book } from './book.ts'
 import { rulesIn } from './prepare.ts'
@@ -17,13 +17,6 @@ export const noteInSource = (book: Book, fields: Record<string, unknown>) => {
 /** Chapters with their text cleaned as the book's were at its import, and as they were read. */
 export async function cleanedLike<Read extends { title: string; text: string }>(book: Book, chapters: readonly Read[]) {
   const source = sourceOf(book)
-  const cleaned = await cleanChapters(chapters, rulesIn(source.rules), hasPages(source), source.verses !== true)
+  const cleaned = await cleanChapters(chapters, rulesIn(source.rules), hasPages(source))
   return chapters.map((chapter, n) => ({ ...chapter, text: cleaned[n].text, written: chapter.text }))
-}
-
-/** A chapter's text as an older version of the rules would have left it, which an older audiobook may hold. */
-export async function takenEarlier(book: Book, { title, written }: { title: string; written: string }) {
-  const chapters = [{ title, text: written }]
-  const [text] = await apart.run('cleanEarlier', { chapters, rules: rulesIn(sourceOf(book).rules) })
-  return text
 }

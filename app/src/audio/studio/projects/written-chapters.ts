@@ -90,9 +90,6 @@ export const sketchesIn = (seen: unknown): KnownChapter[] | null =>
       }))
     : null
 
-/** A chapter's text as it comes from Write. */
-export const takenNow = (text: string, noted = '') => ({ text, noted })
-
 export const ownText = ({ paragraphs, scenes = [] }: Pick<Chapter, 'paragraphs' | 'scenes'>) =>
   paragraphs.flatMap((text, n) => (scenes.includes(n) ? [SCENE, text] : text)).join('\n\n')
 
