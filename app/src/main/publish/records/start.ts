@@ -100,7 +100,7 @@ function firstFacts(ctx: Context, slot: PartSlot, parts: Parts, seed: Record<str
     // Comics are drawn in colour, and no printer prints colour on cream.
     ...(parts.comic && { print: { paper: 'colour' } }),
     ...(cover?.genre === 'children' && { genre: CHILDRENS, audience: 'children' }),
-    // The pictures of all others follow the cover, and the voice the audiobook.
+    // All other pictures are the cover's, and who narrates is told by the audiobook: `seen-ai.ts` follows both.
     ai: {
       text: slot === 'book' ? 'generated' : '',
       images: slot === 'comic' ? 'generated' : '',
