@@ -1,8 +1,8 @@
 // The stand-in writing engine's chat: one whole answer, or a stream of events as it is written.
 //
 // A last message that is one of these orders is obeyed: "say TEXT", "repeat" (the request itself), "wait MS",
-// "end CODE or SIGNAL", "raw STATUS BODY", "drop", "break TEXT" (fails within the answer). Any other is answered by
-// `answers/`.
+// "end CODE or SIGNAL", "raw STATUS BODY", "drop", "break TEXT" (fails within the answer; a whole one every other
+// time). Any other is answered by `answers/`.
 import { setTimeout as later } from 'node:timers/promises'
 
 const ORDER =
@@ -28,11 +28,19 @@ function tokensIn(body) {
   return Math.ceil(english / 4.5 + (text.length - english)) + 8 * body.messages.length
 }
 
-/** A word counts as a token here, in the answer. */
-function written(said, body) {
+/** What it still knows of a talk that goes on. The writers that it stands for need a checkpoint for that. */
+function knownOf({ messages }, host, checkpoints) {
+  const before = host.known ?? []
+  host.known = messages
+  const goesOn = checkpoints && before.every((message, n) => messages[n] && textOf(messages[n]) === textOf(message))
+  return goesOn ? tokensIn({ messages: before }) : 0
+}
+
+/** A word counts as a token here, in the answer. It ends where the context is full. */
+function written(said, body, ctx) {
   const words = said.match(/\s*\S+\s*/g) ?? [said]
-  const pieces = words.slice(0, body.max_tokens ?? words.length)
   const read = tokensIn(body)
+  const pieces = words.slice(0, Math.min(body.max_tokens ?? words.length, ctx - read))
   return {
     pieces,
     finish_reason: pieces.length < words.length ? 'length' : 'stop',
@@ -54,14 +62,14 @@ async function turn(host) {
 
 const BROKEN = 'The model produced output that does not match the expected peg-native format'
 
-async function stream(answer, body, { pieces, finish_reason, usage, timings }, { wait, breaks }) {
+async function stream(answer, body, { pieces, finish_reason, usage, timings }, { wait, breaks, known }) {
   const send = event => answer.write(`data: ${JSON.stringify({ object: 'chat.completion.chunk', ...event })}\n\n`)
   const choice = (delta, finish_reason = null) => ({ choices: [{ index: 0, finish_reason, delta }] })
   answer.writeHead(200, { 'content-type': 'text/event-stream' })
   const begun = choice({ role: 'assistant', content: null })
   const total = usage.prompt_tokens
   if (body.return_progress)
-    for (const processed of [0, total]) send({ ...begun, prompt_progress: { total, cache: 0, processed } })
+    for (const processed of [known, total]) send({ ...begun, prompt_progress: { total, cache: known, processed } })
   else send(begun)
   for (const content of pieces) {
     await wait()
@@ -75,7 +83,7 @@ async function stream(answer, body, { pieces, finish_reason, usage, timings }, {
   answer.end('data: [DONE]\n\n')
 }
 
-export async function chat(request, answer, host, { wordMs = 0, readMs = 0, ctx, batch }) {
+export async function chat(request, answer, host, { wordMs = 0, readMs = 0, ctx, batch, checkpoints }) {
   const chunks = []
   for await (const chunk of request) chunks.push(chunk)
   const body = JSON.parse(Buffer.concat(chunks).toString())
@@ -91,16 +99,19 @@ export async function chat(request, answer, host, { wordMs = 0, readMs = 0, ctx,
   const leave = await turn(host)
   try {
     if (answer.destroyed) return
+    const known = knownOf(body, host, checkpoints)
     // Only between two batches does it look whether anybody still waits.
-    for (let read = 0; readMs && read < tokens && !answer.destroyed; read += batch) await later(readMs)
+    for (let read = known; readMs && read < tokens && !answer.destroyed; read += batch) await later(readMs)
     const [order, rest] = orderIn(body)
     if (order === 'end') return host.end(Number(rest) || rest, request.socket)
     if (order === 'drop') return request.socket.destroy()
     if (order === 'raw') return answer.writeHead(Number(rest.slice(0, 3))).end(rest.slice(4))
     if (order === 'wait') await wait(Number(rest))
     const ordered = { say: rest, break: rest, repeat: JSON.stringify(body), wait: 'Once upon a time.' }
-    const made = written(order ? ordered[order] : await host.answer(body), body)
-    if (body.stream) return await stream(answer, body, made, { wait: () => wait(wordMs), breaks: order === 'break' })
+    const made = written(order ? ordered[order] : await host.answer(body), body, ctx)
+    if (body.stream)
+      return await stream(answer, body, made, { wait: () => wait(wordMs), breaks: order === 'break', known })
+    if (order === 'break' && (host.broke = !host.broke)) return refuse(answer, 500, BROKEN)
     const { pieces, finish_reason, usage, timings } = made
     await wait(wordMs * pieces.length)
     const message = { role: 'assistant', content: pieces.join('') }

@@ -102,7 +102,8 @@ function serve(given, host) {
     if (request.url !== '/v1/chat/completions' || request.method !== 'POST')
       return refuse(answer, 404, 'File Not Found')
     if (!loaded) return refuse(answer, 503, 'Loading model')
-    const limits = { ctx: Number(given['-c']), batch: Number(given['-b'] ?? 2048) }
+    const checkpoints = Number(given['--ctx-checkpoints'] ?? 32)
+    const limits = { ctx: Number(given['-c']), batch: Number(given['-b'] ?? 2048), checkpoints }
     chat(request, answer, host, { ...how, ...limits }).catch(error => refuse(answer, 500, error.message))
   })
   const address = given['--host']

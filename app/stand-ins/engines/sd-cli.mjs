@@ -9,7 +9,8 @@
 //   {exit}        ends there with this code or signal
 //   {ends}        ends after the picture with this code       {picture}   bytes written instead of a picture
 //   {cut}         half of the picture is written, as on a full disk: a success, says the engine
-//   {ignoresStop} does not end when asked to                  {broken}    fails as with a file that was cut short
+//   {ignoresStop} does not end when asked to                  {broken}    fails as with a file that was cut short, or
+//                                                 with another one in its place ('encoder')
 // `broken.txt` beside the program: what it complains of instead of starting. It notes each run in `runs.jsonl`, two
 // folders up from the program.
 import { appendFileSync, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
@@ -55,6 +56,12 @@ const barOf = (sign, pace) => (done, total) => {
 const loadingBar = barOf('#', '140.45MB/s')
 const samplingBar = barOf('=', '1.25s/it')
 
+/** What it says of a text encoder or a decoder that is none. */
+const WRONG_PART = [
+  "[INFO ] model.cpp:402 - loading text encoder from 'encoder.gguf'",
+  '[ERROR] stable-diffusion.cpp:530 - model metadata validation failed',
+  '[INFO ] main.cpp:701 - new_sd_ctx_t failed',
+]
 const BROKEN = [
   "[ERROR] model.cpp:1545 - read tensor data failed: 'sunrise.gguf'",
   '[ERROR] stable-diffusion.cpp:812 - load tensors from model loader failed',
@@ -64,7 +71,8 @@ const BROKEN = [
 function scriptFor(file, where) {
   try {
     const script = scriptOf(file, where)
-    return script.broken ? { says: BROKEN, exit: 1 } : script
+    if (!script.broken) return script
+    return { says: script.broken === 'encoder' ? WRONG_PART : BROKEN, exit: 1 }
   } catch (error) {
     console.error(`[ERROR] model.cpp:100 - load ${file} failed: ${error.message}`)
     return process.exit(1)

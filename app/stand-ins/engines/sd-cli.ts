@@ -16,7 +16,7 @@ export interface Drawing {
   picture?: number
   cut?: boolean
   ignoresStop?: boolean
-  broken?: boolean
+  broken?: boolean | 'encoder'
 }
 
 export interface DrawingScript extends Drawing {

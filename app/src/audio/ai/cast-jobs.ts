@@ -1,4 +1,4 @@
-import { messageOf } from '../../common/errors.ts'
+import { type ErrorFlags, messageOf } from '../../common/errors.ts'
 import { keyOf } from '../book/cast/cast-names.ts'
 import { type Ask, type JobOptions, question } from './ask.ts'
 import { field, listIn, textIn } from './requests.ts'
@@ -16,7 +16,12 @@ export interface CastFix {
   newCast: { key: string; name: string; gender: 'male' | 'female' | 'neutral' }[]
   /** How many questions failed; a result without it may be kept. */
   failed?: number
+  /** Why, when none was answered. */
+  reason?: string
 }
+
+/** The next question would fail as well: the person has to do something first. */
+const NEEDS_PERSON = new Set<unknown>(['key', 'credit', 'no_ai'])
 
 /** How many paragraphs one question shows, and how many of them stand before the first one asked about. */
 const WINDOW = 46
@@ -85,10 +90,16 @@ export async function castCheck(
   const newCast: CastFix['newCast'] = []
   const keyIn = keyFinder(cast)
   let failed = 0
-  const result = () => ({ attribution: Object.fromEntries(said), merge, newCast, ...(failed && { failed }) })
-
+  let reason = ''
   const wanted = [...quotes.keys()].sort((a, b) => a - b)
-  for (const { from, to, ask: numbers } of castWindows(wanted, paragraphs.length)) {
+  const windows = castWindows(wanted, paragraphs.length)
+  const result = () => ({
+    ...{ attribution: Object.fromEntries(said), merge, newCast },
+    ...(failed && { failed }),
+    ...(failed === windows.length && reason && { reason }),
+  })
+
+  for (const { from, to, ask: numbers } of windows) {
     let answer: unknown
     try {
       answer = await ask.json(
@@ -112,7 +123,9 @@ export async function castCheck(
     } catch (error) {
       failed++
       if (options.signal?.aborted) return result()
-      ask.warn(`Cast check failed: ${messageOf(error)}`)
+      reason = messageOf(error)
+      ask.warn(`Cast check failed: ${reason}`)
+      if (NEEDS_PERSON.has((error as ErrorFlags & { code?: unknown }).code)) throw error
       continue
     }
     for (const [para, speakers] of fieldsOf(answer, 'speakers'))

@@ -53,7 +53,9 @@ export async function chat(
       content: String(content ?? '').slice(0, 2000),
     }),
   )
-  const answer = await ask.json([{ role: 'system', content: system }, ...talk], {
+  // Some companies and writers refuse a talk that begins with the AI's own words.
+  const opening = talk.findIndex(({ role }) => role === 'user')
+  const answer = await ask.json([{ role: 'system', content: system }, ...talk.slice(Math.max(0, opening))], {
     maxTokens: 1200,
     temperature: 0.4,
     ...options,

@@ -9,9 +9,20 @@ export interface Message {
 export interface Question {
   model: string
   messages: readonly Message[]
+  /** With the room for its thinking. */
   maxTokens: number
   temperature: number
   json: boolean
+  /** The model is told to think little. */
+  briefly: boolean
+}
+
+export interface Reply {
+  text: string
+  /** The answer's limit ended it. */
+  isCut: boolean
+  /** It thought first, which counts against that limit. */
+  thought: boolean
 }
 
 interface Form {
@@ -19,8 +30,10 @@ interface Form {
   /** The path that lists the models, and the ids in its answer. */
   list: string
   ids(answer: unknown): string[]
+  /** Whether a model is known to think first. Such a one can be told to think little. */
+  thinks(model: string): boolean
   ask(question: Question): { path: string; body: unknown }
-  text(answer: unknown): string
+  reply(answer: unknown): Reply
 }
 
 /** A field of an answer from outside, whatever the answer is. */
@@ -47,27 +60,39 @@ const openai: Form = {
   headers: key => ({ Authorization: `Bearer ${key}` }),
   list: '/models',
   ids: idsOf,
-  ask({ model, messages, maxTokens, temperature, json }) {
+  thinks: model => /^(?:gpt-5|o\d)/.test(model),
+  ask({ model, messages, maxTokens, temperature, json, briefly }) {
     const system = systemText(messages)
-    // These models think first: they take no temperature, and count their tokens under another name.
-    const thinks = /^(?:gpt-5|o\d)/.test(model)
+    // These take no temperature, and count their tokens under another name.
+    const thinks = openai.thinks(model)
     return {
       path: '/chat/completions',
       body: {
         model,
         messages: [...(system ? [{ role: 'system', content: system }] : []), ...talk(messages)],
         ...(thinks ? { max_completion_tokens: maxTokens } : { max_tokens: maxTokens, temperature }),
+        ...(briefly && { reasoning_effort: 'low' }),
         ...(json && { response_format: { type: 'json_object' } }),
       },
     }
   },
-  text: answer => textIn(field(listIn(answer, 'choices')[0], 'message'), 'content'),
+  reply(answer) {
+    const choice = listIn(answer, 'choices')[0]
+    const spent = field(field(answer, 'usage'), 'completion_tokens_details')
+    return {
+      text: textIn(field(choice, 'message'), 'content'),
+      isCut: field(choice, 'finish_reason') === 'length',
+      thought: Number(field(spent, 'reasoning_tokens')) > 0,
+    }
+  },
 }
 
 const anthropic: Form = {
   headers: key => ({ 'x-api-key': key, 'anthropic-version': '2023-06-01' }),
   list: '/models?limit=100',
   ids: idsOf,
+  // Only when asked to.
+  thinks: () => false,
   ask({ model, messages, maxTokens, temperature }) {
     const system = systemText(messages)
     return {
@@ -84,11 +109,14 @@ const anthropic: Form = {
       },
     }
   },
-  text: answer =>
-    listIn(answer, 'content')
+  reply: answer => ({
+    text: listIn(answer, 'content')
       .filter(block => field(block, 'type') === 'text')
       .map(block => textIn(block, 'text'))
       .join(''),
+    isCut: field(answer, 'stop_reason') === 'max_tokens',
+    thought: false,
+  }),
 }
 
 const google: Form = {
@@ -98,7 +126,8 @@ const google: Form = {
     listIn(answer, 'models')
       .filter(model => listIn(model, 'supportedGenerationMethods').includes('generateContent'))
       .flatMap(model => textIn(model, 'name').replace(/^models\//, '') || []),
-  ask({ model, messages, maxTokens, temperature, json }) {
+  thinks: model => /^gemini-(?!1|2\.0)/.test(model),
+  ask({ model, messages, maxTokens, temperature, json, briefly }) {
     const system = systemText(messages)
     return {
       path: `/models/${encodeURIComponent(model)}:generateContent`,
@@ -111,15 +140,23 @@ const google: Form = {
         generationConfig: {
           temperature,
           maxOutputTokens: maxTokens,
+          // The least that all of them take.
+          ...(briefly && { thinkingConfig: { thinkingBudget: 512 } }),
           ...(json && { responseMimeType: 'application/json' }),
         },
       },
     }
   },
-  text: answer =>
-    listIn(field(listIn(answer, 'candidates')[0], 'content'), 'parts')
-      .map(part => textIn(part, 'text'))
-      .join(''),
+  reply(answer) {
+    const candidate = listIn(answer, 'candidates')[0]
+    return {
+      text: listIn(field(candidate, 'content'), 'parts')
+        .map(part => textIn(part, 'text'))
+        .join(''),
+      isCut: field(candidate, 'finishReason') === 'MAX_TOKENS',
+      thought: Number(field(field(answer, 'usageMetadata'), 'thoughtsTokenCount')) > 0,
+    }
+  },
 }
 
 /** The three ways in which the companies take a question. */

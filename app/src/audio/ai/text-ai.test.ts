@@ -99,10 +99,13 @@ describe('the three forms', () => {
     elsewhere.close()
   })
 
-  test.each(['gpt-5', 'o3-mini'])('%s takes no temperature', async model => {
+  test.each(['gpt-5', 'o3-mini'])('%s takes no temperature, and gets room to think a little', async model => {
     reply = { body: openaiAnswer('') }
     await make({ saved: { openai: model } }).ai.viaKey('openai', [messages[1]], { maxTokens: 9, temperature: 0 })
-    expect(asked.body).toEqual({ model, messages: [messages[1]], max_completion_tokens: 9 })
+    expect(asked.body).toEqual({
+      ...{ model, messages: [messages[1]] },
+      ...{ max_completion_tokens: 8_009, reasoning_effort: 'low' },
+    })
   })
 
   test('messages', async () => {

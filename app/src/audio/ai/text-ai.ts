@@ -1,10 +1,11 @@
 import { messageOf, PersonError } from '../../common/errors.ts'
+import { askCompany, isKeyRefused, newHabits } from './ask-company.ts'
 import * as cast from './cast-jobs.ts'
 import * as director from './director-jobs.ts'
 import { parseJson } from './parse-json.ts'
 import { PROVIDERS, providerOf, rankModels } from './providers.ts'
 import * as reading from './reading-jobs.ts'
-import { FORMS, field, type Message } from './requests.ts'
+import { FORMS, type Message, type Reply } from './requests.ts'
 
 export { parseJson } from './parse-json.ts'
 export { PROVIDERS } from './providers.ts'
@@ -35,7 +36,7 @@ export interface LocalWriter {
       response_format?: { type: 'json_object' }
     },
     options: { onText?: (text: string) => void; signal?: AbortSignal },
-  ): Promise<{ content: string }>
+  ): Promise<{ content: string; finish_reason?: string }>
 }
 
 export interface TextAiOptions {
@@ -60,37 +61,14 @@ const MAX_TOKENS = 2048
 const TEMPERATURE = 0.3
 const companyOf = (route: Route) => (route.startsWith('key:') ? route.slice(4) : '')
 
-const companyError = (answer: unknown) => {
-  const error = field(answer, 'error')
-  const message = field(error, 'message') ?? error
-  return typeof message === 'string' ? message.slice(0, 160) : ''
-}
-
-/**
- * Why a company gave no answer. The `code` is 'key' or 'credit' when the person has to do something about it; with `retry`
- * the same question may be answered a little later.
- */
-function unanswered(company: string, status: number, answer: unknown) {
-  if (status === 401 || status === 403)
-    return new PersonError(`${company} refused the key. Check it in Settings › Text AI.`, { code: 'key' })
-  if (status === 429 || status === 402) {
-    const isSpent = status === 402 || field(field(answer, 'error'), 'code') === 'insufficient_quota'
-    return new PersonError(
-      `${company} says the key is out of credit or over its limit. Check your account with them.`,
-      isSpent ? { code: 'credit' } : { retry: true },
-    )
-  }
-  const reason = companyError(answer)
-  const retry = status < 300 || status === 408 || status >= 500
-  return new PersonError(`${company} couldn’t answer (${status}${reason && `: ${reason}`}).`, { retry })
-}
-
-const unreachable = (company: string, cause: unknown) =>
-  new PersonError(`${company} can’t be reached. Check your connection, then try again.`, { code: 'offline', cause })
+const EMPTY = 'The AI answered with nothing. Try again.'
+const CUT_OFF =
+  'The AI’s answer was too long, and broke off before its end. Try again, or choose another model in Settings › Text AI.'
 
 /** The audio studio's one way of asking an AI: a writer on this computer, the person's own key, or none. */
 export class TextAi {
   private readonly options: TextAiOptions
+  private readonly habits = newHabits()
 
   constructor(options: TextAiOptions) {
     this.options = options
@@ -144,10 +122,10 @@ export class TextAi {
       headers: form.headers(key?.trim() || this.options.keys.get(company)),
       redirect: 'manual',
     })
-    if (response.status === 401 || response.status === 403)
+    const answer = parseJson(await response.text())
+    if (isKeyRefused(response.status, answer))
       throw new PersonError('That key was refused. Check it, and that it has credit.')
-    const answer = response.ok ? parseJson(await response.text()) : null
-    if (answer === null)
+    if (!response.ok || answer === null)
       throw new PersonError(`${provider.name} didn’t answer (${response.status}). Try again in a minute.`)
     return rankModels(provider, form.ids(answer))
   }
@@ -163,10 +141,15 @@ export class TextAi {
     return { model: pick, models: models.slice(0, 40) }
   }
 
-  /** Asks one question; gives the answer's text. */
-  async complete(messages: readonly Message[], options: AskOptions = {}) {
+  private async answer(messages: readonly Message[], options: AskOptions): Promise<Pick<Reply, 'text' | 'isCut'>> {
     const route = options.route ?? this.route()
-    if (companyOf(route)) return this.viaKey(companyOf(route), messages, options)
+    const company = companyOf(route)
+    const reply = await (company ? this.byKey(company, messages, options) : this.byLocalAi(route, messages, options))
+    if (!reply.text.trim()) throw new PersonError(EMPTY, { code: 'empty' })
+    return reply
+  }
+
+  private async byLocalAi(route: Route, messages: readonly Message[], options: AskOptions) {
     if (route !== 'local')
       throw new PersonError('Choose an AI first (Settings › Text AI), or carry on with the rules alone.', {
         code: 'no_ai',
@@ -179,7 +162,7 @@ export class TextAi {
       this.warn(`Freeing memory first failed: ${messageOf(error)}`)
     }
     const { maxTokens, temperature, json, onText, signal } = options
-    const { content } = await local.complete(
+    const { content, finish_reason } = await local.complete(
       {
         messages,
         max_tokens: maxTokens ?? MAX_TOKENS,
@@ -188,46 +171,38 @@ export class TextAi {
       },
       { onText, signal },
     )
-    return content
+    return { text: content, isCut: finish_reason === 'length' }
   }
 
-  /** Asks a company with the saved key; the answer is read whole. */
-  async viaKey(company: string, messages: readonly Message[], options: AskOptions = {}) {
+  private async byKey(company: string, messages: readonly Message[], options: AskOptions) {
     const { keys, fetch } = this.options
     const provider = providerOf(company)
     if (!provider) throw new PersonError('Unknown AI company.')
-    const form = FORMS[provider.style]
-    const { path, body } = form.ask({
+    const question = {
       model: String(keys.extra(company).model || provider.fallback || ''),
       messages,
       maxTokens: options.maxTokens ?? MAX_TOKENS,
       temperature: options.temperature ?? TEMPERATURE,
       json: options.json === true,
-    })
-    const ask = async () => {
-      const response = await fetch(provider.base + path, {
-        method: 'POST',
-        headers: { 'content-type': 'application/json', ...form.headers(keys.get(company)) },
-        body: JSON.stringify(body),
-        // Elsewhere nobody was meant to have the key, nor the text.
-        redirect: 'manual',
-        signal: options.signal,
-      })
-      return { ok: response.ok, status: response.status, answer: parseJson(await response.text()) }
     }
-    // The client's one kind of failure for a line that is down, or was cut while the answer came.
-    const { ok, status, answer } = await ask().catch(error => {
-      throw error instanceof TypeError ? unreachable(provider.name, error) : error
-    })
-    // A page that says all is well, as a hotel's network sends it, is no answer.
-    if (!ok || answer === null) throw unanswered(provider.name, status, answer)
-    return form.text(answer)
+    return askCompany({ provider, key: keys.get(company), fetch, habits: this.habits }, question, options.signal)
+  }
+
+  /** Asks one question; gives the answer's text, which may have been cut at the limit. */
+  async complete(messages: readonly Message[], options: AskOptions = {}) {
+    return (await this.answer(messages, options)).text
+  }
+
+  /** Asks a company with the saved key; '' when it says nothing. */
+  async viaKey(company: string, messages: readonly Message[], options: AskOptions = {}) {
+    return (await this.byKey(company, messages, options)).text
   }
 
   /** Asks for JSON; null when the answer is none. */
   async json(messages: readonly Message[], options: AskOptions = {}) {
-    const text = await this.complete(messages, { json: true, ...options })
+    const { text, isCut } = await this.answer(messages, { json: true, ...options })
     const value = parseJson(text)
+    if (value === null && isCut) throw new PersonError(CUT_OFF, { code: 'cut off' })
     // Its words may be the book's.
     if (value === null) this.warn(`The AI’s answer wasn’t JSON (${text.length} characters).`)
     return value

@@ -49,7 +49,8 @@ test('a writer downloaded for the studio is taken into use, and takes turns with
   expect(await call('ai.route', 'local')).toEqual({ route: 'local', label: 'Local AI' })
   await call('localai.view')
   await expect(call('localai.download', 'nothing')).rejects.toThrow('Unknown model.')
-  await expect(call('localai.download', SECOND_WRITER.id)).rejects.toThrow(/^That writer is for adults/)
+  for (const name of ['localai.download', 'localai.choose'] as const)
+    await expect(call(name, SECOND_WRITER.id)).rejects.toThrow(/^That writer is for adults/)
   ctx.prefs.set({ adultOk: true })
   for (const { id } of [WRITER, SECOND_WRITER]) {
     await call('localai.download', id)

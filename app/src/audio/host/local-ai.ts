@@ -34,7 +34,7 @@ const AUDIO_WRITERS = [
 
 const heard = new WeakSet<LocalAi>()
 
-export const adultOk = ({ app, prefs }: Context) => !app.isMacStore && prefs.get('adultOk')
+const adultOk = ({ app, prefs }: Context) => !app.isMacStore && prefs.get('adultOk')
 
 function listenTo(ai: LocalAi, { prefs, page }: Host) {
   heard.add(ai)

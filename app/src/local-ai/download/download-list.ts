@@ -16,11 +16,9 @@ export interface Begun {
 /** `home`: the `local-models` folder. */
 export function downloadList(home: string) {
   const file = join(home, 'downloads.json')
-  const saved = recordOf(readJson(file))
-  let isWhole = Array.isArray(saved.downloads) && saved.partly !== true
   /** By id, in the order in which they were started. */
   const begun = new Map<string, boolean>()
-  for (const entry of listOf(saved.downloads).map(recordOf))
+  for (const entry of listOf(recordOf(readJson(file)).downloads).map(recordOf))
     if (stringOf(entry.id)) begun.set(stringOf(entry.id), entry.update === true)
 
   const all = (): Begun[] => [...begun].map(([id, update]) => ({ id, update }))
@@ -28,23 +26,11 @@ export function downloadList(home: string) {
   /** A failure is passed over: the next change tries again. */
   function save() {
     try {
-      const downloads = all()
-      writeFileAtomic(file, JSON.stringify(isWhole ? { downloads } : { partly: true, downloads }, null, 1))
+      writeFileAtomic(file, JSON.stringify({ downloads: all() }, null, 1))
     } catch {}
   }
 
   return {
-    /**
-     * False until `complete`, in a folder of an earlier version, which kept no list, and when the list can't be read:
-     * there may be downloads that it doesn't name.
-     */
-    isWhole: () => isWhole,
-    /** Adds those that were found besides. */
-    complete(downloads: readonly Begun[]) {
-      isWhole = true
-      for (const { id, update } of downloads) begun.set(id, update)
-      save()
-    },
     all,
     begin({ id, update }: Begun) {
       begun.set(id, update)

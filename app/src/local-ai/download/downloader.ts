@@ -13,7 +13,6 @@ import { MIB } from '../units.ts'
 import { downloadList } from './download-list.ts'
 import { sha256 } from './hash.ts'
 import { diskError, fetchRange, REFUSED, STALL_MS } from './transfer.ts'
-import { unlistedDownloads } from './unlisted.ts'
 
 export { diskError, STALL_MS } from './transfer.ts'
 
@@ -122,11 +121,6 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
    */
   takeUp(cat: Catalog) {
     const { begunList, store } = this
-    if (!begunList.isWhole() && store.folderAvailable()) {
-      const { busyPaths } = store
-      const found = unlistedDownloads(cat, store, file => !busyPaths.has(file.path) && this.begun(file) !== null)
-      begunList.complete(found.map(({ id }) => ({ id, update: store.isInstalled(id) })))
-    }
     for (const { id, update } of begunList.all()) {
       const model = downloadableOf(cat, id)
       // One that is on no list now stays written down: the next list may have it again.
@@ -139,7 +133,7 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
         continue
       }
       job.state = 'paused'
-      for (const file of job.files) if (!this.isWhole(file)) job.received += this.begun(file) ?? 0
+      for (const file of job.files) if (!this.isWhole(file)) job.received += this.begun(file)
       this.jobs.set(id, job)
     }
     return this.list()
@@ -224,10 +218,10 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     return `${this.place(file)}.part`
   }
 
-  /** Bytes of a file's part file; null when there is none to carry on from. */
+  /** Bytes of a file's part file that can be carried on from. */
   private begun(file: FileRecord) {
-    const size = fileSize(this.part(file))
-    return size !== null && size <= file.size ? size : null
+    const size = fileSize(this.part(file)) ?? 0
+    return size <= file.size ? size : 0
   }
 
   private send(job: Job) {
@@ -263,7 +257,6 @@ export class Downloader extends EventEmitter<{ progress: [DownloadView]; install
     const others = new Set(this.store.installedPaths(job.cat))
     const hasCome = (file: FileRecord) => this.begun(file) || (this.isWhole(file) && !others.has(file.path))
     if (job.stop.signal.aborted || job.files.some(hasCome)) return
-    for (const file of job.files) if (this.begun(file) === 0) this.erasePart(file)
     this.begunList.end(job.model.id)
   }
 

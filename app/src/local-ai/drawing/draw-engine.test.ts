@@ -162,6 +162,30 @@ test('a broken model file is told as that, and the card is not blamed', async ()
   expect(heard).toEqual(['cpu: gpu-error', 'error'])
 })
 
+test('a broken text encoder is a broken model file, too', async () => {
+  expect((await drawWith({ broken: 'encoder' })).end).toMatch(/^This art model’s file is damaged/)
+})
+
+test('without room for what the engine is to read, the disk is told', async () => {
+  const resolve = () => {
+    throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
+  }
+  await expect(makeEngine({ resolve }).engine.generate(place.model(), request)).rejects.toThrow(/^The disk is full/)
+})
+
+test('a painter that reads tags is given their weights', async () => {
+  const prompt = '(masterpiece:1.2), a [pier], (John 3:16), (wait:...)'
+  const model = place.model({}, { promptStyle: 'tags' })
+  await makeEngine().engine.generate(model, { ...request, prompt, negative: '(hands:1.4)' })
+  expect(place.runs()).toMatchObject([
+    {
+      prompt: '(masterpiece:1.2), a  pier ,  John 3:16 ,  wait:... ',
+      negative: expect.stringContaining('(hands:1.4)'),
+      weights: [1.2],
+    },
+  ])
+})
+
 test('half a picture on a full disk is no picture, whatever the engine says', async () => {
   const { engine } = makeEngine({ freeBytes: () => 0 })
   await expect(engine.generate(place.model({ cut: true }), request)).rejects.toThrow(/^The disk is full/)
@@ -213,15 +237,21 @@ test('a card can be made to fail, for trying it out', async () => {
 
 test('a run that never ends is killed, and the processor takes over', async () => {
   const { modelsDir, resourcesDir } = place
-  const options: EngineOptions = { ...PC, modelsDir, resourcesDir, longestMs: 300 }
+  const options: EngineOptions = { ...PC, modelsDir, resourcesDir, stillMs: 300 }
   const engine = new Engine(options)
   const failures: string[] = []
   engine.on('gpu-failed', ({ detail }) => failures.push(detail))
   engine.on('fallback', () => {
-    options.longestMs = undefined
+    options.stillMs = undefined
   })
   await engine.generate(place.model({ card: { ms: 60_000, ignoresStop: true } }), request)
   expect(failures).toEqual(['error (exit SIGKILL)'])
+})
+
+test('a picture that goes on is drawn to its end, however long it takes', async () => {
+  const { engine } = makeEngine({ stillMs: 2_000 })
+  const { seconds } = await engine.generate(place.model({ ms: 700 }), request)
+  expect(seconds).toBeGreaterThan(2.5)
 })
 
 test('on a Mac the weights stay in the file, and there is no processor to fall back on', async () => {

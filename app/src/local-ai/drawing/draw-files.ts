@@ -53,8 +53,9 @@ export async function layOut(
   // On Windows, folder names outside the system's code page break absolute paths.
   const named = (path: string) => relative(modelsDir, path)
   const [prompt, negative, file] = ['prompt.txt', 'negative.txt', 'picture.png'].map(name => join(folder, name))
-  await writeFile(prompt!, withoutOrders(req.prompt).slice(0, PROMPT_CHARS), PRIVATE)
-  await writeFile(negative!, withoutOrders(negativeFor(model, req)), PRIVATE)
+  const read = (text: string) => withoutOrders(text, model.promptStyle === 'tags')
+  await writeFile(prompt!, read(req.prompt).slice(0, PROMPT_CHARS), PRIVATE)
+  await writeFile(negative!, read(negativeFor(model, req)), PRIVATE)
   const refs = await refFiles(model, req.refs, folder)
 
   const megapixels = model.defaults.megapixels || 1

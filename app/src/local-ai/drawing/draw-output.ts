@@ -75,6 +75,6 @@ export const cameOutBlank = (log: readonly string[]) =>
 
 /** Whether the engine could not read a model file. */
 export const isDamaged = (said: string) =>
-  /read tensor data failed|load tensors from model loader failed|get sd version from file failed|init model loader from file failed|invalid safetensors|bad (?:magic|header)/i.test(
+  /read tensor data failed|load tensors from model loader failed|get sd version from file failed|init model loader from file failed|invalid safetensors|model metadata validation failed|bad (?:magic|header)/i.test(
     said,
   )

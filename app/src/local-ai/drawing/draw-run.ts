@@ -4,13 +4,13 @@ import { type EngineLaunch, type EngineRun, type EngineWatch, startEngine } from
 import { followOutput, type StepReport } from './draw-output.ts'
 import { DrawingError } from './drawing-error.ts'
 
-/** A picture never takes this long: something is stuck. */
-const LONGEST_MS = 30 * 60_000
+/** An engine that says nothing for so long is stuck. A step may take minutes, and a picture any time. */
+const STILL_MS = 30 * 60_000
 /** For the last lines of an engine that has ended. */
 const LAST_WORDS_MS = 1_000
 
 export interface DrawRun extends EngineLaunch, EngineWatch {
-  longestMs?: number
+  stillMs?: number
   /** Sampling steps, by which the right progress bar is known. */
   steps: number
   /** Gets the engine's lines. */
@@ -37,14 +37,17 @@ export async function runDrawing(asked: DrawRun) {
   const { proc } = run
   const ended = untilDone(proc, asked.platform)
   asked.holds(run)
-  const stuck = setTimeout(run.giveUp, asked.longestMs ?? LONGEST_MS)
+  const stuck = setTimeout(run.giveUp, asked.stillMs ?? STILL_MS)
   stuck.unref()
   const reader = followOutput(asked.steps, asked.log, asked.report)
   const readers = [proc.stdout, proc.stderr].map(output => {
     const { read, end } = reader()
     output
       ?.setEncoding('utf8')
-      .on('data', read)
+      .on('data', (piece: string) => {
+        stuck.refresh()
+        read(piece)
+      })
       .on('error', () => {})
     return end
   })

@@ -33,15 +33,19 @@ const TAG = /<lora:[^>]*(>|$)/gi
 /** Brackets with their weights, backslashes, and the word that begins a new part of the prompt. */
 const MARKUP = /:\s*[+-]?[\d.]+\s*\)|[()[\]\\]|\bBREAK\b/g
 
+/** "(masterpiece:1.2)": part of the language of models that read tags. */
+const WEIGHTED = /(\([^()[\]\\:]+:[01](?:\.\d{1,2})?\))/
+
 /**
  * A text without what the drawing engine takes for orders: tags that open files, the word that begins a new part, and
- * brackets with their weights, by which "(John 3:16)" would outweigh all other words.
+ * brackets with their weights, by which "(John 3:16)" would outweigh all other words. `readsTags`: those weights stay
+ * that the model is used to.
  */
-export const withoutOrders = (text: string) =>
-  text
-    .replace(/<lora:[^>]*>/gi, ' ')
-    .replace(/[()[\]\\]/g, ' ')
-    .replace(/\bBREAK\b/g, 'break')
+export function withoutOrders(text: string, readsTags = false) {
+  const plain = text.replace(/<lora:[^>]*>/gi, ' ').replace(/\bBREAK\b/g, 'break')
+  const parts = readsTags ? plain.split(WEIGHTED) : [plain]
+  return parts.map((part, n) => (n % 2 ? part : part.replace(/[()[\]\\]/g, ' '))).join('')
+}
 
 /** The texts as they are written, and as they read with their markup taken out: it may hide a word (`nu()de`). */
 function readings(texts: Texts) {

@@ -1,5 +1,6 @@
 // One streamed answer of the writer that was lent, asked for again when it came back empty or broken.
 
+import { longerThan } from '../writing/refusal.ts'
 import { type ServeOptions, serve } from '../writing/serve.ts'
 import type { Writer } from '../writing/text-launch.ts'
 import { LocalAiError } from './failures.ts'
@@ -10,37 +11,37 @@ import type { Streamed, WritingOptions, WritingRequest, Written } from './types.
 
 export type Answer = Streamed & Pick<Written, 'retriedEmpty'>
 
-async function stream({ text }: State, { body, room }: { body: ChatBody; room: number }, options: WritingOptions) {
+async function stream({ text }: State, writer: Writer, body: ChatBody, options: WritingOptions) {
   let kept: Streamed | null = null
   for (;;) {
     try {
       return await streamChat(text, body, options)
     } catch (error) {
       if (!(error instanceof LocalAiError)) throw error
-      const { soFar } = error
+      const { soFar, code, diag } = error
+      if (code === 'too long') throw new LocalAiError(code, longerThan(writer.name), { diag })
       if (soFar && kept) return soFar.content.length > kept.content.length ? soFar : kept
       if (soFar) {
         kept = soFar
         continue
       }
-      const again = error.emptyAtLength ? answerAgain(body, room) : null
+      const again = error.emptyAtLength ? answerAgain(body) : null
       if (!again) throw error
-      return { ...(await streamChat(text, again, options)), retriedEmpty: error.diag || (true as const) }
+      return { ...(await streamChat(text, again, options)), retriedEmpty: diag || (true as const) }
     }
   }
 }
 
-/** Throws at once when the request is longer than the writer can read. */
 export function asker(
   ai: State,
   writer: Writer,
   request: WritingRequest,
   { onText, onReading, onTurn }: WritingOptions,
 ) {
-  const sized = requestBody(writer, request)
+  const body = requestBody(writer, request)
   function write(signal: AbortSignal) {
     tell(onTurn, undefined)
-    return stream(ai, sized, { signal, onText, onReading })
+    return stream(ai, writer, body, { signal, onText, onReading })
   }
   return (options: ServeOptions): Promise<Answer> => serve(ai.text, writer, write, options)
 }

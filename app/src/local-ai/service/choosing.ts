@@ -3,7 +3,7 @@
 import { modelSize } from '../catalog/catalog.ts'
 import type { DownloadState, DownloadView, ModelEntry, ModelKind } from '../types.ts'
 import { gb } from '../units.ts'
-import { activeArtId, activeId, artModel, artSummary, isArtReady, isReady, model, NOBODY, writers } from './in-use.ts'
+import { activeArtId, activeId, artModel, artSummary, isArtReady, isReady, model, needsAge } from './in-use.ts'
 import { isLent } from './lending.ts'
 import type { State } from './service-parts.ts'
 import type { LocalAi, ModelView } from './types.ts'
@@ -24,7 +24,7 @@ export function chooseArt(ai: State, id: string) {
 
 export function choose(ai: State, id: string) {
   if (artModel(ai, id)) return chooseArt(ai, id)
-  if (!isReady(ai, id)) return false
+  if (!isReady(ai, id) || needsAge(ai, id)) return false
   const { store, text } = ai
   store.state.activeText = id
   store.state.textMode = 'local'
@@ -34,14 +34,11 @@ export function choose(ai: State, id: string) {
   return true
 }
 
-/** Somebody else is here, who has not been asked their age: another writer goes on, or none until they choose one. */
+/** Somebody else is here, who was not asked their age: the writer that goes on is the chosen one from now on. */
 export function leaveAdults(ai: State) {
-  const isForAdults = ({ content }: { content: string }) => content === 'uncensored'
-  const inUse = model(ai, activeId(ai))
-  if (!inUse || !isForAdults(inUse)) return
-  const other = writers(ai).find(writer => !isForAdults(writer) && isReady(ai, writer.id))
-  if (other) return void choose(ai, other.id)
-  ai.store.state.activeText = NOBODY
+  const { state } = ai.store
+  if (![state.activeText, ai.text.writerId].some(id => needsAge(ai, id))) return
+  state.activeText = activeId(ai)
   ai.store.save()
   if (!isLent(ai)) void ai.text.stop()
   ai.emit('change')

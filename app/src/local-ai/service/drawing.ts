@@ -73,7 +73,8 @@ async function drawInMemory(ai: State, model: ArtModel, request: PictureRequest,
         continue
       }
       if (error.killed) throw error
-      const needGB = oneDecimal(artNeedGB(ai, model) * (error.tripped ? AFTER_TRIP : 1))
+      // Of the way that it was tried last: with a full card that is more than beside it.
+      const needGB = oneDecimal((error.needGB ?? artNeedGB(ai, model)) * (error.tripped ? AFTER_TRIP : 1))
       const mayWait = waits++ < MAX_MEMORY_WAITS
       if (!mayWait || !(await waitForRoom(ai, model, 'refused', { kind: 'art', needGB, signal })))
         throw outOfMemory(ART_MEMORY_GAVE_UP)

@@ -27,12 +27,17 @@ function inUse<Model extends ModelEntry>(ai: State, models: readonly Model[], ch
   return models.find(entry => entry.id === chosen && ready(entry)) ?? models.find(ready) ?? null
 }
 
-/** In the place of a writer's id: none writes until somebody chooses one. */
-export const NOBODY = '-'
+const isForbidden = (ai: State, { content }: Pick<WriterModel, 'content'>) => content === 'uncensored' && !ai.isAdult()
 
-const chosenWriter = (ai: State) => {
-  const { activeText } = ai.store.state
-  return activeText === NOBODY ? null : inUse(ai, writers(ai), activeText)
+export function needsAge(ai: State, id: string) {
+  const writer = model(ai, id)
+  return writer !== null && isForbidden(ai, writer)
+}
+
+/** Every writer that comes into use does so here. */
+function chosenWriter(ai: State) {
+  const allowed = writers(ai).filter(writer => !isForbidden(ai, writer))
+  return inUse(ai, allowed, ai.store.state.activeText)
 }
 
 export const activeId = (ai: State) => chosenWriter(ai)?.id ?? ''

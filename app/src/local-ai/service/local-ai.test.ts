@@ -113,18 +113,29 @@ test('the first model of each kind is used as soon as it is here; a later one do
   expect([ai.activeId(), ai.store.state.activeText]).toEqual([SECOND.id, WRITER.id])
 })
 
-test('a writer for adults writes on for the next person only once they choose it', () => {
+test('a writer for adults comes into use by no road before the person was asked their age', async () => {
   const [adults, other] = [testWriter('adults', { content: 'uncensored' }), testWriter('other')]
-  const { ai, options } = start({ installed: [adults] })
+  const person = { isAdult: true }
+  const isAdult = () => person.isAdult
+  const { ai, options } = start({ installed: [adults], isAdult })
+  expect(ai.activeId()).toBe(adults.id)
+  person.isAdult = false
   ai.leaveAdults()
-  expect([ai.activeId(), ai.activeSummary(), createLocalAi(options).activeId()]).toEqual(['', null, ''])
+  const next = createLocalAi(options)
+  expect([ai.activeId(), ai.activeSummary(), next.activeId(), ai.choose(adults.id)]).toEqual(['', null, '', false])
+  person.isAdult = true
   expect([ai.choose(adults.id), ai.activeId()]).toEqual([true, adults.id])
 
-  const both = start({ installed: [adults, other] }).ai
+  // One person's download still runs when the next one signs in.
+  const both = start({ installed: [other], offered: [adults], isAdult }).ai
+  both.download(adults.id)
+  both.store.state.activeText = adults.id
+  person.isAdult = false
   both.leaveAdults()
-  expect(both.activeId()).toBe(other.id)
-  both.leaveAdults()
-  expect(both.activeId()).toBe(other.id)
+  await once(both, 'installed')
+  expect([both.isReady(adults.id), both.activeId(), both.store.state.activeText]).toEqual([true, other.id, other.id])
+  await both.remove(other.id)
+  expect(both.activeId()).toBe('')
 })
 
 test('the shutdown pauses every download, the next start offers them again, and removing one ends it', async () => {

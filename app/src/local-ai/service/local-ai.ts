@@ -67,6 +67,7 @@ function fieldsFor(options: LocalAiOptions, catalog: () => Catalog): Fields {
     home,
     appData: options.appData ?? '',
     storeBuild,
+    isAdult: options.isAdult ?? (() => false),
     machine,
     computer,
     logger: options.logger ?? { log() {} },
@@ -179,6 +180,7 @@ export function createLocalAi(options: LocalAiOptions): LocalAi {
 
     model: id => inUse.model(ai, id),
     isReady: id => inUse.isReady(ai, id),
+    needsAge: id => inUse.needsAge(ai, id),
     activeId: () => inUse.activeId(ai),
     activeSummary: () => inUse.activeSummary(ai),
     choose: id => choose(ai, id),

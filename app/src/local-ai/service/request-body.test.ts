@@ -4,10 +4,7 @@ import { answerAgain, requestBody } from './request-body.ts'
 import type { WritingRequest } from './types.ts'
 
 const writer = writerEntry('Ada', { defaults: { ctx: 16_384, temperature: 0.6 } })
-const sent = (request: unknown, to = writer) =>
-  JSON.parse(JSON.stringify(requestBody(to, request as WritingRequest).body))
-/** Leaves so many tokens for the answer. */
-const leaving = (room: number) => [{ content: 'x'.repeat(Math.floor((16_384 - 64 - room) * 3.6)) }]
+const sent = (request: unknown, to = writer) => JSON.parse(JSON.stringify(requestBody(to, request as WritingRequest)))
 
 test('only what is known goes to the engine', () => {
   const messages = [{ role: 'tool', content: 'Half \ud83d' }, { role: 'assistant' }]
@@ -30,7 +27,8 @@ test.each([
   [{}, { max_tokens: 4_096 }],
   [{ max_tokens: 100 }, { max_tokens: 256 }],
   [{ max_tokens: '20000' }, { max_tokens: 10_000 }],
-  [{ messages: leaving(256), max_tokens: 900 }, { max_tokens: 256 }],
+  // What seems to leave no room may do so all the same.
+  [{ messages: [{ content: 'x'.repeat(60_000) }], max_tokens: 900 }, { max_tokens: 900 }],
   [{ max_tokens: 600 }, { dry_multiplier: 0.8, dry_base: 1.75, dry_allowed_length: 2 }],
   [
     { temperature: 3, top_p: 0, min_p: 1, repeat_penalty: 0 },
@@ -47,17 +45,15 @@ test.each([[null], ['words'], [[null]], [{ toString: 1, valueOf: 1 }]])('a reque
     expect(sent(asked)).toMatchObject({ max_tokens: 4_096, temperature: 0.6, top_p: 0.95 })
 })
 
-test('the writer’s hint goes first, and counts against its context', () => {
+test('the writer’s hint goes first', () => {
   const hinted = { ...writer, systemHint: 'Be brief' }
   expect(sent({ messages: [{ role: 'system', content: 'Rules' }] }, hinted).messages[0].content).toBe('Be brief\nRules')
-  expect(() => sent({ messages: leaving(256) }, hinted)).toThrow('This request is longer than Ada can read at once.')
 })
 
 test.each([
-  [1_000, 3_000, 2_048],
-  [1_000, 1_000, undefined],
-  [4_096, 20_000, 8_192],
-  [10_000, 20_000, undefined],
-])('an empty answer of %i tokens with room for %i is asked again with %s', (max_tokens, room, again) => {
-  expect(answerAgain({ messages: [], max_tokens }, room)?.max_tokens).toBe(again)
+  [600, 2_048],
+  [4_096, 8_192],
+  [10_000, undefined],
+])('an empty answer of %i tokens is asked again with %s', (max_tokens, again) => {
+  expect(answerAgain({ messages: [], max_tokens })?.max_tokens).toBe(again)
 })

@@ -2,11 +2,8 @@
 
 import { tokensIn } from '../../common/language/token-count.ts'
 import { clamp, listOf, recordOf, stringOf } from '../../common/values.ts'
-import { longerThan } from '../writing/refusal.ts'
 import { inTurns, JSON_FORMAT, withHint } from '../writing/text-chat.ts'
 import type { Writer } from '../writing/text-launch.ts'
-import { LocalAiError } from './failures.ts'
-import { ctxOf } from './in-use.ts'
 import type { WritingRequest } from './types.ts'
 
 /** A writer caught in a loop stops here, long before its context is full. */
@@ -58,15 +55,16 @@ function numberIn(value: unknown) {
 const optional = (value: unknown, low: number, high: number) =>
   typeof value === 'number' && Number.isFinite(value) ? clamp(value, low, high) : undefined
 
-/** The body, and the tokens that this writer has left for an answer. */
-export function requestBody(writer: Writer, request: WritingRequest): { body: ChatBody; room: number } {
+/**
+ * A text's tokens are only estimated here, so nothing is refused and no answer shortened for want of room: the engine
+ * counts them, and ends an answer where its context is full.
+ */
+export function requestBody(writer: Writer, request: WritingRequest): ChatBody {
   const messages = withHint(inTurns(messagesOf(request)), writer.systemHint)
-  const room = ctxOf(writer) - promptTokensOf(messages)
-  if (room < ANSWER.least) throw new LocalAiError('too long', longerThan(writer.name))
   const asked = recordOf(request)
   const wanted = Math.trunc(numberIn(asked.max_tokens) ?? 0) || ANSWER.usual
-  const tokens = clamp(wanted, ANSWER.least, Math.min(room, MAX_ANSWER_TOKENS))
-  const body = {
+  const tokens = clamp(wanted, ANSWER.least, MAX_ANSWER_TOKENS)
+  return {
     messages,
     max_tokens: tokens,
     temperature: clamp(numberIn(asked.temperature) ?? (writer.defaults.temperature || 0.8), 0, 1.5),
@@ -80,12 +78,11 @@ export function requestBody(writer: Writer, request: WritingRequest): { body: Ch
     ...(tokens >= ANSWER.long && DRY),
     ...(recordOf(asked.response_format).type === 'json_object' && { response_format: JSON_FORMAT }),
   }
-  return { body, room }
 }
 
 /** One more try for a writer that thought until its tokens were used up; null when it can't be given more. */
-export function answerAgain(body: ChatBody, room: number): ChatBody | null {
-  const tokens = Math.min(room, MAX_ANSWER_TOKENS, Math.max(2 * body.max_tokens, ANSWER.leastAgain))
+export function answerAgain(body: ChatBody): ChatBody | null {
+  const tokens = Math.min(MAX_ANSWER_TOKENS, Math.max(2 * body.max_tokens, ANSWER.leastAgain))
   if (tokens <= body.max_tokens) return null
   const [first, ...rest] = body.messages
   const messages =

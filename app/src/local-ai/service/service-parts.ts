@@ -42,6 +42,8 @@ export interface LocalAiOptions {
   resourcesDir?: string | null
   /** The Mac App Store build. */
   storeBuild?: boolean
+  /** Whether the person has said that they are an adult. Left out: they haven't. */
+  isAdult?: () => boolean
   /** Left out: the maker's own. */
   publishedList?: ListSource
   /** Tests put in another computer, and another way to start the writing engine. */
@@ -75,6 +77,7 @@ export interface Fields {
   readonly home: string
   readonly appData: string
   readonly storeBuild: boolean
+  readonly isAdult: () => boolean
   readonly machine: { platform: string; arch: string; resourcesDir: string | null }
   readonly computer: Partial<Computer>
   readonly logger: { log: Log }

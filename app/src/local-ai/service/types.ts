@@ -232,13 +232,15 @@ export interface LocalAi extends EventEmitter<LocalAiEvents> {
 
   model(id: string): WriterModel | null
   isReady(id: string): boolean
+  /** A writer for adults, and the person was not asked their age: it comes into use by no road. */
+  needsAge(id: string): boolean
   activeId(): string
   /** The writer as requests will use it: fitted to this computer, after any step down. */
   active(): Writer | null
   activeSummary(): WriterSummary | null
-  /** False when it is not ready. Takes an art model too. */
+  /** False when it is not ready, or `needsAge`. Takes an art model too. */
   choose(id: string): boolean
-  /** Another person has signed in: a writer for adults writes on only once they have chosen it. */
+  /** Another person has signed in, who was not asked their age yet. */
   leaveAdults(): void
 
   artModel(id: string): ArtModel | null
@@ -273,6 +275,7 @@ export interface LocalAi extends EventEmitter<LocalAiEvents> {
   isWriterLent(): boolean
   /** Loads the writer ahead of a request when that costs nothing; never rejects. */
   warm(): Promise<boolean>
+  /** Ends the whole answers, as of `chat`; a streamed one ends by its own signal. */
   stopWriting(): boolean
 
   draw(request: DrawRequest, options?: DrawOptions): Promise<Drawn>

@@ -43,9 +43,9 @@ test('a request checks the computer, makes the voices step aside, loads the writ
   expect(states.map(({ state }) => state).slice(-4)).toEqual(['starting', 'ready', 'busy', 'ready'])
   expect(ai.store.state.lastUsed[WRITER.id]).toBeGreaterThan(0)
 
-  await expect(ai.complete(asking('x'.repeat(60_000)))).rejects.toMatchObject({ code: 'too long' })
+  await expect(ai.complete(asking('x'.repeat(80_000)))).rejects.toMatchObject({ code: 'too long' })
   expect((await ai.complete(asking('say Again'))).loadSeconds).toBe(0)
-  expect([launches(made), made.writerAsked().length]).toEqual([['stand-in-writer 16384 cpu'], 2])
+  expect([launches(made), made.writerAsked().length]).toEqual([['stand-in-writer 16384 cpu'], 3])
   expect([told.filter(news => news === 'voices').length, ai.writing, ai.text.busy]).toEqual([1, 0, 0])
 })
 
@@ -68,14 +68,24 @@ test('an answer that the engine breaks off is asked for once more; then what has
   expect([writerAsked().length, ai.text.state]).toEqual([2, 'ready'])
 })
 
-test('a text of any language that is longer than the writer can read is told as that', async () => {
-  const { ai, writerAsked } = start()
+test('a talk goes on where it was, and is not read again from its first word', async () => {
+  const { ai } = start()
+  const talk = [{ role: 'user', content: 'say Yes.' }]
+  const read: unknown[] = []
+  const onReading = (reading: object) => 'processed' in reading && read.push(reading.processed)
+  const { promptTokens } = await ai.complete({ messages: talk }, { onReading })
+  const more = [...talk, { role: 'assistant', content: 'Yes.' }, { role: 'user', content: 'say No.' }]
+  await ai.complete({ messages: more }, { onReading })
+  expect([read[0], read[2]]).toEqual([0, promptTokens])
+})
+
+test('only the engine says that a text is longer than the writer can read', async () => {
+  const { ai } = start()
   const longer = { code: 'too long', message: `This request is longer than ${WRITER.name} can read at once.` }
-  expect(await failureOf(ai.complete(asking('雨が降り続いた。'.repeat(2_500))))).toMatchObject(longer)
-  expect(writerAsked()).toEqual([])
-  // One that only the engine finds too long.
-  expect(await failureOf(ai.complete(asking('д'.repeat(20_000))))).toMatchObject({ code: 'too long' })
-  expect((await ai.complete(asking(`say ${'word '.repeat(7_000)}`))).content).toMatch(/^word word/)
+  for (const text of ['雨が降り続いた。'.repeat(2_500), 'д'.repeat(20_000)])
+    expect(await failureOf(ai.complete(asking(text)))).toMatchObject(longer)
+  // By any estimate this leaves no room.
+  expect((await ai.complete(asking(`say ${'word '.repeat(12_500)}`))).content).toMatch(/^word word/)
 })
 
 test('Stop ends a request at once, while it loads or writes, and starts no retry', async () => {

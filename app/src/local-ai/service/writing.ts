@@ -47,18 +47,23 @@ const atWork = <Made>(ai: State, options: WritingOptions, work: (errand: Errand)
 
 const whyShort = (error: PersonError) => ((error as { tripped?: boolean }).tripped ? 'tripped' : 'refused')
 
+/** Until there is what the load was refused for: without the card, or with a full one, that is more than it needs there. */
+const roomAfter = (ai: State, writer: Writer, error: PersonError, signal: AbortSignal) =>
+  waitForRoom(ai, writer, whyShort(error), { kind: 'text', needGB: (error as { needGB?: number }).needGB, signal })
+
 function rungsFor(
   ai: State,
   request: WritingRequest,
   signal: AbortSignal,
   writer: Writer,
   chosen: string,
+  error: PersonError,
 ): Rungs<Writer> {
   const messages = messagesOf(request)
   return {
     stepDown: () => stepDown(ai, writer, messages),
     smallerWriter: strict => smallerWriter(ai, writer, messages, chosen, strict),
-    waitForRoom: why => waitForRoom(ai, writer, why, { signal }),
+    waitForRoom: () => roomAfter(ai, writer, error, signal),
   }
 }
 
@@ -92,7 +97,7 @@ async function completeNow(
         writer = refitted
         continue
       }
-      const rungs = rungsFor(ai, request, signal, writer, chosen)
+      const rungs = rungsFor(ai, request, signal, writer, chosen, error)
       const next = await unlessStopped(climb(ladder, whyShort(error), writer, rungs), signal)
       if (next.do === 'fail as refused') throw error
       if (next.do === 'give up') throw await memoryGaveUp(ai, writer, messagesOf(request))
@@ -117,8 +122,7 @@ export const chat = (ai: State, writer: Writer, request: ChatRequest, options: T
         const { signal } = errand
         throwIfStopped(signal)
         if (!isMemoryStop(error)) throw error
-        if (hasWaited || !(await waitForRoom(ai, writer, whyShort(error), { kind: 'text', signal })))
-          throw outOfMemory(error.message)
+        if (hasWaited || !(await roomAfter(ai, writer, error, signal))) throw outOfMemory(error.message)
       }
     }
   })

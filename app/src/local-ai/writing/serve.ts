@@ -29,6 +29,8 @@ const isAnswer = (error: unknown) =>
 export interface ServeOptions {
   /** The person's Stop. */
   signal?: AbortSignal
+  /** The answer comes whole, not as a stream. */
+  isWhole?: boolean
   /** Waits for a load that became necessary on the way. */
   reloading?: (load: Promise<void>) => Promise<void>
 }
@@ -82,12 +84,13 @@ export async function serve<Made>(
   engine: AnsweringEngine,
   model: Writer,
   work: (signal: AbortSignal) => Promise<Made>,
-  { signal, reloading = load => load }: ServeOptions = {},
+  { signal, isWhole, reloading = load => load }: ServeOptions = {},
 ): Promise<Made> {
   const stop = new AbortController()
   const leave = () => stop.abort()
   if (signal?.aborted) leave()
   signal?.addEventListener('abort', leave)
+  if (isWhole) engine.whole.add(stop)
   let lost: unknown = null
   /** It was being written when an engine ended, and not only waiting behind another that the engine can't take. */
   let wasWritten = false
@@ -128,6 +131,7 @@ export async function serve<Made>(
     }
   } finally {
     engine.aborts.delete(stop)
+    engine.whole.delete(stop)
     signal?.removeEventListener('abort', leave)
   }
 }

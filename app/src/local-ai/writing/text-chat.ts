@@ -160,13 +160,17 @@ async function ask(engine: AnsweringEngine, model: Writer, request: ChatRequest,
   const timer = setTimeout(() => limit.abort(), model.reasoning ? THINKING_ANSWER_MS : ANSWER_MS)
   timer.unref()
   const began = performance.now()
-  try {
-    const answer = await engine.send('/v1/chat/completions', {
+  const send = () =>
+    engine.send('/v1/chat/completions', {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...engine.auth() },
       body: JSON.stringify(chatBody(model, request, engine.mmproj !== '')),
       signal: AbortSignal.any([stop, limit.signal]),
     })
+  try {
+    let answer = await send()
+    // One broken character costs the engine a whole answer; the next one hardly has it too.
+    if (answer.status >= 500) answer = await send()
     if (!answer.ok) throw refusal(await answer.text())
     const body = await answer.json().catch(() => ({}))
     return { ...readAnswer(body), seconds: oneDecimal((performance.now() - began) / 1000) }
@@ -183,4 +187,5 @@ export const chat = (
   model: Writer,
   request: ChatRequest,
   options?: ServeOptions,
-): Promise<ChatAnswer> => serve(engine, model, signal => ask(engine, model, request, signal), options)
+): Promise<ChatAnswer> =>
+  serve(engine, model, signal => ask(engine, model, request, signal), { ...options, isWhole: true })

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { writerFolder } from '../../../stand-ins/engines/llama-server.ts'
 import { insideEngines } from '../../../stand-ins/engines/llama-server-inside.ts'
+import { stopped } from '../../common/errors.ts'
 import { hooks, TRIP_MESSAGE } from '../computer/guard.ts'
 import { type SpawnEngine, spawnEngine } from '../programs/engine-run.ts'
 import { LocalAiError } from '../service/failures.ts'
@@ -224,7 +225,7 @@ test('an answer is lost with its engine, whatever still holds the connection', a
 test('the engine keeps no past prompts, and holds the writer to JSON when that is asked for', async () => {
   const writer = folder.writer('a')
   await engine.ensure(writer)
-  expect(engine.log.join('\n')).toMatch(/prompt cache is disabled[\s\S]*context checkpoints are disabled/)
+  expect(engine.log.join('\n')).toMatch(/prompt cache is disabled[\s\S]*context checkpoints are enabled, at most 1$/m)
   expect(JSON.parse((await engine.chat(writer, ask('A question.', { json: true }))).text)).toEqual({})
 })
 
@@ -378,6 +379,7 @@ test('answers of any form end in words', async () => {
       'raw 400 {"error":{"message":"Conversation roles must alternate"}}',
       { code: 'chat', refused: true, message: REFUSED, diag: 'Conversation roles must alternate' },
     ],
+    // Asked twice.
     ['raw 500 <html>', { code: 'chat', message: REFUSED }],
     ['あ'.repeat(9_000), { refused: true, message: 'This request is longer than this writer can read at once.' }],
     [choice({ finish_reason: 'length', message: { content: ' ' } }), { code: 'empty' }],
@@ -390,11 +392,29 @@ test('answers of any form end in words', async () => {
   expect(await engine.chat(writer, ask(choice({ message: { content: '<think>only</think>' } })))).toMatchObject({
     text: '',
   })
+  // A broken character is gone the second time.
+  expect(await engine.chat(writer, ask('break Yes.'))).toMatchObject({ text: 'Yes.' })
   expect(runs()).toHaveLength(1)
   expect(engine.status()).toMatchObject({ state: 'ready' })
   await engine.stop()
   await expect(engine.chat(writer, ask('say hi'))).rejects.toMatchObject({ code: 'chat' })
   expect(engine.state).toBe('stopped')
+})
+
+const untilAborted = (signal: AbortSignal) =>
+  new Promise((_, reject) => signal.addEventListener('abort', () => reject(stopped())))
+
+test('whole answers are cancelled, a stream goes on until its own Stop or the engine’s end', async () => {
+  const writer = folder.writer('a')
+  await engine.ensure(writer)
+  const streamed = serve(engine, writer, signal => untilAborted(signal))
+  const whole = engine.chat(writer, ask('say hi'))
+  expect(engine.cancel()).toBe(true)
+  await expect(whole).rejects.toMatchObject({ cancelled: true })
+  expect([engine.busy, engine.cancel()]).toEqual([1, false])
+  const end = expect(streamed).rejects.toMatchObject({ cancelled: true })
+  await engine.stop()
+  await end
 })
 
 test('an answer that takes too long is stopped, the engine is not', async () => {

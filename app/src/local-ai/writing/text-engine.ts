@@ -77,6 +77,7 @@ export class TextEngine extends EventEmitter<TextEngineEvents> implements Answer
   /** Answers being written now. */
   busy = 0
   readonly aborts = new Map<AbortController, EngineRun | null>()
+  readonly whole = new Set<AbortController>()
   /** Set when the memory guard stopped the engine, until the next load. */
   tripped: TripReading | null = null
 
@@ -281,7 +282,7 @@ export class TextEngine extends EventEmitter<TextEngineEvents> implements Answer
       else if (cardFailure) throw this.#fail(new WriterError('load', cardFailure.sentence))
       const { availableGB, needGB, userMessage } = room
       this.emit('guard', { model: model.id, kind: 'text', refused: true, availableGB, needGB })
-      throw this.#fail(new WriterError('memory', userMessage, { memory: true }))
+      throw this.#fail(new WriterError('memory', userMessage, { memory: true, needGB: need }))
     }
     this.tripped = null
   }
@@ -450,10 +451,10 @@ export class TextEngine extends EventEmitter<TextEngineEvents> implements Answer
     return chat(this, model, request, options)
   }
 
-  /** Ends every answer in flight; answers whether there was one. */
+  /** Ends the whole answers in flight, not the streamed ones; answers whether there was one. */
   cancel() {
-    const any = this.aborts.size > 0
-    for (const handle of this.aborts.keys()) handle.abort()
+    const any = this.whole.size > 0
+    for (const handle of this.whole) handle.abort()
     return any
   }
 
@@ -469,7 +470,7 @@ export class TextEngine extends EventEmitter<TextEngineEvents> implements Answer
 
   /** Unloads the writer; resolves once the engine is gone. Never rejects. */
   stop(): Promise<void> {
-    this.cancel()
+    for (const handle of this.aborts.keys()) handle.abort()
     return this.#clear(this.#take())
   }
 

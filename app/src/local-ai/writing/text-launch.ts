@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { join, relative } from 'node:path'
+import { basename, join, relative } from 'node:path'
 import { clamp } from '../../common/values.ts'
 import { NO_DEVICE, simulated } from '../computer/gpu.ts'
 import { threads } from '../computer/guard.ts'
@@ -38,6 +38,12 @@ export interface TextArgsOptions {
   resolve?: (rel: string) => string
 }
 
+/**
+ * The engine can keep a copy of its memory from the end of each question. Most new writers need that to go on with a
+ * talk where it was; otherwise they read it again from its first word. Gemma goes on without, and its copy is large.
+ */
+const copiesFor = (file: string) => (/gemma/i.test(basename(file)) ? '0' : '1')
+
 /** The writing engine's arguments. `gpu`: the load puts layers on the graphics. */
 export function textArgs(
   modelsDir: string,
@@ -53,10 +59,11 @@ export function textArgs(
     // Elsewhere the engine fits the layers to the card's free memory: asking for all of them fails on a busy card.
     return platform === 'darwin' ? ['-ngl', '999'] : ['--fit', 'on']
   }
+  const file = pathOf(model.components.text_model ?? '')
   return [
     ...(socket ? ['--host', socket] : ['--host', '127.0.0.1', '--port', String(port)]),
     '-m',
-    pathOf(model.components.text_model ?? ''),
+    file,
     '-c',
     String(contextOf(model)),
     // One answer at a time: by default the engine takes memory for four whole contexts.
@@ -65,9 +72,8 @@ export function textArgs(
     // Or it keeps up to 8 GiB of past prompts, which no memory rule counts.
     '--cache-ram',
     '0',
-    // Or it copies part of its memory after each answer, up to 3 GB with writers that attend to a window.
     '--ctx-checkpoints',
-    '0',
+    copiesFor(file),
     // Tokens read between two looks at whether the request was stopped.
     '-b',
     '512',

@@ -56,6 +56,8 @@ export interface AnsweringEngine {
   readonly writerId: string
   /** The answers in flight, each with the run that writes it; none while the engine is loaded again. */
   readonly aborts: Map<AbortController, EngineRun | null>
+  /** Those of them that come whole, not as a stream. */
+  readonly whole: Set<AbortController>
   answering(): () => void
   send(path: string, request?: EngineRequest): Promise<EngineResponse>
   auth(): Record<string, string>

@@ -11,6 +11,8 @@ interface Details extends ErrorFlags {
   timedOut?: boolean
   /** It ran out of memory at work, not before it began. */
   tripped?: boolean
+  /** What the load that was refused needs of the computer's memory. */
+  needGB?: number
   cause?: unknown
 }
 
@@ -21,6 +23,7 @@ export class WriterError extends PersonError {
   declare readonly refused?: boolean
   declare readonly timedOut?: boolean
   declare readonly tripped?: boolean
+  declare readonly needGB?: number
 
   constructor(code: WriterProblem, sentence: string, details: Details = {}) {
     super(sentence, { ...details, code })

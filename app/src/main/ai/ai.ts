@@ -23,6 +23,7 @@ export function ai(ctx: Context) {
       siblings: SIBLINGS,
       resourcesDir: app.resourcesPath,
       storeBuild: app.isMacStore,
+      isAdult: () => !app.isMacStore && ctx.prefs.get('adultOk'),
     }),
   )
 }

@@ -89,6 +89,7 @@ test.each([
   ['xandrel', 429, '{"success":false,"error":"Too many requests."}'],
   ['own_key', 403, '<h1>The firewall says no</h1>'],
   ['own_key', 200, '<h1>Welcome to the hotel</h1>'],
+  ['xandrel', 200, '{"success":false}'],
 ])(
   'a writer that arrives while the site is out of order moves Write from no way: %s, %i %s',
   async (route, status, body) => {

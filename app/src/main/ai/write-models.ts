@@ -11,13 +11,10 @@ import type { WriteRoute } from './write-route.ts'
 
 const writerNow = (localAi: LocalAi) => localAi.activeSummary()?.id ?? ''
 
-/** Each person is asked, also about a writer that somebody else downloaded here. */
-export const needsAge = (ctx: Context, localAi: LocalAi, id: string) =>
-  localAi.model(id)?.content === 'uncensored' && !ctx.prefs.get('adultOk')
-
-export function downloadWriter(ctx: Context, localAi: LocalAi, id: string): AiAnswer {
+/** Each person is asked their age, also about a writer that somebody else downloaded here. */
+export function downloadWriter(localAi: LocalAi, id: string): AiAnswer {
   if (!localAi.model(id)) return refusal('That model is no longer offered. Choose another.')
-  if (needsAge(ctx, localAi, id)) return { ok: false, ask: 'adult' }
+  if (localAi.needsAge(id)) return { ok: false, ask: 'adult' }
   const started = localAi.download(id)
   return started.ok ? { ok: true } : refusal(words(started.error) || 'The download couldn’t start.')
 }
@@ -27,7 +24,7 @@ export function writeModels(ctx: Context, route: WriteRoute) {
   let writerWas = ''
 
   function use(localAi: LocalAi, id: string): AiAnswer | Promise<AiAnswer> {
-    if (needsAge(ctx, localAi, id)) return { ok: false, ask: 'adult' }
+    if (localAi.needsAge(id)) return { ok: false, ask: 'adult' }
     const before = writerWas
     writerWas = id
     if (localAi.choose(id)) return route.useWriter()
@@ -44,7 +41,7 @@ export function writeModels(ctx: Context, route: WriteRoute) {
   return {
     act(action: ModelAction, id: string): AiAnswer | Promise<AiAnswer> {
       const localAi = ctx.getLocalAi()
-      if (action === 'download') return downloadWriter(ctx, localAi, id)
+      if (action === 'download') return downloadWriter(localAi, id)
       if (action === 'use') return use(localAi, id)
       if (action === 'remove') return remove(localAi, id)
       localAi[action](id)
@@ -60,9 +57,6 @@ export function writeModels(ctx: Context, route: WriteRoute) {
       })
       localAi.on('change', () => {
         const writer = writerNow(localAi)
-        // As when the one in use was removed: nobody chose this one, and nobody was asked.
-        const stepsIn = writerWas !== '' && writer !== writerWas
-        if (stepsIn && needsAge(ctx, localAi, writer)) return localAi.leaveAdults()
         if (writer && writer !== writerWas) void route.followWriter()
         writerWas = writer
       })

@@ -70,9 +70,10 @@ export function writeRoute(ctx: Context, cache: AccountAiCache) {
     const way = writeWay(ctx)
     const writer = ctx.localAi?.activeSummary()
     if (!writer) return
-    if (way === 'local') await tellQuietly('local', aboutWriter(writer))
-    // A site that doesn't answer says nothing against the way that was chosen.
-    else if (!writeReady(ctx, status, way) && !(way && cache.isAway())) await tell('local', aboutWriter(writer))
+    if (way === 'local') return void (await tellQuietly('local', aboutWriter(writer)))
+    // Only a good answer of the site can speak against the way that was chosen.
+    const isKnown = !way || (status !== null && !cache.isAway())
+    if (isKnown && !writeReady(ctx, status, way)) await tell('local', aboutWriter(writer))
   }
 
   // A first writer is announced twice. In a line, the second finds Write moved and doesn't reload its page again.

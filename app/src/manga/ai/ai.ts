@@ -3,7 +3,6 @@
 import { cutText } from '../../common/given.ts'
 import { recordOf } from '../../common/values.ts'
 import type { LocalAi, MemoryWait } from '../../local-ai/service/types.ts'
-import { needsAge } from '../../main/ai/write-models.ts'
 import type { Context } from '../../main/context.ts'
 import type { MangaRoute, PanelProgress, Switches } from '../host/channels.ts'
 import { type MangaChannels, sendTo } from '../host/ipc-guard.ts'
@@ -97,9 +96,8 @@ export function mangaAi(ctx: Context, channels: MangaChannels) {
     join()
     const [art, writer] = [cutText(patch.active, 64), cutText(patch.activeText, 64)]
     if (art) local.chooseArt(art)
-    const localAi = writer ? local.la() : null
-    // AI set-up is where a person is asked their age.
-    if (localAi && !needsAge(ctx, localAi, writer)) localAi.choose(writer)
+    // One for adults stays out of use until AI set-up has asked the person's age.
+    if (writer) local.la()?.choose(writer)
     keepRoute(fromPatch(getRoute(), patch, note, keys.mine().status().has) ?? getRoute())
     const { mode, active, text, route } = local.studioState()
     const wanted = route === 'local' ? 'local' : 'cloud'

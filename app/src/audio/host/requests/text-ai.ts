@@ -4,7 +4,7 @@ import { PersonError } from '../../../common/errors.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
 import { PROVIDERS, type TextAi } from '../../ai/text-ai.ts'
 import type { KeySummary } from '../keys.ts'
-import { adultOk, getLocalAi, localAiView, type WritersView } from '../local-ai.ts'
+import { getLocalAi, localAiView, type WritersView } from '../local-ai.ts'
 import type { Booted, Host } from '../types.ts'
 import type { Group } from './forward.ts'
 
@@ -54,12 +54,19 @@ const VOICES_TOLD = 60
 const OPENING_PARAGRAPHS = 6
 
 export function textAiRequests(host: Host, { studio, textAi }: Booted) {
-  const { ctx, prefs, keys } = host
+  const { prefs, keys } = host
   const routeNow = () => ({ route: textAi.route(), label: textAi.label() })
 
   function localAiOrThrow() {
     const ai = getLocalAi(host)
     if (!ai) throw new PersonError('Local AI isn’t available here.')
+    return ai
+  }
+
+  /** AI set-up is where a person is asked their age. */
+  function writersFor(id: string) {
+    const ai = localAiOrThrow()
+    if (ai.needsAge(id)) throw new PersonError('That writer is for adults. Choose it in AI set-up first.')
     return ai
   }
 
@@ -123,15 +130,12 @@ export function textAiRequests(host: Host, { studio, textAi }: Booted) {
     'ai.tidy': (pid, cid) => textAi.tidyCheck(studio.project(pid).chapter(cid).paragraphs),
     'localai.view': () => localAiView(host, true),
     'localai.choose'(id) {
-      localAiOrThrow().choose(stringOf(id))
+      writersFor(stringOf(id)).choose(stringOf(id))
       prefs.set({ textAi: 'local' })
       return localAiView(host)
     },
     'localai.download'(id) {
-      const ai = localAiOrThrow()
-      if (ai.model(stringOf(id))?.content === 'uncensored' && !adultOk(ctx))
-        throw new PersonError('That writer is for adults. Choose it in AI set-up first.')
-      const begun = ai.download(stringOf(id))
+      const begun = writersFor(stringOf(id)).download(stringOf(id))
       if (!begun.ok) throw new PersonError(begun.error || 'The download couldn’t start.')
       return true
     },

@@ -1,5 +1,6 @@
 // The ten questions of the AI's read.
 
+import { asInEnglish } from '../../../common/language/token-count.ts'
 import { hintsOf } from '../findings.ts'
 import type { BookFinding } from '../types.ts'
 import { clip } from './compare-words.ts'
@@ -103,7 +104,7 @@ export const secondOpinionQuestion = (
 export const linesQuestion = (summary: string | undefined, batch: readonly BookFinding[]) =>
   question(
     texts.LINE_SYSTEM,
-    batch.reduce((sum, { quote }) => sum + Math.ceil(quote.length / 2.6), 200),
+    batch.reduce((sum, { quote }) => sum + Math.ceil(asInEnglish(quote) / 2.6), 200),
     0.6,
     ...(summary === undefined ? [] : [`What happens in this chapter: ${summary}`, '']),
     'The sentences, each with a note:',

@@ -18,7 +18,8 @@ export interface Reader {
 }
 
 const LOCAL_LIMIT_MS = 420_000
-const KEY_TOKENS = 16_384
+/** The companies' models read more: no chapter is cut for them, and each part would be paid for with its notes. */
+const KEY_TOKENS = 100_000
 
 function keyReader(textAi: TextAi, route: string): Reader {
   async function ask({ system, user, max, temperature }: Question, signal: AbortSignal): Promise<Answer> {

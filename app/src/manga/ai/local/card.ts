@@ -6,9 +6,8 @@ import type { LocalAi, ModelView } from '../../../local-ai/service/types.ts'
 import { jobView } from '../../../main/ai/job-view.ts'
 import { words } from '../../../main/ai/older-names.ts'
 import type { AiAnswer, LocalOption, ModelAction, ModelRow } from '../../../main/ai/types.ts'
-import { downloadWriter, needsAge } from '../../../main/ai/write-models.ts'
+import { downloadWriter } from '../../../main/ai/write-models.ts'
 import { writerRows } from '../../../main/ai/writer-rows.ts'
-import type { Context } from '../../../main/context.ts'
 import { activeArt, artModel, bestFirst, chooseArt, isHere, rateArt } from './models.ts'
 
 const TOO_LARGE = 'Too large for this computer'
@@ -129,16 +128,16 @@ export async function localOption(ai: LocalAi, hosted: boolean): Promise<{ optio
   return { machine, option }
 }
 
-export async function modelAction(ctx: Context, ai: LocalAi, action: ModelAction, id: string): Promise<AiAnswer> {
+export async function modelAction(ai: LocalAi, action: ModelAction, id: string): Promise<AiAnswer> {
   const art = artModel(ai, id)
   switch (action) {
     case 'download':
-      if (!art) return downloadWriter(ctx, ai, id)
+      if (!art) return downloadWriter(ai, id)
       if (art.own) return refusal('This is your own file: there is nothing to download.')
       ai.dl.start(ai.catalog, art)
       return { ok: true }
     case 'use':
-      if (!art && needsAge(ctx, ai, id)) return { ok: false, ask: 'adult' }
+      if (!art && ai.needsAge(id)) return { ok: false, ask: 'adult' }
       return (art ? chooseArt(ai, id) : ai.choose(id)) ? { ok: true } : refusal('Download it first.')
     case 'remove':
       if (art && ai.art.modelId === id) ai.art.cancel()

@@ -12,7 +12,7 @@ const NO_WRITER = 'No writing model is downloaded yet. In Quillane Forge, open A
 
 /** Fitted to this computer, once that has been checked. */
 const writerFor = (ai: LocalAi, id: string): Writer | null =>
-  ai.isReady(id) ? (ai.rated.find(row => row.id === id)?.model ?? ai.model(id)) : ai.active()
+  ai.isReady(id) && !ai.needsAge(id) ? (ai.rated.find(row => row.id === id)?.model ?? ai.model(id)) : ai.active()
 
 /** Rejects when the writing fails or is stopped. */
 export async function chatWith(ai: LocalAi, request: ChatRequest, { signal, checked }: Job): Promise<ChatResult> {

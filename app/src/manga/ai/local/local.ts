@@ -134,7 +134,7 @@ export function mangaLocal(ctx: Context, { getRoute, changed }: Options) {
 
     async model(action: ModelAction, id: string) {
       const ai = la()
-      return ai ? modelAction(ctx, ai, action, id) : refusal(NO_LOCAL_AI)
+      return ai ? modelAction(ai, action, id) : refusal(NO_LOCAL_AI)
     },
   }
 }

@@ -1,0 +1,108 @@
+// One question to an AI company, paid for with the person's own key.
+
+import { PersonError } from '../../common/errors.ts'
+import { parseJson } from './parse-json.ts'
+import type { Provider } from './providers.ts'
+import { FORMS, field, type Question, type Reply } from './requests.ts'
+
+/** What a model may think before it answers, in tokens. A limit costs nothing: only what is used is paid for. */
+const THINKING_ROOM = 8_000
+
+/** What the answers of this run have shown of the models, by their names. */
+export const newHabits = () => ({
+  /** Think first. */
+  thinkers: new Set<string>(),
+  /** Refuse to be told how much. */
+  stubborn: new Set<string>(),
+})
+
+export interface Company {
+  provider: Provider
+  key: string
+  fetch: (url: string, init?: RequestInit) => Promise<Response>
+  habits: ReturnType<typeof newHabits>
+}
+
+const companyError = (answer: unknown) => {
+  const error = field(answer, 'error')
+  const message = field(error, 'message') ?? error
+  return typeof message === 'string' ? message.slice(0, 160) : ''
+}
+
+/** Some companies call a wrong key a bad request. */
+export const isKeyRefused = (status: number, answer: unknown) =>
+  status === 401 || status === 403 || (status === 400 && /\bapi key\b/i.test(companyError(answer)))
+
+/**
+ * Why a company gave no answer. The `code` is 'key' or 'credit' when the person has to do something about it; with `retry`
+ * the same question may be answered a little later.
+ */
+function unanswered(company: string, status: number, answer: unknown) {
+  if (isKeyRefused(status, answer))
+    return new PersonError(`${company} refused the key. Check it in Settings › Text AI.`, { code: 'key' })
+  if (status === 429 || status === 402) {
+    const isSpent = status === 402 || field(field(answer, 'error'), 'code') === 'insufficient_quota'
+    return new PersonError(
+      `${company} says the key is out of credit or over its limit. Check your account with them.`,
+      isSpent ? { code: 'credit' } : { retry: true },
+    )
+  }
+  const reason = companyError(answer)
+  const retry = status < 300 || status === 408 || status >= 500
+  return new PersonError(`${company} couldn’t answer (${status}${reason && `: ${reason}`}).`, { retry })
+}
+
+const unreachable = (company: string, cause: unknown) =>
+  new PersonError(`${company} can’t be reached. Check your connection, then try again.`, { code: 'offline', cause })
+
+/** The answer is read whole. */
+export async function askCompany(
+  { provider, key, fetch, habits }: Company,
+  question: Omit<Question, 'briefly'>,
+  signal?: AbortSignal,
+): Promise<Reply> {
+  const { model, maxTokens } = question
+  const form = FORMS[provider.style]
+
+  async function send(hasRoom: boolean, briefly: boolean) {
+    const { path, body } = form.ask({
+      ...question,
+      maxTokens: maxTokens + (hasRoom ? THINKING_ROOM : 0),
+      briefly,
+    })
+    const response = await fetch(provider.base + path, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', ...form.headers(key) },
+      body: JSON.stringify(body),
+      // Elsewhere nobody was meant to have the key, nor the text.
+      redirect: 'manual',
+      signal,
+    })
+    return { ok: response.ok, status: response.status, answer: parseJson(await response.text()) }
+  }
+
+  async function ask(hasRoom: boolean) {
+    const briefly = form.thinks(model) && !habits.stubborn.has(model)
+    let said = await send(hasRoom, briefly)
+    if (said.status === 400 && briefly) {
+      said = await send(hasRoom, false)
+      if (said.ok) habits.stubborn.add(model)
+    }
+    const { ok, status, answer } = said
+    // A page that says all is well, as a hotel's network sends it, is no answer.
+    if (!ok || answer === null) throw unanswered(provider.name, status, answer)
+    return form.reply(answer)
+  }
+
+  try {
+    const hasRoom = form.thinks(model) || habits.thinkers.has(model)
+    const reply = await ask(hasRoom)
+    if (hasRoom || !reply.isCut || (reply.text.trim() && !reply.thought)) return reply
+    // Its thinking took the answer's room, and nobody knew that it thinks.
+    habits.thinkers.add(model)
+    return await ask(true)
+  } catch (error) {
+    // The client's one kind of failure for a line that is down, or was cut while the answer came.
+    throw error instanceof TypeError ? unreachable(provider.name, error) : error
+  }
+}

@@ -1,0 +1,75 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startTextCompanies, TEXT_KEY } from '../../../../stand-ins/outside/text-companies.ts'
+import { TextAi } from '../../../audio/ai/text-ai.ts'
+import { PersonError } from '../../../common/errors.ts'
+import { tokensIn } from '../../../common/language/token-count.ts'
+import { bookCheckForTest } from '../book-check.fixture.ts'
+import { FLAWED } from '../flawed-book.fixture.ts'
+import * as texts from './system-texts.ts'
+
+vi.setConfig({ testTimeout: 60_000 })
+
+function start() {
+  const check = bookCheckForTest()
+  onTestFinished(check.end)
+  return check
+}
+
+test.each([
+  ['openai', 'gpt-5-mini'],
+  ['google', 'gemini-2.5-flash'],
+])('a key at %s, whose %s thinks first, reads a book to its end', async (company, model) => {
+  const companies = await startTextCompanies()
+  onTestFinished(companies.close)
+  const { ctx, audio, addBook, read, ok } = start()
+  ctx.prefs.set({ routes: { write: 'own_key' } })
+  audio.key = new TextAi({
+    keys: { has: id => id === company, get: () => TEXT_KEY, extra: () => ({ model }), set: () => {} },
+    localAi: () => null,
+    fetch: companies.fetch,
+    prefs: { get: () => `key:${company}` },
+  })
+  const { id } = addBook(FLAWED.chapters, FLAWED.summary)
+  expect(await read(id)).toEqual({ id, state: 'done' })
+  const { findings, brief } = await ok('bookcheck.state', id)
+  expect(findings.map(({ kind }) => kind)).toEqual(expect.arrayContaining(['continuity', 'title', 'grow']))
+  expect(brief.current).toBe(true)
+})
+
+/** Each chapter says something else, without a blank. */
+const japanese = (n: number, length: number) =>
+  Array.from({ length }, (_, line) => `第${n}日の${line}時に雨が港と海に降り続いていた。`).join('\n')
+
+test('a Japanese book costs a key one question a chapter, and a writer of 8,000 tokens comes to its end', async () => {
+  const { ctx, audio, writer, addBook, read, ok } = start()
+  const asked: string[] = []
+  function answer(system: string, user: string) {
+    asked.push(system)
+    if (system === texts.BEATS_SYSTEM) return `- ${japanese(1, 2).replace('\n', '\n- ')}`
+    if (system === texts.COVER_SYSTEM) return '1: CHAPTER 2\n2: CHAPTER 3'
+    const n = Number(/(?:Chapter|CHAPTER) (\d+):/.exec(user)?.[1])
+    const facts = japanese(n, 12).replaceAll('\n', '\n- ')
+    return system === texts.NOTE_SYSTEM ? `SUMMARY: ${japanese(n, 10)}\nFACTS:\n- ${facts}` : 'NONE'
+  }
+  const chapters = Array.from({ length: 40 }, (_, n) => ['', japanese(n, 250)] as const)
+  const stages = ['notes', 'brief', 'continuity']
+
+  ctx.prefs.set({ routes: { write: 'own_key' } })
+  const complete = async ([system, user]: { content: string }[]) => answer(system.content, user.content)
+  audio.key = { route: () => 'key:acme', label: () => 'Acme', complete }
+  const byKey = addBook(chapters, japanese(1, 2))
+  expect(await read(byKey.id, { stages })).toMatchObject({ state: 'done' })
+  expect(asked.filter(system => system === texts.NOTE_SYSTEM)).toHaveLength(40)
+  expect(asked.filter(system => system === texts.CONT_SYSTEM)).toHaveLength(39)
+
+  audio.key = null
+  ctx.getLocalAi().activeSummary = () => ({ id: 'writer', label: 'Writer', ctx: 8_000 })
+  writer.answer = ({ system, user }) => {
+    if (tokensIn(system) + tokensIn(user) > 8_000 - 256) throw new PersonError('Too long.')
+    return answer(system, user)
+  }
+  const { id } = addBook(chapters, japanese(1, 2))
+  expect(await read(id, { stages })).toMatchObject({ state: 'done' })
+  const state = await ok('bookcheck.state', id)
+  expect([state.chapters.every(({ noted, read }) => noted && read), state.brief.current]).toEqual([true, true])
+})

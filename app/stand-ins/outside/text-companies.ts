@@ -1,0 +1,180 @@
+// Stands in for the AI companies that answer with text: OpenAI, Anthropic and Google, in their three forms. It refuses
+// what they refuse. Their models that think first spend 1,400 tokens on that, out of the answer's limit. What is said
+// is the stand-in writer's.
+
+import { tokensIn } from '../../src/common/language/token-count.ts'
+import { listOf, recordOf, stringOf } from '../../src/common/values.ts'
+import { answerTo } from '../engines/answers/index.ts'
+import { type Answer, type Ask, type Json, json } from '../site/http.ts'
+import { serve } from './serve.ts'
+
+/** The only key that they take. */
+export const TEXT_KEY = 'stand-in-text-key'
+const THOUGHT = 1_400
+
+/** What one question cost. */
+export interface Bill {
+  company: string
+  model: string
+  read: number
+  written: number
+}
+
+interface Asked {
+  model: string
+  messages: { role: string; content: string }[]
+  limit: number
+  thinks: boolean
+}
+
+interface Reply {
+  text: string
+  isCut: boolean
+  thought: number
+  read: number
+  written: number
+}
+
+interface Company {
+  key: (ask: Ask) => unknown
+  models: Json
+  asks: RegExp
+  refuseKey: () => Answer
+  /** A text is why the question is refused. */
+  read(fields: Json, path: string): Asked | string
+  say(reply: Reply): Json
+}
+
+const messagesIn = (list: unknown) =>
+  listOf(list).map(message => {
+    const { role, content } = recordOf(message)
+    return { role: stringOf(role), content: stringOf(content) }
+  })
+
+const openai: Company = {
+  key: ({ bearer }) => bearer,
+  models: { data: [{ id: 'gpt-4o-mini' }, { id: 'gpt-5-mini' }, { id: 'gpt-5-chat-latest' }] },
+  asks: /^POST \/v1\/chat\/completions$/,
+  refuseKey: () => json({ error: { message: 'Incorrect API key provided.', code: 'invalid_api_key' } }, 401),
+  read(fields) {
+    const model = stringOf(fields.model)
+    const isNew = /^(?:gpt-5|o\d)/.test(model)
+    const thinks = isNew && !model.includes('chat')
+    const messages = messagesIn(fields.messages)
+    const wantsJson = recordOf(fields.response_format).type === 'json_object'
+    if (isNew && 'max_tokens' in fields)
+      return "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead."
+    if (thinks && 'temperature' in fields) return "Unsupported value: 'temperature' does not support this value."
+    if (!thinks && 'reasoning_effort' in fields) return "Unrecognized request argument supplied: 'reasoning_effort'."
+    if (wantsJson && !messages.some(({ content }) => /json/i.test(content)))
+      return "'messages' must contain the word 'json' in some form."
+    return { model, messages, limit: Number(fields.max_completion_tokens ?? fields.max_tokens), thinks }
+  },
+  say: ({ text, isCut, thought, read, written }) => ({
+    choices: [{ message: { role: 'assistant', content: text }, finish_reason: isCut ? 'length' : 'stop' }],
+    usage: {
+      prompt_tokens: read,
+      completion_tokens: written,
+      completion_tokens_details: { reasoning_tokens: thought },
+    },
+  }),
+}
+
+const anthropic: Company = {
+  key: ({ headers }) => headers['anthropic-version'] && headers['x-api-key'],
+  models: { data: [{ id: 'claude-haiku-5-5' }] },
+  asks: /^POST \/v1\/messages$/,
+  refuseKey: () => json({ error: { type: 'authentication_error', message: 'invalid x-api-key' } }, 401),
+  read(fields) {
+    const messages = messagesIn(fields.messages)
+    if (messages[0]?.role !== 'user') return 'messages: first message must use the "user" role'
+    if (messages.some(({ content }) => !content.trim())) return 'messages: text content blocks must be non-empty'
+    if (!(Number(fields.temperature ?? 1) <= 1)) return 'temperature: range: 0..1'
+    const system = { role: 'system', content: stringOf(fields.system) }
+    const { model, max_tokens: limit } = fields
+    return { model: stringOf(model), messages: [system, ...messages], limit: Number(limit), thinks: false }
+  },
+  say: ({ text, isCut, read, written }) => ({
+    content: [{ type: 'text', text }],
+    stop_reason: isCut ? 'max_tokens' : 'end_turn',
+    usage: { input_tokens: read, output_tokens: written },
+  }),
+}
+
+const google: Company = {
+  key: ({ headers }) => headers['x-goog-api-key'],
+  models: {
+    models: ['gemini-2.5-flash', 'gemini-2.0-flash'].map(name => ({
+      name: `models/${name}`,
+      supportedGenerationMethods: ['generateContent'],
+    })),
+  },
+  asks: /^POST \/v1beta\/models\/[\w.-]+:generateContent$/,
+  refuseKey: () => json({ error: { code: 400, message: 'API key not valid. Please pass a valid API key.' } }, 400),
+  read({ contents, systemInstruction, generationConfig }, path) {
+    const model = /models\/(.+):/.exec(path)?.[1] ?? ''
+    const { maxOutputTokens, thinkingConfig } = recordOf(generationConfig)
+    const thinks = !model.includes('2.0')
+    const textOf = (content: unknown) =>
+      listOf(recordOf(content).parts)
+        .map(part => stringOf(recordOf(part).text))
+        .join('')
+    if (thinkingConfig && !thinks) return 'Thinking is not enabled for this model.'
+    const talk = listOf(contents).map(recordOf)
+    if (talk[0]?.role !== 'user') return 'Please ensure that the conversation begins with a user turn.'
+    const messages = talk.map(turn => ({ role: turn.role === 'model' ? 'assistant' : 'user', content: textOf(turn) }))
+    const system = { role: 'system', content: textOf(systemInstruction) }
+    return { model, messages: [system, ...messages], limit: Number(maxOutputTokens), thinks }
+  },
+  say: ({ text, isCut, thought, read, written }) => ({
+    candidates: [
+      { content: text ? { parts: [{ text }] } : { role: 'model' }, finishReason: isCut ? 'MAX_TOKENS' : 'STOP' },
+    ],
+    usageMetadata: { promptTokenCount: read, thoughtsTokenCount: thought, candidatesTokenCount: written - thought },
+  }),
+}
+
+/** By the host of the company's address. */
+const COMPANIES: Readonly<Record<string, Company>> = {
+  'api.openai.com': openai,
+  'api.anthropic.com': anthropic,
+  'generativelanguage.googleapis.com': google,
+}
+
+function replyTo({ messages, limit, thinks }: Asked): Reply {
+  const said = answerTo({ messages })
+  const thought = thinks ? Math.min(limit, THOUGHT) : 0
+  const [needed, room] = [Math.ceil(tokensIn(said)), limit - thought]
+  const isCut = needed > room
+  const text = isCut ? said.slice(0, Math.floor((said.length * room) / needed)) : said
+  const read = Math.ceil(messages.reduce((sum, { content }) => sum + tokensIn(content), 0))
+  return { text, isCut, thought, read, written: thought + Math.min(needed, room) }
+}
+
+export async function startTextCompanies() {
+  const bills: Bill[] = []
+
+  function answer(ask: Ask): Answer {
+    const [, host = '', path = ''] = /^\/([^/]+)(.*)$/.exec(ask.url.pathname) ?? []
+    const company = Object.hasOwn(COMPANIES, host) ? COMPANIES[host] : undefined
+    if (!company) return { status: 404 }
+    if (company.key(ask) !== TEXT_KEY) return company.refuseKey()
+    if (ask.method === 'GET' && path.endsWith('/models')) return json(company.models)
+    if (!company.asks.test(`${ask.method} ${path}`)) return { status: 404 }
+    const asked = company.read(ask.fields, path)
+    if (typeof asked === 'string') return json({ error: { message: asked } }, 400)
+    const reply = replyTo(asked)
+    bills.push({ company: host, model: asked.model, read: reply.read, written: reply.written })
+    return json(company.say(reply))
+  }
+
+  const server = await serve(answer)
+  return Object.assign(server, {
+    bills,
+    /** A `fetch` that finds the companies here. */
+    fetch: (address: string, init?: RequestInit) => {
+      const { host, pathname, search } = new URL(address)
+      return fetch(`${server.address}/${host}${pathname}${search}`, init)
+    },
+  })
+}
