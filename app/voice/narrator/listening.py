@@ -93,7 +93,8 @@ class Recogniser:
         # Word times keep all that the model attended to, for each beam of each sound: gigabytes apiece.
         options = {'num_beams': 1}
         if self.takes_language:
-            options.update(language=lang, task='transcribe')
+            # Of a book in a language that nobody could tell (und) it is heard.
+            options.update(language=None if lang == 'un' else lang, task='transcribe')
         if hint:
             options['prompt_ids'] = self.pipe.tokenizer.get_prompt_ids(hint, return_tensors='pt').to(self.place)
         asked = [{'raw': sound, 'sampling_rate': RATE} for sound in sounds]

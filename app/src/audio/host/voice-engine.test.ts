@@ -16,3 +16,15 @@ test('the last run’s queue begins also without a voice engine or its books, so
   expect(resumeQueue(host as never)).toBe(true)
   expect(recorder.kick).toHaveBeenCalledOnce()
 })
+
+test.each([
+  ['kokoro', false],
+  ['service:openai', true],
+])('with no voices set up, a queue for %s begins: %s', (engine, begins) => {
+  const recorder = { jobs: [{ pid: 'p1' }], kick: vi.fn(), pause: vi.fn() }
+  const studio = { recorder, project: () => ({ data: { settings: { engine } } }) }
+  const pack = { status: () => ({ python: null }) }
+  const host = { booted: { studio }, engine: null, pack, ctx: { logger: { log() {} } } }
+  expect(resumeQueue(host as never)).toBe(begins)
+  expect([recorder.kick, recorder.pause].map(({ mock }) => mock.calls.length)).toEqual(begins ? [1, 0] : [0, 1])
+})

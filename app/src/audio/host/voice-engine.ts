@@ -89,13 +89,28 @@ export function followQueue(host: Host) {
   if (goesOn && booted?.studio.recorder.paused) setTimeout(followQueue, LOOK_MS, host).unref()
 }
 
+/** Whether a chapter surely waits for the voice server. Of a book that can't be read the recorder tells what is missing. */
+function needsEngine({ booted }: Host, pid: string) {
+  try {
+    return !booted?.studio.project(pid).data.settings.engine?.startsWith('service:')
+  } catch {
+    return false
+  }
+}
+
 /**
  * Carries on with what the queue holds; false when there is nothing. With no voices to speak with, as after an update that
- * needs new ones, or with the books' disk away, the recorder tells so and lets the rest wait.
+ * needs new ones, it is paused: its first chapter would fail. With the books' disk away, the recorder tells so and lets
+ * the rest wait.
  */
-export function resumeQueue({ booted, quitting }: Pick<Host, 'booted' | 'quitting'>) {
-  const recorder = booted?.studio.recorder
-  if (quitting || !recorder?.jobs.length) return false
+export function resumeQueue(host: Host) {
+  const recorder = host.booted?.studio.recorder
+  if (host.quitting || !recorder?.jobs.length) return false
+  if (!getEngine(host) && recorder.jobs.every(({ pid }) => needsEngine(host, pid))) {
+    if (!recorder.paused) recorder.pause()
+    host.ctx.logger.log('info', 'audio', 'The recording queue waits: no voices are set up.')
+    return false
+  }
   recorder.kick()
   return true
 }

@@ -1,7 +1,7 @@
 import { serve } from '../../common/thread-jobs.ts'
 import { scanCast } from '../book/cast/cast.ts'
 import { cleanText, wordsOf } from '../book/cleanup/index.ts'
-import { fromPaste } from '../book/import/paste.ts'
+import { fromPaste } from '../book/import/plain/paste.ts'
 import { layOutSnapshot } from '../book/project/restoring.ts'
 import { words } from '../book/speech/segment.ts'
 import { misreads, type TakeHeard } from '../render/qa/index.ts'

@@ -84,7 +84,7 @@ export const LOCAL: readonly LocalEngine[] = [
       'Free and private: your book never leaves your computer',
     ],
     cons: [
-      'Its voice is less steady: from one passage to the next it can sound like a slightly different person',
+      'Its voice is less steady: from one passage to the next it can sound like a slightly different person (measured 10 Dec 2026: 0.90 the same voice, where Everett holds 0.95)',
       'Its own voices only: you can’t design voices or use your own recording with it',
       'Two of its voices are native English speakers (Ryan, Aiden); the others have an accent',
       'Needs a strong graphics card; your computer is busy while it records',
@@ -126,7 +126,7 @@ export const LOCAL: readonly LocalEngine[] = [
     ],
     cons: [
       '28 built-in English voices; you can’t design new ones',
-      'Less expressive than the Qwen3-TTS voices',
+      'Flatter emotion than Qwen',
       'English is best (a few other languages)',
     ],
   },
@@ -180,7 +180,7 @@ export const SERVICES: readonly VoiceService[] = [
   {
     id: 'azure',
     name: 'Microsoft Azure Speech',
-    tag: 'The Edge voices as a paid service that Microsoft vouches for',
+    tag: 'The official Edge voices, with an SLA',
     perMillion: 16,
     priceNote: 'about $0.30 a chapter',
     needsRegion: true,

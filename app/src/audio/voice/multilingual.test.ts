@@ -9,6 +9,10 @@ test('a book in another language is read by no voice that speaks English only', 
     ...{ narrator: MULTILINGUAL.narrator, male: MULTILINGUAL.male, female: null },
     elder: 'edge:de-DE-ConradNeural',
   })
+  expect(speakIn({ narrator: 'azure:en-US-GuyNeural', female: 'azure:en-US-AvaMultilingualNeural' }, 'fr')).toEqual({
+    narrator: 'azure:en-US-AndrewMultilingualNeural',
+    female: 'azure:en-US-AvaMultilingualNeural',
+  })
   expect(speakIn({ narrator: 'kokoro:af_heart' }, 'ar')).toEqual({ narrator: 'kokoro:af_heart' })
 })
 

@@ -235,7 +235,10 @@ function styleOf(fix: Fix): LineStyle {
   }
 }
 
-/** Makes checked fixes; gives the sentences to record again and how many lines a pronunciation touches. */
+/**
+ * Makes checked fixes; gives the sentences to record again, how many lines a pronunciation touches, and the fixes made.
+ * A new speaker cuts the paragraph into lines anew, so those come first, and the sentences are found again by what they read.
+ */
 export async function apply(
   studio: FixStudio,
   pid: string,
@@ -247,23 +250,33 @@ export async function apply(
   for (const fix of fixes)
     if (fix.type === 'pronounce')
       affected = Math.max(affected, (await studio.pronounceSet(pid, fix.written, fix.spoken)).affected ?? 0)
-  for (const fix of fixes) {
-    if (fix.type === 'pronounce' || fix.type === 'voice') continue
-    if (fix.type === 'say') await studio.lineSay(pid, cid, fix.lineId, fix.text)
-    else await studio.lineStyle(pid, cid, fix.lineId, styleOf(fix))
-  }
 
-  const voices = fixes.filter(fix => fix.type === 'voice')
-  const place = ({ para, seg }: Ref) => `${para}:${seg}`
-  const pieces = new Set(lines.flatMap(line => line.refs ?? []).map(place))
   const now = async () => (await studio.project(pid)).chapter(cid).lines
-  // A new speaker cuts the paragraph into lines anew, so these go last.
-  for (const { lineId, key } of voices)
-    if ((await now()).some(line => line.id === lineId))
-      await studio.assignLine(pid, cid, lineId, key === 'narrator' ? undefined : key)
-  const lineIds =
-    voices.length && pieces.size
-      ? (await now()).filter(line => line.refs.some(ref => pieces.has(place(ref)))).map(line => line.id)
-      : lines.map(line => line.id)
-  return { lineIds, affected }
+  for (const fix of fixes)
+    if (fix.type === 'voice' && (await now()).some(({ id }) => id === fix.lineId))
+      await studio.assignLine(pid, cid, fix.lineId, fix.key === 'narrator' ? undefined : fix.key)
+
+  const current = await now()
+  const place = ({ para, seg }: Ref) => `${para}:${seg}`
+  /** The lines that read now what these sentences read. */
+  const idsOf = (those: typeof lines) => {
+    const pieces = new Set(those.flatMap(line => line.refs ?? []).map(place))
+    if (!pieces.size) return those.map(line => line.id)
+    return current.filter(line => line.refs.some(ref => pieces.has(place(ref)))).map(line => line.id)
+  }
+  const made: Fix[] = []
+  for (const fix of fixes) {
+    if (fix.type !== 'pronounce' && fix.type !== 'voice') {
+      const ids = idsOf(lines.filter(line => line.id === fix.lineId))
+      // Two voices can't both say all of it.
+      if (fix.type === 'say' && ids.length > 1) continue
+      const which = fix.type === 'pauseBefore' ? ids.slice(0, 1) : fix.type === 'pauseAfter' ? ids.slice(-1) : ids
+      for (const id of which)
+        await (fix.type === 'say'
+          ? studio.lineSay(pid, cid, id, fix.text)
+          : studio.lineStyle(pid, cid, id, styleOf(fix)))
+    }
+    made.push(fix)
+  }
+  return { lineIds: idsOf(lines), affected, made }
 }

@@ -33,6 +33,9 @@ test('what was taught comes back, the newest way last', () => {
     { written: 'kaelith', spoken: 'kay-LEETH', learned: true },
   ])
   expect(again.applyTo(book(), 'Only Kaelithan here').pronounce).toEqual([])
+  const other = book()
+  again.applyTo(other, 'Vane looked at the vane.')
+  expect(other.pronounce).toMatchObject([{ written: 'Vane', caseSensitive: true }])
   again.learnPronounce('KAELITH', '')
   expect(again.summary().pronounce).toBe(1)
 })

@@ -165,7 +165,11 @@ export class NarrationMemory {
         lower.includes(word.written.toLowerCase()) &&
         hasWord(text, word.written),
     )
-    data.pronounce.push(...learned.map(({ written, spoken }) => ({ written, spoken, learned: true })))
+    const isAlsoWord = (written: string) =>
+      written !== written.toLowerCase() && hasWord(text, written.toLowerCase(), true) && { caseSensitive: true }
+    data.pronounce.push(
+      ...learned.map(({ written, spoken }) => ({ written, spoken, learned: true, ...isAlsoWord(written) })),
+    )
     return { settings, pronounce: learned.map(word => word.written), lessons: this.lastLessons() }
   }
 

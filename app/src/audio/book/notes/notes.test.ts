@@ -7,6 +7,7 @@ import {
   changesSound,
   clean,
   describe as describeFix,
+  type Fix,
   type NotedLine,
   rulesPlan,
   SAME_EVERY_TIME,
@@ -126,10 +127,10 @@ test('fixes in words', () => {
   expect(summary([], [line(), line()], cast)).toBe('Recording these 2 sentences again.')
 })
 
-test('a new speaker comes last, and the sentences are found again by what they read', async () => {
+test('a new speaker cuts the sentence, and the rest of the note is for all that it became', async () => {
   const calls: unknown[][] = []
   let lines = [
-    { id: 'l1', refs: [{ para: 0, seg: 0 }] },
+    { id: 'l1', refs: [0, 1].map(seg => ({ para: 0, seg })) },
     { id: 'l2', refs: [{ para: 1, seg: 0 }] },
   ]
   const note =
@@ -144,27 +145,27 @@ test('a new speaker comes last, and the sentences are found again by what they r
     lineSay: note('say'),
     lineStyle: note('style'),
     assignLine: (...args: unknown[]) => {
-      lines = [{ id: 'l9', refs: [{ para: 0, seg: 0 }] }, lines[1]]
+      lines = [{ id: 'l8', refs: [{ para: 0, seg: 0 }] }, { id: 'l9', refs: [{ para: 0, seg: 1 }] }, lines[1]]
       return note('voice')(...args)
     },
   }
-  const result = await apply(
-    studio,
-    'p',
-    'c',
-    [{ id: 'l1', refs: [{ para: 0, seg: 0 }] }],
-    [
-      { type: 'voice', lineId: 'l1', key: 'narrator' },
-      { type: 'pauseAfter', lineId: 'l1', seconds: 0.6 },
-      { type: 'pronounce', written: 'a', spoken: 'b' },
-    ],
-  )
-  expect(result).toEqual({ lineIds: ['l9'], affected: 4 })
+  const fixes: Fix[] = [
+    { type: 'speed', lineId: 'l1', value: 0.9 },
+    { type: 'pauseAfter', lineId: 'l1', seconds: 0.6 },
+    { type: 'say', lineId: 'l1', text: 'Go, he said.' },
+    { type: 'voice', lineId: 'l1', key: 'osric' },
+    { type: 'pronounce', written: 'a', spoken: 'b' },
+  ]
+  const result = await apply(studio, 'p', 'c', lines.slice(0, 1), fixes)
   expect(calls).toEqual([
     ['word', 'a', 'b'],
-    ['style', 'c', 'l1', { pauseAfter: 0.6 }],
-    ['voice', 'c', 'l1', undefined],
+    ['voice', 'c', 'l1', 'osric'],
+    ['style', 'c', 'l8', { speed: 0.9 }],
+    ['style', 'c', 'l9', { speed: 0.9 }],
+    ['style', 'c', 'l9', { pauseAfter: 0.6 }],
   ])
+  // What two voices now say can't be written out for one of them.
+  expect(result).toEqual({ lineIds: ['l8', 'l9'], affected: 4, made: fixes.filter(({ type }) => type !== 'say') })
 })
 
 describe('a note on the whole book', () => {

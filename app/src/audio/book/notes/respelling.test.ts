@@ -37,6 +37,9 @@ test.each([
   'Bram should be pronounced clearly',
   'Ilse shouldn’t be said like that',
   '“Ilse” should never sound like EEL-see',
+  'Ilse sounds like EEL-see',
+  'Ilse was said wrong, it sounds like EEL-see',
+  'Bram should sound like well-read people',
 ])('no word is said otherwise for: %s', note => expect(respelled(note)).toBe(''))
 
 test.each([
@@ -54,10 +57,25 @@ test.each([
   ['Leicester should be pronounced Lester', 'Leicester = Lester'],
   ['“khedive” should sound like cadeev', 'khedive = cadeev'],
   ['“slept” should sound like zzz', 'slept = zzz'],
+  ['Ilse sounds like EEL-see, it should be EEL-suh', 'Ilse = EEL-suh'],
+  ['Ilse is said like EEL-see but should be said like EEL-suh', 'Ilse = EEL-suh'],
+  ['It should be slower, and Ilse should sound like EEL-suh', 'Ilse = EEL-suh'],
+  ['Leicester should sound like les-tuh', 'Leicester = les-tuh'],
+  ['Émile was said wrong, say it like aymil', 'Émile = aymil'],
 ])('%s', (note, word) => expect(respelled(note)).toBe(word))
 
 test('a word said wrong without a sure respelling is asked about', () => {
   expect(rulesPlan('Ilse is said wrong', lines, cast).reply).toContain('To fix “Ilse” everywhere, say how it should')
+})
+
+test.each([
+  ['sounds like seer-sha', 'seer-sha'],
+  ['sounds like a robot', undefined],
+  ['sounds like see-oh-BAN, should be seer-SHA', 'seer-SHA'],
+])('with the word marked: %s', (note, spoken) => {
+  const said = [{ ...lines[0], text: 'Then Saoirse came.' }]
+  const fixes = rulesPlan(note, said, [{ key: 's', name: 'Saoirse' }], 'Saoirse').fixes
+  expect(fixes.flatMap(fix => (fix.type === 'pronounce' ? fix.spoken : []))[0]).toBe(spoken)
 })
 
 test('titles that are read wrong are still read', () => {

@@ -22,6 +22,9 @@ interface Noted {
 /** What is said after these is how a word sounds; after the others it may be how somebody speaks. */
 const SURELY_SOUND =
   /(?:should (?:be|sound) (?:(?:said|read|pronounced) )?(?:like|as)|should be pronounced|(?:say it|pronounced|read it) (?:like|as))$/i
+const IS_LIKE = /\b(?:like|as)$/i
+/** “Sounds like” and “is said like” tell what was heard, right or wrong. */
+const DESCRIBED = /^(?:sounds? like|said (?:like|as))$/i
 const NOT_SO = /(?:n['’]?t|not|never)(?:\s+\p{L}+)?\s*$/iu
 /** No respelling begins so; "my-AH" and "a-MEE-lee" are some. */
 const DESCRIBES =
@@ -46,29 +49,55 @@ function likeness(one: string, other: string) {
 const hasStress = (word: string) =>
   /\p{Lu}{2}/u.test(word) && /\p{Ll}/u.test(word) && /^[\p{L}\p{M}'’]+(?:-[\p{L}\p{M}'’]+)*$/u.test(word)
 
+interface How {
+  isQuoted: boolean
+  /** The note tells how something sounds. */
+  isSound: boolean
+  /** It says that it sounds like this. */
+  isLike: boolean
+  /** The written word is spoken of as a word. */
+  isWord: boolean
+}
+
 /** The respelling that `said` begins with, as alike to the written word as its form asks for. */
-function surely(said: string, written: string, isQuoted: boolean, isSound: boolean, isWord: boolean) {
+function surely(said: string, written: string, { isQuoted, isSound, isLike, isWord }: How) {
+  const isManner = RE.mood.test(said) || RE.glitch.test(said) || DESCRIBES.test(said)
   if (isQuoted) {
-    if (RE.mood.test(said) || RE.glitch.test(said) || DESCRIBES.test(said)) return ''
+    if (isManner) return ''
     // Somebody should sound “posh”, too.
     return isSound || said.split(/\s+/).some(hasStress) || likeness(said, written) >= 0.4 ? said : ''
   }
   const words = said.split(/\s+/)
   const stressed = words.findIndex(word => !hasStress(word))
   if (stressed) return (stressed < 0 ? words : words.slice(0, stressed)).join(' ')
-  if (words[0].includes('-') && likeness(words[0], written) >= 0.45) return words[0]
+  const isOne = isLike && words.length === 1 && !isManner
+  if (words[0].includes('-') && (isOne || likeness(words[0], written) >= 0.45)) return words[0]
   const plain = words.slice(0, written.split(/\s+/).length).join(' ')
   const isAlike = likeness(plain, written) >= 0.5 || (isWord && plain === said)
   return isSound && !DESCRIBES.test(said) && isAlike ? plain : ''
 }
 
-/** Null when the note is not about how a word is said. */
-export function respellingIn(note: string, { texts, highlight = '', names = [] }: Noted): Respelling | null {
-  const found = RE.shouldSound.exec(note)
-  const isWrong = RE.said.test(note)
-  const said = found && !NOT_SO.test(note.slice(0, found.index)) ? (found.groups?.said.trim() ?? '') : ''
-  if (!said && !isWrong) return null
+interface Said {
+  lead: string
+  isQuoted: boolean
+  said: string
+}
 
+/** What a note says after “should”, “say it like” and their kind; without them, what it says that it sounds like. */
+function saidIn(note: string) {
+  const all: Said[] = []
+  for (let at = 0, found = RE.shouldSound.exec(note); found; found = RE.shouldSound.exec(note.slice(at))) {
+    const { lead = '', mark = '', said = '' } = found.groups ?? {}
+    const isSo = !NOT_SO.test(note.slice(0, at + found.index))
+    if (isSo && said.trim()) all.push({ lead: lead.trim(), isQuoted: /["“‘']$/.test(mark), said: said.trim() })
+    at += found.index + lead.length
+  }
+  const wanted = all.filter(({ lead }) => !DESCRIBED.test(lead))
+  return wanted.length ? wanted : all
+}
+
+function respellingBy({ lead, isQuoted, said }: Said, note: string, { texts, highlight = '', names = [] }: Noted) {
+  const isWrong = RE.said.test(note)
   const there = texts?.map(flat).join(' ')
   const others = quotedWords(note).filter(words => flat(words) !== flat(said))
   const candidates = [highlight, ...others, ...capitalisedWords(note, texts ?? [])].filter(
@@ -81,12 +110,22 @@ export function respellingIn(note: string, { texts, highlight = '', names = [] }
   )?.trim()
   if (!written) return isWrong ? { written: '', spoken: '' } : null
 
-  const isQuoted = /["“‘']$/.test(found?.groups?.mark ?? '')
-  const isSound = isWrong || SURELY_SOUND.test(found?.groups?.lead.trim() ?? '')
+  const isLike = IS_LIKE.test(lead)
   const isSomebody = (words: string) => names.some(name => flat(name).split(' ').includes(flat(words)))
   // “Quay” should sound like key: a word in quotes is spoken of as a word, unless it is somebody's name.
-  const isWord = others.includes(written) && !isSomebody(written)
-  const spoken = said && !isSomebody(said) ? surely(said, written, isQuoted, isSound, isWord) : ''
+  const isWord = (others.includes(written) && !isSomebody(written)) || (isWrong && isLike)
+  const how = { isQuoted, isSound: isWrong || SURELY_SOUND.test(lead), isLike, isWord }
+  const spoken = said && !isSomebody(said) ? surely(said, written, how) : ''
   if (!spoken && !isWrong) return null
-  return { written, spoken: flat(spoken) === flat(written) ? '' : spoken }
+  // What it sounded like may be what was wrong with it. Of a word that was marked and not called wrong, it is the wish.
+  const isWanted = !DESCRIBED.test(lead) || (!!highlight && !isWrong)
+  return { written, spoken: isWanted && flat(spoken) !== flat(written) ? spoken : '' }
+}
+
+/** Null when the note is not about how a word is said. */
+export function respellingIn(note: string, about: Noted): Respelling | null {
+  const said = saidIn(note)
+  if (!said.length && RE.said.test(note)) said.push({ lead: '', isQuoted: false, said: '' })
+  const read = said.map(each => respellingBy(each, note, about))
+  return read.find(word => word?.spoken) ?? read.find(word => word) ?? null
 }

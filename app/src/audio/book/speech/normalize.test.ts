@@ -86,7 +86,17 @@ test.each([
     'When I married Anne I was poor.',
     'Next to old Richard I felt small.',
     'George V. Hale wrote it.',
+    'The loss of Mary I must consider.',
+    'To Charles I owed everything.',
+    'See Section C on the 3d printer.',
   ].map(text => [text, text]),
+  ['Charles I was born here. See Chapter C.', 'Charles the First was born here. See Chapter One hundred.'],
+  [
+    'On the 3d, at 7.30 he left by the 3.18 train.',
+    'On the third, at seven thirty he left by the three eighteen train.',
+  ],
+  ['It grew at 7.30 metres a day.', 'It grew at seven point three zero metres a day.'],
+  ['$5–10, or £2–3 million', 'five to ten dollars, or two to three million pounds'],
   [
     'After Elizabeth I died, he met George V. Then he left.',
     'After Elizabeth the First died, he met George the Fifth. Then he left.',

@@ -144,6 +144,8 @@ export const romans = (text: string) =>
     )
     .replace(NUMERAL, (match, part: string, numeral: string, at: number, all: string) => {
       if (numeral === 'I' && isPronounAfterPart(all, at, match)) return match
+      // Section C follows Section B; only chapters go so far.
+      if (/^[LC]$/.test(numeral) && !/^chapter$/i.test(part)) return match
       const value = fromRoman(numeral)
       return value >= 1 && value <= 399 ? `${part} ${capital(cardinal(value))}` : match
     })

@@ -26,6 +26,8 @@ test.each([
   ['Es war im Jahr 40 v. Chr. in Rom.', 1],
   ['Vino el Lic. Vane con la Sra. Hale.', 1],
   ['It was the 12. April came late.', 2],
+  ['Im 19. Jahrhundert, am 3. April, wohnte der Abbé des 18. Jahrhunderts im 2. Stock.', 1],
+  ['Er kam am 3. Dann ging er.', 2],
   ['Дом А. С. Пушкина стоял на ул. Ленина в г. Твери.', 1],
   ['Это было в 1905 г. Он уехал.', 2],
   ['', 0],

@@ -27,7 +27,11 @@ const SHORT_FOLLOWS = /^\s*(?:\p{L}|Chr)\./u
 const DAY = /(?:^|\s)(?:[12]?\d|3[01])\.$/
 const MONTH_FOLLOWS = /^\s*(?:J[aä]n(?:ner|uar)|Feb(?:er|ruar)|März|Mai|Juni|Juli|Oktober|Dezember)(?!\p{L})/u
 const MONTH_OF_MANY = /^\s*(?:April|August|September|November)(?!\p{L})/u
-const GERMAN_DAY = /(?:^|\s)(?:vom|zum|dem|der|seit|bis|und)\s+(?:[12]?\d|3[01])\.$/i
+const GERMAN_DAY = /(?:^|\s)(?:(?<!\bI\s)am|den|des|der|seit|bis|und)\s+(?:[12]?\d|3[01])\.$/i
+/** An ordinal: im 2. Stock, des 19. Jahrhunderts. */
+const GERMAN_ORDINAL = /(?:^|\s)(?:im|vom|zum|dem)\s+\d{1,3}\.$/i
+const NUMBER_ENDS = /(?:^|\s)\d{1,2}\.$/
+const CENTURY_FOLLOWS = /^\s*Jahr(?:hundert|tausend)/
 /** Short forms whose full stop doesn't end a sentence before a number. */
 const NUM_ABBREV =
   /(?:^|[\s(])(?:nos?|vols?|ch|chap|pp?|figs?|art|sec|para|ed|op|cf|ca|c|ex|eq|ref|tab|pl|ill|pt|bk)\.$/i
@@ -123,4 +127,6 @@ const belongsInLatin = (tail: string, piece: string) =>
   (TITLE_ABROAD.test(tail) ||
     (SMALL_LETTER.test(tail) && SHORT_FOLLOWS.test(piece)) ||
     (DAY.test(tail) && MONTH_FOLLOWS.test(piece)) ||
-    (GERMAN_DAY.test(tail) && MONTH_OF_MANY.test(piece)))
+    (GERMAN_DAY.test(tail) && MONTH_OF_MANY.test(piece)) ||
+    GERMAN_ORDINAL.test(tail) ||
+    (NUMBER_ENDS.test(tail) && CENTURY_FOLLOWS.test(piece)))

@@ -15,7 +15,7 @@ declare module '../table.ts' {
   interface AudioApi {
     'render.chapter': Media<'render'>
     /** While sentences are not recorded it fails, unless `allowGaps`, with the chapters as `notReady`. */
-    'export.book': (pid: string, request?: Omit<ExportRequest, 'outDir'>) => WithMedia<ExportResult>
+    'export.book': (pid: string, request?: Omit<ExportRequest, 'outDir' | 'description'>) => WithMedia<ExportResult>
     'export.cancel': Plain<'cancelExport'>
     'abs.state': () => AbsState
     /** An empty token keeps the saved one. */
@@ -31,11 +31,22 @@ export function exportRequests(host: Host, booted: Booted) {
   const { studio, abs } = booted
   const { keptAwake } = longJobs(host, booted)
 
+  /** What is written for all of a title's forms in Publish, where the audiobook has no description of its own. */
+  function descriptionOf({ id, data }: ReturnType<typeof studio.project>) {
+    if (data.description?.trim()) return data.description
+    try {
+      return host.ctx.records.byKey(`audio:${id}`)?.blurb ?? ''
+    } catch {
+      return ''
+    }
+  }
+
   async function exportBook(pid: unknown, request: unknown) {
+    const description = descriptionOf(studio.project(pid))
     const outDir = await exportFolder(studio.project(pid), studio.paths.projects, host.folders.exports())
     const isNew = !existsSync(outDir)
     try {
-      return await studio.exportBook(pid, { ...recordOf(request), outDir })
+      return await studio.exportBook(pid, { ...recordOf(request), outDir, description })
     } catch (error) {
       // Only an empty folder can be removed this way.
       if (isNew) await rmdir(outDir).catch(() => {})
@@ -45,7 +56,7 @@ export function exportRequests(host: Host, booted: Booted) {
 
   async function send(pid: unknown, options: unknown) {
     const book = studio.project(pid)
-    const { title, author, series, seriesNumber, description, narratorCredit, lastExport } = book.data
+    const { title, author, series, seriesNumber, narratorCredit, lastExport } = book.data
     const roots = host.folders.mediaRoots()
     const sent = await abs.upload({
       file: (await lastM4b(book.data, roots))?.file ?? null,
@@ -54,7 +65,7 @@ export function exportRequests(host: Host, booted: Booted) {
       author,
       series,
       seriesNumber,
-      description,
+      description: descriptionOf(book),
       narrator: narratorCredit || studio.narratorCredit(pid),
       overwrite: recordOf(options).overwrite === true,
     })

@@ -41,6 +41,9 @@ export function cutPoints(map: MapEntry[], secs: number, count: number) {
   return [...points, secs]
 }
 
+/** The retail sample alone has a name of its own, and no number. */
+const isRetailSample = (part: BookPart) => !!part.name
+
 interface Piece {
   part: BookPart
   title: string
@@ -53,7 +56,7 @@ function piecesOf(part: BookPart): Piece[] {
   const { secs } = wavInfo(part.wav)
   const { title } = part
   const heard = part.map?.filter(entry => !entry.missing) ?? []
-  if (part.name) return [{ part, title, secs }]
+  if (isRetailSample(part)) return [{ part, title, secs }]
   // The chapter's own end pause gives way to the stores' quiet.
   const end = heard.length ? Math.min(secs, heard[heard.length - 1].t1 + LAST_BREATH) : secs
   const count = Math.ceil(end / STORE.longest)
@@ -76,7 +79,7 @@ export async function exportStore(parts: BookPart[], book: BookDetails, options:
   const { outDir, onProgress } = options
   const pieces = parts.flatMap(piecesOf)
   for (const name of readdirSync(outDir)) if (/\.mp3$/i.test(name)) rmSync(join(outDir, name))
-  const count = pieces.filter(({ part }) => !part.name).length
+  const count = pieces.filter(({ part }) => !isRetailSample(part)).length
   const loudness = loudnessAhead(signal)
   const files: string[] = []
   let number = 0
@@ -90,7 +93,7 @@ export async function exportStore(parts: BookPart[], book: BookDetails, options:
       `apad=pad_dur=${STORE.tail}`,
     ].join()
     const graph = `[0:a]${voice}[v];[1:a]${ROOM_FILTERS}[n];[v][n]amix=inputs=2:duration=first:normalize=0[out]`
-    const track = !part.name && { track: `${++number}/${count}` }
+    const track = !isRetailSample(part) && { track: `${++number}/${count}` }
     const { tags, finish } = withComment('mp3', { ...bookTags(book), ...markTags(book), title, ...track })
     const name = part.name ? safeTitle(part.name) : numbered(number, count, title)
     const file = join(outDir, `${name}.mp3`)
@@ -115,5 +118,5 @@ export async function exportStore(parts: BookPart[], book: BookDetails, options:
     files.push(file)
     onProgress?.((n + 1) / pieces.length)
   }
-  return { files, sample: parts.some(part => part.name) ? (files.at(-1) ?? null) : null }
+  return { files, sample: parts.some(isRetailSample) ? (files.at(-1) ?? null) : null }
 }

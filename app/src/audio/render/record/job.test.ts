@@ -90,6 +90,19 @@ describe('a recording job', () => {
     ).toEqual([['Nobody came to the third house.'], ['The keeper of the first house lit his lamp.']])
   })
 
+  test('a take that is locked while its chapter is recorded anew stays; one asked for by name is replaced', async () => {
+    const { record, chapter, recorder, steer } = book([LONG, sentence(1)])
+    await record({ noFix: true })
+    steer({ faults: [{ does: 'wait', text: house(1), ms: 50 }] })
+    recorder.once('line', () => {
+      chapter.lines[1].locked = true
+    })
+    await record({ force: true })
+    expect(chapter.lines.map(({ take }) => take)).toEqual([1, 0])
+    await record({ lineIds: [chapter.lines[1].id], noFix: true })
+    expect(chapter.lines[1].take).toBeGreaterThan(0)
+  })
+
   test('another engine chosen meanwhile reads the rest, and then the start anew', async () => {
     const { record, project, recorder, chapter, sent } = book(sentences(26))
     recorder.once('line', () => {

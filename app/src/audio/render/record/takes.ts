@@ -37,8 +37,9 @@ export function addSpoken(project: Project, chapter: Chapter, spoken: Spoken, en
     ...(reply && { reply: 1 }),
   })
   delete line.refused
-  // The line was changed back while it was spoken: the take that fits it again stays.
-  if (before?.fp === line.fp && take.fp !== line.fp) line.take = line.takes.indexOf(before)
+  // The line was changed back while it was spoken, or its take was locked: that stays.
+  const isKept = before?.fp === line.fp && take.fp !== line.fp
+  if (before && (isKept || (line.locked && !spoken.wasLocked))) line.take = line.takes.indexOf(before)
   return { line, take }
 }
 
@@ -54,7 +55,7 @@ export function sameFlagTwice(line: Line) {
 export function chooseBest(project: Project, chapter: Chapter, lines: readonly Line[]) {
   const usual = stats(project, chapter)
   for (const line of lines) {
-    line.take = bestOf(project, line, usual.get(line.voice))
+    if (!line.locked) line.take = bestOf(project, line, usual.get(line.voice))
     project.pruneTakes(chapter, line, MOST_TAKES)
   }
 }

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { answerTo } from '../../../../stand-ins/engines/answers/index.ts'
+import { PersonError } from '../../../common/errors.ts'
 import { gate, PLAIN, sentences, testStudio } from '../each-test.fixture.ts'
 import type { Gender, Member } from '../types.ts'
 import { wordMatch } from './design.ts'
@@ -16,6 +17,8 @@ const talk = (about: string) =>
     sentences(4, about),
     `“Who goes there, at this hour of the night?”`,
   ].join('\n\n')
+
+const PLAIN_TALE = sentences(3)
 
 const person = (name: string, gender: Gender = 'neutral', told = 0) => ({ key: name, name, gender, told })
 
@@ -103,6 +106,21 @@ describe('the scan', () => {
     reading.open()
     expect((await scan).summary.chapters).toHaveLength(1)
     expect((await studio.chapter(pid, cids[0])).attribution).toEqual({ '1:0': 'mara', '2:0': 'tom', '7:0': 'mara' })
+  })
+
+  test.each([
+    [{}, 3],
+    [{ code: 'key' }, 1],
+  ])('a check that got no answer is no AI check, and says why (%j)', async (details, questions) => {
+    const { studio, book, answerWith, asked, news } = testStudio()
+    const { pid } = await book([PLAIN_TALE, ...['boat', 'ferry', 'barge'].map(talk)])
+    answerWith(() => Promise.reject(new PersonError('It fell over.', details)))
+    expect(await studio.scanCast(pid)).toMatchObject({ aiUsed: false, unsure: 3 })
+    expect(asked).toHaveLength(questions)
+    expect(news.notice.at(-1)?.text).toMatch(/^Text AI couldn’t check the cast \(It fell over\.\)\./)
+    let turn = 0
+    answerWith(question => (turn++ ? Promise.reject(new PersonError('It fell over.')) : standIn(question)))
+    expect(await studio.scanCast(pid)).toMatchObject({ aiUsed: true, unsure: 2 })
   })
 
   test('the writer on this computer waits for a recording', async () => {

@@ -16,15 +16,22 @@ const LONGEST_FORM = 400
 
 const writtenForms = ({ data }: Book) => data.pronounce.map(({ written }) => String(written))
 
+/** In a book that has a nice day too, the respelling is for Nice alone. */
+function isAlsoWord(book: Book, written: string) {
+  const small = written.toLowerCase()
+  return small !== written && book.find(small, { caseSensitive: true }).length > 0
+}
+
 export async function pronounceSet(studio: StudioCore, pid: unknown, writtenForm: unknown, spokenForm: unknown) {
   const [written, spoken] = [writtenForm, spokenForm].map(form => stringOf(form).trim().slice(0, LONGEST_FORM))
   if (!written) throw new PersonError('Type the word as it is written.')
   const book = await wholeBook(studio, pid)
   const others = book.data.pronounce.filter(entry => String(entry.written).toLowerCase() !== written.toLowerCase())
-  book.data.pronounce = spoken ? [...others, { written, spoken }] : others
+  const only = isAlsoWord(book, written) && { caseSensitive: true }
+  book.data.pronounce = spoken ? [...others, { written, spoken, ...only }] : others
   studio.mem().learnPronounce(written, spoken, book.id, book.data.settings.lang)
   await book.saveSound()
-  return { ...summaryOf(studio, await book.readAll()), affected: book.find(written).length }
+  return { ...summaryOf(studio, await book.readAll()), affected: book.find(written, only || {}).length }
 }
 
 export async function pronounceSuggest(

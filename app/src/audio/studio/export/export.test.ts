@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
@@ -253,15 +253,25 @@ describe('joining a chapter', () => {
 })
 
 describe('export', () => {
+  test('a failure half way leaves no half of a book', async () => {
+    const { studio, pid, outDir } = await recorded([sentences(1), sentences(1)])
+    const mine = '03 - Chapter 2.mp3'
+    mkdirSync(join(outDir, mine, 'in the way'), { recursive: true })
+    await expect(studio.exportBook(pid, { outDir, format: 'mp3' })).rejects.toThrow()
+    expect(readdirSync(outDir)).toEqual([mine])
+  })
+
   test('an M4B has its credits and chapters, and timings that point at their sentences', async () => {
     const { studio, pid, outDir, phases } = await recorded([sentences(2), sentences(1, 'ferry')])
-    const { files, starts = [], check } = await studio.exportBook(pid, { outDir })
+    const { files, starts = [], check } = await studio.exportBook(pid, { outDir, description: 'Of nine boats.' })
     const probe = ['-v', 'error', '-of', 'json', '-show_chapters', '-show_format', files[0]]
     const { chapters, format } = JSON.parse(execFileSync('ffprobe', probe, { encoding: 'utf8' }))
     expect(chapters).toMatchObject(
       ['Opening Credits', 'Chapter 1', 'Chapter 2', 'End Credits'].map(title => ({ tags: { title } })),
     )
-    expect(format.tags).toMatchObject({ title: 'The Ninth Boat', artist: 'Jane Doe', composer: 'Michael (AI Voice)' })
+    const composer = 'Michael (AI Voice)'
+    const description = 'Of nine boats.'
+    expect(format.tags).toMatchObject({ title: 'The Ninth Boat', artist: 'Jane Doe', composer, description })
     expect(check?.lufs).toBeCloseTo(-19, 0)
     expect(phases()).toEqual([
       'Recording the opening credits',

@@ -133,7 +133,9 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
   // Only the joining finds a take that is silent. No sentence is left out without a word.
   const missing = parts.reduce((sum, part) => sum + (part.missing ?? 0), 0)
   if (missing && !allowGaps) throw new NotReadyError(await notReadyIn(book, cids))
-  const making = { ...exporting, format, parts, details: detailsOf(exporting) }
+  const own = detailsOf(exporting)
+  const details = { ...own, description: own.description?.trim() ? own.description : stringOf(asked.description) }
+  const making = { ...exporting, format, parts, details }
   const takeBack = watchFolder(making.outDir, format, making.details.title, parts)
   try {
     const made = await (format === 'store' ? makeStoreSet(making, missing) : makeAudiobook(making))
@@ -144,7 +146,8 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
     }
     return made
   } catch (error) {
-    if (signal.aborted) takeBack()
+    // Half a book fills the folder, and the disk may be full.
+    takeBack()
     forgetLostExport(book)
     throw error
   }

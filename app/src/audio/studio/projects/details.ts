@@ -55,7 +55,7 @@ const SETTINGS = {
   sampleWpm: between(0, 400),
   starterSet: between(1, 99),
   toneRead: orNone(oneOf(REGISTERS)),
-}
+} satisfies { [Name in Exclude<keyof Settings, 'voices' | 'pauses'>]: Check<Settings[Name]> }
 
 export const ROLE_VOICES = {
   narrator: voiceId,

@@ -152,6 +152,26 @@ test('the next book of a German series keeps the voice of the first; one after a
   expect(await readingAfter('en')).toEqual(['edge:en-US-AndrewMultilingualNeural', 'as in de'])
 })
 
+test('a book in a language that nobody can tell is read by no English rules, and by a voice that may speak it', async () => {
+  const { studio, prefs } = testStudio({
+    services: { has: () => true, voices: async () => [{ id: 'azure:en-US-GuyNeural', label: 'Guy', gender: 'male' }] },
+  })
+  Object.assign(prefs, { engine: 'service:azure' })
+  const make = async (text: string) => {
+    const { draftId } = await studio.importDraft({ kind: 'paste', text })
+    const { data, id } = await studio.createFromDraft(draftId)
+    const [line] = studio.project(id).chapter(data.chapters[0].id).lines
+    return [data.settings.lang, data.settings.voices.narrator, line.spoken]
+  }
+  const danish = 'I 1914 var det koldt, og hun gik til havet med sin hund, som hun altid havde gjort.'
+  const first = danish.slice(0, 5)
+  const [lang, narrator, spoken] = await make(`${danish} `.repeat(20))
+  expect([lang, narrator]).toEqual(['und', 'azure:en-US-AndrewMultilingualNeural'])
+  expect(spoken).toContain(first)
+  // Too little to tell.
+  expect(await make('In 1914 we left.')).toEqual(['en', 'azure:en-US-GuyNeural', 'In nineteen fourteen we left.'])
+})
+
 test('a voice is not carried from a man to a woman of his name', () => {
   const carried = [{ key: 'mr-grant', name: 'Mr. Grant', gender: 'male', voice: 'a' } as const]
   expect(carryVoices([{ key: 'mrs-grant', name: 'Mrs. Grant', gender: 'female' }], carried)).toBe(0)

@@ -3,6 +3,7 @@
 import { randomBytes } from 'node:crypto'
 import { PersonError, stopped } from '../../../common/errors.ts'
 import { bookLanguage } from '../../../common/language/book-language.ts'
+import { isForeign, UNKNOWN_LANGUAGE } from '../../../common/language/foreign.ts'
 import type { KnownChapter } from '../../../common/records/same-chapters.ts'
 import { inTime } from '../../../common/time.ts'
 import { listOf, recordOf, stringOf } from '../../../common/values.ts'
@@ -142,11 +143,19 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
     const earlier = from ? openBook(studio, from) : null
     const texts = chapters.map(({ text }) => text)
     const mood = await apart.run('sense', texts)
+    const leftOut = shownChapters(draft).flatMap(({ title, skip, aside, notice }) =>
+      skip && !aside && !notice ? title : [],
+    )
     const details = {
       title: stringOf(title) || draft.title,
       author: stringOf(author) || draft.author || earlier?.data.author,
       // Chapters that come later are cleaned the same way.
-      source: { ...draft.source, ...(draft.rules && { rules: draft.rules }) },
+      source: {
+        ...draft.source,
+        ...(draft.rules && { rules: draft.rules }),
+        // A serial is read on from its last page: nothing else would tell of them.
+        ...(draft.source.kind === 'url' && leftOut.length > 0 && { leftOut }),
+      },
     }
     const made = await makeBook(studio, details, async book => {
       const { data } = book
@@ -154,7 +163,7 @@ export const createFromDraft = (studio: StudioCore, id: unknown, options?: unkno
       if (earlier) startFrom(data, earlier)
       else await giveDefaultVoices(studio, book)
       // It may start from a translation, and numbers and credits must not be said in another book's language.
-      data.settings.lang = bookLanguage(texts) || data.settings.lang
+      data.settings.lang = bookLanguage(texts) || (isForeign(texts) ? UNKNOWN_LANGUAGE : data.settings.lang)
       // A series keeps the voices that its listeners know.
       if (earlier?.data.settings.lang !== data.settings.lang) {
         speakIn(data.settings.voices, data.settings.lang)

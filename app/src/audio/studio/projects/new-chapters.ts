@@ -2,7 +2,7 @@
 
 import { messageOf, PersonError } from '../../../common/errors.ts'
 import { placesNow } from '../../../common/records/same-chapters.ts'
-import { stringOf } from '../../../common/values.ts'
+import { listOf, stringOf } from '../../../common/values.ts'
 import { noticeChapter } from '../../book/cleanup/index.ts'
 import { sceneBreaks } from '../../book/cleanup/scenes.ts'
 import { splitParagraphs } from '../../book/speech/segment.ts'
@@ -89,7 +89,8 @@ async function fromWeb(studio: StudioCore, book: Book): Promise<Found> {
     last: (read.source.kind === 'url' && read.source.last) || last,
     pages: (finite(pages) ?? 0) + added.length,
   })
-  return { added, edited: [], notices: Array.from(notices, ({ title }) => title), pages: read.chapters.length }
+  const leftOut = listOf(sourceOf(book).leftOut).map(String)
+  return { added, edited: [], leftOut, notices: Array.from(notices, ({ title }) => title), pages: read.chapters.length }
 }
 
 /** Checks of one book run one after another: two at once would add the same chapters. */

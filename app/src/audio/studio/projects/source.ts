@@ -6,7 +6,7 @@ import type { NewChapters } from '../types.ts'
 import type { Book } from './book.ts'
 import { rulesIn } from './prepare.ts'
 
-export type Found = Pick<NewChapters, 'added' | 'edited' | 'waiting' | 'withdrawn' | 'notices' | 'pages'>
+export type Found = Omit<NewChapters, 'checked' | 'cast' | 'summary'>
 
 export const sourceOf = ({ data }: Book) => data.source ?? {}
 

@@ -6,7 +6,7 @@ import { PersonError, throwIfStopped } from '../../../common/errors.ts'
 import type { Chapter } from '../../book/project/records.ts'
 import { quoteParts } from '../../book/speech/segment.ts'
 import { LANGUAGES } from '../../voice/catalog.ts'
-import { MULTILINGUAL, speaks } from '../../voice/multilingual.ts'
+import { MULTILINGUAL, speakIn, speaks } from '../../voice/multilingual.ts'
 import type { StudioCore } from '../core.ts'
 import type { BookRecord } from '../types.ts'
 import type { Book } from './book.ts'
@@ -108,7 +108,8 @@ async function translateChapters(studio: StudioCore, source: Book, translator: T
 }
 
 function giveMultilingualVoices({ settings, cast }: BookRecord) {
-  Object.assign(settings.voices, MULTILINGUAL)
+  if (settings.engine === 'edge') Object.assign(settings.voices, MULTILINGUAL)
+  speakIn(settings.voices, settings.lang)
   for (const member of cast) if (member.voice && !speaks(member.voice, settings.lang)) member.voice = null
 }
 
@@ -126,7 +127,7 @@ async function takeReading(source: Book, copy: Book, lang: string, written: Read
     copy.data.cover = basename(coverFile)
     copyFileSync(coverFile, join(copy.dir, copy.data.cover))
   }
-  if (settings.engine === 'edge') giveMultilingualVoices(copy.data)
+  if (settings.engine === 'edge' || settings.engine === 'service:azure') giveMultilingualVoices(copy.data)
   await copy.saveSound(chapter => copy.relineChapter(chapter))
 }
 

@@ -1,6 +1,6 @@
 // Recorded, changed, changed back: what was recorded is there again, and the export asks nothing.
 
-import { rmSync } from 'node:fs'
+import { rmSync, statSync, truncateSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { PLAIN, sentences, testStudio } from '../each-test.fixture.ts'
 
@@ -146,8 +146,11 @@ test('a locked sentence whose sound was lost is recorded again with the others',
   const [line] = chapter.lines
   await studio.lineStyle(pid, cids[0], line.id, null, true)
   rmSync(project.currentFile(chapter, line)!)
+  // Half of another was never written.
+  const other = project.currentFile(chapter, chapter.lines[1])!
+  truncateSync(other, Math.round(statSync(other).size / 2))
   project.findLostSound(chapter)
-  expect((await studio.summary(pid)).stats).toMatchObject({ toRecord: 1, locked: 0 })
+  expect((await studio.summary(pid)).stats).toMatchObject({ toRecord: 2, locked: 0 })
   await record(pid)
   expect(line).toMatchObject({ status: 'ok', locked: true })
 })

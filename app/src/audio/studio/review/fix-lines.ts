@@ -102,7 +102,7 @@ export async function fixLines(studio: StudioCore, request: unknown): Promise<Fi
     return { chapter: view(), reply: notes.SAME_EVERY_TIME, ai, ...nothing }
   }
 
-  const { lineIds, affected } = await notes.apply(fixing(studio), book.id, chapter.id, lines, fixes)
+  const { lineIds, affected, made } = await notes.apply(fixing(studio), book.id, chapter.id, lines, fixes)
   const words = fixes.flatMap(fix => (fix.type === 'pronounce' ? fix.written : []))
   const others = [...(await changedWith(book, words)).values()].flat().filter(id => !lineIds.includes(id))
   const job = addJob(studio, book, chapter.id, {
@@ -114,10 +114,10 @@ export async function fixLines(studio: StudioCore, request: unknown): Promise<Fi
   })
   const kinds = fixes.map(({ type }) => type).join(', ') || 'new take'
   studio.logger.log('info', 'fix', `Fix for ${lineIds.length} sentence(s): ${kinds} (${ai ? 'AI' : 'rules'})`)
-  const told = fixes.filter(({ type }) => type !== 'steady' || caps.varies).map(fix => notes.describe(fix, cast))
+  const told = made.filter(({ type }) => type !== 'steady' || caps.varies).map(fix => notes.describe(fix, cast))
   return {
     chapter: view(),
-    reply,
+    reply: made.length < fixes.length ? notes.summary(made, lines, cast, caps) : reply,
     fixes: [...new Set(told)],
     ai,
     lineIds,

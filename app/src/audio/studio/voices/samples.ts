@@ -18,6 +18,8 @@ import { EDGE_AIR, isAboutOne, stretchFor, USUAL_WPM, wpmOf } from './pace.ts'
 import { speakText } from './speak.ts'
 
 const GAP_SECS = 0.45
+/** Of how samples are brought to one pace: another way of it makes them anew. */
+const PACING = 'even1'
 export const LONGEST_PASSAGE = 4000
 
 /** What the page may say of a sample's style. Never `parts`: they name files to write. */
@@ -76,7 +78,7 @@ export async function sample(studio: StudioCore, request: unknown) {
   const text = stringOf(asked.text).slice(0, LONGEST_PASSAGE) || SOLO_PASSAGE
   const style = checked(asked.style, STYLE)
   const { refWpm, starterSet } = studio.voices
-  const name = sha1(JSON.stringify([engine, kind, voice, voices, text, style, refWpm, 'even1', starterSet]), 16)
+  const name = sha1(JSON.stringify([engine, kind, voice, voices, text, style, refWpm, PACING, starterSet]), 16)
   const file = await madeOnce(join(studio.paths.cache, 'samples', `${name}.wav`), async part => {
     if (kind !== 'solo') return speakScene(studio, engine, kind, voices, part)
     await speakText(studio, { engine, voice, style }, text, part)

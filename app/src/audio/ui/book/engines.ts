@@ -22,5 +22,5 @@ export function readsBook({ data: { settings } }: Pick<Book, 'data'>, engineId: 
 
 export function otherLanguageWords({ data: { settings } }: Pick<Book, 'data'>) {
   const { name } = A.state.engines?.local.find(({ id }) => id === settings.engine) ?? { name: 'This engine' }
-  return `${name} doesn’t read ${languageName(settings.lang ?? 'en')}.`
+  return `${name} doesn’t read ${languageName(settings.lang ?? 'en') || 'the language of this book'}.`
 }

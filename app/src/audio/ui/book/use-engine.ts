@@ -2,6 +2,7 @@
 
 import { A } from '../kit/lib.ts'
 import { recordedOf } from './standing.ts'
+import { switchWords } from './voices/cast-words.ts'
 import { saveEngine } from './voices/settings.ts'
 
 export async function useEngine(engine: string, name?: string) {
@@ -12,7 +13,7 @@ export async function useEngine(engine: string, name?: string) {
     !recorded ||
     (await A.confirm(
       `Switch this book to ${name || 'this engine'}?`,
-      `Every sentence will need recording again with the new voices (${A.fmtNum(recorded)} ${recorded === 1 ? 'is' : 'are'} recorded now). The old recordings stay until then.`,
+      switchWords(book.data, engine, recorded),
       'Switch',
     ))
   if (!sure) return false

@@ -40,8 +40,12 @@ export function ago(time: number, now = Date.now()) {
   return seconds < 86_400 ? `${Math.round(seconds / 3600)} h ago` : dates.format(time)
 }
 
-/** A whole percentage; 0 of nothing. */
-export const percent = (done: Amount, of: Amount) => (of ? Math.round(((done || 0) / of) * 100) : 0)
+/** A whole percentage; 0 of nothing, and 100 only of all. */
+export function percent(done: Amount, of: Amount) {
+  if (!of) return 0
+  const share = Math.round(((done || 0) / of) * 100)
+  return (done || 0) < of ? Math.min(99, share) : share
+}
 
 /** Between these marks, an Arabic or Hebrew name doesn't draw the figure after it to its other side. */
 const apart = (fact: unknown) => (/[\u0590-\u08ff]/.test(String(fact)) ? `\u2068${fact}\u2069` : fact)

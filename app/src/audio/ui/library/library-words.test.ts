@@ -12,8 +12,8 @@ import {
 } from './library-words.ts'
 
 test('how much of a book is recorded', () => {
-  const words = [0, 1, 120, 299].map(done => recordedShare({ lines: 300, done, flagged: 0 })?.words)
-  expect(words).toEqual(['Not recorded yet', 'Under 1% recorded', '40% recorded', 'Recorded'])
+  const words = [0, 1, 120, 299, 300].map(done => recordedShare({ lines: 300, done, flagged: 0 })?.words)
+  expect(words).toEqual(['Not recorded yet', 'Under 1% recorded', '40% recorded', '99% recorded', 'Recorded'])
   expect([null, { lines: 0, done: 0, flagged: 0 }].map(recordedShare)).toEqual([null, null])
 })
 

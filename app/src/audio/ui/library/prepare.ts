@@ -43,7 +43,7 @@ const hint = (many: boolean) =>
       ? [
           'Untick anything that isn’t the story (author’s notes, a contents page). If the story starts further down, press ',
           sign('flag', 'the flag'),
-          ' on its first chapter. Shift-click ticks a run of chapters.',
+          ' on its first chapter. Shift-click ticks a run of chapters. What is left out here isn’t fetched later.',
         ]
       : [
           'To split it into chapters, open it with ',

@@ -72,13 +72,18 @@ function mainButton(engine: EngineCard | ServiceCard, suggested: boolean, { use 
     : btn(kind, 'download', `Set up ${engine.name}`, press)
 }
 
+function otherLanguage(language: string) {
+  const name = languageName(language)
+  return name
+    ? h('p', h('b', `Doesn’t read ${name}`), ', the language of this book.')
+    : h('p', h('b', 'Doesn’t read the language of this book.'))
+}
+
 function localFacts(engine: EngineCard, language?: string) {
   const { fit, minutesText, measured, ready, download } = engine
   return h(
     'div.engine-facts',
-    language &&
-      !reads(engine, language) &&
-      h('p', h('b', `Doesn’t read ${languageName(language)}`), ', the language of this book.'),
+    language && !reads(engine, language) && otherLanguage(language),
     h('p', h('b', RATING[fit.rating]), fit.why && ` · ${fit.why}`),
     minutesText && h('p', 'A 3,000-word chapter takes ', h('b', minutesText), measured && ' (measured here)'),
     !ready &&

@@ -1,10 +1,12 @@
 // Whether a voice engine reads the language that a book is written in.
 
+import { UNKNOWN_LANGUAGE } from '../../../common/language/foreign.ts'
 import type { EngineCard } from '../../studio/types.ts'
 import { cannotRun } from './voice-words.ts'
 
-/** Its English name, from its code. */
-export const languageName = (code: string) => new Intl.DisplayNames('en', { type: 'language' }).of(code) ?? code
+/** Its English name, from its code; '' where nobody knows which it is. */
+export const languageName = (code: string) =>
+  code === UNKNOWN_LANGUAGE ? '' : (new Intl.DisplayNames('en', { type: 'language' }).of(code) ?? code)
 
 export const reads = ({ languages }: Pick<EngineCard, 'languages'>, language = 'en') =>
   languages.includes('*') || languages.includes(language.slice(0, 2).toLowerCase())

@@ -185,13 +185,13 @@ export class VoicePack {
     await this.getUv()
     goOn()
 
-    const python = (fraction: number) => say('python', 'Preparing the voice engine…', fraction)
+    const python = (fraction: number) => say('python', 'Setting up Python 3.12…', fraction)
     python(0.06)
     if (!existsSync(this.python))
       await this.run(['venv', '--python', pins.PYTHON_VERSION, '--seed', this.envDir], env, () => python(0.08))
     goOn()
 
-    const torch = (fraction: number) => say('torch', 'Downloading the voice engine (the largest part)…', fraction)
+    const torch = (fraction: number) => say('torch', 'Downloading PyTorch (the largest part)…', fraction)
     torch(0.1)
     const from = index ? ['--index-url', index] : []
     await this.run([...add, ...from, ...pins.TORCH], env, line => torch(0.1 + 0.5 * progressOf(line)))

@@ -3,6 +3,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { readProject } from '../../../audio/book/project/project-read.ts'
+import { UNKNOWN_LANGUAGE } from '../../../common/language/foreign.ts'
 import type { BookRecord } from '../../../common/records/book-record.ts'
 import { stringOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
@@ -48,7 +49,8 @@ export function audiobookFacts(ctx: Context, { book, comic, audio }: BookRecord[
     const project = readProject(join(ctx.audio.folders().projects, idInKey(audio)))
     const language = stringOf(project?.settings?.lang)
     // An audiobook is taken for English where nothing tells its language.
-    return { author: stringOf(project?.author).trim(), language: language === 'en' ? '' : language }
+    const isTold = language !== 'en' && language !== UNKNOWN_LANGUAGE
+    return { author: stringOf(project?.author).trim(), language: isTold ? language : '' }
   } catch {
     return none
   }

@@ -77,7 +77,7 @@ function whatNext({ id, stats, chapters }: Book, isNext: boolean) {
         'data-key': first.id,
       }),
     heardRight > 0 &&
-      btn('', 'check-check', `Mark ${heardRight} as checked`, () => trustListenBack(id), {
+      btn('', 'check-check', `Trust the listen-back for ${heardRight}`, () => trustListenBack(id), {
         title:
           'The app listened to every sentence after recording it. Chapters where it heard every word right are marked as checked; chapters with anything flagged stay for you to hear.',
       }),

@@ -1,6 +1,15 @@
 import { expect, test } from 'vitest'
-import type { EngineEstimate, Member } from '../../../studio/types.ts'
-import { affectedWords, dialWords, engineNote, firstCompared, foundWords, namesWords, paceWords } from './cast-words.ts'
+import type { EngineEstimate, Member, Settings } from '../../../studio/types.ts'
+import {
+  affectedWords,
+  dialWords,
+  engineNote,
+  firstCompared,
+  foundWords,
+  namesWords,
+  paceWords,
+  switchWords,
+} from './cast-words.ts'
 import { roleVoices } from './role-voices.ts'
 
 const voice = (id: string, gender: string, recommended = false) => ({ id, gender, recommended })
@@ -52,6 +61,15 @@ test.each([
   expect([engineNote('A', estimates), engineNote('service:openai', estimates)]).toEqual([words, ''])
 })
 
+test('going back to an engine brings its recordings back', () => {
+  const voices = { extras: [] } as unknown as Settings['voices']
+  const [back, first] = ['edge', 'kokoro'].map(engine => switchWords({ voicesWith: { edge: voices } }, engine, 1))
+  expect(back).toContain('come back, and so does what was recorded in them. Other sentences will need recording again')
+  expect(first).toBe(
+    'Every sentence will need recording again with the new voices (1 is recorded now). The old recordings stay until then.',
+  )
+})
+
 test.each([
   ['m2', 'm2 m4 m1 f2'],
   ['f1', 'f1 f2 m4 m1'],
@@ -91,6 +109,7 @@ test.each([
   ],
   [paceWords({ wpm: 200, factor: 1.02 }), 'Recorded at about 200 words a minute. Nothing is recorded again.'],
   [dialWords('kokoro:am_michael', { wpm: 150, dial: 1.2 }), /^Michael reads at about 150 .* recorded at 120% of/],
+  [dialWords('edge:en-US-AndrewMultilingualNeural', { wpm: 150, dial: 1 }), /^Andrew reads /],
   [dialWords('odd', { wpm: 190, dial: 1 }), /^The narrator reads .* recorded as it is\.$/],
   [affectedWords(0, true), 'Saved.'],
   [affectedWords(2, false), '2 sentences use it.'],

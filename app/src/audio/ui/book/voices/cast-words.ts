@@ -38,6 +38,12 @@ function otherWay(own: EngineEstimate, engines: readonly EngineEstimate[]) {
   return ` ${other.name} would be ${manner}${takes}.`
 }
 
+/** Where an engine sends the book's words; '' for one on this computer. */
+export function sentWords(engine: string, name: string) {
+  if (engine === 'edge') return 'Online: your text is sent to Microsoft.'
+  return engine.startsWith('service:') ? `Online: your text is sent to ${name}.` : ''
+}
+
 /** '' for an engine without an estimate. */
 export function engineNote(engine: string, estimates: { words: number; engines: readonly EngineEstimate[] } | null) {
   const own = estimates?.engines.find(({ id }) => id === engine)
@@ -46,6 +52,17 @@ export function engineNote(engine: string, estimates: { words: number; engines: 
     ? `. This book (${fmtNum(estimates.words)} words) takes about ${timeOf(own.minutes)} to record on this computer, listening back included`
     : ''
   return `${own.tag}${takes}.${otherWay(own, estimates.engines)}`
+}
+
+/** Whether the book had this engine before: its voices come back, with what was recorded in them. */
+export const hadEngine = ({ voicesWith }: Pick<BookRecord, 'voicesWith'>, engine: string) => !!voicesWith?.[engine]
+
+/** What a switch to an engine means for the sentences that are recorded. */
+export function switchWords(data: Pick<BookRecord, 'voicesWith'>, engine: string, recorded: number) {
+  const now = `(${fmtNum(recorded)} ${recorded === 1 ? 'is' : 'are'} recorded now). The old recordings stay until then.`
+  return hadEngine(data, engine)
+    ? `The voices that this book had with it come back, and so does what was recorded in them. Other sentences will need recording again ${now}`
+    : `Every sentence will need recording again with the new voices ${now}`
 }
 
 // Narrators to compare
@@ -81,8 +98,15 @@ export function paceWords({ wpm, factor }: { wpm: number; factor: number }) {
   return `Recorded at about ${Math.round(wpm)} words a minute${joined} Nothing is recorded again.`
 }
 
+/** Andrew, of en-US-AndrewMultilingualNeural and of am_andrew. */
+const spokenName = (voice: string) =>
+  (voice.split(':')[1] ?? '')
+    .replace(/^[ab][fm]_/, '')
+    .replace(/^[a-z]{2,3}-(?:[A-Za-z]+-)?[A-Z]{2}-/, '')
+    .replace(/(?:Multilingual)?Neural$/, '')
+
 export function dialWords(voice: string, { wpm, dial }: { wpm: number; dial: number }) {
-  const name = capital((voice.split(':')[1] ?? '').replace(/^[ab][fm]_/, '')) || 'The narrator'
+  const name = capital(spokenName(voice)) || 'The narrator'
   const recorded =
     dial === 1
       ? 'That is already a natural pace, so it is recorded as it is.'

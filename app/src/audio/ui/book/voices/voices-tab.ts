@@ -11,7 +11,7 @@ import { enginesNow, otherLanguageWords, readsBook } from '../engines.ts'
 import { ONE_NARRATOR, ROLES } from '../roles.ts'
 import { toRecordingWords } from '../standing.ts'
 import { registerTab } from '../tabs.ts'
-import { engineNote } from './cast-words.ts'
+import { engineNote, sentWords } from './cast-words.ts'
 import { followCast } from './cast-work.ts'
 import { castCard } from './characters.ts'
 import { compareNarrators } from './compare.ts'
@@ -170,6 +170,7 @@ function tabVoices(body: HTMLElement, { id }: Book) {
       const others = estimates?.engines.filter(({ id }) => id === engine || readsBook(book, id)) ?? []
       const { sentHere, justMade } = takeHandOffs(id)
       const fits = readsBook(book, engine)
+      const sent = sentWords(engine, nameOfEngine(engine))
       const delivery = deliveryCard(book)
       return [
         engineRow(book, usable, estimates?.engines ?? [], draw),
@@ -178,6 +179,7 @@ function tabVoices(body: HTMLElement, { id }: Book) {
         h(
           'small.dim.unless-empty.engine-note',
           engineNote(engine, estimates && { ...estimates, engines: others }) || null,
+          sent && [' ', h('b', sent)],
         ),
         justMade && firstTimeNotes(book, ready && fits),
         modeLine(book),

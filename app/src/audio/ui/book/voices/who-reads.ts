@@ -7,7 +7,7 @@ import { type Book, type Engines, engineName } from '../../frame/page-state.ts'
 import { field, listBox, pick } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { recordedOf } from '../standing.ts'
-import { engineOption } from './cast-words.ts'
+import { engineOption, hadEngine, switchWords } from './cast-words.ts'
 import { scanCast, tellSearchOf } from './cast-work.ts'
 import { saveEngine, saveSettings } from './settings.ts'
 
@@ -49,15 +49,16 @@ const recordedNow = (book: Book) => recordedOf((A.project.summary() ?? book).sta
 /** Asks first when there are recordings; true when the book was switched. */
 export async function switchEngine(book: Book, { id, name }: Usable) {
   const recorded = recordedNow(book)
-  const text = `Every sentence will need recording again with the new voices (${recorded} ${recorded === 1 ? 'is' : 'are'} recorded now). The old recordings stay until then.`
-  if (recorded && !(await A.confirm(`Switch to ${name}?`, text, 'Switch'))) return false
+  if (recorded && !(await A.confirm(`Switch to ${name}?`, switchWords(book.data, id, recorded), 'Switch'))) return false
   return !!(await saveEngine(book, id))
 }
 
 async function switchMode(book: Book, mode: Mode) {
   const recorded = recordedNow(book)
   const [question, means] = MODE_QUESTIONS[mode]
-  const text = `${means} Lines that change voice are marked to record again (${A.fmtNum(recorded)} recorded now); nothing is recorded again until you press Record.`
+  // With a cast found, it may have been read the other way before.
+  const but = book.data.cast.length ? ', but for those recorded that way before' : ''
+  const text = `${means} Lines that change voice are marked to record again${but} (${A.fmtNum(recorded)} recorded now); nothing is recorded again until you press Record.`
   if (recorded && !(await A.confirm(question, text, 'Switch'))) return false
   tellSearchOf(book.id, mode)
   const saved = await saveSettings(book.id, { mode })
@@ -78,13 +79,14 @@ export function engineRow(book: Book, usable: Usable[], estimates: readonly Engi
 
   async function onchange() {
     const chosen = usable[list.selectedIndex]
+    const had = hadEngine((A.project.summary() ?? book).data, chosen.id)
     if (!(await switchEngine(book, chosen))) {
       list.value = engine ?? ''
       return
     }
     changed()
     A.toast(
-      `This book now reads with ${chosen.name}. Its voices are the engine’s defaults; change any of them here.`,
+      `This book now reads with ${chosen.name}. Its voices are ${had ? 'those it had before' : 'the engine’s defaults'}; change any of them here.`,
       'good',
       5000,
     )

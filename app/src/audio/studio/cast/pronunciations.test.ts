@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { testStudio } from '../each-test.fixture.ts'
+
+test('a name that is a word too is said otherwise only as a name', async () => {
+  const { studio, book } = testStudio()
+  const { pid, cids } = await book(['They went to Nice on a nice day, and MARA was late.'])
+  expect(await studio.pronounceSet(pid, 'Nice', 'NEESE')).toMatchObject({ affected: 1 })
+  await studio.pronounceSet(pid, 'Mara', 'MAH-ra')
+  const [{ spoken }] = studio.project(pid).chapter(cids[0]).lines
+  expect(spoken).toBe('They went to NEESE on a nice day, and MAH-ra was late.')
+})
