@@ -1,7 +1,7 @@
 // A Word file's properties name whoever typed it: one of its authors, or its translator. Its title page names them all.
 
 import { type Part, TITLE_PAGE } from '../cleanup/index.ts'
-import { fold } from './text.ts'
+import { fold } from './plain/text.ts'
 
 const LONGEST = 120
 const AND = /\s(?:&|and|und|et|y|e|og|och|en)\s/

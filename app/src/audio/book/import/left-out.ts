@@ -40,11 +40,16 @@ export function leftOutWarning({ title, author, chapters, leftOut = [] }: Import
   /** As "von Mara Ellison" is, in any language. */
   const isByline = (line: string) =>
     !!author && line.includes(author) && !/\S\s+\S/.test(line.replace(author, '').trim())
-  const isNew = (line: string) => !isByline(line) && !said.includes(keyOf(line.trim().replace(AROUND, '')))
+  const keyIn = (line: string) => keyOf(line.trim().replace(AROUND, ''))
+  const isNew = (line: string) => !isByline(line) && !said.includes(keyIn(line))
+  // Its number may stand before it.
+  const namesChapter = (line: string) =>
+    chapters.some(chapter => keyIn(line).endsWith(keyOf(chapter.title))) || !isNew(line)
   const told = leftOut.flatMap(({ title, text }) => {
-    // Every file has a list of its own.
-    if (title === 'Contents') return []
-    const words = text.replace(/\*+/g, '').split('\n').filter(isNew).join(' ').replace(/\s+/g, ' ').trim()
+    const lines = text.replace(/\*+/g, '').split(/\s*\n\s*/)
+    // Every file has a list of its own. What names no chapter is none, such as the label on a box.
+    if (title === 'Contents' && lines.some(namesChapter)) return []
+    const words = lines.filter(isNew).join(' ').replace(/\s+/g, ' ').trim()
     return words ? `“${words.length > LONGEST ? `${words.slice(0, LONGEST).trimEnd()}…` : words}”` : []
   })
   if (!told.length) return []

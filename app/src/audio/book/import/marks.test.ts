@@ -2,7 +2,7 @@ import { strToU8, unzipSync, zipSync } from 'fflate'
 import { describe, expect, test } from 'vitest'
 import { fromWord, pages } from '../../../../test/books/index.ts'
 import { blocks } from '../../../main/publish/files/text.ts'
-import { htmlToText } from './html-text.ts'
+import { htmlToText } from './html/text.ts'
 import { dressIn, NO_DRESS, withBreaks } from './marks.ts'
 import { readBook } from './read-file.ts'
 

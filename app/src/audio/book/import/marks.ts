@@ -1,7 +1,8 @@
 // An author's italics, bold, scene breaks and note numbers, in the signs that a manuscript's text holds and that the file
 // makers read: *words*, **words**, * * * and raised figures.
 
-import { classesWhere } from './css-classes.ts'
+import type { Part } from '../cleanup/index.ts'
+import { classesWhere } from './html/css-classes.ts'
 
 // While a text is gathered its dress stands in it as signs that no file may hold.
 const [ITALIC, BOLD, PLAIN] = ['\ufdd0', '\ufdd1', '\ufdd2']
@@ -113,6 +114,10 @@ export const raised = (text: string) => (/\d+/.exec(text)?.[0] ?? '').replace(/\
 
 /** The notes as the last chapter of a manuscript, under the numbers that stand in its text. */
 export const numberedNotes = (notes: readonly string[]) => notes.map((note, n) => `${n + 1}. ${note}`).join('\n\n')
+
+/** A book's parts with its notes last. Read aloud they say little where the text doesn't tell what they belong to. */
+export const withNotes = (parts: readonly Part[], notes: string, isAside = false): Part[] =>
+  notes ? [...parts, { title: 'Notes', text: notes, ...(isAside && { aside: true }) }] : [...parts]
 
 /** More empty lines than this share of a book's paragraphs only part them. */
 const MOST_BREAKS = 1 / 4

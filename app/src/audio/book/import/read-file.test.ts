@@ -60,7 +60,34 @@ test('the licence goes from a file in which its last line looks like a heading',
   const rtf = `{\\rtf1 ${lines.join('\n\n').replace(/\n+/g, '\\par ')}}`
   const { chapters } = await readBook(bytes(rtf), 'old.rtf')
   expect(chapters.map(({ title }) => title)).toEqual(STORY.chapters.map(({ title }) => title))
-  expect(spoken(chapters[2].text, '')).toMatch(/its own accounts.”$/)
+  expect(spoken(chapters[2].text, '')).toMatch(/its own accounts.” THE END$/)
+})
+
+test('of two volumes in one file each loses its licence alone', async () => {
+  const licence = (end: string) => `*** ${end} OF THE PROJECT GUTENBERG EBOOK SALT ***`
+  const volume = (n: number) => [
+    'This ebook is for the use of anyone anywhere.',
+    licence('START'),
+    ...[2 * n - 1, 2 * n].flatMap(chapter => [`Chapter ${chapter}`, ...STORY.chapters[n].paragraphs]),
+    licence('END'),
+    'Updated editions will replace the previous one.',
+  ]
+  const volumes = [volume(1), volume(2)]
+  const pages = volumes.flatMap((lines, n) => {
+    const at = [0, ...lines.flatMap((line, at) => (line.startsWith('Chapter') ? at : []))]
+    return at.map((from, page) => [
+      `v${n}p${page}`,
+      lines.slice(from, at[page + 1]).map(line => (line.startsWith('Chapter') ? `<h2>${line}</h2>` : `<p>${line}</p>`)),
+    ])
+  })
+  const epub = books.pages(Object.fromEntries(pages.map(([name, lines]) => [name, (lines as string[]).join('')])))
+  for (const [name, file] of [
+    ['a.txt', bytes(volumes.flat().join('\n\n'))],
+    ['a.epub', epub],
+  ] as const) {
+    const { chapters } = await readBook(file, name)
+    expect(chapters.map(({ title }) => title)).toEqual([1, 2, 3, 4].map(n => `Chapter ${n}`))
+  }
 })
 
 const NO_TEXT = /^No text was found in this file/

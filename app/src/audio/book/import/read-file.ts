@@ -12,11 +12,12 @@ import { allAuthors } from './co-authors.ts'
 import { limitTags, MOST_TAGS, noText } from './failures.ts'
 import { baseTitle, type Ending, endingOf } from './kinds.ts'
 import { leftOutWarning, sortedParts } from './left-out.ts'
-import { realAuthor, realTitle, textMeta } from './names.ts'
+import { withNotes } from './marks.ts'
 import { type NotKept, notKeptWarnings } from './not-kept.ts'
+import { realAuthor, realTitle, textMeta } from './plain/names.ts'
+import { withGaps } from './plain/set-in.ts'
+import { asUnmarked, composed, decodeMarkup, decodeText, wideLabel, withoutMarks } from './plain/text.ts'
 import type { ImportOptions, ImportResult } from './result.ts'
-import { withGaps } from './set-in.ts'
-import { asUnmarked, composed, decodeMarkup, decodeText, wideLabel, withoutMarks } from './text.ts'
 import { titlePageNames } from './title-page.ts'
 
 /** What a reader finds; an empty title leaves the file's name. */
@@ -61,28 +62,30 @@ export function readPlainText(text: string): Found {
 
 const plainText: Reader = bytes => readPlainText(fileText(bytes))
 
-const webPage: Reader = async (bytes, options) => (await import('./pages.ts')).readWebPage(markupOf(bytes), options)
+const webPage: Reader = async (bytes, options) =>
+  (await import('./html/pages.ts')).readWebPage(markupOf(bytes), options)
 const fictionBook: Reader = async (bytes, options) =>
-  (await import('./pages.ts')).readFictionBook(markupOf(bytes), options)
+  (await import('./html/pages.ts')).readFictionBook(markupOf(bytes), options)
 
 const markdown: Reader = async (bytes, options) => {
-  const { readMarkdown } = await import('./markdown.ts')
+  const { readMarkdown } = await import('./plain/markdown.ts')
   return readMarkdown(fileText(bytes), options)
 }
 
 const word: Reader = async (bytes, options) => {
-  const { readWord } = await import('./word.ts')
+  const { readWord } = await import('./word/word.ts')
   return readWord(bytes, options)
 }
 
 const pdf: Reader = async (bytes, options) => {
-  const { text, ...names } = await (await import('./pdf.ts')).readPdf(bytes, options)
-  const parts = splitParts(text).map(part => ({ ...part, text: withoutMarks(part.text) }))
+  const { text, heads, ...names } = await (await import('./pdf/pdf.ts')).readPdf(bytes, options)
+  const parts: Part[] = splitParts(text).map(part => ({ ...part, text: withoutMarks(part.text) }))
+  if (heads) parts.push({ title: 'Page headers', text: heads, aside: true })
   return { ...names, parts, warnings: [PDF_WARNING + (options.keepShort ? NO_PICTURES : PREPARE)] }
 }
 
 const rtf: Reader = async (bytes, options) => {
-  const { readRtf } = await import('./rtf.ts')
+  const { readRtf } = await import('./plain/rtf.ts')
   // Pictures may stand in it as plain bytes.
   const isRtf = Buffer.from(bytes.subarray(0, 5)).equals(Buffer.from('{\\rtf'))
   const { text, notes, hasHeadings } = readRtf(isRtf ? decodeText(bytes) : fileText(bytes), options.marks)
@@ -90,11 +93,11 @@ const rtf: Reader = async (bytes, options) => {
   const isMarked = hasHeadings || options.marks
   const marked = hasHeadings ? text : asUnmarked(text)
   const parts = isMarked ? (await import('./textform.ts')).partsFromMarked(marked, options) : splitParts(text)
-  return { parts: [...parts, ...(notes ? [{ title: 'Notes', text: notes }] : [])] }
+  return { parts: withNotes(parts, notes, !options.marks) }
 }
 
 const epub: Reader = async (bytes, options) => {
-  const book = await (await import('./epub.ts')).readEpubParts(bytes, options)
+  const book = await (await import('./epub/epub.ts')).readEpubParts(bytes, options)
   if (book.drm) throw new PersonError(DRM, { code: 'drm' })
   return { ...book, title: realTitle(book.title), author: realAuthor(book.author) }
 }

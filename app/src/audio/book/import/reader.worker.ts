@@ -15,7 +15,7 @@ interface BookFile {
 const jobs = {
   read: ({ bytes, name, options }: BookFile) => readBook(bytes, name, options),
   /** A job of its own, as the time it takes is not the file's. */
-  loadPdfReader: async (_: null) => void (await (await import('./pdf.ts')).loadPdfReader()),
+  loadPdfReader: async (_: null) => void (await (await import('./pdf/pdf.ts')).loadPdfReader()),
   readPdf: ({ bytes, name, options }: BookFile) => withinMemory(bytes.length, () => readBook(bytes, name, options)),
 }
 

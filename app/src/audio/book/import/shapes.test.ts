@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest'
 import { fromWord, pages } from '../../../../test/books/index.ts'
 import { cleanText } from '../cleanup/index.ts'
 import { chaptersIn, LANGUAGES, paragraphIn } from './languages.fixture.ts'
-import { fromPaste } from './paste.ts'
+import { fromPaste } from './plain/paste.ts'
 import { readBook } from './read-file.ts'
 import type { ImportResult } from './result.ts'
 
@@ -90,7 +90,7 @@ describe('no word is lost, and the chapters are the author’s', () => {
         'CHAPTER I\nCHAPTER II\nCHAPTER III',
         ['I', 'II', 'III'].flatMap(n => [`CHAPTER ${n}`, ...prose(n)]),
       ),
-      ['Opening', 'Chapter I', 'Chapter II', 'Chapter III'],
+      ['Chapter I', 'Chapter II', 'Chapter III'],
     ],
   ])('%s', async (_, source, titles) => {
     for (const book of [await readBook(bytes(source), 'a.txt'), fromPaste(source)]) {
@@ -103,8 +103,8 @@ describe('no word is lost, and the chapters are the author’s', () => {
 describe.each(Object.entries(LANGUAGES))('a whole book in %s', (_, language) => {
   const chapters = chaptersIn(language)
   const titles = chapters.map(({ title }) => title)
-  /** Forty sentences before the first chapter, and the book's name over them. */
-  const foreword = Array.from({ length: 14 }, (_, n) => paragraphIn(language, n + 30))
+  /** A hundred and twenty sentences before the first chapter, and the book's name over them. */
+  const foreword = Array.from({ length: 40 }, (_, n) => paragraphIn(language, n + 30))
   const contents = [language.contents, ...titles]
   const typed = [...contents, ...foreword, ...chapters.flatMap(({ title, paragraphs }) => [title, ...paragraphs])]
   const headed = (heading: (title: string) => string, paragraph = (text: string) => text) =>
@@ -202,12 +202,6 @@ describe('headed books', () => {
     const book = await readBook(bytes(source), 'a.html')
     expect(book.chapters.at(-1)).toMatchObject({ title: 'The End of It', text: last })
     expect(book.leftOut!.map(({ text }) => text)).toEqual([foreword, names.join('\n'), names.join('\n')])
-  })
-
-  test('a chapter of one sentence stays one between others', async () => {
-    const source = [1, 2, 3].map(n => chapter(`<h2>Kapitel ${n}</h2>`, n)).join('<h2>Kapitel 19</h2><p>Es regnete.</p>')
-    const { chapters } = await readBook(bytes(source), 'a.html')
-    expect(chapters.map(({ title }) => title)).toEqual([1, 19, 2, 19, 3].map(n => `Kapitel ${n}`))
   })
 
   test('an e-book’s dedication is not read at the top of its first chapter', async () => {

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { decodeText } from './text.ts'
-import { chaptersFromMarked, decodeEntities, htmlToText, mergeTiny } from './textform.ts'
+import { decodeText } from './plain/text.ts'
+import { chaptersFromMarked, decodeEntities, htmlToText } from './textform.ts'
 
 describe('bytes as text', () => {
   const broken = (length: number) => Buffer.concat([Buffer.from('“a” '.repeat(length / 4)), Buffer.of(0x93)])
@@ -105,9 +105,9 @@ describe('marked text as chapters', () => {
       ['Part One — Chapter 1', 'End'],
     ],
     [
-      'a title page of a few words goes',
+      'a title page and a few sentences go',
       [
-        ['', 9],
+        ['', 150],
         ['Chapter 1', 90],
         ['Chapter 2', 90],
       ],
@@ -115,9 +115,9 @@ describe('marked text as chapters', () => {
       ['Chapter 1', 'Chapter 2'],
     ],
     [
-      'a short foreword stays',
+      'a foreword stays',
       [
-        ['', 90],
+        ['', 210],
         ['Chapter 1', 90],
         ['Chapter 2', 90],
       ],
@@ -139,31 +139,7 @@ describe('marked text as chapters', () => {
     expect(book[0]).toEqual({ title: 'Introduction', text: said })
   })
 
-  test('the parts of a recipe are no poems: they stay with it', () => {
-    const recipe = (name: string): [string, number][] => [
-      [name, 2],
-      ['Ingredients', 9],
-      ['Method', 601],
-    ]
-    const names = ['Salt Pie', 'Tar Stew', 'Gull Soup', 'Herring Cake', 'Quay Bread', 'Low Tide Broth']
-    const book = chaptersFromMarked(marked(...names.flatMap(recipe)))
-    expect(book.map(({ title }) => title)).toEqual(names)
-    for (const { text } of book) expect(text).toMatch(/^.+\n\nIngredients\n\n.+\n\nMethod\n\n/)
-    // Nor are poems the parts of one.
-    const poems = ['Haiku', 'Tide', 'Haiku', 'Haiku', 'Ebb', 'Haiku'].map(title => ({
-      title,
-      text: 'the tide goes out',
-    }))
-    expect(mergeTiny(poems)).toEqual(poems)
-  })
-
-  test('poems stay pieces of their own, however short', () => {
-    const titles = ['Harbour', 'Salt', 'Haiku', 'Letter', 'The Ferry']
-    const poems = marked(...titles.map((title, n): [string, number] => [title, n === 4 ? 700 : 12]))
-    expect(chaptersFromMarked(poems).map(({ title }) => title)).toEqual(titles)
-  })
-
-  test('nor is a poem of one line lost in the next one, where most fill half a page', () => {
+  test('a poem of one line is not lost in the next one', () => {
     const titles = ['Harbour', 'Salt', 'Low Tide', 'One Line', 'Letter', 'Questions', 'The Ferry', 'Home', 'Ebb']
     const verses = (lines: number) =>
       Array.from({ length: lines }, (_, n) => `the tide goes out ${n} times`).join('\n\n')

@@ -1,4 +1,4 @@
-import { countWords, endsSentence, hasSquareLetters } from '../../../common/language/every-script.ts'
+import { countWords, hasSquareLetters } from '../../../common/language/every-script.ts'
 import { contentsIn, isList } from '../cleanup/contents-lists.ts'
 import { isNamedPart } from '../cleanup/heading-words.ts'
 import { hasHeadingForm, isBareNumeral, isBookHead, isGreaterPart, isHeading } from '../cleanup/headings.ts'
@@ -11,12 +11,12 @@ import {
   TITLE_PAGE,
   tidyTitle,
 } from '../cleanup/index.ts'
-import { holdsSentences, isStory } from '../cleanup/story.ts'
+import { holdsSentences } from '../cleanup/story.ts'
+import { asWritten, hasWords } from './plain/text.ts'
 import type { ImportOptions } from './result.ts'
-import { asWritten, hasWords } from './text.ts'
 
-export { asParagraph, htmlToText } from './html-text.ts'
-export { withoutMarks } from './text.ts'
+export { asParagraph, htmlToText } from './html/text.ts'
+export { withoutMarks } from './plain/text.ts'
 
 const CHAPTER_NAME = new RegExp(
   String.raw`^(?:(?:chapter|chap|part|book|volume|prologue|epilogue|interlude|story|episode)\b|` +
@@ -33,9 +33,9 @@ const LONGEST_VERSE = 80
 const LONGEST_SQUARE = 25
 const MOST_VERSES = 0.9
 
-/** Hardly a line that would fill a page's width. */
-function areVerses(chapters: readonly ChapterText[]) {
-  const lines = chapters.flatMap(({ text }) => text.split('\n').filter(line => line.trim()))
+/** Poems and the like, with hardly a line that would fill a page's width: run together, they would lose their names. */
+function areVerses(chapters: readonly Part[]) {
+  const lines = chapters.flatMap(({ text, aside }) => (aside ? [] : text.split('\n').filter(line => line.trim())))
   const isShort = (line: string) => line.length <= (hasSquareLetters(line) ? LONGEST_SQUARE : LONGEST_VERSE)
   return lines.filter(isShort).length > lines.length * MOST_VERSES
 }
@@ -62,70 +62,9 @@ export function sections(
 const TINY = 40
 const PAGE_NUMBER = /^[ivxlc]{1,7}$/
 
-/** "Chapter 19" with the one sentence that its author gave it, between chapters that are named so too. */
-const isWhole = ({ title, text }: ChapterText, next: ChapterText | undefined) =>
-  endsSentence(text) && isChapterNumber(title) && next !== undefined && isChapterNumber(next.title)
-const isChapterNumber = (title: string) => hasHeadingForm(title) && !isBareNumeral(title) && !isGreaterPart(title)
-
-const LEAST_PIECES = 3
-const MOST = 2 / 3
-
-/** More is a chapter, such as Anna's in each summer. */
-const LONGEST_SECTION = 100
-const isNameAlone = ({ title, text, aside }: Part) => !!aside && text === title
-
-/** "Ingredients" and "Method", which come again under most recipes, stay in them, in their order. */
-function withSections(chapters: readonly Part[]): readonly Part[] {
-  const named = new Map<string, Part[]>()
-  for (const part of chapters) {
-    if (part.aside && !isNameAlone(part)) continue
-    if (!named.has(part.title)) named.set(part.title, [])
-    named.get(part.title)!.push(part)
-  }
-  // "Untitled" may stand twice in a row.
-  const twice = new Set(chapters.flatMap(({ title }, n) => (title === chapters[n + 1]?.title ? title : [])))
-  const isAgain = ([title, all]: [string, Part[]]) =>
-    title !== '' && all.length >= LEAST_PIECES && !twice.has(title) && !isNumber(title)
-  const others = [...named].filter(entry => !isAgain(entry)).reduce((sum, [, all]) => sum + all.length, 0)
-  const under = [...named].filter(entry => isAgain(entry) && entry[1].length * 2 >= others && entry[1].length <= others)
-  const isShort = ({ text }: Part) => !hasWords(text, LONGEST_SECTION)
-  if (under.length < 2 || !under.some(([, all]) => all.filter(isShort).length > all.length * MOST)) return chapters
-  const names = new Set(under.map(([title]) => title))
-  const joined: Part[] = []
-  for (const part of chapters) {
-    const at = joined.findLastIndex(above => !above.aside || isNameAlone(above))
-    if (part.aside || at < 0 || !names.has(part.title)) joined.push(part)
-    else {
-      const { title, text, aside } = joined[at]
-      joined[at] = { title, text: [...(aside ? [] : [text]), part.title, part.text].join('\n\n') }
-    }
-  }
-  return joined
-}
-
-const LEAST_POEMS = 8
-/** A page holds about as many words. */
-const LONGEST_POEM = 300
-const MOST_POEMS = 0.9
-
-/**
- * Where named chapters of a few words are no exception, or hardly one is longer than a page, they are poems or the
- * like: glued, they would lose their names.
- */
-function holdsPieces(chapters: readonly Part[]) {
-  const story = chapters.filter(({ aside }) => !aside)
-  const isPiece = ({ title, text }: Part) =>
-    title && !PAGE_NUMBER.test(title) && !isGreaterPart(title) && !hasWords(text, TINY)
-  const pieces = story.filter(isPiece)
-  if (pieces.length >= LEAST_PIECES && pieces.length > story.length / 3) return true
-  const isShort = ({ text }: Part) => !hasWords(text, LONGEST_POEM)
-  return pieces.length > 0 && story.length >= LEAST_POEMS && story.filter(isShort).length > story.length * MOST_POEMS
-}
-
 /** Joins a chapter of a few words, such as a part's title page, to the one after it. */
-export function mergeTiny(read: readonly Part[]): Part[] {
-  const chapters = withSections(read)
-  if (holdsPieces(chapters)) return [...chapters]
+export function mergeTiny(chapters: readonly Part[]): Part[] {
+  if (areVerses(chapters)) return [...chapters]
   const merged: Part[] = []
   const last = chapters.findLastIndex(({ aside }) => !aside)
   let held: ChapterText | null = null
@@ -140,7 +79,7 @@ export function mergeTiny(read: readonly Part[]): Part[] {
           text: `${held.text}\n\n${chapter.text}`,
         }
       : chapter
-    const tiny = n < last && !hasWords(joined.text, TINY) && !isWhole(chapter, chapters[n + 1])
+    const tiny = n < last && !hasWords(joined.text, TINY)
     held = tiny ? joined : null
     if (!tiny) merged.push(joined)
   }
@@ -155,65 +94,90 @@ const written = <Text extends ChapterText>(part: Text): Text => ({
 })
 
 /** A heading typed in bold reads like any other: its stars are none of its words. */
-const withPlainHeadings = (marked: string, bold?: ReadonlySet<string>) =>
+const withPlainHeadings = (marked: string) =>
   marked.replace(/^(\u2063\S{1,9} )?\*\*([^*\n]{1,90})\*\*$/gm, (line, number = '', words: string) =>
-    bold?.has(number + words) || isHeading(words) || isList({ title: words, text: '' }) ? number + words : line,
+    isHeading(words) || isList({ title: words, text: '' }) ? number + words : line,
   )
 
 /** Cuts marked text into parts by the wording of its lines, whether they are marked or not. */
 export const partsByWording = (marked: string, options?: SplitOptions) =>
-  splitParts(withPlainHeadings(marked.replace(/^# /gm, ''), options?.bold), options).map(part =>
+  splitParts(withPlainHeadings(marked.replace(/^# /gm, '')), options).map(part =>
     written({ ...part, title: part.title.replace(/\*\*([^*]+)\*\*/g, '$1') }),
   )
 
-/** The parts that typed lines tell, where one marked heading is the book's name; null when they don't tell two chapters. */
-function typedParts(marked: string, options: SplitOptions) {
-  const parts = partsByWording(marked, options)
-  const named = parts.filter(({ title, aside }) => !aside && (hasHeadingForm(title) || isBareNumeral(title)))
-  return named.length >= 2 ? parts : null
+const LONGEST_NAME = 90
+
+/**
+ * The parts with their typed chapters apart, where only the book's name, its parts or what stands behind them have
+ * headings of their own; null where the headings are those of chapters.
+ */
+function withTypedChapters(parts: readonly Part[]): Part[] | null {
+  const headed = parts.filter(({ title, aside }) => !aside && title !== OPENING)
+  const isOnly = headed.length === 1
+  if (!isOnly && headed.some(({ title }) => isNumber(title) && !isGreaterPart(title))) return null
+  // A scene may have a mere number in a chapter that has a name.
+  const isNamed = (title: string) =>
+    title.length <= LONGEST_NAME && (isOnly || !isBareNumeral(title)) && isNumber(title)
+  const typedIn = (part: Part) => {
+    if (part.aside || part.text.split('\n').filter(isNamed).length < 2) return []
+    return partsByWording(part.title === OPENING ? part.text : `${part.title}\n\n${part.text}`)
+  }
+  const typed = parts.map(typedIn)
+  const count = (found: readonly Part[]) => found.filter(({ title, aside }) => !aside && isNamed(title)).length
+  if (typed.reduce((sum, found) => sum + count(found), 0) <= headed.length) return null
+  return parts.flatMap((part, n) => (count(typed[n]) ? typed[n] : written(part)))
 }
 
 /** A chapter's number, or more of its name, that may stand as a heading of its own over its title. */
-const isNumber = (heading: string) => isBareNumeral(heading) || hasHeadingForm(heading)
+const isNumber = (heading: string) => isMereNumber(heading) || hasHeadingForm(heading)
+/** "II", "- II -" */
+const isMereNumber = (heading: string) => isBareNumeral(heading.replace(/^[\s–—-]+|[\s–—-]+$/g, ''))
 
 /**
- * The text under each "# " line. A greater part's name without any joins the chapter after it, and a chapter's number
- * the name under it; others stand aside.
+ * The text under each "# " line. A name without any joins the one under it, where it is a greater part's or several
+ * stand so; others stand aside, such as the book's own. So does a chapter's number the name under it.
  */
 function headedParts(pieces: readonly string[]) {
   const parts: Part[] = []
-  let above = ''
+  const split = pieces.map(piece => {
+    const end = piece.indexOf('\n')
+    const heading = tidyTitle(end < 0 ? piece : piece.slice(0, end))
+    return { heading, text: end < 0 ? '' : piece.slice(end).trim() }
+  })
+  const isOver = (n: number) => !split[n].text && !isNumber(split[n].heading) && !!split[n + 1]?.text
+  const areParts = split.filter((_, n) => isOver(n)).length > 1
+  let above: string[] = []
   let number = ''
-  const leave = (heading: string) => {
-    if (heading) parts.push({ title: heading, text: heading, aside: true })
+  const leave = (headings: readonly string[]) => {
+    for (const heading of headings) if (heading) parts.push({ title: heading, text: heading, aside: true })
   }
   const leaveNumber = () => {
-    leave(number)
+    leave([number])
     number = ''
   }
   const leaveAbove = () => {
     leave(above)
-    above = ''
+    above = []
     leaveNumber()
   }
-  for (const piece of pieces) {
-    const end = piece.indexOf('\n')
-    const heading = tidyTitle(end < 0 ? piece : piece.slice(0, end))
-    const text = end < 0 ? '' : piece.slice(end).trim()
+  for (const [n, { heading, text }] of split.entries()) {
     if (!heading || isNumber(heading)) leaveNumber()
     if (text) {
       // A mere number over a name is not read out.
-      const name = number && !isBareNumeral(number) ? `${number}: ${heading}` : heading
-      const part = { title: above && name ? `${above} — ${name}` : above || name, text }
+      const name = number && !isMereNumber(number) ? `${number}: ${heading}` : heading
+      const part = { title: [above.join(': '), name].filter(Boolean).join(' — '), text }
       parts.push(isList(part) ? { ...part, aside: true } : part)
-      above = number = ''
+      above = []
+      number = ''
     } else if (isGreaterPart(heading) || isBookHead(heading)) {
       leaveAbove()
-      above = heading
+      above = [heading]
     } else if (isNumber(heading)) number = heading
+    else if (above.length === 1 && !number) above.push(heading)
     else {
       leaveAbove()
-      leave(heading)
+      if (areParts && isOver(n)) above = [heading]
+      else leave([heading])
     }
   }
   leaveAbove()
@@ -235,41 +199,31 @@ function withoutContents(part: Part, headings: readonly string[], chapters: numb
     : [{ ...part, aside: true }]
 }
 
-interface MarkedOptions extends ImportOptions, Pick<SplitOptions, 'bold'> {
-  /** Each heading begins a page, as no essay's sections do. */
-  arePages?: boolean
-}
-
 /** Cuts marked text at its "# " lines, in reading order and with every line of it. */
-export function partsFromMarked(marked: string, options: MarkedOptions = {}): Part[] {
-  const { bold, arePages } = options
+export function partsFromMarked(marked: string, options: ImportOptions = {}): Part[] {
   const [before, ...pieces] = marked.split(/^# /m)
   // Who sets no headings but begins with "# " types them so.
   if (!pieces.length)
-    return TYPED_HEADING.test(asWritten(marked)) ? splitParts(asWritten(marked)) : partsByWording(marked, { bold })
+    return TYPED_HEADING.test(asWritten(marked)) ? splitParts(asWritten(marked)) : partsByWording(marked)
   const found = headedParts(pieces)
   const headings = [...pieces.map(piece => /^.*/.exec(piece)![0]), ...found.map(({ title }) => title)]
   const headed = found.flatMap((part, n, all) =>
     isAtAnEnd(n, all) ? withoutContents(part, headings, found.length) : part,
   )
   const chapters = headed.filter(({ aside }) => !aside)
-  const typed = chapters.length === 1 ? typedParts(marked, { bold }) : null
-  if (typed || !chapters.length) return typed ?? partsByWording(marked, { bold })
-  const first = before.trim()
-  const [{ text: lead, aside }, ...lists] = withoutContents({ title: OPENING, text: first }, headings, found.length)
-  const isChapter = !aside && (countWords(lead) > OPENING_WORDS || isStory(lead))
-  const opening: Part[] = isChapter
-    ? [{ title: OPENING, text: lead }, ...lists]
-    : lead
-      ? [{ title: TITLE_PAGE, text: lead, aside: true }, ...lists]
-      : []
-  const essay = arePages ? null : sections([...opening.filter(part => !part.aside), ...chapters], lead, options)
+  if (!chapters.length) return partsByWording(marked)
+  const [lead, ...lists] = withoutContents({ title: OPENING, text: before.trim() }, headings, found.length)
+  const isChapter = !lead.aside && countWords(lead.text) > OPENING_WORDS
+  const opening = isChapter ? lead : { title: TITLE_PAGE, text: lead.text, aside: true as const }
+  const parts = [...(lead.text ? [opening] : []), ...lists, ...headed]
+  const typed = withTypedChapters(parts)
+  if (typed) return typed
+  const essay = sections(isChapter ? [lead, ...chapters] : chapters, lead.text, options)
   if (essay) {
     // An essay reads a lead that holds a sentence.
-    const unread = [...opening, ...headed].filter(({ text }) => text !== lead || !essay.text.startsWith(lead))
+    const unread = parts.filter(({ text }) => text !== lead.text || !essay.text.startsWith(lead.text))
     return [...unread.filter(({ aside }) => aside), essay].map(written)
   }
-  const parts = [...opening, ...headed]
   return (options.keepShort ? parts : mergeTiny(parts)).map(written)
 }
 

@@ -4,8 +4,8 @@
 import { beginsLarge, countWords, endsSentence } from '../../../common/language/every-script.ts'
 import { hasHeadingForm } from '../cleanup/headings.ts'
 import { type Part, TITLE_PAGE } from '../cleanup/index.ts'
-import { textMeta } from './names.ts'
-import { fold, unescapeXml } from './text.ts'
+import { textMeta } from './plain/names.ts'
+import { fold, unescapeXml } from './plain/text.ts'
 
 const LONGEST = 150
 const LEAST_SENTENCE = 4
@@ -46,16 +46,11 @@ export function titlePageNames([first]: readonly Part[]): Names {
   return isTitle(title) ? { title, author } : none
 }
 
-/** The mark of a paragraph in Word's own style for titles, whatever language it speaks; '' where there is none. */
-export function titleMark(styles: string) {
-  const id = /<w:style\b[^<>]*w:styleId="([^"]*)"[^<>]*>\s*<w:name w:val="Title"/i.exec(styles)?.[1]
-  return id ? `<w:pStyle w:val="${id}"/>` : ''
-}
-
 /** The one title that a Word document sets in Word's own style for it; some authors set each chapter's name so. */
 export function titleInWord(document: string, styles: string) {
-  const mark = titleMark(styles)
-  if (!mark) return ''
+  const id = /<w:style\b[^<>]*w:styleId="([^"]*)"[^<>]*>\s*<w:name w:val="Title"/i.exec(styles)?.[1]
+  if (!id) return ''
+  const mark = `<w:pStyle w:val="${id}"/>`
   const at = document.indexOf(mark)
   if (at < 0 || document.includes(mark, at + 1)) return ''
   const words = document.slice(at, document.indexOf('</w:p>', at)).replace(/<w:(?:br|tab)\b[^<>]*>/g, '<w:t> <')

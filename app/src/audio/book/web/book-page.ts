@@ -59,16 +59,20 @@ const isContentsPage = (links: number, size: number) =>
 const isChapterAddress = (url: string) => CHAPTER_ADDRESS.test(new URL(url).pathname)
 
 /**
- * Whether a next link led to the book's own page, as a last chapter's often does. `before` is the page it stood on: a
- * list that each chapter shows beside its story tells nothing.
+ * Whether a next link led to the book's own page, as a last chapter's often does: one with a list of chapters, or with a
+ * way to the first of them and none to a new one. `before` is the page the link stood on: what each chapter shows beside
+ * its story tells nothing.
  */
-export async function isBooksPage({ html, url }: FetchedPage, page: PageRecord, before: string) {
+export async function isBooksPage({ html, url }: FetchedPage, page: PageRecord, before: string, seen: Set<string>) {
   const size = sizeOf(page)
-  if (size >= SYNOPSIS || isChapterAddress(url)) return false
+  const titles = [...page.titleParts, ...page.chapters.map(({ title }) => title)]
+  if (size >= SYNOPSIS || isChapterAddress(url) || titles.some(readsAsChapter)) return false
   if (siteFor(url)?.isIndex?.(url)) return true
   const { links } = await apart.list(html, url)
-  if (!isContentsPage(links.length, size)) return false
-  return (await apart.list(before, url)).links.length < links.length
+  if (isContentsPage(links.length, size)) return (await apart.list(before, url)).links.length < links.length
+  const { next, links: ways } = page
+  const leadsBack = ways.first !== null && (!next || next === ways.first || seen.has(next))
+  return leadsBack && (await apart.page(before, url)).links.first === null
 }
 
 /** A book's full list, where a page that shows none or only the newest chapters links to it. */

@@ -2,7 +2,7 @@
 
 import { isBareNumeral } from '../cleanup/headings.ts'
 import { type ChapterText, type Part, withoutLicence } from '../cleanup/index.ts'
-import { hasWords, withoutMarks } from '../import/text.ts'
+import { hasWords, withoutMarks } from '../import/plain/text.ts'
 import { partsByWording } from '../import/textform.ts'
 import { lettersAndDigits } from './address.ts'
 import { readsAsChapter } from './chapter-words.ts'

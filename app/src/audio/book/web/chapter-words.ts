@@ -1,5 +1,5 @@
 import { isNamedPart } from '../cleanup/heading-words.ts'
-import { fold } from '../import/text.ts'
+import { fold } from '../import/plain/text.ts'
 import { lettersAndDigits, siteWord } from './address.ts'
 
 const CHAPTER_WORD =

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { parsePage } from '../import/dom.ts'
+import { parsePage } from '../import/html/dom.ts'
 import { contentsLinks, contentsNext, inOrder, linkText } from './contents.ts'
 import { SITE } from './stories.fixture.ts'
 

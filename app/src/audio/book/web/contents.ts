@@ -1,5 +1,5 @@
-import { selectAll, selectFirst } from '../import/dom.ts'
-import { fold } from '../import/text.ts'
+import { selectAll, selectFirst } from '../import/html/dom.ts'
+import { fold } from '../import/plain/text.ts'
 import { abs, sameSite } from './address.ts'
 import { readsAsChapter } from './chapter-words.ts'
 import type { ChapterLink } from './record.ts'

@@ -137,6 +137,7 @@ test('letters come out as they were written', () => {
   expect(decode(curly('<meta http-equiv="x" content="text/html; charset=windows-1252">'))).toMatch(/“Hi”$/)
   expect(decode(Buffer.from([0xcf]), "text/html; charset='windows-1251'")).toBe('П')
   expect(decode(Buffer.from('“é”'), 'text/html; charset=klingon')).toBe('“é”')
+  expect(decode(Buffer.from('Un café à Noël', 'latin1'), 'text/plain')).toBe('Un café à Noël')
 })
 
 test('a check’s script makes a refusal of an error page only', () => {

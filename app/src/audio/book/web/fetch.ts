@@ -2,6 +2,7 @@ import { PersonError, stopped } from '../../../common/errors.ts'
 import { decodeBytes } from '../../../common/language/decode.ts'
 import { sleep } from '../../../common/time.ts'
 import { normalizeUrl } from '../import/address.ts'
+import { decodeText } from '../import/plain/text.ts'
 import { decodeEntities } from '../import/textform.ts'
 import { abs, lettersAndDigits, sameSite, siteName } from './address.ts'
 import { LATER_OR_PASTE_IT, NO_APPS, NOT_ANSWERING, PASTE_IT, TURNS_AWAY } from './refusal-words.ts'
@@ -56,13 +57,14 @@ const MOST_BYTES = 64 * 1024 * 1024
 const READABLE = /html|xml|text\/plain|json/i
 const GUARDS = /cloudflare|ddos-guard|sucuri/i
 
-/** Bytes of a page as text: by the label of its header, else of its first meta tag that has one, else as UTF-8. */
+/** Bytes of a page as text: by the label of its header, else of its first meta tag that has one, else as a file without one. */
 export function decode(body: Uint8Array | string, contentType = '') {
   if (typeof body === 'string') return body
   const label = /charset=\s*["']?([\w-]+)/i
   const head = Buffer.from(body.subarray(0, 4096)).toString('latin1')
   const meta = head.match(/<meta[^<>]*/gi)?.find(tag => label.test(tag)) ?? ''
-  const name = label.exec(contentType)?.[1] ?? label.exec(meta)?.[1] ?? 'utf-8'
+  const name = label.exec(contentType)?.[1] ?? label.exec(meta)?.[1]
+  if (!name) return decodeText(body)
   try {
     return decodeBytes(body, name)
   } catch {

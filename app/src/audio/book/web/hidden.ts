@@ -1,7 +1,7 @@
-import { classesWhere } from '../import/css-classes.ts'
-import { selectAll } from '../import/dom.ts'
-import { fold } from '../import/text.ts'
-import { isControl, isMark } from '../import/unread.ts'
+import { classesWhere } from '../import/html/css-classes.ts'
+import { selectAll } from '../import/html/dom.ts'
+import { isControl, isMark } from '../import/html/unread.ts'
+import { fold } from '../import/plain/text.ts'
 import { textSize } from './page-text.ts'
 import { JUNK } from './site-table.ts'
 

@@ -1,6 +1,6 @@
 import { isNamedPart, namesContents } from '../cleanup/heading-words.ts'
-import { selectAll, selectFirst } from '../import/dom.ts'
-import { fold } from '../import/text.ts'
+import { selectAll, selectFirst } from '../import/html/dom.ts'
+import { fold } from '../import/plain/text.ts'
 import { abs, sameSite } from './address.ts'
 import { saysNext } from './next-words.ts'
 import type { PageData } from './page-data.ts'

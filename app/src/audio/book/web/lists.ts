@@ -1,4 +1,4 @@
-import { parsePage, selectFirst } from '../import/dom.ts'
+import { parsePage, selectFirst } from '../import/html/dom.ts'
 import { contentsLinks, contentsNext } from './contents.ts'
 import type { ChapterLink } from './record.ts'
 import { LOADED_LIST } from './site-table.ts'

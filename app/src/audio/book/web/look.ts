@@ -1,6 +1,6 @@
 import { countWords } from '../../../common/language/every-script.ts'
-import { parsePage } from '../import/dom.ts'
-import { fold } from '../import/text.ts'
+import { parsePage } from '../import/html/dom.ts'
+import { fold } from '../import/plain/text.ts'
 import { chapterText } from './chapter-text.ts'
 import { contentsLinks } from './contents.ts'
 import { readPage } from './page.ts'

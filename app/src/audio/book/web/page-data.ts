@@ -1,7 +1,7 @@
 import { parseJson } from '../../../common/files/json.ts'
 import { isRecord } from '../../../common/values.ts'
-import { selectAll } from '../import/dom.ts'
-import { fold } from '../import/text.ts'
+import { selectAll } from '../import/html/dom.ts'
+import { fold } from '../import/plain/text.ts'
 import { abs } from './address.ts'
 
 const DEEPEST = 40

@@ -1,5 +1,5 @@
-import { selectFirst } from '../import/dom.ts'
-import { fold } from '../import/text.ts'
+import { selectFirst } from '../import/html/dom.ts'
+import { fold } from '../import/plain/text.ts'
 
 export const foldedText = (element: Element | null | undefined) => fold(element?.textContent)
 

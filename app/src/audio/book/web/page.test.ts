@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { parsePage } from '../import/dom.ts'
+import { parsePage } from '../import/html/dom.ts'
 import { goodAuthor, isSiteName, readsAsChapter, titleParts } from './chapter-words.ts'
 import { hiddenClasses } from './hidden.ts'
 import { bookLinks, findNext } from './links.ts'

@@ -1,6 +1,6 @@
 import { Readability } from '@mozilla/readability'
-import { parsePage, selectAll, selectFirst } from '../import/dom.ts'
-import { fold } from '../import/text.ts'
+import { parsePage, selectAll, selectFirst } from '../import/html/dom.ts'
+import { fold } from '../import/plain/text.ts'
 import { htmlToText } from '../import/textform.ts'
 import { siteName } from './address.ts'
 import { goodAuthor, titleParts } from './chapter-words.ts'

@@ -299,6 +299,31 @@ describe('the last chapter’s next link leads to the book’s own page', () => 
     expect((await read(pages, '/c/6', { noSplit: true })).titles).toHaveLength(1)
   })
 
+  test.each([
+    ['its list loaded by script', '<a href="/c/1">Start reading</a>'],
+    ['a list of a few chapters', `<ul>${items(numbers(1, 4))}</ul>`],
+  ])('which is none with %s either', async (_, more) => {
+    const pages = { ...last('/book'), '/book': blurb + more }
+    for (const start of ['/c/1', '/c/6'])
+      expect((await read(pages, start, { noSplit: true })).source).toMatchObject({ last: `${SITE}/c/6` })
+  })
+
+  test('but a chapter that lists those so far, or has a way to the first, is one, whatever its address', async () => {
+    const names = ['ferry', 'salt', 'fog', 'tar', 'rope', 'lamp', 'quay', 'storm']
+    const chapters = (more: (n: number) => string, title?: string) =>
+      Object.fromEntries(
+        names.map((name, n) => [
+          `/${name}`,
+          chapterPage(n + 1, { title, next: names[n + 1] && `/${names[n + 1]}`, body: prose(n) + more(n) }),
+        ]),
+      )
+    const soFar = (n: number) =>
+      `<ul class="toc">${names.slice(0, n).map((name, at) => `<li><a href="/${name}">Chapter ${at + 1}</a></li>`)}</ul>`
+    expect((await read(chapters(soFar), '/ferry')).titles).toHaveLength(names.length)
+    const first = () => '<a href="/ferry">First chapter</a>'
+    expect((await read(chapters(first, 'The Iron Lantern'), '/ferry')).titles).toHaveLength(names.length)
+  })
+
   test('but a list that every chapter shows beside its story ends nothing', async () => {
     const body = (n: number) => `${prose(n)}<ul class="toc">${items(numbers(1, 30))}</ul>`
     const pages = {

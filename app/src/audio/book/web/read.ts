@@ -1,10 +1,10 @@
 import { isCancelled } from '../../../common/errors.ts'
 import { normalizeUrl } from '../import/address.ts'
-import { safeDecode } from '../import/epub-package.ts'
+import { safeDecode } from '../import/epub/package.ts'
 import type { ImportResult } from '../import/index.ts'
 import { baseTitle } from '../import/kinds.ts'
 import { sortedParts } from '../import/left-out.ts'
-import { fold } from '../import/text.ts'
+import { fold } from '../import/plain/text.ts'
 import { siteName } from './address.ts'
 import { apart } from './apart.ts'
 import { isBooksPage, type Opening, openBook, sizeOf } from './book-page.ts'
@@ -70,7 +70,7 @@ async function followNext(story: Story, from: string | null, before: string) {
       return
     }
     // The story's end, its book's page or its list.
-    if (sizeOf(page) < 200 || (await isBooksPage(answer, page, last))) return
+    if (sizeOf(page) < 200 || (await isBooksPage(answer, page, last, story.seen))) return
     for (const { title, text, url } of page.chapters) story.add(title, text, url || answer.url)
     story.tell(page.chapters[0].title)
     next = page.next

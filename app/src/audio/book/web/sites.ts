@@ -1,4 +1,4 @@
-import { selectAll, selectFirst } from '../import/dom.ts'
+import { selectAll, selectFirst } from '../import/html/dom.ts'
 import { abs } from './address.ts'
 import type { FetchedPage } from './fetch.ts'
 import { scrub } from './hidden.ts'

@@ -1,5 +1,5 @@
 import { escapePattern } from '../../../common/text.ts'
-import { fold } from '../import/text.ts'
+import { fold } from '../import/plain/text.ts'
 import { isSiteName, namedNumber, readsAsChapter, titleParts } from './chapter-words.ts'
 import type { PageRecord } from './record.ts'
 

@@ -1,7 +1,7 @@
 import { PersonError } from '../../../common/errors.ts'
 import { parseJson } from '../../../common/files/json.ts'
 import { isRecord, listOf, recordOf } from '../../../common/values.ts'
-import { fold } from '../import/text.ts'
+import { fold } from '../import/plain/text.ts'
 import { abs } from './address.ts'
 import type { FetchedPage } from './fetch.ts'
 import { TABLE } from './site-table.ts'

@@ -1,0 +1,212 @@
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { describe, expect, test } from 'vitest'
+import { encryption, handMade, pages, STORY } from '../../../../../test/books/index.ts'
+import { readBook } from '../read-file.ts'
+import { readEpub } from './epub.ts'
+import { navTitles, ncxTitles, readPackage } from './package.ts'
+
+const words = (count: number) => `<p>${Array.from({ length: count }, (_, n) => `word${n}`).join(' ')}.</p>`
+const read = async (archive: Uint8Array, options = {}) => {
+  const book = await readEpub(archive, options)
+  return book.drm ? 'protected' : book.chapters.map(chapter => chapter.title || chapter.text.slice(0, 5))
+}
+const TITLES = STORY.chapters.map(chapter => chapter.title)
+
+const FONTS = 'http://www.idpf.org/2008/embedding'
+const OTHER = 'http://www.w3.org/2001/04/xmlenc#aes128-cbc'
+const SECRET = Uint8Array.from({ length: 400 }, (_, n) => (n * 37) & 255)
+test.each([
+  ['fonts only', encryption([[FONTS, 'OEBPS/a.ttf']]), TITLES],
+  ['text', encryption([[OTHER, 'OEBPS/text/chapter%201.xhtml']]), 'protected'],
+  [
+    'fonts, and text that is not',
+    encryption([
+      [FONTS, 'a.ttf'],
+      [OTHER, 'OEBPS/text/chapter%201.xhtml'],
+    ]),
+    TITLES,
+  ],
+])('an e-book that encrypts %s', async (_, list, expected) => {
+  expect(await read(handMade({ 'META-INF/encryption.xml': list }))).toEqual(expected)
+})
+test('an e-book that encrypts both fonts and text', async () => {
+  const list = encryption([
+    [FONTS, 'a.ttf'],
+    [OTHER, 'OEBPS/text/chapter%201.xhtml'],
+  ])
+  const files = { 'META-INF/encryption.xml': list, 'OEBPS/text/chapter 1.xhtml': SECRET }
+  expect(await read(handMade(files))).toBe('protected')
+})
+
+describe('pages that are no part of the story', () => {
+  test.each([
+    ['a long contents list', { list: `<h1>Contents</h1>${words(2000)}` }, false],
+    ['a page of links', { list: `<a href="x">${words(300)}</a>` }, false],
+    ['a short cover', { cover: words(100) }, false],
+    ['a short story about a cover', { 'chapter-cover': `<h1>Taking Cover</h1>${words(100)}` }, true],
+    ['a short page of rights', { p3: `${words(120)}All rights reserved.` }, false],
+    ['a chapter that speaks of rights', { p3: `${words(300)}All rights reserved.` }, true],
+    ['books by the same hand', { p3: `<p>Also by Mara</p>${words(60)}` }, false],
+  ])('%s', async (_, page, kept) => {
+    expect(await read(pages({ ...page, story: words(200) }))).toHaveLength(kept ? 2 : 1)
+  })
+})
+
+test('the thanks at its end stay in a manuscript, and are no chapter of an audiobook; a page of rights is in neither', async () => {
+  const thanks = '<p>Thank you to Zoë, who typed the first three chapters, and to everybody who waited.</p>'
+  const rights = `<p>© 2026 Mara Ellison</p>${words(40)}`
+  const archive = pages({
+    one: `<h1>Salt</h1>${words(200)}`,
+    ack: `<h1>Acknowledgements</h1>${thanks}`,
+    copyright: `<h1>Copyright</h1>${rights}`,
+  })
+  expect([await read(archive), await read(archive, { keepShort: true })]).toEqual([
+    ['Salt'],
+    ['Salt', 'Acknowledgements'],
+  ])
+  const { chapters } = await readBook(archive, 'a.epub', { keepShort: true })
+  expect(chapters[1].text).toMatch(/^Thank you/)
+})
+
+test('a licence in chapters of its own goes, and stays told where it shares one', async () => {
+  const mark = (end: string) => `<p>*** ${end} OF THE PROJECT GUTENBERG EBOOK X ***</p>`
+  const files = pages({
+    top: `<h2>The eBook of X</h2>${words(200)}${mark('START')}`,
+    one: `<h2>Salt</h2>${words(200)}`,
+    two: `<h2>Tar</h2>${words(200)}${mark('END')}`,
+    terms: `<h2>The Full License</h2>${words(3000)}`,
+  })
+  const book = await readBook(files, 'x.epub')
+  expect(book.chapters.map(chapter => [chapter.title, chapter.text.endsWith('***')])).toEqual([
+    ['Salt', false],
+    ['Tar', true],
+  ])
+})
+
+test('a part’s page joins its first chapter, unless short chapters are kept', async () => {
+  const book = pages({ p1: `<h1>Part One</h1>${words(30)}`, p2: `<h1>Salt</h1>${words(90)}` })
+  expect(await read(book)).toEqual(['Part One — Salt'])
+  expect(await read(book, { keepShort: true })).toEqual(['Part One', 'Salt'])
+})
+
+test('a by-line under the book’s name is no chapter', async () => {
+  const chapters = ['Salt', 'Tar'].map(title => `<h2>${title}</h2>${words(700)}`)
+  expect(await read(pages({ all: `<h1>The Road</h1><p>by Jo</p>${chapters.join('')}` }))).toEqual(['Salt', 'Tar'])
+})
+
+test('of several chapters in one file none is lost, the first and short one included', async () => {
+  const chapters = ['Chapter 1', 'Chapter 2'].map(title => `<h2>${title}</h2>${words(90)}`)
+  expect(await read(pages({ all: chapters.join('') }))).toEqual(['Chapter 1', 'Chapter 2'])
+  const chapter = `<h1>Salt</h1>${words(90)}<h2>Morning</h2>${words(700)}`
+  expect(await read(pages({ all: chapter }))).toEqual(['Salt'])
+})
+
+test('a chapter’s name that is set as a mere paragraph stands in a manuscript once', async () => {
+  const page = `<html><body><p><b>${TITLES[1]}</b></p>${words(200)}</body></html>`
+  const archive = handMade({ 'OEBPS/text/chapter 2.xhtml': page })
+  const { chapters } = await readBook(archive, 'a.epub', { keepShort: true, marks: true })
+  expect(chapters[1]).toEqual({ title: TITLES[1], text: expect.stringMatching(/^word0 /) })
+})
+
+test('a poem that is called by its first verse keeps it', async () => {
+  const verse = 'Shall I compare thee to a summer’s day?'
+  const poem = `<p>${verse}</p><p>Thou art more lovely and more temperate:</p>${'<p>Rough winds do shake the buds.</p>'.repeat(12)}`
+  const nav = `<html><body><nav epub:type="toc"><ol><li><a href="../text/chapter%202.xhtml">${verse}</a></li></ol></nav></body></html>`
+  const archive = handMade({
+    'OEBPS/text/chapter 2.xhtml': `<html><body>${poem}</body></html>`,
+    'OEBPS/nav/toc.xhtml': nav,
+  })
+  const { chapters } = await readBook(archive, 'a.epub', { keepShort: true, marks: true })
+  expect(chapters.find(({ title }) => title === verse)?.text).toMatch(new RegExp(`^${verse.replace('?', '.')}`))
+})
+
+test('the names of parts, each on a page of its own, go with the chapter after them, however they are set', async () => {
+  const part = (name: string) => `<html><body><p>${name}</p></body></html>`
+  const names = ['Book One', 'Part I', 'Chapter 1', 'Part II', 'Chapter 1', 'Part III']
+  const rows = names.map((name, n) => `<li><a href="${n}.html">${name}</a></li>`).join('')
+  const bodies = names.map((name, n) => [n, name.startsWith('Chapter') ? `<p>${name}</p>${words(200)}` : part(name)])
+  const archive = unzipSync(pages(Object.fromEntries([...bodies, [names.length, words(200)]])))
+  const list = '<item id="nav" href="nav.html" properties="nav" media-type="application/xhtml+xml"/></manifest>'
+  const book = strFromU8(archive['book.opf']).replace('</manifest>', list)
+  const nav = strToU8(`<html><body><nav epub:type="toc"><ol>${rows}</ol></nav></body></html>`)
+  const { chapters } = await readBook(zipSync({ ...archive, 'book.opf': strToU8(book), 'nav.html': nav }), 'a.epub', {
+    keepShort: true,
+  })
+  expect(chapters).toEqual(
+    ['Book One — Part I — Chapter 1', 'Part II — Chapter 1', 'Part III'].map(title => ({
+      title,
+      text: expect.stringMatching(/^word0 /),
+    })),
+  )
+})
+
+test('a contents entry is read to its own end', () => {
+  const nav = '<a href="1.html"><abbr>Mr.</abbr> Brown<br/>Arrives</a>'
+  expect(navTitles(nav, 'nav.html').get('1.html')).toBe('Mr. Brown Arrives')
+})
+
+test('the list of an older e-book is read whatever its markup allows', () => {
+  const points = `<ncx:navPoint id="a > b"><navLabel><text><![CDATA[Fish & Chips]]></text></navLabel><content src="1.html#top"/>
+    <navPoint><navLabel><text>Salt&#160;&amp; tar</text></navLabel><content SRC='2.html'/></navPoint></ncx:navPoint>`
+  const ncx = `<?xml version="1.0"?><!DOCTYPE ncx PUBLIC "-//NISO//DTD ncx 2005-1//EN" "x.dtd"><ncx><navMap>${points}</navMap></ncx>`
+  expect([...ncxTitles(ncx, 'a/toc.ncx')]).toEqual([
+    ['a/1.html', 'Fish & Chips'],
+    ['a/2.html', 'Salt & tar'],
+  ])
+})
+
+test('a title in CDATA, and a sign in an attribute that could end a tag', () => {
+  const source = `<package><metadata><dc:title id="t"><![CDATA[Fish & Chips]]></dc:title></metadata>
+    <manifest><item id="c1" title="a > b" href="one.html"/></manifest><spine><itemref idref="c1"/></spine></package>`
+  const { title, spine, unlisted } = readPackage(source, 'OPS/')
+  expect([title, spine.map(({ path }) => path), unlisted]).toEqual(['Fish & Chips', ['OPS/one.html'], 0])
+})
+
+const LEAD = 'It was told to me at sea.'
+const sections = (tag: string, ...titles: string[]) =>
+  titles.map(title => `<${tag}>${title}</${tag}>${words(700)}`).join('')
+test.each([
+  ['a story in sections', `<h2>Fog</h2><p>${LEAD}</p>${sections('h3', 'I', 'II')}`, ['Fog — I', 'Fog — II']],
+  ['with names', `<h2>Fog</h2><p>${LEAD}</p>${sections('h3', 'Dusk', 'Dawn')}`, ['Fog — Dusk', 'Fog — Dawn']],
+  [
+    'a part',
+    `<h1>Part One</h1><p>${LEAD}</p>${sections('h2', 'Chapter 1', 'Chapter 2')}`,
+    ['Part One — Chapter 1', 'Chapter 2'],
+  ],
+  ['chapters of one rank', `<h2>Fog</h2><p>${LEAD}</p>${sections('h2', 'Dusk', 'Dawn')}`, ['Fog — Dusk', 'Dawn']],
+  ['the whole book', `<h1>${STORY.title}</h1><p>${LEAD}</p>${sections('h2', 'Dusk', 'Dawn')}`, ['Dusk', 'Dawn']],
+  ['no heading on top', `<p>${LEAD}</p>${words(60)}${sections('h2', 'Dusk', 'Dawn')}`, ['Chapter 1', 'Dusk', 'Dawn']],
+])('the title and the lead of a page stay: %s', async (_, page, titles) => {
+  const { chapters } = await readBook(pages({ page }), 'a.epub')
+  expect(chapters.map(chapter => chapter.title)).toEqual(titles)
+  expect(chapters[0].text.split('word0')[0]).toBe(`${LEAD}\n\n`)
+})
+
+describe('a damaged e-book gives what can be read, and says so', () => {
+  const files = unzipSync(pages({ a: `<h1>Salt</h1>${words(90)}`, b: `<h1>Tar</h1>${words(30_000)}` }))
+  const ADVICE = 'Check the text, or try another copy of the book.'
+  const told = async (archive: Uint8Array) => {
+    const { chapters, warnings } = await readBook(archive, 'a.epub')
+    return [chapters.map(chapter => chapter.title), warnings]
+  }
+
+  test.each([0, 6] as const)('one flipped bit, packed at level %d', async level => {
+    const archive = Buffer.from(zipSync(files, { level }))
+    expect(await told(archive)).toEqual([['Salt', 'Tar'], []])
+    archive[archive.lastIndexOf('PK\x03\x04') + 30_000] ^= 4
+    expect(await told(archive)).toEqual([
+      ['Salt', 'Tar'],
+      [`This EPUB is damaged: words may be wrong or missing in “Tar”. ${ADVICE}`],
+    ])
+  })
+
+  test('missing files', async () => {
+    const without = (gone: RegExp) =>
+      zipSync(Object.fromEntries(Object.entries(files).filter(([name]) => !gone.test(name))))
+    expect(await told(without(/a\.html/))).toEqual([
+      ['Tar'],
+      [`This EPUB is damaged: 1 part of it is missing. ${ADVICE}`],
+    ])
+    await expect(told(without(/\.html/))).rejects.toThrow('This EPUB is damaged, so it can’t be read.')
+  })
+})

@@ -1,0 +1,40 @@
+import { PDFDocument } from 'pdf-lib'
+import { expect, test } from 'vitest'
+import { addOutline, namedChapters } from '../../../../../test/books/index.ts'
+import { readBook } from '../read-file.ts'
+
+const TITLES = ['The Ferry', 'Salt', 'What the Tide Kept, and How Nobody Asked']
+const chapters = async (pdf: { save(): Promise<Uint8Array> }) => {
+  const book = await readBook(await pdf.save(), 'book.pdf')
+  for (const { text } of book.chapters) expect(text).not.toMatch(/^#/m)
+  return book.chapters.map(({ title, text }) => [title, text.slice(0, 8), text.slice(-6)])
+}
+const FOUND = TITLES.map(title => [title, 'It began', 'ended.'])
+
+test('a PDF’s chapters are found by the larger type of their names', async () => {
+  expect(await chapters((await namedChapters(TITLES, 18)).pdf)).toEqual(FOUND)
+})
+
+test('or by the contents list that the file carries', async () => {
+  const { pdf, starts } = await namedChapters(TITLES, 11)
+  expect(await chapters(pdf)).toHaveLength(1)
+  addOutline(
+    pdf,
+    TITLES.map((title, n) => [title, starts[n]]),
+  )
+  expect(await chapters(pdf)).toEqual(FOUND)
+})
+
+test('a running head goes, also where its page number is set before it', async () => {
+  const pdf = await PDFDocument.create()
+  for (const n of [1, 2, 3, 4]) {
+    const page = pdf.addPage([420, 595])
+    page.drawText(`${n}`, { x: 380, y: 560, size: 9 })
+    page.drawText('THE SALT ROAD', { x: 150, y: 560, size: 9 })
+    page.drawText('It rained, and nobody went out.', { x: 50, y: 520, size: 11 })
+  }
+  const { chapters } = await readBook(await pdf.save(), 'book.pdf')
+  expect(chapters.map(({ text }) => text.replace(/\s+/g, ' '))).toEqual([
+    Array(4).fill('It rained, and nobody went out.').join(' '),
+  ])
+})

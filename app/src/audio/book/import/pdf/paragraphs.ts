@@ -1,0 +1,37 @@
+import { endsSentence } from '../../../../common/language/every-script.ts'
+import type { SetLine } from './tops.ts'
+
+/** A line and its place on the page, which is measured from the left and from below. */
+export interface PlacedLine extends SetLine {
+  left: number
+  right: number
+  base: number
+}
+
+const middle = (numbers: readonly number[]) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? 0
+
+/**
+ * Marks the lines that begin a paragraph, which a PDF doesn't tell: they are set in, stand under a wider space, or their
+ * first word would have had room on the line before. A line that begins in small letters goes on with a sentence.
+ */
+export function markParagraphs(lines: readonly PlacedLine[]) {
+  const written = lines.filter(line => line.text.trim())
+  const left = Math.min(...written.map(line => line.left))
+  const right = Math.max(...written.map(line => line.right))
+  // Columns, or tables: nothing is sure there.
+  if (written.filter(line => line.left > (left + right) / 2).length > written.length / 5) return
+  const height = middle(written.map(line => line.height))
+  const step = middle(written.slice(1).map((line, n) => written[n].base - line.base))
+  for (const [n, line] of written.slice(1).entries()) {
+    const before = written[n]
+    // A long title, broken where it looks best.
+    if (line.height === before.height && line.height > height * 1.15) continue
+    const word = /^\s*(\S+)/.exec(line.text)![1]
+    const letter = (before.right - before.left) / before.text.trim().length
+    const hadRoom = before.right + (word.length * 1.3 + 2) * letter < right
+    // In quick talk each line is set in as far as the one before.
+    const afterSentence = endsSentence(before.text)
+    const isSetIn = line.left > (afterSentence ? left : before.left) + line.height / 2
+    if (!/^\p{Ll}/u.test(word) && (hadRoom || isSetIn || before.base - line.base > step * 1.4)) line.opens = true
+  }
+}

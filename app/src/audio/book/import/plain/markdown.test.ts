@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { chaptersAmong } from '../../cleanup/index.ts'
+import { readMarkdown } from './markdown.ts'
+
+const read = (text: string) => {
+  const { title, author, parts } = readMarkdown(text, { keepShort: true })
+  return { title, author, chapters: chaptersAmong(parts).map(chapter => [chapter.title, chapter.text]) }
+}
+
+test('the book’s name and by-line stand over its chapters', () => {
+  expect(read('# My *Book*\n\nby Jane Doe\n\n> Salt is slow.\n\n## One\n\nText.\n\n## Two\n\nMore.')).toEqual({
+    title: 'My Book',
+    author: 'Jane Doe',
+    chapters: [
+      ['One', 'Text.'],
+      ['Two', 'More.'],
+    ],
+  })
+})
+
+test('marks that are no words go', () => {
+  const text = `Title
+=====
+
+- one \`two\`
+- three [four](http://a.example/x_(y)) ![pic](p.png)
+1. five\\*
+
+---
+
+#### Low ##
+> said
+
+C# # ##`
+  expect(read(text).chapters).toEqual([
+    ['Title', 'one two\n\nthree four \n\n1. five*\n\n* * *\n\nLow\nsaid\n\nC# # ##'],
+  ])
+})
+
+test('poets set lines in by character references', () => {
+  expect(read('# Tide\n\nThe boats\n&nbsp;&nbsp;knock &mdash; &amp; rest').chapters).toEqual([
+    ['Tide', 'The boats\n\u00a0\u00a0knock — & rest'],
+  ])
+})
+
+test.each([
+  ['---\ntitle: \'A "Road"\'\nAuthor : Jo\n...\nText', 'A "Road"', 'Jo'],
+  ['---\ntitle: Untitled 2\nauthor: admin\n---\nText', '', ''],
+  ['---\nNo settings here\n---\nText', '', ''],
+])('settings in %j', (text, title, author) => expect(read(text)).toMatchObject({ title, author }))

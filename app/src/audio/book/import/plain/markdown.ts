@@ -1,0 +1,108 @@
+import { countWords } from '../../../../common/language/every-script.ts'
+import { notKeptInMarkdown } from '../not-kept.ts'
+import type { ImportOptions } from '../result.ts'
+import { decodeEntities, partsFromMarked } from '../textform.ts'
+import { realAuthor, realTitle } from './names.ts'
+import { asUnmarked, fold } from './text.ts'
+
+/** An HTML comment that never ends is text. */
+function withoutComments(text: string) {
+  let out = ''
+  let from = 0
+  for (let at = text.indexOf('<!--'); at >= 0; at = text.indexOf('<!--', from)) {
+    const end = text.indexOf('-->', at + 4)
+    if (end < 0) break
+    out += text.slice(from, at)
+    from = end + 3
+  }
+  return out + text.slice(from)
+}
+
+const FRONT_MATTER = /^\ufeff?---[ \t]*\n([\s\S]{0,4000}?)\n(?:---|\.\.\.)[ \t]*(?:\n|$)/
+const NOT_TITLED = /^[-*+>#]\s/
+const MOST_BEFORE_CHAPTERS = 40
+
+/** A field of the settings block at the top: its value, or the first of its list. */
+function setting(block: string, key: string) {
+  const value = new RegExp(String.raw`^${key}[^\S\n]*:([^\n]*)`, 'im').exec(block)?.[1].trim() ?? ''
+  const list = /^\[\s*["']?([^,"'\]]*)/.exec(value)
+  return list ? list[1] : value.replace(/^(["'])(.*)\1$/, '$2')
+}
+
+/** Headings of levels 1 to 3 in one form, underlined ones included, and rules as scene breaks. */
+function plainHeadings(text: string) {
+  const lines: string[] = []
+  for (const line of text.split('\n')) {
+    const above = lines.at(-1) ?? ''
+    const level = /^=+[ \t]*$/.test(line) ? '# ' : /^-{2,}[ \t]*$/.test(line) ? '## ' : ''
+    if (level && above.trim() && above.length <= 80 && !NOT_TITLED.test(above)) lines[lines.length - 1] = level + above
+    else lines.push(line)
+  }
+  return lines
+    .map(line => {
+      const [, marks, words] = /^(#{1,6})[ \t]+(.*)$/.exec(line) ?? []
+      if (marks) {
+        const heading = words
+          .trimEnd()
+          .replace(/(?:(?<!#)[ \t]|^)#+$/, '')
+          .trimEnd()
+        return marks.length > 3 ? heading : `${marks} ${heading}`
+      }
+      return /^[ \t]*([-*_])(?:[ \t]*\1){2,}[ \t]*$/.test(line) ? '* * *' : line
+    })
+    .join('\n')
+}
+
+/** The book's name and by-line above its chapters, taken off the text; what else stands there stays. */
+function bookName(text: string) {
+  const none = { text, title: '', author: '' }
+  const tops = [...text.matchAll(/^# (.*)$/gm)]
+  const chapters = [...text.matchAll(/^## /gm)]
+  const [top] = tops
+  if (tops.length !== 1 || chapters.length < 2 || text.slice(0, top.index).trim()) return none
+  const start = chapters[0].index
+  if (start < top.index) return none
+  const title = fold(top[1].replace(/[*_#]/g, ''))
+  const between = text.slice(top.index + top[0].length, start)
+  if (countWords(between) > MOST_BEFORE_CHAPTERS) return none
+  const plainLine = (line: string) => (line.startsWith('>') ? '' : line.replace(/[*_]/g, '').trim())
+  const lines = between.split('\n')
+  const plain = lines.map(plainLine).filter(Boolean)
+  const line = plain.find(words => /^by\s/i.test(words)) ?? plain.at(-1) ?? ''
+  const name = line.replace(/^by\s+/i, '')
+  const isName = countWords(name) <= 6 && !/[.!?:]$/.test(name) && (name !== line || /^\p{Lu}/u.test(name))
+  const rest = isName ? lines.filter(words => plainLine(words) !== line) : lines
+  return { text: `${rest.join('\n').trim()}\n\n${text.slice(start)}`, title, author: isName ? name : '' }
+}
+
+/** The chapters of a Markdown file, with the title and the author it names. */
+export function readMarkdown(source: string, options: ImportOptions) {
+  let text = withoutComments(source.replace(/\r\n?/g, '\n'))
+  let title = ''
+  let author = ''
+  const [block = '', settings] = FRONT_MATTER.exec(text) ?? []
+  if (settings !== undefined && /^[\w-]+\s*:/m.test(settings)) {
+    title = realTitle(setting(settings, 'title'))
+    author = realAuthor(setting(settings, 'author'))
+    text = text.slice(block.length)
+  }
+  const named = bookName(plainHeadings(text))
+  const marked = named.text
+    .replace(/^#{1,3}[ \t]+/gm, '\n# ')
+    .replace(/!\[[^[\]\n]*\]\((?:[^()\n]|\([^()\n]*\))*\)/g, '')
+    .replace(/\[([^[\]\n]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g, '$1')
+    // The marks of notes; what the notes say stays where it is written.
+    .replace(/\[\^[\w-]+\](?::[^\S\n]*)?/g, '')
+    .replace(/^(?:>[^\S\n]?)+/gm, '')
+    .replace(/^[ \t]*(?![-*+ \t]+$)[-*+][ \t]+(?=\S)/gm, '\n')
+    .replace(/^(?=[ \t]*\d{1,3}[.)][ \t]+\S)/gm, '\n')
+    .replace(/`{1,3}/g, '')
+    .replace(/^\\(#.*)/gm, (_, line: string) => asUnmarked(line))
+    .replace(/\\([\\`*_{}[\]()#+\-.!>~|])/g, '$1')
+  return {
+    parts: partsFromMarked(decodeEntities(marked), options),
+    title: named.title || title,
+    author: named.author || author,
+    notKept: notKeptInMarkdown(text),
+  }
+}

@@ -1,0 +1,277 @@
+import { decodeBytes } from '../../../../common/language/decode.ts'
+import { BLANK, boldText, italicText, numberedNotes, raised, withBreaks, withSigns } from '../marks.ts'
+import { asUnmarked } from './text.ts'
+
+/** `plain` ends all dress. */
+const DRESS = new Set(['i', 'b', 'plain'])
+
+const words = (list: string) => new Set(list.split(' '))
+/** Groups that hold no text of the book. Of a field only the instruction goes: what it shows is read. */
+const RTF_SKIP = words(
+  'fonttbl colortbl stylesheet info pict object header headerl headerr headerf footer footerl footerr footerf ' +
+    'fldinst themedata colorschememapping datastore latentstyles listtable listoverridetable rsidtbl ' +
+    'generator xmlnstbl filetbl revtbl nonshppict bkmkstart bkmkend txe xe tc',
+)
+const RTF_CHAR = new Map(
+  Object.entries({
+    emdash: '—',
+    endash: '–',
+    lquote: '‘',
+    rquote: '’',
+    ldblquote: '“',
+    rdblquote: '”',
+    bullet: '•',
+    tab: '\t',
+    cell: '\t',
+    emspace: ' ',
+    enspace: ' ',
+    qmspace: ' ',
+    par: '\n\n',
+    sect: '\n\n',
+    page: '\n\n',
+    row: '\n\n',
+    line: '\n',
+  }),
+)
+/** What a backslash and one sign write. */
+const SYMBOLS = new Map(
+  Object.entries({
+    '\\': '\\',
+    '{': '{',
+    '}': '}',
+    '~': '\u00a0',
+    _: '\u2011',
+    '\n': '\n\n',
+    '\r': '\n\n',
+    '\t': '\t',
+  }),
+)
+const CODE_PAGES = new Map([
+  [10000, 'macintosh'],
+  [932, 'shift_jis'],
+  [936, 'gbk'],
+  [949, 'euc-kr'],
+  [950, 'big5'],
+  [65001, 'utf-8'],
+])
+
+function encodingOf(rtf: string) {
+  const page = /\\ansicpg(\d{1,5})/.exec(rtf.slice(0, 400))?.[1]
+  if (page === undefined) return /^\{\\rtf1?\\mac/.test(rtf) ? 'macintosh' : 'windows-1252'
+  return CODE_PAGES.get(Number(page)) ?? `windows-${Number(page)}`
+}
+
+/** By a font's character set. Others are the file's own, whatever the font says: many are only called Western, or a Mac's. */
+const CHARSETS = new Map([
+  [128, 'shift_jis'],
+  [129, 'euc-kr'],
+  [134, 'gbk'],
+  [136, 'big5'],
+  [161, 'windows-1253'],
+  [162, 'windows-1254'],
+  [163, 'windows-1258'],
+  [177, 'windows-1255'],
+  [178, 'windows-1256'],
+  [186, 'windows-1257'],
+  [204, 'windows-1251'],
+  [222, 'windows-874'],
+  [238, 'windows-1250'],
+])
+const MOST_FONTS = 400_000
+
+/** The encoding of each font with one of its own, as in a Polish book that was typed on an English computer. */
+function fontEncodings(rtf: string) {
+  const start = rtf.indexOf('{\\fonttbl')
+  const [fonts] =
+    start < 0 ? [''] : rtf.slice(start, start + MOST_FONTS).split(/\\(?:colortbl|stylesheet|pard)(?![a-z])/, 1)
+  const found = fonts.matchAll(/\\f(\d{1,5})(?!\d)([^{};]{0,200}?)\\fcharset(\d{1,3})(?!\d)/g)
+  return new Map(
+    [...found].flatMap(([, number, , charset]) => {
+      const encoding = CHARSETS.get(Number(charset))
+      return encoding ? [[Number(number), encoding] as const] : []
+    }),
+  )
+}
+
+function decode(bytes: number[], encoding: string) {
+  try {
+    return decodeBytes(Uint8Array.from(bytes), encoding)
+  } catch {
+    return decodeBytes(Uint8Array.from(bytes), 'windows-1252')
+  }
+}
+
+/** Stands before a heading until the text's own signs are told from it. */
+const HEADING = '\ufdd4'
+const MOST_STYLES = 400_000
+const HIGHEST = 2
+
+/** The numbers of the styles that headings are set in. Not every program names them in English, but they have a level. */
+function headingStyles(rtf: string) {
+  const start = rtf.indexOf('{\\stylesheet')
+  const styles = start < 0 ? '' : rtf.slice(start, start + MOST_STYLES)
+  const found = styles.matchAll(/\{\\s(\d{1,5})(?!\d)([^{};]{0,2000});\}/g)
+  return new Set(
+    [...found].flatMap(([, number, style]) =>
+      /\\outlinelevel[0-2](?!\d)|(?:^|[ \d])heading [1-3]$/i.test(style) ? Number(number) : [],
+    ),
+  )
+}
+
+/** With "# " before its headings, as the other formats' texts have it. */
+const withHeadings = (text: string) =>
+  text
+    .split('\n\n')
+    .map(paragraph =>
+      paragraph.includes(HEADING)
+        ? `# ${paragraph.replaceAll(HEADING, '').replace(/\s+/g, ' ').trim()}`
+        : asUnmarked(paragraph),
+    )
+    .join('\n\n')
+
+interface Group {
+  skip: boolean
+  /** Its paragraphs are headings. */
+  heading: boolean
+  italic: boolean
+  bold: boolean
+  /** The number of its font. */
+  font: number
+  /** The number of the note that it belongs to, from 1; 0 in the text. */
+  note: number
+  /** How many characters after a Unicode escape only serve readers that don't know it. */
+  uc: number
+}
+
+const TOKEN = /[{}]|\\'[\da-f]{2}|\\'|\\([a-z]{1,32})(-?\d{1,10})? ?|\\(\r\n|[^a-z])|[\r\n]+|[^{}\\\r\n]+/giy
+
+const OPEN: Group = { skip: false, heading: false, uc: 1, italic: false, bold: false, note: 0, font: 0 }
+
+/** Lines without the tabs and spaces round them, and one blank line between paragraphs. */
+const tidied = (text: string) =>
+  text
+    .split('\n')
+    .map(line => line.replace(/^\t+/, '').replace(/(?<![ \t])[ \t]+$/, ''))
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+
+/** The same with the author's signs, and with empty lines where they part two scenes. */
+const signed = (text: string) =>
+  tidied(
+    withBreaks(
+      text
+        .split('\n\n')
+        .map(paragraph => withSigns(paragraph).trim() || BLANK)
+        .join('\n\n'),
+    ),
+  )
+
+/**
+ * The text of an RTF file, with a blank line between paragraphs, its notes, and whether its headings are marked. With
+ * `marks` the author's italics, bold, scene breaks and the notes' numbers stay.
+ */
+export function readRtf(rtf: string, marks = false) {
+  const encoding = encodingOf(rtf)
+  const fonts = fontEncodings(rtf)
+  const font = Number(/\\deff(\d{1,5})/.exec(rtf.slice(0, 400))?.[1] ?? 0)
+  const styles = headingStyles(rtf)
+  let hasHeadings = false
+  /** The text, and behind it each note. */
+  const texts: string[][] = [[]]
+  const stack: Group[] = []
+  const open = { ...OPEN, font }
+  let group = { ...open }
+  let pending: number[] = []
+  let due = 0
+  const put = (text: string) => {
+    const { italic, bold, note, heading } = group
+    if (heading && !note && /\S/.test(text)) {
+      hasHeadings = true
+      texts[note].push(HEADING + text)
+      return
+    }
+    const dressed = marks && /\S/.test(text) && (bold ? boldText(text) : italic && italicText(text))
+    texts[note].push(dressed || text)
+  }
+  const read = () => decode(pending, fonts.get(group.font) ?? encoding)
+  const flush = () => {
+    if (pending.length) put(read())
+    pending = []
+  }
+  const write = (text: string) => {
+    // The second byte of 你 or ア may be a plain letter, and be written as one.
+    const isHalf = pending.length > 0 && /^[@-~]/.test(text) && read().endsWith('\ufffd')
+    if (isHalf) pending.push(text.charCodeAt(0))
+    flush()
+    put(isHalf ? text.slice(1) : text)
+  }
+  /** A note's mark stays where it stands, and the group's words are the note's. */
+  const beginNote = () => {
+    flush()
+    if (marks) texts[group.note].push(raised(String(texts.length)))
+    group.note = texts.push([]) - 1
+  }
+  /** Whether the sign just read is a fallback that is still to be dropped. */
+  const isFallback = () => due > 0 && due-- > 0
+
+  const control = (word: string, parameter: number | null) => {
+    if (isFallback()) return
+    if (word === 'uc') group.uc = Math.max(0, parameter ?? 1)
+    else if (word === 'footnote' && !group.skip) beginNote()
+    else if (RTF_SKIP.has(word)) group.skip = true
+    else if (group.skip) return
+    else if (word === 'u' && parameter !== null) {
+      write(String.fromCharCode(parameter & 0xffff))
+      due = group.uc
+    } else if (word === 'pard') {
+      flush()
+      group.heading = false
+    } else if (word === 's' || word === 'outlinelevel') {
+      group.heading ||= parameter !== null && (word === 's' ? styles.has(parameter) : parameter <= HIGHEST)
+    } else if (RTF_CHAR.has(word)) write(RTF_CHAR.get(word)!)
+    else if (word === 'f') {
+      flush()
+      group.font = parameter ?? font
+    } else if (DRESS.has(word)) {
+      flush()
+      if (word === 'plain') group.font = font
+      if (word !== 'b') group.italic = word === 'i' && parameter !== 0
+      if (word !== 'i') group.bold = word === 'b' && parameter !== 0
+    }
+  }
+
+  TOKEN.lastIndex = 0
+  for (let found = TOKEN.exec(rtf); found; found = TOKEN.exec(rtf)) {
+    const [token, word, parameter, symbol] = found
+    if (token === '{' || token === '}') {
+      flush()
+      due = 0
+      if (token === '{') {
+        stack.push(group)
+        group = { ...group }
+      } else group = stack.pop() ?? { ...open }
+    } else if (word !== undefined) {
+      const value = parameter === undefined ? null : Number(parameter)
+      if (word === 'bin' && value !== null && value > 0) TOKEN.lastIndex += value
+      else control(word, value)
+    } else if (symbol !== undefined) {
+      if (isFallback()) continue
+      // LibreOffice marks its notes as what old readers may pass over.
+      if (symbol === '*') group.skip ||= !rtf.startsWith('\\footnote', TOKEN.lastIndex)
+      else if (!group.skip && SYMBOLS.has(symbol[0])) write(SYMBOLS.get(symbol[0])!)
+    } else if (token.startsWith("\\'")) {
+      if (!isFallback() && !group.skip && token.length === 4) pending.push(Number.parseInt(token.slice(2), 16))
+    } else if (!/^[\r\n]/.test(token)) {
+      const text = token.slice(due)
+      due = Math.max(0, due - token.length)
+      if (text && !group.skip) write(text)
+    }
+  }
+  flush()
+  const [text, ...notes] = texts.map(pieces => pieces.join(''))
+  const tidy = marks ? signed(text) : tidied(text)
+  return { text: hasHeadings ? withHeadings(tidy) : tidy, hasHeadings, notes: numberedNotes(notes.map(signed)) }
+}
+
+export const rtfToText = (rtf: string) => readRtf(rtf).text

@@ -1,0 +1,139 @@
+import { strToU8, unzipSync, zipSync } from 'fflate'
+import { describe, expect, test } from 'vitest'
+import { fromLibreOffice } from '../../../../../test/books/index.ts'
+import { readBook } from '../read-file.ts'
+import type { ImportOptions } from '../result.ts'
+import { readWord } from './word.ts'
+
+const paragraph = (text: string, settings = '') =>
+  `<w:p><w:pPr>${settings}</w:pPr><w:r><w:t xml:space="preserve">${text}</w:t></w:r></w:p>`
+const wordFile = (...body: string[]) => {
+  const document = `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${body.join('')}</w:body></w:document>`
+  return zipSync({ ...unzipSync(fromLibreOffice()), 'word/document.xml': strToU8(document) })
+}
+const text = async (...body: string[]) => {
+  const { parts } = await readWord(wordFile(...body), {})
+  return parts.map(chapter => [chapter.title, ...chapter.text.split('\n\n')])
+}
+const HEADING = '<w:pStyle w:val="Heading1"/>'
+const DELETED_END = '<w:rPr><w:del w:id="1" w:author="M"/></w:rPr>'
+const BLANK = paragraph(' ')
+
+test('paragraphs keep their order, whatever stands between them', async () => {
+  const table = `<w:tbl><w:tr><w:tc>${paragraph('Tar')}</w:tc><w:tc>${BLANK}</w:tc><w:tc>${paragraph('Rope')}</w:tc></w:tr></w:tbl>`
+  const raised = '<w:p><w:r><w:t>The 6</w:t></w:r><w:r><w:rPr><w:vertAlign/></w:rPr><w:t>th</w:t></w:r></w:p>'
+  expect(
+    await text(BLANK, paragraph('The Quay', HEADING), BLANK, paragraph('Salt  &amp;\n tar'), BLANK, table, raised),
+  ).toEqual([['The Quay', 'Salt & tar', 'Tar', 'Rope', 'The 6th']])
+})
+
+test('words set in another direction or by a field stay', async () => {
+  const run = (words: string) => `<w:r><w:t>${words}</w:t></w:r>`
+  const dir = `<w:dir w:val="rtl">${run('שלום')}</w:dir><w:bdo w:val="ltr">${run(' Tom')}</w:bdo>`
+  const field = `<w:fldSimple w:instr=" AUTHOR ">${run(' Salt')}</w:fldSimple>`
+  expect(await text(`<w:p>${dir}${field}${run(', said she.')}</w:p>`)).toEqual([['', 'שלום Tom Salt, said she.']])
+})
+
+test('letters with their reading above them stay, and the reading too', async () => {
+  const run = (words: string) => `<w:r><w:rPr><w:sz w:val="21"/></w:rPr><w:t>${words}</w:t></w:r>`
+  const ruby = (letters: string, reading: string) =>
+    `<w:r><w:rPr/><w:ruby><w:rubyPr><w:lid w:val="ja-JP"/></w:rubyPr><w:rt>${run(reading)}</w:rt><w:rubyBase>${run(letters)}</w:rubyBase></w:ruby></w:r>`
+  const body = `<w:p>${run('一人の')}${ruby('下人', 'げにん')}${run('が、')}${ruby('門', 'もん')}${run('の下で待つ。')}</w:p>`
+  expect(await text(body)).toEqual([['', '一人の下人《げにん》が、門《もん》の下で待つ。']])
+})
+
+test('a paragraph that begins with # is no heading, unless the author types all headings so', async () => {
+  const raised = '<w:p><w:r><w:t># 6</w:t></w:r><w:r><w:rPr><w:vertAlign/></w:rPr><w:t>th</w:t></w:r></w:p>'
+  const body = [paragraph('It rained.'), paragraph('# of guests: 12'), paragraph('# # #'), raised, paragraph('On.')]
+  const told = ['It rained.', '# of guests: 12', '# # #', '# 6th', 'On.']
+  expect(await text(paragraph('The Quay', HEADING), ...body)).toEqual([['The Quay', ...told]])
+  expect(await text(...body)).toEqual([['', ...told]])
+  expect(await text(...['# Salt', 'It rained.', '# Tar', 'On.'].map(line => paragraph(line)))).toEqual([
+    ['Salt', 'It rained.'],
+    ['Tar', 'On.'],
+  ])
+})
+
+test('a paragraph whose end was deleted goes on in the next', async () => {
+  const cut = paragraph('It rained ', DELETED_END)
+  expect(await text(cut, paragraph('all day.'))).toEqual([['', 'It rained all day.']])
+  expect(await text(cut, BLANK, paragraph('All day.'))).toEqual([['', 'It rained', 'All day.']])
+})
+
+test('the lists that Word makes of a book go by its old pages: contents, figures and index are no chapters', async () => {
+  const run = (inner: string) => `<w:r><w:rPr><w:noProof/><w:webHidden/></w:rPr>${inner}</w:r>`
+  const field = (order: string, shown: string) =>
+    [
+      '<w:fldChar w:fldCharType="begin"/>',
+      `<w:instrText xml:space="preserve"> ${order} </w:instrText>`,
+      '',
+      '<w:fldChar w:fldCharType="separate"/>',
+      `<w:t>${shown}</w:t>`,
+      '<w:fldChar w:fldCharType="end"/>',
+    ]
+      .map(run)
+      .join('')
+  const row = (name: string, page: number | string) =>
+    `<w:p><w:hyperlink w:anchor="_Toc1"><w:r><w:t>${name}</w:t></w:r>${run('<w:tab/>')}${field('PAGEREF _Toc1 \\h', `${page}`)}</w:hyperlink></w:p>`
+  const names = ['The Empty Quarters', 'Alum and Salt', 'The Plague Year', 'A Ledger from Pera']
+  const story = paragraph('The boat went out before it was light, and nobody waved. '.repeat(50))
+  const figures = [1, 2, 3, 4].map(n => row(`Figure ${n}. The ledger of 145${n}, as the notary left it`, 9 * n))
+  const index = ['alum, 14, 112–19', 'bread, 3', 'Doukas, 9, 27n', 'Galata, 31–35', 'walls, 7, 8ff.']
+  const options = { marks: true, keepShort: true }
+  const file = wordFile(
+    ...[paragraph('For Selma'), paragraph('Contents'), ...names.map((name, n) => row(name, 7 + 40 * n))],
+    ...[row('Prices', 9), paragraph('List of Figures'), ...figures],
+    ...names.flatMap(name => [paragraph(name, HEADING), story]),
+    ...[paragraph('Index', HEADING), ...index.map(entry => paragraph(entry))],
+  )
+  const { parts } = await readWord(file, options)
+  expect(parts.flatMap(({ title, aside }) => (aside ? [] : title))).toEqual(names)
+  expect(parts.some(({ aside, text }) => aside && text.includes('Doukas'))).toBe(true)
+  const arabic = [paragraph('المحتويات'), row('المفتاح', '٥'), row('الدرج', '٤٧'), row('الميناء', '١٠٣')]
+  const inArabic = ['المفتاح', 'الدرج', 'الميناء'].flatMap(name => [paragraph(name, HEADING), story])
+  const book = await readWord(wordFile(paragraph('إلى أمّي'), ...arabic, ...inArabic), options)
+  expect(book.parts.map(({ title, aside }) => (aside ? '' : title))).toEqual(['', '', 'المفتاح', 'الدرج', 'الميناء'])
+  // A dedication is none of them.
+  expect(parts[0]).toEqual({ title: 'Title page', text: 'For Selma', aside: true })
+  const [told] = (await readBook(file, 'walls.docx', options)).warnings
+  expect(told).toMatch(/“For Selma”, “alum, 14, [^”]*”\./)
+})
+
+describe('chapters headed by hand', () => {
+  const bold = (words: string) => `<w:p><w:r><w:rPr><w:b/><w:sz w:val="28"/></w:rPr><w:t>${words}</w:t></w:r></w:p>`
+  const row = (name: string, page: number) =>
+    `<w:p><w:r><w:t>${name}</w:t></w:r><w:r><w:tab/><w:t>${page}</w:t></w:r></w:p>`
+  const story = paragraph('The boat went out before it was light, and nobody waved. '.repeat(50))
+  const chapter = (name: string) => [bold(name), BLANK, story]
+  const titles = async (body: string[], options: ImportOptions) => {
+    const { parts } = await readWord(wordFile(...body), options)
+    return parts.flatMap(({ title, aside }) => (aside ? [] : title))
+  }
+  const NAMES = ['Prologue', 'Chapter 1: Mam', '1957', 'Chapter 3: The Ferry', '1974 – 1979', 'Acknowledgements']
+
+  test('are cut where a typed list names them', async () => {
+    const list = [bold('Contents'), ...NAMES.map((name, n) => row(name, 5 + 13 * n))]
+    expect(await titles([bold('The Salt Road Home'), BLANK, ...list, BLANK, ...NAMES.flatMap(chapter)], {})).toEqual(
+      NAMES,
+    )
+  })
+
+  test.each([{}, { marks: true, keepShort: true }])(
+    'but scenes on pages of their own stay in them (%o)',
+    async options => {
+      const page = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>'
+      const scene = paragraph('The boat went out before it was light, and nobody waved. '.repeat(20))
+      const places = ['Hull', 'Riga', 'Turku', 'Bergen', 'Ghent', 'Cork', 'Nantes', 'Vigo', 'Porto']
+      const scenes = (at: number) => places.slice(at, at + 3).flatMap(name => [page, bold(name), scene])
+      const typed = [1, 2, 3].flatMap(n => [page, paragraph(`Chapter ${n}`), scene, ...scenes(3 * n - 3)])
+      expect(await titles(typed, options)).toEqual(['Chapter 1', 'Chapter 2', 'Chapter 3'])
+      const names = ['Mam', 'The Ferry', 'Going Back']
+      const heading = (name: string) => paragraph(name, '<w:pStyle w:val="Heading1"/>')
+      const styled = names.flatMap((name, n) => [heading(name), scene, scene, scene, ...scenes(3 * n)])
+      expect(await titles(styled, options)).toEqual(names)
+      // Nor are the speakers of a play chapters.
+      const speakers = places.flatMap((_, n) => [page, bold(n % 2 ? 'Anne' : 'Tom'), paragraph('Nobody waved.')])
+      expect(await titles(speakers, options)).toEqual([''])
+    },
+  )
+})

@@ -1,0 +1,173 @@
+import { strFromU8, strToU8, zipSync } from 'fflate'
+import mammoth from 'mammoth'
+import { PersonError } from '../../../../common/errors.ts'
+import { TAB_SIGN } from '../../cleanup/contents-lists.ts'
+import { unpack } from '../archive.ts'
+import { damaged, limitTags, MOST_TAGS } from '../failures.ts'
+import { firstOf, parseXml, textOf } from '../html/xml.ts'
+import { BLANK, NO_DRESS, numberedNotes, withBreaks, withNotes } from '../marks.ts'
+import { notKeptInWord } from '../not-kept.ts'
+import { realAuthor, realTitle } from '../plain/names.ts'
+import { asUnmarked, decodeText, unescapeXml } from '../plain/text.ts'
+import type { ImportOptions } from '../result.ts'
+import { asParagraph, htmlToText, partsFromMarked } from '../textform.ts'
+import { titleInWord } from '../title-page.ts'
+import { withWordsHeadings } from './headings.ts'
+import { PAGE_TAB, withListNumbers } from './lists.ts'
+
+/** Old Word files, and new ones under a password, begin with this. */
+const OLD_CONTAINER = [0xd0, 0xcf, 0x11, 0xe0]
+const DOCUMENT = 'word/document.xml'
+/** As Word writes them: most only dress the words, and never reach the converter. */
+const MOST_DRESSED_TAGS = 10_000_000
+const HOLDS_TEXT = /^word\/(?:document|footnotes|endnotes)/
+const SPOILT =
+  'This Word file is damaged: some of its text may be wrong or missing. Check it, or try another copy of the book.'
+
+const wordsIn = (markup: string) => [...markup.matchAll(/<w:t(?: [^<>]*)?>([^<]*)/g)].map(([, words]) => words).join('')
+
+/** Letters with their reading above them, as 漢字《かんじ》: the converter would leave out both. */
+const withReadings = (document: string) =>
+  document.replace(/<w:ruby>(.{0,4000}?)<w:rubyBase>(.{0,4000}?)<\/w:rubyBase>\s*<\/w:ruby>/gs, (_, above, letters) => {
+    const reading = wordsIn(above)
+    return `<w:t xml:space="preserve">${wordsIn(letters)}${reading && `《${reading}》`}</w:t>`
+  })
+
+/** Of how words are set, only this changes what they say; and this what an author means by them. */
+const TELLING = /<w:(?:vertAlign|del|ins)\b[^<>]*>/g
+const TELLING_AUTHORS = /<w:(?:vertAlign|del|ins|i|b|rStyle)\b[^<>]*>/g
+
+/** What only dresses the words, and the joins it leaves between them. A start without an end is not sought for long. */
+const undressed = (document: string, telling: RegExp) =>
+  document
+    .replace(/[\u0001-\u0003]/g, '')
+    .replace(/<w:rPrChange\b[^<>]*>.{0,2000}?<\/w:rPrChange>/gs, '')
+    .replace(/<w:rPr>.{0,2000}?<\/w:rPr>/gs, found => {
+      const kept = found.match(telling)
+      return kept ? `<w:rPr>${kept.join('')}</w:rPr>` : ''
+    })
+    // The converter would leave out the words in the last three.
+    .replace(/<\/?w:(?:proofErr|lastRenderedPageBreak|bookmarkStart|bookmarkEnd|dir|bdo|fldSimple)\b[^<>]*>/g, '')
+    .replace(/<w:r (?:w:rsid\w*="\w*"\s*)+>/g, '<w:r>')
+    // Two plain runs are one. What follows a raised number is none of it: an empty comment keeps them apart.
+    .replace(/<\/w:rPr><w:t[^<>]*>[^<]*<\/w:t>/g, '$&<!---->')
+    .replace(/<\/w:t><\/w:r><w:r><w:t(?: xml:space="preserve")?>/g, '')
+
+const PLAIN =
+  /<w:p(?: [^<>]*)?>(?:<w:pPr>((?:(?!<\/w:pPr>).){0,2000})<\/w:pPr>)?(?:<w:r><w:t(?: xml:space="preserve")?>([^<]*)<\/w:t><\/w:r>)?<\/w:p>/gs
+
+/** The ids of the styles that headings are set in, whatever language Word spoke. */
+function headingStyles(styles: string) {
+  const named = styles.matchAll(/<w:style\b[^<>]*w:styleId="([^"]*)"[^<>]*>\s*<w:name w:val="([^"]*)"/g)
+  return new Set([...named].flatMap(([, id, name]) => (/^heading/i.test(id) || /^heading/i.test(name) ? id : [])))
+}
+
+const BLANKS = new RegExp(`${BLANK} ?`, 'g')
+/** An empty cell is no empty line, and leaves no gap. */
+function withoutEmptyCells(text: string) {
+  if (!text.includes('|')) return text
+  const isCell = (from: number, to: number) => text.startsWith('|', to) || text.startsWith('| ', from - 2)
+  return text.replace(BLANKS, (blank, at: number) => (isCell(at, at + blank.length) ? '' : blank))
+}
+
+/**
+ * The document with its plain paragraphs taken out, as the converter's time grows with each piece: a run of them
+ * leaves only its number, which `restore` turns back into their text.
+ */
+function lightened(document: string, headings: ReadonlySet<string>, marks = false) {
+  const pieces = undressed(document, marks ? TELLING_AUTHORS : TELLING)
+    .replace(PLAIN, (paragraph, settings = '', words = '') => {
+      const style = /<w:pStyle w:val="([^"]*)"/.exec(settings)?.[1] ?? ''
+      return headings.has(style) || /^heading/i.test(style) || settings.includes('<w:rPr>')
+        ? paragraph
+        : `\u0001${words}\u0002`
+    })
+    .replace(/\u0002\s*\u0001/g, '\u0003')
+    .split(/[\u0001\u0002]/)
+  const paragraphsOf = (run: string) =>
+    run
+      .split('\u0003')
+      .map(words => asUnmarked(asParagraph(unescapeXml(words))) || (marks ? BLANK : ''))
+      .join('\n\n')
+  return {
+    document: pieces
+      .map((piece, n) => {
+        if (n % 2 === 0) return piece
+        // Where it holds several paragraphs, a cell of a table must not pass for one line.
+        const more = piece.includes('\u0003') ? '<w:br/>' : ''
+        return `<w:p><w:r><w:t>\u0001${n}\u0001</w:t>${more}</w:r></w:p>`
+      })
+      .join(''),
+    restore: (text: string) =>
+      withoutEmptyCells(text.replace(/\u0001(\d+)\u0001/g, (_, n) => paragraphsOf(pieces[n])))
+        .replace(/ ?\n{2,}/g, '\n\n')
+        .trim(),
+  }
+}
+
+const NOTES = /<ol>(?=<li id="(?:foot|end)note-)/
+const BACK = /<a href="#(?:foot|end)note-ref-[^"<>]*">[^<]*<\/a>/g
+const DRESSED_STYLES = ["r[style-name='Emphasis'] => em", "r[style-name='Strong'] => strong"]
+
+/** A Word document's parts, its notes last, under "Notes": their heading is none of the author's. */
+export async function readWord(bytes: Uint8Array, options: ImportOptions) {
+  if (OLD_CONTAINER.every((byte, at) => bytes[at] === byte))
+    throw new PersonError(
+      'This Word file is locked with a password or in the old .doc form. Open it in Word and save it as a .docx without a password.',
+      { code: 'locked' },
+    )
+  try {
+    // Only the text: pictures would be unpacked and carried along for nothing.
+    const { files, spoilt } = unpack(bytes, name => /\.(?:xml|rels)$/i.test(name))
+    limitTags(files.values(), MOST_DRESSED_TAGS)
+    for (const [name, file] of files)
+      if (HOLDS_TEXT.test(name) && Buffer.from(file.buffer, file.byteOffset, file.length).includes('<w:ruby>'))
+        files.set(name, strToU8(withReadings(strFromU8(file))))
+    const core = files.get('docProps/core.xml')
+    const main = files.get(DOCUMENT)
+    const styles = strFromU8(files.get('word/styles.xml') ?? new Uint8Array())
+    const headings = headingStyles(styles)
+    const headed = main ? withWordsHeadings(strFromU8(main), styles) : ''
+    const written = headed.replace(PAGE_TAB, `$&<w:t>${TAB_SIGN}</w:t>`)
+    const numbering = strFromU8(files.get('word/numbering.xml') ?? new Uint8Array())
+    const counted = options.marks ? withListNumbers(written, numbering, styles, headings) : written
+    const { document, restore } = lightened(counted, headings, options.marks)
+    if (main) files.set(DOCUMENT, strToU8(document))
+    limitTags(files.values(), MOST_TAGS)
+    const { value } = await mammoth.convertToHtml(
+      { buffer: Buffer.from(zipSync(Object.fromEntries(files), { level: 0 })) },
+      {
+        ignoreEmptyParagraphs: !options.marks,
+        styleMap: DRESSED_STYLES,
+        convertImage: mammoth.images.imgElement(async () => ({ src: '' })),
+      },
+    )
+    const html = value.replace(BACK, '')
+    const notesAt = html.search(NOTES)
+    const textOfHtml = (part: string) => restore(htmlToText(part, options.marks ? NO_DRESS : undefined))
+    const marked = withBreaks(textOfHtml(notesAt < 0 ? html : html.slice(0, notesAt)))
+    const story = partsFromMarked(marked, options)
+    const notes = notesAt < 0 ? '' : notesOf(html.slice(notesAt), textOfHtml, options)
+    const warnings = [...spoilt].some(name => HOLDS_TEXT.test(name)) ? [SPOILT] : []
+    const parts = withNotes(
+      story.filter(({ text }) => text),
+      notes,
+    )
+    const { title, author } = properties(core)
+    return { parts, warnings, notKept: notKeptInWord(written), title: title || titleInWord(written, styles), author }
+  } catch (cause) {
+    throw cause instanceof PersonError ? cause : damaged('Word file', cause)
+  }
+}
+
+function notesOf(list: string, textOfHtml: (part: string) => string, { marks }: ImportOptions) {
+  if (!marks) return textOfHtml(list)
+  const notes = list.split(/<li id="(?:foot|end)note-[^"]*">/).slice(1)
+  return numberedNotes(notes.map(textOfHtml))
+}
+
+function properties(core: Uint8Array | undefined) {
+  const xml = core && parseXml(decodeText(core))
+  const field = (name: string) => (xml ? textOf(firstOf(xml, name)) : '')
+  return { title: realTitle(field('title')), author: realAuthor(field('creator')) }
+}
