@@ -4,7 +4,7 @@ import { longerThan } from '../writing/refusal.ts'
 import { type ServeOptions, serve } from '../writing/serve.ts'
 import type { Writer } from '../writing/text-launch.ts'
 import { LocalAiError } from './failures.ts'
-import { answerAgain, type ChatBody, requestBody } from './request-body.ts'
+import { answerAgain, type ChatBody, hadNoRoom, requestBody } from './request-body.ts'
 import { type State, tell } from './service-parts.ts'
 import { streamChat } from './stream.ts'
 import type { Streamed, WritingOptions, WritingRequest, Written } from './types.ts'
@@ -12,14 +12,17 @@ import type { Streamed, WritingOptions, WritingRequest, Written } from './types.
 export type Answer = Streamed & Pick<Written, 'retriedEmpty'>
 
 async function stream({ text }: State, writer: Writer, body: ChatBody, options: WritingOptions) {
+  const tooLong = (diag?: string) => new LocalAiError('too long', longerThan(writer.name), { diag })
   let kept: Streamed | null = null
   for (;;) {
     try {
-      return await streamChat(text, body, options)
+      const answer = await streamChat(text, body, options)
+      if (hadNoRoom(answer)) throw tooLong()
+      return answer
     } catch (error) {
       if (!(error instanceof LocalAiError)) throw error
       const { soFar, code, diag } = error
-      if (code === 'too long') throw new LocalAiError(code, longerThan(writer.name), { diag })
+      if (code === 'too long') throw tooLong(diag)
       if (soFar && kept) return soFar.content.length > kept.content.length ? soFar : kept
       if (soFar) {
         kept = soFar

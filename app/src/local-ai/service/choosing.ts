@@ -69,7 +69,7 @@ export function download(ai: State, id: string): ReturnType<LocalAi['download']>
 /** The first unfinished download of a model that would write, or draw, for the whole suite. */
 export function downloadOf(ai: State, kind: ModelKind) {
   const find = kind === 'text' ? model : artModel
-  return ai.dl.list().find(({ id, state }) => UNDER_WAY.includes(state) && find(ai, id))
+  return ai.dl.list().find(({ id, state }) => UNDER_WAY.includes(state) && find(ai, id) && !needsAge(ai, id))
 }
 
 /** "58%", "58%, paused". Multiplying first keeps 58 of 100 at 58. */

@@ -4,7 +4,7 @@ import { tokensIn } from '../../common/language/token-count.ts'
 import { clamp, listOf, recordOf, stringOf } from '../../common/values.ts'
 import { inTurns, JSON_FORMAT, withHint } from '../writing/text-chat.ts'
 import type { Writer } from '../writing/text-launch.ts'
-import type { WritingRequest } from './types.ts'
+import type { Streamed, WritingRequest } from './types.ts'
 
 /** A writer caught in a loop stops here, long before its context is full. */
 export const MAX_ANSWER_TOKENS = 10_000
@@ -79,6 +79,10 @@ export function requestBody(writer: Writer, request: WritingRequest): ChatBody {
     ...(recordOf(asked.response_format).type === 'json_object' && { response_format: JSON_FORMAT }),
   }
 }
+
+/** The context was full after a few words: the request left no room for an answer. */
+export const hadNoRoom = ({ finish_reason, usage: { completion_tokens: written } }: Streamed) =>
+  finish_reason === 'length' && written > 0 && written < ANSWER.least
 
 /** One more try for a writer that thought until its tokens were used up; null when it can't be given more. */
 export function answerAgain(body: ChatBody): ChatBody | null {

@@ -86,6 +86,8 @@ test('only the engine says that a text is longer than the writer can read', asyn
     expect(await failureOf(ai.complete(asking(text)))).toMatchObject(longer)
   // By any estimate this leaves no room.
   expect((await ai.complete(asking(`say ${'word '.repeat(12_500)}`))).content).toMatch(/^word word/)
+  // The engine takes this one, and its context is full after a few words.
+  expect(await failureOf(ai.complete(asking(`say ${'word '.repeat(14_700)}`)))).toMatchObject(longer)
 })
 
 test('Stop ends a request at once, while it loads or writes, and starts no retry', async () => {
@@ -206,17 +208,19 @@ const job = (view: Partial<DownloadView>): DownloadView => ({
   ...{ id: WRITER.id, state: 'downloading', received: 47, total: 100, bytesPerSec: 0 },
   ...{ file: '', error: '', update: false, ...view },
 })
+const ADULTS = testWriter('adults', { content: 'uncensored' })
 const still = (how: string) =>
   `Your Local AI writer is still downloading ${how}. It can write as soon as the download finishes.`
 
 test.each([
   [job({ state: 'error' }), NO_WRITER],
   [job({ id: 'animagine-xl-4' }), NO_WRITER],
+  [job({ id: ADULTS.id }), NO_WRITER],
   [job({ state: 'paused', bytesPerSec: 9 }), still('(47%, paused)')],
   [job({}), still('(47%)')],
   [job({ received: 580, total: 1_300, bytesPerSec: 1 }), still('(44%), about 12 minutes left')],
 ])('without a writer a request fails at once, case %#', async (view, message) => {
-  const { ai } = start({ installed: [], offered: [WRITER] })
+  const { ai } = start({ installed: [], offered: [WRITER, ADULTS] })
   vi.spyOn(ai.dl, 'list').mockReturnValue([view])
   expect(await failureOf(ai.complete(LONG))).toMatchObject({ code: 'no model', message })
 })
