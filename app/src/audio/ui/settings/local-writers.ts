@@ -157,7 +157,8 @@ function followWriters(box: HTMLElement, first: View, onRoute: (route: string) =
 
   show(first)
   A.whileShown(box, 'localai', hear)
-  takeOver(view.writers.find(({ installed }) => installed)?.id, IS_HELPER)
+  // One for adults is taken by whoever asks for it, never by looking.
+  takeOver(view.writers.find(({ installed, content }) => installed && content !== 'uncensored')?.id, IS_HELPER)
 }
 
 /** `onRoute` is told when Local AI has become the text helper. */
