@@ -1,23 +1,7 @@
 // Two names of one person, found once the whole book is read.
 
-import { genderOfClass, keyOf } from './cast-names.ts'
-import { mayBeCalled, type Person, type Roster } from './cast-roster.ts'
-
-/** The one Mr., Miss or Captain of a surname who can be the person of this name, when nobody else can. */
-function titledSelf(roster: Roster, self: Person, sex: string) {
-  const last = self.parts.at(-1)
-  const titled = roster.all(
-    person =>
-      (person.cls === 'mr' || person.cls === 'miss') &&
-      person.parts.length === 1 &&
-      person.parts[0] === last &&
-      genderOfClass(person.cls) === sex,
-  )
-  const isOther = roster.names.isAnother(self.key, titled[0]?.cls) || !mayBeCalled(self, titled[0]?.cls)
-  if (titled.length || self.parts.length > 1) return titled.length === 1 && !isOther ? titled[0] : undefined
-  const ranked = roster.all(person => person.cls === 'n' && person.parts.length === 1 && person.parts[0] === last)
-  return ranked.length === 1 && [sex, 'neutral'].includes(roster.gender(ranked[0])) ? ranked[0] : undefined
-}
+import { genderOfClass } from './cast-names.ts'
+import type { Person, Roster } from './cast-roster.ts'
 
 /**
  * Ralph for Mr. Denham, where the book writes Ralph Denham and no other man's first name before Denham. A Miss Vane
@@ -39,37 +23,22 @@ function firstNameOf(roster: Roster, { cls, parts: [surname] }: Person, merges: 
     self.parts.length === 1 &&
     roster.gender(self) === sex &&
     !roster.names.isCalled(cls, self.parts[0]) &&
-    !roster.names.isAnother(keyOf(`${self.parts[0]} ${surname}`), cls)
+    !roster.names.isAnother([self.parts[0], surname], cls)
   return isSelf ? self : undefined
 }
 
 /** Finds who turned out to be one person under two names: each person that goes, and the one they go into. */
 function findMerges(roster: Roster) {
   const merges = new Map<Person, Person>()
-  const people = [...roster.people.values()]
-  for (const person of people) {
-    if (person.cls || /^(?:The|My) /.test(person.name)) continue
-    const { parts } = person
-    const long = parts.length > 1
-    const others = people.filter(each => each !== person)
-    const short = long && others.find(each => !each.cls && each.parts.length === 1 && each.parts[0] === parts[0])
-    if (short) {
-      merges.set(person, short)
-      continue
-    }
-    const sex = roster.gender(person)
-    const namesake =
-      long &&
-      others.some(
-        each => !each.cls && each.parts.length > 1 && each.parts.at(-1) === parts.at(-1) && roster.gender(each) === sex,
-      )
-    const titled = namesake ? undefined : titledSelf(roster, person, sex)
-    if (titled) merges.set(person, titled)
+  const untitled = roster.all(({ cls, name }) => !cls && !/^(?:The|My) /.test(name))
+  for (const person of untitled) {
+    const short = untitled.find(({ parts }) => parts.length === 1 && parts[0] === person.parts[0])
+    if (short && short !== person) merges.set(person, short)
   }
-  const targets = new Set(merges.values())
-  for (const person of people) {
-    if ((person.cls !== 'mr' && person.cls !== 'miss') || person.parts.length > 1 || targets.has(person)) continue
-    const self = person.lines ? firstNameOf(roster, person, merges) : undefined
+  for (const person of roster.all(
+    ({ cls, parts, lines }) => (cls === 'mr' || cls === 'miss') && parts.length === 1 && lines > 0,
+  )) {
+    const self = firstNameOf(roster, person, merges)
     if (self && !merges.has(self)) merges.set(person, self)
   }
   return merges

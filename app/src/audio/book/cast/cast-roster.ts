@@ -1,5 +1,4 @@
 import {
-  asName,
   asWife,
   CAP,
   clsOf,
@@ -15,16 +14,15 @@ import {
   personKey,
   type TitleClass,
 } from './cast-names.ts'
-import words from './cast-words.json' with { type: 'json' }
-import { type Names, namesIn } from './name-evidence.ts'
+import { leaning, type Names, namesIn, type Vote } from './name-evidence.ts'
 
 export interface Person {
   key: string
   name: string
   parts: string[]
   cls?: TitleClass
-  /** The class of the title that was written before their full name: Miss Minnie Beebe. */
-  styled?: TitleClass
+  /** What their title, their first name or the pronouns after their name tell. */
+  sex?: Gender
   /** The written forms of the name, in the order met. */
   aliases: Set<string>
   votes: Record<Gender, number>
@@ -40,21 +38,11 @@ export interface Person {
 
 const isDescribed = (person: Person) => person.name.startsWith('The ')
 
-/** The gender that a person's title, first name or votes tell. */
-function knownSex(roster: Roster, person: Person) {
-  if (person.cls) return genderOfClass(person.cls)
-  const sex = firstGender(person.parts[0]) ?? roster.gender(person)
-  return sex === 'neutral' ? undefined : sex
-}
-
-/** Whether one person can't go by titles of both classes. A doctor or a captain may be a Mr. as well. */
-function titlesClash(a: TitleClass | undefined, b: TitleClass | undefined) {
-  return a !== undefined && b !== undefined && a !== b && ![a, b].every(cls => cls === 'mr' || cls === 'n')
-}
-
-/** Whether the title before a person's full name allows that they are also the one called by this class's title. */
-export const mayBeCalled = ({ styled }: Person, cls: TitleClass | undefined) =>
-  styled === 'n' || !titlesClash(styled, cls)
+const named = (name: NameRecord) => ({
+  key: personKey(name),
+  name: isTitled(name) ? name.full : name.parts.join(' '),
+  parts: name.parts,
+})
 
 /** The people that a book names: who is who, and who was named last. */
 export class Roster {
@@ -62,7 +50,7 @@ export class Roster {
   readonly people = new Map<string, Person>()
   /** Named or speaking last, the latest first. */
   recent: Person[] = []
-  /** Titled names that turned out to be someone known by a longer name. */
+  /** Names that turned out to be someone known by another one. */
   private readonly joined = new Map<string, Person>()
 
   /** Who is meant by each label that surely is a speaker's. */
@@ -83,6 +71,11 @@ export class Roster {
     return this.people.get(key) ?? this.joined.get(key)
   }
 
+  /** Whom a name means already. */
+  known(name: NameRecord) {
+    return this.under(name) ?? (name.title || name.parts.length > 1 ? undefined : this.byPart(name.parts[0]))
+  }
+
   first(test: (person: Person) => boolean) {
     for (const person of this.people.values()) if (test(person)) return person
     return undefined
@@ -97,9 +90,30 @@ export class Roster {
     const known = written.proper && this.people.get(keyOf(written.proper))
     if (known) return known
     const name = this.meant(written)
-    const person = this.under(name) ?? this.byOtherName(name) ?? this.add(name)
-    if (name.parts.length > 1) person.styled ??= clsOf(name.title)
-    return person
+    return this.under(name) ?? this.byOtherName(name) ?? this.add(name)
+  }
+
+  private sexOf(name: NameRecord) {
+    const [first, ...others] = name.parts
+    return (
+      genderOfName(name) ??
+      this.names.sexOf(personKey(name)) ??
+      (others.length ? this.names.sexOf(keyOf(first)) : undefined)
+    )
+  }
+
+  /**
+   * Whether a surname, alone or behind a title of this class, may mean the person of a longer name. It is the man's,
+   * unless the book calls a woman by it.
+   */
+  private mayMean(
+    cls: TitleClass | undefined,
+    sex: Gender | undefined,
+    parts: readonly string[],
+    theirs: Gender | undefined,
+  ) {
+    if (cls === 'mrs' || cls === 'f' || this.names.isAnother(parts, cls)) return false
+    return !theirs || theirs === (sex ?? 'male') || (cls === 'n' && this.names.isCalled(cls, parts.join(' ')))
   }
 
   private byOtherName(name: NameRecord) {
@@ -108,12 +122,10 @@ export class Roster {
   }
 
   private add(name: NameRecord) {
-    const titled = isTitled(name)
     const person: Person = {
-      key: personKey(name),
-      name: titled ? name.full : name.parts.join(' '),
-      parts: name.parts,
-      cls: titled ? clsOf(name.title) : undefined,
+      ...named(name),
+      cls: isTitled(name) ? clsOf(name.title) : undefined,
+      sex: this.sexOf(name),
       aliases: new Set(),
       votes: { male: 0, female: 0 },
       lines: 0,
@@ -130,73 +142,75 @@ export class Roster {
   private byTitle(name: NameRecord) {
     const cls = clsOf(name.title)
     const [part] = name.parts
-    const gender = genderOfClass(cls)
-    if (cls !== 'n' && (cls === 'miss' || firstGender(part))) {
-      const person = this.first(each => {
-        if (each.cls || each.parts.length !== 1 || each.parts[0] !== part) return false
-        const sex = knownSex(this, each)
-        return sex === undefined || sex === gender
-      })
+    const sex = this.sexOf(name)
+    if (cls === 'miss' || cls === 'f' || (cls !== 'n' && firstGender(part))) {
+      const person = this.first(each => !each.cls && each.parts[0] === part && each.sex === sex)
       if (person) return person
     }
-    if (cls === 'mrs') return undefined
-    const family = this.all(
-      each =>
-        !each.cls &&
-        each.parts.length > 1 &&
-        each.parts.at(-1) === part &&
-        mayBeCalled(each, cls) &&
-        !this.names.isAnother(each.key, cls) &&
-        (gender ? knownSex(this, each) === gender : each.styled === 'n' || knownSex(this, each) !== 'female'),
-    )
+    const family = this.all(({ cls: title, parts, sex: theirs }) => {
+      if (title || parts.at(-1) !== part) return false
+      return this.mayMean(cls, sex, parts, theirs ?? (parts.length > 1 ? undefined : 'male'))
+    })
     if (family.length !== 1) return undefined
-    family[0].cls = cls
-    this.joined.set(personKey(name), family[0])
-    return family[0]
+    const [person] = family
+    person.cls = cls
+    if (person.parts.length > 1) this.joined.set(personKey(name), person)
+    else this.rename(person, name)
+    return person
   }
 
-  /** Rupert Harlow after Harlow or Mr. Harlow: the longer name takes the person over. */
-  private byLonger(name: NameRecord) {
+  /** Harlow or Mr. Harlow, who turns out to be Rupert Harlow. */
+  byShorter(name: NameRecord) {
     const [first, last] = [name.parts[0], name.parts.at(-1)!]
-    const cls = clsOf(name.title)
-    const gender = genderOfName(name)
-    const candidates = this.all(each => {
-      if (each.parts.length !== 1 || (each.parts[0] !== last && each.parts[0] !== first)) return false
-      if (each.cls === 'mrs' || each.cls === 'f') return false
-      // A surname alone is no lady's.
-      if (!each.cls && each.parts[0] === last && genderOfClass(cls) === 'female') return false
-      if (cls !== 'n' && titlesClash(cls, each.cls)) return false
-      if (each.cls && this.names.isAnother(personKey(name), each.cls)) return false
-      const sex = gender && knownSex(this, each)
-      return !sex || sex === gender
+    const sex = this.sexOf(name)
+    const [person, ...others] = this.all(({ parts, cls, sex: theirs }) => {
+      if (parts.length > 1 || cls === 'mrs' || cls === 'f') return false
+      if (parts[0] === last) return this.mayMean(cls, theirs, name.parts, sex)
+      // They taught Aunt Hilary Latin.
+      return parts[0] === first && (this.names.surnameOf(first) ?? last) === last && (!sex || !theirs || sex === theirs)
     })
-    if (candidates.length !== 1) return undefined
-    const [person] = candidates
     const namesake = (each: Person) =>
-      !each.cls &&
-      each.parts.length > 1 &&
-      each.parts.at(-1) === last &&
-      (!gender || firstGender(each.parts[0]) === gender)
-    if (person.cls && this.first(namesake)) return undefined
+      !each.cls && each.parts.length > 1 && each.parts.at(-1) === last && (!sex || each.sex === sex)
+    return others.length || (person?.cls && this.first(namesake)) ? undefined : person
+  }
+
+  /** The longer name takes the person over. */
+  private byLonger(name: NameRecord) {
+    const person = this.byShorter(name)
+    if (person?.cls || person?.parts[0] === name.parts[0]) this.joined.set(person.key, person)
+    return person && this.rename(person, name)
+  }
+
+  private rename(person: Person, name: NameRecord) {
     this.people.delete(person.key)
-    if (person.cls) this.joined.set(person.key, person)
-    person.key = personKey(name)
-    person.parts = name.parts
-    person.name = name.parts.join(' ')
+    Object.assign(person, named(name), { sex: this.sexOf(name) ?? person.sex })
     this.people.set(person.key, person)
     return person
   }
 
+  /** Whom a name of one word may mean. */
+  private calledBy(part: string) {
+    const sex = firstGender(part) ?? this.names.sexOf(keyOf(part))
+    return this.all(each => {
+      const { parts, cls, sex: theirs } = each
+      if (parts.length > 1 && parts[0] === part) return !sex || !theirs || sex === theirs
+      if (parts.at(-1) !== part || cls === 'mrs') return false
+      return parts.length > 1 ? this.mayMean(undefined, sex, parts, theirs) : (theirs ?? 'male') === (sex ?? 'male')
+    })
+  }
+
   /** Harlow after Rupert Harlow. */
   private byPart(part: string) {
-    const found = this.all(({ parts }) => parts[0] === part || (parts.length > 1 && parts.at(-1) === part))
+    const found = this.calledBy(part)
     return (
-      found.find(each => !each.cls && each.parts.length === 1) ??
-      found.find(each => each.cls === 'mr' || each.cls === 'n') ??
-      found.find(each => each.parts[0] === part) ??
-      found.find(each => each.parts.length > 1 && knownSex(this, each) === 'male') ??
-      (found.length === 1 ? found[0] : undefined)
+      found.find(({ cls }) => cls === 'mr' || cls === 'n') ?? found.find(({ parts }) => parts[0] === part) ?? found[0]
     )
+  }
+
+  /** Whether a surname may as well mean somebody else: Harlow where there are two brothers. */
+  isShared({ title, parts: [part, ...others] }: NameRecord) {
+    if (title || others.length || this.people.has(keyOf(part))) return false
+    return this.calledBy(part).filter(({ parts }) => parts.at(-1) === part).length > 1
   }
 
   /** Counts a name where it is written; a title tells more of the gender than a first name does. */
@@ -215,8 +229,7 @@ export class Roster {
   }
 
   gender({ votes }: Person) {
-    if (!votes.male && !votes.female) return 'neutral'
-    return votes.male >= votes.female ? 'male' : 'female'
+    return leaning(votes) ?? 'neutral'
   }
 
   /** The person that a he or she most likely means; `not` spoke last. */
@@ -227,38 +240,11 @@ export class Roster {
   }
 }
 
-const NAME_AND_WINDOW = new RegExp(
-  String.raw`(?<![\p{L}\p{N}_])((?:(?:Mr|Mrs|Ms|Miss|Dr|Lady|Lord|Sir)\.?\s+)?${CAP}(?:\s+${CAP}){0,2})` +
-    String.raw`(?<=[\p{L}\p{N}_])(?![\p{L}\p{N}_])([^.!?“”"]{0,80})`,
-  'gu',
-)
-const NEXT_PRONOUN = /^[.!?”"’]+\s+(?:He|His|She|Her)\b/
-const PRONOUN = /\b(?:he|him|his|himself|she|her|hers|herself)\b/gi
-const AFTER_PREPOSITION = new RegExp(String.raw`\b(?:${words.prepBefore.join('|')})\s+$`, 'i')
-
-/** How the pronouns in a stretch of a paragraph speak for a man (above 0) or a woman (below). */
-function pronounBalance(paragraph: string, from: number, to: number) {
-  let balance = 0
-  for (const { 0: word, index } of paragraph.slice(from, to).matchAll(PRONOUN)) {
-    if (AFTER_PREPOSITION.test(paragraph.slice(Math.max(0, from + index - 12), from + index))) continue
-    const weight = /^s?he$/i.test(word) ? 2 : 1
-    balance += /^h(?:e|im|is|imself)$/i.test(word) ? weight : -weight
-  }
-  return balance
-}
-
-/** Lets the pronouns after each name in a paragraph vote on the person's gender. */
-export function pronounVotes(roster: Roster, paragraph: string) {
-  for (const { 0: whole, 1: phrase, index } of paragraph.matchAll(NAME_AND_WINDOW)) {
-    if (phrase.includes(' ')) roster.names.noteFullName(phrase)
-    const end = index + whole.length
-    const next = NEXT_PRONOUN.exec(paragraph.slice(end, end + 20))?.[0].length ?? 0
-    const balance = pronounBalance(paragraph, index + phrase.length, end + next)
-    const name = balance ? asName(phrase) : null
-    if (!name) continue
-    const last = name.parts.at(-1)!
-    const person = roster.under(name) ?? (name.title ? undefined : roster.first(each => each.parts.includes(last)))
-    if (person) person.votes[balance > 0 ? 'male' : 'female']++
+/** Lets the pronouns after each name vote on the person's gender. */
+export function pronounVotes(roster: Roster, votes: readonly Vote[]) {
+  for (const { name, gender } of votes) {
+    const person = roster.known(name) ?? (name.parts.length > 1 ? roster.byShorter(name) : undefined)
+    if (person) person.votes[gender]++
   }
 }
 

@@ -95,7 +95,7 @@ function readTail(narration: string, quote: string): Tag | null {
     pronoun: found.p1 ?? found.p2,
     phrase: found.n3 ?? found.n4,
     again: GOES_ON.test(found.said),
-    doubtful: isLarge && !/,\W*$/.test(end),
+    doubtful: isLarge && !/,\W*$/.test(end) && !SAID_SO.test(narration),
   }
 }
 

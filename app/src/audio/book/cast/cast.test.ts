@@ -4,6 +4,7 @@ import { buildLines, quoteParts, splitParagraphs } from '../speech/segment.ts'
 import { asDescriptor, asName, keyOf, scanCast } from './cast.ts'
 import { type NameRecord, personKey } from './cast-names.ts'
 import { pronounVotes, Roster, relationOf } from './cast-roster.ts'
+import { votesIn } from './name-evidence.ts'
 import { stories } from './stories.fixture.ts'
 
 test.each([
@@ -59,7 +60,7 @@ describe('who is who', () => {
     [['Emma', 'Miss Emma'], ['emma']],
     [
       ['Emma Harlow', 'Harlow', 'Mrs. Harlow'],
-      ['emma-harlow', 'mrs-harlow'],
+      ['emma-harlow', 'harlow', 'mrs-harlow'],
     ],
     [
       ['Harlow', 'Vane', 'Rupert Harlow', 'Harlow'],
@@ -86,7 +87,7 @@ describe('who is who', () => {
   ])('%s', (text, male, female) => {
     const roster = new Roster()
     for (const name of ['Harlow', 'Emma', 'Zoë']) roster.find(asName(name)!)
-    pronounVotes(roster, text)
+    pronounVotes(roster, votesIn(text))
     const votes = [...roster.people.values()].map(person => person.votes)
     expect([votes.reduce((sum, vote) => sum + vote.male, 0), votes[1].female]).toEqual([male, female])
   })
@@ -213,11 +214,12 @@ test.each([
   ['Vane walked back to the “Wheel and Anchor” at once. “Late,” said Vane.', '- vane'],
   ['“So,” said Vane, and left them to their “little games” again.', 'vane -'],
   ['The captain turned and shouted “Help” as he fell, and Vane heard “Help” too.', 'the-captain -'],
-  ['But “No!” said Vane, and “No, no!” cried Tessa.', 'vane vane'],
+  ['But “No!” said Vane, and “No, no!” cried Tessa.', 'vane? vane?'],
   ['Narrator: “It was a dark night.”', '-'],
-  ['“Late,” Vane had said. “Early,” Tessa would say.', 'vane vane'],
+  ['“Late,” Vane had said. “Early,” Tessa would say.', 'vane? vane?'],
   ['“Now,” Vane was shouting.', 'vane'],
   ['“Now,” he would always say.', '-?'],
+  ['“Where?” Okafor asked.', 'okafor'],
 ])('%s', (text, said) => expect(speakers([text]).join(' ')).toBe(said))
 
 test('a surname may begin with small words', () => {
@@ -256,6 +258,9 @@ test('a label that comes again and again is a speaker’s in a play, or where th
   expect(castOf(thrice('Headline'))).toEqual([])
   expect(castOf([...thrice('Mara'), 'They waited for Mara.'])).toEqual(['Mara'])
   expect(castOf(['Mara', 'Ilse', 'Bram'].flatMap(thrice))).toHaveLength(3)
+  const turns = Array.from({ length: 5 }, () => ['Mara: “Yes.”', 'Ilse: “No.”']).flat()
+  expect(castOf(turns)).toEqual(['Mara', 'Ilse'])
+  expect(castOf([...turns, ...Array(10).fill('“Who knows?”')])).toEqual([])
 })
 
 test('who goes on after a pause is who spoke before it', () => {
@@ -291,6 +296,51 @@ test('relatives are told apart, and one person is not split in two', () => {
   expect(castOf(['It was Ralph Pike. He sat down.', ...say('Ralph', 'Mr. Pike', 'Ralph')])).toEqual(['Ralph'])
   expect(castOf(['Jane and Emma Pike sat down.', ...say('Miss Pike', 'Emma', 'Miss Emma')])).toHaveLength(2)
   expect(castOf(say('Hale', 'Captain Hale'))).toHaveLength(1)
+})
+
+/** Who says each quote of a book that names its speakers behind them; the narration comes first. */
+const saidBy = (names: string, ...narration: string[]) => {
+  const said = names.split(', ').map((name, n) => `“Line ${n},” ${name} said.`)
+  return speakers([...narration, ...said]).join(' ')
+}
+
+test.each([
+  ['Daniel Brannock, Mrs. Brannock, Brannock', 'daniel-brannock mrs-brannock daniel-brannock'],
+  ['Mrs. Brannock, Brannock, Daniel Brannock', 'mrs-brannock daniel-brannock daniel-brannock'],
+  ['Brannock, Mary Brannock, Brannock', 'brannock mary-brannock brannock'],
+  ['Miss Brannock, Aunt Brannock, Brannock', 'miss-brannock f-brannock brannock'],
+  ['Brannock, Mr. Brannock, Mrs. Brannock, Brannock', 'mr-brannock mr-brannock mrs-brannock mr-brannock'],
+  ['Robert Brannock, Louis Brannock, Brannock', 'robert-brannock louis-brannock robert-brannock?'],
+  ['Dr. Sarah Brannock, Dr. Brannock', 'sarah-brannock sarah-brannock'],
+])('a surname alone is the man’s: %s', (names, said) => expect(saidBy(names)).toBe(said))
+
+test('a surname alone is hers where the book says so', () => {
+  const she = 'Brannock rose. She took her hat.'
+  for (const names of ['Odalys Brannock, Brannock', 'Brannock, Odalys Brannock'])
+    expect(saidBy(names, she)).toBe('odalys-brannock odalys-brannock')
+  expect(
+    saidBy('Odalys Brannock, Brannock', 'Brannock rose. He took his hat.', 'Odalys Brannock put on her hat.'),
+  ).toBe('odalys-brannock brannock')
+})
+
+test('one man has one voice, however often he is called Mr.', () => {
+  const told = Array.from({ length: 3 }, (_, n) => `They saw Mr. Pruett on day ${n}.`)
+  expect(saidBy('Pruett, Mr. Pruett, Pruett', ...told)).toBe('mr-pruett mr-pruett mr-pruett')
+})
+
+test('pronouns that hardly agree tell no gender', () => {
+  const votes = (male: number, female: number) => [
+    ...Array(male).fill('Mattie rose. He left.'),
+    ...Array(female).fill('Mattie rose. She left.'),
+  ]
+  const genderOf = (male: number, female: number) =>
+    scanCast([{ id: 'c', paragraphs: ['“No,” said Mattie.', ...votes(male, female)] }]).cast[0].gender
+  expect([genderOf(29, 19), genderOf(19, 29), genderOf(29, 9), genderOf(9, 29)]).toEqual([
+    'neutral',
+    'neutral',
+    'male',
+    'female',
+  ])
 })
 
 test.each(stories)('the speakers of “$title”', ({ text, speakers: expected }) => {

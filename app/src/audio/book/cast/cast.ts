@@ -48,7 +48,7 @@ interface Beat {
 /** What one person says at a stretch: a paragraph's quotes, and those of the next ones while the last is left open. */
 interface Speech {
   pick: Pick | null
-  paragraphs: { at: number; quotes: QuotePart[] }[]
+  paragraphs: { at: number; quotes: QuotePart[]; isShared: boolean }[]
 }
 
 interface TagContext {
@@ -99,7 +99,8 @@ function speakerFromPhrase(roster: Roster, { phrase = '', doubtful }: Tag, quote
   } else if (described) return { who: roster.mention(described, described.gender), sure: true }
   const name = asName(phrase)
   if (name && isNarrator(name)) return { who: 'narrator', sure: true }
-  return name && !(doubtful && !isSurelyNamed(roster, name)) ? { who: roster.mention(name), sure: true } : null
+  if (!name || (doubtful && !isSurelyNamed(roster, name))) return null
+  return { who: roster.mention(name), sure: !roster.isShared(name) }
 }
 
 /** The speaker that a tag tells. Reading it counts as naming the person, whether the pick is taken or not. */
@@ -126,12 +127,7 @@ function beatOf(roster: Roster, parts: readonly QuotePart[]): Beat | null {
   const genderOf = (person?: Person) => person && roster.gender(person)
   const name = asName(OPENING_NAME.exec(narration)?.[1] ?? '')
   if (name) {
-    const [part] = name.parts
-    const person =
-      roster.under(name) ??
-      (name.title || name.parts.length > 1
-        ? undefined
-        : roster.first(each => each.parts.length > 1 && each.parts.includes(part)))
+    const person = roster.known(name)
     if (person || name.title || name.full.startsWith('The '))
       return { name, person, gender: genderOfName(name) ?? genderOf(person) }
   }
@@ -141,34 +137,38 @@ function beatOf(roster: Roster, parts: readonly QuotePart[]): Beat | null {
   return { name: described, person, gender: described.gender ?? genderOf(person) }
 }
 
+function nameInTag(roster: Roster, tag: Tag | false | null) {
+  const name = tag && tag.phrase ? (asDescriptor(tag.phrase) ?? asName(tag.phrase)) : null
+  return !name || name.companion || (tag && tag.doubtful && !isSurelyNamed(roster, name)) ? [] : [name]
+}
+
+/** Who is named in the tags beside a paragraph's quotes. */
+const namesBeside = (roster: Roster, parts: readonly QuotePart[]) =>
+  parts.flatMap((part, n) => {
+    if (part.kind === 'quote') return []
+    const tags = [n > 0 && tailTag(part, parts[n - 1]), parts[n + 1]?.kind === 'quote' && headTag(part)]
+    return tags.flatMap(tag => nameInTag(roster, tag))
+  })
+
 /** Marks everyone who is named in a tag or a label anywhere in the book. */
 function findTagged(roster: Roster, parts: readonly QuotePart[]) {
-  parts.forEach((part, n) => {
-    if (part.kind === 'quote') return
-    const next = parts[n + 1]?.kind === 'quote'
-    const tags: (Tag | false | null)[] = [
-      n > 0 && tailTag(part, parts[n - 1]),
-      next && headTag(part),
-      n === parts.length - 1 && carryTag(parts),
-    ]
-    for (const tag of tags) {
-      const name = tag && tag.phrase ? (asDescriptor(tag.phrase) ?? asName(tag.phrase)) : null
-      if (!name || name.companion || (tag && tag.doubtful && !isSurelyNamed(roster, name))) continue
-      roster.find(name).tagged = true
-    }
-  })
+  for (const name of [...namesBeside(roster, parts), ...nameInTag(roster, carryTag(parts))])
+    roster.find(name).tagged = true
 }
+
+/** Whether a paragraph's tags name several speakers. All its quotes are given to one of them. */
+const haveSeveralSpeakers = (roster: Roster, parts: readonly QuotePart[]) =>
+  new Set(namesBeside(roster, parts).flatMap(name => (name.descriptor ? [] : roster.find(name)))).size > 1
 
 /** Counts the people that a paragraph's narration names. */
 function countNames(roster: Roster, parts: readonly QuotePart[]) {
   for (const { kind, text } of parts) {
     if (kind === 'quote') continue
     for (const [phrase] of text.matchAll(NARRATION_NAME)) {
-      if (phrase.includes(' ')) roster.names.noteFullName(phrase)
       const name = asName(phrase)
       if (name && (name.title || roster.under(name))) roster.mention(name).told++
     }
-    for (const [word] of text.matchAll(/\b(?:pap|grandpap)\b/g)) {
+    for (const [word] of text.matchAll(/(?<!\p{L})(?:grand)?pap(?!\p{L})/gu)) {
       const person = roster.mention(asName(word)!, 'male')
       person.tagged = true
       person.told++
@@ -234,9 +234,9 @@ function attribute(roster: Roster, paragraphs: readonly QuotePart[][]) {
   let speech: Speech | null = null
 
   function giveOut({ pick, paragraphs: said }: Speech) {
-    for (const { at, quotes } of said) {
+    for (const { at, quotes, isShared } of said) {
       const keys = quotes.map(quote => `${at}:${quote.q}`)
-      if (!pick?.sure) for (const key of keys) unsure.push(key)
+      if (!pick?.sure || isShared) for (const key of keys) unsure.push(key)
       if (!pick || pick.who === 'narrator') continue
       const { who } = pick
       for (const key of keys) speakers.set(key, who)
@@ -275,7 +275,7 @@ function attribute(roster: Roster, paragraphs: readonly QuotePart[][]) {
 
     speech ??= { pick, paragraphs: [] }
     speech.pick = pick
-    speech.paragraphs.push({ at, quotes })
+    speech.paragraphs.push({ at, quotes, isShared: haveSeveralSpeakers(roster, parts) })
     if (reopens(parts, paragraphs[at + 1] ?? [])) return
     giveOut(speech)
     speech = null
@@ -311,12 +311,12 @@ export function scanCast(chapters: readonly ChapterText[]): CastScan {
 
 function scan(chapters: readonly ChapterText[]): CastScan {
   const roster = new Roster(namesIn(chapters.flatMap(chapter => chapter.paragraphs)))
-  const book = chapters.map(({ id, paragraphs }) => ({ id, paragraphs, parts: paragraphs.map(quoteParts) }))
+  const book = chapters.map(({ id, paragraphs }) => ({ id, parts: paragraphs.map(quoteParts) }))
   const paragraphs = book.flatMap(({ parts }) => parts)
   for (const paragraph of paragraphs) findTagged(roster, paragraph)
   roster.labels = surelyLabels(paragraphs, name => roster.under(name)?.tagged === true, roster.names.isName)
   for (const name of roster.labels.values()) roster.find(name).tagged = true
-  for (const { paragraphs } of book) for (const paragraph of paragraphs) pronounVotes(roster, paragraph)
+  pronounVotes(roster, roster.names.votes)
   const told = book.map(({ id, parts }) => ({ id, ...attribute(roster, parts) }))
   const goal = mergeNames(roster)
 

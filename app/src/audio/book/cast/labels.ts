@@ -7,6 +7,8 @@ import { asDescriptor, asName, isTitleAt, keyOf, type NameRecord, personKey } fr
 const SEVERAL = 3
 /** So many of them are a play's. One or two may as well be things: Headline: “Boat lost.” */
 const PLAYERS = 3
+/** Two who open so many speeches, and most of the book's, are a play's as well. */
+const DIALOGUE = 10
 
 /** The name in what may be a label; “Silence. Then:” is two sentences and none. */
 function nameInLabel(label: string): NameRecord | null {
@@ -38,12 +40,16 @@ export function surelyLabels(
   isName: (word: string) => boolean,
 ) {
   const counts = new Map<string, number>()
+  let quotes = 0
   for (const parts of book)
     for (const [n, part] of parts.entries()) {
+      if (part.kind === 'quote') quotes++
       const label = labelBefore(part, parts[n + 1])
       if (label) counts.set(label, (counts.get(label) ?? 0) + 1)
     }
-  const isPlay = [...counts.values()].filter(count => count >= SEVERAL).length >= PLAYERS
+  const players = [...counts.values()].filter(count => count >= SEVERAL)
+  const speeches = players.reduce((sum, count) => sum + count, 0)
+  const isPlay = players.length >= PLAYERS || (players.length === 2 && speeches >= DIALOGUE && speeches > quotes / 2)
   const sure = new Map<string, NameRecord>()
   for (const [label, count] of counts) {
     const name = nameInLabel(label)

@@ -1,16 +1,60 @@
 // What a book's own words tell of the names in it, before anybody speaks.
 
-import { CAP, clsOf, keyOf, type TitleClass } from './cast-names.ts'
+import { asName, CAP, clsOf, type Gender, keyOf, type NameRecord, personKey, type TitleClass } from './cast-names.ts'
+import words from './cast-words.json' with { type: 'json' }
 
 const TITLED = new RegExp(
   String.raw`\b(Mr|Mrs|Miss|Ms|Sir|Lord|Lady|Colonel|Captain|Major|Monsieur|Herr|Dr)\.?\s+(${CAP}(?:\s+${CAP}){0,2})`,
   'gu',
 )
+const TWO_NAMES = new RegExp(String.raw`(?<![\p{L}’'-])(${CAP})(?=\s+(${CAP}))`, 'gu')
 const MANS_TITLE = /^(?:Mr|Sir|Lord|Colonel|Captain|Major|Monsieur|Herr)$/
-/** As often as this, the narrator tells two people apart and no longer introduces one. */
+/** As often as this, a book tells two people apart and no longer introduces one. */
 const OFTEN = 3
 
 const withoutOwner = (name: string) => name.replace(/['’]s$/, '')
+
+const NAME_AND_WINDOW = new RegExp(
+  String.raw`(?<![\p{L}\p{N}_])((?:(?:Mr|Mrs|Ms|Miss|Dr|Lady|Lord|Sir)\.?\s+)?${CAP}(?:\s+${CAP}){0,2})` +
+    String.raw`(?<=[\p{L}\p{N}_])(?![\p{L}\p{N}_])([^.!?“”"]{0,80})`,
+  'gu',
+)
+const NEXT_PRONOUN = /^[.!?”"’]+\s+(?:He|His|She|Her)\b/
+const PRONOUN = /\b(?:he|him|his|himself|she|her|hers|herself)\b/gi
+const AFTER_PREPOSITION = new RegExp(String.raw`\b(?:${words.prepBefore.join('|')})\s+$`, 'i')
+
+/** How the pronouns in a stretch of a paragraph speak for a man (above 0) or a woman (below). */
+function pronounBalance(paragraph: string, from: number, to: number) {
+  let balance = 0
+  for (const { 0: word, index } of paragraph.slice(from, to).matchAll(PRONOUN)) {
+    if (AFTER_PREPOSITION.test(paragraph.slice(Math.max(0, from + index - 12), from + index))) continue
+    const weight = /^s?he$/i.test(word) ? 2 : 1
+    balance += /^h(?:e|im|is|imself)$/i.test(word) ? weight : -weight
+  }
+  return balance
+}
+
+export interface Vote {
+  name: NameRecord
+  gender: Gender
+}
+
+/** The names in a paragraph, each with the gender that the pronouns after it tell. */
+export function votesIn(paragraph: string) {
+  const votes: Vote[] = []
+  for (const { 0: whole, 1: phrase, index } of paragraph.matchAll(NAME_AND_WINDOW)) {
+    const end = index + whole.length
+    const next = NEXT_PRONOUN.exec(paragraph.slice(end, end + 20))?.[0].length ?? 0
+    const balance = pronounBalance(paragraph, index + phrase.length, end + next)
+    const name = balance ? asName(phrase) : null
+    if (name) votes.push({ name, gender: balance > 0 ? 'male' : 'female' })
+  }
+  return votes
+}
+
+/** So close a vote tells nothing. */
+export const leaning = ({ male, female }: Record<Gender, number>): Gender | undefined =>
+  female > 2 * male ? 'female' : male && male >= 2 * female ? 'male' : undefined
 
 /** Whether a word stands inside a sentence, after a small letter or a comma. */
 function standsWithin(paragraph: string, word: string) {
@@ -19,73 +63,66 @@ function standsWithin(paragraph: string, word: string) {
   return false
 }
 
-/** Tells of places in a paragraph, asked from the first to the last, whether they are within a speech. */
-function speechFinder(paragraph: string) {
-  let at = 0
-  let isSpoken = false
-  return (place: number) => {
-    for (const mark of paragraph.slice(at, place).match(/["“”]/g) ?? [])
-      isSpoken = mark === '"' ? !isSpoken : mark === '“'
-    at = place
-    return isSpoken
-  }
-}
-
 export interface Names {
   /** The keys of the full names that stand behind a man's title anywhere. */
   men: ReadonlySet<string>
-  /** Whether the one called by this class's title and the surname is not the person under this key but a relative. */
-  isAnother(key: string, cls: TitleClass | undefined): boolean
+  /** What the pronouns after each name tell, in reading order. */
+  votes: readonly Vote[]
+  /** The gender that the pronouns after the name of this key tell. */
+  sexOf(key: string): Gender | undefined
+  /** Whether the one called by this class's title and the surname is not the person of this name but a relative. */
+  isAnother(parts: readonly string[], cls: TitleClass | undefined): boolean
   /** Whether a word stands with a capital inside a sentence: Tires at a sentence's start is no name. */
   isName(word: string): boolean
   /** Whether somebody is called by a title and a name, anywhere. */
   isCalled(cls: TitleClass | undefined, name: string): boolean
-  /** Told of every name of several words that the passes over the book meet. */
-  noteFullName(written: string): void
   /** The surname that most often follows a first name: Denham after Ralph. */
   surnameOf(first: string): string | undefined
 }
 
 export function namesIn(paragraphs: readonly string[]): Names {
   const men = new Set<string>()
-  /** Class and name → how often the narrator writes it so. */
-  const told = new Map<string, number>()
-  const called = new Set<string>()
+  /** Class and name → how often the book writes it so. */
+  const called = new Map<string, number>()
+  const votes: Vote[] = []
+  const genders = new Map<string, Record<Gender, number>>()
+  const surnames = new Map<string, Map<string, number>>()
   for (const paragraph of paragraphs) {
-    const isSpoken = speechFinder(paragraph)
-    for (const { index, 1: title, 2: written } of paragraph.matchAll(TITLED)) {
+    for (const [, title, written] of paragraph.matchAll(TITLED)) {
       const name = withoutOwner(written)
       const key = keyOf(name)
       const id = `${clsOf(title)} ${key}`
-      called.add(id)
+      called.set(id, (called.get(id) ?? 0) + 1)
       if (name.includes(' ') && MANS_TITLE.test(title)) men.add(key)
-      if (!isSpoken(index)) told.set(id, (told.get(id) ?? 0) + 1)
     }
+    for (const [, first, last] of paragraph.matchAll(TWO_NAMES)) {
+      const theirs = surnames.get(first) ?? new Map<string, number>()
+      surnames.set(first, theirs.set(withoutOwner(last), (theirs.get(withoutOwner(last)) ?? 0) + 1))
+    }
+    for (const vote of votesIn(paragraph)) votes.push(vote)
   }
-  const count = (id: string) => told.get(id) ?? 0
+  for (const { name, gender } of votes) {
+    const theirs = genders.get(personKey(name)) ?? { male: 0, female: 0 }
+    theirs[gender]++
+    genders.set(personKey(name), theirs)
+  }
+  const usual = new Map(
+    Array.from(surnames, ([first, counts]) => [first, [...counts].reduce((a, b) => (b[1] > a[1] ? b : a))[0]]),
+  )
+  const isOften = (cls: TitleClass | undefined, name: string) => (called.get(`${cls} ${keyOf(name)}`) ?? 0) >= OFTEN
 
   const within = new Map<string, boolean>()
-  const surnames = new Map<string, Map<string, number>>()
   return {
     men,
-    isAnother(key, cls) {
-      const surname = key.slice(key.lastIndexOf('-') + 1)
-      return count(`${cls} ${key}`) >= OFTEN && count(`${cls} ${surname}`) >= OFTEN
-    },
+    votes,
+    sexOf: key => leaning(genders.get(key) ?? { male: 0, female: 0 }),
+    isAnother: (parts, cls) => parts.length > 1 && isOften(cls, parts.join(' ')) && isOften(cls, parts.at(-1)!),
     isName(word) {
       const known = within.get(word) ?? paragraphs.some(paragraph => standsWithin(paragraph, word))
       within.set(word, known)
       return known
     },
     isCalled: (cls, name) => called.has(`${cls} ${keyOf(name)}`),
-    noteFullName(written) {
-      const words = written.split(/\s+/)
-      const first = clsOf(words[0]) ? words[1] : words[0]
-      const surname = withoutOwner(words.at(-1)!)
-      if (first === words.at(-1)) return
-      const counts = surnames.get(first) ?? new Map<string, number>()
-      surnames.set(first, counts.set(surname, (counts.get(surname) ?? 0) + 1))
-    },
-    surnameOf: first => [...(surnames.get(first) ?? [])].sort((a, b) => b[1] - a[1])[0]?.[0],
+    surnameOf: first => usual.get(first),
   }
 }

@@ -185,6 +185,16 @@ describe('a new search', () => {
     expect(await names()).toContain('The Ferryman')
   })
 
+  test('takes back what the AI merged, once it tells the two apart', async () => {
+    const { studio, pid, names, answerWith } = await searched()
+    answerWith(() => ({ same: [{ from: 'the-ferryman', into: 'mara' }] }))
+    await studio.scanCast(pid, { fresh: true })
+    expect(await names()).toEqual(['Tom', 'Mara'])
+    answerWith(() => ({}))
+    await studio.scanCast(pid, { fresh: true })
+    expect(await names()).toEqual(['Tom', 'Mara', 'The Ferryman'])
+  })
+
   test('leaves recorded lines with whom older rules had found, and says that it doubts them', async () => {
     const { studio, pid, cid, record } = await searched()
     const book = studio.project(pid)

@@ -73,11 +73,7 @@ function knownAs(
   const [most, count = 0] = [...before].sort((a, b) => b[1] - a[1])[0] ?? []
   const member = cast.find(each => each.key === most)
   if (!member || member.key === key || count <= (before.get(key) ?? 0)) return undefined
-  if (!found.cast.some(each => each.key === member.key)) return member
-  // Before merges were noted: names that have nothing in common became one only by somebody's choice.
-  const person = found.cast.find(each => each.key === key)
-  const isChosen = person && member.aliases?.includes(person.name) && !haveCommonName(person, member)
-  return isChosen && !cast.some(each => each.key === key) ? member : undefined
+  return found.cast.some(each => each.key === member.key) ? undefined : member
 }
 
 /** Mr. Harlow, who was taken for his brother Rupert until now, still sounds as he did. */
@@ -96,10 +92,8 @@ function keepKeys(found: Findings, cast: readonly Member[], chapters: readonly B
       person.soundedAs = toldApartFrom(cast, person, before)
       continue
     }
-    const there = found.cast.find(({ key }) => key === member.key)
     replace(found, person, member.key)
-    if (!there) found.cast.push({ ...person, key: member.key })
-    else if (!member.merged?.includes(person.key)) member.merged = [...(member.merged ?? []), person.key]
+    if (!found.cast.some(({ key }) => key === member.key)) found.cast.push({ ...person, key: member.key })
   }
 }
 
