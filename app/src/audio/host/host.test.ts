@@ -214,7 +214,11 @@ describe('the page and the shell', () => {
     const { default: sharp } = await import('sharp')
     const cover = join(audio.profile, 'cover.jpg')
     await sharp({ create: { width: 300, height: 300, channels: 3, background: 'teal' } }).toFile(cover)
-    const brief = vi.fn().mockRejectedValueOnce(new Error('Not now.')).mockResolvedValue('')
+    const brief = vi
+      .fn()
+      .mockRejectedValueOnce(new Error('Not now.'))
+      .mockResolvedValueOnce('')
+      .mockResolvedValue('Mine.')
     const [written] = await audio.call('account.books')
     const list = () => [{ book: { ws: 'write', id: String(written.id) }, author: 'By Mara Ellison' }]
     Object.assign(audio.ctx, { covers: { forBook: () => cover, list }, bookCheck: { readers: async () => 8, brief } })
@@ -225,8 +229,8 @@ describe('the page and the shell', () => {
     const { id, data, coverUrl = '' } = await audio.call('import.create', draftId)
     expect([data.settings.pace, data.review?.lessons.at(-1)]).toEqual(['relaxed', expect.stringContaining('up to 8')])
     expect((await audio.media(coverUrl)).headers['content-type']).toBe('image/jpeg')
-    for (let n = 0; n < 3; n++) await audio.call('cast.scan', id, { ai: false })
-    expect(brief).toHaveBeenCalledTimes(2)
+    for (let n = 0; n < 4; n++) await audio.call('cast.scan', id, { ai: false })
+    expect(brief).toHaveBeenCalledTimes(3)
 
     // On a busy machine the first answer comes before the small cover.
     await expect

@@ -15,6 +15,7 @@ import { answerTo } from '../../../stand-ins/engines/answers/index.ts'
 import { chapterTroubles } from '../../../stand-ins/site/book-troubles.ts'
 import { books, shelf } from '../../../stand-ins/site/books.ts'
 import type { Ask } from '../../../stand-ins/site/http.ts'
+import { keeper } from '../../../stand-ins/site/kept.ts'
 import { ADA } from '../../../stand-ins/site/people.ts'
 import type { Services } from '../../../stand-ins/site/services.ts'
 import { testContext } from '../../../test/context.ts'
@@ -27,10 +28,11 @@ import type { ReadEvent } from './types.ts'
 
 type Answer<Name extends keyof Api> = Awaited<ReturnType<Api[Name]>>
 
-function localSite() {
+function localSite(folder: string) {
   const stores = new Map<string, object>()
   const services = {
     held: {},
+    things: keeper(undefined, folder).things,
     people: { sessionOf: () => ({ csrf: 'token' }), visitor: () => ADA },
     store: (name: string, first: () => object) => stores.get(name) ?? stores.set(name, first()).get(name),
   } as unknown as Services
@@ -47,7 +49,7 @@ function localSite() {
 
 export function bookCheckForTest() {
   const { ctx, desktop } = testContext()
-  const site = localSite()
+  const site = localSite(ctx.USER_DATA)
   const view = desktop.createView({})
   ctx.views.write = view
 

@@ -54,7 +54,12 @@ export function stateOf(id: string, check: Check, reading: Reading): CheckState 
     findings: check.findings.map(finding => shown(finding, check)),
     groups: GROUPS,
     counts: countsOf(check),
-    brief: { text: brief, beats, current: check.beatsFor === beatsKey(brief, check.chapters) },
+    // Those that the AI has not looked for yet are neither in the book nor missing.
+    brief: {
+      text: brief,
+      beats: check.beatsFor === beatsKey(brief) ? [] : beats,
+      current: check.beatsFor === beatsKey(brief, check.chapters),
+    },
     ...reading,
   }
 }

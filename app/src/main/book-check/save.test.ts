@@ -193,9 +193,9 @@ test('a yes that is taken back while its chapter is fetched stays out of the boo
 
 describe('a save that breaks off and is made again doubles and loses nothing', () => {
   const CROSSING = 'The wind had gone round to the north in the night, and nobody at the quay would say a word to him. '
-  const CHAPTERS = [1, 2, 3, 4, 5].map(n => {
-    const crossing = `On day ${n} the ferryman crossed the water again. ${CROSSING.repeat(2)}`.trim()
-    return [`Chapter ${n}: Zebras`, `${crossing}\n\nHe saw the the shore.`] as const
+  const CHAPTERS = ['Zebras', 'Lions', 'Foxes', 'Wolves', 'Camels'].map((title, at) => {
+    const crossing = `On day ${at + 1} the ferryman crossed the water again. ${CROSSING.repeat(2)}`.trim()
+    return [`Chapter ${at + 1}: ${title}`, `${crossing}\n\nHe saw the the shore.`] as const
   })
 
   /** New paragraphs, a title, and own words that hold the old ones: each could go in twice. */

@@ -180,9 +180,10 @@ export function writePage(ctx: Context) {
   const projectOf = (bookId: string) => ({ action: 'load_project', project_id: Number(bookId) })
 
   /** For what can do without it: whatever the person has open in Write stays there, and its page is asked as it is. */
-  async function briefInPassing(bookId: string) {
+  async function briefInPassing(bookId: string): Promise<string> {
     const page = ctx.views.write?.page
-    if (!page || page.isDestroyed() || (await question(page, IS_READY, 3000)) !== true) return ''
+    if (!page?.address()) return briefFromWrite(bookId)
+    if (page.isDestroyed() || (await question(page, IS_READY, 3000)) !== true) return ''
     const project = recordOf(await question(page, posting(WIZARD, projectOf(bookId)), BRIEF_MS))
     const notes = onBook(page.address(), bookId) ? stringOf(await question(page, PLOT_NOTES, 5000)) : ''
     return (ownBrief(stringOf(project.summary)) || ownBrief(notes)).slice(0, LONGEST_BRIEF)

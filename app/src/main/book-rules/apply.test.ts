@@ -10,9 +10,9 @@ const changed = (text: string, ...changes: Change[]) => {
 }
 
 test('changes land whatever their order, and count what they do', () => {
-  const text = 'The the lamp .. was out and she sat  down.'
+  const text = 'The the lamp was out.. And she sat  down.'
   const changes = scan([{ text }]).findings
-  expect(changed(text, ...changes)).toEqual({ text: 'The lamp . was out and she sat down.', done: 3, missed: 0 })
+  expect(changed(text, ...changes)).toEqual({ text: 'The lamp was out. And she sat down.', done: 3, missed: 0 })
   expect(changed(text, ...changes.reverse()).done).toBe(3)
 })
 

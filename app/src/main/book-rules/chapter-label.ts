@@ -1,7 +1,7 @@
 // "Chapter One", "XII.", "Kapitel 3" and "第三章" say where a chapter stands, and are no title that could be out of date.
 
 import { isNamedPart } from '../../audio/book/cleanup/heading-words.ts'
-import { goesOnAsDate } from './dateline.ts'
+import { isMatter } from './matter.ts'
 
 const UNITS = 'one|two|three|four|five|six|seven|eight|nine'
 const TEENS = 'ten|eleven|twelve|thirteen|fourteen|fifteen|sixteen|seventeen|eighteen|nineteen'
@@ -15,7 +15,6 @@ const NUMBERED = new RegExp(
   [
     `${NAME}(?:\\b\\.?|(?=\\p{Nd}))\\s*(?:the )?(?:\\p{Nd}{1,4}|${ROMAN}|${IN_WORDS}|${ORDINAL})`,
     `(?:the )?${ORDINAL} ${NAME}`,
-    'prologue|epilogue|preface|introduction|foreword|afterword|interlude|intermission|appendix|acknowledge?ments',
   ]
     .map(form => `^(?:${form})$`)
     .join('|'),
@@ -25,7 +24,7 @@ const NUMBERED = new RegExp(
 const FIGURE = new RegExp(`^(?:\\p{Nd}{1,4}|${ROMAN.replace(/[a-z]/g, letter => letter.toUpperCase())})$`, 'u')
 const NUMBER_IN_WORDS = new RegExp(`^${IN_WORDS}$`, 'i')
 
-const isLabel = (text: string) => NUMBERED.test(text) || FIGURE.test(text) || isNamedPart(text)
+const isLabel = (text: string) => NUMBERED.test(text) || FIGURE.test(text) || isMatter(text) || isNamedPart(text)
 
 /** Where a label may end: before a mark that sets off the title, behind a figure, or at the end. */
 const ENDS =
@@ -79,6 +78,7 @@ export function numberOfTitle(title: string) {
     .replace(/[^\p{L}]+/gu, ' ')
     .trim()
     .replace(/^ch(?:ap)?$/, 'chapter')
-  const isDate = !counts && (value > MOST_ALONE || goesOnAsDate(words))
+  // "12 May" and "7 Days", but "7. Days" is the seventh.
+  const isDate = !counts && (value > MOST_ALONE || (!!words && /\p{Nd}$/u.test(label)))
   return Number.isNaN(value) || isDate ? undefined : { counts, value }
 }

@@ -2,38 +2,36 @@ import type { ChapterText } from '../../common/records/finding.ts'
 import type { Habits } from './habits.ts'
 import lists from './lists.json' with { type: 'json' }
 import type { Report } from './report.ts'
+import { isSpoken } from './speech.ts'
 import { WORD_END, WORD_START } from './text.ts'
 
 const DOUBLE_OK = new Set(lists.doubleOk)
 
 /** Sounds, calls, and words that people double for weight: "Aye aye, you wicked wicked boy." */
 const MEANT = new Set(lists.doubleMaybe)
-/** These may end one clause and go on with the next: "the man I spoke to to get in". */
-const ENDS_A_CLAUSE = /^(?:was|were|are|did|does|has|have|to|of|at|for|from|with|by|it|him|them|this|what)$/i
-const INNER_CLAUSE = /\b(?:wh(?:at|o|ich|ere)(?:ever)?|whom|that|all|how|if|when)\b|\p{L} (?:I|you|s?he|we|they)\b/iu
-/** And so may any verb, but only right behind its subject: "those who stayed stayed long", "the man I saw saw me". */
-const VERB = new RegExp(`^(?:\\p{L}+ed|${lists.pastVerbs.join('|')})$`, 'iu')
-const VERB_OF_ITS_OWN =
-  /\b(?:who|which|that|what(?:ever)?|whoever) (?:(?:I|you|s?he|it|we|they) )?$|\b(?:the|a|an|all|every\w*) (?:\p{L}+ )?(?:I|you|s?he|we|they) $/iu
+/** Somebody who speaks may double any word so, but none of these. */
+const LITTLE = new Set(lists.stop)
+/** Words of other languages that nothing lets stand twice: "und und", but "die die" is right. */
+const NEVER_DOUBLE = new Set(lists.neverDouble)
 
-/** “Night night,” she said. And there stood the cow: moo moo! */
-const isAllThatIsSaid = (text: string, at: number, end: number) =>
-  /(?:^|[\n"“‘(]|[,;:.!?…—–] )$/.test(text.slice(Math.max(0, at - 2), at)) && /[,;.!?…"”’)]/.test(text[end] ?? '')
+/** A verb right behind its subject may end one clause and go on with the next: "those who stayed stayed long". */
+const OWN_CLAUSE =
+  /\b(?:who|which|that|what(?:ever)?|whoever) (?:(?:I|you|s?he|it|we|they) )?$|\b(?:the|a|an|all|every\w*) (?:\p{L}+ ){0,2}(?:I|you|s?he|we|they|there) $/iu
+/** And so may these further on: "the man I spoke to to get in". */
+const ENDS_A_CLAUSE = /^(?:to|of|at|for|from|with|by|it|him|them|this|what|you)$/i
+const INNER_CLAUSE =
+  /\b(?:wh(?:at|o|ich|ere)(?:ever)?|whom|that|all|how|if|when)\b|\p{L} (?:I|you|s?he|we|they|told|tell)\b/iu
 
-/** "Bora Bora" is a place, as is "the cape Cape Maria", three in a row are a song, and a few words may be meant twice. */
+/** Three in a row are a song, and a few words may be meant twice. */
 function mayBeMeant(text: string, at: number, quote: string, word: string) {
-  const isName = /^\p{Lu}/u.test(quote.slice(-word.length))
   const small = word.toLowerCase()
-  if (isName || MEANT.has(small)) return true
-  const beside = [
-    text.slice(Math.max(0, at - word.length - 2), at),
-    text.slice(at + quote.length).slice(0, word.length + 2),
-  ]
-  if (beside.some(words => words.toLowerCase().includes(small))) return true
-  if (isAllThatIsSaid(text, at, at + quote.length)) return true
-  const clause = text.slice(Math.max(0, at - 120), at).replace(/^.*[.!?;:\n]/s, '')
-  if (ENDS_A_CLAUSE.test(word)) return INNER_CLAUSE.test(clause)
-  return VERB.test(word) && VERB_OF_ITS_OWN.test(clause)
+  if (MEANT.has(small)) return true
+  const beside =
+    text.slice(Math.max(0, at - word.length - 2), at) + text.slice(at + quote.length).slice(0, word.length + 2)
+  if (beside.toLowerCase().includes(small)) return true
+  if (!LITTLE.has(small) && isSpoken(text, at)) return true
+  const clause = text.slice(Math.max(0, at - 120), at).replace(/^.*[.!?;:\n]|\*/gs, '')
+  return OWN_CLAUSE.test(clause) || (ENDS_A_CLAUSE.test(word) && INNER_CLAUSE.test(clause))
 }
 
 // Part of a short form or of a joined word is no word: "we’re re-reading", "you you’ll" and "by by-ways" are right.
@@ -48,15 +46,16 @@ function oftenDoubled(chapters: readonly ChapterText[]) {
   return new Set([...counts].flatMap(([word, n]) => (n > 1 ? [word] : [])))
 }
 
-/** Tells of the words typed twice; in a book that isn't English it is left to the person whether they are meant. */
+/** Tells of the words typed twice; in a book that isn't English it is mostly left to the person whether they are meant. */
 export function doubleWords(chapters: readonly ChapterText[], { english }: Habits) {
   const often = english ? new Set<string>() : oftenDoubled(chapters)
   return (text: string, chapter: number, report: Report) => {
     for (const { 0: quote, 1: word, index } of text.matchAll(DOUBLE)) {
       const small = word.toLowerCase()
-      if (DOUBLE_OK.has(small) || often.has(small)) continue
-      const offer = english && !mayBeMeant(text, index, quote, word) ? { fix: word } : {}
-      report.add('double-word', chapter, index, quote, `“${word}” is typed twice`, offer)
+      if (DOUBLE_OK.has(small) || (often.has(small) && !NEVER_DOUBLE.has(small))) continue
+      const isName = /^\p{Lu}/u.test(quote.slice(-word.length))
+      const isSlip = !isName && (english ? !mayBeMeant(text, index, quote, word) : NEVER_DOUBLE.has(small))
+      report.add('double-word', chapter, index, quote, `“${word}” is typed twice`, isSlip ? { fix: word } : {})
     }
   }
 }

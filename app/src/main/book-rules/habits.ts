@@ -9,8 +9,6 @@ export interface Habits {
   spacedMarks: boolean
   /** Swedish and Finnish open and close speech with the same ” */
   sameMark: boolean
-  /** "todo" is a word of Spanish and Portuguese. */
-  todoIsAWord: boolean
 }
 
 /** Fewer than this could be slips. */
@@ -21,13 +19,11 @@ export function habitsOf(chapters: readonly ChapterText[]): Habits {
   const spaced = count(/(?<=[\p{L}\p{Nd}])[ \u00a0\u202f][;:!?](?!\S)/gu)
   const joined = count(/(?<=[\p{L}\p{Nd}])[;:!?](?!\S)/gu)
   const close = count(/”/g)
-  const todo = count(/\btodo\b/g)
   const english = mayBeEnglish(chapters)
   return {
     english,
     // A French tale for children is short, and has few of them.
     spacedMarks: english ? spaced >= MANY && spaced > 3 * joined : spaced >= MANY || spaced > joined,
     sameMark: close >= MANY && count(/[“„]/g) * MANY < close,
-    todoIsAWord: todo >= MANY && todo * 12_000 > chapters.reduce((sum, { text }) => sum + text.length, 0),
   }
 }

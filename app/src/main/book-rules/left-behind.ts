@@ -1,7 +1,5 @@
-import { countWords, endsSentence } from '../../common/language/every-script.ts'
 import type { ChapterText } from '../../common/records/finding.ts'
 import type { Habits } from './habits.ts'
-import { AGREEING, EDITED, HANDED_OVER, type LeftLine } from './handed-over.ts'
 import type { Report } from './report.ts'
 import { stretches } from './stretches.ts'
 import { fillsLine, head, lineEnd, type Piece, trimmed } from './text.ts'
@@ -16,19 +14,10 @@ const PLACEHOLDER = new RegExp(
   'gi',
 )
 
-/** Kisses on a line of their own, under the name that a letter is signed with. */
-function areKisses(text: string, at: number, quote: string) {
-  if (!/^x+$/.test(quote) || !/^[*_]*\s*(?:\n|$)/.test(text.slice(at + quote.length, at + quote.length + 9)))
-    return false
-  const [, signed = ''] = /([^\n]{1,60})\s*\n\s*[*_]*$/.exec(text.slice(Math.max(0, at - 90), at)) ?? []
-  return countWords(signed) > 0 && countWords(signed) <= 6 && !endsSentence(signed.replace(/[*_\s]+$/, ''))
-}
-
-export function placeholders(text: string, chapter: number, report: Report, habits: Habits) {
+export function placeholders(text: string, chapter: number, report: Report, { english }: Habits) {
   for (const { 0: quote, index } of text.matchAll(PLACEHOLDER)) {
-    if (/^tk$/i.test(quote) && quote !== 'TK') continue
-    if (habits.todoIsAWord && /^todo$/i.test(quote) && quote !== 'TODO') continue
-    if (areKisses(text, index, quote)) continue
+    // "Todo" is a word of Spanish, as "tba" is one of Czech.
+    if (/^tk$/i.test(quote) ? quote !== 'TK' : !english && /^t\p{L}+$/iu.test(quote) && /\p{Ll}/u.test(quote)) continue
     report.add('placeholder', chapter, index, quote, 'A note that was meant to be replaced')
   }
 }
@@ -45,33 +34,22 @@ const REFUSALS: [RegExp, string][] = [
   ],
 ]
 
-/** What an assistant says after declining; the line is all its own, then. */
-const OFFERS_INSTEAD =
-  /^(?:\s*(?:however,? |but |instead,? )?(?:I(?: can| could| would|['’]d|['’]m)|if you|would you|please|let me|feel free)\b[^.!?\n]*[.!?])*$/i
-
-/** The refusal with its full stop and what it offers instead, where that fills the line: so much may go. */
-function wholeRefusal(text: string, { at, text: words }: Piece): Piece {
-  const line = { at, text: text.slice(at, lineEnd(text, at)).trimEnd() }
-  if (line.text.length > SHOWN) return { at, text: words }
-  return OFFERS_INSTEAD.test(line.text.slice(words.length).replace(/^[.!?]/, '')) ? line : { at, text: words }
-}
-
-/** People in novels can't write or go on either: only a line that also speaks like this is offered to be cut. */
+/** People in novels can't write or go on either: only a line that also speaks like this is surely no text. */
 const AS_ASSISTANT = /\b(?:(?:that|this) request|(?:that|this|your) prompt|language model|content polic|guidelines)/i
+/** One sentence, and what an assistant offers instead. */
+const OFFERS_INSTEAD =
+  /^[^.!?]*[.!?]?(?:\s+(?:(?:however|but|instead),? )?(?:I|if you|would you|please|let me|feel free)\b[^.!?]*[.!?])*$/i
+const isRefusal = (line: string) => AS_ASSISTANT.test(line) && OFFERS_INSTEAD.test(line)
 
-const HERE_IS = "(?:here(?:['’]?s| is| are)|below is) (?:the |an? |your )?"
-const PIECE = String.raw`(?:(?:next|new|full|complete|first|final|opening|${EDITED}) )*(?:chapter|rewrite|revision|draft|continuation|next scene)\b`
+/** "Here is the next chapter of my life" is a narrator; this is how an AI hands its work over. */
+const HANDING_OVER =
+  /\b(?:here(?:['’]?s| is| are)|below is) (?:the |an? |your )?(?:(?:revised|rewritten|expanded|updated|edited|polished|improved|requested) \w+[.:]$|(?:[a-z]+ )?(?:chapter|rewrite|revision|draft|continuation|next scene)\b(?!.* I ).*:$|chapter \d)/i
 
-/** "Here is where my story begins" is a narrator; these are how an AI hands its work over. */
-const HANDING_OVER = new RegExp(
-  [
-    `^(?:${AGREEING})[,!.] ${HERE_IS}(?:${EDITED} |${PIECE}(?! of (?:my|our|his|her|their) ))`,
-    `^${HERE_IS}(?:${EDITED} (?:chapter|scene|version|draft|story)|${PIECE}(?!.* I (?:wrote|first)).*:$|chapter \\d)`,
-  ].join('|'),
-  'i',
-)
+/** A whole line, tried without the blanks around it. With a third pattern, only a line that fits it too is surely none. */
+type LeftLine = [line: RegExp, why: string, certain?: RegExp]
 
-const LINES: LeftLine[] = [
+/** What an AI says about its own text. */
+const REMARKS: LeftLine[] = [
   [
     /^(?:here(?:['’]?s| is| are)|below is|(?:sure|certainly|of course|absolutely)[,!]).{0,140}(?:chapter|scene|version|rewrite|revision|draft|continuation|story).{0,80}[:.]?$/is,
     'An AI introducing its own text',
@@ -92,19 +70,26 @@ const LINES: LeftLine[] = [
     'A note or summary left in the text',
     /^(?!note\b)/i,
   ],
-  ...HANDED_OVER,
   [
     /^(?:would you like me to|do you want me to|if you['’]d like,? i can|shall i continue|let me know if you['’]?d like|i hope this (?:helps|meets)|feel free to (?:ask|let me know)).{0,160}$/is,
     'An AI asking what to do next',
     /\b(?:chapter|(?:the|this|next|another) scene|this draft|rewrite|revis(?:e|ions?)|expand|adjust(?:ments)?|any (?:changes|edits))\b|me to continue\b.{0,40}\?$|i can (?:also )?(?:continue|rewrite|expand|adjust)\b|^i hope this helps!$/i,
   ],
-  [/^#{1,6}\s+\S.{0,120}$/s, 'A heading mark (#) left in the text', /[^.,]$/],
   [/^```/, 'A code mark left in the text'],
-  [/^\*\*[^*]{2,80}\*\*:?$/, 'A bold heading left in the text', /[^.,!?”"]\*\*:?$/],
 ]
 
-/** The only row that allows no blanks before it. */
-const INTRODUCTION = LINES[0]
+/** A sign, a letter's date and what a hero reads may be set like a heading: they are only told of. */
+const MARKUP: [line: RegExp, why: string][] = [
+  [/^#{1,6}\s+\S.{0,120}$/s, 'A heading mark (#) left in the text'],
+  [/^\*\*[^*]{2,80}\*\*:?$/, 'A bold heading left in the text'],
+]
+
+const isCertain = (line: string, [, , certain]: LeftLine) => certain?.test(line) ?? true
+
+/** Whether a line is surely an AI's remark on its own text, or on why it writes none. */
+export const isRemark = (line: string) =>
+  REMARKS.some(row => row[0].test(line) && isCertain(line, row)) ||
+  (isRefusal(line) && REFUSALS.some(([pattern]) => line.search(pattern) === 0))
 
 const flat = (line: string) => line.replace(/[*#_:.\s]/g, '').toLowerCase()
 
@@ -128,19 +113,20 @@ export function leftovers({ title, text }: ChapterText, paragraphs: Piece[], cha
   for (const [pattern, why] of REFUSALS)
     for (const { 0: match, index } of text.matchAll(pattern)) {
       const words = trimmed({ at: index, text: match })
-      const whole = wholeRefusal(text, words)
-      const mayGo = fillsLine(text, whole.at, whole.at + whole.text.length) && AS_ASSISTANT.test(whole.text)
+      const whole = trimmed({ at: words.at, text: text.slice(words.at, lineEnd(text, words.at)) })
+      const mayGo = fillsLine(text, whole.at, whole.at + whole.text.length) && isRefusal(whole.text)
       tell(mayGo ? whole : words, why, mayGo)
     }
+  const first = firstLine(text)
+  const end = first.at + first.text.length
+  // Verse that is called by its first line runs on in the next.
+  if (flat(title) && first.text.length < 120 && flat(first.text) === flat(title))
+    tell(first, 'The chapter’s title is repeated as its first line', !/^\s*\p{Ll}/u.test(text.slice(end, end + 9)))
   const lines = paragraphs.map(trimmed).filter(line => line.text)
   const indented = ({ at }: Piece) => at > 0 && text[at - 1] !== '\n'
-  for (const row of LINES) {
-    const [pattern, why, certain] = row
+  for (const row of REMARKS)
     for (const line of lines)
-      if (pattern.test(line.text) && !(row === INTRODUCTION && indented(line)))
-        tell(line, why, certain?.test(line.text) ?? true)
-  }
-  const first = firstLine(text)
-  if (flat(title) && first.text.length < 120 && flat(first.text) === flat(title))
-    tell(first, 'The chapter’s title is repeated as its first line', true)
+      if (row[0].test(line.text) && !(row === REMARKS[0] && indented(line)))
+        tell(line, row[1], isCertain(line.text, row))
+  for (const [pattern, why] of MARKUP) for (const line of lines) if (pattern.test(line.text)) tell(line, why, false)
 }

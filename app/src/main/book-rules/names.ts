@@ -4,6 +4,7 @@ import type { Habits } from './habits.ts'
 import { neighbours } from './lev.ts'
 import lists from './lists.json' with { type: 'json' }
 import type { Report } from './report.ts'
+import { isSpoken } from './speech.ts'
 import { WORD_END } from './text.ts'
 
 const NOT_NAMES = new Set(lists.notNames)
@@ -57,10 +58,11 @@ export function nameBook() {
     tell(report: Report, words: number, { english }: Habits, chapters: readonly ChapterText[]) {
       if (nounsHaveCapitals(names, words)) return
       const told = new Set<string>()
-      // Other languages bend their names, and "Palace" beside "Place" is no name misspelt.
+      // Other languages bend their names, people have their own way to say them, and "Palace" is no "Place" misspelt.
       const isWord = (name: string) =>
         chapters.some(({ text }) => new RegExp(`(?<!\\p{L})${name.toLowerCase()}(?!\\p{L})`, 'u').test(text))
-      const isSlip = (name: string, n: number) => english && n <= MOST_SLIPS && !isWord(name)
+      const isSlip = (name: string, { n, chapter, at }: Seen) =>
+        english && n <= MOST_SLIPS && !isWord(name) && !isSpoken(chapters[chapter].text, at)
       tellOneName(names, told, report, isSlip)
       tellFamilyNames(names, people, told, report, isSlip)
     },
@@ -95,7 +97,7 @@ function looksMistyped(name: string, right: string) {
 /** A spelling that is used more often is somebody's. */
 const MOST_SLIPS = 2
 
-type IsSlip = (name: string, n: number) => boolean
+type IsSlip = (name: string, seen: Seen) => boolean
 
 function tellOneName(names: Map<string, Seen>, told: Set<string>, report: Report, isSlip: IsSlip) {
   const list = [...names].filter(([name]) => name.length >= 5)
@@ -103,12 +105,13 @@ function tellOneName(names: Map<string, Seen>, told: Set<string>, report: Report
   for (const [right, { n: often }] of list) {
     if (often < 4) continue
     for (const index of near(right.toLowerCase())) {
-      const [name, { n, chapter, at }] = list[index]
+      const [name, seen] = list[index]
+      const { n, chapter, at } = seen
       if (name[0] !== right[0] || n * 5 > often || n > 12 || told.has(name)) continue
       if (plural(name, right) || sameButApostrophe(name, right)) continue
       told.add(name)
       const why = `“${name}” appears ${n} time${n === 1 ? '' : 's'} and “${right}” ${often} times: the same name?`
-      report.add('name', chapter, at, name, why, looksMistyped(name, right) && isSlip(name, n) ? { fix: right } : {})
+      report.add('name', chapter, at, name, why, looksMistyped(name, right) && isSlip(name, seen) ? { fix: right } : {})
     }
   }
 }
@@ -134,7 +137,7 @@ function tellFamilyNames(
         const [right, other] = two.n > one.n ? [two, one] : [one, two]
         told.add(other.family)
         const why = `“${other.first} ${other.family}” (${other.n}) and “${right.first} ${right.family}” (${right.n}): the same person?`
-        const offer = right.n > other.n && isSlip(other.family, other.n) ? { fix: right.family } : {}
+        const offer = right.n > other.n && isSlip(other.family, other) ? { fix: right.family } : {}
         report.add('name', other.chapter, other.at, other.family, why, offer)
       }
     })

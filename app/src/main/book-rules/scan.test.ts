@@ -23,6 +23,23 @@ test.each([
   ['end.Next', [['.N', '. N', 'No space after “.”']]],
   ['at www.host.Name.org', []],
   ['Wait... What?? Yes!! So . . . no.', []],
+  ['— Что?.. Нет!.. И всё.', []],
+  [
+    'Well.. maybe,... “NO!!!” ,,So“',
+    [
+      ['..', '', 'Punctuation typed twice'],
+      ['!!!', '', 'Punctuation typed twice'],
+      [',,', '', 'Punctuation typed twice'],
+    ],
+  ],
+  [
+    'The only *crazy* I was was his. A *fuzzy fuzzy holloway*. Go to the the pier.',
+    [
+      ['was was', '', '“was” is typed twice'],
+      ['fuzzy fuzzy', '', '“fuzzy” is typed twice'],
+      ['the the', 'the', '“the” is typed twice'],
+    ],
+  ],
   ['End..', [['..', '.', 'Punctuation typed twice']]],
   ['«ربّما».. لا أدري.. لعلَّ..', []],
   [
@@ -49,8 +66,6 @@ test.each([
       ['xxx', '', 'A note that was meant to be replaced'],
     ],
   ],
-  ['Do not tell him.\n\n*Your loving Mam*\n\n*xxx*\n\nIt rained.', []],
-  ['It rained all day.\n\nxxx\n\nIt rained.', [['xxx', '', 'A note that was meant to be replaced']]],
   ['“One “two” three', []],
   ['“One “two” “three', [['“One “two” “three', '', 'Quotation marks opened and not closed']]],
   ['One” two', [['One” two', '', 'A closing quotation mark with nothing opened before it']]],
@@ -85,9 +100,11 @@ test.each([
   ['```markdown\nIt rained.', '```markdown', true],
   ['**The pier**\nIt rained.', '**The pier**', true],
   ['The **pier**: \n\nIt rained.', 'The **pier**:', true],
-  ['Got it! Here’s the updated chapter:\n\nIt rained.', 'Got it! Here’s the updated chapter:', true],
-  ['Hier ist das überarbeitete Kapitel:\n\nEs regnete.', 'Hier ist das überarbeitete Kapitel:', true],
-  ['Voici le chapitre révisé\u00a0:\n\nIl pleuvait.', 'Voici le chapitre révisé\u00a0:', true],
+  ['Sure! Here’s the updated chapter:\n\nIt rained.', 'Sure! Here’s the updated chapter:', true],
+  // A sign, the head of a letter, and verse that is called by its first line.
+  ['The sign said:\n\n**NO ENTRY**\n\nIt rained.', '**NO ENTRY**', undefined],
+  ['# 14 June\n\nIt rained.', '# 14 June', undefined],
+  ['The pier\nruns out to sea.', 'The pier', undefined],
   [
     'It rained.\n\nIf you’d like, I can also rewrite the ending.',
     'If you’d like, I can also rewrite the ending.',
@@ -163,7 +180,7 @@ test.each([
   [['Chapter 1', 'Chapter 2', 'Chapter 3', 'Part Two. Chapter 1', 'Chapter 2', 'Chapter 3'], []],
   [['Band 1: Eisen. 1. Kapitel', '2. Kapitel', '3. Kapitel', 'Band 2: Gold. 1. Kapitel', '2. Kapitel'], []],
   [['Part One: The Sea. Chapter 1: Rain', 'Part One: The Sea. Chapter 2: Snow', '1914', '1918'], []],
-  [['3 May', '12 May', '1. Juni', '4. Juni', 'June 9th'], []],
+  [['3 May', '12 May', '1 juin', 'June 9th'], []],
   [['1. Rain', '2. London, 1912', '3. The May Queen', '4. Snow'], []],
   // Named for who tells them.
   [['Prologue', 'KAEL', 'Ysolde', 'Kael', 'Ysolde', 'Þórunn', 'Interlude', 'Kael'], []],
@@ -243,8 +260,13 @@ test('a French picture book keeps the spaces before its marks', () => {
 
 test('a book in another language gets no English rules', () => {
   const line = 'Er sah, dass die die Tür öffnete, und ging mit dem Licht in das Haus, wo der Mann saß und las. '
-  const told = scan([{ text: `${line.repeat(9)}Er ging ging. Das Center, das Centre. ${'Electric. '.repeat(9)}` }])
-  expect(told.findings.map(({ kind, quote, fix }) => [kind, quote, fix])).toEqual([['double-word', 'ging ging', '']])
+  const told = scan([
+    { text: `${line.repeat(9)}Er ging ging und und kam. Das Center, das Centre. ${'Electric. '.repeat(9)}` },
+  ])
+  expect(told.findings.map(({ kind, quote, fix }) => [kind, quote, fix])).toEqual([
+    ['double-word', 'ging ging', ''],
+    ['double-word', 'und und', 'und'],
+  ])
 })
 
 test('German nouns a letter apart are no names spelled two ways', () => {

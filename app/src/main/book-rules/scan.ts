@@ -5,10 +5,11 @@ import { leftovers, placeholders } from './left-behind.ts'
 import { nameBook } from './names.ts'
 import { reportOn } from './report.ts'
 import { punctuation, quotationMarks, spacing, tooLong } from './slips.ts'
+import { spokenIn } from './speech.ts'
 import { spellingBook } from './spelling.ts'
 import { median, tellChapters } from './structure.ts'
 import { styleBook } from './style.ts'
-import { legibleChapters, lengthOf, lower, paragraphsOf, quotedSpans } from './text.ts'
+import { legibleChapters, lengthOf, lower, paragraphsOf } from './text.ts'
 import { wornBook } from './worn.ts'
 
 /** The book at a glance. */
@@ -23,17 +24,6 @@ export interface BookStats {
   /** The share of the words that stand between quotation marks or behind a dash that opens a speech, in per cent. */
   dialogue: number
   names: { name: string; n: number }[]
-}
-
-/** As the languages write it: “so”, „so“, «so», »so«, ”so”, 「so」. */
-const SPEECH = { '“': /”/, '"': /"/, '„': /[“”]/, '«': /»/, '»': /«/, '”': /”/, '「': /」/, '『': /』/ }
-
-/** — Qui va là ? */
-const SPOKEN = /^[—–]\s?[\p{L}¿¡…«]/u
-
-function spokenIn(paragraph: string) {
-  if (SPOKEN.test(paragraph)) return lengthOf(paragraph)
-  return quotedSpans(paragraph, SPEECH, 2000).reduce((sum, speech) => sum + lengthOf(speech), 0)
 }
 
 /** Reads a whole book by fixed rules and lists what a careful copy editor would mark, in the order of the rules. */

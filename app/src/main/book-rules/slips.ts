@@ -1,6 +1,8 @@
+import { inCapitals } from '../../common/language/every-script.ts'
 import type { Habits } from './habits.ts'
 import type { Report } from './report.ts'
 import { sentencesIn } from './sentences.ts'
+import { isSpoken } from './speech.ts'
 import { head, type Piece, trimmed, wordsFrom } from './text.ts'
 
 /** So many runs of spaces are told of in a chapter; more are a way of writing. */
@@ -34,18 +36,23 @@ export function spacing(text: string, chapter: number, report: Report, habits: H
   }
 }
 
-/** Arabic, Persian and Urdu writers mark a pause with two full stops. */
-const PAUSES = /\p{Script=Arabic}\p{M}*[»”"’)]?$/u
+/** Russian and Ukrainian write ?.. and !.., and Arabic, Persian and Urdu writers mark a pause with two full stops. */
+const PAUSES = /(?:[!?]\s?|\p{Script=Arabic}\p{M}*[»”"’)]?)$/u
+
+/** Whether doubled marks only end a word or a sentence. Before more of it they may be anything: "1..5", "well.. maybe". */
+function isPlain(marks: string, text: string, at: number) {
+  const after = text.slice(at + marks.length, at + marks.length + 9)
+  // Who shouts means it.
+  if (/^[!?]/.test(marks)) return !isSpoken(text, at) && !inCapitals(text.slice(Math.max(0, at - 3), at))
+  if (!marks.includes('.')) return /^\s/.test(after)
+  return /\S/.test(text[at - 1] ?? ' ') && /^["”’»“)*_]*(?:$|\s+(?!\p{Ll}))/u.test(after)
+}
 
 export function punctuation(text: string, chapter: number, report: Report) {
-  for (const { 0: marks, index } of text.matchAll(/,{2,}|;{2,}|:{2,}|!{3,}|\?{3,}|(?<!\.)\.\.(?!\.)|,\./g)) {
+  for (const { 0: marks, index } of text.matchAll(/,{2,}|;{2,}|:{2,}|!{3,}|\?{3,}|(?<!\.)\.\.(?!\.)|,\.(?!\.)/g)) {
     if (marks === '..' && PAUSES.test(text.slice(Math.max(0, index - 6), index))) continue
-    // Full stops and colons with no space after them join: "1..5", "well..maybe".
-    const joins = /^[.:]/.test(marks) && /[\p{L}\p{Nd}/]/u.test(text[index + marks.length] ?? '')
-    // Spanish closes as many as it opened: ¡¡¡No!!!
-    const isClosing = /[¡¿]{2}[^!?\n]*$/.test(text.slice(Math.max(0, index - 200), index))
-    const fix = marks === ',.' ? '.' : marks[0]
-    report.add('punctuation', chapter, index, marks, 'Punctuation typed twice', joins || isClosing ? {} : { fix })
+    const change = isPlain(marks, text, index) ? { fix: marks.at(marks === ',.' ? 1 : 0) } : {}
+    report.add('punctuation', chapter, index, marks, 'Punctuation typed twice', change)
   }
 }
 

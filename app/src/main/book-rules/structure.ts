@@ -1,6 +1,7 @@
 import { isBookHead } from '../../audio/book/cleanup/headings.ts'
 import type { ChapterText } from '../../common/records/finding.ts'
 import { numberOfTitle, partsOfTitle } from './chapter-label.ts'
+import { isMatter } from './matter.ts'
 import type { Report } from './report.ts'
 import { chapterName, grouped } from './text.ts'
 
@@ -32,13 +33,14 @@ export function tellChapters(chapters: readonly ChapterText[], perChapter: reado
   const add = (chapter: number, why: string) =>
     report.add('chapter', chapter, -1, chapterName(chapters[chapter], chapter), why)
 
-  const written = perChapter.filter(words => words > 0)
+  const written = perChapter.filter((words, chapter) => words > 0 && !isMatter(chapters[chapter].title))
   const middle = median(written)
   const about = grouped(Math.round(middle))
   const comparable = written.length >= 5 && middle >= 400
   perChapter.forEach((words, chapter) => {
     const lengths = `than the others: ${grouped(words)} words, where most have about ${about}`
     if (!words) add(chapter, 'This chapter is empty')
+    else if (isMatter(chapters[chapter].title)) return
     else if (comparable && words < 0.3 * middle) add(chapter, `Much shorter ${lengths}`)
     else if (comparable && words > 2.6 * middle) add(chapter, `Much longer ${lengths}`)
   })
@@ -54,7 +56,7 @@ export function tellChapters(chapters: readonly ChapterText[], perChapter: reado
     const title = chapter.title.trim().toLowerCase()
     if (CONTINUED.test(title)) add(index, 'The title says “continued”: is this the rest of the chapter before it?')
     const numbered = numberOfTitle(chapter.title)
-    const isLabel = title === 'chapter' || (!!numbered && !partsOfTitle(title).words)
+    const isLabel = title === 'chapter' || isMatter(title) || (!!numbered && !partsOfTitle(title).words)
     if (title && !isLabel && !mayShare) {
       const earlier = titles.get(title)
       if (earlier === undefined) titles.set(title, index)

@@ -50,12 +50,12 @@ export async function dressNewBook(ctx: Context, studio: Studio, book: Book) {
   for (const step of [slowForChildren, wearCover]) await step(ctx, studio, book).catch(() => {})
 }
 
-/** The story's brief helps the cast check tell who an unnamed speaker is. Asked until it once comes. */
+/** The story's brief helps the cast check tell who an unnamed speaker is. Asked until there is one. */
 export async function fetchBrief(ctx: Context, book: Book) {
-  if (!writtenId(book) || typeof book.data.source?.brief === 'string') return
+  if (!writtenId(book) || book.data.source?.brief) return
   try {
     const brief = await inTime(ctx.bookCheck.brief(writtenId(book)), PATIENCE_MS)
-    if (typeof brief !== 'string' || !book.data.source) return
+    if (!brief || !book.data.source) return
     book.data.source.brief = brief.slice(0, LONGEST_BRIEF)
     book.save()
   } catch {}

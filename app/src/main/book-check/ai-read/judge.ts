@@ -1,6 +1,7 @@
 // Whether a sentence that the AI wrote is whole, and may be offered in place of the book's.
 
 import { lev } from '../../book-rules/lev.ts'
+import { isAside } from './asides.ts'
 import { bannedIn, squash, toks, type Vocabulary } from './compare-words.ts'
 
 const SCRIPTS = [
@@ -15,9 +16,6 @@ const SCRIPTS = [
 const ONLY_IF_THERE = [...SCRIPTS, /^\s*[[(]/, /\.\.\.|…/, /\p{L}(?: -|- )\p{L}/u]
 
 const MARKUP = /\*\*|^#|\[\d+\]|^(?:QUOTE|FIX|WHY):/m
-
-const declines = (sentence: string, written: string) =>
-  /\b(?:no change|unchanged|leave as is|n\/a)\b/i.test(written) && !/\b(?:no change|unchanged)\b/i.test(sentence)
 
 /** A long word that is nearly one of the book's sentence. */
 function garbles(sentence: string, written: string, vocabulary?: Vocabulary) {
@@ -42,7 +40,7 @@ function endsOtherwise(sentence: string, written: string) {
 
 export const sane = (sentence: string, written: string, vocabulary?: Vocabulary) =>
   !ONLY_IF_THERE.some(pattern => pattern.test(written) && !pattern.test(sentence)) &&
-  !declines(sentence, written) &&
+  !(isAside(written) && !isAside(sentence)) &&
   !MARKUP.test(written) &&
   !garbles(sentence, written, vocabulary) &&
   !endsOtherwise(sentence, written)

@@ -163,7 +163,7 @@ describe('failures and Stop', () => {
       const { read, id, state, answerWith } = start(FLAWED.chapters, FLAWED.summary)
       answerWith(system, () => fail())
       await read(id, { stages: ['notes', 'brief'] })
-      expect((await state()).brief.current).toBe(false)
+      expect((await state()).brief).toMatchObject({ current: false, beats: [] })
       answerWith('', () => '')
       await read(id, { stages: ['brief'] })
       expect((await state()).brief).toMatchObject({ current: true, beats: [{}, { chapter: 1 }, { state: 'written' }] })
@@ -262,6 +262,18 @@ describe('the stages', () => {
     } = await state()
     expect(beats.map(beat => beat.state[0] + beat.chapter).join('')).toBe(`i0${'w2'.repeat(10)}${'m2'.repeat(4)}`)
     expect(findings.filter(({ kind }) => kind === 'brief')).toHaveLength(10)
+  })
+
+  test('nothing is written into a dedication', async () => {
+    const { ok, read, id, answerWith, questions } = start(
+      [['Dedication', 'For my mother.'], ...plain(2)],
+      'Ivo burns it.',
+    )
+    await ok('bookcheck.run', id, { goal: 9000 })
+    answerWith(texts.COVER_SYSTEM, () => '1: MISSING, BEST 1')
+    await read(id, { stages: ['brief', 'grow'] })
+    const asked = [texts.BEAT_SYSTEM, texts.GROW_SYSTEM].flatMap(questions)
+    expect(asked.map(({ user }) => /CHAPTER \d/.exec(user)?.[0])).toEqual(['CHAPTER 2', 'CHAPTER 3'])
   })
 
   test('the book grows until its goal is met, with three tries for a chapter', async () => {

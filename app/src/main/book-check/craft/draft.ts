@@ -1,10 +1,10 @@
 import type { ChapterText, Finding } from '../../../common/records/finding.ts'
 import { freshIds } from '../../book-rules/ids.ts'
 import { mayBeEnglish } from '../../book-rules/language.ts'
+import lists from '../../book-rules/lists.json' with { type: 'json' }
 import { isFinished, readSentences, type Sentence } from '../../book-rules/sentences.ts'
 import { stretches } from '../../book-rules/stretches.ts'
-import { around, legibleChapters, lower, type Piece, paragraphsOf, wordsIn } from '../../book-rules/text.ts'
-import lists from './lists.json' with { type: 'json' }
+import { around, legibleChapters, lengthOf, lower, type Piece, paragraphsOf } from '../../book-rules/text.ts'
 
 export interface CraftOptions {
   /** Words the whole book should have. */
@@ -110,7 +110,7 @@ function readChapter({ title, text }: ChapterText): Chapter {
       .map(({ at, end, text }) => ({ at: at - piece.at, end: end - piece.at, text }))
     return { ...piece, sentences: own, finished: own.filter(isFinished) }
   })
-  return { title, text, lower: lower(text), words: wordsIn(text).length, paragraphs, sentenceAt }
+  return { title, text, lower: lower(text), words: lengthOf(text), paragraphs, sentenceAt }
 }
 
 export function readDraft(input: readonly Partial<ChapterText>[] | null | undefined, options: CraftOptions): Draft {

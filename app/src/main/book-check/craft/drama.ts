@@ -1,3 +1,4 @@
+import { isSpeech } from '../../book-rules/speech.ts'
 import { trimmed } from '../../book-rules/text.ts'
 import { type Draft, hitsIn } from './draft.ts'
 import lists from './lists.json' with { type: 'json' }
@@ -13,7 +14,6 @@ const STACK = new RegExp(
   'g',
 )
 
-const isSpeech = (text: string) => /^\s*["“]/.test(text)
 const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0
 
 function tooMuch(sentence: string, manyComparisons: boolean): string | undefined {

@@ -1,3 +1,4 @@
+import { isMatter } from '../../book-rules/matter.ts'
 import { chapterName, grouped } from '../../book-rules/text.ts'
 import type { Draft } from './draft.ts'
 
@@ -16,11 +17,12 @@ export function lengths(draft: Draft) {
     const why = `${grouped(words)} words, where the brief asks for about ${grouped(wish)} a chapter`
     draft.add('toolong', index, -1, chapterName(chapter, index), why, { soft: true, ai: false })
   })
-  const middle = chapters.map(({ words }) => words).sort((a, b) => a - b)[chapters.length >> 1] ?? 0
-  chapters.forEach((chapter, index) => {
-    const { words } = chapter
-    if (!words || words * 10 >= middle * 7 || (wish && words >= wish)) return
+  // A dedication is short, and no page about the author wants more story.
+  const story = chapters.flatMap((chapter, index) => (isMatter(chapter.title) ? [] : [{ ...chapter, index }]))
+  const middle = story.map(({ words }) => words).sort((a, b) => a - b)[story.length >> 1] ?? 0
+  for (const { index, words } of story) {
+    if (!words || words * 10 >= middle * 7 || (wish && words >= wish)) continue
     const why = `Much shorter than the others: ${grouped(words)} words, where most have about ${grouped(middle)}`
-    draft.add('length', index, -1, chapterName(chapter, index), why, { soft: true, ai: false, expand: true })
-  })
+    draft.add('length', index, -1, chapterName(chapters[index], index), why, { soft: true, ai: false, expand: true })
+  }
 }

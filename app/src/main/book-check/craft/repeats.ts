@@ -1,4 +1,5 @@
 import { countWords, inCapitals } from '../../../common/language/every-script.ts'
+import { isSpeech } from '../../book-rules/speech.ts'
 import { type Piece, trimmed } from '../../book-rules/text.ts'
 import { type Draft, isSceneBreak, type Paragraph } from './draft.ts'
 import { repeatedPassages } from './passages.ts'
@@ -28,8 +29,8 @@ function offerCut(draft: Draft, chapter: number, piece: Piece, why: string, cut 
   draft.add('repeat', chapter, at, text, why, { ...(cut && { cut }), ai: false })
 }
 
-/** A word masked with asterisks, as "d**n", "B***" and "17**" are: they are meant to print. */
-const MASKED = /(?<![\p{L}\p{Nd}*])(?:\p{L}+(?:\*+\p{L}+)+|(?:\p{L}|\d+)\*{2,})(?![\p{L}*])/gu
+/** Masked words, as "d**n", "B***", "17**" and "Mme de ***" are: they are meant to print. */
+const MASKED = /(?<![\p{L}\p{Nd}*])(?:\p{L}+(?:\*+\p{L}+)+|(?:\p{L}|\d+)\*{2,})(?![\p{L}*])|\*{3,}/gu
 /** Bold, with both its ends: the book's files set it so. */
 const STRONG = /(?<!\*)(\*{2,3})(?=[^\s*])[^*]{1,600}(?<=\S)\1(?!\*)/g
 
@@ -53,28 +54,17 @@ function strayAsterisk(paragraph: string): number {
 
 const LONGEST_MARKUP = 600
 
-/** A paragraph's only star, behind a word or before the first: the sign of a note, and the note. */
-const NOTE_SIGN = /^[^*]*[\p{L}\p{P}]\*(?!\p{L})[^*]*$/u
-const NOTE = /^\s*\*[^*]*$/
-
-function hasStarredNotes({ chapters }: Draft) {
-  const lines = chapters.flatMap(({ text, paragraphs }) =>
-    text.includes('*') ? paragraphs.flatMap(paragraph => (paragraph.text.includes('*') ? paragraph.text : [])) : [],
-  )
-  return lines.some(line => NOTE.test(line)) && lines.some(line => NOTE_SIGN.test(line))
-}
-
-function offerMarkup(draft: Draft, chapter: number, { at, text }: Piece, hasNotes: boolean) {
+function offerMarkup(draft: Draft, chapter: number, { at, text }: Piece) {
   const stray = strayAsterisk(text)
-  if (stray < 0 || (hasNotes && (NOTE_SIGN.test(text) || NOTE.test(text)))) return
+  if (stray < 0) return
   const sentence = draft.chapters[chapter].sentenceAt(at + stray)
   const from = sentence.at - at
   const piece = trimmed({ at: from, text: text.slice(from, Math.max(sentence.end - at, stray + 1)) })
   const quote = piece.text
   if (!quote || quote.length > LONGEST_MARKUP) return
-  // One that touches no word may be a sign: "3 * 4", "2*3", "a star (*)", "Lady M*".
-  const isSign = /(?:(?:^|[\s("“‘]| \p{Lu})\*[\s)"”’]|\d\*\d)$/u.test(text.slice(Math.max(0, stray - 2), stray + 2))
-  const fix = isSign ? '' : quote.slice(0, stray - piece.at) + quote.slice(stray - piece.at + 1)
+  // Behind a word, or before the first one, it may be the sign of a note; one that touches no word may mean itself.
+  const isLeft = text[stray + 1] === '*' || /[^\p{L}\p{Nd}]\*\p{L}/u.test(text.slice(Math.max(0, stray - 1), stray + 2))
+  const fix = isLeft ? quote.slice(0, stray - piece.at) + quote.slice(stray - piece.at + 1) : ''
   const place = at + text.indexOf(quote)
   draft.keepOff(chapter, place, place + quote.length)
   draft.add('markup', chapter, place, quote, 'A stray * that would print as it is', { fix, ai: false })
@@ -87,13 +77,12 @@ const TAKES_UP = /^["“‘]?(?:I|you|s?he|it|we|they|this|that|there|no ?(?:one
 
 /** Whether the line may go that says again the end of the one before, which runs on into it in verse. */
 function isStutter(line: string, before: string, words: number) {
-  if (/[,;]$/.test(before) || inCapitals(line)) return false
+  if (/[,;]$/.test(before) || inCapitals(line) || !before.toLowerCase().endsWith(line.toLowerCase())) return false
   return words >= NO_REFRAIN || (line !== before && !TAKES_UP.test(line))
 }
 
 /** Stray emphasis marks, and lines that say again the end of the line before. */
 export function markupAndEchoedLines(draft: Draft) {
-  const hasNotes = hasStarredNotes(draft)
   draft.chapters.forEach(({ paragraphs }, chapter) => {
     let before = ''
     let keyBefore = ''
@@ -104,10 +93,10 @@ export function markupAndEchoedLines(draft: Draft) {
         before = keyBefore = ''
         continue
       }
-      offerMarkup(draft, chapter, paragraph, hasNotes)
+      offerMarkup(draft, chapter, paragraph)
       const lineKey = keyOf(paragraph)
-      // A reply may take up the last words of the speech before it.
-      const isReply = /["”」』]$|\p{P}['’]$/u.test(before) && line !== before
+      // A reply may take up the last words of what was said before it: "— C’est fini ?", "— C’est fini."
+      const isReply = line !== before && (isSpeech(line) || /["”」』]$|\p{P}['’]$/u.test(before))
       if (!isReply && keyBefore && wordsOf(lineKey) >= 3 && ` ${keyBefore}`.endsWith(` ${lineKey}`))
         offerCut(
           draft,

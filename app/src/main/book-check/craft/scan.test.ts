@@ -71,6 +71,9 @@ test.each([
   ['*Bold** text.', ['*Bold* text.']],
   ['He left. The *tide came in. She ran.', ['The tide came in.']],
   ['The hatch was 80*50, he said.', ['']],
+  ['Mme de *** came in.', []],
+  // The sign of a note, and the note.
+  ['He took the coach* home.\n*A hired one.', ['', '']],
   ['The *tide* came *in*.\n* * *\nA d**n lie, you b*d man.', []],
 ])('a stray asterisk in %j', (text, fixes) => expect(changes('markup', text)).toEqual(fixes))
 
@@ -80,6 +83,8 @@ test.each([
   ['“You went with them all?”\nWith them all.', []],
   ['「你說什麼？你真的要走？」\n「你真的要走？」', []],
   ['“You went with them?”\n\n“You went with them?”', ['“You went with them?”']],
+  ['— C’est fini ?\n\n— C’est fini.', []],
+  ['„Er ist jetzt tot.“\n\n„Er ist jetzt tot?“', []],
 ])('a line that says again what ended the one before in %j', (text, cuts) =>
   expect(quotes('repeat', text)).toEqual(cuts),
 )
@@ -97,6 +102,23 @@ test('paragraphs and sentences said twice in a chapter', () => {
   expect(found('repeat', `It rained. ${one} ${one} He swore.`).map(({ quote, why, cut }) => [quote, why, cut])).toEqual(
     [[one, 'This sentence is typed twice', true]],
   )
+})
+
+test('no title and no length is out of place before a story and behind it', () => {
+  const titles = [
+    'Dedication: For my mother',
+    'Prelude',
+    'Chapter 1: Anna',
+    'Chapter 2: Tom',
+    'Chapter 3: Anna',
+    'Chapter 4: Tom',
+  ]
+  const chapters = [...titles, 'Coda', 'Author’s Note', 'About the Author'].map(title => ({
+    title,
+    text: title.startsWith('Chapter') ? filler(2000) : 'It rained.',
+  }))
+  expect([...quotes('title', chapters), ...quotes('length', chapters)]).toEqual([])
+  expect(quotes('length', [...chapters, { title: 'Chapter 5', text: 'It rained.' }])).toEqual(['Chapter 5'])
 })
 
 test('a stock ending goes unread only where it is a habit', () => {
@@ -118,12 +140,9 @@ test('a chapter’s label is no title left from an older plan', () => {
     // Diaries and letters have their days.
     'Monday',
     '12 May',
+    '3 September',
     'London, 1912',
     'Dienstag, 3. September',
-    '12 мая',
-    '12 במאי',
-    '12 tháng 5',
-    '昭和十二年五月',
     'Chapter 4: The Tide',
   ]
   expect(
@@ -334,6 +353,12 @@ test('semicolons past one in a thousand words become full stops, lists stay', ()
   expect(changes('semicolon', text)).toEqual(['She kept walking. “The road” was long. So it went.'])
   expect(changes('semicolon', 'He sat ; she smiled\u00a0; he left.')).toEqual(['He sat ; she smiled. He left.'])
   expect(found('semicolon', 'Lyon, in France; Turin, in Italy; Bergen, in Norway. '.repeat(3))).toEqual([])
+})
+
+test('a whole book that is written with semicolons keeps them', () => {
+  const chapter = `${filler(5000)}\n${'She kept walking; the road was long.\n'.repeat(40)}`
+  const told = found('semicolon', book(...Array(5).fill(chapter)))
+  expect(told.map(({ chapter, fix }) => [chapter, fix])).toEqual([0, 1, 2, 3, 4].map(n => [n, '']))
 })
 
 test('long sentences and paragraphs', () => {

@@ -79,21 +79,27 @@ const split = (sentence: Sentence, places: Set<number>) =>
     places.has(sentence.at + at + space.length) ? `.${gap}${letter.toUpperCase()}` : whole,
   )
 
-/** Semicolons past what published fiction uses. */
+/** So many in 1,000 words, through a whole book, are its author's way to write: Trollope has 5, and Brontë 25. */
+const OWN_WAY = 4
+const WHOLE_BOOK = 20_000
+
+/** Semicolons past what published fiction uses. Where they are the author's way, each chapter is told of once. */
 export function semicolons(draft: Draft) {
-  draft.chapters.forEach((read, chapter) => {
-    const hits = hitsOf(read)
-    const changing = pastAllowance(hits, Math.max(1, Math.floor(read.words / 1000)), Math.round)
+  const everyHit = draft.chapters.map(hitsOf)
+  const isOwnWay = draft.words >= WHOLE_BOOK && everyHit.flat().length * 1000 > OWN_WAY * draft.words
+  for (const [chapter, hits] of everyHit.entries()) {
+    const allowed = Math.max(1, Math.floor(draft.chapters[chapter].words / 1000))
     const bySentence = new Map<Sentence, number[]>()
-    for (const { at, sentence } of changing) gather(bySentence, sentence, at)
+    for (const { at, sentence } of pastAllowance(hits, allowed, Math.round)) gather(bySentence, sentence, at)
     const why = `Semicolons: ${hits.length} in this chapter, where published fiction uses about one in every 1,000 words or fewer`
     for (const [sentence, places] of bySentence) {
-      const splits = sentence.text.length <= LONGEST_SPLIT && joinsSentences(sentence)
+      const splits = !isOwnWay && sentence.text.length <= LONGEST_SPLIT && joinsSentences(sentence)
       const fix = splits ? split(sentence, new Set(places)) : ''
       if (draft.take(chapter, sentence.at))
         draft.add('semicolon', chapter, sentence.at, sentence.text, why, { fix, ai: false, soft: true })
       else if (splits)
         draft.onSentence('semicolon', chapter, sentence.at, why, { hint: 'split the sentence where the semicolon is' })
+      if (isOwnWay) break
     }
-  })
+  }
 }

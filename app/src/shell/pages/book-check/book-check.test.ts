@@ -51,7 +51,7 @@ test('by keyboard alone: accept, go on to the next, word one by hand, take one b
   const { keyboard } = page
   const focusedRow = () =>
     page.evaluate(() => document.activeElement?.closest('.finding')?.querySelector('b')?.textContent)
-  await inRow('An extra last line', 'Accept').focus()
+  await inRow('An AI introducing its own text', 'Accept').focus()
   await keyboard.press('Tab')
   await keyboard.press('Enter')
   await keyboard.press('Control+A')
@@ -62,7 +62,7 @@ test('by keyboard alone: accept, go on to the next, word one by hand, take one b
   await expect.poll(focusedRow).toMatch(/^Speech followed by/)
   await keyboard.press('Shift+Tab')
   await keyboard.press('Enter')
-  await expect.poll(focusedRow).toBe('“the” is typed twice')
+  await expect.poll(focusedRow).toMatch(/is spelled the American way/)
   expect(await focused()).toBe('Accept')
 
   await page.getByRole('tab', { name: 'Accepted 2' }).press('Enter')
@@ -70,7 +70,9 @@ test('by keyboard alone: accept, go on to the next, word one by hand, take one b
   await inRow('Speech followed by', 'Undo').press('Enter')
   await button('Save 1 accepted').press('Enter')
   await toast('1 change saved into 1 chapter.')
-  expect(texts()).toEqual(FLAWED.chapters.map(([, text]) => text.replace('It was enough.', '<b>He rowed.</b>')))
+  expect(texts()).toEqual(
+    FLAWED.chapters.map(([, text]) => text.replace('Certainly! Here is the revised chapter.', '<b>He rowed.</b>')),
+  )
   await page.getByText('Nothing here.').waitFor()
   expect(await focused()).toBe('Accepted 0')
 })
@@ -95,13 +97,13 @@ test('Fix all leaves the brief’s additions and changes in conflict; nothing st
   expect([eyes(texts().join()), texts().join().includes('burns the ledger')]).toEqual([eyes(before), false])
 })
 
-test('long groups and notes come in portions, and a group out of the order comes last', async () => {
+test('long groups and notes come in portions, and what is surely wrong comes first', async () => {
   const twice = 'The ferry came in late that night and nobody was there to meet it.'
   const lines = (count: number, line: (n: number) => string) =>
     Array.from({ length: count }, (_, n) => line(n)).join('\n')
   const { page, show, button, toast, calls } = await start([
     ['', `${twice} ${twice}\n${lines(100, n => `w${n} the the x${n}`)}`],
-    ['', `${lines(13, n => `## h${n}`)}\n${lines(81, n => `q${n} has one” too many`)}`],
+    ['', `${lines(13, n => `(Word count: ${n})`)}\n${lines(81, n => `q${n} has one” too many`)}`],
   ])
   await show()
   const rows = (name: string) => page.getByRole('region', { name }).getByRole('listitem').count()

@@ -109,7 +109,27 @@ test.each([
   ['\n**Title:** “The Long Night”\nIt fits because…', 'Arrival', 'The Long Night'],
   ['A good title for this one would be Night', 'Arrival', ''],
   ['"..."', 'Chapter 3: Arrival', ''],
+  ['A better title: The Long Night', 'Chapter 1: Arrival', 'Chapter 1: The Long Night'],
+  ['Here’s a better title:\n\n“The Long Night”', 'Chapter 1: Arrival', 'Chapter 1: The Long Night'],
+  ['Here is a better title: The Long Night', 'Arrival', 'The Long Night'],
+  ['Titel: Die lange Nacht', 'Kapitel 1: Ankunft', 'Kapitel 1: Die lange Nacht'],
+  ['I’m sorry, but I can’t help', 'Chapter 1: Arrival', ''],
 ])('the title in %j', (answer, old, title) => expect(readTitle(answer, old)).toBe(title))
+
+test.each([
+  'No changes needed.',
+  '(No change)',
+  'No changes are needed here: it reads well.',
+  'I cannot rewrite this sentence.',
+  'I’m sorry, but I can’t help with that.',
+  'The sentence is already clear.',
+  'Here is the rewritten sentence:',
+  'Let me know if you’d like any changes.',
+])('what the AI says about its task is no new line: %s', said =>
+  expect([...readLines(`[1] ${said}\n[2] No change came over him.`, [{ quote: '' }, { quote: '' }])]).toEqual([
+    [1, 'No change came over him.'],
+  ]),
+)
 
 describe('new paragraphs', () => {
   const words = (n: number) => `Then ${Array.from({ length: n - 1 }, (_, at) => `w${at}`).join(' ')}.`
@@ -120,6 +140,9 @@ describe('new paragraphs', () => {
     [`AFTER:\nMarisol rowed past the customs shed before dawn and nobody saw\nNEW: ${words(80)}`],
     [`AFTER: ${AFTER}\nNEW:\n${FIRST}\n\n${words(80)}\nThe bell rang twice.  He had forty sacks aboard.`],
     [`AFTER: ${AFTER}\nNEW:\n${FIRST} ${words(80)}`],
+    [
+      `AFTER: ${AFTER}\nNEW:\nHere are the new paragraphs:\n${words(80)}\n\n(Word count: 80)\nWould you like me to continue?`,
+    ],
   ])('are taken (%#)', answer =>
     expect(readGrow(answer, CHAPTER, vocabulary)).toEqual({
       at: 0,

@@ -1,6 +1,7 @@
 // What the continuity editor found, and what the second opinion says of it.
 
 import { escapePattern } from '../../../../common/text.ts'
+import { textIn } from '../asides.ts'
 import { bare, clip, flat, plainAnswer, squash, type Vocabulary } from '../compare-words.ts'
 import { sane } from '../judge.ts'
 import { repair } from '../repair.ts'
@@ -60,7 +61,7 @@ function fitted(fix: string, quote: string) {
 const MOST_CHANGES = 6
 
 export function readContinuity(answer: string, text: string, vocabulary?: Vocabulary) {
-  const said = plainAnswer(answer)
+  const said = textIn(answer)
   const changes: ContinuityChange[] = []
   if (/^\s*NONE\b/i.test(said)) return changes
   for (const mistake of mistakesIn(said)) {

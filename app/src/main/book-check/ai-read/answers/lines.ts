@@ -1,7 +1,7 @@
 // New sentences and new titles.
 
 import { partsOfTitle } from '../../../book-rules/chapter-label.ts'
-import { plainAnswer } from '../compare-words.ts'
+import { textIn } from '../asides.ts'
 
 /** A note may have brackets of its own. */
 const NOTE = /^\(note:(?:[^()]|\([^()]*\))*\)\s*/i
@@ -9,7 +9,7 @@ const NOTE = /^\(note:(?:[^()]|\([^()]*\))*\)\s*/i
 /** The new sentences by their finding's place in the batch. */
 export function readLines(answer: string, batch: readonly { quote: string }[]) {
   const lines = new Map<number, string>()
-  for (const line of plainAnswer(answer).split('\n')) {
+  for (const line of textIn(answer).split('\n')) {
     const [, number, rest] = /^\[?(\d{1,3})[\].):](.+)/.exec(line.trim()) ?? []
     const at = Number(number) - 1
     if (!batch[at] || lines.has(at)) continue
@@ -21,11 +21,16 @@ export function readLines(answer: string, batch: readonly { quote: string }[]) {
 
 const unwrapped = (text: string) => text.replace(/^["'“”‘’*\s]+/, '').replace(/["'“”‘’*.\s]+$/, '')
 
+/** "Title:" and "A better title:", with which the question ends; a title is answered in the book's language. */
+const LABEL = /^.{0,40}?\bt[iíy]t(?:le|el|re|[uo]lo|uł)\s*[:–—-]/iu
+
 /** The new title under the old one's label; '' when the answer is no title. */
 export function readTitle(answer: string, old: string) {
-  const [first] = plainAnswer(answer).trim().slice(0, 400).split('\n')
-  const answered = unwrapped(unwrapped(first).replace(/^title\s*[:.–—-]/i, ''))
-  const words = unwrapped(partsOfTitle(answered).words)
+  const first = textIn(answer.slice(0, 400))
+    .split('\n')
+    .find(line => /\p{L}/u.test(line) && !/:\W*$/.test(line))
+  const answered = unwrapped(unwrapped(first ?? '').replace(LABEL, ''))
+  const words = unwrapped(partsOfTitle(answered).words.replace(LABEL, ''))
   if (!words || words.length > 60 || words.split(/\s+/).length > 7) return ''
   return `${partsOfTitle(old).label} ${words}`.trim()
 }

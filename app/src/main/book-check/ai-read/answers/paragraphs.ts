@@ -3,7 +3,8 @@
 import { fallsIntoEnglish } from '../../../book-rules/language.ts'
 import { lev } from '../../../book-rules/lev.ts'
 import { lengthOf, type Piece, paragraphsOf } from '../../../book-rules/text.ts'
-import { bannedIn, bare, plainAnswer, squash, type Vocabulary } from '../compare-words.ts'
+import { textIn } from '../asides.ts'
+import { bannedIn, bare, squash, type Vocabulary } from '../compare-words.ts'
 
 export interface Growth {
   at: number
@@ -74,7 +75,7 @@ function bendsName(paragraphs: string, vocabulary: Vocabulary) {
 
 /** The new paragraphs in their place, or in a few words for the log why they can't be used. */
 export function readGrow(answer: string, text: string, vocabulary?: Vocabulary): Growth | { failed: string } {
-  const said = plainAnswer(answer)
+  const said = textIn(answer)
   const after = /AFTER *:\s*(.*)/i.exec(said)?.[1]
   const written = (/^[ \t#]*NEW *:([\s\S]*)/im.exec(said) ?? /NEW *:([\s\S]*)/.exec(said))?.[1]
   if (after === undefined || written === undefined) return { failed: 'no AFTER/NEW' }

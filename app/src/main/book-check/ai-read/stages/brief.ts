@@ -1,6 +1,7 @@
 // The book against the author's brief: its beats, the chapter that shows each, and new paragraphs for those that none does.
 
 import { idOf } from '../../../book-rules/ids.ts'
+import { isMatter } from '../../../book-rules/matter.ts'
 import { beatsKey } from '../../brief.ts'
 import { ownBrief } from '../../stock.ts'
 import type { Beat } from '../../types.ts'
@@ -8,6 +9,7 @@ import { passagesFor, readBeats, readCover } from '../answers/beats.ts'
 import { clip, plainAnswer } from '../compare-words.ts'
 import { beatsQuestion, beatTries, placingQuestion, secondLookQuestion } from '../questions.ts'
 import type { Read } from '../read.ts'
+import { fitting } from '../story-so-far.ts'
 import { firstUsable, offerParagraphs, storyBefore, triesOn } from './new-paragraphs.ts'
 
 const AT_ONCE = 8
@@ -17,27 +19,27 @@ const MOST_WRITTEN = 10
 async function beatsOf(read: Read, brief: string) {
   const { beats = [], beatsFor } = read.check()
   if (beatsFor?.startsWith(beatsKey(brief))) return beats.map(({ text }) => text)
-  const answer = await read.ask(beatsQuestion(brief))
+  const answer = await read.ask(beatsQuestion(fitting([brief], read.tokens)[0]))
   return answer === undefined ? undefined : readBeats(answer, brief)
 }
 
-/** Answers whether every question was answered. */
-async function place(read: Read, beats: Beat[]) {
+/** Where the book shows each beat; nothing unless every question was answered. */
+async function placed(read: Read, texts: string[]) {
+  const beats = texts.map((text): Beat => ({ text, chapter: 0, state: 'in' }))
   const { notes } = read.check()
-  const summaries = read.chapters.map(({ id }) => notes[id]?.summary ?? '')
+  const told = read.chapters.map(({ id }) => clip(notes[id]?.summary ?? '', 240))
+  const summaries = fitting(told, read.tokens)
   const inBook = (n: number) => (n >= 1 && n <= summaries.length ? n : 0)
-  let isWhole = true
   for (let from = 0; from < beats.length; from += AT_ONCE) {
     const batch = beats.slice(from, from + AT_ONCE)
-    const texts = batch.map(({ text }) => text)
-    const answer = await read.ask(placingQuestion(summaries, texts))
-    if (answer === undefined) isWhole = false
-    for (const { n, chapter, missing, best } of readCover(answer ?? '', batch.length)) {
+    const answer = await read.ask(placingQuestion(summaries, texts.slice(from, from + AT_ONCE)))
+    if (answer === undefined) return
+    for (const { n, chapter, missing, best } of readCover(answer, batch.length)) {
       batch[n - 1].chapter = inBook(missing ? best : chapter)
       if (missing) batch[n - 1].state = 'missing'
     }
   }
-  return isWhole
+  return beats
 }
 
 /** A summary leaves much out: the chapters' own words may show the beat after all. */
@@ -83,21 +85,21 @@ export async function briefStage(read: Read) {
   read.progress(0)
   const texts = await beatsOf(read, brief)
   if (!texts) return
-  const beats = texts.map((text): Beat => ({ text, chapter: 0, state: 'in' }))
   read.progress(1)
-  const isWhole = await place(read, beats)
+  const beats = await placed(read, texts)
   read.progress(2)
-  for (const beat of beats) if (beat.state === 'missing') await lookAgain(read, beat)
+  for (const beat of beats ?? []) if (beat.state === 'missing') await lookAgain(read, beat)
 
-  const missing = beats.filter(({ state, chapter }) => state === 'missing' && chapter).slice(0, MOST_WRITTEN)
+  const isStory = ({ chapter }: Beat) => !!chapter && !isMatter(read.chapters[chapter - 1].title)
+  const missing = (beats ?? []).filter(beat => beat.state === 'missing' && isStory(beat)).slice(0, MOST_WRITTEN)
   if (missing.length) read.begin('brief', missing.length)
   for (const [done, beat] of missing.entries()) {
     read.progress(done, beat.chapter - 1)
     await writeIn(read, beat)
   }
   await read.change(check => {
-    check.beats = beats
+    check.beats = beats ?? texts.map(text => ({ text, chapter: 0, state: 'missing' }))
     // Beats that were never placed are placed by the next read.
-    check.beatsFor = isWhole ? key : beatsKey(brief)
+    check.beatsFor = beats ? key : beatsKey(brief)
   })
 }

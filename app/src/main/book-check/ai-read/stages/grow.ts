@@ -1,6 +1,7 @@
 // New paragraphs for chapters far shorter than the rest, and for a book that is short of its goal.
 
 import { idOf } from '../../../book-rules/ids.ts'
+import { isMatter } from '../../../book-rules/matter.ts'
 import { growWhy, wordsOfBook } from '../../findings.ts'
 import { growTries } from '../questions.ts'
 import { placeIn, type Read, type ReadChapter, unchanged } from '../read.ts'
@@ -19,7 +20,13 @@ function planOf(read: Read) {
   const short = new Set(check.findings.filter(one => one.kind === 'length' && one.expand).map(({ chapter }) => chapter))
   const isShort = (chapter: ReadChapter) => short.has(placeIn(check, chapter))
   const plan = unchanged(read)
-    .filter(chapter => chapter.words && !grown.has(placeIn(check, chapter)) && (needed > 0 || isShort(chapter)))
+    .filter(
+      chapter =>
+        chapter.words &&
+        !isMatter(chapter.title) &&
+        !grown.has(placeIn(check, chapter)) &&
+        (needed > 0 || isShort(chapter)),
+    )
     .map(chapter => ({ chapter, isShort: isShort(chapter) }))
     .sort((a, b) => Number(b.isShort) - Number(a.isShort) || a.chapter.words - b.chapter.words)
     .slice(0, MOST_CHAPTERS)
