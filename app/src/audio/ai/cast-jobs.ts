@@ -9,6 +9,11 @@ export interface Member {
   gender?: string | null
 }
 
+interface Speaking extends Member {
+  /** Passages where they speak. */
+  context?: readonly string[]
+}
+
 export interface CastFix {
   /** Quote key → cast key or 'narrator'. */
   attribution: Record<string, string>
@@ -146,9 +151,22 @@ export async function castCheck(
 const authorsText = (heading: string, about = '') =>
   about.trim() ? `${heading}\n"""\n${about.trim().slice(0, 2000)}\n"""\n` : null
 
+const withPassages = (heading: string, people: readonly Speaking[]) =>
+  people.length
+    ? [
+        heading,
+        ...people.flatMap(({ key, name, context = [] }) => [
+          `### ${key} = ${name}`,
+          ...context.map(passage => `> ${passage.slice(0, 600)}`),
+        ]),
+        '',
+      ]
+    : []
+
+/** Who the unnamed speakers are. Of the named ones among `who`, whose gender isn't known, only that is asked. */
 export async function castSame(
   ask: Ask,
-  who: readonly (Member & { context?: readonly string[] })[],
+  who: readonly Speaking[],
   cast: readonly Member[],
   options: JobOptions = {},
   about = '',
@@ -156,6 +174,8 @@ export async function castSame(
   const same: CastFix['merge'] = []
   const gender = new Map<string, 'male' | 'female'>()
   if (!who.length || !cast.length) return { same, gender: {} }
+  const open = who.filter(({ key }) => cast.some(member => member.key === key))
+  const unnamed = who.filter(each => !open.includes(each))
   const answer = await ask.json(
     question(
       'You help cast an audiobook. Answer with JSON only.',
@@ -163,16 +183,17 @@ export async function castSame(
       'Named characters (key = name):',
       members(cast),
       '',
-      'Speakers the book doesn’t name where they speak, with the passages where they do:',
-      ...who.flatMap(({ key, name, context = [] }) => [
-        `### ${key} = ${name}`,
-        ...context.map(passage => `> ${passage.slice(0, 600)}`),
-      ]),
-      '',
-      'Which of these unnamed speakers are one of the named characters, or another unnamed speaker? ' +
-        `Only say so when the passages make it clear${about.trim() ? ', or when the author’s text says who holds that role' : ''}. Leave out any you are unsure of.`,
-      'Also give each unnamed speaker’s gender when the passages show it, and none for a group of people.',
-      'JSON: {"same": [{"from": "<unnamed key>", "into": "<key>"}], "gender": {"<unnamed key>": "male|female"}}',
+      ...withPassages('Speakers the book doesn’t name where they speak, with the passages where they do:', unnamed),
+      ...withPassages('Named characters whose gender isn’t known, with passages where they speak:', open),
+      ...(unnamed.length
+        ? [
+            'Which of these unnamed speakers are one of the named characters, or another unnamed speaker? ' +
+              `Only say so when the passages make it clear${about.trim() ? ', or when the author’s text says who holds that role' : ''}. Leave out any you are unsure of.`,
+            'Also give each unnamed speaker’s gender when the passages show it, and none for a group of people.',
+          ]
+        : []),
+      open.length ? `Give the gender of ${open.map(({ key }) => key).join(', ')} when the passages show it.` : null,
+      `JSON: {"same": [{"from": "<unnamed key>", "into": "<key>"}], "gender": {"<${open.length ? '' : 'unnamed '}key>": "male|female"}}`,
     ),
     { maxTokens: 900, ...options },
   )

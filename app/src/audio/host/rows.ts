@@ -4,6 +4,7 @@ import { mkdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeFileAtomic } from '../../common/files/atomic-file.ts'
 import type { LibraryItem } from '../../common/records/library-item.ts'
+import { recordedShare } from '../../common/records/recorded-share.ts'
 import { inTime } from '../../common/time.ts'
 import type { Pictures } from '../../desktop/types.ts'
 import { isFileName, isId, sha } from '../book/project/project-files.ts'
@@ -33,18 +34,11 @@ const THUMB_QUALITY = 82
 const percentOf = ({ progress }: ListedBook) =>
   progress && progress.lines > 0 ? (100 * progress.done) / progress.lines : null
 
-function recordedWords(percent: number) {
-  const rounded = Math.round(percent)
-  if (rounded >= 100) return 'Recorded'
-  if (rounded > 0) return `${rounded}% recorded`
-  return percent > 0 ? 'Under 1% recorded' : 'Not recorded yet'
-}
-
 export function subLine(book: ListedBook) {
   const count = book.chapters ?? 0
   const chapters = `${count} chapter${count === 1 ? '' : 's'}`
-  const percent = percentOf(book)
-  return percent === null ? chapters : `${chapters} · ${recordedWords(percent)}`
+  const share = recordedShare(book.progress)
+  return share ? `${chapters} · ${share.words}` : chapters
 }
 
 const timeOf = ({ updated }: ListedBook) => Number(updated) || 0

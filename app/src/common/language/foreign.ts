@@ -7,9 +7,12 @@ export const UNKNOWN_LANGUAGE = 'und'
 
 /** A page: a poem or a letter may do without these words. */
 const LEAST_LETTERS = 1000
-/** Novels in English have 9 in a thousand letters or more; those in 14 other languages hardly any. */
+/**
+ * Any page of a novel in English has 20 in a thousand letters or more; those in 14 other languages hardly any. Talk and
+ * short messages do without “the”, “and” and “of”.
+ */
 const MOST_IN_A_THOUSAND = 2
-const LITTLE = /(?<!\p{L})(?:the|and|of)(?!\p{L})/giu
+const LITTLE = /(?<!\p{L})(?:the|and|of|you|what|this|that|with|she|they|it|your)(?!\p{L})/giu
 const READ = 8000
 
 export function isForeign(chapters: readonly string[]) {

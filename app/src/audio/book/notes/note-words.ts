@@ -24,7 +24,7 @@ export const RE = {
   shouldSound:
     /(?<lead>should (?:be|sound) (?:said |read |pronounced )?(?:(?:like|as)\b)?|(?:said|say it|pronounced|read it) (?:like|as)\b|sounds? like\b)\s*(?<mark>:?\s*["'“‘]?)\s*(?<said>(?:[^"”’'.,;!?]|(?<=\p{L})['’](?=\p{L})){1,60})/iu,
   glitch:
-    /\b(?:(?:skipp|dropp|repeat|stutter|mumbl|slurr|garbl|glitch|nois|robot|wobbl|squeak|breath|sigh|laugh|whisper|shout|yell|scream)\w*|missed|missing|misses|extra|added|static|weird|strange|odd|pitch|accent|clipped|left out|high[- ]pitched|different voice|someone else|another voice|cuts? off|trail\w* off)\b/i,
+    /\b(?:(?:skipp|dropp|repeat|stutter|mumbl|slurr|garbl|glitch|nois|robot|wobbl|squeak|breath|sigh|laugh|whisper|shout|yell|scream)\w*|missed|missing|misses|extra|added|static|weird|strange|odd|pitch|accent|text-to-speech|clipped|left out|high[- ]pitched|different voice|someone else|another voice|cuts? off|trail\w* off)\b/i,
   wrongVoice:
     /\b(?:wrong (?:voice|person|character|speaker)|(?:should be|it['’]?s|that['’]?s|is) (?:said|spoken|read) by|said by the wrong|not (?:the )?narrator|should be the narrator|narrator should)\b/i,
   mood: /\b(?:(?:angr|sad|happ|excit|emotion|whisper|shout|yell|sarcas|ironic)\w*|flat|monotone|bored|dull|scared|afraid|nervous|tender|soft|softer|softly|louder|quieter|question)\b/i,

@@ -40,6 +40,8 @@ test.each([
   'Ilse sounds like EEL-see',
   'Ilse was said wrong, it sounds like EEL-see',
   'Bram should sound like well-read people',
+  'Ilse is mispronounced as EEL-see',
+  'Ilse was pronounced like EEL-see',
 ])('no word is said otherwise for: %s', note => expect(respelled(note)).toBe(''))
 
 test.each([
@@ -71,6 +73,10 @@ test('a word said wrong without a sure respelling is asked about', () => {
 test.each([
   ['sounds like seer-sha', 'seer-sha'],
   ['sounds like a robot', undefined],
+  ['sounds like half-asleep', undefined],
+  ['sounds like text-to-speech', undefined],
+  ['wrong, sounds like say-or-see', undefined],
+  ['sounds like say-or-see instead of seer-sha', undefined],
   ['sounds like see-oh-BAN, should be seer-SHA', 'seer-SHA'],
 ])('with the word marked: %s', (note, spoken) => {
   const said = [{ ...lines[0], text: 'Then Saoirse came.' }]

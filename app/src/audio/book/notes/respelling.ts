@@ -24,11 +24,17 @@ const SURELY_SOUND =
   /(?:should (?:be|sound) (?:(?:said|read|pronounced) )?(?:like|as)|should be pronounced|(?:say it|pronounced|read it) (?:like|as))$/i
 const IS_LIKE = /\b(?:like|as)$/i
 /** “Sounds like” and “is said like” tell what was heard, right or wrong. */
-const DESCRIBED = /^(?:sounds? like|said (?:like|as))$/i
+const DESCRIBED = /^(?:sounds? like|(?:said|pronounced) (?:like|as))$/i
+/** A note that says so tells of two sounds, or that this one is wrong. */
+const NOT_THIS = /\b(?:wrong|incorrect|instead of|rather than|not|but)\b/i
 const NOT_SO = /(?:n['’]?t|not|never)(?:\s+\p{L}+)?\s*$/iu
 /** No respelling begins so; "my-AH" and "a-MEE-lee" are some. */
 const DESCRIBES =
   /^(?:an?|the|his|her|their|its?|my|our|your|that|this|he|she|they|him|them|someone|more|less|like|as)(?=\s|$)/i
+
+/** A respelling's hyphens part its syllables, seer-sha; those of “half-asleep” part words. */
+const inSyllables = (word: string) =>
+  word.split('-').every(part => /^[^aeiouy]*[aeiouy]+[^aeiouy]*e?$/.test(plainLetters(part)))
 
 /** How much of two words' letters stand in the same order, from 0 to 1. */
 function likeness(one: string, other: string) {
@@ -70,7 +76,7 @@ function surely(said: string, written: string, { isQuoted, isSound, isLike, isWo
   const words = said.split(/\s+/)
   const stressed = words.findIndex(word => !hasStress(word))
   if (stressed) return (stressed < 0 ? words : words.slice(0, stressed)).join(' ')
-  const isOne = isLike && words.length === 1 && !isManner
+  const isOne = isLike && words.length === 1 && !isManner && inSyllables(words[0])
   if (words[0].includes('-') && (isOne || likeness(words[0], written) >= 0.45)) return words[0]
   const plain = words.slice(0, written.split(/\s+/).length).join(' ')
   const isAlike = likeness(plain, written) >= 0.5 || (isWord && plain === said)
@@ -118,7 +124,7 @@ function respellingBy({ lead, isQuoted, said }: Said, note: string, { texts, hig
   const spoken = said && !isSomebody(said) ? surely(said, written, how) : ''
   if (!spoken && !isWrong) return null
   // What it sounded like may be what was wrong with it. Of a word that was marked and not called wrong, it is the wish.
-  const isWanted = !DESCRIBED.test(lead) || (!!highlight && !isWrong)
+  const isWanted = !DESCRIBED.test(lead) || (!!highlight && !isWrong && !NOT_THIS.test(note))
   return { written, spoken: isWanted && flat(spoken) !== flat(written) ? spoken : '' }
 }
 

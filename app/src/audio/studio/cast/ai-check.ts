@@ -1,4 +1,5 @@
-// The text AI's part of a cast scan: the quotes that the rules were unsure of, and the speakers without a name.
+// The text AI's part of a cast scan: the quotes that the rules were unsure of, and the speakers without a name
+// or a gender.
 
 import { messageOf } from '../../../common/errors.ts'
 import { sleep } from '../../../common/time.ts'
@@ -17,6 +18,8 @@ import { GROUP_RX } from './merge-guard.ts'
 const PAUSE_LOOK_MS = 300
 const RECORDING_LOOK_MS = 3_000
 const MOST_UNNAMED = 14
+/** Of the named ones whose gender the book leaves open. */
+const MOST_OPEN = 6
 const PASSAGES = 3
 
 export interface Scanning {
@@ -110,10 +113,16 @@ export async function matchUnnamed(scanning: Scanning) {
   const { studio, book, found } = scanning
   const unnamed = found.cast.filter(({ name }) => /^the /i.test(name))
   const named = found.cast.filter(member => !unnamed.includes(member))
-  if (!unnamed.length || !named.length) return
-  tellCast(studio, 'Matching unnamed speakers to the characters…')
-  const who = unnamed
-    .slice(0, MOST_UNNAMED)
+  const open = named.filter(
+    ({ key, name, gender, minor }) =>
+      gender === 'neutral' && !minor && !GROUP_RX.test(name) && !book.castMember(key)?.genderSet,
+  )
+  if (!named.length || !(unnamed.length || open.length)) return
+  tellCast(
+    studio,
+    unnamed.length ? 'Matching unnamed speakers to the characters…' : 'Checking who is a man and who is a woman…',
+  )
+  const who = [...unnamed.slice(0, MOST_UNNAMED), ...open.slice(0, MOST_OPEN)]
     .map(({ key, name }) => ({ key, name, context: passagesOf(found, key) }))
     .filter(({ context }) => context.length)
   if (!who.length) return

@@ -170,6 +170,10 @@ test('a book in a language that nobody can tell is read by no English rules, and
   expect(spoken).toContain(first)
   // Too little to tell.
   expect(await make('In 1914 we left.')).toEqual(['en', 'azure:en-US-GuyNeural', 'In nineteen fourteen we left.'])
+  // English without “the”, “and” or “of”, and too odd to be told.
+  const messages =
+    'u ok? yeah im good wbu. not bad tbh. wanna hang later? k cya. did you see what she did omg. no way!! '
+  expect((await make(messages.repeat(15)))[0]).toBe('en')
 })
 
 test('a voice is not carried from a man to a woman of his name', () => {

@@ -1,5 +1,7 @@
 // Times, sizes and counts in the page's words.
 
+export { percent } from '../../../common/records/recorded-share.ts'
+
 type Amount = number | null | undefined
 
 export const MB = 1024 ** 2
@@ -38,13 +40,6 @@ export function ago(time: number, now = Date.now()) {
   if (seconds < 60) return 'just now'
   if (seconds < 3600) return `${Math.round(seconds / 60)} min ago`
   return seconds < 86_400 ? `${Math.round(seconds / 3600)} h ago` : dates.format(time)
-}
-
-/** A whole percentage; 0 of nothing, and 100 only of all. */
-export function percent(done: Amount, of: Amount) {
-  if (!of) return 0
-  const share = Math.round(((done || 0) / of) * 100)
-  return (done || 0) < of ? Math.min(99, share) : share
 }
 
 /** Between these marks, an Arabic or Hebrew name doesn't draw the figure after it to its other side. */

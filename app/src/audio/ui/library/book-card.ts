@@ -1,6 +1,7 @@
 // An audiobook on the shelf, and what can be done with it.
 
 import { hasSquareLetters } from '../../../common/language/every-script.ts'
+import { recordedShare } from '../../../common/records/recorded-share.ts'
 import { plural } from '../../../common/text.ts'
 import { h, icon, iconBtn } from '../../../shell/kit/elements.ts'
 import { wear } from '../../../shell/kit/pictures.ts'
@@ -10,7 +11,7 @@ import { bookIsGone } from '../frame/place-shown.ts'
 import { bar } from '../kit/controls.ts'
 import { dotted } from '../kit/format.ts'
 import { A } from '../kit/lib.ts'
-import { recordedShare, seriesOf } from './library-words.ts'
+import { seriesOf } from './library-words.ts'
 
 async function saveNow({ id }: ListedBook) {
   try {

@@ -5,21 +5,13 @@ import { clamp } from '../../../common/values.ts'
 import { LATER_OR_PASTE_IT, NO_APPS, NOT_ANSWERING, PASTE_IT, TURNS_AWAY } from '../../book/web/refusal-words.ts'
 import type { AccountBook } from '../../host/requests/account.ts'
 import type { BookRow } from '../../studio/types.ts'
-import { fmtNum, percent } from '../kit/format.ts'
+import { fmtNum } from '../kit/format.ts'
 
 /** A narrator's pace. */
 export const WPM = 155
 /** Of one import, from the web or from Write. */
 export const MOST_CHAPTERS = 1000
 export const USUAL_PAGES = 200
-
-/** Null when it is not known. */
-export function recordedShare(progress: BookRow['progress']) {
-  if (!progress?.lines) return null
-  const pct = percent(progress.done, progress.lines)
-  const begun = progress.done ? 'Under 1% recorded' : 'Not recorded yet'
-  return { pct, words: pct >= 100 ? 'Recorded' : pct ? `${pct}% recorded` : begun }
-}
 
 /** "The Salt Cycle #2". */
 export const seriesOf = ({ series, seriesNumber }: Pick<BookRow, 'series' | 'seriesNumber'>) =>
