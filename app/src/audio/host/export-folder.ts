@@ -3,28 +3,15 @@
 
 import { readdir, readFile } from 'node:fs/promises'
 import { dirname, extname, join, relative, sep } from 'node:path'
+import { fileName } from '../../common/files/file-name.ts'
 import { parseJson } from '../../common/files/json.ts'
 import { recordOf, stringOf } from '../../common/values.ts'
 import { TIMINGS } from '../studio/export/timings.ts'
 import type { BookRecord } from '../studio/types.ts'
 import { insideRoots } from './media.ts'
 
-const DEVICE = /^(?:con|prn|aux|nul|com[\d¹²³]|lpt[\d¹²³])(?: *\..*)?$/i
-
 /** A title comes from a file or a web page: it must never lead out of the exports folder, as ".." would. */
-export function safeName(title: string) {
-  const name = title
-    .replace(/\s+/g, ' ')
-    .replace(/[\\/:*?"<>|\0-\x1f]/g, '')
-    .replace(/ +/g, ' ')
-    .trim()
-    .slice(0, 80)
-    .replace(/[\ud800-\udbff]$/, '')
-    // Windows cuts them off, and then finds no such folder.
-    .replace(/[. ]+$/, '')
-  // The names of its devices, whatever follows their dot.
-  return DEVICE.test(name) ? `${name.replace(/\..*/, '')} (audiobook)` : name || 'Audiobook'
-}
+export const safeName = (title: string) => fileName(title, 'Audiobook', { sign: '' })
 
 /** Some systems tell neither letter case nor a closing dot apart. */
 const folded = (name: string) => name.toLowerCase().replace(/[. ]+$/, '')

@@ -1,10 +1,12 @@
 // The books written in Write, read from the account and set as one plain file each.
 
+import { fileName } from '../../common/files/file-name.ts'
 import type { Context } from '../context.ts'
 
 export interface Listed {
   id: string
   title: string
+  updated?: number
 }
 
 const MOST_BOOKS = 500
@@ -25,12 +27,6 @@ export async function writtenBooks(ctx: Context): Promise<{ books: Listed[]; isU
   }
 }
 
-function safeName(text: string) {
-  const signs = [...text.replace(/[\\/:*?"<>|\u0000-\u001f\s]+/g, ' ').trim()].slice(0, LONGEST_TITLE)
-  while (Buffer.byteLength(signs.join('')) > MOST_TITLE_BYTES) signs.pop()
-  return signs.join('')
-}
-
 /** Null when no chapter has words. */
 export async function bookFile({ audio }: Context, book: Listed) {
   let [title, author] = [book.title, '']
@@ -47,5 +43,9 @@ export async function bookFile({ audio }: Context, book: Listed) {
   }
   if (!chapters.length) return null
   const blocks = [`# ${title || 'Untitled'}`, ...(author ? [`by ${author}`] : []), ...chapters]
-  return { name: `${safeName(title) || 'Untitled'} (${safeName(book.id)}).md`, text: `${blocks.join('\n\n')}\n` }
+  return {
+    name: `${fileName(title, 'Untitled', { most: LONGEST_TITLE, bytes: MOST_TITLE_BYTES })} (${fileName(book.id, '')}).md`,
+    text: `${blocks.join('\n\n')}\n`,
+    updated: book.updated ?? 0,
+  }
 }

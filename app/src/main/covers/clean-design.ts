@@ -133,7 +133,6 @@ export function cleanArtDesign(design: Stored): Design | null {
     layer: recordOf(plain(design.layer)),
     scrim: Object.fromEntries(SHADES.filter(key => scrim[key] !== undefined).map(key => [key, share(scrim[key])])),
     ...(isReading(an) && { an }),
-    ...(design.rules !== undefined && { rules: number(design.rules, 1, 1000, 1) }),
     ...(design.scrimAuto === false && { scrimAuto: false }),
     ...(Array.isArray(design.chat) && { chat: cleanChat(design.chat) }),
   }

@@ -65,11 +65,9 @@ describe('projects', () => {
   })
 
   test('what is no cover is never read, written or listed', async () => {
-    const { api, create, root } = start()
+    const { api, create } = start()
     const { id } = create()
-    mkdirSync(join(root, 'cbroken1'))
-    writeFileSync(join(root, 'cbroken1', 'project.json'), '{"title":')
-    for (const bad of ['c12', '../covers', 'cbroken1', 'cmissing1', null]) {
+    for (const bad of ['c12', '../covers', 'cmissing1', null]) {
       const answers = [api['covers.get'](bad), api['covers.save'](bad, {}), api['covers.duplicate'](bad)]
       expect(await Promise.all([...answers, api['covers.draw'](bad, {})])).toMatchObject([GONE, GONE, GONE, GONE])
     }
@@ -77,6 +75,15 @@ describe('projects', () => {
     for (const name of ['project.json', `../${id}/art-1.png`, 'art-1.png'])
       expect(await api['covers.file'](id, name)).toBeNull()
     expect(await api['covers.remove']('..')).toEqual({ ok: false })
+  })
+
+  test('a cover whose file is damaged is not called gone', async () => {
+    const { api, create, root } = start()
+    const { id } = create({ title: 'Salt' })
+    const file = join(root, id, 'project.json')
+    writeFileSync(file, readFileSync(file).subarray(0, -20))
+    expect(await api['covers.list']()).toMatchObject([{ id, title: 'Salt' }])
+    expect(await api['covers.get'](id)).toMatchObject({ ok: false, code: 'damaged' })
   })
 
   test('a copy has the artworks that could be copied; removing falls back on deleting', async () => {
@@ -120,7 +127,7 @@ describe('artwork', () => {
     [sampling(9, 8), 100, 'Drawing: step 8 of 8'],
     [sampling(0, 8), 73, 'Drawing: step 0 of 8 · about 70 s left'],
     [sampling(0, 8), 0, 'Drawing: step 0 of 8'],
-    [{ ...sampling(1, 4), seconds: 120 }, 0, 'Drawing: step 1 of 4 · about 6 min left'],
+    [{ ...sampling(1, 4), seconds: 120 }, 0, 'Drawing: step 1 of 4'],
     [sampling(1, 20), 600, 'Drawing: step 1 of 20 · about 10 min left'],
     [bare('loading', 5), 100, 'Getting the art model ready…'],
     [bare('loading', 12), 0, 'Getting the art model ready… 12 s'],

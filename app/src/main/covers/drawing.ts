@@ -26,11 +26,13 @@ function stepsOf(report: PictureProgress | null) {
   return { total, step: Math.min(completed, total) }
 }
 
-/** Steps can take minutes each, so within the first one the clock tells. */
+/**
+ * Steps can take minutes each, so within the first one the clock tells. Of a model's first picture nothing does: most of
+ * its time so far went on getting ready.
+ */
 function secondsLeft({ seconds }: PictureProgress, step: number, total: number, usual: number) {
-  if (!total) return 0
-  if (!step) return usual - seconds
-  return (usual || seconds) * (usual ? 1 - step / total : total / step - 1)
+  if (!total || !usual) return 0
+  return step ? usual * (1 - step / total) : usual - seconds
 }
 
 /** `usual`: the seconds that a picture of this model takes, or 0. */

@@ -3,7 +3,8 @@
 import { basename, join } from 'node:path'
 import { messageOf } from '../../common/errors.ts'
 import { saveWhole } from '../../common/files/atomic-file.ts'
-import { asBytes, cutBytes, cutText } from '../../common/given.ts'
+import { fileName } from '../../common/files/file-name.ts'
+import { asBytes } from '../../common/given.ts'
 import { refusal } from '../../common/result.ts'
 import { recordOf } from '../../common/values.ts'
 import type { Context } from '../context.ts'
@@ -37,9 +38,7 @@ function isHarmlessSvg(bytes: Uint8Array) {
 }
 
 function nameOf({ title, size }: CoverDoc, part: unknown, format: ExportFormat) {
-  const plain = title.replace(/[\\/:*?"<>|\u0000-\u001f\s]+/g, ' ').trim()
-  const safe = cutBytes(cutText(plain, 80), TITLE_BYTES) || 'cover'
-  return `${safe} (${WHAT[oneOf(part, ['lettering', 'wrap'], size)]}).${format}`
+  return `${fileName(title, 'cover', { bytes: TITLE_BYTES })} (${WHAT[oneOf(part, ['lettering', 'wrap'], size)]}).${format}`
 }
 
 async function askWhere({ app, desktop, win }: Context, name: string, format: ExportFormat) {

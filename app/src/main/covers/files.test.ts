@@ -69,7 +69,7 @@ function save(seed: CoverSeed, options: object) {
 
 test.each<[CoverSeed, ExportOptions, string]>([
   [{}, { format: 'png', bytes: jpeg }, 'cover (cover).png'],
-  [{ title: '../a\tb', size: 'square' }, { format: 'jpg', bytes: jpeg }, '.. a b (audiobook cover).jpg'],
+  [{ title: '../a\tb', size: 'square' }, { format: 'jpg', bytes: jpeg }, 'a b (audiobook cover).jpg'],
   [{ title: 'Salt' }, { format: 'svg', svg: svg(''), part: 'lettering' }, 'Salt (lettering).svg'],
   [
     { title: '塩'.repeat(80), size: 'square' },

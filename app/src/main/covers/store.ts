@@ -24,6 +24,11 @@ import { randomTail } from './value-rules.ts'
 
 const gone = () => new PersonError('That cover is no longer here.', { code: 'gone' })
 
+const damaged = () =>
+  new PersonError('This cover can’t be opened: its file is damaged. Its pictures are still in its folder.', {
+    code: 'damaged',
+  })
+
 /** The pictures last put on a Write book and on an audiobook. */
 export const WORN = { square: 'for-book-square.jpg', tall: 'for-book.jpg', audiobook: 'for-audiobook.jpg' }
 
@@ -103,7 +108,7 @@ export function coverStore(root: string, changed: () => void) {
   /** Throws the person's sentence when there is none. */
   function existing(id: unknown) {
     const doc = read(stringOf(id))
-    if (!doc) throw gone()
+    if (!doc) throw isCoverId(id) && existsSync(fileOf(id, PROJECT)) ? damaged() : gone()
     return doc
   }
 

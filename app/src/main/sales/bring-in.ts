@@ -4,7 +4,7 @@ import { randomBytes } from 'node:crypto'
 import { PersonError } from '../../common/errors.ts'
 import type { SalesRow } from '../../common/records/sales-row.ts'
 import { countedAnotherWay, summedAnotherWay } from './double-count.ts'
-import { keyOf, keysOf } from './keys.ts'
+import { fullKeys, keyOf } from './keys.ts'
 import { FULL, type Ledger, type Line, line, MAX_ROWS, notesOf } from './ledger.ts'
 import type { Report } from './reports/index.ts'
 import { HAND, OWN } from './reports/stores.ts'
@@ -61,7 +61,8 @@ const bareNumber = (bookId: string) => (/^0\d{9}$/.test(bookId) ? bookId.replace
  */
 function otherNumbers(held: readonly Line[]) {
   let known: Map<string, Set<string>> | undefined
-  const book = (line: Line) => `${line.store}\n${keysOf(line).name}`
+  // Whole: the books of a series may begin alike.
+  const book = (line: Line) => `${line.store}\n${fullKeys(line.title).whole}`
   return (sale: Line) => {
     if (!sale.title) return []
     if (!known) {

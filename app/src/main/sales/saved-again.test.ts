@@ -132,6 +132,46 @@ it('a workbook made of a store’s text has the days that its spreadsheet misrea
   expect(ledger.rows.map(({ date }) => date)).toEqual(['2026-10-05', '2026-10-25'])
 })
 
+describe('a store’s days that a spreadsheet took for others, where their own column holds no text', () => {
+  const head = ['Start Date', 'End Date', 'Title', 'ISBN', 'Sales Channel', 'Nation', 'Net Unit Sales']
+  const paid = [...head, 'Publisher Share USD (estimated)', 'Final']
+  const line = (from: Cell, to: Cell, copies: number) => [
+    from,
+    to,
+    'The Lamp',
+    '',
+    'Tolino',
+    'DE',
+    copies,
+    2 * copies,
+    'Yes',
+  ]
+  const days = [5, 6, 7, 8]
+  it.each([
+    ['the next column tells', [['10/01/2026', '10/31/2026']], [['2026-01-10', '10/31/2026']], ['2026-10']],
+    [
+      'their months tell',
+      days.map(day => [`10/0${day}/2026`, `10/0${day}/2026`]),
+      days.map(day => [`2026-0${day}-10`, `2026-0${day}-10`]),
+      days.map(day => `2026-10-0${day}`),
+    ],
+  ])('%s', async (_, own, saved, dates) => {
+    const linesOf = (all: string[][]) => all.map(([from, to], n) => line(from!, to!, n + 1))
+    const { bring, ledger } = sales()
+    await bring('saved.xlsx', workbook({ 'Raw Data': [paid, ...linesOf(saved)] }), 'dmy')
+    expect(ledger.rows.map(({ date }) => date)).toEqual(dates)
+    expect(await bring('own.csv', encode(csvText([paid, ...linesOf(own)])))).toMatchObject({ added: 0 })
+  })
+})
+
+it('two books of a series that sold on one day are two sales, also where a spreadsheet rounded their numbers', async () => {
+  const { bring } = sales()
+  const book = (title: string, isbn: string) => sold('2026-10-05', { title: `The Salt Road: ${title}`, isbn })
+  await bring('one.csv', encode(csvText([KOBO, book('Book One', '9780306406157')])))
+  expect(await bring('two.csv', encode(csvText([KOBO, book('Book Two', '9.78031E+12')])))).toMatchObject({ added: 1 })
+  expect(await bring('again.csv', encode(csvText([KOBO, book('Book One', '9.78031E+12')])))).toMatchObject({ added: 0 })
+})
+
 it('a spreadsheet that puts the year first made days of 2010 of a store’s October', async () => {
   const head = ['Transaction Date', 'Title', 'Primary ISBN', 'Qty', 'Earnings Amount', 'Earnings Currency']
   const line = (date: Cell) => [date, 'The Lamp', '', 1, 3.5, 'EUR']

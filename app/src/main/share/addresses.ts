@@ -1,18 +1,11 @@
 // Copying, opening and the QR code of the person's own pages. Any other address is left alone.
 
+import { fileName } from '../../common/files/file-name.ts'
 import type { Context } from '../context.ts'
 import { requestGuard } from '../core/guard.ts'
 import { cut, serviceAddress } from '../core/service-answers.ts'
 
 const NOT_DONE = { ok: false } as const
-
-const fileName = (name: unknown) =>
-  cut(
-    cut(name, 1000)
-      .replace(/[\\/:*?"<>|\p{Cc}\s]+/gu, ' ')
-      .trim(),
-    80,
-  ) || 'Shared page'
 
 export function answerAddresses(ctx: Context) {
   const { guarded } = requestGuard(ctx.logger, 'share')
@@ -39,7 +32,7 @@ export function answerAddresses(ctx: Context) {
   ctx.api['share.saveQr'] = ofOwn(async (address, name) => {
     const { default: qr } = await import('qrcode')
     const png = await qr.toBuffer(address, { errorCorrectionLevel: 'M', margin: 3, width: 1024 })
-    const saved = await ctx.manuscript.saveAs(`${fileName(name)} (QR code)`, 'png', png)
+    const saved = await ctx.manuscript.saveAs(`${fileName(cut(name, 1000), 'Shared page')} (QR code)`, 'png', png)
     return saved.ok ? { ok: true as const, path: saved.path } : saved
   })
 }

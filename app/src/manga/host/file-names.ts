@@ -1,20 +1,13 @@
 // Names for exports that every system takes, and that never replace an earlier file.
 
 import { extname, join } from 'node:path'
+import { fileName } from '../../common/files/file-name.ts'
 
 const LONGEST = 150
 /** File systems count a name's bytes, 255 at most; a number and a temporary ending may still be added. */
 const MOST_BYTES = 235
-const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
 
-export function safeName(name: unknown) {
-  const plain = String(name ?? '')
-    .replace(/[\\/:*?"<>|\u0000-\u001f]/g, '-')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .replace(/^\.+/, '')
-  return (DEVICE.test(plain) ? `_${plain}` : plain || 'comic').slice(0, LONGEST)
-}
+export const safeName = (name: unknown) => fileName(name, 'comic', { sign: '-', most: LONGEST, bytes: MOST_BYTES })
 
 /** A safe name with the ending that the file came with: cut blindly, a long "….exe.png" would become a program. */
 export function exportName(name: string) {

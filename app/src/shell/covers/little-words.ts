@@ -109,7 +109,8 @@ function countVotes(text: string) {
   for (const [letters, of, weight] of LETTERS)
     if (letters.test(text)) byLetters.set(of, Math.max(weight, byLetters.get(of) ?? 0))
   const votes = new Map([...WORDS.keys()].map(language => [language, byLetters.get(language) ?? 0]))
-  for (const word of text.match(/[\p{L}\p{M}]+/gu) ?? [])
+  // A small Turkish İ comes with its dot.
+  for (const word of text.replaceAll('i\u0307', 'i').match(/[\p{L}\p{M}]+/gu) ?? [])
     for (const language of SPEAKS_FOR.get(word) ?? []) votes.set(language, votes.get(language)! + 1)
   return [...votes] as Votes
 }

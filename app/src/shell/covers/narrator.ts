@@ -43,23 +43,29 @@ const SAID = [...SCRIPTS.map(([, said]) => said), ...Object.values(LANGUAGES), '
 
 interface Read extends Told {
   narrator?: string
+  author?: unknown
 }
 
-function saidBefore(name: string, words: Read, isKnown: boolean) {
+/** A short title says too little by itself: an author whose name is spelt in the same language makes it sure. */
+function sureOf(words: Read) {
+  const own = languageOf({ title: words.title })
+  return own !== 'en' && languageOf({ title: words.author }) === own ? own : sureLanguageOf(words)
+}
+
+function saidBefore(name: string, words: Read) {
   const title = String(words.title ?? '')
   const script = SCRIPTS.find(([letters]) => letters.test(title))?.[1]
   if (script) return script
   if (/\p{Script=Han}/u.test(title)) return KANA.test(name) ? '朗読 ' : '朗读 '
-  const language = /\p{Script=Latin}/u.test(title) ? isKnown && sureLanguageOf(words) : languageOf(words)
-  return LANGUAGES[language || 'en'] ?? 'Narrated by '
+  const language = /\p{Script=Latin}/u.test(title) ? sureOf(words) : languageOf(words)
+  return LANGUAGES[language] ?? 'Narrated by '
 }
 
-/** `inItsLanguage`: a title in Latin letters has English beside it otherwise, as the first covers did. */
-export function narratorLine(words: Read, inItsLanguage = true) {
+export function narratorLine(words: Read) {
   const name = String(words.narrator ?? '')
     .replace(/\s+/g, ' ')
     .trim()
   // Somebody who wants it said otherwise types the whole line.
   const isWhole = SAID.some(said => name.toLowerCase().startsWith(`${said} `))
-  return name && (isWhole ? name : saidBefore(name, words, inItsLanguage) + name)
+  return name && (isWhole ? name : saidBefore(name, words) + name)
 }

@@ -72,8 +72,8 @@ const wordsKey = (words: Words) =>
     .join('\u0001')
 
 // The reading is part of it: new artwork under the same choices has its own colours and shading.
-const keyFor = (words: CoverWords, { id, rules, knobs, ops, layer, scrim, scrimAuto, an }: Design) =>
-  JSON.stringify([id, rules, knobs, ops, layer, scrim, scrimAuto !== false, an, wordsKey(words), words.size || 'ebook'])
+const keyFor = (words: CoverWords, { id, knobs, ops, layer, scrim, scrimAuto, an }: Design) =>
+  JSON.stringify([id, knobs, ops, layer, scrim, scrimAuto !== false, an, wordsKey(words), words.size || 'ebook'])
 
 export function vectorLettering(ask: AskShapes) {
   const shapesFor = letterShapes(ask)
@@ -108,6 +108,7 @@ export function vectorLettering(ask: AskShapes) {
     const { shapes, complete } = await shapesFor(QFTitleArt.needs(comp, words))
     const notes = [...new Set([...otherFaceNotes(comp), ...missingNotes([...shapes.values()])])]
     let built = QFTitleArt.build(comp, words, shapes, W, H)
+    notes.push(...QFTitleArt.overEdge(built, W, H))
     // Worked out for each cover: its lettering stands over other parts of the picture than the other cover's.
     if (design.an && design.scrimAuto !== false) {
       const seen = QFTitleArt.check(comp, built.parts, design.an, W, H)

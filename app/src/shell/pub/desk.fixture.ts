@@ -33,7 +33,10 @@ export function desks() {
     onTestFinished(() => pub.end())
     await prepare?.(pub)
     const rec = await pub.sampleTitle(patch, key)
-    const library = { 'library.all': () => ({ items, signedIn: true }) }
+    const library = {
+      'library.all': () => ({ items, signedIn: true }),
+      'library.every': (ws: string) => items.filter(item => item.ws === ws),
+    }
     const shell = await openShell({ ...(pub.ctx.api as Answers), ...library, ...answers }, options)
     pub.listen((channel, payload) => void shell.send(channel, payload).catch(() => {}))
     await shell.page.evaluate(route => QF.go(route), { page: 'publish', ...(section && { id: rec.id, section }) })

@@ -1,3 +1,5 @@
+import { fileName, namePart } from '../../../common/files/file-name.ts'
+
 /** What the files say of the book. */
 export interface BookDetails {
   title: string
@@ -57,23 +59,10 @@ export const mp4Tags = (book: BookDetails): Tags => ({
 export const tagArgs = (tags: Tags) =>
   Object.entries(tags).flatMap(([name, value]) => ['-metadata', `${name}=${value}`.replaceAll('\0', '')])
 
-const LONGEST_NAME = 80
+/** A title as part of a file's name. */
+export const safeTitle = (title: string) => namePart(title, { sign: '' }) || 'Audiobook'
 
-/** A title as a file can be named on every system. */
-export function safeTitle(title: string) {
-  const name = title
-    .replace(/[\\/:*?"<>|\0-\x08\x0e-\x1f\x7f]/g, '')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, LONGEST_NAME)
-    // Half a character may be left at the cut.
-    .replace(/[\ud800-\udbff]$/, '')
-  return /[^. ]/.test(name) ? name : 'Audiobook'
-}
-
-/** Windows keeps some names for devices, whatever ending follows. */
-export const bookFileName = (title: string) =>
-  safeTitle(title).replace(/^(?:con|prn|aux|nul|com[\d¹²³]|lpt[\d¹²³]|conin\$|conout\$)(?=\s*(?:\.|$))/i, '$&_')
+export const bookFileName = (title: string) => fileName(title, 'Audiobook', { sign: '' })
 
 /** Numbers files from 1, with as many digits as the last one needs and at least two. */
 export const numbered = (n: number, count: number, title: string) =>

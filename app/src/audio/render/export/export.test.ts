@@ -246,7 +246,7 @@ test('titles become names and chapter marks', () => {
     'Audiobook',
     'x'.repeat(80),
   ])
-  expect(['Con', 'aux.2', 'Console', 'LPT1'].map(bookFileName)).toEqual(['Con_', 'aux_.2', 'Console', 'LPT1_'])
+  expect(['Con', 'aux.2', 'Console', 'LPT1'].map(bookFileName)).toEqual(['_Con', '_aux.2', 'Console', '_LPT1'])
   expect(chapterList({ title: 'A=B', author: 'C;D', narrator: '' }, ['#1', 'None', 'Two'], [0, 1.5, 1.5], 3)).toBe(
     ';FFMETADATA1\ntitle=A\\=B\nartist=C\\;D\n\n[CHAPTER]\nTIMEBASE=1/1000\nSTART=0\nEND=1500\ntitle=\\#1\n\n[CHAPTER]\nTIMEBASE=1/1000\nSTART=1500\nEND=3000\ntitle=Two\n',
   )

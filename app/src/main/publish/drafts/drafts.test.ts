@@ -226,6 +226,29 @@ describe('a piece is made whole', () => {
     ])
   })
 
+  test('in a book’s own language throughout', () => {
+    const book = {
+      author: 'Mara Ellison',
+      launch: { date: '2027-03-14' },
+      links: [link('kobo', 'Kobo')],
+      bio: 'Am Meer.',
+    }
+    const german = record({ ...book, language: 'de' })
+    const letter = 'Liebe Leserinnen und Leser,\n\n*Salz* ist da.\n\nHerzlich\nMara Ellison'
+    const greeted = letter.replaceAll('*', '')
+    expect(fill(german, 'newsletter', letter)).toBe(`${greeted}\n\nWo es das Buch gibt: https://kobo.example/$&`)
+    expect(fill(german, 'arc-invite', letter)).toBe(
+      `${greeted}\n\nWo es das Buch gibt: [link]\n\nErscheinungstermin: [date]`,
+    )
+    expect(fill(german, 'press', 'Neu: Salz\n\nDie Geschichte.')).toBe(
+      'Neu: Salz\n\nDie Geschichte.\n\nErscheinungstermin: 14. März 2027\n\nKobo: https://kobo.example/$&\n\nAm Meer.\n\nPressekontakt: [your name and email address]',
+    )
+    // The suite has no words in Latvian, and brings none in English.
+    expect(fill(record({ ...book, language: 'lv' }), 'newsletter', 'Sveiki!\n\nSāls ir klāt.')).toBe(
+      'Sveiki!\n\nSāls ir klāt.\n\nhttps://kobo.example/$&\n\nMara Ellison',
+    )
+  })
+
   test('as a caption, with a dozen hashtags at most, none dated or twice', () => {
     const tags = [...'abcdefghijklmn'].map(tag => `#${tag}`)
     expect(fill(record(), 'post-instagram', `Out now.\n\n#Books2024 #a #A ${tags.join(' ')}`)).toBe(

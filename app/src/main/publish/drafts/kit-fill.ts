@@ -1,5 +1,6 @@
 // Makes a drafted piece whole with what the record knows. What nothing knows stays in its brackets, for the person.
 
+import { filled, isEnglish, phrasesIn } from '../../../common/language/book-phrases.ts'
 import type { BookRecord } from '../../../common/records/book-record.ts'
 import { CONTACT_GAP, linkName, ownShop } from '../../../shell/pub-rules/links.ts'
 import { words } from '../../../shell/pub-rules/sums.ts'
@@ -33,36 +34,40 @@ const QUOTED_GAP = /["“] *\$?(\[[^[\]\n]{2,40}\]) *["”]/g
 const HASHTAG = /(?<![ \t])[ \t]*(#[\p{L}\p{M}\p{N}_]+)/gu
 const MOST_TAGS = 12
 
-function dayOf(day: string) {
+/** Dates and prices of a book in English are written as the person does, all others in the book's language. */
+const localeOf = (language: string) => (isEnglish(language) ? undefined : language)
+
+function dayOf(day: string, language: string) {
   const noon = new Date(`${day}T12:00:00`)
   if (!day || Number.isNaN(noon.getTime())) return ''
-  return noon.toLocaleDateString(undefined, { day: 'numeric', month: 'long', year: 'numeric' })
+  return noon.toLocaleDateString(localeOf(language), { day: 'numeric', month: 'long', year: 'numeric' })
 }
 
-function priceOf({ ebook, print, hard, currency }: BookRecord['price']) {
+function priceOf({ ebook, print, hard, currency }: BookRecord['price'], language: string) {
   const amount = ebook || print || hard
   if (!amount) return ''
   try {
-    return amount.toLocaleString(undefined, { style: 'currency', currency })
+    return amount.toLocaleString(localeOf(language), { style: 'currency', currency })
   } catch {
     return `${amount.toFixed(2)} ${currency}`
   }
 }
 
-function whereOf(links: BookRecord['links']) {
+function whereOf(links: BookRecord['links'], language: string) {
   const stores = links.filter(link => !ownShop(link))
   const names = [...new Set(stores.map(linkName).filter(Boolean))].slice(0, 4)
+  if (!isEnglish(language)) return new Intl.ListFormat(language).format(names)
   const last = names.pop()
   if (!last) return links.length ? 'the author directly' : ''
   const listed = names.length ? `${names.join(', ')} and ${last}` : last
   return stores.length < links.length ? `${listed}, or direct from the author` : listed
 }
 
-export const known = ({ links, launch, price }: BookRecord): Known => ({
+export const known = ({ links, launch, price, language }: BookRecord): Known => ({
   link: (links.find(link => !ownShop(link)) ?? links.at(0))?.url ?? '',
-  date: dayOf(launch.date),
-  price: priceOf(price),
-  where: whereOf(links),
+  date: dayOf(launch.date, language),
+  price: priceOf(price, language),
+  where: whereOf(links, language),
 })
 
 const isOpening = (line: string) =>
@@ -86,8 +91,26 @@ export function bodyOnly(text: string, { author }: BookRecord) {
 
 const paragraphs = (...blocks: (string | false)[]) => blocks.filter(Boolean).join('\n\n')
 
+/** A fact in a book's own language; the bare fact where the suite has no words for it. */
+function inOwnWords(language: string, name: 'buy' | 'date' | 'contact', fact: string) {
+  const phrases = phrasesIn(language)
+  return phrases === phrasesIn('en') ? fact : fact && filled(phrases.press.line, { k: phrases.press[name], v: fact })
+}
+
+/** In other languages the writer greets and signs itself: nobody here would know it again. */
+function ownLetter({ language, author }: BookRecord, text: string, link: string, date = '') {
+  const body = text.trim()
+  return paragraphs(
+    body,
+    !/\[link\]|https?:\/\//i.test(body) && inOwnWords(language, 'buy', link || '[link]'),
+    date && !body.includes(date) && inOwnWords(language, 'date', date),
+    !body.slice(-120).includes(author) && author,
+  )
+}
+
 /** Its gaps stay: each reader's own name, link and date go in when it is copied for them. */
 function invitation(record: BookRecord, text: string) {
+  if (!isEnglish(record.language)) return ownLetter(record, text, '[link]', '[date]')
   const body = bodyOnly(text, record).replace(/\[(?:reading link|the link|your link|url|link)\]/gi, '[link]')
   const [first, ...rest] = body.split(/\n\s*\n/)
   return paragraphs(
@@ -101,6 +124,7 @@ function invitation(record: BookRecord, text: string) {
 }
 
 function newsletter(record: BookRecord, text: string, { link }: Known) {
+  if (!isEnglish(record.language)) return ownLetter(record, text, link)
   const body = bodyOnly(text, record)
   const hasLink = /\[link\]|https?:\/\//i.test(body)
   return paragraphs('Dear reader,', body, !hasLink && (link || '[link]'), record.author || '[your name]')
@@ -124,12 +148,20 @@ function pressRelease(record: BookRecord, text: string, facts: Known) {
     .replace(/\n+for immediate release\n+/i, '\n')
     .replace(/^(?:headline|title)\s*:/i, '')
   const bio = record.bio.trim()
+  const { language } = record
+  const contact = record.kit.contact || CONTACT_GAP
+  if (!isEnglish(language)) {
+    const nameOf = (link: BookRecord['links'][number]) => (ownShop(link) ? record.author : linkName(link))
+    const shops = record.links.slice(0, 8).map(link => `${nameOf(link)}: ${link.url}`)
+    const date = inOwnWords(language, 'date', facts.date)
+    return paragraphs(body.trim(), date, shops.join('\n'), bio, inOwnWords(language, 'contact', contact))
+  }
   return paragraphs(
     `FOR IMMEDIATE RELEASE${facts.date && `\n${facts.date}`}`,
     body.trim(),
     pressFacts(record, facts),
     bio && `About the author\n${bio}`,
-    `Contact: ${record.kit.contact || CONTACT_GAP}`,
+    `Contact: ${contact}`,
   )
 }
 

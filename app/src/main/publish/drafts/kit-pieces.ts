@@ -1,6 +1,7 @@
 // The pieces of the marketing kit. Each task lays out the shape of its answer, which a small writer follows better than
 // a description; what the record knows is put in afterwards, never left for the writer to guess.
 
+import { isEnglish } from '../../../common/language/book-phrases.ts'
 import type { BookRecord } from '../../../common/records/book-record.ts'
 import { gaps } from '../../../shell/pub-rules/links.ts'
 import { lines, prose } from '../../ai/writer-queue.ts'
@@ -81,6 +82,14 @@ export const KIT: Record<KitKind, KitTask> = {
   },
 }
 
+/** The suite greets and signs in English only. */
+const greeted = (task: string, language: string) =>
+  isEnglish(language)
+    ? task
+    : task
+        .replace('No greeting, no link', 'Begin with a greeting. No link')
+        .replace(' and no signature.', '. End with the name of the author.')
+
 /** Stores take reviews from adults only. */
 const TO_THE_GROWN_UP =
   'This is a book for children, so write to the grown-up who read it with the child (a parent, a teacher). Thank them both, and ask the grown-up for the review. Never ask a child to post anything.'
@@ -100,7 +109,7 @@ export async function kitPiece({ record, opening, ask }: Draft, kind: KitKind): 
   const piece = KIT[kind]
   const { task, max, many, lean } = piece
   const facts = about(record, lean && toldText(record) ? '' : opening, 1400)
-  const user = `${facts}${record.tagline && `\nTagline: ${record.tagline}`}\n\n${task}${inItsLanguage(record)}`
+  const user = `${facts}${record.tagline && `\nTagline: ${record.tagline}`}\n\n${greeted(task, record.language)}${inItsLanguage(record)}`
   const isForChildren = kind === 'review-ask' && ['children', 'middle'].includes(record.audience)
   const question = { max, temperature: 0.85, ms: QUESTION_MS }
   const answer = await ask(SYSTEM, isForChildren ? `${user}\n${TO_THE_GROWN_UP}` : user, question)

@@ -13,8 +13,7 @@ h1 { font-size: 1.9em; margin: 22% 0 0.4em; }
 h2.chapter { font-size: 1.45em; margin: 18% 0 2em; }
 p { margin: 0; text-indent: 1.4em; }
 p.first, p.plain { text-indent: 0; }
-p.motto { text-indent: 0; text-align: left; margin: 0 12%; }
-p.motto + p.first { margin-top: 2em; }
+p.apart { margin-top: 1.45em; }
 span.lead { font-variant: small-caps; letter-spacing: 0.04em; }
 p.scene {
   text-indent: 0; text-align: center; margin: 1.2em 0; letter-spacing: 0.4em;
@@ -38,7 +37,11 @@ nav a { text-decoration: none; color: inherit; }
 `
 
 /** What else a book needs that is read from right to left. */
-export const RTL_STYLE = 'p.small, p.motto, nav li { text-align: right; }\n'
+export const RTL_STYLE = 'p.small, nav li { text-align: right; }\n'
+
+/** Japanese sets in every paragraph by a letter, but for speech, and slants none. */
+export const JAPANESE_STYLE =
+  'p, p.first { text-indent: 1em; }\np.plain { text-indent: 0; }\np.sub { font-style: normal; }\n'
 
 /** Chinese sets in every paragraph, by two letters, and slants none. */
 export const CHINESE_STYLE = 'p, p.first { text-indent: 2em; }\np.sub { font-style: normal; }\n'

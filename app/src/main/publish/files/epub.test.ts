@@ -76,6 +76,7 @@ test('e-books of every kind pass the official checker without a message', async 
   const books: [string, BookObject][] = [
     ['everything', everything()],
     ['hebrew', { ...everything(), title: 'הים', language: 'he', bio: '', isbn: '', uuid: 'not a uuid' }],
+    ['japanese', { ...everything(), language: 'ja', chapters: [{ title: '岬《みさき》', text: '岬《みさき》へ。' }] }],
     ['bare', {}],
     [
       'hostile',
@@ -115,6 +116,29 @@ test('a Chinese book sets in its first paragraphs too', () => {
   const styleOf = (language: string) => read({ language, chapters: [{ text: '雨停了。' }] }).text('style.css')
   expect(styleOf('zh-Hant')).toContain('p.first { text-indent: 2em; }')
   expect(styleOf('ja')).not.toContain('2em; }\np.sub')
+})
+
+test('a Japanese book sets in what was typed so, has a letter apart, and readings over their words', () => {
+  const story = '　浜辺で千晶は手紙を開いた。\n「どこへ行くの」\n　岬《みさき》の風が｜灯《あか》りを消した。'
+  const letter = '前略\n　お元気ですか'
+  const { text } = read({
+    language: 'ja',
+    chapters: [{ title: '岬《みさき》', text: `${story}\n\n${letter}\n\n${story}` }],
+  })
+  const ruby = '<ruby>岬<rt>みさき</rt></ruby>'
+  expect(text('style.css')).toContain('p, p.first { text-indent: 1em; }\np.plain { text-indent: 0; }')
+  expect(text('ch-001.xhtml').match(/<p.*/g)).toEqual([
+    '<p class="first">浜辺で千晶は手紙を開いた。</p>',
+    '<p class="plain">「どこへ行くの」</p>',
+    `<p>${ruby}の風が<ruby>灯<rt>あか</rt></ruby>りを消した。</p>`,
+    '<p class="apart">前略</p>',
+    '<p>お元気ですか</p>',
+    '<p class="apart">浜辺で千晶は手紙を開いた。</p>',
+    '<p class="plain">「どこへ行くの」</p>',
+    `<p>${ruby}の風が<ruby>灯<rt>あか</rt></ruby>りを消した。</p>`,
+  ])
+  expect(text('ch-001.xhtml')).toContain(`${ruby}</h2>`)
+  expect(text('nav.xhtml')).toContain('>岬</a>')
 })
 
 test('a right-to-left book opens from the other side', () => {

@@ -8,9 +8,18 @@ import { withHeldMarks } from '../../../common/language/set-apart.ts'
 import type { BookObject } from '../../../common/records/book-object.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { type EpubPackage, navigation, ncx, packageDocument } from './epub-package.ts'
-import { CHINESE_STYLE, EPUB_STYLE, RTL_STYLE } from './epub-style.ts'
-import { withOpening } from './opening.ts'
-import { type Block, blocks, countWords, langTag, oneLine, paragraphs, type Run, textChapters } from './text.ts'
+import { CHINESE_STYLE, EPUB_STYLE, JAPANESE_STYLE, RTL_STYLE } from './epub-style.ts'
+import {
+  type Block,
+  blocks,
+  countWords,
+  langTag,
+  oneLine,
+  paragraphs,
+  type Run,
+  textChapters,
+  withLead,
+} from './text.ts'
 
 const CONTAINER = `<?xml version="1.0" encoding="utf-8"?>
 <container version="1.0" xmlns="urn:oasis:names:tc:opendocument:xmlns:container">
@@ -22,8 +31,16 @@ const CONTAINER = `<?xml version="1.0" encoding="utf-8"?>
 const MEDIA = { png: 'image/png', jpg: 'image/jpeg' } as const
 const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
+/** How Japanese authors type the reading of a word: 岬《みさき》, or ｜Aoi《あおい》 where its start has to be told. */
+const READING =
+  /(?:｜([^｜《》]{1,40})|([\p{Script=Han}々〆]+))《([\p{Script=Hiragana}\p{Script=Katakana}ー・]{1,40})》/gu
+
 /** What is read in the book itself. */
-const shown = (text: string) => escapeXml(withHeldMarks(text))
+const shown = (text: string) =>
+  escapeXml(withHeldMarks(text)).replace(
+    READING,
+    (_, told: string, word: string, reading: string) => `<ruby>${told ?? word}<rt>${reading}</rt></ruby>`,
+  )
 
 function runXhtml(run: Run) {
   const text = shown(run.t)
@@ -41,6 +58,12 @@ type Paragraph = Exclude<Block, { type: 'break' }>
 /** Blocks as XHTML; `dress` gives a paragraph's class. */
 const body = (all: Block[], dress: (block: Paragraph) => string, scene: string) =>
   all.map(block => (block.type === 'break' ? scene : paragraph(block.runs, dress(block)))).join('\n')
+
+/** For contents lists, which hold plain text. */
+const withoutReadings = (text: string) => text.replace(READING, (_, told: string, word: string) => told ?? word)
+
+/** What is said or thought in Japanese is never set in. */
+const SPOKEN = /^[「『（〈《【]/
 
 const ENGLISH_SCENE = '<p class="scene" role="separator" aria-label="Scene break">* * *</p>'
 /** A reader says "separator" in its own language where there is no label. */
@@ -67,11 +90,17 @@ function usable(bytes?: Uint8Array | null) {
 export function epub(book: BookObject) {
   const language = langTag(book.language)
   const rtl = isRtl(language)
-  const style = EPUB_STYLE + (rtl ? RTL_STYLE : '') + (/^zh\b/i.test(language) ? CHINESE_STYLE : '')
+  const isJapanese = /^ja\b/i.test(language)
+  const own = isJapanese ? JAPANESE_STYLE : /^zh\b/i.test(language) ? CHINESE_STYLE : ''
+  const style = EPUB_STYLE + (rtl ? RTL_STYLE : '') + own
   const phrases = phrasesIn(language)
   const isEnglish = inEnglish(language)
   const scene = isEnglish ? ENGLISH_SCENE : SCENE
-  const story = (all: Block[]) => body(all, ({ motto, first }) => (motto ? 'motto' : first ? 'first' : ''), scene)
+  const dress = ({ runs, first, apart }: Paragraph) => {
+    const isFlush = isJapanese && SPOKEN.test(runs[0]?.t ?? '')
+    return [isFlush ? 'plain' : first && 'first', apart && 'apart'].filter(Boolean).join(' ')
+  }
+  const story = (all: Block[]) => body(all, dress, scene)
   const title = oneLine(book.title) || 'Untitled'
   const author = oneLine(book.author)
   const chapters = textChapters(book)
@@ -193,14 +222,15 @@ ${inner}
         : filled(phrases.press.line, { k: phrases.picture, v: chapter.label })
       top = art(image(`img-${n}`, `ch-${n}`, found), oneLine(chapter.artAlt) || alt)
     }
+    const name = withoutReadings(chapter.label)
     page(
       `ch-${n}`,
-      chapter.label,
+      name,
       `<section epub:type="chapter" role="doc-chapter" aria-labelledby="h-${n}">
-${top}${head(chapter.label, `h-${n}`)}${story(withOpening(blocks(chapter.text)))}
+${top}${head(chapter.label, `h-${n}`)}${story(withLead(blocks(chapter.text)))}
 </section>`,
     )
-    listed(`ch-${n}`, chapter.label)
+    listed(`ch-${n}`, name)
   }
 
   addExtras(false)

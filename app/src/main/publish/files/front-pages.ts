@@ -1,6 +1,5 @@
-import { clamp } from '../../../common/values.ts'
 import { fitted } from './fitted.ts'
-import { headLines, type Line, linesOf, plainRun, spaceOf } from './lines.ts'
+import { headLines, type Line, linesOf, plainRun, spaceOf, titleSize } from './lines.ts'
 import type { PreparedBook } from './prepare.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -9,7 +8,7 @@ export function titlePage(sheet: Sheet, book: PreparedBook) {
   const { type, width, top, bottom, newPage, centred } = sheet
   const { size, h } = sheet.setup
   newPage('front')
-  const largest = clamp((1.9 * width) / Math.max(8, book.title.length), 20, 34)
+  const largest = titleSize(type, plainRun(book.title), width, 20, 34)
   const lines = (text: string, sz: number, i = false) => headLines(type, [{ t: text, i, b: false }], sz, width)
   const below = (all: Line[], step: number) => Math.max(0, all.length - 1) * step
 

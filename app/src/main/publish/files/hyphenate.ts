@@ -14,7 +14,7 @@ const NAMED = new Map([
 ])
 const loaded = new Map<string, Promise<Hyphenate | null>>()
 
-/** The pattern set for a language; a region keeps its language's, and English outside North America is British. */
+/** The pattern set that running text is broken by; a region keeps its language's, and English outside North America is British. */
 export function patternsFor(language?: string | null) {
   const tag = (language || 'en').trim().toLowerCase().replaceAll('_', '-')
   const [first = ''] = tag.split('-')
@@ -38,9 +38,9 @@ async function load(set: string): Promise<Hyphenate | null> {
   }
 }
 
-/** The hyphenation of a language, or null where there is none: words are then never broken by dictionary. */
+/** The hyphenation of a language, also of those whose running text is never broken; null where there is none. */
 export function hyphenator(language?: string | null) {
-  const set = patternsFor(language)
+  const set = patternsFor(language) || /^[a-z]{2,3}(?![a-z])/i.exec(language ?? '')?.[0].toLowerCase()
   if (!set) return Promise.resolve(null)
   let patterns = loaded.get(set)
   if (!patterns) {

@@ -11,7 +11,12 @@ import { textChapters } from './text.ts'
 
 let type: Type
 beforeAll(async () => {
-  type = { face: await loadFace(), hyphenate: await hyphenator('en'), upper: text => text.toUpperCase() }
+  type = {
+    face: await loadFace(),
+    hyphenate: await hyphenator('en'),
+    sparing: false,
+    upper: text => text.toUpperCase(),
+  }
 })
 
 const SETUP: Setup = {

@@ -2,7 +2,7 @@ import type { PDFRef } from 'pdf-lib'
 import type { BookObject } from '../../../common/records/book-object.ts'
 import { clamp } from '../../../common/values.ts'
 import { type Face, loadFace } from './face.ts'
-import { hyphenator } from './hyphenate.ts'
+import { hyphenator, patternsFor } from './hyphenate.ts'
 import { layOutWithGutter } from './interior-pages.ts'
 import { type SettingTally, tally } from './interior-tally.ts'
 import { type Line, linesOf, measured, plainRun, type Type, wordOf } from './lines.ts'
@@ -146,7 +146,8 @@ export async function interior(book: BookObject, options: InteriorOptions = {}):
   const tag = langTag(book.language)
   const type: Type = {
     face,
-    hyphenate: setup.large || setup.young ? null : await hyphenator(book.language),
+    hyphenate: await hyphenator(book.language),
+    sparing: setup.large || setup.young || !patternsFor(book.language),
     upper: text => text.toLocaleUpperCase(tag),
   }
   const chapters = textChapters(book)

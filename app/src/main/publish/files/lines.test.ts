@@ -8,7 +8,12 @@ import { runs } from './text.ts'
 
 let type: Type
 beforeAll(async () => {
-  type = { face: await loadFace(), hyphenate: await hyphenator('en-US'), upper: text => text.toUpperCase() }
+  type = {
+    face: await loadFace(),
+    hyphenate: await hyphenator('en-US'),
+    sparing: false,
+    upper: text => text.toUpperCase(),
+  }
 })
 
 const SIZE = 11
@@ -101,6 +106,29 @@ test('a heading breaks into lines of near-equal length, never inside a word', ()
   expect(texts(headLines(type, heading, 18, 300))).toEqual(['Chapter 1: Ruins of', 'the Industrial District'])
   expect(headLines(type, heading, 18, 600)).toHaveLength(1)
 })
+
+test.each([
+  ['de', 'Eine Unabhängigkeitserklärung', 'Kapitel 12: Verantwortungslosigkeit'],
+  ['fi', 'Epäjärjestelmällistyttämättömyys', 'Luku 4: Kolmivaihekilowattituntimittari'],
+  ['nl', 'De Arbeidsongeschiktheidsverzekering', 'Hoofdstuk 9: Aansprakelijkheidsverzekering'],
+  ['hu', 'Megszentségteleníthetetlenségeskedéseitekért', 'Negyedik fejezet: Elkelkáposztásítottalanítottátok'],
+  ['en', 'The Counterrevolutionaries', 'Chapter Twenty-Three: Incomprehensibilities'],
+])(
+  'headings in %s: words that the width has room for stand whole, others have a hyphen',
+  async (language, ...headings) => {
+    const own = { ...type, hyphenate: await hyphenator(language), sparing: true }
+    for (const heading of headings)
+      for (const size of [17, 22, 34])
+        for (let width = 180; width <= 460; width += 20) {
+          const lines = headLines(own, runs(heading), size, width)
+          const wordsThatFit = heading.split(' ').filter(word => own.face.width('regular', word) * size <= width)
+          const set = lines.flatMap(line => line.words.map(textOf))
+          expect(set, `${size} pt, ${width} wide`).toEqual(expect.arrayContaining(wordsThatFit))
+          expect(joined(lines).replaceAll('-', '').trim()).toBe(heading.replaceAll('-', ''))
+          expect(Math.max(...lines.map(line => line.w))).toBeLessThanOrEqual(width)
+        }
+  },
+)
 
 test('a long row of marks fills its lines', () => {
   const lines = linesOf(type, runs('Ah ' + '! ? '.repeat(5000)), SIZE, 300)

@@ -1,4 +1,5 @@
 import { CLOSING_MARK, OPENING_MARKS } from '../../../common/language/set-apart.ts'
+import { clamp } from '../../../common/values.ts'
 import type { Cut, Face } from './face.ts'
 import type { Hyphenate } from './hyphenate.ts'
 import { kept, remembering } from './kept.ts'
@@ -32,6 +33,8 @@ export interface Line {
 export interface Type {
   face: Face
   hyphenate: Hyphenate | null
+  /** Only words that are wider than a line are broken by the language's patterns. */
+  sparing: boolean
   /** Capitals as the book's language writes them. */
   upper(text: string): string
 }
@@ -110,16 +113,16 @@ const DASH = /(?<=[\p{L}\p{N}.,!?…”’"'])[\u2014\u2013]+(?=[“‘"']*[\p{L
 const OWN_HYPHEN = /(?<=\p{L})-(?=\p{L})/gu
 
 /** Where a word may be broken, in order; by dictionary only where it has no hyphen of its own. */
-export function breaksOf(type: Type, text: string, noDictionary = false): Break[] {
+export function breaksOf(type: Type, text: string, sparing = type.sparing): Break[] {
   if (!/[-\u2013\u2014]/.test(text)) {
-    return noDictionary ? [] : dictionaryBreaks(type, text).map(at => ({ at, kind: 'hyphen' }))
+    return sparing ? [] : dictionaryBreaks(type, text).map(at => ({ at, kind: 'hyphen' }))
   }
   const dashes = [...text.matchAll(DASH)].map(found => found.index + found[0].length)
   return [...dashes, text.length].flatMap((end, at) => {
     const start = dashes[at - 1] ?? 0
     const part = text.slice(start, end)
     const own = [...part.matchAll(OWN_HYPHEN)].map(found => found.index + 1)
-    const places = own.length || noDictionary ? own : dictionaryBreaks(type, part)
+    const places = own.length || sparing ? own : dictionaryBreaks(type, part)
     const kind = own.length ? 'compound' : 'hyphen'
     const inside = places.map((place): Break => ({ at: start + place, kind }))
     return end < text.length ? [...inside, { at: end, kind: 'dash' }] : inside
@@ -153,10 +156,10 @@ function patternBreaks(hyphenate: Hyphenate, letters: string) {
 }
 
 /** A word's head that fits the room left, its tail, and whether the line then ends inside a word. */
-export function split(type: Type, word: Word, room: number, sz: number, noDictionary = false) {
+export function split(type: Type, word: Word, room: number, sz: number, sparing = type.sparing) {
   const piece = breakable(word)
   if (!piece) return null
-  const places = breaksOf(type, piece.t, noDictionary).reverse()
+  const places = breaksOf(type, piece.t, sparing).reverse()
   for (const { at, kind } of [
     ...places.filter(place => place.kind === 'dash'),
     ...places.filter(place => place.kind !== 'dash'),
@@ -249,8 +252,8 @@ export function tied(word: string, next: string) {
   )
 }
 
-/** Lines filled one after another. */
-export function linesOf(type: Type, runs: Run[], sz: number, width: number, indent = 0, noDictionary = false): Line[] {
+/** Lines filled one after another. `whole`: no word is broken that fits on a line of its own. */
+export function linesOf(type: Type, runs: Run[], sz: number, width: number, indent = 0, whole = false): Line[] {
   const space = spaceOf(type, sz)
   const lines: Line[] = []
   let words: Word[] = []
@@ -271,14 +274,17 @@ export function linesOf(type: Type, runs: Run[], sz: number, width: number, inde
       add(word)
       continue
     }
-    const parts = room > 2.2 * sz ? split(type, word, room, sz, noDictionary) : null
+    const isLong = word.w > width
+    const within = (room: number) => split(type, word, room, sz, type.sparing && !isLong)
+    const parts = room > 2.2 * sz && (isLong || !whole) ? within(room) : null
     if (parts) {
       add(parts.head)
       close(parts.hyph)
       queue.push(parts.tail)
       continue
     }
-    if (endless(word, width) && room > 0.3 * width) {
+    const isCut = endless(word, width) && room > 0.3 * width && !(words.length && within(width))
+    if (isCut) {
       const parts = chop(type, word, room, width, sz)
       queue.push(parts.pop()!)
       for (const part of parts) {
@@ -306,12 +312,27 @@ export function linesOf(type: Type, runs: Run[], sz: number, width: number, inde
   return lines
 }
 
-/** Lines of near-equal length for titles and headings, without dictionary breaks. */
-export function headLines(type: Type, runs: Run[], sz: number, width: number): Line[] {
-  const full = linesOf(type, runs, sz, width, 0, true)
+const widest = (type: Type, runs: Run[], sz: number) => Math.max(0, ...wordsOf(type, runs, sz).map(({ w }) => w))
+
+/** For the title of a book: the longer the smaller, and somewhat smaller yet where that keeps its longest word whole. */
+export function titleSize(type: Type, runs: Run[], width: number, least: number, most: number) {
+  const length = runs.reduce((sum, { t }) => sum + t.length, 0)
+  const usual = clamp((1.9 * width) / Math.max(8, length), least, most)
+  const fits = width / (widest(type, runs, 1) || 1)
+  return fits < 0.75 * usual ? usual : Math.min(usual, fits)
+}
+
+/**
+ * Lines of near-equal length for titles and headings, with every word whole that there is room for. A long one may take
+ * `most` of the page in place of the width.
+ */
+export function headLines(type: Type, runs: Run[], sz: number, width: number, most = width): Line[] {
+  const longest = widest(type, runs, sz)
+  const line = clamp(longest, width, most)
+  const full = linesOf(type, runs, sz, line, 0, true)
   if (full.length < 2) return full
-  let low = 0.35 * width
-  let high = width
+  let low = Math.min(line, Math.max(0.35 * line, longest))
+  let high = line
   for (let step = 0; step < 14; step++) {
     const middle = (low + high) / 2
     if (linesOf(type, runs, sz, middle, 0, true).length > full.length) low = middle
@@ -325,6 +346,6 @@ export function gapOf(type: Type, line: Line, width: number, sz: number, justify
   const space = spaceOf(type, sz)
   const gaps = line.words.length - 1
   if (!justify || line.last || gaps < 1) return space
-  const gap = (width - line.words.reduce((sum, word) => sum + word.w, 0)) / gaps
+  const gap = (width - line.w) / gaps + space
   return gap > 0 && gap <= space * (gaps >= 4 ? 4 : 2.6) ? gap : space
 }

@@ -149,13 +149,6 @@ const numbers = (...values: number[]) => values.map(short).join(' ')
 /** The command that draws the picture `name` over a box, stretched to it. */
 export const drawPicture = (name: string, { x, y, w, h }: Box) => `q ${numbers(w, 0, 0, h, x, y)} cm /${name} Do Q\n`
 
-/** The same, as large as the box takes it whole, in the middle. */
-export function wholeInBox(name: string, picture: { w: number; h: number }, box: Box) {
-  const scale = Math.min(box.w / picture.w, box.h / picture.h)
-  const [w, h] = [picture.w * scale, picture.h * scale]
-  return drawPicture(name, { x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h })
-}
-
 /** The same, scaled to cover the box in its own shape and cut evenly at the edges. */
 export function coverBox(name: string, picture: { w: number; h: number }, box: Box) {
   const scale = Math.max(box.w / picture.w, box.h / picture.h)

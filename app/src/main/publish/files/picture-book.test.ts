@@ -26,47 +26,6 @@ test('a picture book has its bleed and is filled to the pages a printer binds', 
   expect((await pictureBook({ ...book, pages: [...pages, { text: 'End' }] }, { layout: 'full' })).pages).toBe(14)
 })
 
-test('an upright photo on a square page is there whole, one of nearly its shape fills its place, and neither is a speck', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'picture-book-'))
-  try {
-    // Red at its top and foot, which would be cut.
-    const photo = async (width: number, height: number) =>
-      sharp({ create: { width, height, channels: 3, background: 'red' } })
-        .composite([
-          { input: { create: { width, height: Math.round(height * 0.8), channels: 3, background: 'blue' } } },
-        ])
-        .png()
-        .toBuffer()
-    const art = await photo(300, 400)
-    const pages = [art, await photo(400, 300)].map(art => ({ text: 'Out went the boat.', art }))
-    pages.push({ text: 'Out went the boat.\n'.repeat(20), art })
-    const file = join(folder, 'a.pdf')
-    await writeFile(file, (await pictureBook({ title: 'Boat', pages })).bytes)
-    await run('pdftoppm', ['-r', '20', '-png', file, join(folder, 'a')])
-    const redIn = async (page: number) => {
-      const { data, info } = await sharp(join(folder, `a-${page}.png`))
-        .raw()
-        .toBuffer({ resolveWithObject: true })
-      const isRed = (at: number) => data[at] > 200 && data[at + 1] < 60 && data[at + 2] < 60
-      const rows = Array.from({ length: info.height }, (_, y) =>
-        isRed((y * info.width + (info.width >> 1)) * info.channels),
-      )
-      return rows.filter(Boolean).length / info.height
-    }
-    expect(await redIn(2)).toBeGreaterThan(0.12)
-    expect(await redIn(3)).toBeGreaterThan(0.12)
-    for (const [page, top] of [
-      [3, 20],
-      [4, 4],
-    ]) {
-      const edge = sharp(join(folder, `a-${page}.png`)).extract({ left: 0, top, width: 1, height: 1 })
-      expect([...(await edge.raw().toBuffer()).subarray(0, 3)]).toEqual([0, 0, 255])
-    }
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
-})
-
 test('the side without a bleed is the binding’s, which a Hebrew book has on the right', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'picture-book-'))
   try {

@@ -2,12 +2,12 @@ import { picture } from '../../../common/files/picture.ts'
 import { pictureSize } from '../../../common/files/picture-size.ts'
 import { isRtl } from '../../../common/language/every-script.ts'
 import type { BookObject } from '../../../common/records/book-object.ts'
-import { clamp } from '../../../common/values.ts'
 import { loadFace } from './face.ts'
 import { fitted } from './fitted.ts'
-import { chop, endless, headLines, type Line, plainRun, spaceOf, type Type, wordsOf } from './lines.ts'
+import { hyphenator } from './hyphenate.ts'
+import { headLines, type Line, linesOf, plainRun, spaceOf, type Type, titleSize } from './lines.ts'
 import { missingLetters, settable } from './missing.ts'
-import { addPage, coverBox, newPdf, savePdf, textWriter, whiteBox, wholeInBox } from './pdf-draw.ts'
+import { addPage, coverBox, newPdf, savePdf, textWriter, whiteBox } from './pdf-draw.ts'
 import { fontkit } from './pdf-libraries.ts'
 import { embedPicture } from './pdf-picture.ts'
 import { langTag, oneLine } from './text.ts'
@@ -27,32 +27,12 @@ export interface PictureBookOptions {
 const MARGIN = 0.6 * 72
 const BAND = { band: 0.86 }
 
-/** A picture of quite another shape, such as an upright photo on a square page, would lose heads and feet. */
-const MOST_CUT = 0.3
-/** Lower than an inch, over a page full of words, it would be a speck: there it is a band across the page instead. */
-const LEAST_TALL = 72
-
-function shareCut(picture: { w: number; h: number }, box: { w: number; h: number }) {
-  const [across, up] = [box.w / picture.w, box.h / picture.h]
-  return 1 - Math.min(across, up) / Math.max(across, up)
-}
-
 /** Text as typed: lines at its line breaks and where the width ends; only a word longer than the page is broken. */
-function wrapped(type: Type, text: string, sz: number, width: number): Line[] {
-  const space = spaceOf(type, sz)
-  return text.split(/\r\n?|\n/).flatMap(part => {
-    const lines: Line[] = []
-    const words = wordsOf(type, plainRun(part), sz)
-    for (const word of words.flatMap(one => (endless(one, width) ? chop(type, one, width, width, sz) : [one]))) {
-      const line = lines.at(-1)
-      if (line && line.w + space + word.w <= width) {
-        line.words.push(word)
-        line.w += space + word.w
-      } else lines.push({ words: [word], w: word.w, hyph: false, last: false })
-    }
+const wrapped = (type: Type, text: string, sz: number, width: number): Line[] =>
+  text.split(/\r\n?|\n/).flatMap(part => {
+    const lines = linesOf(type, plainRun(part), sz, width, 0, true)
     return lines.length ? lines : [{ words: [], w: 0, hyph: false, last: false }]
   })
-}
 
 /** A picture book: one picture and a few lines to a page, with the bleed that a printer wants. */
 export async function pictureBook(book: BookObject, options: PictureBookOptions = {}) {
@@ -64,7 +44,12 @@ export async function pictureBook(book: BookObject, options: PictureBookOptions 
 
   const face = await loadFace()
   const tag = langTag(book.language)
-  const type: Type = { face, hyphenate: null, upper: text => text.toLocaleUpperCase(tag) }
+  const type: Type = {
+    face,
+    hyphenate: await hyphenator(book.language),
+    sparing: true,
+    upper: text => text.toLocaleUpperCase(tag),
+  }
   const title = oneLine(book.title) || 'Untitled'
   const subtitle = oneLine(book.subtitle)
   const author = oneLine(book.author)
@@ -87,11 +72,12 @@ export async function pictureBook(book: BookObject, options: PictureBookOptions 
       return { sz, lines, step: leading * sz, tall: lines.length * leading * sz }
     }, room)
 
-  const big = clamp((1.9 * width) / Math.max(8, title.length), 22, 40)
+  const name = [{ t: title, i: false, b: true }]
+  const big = titleSize(type, name, width, 22, 40)
   const heading = fitted(
     scale => {
       const sz = big * scale
-      const lines = headLines(type, [{ t: title, i: false, b: true }], sz, width)
+      const lines = headLines(type, name, sz, width)
       return { sz, lines, step: 1.2 * sz, tall: lines.length * 1.2 * sz }
     },
     (subtitle ? 0.2 : 0.3) * h,
@@ -131,12 +117,7 @@ export async function pictureBook(book: BookObject, options: PictureBookOptions 
     if (shape) {
       const full = options.layout === 'full'
       const under = full || !tall ? 0 : bleed + tall + 0.4 * MARGIN
-      const room = { w, h: h - under }
-      const whole = { x: left(), y: under || foot, w: width, h: h - foot - (under || foot) }
-      drawn =
-        full || shareCut(shape, room) <= MOST_CUT || whole.h < LEAST_TALL
-          ? coverBox('art', shape, { x: 0, y: under, ...room })
-          : wholeInBox('art', shape, whole)
+      drawn = coverBox('art', shape, { x: 0, y: under, w, h: h - under })
       if (full && tall) drawn += whiteBox({ x: 0, y: 0, w, h: bleed + tall + 0.5 * MARGIN }, 'band')
     }
     const rise = (lines.length - 1) * step

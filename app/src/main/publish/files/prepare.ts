@@ -2,8 +2,7 @@ import { type Picture, picture } from '../../../common/files/picture.ts'
 import { pictureSize } from '../../../common/files/picture-size.ts'
 import { phrasesIn } from '../../../common/language/book-phrases.ts'
 import type { BookObject } from '../../../common/records/book-object.ts'
-import { withOpening } from './opening.ts'
-import { type Block, blocks, oneLine, paragraphs, type Run, type TextChapter } from './text.ts'
+import { type Block, blocks, oneLine, paragraphs, type Run, type TextChapter, withLead } from './text.ts'
 
 interface Art {
   picture: Picture
@@ -74,7 +73,7 @@ export const prepare = (book: BookObject, chapters: TextChapter[], clean: (text:
   chapters: chapters.map(chapter => ({
     label: chapter.label,
     art: artOf(chapter.label, chapter.art),
-    blocks: withOpening(withBreaks(blocks(chapter.text), clean)),
+    blocks: withLead(withBreaks(blocks(chapter.text), clean)),
   })),
   extras: (book.extras ?? []).flatMap(extra => {
     const title = oneLine(extra.title)

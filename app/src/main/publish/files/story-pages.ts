@@ -131,21 +131,21 @@ export function storyPages(sheet: Sheet) {
         page.y -= 1.5 * leading
         continue
       }
+      if (block.apart && at === 0 && page.marks.length) page.y -= leading
       const indent = loose ? 0 : indentOf(block.first)
       set ??= linesFor(page, block.runs, indent)
       const { lines, gaveUp } = set
+      const story = { paragraph: block.runs, justified, width, gaveUp }
       for (; at < lines.length; at++) {
         if (page.marks.length && turnsPage(page, at, lines.length)) return { block: n, line: at, set }
         const line = lines[at]!
         const shift = at === 0 ? indent : 0
         const gap = gapOf(type, line, width - shift, size, justified)
-        const story = { paragraph: block.runs, justified, width: width - shift, gaveUp }
-        page.marks.push({ kind: 'text', line, x: page.left + shift, y: page.y, sz: size, gap, story })
+        const own = shift ? { ...story, width: width - shift } : story
+        page.marks.push({ kind: 'text', line, x: page.left + shift, y: page.y, sz: size, gap, story: own })
         page.y -= leading
       }
       if (loose) page.y -= 0.6 * leading
-      const next = blocks[n + 1]
-      if (block.motto && next?.type === 'p' && !next.motto) page.y -= leading
     }
     return null
   }
@@ -165,7 +165,7 @@ export function storyPages(sheet: Sheet) {
       opened[0]!.marks.push({ kind: 'picture', picture: art.picture, x, y: bottomEdge, w, h: tall })
       at = bottomEdge - 2.4 * size
     }
-    for (const line of headLines(type, plainRun(label), headSize, 0.9 * width)) {
+    for (const line of headLines(type, plainRun(label), headSize, 0.9 * width, width)) {
       if (at < floor) {
         opened.push(openPage('body', number + opened.length))
         at = top - headSize

@@ -12,8 +12,11 @@ export interface Run {
   sc?: boolean
 }
 
-/** `first` paragraphs, at the start and after a break, are set without indent; a `motto` stands apart from the story. */
-export type Block = { type: 'p'; runs: Run[]; first: boolean; motto?: true } | { type: 'break' }
+/**
+ * `first` paragraphs, at the start and after a break, are set without indent. Those that are `apart`, such as a letter's
+ * first and the one after it, have a blank line before them in a text that has none between its other paragraphs.
+ */
+export type Block = { type: 'p'; runs: Run[]; first: boolean; apart?: true } | { type: 'break' }
 
 const SCENE = /^(?:[*＊]\s*[*＊]\s*[*＊]|[*＊]{4,}|-{3,}|\u2014{2,}|#{1,3}|~{3,}|\u2022\s*\u2022\s*\u2022|\u2042)$/
 /** White space that a line may end at: no-break spaces stay as typed, and so does the full-width one of Japanese. */
@@ -75,24 +78,45 @@ export function runs(text: string): Run[] {
   return out
 }
 
+const KANA = /[\u3041-\u30ff]/g
+
+/** Japanese is typed a line for each paragraph, set in but for speech; a blank line is meant as one. */
+const OPENS = /^(?:\u3000|\s*[「『（])/
+const ENDS = /[。！？…」』）]\s*$/
+
+/** Of the lines that follow another. A text that was broken at a width has far fewer. */
+const LEAST_OPENED = 7 / 8
+
+function meantIn(text: string, typed: string[], isMark: (line: string) => boolean) {
+  const isJapanese = (text.slice(0, 800).match(KANA)?.length ?? 0) > Math.min(800, text.length) / 8
+  const following = isJapanese ? typed.flatMap((line, at) => (line.trim() && typed[at - 1]?.trim() ? at : [])) : []
+  const opened = following.filter(at => OPENS.test(typed[at]!) || ENDS.test(typed[at - 1]!))
+  const areParagraphs = following.length > 0 && opened.length >= following.length * LEAST_OPENED
+  return areParagraphs ? { areParagraphs, begin: new Set(), breaks: new Set() } : meantLines(typed, isMark)
+}
+
 /** The author's text read into paragraphs and scene breaks; it never begins or ends with a break. */
-export function blocks(text?: string | null): Block[] {
+export function blocks(given?: string | null): Block[] {
+  const text = given ?? ''
   const out: Block[] = []
   let lines: string[] = []
   let first = true
+  let isApart = false
   const endParagraph = () => {
     if (!lines.length) return
     out.push({
       type: 'p',
       runs: runs(singleSpaced(lines.map((line, n) => (n ? blankBetween(lines[n - 1]!, line) : '') + line).join(''))),
       first,
+      ...(isApart && out.at(-1)?.type === 'p' && { apart: true }),
     })
     lines = []
     first = false
+    isApart = false
   }
-  const typed = (text ?? '').split(/\r\n?|\n/)
+  const typed = text.split(/\r\n?|\n/)
   const isMark = (line: string) => !!line && SCENE.test(line)
-  const { areParagraphs, begin, breaks } = meantLines(typed, isMark)
+  const { areParagraphs, begin, breaks } = meantIn(text, typed, isMark)
   for (const [at, line] of typed.map(line => line.trim()).entries()) {
     if (areParagraphs || begin.has(at) || !line) endParagraph()
     if (isMark(line) || breaks.has(at)) {
@@ -100,7 +124,8 @@ export function blocks(text?: string | null): Block[] {
       if (out.length && out.at(-1)!.type !== 'break') out.push({ type: 'break' })
       first = true
     }
-    if (line && !isMark(line)) lines.push(line)
+    if (!line) isApart = areParagraphs
+    else if (!isMark(line)) lines.push(line)
   }
   endParagraph()
   if (out.at(-1)?.type === 'break') out.pop()
@@ -144,6 +169,10 @@ export function leadIn(all: Run[]): Run[] {
   const cased = opening.match(/[\p{Lu}\p{Ll}]/gu)?.length ?? 0
   return /\p{Ll}/u.test(opening) && cased > letters(opening) / 2 ? out : all
 }
+
+/** A chapter's blocks with its first words in small capitals. */
+export const withLead = ([first, ...others]: readonly Block[]): Block[] =>
+  first?.type === 'p' ? [{ ...first, first: true, runs: leadIn(first.runs) }, ...others] : []
 
 /** The author's text without its marks. */
 export const plain = (text?: string | null) =>

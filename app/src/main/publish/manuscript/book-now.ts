@@ -2,23 +2,19 @@
 // here: what was found and decided, and the chapters' pictures, stand where their words stand today.
 
 import type { BookRecord, Source } from '../../../common/records/book-record.ts'
-import { placesNow, wordSig } from '../../../common/records/same-chapters.ts'
+import { placesNow } from '../../../common/records/same-chapters.ts'
 import { tell, titleOf } from '../title.ts'
 import { apart } from './apart.ts'
 import { movePictures, numberIn } from './chapter-pictures.ts'
 import { type BookNow, type Desk, runCheck } from './check.ts'
 import { blank, type CheckState } from './check-file.ts'
-import { lacksSample } from './older-checks.ts'
 import { knownOf } from './other-books.ts'
 import { countsOf, hashesOf, sourceKey } from './source.ts'
 
 export const isOf = ({ chapters }: Pick<CheckState, 'chapters'>, source: Source) =>
   chapters.length === source.chapters.length &&
   chapters.every((chapter, at) => {
-    const { title, text } = source.chapters[at]
-    // A song that says the same over and over may well give no sample.
-    const isSampled = !lacksSample(chapter) || !wordSig(text).length
-    return chapter.title === title && chapter.hash === hashesOf(source)[at] && isSampled
+    return chapter.title === source.chapters[at].title && chapter.hash === hashesOf(source)[at]
   })
 
 /** A title that was never checked stays so, but its chapters are noted: they are to be known again. */

@@ -90,9 +90,7 @@ function marksNow<Mark>(
 /** `found` are the rules' findings on the `chapters`; `places` is where the old ones stand among them. */
 export function carryOver(old: CheckState, chapters: ReadChapter[], places: readonly number[], found: Finding[]) {
   const spots = findingsNow(old.findings, old.chapters, chapters, places, ({ id }) => old.decided.get(id))
-  // Words that the person left as they are, where nothing was offered, are not asked about again with something to put in.
-  const wasLeft = ({ id, fix, cut }: Finding) => !fix && !cut && old.decided.get(id) === 'no'
-  const pairs = sameFindings(old.findings, spots, found, (one, now) => offersTheSame(one, now) || wasLeft(one))
+  const pairs = sameFindings(old.findings, spots, found, offersTheSame)
 
   const ofTheAi: KeptFinding[] = []
   const gone: KeptFinding[] = []

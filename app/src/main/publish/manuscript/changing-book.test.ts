@@ -273,21 +273,3 @@ test('an accepted note that stood alone on its line is written out, and the book
   write('The boat went by itself.')
   expect((await pub.ok('pub.check', id)).findings.map(({ quote }) => quote)).not.toContain('xxx')
 })
-
-test('what was dismissed in an older copy, which had nothing to put in, is not told again', async () => {
-  const pub = publishForTest()
-  onTestFinished(pub.end)
-  const { id } = await pub.sampleTitle()
-  const { findings } = await pub.ok('pub.check', id)
-  const twice = findings.filter(({ fix }) => fix)
-  expect(twice.length).toBeGreaterThan(1)
-  await pub.ok('pub.checkDecide', id, twice[0].id, 'no')
-  await pub.ok('pub.checkDecide', id, twice[1].id, 'yes')
-  const file = join(pub.ctx.records.dirOf(id), 'check.json')
-  const stored = JSON.parse(readFileSync(file, 'utf8'))
-  for (const finding of stored.findings) finding.fix = ''
-  writeFileSync(file, JSON.stringify(stored))
-  const now = (await pub.ok('pub.check', id)).findings
-  const verdictOf = ({ quote }: { quote: string }) => now.find(finding => finding.quote === quote)?.verdict
-  expect([verdictOf(twice[0]), verdictOf(twice[1])]).toEqual(['no', ''])
-})

@@ -24,7 +24,7 @@ export interface CheckedChapter extends KnownChapter {
 /** Carried to the text as it is now by `carryOver`. What the AI read goes by the hash of a chapter's text. */
 export interface CheckState {
   ranAt: number
-  /** The `sourceKey` of the text; '' in checks of older copies. */
+  /** The `sourceKey` of the text; '' while there is no check. */
   of: string
   source: SourceName | null
   chapters: CheckedChapter[]

@@ -231,34 +231,6 @@ describe('the check', () => {
   })
 })
 
-test('a check from an older copy of the suite keeps all that it holds, also once the book has changed', async () => {
-  const { id, ok, read, book, state, file } = await title()
-  const day = (chapter: number, n: number) => `On day ${n} of year ${chapter} the ferry stayed at its mooring.`
-  book.chapters = book.chapters.map(({ text }, n) => ({
-    title: '',
-    text: `${text}\n\n${Array.from({ length: 12 + 9 * n }, (_, line) => day(n, line)).join(' ')}`,
-  }))
-  await read(id, 'proof')
-  await read(id, 'facts')
-  const { findings } = await state()
-  for (const [n, { id: finding }] of findings.entries()) await ok('pub.checkDecide', id, finding, n % 2 ? 'yes' : 'no')
-  const kept = JSON.parse(readFileSync(file, 'utf8'))
-  for (const chapter of kept.chapters) delete chapter.sig
-  writeFileSync(file, JSON.stringify(kept))
-
-  const before = await state()
-  const held = ({ findings, proofed, noted }: typeof before) => [
-    findings.map(({ kind, verdict }) => `${kind} ${verdict}`).sort(),
-    proofed,
-    noted,
-  ]
-  expect(held(before)).toEqual([expect.arrayContaining(['continuity yes', 'double-word no']), 3, 3])
-  // As when a Word file comes with its italics.
-  for (const chapter of book.chapters) chapter.text = chapter.text.replaceAll('ferry', '*ferry*')
-  book.chapters.unshift({ title: '', text: 'Nobody remembers who drew the first map.' })
-  expect(held(await ok('pub.check', id))).toEqual(held(before))
-})
-
 describe('the AI’s read', () => {
   const failing = () => Promise.reject(new Error('The engine ended'))
 

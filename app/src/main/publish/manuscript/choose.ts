@@ -10,7 +10,6 @@ import { qaPath } from '../../core/qa-switches.ts'
 import { GONE, titleOf } from '../title.ts'
 import { type Desk, runCheck } from './check.ts'
 import { noteChosen } from './from-outside.ts'
-import { noteWhose } from './other-books.ts'
 import { countsOf, languageOf, UNREADABLE } from './source.ts'
 import type { Picked } from './types.ts'
 
@@ -43,7 +42,6 @@ function tellLanguage({ ctx }: Desk, id: string, source: Source) {
 
 /** When this one can't be checked, it stands there as never checked: what was found is the other's. */
 async function changeTo(desk: Desk, id: string, manuscript: BookRecord['manuscript'], source?: Source) {
-  noteWhose(desk.checks, titleOf(desk.ctx, id))
   if (!desk.ctx.records.save(id, { manuscript }).ok) throw new PersonError(GONE)
   if (source) tellLanguage(desk, id, source)
   const checked = await runCheck(desk, id, source).catch(() => undefined)

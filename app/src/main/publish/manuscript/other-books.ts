@@ -4,7 +4,6 @@
 import type { BookRecord } from '../../../common/records/book-record.ts'
 import { placesNow } from '../../../common/records/same-chapters.ts'
 import { blank, type CheckedChapter, type CheckFiles, type CheckState } from './check-file.ts'
-import { withSamples } from './older-checks.ts'
 import { sourceKey } from './source.ts'
 
 /** Two books of one author may share their thanks and the page about the author. */
@@ -21,15 +20,8 @@ function isSameBook(old: readonly CheckedChapter[], now: readonly CheckedChapter
   return wordsIn(common) >= LEAST_COMMON * Math.min(wordsIn(old), wordsIn(now))
 }
 
-/** Checks of older copies of the suite don't say which manuscript they are of. It is noted while the title still has it. */
-export function noteWhose(checks: CheckFiles, record: BookRecord) {
-  const state = checks.load(record.id)
-  if (state.ranAt && !state.of) checks.keep(record.id, { ...state, of: sourceKey(record) })
-}
-
 /** What the last check of the title's present manuscript found. */
 export function checkShown(checks: CheckFiles, record: BookRecord) {
-  noteWhose(checks, record)
   const state = checks.load(record.id)
   return isOfAnother(state, record) ? blank() : state
 }
@@ -39,11 +31,10 @@ export function checkShown(checks: CheckFiles, record: BookRecord) {
  * kept at once: until then the check of the one before still stands.
  */
 export function knownOf(checks: CheckFiles, record: BookRecord, chapters: readonly CheckedChapter[]) {
-  const sampled = (state: CheckState) => ({ ...state, chapters: withSamples(state.chapters, chapters) })
-  const last = sampled(checks.load(record.id))
+  const last = checks.load(record.id)
   if (!isOfAnother(last, record) || isSameBook(last.chapters, chapters)) return { old: last }
   const heads = record.art.flatMap(({ id, chapter }) => (chapter ? [[id, chapter] as const] : []))
   checks.keep(record.id, { ...last, heads: new Map(heads) }, last.of)
-  const old = sampled(checks.load(record.id, sourceKey(record)))
+  const old = checks.load(record.id, sourceKey(record))
   return { old, heads: old.heads }
 }

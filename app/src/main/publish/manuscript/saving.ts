@@ -4,7 +4,8 @@ import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { saveWhole } from '../../../common/files/atomic-file.ts'
-import { asBytes, asNumber, asText, cutBytes, cutText } from '../../../common/given.ts'
+import { fileName } from '../../../common/files/file-name.ts'
+import { asBytes, asNumber, asText } from '../../../common/given.ts'
 import { type Cancelled, type Refusal, refusal } from '../../../common/result.ts'
 import { listOf, recordOf } from '../../../common/values.ts'
 import type { Context } from '../../context.ts'
@@ -46,12 +47,10 @@ const MARKS = /(?: \([\w ,.]{1,40}\)){1,2}$/
 
 /** Fit to be a file's name on every system, and at most 90 characters. */
 export function safeName(text: unknown, otherwise = 'book') {
-  const plain = asText(text)
-    .replace(/[\\/:*?"<>|\u0000-\u001f\s]+/g, ' ')
-    .trim()
-  const [marks] = MARKS.exec(plain) ?? ['']
-  const title = cutText(plain.slice(0, plain.length - marks.length), 90 - marks.length)
-  return cutBytes(title, NAME_BYTES - marks.length) + marks || otherwise
+  const whole = asText(text).trim()
+  const [marks] = MARKS.exec(whole) ?? ['']
+  const limits = { most: 90 - marks.length, bytes: NAME_BYTES - marks.length }
+  return fileName(whole.slice(0, whole.length - marks.length), otherwise, limits) + marks
 }
 
 function contentOf({ text, bytes }: Record<string, unknown>) {
@@ -133,12 +132,10 @@ export function savingOf(ctx: Context) {
       const parts = asText(file.name).split('/')
       const name = parts.map(part => safeName(part, 'file')).join('/')
       const bytes = contentOf(file)
-      if (bytes && !name.includes('..')) files.push([name, bytes])
+      if (bytes && !parts.includes('..')) files.push([name, bytes])
     }
     if (!files.length) return refusal(NOTHING)
-    const name = safeName(given.name, 'kit')
-    // A folder named ".." would unpack outside the one that the person chose.
-    const folder = /^[. ]+$/.test(name) ? 'kit' : name
+    const folder = safeName(given.name, 'kit')
     return saveAs(folder, 'zip', await apart.run('zip', { folder, files }))
   }
 

@@ -12,7 +12,6 @@ import type {
 import { KEPT } from '../../../common/records/record-lengths.ts'
 import { isRecord, listOf, recordOf } from '../../../common/values.ts'
 import { roundTo } from '../../../shell/pub-rules/sums.ts'
-import { withUnseen } from './older-records.ts'
 import {
   asin,
   day,
@@ -262,7 +261,7 @@ export function outline(stored: unknown, id: string): Outline {
 
 /** Whatever `stored` says of its version and id, the record is of version 1 and has this id. */
 export function clean(stored: unknown, id: string): KeptRecord {
-  const given = withUnseen(recordOf(stored))
+  const given = recordOf(stored)
   const now = Date.now()
   const coversOff = list(given.coversOff, MOST_COVERS_OFF, key => matching(key, KEY))
   const { updated, title, subtitle, series, author, ids, parts } = head(given, id, now)

@@ -27,12 +27,11 @@ const named = (patch: unknown) => Object.entries(recordOf(patch)).filter(([, val
 
 const laidOver = (old: unknown, patch: unknown) => ({ ...recordOf(old), ...Object.fromEntries(named(patch)) })
 
-/** An answer that is named is the author's. Until then a book's pictures go by its cover, whoever has looked at them. */
-function patchedAi({ ai, parts }: BookRecord, patch: unknown) {
+/** An answer that is named is the author's. */
+function patchedAi({ ai }: BookRecord, patch: unknown) {
   const answers = recordOf(patch)
-  const byCover = ai.unseen.filter(part => part === 'images' && !parts.comic)
-  const unseen = [...byCover, ...listOf(answers.unseen ?? ai.unseen)]
-  return { ...laidOver(ai, answers), unseen: unseen.filter(part => answers[String(part)] === undefined) }
+  const unseen = listOf(answers.unseen ?? ai.unseen).filter(part => answers[String(part)] === undefined)
+  return { ...laidOver(ai, answers), unseen }
 }
 
 function patchedStores(old: BookRecord['stores'], patch: unknown) {

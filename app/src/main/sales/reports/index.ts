@@ -129,10 +129,19 @@ function finish({ store, rows, bad, warnings }: Bag): Report {
 }
 
 function readWith(doc: Doc, home: Order, turned = false) {
-  const unsettled: Unsettled = { home, turned, met: false }
+  const unsettled: Unsettled = { home, turned, met: false, ofStore: false }
   const answer = read({ ...doc, sheets: doc.sheets.map(sheet => ({ ...sheet, unsettled })) })
-  return { answer, isUnsettled: unsettled.met }
+  return { answer, unsettled }
 }
+
+const monthsOf = (rows: readonly SalesRow[]) => new Set(rows.map(({ date }) => date.slice(0, 7))).size
+
+/**
+ * Whether a store's report is spread over more months with its days read so than the other way round: the fifth to the
+ * ninth of October would be a day in each of five months. What is of the first of some months is counted by the month.
+ */
+const isTorn = (rows: readonly SalesRow[], turned: readonly SalesRow[]) =>
+  monthsOf(turned) < monthsOf(rows) && rows.some(({ date }) => !date.endsWith('-01'))
 
 /**
  * Reads one report. It never fails: what can't be read is answered with a sentence. `home` is the order in which the
@@ -141,13 +150,17 @@ function readWith(doc: Doc, home: Order, turned = false) {
 export async function parse(file: string, bytes: Uint8Array, home = homeOrder()): Promise<Report | Refused> {
   try {
     const doc = await documentOf(file.replace(/^.*[\\/]/s, ''), bytes)
-    const { answer, isUnsettled } = readWith(doc, home)
+    const { answer, unsettled } = readWith(doc, home)
     if ('error' in answer) return { ok: false, ...answer }
     const report = finish(answer)
-    if (!isUnsettled) return report
+    if (!unsettled.met) return report
+    const turned = () => readWith(doc, home, true).answer
+    const other = unsettled.ofStore ? turned() : null
+    if (other && !('error' in other) && isTorn(report.rows, other.rows))
+      return { ...finish(other), otherwise: () => report.rows }
     const otherwise = () => {
-      const other = readWith(doc, home, true).answer
-      return 'error' in other ? [] : other.rows
+      const answer = other ?? turned()
+      return 'error' in answer ? [] : answer.rows
     }
     return { ...report, otherwise }
   } catch (error) {

@@ -29,13 +29,12 @@ const RATE = /rate|pct|percent|per unit|unit royalty|each|price|type|currency|co
 /** Names in the order they are looked for, then patterns: what fits, and what must not. */
 const COLUMNS = {
   title: {
-    names:
-      'title,book title,book,book name,product title,product name,product,item name,item,name,titel,titre,titulo,titolo,buch,buchtitel,livre,libro,livro,boek',
+    names: 'title,book title,book,book name,product title,product name,product,item name,item,name,titel',
     like: [[/title/, /sub ?title|title id|job title/]],
   },
   date: {
     names:
-      'date,sale date,sales date,order date,transaction date,royalty date,purchase date,invoice date,day,month,period,sales period,start date,begin date,datum,verkaufsdatum,fecha,data,monat,mois,mes,mese,maand',
+      'date,sale date,sales date,order date,transaction date,royalty date,purchase date,invoice date,day,month,period,sales period,start date,begin date',
     like: [[/date|month|period/, /payment|paid|publication|release|pub date/]],
   },
   net: {
@@ -44,12 +43,11 @@ const COLUMNS = {
   },
   sold: {
     names:
-      'units sold,unit sales,quantity sold,qty sold,copies sold,units,quantity,qty,copies,sold,sales units,paid units,total qty,total units,anzahl,menge,stuck,exemplare,verkauft,quantite,exemplaires,cantidad,unidades,ejemplares,quantita,copie,quantidade,aantal',
+      'units sold,unit sales,quantity sold,qty sold,copies sold,units,quantity,qty,copies,sold,sales units,paid units,total qty,total units',
     like: [[/^(?:total |paid )?(?:units|quantity|qty|copies)\b/, /refund|return|free|rate|price|pct/]],
   },
   back: {
-    names:
-      'units refunded,units returned,returns,refunds,returned,refunded,quantity returned,qty returned,retouren,remittenden,retours,devoluciones,resi,devolucoes',
+    names: 'units refunded,units returned,returns,refunds,returned,refunded,quantity returned,qty returned',
     like: [
       [/(?:units|quantity|qty|copies).*(?:refund|return)|^(?:refund|return)(?:s|ed)?(?: (?:units|quantity|qty))?$/],
     ],
@@ -58,14 +56,13 @@ const COLUMNS = {
   pages: { names: 'pages read,kenp,kenp read,page reads,pages', like: [[/pages read|kenp/, /royalt/]] },
   royalty: {
     names:
-      'royalty,royalties,total royalty,royalty amount,royalty earned,royalties earned,net royalty,earnings,net earnings,total earnings,proceeds,net proceeds,payout,payment,payment amount,earnings amount,net due,amount due,publisher share,author share,net revenue,publisher revenue,compensation,income,earned,amount,betrag,einnahmen,erlos,honorar,tantiemen,montant,revenus,droits,importe,ingresos,regalias,importo,incasso,valor,bedrag,opbrengst',
+      'royalty,royalties,total royalty,royalty amount,royalty earned,royalties earned,net royalty,earnings,net earnings,total earnings,proceeds,net proceeds,payout,payment,payment amount,earnings amount,net due,amount due,publisher share,author share,net revenue,publisher revenue,compensation,income,earned,amount',
     like: [
       [/royalt|earning|proceeds|payout|net revenue|net due|compensation|publisher share|author share|^earned/, RATE],
     ],
   },
   currency: {
-    names:
-      'currency,royalty currency,payment currency,earnings currency,payout currency,currency code,wahrung,devise,moneda,valuta,moeda',
+    names: 'currency,royalty currency,payment currency,earnings currency,payout currency,currency code',
     like: [[/(?:royalt|payment|earning|payout|proceeds).*currency|^currency/], [/currency/]],
   },
   id: {
@@ -74,7 +71,7 @@ const COLUMNS = {
   },
   market: {
     names:
-      'country,marketplace,market,storefront,store,territory,region,country of sale,nation,retailer,channel,sales channel,vendor,country code,land,pays,pais,paese',
+      'country,marketplace,market,storefront,store,territory,region,country of sale,nation,retailer,channel,sales channel,vendor,country code',
     like: [[/country|marketplace|territory|storefront/]],
   },
   format: {
@@ -82,7 +79,7 @@ const COLUMNS = {
     like: [[/format/]],
   },
   author: {
-    names: 'author,authors,author name,primary author,author s,autor,autorin,auteur,autrice,autore,autora',
+    names: 'author,authors,author name,primary author,author s',
     like: [[/^author/]],
   },
 } satisfies Record<string, { names: string; like: [fits: RegExp, butNot?: RegExp][] }>

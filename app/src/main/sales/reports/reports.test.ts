@@ -6,7 +6,7 @@ import { parse } from './index.ts'
 import type { Cell } from './numbers.ts'
 import { amazon, REPORTS, type Sums } from './samples.fixture.ts'
 import { STORES } from './stores.ts'
-import { NO_MONEY } from './table.ts'
+import { NO_MONEY, NOT_A_REPORT } from './table.ts'
 
 const total = (rows: SalesRow[], field: 'units' | 'returned' | 'free' | 'pages') =>
   rows.reduce((sum, row) => sum + row[field], 0)
@@ -343,13 +343,12 @@ describe('a table of an unknown shop', () => {
     expect(dated.rows).toHaveLength(1)
   })
 
-  it.each([
-    [['Datum', 'Buchtitel', 'Anzahl', 'Erlös', 'Währung'], 'EUR'],
-    [['Fecha', 'Título', 'Unidades', 'Importe', 'Moneda'], 'MXN'],
-    [['Date', 'Titre', 'Quantité', 'Montant', 'Devise'], 'CHF'],
-  ])('reads an author’s own list with the columns %j', async (names, currency) => {
-    const { rows } = await rowsOf('list.csv', [names, ['05.10.2026', 'The Lamp', 2, 7, currency]])
-    expect(rows).toMatchObject([{ date: '2026-10-05', title: 'The Lamp', units: 2, royalty: 7, currency }])
+  it('refuses a list whose columns it doesn’t know, in place of reading copies without their money', async () => {
+    const rows = [
+      ['Datum', 'Titel', 'Anzahl', 'Honorar (EUR)'],
+      ['05.10.2026', 'Die Lampe', 2, 7],
+    ]
+    expect(await parse('Liste.csv', encode(csvText(rows, ';')))).toEqual({ ok: false, error: NOT_A_REPORT })
   })
 
   it('counts what it cannot read', async () => {

@@ -15,6 +15,8 @@ export interface Unsettled {
   turned: boolean
   /** Whether there were any. */
   met: boolean
+  /** Whether a store wrote some, and not the person's own spreadsheet alone. */
+  ofStore: boolean
 }
 
 export interface Sheet {
@@ -132,7 +134,7 @@ export function open(sheet: Sheet, test: (H: Header) => boolean): Table | null {
     const top = sheet.rows.slice(0, i)
     const data = sheet.rows.slice(i + 1)
     const lost = (sheet.lost ?? 0) + top.filter(above => isLine(above, H)).length
-    const { name, semicolons, unsettled = { home: 'mdy', turned: false, met: false } } = sheet
+    const { name, semicolons, unsettled = { home: 'mdy', turned: false, met: false, ofStore: false } } = sheet
     return {
       H,
       names: row,
@@ -177,10 +179,10 @@ const ORDER_ROWS = 5000
 
 const DATED = /\b(?:date|day|month|period|from|to|begin|start|end)\b/
 
-/** What the table's own dates say: those above it, and in the columns that hold some. A book may be called 22.11.63. */
-function tableOrder({ H, top }: Table, looked: readonly Cell[][]) {
+/** The table's own dates: those above it, and in the columns that hold some. A book may be called 22.11.63. */
+function datesIn({ H, top }: Table, looked: readonly Cell[][]) {
   const columns = Array.from(H).flatMap(([name, column]) => (DATED.test(name) ? [column] : []))
-  return clearOrder([...top.flat(), ...looked.flatMap(row => columns.map(column => row[column] ?? ''))])
+  return [...top.flat(), ...looked.flatMap(row => columns.map(column => row[column] ?? ''))]
 }
 
 /**
@@ -193,6 +195,7 @@ function likelyOrder({ eu, unsettled }: Table, cells: readonly (Cell | undefined
   const written = habit !== 'home' ? habit : isDayFirst ? 'dmy' : unsettled.home
   if (!(habit === 'home' || isDayFirst) || !cells.some(isEitherWay)) return written
   unsettled.met = true
+  unsettled.ofStore ||= habit !== 'home'
   if (!unsettled.turned) return written
   return written === 'dmy' ? 'mdy' : 'dmy'
 }
@@ -204,12 +207,20 @@ const isRealDay = (cell: Cell | undefined) =>
 
 /**
  * Whether a column's real days have day and month swapped. A spreadsheet that puts the day first takes 10/05 for the tenth
- * of May, and leaves 10/25 as the text it was: then it took all others so. Without such a text only the ledger can tell.
+ * of May, and leaves 10/25 as the text it was, in this column or the next: then it took all others so, and none of them is
+ * after the twelfth. Without such a text their months tell, or the ledger.
  */
-function isMisread({ unsettled }: Table, cells: readonly (Cell | undefined)[], habit: Order | 'home') {
-  if (habit === 'home' || !cells.some(isRealDay)) return false
-  if (cells.some(isEitherWay)) return clearOrder(cells) !== null
+function isMisread(
+  { unsettled }: Table,
+  cells: readonly (Cell | undefined)[],
+  dates: readonly Cell[],
+  habit: Order | 'home',
+) {
+  const days = habit === 'home' ? [] : cells.filter(isRealDay).map(cell => date(cell ?? '', 'mdy'))
+  if (!days.length || days.some(day => day.slice(8) > '12')) return false
+  if (cells.some(isEitherWay) || dates.some(isEitherWay)) return (clearOrder(cells) ?? clearOrder(dates)) !== null
   unsettled.met = true
+  unsettled.ofStore = true
   return unsettled.turned
 }
 
@@ -252,10 +263,11 @@ export function D(table: Table, row: readonly Cell[], column: number, habit: Ord
   if (!order) {
     const looked = data.slice(0, ORDER_ROWS)
     const cells = looked.map(line => line[column])
-    order = clearOrder(cells) ?? tableOrder(table, looked) ?? likelyOrder(table, cells, habit)
+    const dates = datesIn(table, looked)
+    order = clearOrder(cells) ?? clearOrder(dates) ?? likelyOrder(table, cells, habit)
     orders.set(column, order)
     if (habit !== 'home' && hasYearLast(cells, table.sheet === '')) misread.set(column, withYearLast)
-    else if (isMisread(table, cells, habit)) misread.set(column, swapped)
+    else if (isMisread(table, cells, dates, habit)) misread.set(column, swapped)
   }
   const day = date(cell, order)
   return misread.get(column)?.(day, cell) ?? day

@@ -1,7 +1,7 @@
 // Reads the author's wishes for the lettering out of their own words.
 
 import { QF_COVER_FONTS } from '../cover-fonts.ts'
-import { piecesOf } from '../plain-words.ts'
+import { clausesOf } from '../plain-words.ts'
 import type { Effect } from './tables.ts'
 
 export interface Wishes {
@@ -78,12 +78,10 @@ function namedFace(note: string) {
 }
 
 export function fromNote(text?: string): Wishes {
-  const pieces = piecesOf(text ?? '')
+  const clauses = clausesOf(text ?? '')
   // "No gold" asks for no gold; two rules know what else a "no" can mean.
-  const asked = pieces.filter(
-    ({ no, text }) => !no || no === 'kept' || /no shadow|not (?:in )?(?:caps|capitals)/.test(text),
-  )
-  const note = asked.length < pieces.length ? asked.map(piece => piece.text).join(', ') : (text ?? '').toLowerCase()
+  const asked = clauses.filter(({ refuses, text }) => !refuses || /no shadow|not (?:in )?(?:caps|capitals)/.test(text))
+  const note = asked.length < clauses.length ? asked.map(({ text }) => text).join(', ') : (text ?? '').toLowerCase()
   const matched = NOTE_RULES.filter(([words]) => says(note, words)).map(([, sets]) => sets)
   const wishes: Wishes = Object.assign({}, ...matched.reverse())
   const titleFont = namedFace(` ${note} `) ?? wishes.titleFont

@@ -1,11 +1,11 @@
+import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { shapeAll } from '../../../main/covers/glyphs.ts'
 import { compose } from './compose.ts'
 import { newDesign } from './design.ts'
 import { needs, place } from './layout/place.ts'
 import { LOOK_IDS } from './look-table.ts'
-import type { Format, Placed, Words } from './record.ts'
-import { RULES } from './rules.ts'
+import type { Format, Knobs, Placed, Words } from './record.ts'
 import { ZONES } from './tables.ts'
 
 const BOOKS: Words[] = [
@@ -38,6 +38,13 @@ const SHAPES: [Format, number, number][] = [
   ['book', 1600, 2560],
   ['square', 2400, 2400],
 ]
+
+function placed(knobs: Knobs, words: Words, fmt: Format, W: number, H: number) {
+  const comp = compose(newDesign(knobs), words, null, fmt)
+  const lines = needs(comp, words)
+  const shapes = new Map(shapeAll(lines).map((shape, i) => [lines[i]!.key, shape]))
+  return place(comp, words, shapes, W, H)
+}
 
 function corners({ it, w, h, cx, cy }: Placed, W: number) {
   const angle = ((it.rotate || 0) * Math.PI) / 180
@@ -75,11 +82,8 @@ test.each(LOOK_IDS)('%s prints no words over others, wherever the title stands',
   for (const words of BOOKS)
     for (const zone of ZONES)
       for (const [fmt, W, H] of SHAPES) {
-        const comp = compose(newDesign({ look, zone }), words, null, fmt)
-        const lines = needs(comp, words)
-        const shapes = new Map(shapeAll(lines).map((shape, i) => [lines[i]!.key, shape]))
-        const parts = place(comp, words, shapes, W, H).map(part => ({ ...part.it, box: corners(part, W) }))
-        // The lines of a title may reach into each other: that is how some looks are made.
+        const parts = placed({ look, zone }, words, fmt, W, H).map(part => ({ ...part.it, box: corners(part, W) }))
+        // The boxes of title lines may reach into each other, but not their letters: see below.
         for (const [i, one] of parts.entries())
           for (const other of parts.slice(i + 1))
             if (!(one.role === 'title' && other.role === 'title') && overlap(one.box, other.box) > 0.006 * W)
@@ -88,22 +92,39 @@ test.each(LOOK_IDS)('%s prints no words over others, wherever the title stands',
   expect(met).toEqual([])
 })
 
-test('a long subtitle stands on lines that can be read; on a cover made before it stays on one', () => {
+const TITLES = [
+  ...['The Duke Who Loved Me Too Late', 'A SUMMER TO REMEMBER', 'Kisses at Midnight', 'Göttliche Äpfel für Übermorgen'],
+  'Jumpy Lily Fights Gypsy Joy',
+]
+
+test.each(LOOK_IDS)('%s: no letter of a title line lies on another line', async look => {
+  const met: string[] = []
+  for (const title of TITLES)
+    for (const fmt of ['book', 'square'] as const) {
+      const [W, H] = [300, fmt === 'book' ? 480 : 300]
+      const words = { title, author: 'Ada Quill', subtitle: 'A Regency Novel', genre: 'romance' }
+      const lines = placed({ look }, words, fmt, W, H).filter(({ it }) => it.role === 'title')
+      const drawn = lines.map(({ it, cx, cy, d }) => {
+        const path = `<path transform="translate(${cx} ${cy}) rotate(${it.rotate})" d="${d}"/>`
+        const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${W}" height="${H}">${path}</svg>`
+        return sharp(Buffer.from(svg)).ensureAlpha().extractChannel(3).raw().toBuffer()
+      })
+      const [first, ...others] = await Promise.all(drawn)
+      const count = first!.map((alpha, at) => [alpha, ...others.map(other => other[at]!)].filter(a => a > 128).length)
+      if (count.some(n => n > 1)) met.push(`${title}, ${fmt}`)
+    }
+  expect(met).toEqual([])
+})
+
+test('a long subtitle stands on lines that can be read', () => {
   const words = BOOKS.at(-1)!
-  const subtitles = [3, 4].map(rules =>
-    LOOK_IDS.flatMap(look =>
-      SHAPES.map(([fmt, W, H]) => {
-        const comp = compose({ ...newDesign({ look }), rules }, words, null, fmt)
-        const lines = needs(comp, words)
-        const shapes = new Map(shapeAll(lines).map((shape, i) => [lines[i]!.key, shape]))
-        const { px, w, cx } = place(comp, words, shapes, W, H).find(({ it }) => it.role === 'subtitle')!
-        return { look, fmt, px: px / W, left: (cx - w / 2) / W, right: (cx + w / 2) / W }
-      }),
-    ),
+  const subtitles = LOOK_IDS.flatMap(look =>
+    SHAPES.map(([fmt, W, H]) => {
+      const { px, w, cx } = placed({ look }, words, fmt, W, H).find(({ it }) => it.role === 'subtitle')!
+      return { look, fmt, px: px / W, left: (cx - w / 2) / W, right: (cx + w / 2) / W }
+    }),
   )
-  const [before, now] = subtitles.map(all => all.filter(({ px }) => px < 0.0295))
-  expect([before!.length, now]).toEqual([subtitles[0]!.length, []])
-  expect(subtitles[1]!.filter(({ left, right }) => left < 0 || right > 1)).toEqual([])
+  expect(subtitles.filter(({ px, left, right }) => px < 0.0295 || left < 0 || right > 1)).toEqual([])
 })
 
 test('a subtitle as long as a paragraph leaves the title its size on a square', () => {
@@ -115,11 +136,9 @@ test('a subtitle as long as a paragraph leaves the title its size on a square', 
     series: 'The Chronicles of the Drowned Bells and the Sunken City, Book Fourteen',
     narrator: 'Tom Hale',
   }
-  const titleIn = (look: string, rules: number) => {
-    const comp = compose({ ...newDesign({ look }), rules }, words, null, 'square')
-    const lines = needs(comp, words)
-    const shapes = new Map(shapeAll(lines).map((shape, i) => [lines[i]!.key, shape]))
-    return Math.max(...place(comp, words, shapes, 1600, 1600).map(({ it, cap = 0 }) => (it.role === 'title' ? cap : 0)))
+  const titleIn = (look: string, subtitle = '') => {
+    const parts = placed({ look }, { ...words, subtitle }, 'square', 1600, 1600)
+    return Math.max(...parts.map(({ it, cap = 0 }) => (it.role === 'title' ? cap : 0)))
   }
-  expect(LOOK_IDS.filter(look => titleIn(look, RULES) < 0.75 * titleIn(look, 3))).toEqual([])
+  expect(LOOK_IDS.filter(look => titleIn(look, words.subtitle) < 0.6 * titleIn(look))).toEqual([])
 })

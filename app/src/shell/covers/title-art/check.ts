@@ -1,6 +1,7 @@
 // Will it read? A cover is judged first as a thumbnail on a shop's search page, and its words lie over a picture.
 
 import { clamp } from '../../../common/values.ts'
+import type { Built } from './drawing/build.ts'
 import { seenColour } from './drawing/paint.ts'
 import { contrast, hsl, lumOf, num } from './numbers.ts'
 import { under } from './reading.ts'
@@ -28,6 +29,21 @@ function judged(parts: Placed[]) {
     ...parts.filter(({ it }) => it.role === 'author').slice(0, 1),
     ...parts.filter(({ it }) => small.includes(it.role)),
   ]
+}
+
+const WORDS = ['title', 'subtitle', 'author', 'series', 'tagline', 'narrator', 'extra']
+/** In cover widths: so little of an edge or a flourish isn't missed. */
+const SPARE = 0.01
+
+/** Words that a hand moved or made so big that they are cut. Some lines are meant to be wider than the cover. */
+export function overEdge({ parts, boxes }: Pick<Built, 'parts' | 'boxes'>, W: number, H: number) {
+  const spare = SPARE * W
+  const isCut = parts.some(({ it }, n) => {
+    const { x0, y0, x1, y1 } = boxes[n]!
+    const isMeant = Math.max(it.fitW, it.maxW) > 1
+    return WORDS.includes(it.role) && !isMeant && (x0 < -spare || y0 < -spare || x1 > W + spare || y1 > H + spare)
+  })
+  return isCut ? ['Some words reach over the edge of the cover.'] : []
 }
 
 export function check(comp: Composition, parts: Placed[], an: Reading | null | undefined, W: number, H: number): Check {

@@ -9,7 +9,7 @@
 //  5. `place.ts`: the line's width on the cover, the least height for a shop's search page, and lines of one size;
 //  6. `stacks.ts`: all of a stack smaller until it fits and stands clear; the author stays under the title;
 //  7. `slope.ts`: the lines of a diagonal, until they keep clear of the edges;
-//  8. `build.ts`: the whole lettering, scaled by hand.
+//  8. `build.ts`: the whole lettering, scaled by hand, or by a wish as far as the cover has room.
 // Numbers in `looks/` and in the tables are a style's own; those in steps 2, 3 and 6 were tuned by eye on sample covers
 // (`npm run look:covers`).
 
@@ -19,15 +19,24 @@ import { narratorLine } from '../narrator.ts'
 import { carry } from './changes/carry.ts'
 import { applyOp, setLayer, setScrim } from './changes/ops.ts'
 import { boundToWords, forTheseWords, partsAsFilled } from './changes/own-words.ts'
+import { seenColour } from './drawing/paint.ts'
 import { paletteOf } from './drawing/palette.ts'
 import { setWhole } from './faces.ts'
 import { fillKnobs } from './knobs.ts'
 import { finish } from './layout/finish.ts'
 import { textOf } from './layout/title-words.ts'
 import { LOOKS } from './looks/index.ts'
-import type { Composition, Design, Format, Part, Reading, Replaced, Style, Words } from './record.ts'
-import { rulesOf } from './rules.ts'
+import { contrast } from './numbers.ts'
+import type { Composition, Design, Format, Palette, Part, Reading, Style, Words } from './record.ts'
 import { makePart, solid, st } from './style.ts'
+
+/** An edge whose colour nobody chose is light or dark, whichever stands out from the letters. */
+function withSeenEdges(style: Style, { light, dark }: Palette): Style {
+  if (!style.strokes.some(({ follows }) => follows)) return style
+  const letters = seenColour(style.fill)
+  const color = contrast(light, letters) > contrast(dark, letters) ? light : dark
+  return { ...style, strokes: style.strokes.map(edge => (edge.follows ? { ...edge, color } : edge)) }
+}
 
 /** Without a reading, the one that the design was made with is used: so it looks the same wherever it is drawn. */
 export function compose(
@@ -38,21 +47,17 @@ export function compose(
 ): Composition {
   const fmt: Format = format === 'square' ? 'square' : 'book'
   const an = reading ?? design.an ?? null
-  const rules = rulesOf(design)
-  const knobs = fillKnobs(words, an, design.knobs, rules)
+  const knobs = fillKnobs(words, an, design.knobs)
   const pal = paletteOf(an, knobs)
-  const lang = rules > 1 ? languageOf(words) : undefined
-  const built = LOOKS[knobs.look].build({ doc: words, fmt, k: knobs, an, pal, lang, rules })
+  const lang = languageOf(words)
+  const built = LOOKS[knobs.look].build({ doc: words, fmt, k: knobs, an, pal, lang })
   const textIn = (part: Part) => textOf(words, part)
-  const replaced: Replaced[] = []
-  if (lang) {
-    for (const part of built.items) {
-      part.lang = part.role === 'author' && rules > 3 ? languageOfName(words.author, lang) : lang
-      if (part.role === 'narrator' && rules > 2) part.text = narratorLine(words)
-    }
-    // The other words change theirs without a word: nobody chose a typeface for each of them.
-    replaced.push(...setWhole(built.items, knobs.look, rules, textIn).filter(({ role }) => role === 'title'))
+  for (const part of built.items) {
+    part.lang = part.role === 'author' ? languageOfName(words.author, lang) : lang
+    if (part.role === 'narrator') part.text = narratorLine(words)
   }
+  // The other words change theirs without a word: nobody chose a typeface for each of them.
+  const replaced = setWhole(built.items, knobs.look, textIn).filter(({ role }) => role === 'title')
   const comp: Composition = {
     fmt,
     groups: built.groups,
@@ -60,20 +65,20 @@ export function compose(
       built.items.filter(part => part.role === 'ornament' || part.role === 'number' || textOf(words, part)),
       words,
       fmt,
-    ).map(part => carry(part, an, pal, knobs.zone, rules)),
+    ).map(part => carry(part, an, pal, knobs.zone)),
     scrim: { top: 0, bottom: 0, all: 0, vignette: 0, ...built.scrim },
     layer: { scale: 1, dx: 0, dy: 0 },
     look: knobs.look,
     knobs,
     pal,
-    rules,
     replaced,
   }
   // The audiobook's cover shows small in the apps: a tagline only when a change shows it again.
   if (fmt === 'square') for (const part of comp.items) if (part.role === 'tagline') part.hidden = true
   const filled = partsAsFilled(comp.items)
   for (const op of design.ops ?? []) applyOp(comp, isRecord(op) ? forTheseWords(op, filled, words.title) : op, fmt)
-  if (lang) replaced.push(...setWhole(comp.items, knobs.look, rules, textIn).filter(({ role }) => role !== 'extra'))
+  replaced.push(...setWhole(comp.items, knobs.look, textIn).filter(({ role }) => role !== 'extra'))
+  for (const part of comp.items) part.style = withSeenEdges(part.style, pal)
   const layer = design.layer?.[fmt]
   if (isRecord(layer)) setLayer(comp.layer, layer)
   if (design.scrimAuto === false && isRecord(design.scrim)) setScrim(comp.scrim, design.scrim)

@@ -1,7 +1,6 @@
 import type { ShapeRequest } from '../../../main/covers/glyphs.ts'
 import { isLook, LOOK_TEXTS } from './look-table.ts'
 import type { Design, Knobs } from './record.ts'
-import { RULES } from './rules.ts'
 
 const random = () => Math.random().toString(36).slice(2, 6).padEnd(4, '0')
 
@@ -15,7 +14,6 @@ export const newDesign = (knobs: Knobs, { source = 'look' }: { source?: string }
   name: isLook(knobs.look) ? LOOK_TEXTS[knobs.look].name : '',
   why: knobs.why || '',
   source,
-  rules: RULES,
 })
 
 /** One key for each line that has to be shaped; its size is not part of it. */

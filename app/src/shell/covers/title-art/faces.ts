@@ -3,11 +3,9 @@
 
 import { font as fontOf } from '../classic/faces.ts'
 import { QF_COVER_FONTS, spells } from '../cover-fonts.ts'
-import { firstThatSpell } from './first-faces.ts'
 import { genreStyle } from './genre-styles.ts'
 import { isLook, LOOK_TEXTS, type LookId } from './look-table.ts'
 import type { Part, Replaced, Words } from './record.ts'
-import { RULES } from './rules.ts'
 
 /** These three have Greek letters as well. */
 const SHARP = 'Noto Serif Display'
@@ -32,21 +30,16 @@ const INSTEAD: Record<LookId, readonly string[]> = {
   playful: ['Montserrat', 'Russo One', 'Bungee', ROUND],
 }
 
-/** Since the third rules: the edges of these looks swallow the thin strokes of those that they took before. */
+/** The edges of these looks swallow thin strokes. */
 const STURDIER: Partial<Record<LookId, readonly string[]>> = {
   forged: ['Playfair Display', SHARP],
   gothic: ['Source Serif 4'],
   mixed: ['Russo One', 'Montserrat', 'Source Serif 4'],
 }
-const insteadIn = (look: LookId, rules: number) => (rules > 2 && STURDIER[look]) || INSTEAD[look]
+const insteadIn = (look: LookId) => STURDIER[look] ?? INSTEAD[look]
 
 const SERIFS = ['Cormorant SC', 'Playfair Display', 'Lora', 'Source Serif 4']
 const OTHERS = ['Montserrat', 'Oswald', 'Josefin Sans', ROUND, 'Source Serif 4']
-
-/** Designs of the second rules know nothing of these. */
-const SINCE_THIRD: readonly string[] = [SHARP, NARROW, ROUND]
-const knownTo = (rules: number, families: readonly string[]) =>
-  rules > 2 ? families : families.filter(family => !SINCE_THIRD.includes(family))
 
 /** The typefaces that a look takes in a genre, best first. */
 export function fontsFor(genre: string, look: string) {
@@ -77,17 +70,13 @@ function able(families: readonly string[], others: readonly string[], text: unkn
 }
 
 /** Like `fontsFor`, for a cover's own words: never empty. */
-export function fontsThatSpell(words: Words, look: string, rules = RULES) {
+export function fontsThatSpell(words: Words, look: string) {
   const { title, author } = fontsFor(String(words.genre || 'fantasy'), look)
-  if (rules < 2) {
-    const said = saidBy(words)
-    return { title: firstThatSpell(said, title), author: firstThatSpell(said, author) }
-  }
-  const others = knownTo(rules, [...insteadIn(isLook(look) ? look : 'classic', rules), 'Montserrat', 'Source Serif 4'])
+  const others = [...insteadIn(isLook(look) ? look : 'classic'), 'Montserrat', 'Source Serif 4']
   // This look's own last one is thin as well.
-  const sturdy = look === 'mixed' && rules > 2 ? title.filter(family => family !== 'Playfair Display') : title
+  const sturdy = look === 'mixed' ? title.filter(family => family !== 'Playfair Display') : title
   const own = sturdy.some(family => spells(family, String(words.title))) ? title : sturdy
-  const further = knownTo(rules, instead(author[0] ?? ''))
+  const further = instead(author[0] ?? '')
   return {
     title: able(own, others, words.title || 'Untitled', words),
     // The title may take the only one of them.
@@ -109,7 +98,7 @@ function anyFace(wanted: string, text: string) {
 }
 
 /** Gives each line one typeface that has all its letters; the lines of a title share theirs. Answers what it changed. */
-export function setWhole(parts: Part[], look: LookId, rules: number, textOf: (part: Part) => string): Replaced[] {
+export function setWhole(parts: Part[], look: LookId, textOf: (part: Part) => string): Replaced[] {
   const title = parts
     .filter(({ role }) => role === 'title')
     .map(textOf)
@@ -118,8 +107,8 @@ export function setWhole(parts: Part[], look: LookId, rules: number, textOf: (pa
     const { role, font: wanted } = part
     const text = role === 'title' ? title : textOf(part)
     if (!text || spells(wanted, text)) return []
-    const others = knownTo(rules, [...(role === 'title' ? insteadIn(look, rules) : []), ...instead(wanted)])
-    const font = others.find(family => spells(family, text)) ?? (rules > 4 ? anyFace(wanted, text) : undefined)
+    const others = [...(role === 'title' ? insteadIn(look) : []), ...instead(wanted)]
+    const font = others.find(family => spells(family, text)) ?? anyFace(wanted, text)
     if (!font) return []
     part.font = font
     return [{ role, wanted, font, text }]

@@ -9,7 +9,7 @@ import { notedPresets, notedZone } from './changes/noted.ts'
 import { applyOp, targets, withOps } from './changes/ops.ts'
 import { setPart } from './changes/set-part.ts'
 import { readWish, wishOps } from './changes/wishes.ts'
-import { check } from './check.ts'
+import { check, overEdge } from './check.ts'
 import { beforeNewWords, compose, spineComp } from './compose.ts'
 import { keyOf, newDesign } from './design.ts'
 import { build } from './drawing/build.ts'
@@ -25,7 +25,6 @@ import { LOOK_IDS } from './look-table.ts'
 import { LOOKS } from './looks/index.ts'
 import { contrast, hueOf, mix } from './numbers.ts'
 import { analyse, calmZone, metalFor, under } from './reading.ts'
-import { rulesOf, underNewRules } from './rules.ts'
 import { BADGES, ORNAMENTS, PLATES, REF, ROLES, WARP_NAMES, WARPS } from './tables.ts'
 
 export type { Built } from './drawing/build.ts'
@@ -69,8 +68,6 @@ export const QFTitleArt = {
   fillKnobs,
   compose,
   beforeNewWords,
-  rulesOf,
-  underNewRules,
   spineComp,
   applyOp,
   setPart,
@@ -80,6 +77,7 @@ export const QFTitleArt = {
   place,
   build,
   check,
+  overEdge,
   designAsk,
   readDesigns,
   presetKnobs,

@@ -9,7 +9,6 @@ import { genreStyle } from './genre-styles.ts'
 import { isLook, LOOK_IDS, LOOK_TEXTS, type LookId } from './look-table.ts'
 import { calmZone } from './reading.ts'
 import type { FilledKnobs, Knobs, Reading, TitleLine, Words } from './record.ts'
-import { RULES } from './rules.ts'
 import { isZone } from './tables.ts'
 
 export const isFamily = (value: unknown): value is string => QF_COVER_FONTS.some(font => font.family === value)
@@ -33,16 +32,11 @@ function cleanLines(value: unknown, title: string): TitleLine[] | undefined {
 }
 
 /** A new record; the given one stays as it is. */
-export function fillKnobs(
-  words: Words,
-  an: Reading | null | undefined,
-  knobs: Knobs | undefined,
-  rules = RULES,
-): FilledKnobs {
+export function fillKnobs(words: Words, an: Reading | null | undefined, knobs: Knobs | undefined): FilledKnobs {
   const { authorZone, metal, lines, ...given } = knobs ?? {}
   const genre = String(words.genre || 'fantasy')
   const look = isLook(given.look) ? given.look : looksFor(genre)[0]!
-  const fonts = fontsThatSpell({ ...words, genre }, look, rules)
+  const fonts = fontsThatSpell({ ...words, genre }, look)
   const titleFont = isFamily(given.titleFont) ? given.titleFont : (fonts.title.find(isFamily) ?? 'Cinzel')
   const mayLetter = (family: unknown): family is string => isFamily(family) && family !== titleFont
   const usual = an ? undefined : genreStyle(genre)?.metal

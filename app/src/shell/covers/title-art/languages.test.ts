@@ -4,11 +4,12 @@ import { presetKnobs } from './changes/answers.ts'
 import { withOps } from './changes/ops.ts'
 import { compose, spineComp } from './compose.ts'
 import { newDesign } from './design.ts'
+import { seenColour } from './drawing/paint.ts'
 import { textOf } from './layout/title-words.ts'
 import { LOOK_IDS } from './look-table.ts'
+import { contrast } from './numbers.ts'
 import { analyse } from './reading.ts'
 import type { Words } from './record.ts'
-import { RULES } from './rules.ts'
 
 const BOOKS: Words[] = [
   { title: 'Мастер и Маргарита', author: 'Михаил Булгаков', genre: 'ya' },
@@ -31,8 +32,8 @@ test.each(BOOKS)('every word of “$title” stands whole in one typeface, in al
   }
 })
 
-const linesOf = (title: string, look = 'forged', rules?: number) =>
-  compose({ ...newDesign({ look }), rules }, { title }, null, 'book')
+const linesOf = (title: string, look = 'forged') =>
+  compose(newDesign({ look }), { title }, null, 'book')
     .items.filter(({ role }) => role === 'title')
     .map(part => ({ text: textOf({}, part), font: part.font, isSmall: part.size < 0.08 }))
 
@@ -49,30 +50,29 @@ test('a typeface that is chosen for some words, and lacks their letters, gives w
 
 test('little words of each language stay little, key words with accents do not', () => {
   const small = (title: string) =>
-    linesOf(title, 'forged', 2)
+    linesOf(title)
       .filter(line => line.isSmall)
       .map(({ text }) => text)
   expect(small('Мастер и Маргарита')).toEqual(['И'])
   expect(small('Île de la Liberté')).toEqual(['DE LA'])
   expect(small('Jūra un vējš')).toEqual(['UN'])
-  expect(linesOf('Gece ile İstanbul', 'block', 2).at(-1)?.text).toBe('İLE İSTANBUL')
+  expect(linesOf('Gece ile İstanbul', 'block').at(-1)?.text).toBe('İLE İSTANBUL')
 })
 
 test.each([
-  ['Où vas-tu ?', ['OÙ', 'VAS-TU ?'], ['OÙ', 'VAS-TU', '?']],
-  ['Le phare : « À la mer ! »', ['LE', 'PHARE :', '« À LA', 'MER ! »'], ['LE', 'PHARE', ': «', 'À LA', 'MER ! »']],
-])('no line of “%s” parts a mark from its word; a cover made before keeps its lines', (title, now, before) => {
-  const lines = (rules: number) => linesOf(title, 'forged', rules).map(({ text }) => text)
-  expect([lines(RULES), lines(4)]).toEqual([now, before])
+  ['Où vas-tu ?', ['OÙ', 'VAS-TU ?']],
+  ['Le phare : « À la mer ! »', ['LE', 'PHARE :', '« À LA', 'MER ! »']],
+])('no line of “%s” parts a mark from its word', (title, lines) => {
+  expect(linesOf(title).map(({ text }) => text)).toEqual(lines)
 })
 
 test.each([
-  ['Дівчина з міста', 'mixed', 'Russo One', 'Playfair Display'],
-  ['Η Πόλη των Ανέμων', 'mixed', 'Source Serif 4', 'Source Serif 4'],
-  ['Дом у реки', 'gothic', 'Source Serif 4', 'Cormorant SC'],
-  ['The House', 'mixed', 'Bowlby One', 'Bowlby One'],
-])('%s (%s) is set in strokes that its edges leave standing', (title, look, now, before) => {
-  expect([undefined, 2].map(rules => linesOf(title, look, rules ?? RULES)[0]?.font)).toEqual([now, before])
+  ['Дівчина з міста', 'mixed', 'Russo One'],
+  ['Η Πόλη των Ανέμων', 'mixed', 'Source Serif 4'],
+  ['Дом у реки', 'gothic', 'Source Serif 4'],
+  ['The House', 'mixed', 'Bowlby One'],
+])('%s (%s) is set in strokes that its edges leave standing', (title, look, font) => {
+  expect(linesOf(title, look)[0]?.font).toBe(font)
 })
 
 test.each([
@@ -89,50 +89,40 @@ test.each([
   expect(names).toEqual([capitals, capitals])
 })
 
-test('light words over light and dark at once have an edge; covers made before stay without', () => {
+test('light words over light and dark at once have an edge', () => {
   const pixels = Array.from({ length: 60 * 96 }, (_, at) => (at % 60 < 30 ? [240, 235, 220, 255] : [10, 20, 30, 255]))
   const an = analyse(pixels.flat(), 60, 96)
-  const edgesUnder = (rules: number) =>
-    compose({ ...newDesign({ look: 'classic' }), an, rules }, { title: 'Salt', author: 'Ada' }, null, 'book')
-      .items.filter(({ role }) => role === 'author')
-      .map(({ style }) => style.strokes.length)
-  expect([2, 3].map(edgesUnder)).toEqual([[0], [1]])
+  const { items } = compose({ ...newDesign({ look: 'classic' }), an }, { title: 'Salt', author: 'Ada' }, null, 'book')
+  expect(items.find(({ role }) => role === 'author')!.style.strokes).toHaveLength(1)
+})
+
+test.each([
+  ['A SUMMER TO REMEMBER', 'A Summer / to Remember'],
+  ['WORLD WAR II', 'World / War II'],
+  ['İSTANBUL’DA IŞIKLI BİR KIŞ GECESİ', 'İstanbul’da / Işıklı Bir / Kış Gecesi'],
+  ['A Summer to Remember', 'A Summer / to Remember'],
+])('flowing letters set %s in small ones', (title, shown) => {
+  expect(
+    linesOf(title, 'script')
+      .map(({ text }) => text)
+      .join(' / '),
+  ).toBe(shown)
+})
+
+test('an edge whose colour nobody chose stands out from its letters, over any picture', () => {
+  const over = (value: number) => analyse(Array(4 * 60 * 96).fill(value), 60, 96)
+  const edge = (value: number, outline: object) => {
+    const design = withOps(newDesign({ look: 'script' }), [{ to: 'title', set: { outline } }])
+    const { style } = compose(design, { title: 'Salt' }, over(value), 'book').items.find(it => it.role === 'title')!
+    return contrast(style.strokes[0]!.color, seenColour(style.fill))
+  }
+  expect(Math.min(...[15, 250].map(value => edge(value, { w: 0.06 })))).toBeGreaterThan(3)
+  expect(edge(250, { w: 0.06, color: '#000000' })).toBeLessThan(3)
 })
 
 test('an arched title over a bright sky has no edge as dark as its letters, whatever lies at the foot', () => {
   const pixels = Array.from({ length: 60 * 96 }, (_, at) => (at < 60 * 48 ? [240, 235, 220, 255] : [60, 70, 90, 255]))
   const an = analyse(pixels.flat(), 60, 96)
-  const edgesUnder = (rules: number) =>
-    compose({ ...newDesign({ look: 'arched', zone: 'bottom' }), an, rules }, { title: 'Salt' }, null, 'book')
-      .items.filter(({ role }) => role === 'title')
-      .map(({ style }) => [style.fill.kind === 'solid' && style.fill.color, ...style.strokes.map(({ color }) => color)])
-  const [[letters, edge]] = edgesUnder(4)
-  expect(edge).toBe(letters)
-  expect(edgesUnder(RULES)).toEqual([[letters]])
-})
-
-test('a cover made before looks as it did', () => {
-  expect(linesOf('Île de la Liberté').map(({ text }) => text)).toEqual(['ÎLE DE LA', 'LIBERTÉ'])
-  const design = { ...newDesign({ look: 'playful', titleFont: 'Titan One' }), rules: undefined }
-  const fontBy = (rules?: number) =>
-    compose({ ...design, rules }, { title: 'İzmir' }, null, 'book').items.find(({ role }) => role === 'title')?.font
-  expect([fontBy(), fontBy(2)]).toEqual(['Titan One', 'Montserrat'])
-
-  // Typefaces that a change of the look left open, and who reads.
-  const sung = {
-    title: 'Deniz',
-    author: 'İlker',
-    narrator: 'Gül',
-    genre: 'cozy',
-    about: 'Tuz ve deniz için bir yol.',
-  }
-  const made = (rules: number) => {
-    const { knobs, items } = compose({ ...newDesign({ look: 'playful' }), rules }, sung, null, 'square')
-    return [knobs.titleFont, textOf(sung, items.find(({ role }) => role === 'narrator')!)]
-  }
-  expect([1, 2, 3].map(made)).toEqual([
-    ['Titan One', 'Narrated by Gül'],
-    ['Luckiest Guy', 'Narrated by Gül'],
-    ['Luckiest Guy', 'Seslendiren: Gül'],
-  ])
+  const { items } = compose({ ...newDesign({ look: 'arched', zone: 'bottom' }), an }, { title: 'Salt' }, null, 'book')
+  expect(items.find(({ role }) => role === 'title')!.style.strokes).toEqual([])
 })

@@ -71,6 +71,8 @@ export type Fill =
 export interface Edge {
   color: string
   w: number
+  /** Nobody chose its colour: it follows that of the letters. */
+  follows?: true
 }
 
 export interface Style {
@@ -184,6 +186,8 @@ export interface Layer {
   scale: number
   dx: number
   dy: number
+  /** It grew by a wish: no further than to the cover's margins. By hand it may. */
+  fits?: boolean
 }
 
 export interface Palette {
@@ -210,8 +214,6 @@ export interface Composition {
   look: LookId
   knobs: FilledKnobs
   pal: Palette
-  /** Those that the design is set by. */
-  rules: number
   /** Typefaces that were asked for and lack letters of the words. */
   replaced: Replaced[]
 }
@@ -279,8 +281,6 @@ export interface Design {
   name: string
   why: string
   source: string
-  /** The rules of setting that it was made under; missing: the first. See `rules.ts`. */
-  rules?: number
   an?: Reading | null
   /** The person's own shading; counts only when `scrimAuto` is false. */
   scrim?: Partial<Scrim>

@@ -28,9 +28,13 @@ export function safeFill(value: unknown): Fill {
 export function safeEdges(value: unknown, least = 0.002): Edge[] {
   if (!Array.isArray(value)) return []
   return value
-    .flatMap(edge => (isRecord(edge) && isHex(edge.color) ? [{ color: edge.color, w: edge.w }] : []))
+    .flatMap(edge => (isRecord(edge) && isHex(edge.color) ? [{ ...edge, color: edge.color }] : []))
     .slice(0, 4)
-    .map(({ color, w }) => ({ color, w: clamp(num(w, 0.05), least, 0.3) }))
+    .map(({ color, w, follows }: Loose & Pick<Edge, 'color'>) => ({
+      color,
+      w: clamp(num(w, 0.05), least, 0.3),
+      ...(follows === true && { follows }),
+    }))
 }
 
 function safeGlow(value: unknown) {

@@ -10,11 +10,6 @@ export const isZone = (value: unknown): value is Zone => ZONES.some(zone => zone
 
 export const oppositeZone = (zone: Zone) => (zone === 'bottom' ? 'top' : 'bottom')
 
-/** The words that a title sets small. */
-export const SMALL = new Set(
-  'a an the of and & to in at for on with by or from into de la le el del von van'.split(' '),
-)
-
 /** Tried in this order, so that "light blue" is found before "blue". */
 export const COLOURS = {
   red: '#d92b2b',

@@ -215,15 +215,12 @@ test('without a writer the wishes for the lettering are read by rule, and what t
   expect((await saved(doc.id)).vector.knobs.zone).toBe('top')
 })
 
-test('only a square takes its colours from what it shows of the artwork, and nothing that was made before', async () => {
+test('only a square takes its colours from what it shows of the artwork', async () => {
   const { page, main } = await open()
   const elsewhere = QFTitleArt.analyse(Array(4 * 60 * 96).fill(255), 60, 96)
   const design = { ...QFTitleArt.newDesign({ look: 'clean' }), an: elsewhere }
-  const made = [
-    await storedCover(main, { design }),
-    await storedCover(main, { design: { ...design, rules: undefined } }),
-  ]
-  const isFitted = (id: string, as: string) =>
+  const { id } = await storedCover(main, { design })
+  const isFitted = (as: string) =>
     page.evaluate(
       async ([id, as]) => {
         const design = (await QF.coverCanvas(id!, { as, w: 60 }))?.doc.design
@@ -231,8 +228,7 @@ test('only a square takes its colours from what it shows of the artwork, and not
       },
       [id, as],
     )
-  const found = made.flatMap(({ id }) => ['print', 'square'].map(as => isFitted(id, as)))
-  expect(await Promise.all(found)).toEqual([false, true, false, false])
+  expect(await Promise.all(['print', 'square'].map(isFitted))).toEqual([false, true])
 })
 
 test('the usual time of a picture', () => {

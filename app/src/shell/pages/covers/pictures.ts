@@ -137,15 +137,14 @@ export const whyUntitled = (doc: CoverDoc) => (isUnlettered(doc) ? NO_LETTERING 
 
 /**
  * A copy that later changes don't reach, laid out for another size when `as` names one. A square shows other parts of the
- * artwork than a book does, so lettering is fitted to them; the editions of a book look alike. What was made by the first
- * rules may be in the shops as it is.
+ * artwork than a book does, so lettering is fitted to them; the editions of a book look alike.
  */
 export function laidOutAs(doc: CoverDoc, art: Art, as?: string): CoverDoc {
   const copy = structuredClone(doc)
   copy.size = QFCover.SIZES.find(({ id }) => id === as)?.id ?? doc.size
   const { design } = copy
   const isOtherShape = QFLetters.fmtOf(copy.size) !== QFLetters.fmtOf(doc.size)
-  if (design?.kind === 'art' && isOtherShape && QFTitleArt.rulesOf(design) > 1) copy.design = overArt(design, copy, art)
+  if (design?.kind === 'art' && isOtherShape) copy.design = overArt(design, copy, art)
   return copy
 }
 

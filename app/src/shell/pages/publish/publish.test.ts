@@ -1,7 +1,10 @@
 import { rmSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import type { KeyedItem } from '../../../common/records/library-item.ts'
+import type { Forge } from '../../lib.ts'
 import { desks } from '../../pub/desk.fixture.ts'
+
+declare const QF: Forge
 
 vi.setConfig({ testTimeout: 90_000, expect: { poll: { timeout: 20_000 } } })
 const open = desks()
@@ -35,6 +38,23 @@ test('a book and its audiobook are one card, and become one title', async () => 
   await button('Remove this title from Publish').click()
   await button('Remove').click()
   await page.locator('.pub-card').waitFor()
+})
+
+test('a book that has its cover leads to the row of its PDF to read', async () => {
+  const { button, page, focused } = await open({
+    items: LAMP.slice(0, 1),
+    answers: { 'covers.use': () => ({ ok: true, ws: 'write', bookId: '7', title: 'The Lamp' }) },
+  })
+  await page.evaluate(() => {
+    const book = { ws: 'write', id: '7', title: 'The Lamp' }
+    const doc = { id: 'c1', title: book.title, size: 'ebook', book, design: null, arts: [{}] }
+    const editor = { doc, save: async () => {}, setStatus() {}, fullSize: async () => 'drawn' }
+    QF.S.route = { page: 'cover', id: 'c1' }
+    QF.coverUseOwn(editor as never)
+  })
+  await button('A PDF to read').click()
+  await expect.poll(focused).toBe('Save the PDF')
+  expect(await button('Save the PDF').isVisible()).toBe(true)
 })
 
 test('a book that comes into the Library meanwhile is offered without leaving the list', async () => {

@@ -19,7 +19,7 @@ declare module '../../lib.ts' {
     pubSections: typeof pubSections
     pubUi: typeof pubUi
     /** Opens the desk of a thing of the Library, starting its record when it has none. */
-    publish(thing: KeyedItem, section?: string): Promise<void>
+    publish(thing: Pick<KeyedItem, 'key' | 'kind' | 'id' | 'title'>, section?: string): Promise<void>
     /** The record that holds a Library key. */
     recordOf(key: string): Promise<BookRecord | null>
     /** From the Library as the desk last read it. */
@@ -95,10 +95,14 @@ QF.recordOf = async key => {
 }
 
 QF.publish = async (thing, section) => {
-  const { key, kind, id, title, fromBook } = thing
+  const { key, kind, id, title } = thing
   const stays = QF.stays()
   const name = QF.S.account?.name ?? ''
-  const audioOf = kind === 'book' ? (await readItems()).find(item => item.fromBook === id)?.key : undefined
+  // They are on this computer, whatever the site's lists do.
+  const audiobooks = (await QF.call('library.every', 'audio').catch(() => null)) ?? []
+  const made = kind === 'book' && audiobooks.find(audiobook => audiobook.fromBook === id)
+  const audioOf = made ? `audio:${made.id}` : undefined
+  const fromBook = kind === 'audiobook' ? audiobooks.find(audiobook => audiobook.id === id)?.fromBook : undefined
   const seed = { title, kind, fromBook, author: name.includes('@') ? '' : name, audioOf }
   const answer = await QF.call('pub.forItem', key, seed).catch(() => null)
   if (!stays()) return

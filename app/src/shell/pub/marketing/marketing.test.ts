@@ -148,7 +148,7 @@ test('the facts for the press are in the book’s language', async () => {
         seriesNo: 2,
         publisher: 'Ebbe',
       },
-      ...{ genre: 'Roman', bio: 'Sie lebt in Husum.', blurb: 'Ein Brief kommt an.', tagline: '', premise: '' },
+      ...{ genre: 'Roman', bio: 'Sie lebt in Husum.', blurb: 'Ein *Brief* kommt an.', tagline: '', premise: '' },
       price: { ebook: 4.99, print: 12.5, currency: 'EUR' },
       launch: { date: '2027-03-14' },
       kit: { contact: 'presse@ebbe.example' },

@@ -30,7 +30,9 @@ function aboutTheBook(rec: BookRecord) {
   const isbn = (form: string, number: string) => line(`ISBN (${form})`, number)
   const priced = (form: string, amount: number) =>
     line(first(form), amount && money(amount, price.currency, isInEnglish ? undefined : locale))
-  const links = rec.links.map(link => line(QF_PUB.linkName(link), link.url))
+  const links = rec.links.map(link =>
+    line(!isInEnglish && QF_PUB.ownShop(link) ? rec.author : QF_PUB.linkName(link), link.url),
+  )
   const facts = joined('\n', [
     (rec.title && line(rec.title, rec.subtitle)) || rec.title || rec.subtitle,
     said(isInEnglish ? 'by ' : '', rec.author),
@@ -56,7 +58,7 @@ function aboutTheBook(rec: BookRecord) {
     under(press.buy, links.join('\n')),
     rec.tagline,
     under(press.short, rec.short),
-    under(press.book, rec.blurb),
+    under(press.book, QF_PUB.describe(rec.blurb)),
     under(phrases.about, rec.bio),
     QF_PUB.statement(rec),
     line(press.contact, rec.kit.contact.trim()),

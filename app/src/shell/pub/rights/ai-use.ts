@@ -36,36 +36,23 @@ const EDITED = [
   ['extensive', 'A great deal: I rewrote and reshaped it'],
 ] as const
 
-/**
- * Only titles of older copies of the suite have it of a book whose pictures were not drawn here: "AI-generated" may be
- * the author's answer or what the title started with. It counts again once it is chosen.
- */
-const toChooseAgain = ({ ai, parts }: BookRecord): BookRecord['ai']['unseen'] =>
-  parts.comic ? [] : ai.unseen.filter(part => part === 'images')
-
 /** With the answers that a title starts with, which count for nothing until the author has said that they are right. */
-const asStarted = (rec: BookRecord): BookRecord => ({ ...rec, ai: { ...rec.ai, unseen: toChooseAgain(rec) } })
+const asStarted = (rec: BookRecord): BookRecord => ({ ...rec, ai: { ...rec.ai, unseen: [] } })
 
 function aboutStart({ rec }: Desk, confirm: () => void) {
-  const again = toChooseAgain(rec)
-  const started = rec.ai.unseen.filter(part => !again.includes(part))
+  const started = rec.ai.unseen
   const what = started.includes('text') ? 'A book from Write' : 'A comic from the Manga studio'
-  return [
+  return (
     started.length > 0 &&
-      note(
-        'warn',
-        [
-          h('b', 'Is this right? '),
-          `${what} starts as “AI-generated”. If you made it yourself, say so here. The copyright page and every store’s checklist go by your answer, and say nothing until then.`,
-        ],
-        { action: btn('sm', 'check', 'It is right', confirm) },
-      ),
-    again.length > 0 &&
-      note('warn', [
-        h('b', 'How were the pictures made? '),
-        'They stood here as “AI-generated”, but none of them was drawn in this app. Choose it again if an AI made them.',
-      ]),
-  ]
+    note(
+      'warn',
+      [
+        h('b', 'Is this right? '),
+        `${what} starts as “AI-generated”. If you made it yourself, say so here. The copyright page and every store’s checklist go by your answer, and say nothing until then.`,
+      ],
+      { action: btn('sm', 'check', 'It is right', confirm) },
+    )
+  )
 }
 
 function statementOf(rec: BookRecord) {
@@ -108,7 +95,7 @@ export function aiUseGroup(desk: Desk, changed: () => void) {
   }
 
   function confirm() {
-    desk.set({ ai: { unseen: toChooseAgain(desk.rec) } })
+    desk.set({ ai: { unseen: [] } })
     follow()
     changed()
     // Its button is gone.

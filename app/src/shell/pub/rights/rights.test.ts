@@ -1,7 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { BOOK_KEY } from '../../../main/publish/publish.fixture.ts'
 import { desks } from '../desk.fixture.ts'
 
 vi.setConfig({ testTimeout: 90_000 })
@@ -92,25 +89,6 @@ test('an author’s own text is never called made by AI', async () => {
   await page.getByText('Is this right?').waitFor({ state: 'detached' })
   expect(await group('Copyright page').textContent()).not.toContain('AI')
   await expect.poll(async () => (await stored()).ai).toMatchObject({ text: 'none', unseen: [] })
-})
-
-test('pictures that an older copy had as made by AI, and that were not drawn here, are asked about', async () => {
-  const { page, button, stored } = await open({
-    section: 'rights',
-    prepare({ ctx }) {
-      const folder = join(ctx.records.ROOT, 'rolder01')
-      mkdirSync(folder, { recursive: true })
-      const ai = { text: 'generated', images: 'generated' }
-      writeFileSync(join(folder, 'record.json'), JSON.stringify({ v: 1, parts: { book: BOOK_KEY }, ai }))
-    },
-  })
-  await page.getByText('How were the pictures made?').waitFor()
-  await button('It is right').click()
-  await expect.poll(async () => (await stored()).ai.unseen).toEqual(['images'])
-  const pictures = page.getByLabel('The pictures and the cover', { exact: true })
-  expect(await pictures.inputValue()).toBe('')
-  await pictures.selectOption('generated')
-  await expect.poll(async () => (await stored()).ai).toMatchObject({ images: 'generated', unseen: [] })
 })
 
 test('arrow keys look through the closed list of models; Enter adds the one shown', async () => {

@@ -19,7 +19,7 @@ const zoneAt = (y: number): Zone => (y < 0.35 ? 'top' : y < 0.65 ? 'middle' : 'b
  * Small words over a picture that is neither dark nor bright get strong strokes, and a haze of their own where a part of
  * it would swallow them. Without it the whole end of the picture would have to be darkened for them.
  */
-export function carry(part: Part, an: Reading | null, { dark, light }: Palette, titleZone: Zone, rules: number): Part {
+export function carry(part: Part, an: Reading | null, { dark, light }: Palette, titleZone: Zone): Part {
   const { style, group, plate } = part
   if (!an || plate || style.strokes.length || !SMALL_WORDS.includes(part.role)) return part
   const [from, to] = strip(group || zoneAt(part.y), group === titleZone)
@@ -33,6 +33,6 @@ export function carry(part: Part, an: Reading | null, { dark, light }: Palette, 
   if (lum + hi < 0.8) return part
   // An accent colour is too faint for a place that is nearly as light.
   const faint = hi > 0.6 && lumOf(seenColour(style.fill)) < 0.75
-  const edged = rules > 2 && hi > 0.6 && lo < 0.5
+  const edged = hi > 0.6 && lo < 0.5
   return hazed(dark, faint ? solid(light) : style.fill, edged ? [{ color: dark, w: EDGE }] : [])
 }

@@ -31,7 +31,7 @@ const asksNothing = (piece: string) => OF_OTHERS.test(piece) || !Object.keys(fro
 
 function readNote(note: unknown) {
   const text = String(note ?? '')
-  const { ops, missed } = readWish(text, NOTHING_YET)
+  const { ops, missed } = readWish(text, NOTHING_YET, word => !asksNothing(word))
   // "Small" may ask for a quiet cover; a small name is something else.
   const ofTitle = text.split(/[,;.\n]/).filter(piece => !OF_OTHERS.test(piece))
   const { template = '', position, titleFont: font, upper } = fromNote(ofTitle.join(', '))

@@ -5,7 +5,6 @@ import { clamp, isRecord } from '../../../../common/values.ts'
 import { isLook, LOOK_TEXTS } from '../look-table.ts'
 import { num } from '../numbers.ts'
 import type { Composition, Design, Format, Layer, Op, Part, Scrim } from '../record.ts'
-import { RULES } from '../rules.ts'
 import { type Loose, makePart } from '../style.ts'
 import { isKey, ROLES } from '../tables.ts'
 import { setPart } from './set-part.ts'
@@ -25,6 +24,8 @@ export function setLayer(layer: Layer, given: Loose) {
   layer.scale = clamp(num(given.scale, layer.scale), 0.3, 2.5)
   layer.dx = clamp(num(given.dx, layer.dx), -0.8, 0.8)
   layer.dy = clamp(num(given.dy, layer.dy), -0.8, 0.8)
+  if (given.fits === true) layer.fits = true
+  else if (given.scale !== undefined) delete layer.fits
 }
 
 const SHADES = ['top', 'bottom', 'all', 'vignette'] as const satisfies readonly (keyof Scrim)[]
@@ -72,14 +73,16 @@ function merges(last: Op | undefined, op: Op): boolean {
   const nudges = keys
     .filter(key => key === 'dx' || key === 'dy')
     .map(key => [key, num(last.set[key], 0) + num(op.set[key], 0)])
-  last.set = { ...last.set, ...op.set, ...Object.fromEntries(nudges) }
+  // An edge whose width changes keeps the colour that was chosen for it.
+  const edges = [last.set.outline, op.set.outline]
+  const outline = edges.every(isRecord) ? { outline: Object.assign({}, ...edges) } : {}
+  last.set = { ...last.set, ...op.set, ...outline, ...Object.fromEntries(nudges) }
   return true
 }
 
 function changeKnobs(design: Design, knobs: Loose) {
   design.knobs = { ...design.knobs, ...knobs }
   if (!isLook(knobs.look)) return
-  design.rules = RULES
   // A new look starts clean, but for what was moved by hand on one cover.
   design.ops = design.ops.filter(op => op.fmt)
   design.name = LOOK_TEXTS[knobs.look].name
@@ -93,8 +96,12 @@ function changeLayer(design: Design, layer: Loose, fmt: unknown) {
       return Number.isNaN(n) ? [] : [[key, n]]
     }),
   )
-  for (const cover of ['book', 'square'] as const)
-    if (!fmt || fmt === cover) design.layer = { ...design.layer, [cover]: { ...design.layer?.[cover], ...numbers } }
+  for (const cover of ['book', 'square'] as const) {
+    if (fmt && fmt !== cover) continue
+    const { fits, ...before } = design.layer?.[cover] ?? {}
+    const isFitted = numbers.scale === undefined ? fits : layer.fits === true
+    design.layer = { ...design.layer, [cover]: { ...before, ...numbers, ...(isFitted && { fits: true }) } }
+  }
 }
 
 /** A new design with the changes recorded; the given one stays as it is. */

@@ -4,7 +4,7 @@ import { clamp, isRecord } from '../../../../common/values.ts'
 import { isMetal } from '../drawing/metals.ts'
 import { isFamily } from '../knobs.ts'
 import { isHex, num } from '../numbers.ts'
-import type { Part, Plate, Style } from '../record.ts'
+import type { Edge, Part, Plate, Style } from '../record.ts'
 import { type Loose, safeEdges, safeFill, solid, st } from '../style.ts'
 import { isBadge, isKey, isPlate, isZone, ORNAMENTS, WARPS } from '../tables.ts'
 
@@ -94,10 +94,10 @@ function setShape(part: Part, set: Loose) {
 function outlineFrom(value: unknown, [outer, ...inner]: Style['strokes']): Style['strokes'] {
   if (!value || value === 'none') return []
   const { color, w, keepInner }: Loose = isRecord(value) ? value : { color: value }
-  const edge = {
-    color: isHex(color) ? color : (outer?.color ?? '#000000'),
-    w: clamp(num(w, outer?.w ?? 0.06), 0.005, 0.3),
-  }
+  const width = clamp(num(w, outer?.w ?? 0.06), 0.005, 0.3)
+  const edge: Edge = isHex(color)
+    ? { color, w: width }
+    : { ...(outer ?? { color: '#000000', follows: true }), w: width }
   return keepInner ? [edge, ...inner] : [edge]
 }
 

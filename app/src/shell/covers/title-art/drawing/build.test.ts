@@ -2,7 +2,7 @@ import { DOMParser } from 'linkedom'
 import { expect, test } from 'vitest'
 import { shapeAll } from '../../../../main/covers/glyphs.ts'
 import { withOps } from '../changes/ops.ts'
-import { check } from '../check.ts'
+import { check, overEdge } from '../check.ts'
 import { compose } from '../compose.ts'
 import { newDesign } from '../design.ts'
 import { needs, place } from '../layout/place.ts'
@@ -155,6 +155,14 @@ test('the whole lettering moves and grows about its middle', () => {
   expect(still.svg).toContain('<g id="lettering">')
   expect(width(moved.layerBox)).toBeCloseTo(1.5 * width(still.layerBox))
   expect((moved.layerBox.x0 + moved.layerBox.x1) / 2).toBeCloseTo((still.layerBox.x0 + still.layerBox.x1) / 2 + 0.1 * W)
+})
+
+test.each(LOOK_IDS)('%s: a wish for bigger lettering ends at the margins; by hand it goes on, which is said', look => {
+  const { comp, shapes } = set({ look })
+  const at = (layer: Partial<Composition['layer']>) =>
+    build({ ...comp, layer: { ...comp.layer, scale: 2.5, ...layer } }, book, shapes, W, H)
+  const [wished, byHand] = [at({ fits: true }), at({})]
+  expect([overEdge(wished, W, H), overEdge(byHand, W, H).length]).toEqual([[], 1])
 })
 
 /** A picture that is the same everywhere but for one lighter cell. */

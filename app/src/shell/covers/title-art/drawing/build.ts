@@ -23,6 +23,8 @@ export interface Built {
   /** In the order of `parts`, after the lettering was moved and scaled as a whole. */
   boxes: PartBox[]
   layerBox: Box
+  /** The lettering's largest scale that leaves all of it within the cover's margins; 1 when it reaches past them anyway. */
+  most: number
 }
 
 export interface BuildOptions {
@@ -47,6 +49,15 @@ export function extent(parts: Placed[]): Box {
     x1: Math.max(...boxes.map(box => box.x1)),
     y1: Math.max(...boxes.map(box => box.y1)),
   }
+}
+
+const MARGIN = 0.03
+
+function largest({ x0, y0, x1, y1 }: Box, W: number, H: number) {
+  const air = MARGIN * W
+  const [mx, my] = [(x0 + x1) / 2, (y0 + y1) / 2]
+  const [across, up] = [Math.min(mx, W - mx) - air, Math.min(my, H - my) - air]
+  return Math.max(1, Math.min((2 * across) / Math.max(1, x1 - x0), (2 * up) / Math.max(1, y1 - y0)))
 }
 
 /** The whole lettering scaled about its own middle, then moved. */
@@ -150,6 +161,8 @@ export function build(
   const cover = { shade: comp.pal?.dark ?? '#000000', light: comp.pal?.light ?? '#ffffff', W }
   const drawn = parts.map((part, n) => drawPart(part, n, cover, defs))
   const all = extent(parts)
+  const most = largest(all, W, H)
+  if (comp.layer.fits) comp.layer = { ...comp.layer, scale: Math.min(comp.layer.scale, most) }
   const layer = layerOf(comp, all, W, H)
   const picture = art
     ? `<image href="${escapeXml(art)}" x="0" y="0" width="${W}" height="${H}" preserveAspectRatio="xMidYMid slice"/>`
@@ -167,5 +180,5 @@ export function build(
     shading,
     `<g id="lettering"${layer.transform}>${plates.join('')}${drawn.map(({ behind }) => behind).join('')}${drawn.map(({ part }) => part).join('')}</g></svg>`,
   ].join('')
-  return { svg, parts, boxes, layerBox: layer.map(all) }
+  return { svg, parts, boxes, layerBox: layer.map(all), most }
 }

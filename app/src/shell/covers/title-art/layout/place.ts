@@ -1,7 +1,6 @@
 // Sets the parts of a composition out on a cover of W × H pixels: letter sizes, outlines, bends, and the stacks, shrunk
 // until they fit.
 
-import { clamp } from '../../../../common/values.ts'
 import type { GlyphShape, ShapeRequest } from '../../../../main/covers/glyphs.ts'
 import { keyOf } from '../design.ts'
 import { moveOutline, type Outline, ornamentPath, outlineBox, readPath, strokeOf, writePath } from '../drawing/paths.ts'
@@ -11,7 +10,7 @@ import { isKey, MIN_CAP, REF, WARPS } from '../tables.ts'
 import { isFine } from './finish.ts'
 import { type Lettered, onLines } from './several-lines.ts'
 import { liftAuthor, setSlope } from './slope.ts'
-import { type Laid, setStacks, shrink, turned } from './stacks.ts'
+import { across, type Laid, MARGIN, setStacks, shrink, turned } from './stacks.ts'
 import { textOf } from './title-words.ts'
 
 export type Shapes = ReadonlyMap<string, GlyphShape>
@@ -59,14 +58,14 @@ function sizeOf(part: Part, shape: GlyphShape, cap: number, W: number, H: number
 
 const mayBreak = (part: Part) => isFine(part) && part.role !== 'narrator' && !part.fitW && !part.badge && !part.warp.amt
 
-function sizedWords({ fmt, items, rules }: Composition, words: Words, shapes: Shapes, W: number, H: number) {
+function sizedWords({ fmt, items }: Composition, words: Words, shapes: Shapes, W: number, H: number) {
   const sized = items.flatMap((it): Sized[] => {
     const text = it.hidden ? '' : textOf(words, it)
     const line = text ? shapes.get(keyOf(requestOf(it, text))) : undefined
     if (!Array.isArray(line?.glyphs)) return []
     // Of a lemon that no typeface has, only its ribbon would show.
-    if (rules > 3 && !line.glyphs.some(({ d }) => d)) return []
-    const shape = rules > 3 && mayBreak(it) ? onLines(line, it, fmt) : line
+    if (!line.glyphs.some(({ d }) => d)) return []
+    const shape = mayBreak(it) ? onLines(line, it, fmt) : line
     const cap = (shape.cap || 70) / REF
     return [{ it, shape, cap, px: sizeOf(it, shape, cap, W, H) }]
   })
@@ -137,9 +136,6 @@ function laidOrnament(it: Part, W: number): Laid {
   }
 }
 
-/** At either side of a stack, in cover widths. */
-const MARGIN = 0.03
-
 /** They reach past the width that a line is sized by. One that was made wider than the cover is meant to be cut. */
 function keepFlourishes(part: Laid, W: number) {
   const { group, fitW, maxW } = part.it
@@ -155,17 +151,11 @@ export function place(comp: Composition, words: Words, shapes: Shapes, W: number
     const each = sized.get(it)
     return each ? [laidWords(each)] : []
   })
-  if (comp.rules > 4) for (const part of placed) keepFlourishes(part, W)
+  for (const part of placed) keepFlourishes(part, W)
   for (const part of placed) part.cy = part.it.y * H
   setStacks(comp, placed, W, H)
-  for (const part of placed) {
-    const { it, w } = part
-    part.cx = it.x * W + { left: w / 2, center: 0, right: -w / 2 }[it.align]
-    // A look sets some lines beside the middle: a long one steps back until it is whole.
-    const reach = Math.max(0, W / 2 - MARGIN * W - turned(part).w / 2)
-    if (it.group) part.cx = clamp(part.cx, W / 2 - reach, W / 2 + reach)
-  }
-  if (comp.rules > 3) liftAuthor(placed, W, H)
+  for (const part of placed) part.cx = across(part, W)
+  liftAuthor(placed, W, H)
   setSlope(placed, W, H)
   for (const part of placed) {
     part.cx += (part.it.dx ?? 0) * W

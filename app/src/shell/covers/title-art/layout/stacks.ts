@@ -6,6 +6,7 @@ import { num } from '../numbers.ts'
 import type { Composition, Group, Placed, Zone } from '../record.ts'
 import { MIN_CAP } from '../tables.ts'
 import { isFine } from './finish.ts'
+import { leastApart } from './nesting.ts'
 
 /** A part whose outline still changes. */
 export type Laid = Omit<Placed, 'd'> & { outline: Outline }
@@ -36,6 +37,26 @@ function besidePlate({ plate }: Group, { it }: Laid, before: Laid | undefined) {
   return plate && leaves && !it.badge ? 0.75 * (plate.pad || 0.03) + 0.012 : 0
 }
 
+/** At either side of a stack, in cover widths. */
+export const MARGIN = 0.03
+
+/** Where a part's middle is. A look sets some lines beside the middle of the cover: a long one steps back until it is whole. */
+export function across(part: Laid, W: number) {
+  const { it, w } = part
+  const cx = it.x * W + { left: w / 2, center: 0, right: -w / 2 }[it.align]
+  const reach = Math.max(0, W / 2 - MARGIN * W - turned(part).w / 2)
+  return it.group ? clamp(cx, W / 2 - reach, W / 2 + reach) : cx
+}
+
+/** Below 0 title lines reach into each other, as far as their letters keep apart; type that shrank reaches less far. */
+function gapBetween(before: Laid, part: Laid, W: number) {
+  const { gap, role, size } = part.it
+  const tall = turned(part).h
+  if (gap >= 0 || role !== 'title' || before.it.role !== 'title') return Math.max(-0.4 * tall, gap * W)
+  const wanted = gap * Math.min(W, part.px / size)
+  return Math.max(wanted, leastApart(before, part, one => across(one, W), W) - (turned(before).h + tall) / 2)
+}
+
 /** The stacks that have parts, in the composition's order, with the room each part takes in its stack. */
 function stacksOf({ groups }: Composition, placed: Laid[], W: number) {
   return (Object.keys(groups) as Zone[]).flatMap(name => {
@@ -46,7 +67,7 @@ function stacksOf({ groups }: Composition, placed: Laid[], W: number) {
       const tall = turned(part).h
       const plate = part.it.plate ? 2 * (part.it.plate.pad || 0.025) * W : 0
       const badge = part.it.badge ? 0.9 * part.h : 0
-      const gap = i ? Math.max(-0.4 * tall, part.it.gap * W) : 0
+      const gap = i ? gapBetween(parts[i - 1]!, part, W) : 0
       return { part, gap: gap + besidePlate(group, part, parts[i - 1]) * W, height: tall + plate + badge }
     })
     const height = slots.reduce((sum, slot) => sum + slot.gap + slot.height, 0)
@@ -132,12 +153,11 @@ export function setStacks(comp: Composition, placed: Laid[], W: number, H: numbe
   fitStacks(comp, placed, W, H)
   // The title may have given way more than the name.
   authorUnderTitle(placed)
-  const keepsApart = comp.rules > 1
-  if (keepsApart) keepApart(comp, placed, W, H)
+  keepApart(comp, placed, W, H)
   const stacks = stacksOf(comp, placed, W)
   for (const stack of stacks) {
     const { name, slots } = stack
-    let y = keepsApart && name === 'middle' ? middleOf(stacks, stack, W, H).top : topOf(stack, H)
+    let y = name === 'middle' ? middleOf(stacks, stack, W, H).top : topOf(stack, H)
     for (const slot of slots) {
       y += slot.gap
       slot.part.cy = y + slot.height / 2

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { numberIn, textOf, titleLines } from './title-words.ts'
 
 const shown = (title: string, mode: 'stack' | 'words' | 'balanced') =>
-  titleLines(title, mode)
+  titleLines(title, mode, 'en')
     .map(({ t, small }) => t + (small ? '*' : ''))
     .join(' / ')
 
@@ -25,12 +25,13 @@ test.each([
 })
 
 test('lines of one kind are joined, alternating ones are not', () => {
-  expect(titleLines('The Last of the Kings and Other Tales of the North', 'stack')).toHaveLength(8)
+  expect(titleLines('The Last of the Kings and Other Tales of the North', 'stack', 'en')).toHaveLength(8)
 })
 
 test('a title of a thousand words breaks in no time', () => {
   const title = 'endless '.repeat(1000)
-  for (const mode of ['stack', 'words', 'balanced'] as const) expect(titleLines(title, mode).length).toBeLessThan(6)
+  for (const mode of ['stack', 'words', 'balanced'] as const)
+    expect(titleLines(title, mode, 'en').length).toBeLessThan(6)
 })
 
 test.each([

@@ -1,11 +1,10 @@
 // Which words a part shows, and how a title breaks into lines.
 
-import { upperIn } from '../../../../common/language/every-script.ts'
+import { inCapitals, upperIn } from '../../../../common/language/every-script.ts'
 import { withHeldMarks } from '../../../../common/language/set-apart.ts'
 import { isLittle, type Language } from '../../little-words.ts'
 import { narratorLine } from '../../narrator.ts'
 import type { Part, TitleLine, Words } from '../record.ts'
-import { SMALL } from '../tables.ts'
 
 export type LineMode = 'stack' | 'words' | 'balanced' | 'single'
 
@@ -17,9 +16,6 @@ const folded = (text: unknown) =>
 export const wordsOf = (title: unknown) => folded(title).split(' ').filter(Boolean)
 
 type IsSmall = (word: string) => boolean
-
-/** By the first rules, where accented letters don't count. */
-const isFirstSmall: IsSmall = word => SMALL.has(word.toLowerCase().replace(/[^a-z&]/g, ''))
 
 /** Joins the two neighbours that are shortest together, the first such pair; false when none may be joined. */
 function joinShortest(lines: TitleLine[], may: (a: TitleLine, b: TitleLine) => boolean) {
@@ -109,15 +105,27 @@ function broken(words: string[], mode: LineMode, isSmall: IsSmall): TitleLine[] 
   return balancedLines(words, whole.length, isSmall)
 }
 
-/**
- * Never empty: a title without words is "Untitled". Without a language it is broken by the first rules; `holds` keeps marks
- * that are set apart with their words.
- */
-export function titleLines(title: unknown, mode: LineMode, language?: Language, holds = false): TitleLine[] {
-  const isSmall: IsSmall = language ? word => isLittle(word, language) : isFirstSmall
-  const words = holds ? withHeldMarks(folded(title)).split(' ').filter(Boolean) : wordsOf(title)
+/** Never empty: a title without words is "Untitled". Marks that are set apart stay with their words. */
+export function titleLines(title: unknown, mode: LineMode, language: Language): TitleLine[] {
+  const isSmall: IsSmall = word => isLittle(word, language)
+  const words = withHeldMarks(folded(title)).split(' ').filter(Boolean)
   if (!words.length) return [{ t: 'Untitled', small: false }]
   return broken(words, mode, isSmall).map(line => ({ ...line, t: folded(line.t) }))
+}
+
+/** Flowing letters are made for few capitals: "A SUMMER TO REMEMBER" is set as "A Summer to Remember". */
+export function inSmallLetters(lines: TitleLine[], language: Language): TitleLine[] {
+  const title = lines.map(({ t }) => t).join(' ')
+  if (!inCapitals(title) || !/\p{L}{4}/u.test(title)) return lines
+  let isFirst = true
+  const lowered = (word: string) => {
+    const [first, ...rest] = word
+    const isSmall = !isFirst && isLittle(word, language)
+    isFirst = false
+    if (/^[IVX]+$/.test(word) && word.length > 1) return word
+    return (isSmall ? first!.toLocaleLowerCase(language) : first) + rest.join('').toLocaleLowerCase(language)
+  }
+  return lines.map(line => ({ ...line, t: line.t.replace(/\p{L}[\p{L}\p{M}’']*/gu, lowered) }))
 }
 
 function ownWords(words: Words, part: Pick<Part, 'role' | 'text' | 'lang'>) {
@@ -129,7 +137,7 @@ function ownWords(words: Words, part: Pick<Part, 'role' | 'text' | 'lang'>) {
     case 'ornament':
       return ''
     case 'narrator':
-      return (part.lang && part.text) || narratorLine(words, false)
+      return part.text || narratorLine(words)
     default:
       return words[part.role]
   }

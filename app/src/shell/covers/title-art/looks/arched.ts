@@ -6,11 +6,11 @@ import { type Build, frame, stacks, title, words } from './frame.ts'
 /** A bold first line curved into an arch and worn like an old print. The foot always belongs to the author. */
 export const arched: Build = input => {
   const { pal, ink, isBright, deepMetal, titleFont, authorFont, sized, lines, narrator } = frame(input, 'balanced')
-  const { k, rules } = input
+  const { k } = input
   const titleZone = k.zone === 'bottom' ? 'top' : k.zone
   const cream = (zone: Zone) => ink(zone, solid(mix('#f4e6c4', pal.light, 0.3)))
   const metal = metalFill(pal.metal)
-  const bright = rules > 4 ? isBright(titleZone) : pal.brightArt
+  const bright = isBright(titleZone)
   return {
     groups: stacks(['bottom'], [titleZone, titleZone === 'top' ? { y: 0.05 } : {}]),
     items: [

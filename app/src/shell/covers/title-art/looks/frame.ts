@@ -30,10 +30,8 @@ export interface LookInput {
   k: FilledKnobs
   an: Reading | null
   pal: Palette
-  /** The cover's; missing for designs of the first rules. */
-  lang?: Language
-  /** Of the design: see `rules.ts`. */
-  rules: number
+  /** The cover's. */
+  lang: Language
 }
 
 export interface Built {
@@ -66,7 +64,7 @@ function hueGap(a: string, b: string) {
 /** Where the words of a stack stand, as far as one can say before they are set. */
 const STRIP: Record<Zone, [from: number, to: number]> = { top: [0.03, 0.2], middle: [0.4, 0.6], bottom: [0.82, 0.97] }
 
-export function frame({ doc, fmt, k, an, pal, lang, rules }: LookInput, mode: LineMode) {
+export function frame({ doc, fmt, k, an, pal, lang }: LookInput, mode: LineMode) {
   const square = fmt === 'square'
   // The palette knows the picture under the title; the other end of a cover may be quite another place.
   const isBright = (zone: Zone) =>
@@ -113,7 +111,7 @@ export function frame({ doc, fmt, k, an, pal, lang, rules }: LookInput, mode: Li
     authorFont: k.authorFont,
     /** A size on the book's cover and on the square one. */
     sized: (book: number, onSquare: number) => (square ? onSquare : book),
-    lines: k.lines?.length ? k.lines : titleLines(doc.title, mode, lang, rules > 4),
+    lines: k.lines?.length ? k.lines : titleLines(doc.title, mode, lang),
     /** Only the audiobook names who reads. */
     narrator: (values: Values, style: Partial<Style>) =>
       square ? [makePart('narrator', 'narrator', values, style)] : [],

@@ -8,7 +8,7 @@ const WHITE = '#ffffff'
 /** Bright tubes that glow in the dark, the author in a cool second colour. The picture is darkened as a whole. */
 export const neon: Build = input => {
   // Its typefaces run wide: a long line would come out too small to read.
-  const long = titleLines(input.doc.title, 'balanced', input.lang, input.rules > 4).some(line => line.t.length > 11)
+  const long = titleLines(input.doc.title, 'balanced', input.lang).some(line => line.t.length > 11)
   const { pal, titleZone, authorZone, titleFont, authorFont, sized, lines, narrator } = frame(
     input,
     long ? 'words' : 'balanced',

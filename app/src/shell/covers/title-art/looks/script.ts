@@ -1,3 +1,4 @@
+import { inSmallLetters } from '../layout/title-words.ts'
 import { num } from '../numbers.ts'
 import type { Zone } from '../record.ts'
 import { metalFill } from '../style.ts'
@@ -19,7 +20,7 @@ export const script: Build = input => {
         { group: titleZone, font: authorFont, weight: 500, size: 0.026, tracking: 0.3 },
         plain(titleZone),
       ),
-      ...lines.map(({ t }, i) =>
+      ...inSmallLetters(lines, input.lang).map(({ t }, i) =>
         title(
           i,
           t,

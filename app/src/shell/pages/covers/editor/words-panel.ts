@@ -87,7 +87,6 @@ export function wordsPanel(E: Editor, root: HTMLElement): WordsPanel {
     const { doc } = E
     if (key === 'title' || key === 'series') keepToWords(doc)
     doc[key] = text
-    if (!FIELDS[key].offCover && doc.design?.kind === 'art') doc.design = QFTitleArt.underNewRules(doc.design)
     if (key === 'about') doc.aboutFrom = ''
     if (key === 'author' && text.trim()) rememberAuthor(text.trim())
     if (key === 'artNote') paintIdea()

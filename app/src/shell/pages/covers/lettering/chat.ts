@@ -1,5 +1,6 @@
 // Changes asked for in plain words: the writer carries them out, or the suite's own reading of common wishes does.
 
+import { type Lettering, QFLetters } from '../../../covers/letters.ts'
 import { type Design, type Message, type Op, QFTitleArt } from '../../../covers/title-art/index.ts'
 import { h, icon } from '../../../kit/elements.ts'
 import { QF } from '../../../lib.ts'
@@ -14,8 +15,25 @@ const NOT_UNDERSTOOD =
   'I couldn’t tell what to change. Name the words and the change, like “make the author’s name bigger” or “gold title with a glow”.'
 const OTHER_LETTERING = 'Another lettering was chosen meanwhile, so I left it as it is. Ask again to change this one.'
 
+const FILLS_COVER = 'The lettering fills the cover already, so I left its size as it is.'
+
+/**
+ * Wishes make the lettering as big as the cover has room for, and no bigger. By hand it may reach over the edge. `stored`
+ * is the scale that the ops go by, which other words may have had room for.
+ */
+function withinCover(ops: Op[], stored: number, { comp, most }: Lettering) {
+  const now = comp.layer.scale
+  const fitted = ops.flatMap((op): Op[] => {
+    const scale = (now * Number(op.layer?.scale)) / stored
+    if (!op.layer || !scale) return [op]
+    const layer = { ...op.layer, scale: Math.min(scale, most), fits: true }
+    return scale > now && layer.scale <= now ? [] : [{ ...op, layer }]
+  })
+  return { ops: fitted, isFull: fitted.length < ops.length }
+}
+
 /** The writer's ops when it gave any that can be carried out, else what the words themselves say. */
-function changeFor(E: Editor, design: Design, words: string, written: string): { say: string; ops: Op[] } {
+function readChange(E: Editor, design: Design, words: string, written: string): { say: string; ops: Op[] } {
   const compose = (from: Design) => QFTitleArt.compose(from, E.doc, null, formatOf(E))
   const read = strictly(() => {
     const change = QFTitleArt.readChange(written)
@@ -28,6 +46,14 @@ function changeFor(E: Editor, design: Design, words: string, written: string): {
   if (!missed.length) return { ops, say: `Done: ${words.replace(/[.!]+$/, '')}.` }
   const unread = missed.map(piece => `“${piece}”`).join(' and ')
   return { ops, say: `I changed what I understood, but I couldn’t tell what to do about ${unread}.` }
+}
+
+function changeFor(E: Editor, design: Design, words: string, written: string) {
+  const change = readChange(E, design, words, written)
+  const shown = QFLetters.current(E.doc, design)
+  if (!shown) return change
+  const { ops, isFull } = withinCover(change.ops, design.layer?.[formatOf(E)]?.scale || 1, shown)
+  return { ops, say: isFull ? FILLS_COVER : change.say }
 }
 
 export async function askChange(E: Editor, typed: string) {

@@ -72,12 +72,12 @@ function colour({ part, pal, set, slide }: Editing) {
 
 function edge({ part, now, slide }: Editing) {
   const [outer] = part.style.strokes
-  const outline = (color: string, w: number) => slide({ outline: { color, w, keepInner: true } })
+  const outline = (edge: { color?: string; w?: number }) => slide({ outline: { ...edge, keepInner: true } })
   const paint = colourField('Edge colour', outer?.color ?? '#000000', color =>
-    outline(color, now().style.strokes[0]?.w ?? 0.05),
+    outline({ color, w: now().style.strokes[0]?.w ?? 0.05 }),
   )
   const width = slider('Width', { min: 0, max: 0.16, step: 0.005 }, outer?.w ?? 0, w =>
-    w > 0.004 ? outline(paint.input.value, w) : slide({ outline: 'none' }),
+    w > 0.004 ? outline({ w }) : slide({ outline: 'none' }),
   )
   return group('Edge', h('div.cover-edge', width, paint))
 }

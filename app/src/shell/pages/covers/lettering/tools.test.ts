@@ -143,6 +143,24 @@ test('changes in plain words without a writer', async () => {
   expect(vector).toMatchObject({ ops: [{ to: 'author', set: { size: '+15%' } }], chat: { length: 30, 0: chat[4] } })
 })
 
+test('lettering that fills its cover is not made bigger, and the chat says so', async () => {
+  const { page, edit, saved, main } = await open()
+  const doc = await storedCover(main, { design: QFTitleArt.newDesign({ look: 'forged' }) })
+  await edit(doc)
+  const field = page.getByLabel('Ask for a change to the lettering')
+  const ask = async (wish: string, reply: RegExp) => {
+    await field.fill(wish)
+    await field.press('Enter')
+    await page.getByRole('log').locator('p').last().filter({ hasText: reply }).waitFor()
+  }
+  await ask('make everything bigger', /Done|fills the cover/)
+  for (let n = 0; n < 4; n++) await ask('all text bigger', /Done|fills the cover/)
+  await ask('make everything bigger', /fills the cover already/)
+  const { scale } = (await saved(doc.id)).vector.layer.book
+  await ask('make everything smaller', /Done/)
+  expect((await saved(doc.id)).vector.layer.book.scale).toBeCloseTo(0.89 * scale)
+}, 60_000)
+
 test('the writer’s late answer is laid over what was done meanwhile, and never over another design', async () => {
   const { page, edit, saved, button, main } = await open({ writer: true })
   const doc = await storedCover(main)
