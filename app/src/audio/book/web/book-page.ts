@@ -72,7 +72,10 @@ export async function isBooksPage({ html, url }: FetchedPage, page: PageRecord, 
   if (isContentsPage(links.length, size)) return (await apart.list(before, url)).links.length < links.length
   const { next, links: ways } = page
   const leadsBack = ways.first !== null && (!next || next === ways.first || seen.has(next))
-  return leadsBack && (await apart.page(before, url)).links.first === null
+  if (!leadsBack) return false
+  const above = await apart.page(before, url)
+  // A last chapter may have a way back to the first too, but also a name of its own.
+  return above.links.first === null && page.titleParts.every(part => above.titleParts.includes(part))
 }
 
 /** A book's full list, where a page that shows none or only the newest chapters links to it. */

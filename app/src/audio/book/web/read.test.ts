@@ -322,6 +322,13 @@ describe('the last chapter’s next link leads to the book’s own page', () => 
     expect((await read(chapters(soFar), '/ferry')).titles).toHaveLength(names.length)
     const first = () => '<a href="/ferry">First chapter</a>'
     expect((await read(chapters(first, 'The Iron Lantern'), '/ferry')).titles).toHaveLength(names.length)
+    // Only the last one may have it, in place of a next link.
+    const again = (n: number) => (n === names.length - 1 ? '<a href="/ferry">Read from the beginning</a>' : '')
+    const named = Object.entries(chapters(again)).map(([path, page]) => [
+      path,
+      page.replaceAll(/Chapter \d+/g, path.slice(1)),
+    ])
+    expect((await read(Object.fromEntries(named), '/ferry')).titles).toHaveLength(names.length)
   })
 
   test('but a list that every chapter shows beside its story ends nothing', async () => {

@@ -119,6 +119,25 @@ describe('chapters headed by hand', () => {
   })
 
   test.each([{}, { marks: true, keepShort: true }])(
+    'are told by bold lines where no count does (%o)',
+    async options => {
+      const names = ['Prologue', 'The Ferry', 'What Now?', 'Going Back', 'Epilogue']
+      const front = [bold('The Salt Road Home'), paragraph('Mara Ellison')]
+      expect(await titles([...front, ...names.flatMap(chapter)], options)).toEqual(names)
+      const parts = ['One', 'Two'].flatMap(n => [bold(`Part ${n}`), ...chapter(`Salt ${n}`), ...chapter(`Tar ${n}`)])
+      expect(await titles([...front, ...parts], options)).toEqual([
+        'Part One — Salt One',
+        'Tar One',
+        'Part Two — Salt Two',
+        'Tar Two',
+      ])
+      // Bold words close together head no chapters.
+      const notes = ['Flour', 'Salt', 'Water'].flatMap(name => [bold(name), paragraph('A cup, or a little more.')])
+      expect(await titles([...['Mam', 'Salt', 'Tar'].flatMap(chapter), ...notes], options)).toEqual([''])
+    },
+  )
+
+  test.each([{}, { marks: true, keepShort: true }])(
     'but scenes on pages of their own stay in them (%o)',
     async options => {
       const page = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>'

@@ -12,6 +12,7 @@ import { asUnmarked, decodeText, unescapeXml } from '../plain/text.ts'
 import type { ImportOptions } from '../result.ts'
 import { asParagraph, htmlToText, partsFromMarked } from '../textform.ts'
 import { titleInWord } from '../title-page.ts'
+import { fromFirstChapter, nameMore, withBoldHeadings, withBoldLines } from './bold-names.ts'
 import { withWordsHeadings } from './headings.ts'
 import { PAGE_TAB, withListNumbers } from './lists.ts'
 
@@ -33,8 +34,8 @@ const withReadings = (document: string) =>
     return `<w:t xml:space="preserve">${wordsIn(letters)}${reading && `《${reading}》`}</w:t>`
   })
 
-/** Of how words are set, only this changes what they say; and this what an author means by them. */
-const TELLING = /<w:(?:vertAlign|del|ins)\b[^<>]*>/g
+/** Of how words are set, only this changes what they say or heads a chapter; and this what an author means by them. */
+const TELLING = /<w:(?:vertAlign|del|ins|b)\b[^<>]*>/g
 const TELLING_AUTHORS = /<w:(?:vertAlign|del|ins|i|b|rStyle)\b[^<>]*>/g
 
 /** What only dresses the words, and the joins it leaves between them. A start without an end is not sought for long. */
@@ -130,7 +131,7 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     const headed = main ? withWordsHeadings(strFromU8(main), styles) : ''
     const written = headed.replace(PAGE_TAB, `$&<w:t>${TAB_SIGN}</w:t>`)
     const numbering = strFromU8(files.get('word/numbering.xml') ?? new Uint8Array())
-    const counted = options.marks ? withListNumbers(written, numbering, styles, headings) : written
+    const counted = options.marks ? withListNumbers(written, numbering, styles, headings) : withBoldLines(written)
     const { document, restore } = lightened(counted, headings, options.marks)
     if (main) files.set(DOCUMENT, strToU8(document))
     limitTags(files.values(), MOST_TAGS)
@@ -145,8 +146,7 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     const html = value.replace(BACK, '')
     const notesAt = html.search(NOTES)
     const textOfHtml = (part: string) => restore(htmlToText(part, options.marks ? NO_DRESS : undefined))
-    const marked = withBreaks(textOfHtml(notesAt < 0 ? html : html.slice(0, notesAt)))
-    const story = partsFromMarked(marked, options)
+    const story = storyOf(notesAt < 0 ? html : html.slice(0, notesAt), part => withBreaks(textOfHtml(part)), options)
     const notes = notesAt < 0 ? '' : notesOf(html.slice(notesAt), textOfHtml, options)
     const warnings = [...spoilt].some(name => HOLDS_TEXT.test(name)) ? [SPOILT] : []
     const parts = withNotes(
@@ -158,6 +158,15 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
   } catch (cause) {
     throw cause instanceof PersonError ? cause : damaged('Word file', cause)
   }
+}
+
+/** Its parts by its headings; where it has none, the lines in bold may be more of them than the wording tells. */
+function storyOf(html: string, markedOf: (html: string) => string, options: ImportOptions) {
+  const worded = partsFromMarked(markedOf(html), options)
+  const bold = withBoldHeadings(html)
+  const marked = bold === null || bold === html ? null : fromFirstChapter(markedOf(bold))
+  const named = marked === null ? [] : partsFromMarked(marked, options)
+  return nameMore(named, worded) ? named : worded
 }
 
 function notesOf(list: string, textOfHtml: (part: string) => string, { marks }: ImportOptions) {
