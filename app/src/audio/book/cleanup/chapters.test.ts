@@ -350,7 +350,9 @@ describe('chapters of a long text', () => {
     const scenes = ['1. Szene', '', story(1), '', '2. Szene', '', story(2)]
     expect(titles('Erster Akt', '', ...scenes, '', 'Zweiter Akt', '', ...scenes)).toEqual([
       'Erster Akt: 1. Szene',
+      '2. Szene',
       'Zweiter Akt: 1. Szene',
+      '2. Szene',
     ])
     const names = ['1. Szene', '2. Szene', '3. Szene']
     expect(titles(...names.flatMap(name => [name, '', page, '']))).toEqual(names)
@@ -496,6 +498,52 @@ test.each([
   const repeat = repeatedTitle(text, title)
   expect(repeat?.lines).toEqual(lines)
   if (repeat) expect(text.slice(repeat.cut).trim()).toBe('She came.')
+})
+
+describe('chapters that count', () => {
+  const page = (n: number) => Array.from({ length: 9 }, (_, at) => story(10 * n + at))
+  const book = (...names: string[]) => names.flatMap((name, n) => [name, ...page(n)])
+  const found = (lines: string[]) => splitChapters(lines.join('\n\n')).map(({ title }) => title)
+
+  test.each([
+    '- I -|- II -|- III -',
+    '[1]|[2]|[3]',
+    'I -- En veine de paresse|II -- Poulets perdus|III -- En mer',
+    '1ste Kapitel|2det Kapitel|3die Kapitel',
+    'CHAPITRE PREMIER La vision|CHAPITRE DEUXIÈME Dans la terre|CHAPITRE TROISIÈME La descente',
+    'ELSŐ FEJEZET A VÁROS|MÁSODIK FEJEZET AZ ÚJ FŐBÍRÓ|HARMADIK FEJEZET A CSÁSZÁR',
+    'І.|ІI.|ІII.',
+    'Day 1|Day 2|Day 3',
+    'Chapter 1: The Boat|Chapter 2: Who Is Lena?|Chapter 3: Run!',
+    'Prologue|1|2|3|Epilogue',
+    '14|15|16',
+  ])('%s', names => {
+    const texts = splitChapters(book(...names.split('|')).join('\n\n')).map(({ text }) => text)
+    expect(texts).toEqual(names.split('|').map((_, n) => page(n).join('\n\n')))
+  })
+
+  test('neither what stands over the first nor a signature, a sign or a list in one is a heading', () => {
+    const names = ['1', '2', '3', '4', '5']
+    const signed = [story(80), 'ANNA LEE.”', story(81), 'CLOSED FOR WINTER', '1. Salt', story(82), '2. Tar', story(83)]
+    const lines = book(...names)
+    lines.splice(lines.indexOf('3'), 0, ...signed)
+    expect(found(['THE SALT ROAD', 'FOR MY MOTHER', ...lines, 'SFÂRȘIT.'])).toEqual(names)
+  })
+
+  test('one that has sections with numbers of their own', () => {
+    const sections = ['1', ...page(1), '2', ...page(2)]
+    const names = ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 4']
+    expect(found(names.flatMap(name => [name, ...sections]))).toEqual(names)
+  })
+
+  test('a contents page stands aside whole, and names chapters without a number', () => {
+    const names = ['Rückblick', 'Ein Blick', 'Das Licht am Kai', 'Nacht']
+    for (const rows of [names.join('\n'), names.join('\n\n')]) {
+      const parts = splitParts(['Judith', 'Inhalt', rows, ...book(...names)].join('\n\n'))
+      expect(parts.flatMap(({ title, aside }) => (aside ? [] : title))).toEqual(names)
+      expect(parts.find(({ title }) => title === 'Contents')?.text.split(/\n+/)).toEqual(['Inhalt', ...names])
+    }
+  })
 })
 
 test('a number that is a chapter’s name stays in it, and a book that is only spoken of opens none', () => {

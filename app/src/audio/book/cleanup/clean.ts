@@ -67,15 +67,15 @@ const counted = ({ text, removed, samples }: { text: string; removed: number; sa
   samples,
 })
 
-export type Step = readonly [RuleId, (text: string, options: CleanOptions) => Cleaned]
+type Step = readonly [RuleId, (text: string, options: CleanOptions) => Cleaned]
 
 /** In the order they run: each works on what the ones before it left. */
-export const STEPS: readonly Step[] = [
-  ['spaces', text => oddSpaces(text)],
+const STEPS: readonly Step[] = [
+  ['spaces', oddSpaces],
   ['boilerplate', licence],
   ['webnovel', text => counted(stripWebNovel(text))],
   ['illustrations', text => counted(stripIllustrations(text))],
-  ['pageNumbers', text => pageNumbers(text)],
+  ['pageNumbers', pageNumbers],
   ['headers', (text, { hasPages = true }) => (hasPages ? runningHeads(text) : { text, count: 0 })],
   [
     'script',
@@ -92,18 +92,18 @@ export const STEPS: readonly Step[] = [
       return verses === null ? wrappedLines(text) : { text: verses, count: 0 }
     },
   ],
-  ['footnotes', text => footnotes(text)],
-  ['urls', text => webAddresses(text)],
+  ['footnotes', footnotes],
+  ['urls', webAddresses],
   ['emphasis', italicsMarks],
   ['dashes', doubleHyphens],
   ['repeatTitle', (text, { title = '' }) => titleOnTop(text, title)],
 ]
 
-/** Runs rules one after another on a text. */
-export function runRules(steps: readonly Step[], text: string, options: CleanOptions) {
+/** Makes a chapter's text fit to be read aloud, and says what each rule changed. */
+export function cleanText(text: string, options: CleanOptions = {}) {
   const changes: Change[] = []
   let clean = plainBreaks(text)
-  for (const [rule, change] of steps) {
+  for (const [rule, change] of STEPS) {
     if (options.only && !options.only.includes(rule)) continue
     const { text: after, count, samples = [] } = change(clean, options)
     clean = after
@@ -112,6 +112,3 @@ export function runRules(steps: readonly Step[], text: string, options: CleanOpt
   }
   return { text: clean.replace(/\n{3,}/g, '\n\n').trim(), changes }
 }
-
-/** Makes a chapter's text fit to be read aloud, and says what each rule changed. */
-export const cleanText = (text: string, options: CleanOptions = {}) => runRules(STEPS, text, options)

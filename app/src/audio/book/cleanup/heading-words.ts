@@ -327,7 +327,7 @@ export const namesContents = (line: string) => CONTENTS.has(smallOf(line).replac
  * In small letters. Capitals leave a dot in Turkish and no accent in Greek, and hardly anybody writes the signs for vowels
  * of Hebrew and Arabic.
  */
-function smallOf(line: string) {
+export function smallOf(line: string) {
   const small = line.toLowerCase()
   if (!/[^\0-\u00ff]/.test(small)) return small
   const plain = small.replace(/[\u0307\u0591-\u05bd\u05bf-\u05c7\u0640\u064b-\u0652]/g, '').replaceAll('ı', 'i')
@@ -341,16 +341,18 @@ function isName(words: string) {
   return (/^[.:：،,–—-]/.test(words) || isLarge) && !isNamedPart(words)
 }
 
+/** Whether words are a number or a place in a language in which parts are called so: "первая" for "глава". */
+export const isNumberOf = (name: string, words: string) =>
+  !!LANGUAGES_OF.get(name)?.some(({ numbers, behind }) => isCount(words, numbers) || isCount(words, behind))
+
 /** "Kapitel 3", "Глава первая" and "Kapitel 3: Der Kai", but not "Kapitel 3 handelt von der See." */
 function isNumberedName(line: string, words: readonly string[]) {
   const [name, number = ''] = words
-  const languages = LANGUAGES_OF.get(name)
-  if (!languages || !number) return false
+  if (!LANGUAGES_OF.has(name) || !number) return false
   if (NUMERAL.test(withoutMark(number))) return isName(line.split(/\s+/).slice(2).join(' '))
   for (let count = 1; count <= MOST_NUMBER_WORDS && count < words.length; count++) {
     const said = withoutMark(words.slice(1, count + 1).join(' '))
-    const isNumber = languages.some(({ numbers, behind }) => isCount(said, numbers) || isCount(said, behind))
-    if (isNumber && isSetOff(words[count], words[count + 1] ?? '')) return true
+    if (isNumberOf(name, said) && isSetOff(words[count], words[count + 1] ?? '')) return true
   }
   return false
 }

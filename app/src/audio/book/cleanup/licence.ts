@@ -3,31 +3,43 @@ import { isHeading, LICENCE_END, LICENCE_START, PICTURE_HEADING } from './headin
 /** Older files say it once more, above the line that ends the book. */
 const LAST_WORDS = /\n\s*(?:End of|Ende|Fin|Fine|Einde)\s(?:[a-z]{1,6}\s)?Proje[ck]t Gutenberg[^\n]*(?:\n[^\n]+)*\s*$/i
 
-/** Cuts Project Gutenberg's licence off both ends; `removed` counts the ends cut. */
+/** Cuts Project Gutenberg's licence off both ends of each volume; `removed` counts the ends cut. */
 export function stripGutenberg(text: string) {
-  let story = text
+  const volumes: string[] = []
   let removed = 0
-  const end = story.search(LICENCE_END)
-  const lineBefore = end < 0 ? -1 : story.lastIndexOf('\n', end)
-  if (lineBefore >= 0) {
-    story = story.slice(0, lineBefore)
-    story = story.slice(0, -500) + story.slice(-500).replace(LAST_WORDS, '')
-    removed++
+  for (let rest = text; rest; ) {
+    let story = rest
+    rest = ''
+    const end = story.search(LICENCE_END)
+    const lineBefore = end < 0 ? -1 : story.lastIndexOf('\n', end)
+    if (lineBefore >= 0) {
+      const next = story.slice(end).search(LICENCE_START)
+      if (next >= 0) rest = story.slice(end + next)
+      story = story.slice(0, lineBefore)
+      story = story.slice(0, -500) + story.slice(-500).replace(LAST_WORDS, '')
+      removed++
+    }
+    const start = LICENCE_START.exec(story)
+    const lineEnd = start ? story.indexOf('\n', start.index + start[0].length) : -1
+    if (lineEnd >= 0) {
+      story = story.slice(lineEnd + 1)
+      removed++
+    }
+    volumes.push(story)
   }
-  const start = LICENCE_START.exec(story)
-  const lineEnd = start ? story.indexOf('\n', start.index + start[0].length) : -1
-  if (lineEnd >= 0) {
-    story = story.slice(lineEnd + 1)
-    removed++
-  }
-  return { text: story, removed }
+  return { text: volumes.join('\n\n'), removed }
 }
 
 /** Leaves out the chapters that hold nothing but the licence, as books set in chapters carry it at either end. */
 export function withoutLicence<Chapter extends { title: string; text: string }>(chapters: readonly Chapter[]) {
-  const end = chapters.findIndex(({ title, text }) => LICENCE_END.test(title) || LICENCE_END.test(text))
-  const story = end < 0 ? chapters : chapters.slice(0, LICENCE_END.test(chapters[end].title) ? end : end + 1)
-  return story.filter(chapter => stripGutenberg(`\n${chapter.text}\n`).text.trim())
+  let isOver = false
+  return chapters.filter(({ title, text }) => {
+    const told = `${title}\n${text}`
+    const [start, end] = [told.search(LICENCE_START), told.search(LICENCE_END)]
+    const isAfter = LICENCE_END.test(title) || (isOver && start < 0)
+    if (start >= 0 || end >= 0) isOver = end > start
+    return !isAfter && stripGutenberg(`\n${text}\n`).text.trim() !== ''
+  })
 }
 
 /** A longer caption is text that someone put into brackets. */
@@ -48,12 +60,12 @@ function closing(text: string, start: number) {
 }
 
 /** Takes picture captions out but keeps the chapter headings set inside them; `samples` are the first three. */
-export function stripIllustrations(text: string, form = CAPTION) {
+export function stripIllustrations(text: string) {
   const captions: string[] = []
   let story = ''
   let from = 0
-  form.lastIndex = 0
-  for (let found = form.exec(text); found; found = form.exec(text)) {
+  CAPTION.lastIndex = 0
+  for (let found = CAPTION.exec(text); found; found = CAPTION.exec(text)) {
     const end = closing(text, found.index)
     if (end < 0) continue
     const caption = text.slice(found.index + 1, end)
@@ -67,7 +79,7 @@ export function stripIllustrations(text: string, form = CAPTION) {
     })
     story += text.slice(from, found.index) + (headings.length ? `\n\n${headings.join('\n\n')}\n\n` : '')
     from = end + 1
-    form.lastIndex = from
+    CAPTION.lastIndex = from
   }
   if (!captions.length) return { text, removed: 0, samples: [] }
   const samples = captions

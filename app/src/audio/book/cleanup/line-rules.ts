@@ -42,7 +42,7 @@ function isOnlyYear(text: string) {
 }
 
 /** Lines that hold nothing but a page's number. */
-export function pageLines(text: string): Cleaned {
+function pageLines(text: string): Cleaned {
   const removed: string[] = []
   const kept = text.split('\n').filter(line => {
     const isNumber = isPageNumber(line)
@@ -52,8 +52,8 @@ export function pageLines(text: string): Cleaned {
   return { text: kept.join('\n'), count: removed.length, samples: removed.slice(0, 5) }
 }
 
-export function pageNumbers(text: string, keepsYear = true): Cleaned {
-  const pages = keepsYear && isOnlyYear(text) ? { text, count: 0 } : pageLines(text)
+export function pageNumbers(text: string): Cleaned {
+  const pages = isOnlyYear(text) ? { text, count: 0 } : pageLines(text)
   const lines = pages.text.split('\n')
   const counted = countedVerses(lines)
   if (!counted.size) return pages
@@ -111,7 +111,7 @@ const PARTS_ONE_IN = 8
 const isSentence = (line: string) => PUNCTUATED.test(line) || isHeading(line)
 
 /** Short lines that come again and again, by how often: heads of pages, or a refrain. */
-export function repeatedLines(lines: readonly string[], isNone = isSentence) {
+function repeatedLines(lines: readonly string[]) {
   const seen = new Map<string, number>()
   for (const written of lines) {
     const line = written.trim()
@@ -119,11 +119,11 @@ export function repeatedLines(lines: readonly string[], isNone = isSentence) {
   }
   const least = Math.max(4, lines.length / 400)
   const isLikeHead = ([line, times]: [string, number]) =>
-    times >= least && !SPOKEN.test(line) && !SCENE_RX.test(line) && !isNone(line)
+    times >= least && !SPOKEN.test(line) && !SCENE_RX.test(line) && !isSentence(line)
   return new Map([...seen].filter(isLikeHead))
 }
 
-export function withoutLines(lines: readonly string[], gone: ReadonlySet<string>): Cleaned {
+function withoutLines(lines: readonly string[], gone: ReadonlySet<string>): Cleaned {
   const kept = lines.filter(line => !gone.has(line.trim()))
   return { text: kept.join('\n'), count: lines.length - kept.length, samples: [...gone].slice(0, 5) }
 }
@@ -186,15 +186,15 @@ const joined = (lines: readonly string[]) =>
   lines.map((line, n) => (n ? blankBetween(lines[n - 1], line) : '') + line).join('')
 
 /** Joins lines that were broken at a fixed width; verse and lists, whose lines are short, stay. */
-export function wrappedLines(text: string, isHead = isHeading, join = joined): Cleaned {
+export function wrappedLines(text: string): Cleaned {
   let count = 0
   const blocks = blocksOf(text).map(block => {
     const lines = block.map(line => line.trim())
-    const headed = lines.length >= 2 && lines[0].length < 60 && isHead(lines[0])
+    const headed = lines.length >= 2 && lines[0].length < 60 && isHeading(lines[0])
     const body = headed ? lines.slice(1) : lines
     if (!isWrapped(body) || lines.some(line => SCENE_RX.test(line))) return block.join('\n')
     count += body.length - 1
-    return [...(headed ? [lines[0]] : []), join(body)].join('\n\n')
+    return [...(headed ? [lines[0]] : []), joined(body)].join('\n\n')
   })
   return { text: blocks.join('\n\n'), count }
 }

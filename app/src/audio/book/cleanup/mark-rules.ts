@@ -17,14 +17,14 @@ const ZERO_WIDTH = new RegExp(
 )
 
 /** Zero-width characters, odd spaces and long gaps; spaces are put right without being counted. */
-export function oddSpaces(text: string, zeroWidth = ZERO_WIDTH): Cleaned {
+export function oddSpaces(text: string): Cleaned {
   let count = 0
   const counted = (by: string) => () => {
     count++
     return by
   }
   const clean = plainBreaks(text)
-    .replace(zeroWidth, counted(''))
+    .replace(ZERO_WIDTH, counted(''))
     .replace(/[\u00a0\u2007\u202f\t ]+/g, ' ')
     .replace(/ \n/g, '\n')
     .replace(/\n{4,}/g, counted('\n\n\n'))
@@ -42,11 +42,11 @@ const NOTE_START = /^\s*(\[\p{Nd}{1,3}\]|[¹²³⁴⁵⁶⁷⁸⁹⁰]+)\s*(?=\S
 const OPENED_NOTE = /^\s*\[\s*footnote\b/i
 
 /** Takes the notes' numbers out of their sentences; `found` are those taken. */
-export function noteMarks(text: string, form = FOOTNOTE) {
+function noteMarks(text: string) {
   const samples: string[] = []
   const found = new Set<string>()
   let count = 0
-  const clean = text.replace(form, (marks, before: string, at: number) => {
+  const clean = text.replace(FOOTNOTE, (marks, before: string, at: number) => {
     if (/^[²³]$/.test(marks) && takesPower(text.slice(Math.max(0, at - 4), at))) return marks
     for (const mark of marks.match(/\[\p{Nd}+\]|[^[\]\p{Nd}]+/gu) ?? []) {
       found.add(mark)
@@ -60,9 +60,9 @@ export function noteMarks(text: string, form = FOOTNOTE) {
 const HAS_STARRED = /^[ \t]*(?:[*†‡§]|\[[A-Za-z*†‡]\])/m
 
 /** The marks, and the notes that they lead to: those would else be read as story. */
-export function footnotes(text: string, form = FOOTNOTE): Cleaned {
+export function footnotes(text: string): Cleaned {
   const opened = withoutOpenedMarks(text)
-  const numbered = numberedNotes(opened.text, form)
+  const numbered = numberedNotes(opened.text)
   numbered.count += opened.count
   if (!HAS_STARRED.test(numbered.text)) return numbered
   const { kept, notes } = withoutStarredNotes(numbered.text.split(/\n[ \t]*\n/))
@@ -74,8 +74,8 @@ export function footnotes(text: string, form = FOOTNOTE): Cleaned {
   }
 }
 
-function numberedNotes(text: string, form: RegExp): Cleaned {
-  const { found, ...unmarked } = noteMarks(text, form)
+function numberedNotes(text: string): Cleaned {
+  const { found, ...unmarked } = noteMarks(text)
   if (!found.size && !/\[\s*footnote\b/i.test(text)) return unmarked
   const notes: string[] = []
   const kept = unmarked.text.split(/(\n[ \t]*\n\s*)/).filter((paragraph, n) => {
@@ -96,17 +96,17 @@ const ADDRESS = /(?<!\w)(?:https?:\/\/|www\.)[^\s)<>\u3000-\u30ff\u3400-\u9fff\u
 const STOPS = /(?<![.,;:!?])[.,;:!?]+$/
 
 /** Takes web addresses out; inside a sentence the site's name stays, so that it keeps a word there. */
-export function webAddresses(text: string, form = ADDRESS, [openings, closings] = ['(（', ')）']): Cleaned {
+export function webAddresses(text: string): Cleaned {
   const samples: string[] = []
   let count = 0
   let clean = ''
   let at = 0
   /** The end of `clean`, which is not looked at itself: that would copy all of it for every address. */
   let tail = ''
-  for (const { 0: address, index } of text.matchAll(form)) {
-    const opened = index > at && openings.includes(text[index - 1]) ? text[index - 1] : ''
+  for (const { 0: address, index } of text.matchAll(ADDRESS)) {
+    const opened = index > at && '(（'.includes(text[index - 1]) ? text[index - 1] : ''
     const end = index + address.length
-    const closed = end < text.length && closings.includes(text[end]) ? text[end] : ''
+    const closed = end < text.length && ')）'.includes(text[end]) ? text[end] : ''
     const before = text.slice(at, opened ? index - 1 : index)
     const kept = before.trimEnd()
     const host = address

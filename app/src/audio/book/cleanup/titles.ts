@@ -90,7 +90,7 @@ const AFTER_NUMBER =
   /^(?:(?:chapter|chap\.?|ch\.?|episode|ep\.?|part|book|letter|canto)\s+)?(?:[ivxlcdm]+|\p{Nd}{1,4}|[a-z]+(?:-[a-z]+)?(?=[.:]))\s*[.:–—-]+\s+(\S.*)$/iu
 
 /** Whether a line is a title without its number, as books set the two on lines of their own. */
-export function isNameIn(line: string, title: string) {
+function isNameIn(line: string, title: string) {
   const name = AFTER_NUMBER.exec(title.trim())?.[1] ?? ''
   // "Rain." may well begin the story that is called so.
   const end = /[.,;!?…]?$/.exec(line)![0]

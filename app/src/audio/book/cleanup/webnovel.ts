@@ -69,19 +69,19 @@ function sentencesOf(paragraph: string): Sentence[] {
 }
 
 /** `like` a note is a sentence in a note's words that speaks neither of this text, nor of a site, nor to the reader. */
-function kindOf({ text, told }: Sentence, toReader: RegExp): 'note' | 'like' | 'story' {
+function kindOf({ text, told }: Sentence): 'note' | 'like' | 'story' {
   if (text.length > LONGEST_SENTENCE) return 'story'
   if (isPlainNote(text)) return 'note'
   const appeals = APPEALS.flatMap(pattern => pattern.exec(told)?.index ?? [])
   if (!appeals.length && !matchesAny(CLAIMS, told)) return 'story'
-  const asksReader = appeals.some(at => LEAD_IN.test(told.slice(0, at)) || toReader.test(told))
+  const asksReader = appeals.some(at => LEAD_IN.test(told.slice(0, at)) || TO_READER.test(told))
   return asksReader || OF_THIS_TEXT.test(told) || namesSite(told) ? 'note' : 'like'
 }
 
 /** A paragraph's sentences that are notes, and its others. Beside a note, a short one's likes are more of the same. */
-function sorted(paragraph: string, toReader = TO_READER) {
+function sorted(paragraph: string) {
   const sentences = sentencesOf(paragraph)
-  const kinds = sentences.map(sentence => kindOf(sentence, toReader))
+  const kinds = sentences.map(kindOf)
   const likesGo = kinds.includes('note') && paragraph.length <= LONGEST_NOTE
   const goes = (n: number) => kinds[n] === 'note' || (likesGo && kinds[n] === 'like')
   const texts = sentences.map(({ text }) => text)
@@ -116,10 +116,10 @@ function sentencesOnLines(text: string) {
 const sizeOf = (story: string) => Math.max(countWords(story), story.match(/[\p{L}\p{N}]+/gu)?.length ?? 0)
 
 /** Takes the notes of web-novel sites out of a chapter; `samples` are the first five. */
-export function stripWebNovel(text: string, toReader = TO_READER, lines = sentencesOnLines(text)) {
+export function stripWebNovel(text: string) {
   const notes: string[] = []
   const kept: string[] = []
-  for (const written of lines) {
+  for (const written of sentencesOnLines(text)) {
     if (!written.trim()) {
       kept.push(written)
       continue
@@ -134,7 +134,7 @@ export function stripWebNovel(text: string, toReader = TO_READER, lines = senten
     line += written.slice(at)
 
     const rest = line.trim().replaceAll('\n', ' ')
-    const { notes: found, story } = sorted(rest, toReader)
+    const { notes: found, story } = sorted(rest)
     if (!found.length || isFurniture(rest)) {
       if (isWholeNote(rest)) notes.push(rest)
       else kept.push(line)
