@@ -162,6 +162,21 @@ describe('a store’s days that a spreadsheet took for others, where their own c
     expect(ledger.rows.map(({ date }) => date)).toEqual(dates)
     expect(await bring('own.csv', encode(csvText([paid, ...linesOf(own)])))).toMatchObject({ added: 0 })
   })
+
+  const months = [
+    ['2026-10-01', '2026-10-31'],
+    ['2026-11-01', '2026-11-30'],
+  ]
+  const fifths = ['2026-10-05', '2026-11-05']
+  it.each<[string, Order, string[][], string[]]>([
+    ['whole months are', 'mdy', months, ['2026-10', '2026-11']],
+    ['whole months are', 'dmy', months, ['2026-10', '2026-11']],
+    ['one day of two months is', 'mdy', fifths.map(day => [day, day]), fifths],
+  ])('but %s as they stand where spreadsheets write %s', async (_, home, days, dates) => {
+    const { bring, ledger } = sales()
+    await bring('own.xlsx', workbook({ Sheet1: [paid, ...days.map(([from, to], n) => line(from!, to!, n + 1))] }), home)
+    expect(ledger.rows.map(({ date }) => date)).toEqual(dates)
+  })
 })
 
 it('two books of a series that sold on one day are two sales, also where a spreadsheet rounded their numbers', async () => {

@@ -122,6 +122,7 @@ test('a Japanese book sets in what was typed so, has a letter apart, and reading
   const story = '　浜辺で千晶は手紙を開いた。\n「どこへ行くの」\n　岬《みさき》の風が｜灯《あか》りを消した。'
   const letter = '前略\n　お元気ですか'
   const { text } = read({
+    title: '岬《みさき》',
     language: 'ja',
     chapters: [{ title: '岬《みさき》', text: `${story}\n\n${letter}\n\n${story}` }],
   })
@@ -138,7 +139,8 @@ test('a Japanese book sets in what was typed so, has a letter apart, and reading
     `<p>${ruby}の風が<ruby>灯<rt>あか</rt></ruby>りを消した。</p>`,
   ])
   expect(text('ch-001.xhtml')).toContain(`${ruby}</h2>`)
-  expect(text('nav.xhtml')).toContain('>岬</a>')
+  expect(text('title.xhtml')).toContain(`<h1>${ruby}</h1>`)
+  for (const plain of ['content.opf', 'toc.ncx', 'nav.xhtml']) expect(text(plain)).not.toContain('みさき')
 })
 
 test('a right-to-left book opens from the other side', () => {

@@ -59,7 +59,7 @@ type Paragraph = Exclude<Block, { type: 'break' }>
 const body = (all: Block[], dress: (block: Paragraph) => string, scene: string) =>
   all.map(block => (block.type === 'break' ? scene : paragraph(block.runs, dress(block)))).join('\n')
 
-/** For contents lists, which hold plain text. */
+/** For the book's data and its contents lists, which hold plain text. */
 const withoutReadings = (text: string) => text.replace(READING, (_, told: string, word: string) => told ?? word)
 
 /** What is said or thought in Japanese is never set in. */
@@ -101,7 +101,8 @@ export function epub(book: BookObject) {
     return [isFlush ? 'plain' : first && 'first', apart && 'apart'].filter(Boolean).join(' ')
   }
   const story = (all: Block[]) => body(all, dress, scene)
-  const title = oneLine(book.title) || 'Untitled'
+  const typedTitle = oneLine(book.title) || 'Untitled'
+  const title = withoutReadings(typedTitle)
   const author = oneLine(book.author)
   const chapters = textChapters(book)
   const isbn = (book.isbn ?? '').toUpperCase().replace(/[^0-9X]/g, '')
@@ -121,7 +122,7 @@ export function epub(book: BookObject) {
     identifier: isbn ? `urn:isbn:${isbn}` : `urn:uuid:${uuid}`,
     items: [],
     contents: [],
-    firstChapter: chapters[0]?.label ?? '',
+    firstChapter: withoutReadings(chapters[0]?.label ?? ''),
     hasCover: false,
     hasPictures: false,
   }
@@ -170,7 +171,7 @@ ${inner}
     'title',
     title,
     `<section epub:type="titlepage">
-<h1>${shown(title)}</h1>${line('sub', oneLine(book.subtitle))}${line('sub', oneLine(book.series))}${line('author', author)}
+<h1>${shown(typedTitle)}</h1>${line('sub', oneLine(book.subtitle))}${line('sub', oneLine(book.series))}${line('author', author)}
 </section>`,
   )
 

@@ -129,7 +129,7 @@ function finish({ store, rows, bad, warnings }: Bag): Report {
 }
 
 function readWith(doc: Doc, home: Order, turned = false) {
-  const unsettled: Unsettled = { home, turned, met: false, ofStore: false }
+  const unsettled: Unsettled = { home, turned, met: false, abroad: false }
   const answer = read({ ...doc, sheets: doc.sheets.map(sheet => ({ ...sheet, unsettled })) })
   return { answer, unsettled }
 }
@@ -138,10 +138,11 @@ const monthsOf = (rows: readonly SalesRow[]) => new Set(rows.map(({ date }) => d
 
 /**
  * Whether a store's report is spread over more months with its days read so than the other way round: the fifth to the
- * ninth of October would be a day in each of five months. What is of the first of some months is counted by the month.
+ * ninth of October would be a day in each of five months. What is of some months, or of their first days, is counted by the
+ * month.
  */
 const isTorn = (rows: readonly SalesRow[], turned: readonly SalesRow[]) =>
-  monthsOf(turned) < monthsOf(rows) && rows.some(({ date }) => !date.endsWith('-01'))
+  monthsOf(turned) < monthsOf(rows) && rows.some(({ date }) => date.slice(8) > '01')
 
 /**
  * Reads one report. It never fails: what can't be read is answered with a sentence. `home` is the order in which the
@@ -155,7 +156,7 @@ export async function parse(file: string, bytes: Uint8Array, home = homeOrder())
     const report = finish(answer)
     if (!unsettled.met) return report
     const turned = () => readWith(doc, home, true).answer
-    const other = unsettled.ofStore ? turned() : null
+    const other = unsettled.abroad ? turned() : null
     if (other && !('error' in other) && isTorn(report.rows, other.rows))
       return { ...finish(other), otherwise: () => report.rows }
     const otherwise = () => {

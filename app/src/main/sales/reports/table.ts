@@ -15,8 +15,8 @@ export interface Unsettled {
   turned: boolean
   /** Whether there were any. */
   met: boolean
-  /** Whether a store wrote some, and not the person's own spreadsheet alone. */
-  ofStore: boolean
+  /** Whether a workbook held some as days, and the store writes them the other way round than `home`. */
+  abroad: boolean
 }
 
 export interface Sheet {
@@ -134,7 +134,7 @@ export function open(sheet: Sheet, test: (H: Header) => boolean): Table | null {
     const top = sheet.rows.slice(0, i)
     const data = sheet.rows.slice(i + 1)
     const lost = (sheet.lost ?? 0) + top.filter(above => isLine(above, H)).length
-    const { name, semicolons, unsettled = { home: 'mdy', turned: false, met: false, ofStore: false } } = sheet
+    const { name, semicolons, unsettled = { home: 'mdy', turned: false, met: false, abroad: false } } = sheet
     return {
       H,
       names: row,
@@ -195,7 +195,6 @@ function likelyOrder({ eu, unsettled }: Table, cells: readonly (Cell | undefined
   const written = habit !== 'home' ? habit : isDayFirst ? 'dmy' : unsettled.home
   if (!(habit === 'home' || isDayFirst) || !cells.some(isEitherWay)) return written
   unsettled.met = true
-  unsettled.ofStore ||= habit !== 'home'
   if (!unsettled.turned) return written
   return written === 'dmy' ? 'mdy' : 'dmy'
 }
@@ -207,20 +206,23 @@ const isRealDay = (cell: Cell | undefined) =>
 
 /**
  * Whether a column's real days have day and month swapped. A spreadsheet that puts the day first takes 10/05 for the tenth
- * of May, and leaves 10/25 as the text it was, in this column or the next: then it took all others so, and none of them is
- * after the twelfth. Without such a text their months tell, or the ledger.
+ * of May, and leaves 10/25 as the text it was, in this column or the next: then it took all others so, and none of them, in
+ * any column, is after the twelfth. Without such a text their months tell, or the ledger.
  */
 function isMisread(
-  { unsettled }: Table,
+  { unsettled, sheet }: Table,
   cells: readonly (Cell | undefined)[],
   dates: readonly Cell[],
   habit: Order | 'home',
 ) {
-  const days = habit === 'home' ? [] : cells.filter(isRealDay).map(cell => date(cell ?? '', 'mdy'))
-  if (!days.length || days.some(day => day.slice(8) > '12')) return false
-  if (cells.some(isEitherWay) || dates.some(isEitherWay)) return (clearOrder(cells) ?? clearOrder(dates)) !== null
+  if (habit === 'home' || !cells.some(isRealDay)) return false
+  if ([...cells, ...dates].some(cell => isRealDay(cell) && date(cell ?? '', 'mdy').slice(8) > '12')) return false
+  if (cells.some(isEitherWay)) return clearOrder(cells) !== null
+  const isAbroad = habit !== unsettled.home
+  if (isAbroad && dates.some(isEitherWay)) return clearOrder(dates) !== null
   unsettled.met = true
-  unsettled.ofStore = true
+  // A text report with the year first is as the store wrote it.
+  unsettled.abroad ||= isAbroad && sheet !== ''
   return unsettled.turned
 }
 
