@@ -10,19 +10,23 @@ const WORK = '(?:assist|help|rewrite|rephrase|revise|write|continue|provide|crea
 const ASIDES = new RegExp(
   [
     String.raw`no (?:changes?|edits?|corrections?|revisions?|rewrit(?:e|ing))(?:[.!)]*$|\b.*\b(?:needed|required|necessary|made)\b)`,
-    '(?:unchanged|n/a|(?:leave|keep|left|kept) (?:it )?as (?:it )?is)[.!)]*$',
+    '(?:none(?: needed)?|same|unchanged|n/a|(?:leave|keep|left|kept) (?:it )?as (?:it )?is)[.!)]*$',
     String.raw`(?:the|this) (?:original )?(?:sentence|title|wording) (?:already|works|reads|needs? no|(?:is|are) (?:already|fine|good|clear|correct))\b`,
-    String.raw`(?:i['’]m|i am) sorry,? but i (?:can['’]?t|cannot|am unable|won['’]t)\b|as an ai\b`,
+    String.raw`(?:(?:(?:i['’]m|i am) )?sorry|i apologi[sz]e),? (?:but )?i(?:['’]m| am)? (?:can['’]?t|cannot|(?:un|not )able|won['’]t)\b|as an ai\b`,
     String.raw`(?:sorry, |unfortunately, )?i (?:can['’]?t|cannot|can not|am unable to|won['’]?t|will not) ${WORK}\b.*\b(?:(?:this|that|the|your) (?:${TEXT}|request|prompt)|with (?:this|that))\b`,
     String.raw`(?:(?:sure|certainly|of course|absolutely|okay)\b[,!.]* )?(?:here(?:['’]?s| is| are)|below (?:is|are))\b.*\b${TEXT}\b.*:$`,
+    // Behind new paragraphs.
+    String.raw`(?:the|this|these|i(?:['’]ve| have)) .*\bparagraphs?\b|th(?:is|ese) (?:additions?|passages?|versions?) (?:adds?|deepens?|expands?|fits?|keeps?|maintains?)\b`,
+    String.raw`i hope th(?:is|ese) (?:fits?|helps?|works?)\b|would you like me to\b|if you(?:['’]d like| want),? i can\b`,
+    String.raw`(?:(?:about|approx\w*\.?|total:?) )*\d+ words\W*$`,
   ]
     .map(aside => `^(?:${aside})`)
     .join('|'),
   'i',
 )
 
-/** "[3] (", "FIX: ", but no quotation mark: what somebody says is text. */
-const LABEL = /^\s*(?:\[?\d{1,3}[\].):]|[A-Z]{3,8} *:|[-•])?\s*\(?/i
+/** "[3] (", "FIX: ", "*", but no quotation mark: what somebody says is text. */
+const LABEL = /^\s*(?:\[?\d{1,3}[\].):]|[A-Z]{3,8} *:|[-•])?\s*[(*_]*/i
 const LONGEST = 200
 
 /** Whether a line of an answer, behind its label, is about the task. */

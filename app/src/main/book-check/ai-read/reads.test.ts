@@ -157,18 +157,19 @@ describe('failures and Stop', () => {
     expect(book.chapters[1].content.startsWith(finding.quote, finding.at)).toBe(true)
   })
 
-  test.each([texts.BEATS_SYSTEM, texts.COVER_SYSTEM])(
-    'a brief whose question failed is read again (%#)',
-    async system => {
-      const { read, id, state, answerWith } = start(FLAWED.chapters, FLAWED.summary)
-      answerWith(system, () => fail())
-      await read(id, { stages: ['notes', 'brief'] })
-      expect((await state()).brief).toMatchObject({ current: false, beats: [] })
-      answerWith('', () => '')
-      await read(id, { stages: ['brief'] })
-      expect((await state()).brief).toMatchObject({ current: true, beats: [{}, { chapter: 1 }, { state: 'written' }] })
-    },
-  )
+  test.each([
+    [texts.BEATS_SYSTEM, fail],
+    [texts.COVER_SYSTEM, fail],
+    [texts.COVER_SYSTEM, () => 'They are all there.'],
+  ])('a brief whose question failed is read again (%#)', async (system, answer) => {
+    const { read, id, state, answerWith } = start(FLAWED.chapters, FLAWED.summary)
+    answerWith(system, () => answer())
+    await read(id, { stages: ['notes', 'brief'] })
+    expect((await state()).brief).toMatchObject({ current: false, beats: [] })
+    answerWith('', () => '')
+    await read(id, { stages: ['brief'] })
+    expect((await state()).brief).toMatchObject({ current: true, beats: [{}, { chapter: 1 }, { state: 'written' }] })
+  })
 })
 
 test('a read that began leaves the Write view to the person, and reads what they changed before it', async () => {

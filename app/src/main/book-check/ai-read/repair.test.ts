@@ -49,6 +49,12 @@ test.each([
   ['Ivo went past the lamps.', 'He went past the lamps.', '', '', true],
   [LINE, 'The tide took Ivo past the shimmering lamps.', '', '', false],
   [LINE, 'The Tide took Ivo past the lamps.', 'say it without “tide”', '', false],
+  // What is said about the task has nothing of the sentence.
+  ['She locked the gate behind her.', 'It’s fine as it is.', '', '', false],
+  ['She locked the gate behind her.', 'I’m not able to rewrite that.', '', '', false],
+  ['Sie schloss das Tor hinter sich.', 'Keine Änderung nötig.', '', '', false],
+  ['彼女は門を閉めて歩いた。', '彼女は門を閉じた。', '', '', true],
+  ['彼女は門を閉めて歩いた。', '変更なしです。', '', '', false],
   ['He said "go home and left.', 'He said “go home” and left.', '', 'quotes', true],
   ['He said "go home and left.', 'He said “go home” and left.', '', 'tell', false],
 ])('in place of %j, %j (%s%s) is a good line: %s', (sentence, written, note, kind, good) =>

@@ -113,7 +113,8 @@ test('no title and no length is out of place before a story and behind it', () =
     'Chapter 3: Anna',
     'Chapter 4: Tom',
   ]
-  const chapters = [...titles, 'Coda', 'Author’s Note', 'About the Author'].map(title => ({
+  const behind = ['Coda', 'Author’s Note', '20. About the Author', 'Über die Autorin', 'Nota del autor', 'От автора']
+  const chapters = [...titles, ...behind].map(title => ({
     title,
     text: title.startsWith('Chapter') ? filler(2000) : 'It rained.',
   }))

@@ -114,6 +114,9 @@ test.each([
   ['Here is a better title: The Long Night', 'Arrival', 'The Long Night'],
   ['Titel: Die lange Nacht', 'Kapitel 1: Ankunft', 'Kapitel 1: Die lange Nacht'],
   ['I’m sorry, but I can’t help', 'Chapter 1: Arrival', ''],
+  ['“No changes needed.”', 'Chapter 1: Arrival', ''],
+  ['Keep the original title.', 'Chapter 1: Arrival', ''],
+  ['I need more context.', 'Chapter 1: Arrival', ''],
 ])('the title in %j', (answer, old, title) => expect(readTitle(answer, old)).toBe(title))
 
 test.each([
@@ -141,7 +144,7 @@ describe('new paragraphs', () => {
     [`AFTER: ${AFTER}\nNEW:\n${FIRST}\n\n${words(80)}\nThe bell rang twice.  He had forty sacks aboard.`],
     [`AFTER: ${AFTER}\nNEW:\n${FIRST} ${words(80)}`],
     [
-      `AFTER: ${AFTER}\nNEW:\nHere are the new paragraphs:\n${words(80)}\n\n(Word count: 80)\nWould you like me to continue?`,
+      `AFTER: ${AFTER}\nNEW:\nHere are the new paragraphs:\n${words(80)}\n\n(80 words)\nThese paragraphs keep the tone of the scene.\nWould you like me to continue?`,
     ],
   ])('are taken (%#)', answer =>
     expect(readGrow(answer, CHAPTER, vocabulary)).toEqual({

@@ -3,7 +3,7 @@
 import { escapePattern } from '../../../../common/text.ts'
 import { textIn } from '../asides.ts'
 import { bare, clip, flat, plainAnswer, squash, type Vocabulary } from '../compare-words.ts'
-import { sane } from '../judge.ts'
+import { rewrites, sane } from '../judge.ts'
 import { repair } from '../repair.ts'
 
 /** No sentence is longer, and a pattern made of more may be refused. */
@@ -73,6 +73,7 @@ export function readContinuity(answer: string, text: string, vocabulary?: Vocabu
     if (!fix || quote.includes('\n') || squash(fix) === squash(quote)) continue
     if (fix.length > 2.2 * quote.length + 40 || fix.length < 0.3 * quote.length) continue
     if (doubleMarks(fix) % 2 !== doubleMarks(quote) % 2 || !sane(quote, fix, vocabulary)) continue
+    if (!rewrites(quote, fix)) continue
     const why = clip(mistake.why ?? '', 200) || 'Disagrees with an earlier chapter'
     if (changes.push({ at: place.at, quote, fix, why }) === MOST_CHANGES) break
   }

@@ -1,10 +1,10 @@
 // New sentences and new titles.
 
 import { partsOfTitle } from '../../../book-rules/chapter-label.ts'
-import { textIn } from '../asides.ts'
+import { isAside, textIn } from '../asides.ts'
 
-/** A note may have brackets of its own. */
-const NOTE = /^\(note:(?:[^()]|\([^()]*\))*\)\s*/i
+/** The question's note, which may have brackets of its own, or "Rewritten:". */
+const NOTE = /^(?:\(note:(?:[^()]|\([^()]*\))*\)|(?:rewritten|revised)(?: \w+)?:)\s*/i
 
 /** The new sentences by their finding's place in the batch. */
 export function readLines(answer: string, batch: readonly { quote: string }[]) {
@@ -24,6 +24,10 @@ const unwrapped = (text: string) => text.replace(/^["'“”‘’*\s]+/, '').re
 /** "Title:" and "A better title:", with which the question ends; a title is answered in the book's language. */
 const LABEL = /^.{0,40}?\bt[iíy]t(?:le|el|re|[uo]lo|uł)\s*[:–—-]/iu
 
+/** A title is hardly ever about titles; what the AI says about its task is. */
+const ABOUT_TASK =
+  /^(?:(?:sure|certainly|of course)[,!]|how about\b)|\b(?:titles?|chapters?|context|information|provide|suggest)\b/i
+
 /** The new title under the old one's label; '' when the answer is no title. */
 export function readTitle(answer: string, old: string) {
   const first = textIn(answer.slice(0, 400))
@@ -31,6 +35,7 @@ export function readTitle(answer: string, old: string) {
     .find(line => /\p{L}/u.test(line) && !/:\W*$/.test(line))
   const answered = unwrapped(unwrapped(first ?? '').replace(LABEL, ''))
   const words = unwrapped(partsOfTitle(answered).words.replace(LABEL, ''))
+  if (isAside(words) || ABOUT_TASK.test(words)) return ''
   if (!words || words.length > 60 || words.split(/\s+/).length > 7) return ''
   return `${partsOfTitle(old).label} ${words}`.trim()
 }

@@ -85,7 +85,7 @@ export function readGrow(answer: string, text: string, vocabulary?: Vocabulary):
   const lines = written
     .split('\n')
     .map(line => line.trim())
-    .filter(line => line && !/^(?:AFTER|NEW) *:/i.test(line))
+    .filter(line => line && !/^(?:(?:AFTER|NEW|WHY|NOTE) *:|END\W*$)/i.test(line))
   const paragraphs = withoutCopies(lines, anchor.text, text).join('\n\n')
   if (!paragraphs || /^\p{Ll}/u.test(paragraphs)) return { failed: 'nothing new' }
   const words = lengthOf(paragraphs)

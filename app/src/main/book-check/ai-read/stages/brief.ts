@@ -33,8 +33,10 @@ async function placed(read: Read, texts: string[]) {
   for (let from = 0; from < beats.length; from += AT_ONCE) {
     const batch = beats.slice(from, from + AT_ONCE)
     const answer = await read.ask(placingQuestion(summaries, texts.slice(from, from + AT_ONCE)))
-    if (answer === undefined) return
-    for (const { n, chapter, missing, best } of readCover(answer, batch.length)) {
+    const found = readCover(answer ?? '', batch.length)
+    // An answer without a place is none: its beats are not "in the book".
+    if (!found.length) return
+    for (const { n, chapter, missing, best } of found) {
       batch[n - 1].chapter = inBook(missing ? best : chapter)
       if (missing) batch[n - 1].state = 'missing'
     }
