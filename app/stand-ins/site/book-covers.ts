@@ -36,7 +36,7 @@ export function coverCalls(services: Services): Routes {
       if (!book) return refuse('This book was not found.')
       const file = form.get('cover')
       if (!(file instanceof Blob) || file.type !== 'image/jpeg') return refuse('That is not a JPEG picture.')
-      book.updated = Date.now()
+      books.changed(book)
       bookCovers(services)[book.id] = {
         jpeg: Buffer.from(await file.arrayBuffer()).toString('base64'),
         at: book.updated,

@@ -43,8 +43,26 @@ export const bookLine = (book: Book) => {
   return `${count} chapter${count === 1 ? '' : 's'} · ${words(book).toLocaleString('en')} words`
 }
 
-export function shelf({ store }: Pick<Services, 'store'>) {
-  const held = store('books', () => ({ next: 100, books: [] as Book[], welcomed: [] as number[] }))
+interface Counted {
+  next: number
+  /** Who has found the first book there. */
+  welcomed: number[]
+  /** Accounts from before held all books in their one file. */
+  books?: Book[]
+}
+
+export function shelf({ store, things }: Pick<Services, 'store' | 'things'>) {
+  const held = store<Counted>('books', () => ({ next: 100, welcomed: [] }))
+  const kept = things<Book>('book')
+  held.books?.forEach(kept.changed)
+  held.books = undefined
+  const ids = kept.all().flatMap(({ chapters }) => (chapters ?? []).map(({ id }) => id))
+  held.next = Math.max(held.next, kept.last(), ...ids)
+
+  function changed(book: Book) {
+    book.updated = Date.now()
+    kept.changed(book)
+  }
 
   function add(owner: number, { title = '', summary = '', notes = '' }: Partial<Book> = {}) {
     const book: Book = {
@@ -57,7 +75,7 @@ export function shelf({ store }: Pick<Services, 'store'>) {
       updated: Date.now(),
       chapters: [],
     }
-    held.books.push(book)
+    kept.changed(book)
     return book
   }
 
@@ -65,13 +83,15 @@ export function shelf({ store }: Pick<Services, 'store'>) {
     const number = Math.max(0, ...book.chapters.map(chapter => chapter.chapter_number)) + 1
     const chapter: Chapter = { id: ++held.next, chapter_number: number, title, content, revisions: [] }
     book.chapters.push(chapter)
-    book.updated = Date.now()
+    changed(book)
     return chapter
   }
 
   return {
     add,
     addChapter,
+    /** To be called whenever something of the book is. */
+    changed,
     /** Newest first. Everybody finds one book there at first. */
     of(person: Person) {
       if (!held.welcomed.includes(person.id)) {
@@ -79,12 +99,15 @@ export function shelf({ store }: Pick<Services, 'store'>) {
         const book = add(person.id, SAMPLE as Partial<Book>)
         for (const { title, content } of SAMPLE.chapters) addChapter(book, title, content)
       }
-      return held.books.filter(book => book.owner === person.id).sort((a, b) => b.updated - a.updated)
+      return kept
+        .all()
+        .filter(book => book.owner === person.id)
+        .sort((a, b) => b.updated - a.updated)
     },
     book: (person: Person, id: unknown) =>
-      held.books.find(book => book.owner === person.id && book.id === Number(id)) ?? null,
+      kept.all().find(book => book.owner === person.id && book.id === Number(id)) ?? null,
     chapter(person: Person, id: unknown) {
-      for (const book of held.books) {
+      for (const book of kept.all()) {
         const chapter = book.owner === person.id && book.chapters.find(one => one.id === Number(id))
         if (chapter) return { book, chapter }
       }
@@ -128,7 +151,7 @@ export function books(services: Services): Routes {
       if (isLent(chapter)) return refuse(AI_WRITES, 409)
       if (isOvertaken(chapter, 'text', fields)) return done()
       write(chapter, fields.content, fields)
-      book.updated = Date.now()
+      own.changed(book)
       return done()
     },
     update_title(person, fields) {
@@ -136,7 +159,7 @@ export function books(services: Services): Routes {
       if (!found) return refuse('This chapter was not found.')
       if (isOvertaken(found.chapter, 'title', fields)) return done()
       found.chapter.title = text(fields.title).slice(0, 200)
-      found.book.updated = Date.now()
+      own.changed(found.book)
       return done()
     },
   }
@@ -154,7 +177,7 @@ export function books(services: Services): Routes {
       if (typeof title === 'string') book.title = title.trim().slice(0, 200) || 'Untitled book'
       if (typeof notes === 'string') note(book, notes, fields)
       if (typeof finished === 'boolean') book.finished = finished
-      book.updated = Date.now()
+      own.changed(book)
       return done()
     },
     new_project: (person, { title, summary }) =>

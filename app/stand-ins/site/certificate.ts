@@ -22,7 +22,7 @@ const DAY = 86_400_000
 const pem = (bytes: Buffer) =>
   `-----BEGIN CERTIFICATE-----\n${bytes.toString('base64').replace(/.{64}(?=.)/g, '$&\n')}\n-----END CERTIFICATE-----\n`
 
-/** For `localhost` and 127.0.0.1, valid for a month. */
+/** For `localhost` and 127.0.0.1, valid for a year: the suite may stay open for long. */
 export function makeCertificate() {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
   const name = sequence(der(0x31, sequence(id(COMMON_NAME), der(0x0c, 'Local services'))))
@@ -32,7 +32,7 @@ export function makeCertificate() {
     der(0x02, Buffer.concat([Buffer.of(1), randomBytes(8)])),
     ECDSA_WITH_SHA256,
     name,
-    sequence(time(Date.now() - DAY), time(Date.now() + 30 * DAY)),
+    sequence(time(Date.now() - DAY), time(Date.now() + 365 * DAY)),
     name,
     publicKey.export({ type: 'spki', format: 'der' }),
     der(0xa3, sequence(sequence(id(ALT_NAMES), der(0x04, names)))),

@@ -28,7 +28,7 @@ export function library(services: Services): Routes {
         id: comic.id,
         title: comic.title,
         kind: comic.isComic ? 'Comic' : 'Manga',
-        sub: comic.project ? plural(comic.project.pages.length, 'page') : '',
+        sub: comic.pages ? plural(comic.pages, 'page') : '',
         updated_at: date(comic.updated),
         thumb: thumbPath(comic),
         app_link: comicPath(comic).replace('?', comic.isComic ? '?studio=comic&' : '?'),

@@ -42,7 +42,7 @@ export function mangaPages(services: Services): Routes {
     'GET /manga-share.php'({ url }) {
       const comic = own.sharedAs(url.searchParams.get('token'))
       if (!comic) return { ...page('Not shared', '<h1>This comic is not shared.</h1>'), status: 404 }
-      const sheets = comic.sheets?.map((sheet, n) => `<img src="${sheet}" alt="Page ${n + 1}">`) ?? []
+      const sheets = own.drawn(comic).sheets?.map((sheet, n) => `<img src="${sheet}" alt="Page ${n + 1}">`) ?? []
       return page(comic.title, `<main class="xm-reader"><h1>${titleOf(comic)}</h1>${sheets.join('')}</main>`, {
         head: MANGA_SHEET,
       })

@@ -105,7 +105,7 @@ test('the picture that a new drawing replaced can be had back, also later; an ad
   expect(await shown()).not.toBe(DOT)
   const isKept = () =>
     comics(services)
-      .of(ADA)
+      .whole(ADA)
       .some(({ project }) => project?.pages[0][1].earlier === DOT)
   await expect.poll(isKept).toBe(true)
   await page.reload()

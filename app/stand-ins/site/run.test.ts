@@ -5,6 +5,7 @@ import { request } from 'node:https'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { shelf } from './books.ts'
 import { ADA, BRAM, CLEO } from './people.ts'
 import { startServices } from './services.ts'
 
@@ -46,20 +47,66 @@ test('with --real only the maker’s services do, in a profile of its own', () =
 test('where books are kept, no password from the source opens them', () => {
   const dora = { id: 4, email: 'dora@quillane.example', name: 'dora', password: 'her own words' }
   const older = { people: [ADA, BRAM, CLEO, dora], accountTokens: { qfa_x: 1 }, sessions: {} }
-  const stores = { books: { next: 102, books: [{ id: 101, owner: 1, title: 'Salt' }], welcomed: [1] } }
+  const book = { id: 101, owner: 1, title: 'Salt', chapters: [{ id: 102, content: 'Fog.' }] }
+  const comic = { id: 501, owner: 1, title: 'Moth', project: { id: 'm', pages: [[]] }, sheets: ['data:,eA=='] }
+  const stores = { books: { next: 102, books: [book], welcomed: [1] }, comics: { next: 501, comics: [comic] } }
   for (const kept of ['', JSON.stringify({ held: older, stores })]) {
     const first = start([], kept)
     const { held, stores: after } = JSON.parse(first.services)
     const passwords: string[] = held.people.map(({ password }: typeof ADA) => password)
     expect(new Set([...passwords, ADA.password, BRAM.password, CLEO.password]).size).toBe(passwords.length + 3)
     expect(first.printed).toContain(`Sign in with  ${ADA.email}  and the password  ${passwords[0]}\n`)
-    if (kept) expect([held, after]).toMatchObject([{ accountTokens: { qfa_x: 1 }, people: { 3: dora } }, stores])
+    if (kept) {
+      expect([held, after.books]).toMatchObject([
+        { accountTokens: { qfa_x: 1 }, people: { 3: dora } },
+        { next: 102, welcomed: [1] },
+      ])
+      const read = (name: string) => JSON.parse(readFileSync(join(first.usual, 'local-services-books', name), 'utf8'))
+      expect([read('book-101.json'), read('comic-501.json'), read('comic-501.pages')]).toMatchObject([
+        book,
+        { title: 'Moth', name: 'm', pages: 1 },
+        { project: comic.project, sheets: comic.sheets },
+      ])
+    }
     // The next start keeps them.
     expect(start([], first.services).services).toBe(first.services)
   }
 })
 
-test('the books are written to the disk when something changed, and not for each question', async () => {
+test('a book is written by itself, and what was asked is forgotten', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'kept-'))
+  const keepIn = join(folder, 'kept.json')
+  const first = await startServices({ keepIn })
+  const [one, other] = ['One', 'Two'].map(title => shelf(first).add(ADA.id, { title }))
+  const ask = async () => {
+    const asking = request(`${first.accounts}/me`, { method: 'POST', rejectUnauthorized: false }).end()
+    const [answer] = await once(asking, 'response')
+    await once(answer.resume(), 'end')
+    return [keepIn, ...[one, other].map(({ id }) => join(folder, `kept-books/book-${id}.json`))].map(
+      file => statSync(file).ino,
+    )
+  }
+  const before = await ask()
+  shelf(first).addChapter(one, 'One', 'Fog.')
+  shelf(first).changed(one)
+  const after = await ask()
+  expect(after.map((file, at) => file === before[at])).toEqual([false, false, true])
+  expect(first.asked).toEqual([])
+  await first.close()
+
+  // As after a kill between the two files.
+  rmSync(keepIn)
+  const next = await startServices({ keepIn })
+  onTestFinished(() => next.close().then(() => rmSync(folder, { recursive: true })))
+  expect(
+    shelf(next)
+      .of(ADA)
+      .find(({ id }) => id === one.id)?.chapters,
+  ).toMatchObject([{ content: 'Fog.' }])
+  expect(shelf(next).add(ADA.id).id).toBeGreaterThan(one.chapters[0].id)
+})
+
+test('the account is written to the disk when something changed, and not for each question', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kept-'))
   const keepIn = join(folder, 'kept.json')
   const { accounts, held, close } = await startServices({ keepIn })

@@ -7,7 +7,6 @@ import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { jsonFile } from '../../src/common/files/json-file.ts'
 import { accounts } from './accounts.ts'
 import { ai } from './ai.ts'
 import { assets } from './assets.ts'
@@ -16,6 +15,7 @@ import { coverCalls } from './book-covers.ts'
 import { books } from './books.ts'
 import { makeCertificate } from './certificate.ts'
 import { type Answer, type Ask, page, type Routes, readAsk } from './http.ts'
+import { keeper, type Things } from './kept.ts'
 import { library } from './library.ts'
 import { mangaAi } from './manga-ai.ts'
 import { mangaPages } from './manga-pages.ts'
@@ -59,6 +59,8 @@ export interface Services {
   held: Held
   /** Data of a subject that outlives the run, when it is kept; made on first use. */
   store<T extends object>(name: string, first: () => T): T
+  /** What is kept each in a file of its own. */
+  things<T extends { id: number }>(kind: string): Things<T>
 }
 
 /** How a request goes wrong; the first that matches the path counts. */
@@ -74,8 +76,8 @@ export interface Options {
   /** 0 takes any free one. */
   port?: number
   /**
-   * A file that keeps accounts and what people made from one run to the next. The ready-made accounts then have
-   * passwords of their own; without it, those in `people.ts` hold.
+   * A file that keeps accounts from one run to the next, and beside it a folder with what people made. The ready-made
+   * accounts then have passwords of their own; without it, those in `people.ts` hold.
    */
   keepIn?: string
 }
@@ -105,23 +107,19 @@ function findRoute(routes: Routes, { method, url }: Ask) {
 }
 
 export async function startServices({ port = 0, keepIn }: Options = {}) {
-  const file = keepIn ? jsonFile(keepIn, { mode: 0o600 }) : null
-  const kept = (file?.read() ?? { held: fresh(), stores: {} }) as unknown as Kept
+  const folder = mkdtempSync(join(tmpdir(), 'local-services-'))
+  const { account, things, keep } = keeper(keepIn, folder)
+  const kept = (account() ?? { held: fresh(), stores: {} }) as unknown as Kept
   const { held, stores } = kept
-  let onDisk = ''
-  /** Most requests only read, and a shelf of long books takes a while to write. */
-  function keep() {
-    const text = file ? JSON.stringify(kept) : ''
-    if (text !== onDisk) file?.write(text)
-    onDisk = text
-  }
-  if (file && changePasswords(held.people)) keep()
+  if (keepIn) changePasswords(held.people)
   const services: Services = {
     people: people(held),
     held,
     store: <T extends object>(name: string, first: () => T) => (stores[name] ??= first()) as T,
+    things,
   }
   const routes: Routes = Object.assign({}, ...SUBJECTS.map(subject => subject(services)))
+  keep(kept)
   const asked: Ask[] = []
   const troubles: Trouble[] = []
 
@@ -136,7 +134,7 @@ export async function startServices({ port = 0, keepIn }: Options = {}) {
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     const ask = await readAsk(request, `https://${request.headers.host}`)
-    asked.push(ask)
+    if (!keepIn) asked.push(ask)
     const found = troubleFor(ask.url.pathname + ask.url.search)
     if (found === 'silent') return
     if (found === 'cut') return void request.socket.destroy()
@@ -147,7 +145,7 @@ export async function startServices({ port = 0, keepIn }: Options = {}) {
       headers = {},
       body = '',
     } = trouble ?? (route ? await route(ask) : { ...page('Not found', '<h1>Not found</h1>'), status: 404 })
-    if (ask.method !== 'GET') keep()
+    if (ask.method !== 'GET') keep(kept)
     response.writeHead(status, headers).end(body)
   }
 
@@ -159,7 +157,6 @@ export async function startServices({ port = 0, keepIn }: Options = {}) {
     server.once('error', reject)
     server.listen(port, '127.0.0.1', resolve)
   })
-  const folder = mkdtempSync(join(tmpdir(), 'local-services-'))
   const certificate = join(folder, 'certificate.pem')
   writeFileSync(certificate, cert)
   const at = (server.address() as AddressInfo).port
@@ -177,7 +174,7 @@ export async function startServices({ port = 0, keepIn }: Options = {}) {
       QF_TEST_CERT: certificate,
       NODE_EXTRA_CA_CERTS: certificate,
     },
-    /** Every request, in order. */
+    /** Every request, in order, for tests: a run that keeps what people make would fill the memory with it. */
     asked,
     troubles,
     async close() {

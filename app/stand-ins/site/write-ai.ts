@@ -95,15 +95,17 @@ export function writeAi(services: Services): Routes {
     ask(person, book, chapter, 'chapter', ({ text }) => {
       if (!text) return
       write(chapter, before ? `${before}\n\n${text}` : text)
-      book.updated = Date.now()
+      own.changed(book)
     })
   }
 
   function begin(person: Person, book: Book, chapter: Chapter) {
     ask(person, book, chapter, 'plan', job => {
       if (job.state !== 'done') return
-      if (takePlan(book, job.text)) writeChapter(person, book, chapter)
-      else Object.assign(job, { state: 'failed', error: NO_PLAN })
+      if (takePlan(book, job.text)) {
+        own.changed(book)
+        writeChapter(person, book, chapter)
+      } else Object.assign(job, { state: 'failed', error: NO_PLAN })
     })
   }
 

@@ -1,7 +1,7 @@
 // The pages of the Write workspace: the person's books, where a book begins, and the page it is written on. They carry
 // the ids and classes that the suite knows them by.
 
-import { splitChapters, withOpeningNamed } from '../../src/audio/book/cleanup/index.ts'
+import { chaptersAmong, splitParts, withOpeningNamed } from '../../src/audio/book/cleanup/index.ts'
 import { wrappedLines } from '../../src/audio/book/cleanup/line-rules.ts'
 import { plainBreaks } from '../../src/audio/book/cleanup/mark-rules.ts'
 import { versesApart } from '../../src/audio/book/cleanup/verse.ts'
@@ -105,7 +105,7 @@ export function writePages(services: Services): Routes {
     'GET /dashboard/import.php': forVisitors(services, (_person, _ask, session) =>
       sitePage(
         'Import a manuscript',
-        `<section class="narrow"><h1>Import a manuscript</h1><p>Paste the text. Its headings start the chapters; a title page and a list of contents are left out.</p>
+        `<section class="narrow"><h1>Import a manuscript</h1><p>Paste the text. Its headings start the chapters; what reads like a title page or a list of contents goes to the plot notes.</p>
 <form method="post" id="import"><input name="title" dir="auto" aria-label="Title" placeholder="Title" required>
 <textarea name="text" dir="auto" rows="12" aria-label="Text" required></textarea><div class="row"><button class="btn">Import</button>
 <span id="importNote" role="status"></span></div></form></section>`,
@@ -119,8 +119,12 @@ export function writePages(services: Services): Routes {
       const book = own.add(person.id, { title: String(fields.title).slice(0, 200) })
       const given = plainBreaks(String(fields.text))
       const typed = versesApart(given) === null ? wrappedLines(given).text : given
-      for (const { title, text } of withOpeningNamed(splitChapters(typed, { keepOpening: true })))
+      const parts = splitParts(typed, { keepOpening: true })
+      for (const { title, text } of withOpeningNamed(chaptersAmong(parts)))
         own.addChapter(book, title.slice(0, 200), text)
+      const asides = parts.filter(({ aside }) => aside).map(({ title, text }) => `${title}\n${text}`)
+      book.notes = asides.join('\n\n')
+      own.changed(book)
       if (fields.once) imported.set(String(fields.once), book.id)
       return redirect(`/dashboard/write.php?id=${book.id}`)
     }),

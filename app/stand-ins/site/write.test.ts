@@ -207,6 +207,28 @@ test('a manuscript that is sent again because the answer was lost is one book', 
   expect(own.of(ADA)).toHaveLength(before + 1)
 })
 
+test('a pasted manuscript keeps its italics, and its title page in the notes', async () => {
+  const { page } = await begin()
+  await page.goto(`${services.site}/dashboard/import.php`)
+  await page.getByLabel('Title').fill('Fog')
+  const rained = 'It rained all day, and nobody came.'
+  await page.getByLabel('Text').evaluate((box, rained) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', `FOG\n\nMara Ellison\n\nChapter 1\n\n${rained}\n\nChapter 2\n\n${rained}`)
+    const told = rained.replace('nobody', '<i>nobody</i>')
+    clipboardData.setData(
+      'text/html',
+      `<h1>FOG</h1><p>Mara Ellison</p><h2>Chapter 1</h2><p>${told}</p><h2>Chapter 2</h2>`,
+    )
+    box.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+  }, rained)
+  await page.getByRole('button', { name: 'Import' }).click()
+  await page.locator('#chapters [aria-current]').waitFor()
+  const [{ chapters, notes }] = own.of(ADA)
+  expect(chapters.map(({ content }) => content)).toEqual(['It rained all day, and *nobody* came.', rained])
+  expect(notes).toContain('Mara Ellison')
+})
+
 test('a link waits for who types on', async () => {
   const { chapter, page } = await begin()
   const { how, open } = gate()

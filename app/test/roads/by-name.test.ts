@@ -60,7 +60,7 @@ test('a manga idea is drawn', async () => {
   await expect
     .poll(() =>
       comics(services)
-        .of(ADA)[0]
+        .whole(ADA)[0]
         .project?.pages[0].filter(({ art }) => art),
     )
     .toHaveLength(4)

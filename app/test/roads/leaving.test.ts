@@ -64,7 +64,7 @@ test('signing out: both studios save first, also on a slow line and after a save
   await signOut()
   await isOut()
   expect(hasWords('Last words.')).toBe(true)
-  expect(JSON.stringify(comics(services).of(ada))).toContain('An owl on a lantern.')
+  expect(JSON.stringify(comics(services).whole(ada))).toContain('An owl on a lantern.')
 })
 
 test('signing out with words that can’t be saved is asked about', async () => {

@@ -86,7 +86,8 @@ test.each([
   [12, { lines: 1000, done: 0 }, '12 chapters · Not recorded yet', 0],
   [12, { lines: 1000, done: 3 }, '12 chapters · Under 1% recorded', 0],
   [12, { lines: 1000, done: 400 }, '12 chapters · 40% recorded', 40],
-  [12, { lines: 1000, done: 999 }, '12 chapters · Recorded', 99],
+  [12, { lines: 1000, done: 999 }, '12 chapters · 99% recorded', 99],
+  [12, { lines: 1000, done: 1000 }, '12 chapters · Recorded', 100],
 ])('a row of %i chapters with %j says "%s"', async (chapters, progress, sub, recorded) => {
   const [row] = await recentRows([{ id: 'p1', title: '', chapters, progress }])
   expect(row).toMatchObject({ title: 'Untitled', sub, recorded, cover: '', target: { route: 'project', arg: 'p1' } })
@@ -115,10 +116,10 @@ test.each([
   [' . . ', 'Audiobook'],
   ['./.', 'Audiobook'],
   ['', 'Audiobook'],
-  ['../../etc', '....etc'],
+  ['../../etc', 'etc'],
   ['And then…', 'And then…'],
   ['And then...', 'And then'],
-  ['Aux.', 'Aux (audiobook)'],
+  ['Aux.', '_Aux'],
   ['Console', 'Console'],
   ['What? A "Tale":\n\tof / Two\0', 'What A Tale of Two'],
   [`${'a'.repeat(79)}😀`, 'a'.repeat(79)],

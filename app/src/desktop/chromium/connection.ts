@@ -2,6 +2,7 @@ import type { Readable, Writable } from 'node:stream'
 import type { CDPSession } from 'playwright-core'
 import { messageOf } from '../../common/errors.ts'
 import type { Off } from '../basic-types.ts'
+import { readMessage } from './long-bodies.ts'
 
 // The debugging protocol over a pair of pipes: messages are JSON, each closed by a zero byte. Every page, frame and
 // worker is a session of its own on the same pair.
@@ -83,16 +84,16 @@ interface Waiting {
 }
 
 /** Splits a stream at its zero bytes. */
-function splitMessages(onMessage: (text: string) => void) {
+function splitMessages(onMessage: (message: Buffer) => void) {
   let parts: Buffer[] = []
   return (chunk: Buffer) => {
     let from = 0
     for (let end = chunk.indexOf(0); end !== -1; end = chunk.indexOf(0, from)) {
       parts.push(chunk.subarray(from, end))
-      const text = parts.length === 1 ? parts[0].toString('utf8') : Buffer.concat(parts).toString('utf8')
+      const message = parts.length === 1 ? parts[0] : Buffer.concat(parts)
       parts = []
       from = end + 1
-      onMessage(text)
+      onMessage(message)
     }
     if (from < chunk.length) parts.push(chunk.subarray(from))
   }
@@ -196,9 +197,9 @@ export function connect(
   const browser = sessionFor('').session
   output.on(
     'data',
-    splitMessages(text => {
+    splitMessages(message => {
       try {
-        receive(JSON.parse(text))
+        receive(readMessage(message) as Message)
       } catch (error) {
         onError(new Error(`Unreadable message from the browser: ${messageOf(error)}`))
       }

@@ -18,7 +18,7 @@ import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { writeFileAtomic } from '../../common/files/atomic-file.ts'
 import { filesIn, testBackup, write } from './backup.fixture.ts'
 import { COPY, NO_BACKUP } from './names.ts'
-import { keepSettings, settingsIn } from './settings.ts'
+import { keepKnown, keepSettings, knownIn, settingsIn } from './settings.ts'
 
 const HOUR = 3_600_000
 const OWN = 'Choose a folder outside the app’s own: a backup beside the thing it backs up is lost with it.'
@@ -692,6 +692,115 @@ test('on its own it runs when due, tells of a failure, and waits in silence for 
   write(copy, { 'backup.json/in the way': '' })
   await lookAfter(3 * HOUR, 'weekly', 157)
   expect(failures()).toEqual([['backup', { type: 'failed', error: NOT_MADE }]])
+})
+
+describe('older work never takes the place of newer', () => {
+  const thing = (updated: number, done = 1) =>
+    JSON.stringify({ title: 'Salt', updated, progress: { done }, parts: { book: 'write:1' } })
+  const all = (updated: number) => ({
+    'covers/c1/project.json': thing(updated),
+    'covers/c1/art.png': `art of ${updated}`,
+    'records/rsalt00/record.json': thing(updated),
+    'audio/p1/project.json': thing(updated),
+    'audio/p1/chapters/c1.json': `["l${updated}.wav"]`,
+    [`audio/p1/audio/c1/l${updated}.wav`]: `take of ${updated}`,
+  })
+
+  /** Audiobooks lie in the profile here. */
+  function suite(keepsIn = '') {
+    const made = emptyComputer()
+    const { ctx, profile, voices } = made
+    ctx.audio.folders = () => ({ projects: join(profile, 'audio'), voices, unfinished: join(profile, 'unfinished') })
+    made.keepIn(keepsIn || made.drive)
+    return made
+  }
+
+  const titlesIn = (profile: string, kind: string, record: string) =>
+    readdirSync(join(profile, kind))
+      .map(name => JSON.parse(readFileSync(join(profile, kind, name, record), 'utf8')).updated)
+      .sort()
+
+  test.each([
+    ['as it was', [10]],
+    ['and went on being used', [Date.now() + HOUR]],
+    ['and went on being used after a backup', [10, Date.now() + HOUR]],
+  ])('a computer that came back from an old system image, %s', async (_, states) => {
+    const updated = states.at(-1)!
+    const { ask, ctx, profile, picks, drive, copy } = suite()
+    write(profile, all(10))
+    await ask('backup.run')
+    const known = knownIn(ctx.prefs)
+    write(profile, all(20))
+    await ask('backup.run')
+    expect(readdirSync(join(copy, 'audiobooks'))).toEqual(['p1'])
+
+    for (const kind of ['covers', 'records', 'audio']) rmSync(join(profile, kind), { recursive: true })
+    keepKnown(ctx.prefs, known)
+    for (const state of states) {
+      write(profile, all(state))
+      expect(await ask('backup.run')).toMatchObject({ ok: true, failed: 0 })
+    }
+    picks(drive)
+    expect(await ask('backup.look')).toMatchObject({
+      kinds: { covers: { things: 1 }, titles: { things: 1 }, audiobooks: { things: 1 } },
+      replaced: [],
+    })
+    expect(await ask('backup.restore', drive)).toMatchObject({ ok: true, failed: 0 })
+    expect([
+      titlesIn(profile, 'covers', 'project.json'),
+      titlesIn(profile, 'records', 'record.json'),
+      titlesIn(profile, 'audio', 'project.json'),
+    ]).toEqual(
+      [
+        [20, updated],
+        [20, updated],
+        [20, updated],
+      ].map(both => both.sort()),
+    )
+    const second = readdirSync(join(profile, 'audio')).find(name => name !== 'p1')!
+    expect(readFileSync(join(profile, 'audio', second, 'audio/c1/l20.wav'), 'utf8')).toBe('take of 20')
+    expect(await ask('backup.look')).toMatchObject({ missing: 0 })
+    // All that it brought back it knows.
+    write(profile, all(Date.now() + 2 * HOUR))
+    await ask('backup.run')
+    expect(await ask('backup.look')).toMatchObject({ missing: 0, seconds: [] })
+  })
+
+  test('two computers that take turns at one folder keep each state once', async () => {
+    const old = suite()
+    const fresh = suite(old.drive)
+    write(old.profile, all(10))
+    write(fresh.profile, all(20))
+    for (const each of [fresh, old, fresh, old, fresh, old]) await each.ask('backup.run')
+    expect(readdirSync(join(old.copy, 'audiobooks'))).toHaveLength(3)
+    await old.ask('backup.restore', old.drive)
+    expect(titlesIn(old.profile, 'audio', 'project.json')).toContain(20)
+  })
+
+  test('a newer title comes back beside the one that is here', async () => {
+    const [from, to] = [suite(), suite()]
+    write(from.profile, all(20))
+    await from.ask('backup.run')
+    write(to.profile, all(10))
+    to.picks(from.drive)
+    expect(await to.ask('backup.look')).toMatchObject({ seconds: ['Salt', 'Salt', 'Salt'], replaced: [] })
+    await to.ask('backup.restore', from.drive)
+    expect(titlesIn(to.profile, 'records', 'record.json')).toEqual([10, 20])
+  })
+
+  test('the words of a book in an account that was set back', async () => {
+    const { ask, books, copy } = suite()
+    const say = async (text: string) => {
+      books.set('1', { title: 'Salt', chapters: [{ title: 'One', text }] })
+      await ask('backup.run')
+      return Object.values(filesIn(join(copy, 'books')))
+    }
+    await say('Fog. '.repeat(100))
+    expect(await say('Fog. '.repeat(101))).toHaveLength(1)
+    const both = await say('Fog.')
+    expect(both).toContainEqual(expect.stringContaining('Fog. '.repeat(100)))
+    expect(both).toHaveLength(2)
+  })
 })
 
 describe('beside other work', () => {

@@ -14,7 +14,16 @@ import { qaPath, qaSwitch } from '../core/qa-switches.ts'
 import { folderProblem, sourcesOf } from './folders.ts'
 import { COPY, NO_BACKUP } from './names.ts'
 import { runBackup } from './run.ts'
-import { allowedChanges, isDue, keepFolder, keepSettings, noteChooser, settingsIn } from './settings.ts'
+import {
+  allowedChanges,
+  isDue,
+  keepFolder,
+  keepKnown,
+  keepSettings,
+  knownIn,
+  noteChooser,
+  settingsIn,
+} from './settings.ts'
 import type { Asked } from './standing.ts'
 import type { BackupState, Survey } from './types.ts'
 import { type BackupJob, backupWork, sharedStop, type Work } from './work.ts'
@@ -58,11 +67,17 @@ async function askFolder(ctx: Context, options: Omit<OpenOptions, 'kind'>) {
 
 /** The missing files, then the sales that the ledger here never had. */
 async function bringAllBack(ctx: Context, work: Work, asked: Asked, signal: AbortSignal) {
-  const { copied, failed, ledgers, hasLedgerCome, audiobooks } = await work.disk.run(
+  const { copied, failed, ledgers, hasLedgerCome, audiobooks, until } = await work.disk.run(
     'bringBack',
     { ...asked, stop: sharedStop(signal) },
     { onProgress: news => ('warning' in news ? work.warn(news.warning) : work.tell(news)) },
   )
+  // All that was ahead came back too, beside what was here.
+  if (until) {
+    const known = knownIn(ctx.prefs).until
+    const times = asked.places.map(({ kind }) => [kind, Math.max(until, known[kind] ?? 0)])
+    keepKnown(ctx.prefs, { until: Object.fromEntries(times), ahead: [] })
+  }
   try {
     const lines = ledgers.length && (await ctx.sales.takeIn(ledgers))
     return { copied: lines && !hasLedgerCome ? copied + 1 : copied, failed, audiobooks }

@@ -32,7 +32,11 @@ test('a folder that can’t be read is told once, and the rest is copied', () =>
   disk.unreadable = 'p1/audio'
   const told: CopyNews[] = []
   const job = { progress: (news: CopyNews) => void told.push(news), handOver: () => {} }
-  expect(updateCopy({ root, sources: [books], stop: go() }, job)).toMatchObject({ copied: 1, failed: 1, unread: 1 })
+  expect(updateCopy({ root, sources: [books], stop: go(), known: { until: {}, ahead: [] } }, job)).toMatchObject({
+    copied: 1,
+    failed: 1,
+    unread: 1,
+  })
   expect(told.filter(news => 'warning' in news)).toEqual([
     { warning: 'A file couldn’t be copied (audiobooks/p1/audio/): EIO' },
   ])
@@ -56,7 +60,7 @@ test('what is saved while a backup is brought back stays', () => {
   const takes = Object.fromEntries(Array.from({ length: 30 }, (_, n) => [`p1/audio/${n}.wav`, 'take']))
   const { books, root } = home({ ...takes, 'p1/project.json': '{"title":"Before"}' })
   const job = { progress: () => {}, handOver: () => {} }
-  updateCopy({ root, sources: [books], stop: go() }, job)
+  updateCopy({ root, sources: [books], stop: go(), known: { until: {}, ahead: [] } }, job)
   rmSync(books.folder, { recursive: true })
   const record = join(books.folder, 'p1/project.json')
   const save = { ...job, progress: () => writeFileSync(record, '{"title":"Typed just now"}') }

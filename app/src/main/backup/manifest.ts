@@ -25,8 +25,8 @@ export function readManifest(copy: Tree) {
   if (!isRecord(files)) return null
   const entries: Entries = new Map()
   for (const [key, entry] of Object.entries(files)) {
-    const { size, mtime } = recordOf(entry)
-    entries.set(key, { size: numberOf(size), mtime: numberOf(mtime) })
+    const { size, mtime, put } = recordOf(entry)
+    entries.set(key, { size: numberOf(size), mtime: numberOf(mtime), put: numberOf(put) })
   }
   return { at: numberOf(at), entries }
 }
@@ -37,7 +37,8 @@ export function writeManifest(copy: Tree, entries: Entries) {
   // Set as text: an object of so many keys is slow to make.
   const files = Array.from(
     entries,
-    ([key, { size, mtime }]) => `${JSON.stringify(key)}:{"size":${size},"mtime":${mtime}}`,
+    ([key, { size, mtime, put }]) =>
+      `${JSON.stringify(key)}:{"size":${size},"mtime":${mtime}${put ? `,"put":${put}` : ''}}`,
   )
   const head = `"v":1,"app":"${PRODUCT}","at":${at},"bytes":${bytesIn(entries.values())}`
   copy.put(MANIFEST, fromText(`{${head},"files":{${files.join(',')}}}`))

@@ -129,7 +129,7 @@ export function findMissing({ folder, places }: Asked) {
     standing.things += countThings(place.kind, part, lost)
     missing.push(...lost.map(({ key, path }) => ({ key, place, path })))
 
-    const theirs = own && place.kind !== 'titles' ? copied(copy, place.kind, part) : null
+    const theirs = own && copied(copy, place.kind, part)
     if (!own || !theirs || !isAhead(theirs, own)) return
     const name = secondName(part, theirs)
     const all = files.filter(({ key }) => lookAt(copy.at(key)))

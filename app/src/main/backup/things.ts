@@ -68,9 +68,12 @@ export function secondName(part: string, { updated }: Thing) {
   return part[0] + mark
 }
 
-/** The record of a thing under its second name. What left the first one, as an export or to a library, is not the second's. */
+/**
+ * The record of a thing under its second name. What left the first one, as an export or to a library, is not the
+ * second's; nor are a title's things, for each belongs to one title.
+ */
 export const secondRecord = ({ record }: Thing, id: string) =>
-  JSON.stringify({ ...record, id, library: undefined, lastExport: undefined, abs: undefined })
+  JSON.stringify({ ...record, id, library: undefined, lastExport: undefined, abs: undefined, parts: undefined })
 
 /** Records first those that name others: a thing's own, then its chapters'. */
 const outermostFirst = (one: string, other: string) => one.split('/').length - other.split('/').length

@@ -1,7 +1,6 @@
 // A folder that is read and written without ever leaving it: no link in it is followed, and it is never made anew, so
 // nothing lands on this computer's own disk when the drive that held it is pulled out.
 
-import { randomBytes } from 'node:crypto'
 import {
   closeSync,
   constants,
@@ -35,6 +34,21 @@ export const fromText =
   (text: string): Writer =>
   file =>
     writeFileSync(file, text, { flag: 'wx' })
+
+/** Takes no more room where the drive knows second names: a file in a copy is replaced, and never written in. */
+export const sameAs =
+  (from: string): Writer =>
+  file => {
+    try {
+      linkSync(from, file)
+    } catch (error) {
+      if (codeOf(error) === 'EEXIST' || isDiskFull(error)) throw error
+      copyFileSync(from, file, constants.COPYFILE_EXCL)
+    }
+  }
+
+/** What `add` is writing. One at a time, so that a kill leaves one at most, which the next work here removes. */
+const ADDING = '.tmp-adding'
 
 const folderOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf('/')))
 
@@ -142,8 +156,8 @@ export function tree(root: string) {
       const file = at(path)
       if (lookAt(file)) return false
       make(folderOf(path))
-      // Other work of the suite writes ".part" files here too.
-      const part = lookAt(`${file}.part`) ? `${file}.${randomBytes(4).toString('hex')}.part` : `${file}.part`
+      const part = at(ADDING)
+      remove(part)
       try {
         write(part)
         // One that a power cut left empty would count as being here ever after.
@@ -153,6 +167,8 @@ export function tree(root: string) {
         remove(part)
       }
     },
+
+    tidy: () => remove(at(ADDING)),
   }
 }
 

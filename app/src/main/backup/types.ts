@@ -29,6 +29,14 @@ export interface BackupSettings {
   asksWords: boolean
 }
 
+/** What this computer knows of the copies, which may hold newer work from elsewhere. */
+export interface Known {
+  /** By kind: whatever came into them until then it put there, saw or brought back. */
+  until: Partial<Record<string, number>>
+  /** Things that went on elsewhere, and were left as they are in the copy. */
+  ahead: string[]
+}
+
 export interface Amount {
   files: number
   bytes: number

@@ -8,12 +8,13 @@ import { closeSync, mkdirSync, openSync, readFileSync } from 'node:fs'
 import { isDiskFull } from '../../common/errors.ts'
 import type { Job } from '../../common/thread-jobs.ts'
 import { isCutShort } from './cut-short.ts'
+import { keepNewer, keepWords } from './kept-aside.ts'
 import { keepLedger, LEDGER } from './ledgers.ts'
 import { type Entries, readManifest, writeManifest } from './manifest.ts'
 import { codeOf, reasonOf } from './names.ts'
-import { inTheMaking, isRecordFile, partOf } from './things.ts'
+import { inTheMaking, isRecordFile, partOf, recordIn } from './things.ts'
 import { fromFile, fromText, type Prepared, type Tree, tree } from './tree.ts'
-import type { Kind, Source } from './types.ts'
+import type { Kind, Known, Source } from './types.ts'
 import { type Found, lookAt, walk } from './walk.ts'
 
 export interface Update {
@@ -24,6 +25,7 @@ export interface Update {
   stop: Int32Array
   /** When this run wrote the manifest last: what that lists needs no second look in the copy. */
   since?: number
+  known: Known
 }
 
 export type CopyNews = { kind: Kind; done: number; total: number } | { warning: string }
@@ -105,6 +107,12 @@ function changes(
   }
 }
 
+interface Part {
+  source: Source
+  part: string
+  files: File[]
+}
+
 function byPart(files: File[]) {
   const parts = new Map<string, File[]>()
   for (const file of files) {
@@ -125,10 +133,11 @@ function writeReadMe(copy: Tree) {
 }
 
 /** Throws when the copy itself can't be made or kept; a single file that fails is counted. */
-export function updateCopy({ root, sources, stop, since }: Update, job: Job<CopyNews>) {
+export function updateCopy({ root, sources, stop, since, known }: Update, job: Job<CopyNews>) {
   // Also fails on a link of that name.
   if (!isThere(root)) mkdirSync(root)
   const copy = tree(root)
+  for (const { folder } of [{ folder: root }, ...sources]) tree(folder).tidy()
   const manifest = readManifest(copy)
   const entries: Entries = manifest?.entries ?? new Map()
   const copied = new Set<string>()
@@ -172,28 +181,53 @@ export function updateCopy({ root, sources, stop, since }: Update, job: Job<Copy
     }
   }
 
-  function keep(file: File, prepared: Prepared) {
+  function keep({ kind }: Source, file: File, prepared: Prepared) {
     const { key, from, size, mtime } = file
     const isKept = tried(file, () => {
       if (key === LEDGER) keepLedger(copy, from)
       prepared.keep()
     })
     if (!isKept) return
-    entries.set(key, { size, mtime })
+    const isRecord = file.path === recordIn(kind, partOf(file.path))
+    entries.set(key, { size, mtime, ...(isRecord && { put: Date.now() }) })
     changed.note(key)
     if (!copied.has(key)) made.bytes += size
     copied.add(key)
   }
 
+  const ahead = new Set(known.ahead)
+  /** Else what came from elsewhere is news to the next run too. */
+  let isJudged = false
+
+  /** Whether the files may take the place of the copy's. */
+  function isFree({ source, part, files }: Part) {
+    const record = `${source.kind}/${recordIn(source.kind, part)}`
+    // What this run put there is this computer's own.
+    if (copied.has(record)) return true
+    const judged: { may: ReturnType<typeof keepNewer> } = { may: 'wait' }
+    tried(files[0], () => {
+      judged.may = keepNewer(copy, entries, source, part, known, mayGoOn)
+    })
+    if (judged.may === 'take') {
+      ahead.delete(record)
+      return true
+    }
+    if (judged.may === 'leave') ahead.add(record)
+    else isJudged = false
+    for (const { key } of files) changed.passOver(key)
+    made.done = Math.min(made.done + files.length, made.total)
+    return false
+  }
+
   /** One thing, or the files beside the things. */
-  function copyPart(source: Source, part: string, files: File[]) {
+  function copyPart({ source, part, files }: Part) {
     const waiting = new Map<string, { file: File; prepared: Prepared }>()
     function take(file: File) {
       if (!mayGoOn() || waiting.has(file.key)) return
       tried(file, () => {
         const prepared = copy.prepare(file.key, fromFile(file.from))
         if (isRecordFile(file.path)) waiting.set(file.key, { file, prepared })
-        else keep(file, prepared)
+        else keep(source, file, prepared)
       })
       made.done = Math.min(made.done + 1, made.total)
       tell(source.kind)
@@ -203,12 +237,13 @@ export function updateCopy({ root, sources, stop, since }: Update, job: Job<Copy
     records.forEach(take)
     for (const file of records.length ? changed.of(source, part) : files) take(file)
     for (const { file, prepared } of [...waiting.values()].reverse())
-      if (mayGoOn()) keep(file, prepared)
+      if (mayGoOn()) keep(source, file, prepared)
       else prepared.drop()
   }
 
   /** Answers whether there was anything to do. */
-  function look() {
+  function look(isFirst: boolean) {
+    isJudged ||= isFirst
     const found = sources.flatMap(source => {
       const making = inTheMaking(source)
       return [...byPart(changed.of(source))]
@@ -217,11 +252,13 @@ export function updateCopy({ root, sources, stop, since }: Update, job: Job<Copy
     })
     // A bar never runs backwards: what changed meanwhile is little, and is not counted.
     made.total ||= found.reduce((sum, { files }) => sum + files.length, 0)
-    for (const { source, part, files } of found) if (mayGoOn()) copyPart(source, part, files)
+    // All before the first is copied: whenever the run ends then, only its own work is new there.
+    const free = found.filter(isFree)
+    for (const part of free) if (mayGoOn()) copyPart(part)
     return found.length > 0
   }
 
-  for (let looks = 0; looks < MOST_LOOKS && mayGoOn() && look(); looks++);
+  for (let looks = 0; looks < MOST_LOOKS && mayGoOn() && look(looks === 0); looks++);
 
   let at = 0
   try {
@@ -231,14 +268,25 @@ export function updateCopy({ root, sources, stop, since }: Update, job: Job<Copy
     made.full = true
   }
   writeReadMe(copy)
-  return { ...made, at, copied: copied.size }
+  const seen = Object.fromEntries(sources.map(({ kind }) => [kind, at]))
+  const knownNow = at > 0 && isJudged && { until: { ...known.until, ...seen }, ahead: [...ahead] }
+  return { ...made, at, copied: copied.size, known: knownNow }
+}
+
+export interface BookWords {
+  root: string
+  name: string
+  text: string
+  /** When the book was last changed; 0 when nobody knows. */
+  updated: number
 }
 
 /** False when the book's file says just this already. */
-export function keepBook({ root, name, text }: { root: string; name: string; text: string }) {
+export function keepBook({ root, name, text, updated }: BookWords) {
   const copy = tree(root)
   const path = `books/${name}`
   if (copy.file(path) && readFileSync(copy.at(path), 'utf8') === text) return false
+  keepWords(copy, path, text, updated)
   copy.put(path, fromText(text))
   return true
 }

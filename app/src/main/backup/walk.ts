@@ -7,6 +7,8 @@ export interface Stamp {
   size: number
   /** Whole milliseconds. */
   mtime: number
+  /** When a thing's record came into the copy. */
+  put?: number
 }
 
 export interface Found extends Stamp {

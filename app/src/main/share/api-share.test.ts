@@ -53,7 +53,7 @@ test('a book is shared, changed under the same address, put on the public page a
 
 test('of a book of which the first chapter is shared, no other leaves this computer', async () => {
   const { ctx, ok } = await signedIn()
-  const { chapters, ...book } = written('The lamp went out.', 'Nobody may read this yet.')
+  const { chapters, ...book } = written(' ', 'The lamp went out.', 'Nobody may read this yet.')
   vi.spyOn(ctx.audio, 'textBook').mockImplementation(async (_, from = 1, to = 9) => ({
     ...book,
     chapters: chapters.slice(from - 1, to),
@@ -73,6 +73,16 @@ test('a chapter pasted from Word keeps its paragraphs, and a French one without 
   expect((await visit(item.url)).text).toContain(
     `<h2>Chapitre 1</h2><p>${[told, '— Comment ?', told, told].join('</p><p>')}</p>`,
   )
+})
+
+test('an audiobook shows its own cover, whatever was drawn for it', async () => {
+  const { ctx, ok, profile } = await signedIn()
+  const file = join(profile, 'own.png')
+  await sharp({ create: { width: 30, height: 30, channels: 3, background: '#f00' } }).toFile(file)
+  vi.spyOn(ctx.audio, 'coverFile').mockResolvedValue(file)
+  await ok('share.put', { key: 'audio:a1', kind: 'audiobook', id: 'a1', title: 'Salt', cover: await noise(9, 9) })
+  const cover = Buffer.from(String(lastPut().cover).split(',')[1]!, 'base64')
+  expect(await sharp(cover).metadata()).toMatchObject({ width: 30 })
 })
 
 test('an audiobook goes with a listen once it has one', async () => {

@@ -29,7 +29,7 @@ function withBlankLines(text: string) {
 
 export async function chapters(ctx: Context, id: string, read: 'first' | 'all') {
   const book = await ctx.audio
-    .textBook(id, 1, read === 'first' ? 1 : MOST_CHAPTERS)
+    .textBook(id, 1, MOST_CHAPTERS)
     .catch(error => noBody(messageOf(error) || 'The book’s chapters couldn’t be read.'))
   if ('error' in book) return book
 
@@ -45,6 +45,7 @@ export async function chapters(ctx: Context, id: string, read: 'first' | 'all') 
       return noBody('This book is too long to share whole (3 MB of text at most). Share its first chapter instead.')
     }
     kept.push({ title, text })
+    if (read === 'first') break
   }
   return kept.length ? { body: { chapters: kept } } : noBody('This book has no written chapters to share yet.')
 }

@@ -44,15 +44,16 @@ async function sitePicture(ctx: Context, shown: string) {
 }
 
 async function firstThatApplies(ctx: Context, { cover, kind, id, shown }: Record<string, unknown>) {
+  // Also while the lists still show it without its cover.
+  const own = kind === 'audiobook' && (await ctx.audio.coverFile(stringOf(id)))
+  if (own) return jpegUrl(ctx, own)
   const drawn = /^data:image\/(jpeg|png|webp);base64,/.exec(stringOf(cover))
   if (drawn) {
     const bytes = Buffer.from(stringOf(cover).slice(drawn[0].length), 'base64')
     const fits = drawn[1] === 'jpeg' && bytes[0] === 0xff && bytes[1] === 0xd8 && bytes.length <= COVER_MAX
     return fits ? addressOf(bytes) : jpegUrl(ctx, bytes)
   }
-  if (kind !== 'audiobook') return sitePicture(ctx, stringOf(shown))
-  const file = await ctx.audio.coverFile(stringOf(id))
-  return file && jpegUrl(ctx, file)
+  return kind === 'audiobook' ? '' : sitePicture(ctx, stringOf(shown))
 }
 
 /** As a data address; '' when none can be made, and the page then keeps the one it has. */

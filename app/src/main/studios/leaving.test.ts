@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type TestSuite, testSuite } from '../../../test/suite.ts'
 
 let suite: TestSuite
@@ -64,6 +64,22 @@ test('a sign-out that would lose words changes nothing while the person stays', 
   expect(suite.desktop.called('dialogs.message').at(-1)![1]).toMatchObject({
     message: 'Manga & Comics couldn’t save your last changes',
   })
+})
+
+test('a long comic that is still on its way is waited for, and never said to be lost', async () => {
+  const { ctx, desktop } = suite
+  let saved = (_: boolean) => {}
+  ctx.manga = { ...ctx.manga, saveInAccount: () => new Promise(resolve => (saved = resolve)) }
+  const send = vi.spyOn(ctx, 'send')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const leaving = ctx.mayLeave()
+  await vi.advanceTimersByTimeAsync(17_000)
+  const text = 'Manga & Comics is still saving your last changes…'
+  expect(send).toHaveBeenCalledWith('toast', expect.objectContaining({ text }))
+  saved(true)
+  expect(await leaving).toBe(true)
+  expect(desktop.called('dialogs.message')).toEqual([])
 })
 
 test('who quits in spite of work under way, and then stays for unsaved words, is asked about the work again', async () => {

@@ -27,7 +27,10 @@ const WAYS = {
 const WRITE = 'Write'
 const MANGA = 'Manga & Comics'
 const NAMES = { write: WRITE, manga: MANGA }
+const STILL_SAVING = `${MANGA} is still saving your last changes…`
 const ACCOUNT_MS = 5000
+/** A long comic on a slow line; a site that says nothing for as long isn't there. */
+const LONG_COMIC_MS = 60_000
 
 /** `closePages` gives them up. Answers how to let them save once more. */
 export function leaving(ctx: Context, session: SiteSession, closePages: () => void) {
@@ -49,10 +52,19 @@ export function leaving(ctx: Context, session: SiteSession, closePages: () => vo
     return unsaved()
   }
 
+  /** Undefined while it is still under way. */
+  async function savedInAccount() {
+    const saving = ctx.manga?.saveInAccount() ?? true
+    const soon = await inTime(saving, ACCOUNT_MS)
+    if (soon !== undefined) return soon
+    ctx.send('toast', { text: STILL_SAVING, ms: LONG_COMIC_MS })
+    return inTime(saving, LONG_COMIC_MS)
+  }
+
   async function save() {
     const words = ctx.siteWcs().map(page => page.lastWords())
     // Signing out clears what the studio keeps on this computer.
-    const isInAccount = await inTime(ctx.manga?.saveInAccount() ?? true, ACCOUNT_MS, () => false)
+    const isInAccount = await savedInAccount()
     await Promise.all(words)
     const left = await saveAfterAll()
     return isInAccount ? left : [...new Set([...left, MANGA])]

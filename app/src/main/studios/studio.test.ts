@@ -117,7 +117,10 @@ test('a sign-in that ended by itself leaves its pages to the same person only', 
 
 test('the last page is opened again while it is still one for a view', async () => {
   const { ask, ctx, page } = suite
-  ctx.prefs.set({ lastUrl: { write: `${SITE}/dashboard/write.php?id=3`, manga: 'https://evil.example/manga' } })
+  // Saved at a start in which the site had another port.
+  const old = new URL('/dashboard/write.php?id=3', SITE)
+  old.port = '4711'
+  ctx.prefs.set({ lastUrl: { write: old.href, manga: 'https://evil.example/manga' } })
   await ask('nav.open', 'write')
   await ask('nav.open', 'manga')
   expect([loads(page('write')), loads(page('manga'))]).toEqual([

@@ -55,9 +55,16 @@ declare module '../context.ts' {
 const LONGEST_TITLE = 200
 const IDEA_WAITS = 'Your idea is not lost: it waits on Home.'
 
+/** A saved address may hold the port of another start. */
+function onSite({ config }: Context, address: unknown) {
+  const { pathname, search, hash } = new URL(String(address))
+  return new URL(config.SITE).origin + pathname + search + hash
+}
+
 /** Where a target leads on the site; '' when it names no place there. */
-function addressOf({ config }: Context, ws: SiteWorkspace, { url, path, page }: Json) {
-  if (isSite(url)) return new URL(String(url)).href
+function addressOf(ctx: Context, ws: SiteWorkspace, { url, path, page }: Json) {
+  const { config } = ctx
+  if (isSite(url)) return onSite(ctx, url)
   if (typeof path === 'string' && /^\/[^/]/.test(path)) return new URL(config.SITE + path).href
   const pages: Readonly<Record<string, string>> = config.PAGES[ws]
   return Object.hasOwn(pages, stringOf(page)) ? config.SITE + pages[stringOf(page)] : ''
@@ -151,7 +158,7 @@ export function studio(ctx: Context, window: MainWindow) {
     }
     if (current || page.isLoading()) return ''
     const last = prefs.get('lastUrl')[ws]
-    return isSite(last) && where(last, ws).kind === 'view' ? String(last) : firstPage(ctx, ws)
+    return isSite(last) && where(last, ws).kind === 'view' ? onSite(ctx, last) : firstPage(ctx, ws)
   }
 
   const ideaWaits = () => ctx.send('toast', { text: IDEA_WAITS })

@@ -65,7 +65,8 @@ export const URL_FILTERS = [...FORMER.flatMap(domain => [domain, `*.${domain}`])
 const READING = /^(GET|HEAD|OPTIONS)$/i
 
 /** Null when the request is no AI. */
-export function classify({ address, method, body }: Outgoing): AiRequest | null {
+export function classify(outgoing: Outgoing): AiRequest | null {
+  const { address, method } = outgoing
   const url = parse(address)
   if (!url || !HOSTS.has(url.hostname) || READING.test(method || 'GET')) return null
   const endpoint = url.pathname
@@ -73,6 +74,7 @@ export function classify({ address, method, body }: Outgoing): AiRequest | null 
   const row = AI_ENDPOINTS.find(known => known.name.test(name))
   if (!row && (!endpoint.startsWith('/api/') || LOCAL_OK.has(name))) return null
 
+  const { body } = outgoing
   const named = url.searchParams.getAll('action')
   const action = named.some(Boolean) ? theOneAction(named) : actionIn(body)
   if (!row) return { kind: 'unlisted', endpoint, action, label: 'An online feature', background: false }

@@ -78,7 +78,11 @@ export function requestHooks(ctx: Context, channels: MangaChannels, keys: Accoun
     beforeRequest(details) {
       if (!mangaRequest(details) && !isStudioWorker(details)) return true
       if (opensComicStudio(details)) return wantComicStudio()
-      const refused = decide(guardState(getRoute()), { ...details, address: asLive(details.address) })
+      const refused = decide(
+        guardState(getRoute()),
+        // Its body is read only when it is asked for.
+        Object.assign(Object.create(details), { address: asLive(details.address) }),
+      )
       if (refused) tellOf(refused)
       return !refused
     },

@@ -12,10 +12,10 @@ export interface Clause {
 /** Words that turn a wish round, in some languages whose authors may write them beside English ones. */
 const REFUSES = new RegExp(
   `\\b(?:${[
-    'no|not|none|nothing|never|without|less|fewer|too(?= \\w)|instead|rather|anything|enough|off|away|out|go|goes|gone|going|minus|nor',
+    'no|not|none|nothing|never|without|less|fewer|too(?= \\w)|instead|rather|anything|enough|off(?![ -]white)|away|(?<!\\b(?:spaced?|spread)\\b.*)out|(?<!^)go|goes|gone|going|minus|nor',
     'remov\\w*|delet\\w*|drop\\w*|hid\\w*|los(?:e|es|ing)|stop\\w*|quit\\w*|avoid\\w*|hat(?:e|es|ed)|dislike\\w*|reduc\\w*|scrap|ditch|skip',
     '(?:don|doesn|isn|aren|won|can|shouldn|mustn|couldn|wouldn) t|cannot',
-    'ohne|nicht|kein\\w*|weg|sans(?![ -]serif)|pas|sin|senza|sem|zonder|geen|niet|utan|uden|uten|ikke|inte|bez|nie',
+    'ohne|nicht|kein\\w*|weg|sans(?= \\w)(?! (?:serif|font|type))|pas|sin|senza|sem|zonder|geen|niet|utan|uden|uten|ikke|inte|bez|nie',
   ].join('|')})\\b`,
 )
 /** A clause that begins anew after one that refuses: "no glow, make it bigger". */

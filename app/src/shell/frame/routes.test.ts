@@ -104,6 +104,17 @@ test('a book that the suite reads in Write meanwhile is not the one that was ope
   expect(back()).not.toBe('Back to Publish')
 })
 
+test('where the site leads elsewhere than to the book that was opened, its next page has a Back of its own', () => {
+  const { open, go, hear, back } = walk()
+  const at = (path: string) => hear({ ws: 'write', url: SITE + path, canBack: true, backTitle: 'Plan' })
+  go({ page: 'library' })
+  open('write', { path: '/dashboard/write.php?id=7' })
+  at('/dashboard/projects.php')
+  expect(back()).toBe('Back to Library')
+  at('/dashboard/write.php?id=8')
+  expect(back()).toBe('Back to Plan')
+})
+
 test('a site’s own Back finds the pages again that were opened from elsewhere, with their way back', () => {
   const { open, go, hear, back, press } = walk()
   const at = (entry: number) =>

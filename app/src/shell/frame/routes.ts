@@ -257,7 +257,9 @@ export function pageKey(state: NavState) {
 }
 
 function siteShows({ wants, ...now }: StudioPlace, state: NavState): StudioPlace {
-  if (wants && wants !== workIn(state.url)) return { ...now, wants }
+  const shown = workIn(state.url)
+  // A page of no book at all is where the site led instead.
+  if (wants && shown && wants !== shown) return { ...now, wants }
   const { entry } = state
   const key = pageKey(state)
   const isFirst = now.key === undefined && now.back !== undefined

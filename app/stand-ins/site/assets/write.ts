@@ -2,6 +2,7 @@
 
 import { countWords } from '../../../src/common/language/every-script.ts'
 import { $, call, payload, sentenceOf } from './calls.ts'
+import { keepItalics } from './pasted-italics.ts'
 import { showRevisions } from './revisions.ts'
 import { saveLeft, unsavedTexts } from './unsaved.ts'
 import { aiAtWork } from './write-ai.ts'
@@ -50,6 +51,7 @@ function startPage() {
 /** Sent by the page itself: a form that does not arrive would take the pasted book with it. */
 function importPage(form: HTMLFormElement) {
   const button = form.querySelector('button')!
+  keepItalics(form.querySelector('textarea')!)
   /** Sent again after its answer was lost, the same text is the same book. */
   let once = crypto.randomUUID()
   form.addEventListener('input', () => {

@@ -110,10 +110,10 @@ test('hooks see what pages ask for, may refuse it, and change headers for one or
   const ask = (path: string, options = '{}') =>
     page.runScript(`fetch(${JSON.stringify(path)}, ${options}).then(answer => answer.text(), error => error.name)`)
   expect(await ask('/api/write', '{ method: "POST", body: "words" }')).toBe('TypeError')
-  expect(await ask('/api/read', '{ method: "POST", body: "w".repeat(100000) }')).toBe('Nothing here')
+  expect(await ask('/api/read', '{ method: "POST", body: "ü\\"".repeat(700000) }')).toBe('Nothing here')
   expect(seen).toEqual([
     ['/api/write', 'POST', true, false, 'words'],
-    ['/api/read', 'POST', true, false, 'w'.repeat(100_000)],
+    ['/api/read', 'POST', true, false, 'ü"'.repeat(700_000)],
   ])
   expect(await ask('/api/broken')).toBe('Nothing here')
   const away = JSON.parse(String(await ask('/away')))

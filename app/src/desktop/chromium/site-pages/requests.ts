@@ -18,13 +18,16 @@ export interface Asker {
 export const headerIn = (headers: Record<string, string>, name: string) =>
   Object.entries(headers).find(([key]) => key.toLowerCase() === name)?.[1] ?? ''
 
+/** Answers how to get at the bytes: most hooks look only at the address, and a comic's save is long. */
 async function bodyOf(session: Session, { request, networkId }: Paused) {
-  if (!request.hasPostData) return null
-  const parts = request.postDataEntries?.map(entry => Buffer.from(entry.bytes ?? '', 'base64'))
-  if (parts?.length) return new Uint8Array(Buffer.concat(parts))
+  const { hasPostData, postDataEntries } = request
+  if (!hasPostData) return null
+  if (postDataEntries?.length)
+    return () => new Uint8Array(Buffer.concat(postDataEntries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64'))))
   if (!networkId) return null
   const { postData, base64Encoded } = await session.send('Network.getRequestPostData', { requestId: networkId })
-  return new Uint8Array(Buffer.from(postData, base64Encoded ? 'base64' : 'utf8'))
+  const bytes = new Uint8Array(Buffer.from(postData, base64Encoded ? 'base64' : 'utf8'))
+  return () => bytes
 }
 
 const entries = (headers: Record<string, string>) => Object.entries(headers).map(([name, value]) => ({ name, value }))
@@ -47,6 +50,7 @@ export function holdRequests(desk: Desk, partition: LivePartition, session: Sess
   /** The request as it will leave: a form that the suite sends on begins as a plain load. */
   async function details(event: Paused, { method, postData }: Overrides): Promise<RequestDetails> {
     const { request, frameId } = event
+    const read = postData ? () => postData : await bodyOf(session, event).catch(() => null)
     return {
       address: request.url,
       method: method ?? request.method,
@@ -54,7 +58,9 @@ export function holdRequests(desk: Desk, partition: LivePartition, session: Sess
       pageId: asker.page?.id ?? null,
       referrer: headerIn(request.headers, 'referer'),
       isRedirected: event.redirectedRequestId !== undefined,
-      body: postData ?? (await bodyOf(session, event).catch(() => null)),
+      get body() {
+        return read?.() ?? null
+      },
     }
   }
 
@@ -77,12 +83,12 @@ export function holdRequests(desk: Desk, partition: LivePartition, session: Sess
     }
     let headers = overrides.headers ? { ...request.headers, ...overrides.headers } : null
     if (second && known) {
-      const changed = await Promise.resolve(second({ ...known, headers: headers ?? { ...request.headers } })).catch(
-        error => {
-          desk.log(error)
-          return null
-        },
-      )
+      const changed = await Promise.resolve(
+        second(Object.assign(known, { headers: headers ?? { ...request.headers } })),
+      ).catch(error => {
+        desk.log(error)
+        return null
+      })
       headers = changed ?? headers
     }
     session.tell('Fetch.continueRequest', {

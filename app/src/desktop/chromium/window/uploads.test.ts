@@ -1,8 +1,10 @@
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { spawnSync } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
-import { dirname } from 'node:path'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { safeParts, uploads } from './uploads.ts'
 
 const dropped = uploads({ largest: 10 })
@@ -17,6 +19,15 @@ function send(name: string, text: string, size = text.length) {
   const request = Object.assign(Readable.from([Buffer.from(text)]), { headers: { 'content-length': String(size) } })
   return dropped.receive(request as unknown as IncomingMessage, new URLSearchParams({ drop: DROP, name }))
 }
+
+test('the next start removes what a killed suite left, and nothing of one that runs', async () => {
+  const { pid: ended } = spawnSync(process.execPath, ['-e', ''])
+  const [left, live] = [ended, process.ppid].map(owner => mkdtempSync(join(tmpdir(), `quillane-dropped-${owner}-`)))
+  onTestFinished(() => rmSync(live, { recursive: true }))
+  uploads()
+  await vi.waitFor(() => expect(existsSync(left)).toBe(false))
+  expect(existsSync(live)).toBe(true)
+})
 
 test('names stay in their folder', async () => {
   expect(safeParts('Book/one.txt')).toEqual(['Book', 'one.txt'])

@@ -1,10 +1,11 @@
 import { createWriteStream } from 'node:fs'
-import { mkdir, mkdtemp, rm, statfs, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, rm, statfs, writeFile } from 'node:fs/promises'
 import type { IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { recordOf } from '../../../common/values.ts'
 import type { DroppedFile } from '../site-pages/surface.ts'
 
 /** All files of one drop together. */
@@ -37,6 +38,25 @@ export function safeParts(name: string) {
   return parts.length > 32 || parts.some(bad) ? null : parts
 }
 
+const DROPPED = 'quillane-dropped-'
+
+function isRunning(id: number) {
+  try {
+    return process.kill(id, 0)
+  } catch (error) {
+    // Another user's.
+    return recordOf(error).code === 'EPERM'
+  }
+}
+
+/** What a suite that was killed left behind: its folder is named after its process. */
+async function clearLeft() {
+  for (const name of await readdir(tmpdir()).catch(() => [])) {
+    const owner = name.startsWith(DROPPED) && Number.parseInt(name.slice(DROPPED.length), 10)
+    if (owner && !isRunning(owner)) await rm(join(tmpdir(), name), { recursive: true, force: true }).catch(() => {})
+  }
+}
+
 /**
  * A browser never tells where a dropped file lies, so the page sends the file itself, and a copy in a folder
  * that only this user can read takes its place until the suite closes.
@@ -44,7 +64,8 @@ export function safeParts(name: string) {
 export function uploads({ largest = LARGEST_DROP } = {}): Uploads {
   const drops = new Map<string, Drop>()
   let home: Promise<string> | null = null
-  const homeFolder = () => (home ??= mkdtemp(join(tmpdir(), 'quillane-dropped-')))
+  const homeFolder = () => (home ??= mkdtemp(join(tmpdir(), `${DROPPED}${process.pid}-`)))
+  void clearLeft()
 
   async function dropOf(id: string) {
     const known = drops.get(id)

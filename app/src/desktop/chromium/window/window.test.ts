@@ -131,9 +131,13 @@ test('typing, accents, pasted and composed text reach the page that was clicked'
   await typed(right, 'Abé')
   expect(right.inputs).toContainEqual({ type: 'compose', text: '´', start: 1, end: 1 })
 
+  // As dictation and text expanders type.
+  await driver.send('Input.dispatchKeyEvent', { type: 'keyDown', key: '\0', text: 'ß' })
+  await typed(right, 'Abéß')
+
   await tab.evaluate(() => navigator.clipboard.writeText(' pasted'))
   await tab.keyboard.press('Control+v')
-  await typed(right, 'Abé pasted')
+  await typed(right, 'Abéß pasted')
   expect(right.inputs.some(input => input.type === 'key' && input.code === 'KeyV')).toBe(false)
   expect(left.inputs.filter(input => input.type !== 'leave')).toEqual([])
 
@@ -234,6 +238,16 @@ test('menu shortcuts come before the page; menus open by Alt and by a page’s w
   await tab.keyboard.press('Alt')
   for (const key of ['ArrowDown', 'ArrowRight', 'ArrowRight', 'Enter']) await tab.keyboard.press(key)
   await vi.waitFor(() => expect(done).toEqual(['New', 'Deep']), soon)
+
+  // What a page that is gone through by keys has on the desk.
+  await tab.evaluate(() => {
+    const element = document.createElement('button')
+    document.getElementById('desk')!.append(element)
+    element.focus()
+  })
+  await tab.keyboard.press('F10')
+  await tab.locator('.menu-title:focus').waitFor()
+  await tab.keyboard.press('Escape')
 
   await tab.mouse.move(400, 300)
   windows.menu.popUp(page.page, [item('Copy'), item('Paste')])
@@ -340,6 +354,16 @@ test('files are found by typing, chosen in order, and saved under a whole name a
   await tab.keyboard.type('July')
   await tab.keyboard.press('Enter')
   expect(await saved).toBe(join(at, 'July.csv'))
+  await dialogsGone()
+
+  const inside = windows.dialogs.save(main, { startAt: join(at, 'August.csv'), filters })
+  await row('older').waitFor()
+  await tab.getByRole('listbox', { name: 'Files' }).focus()
+  await tab.keyboard.type('ol')
+  await tab.keyboard.press('Enter')
+  await tab.locator('[aria-live=polite]').getByRole('button', { name: 'older' }).waitFor()
+  await tab.getByRole('button', { name: 'Save' }).click()
+  expect(await inside).toBe(join(at, 'older', 'August.csv'))
   await dialogsGone()
 
   const left = windows.dialogs.open(null, { kind: 'file' })

@@ -74,6 +74,7 @@ test.each([
   ['lower case', { position: 'bottom', upper: false }],
   ['a sans-serif', { kind: 'sans' }],
   ['a sans serif', { kind: 'sans' }],
+  ['an off-white sans', { palette: 'white', kind: 'sans' }],
   ['a serif', { kind: 'serif' }],
   ['gothic mood, set in Lora, please', { titleFont: 'Lora' }],
   ['Cinzel', { titleFont: 'Cinzel' }],

@@ -111,12 +111,13 @@ test.each([
 
 test('an edge whose colour nobody chose stands out from its letters, over any picture', () => {
   const over = (value: number) => analyse(Array(4 * 60 * 96).fill(value), 60, 96)
-  const edge = (value: number, outline: object) => {
-    const design = withOps(newDesign({ look: 'script' }), [{ to: 'title', set: { outline } }])
+  const edge = (value: number, outline: object, set = {}) => {
+    const design = withOps(newDesign({ look: 'script' }), [{ to: 'title', set: { ...set, outline } }])
     const { style } = compose(design, { title: 'Salt' }, over(value), 'book').items.find(it => it.role === 'title')!
     return contrast(style.strokes[0]!.color, seenColour(style.fill))
   }
   expect(Math.min(...[15, 250].map(value => edge(value, { w: 0.06 })))).toBeGreaterThan(3)
+  expect(edge(15, { w: 0.06 }, { color: '#0b0b0f' })).toBeGreaterThan(3)
   expect(edge(250, { w: 0.06, color: '#000000' })).toBeLessThan(3)
 })
 

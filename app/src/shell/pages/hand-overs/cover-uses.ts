@@ -2,6 +2,7 @@
 
 import { isCancelled } from '../../../common/errors.ts'
 import type { Route } from '../../../common/records/route.ts'
+import { sleep } from '../../../common/time.ts'
 import { chooseOne } from '../../kit/choose.ts'
 import { QF } from '../../lib.ts'
 import type { CoverEditor, CoverUse } from '../covers/editor/types.ts'
@@ -53,6 +54,20 @@ async function afterAudiobook({ id, title }: Book) {
 /** The letters that PDFs are set in; a book in others is read as an e-book. */
 const HAS_PDF = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]|^\P{L}*$/u
 
+/** As its row on the Publish desk is called. */
+const PDF = 'A PDF to read'
+const DRAWN_MS = 10_000
+
+/** The desk opens once its title is read. */
+async function showPdf() {
+  const stays = QF.stays()
+  const rowOf = () => [...document.querySelectorAll('.pub-main .item')].find(row => row.textContent?.startsWith(PDF))
+  for (const end = Date.now() + DRAWN_MS; stays() && !rowOf() && Date.now() < end; ) await sleep(50)
+  if (!stays()) return
+  rowOf()?.scrollIntoView({ block: 'center' })
+  rowOf()?.querySelector('button')?.focus({ preventScroll: true })
+}
+
 async function afterBook(book: Book) {
   if (finishing(book.id)) {
     QF.toast(`“${book.title}” has its cover.`)
@@ -64,12 +79,14 @@ async function afterBook(book: Book) {
     text: `“${book.title}” now uses this cover. It goes into the e-book and the files you export from Publish. Next, turn the book into an audiobook: it starts with this cover.${hasPdf ? ' Or save a PDF with the cover in front, to send to early readers.' : ''}`,
     buttons: [
       { label: 'Stay here' },
-      ...(hasPdf ? [{ label: 'A PDF to read', value: 'pdf' } as const] : []),
+      ...(hasPdf ? [{ label: PDF, value: 'pdf' } as const] : []),
       { label: 'Next: the audiobook', kind: 'primary', value: 'audio' },
     ],
   })
   if (next === 'audio') audiobookOfBook(book)
-  if (next === 'pdf') QF.publish(await wholeThing({ ws: 'write', ...book }), 'print')
+  if (next !== 'pdf') return
+  await QF.publish({ key: `write:${book.id}`, kind: 'book', ...book }, 'print')
+  await showPdf()
 }
 
 /** Null when the cover can't be drawn. A book also gets a square, for the audiobook that is made from it later. */

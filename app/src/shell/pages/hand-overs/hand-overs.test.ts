@@ -67,6 +67,7 @@ test('what the top bar shares and publishes is the audiobook as the Library has 
   const read = { ...blank, id: 'a1', kind: 'audiobook', title: 'The Lamp', cover: PICTURE, fromBook: '7', listenUrl }
   const { page, button, send, calls } = await inWrite({
     'library.all': () => ({ items: [{ ...read, key: 'audio:a1', ws: 'audio' }], signedIn: true }),
+    'library.every': () => [read],
     // Begun for it, and never put on it.
     'covers.list': () => [{ id: 'draft', title: 'The Lamp', updated: 9, book: { ws: 'audio', ...LAMP, id: 'a1' } }],
     'share.state': () => ({ ok: true, profile: { open: false }, items: [] }),
@@ -87,7 +88,7 @@ test('what the top bar shares and publishes is the audiobook as the Library has 
 test.each([
   ['Cover', 'covers.list', [{ id: 'c1', title: 'The Lamp', book: { ws: 'write', ...LAMP } }]],
   ['Audiobook', 'library.recent', []],
-  ['Publish', 'library.all', { items: [] }],
+  ['Publish', 'pub.forItem', { ok: true, rec: { id: 'r1' } }],
 ])('%s, answered after the person went on, leads nobody away', async (name, asked, answer) => {
   let answerLate = () => {}
   const late = new Promise(resolve => (answerLate = () => resolve(answer)))

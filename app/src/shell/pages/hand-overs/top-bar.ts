@@ -10,7 +10,7 @@ import { lastStep } from './finish.ts'
 import { audiobookOfBook, coverForBook } from './next-craft.ts'
 import { audiobookOnScreen, bookOnScreen, isSiteId, mangaOnScreen } from './on-screen.ts'
 import type { Book } from './things.ts'
-import { wholeThing } from './whole-thing.ts'
+import { KIND, wholeThing } from './whole-thing.ts'
 
 const DISMISSED = 'qfPublishTip'
 const MOST_DISMISSED = 200
@@ -28,7 +28,8 @@ async function withWhole(shown: Shown, use: (thing: KeyedItem) => unknown) {
   if (stays()) use(thing)
 }
 
-const publish = (shown: Shown) => withWhole(shown, QF.publish)
+/** The desk finds the rest by itself: the site's lists may take long. */
+const publish = ({ ws, id, title, kind = KIND[ws] }: Shown) => QF.publish({ key: `${ws}:${id}`, id, title, kind })
 
 /** `between` stands after Cover. */
 function actionsOf(shown: Shown, between?: HTMLElement) {

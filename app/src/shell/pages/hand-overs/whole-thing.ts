@@ -7,7 +7,7 @@ import { inTime } from '../../../common/time.ts'
 import { QF } from '../../lib.ts'
 
 const PATIENCE_MS = 4000
-const KIND = { write: 'book', manga: 'manga', audio: 'audiobook', cover: 'cover' } as const
+export const KIND = { write: 'book', manga: 'manga', audio: 'audiobook', cover: 'cover' } as const
 
 /** `title` and `kind` are the screen's own, which may be newer than the lists. */
 interface Named extends Pick<BookRef, 'id' | 'title'> {

@@ -80,7 +80,7 @@ const readyRow = (title: string, change: () => void, ...facts: (string | undefin
   setting(title, facts.filter(Boolean).join(' · '), btn('', null, 'Change', change))
 
 const waitingRow = (title: string, setUp: () => void, words: string) =>
-  setting(title, needed(words), btn('', null, 'Set up', setUp))
+  setting(title, needed(words), btn('primary', null, 'Set up', setUp))
 
 function craftRow(title: string, ws: Workspace) {
   const ai = QF.S.ai?.[ws]

@@ -12,8 +12,11 @@ export type Form = Required<Pick<ShareAsked, 'blurb' | 'read' | 'listen' | 'list
 
 export const MOST_WORDS = 600
 
+/** The shared page is plain text: the stars that make italics and bold in a store's description would stand there. */
+const withoutStars = (text: string) => text.replace(/(\*{1,2})(?![\s*])([^*\n]+?)\1/g, '$2')
+
 function shortened(description: string) {
-  const text = description.trim()
+  const text = withoutStars(description).trim()
   return text.length > MOST_WORDS ? `${text.slice(0, MOST_WORDS - 3).replace(/\s+\S*$/, '')}…` : text
 }
 

@@ -144,20 +144,45 @@ test('notes on a page that was taken down count in the rail, and are not listed'
   await page.getByText('Nothing yet.').waitFor()
 })
 
+const links = (ids: string[]) => ids.map(id => ({ store: 'kobo', label: 'Kobo', url: `https://www.kobo.com/${id}` }))
+
 test.each([
   ['gets the links that were added elsewhere', ['1'], []],
-  ['loses a link that was removed while it could not be told', [], ['1']],
+  ['keeps those that another computer gave it, and gets the rest', ['1'], ['2']],
   ['is left alone when it has just the title’s links', ['1'], ['1']],
+  ['is left alone by a title that was begun again', [], ['1']],
 ])('a page %s', async (_, kept, shown) => {
-  const links = (ids: string[]) => ids.map(id => ({ store: 'kobo', label: 'Kobo', url: `https://www.kobo.com/${id}` }))
-  const { page, calls } = await open({
+  const { page, calls, stored } = await open({
     section: 'readers',
     patch: { links: links(kept) },
     answers: service({ links: links(shown) }),
   })
   await page.getByLabel(NEWS).waitFor()
-  const due = links(kept).map(({ store, url }) => ({ store, url }))
-  const sent = kept.join() === shown.join() ? [] : [[5, { links: due, direct: '' }]]
+  const all = links([...new Set([...kept, ...shown])])
+  const due = all.map(({ store, url }) => ({ store, url }))
+  const sent = all.length === shown.length ? [] : [[5, { links: due, direct: '' }]]
   if (!sent.length) await page.waitForTimeout(1500)
   await expect.poll(() => calls('readers.page')).toEqual(sent)
+  expect((await stored()).links).toEqual(all)
+})
+
+test('a page loses a link that was removed while it could not be told', async () => {
+  const answers = service({ links: links(['1']) })
+  let isAway = false
+  const { page, calls, send } = await open({
+    section: 'readers',
+    patch: { links: links(['1']) },
+    answers: {
+      ...answers,
+      'readers.page': (id: number, patch: PagePatch) =>
+        isAway ? { ok: false, error: 'Not today.' } : answers['readers.page'](id, patch),
+    },
+  })
+  await page.getByLabel(NEWS).waitFor()
+  isAway = true
+  await page.getByRole('button', { name: 'Remove' }).click()
+  await expect.poll(() => calls('readers.page')).toHaveLength(1)
+  isAway = false
+  await send('share', { type: 'change' })
+  await expect.poll(() => calls('readers.page')).toEqual(Array(2).fill([5, { links: [], direct: '' }]))
 })

@@ -89,8 +89,8 @@ function render(box: HTMLElement, desk: Desk) {
     if (isAway(heard)) again = setTimeout(load, ASK_AGAIN_MS)
     screen.heard = heard
     keepFacts(desk, heard)
-    screen.draw()
     sender.catchUp()
+    screen.draw()
     desk.railAgain()
   }
 

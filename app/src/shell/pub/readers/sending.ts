@@ -4,6 +4,7 @@ import type { PagePatch } from '../../../main/readers/types.ts'
 import type { ShelfItem } from '../../../main/share/types.ts'
 import { QF } from '../../lib.ts'
 import { pageOf, type Screen, sharedParts } from './heard.ts'
+import { linksFromElsewhere, noteLinks } from './known-links.ts'
 import { hasOtherLinks, linksForPage } from './links.ts'
 
 const WAIT_MS = 900
@@ -33,7 +34,10 @@ export function pageSender(screen: Screen) {
       const answer = await QF.call('readers.page', item.id, patchFor(screen, item, switches)).catch(() => null)
       const { readers } = screen.heard
       if (!answer?.ok) failure = answer?.error || 'That couldn’t be saved. Try again.'
-      else if (readers) readers.pages = [...readers.pages.filter(page => page.item !== item.id), answer.page]
+      else {
+        noteLinks(screen.desk.rec.id, answer.page)
+        if (readers) readers.pages = [...readers.pages.filter(page => page.item !== item.id), answer.page]
+      }
     }
     if (failure && open) QF.toast(failure)
     stale ||= !!failure
@@ -62,7 +66,13 @@ export function pageSender(screen: Screen) {
     soon,
     /** Links that were changed in Stores, while the service was away or before the book was shared would else wait for the next change here. */
     catchUp() {
-      const pages = sharedParts(screen).map(({ id }) => screen.heard.readers?.pages.find(page => page.item === id))
+      const { desk, heard } = screen
+      const pages = sharedParts(screen).map(({ id }) => heard.readers?.pages.find(page => page.item === id))
+      for (const page of pages.filter(page => !!page)) {
+        const others = linksFromElsewhere(desk.rec.id, page, desk.rec.links)
+        if (others.length) desk.set({ links: [...desk.rec.links, ...others] }, true)
+        noteLinks(desk.rec.id, page)
+      }
       if (pages.some(page => hasOtherLinks(page, screen.desk.rec.links))) soon()
     },
     end() {

@@ -309,7 +309,8 @@ export function fileDialog(ask: FilesAsk, link: Link, answer: (paths: string[] |
     Enter() {
       const [only] = chosen
       if (only && entryOf(only)?.folder && folder) go(join(folder.path, only))
-      else accept()
+      // What was looked for is no name to save under.
+      else if (only || !isSaving) accept()
     },
     '/': () => typePath('/'),
     '~': () => typePath('~/'),
@@ -342,8 +343,8 @@ export function fileDialog(ask: FilesAsk, link: Link, answer: (paths: string[] |
   })
   find.addEventListener('input', () => {
     state.find = find.value
-    const [first] = shownEntries(state)
-    chosen = new Set(state.find && first && !isSaving ? [first.name] : [])
+    const first = shownEntries(state).find(entry => !isSaving || entry.folder)
+    chosen = new Set(state.find && first ? [first.name] : [])
     draw()
   })
   find.addEventListener('keydown', event => {

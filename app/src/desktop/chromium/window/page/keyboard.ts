@@ -14,9 +14,9 @@ const asksToPaste = (event: KeyboardEvent) =>
   ((event.ctrlKey || event.metaKey) && !event.altKey && event.keyCode === V) ||
   (event.shiftKey && event.key === 'Insert')
 
-/** What a dead key or an input method takes for itself. */
-const isComposed = (event: KeyboardEvent) =>
-  event.isComposing || event.keyCode === 229 || ['Dead', 'Process', 'Unidentified', 'Compose'].includes(event.key)
+/** What a dead key or an input method takes for itself, and the nameless keys of a program that types. */
+const UNNAMED = ['Dead', 'Process', 'Unidentified', 'Compose', '\0']
+const isComposed = (event: KeyboardEvent) => event.isComposing || event.keyCode === 229 || UNNAMED.includes(event.key)
 
 const isOfComposition = ({ isComposing, inputType }: InputEvent) =>
   isComposing || inputType === 'insertCompositionText' || inputType === 'insertFromComposition'

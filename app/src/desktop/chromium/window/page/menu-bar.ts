@@ -113,8 +113,11 @@ export function menuBar(link: Link) {
     if (open === null) show(false)
   }
 
-  byId('keys').addEventListener('keydown', keydown)
-  byId('keys').addEventListener('keyup', keyup)
+  // On the desk stand the elements of a page that is gone through by keys.
+  for (const place of ['keys', 'desk']) {
+    byId(place).addEventListener('keydown', keydown)
+    byId(place).addEventListener('keyup', keyup)
+  }
   byId('desk').addEventListener('mousedown', pressed)
 
   return {

@@ -2,8 +2,9 @@
 
 import { clamp, isRecord } from '../../../../common/values.ts'
 import { isMetal } from '../drawing/metals.ts'
+import { seenColour } from '../drawing/paint.ts'
 import { isFamily } from '../knobs.ts'
-import { isHex, num } from '../numbers.ts'
+import { contrast, isHex, num } from '../numbers.ts'
 import type { Edge, Part, Plate, Style } from '../record.ts'
 import { type Loose, safeEdges, safeFill, solid, st } from '../style.ts'
 import { isBadge, isKey, isPlate, isZone, ORNAMENTS, WARPS } from '../tables.ts'
@@ -91,13 +92,14 @@ function setShape(part: Part, set: Loose) {
   if (has('hidden')) part.hidden = !!set.hidden
 }
 
-function outlineFrom(value: unknown, [outer, ...inner]: Style['strokes']): Style['strokes'] {
+/** Without a colour given, the edge keeps its own as far as it can be told from the letters. */
+function outlineFrom(value: unknown, { fill, strokes: [outer, ...inner] }: Style): Style['strokes'] {
   if (!value || value === 'none') return []
   const { color, w, keepInner }: Loose = isRecord(value) ? value : { color: value }
   const width = clamp(num(w, outer?.w ?? 0.06), 0.005, 0.3)
-  const edge: Edge = isHex(color)
-    ? { color, w: width }
-    : { ...(outer ?? { color: '#000000', follows: true }), w: width }
+  const own = outer?.color ?? '#000000'
+  const follows = !outer || outer.follows || contrast(own, seenColour(fill)) < 1.5
+  const edge: Edge = isHex(color) ? { color, w: width } : { color: own, w: width, ...(follows && { follows: true }) }
   return keepInner ? [edge, ...inner] : [edge]
 }
 
@@ -131,7 +133,7 @@ function styled(before: Style, set: Loose): Style {
       style.fill = { kind: 'gradient', stops: colours.map((colour, i) => [i / (colours.length - 1), colour]) }
   }
   if (isRecord(set.fill)) style.fill = safeFill(set.fill)
-  if (has('outline')) style.strokes = outlineFrom(set.outline, style.strokes)
+  if (has('outline')) style.strokes = outlineFrom(set.outline, style)
   if (Array.isArray(set.strokes)) style.strokes = safeEdges(set.strokes, 0.003)
   for (const key of ['bevel', 'inner', 'shadow', 'texture'] as const) {
     const n = changed(set[key], style[key] || 0.0001)

@@ -53,6 +53,21 @@ test.each([
   ['gold without texture', [{ to: 'title', set: { metal: 'gold', texture: 0 } }]],
   ['no glow and bigger', [{ to: 'title', set: { glow: 0, size: '+15%' } }]],
   ['no banner, make it silver', [{ to: 'title', set: { plate: 'none', metal: 'silver' } }]],
+  ['I’d like the title much bigger', [{ to: 'title', set: { size: '+15%' } }]],
+  ['change the title to gold', [{ to: 'title', set: { metal: 'gold' } }]],
+  ['make the outline red', [{ to: 'title', set: { outline: { color: '#d92b2b', w: 0.08 } } }]],
+  ['make it less glowing', [{ to: 'title', set: { glow: 0 } }]],
+  ['no glow on the author’s name', [{ to: 'author', set: { glow: 0 } }]],
+  ['spread the letters out', [{ to: 'title', set: { tracking: '+60%' } }]],
+  ['use the neon look', [{ knobs: { look: 'neon' } }]],
+  ['make the narrator’s name bigger', [{ to: 'narrator', set: { size: '+15%' } }]],
+  [
+    'make the title and the author gold',
+    [
+      { to: 'title', set: { metal: 'gold' } },
+      { to: 'author', set: { metal: 'gold' } },
+    ],
+  ],
 ])('“%s”', (wish, ops) => {
   expect(wishOps(wish, comp)).toEqual(ops)
 })
@@ -76,6 +91,7 @@ test.each([
   ],
   ...[
     'the title is too big',
+    'too much glow',
     'make it glow less',
     'change the gold to silver',
     'kein Banner, bitte',
@@ -99,6 +115,10 @@ test('what was not understood is named', () => {
   expect(readWish('gold title, with dancing elephants', comp)).toEqual({
     ops: [{ to: 'title', set: { metal: 'gold' } }],
     missed: ['with dancing elephants'],
+  })
+  expect(readWish('center the title and make the author gold', comp)).toEqual({
+    ops: [{ to: 'author', set: { metal: 'gold' } }],
+    missed: ['center the title'],
   })
   expect(readWish('make it bigger, please!', comp).missed).toEqual([])
   expect(readWish('Gold, größer, крупнее', comp).missed).toEqual(['größer', 'крупнее'])

@@ -30,7 +30,7 @@ const CHANGES: [words: string, change: Change, off?: Change][] = [
   ['tilt|tilted|angle|angled|diagonal', { rotate: -8 }, { rotate: 0 }],
   ['banner|ribbon', { plate: 'banner' }, { plate: 'none' }],
   ['plaque|sign', { plate: 'plaque' }, { plate: 'none' }],
-  ['capitals|upper case|uppercase', { upper: true }, { upper: false }],
+  ['capitals|caps|upper case|uppercase', { upper: true }, { upper: false }],
   ['lower case|lowercase', { upper: false }],
 ]
 const OFF: [words: string, off: Change][] = [
@@ -39,11 +39,13 @@ const OFF: [words: string, off: Change][] = [
 ]
 
 const TARGETS: [words: string, target: string][] = [
-  ['author\\w*|\\w*name', 'author'],
+  ['author\\w*', 'author'],
   ['subtitle', 'subtitle'],
   ['tagline', 'tagline'],
   ['series', 'series'],
   ['narrator', 'narrator'],
+  // Below the series and the narrator, who have names too.
+  ['\\w*name', 'author'],
   ['everything|all (?:the )?(?:text|lettering|words|letters)|lettering|whole', 'all'],
 ]
 
@@ -63,17 +65,33 @@ const COLOUR_NAMES = keysOf(COLOURS)
 const TINTS = [...COLOUR_NAMES, ...METAL_NAMES].join('|')
 
 /** What a clause may say besides: courtesy, and the names of the words on the cover. */
+const LITTLE = (
+  'a an the this its my please can could would will should must you i we d ll be have in on at to of for from with by behind around ' +
+  'some now also just letter letters lettering word words text title titles author authors name names s it line all subtitle tagline ' +
+  'series narrator colour color coloured colored font typeface type look style cover thing me us hi hello ok thanks thank think ' +
+  'maybe make set put give add use want need needs let try write'
+).split(' ')
+const DEGREES = 'too very more much bit little lot way slightly even still again soft nice'.split(' ')
 const KNOWN = new Set(
   [
+    ...LITTLE,
     ...[...CHANGES, ...TARGETS, ...PLACES].map(([words]) => words.replace(/\\w\*|\(\?.*?\)/g, '|')),
-    ...[TINTS, BIG, SMALL, THIN, THICK, 'golden metallic move put place make set give add use want need needs let'],
-    'a an the this its my please can could would should will you i we d ll be have in on at to of for with by very more bit',
-    'little some now also too just soft nice letter letters word words text title titles author authors name names s it line all',
-    'colour color coloured colored me us hi hello ok thanks thank',
-  ]
-    .join(' ')
-    .split(/[^a-z\d-]+/),
+    ...[TINTS, BIG, SMALL, THIN, THICK, 'golden metallic move place out go'],
+    ...DEGREES,
+  ].flatMap(words => words.split(/[^a-z\d-]+/)),
 )
+
+/** "I like the gold" and "change the gold to silver" are other matters than these. */
+const ASKING = (() => {
+  const little = `(?:(?:${LITTLE.join('|')}) )+`
+  const phrases = [
+    '(?:d|would|look) like',
+    'how about',
+    `change ${little}to`,
+    `(?:turn|paint) ${little}(?=(?:${TINTS}) $)`,
+  ]
+  return new RegExp(`\\b(?:${phrases.join('|')})\\b`, 'g')
+})()
 
 /** The first typeface named; "cinzel decorative" names one typeface, not two. */
 function familyIn(text: string) {
@@ -92,7 +110,7 @@ const NAMES = [...QF_COVER_FONTS.map(({ family }) => family), ...LOOK_IDS, ...LO
   .sort((a, b) => b.length - a.length)
 
 const isKnown = (text: string, alsoKnown: (word: string) => boolean = () => false) =>
-  NAMES.reduce((left, name) => left.replaceAll(` ${name} `, '  '), ` ${text} `)
+  NAMES.reduce((left, name) => left.replaceAll(` ${name} `, '  '), ` ${text} `.replace(ASKING, ' '))
     .split(' ')
     .every(word => !word || KNOWN.has(word) || alsoKnown(word))
 
@@ -100,7 +118,11 @@ const tint = (name: string) => (isMetal(name) ? METAL_GLOW[name] : COLOURS[name 
 
 /** "White with a thin red outline": the red is the outline's. Answers it, and the words without it. */
 function tinted(text: string, things: string): [colour: string | undefined, rest: string] {
-  const found = new RegExp(`\\b(${TINTS})(?= (?:\\w+ )?(?:${things})\\b)`).exec(text)
+  const before = new RegExp(`\\b(${TINTS})(?= (?:\\w+ )?(?:${things})\\b)`)
+  const after = new RegExp(
+    `(?<=\\b(?:${things})(?<!ing) (?:(?:(?:the \\w+|it) )?in |to |should be )?)(${TINTS})(?= (?:please )?$)`,
+  )
+  const found = before.exec(text) ?? after.exec(text)
   return found ? [tint(found[1]!), text.replace(found[0], '')] : [undefined, text]
 }
 
@@ -124,15 +146,13 @@ function taken({ text }: Clause, target: string): Found {
   const bare = text.replace(/\bless big\b/, '')
   if (bare !== text && isKnown(bare)) return smaller(target)
   const set: Change = {}
-  let rest = ` ${text} `.replace(/ (?:no|without|remove|less(?= glow )) /, ' ')
+  let rest = ` ${text} `.replace(/ (?:no|without|remove|less(?= glow)) /, ' ')
   for (const [words, off] of OFF) {
     const without = rest.replace(new RegExp(` (?:${words})(?= )`, 'g'), '')
     if (without !== rest) Object.assign(set, off)
     rest = without
   }
-  const isSure = rest
-    .split(' ')
-    .every(word => /^(?:|the|any|its|all|an?|or|please|title|from|on|behind|it)$/.test(word))
+  const isSure = rest.split(' ').every(word => /^(?:|any|or)$/.test(word) || LITTLE.includes(word))
   return { set: isSure ? set : {} }
 }
 
@@ -193,17 +213,28 @@ export function readWish(
   const [layers, knobs, looks]: Op[][] = [[], [], []]
   const missed: string[] = []
   let target = 'title'
+  // "The title and the author gold": words named without a change of their own take the next one.
+  let waiting: string[] = []
   for (const clause of clausesOf(String(wish ?? ''))) {
     const { text, said, refuses } = clause
     const named = TARGETS.find(([words]) => holder(text)(words))?.[1]
-    target = named ?? (/\b(?:title|it)\b/.test(text) ? 'title' : target)
+    target = named ?? (/\btitle\b/.test(text) || (!waiting.length && /\bit\b/.test(text)) ? 'title' : target)
     const isSure = refuses || (text !== '' && isKnown(text, alsoKnown))
-    const found = refuses ? taken(clause, target) : isSure ? asked(clause, target, comp) : { set: {} }
-    if (found.layer) layers!.push({ layer: { scale: num(comp.layer?.scale, 1) * found.layer } })
-    if (found.knobs) knobs!.push({ knobs: found.knobs })
-    if (found.look) looks!.push({ knobs: { look: found.look } })
-    if (Object.keys(found.set).length) sets.set(target, { ...sets.get(target), ...found.set })
-    if (!isFound(found) && (refuses || !isSure)) missed.push(said)
+    const targets = new Set(refuses ? [target] : [...waiting, target])
+    const all = [...targets].map(to => {
+      const found = refuses ? taken(clause, to) : isSure ? asked(clause, to, comp) : { set: {} }
+      if (Object.keys(found.set).length) sets.set(to, { ...sets.get(to), ...found.set })
+      return found
+    })
+    for (const { layer, knobs: moves, look } of all) {
+      if (layer) layers!.push({ layer: { scale: num(comp.layer?.scale, 1) * layer } })
+      if (moves) knobs!.push({ knobs: moves })
+      if (look && !looks!.some(op => op.knobs?.look === look)) looks!.push({ knobs: { look } })
+    }
+    const isDone = all.some(isFound)
+    const asksNothing = !refuses && text.split(' ').every(word => LITTLE.includes(word) || DEGREES.includes(word))
+    waiting = !isDone && asksNothing && (named || /\btitle\b/.test(text)) ? [...targets] : []
+    if (!isDone && !asksNothing) missed.push(said)
   }
   return {
     ops: [...layers!, ...knobs!, ...looks!, ...[...sets].map(([to, set]) => ({ to, set }))],

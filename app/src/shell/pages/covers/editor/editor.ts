@@ -192,7 +192,7 @@ async function open(root: HTMLElement, route: ScreenRoute) {
   const current = openings.take()
   const opened = await QF.call('covers.get', route.id ?? '').catch(() => null)
   if (!current()) return
-  if (!opened?.ok) return turnBack('That cover is no longer here.')
+  if (!opened?.ok) return turnBack(opened?.error || 'That cover is no longer here.')
   try {
     noteOpened(opened.doc.id)
     live = { leaving: new AbortController() }

@@ -16,6 +16,9 @@ const NOT_UNDERSTOOD =
 const OTHER_LETTERING = 'Another lettering was chosen meanwhile, so I left it as it is. Ask again to change this one.'
 
 const FILLS_COVER = 'The lettering fills the cover already, so I left its size as it is.'
+const AT_EDGE = 'Those words stand at the edge of the cover already, so I left them there.'
+/** Between words and the edge that they are moved to, in cover heights. */
+const AIR = 0.015
 
 /**
  * Wishes make the lettering as big as the cover has room for, and no bigger. By hand it may reach over the edge. `stored`
@@ -30,6 +33,22 @@ function withinCover(ops: Op[], stored: number, { comp, most }: Lettering) {
     return scale > now && layer.scale <= now ? [] : [{ ...op, layer }]
   })
   return { ops: fitted, isFull: fitted.length < ops.length }
+}
+
+/** Wishes move words as far as the edge, and no further. */
+function shortOfEdge(ops: Op[], { boxes, comp, H }: Lettering) {
+  let isThere = false
+  const moved = ops.flatMap((op): Op[] => {
+    const { dy, ...set } = op.set ?? {}
+    const own = boxes.filter(({ id, role }) => id === op.to || role === op.to)
+    if (typeof dy !== 'number' || !dy || !own.length) return [op]
+    const free = dy > 0 ? H - Math.max(...own.map(({ y1 }) => y1)) : Math.min(...own.map(({ y0 }) => y0))
+    const room = (free / H - AIR) / comp.layer.scale
+    if (room > 0.002) return [{ ...op, set: { ...set, dy: Math.sign(dy) * Math.min(Math.abs(dy), room) } }]
+    isThere = true
+    return Object.keys(set).length ? [{ ...op, set }] : []
+  })
+  return { ops: moved, isThere }
 }
 
 /** The writer's ops when it gave any that can be carried out, else what the words themselves say. */
@@ -52,8 +71,9 @@ function changeFor(E: Editor, design: Design, words: string, written: string) {
   const change = readChange(E, design, words, written)
   const shown = QFLetters.current(E.doc, design)
   if (!shown) return change
-  const { ops, isFull } = withinCover(change.ops, design.layer?.[formatOf(E)]?.scale || 1, shown)
-  return { ops, say: isFull ? FILLS_COVER : change.say }
+  const { ops: sized, isFull } = withinCover(change.ops, design.layer?.[formatOf(E)]?.scale || 1, shown)
+  const { ops, isThere } = shortOfEdge(sized, shown)
+  return { ops, say: isFull ? FILLS_COVER : isThere ? AT_EDGE : change.say }
 }
 
 export async function askChange(E: Editor, typed: string) {

@@ -159,6 +159,8 @@ test('lettering that fills its cover is not made bigger, and the chat says so', 
   const { scale } = (await saved(doc.id)).vector.layer.book
   await ask('make everything smaller', /Done/)
   expect((await saved(doc.id)).vector.layer.book.scale).toBeCloseTo(0.89 * scale)
+  for (let n = 0; n < 4; n++) await ask('move the author’s name down', /Done|edge of the cover/)
+  await ask('move the author’s name down', /edge of the cover already/)
 }, 60_000)
 
 test('the writer’s late answer is laid over what was done meanwhile, and never over another design', async () => {

@@ -1,0 +1,29 @@
+// A shared page belongs to the account, the title's record to one computer. What the page has from elsewhere, as from a
+// second computer or an earlier record of the title, comes into the record: only a link that was here is ever taken off.
+
+import type { BuyLink } from '../../../common/records/book-record.ts'
+import { listOf, recordOf } from '../../../common/values.ts'
+import type { ReadersPage } from '../../../main/readers/types.ts'
+import { readStored, store } from '../../kit/stored.ts'
+import { QF_PUB } from '../../pub-rules/lib.ts'
+
+/** By record and shared item: the addresses on its page that the record has had. */
+const KNOWN = 'qfPageLinks'
+
+const addressesOn = ({ links, direct }: ReadersPage) => [
+  ...links.map(({ url }) => url),
+  ...(direct ? [direct.url] : []),
+]
+
+export const noteLinks = (record: string, page: ReadersPage) =>
+  store(KNOWN, { ...recordOf(readStored(KNOWN)), [`${record} ${page.item}`]: addressesOn(page) })
+
+export function linksFromElsewhere(record: string, page: ReadersPage, links: readonly BuyLink[]): BuyLink[] {
+  const had = new Set([
+    ...listOf(recordOf(readStored(KNOWN))[`${record} ${page.item}`]),
+    ...links.map(({ url }) => url),
+  ])
+  const { direct } = page
+  const shop = direct && { store: QF_PUB.buyAt(direct.url)?.store ?? 'direct', label: direct.host, url: direct.url }
+  return [...page.links, ...(shop ? [shop] : [])].filter(({ url }) => !had.has(url))
+}
