@@ -96,7 +96,7 @@ test('covers are started for a book, copied, deleted and opened; the author’s 
   const damaged = await storedCover(main)
   writeFileSync(join(main.root, damaged.id, 'project.json'), '{"title":')
   await go({ page: 'cover', id: damaged.id })
-  await toast(/its file is damaged/)
+  await toast('This cover can’t be opened: its file is damaged. Its pictures are still in its folder.')
 })
 
 test('whoever opens a new cover and goes back has started nothing; a title that was typed stays', async () => {

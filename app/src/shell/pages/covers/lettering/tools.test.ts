@@ -156,9 +156,10 @@ test('lettering that fills its cover is not made bigger, and the chat says so', 
   await ask('make everything bigger', /Done|fills the cover/)
   for (let n = 0; n < 4; n++) await ask('all text bigger', /Done|fills the cover/)
   await ask('make everything bigger', /fills the cover already/)
-  const { scale } = (await saved(doc.id)).vector.layer.book
+  const scaleNow = async () => (await saved(doc.id)).vector.layer.book?.scale ?? 1
+  const scale = await scaleNow()
   await ask('make everything smaller', /Done/)
-  expect((await saved(doc.id)).vector.layer.book.scale).toBeCloseTo(0.89 * scale)
+  expect(await scaleNow()).toBeCloseTo(0.89 * scale)
   for (let n = 0; n < 4; n++) await ask('move the author’s name down', /Done|edge of the cover/)
   await ask('move the author’s name down', /edge of the cover already/)
 }, 60_000)
