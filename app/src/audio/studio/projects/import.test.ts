@@ -154,7 +154,11 @@ test('the next book of a German series keeps the voice of the first; one after a
 
 test('a book in a language that nobody can tell is read by no English rules, and by a voice that may speak it', async () => {
   const { studio, prefs } = testStudio({
-    services: { has: () => true, voices: async () => [{ id: 'azure:en-US-GuyNeural', label: 'Guy', gender: 'male', description: '' }] },
+    services: {
+      has: () => true,
+      speak: async () => Buffer.alloc(0),
+      voices: async () => [{ id: 'azure:en-US-GuyNeural', label: 'Guy', gender: 'male', description: '' }],
+    },
   })
   Object.assign(prefs, { engine: 'service:azure' })
   const make = async (text: string) => {
