@@ -156,7 +156,7 @@ test('a book in a language that nobody can tell is read by no English rules, and
   const { studio, prefs } = testStudio({
     services: {
       has: () => true,
-      speak: async () => Buffer.alloc(0),
+      speak: async () => 1,
       voices: async () => [{ id: 'azure:en-US-GuyNeural', label: 'Guy', gender: 'male', description: '' }],
     },
   })

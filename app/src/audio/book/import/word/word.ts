@@ -132,7 +132,9 @@ export async function readWord(bytes: Uint8Array, options: ImportOptions) {
     const headed = main ? withWordsHeadings(strFromU8(main), styles) : ''
     const written = headed.replace(PAGE_TAB, `$&<w:t>${TAB_SIGN}</w:t>`)
     const numbering = strFromU8(files.get('word/numbering.xml') ?? new Uint8Array())
-    const counted = options.marks ? withListNumbers(withStyledItalics(written, styles), numbering, styles, headings) : withBoldLines(written)
+    const counted = options.marks
+      ? withListNumbers(withStyledItalics(written, styles), numbering, styles, headings)
+      : withBoldLines(written)
     const { document, restore } = lightened(counted, headings, options.marks)
     if (main) files.set(DOCUMENT, strToU8(document))
     limitTags(files.values(), MOST_TAGS)
