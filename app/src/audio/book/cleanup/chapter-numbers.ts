@@ -1,7 +1,7 @@
 // The numbers that chapters may have: in digits, Roman letters or words, in whatever language.
 
 import { fromRoman } from '../speech/normalize.ts'
-import { isNumberOf, smallOf } from './heading-words.ts'
+import { isNumberOf, isNumberWord, smallOf } from './heading-words.ts'
 import { NUMBER_WORDS } from './headings.ts'
 
 /** A line with a number that may be a chapter's. */
@@ -18,7 +18,7 @@ const FIGURES = String.raw`(\p{Nd}{1,3}|[IVXLCІХ]{1,8}|[一二三四五六七�
 const ALONE = new RegExp(String.raw`^[\s([—–*_-]*(?:${FIGURES}|([ivxl]{1,8}))[\s)\]—–*_.-]*$`, 'u')
 /** "4. Salt", "IV — Salt", "IV SALT", "四、塩", "4. Kapitel", "4de Kapitel" */
 const BEFORE_NAME = new RegExp(
-  String.raw`^[\s([—–*_-]*${FIGURES}(?:\s*[)\].:：、．—–-]+\s*(?=\S)|\s+(?=\p{Lu})|(?<=\p{Nd})\p{Ll}{1,3}\s+(?=\p{L}+[\s.]*$))`,
+  String.raw`^[\s([—–*_-]*${FIGURES}(?:\s*[)\].:：、．—–-]+(?!\p{Nd})\s*(?=\S)|\s+(?=\p{Lu})|(?<=\p{Nd})\p{Ll}{1,3}\s+(?=\p{L}+[\s.]*$))`,
   'u',
 )
 /** "Day 4", "Night IV: Salt" */
@@ -49,6 +49,13 @@ const isNumber = (name = '', words: string) =>
   isNumberOf(ACTS[name] ?? name, words) || (ENGLISH.test(name) && NUMBER_WORDS.test(words))
 const MOST_WORDS = 3
 
+const LONGEST_WORDS = 30
+/** "ONE", "Dos", "Двадцать первая" */
+function wordsAlone(line: string) {
+  const words = line.length <= LONGEST_WORDS && /^[\p{L}\p{M} -]+$/u.test(line) ? smallOf(line) : ''
+  return words && (NUMBER_WORDS.test(words) || isNumberWord(words)) ? { kind: '1 in words', number: words } : null
+}
+
 /** "Chapter Twenty-One", "ГЛАВА ПЕРВАЯ", "Zweites Kapitel: Salz": the word that is counted, and the number. */
 function inWords(line: string) {
   const written = line.split(/\s+/, MOST_WORDS + 2)
@@ -71,7 +78,7 @@ function numberIn(line: string): { kind: string; number: number | string } | nul
   const [, word, behind] = BEHIND_WORD.exec(line) ?? []
   if (word) return { kind: plain(word), number: figureOf(behind) }
   const named = BEFORE_NAME.exec(line)
-  return named ? { kind: `${lettersOf(named[1])}…`, number: figureOf(named[1]) } : inWords(line)
+  return named ? { kind: `${lettersOf(named[1])}…`, number: figureOf(named[1]) } : (inWords(line) ?? wordsAlone(line))
 }
 
 export const isNumbered = (line: string) => line.length <= LONGEST && numberIn(line) !== null

@@ -517,6 +517,9 @@ describe('chapters that count', () => {
     'Chapter 1: The Boat|Chapter 2: Who Is Lena?|Chapter 3: Run!',
     'Prologue|1|2|3|Epilogue',
     '14|15|16',
+    'ONE|TWO|THREE',
+    'Uno|Due|Tre',
+    'CAPITOLO DECIMO|CAPITOLO UNDECIMO|CAPITOLO DUODECIMO|CONCLUSIONE',
   ])('%s', names => {
     const texts = splitChapters(book(...names.split('|')).join('\n\n')).map(({ text }) => text)
     expect(texts).toEqual(names.split('|').map((_, n) => page(n).join('\n\n')))
@@ -531,9 +534,32 @@ describe('chapters that count', () => {
   })
 
   test('one that has sections with numbers of their own', () => {
-    const sections = ['1', ...page(1), '2', ...page(2)]
     const names = ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 4']
-    expect(found(names.flatMap(name => [name, ...sections]))).toEqual(names)
+    for (const numbers of [() => ['1', '2'], (n: number) => [`${n}.1 What You Need`, `${n}.2 How It Works`]])
+      expect(found(names.flatMap((name, n) => [name, story(n), ...book(...numbers(n + 1))]))).toEqual(names)
+  })
+
+  test('stories without parts beside those with, but no sign in one', () => {
+    const parts = ['I', ...page(1), ...page(2), 'CLOSED FOR WINTER', ...page(3), 'II', ...page(4), ...page(5)]
+    const lines = ['THE RED DOOR', ...parts, ...book('THE LONG DAY'), 'THE OLD HAT', ...parts, ...book('HOME')]
+    const names = ['The Red Door, Part I', 'The Red Door, Part II', 'The Long Day']
+    expect(found(lines)).toEqual([...names, 'The Old Hat, Part I', 'The Old Hat, Part II', 'Home'])
+  })
+
+  test('a contents page takes no first chapter that comes again in the next part, and gives none its rows', () => {
+    const heard = (...lines: string[]) => splitParts(lines.join('\n\n')).flatMap(part => (part.aside ? [] : part.title))
+    const numbers = ['Chapter 1', 'Chapter 2', 'Chapter 3']
+    const rows = [...numbers, 'Part Two', ...numbers]
+    const chapters = [...book(...numbers), 'Part Two', ...book(...numbers)]
+    const titles = [...numbers, 'Part Two. Chapter 1', 'Chapter 2', 'Chapter 3']
+    expect(heard('Contents', rows.join('\n'), ...chapters)).toEqual(titles)
+    const list = (from: number) => [0, 1, 2].map(n => `${from + n}. SALT AND TAR . . . . ${from + n}7`).join('\n')
+    const parts = ['PART ONE\nThe Quay', list(1), 'PART TWO\nThe Sea', list(4)]
+    const told = ['PART ONE—The Quay', ...book('1', '2', '3'), 'PART TWO—The Sea', ...book('4', '5', '6')]
+    const named = ['Part One—The Quay. 1', '2', '3', 'Part Two—The Sea. 4', '5', '6']
+    expect(heard('CONTENTS', ...parts, ...told)).toEqual(named)
+    const deep = ['Book I', 'Part I', ...book('Chapter 1', 'Chapter 2')]
+    expect(heard('Volume I', ...deep, 'Volume II', ...deep)[0]).toBe('Volume I. Book I. Part I. Chapter 1')
   })
 
   test('a contents page stands aside whole, and names chapters without a number', () => {
@@ -576,8 +602,11 @@ test('gaps and notices', () => {
   expect(noticeChapter('◆ 夜 ◆', '渡し守はランプを桟橋に置いた。'.repeat(100))).toBe(false)
 })
 
-test.each([' ', '\n', 'A', 'A ', 'I\n\n', '—', '. '])('a megabyte of %j is split in linear time', unit => {
-  const start = process.cpuUsage()
-  splitChapters(`Chapter 1\n\nx${unit.repeat((1 << 20) / unit.length)}x\n\nChapter 2\n\nx`)
-  expect(process.cpuUsage(start).user / 1000).toBeLessThan(15_000)
-})
+test.each([' ', '\n', 'A', 'A ', 'I\n\n', 'SALT\n\nI\n\n', '—', '. '])(
+  'a megabyte of %j is split in linear time',
+  unit => {
+    const start = process.cpuUsage()
+    splitChapters(`Chapter 1\n\nx${unit.repeat((1 << 20) / unit.length)}x\n\nChapter 2\n\nx`)
+    expect(process.cpuUsage(start).user / 1000).toBeLessThan(15_000)
+  },
+)

@@ -1,5 +1,6 @@
 import { countWords, endsSentence, hasSquareLetters } from '../../../common/language/every-script.ts'
 import { meantLines } from '../../../common/language/typed-lines.ts'
+import { isNumbered } from './chapter-numbers.ts'
 import { isList } from './contents-lists.ts'
 import { chapterHeads } from './find-chapters.ts'
 import { isNamedPart } from './heading-words.ts'
@@ -65,8 +66,7 @@ function headed(heading: string, body: readonly string[], isMore: (line: string,
   const name = withoutHashes(heading)
   const first = body.findIndex(line => line.trim())
   // Under a mere name may stand a poem's first line.
-  if ((!isHeading(heading) && !/\p{Nd}|[IVX]/u.test(heading)) || isList({ title: name, text: '' }))
-    return { title: name, body }
+  if ((!isHeading(heading) && !isNumbered(heading)) || isList({ title: name, text: '' })) return { title: name, body }
   if (first < 0 || first > 2 || !isMore(body[first], (body[first + 1] ?? '').trim())) return { title: name, body }
   const subtitle = withoutMarks(body[first].trim())
   // Nobody reads out a mere number over a name.
@@ -76,7 +76,9 @@ function headed(heading: string, body: readonly string[], isMore: (line: string,
 
 /** A heading with those that stand over it. */
 const joined = (names: readonly string[]) =>
-  names.reduce((above, name) => above + (hasSquareLetters(above) ? '　' : isGreaterPart(above) ? '. ' : ': ') + name)
+  names.reduce(
+    (above, name, n) => above + (hasSquareLetters(name) ? '　' : isGreaterPart(names[n - 1]) ? '. ' : ': ') + name,
+  )
 
 export interface SplitOptions {
   /** What stands before the first heading is story, however short, unless it is a mere title page. */

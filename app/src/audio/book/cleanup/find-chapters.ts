@@ -43,8 +43,8 @@ function longestCount(numbers: readonly Numbered[]) {
     if (step.count > (longest?.count ?? 0)) longest = step
   }
   const way: Numbered[] = []
-  for (let step = longest; step; step = step.before) way.unshift(step)
-  return way
+  for (let step = longest; step; step = step.before) way.push(step)
+  return way.reverse()
 }
 
 /** How far a count goes without a new beginning: chapters go on where the sections in them begin anew. */
@@ -173,11 +173,8 @@ const isFirst = (line: string) => /^(?:I|1|一)\P{L}{0,3}$/iu.test(line)
 /** So many letters make a part of a story a chapter. */
 const LEAST_PART = 1000
 
-/**
- * The stories whose parts have mere numbers: by the line of each first number, that of the story's name over it. A single
- * one is the book, unless it stands among others; then its parts open chapters in its place.
- */
-function withStories(lines: readonly string[], found: readonly number[]) {
+/** The stories whose parts have mere numbers: by the line of each first number, that of the story's name over it. */
+function storiesIn(lines: readonly string[]) {
   const stories = new Map<number, number>()
   lines.forEach((line, n) => {
     if (!isFirst(line)) return
@@ -185,11 +182,20 @@ function withStories(lines: readonly string[], found: readonly number[]) {
     while (over >= 0 && !lines[over]) over--
     if (over >= 0 && !lines[over - 1] && isHeading(lines[over]) && !hasHeadingForm(lines[over])) stories.set(n, over)
   })
-  const among = [...stories].filter(([, name]) => found.includes(name))
-  if (stories.size < 2 && !among.length) return { heads: found, stories: new Map<number, number>() }
+  return stories
+}
+
+/** A single story is the book, unless it stands among others; then its parts open chapters in its place. */
+function withParts(lines: readonly string[], found: readonly number[], stories: Map<number, number>) {
+  const firsts = new Map([...stories].map(([first, name]) => [name, first]))
+  if (stories.size < 2 && !found.some(n => firsts.has(n))) return { heads: found, stories: new Map<number, number>() }
   const heads = new Set(found)
-  for (const [first, name] of among) {
-    const end = found.find(n => n > name && !isBareNumeral(lines[n])) ?? lines.length
+  for (const [at, name] of found.entries()) {
+    const first = firsts.get(name)
+    if (first === undefined) continue
+    let next = at + 1
+    while (next < found.length && isBareNumeral(lines[found[next]])) next++
+    const end = found[next] ?? lines.length
     const parts: number[] = []
     for (let n = first; n < end; n++) if (lines[n] && !lines[n - 1] && isBareNumeral(lines[n])) parts.push(n)
     const areLong = lines.slice(first, end).join('').length >= parts.length * LEAST_PART
@@ -217,7 +223,14 @@ export function chapterHeads(given: readonly string[]) {
   // Parts are counted too, but they hold chapters.
   const areParts = counted.every(n => isGreaterPart(lines[n]))
   const isCounted = others.length <= counted.length || (counted.length > 0 && !areParts && others === worded)
-  const joining = worded.filter(n => hasHeadingForm(lines[n]) && !isSaid(lines[n]))
-  const { heads, stories } = withStories(lines, isCounted ? inOrder([...counted, ...joining]) : others)
+  const named = storiesIn(lines)
+  // Beside stories whose parts are counted stand those without any.
+  let next = 0
+  const isStory = (n: number) => {
+    while (counted[next] < n) next++
+    return named.size > 1 && (next === counted.length || isFirst(lines[counted[next]]))
+  }
+  const joining = worded.filter(n => (hasHeadingForm(lines[n]) ? !isSaid(lines[n]) : isStory(n)))
+  const { heads, stories } = withParts(lines, isCounted ? inOrder([...counted, ...joining]) : others, named)
   return { heads: inOrder([...heads, ...partsOver(lines, heads)]), stories, contents, speakers }
 }

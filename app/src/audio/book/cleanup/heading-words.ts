@@ -48,7 +48,7 @@ const LANGUAGES: Language[] = [
     names: 'capitolo|parte|libro|atto|lettera',
     numbers:
       'uno|due|tre|quattro|cinque|sei|sette|otto|nove|dieci|undici|dodici|(?:prim|second|terz|quart|quint|sest|settim|' +
-      'ottav|non|decim|ultim|\\p{L}+esim)[oa]',
+      'ottav|non|(?:un|duo)?decim|ultim|\\p{L}+esim)[oa]',
     behind:
       '(?:tre|quattor|quin|se)dici|dici(?:assette|otto|annove)|cento|' +
       '(?:venti?|(?:trent|quarant|cinquant|sessant|settant|ottant|novant)a?)(?:uno|due|tr[eé]|quattro|cinque|sei|sette|otto|nove)?',
@@ -237,7 +237,8 @@ const ALONE = new Set(
     'эпилог епілог предисловие введение послесловие передмова вступ післямова önsöz sonsöz giriş prakata ' +
     'pendahuluan प्रस्तावना भूमिका उपसंहार مقدمة المقدمة تمهيد خاتمة الخاتمة مقدمه پیشگفتار forord efterord etterord ' +
     'indledning innledning prologi epilogi esipuhe johdanto předmluva predslov doslov úvod závěr prológus epilógus ' +
-    'előszó utószó bevezetés prefață προλογος επιλογος εισαγωγη פרולוג אפילוג הקדמה מבוא'
+    'előszó utószó bevezetés prefață προλογος επιλογος εισαγωγη פרולוג אפילוג הקדמה מבוא ' +
+    'intermezzo conclusion conclusione conclusión conclusão'
   ).split(' '),
 )
 
@@ -344,6 +345,10 @@ function isName(words: string) {
 /** Whether words are a number or a place in a language in which parts are called so: "первая" for "глава". */
 export const isNumberOf = (name: string, words: string) =>
   !!LANGUAGES_OF.get(name)?.some(({ numbers, behind }) => isCount(words, numbers) || isCount(words, behind))
+
+/** Whether words are a number in any of these languages. */
+export const isNumberWord = (words: string) =>
+  LANGUAGES.some(({ numbers, behind }) => isCount(words, numbers) || isCount(words, behind))
 
 /** "Kapitel 3", "Глава первая" and "Kapitel 3: Der Kai", but not "Kapitel 3 handelt von der See." */
 function isNumberedName(line: string, words: readonly string[]) {
