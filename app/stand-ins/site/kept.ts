@@ -1,7 +1,7 @@
 // What people have on the site, from one run to the next. Each book and comic has a file of its own, which is written
 // when it changes; all else is together in one small file, the account's.
 
-import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeFileAtomic } from '../../src/common/files/atomic-file.ts'
 import { jsonFile, readJson } from '../../src/common/files/json-file.ts'
@@ -27,6 +27,8 @@ export function keeper(keepIn: string | undefined, folder: string) {
   const kinds = new Map<string, Things<{ id: number }>>()
   const unwritten = new Map<string, object>()
   let onDisk = ''
+  // Left by a kill: of a comic tens of megabytes each time.
+  if (keepIn) for (const name of namesIn(home)) if (/\.tmp-\d+$/.test(name)) rmSync(join(home, name), { force: true })
 
   function things(kind: string): Things<{ id: number }> {
     const names = (keepIn ? namesIn(home) : []).filter(name => name.startsWith(`${kind}-`))

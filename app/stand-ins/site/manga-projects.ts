@@ -38,10 +38,12 @@ export function comics({ store, things }: Pick<Services, 'store' | 'things'>) {
   const kept = things<Comic>('comic')
 
   function draw(comic: Comic, { project, sheets = [] }: Drawn) {
+    // First: a save that a full disk refuses is sent again, and is to find the same comic.
+    comic.name = project?.id
     kept.write(comic, DRAWN, JSON.stringify({ project, sheets }))
     if (sheets[0]) kept.write(comic, FIRST_PAGE, Buffer.from(sheets[0].split(',')[1], 'base64'))
     const hasPicture = sheets.length > 0
-    kept.changed(Object.assign(comic, { name: project?.id, pages: project?.pages.length, hasPicture }))
+    kept.changed(Object.assign(comic, { pages: project?.pages.length, hasPicture }))
   }
   for (const { project, sheets, ...comic } of held.comics ?? [])
     if (project) draw(comic, { project, sheets })

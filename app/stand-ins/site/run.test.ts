@@ -1,11 +1,13 @@
 import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { request } from 'node:https'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { shelf } from './books.ts'
+import { keeper } from './kept.ts'
+import { comics } from './manga-projects.ts'
 import { ADA, BRAM, CLEO } from './people.ts'
 import { startServices } from './services.ts'
 
@@ -96,6 +98,8 @@ test('a book is written by itself, and what was asked is forgotten', async () =>
 
   // As after a kill between the two files.
   rmSync(keepIn)
+  const unfinished = join(folder, 'kept-books/comic-501.pages.tmp-1')
+  writeFileSync(unfinished, '{')
   const next = await startServices({ keepIn })
   onTestFinished(() => next.close().then(() => rmSync(folder, { recursive: true })))
   expect(
@@ -104,6 +108,22 @@ test('a book is written by itself, and what was asked is forgotten', async () =>
       .find(({ id }) => id === one.id)?.chapters,
   ).toMatchObject([{ content: 'Fog.' }])
   expect(shelf(next).add(ADA.id).id).toBeGreaterThan(one.chapters[0].id)
+  expect(existsSync(unfinished)).toBe(false)
+})
+
+test('a comic that a full disk refused is there once when it is saved again', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'kept-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const { things } = keeper(join(folder, 'kept.json'), folder)
+  const { add, draw, find, of } = comics({ things, store: (_, first) => first() })
+  const save = () => draw(find(ADA, 'moth') ?? add(ADA, false), { project: { id: 'moth', pages: [] } as never })
+  // Nothing can be written where a file has the folder's name.
+  writeFileSync(join(folder, 'kept-books'), '')
+  expect(save).toThrow()
+  expect(save).toThrow()
+  rmSync(join(folder, 'kept-books'))
+  save()
+  expect(of(ADA)).toHaveLength(1)
 })
 
 test('the account is written to the disk when something changed, and not for each question', async () => {

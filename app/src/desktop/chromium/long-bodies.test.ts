@@ -8,7 +8,7 @@ const message = (body: string, ...entries: string[]) => ({
     requestId: 'r1',
     request: {
       url: 'https://x.example/api',
-      headers: { 'X-Trap': '"postData":"' },
+      headers: { 'X-Trap': '"postData":"', postData: 'a', bytes: 'b' },
       postData: body,
       hasPostData: true,
       postDataEntries: entries.map(entry => ({ bytes: Buffer.from(entry).toString('base64') })),

@@ -5,8 +5,16 @@ import { recordOf } from '../../common/values.ts'
 
 const LONG = 2 ** 20
 const METHOD = '"method":"Fetch.requestPaused"'
-/** A quote inside a JSON text has a backslash before it, so none of these can stand in one. */
-const [AS_TEXT, TEXT_ENDS, AS_BYTES] = ['"postData":"', '","hasPostData":', '"bytes":"']
+/**
+ * A quote inside a JSON text has a backslash before it, so none of these can stand in one. Nor do the first and the third
+ * stand among the headers, which a page may name as it likes.
+ */
+const [AS_TEXT, TEXT_ENDS, ENTRIES, AS_BYTES] = [
+  '},"postData":"',
+  '","hasPostData":',
+  '"postDataEntries":[',
+  '"bytes":"',
+]
 
 /** A message as JSON gives it; the bytes of a long body are made into text when they are read. */
 export function readMessage(message: Buffer): unknown {
@@ -22,7 +30,9 @@ export function readMessage(message: Buffer): unknown {
   const text = message.indexOf(AS_TEXT)
   const textEnd = text < 0 ? -1 : message.indexOf(TEXT_ENDS, text)
   if (textEnd > 0) cut(text + AS_TEXT.length, textEnd)
-  for (let at = message.indexOf(AS_BYTES, from); at >= 0; at = message.indexOf(AS_BYTES, from)) {
+  const entries = message.indexOf(ENTRIES, from)
+  const nextBytes = () => (entries < 0 ? -1 : message.indexOf(AS_BYTES, Math.max(entries, from)))
+  for (let at = nextBytes(); at >= 0; at = nextBytes()) {
     const start = at + AS_BYTES.length
     bodies.push(cut(start, message.indexOf('"', start)))
   }

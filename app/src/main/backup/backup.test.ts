@@ -777,6 +777,53 @@ describe('older work never takes the place of newer', () => {
     expect(titlesIn(old.profile, 'audio', 'project.json')).toContain(20)
   })
 
+  test('two computers that both go on with one thing leave no more there with every turn', async () => {
+    const both = [suite()]
+    both.push(suite(both[0].drive))
+    for (let updated = 10; updated < 18; updated++) {
+      const each = both[updated % 2]
+      write(each.profile, all(updated))
+      await each.ask('backup.run')
+    }
+    const kept = readdirSync(join(both[0].copy, 'audiobooks')).map(name =>
+      readFileSync(join(both[0].copy, 'audiobooks', name, 'project.json'), 'utf8'),
+    )
+    expect(kept.length).toBeLessThanOrEqual(3)
+    expect(kept.map(text => JSON.parse(text).updated)).toEqual(expect.arrayContaining([16, 17]))
+  })
+
+  test('what was made after a clock was set right is copied, though it looks older', async () => {
+    const { ask, profile, copy } = suite()
+    const record = join(copy, 'covers/c1/project.json')
+    write(profile, all(Date.now() + 365 * 24 * HOUR))
+    await ask('backup.run')
+    const now = Date.now() - 1
+    write(profile, all(now))
+    await ask('backup.run')
+    expect(JSON.parse(readFileSync(record, 'utf8')).updated).toBe(now)
+  })
+
+  test('work that was brought back past, as what is here is younger, is kept aside by the next run', async () => {
+    const { ask, ctx, profile, drive, copy } = suite()
+    write(profile, all(20))
+    await ask('backup.run')
+    keepKnown(ctx.prefs, { by: '', until: {}, judged: {}, ahead: [] })
+    write(profile, all(Date.now()))
+    await ask('backup.restore', drive)
+    await ask('backup.run')
+    expect(readdirSync(join(copy, 'covers'))).toHaveLength(2)
+  })
+
+  test('a record that broke here costs the copy nothing', async () => {
+    const { ask, profile, copy } = suite()
+    write(profile, all(20))
+    await ask('backup.run')
+    write(profile, { 'covers/c1/project.json': '\0'.repeat(200) })
+    await ask('backup.run')
+    const records = readdirSync(join(copy, 'covers')).map(name => filesIn(join(copy, 'covers', name))['project.json'])
+    expect(records).toContainEqual(expect.stringContaining('"updated":20'))
+  })
+
   test('a newer title comes back beside the one that is here', async () => {
     const [from, to] = [suite(), suite()]
     write(from.profile, all(20))

@@ -67,16 +67,15 @@ async function askFolder(ctx: Context, options: Omit<OpenOptions, 'kind'>) {
 
 /** The missing files, then the sales that the ledger here never had. */
 async function bringAllBack(ctx: Context, work: Work, asked: Asked, signal: AbortSignal) {
-  const { copied, failed, ledgers, hasLedgerCome, audiobooks, until } = await work.disk.run(
+  const { copied, failed, ledgers, hasLedgerCome, audiobooks, until, ahead } = await work.disk.run(
     'bringBack',
     { ...asked, stop: sharedStop(signal) },
     { onProgress: news => ('warning' in news ? work.warn(news.warning) : work.tell(news)) },
   )
-  // All that was ahead came back too, beside what was here.
   if (until) {
-    const known = knownIn(ctx.prefs).until
-    const times = asked.places.map(({ kind }) => [kind, Math.max(until, known[kind] ?? 0)])
-    keepKnown(ctx.prefs, { until: Object.fromEntries(times), ahead: [] })
+    const known = knownIn(ctx.prefs)
+    const times = asked.places.map(({ kind }) => [kind, Math.max(until, known.until[kind] ?? 0)])
+    keepKnown(ctx.prefs, { ...known, until: Object.fromEntries(times), ahead })
   }
   try {
     const lines = ledgers.length && (await ctx.sales.takeIn(ledgers))
@@ -164,7 +163,7 @@ export function backup(ctx: Context) {
   function backupIn(given: unknown) {
     const folder = stringOf(given)
     if (!isAbsolute(folder)) throw new PersonError(NO_BACKUP)
-    return { folder, places: sourcesOf(ctx) }
+    return { folder, places: sourcesOf(ctx), known: knownIn(prefs) }
   }
 
   async function choose() {

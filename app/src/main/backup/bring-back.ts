@@ -32,7 +32,7 @@ const deepestFirst = (missing: Missing[]) =>
 
 /** `ledgers` are for the sales module, which alone writes to a ledger that is here. */
 export function bringBack({ stop, ...asked }: Asked & { stop: Int32Array }, job: Job<RestoreNews>) {
-  const { copy, missing, at } = findMissing(asked)
+  const { copy, missing, latest, ahead } = findMissing(asked)
   const homes = new Map<Source, Tree>()
   const made = { copied: 0, failed: 0 }
   /** Those whose record came. */
@@ -47,7 +47,7 @@ export function bringBack({ stop, ...asked }: Asked & { stop: Int32Array }, job:
   }
 
   for (const [before, { key, place, path, second }] of deepestFirst(missing).entries()) {
-    if (Atomics.load(stop, 0)) return { ...made, ledgers: [], hasLedgerCome: false, audiobooks, until: 0 }
+    if (Atomics.load(stop, 0)) return { ...made, ledgers: [], hasLedgerCome: false, audiobooks, until: 0, ahead }
     try {
       if (!copy.file(key)) throw new Error('The backup holds no plain file of that name.')
       const home = homeOf(place)
@@ -63,5 +63,5 @@ export function bringBack({ stop, ...asked }: Asked & { stop: Int32Array }, job:
     if ((before + 1) % FILES_A_NEWS === 0) job.progress({ done: before + 1, total: missing.length })
   }
   const hasLedgerCome = missing.some(({ key }) => key === LEDGER)
-  return { ...made, ledgers: ledgersIn(copy), hasLedgerCome, audiobooks, until: made.failed ? 0 : at }
+  return { ...made, ledgers: ledgersIn(copy), hasLedgerCome, audiobooks, until: made.failed ? 0 : latest, ahead }
 }

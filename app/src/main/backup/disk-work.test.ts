@@ -32,7 +32,9 @@ test('a folder that can’t be read is told once, and the rest is copied', () =>
   disk.unreadable = 'p1/audio'
   const told: CopyNews[] = []
   const job = { progress: (news: CopyNews) => void told.push(news), handOver: () => {} }
-  expect(updateCopy({ root, sources: [books], stop: go(), known: { until: {}, ahead: [] } }, job)).toMatchObject({
+  expect(
+    updateCopy({ root, sources: [books], stop: go(), known: { by: '', until: {}, judged: {}, ahead: [] } }, job),
+  ).toMatchObject({
     copied: 1,
     failed: 1,
     unread: 1,
@@ -60,7 +62,7 @@ test('what is saved while a backup is brought back stays', () => {
   const takes = Object.fromEntries(Array.from({ length: 30 }, (_, n) => [`p1/audio/${n}.wav`, 'take']))
   const { books, root } = home({ ...takes, 'p1/project.json': '{"title":"Before"}' })
   const job = { progress: () => {}, handOver: () => {} }
-  updateCopy({ root, sources: [books], stop: go(), known: { until: {}, ahead: [] } }, job)
+  updateCopy({ root, sources: [books], stop: go(), known: { by: '', until: {}, judged: {}, ahead: [] } }, job)
   rmSync(books.folder, { recursive: true })
   const record = join(books.folder, 'p1/project.json')
   const save = { ...job, progress: () => writeFileSync(record, '{"title":"Typed just now"}') }

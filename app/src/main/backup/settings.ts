@@ -45,9 +45,10 @@ export function settingsIn(prefs: Prefs): BackupSettings {
 }
 
 export function knownIn(prefs: Prefs): Known {
-  const { until, ahead } = recordOf(prefs.get('backup').known)
-  const times = Object.entries(recordOf(until)).map(([kind, at]) => [kind, Number(at) || 0])
-  return { until: Object.fromEntries(times), ahead: listOf(ahead).map(stringOf) }
+  const { by, until, judged, ahead } = recordOf(prefs.get('backup').known)
+  const timesIn = (kinds: unknown) =>
+    Object.fromEntries(Object.entries(recordOf(kinds)).map(([kind, at]) => [kind, Number(at) || 0]))
+  return { by: stringOf(by), until: timesIn(until), judged: timesIn(judged), ahead: listOf(ahead).map(stringOf) }
 }
 
 export const keepKnown = (prefs: Prefs, known: Known) => prefs.set({ backup: { ...prefs.get('backup'), known } })

@@ -8,15 +8,26 @@ import { isCutShort } from './cut-short.ts'
 import { LEDGER, lacksSales, ledgersIn } from './ledgers.ts'
 import { readManifest } from './manifest.ts'
 import { COPY, NO_BACKUP } from './names.ts'
-import { isAhead, isRecordFile, ownFiles, partOf, readThing, recordIn, secondName, type Thing } from './things.ts'
+import {
+  isAhead,
+  isNews,
+  isRecordFile,
+  ownFiles,
+  partOf,
+  readThing,
+  recordIn,
+  secondName,
+  type Thing,
+} from './things.ts'
 import { type Tree, tree } from './tree.ts'
-import type { Comparison, Kind, Source, Standing } from './types.ts'
+import type { Comparison, Kind, Known, Source, Standing } from './types.ts'
 import { isFolder, lookAt, namesIn } from './walk.ts'
 
 export interface Asked {
   /** A copy, or the folder that holds one. */
   folder: string
   places: Source[]
+  known: Known
 }
 
 export interface Missing {
@@ -98,7 +109,7 @@ function replacedTitles(copy: Tree, place: Source, parts: Iterable<string>) {
   return replaced
 }
 
-export function findMissing({ folder, places }: Asked) {
+export function findMissing({ folder, places, known }: Asked) {
   const root = rootIn(resolve(folder))
   const copy = tree(root)
   const manifest = readManifest(copy)
@@ -108,6 +119,8 @@ export function findMissing({ folder, places }: Asked) {
   const missing: Missing[] = []
   const seconds: string[] = []
   const replaced: string[] = []
+  /** Records in the copy that may be news, and don't come back. */
+  const ahead: string[] = []
 
   const isHere = ({ folder }: Source, { key, path, size }: File) => {
     const found = lookAt(`${folder}/${path}`)
@@ -130,8 +143,14 @@ export function findMissing({ folder, places }: Asked) {
     missing.push(...lost.map(({ key, path }) => ({ key, place, path })))
 
     const theirs = own && copied(copy, place.kind, part)
-    if (!own || !theirs || !isAhead(theirs, own)) return
-    const name = secondName(part, theirs)
+    if (!own || !theirs) return
+    const key = `${place.kind}/${record}`
+    if (!isAhead(theirs, own)) {
+      if (theirs.updated === own.updated || !isNews(known, place.kind, key, manifest!.entries.get(key))) return
+      // Where no copy was ever seen, all in it passes for news, and is most likely what this came from.
+      if (!(place.kind in known.until)) return void ahead.push(key)
+    }
+    const name = secondName(part, theirs.updated)
     const all = files.filter(({ key }) => lookAt(copy.at(key)))
     const coming = all.map(({ key, path }) => ({
       key,
@@ -155,7 +174,7 @@ export function findMissing({ folder, places }: Asked) {
     for (const [part, files] of parts) if (!gone.has(part)) standPart(place, standing, part, files)
     if (standing.have || standing.missing) kinds[place.kind] = standing
   }
-  return { root, copy, at: manifest.at, kinds, missing, seconds, replaced }
+  return { root, copy, at: manifest.at, latest: manifest.latest, kinds, missing, seconds, replaced, ahead }
 }
 
 /** A ledger that is here counts as missing too while the copy holds sales that it never had. */

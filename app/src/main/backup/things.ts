@@ -5,8 +5,8 @@ import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { readJson } from '../../common/files/json-file.ts'
 import { isRecord, recordOf, stringOf } from '../../common/values.ts'
-import type { Kind, Source } from './types.ts'
-import { namesIn, walk } from './walk.ts'
+import type { Kind, Known, Source } from './types.ts'
+import { namesIn, type Stamp, walk } from './walk.ts'
 
 /** What a thing's folder says of it. */
 const RECORDS: Partial<Record<Kind, string>> = {
@@ -62,9 +62,13 @@ export function readThing(file: string): Thing | null {
 export const isAhead = (one: Thing, other: Thing) =>
   one.updated > other.updated || (one.recorded > 2 * other.recorded && one.sounds > 2 * other.sounds)
 
-/** The name of a thing that comes back beside the one that is here: always the same for the same state. */
-export function secondName(part: string, { updated }: Thing) {
-  const mark = createHash('sha1').update(`${part} ${updated}`).digest('hex').slice(0, 14)
+/** Whether a thing's record in the copy may have come from elsewhere since this computer last saw it. */
+export const isNews = ({ until, ahead }: Known, kind: Kind, key: string, stamp: Stamp | undefined) =>
+  ahead.includes(key) || (stamp?.put ?? 0) > (until[kind] ?? 0)
+
+/** The name of a thing beside the one that it was: always the same for the same `state`. */
+export function secondName(part: string, state: string | number) {
+  const mark = createHash('sha1').update(`${part} ${state}`).digest('hex').slice(0, 14)
   return part[0] + mark
 }
 

@@ -31,8 +31,12 @@ export interface BackupSettings {
 
 /** What this computer knows of the copies, which may hold newer work from elsewhere. */
 export interface Known {
-  /** By kind: whatever came into them until then it put there, saw or brought back. */
+  /** What this computer's work is marked with in them; '' before its first run. */
+  by: string
+  /** By kind, as the copies count: whatever came into them until then it put there, saw or brought back. */
   until: Partial<Record<string, number>>
+  /** By kind, as this computer's clock has it: what was changed here until then was held against a copy. */
+  judged: Partial<Record<string, number>>
   /** Things that went on elsewhere, and were left as they are in the copy. */
   ahead: string[]
 }

@@ -4,6 +4,7 @@
 // is copied after them some that are new. So a thing's records are taken first, then its other files, and only then do
 // the records get their names in the copy: whenever the run ends, each thing in it is whole.
 
+import { randomBytes } from 'node:crypto'
 import { closeSync, mkdirSync, openSync, readFileSync } from 'node:fs'
 import { isDiskFull } from '../../common/errors.ts'
 import type { Job } from '../../common/thread-jobs.ts'
@@ -132,6 +133,11 @@ function writeReadMe(copy: Tree) {
   } catch {}
 }
 
+/** A computer that came back from an old system image finds its own later work there, and is another one from then on. */
+const isOvertaken = (entries: Entries, { by, until }: Known) =>
+  !by ||
+  [...entries].some(([key, entry]) => entry.by === by && (entry.was || entry.put!) > (until[key.split('/', 1)[0]] ?? 0))
+
 /** Throws when the copy itself can't be made or kept; a single file that fails is counted. */
 export function updateCopy({ root, sources, stop, since, known }: Update, job: Job<CopyNews>) {
   // Also fails on a link of that name.
@@ -140,6 +146,9 @@ export function updateCopy({ root, sources, stop, since, known }: Update, job: J
   for (const { folder } of [{ folder: root }, ...sources]) tree(folder).tidy()
   const manifest = readManifest(copy)
   const entries: Entries = manifest?.entries ?? new Map()
+  const next = (manifest?.latest ?? 0) + 1
+  const began = Date.now()
+  const by = isOvertaken(entries, known) ? randomBytes(6).toString('hex') : known.by
   const copied = new Set<string>()
   const made = { bytes: 0, failed: 0, unread: 0, done: 0, total: 0, full: false }
   const failed = new Set<string>()
@@ -189,7 +198,7 @@ export function updateCopy({ root, sources, stop, since, known }: Update, job: J
     })
     if (!isKept) return
     const isRecord = file.path === recordIn(kind, partOf(file.path))
-    entries.set(key, { size, mtime, ...(isRecord && { put: Date.now() }) })
+    entries.set(key, { size, mtime, ...(isRecord && { put: Math.max(Date.now(), next), by }) })
     changed.note(key)
     if (!copied.has(key)) made.bytes += size
     copied.add(key)
@@ -206,7 +215,7 @@ export function updateCopy({ root, sources, stop, since, known }: Update, job: J
     if (copied.has(record)) return true
     const judged: { may: ReturnType<typeof keepNewer> } = { may: 'wait' }
     tried(files[0], () => {
-      judged.may = keepNewer(copy, entries, source, part, known, mayGoOn)
+      judged.may = keepNewer(copy, entries, source, part, known, next, mayGoOn)
     })
     if (judged.may === 'take') {
       ahead.delete(record)
@@ -268,8 +277,14 @@ export function updateCopy({ root, sources, stop, since, known }: Update, job: J
     made.full = true
   }
   writeReadMe(copy)
-  const seen = Object.fromEntries(sources.map(({ kind }) => [kind, at]))
-  const knownNow = at > 0 && isJudged && { until: { ...known.until, ...seen }, ahead: [...ahead] }
+  const forAll = (time: number) => Object.fromEntries(sources.map(({ kind }) => [kind, time]))
+  const knownNow = at > 0 &&
+    isJudged && {
+      by,
+      until: { ...known.until, ...forAll(Math.max(at, next)) },
+      judged: { ...known.judged, ...forAll(began) },
+      ahead: [...ahead],
+    }
   return { ...made, at, copied: copied.size, known: knownNow }
 }
 

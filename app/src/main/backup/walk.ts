@@ -7,8 +7,12 @@ export interface Stamp {
   size: number
   /** Whole milliseconds. */
   mtime: number
-  /** When a thing's record came into the copy. */
+  /** When a thing's record came into the copy: always later than all before it, whatever a computer's clock says. */
   put?: number
+  /** Whose work that is. */
+  by?: string
+  /** Of what was kept aside there: when it had come into the copy itself. */
+  was?: number
 }
 
 export interface Found extends Stamp {
