@@ -28,7 +28,7 @@ test('heavy libraries wait for their first use: `await import()` them', async ()
 
 /** The work itself, with the tables it takes long to make: one line of it would be read before the window opens. */
 const WORK = [
-  'audio/book/cleanup/heading-words.ts',
+  'common/language/heading-words.ts',
   'audio/studio/projects/book.ts',
   'main/book-rules/scan.ts',
   'main/book-check/craft/scan.ts',

@@ -1,7 +1,7 @@
 // "Chapter One", "XII.", "Kapitel 3" and "第三章" say where a chapter stands, and are no title that could be out of date.
 
-import { isNamedPart } from '../../audio/book/cleanup/heading-words.ts'
-import { isMatter } from './matter.ts'
+import { isNamedPart } from '../../common/language/heading-words.ts'
+import { isMatter } from '../../common/language/matter.ts'
 
 const UNITS = 'one|two|three|four|five|six|seven|eight|nine'
 const TEENS = 'ten|eleven|twelve|thirteen|fourteen|fifteen|sixteen|seventeen|eighteen|nineteen'

@@ -1,7 +1,7 @@
 import { isBookHead } from '../../audio/book/cleanup/headings.ts'
+import { isMatter } from '../../common/language/matter.ts'
 import type { ChapterText } from '../../common/records/finding.ts'
 import { numberOfTitle, partsOfTitle } from './chapter-label.ts'
-import { isMatter } from './matter.ts'
 import type { Report } from './report.ts'
 import { chapterName, grouped } from './text.ts'
 

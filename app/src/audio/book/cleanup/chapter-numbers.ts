@@ -1,7 +1,7 @@
 // The numbers that chapters may have: in digits, Roman letters or words, in whatever language.
 
+import { isNumberOf, isNumberWord, smallOf } from '../../../common/language/heading-words.ts'
 import { fromRoman } from '../speech/normalize.ts'
-import { isNumberOf, isNumberWord, smallOf } from './heading-words.ts'
 import { NUMBER_WORDS } from './headings.ts'
 
 /** A line with a number that may be a chapter's. */

@@ -533,6 +533,12 @@ describe('chapters that count', () => {
     expect(found(['THE SALT ROAD', 'FOR MY MOTHER', ...lines, 'SFÂRȘIT.'])).toEqual(names)
   })
 
+  test('thanks and a page about the author are no part of the last, which its author may have signed', () => {
+    const names = ['Kapitel 1', 'Kapitel 2', 'Epilog', 'Danksagung', 'Über die Autorin']
+    expect(found(book(...names))).toEqual(names)
+    expect(found([...book(...names.slice(0, 3)), 'Der Autor'])).toEqual(names.slice(0, 3))
+  })
+
   test('one that has sections with numbers of their own', () => {
     const names = ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 4']
     for (const numbers of [() => ['1', '2'], (n: number) => [`${n}.1 What You Need`, `${n}.2 How It Works`]])

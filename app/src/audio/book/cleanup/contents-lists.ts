@@ -1,8 +1,8 @@
 // A book's lists of itself: where its contents stand, and which of the chapters found are only a list or a title page.
 
 import { endsSentence } from '../../../common/language/every-script.ts'
+import { namesContents } from '../../../common/language/heading-words.ts'
 import { isNumbered } from './chapter-numbers.ts'
-import { namesContents } from './heading-words.ts'
 import { hasHeadingForm, isHeading } from './headings.ts'
 import { keyOf } from './titles.ts'
 

@@ -2,6 +2,7 @@
 // that takes the lines and gives those that would open one; `chapterHeads` chooses between their answers.
 
 import { countWords, endsSentence } from '../../../common/language/every-script.ts'
+import { isMatter } from '../../../common/language/matter.ts'
 import { isWord, type Numbered, numberedLines } from './chapter-numbers.ts'
 import { contentsLines, linesListed } from './contents-lists.ts'
 import {
@@ -208,6 +209,21 @@ function withParts(lines: readonly string[], found: readonly number[], stories: 
   return { heads: inOrder([...heads]), stories }
 }
 
+/** Thanks and the page about the author, which follow the last chapter and are none of it. */
+function behindStory(lines: readonly string[], last: number) {
+  const end = lines.findLastIndex(Boolean)
+  return Array.from(lines.keys()).filter(
+    n =>
+      n > last &&
+      n < end &&
+      lines[n] &&
+      !lines[n - 1] &&
+      !lines[n + 1] &&
+      !endsSentence(lines[n]) &&
+      isMatter(lines[n]),
+  )
+}
+
 /**
  * The lines that open a text's chapters, and those of its contents pages, which open none. A count decides, and what has
  * a chapter's name without a number, such as a prologue, joins it; only a contents page may name more of them.
@@ -232,5 +248,6 @@ export function chapterHeads(given: readonly string[]) {
   }
   const joining = worded.filter(n => (hasHeadingForm(lines[n]) ? !isSaid(lines[n]) : isStory(n)))
   const { heads, stories } = withParts(lines, isCounted ? inOrder([...counted, ...joining]) : others, named)
-  return { heads: inOrder([...heads, ...partsOver(lines, heads)]), stories, contents, speakers }
+  const behind = heads.length > 1 ? behindStory(lines, heads.at(-1)!) : []
+  return { heads: inOrder([...heads, ...partsOver(lines, heads), ...behind]), stories, contents, speakers }
 }

@@ -1,5 +1,5 @@
 import { inCapitals } from '../../../common/language/every-script.ts'
-import { isNamedPart } from './heading-words.ts'
+import { isNamedPart } from '../../../common/language/heading-words.ts'
 import { SCENE_RX } from './scenes.ts'
 
 const HEAD_WORDS = String.raw`(?:chapter|chap\.|book|part|volume|letter|act|canto)`

@@ -1,6 +1,6 @@
 import { countWords, hasSquareLetters } from '../../../common/language/every-script.ts'
+import { isNamedPart } from '../../../common/language/heading-words.ts'
 import { contentsIn, isList } from '../cleanup/contents-lists.ts'
-import { isNamedPart } from '../cleanup/heading-words.ts'
 import { hasHeadingForm, isBareNumeral, isBookHead, isGreaterPart, isHeading } from '../cleanup/headings.ts'
 import {
   type ChapterText,

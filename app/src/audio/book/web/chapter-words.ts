@@ -1,4 +1,4 @@
-import { isNamedPart } from '../cleanup/heading-words.ts'
+import { isNamedPart } from '../../../common/language/heading-words.ts'
 import { fold } from '../import/plain/text.ts'
 import { lettersAndDigits, siteWord } from './address.ts'
 

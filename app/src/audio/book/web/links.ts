@@ -1,4 +1,4 @@
-import { isNamedPart, namesContents } from '../cleanup/heading-words.ts'
+import { isNamedPart, namesContents } from '../../../common/language/heading-words.ts'
 import { selectAll, selectFirst } from '../import/html/dom.ts'
 import { fold } from '../import/plain/text.ts'
 import { abs, sameSite } from './address.ts'

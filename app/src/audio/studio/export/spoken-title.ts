@@ -1,5 +1,5 @@
 import { endsSentence, inCapitals } from '../../../common/language/every-script.ts'
-import { isNamedPart } from '../../book/cleanup/heading-words.ts'
+import { isNamedPart } from '../../../common/language/heading-words.ts'
 import { cardinal, fromRoman } from '../../book/speech/normalize.ts'
 
 /** Short words that are no acronyms. */

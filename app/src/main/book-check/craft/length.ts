@@ -1,4 +1,4 @@
-import { isMatter } from '../../book-rules/matter.ts'
+import { isMatter } from '../../../common/language/matter.ts'
 import { chapterName, grouped } from '../../book-rules/text.ts'
 import type { Draft } from './draft.ts'
 

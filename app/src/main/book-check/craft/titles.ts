@@ -1,6 +1,6 @@
 import { countWords } from '../../../common/language/every-script.ts'
+import { isMatter } from '../../../common/language/matter.ts'
 import { numberOfTitle, partsOfTitle } from '../../book-rules/chapter-label.ts'
-import { isMatter } from '../../book-rules/matter.ts'
 import { type Draft, STOP } from './draft.ts'
 
 const GREATER = new Set(['part', 'book', 'volume'])

@@ -1,10 +1,10 @@
 // What stands before a manuscript's first chapter and is none. Beside names, a contents list and the rights, which every
 // file has anyway, it may be a dedication or a motto.
 
-import { namesContents } from '../../../audio/book/cleanup/heading-words.ts'
 import { isImprint } from '../../../audio/book/cleanup/story.ts'
 import type { ImportResult } from '../../../audio/book/import/result.ts'
 import { allPhrases } from '../../../common/language/book-phrases.ts'
+import { namesContents } from '../../../common/language/heading-words.ts'
 import { lettersOf } from '../../../common/text.ts'
 
 const isContents = (line: string) => /^(?:table of )?contents$/i.test(line) || namesContents(line)

@@ -1,4 +1,4 @@
-import { namesContents } from '../../cleanup/heading-words.ts'
+import { namesContents } from '../../../../common/language/heading-words.ts'
 import { hasWords } from '../plain/text.ts'
 import { withoutMarks } from '../textform.ts'
 import type { Item } from './package.ts'

@@ -1,5 +1,5 @@
 import { countWords } from '../../../../common/language/every-script.ts'
-import { isNamedPart } from '../../cleanup/heading-words.ts'
+import { isNamedPart } from '../../../../common/language/heading-words.ts'
 import { fold } from './text.ts'
 
 const NO_TITLE = [

@@ -1,6 +1,6 @@
 import { PersonError } from '../../../../common/errors.ts'
+import { isNamedPart } from '../../../../common/language/heading-words.ts'
 import { withLineFeeds } from '../../../../common/text.ts'
-import { isNamedPart } from '../../cleanup/heading-words.ts'
 import { splitParts, stripGutenberg, stripIllustrations } from '../../cleanup/index.ts'
 import { sortedParts } from '../left-out.ts'
 import type { ImportResult } from '../result.ts'

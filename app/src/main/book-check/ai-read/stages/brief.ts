@@ -1,7 +1,7 @@
 // The book against the author's brief: its beats, the chapter that shows each, and new paragraphs for those that none does.
 
+import { isMatter } from '../../../../common/language/matter.ts'
 import { idOf } from '../../../book-rules/ids.ts'
-import { isMatter } from '../../../book-rules/matter.ts'
 import { beatsKey } from '../../brief.ts'
 import { ownBrief } from '../../stock.ts'
 import type { Beat } from '../../types.ts'

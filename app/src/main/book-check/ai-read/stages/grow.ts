@@ -1,7 +1,7 @@
 // New paragraphs for chapters far shorter than the rest, and for a book that is short of its goal.
 
+import { isMatter } from '../../../../common/language/matter.ts'
 import { idOf } from '../../../book-rules/ids.ts'
-import { isMatter } from '../../../book-rules/matter.ts'
 import { growWhy, wordsOfBook } from '../../findings.ts'
 import { growTries } from '../questions.ts'
 import { placeIn, type Read, type ReadChapter, unchanged } from '../read.ts'

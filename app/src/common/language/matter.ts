@@ -1,10 +1,20 @@
 // What stands before a story, behind it or between its chapters, by its title: nobody looks for the story there.
 
-import { isNamedPart } from '../../audio/book/cleanup/heading-words.ts'
-import { allPhrases } from '../../common/language/book-phrases.ts'
-import lists from './lists.json' with { type: 'json' }
+import { allPhrases } from './book-phrases.ts'
+import { isNamedPart } from './heading-words.ts'
 
-const MATTER = new Set(lists.matter)
+const MATTER = new Set(
+  (
+    'dedication epigraph motto preface foreword introduction prelude prologue interlude intermission ' +
+    'epilogue coda afterword postscript appendix glossary acknowledgements acknowledgments copyright widmung ' +
+    'danksagung dédicace épigraphe remerciements dedicatoria epígrafe agradecimientos dedicatória ' +
+    'agradecimentos dedica ringraziamenti opdracht посвящение эпиграф присвята 献词 獻詞 bibliography endnotes ' +
+    'dramatis благодарности подяки podziękowania dedykacja dankwoord poděkování věnování köszönetnyilvánítás ' +
+    'mulțumiri kiitokset teşekkür ithaf ευχαριστίες αφιέρωση 献辞 謝辞 致谢 致謝 헌사 إهداء شكر תודות הקדשה '
+  )
+    .trim()
+    .split(' '),
+)
 /** "About the Author", "Notes" and "The cast" in the languages that books are made in. */
 const PHRASES = new Set(
   allPhrases().flatMap(({ about, notes, contents, map, cast, thanks }) =>

@@ -1,6 +1,6 @@
 // What a book's parts are called in the languages that books are read and translated in. English has finer rules of its
 // own, in headings.ts.
-import { beginsLarge, countWords, endsSentence } from '../../../common/language/every-script.ts'
+import { beginsLarge, countWords, endsSentence } from './every-script.ts'
 
 interface Language {
   /** What may stand with a number: chapter, part, book. */
