@@ -96,13 +96,6 @@ export function placesThrough<Chapter>(chapters: readonly Chapter[], most = PLAC
   return Array.from({ length: Math.min(most, chapters.length) }, (_, n) => chapters[Math.round(n * step)])
 }
 
-/** What places all through a book tell, each by itself: nothing where most are too short. */
-export function languagesIn(chapters: readonly string[]) {
-  const places = placesThrough(chapters)
-  const told = places.map(languageRead).filter(Boolean)
-  return told.length * 2 < places.length ? [] : [...new Set(told)]
-}
-
 /** Of a place that is too short to tell it, with the chapters after it. */
 const ENOUGH = 4000
 
@@ -119,7 +112,7 @@ function toldFrom(chapters: readonly string[], first: number) {
 
 /**
  * Of a whole book: what most places tell, as one of them may be a letter or a poem in another language. '' where it isn't
- * sure, which counts as English: between English and another it stays so. Where no place is long enough to tell it, they
+ * sure: between English and another it stays so. Where no place is long enough to tell it, they
  * tell it together.
  */
 export function bookLanguage(chapters: readonly string[]) {

@@ -100,8 +100,6 @@ const HOPES =
   String.raw`i(?:['’]d| would| will|['’]ll) (?:be (?:\w+ )?(?:grateful|happy|glad)|(?:\w+ )?appreciate)`
 
 export const TO_READER = phrase(String.raw`\b(?:${ASKS}|${HOPES})\b`)
-/** As it was when older audiobooks took their text. */
-export const ASKS_READER = phrase(String.raw`\b(?:${ASKS})\b`)
 
 /** All that may stand before a request which opens its sentence. */
 export const LEAD_IN = /^\W*(?:(?:and|also|so|do|just|go|now|remember to|consider|p\.?s)\W+){0,3}$/i

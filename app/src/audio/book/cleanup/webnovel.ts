@@ -36,8 +36,6 @@ const skeletonWords = (text: string) =>
     .split(/\s+/)
     .filter(Boolean)
 
-export const skeleton = (text: string) => skeletonWords(text).join('')
-
 /** Whether a text names a site that hosts or copies web novels, however the name is disguised. */
 export const namesSite = (text: string) => skeletonWords(text).some(word => SITE_NAME.test(word))
 
