@@ -770,11 +770,12 @@ describe('older work never takes the place of newer', () => {
     const old = suite()
     const fresh = suite(old.drive)
     write(old.profile, all(10))
-    write(fresh.profile, all(20))
+    // Another length: both may be written in the same millisecond.
+    write(fresh.profile, all(200))
     for (const each of [fresh, old, fresh, old, fresh, old]) await each.ask('backup.run')
     expect(readdirSync(join(old.copy, 'audiobooks'))).toHaveLength(3)
     await old.ask('backup.restore', old.drive)
-    expect(titlesIn(old.profile, 'audio', 'project.json')).toContain(20)
+    expect(titlesIn(old.profile, 'audio', 'project.json')).toContain(200)
   })
 
   test('two computers that both go on with one thing leave no more there with every turn', async () => {
