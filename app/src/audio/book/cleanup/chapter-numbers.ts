@@ -1,5 +1,6 @@
 // The numbers that chapters may have: in digits, Roman letters or words, in whatever language.
 
+import { endsSentence } from '../../../common/language/every-script.ts'
 import { isNumberOf, isNumberWord, smallOf } from '../../../common/language/heading-words.ts'
 import { fromRoman } from '../speech/normalize.ts'
 import { NUMBER_WORDS } from './headings.ts'
@@ -23,6 +24,8 @@ const BEFORE_NAME = new RegExp(
 )
 /** "Day 4", "Night IV: Salt" */
 const BEHIND_WORD = new RegExp(String.raw`^(\p{L}[\p{L}\p{M}]*)\.?\s+${FIGURES}(?=$|[\s.:)—–-])`, 'u')
+/** "Chapter IV of your novel arrived, too." */
+const SPOKEN_OF = /^\S+\s+\S+\s+\p{Ll}/u
 /** Sections in Roman numbers may stand in chapters in digits. */
 const lettersOf = (figures: string) => (/^\p{Nd}/u.test(figures) ? '1' : /^[IVXLCІХ]/i.test(figures) ? 'I' : '一')
 export const isWord = (kind: string) => !/^[1I一]/.test(kind)
@@ -76,7 +79,7 @@ function numberIn(line: string): { kind: string; number: number | string } | nul
   const alone = large ?? small
   if (alone) return { kind: lettersOf(alone), number: figureOf(alone) }
   const [, word, behind] = BEHIND_WORD.exec(line) ?? []
-  if (word) return { kind: plain(word), number: figureOf(behind) }
+  if (word) return SPOKEN_OF.test(line) && endsSentence(line) ? null : { kind: plain(word), number: figureOf(behind) }
   const named = BEFORE_NAME.exec(line)
   return named ? { kind: `${lettersOf(named[1])}…`, number: figureOf(named[1]) } : (inWords(line) ?? wordsAlone(line))
 }

@@ -539,6 +539,13 @@ describe('chapters that count', () => {
     expect(found([...book(...names.slice(0, 3)), 'Der Autor'])).toEqual(names.slice(0, 3))
   })
 
+  test('a sentence that speaks of a chapter counts as none', () => {
+    const names = ['Chapter I', 'Chapter II', 'Chapter III', 'Chapter IV']
+    const lines = book(...names)
+    lines.splice(lines.indexOf('Chapter IV') - 2, 0, 'Chapter IV of your novel arrived, too.')
+    expect(found(lines)).toEqual(names)
+  })
+
   test('one that has sections with numbers of their own', () => {
     const names = ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 4']
     for (const numbers of [() => ['1', '2'], (n: number) => [`${n}.1 What You Need`, `${n}.2 How It Works`]])
