@@ -70,8 +70,9 @@ export function pageSender(screen: Screen) {
       const pages = sharedParts(screen).map(({ id }) => heard.readers?.pages.find(page => page.item === id))
       for (const page of pages.filter(page => !!page)) {
         const others = linksFromElsewhere(desk.rec.id, page, desk.rec.links)
+        // Known from the next opening on: were they not saved, they would then pass for removed, and leave the page.
         if (others.length) desk.set({ links: [...desk.rec.links, ...others] }, true)
-        noteLinks(desk.rec.id, page)
+        else noteLinks(desk.rec.id, page)
       }
       if (pages.some(page => hasOtherLinks(page, screen.desk.rec.links))) soon()
     },
