@@ -30,7 +30,7 @@ export async function newPdf(info: { title?: string; author?: string; language?:
 /** pdf-lib names itself as producer of what it loads and saves; this is the suite's file. */
 export const savePdf = (pdf: PDFDocument) => {
   pdf.setProducer(CREATOR)
-  return pdf.save()
+  return pdf.save({ objectsPerTick: Number.POSITIVE_INFINITY })
 }
 
 /** A word and what stands between it and the next, in points. */
