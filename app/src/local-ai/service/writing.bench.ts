@@ -23,6 +23,7 @@ async function direct(body: string): Promise<Times> {
   const headers = { 'Content-Type': 'application/json', ...ai.text.auth() }
   const sent = request({ socketPath: ai.text.socketPath, path: '/v1/chat/completions', method: 'POST', headers })
   const [response]: IncomingMessage[] = await once(sent.end(body), 'response')
+  if (response.statusCode !== 200) throw new Error(`The engine answered ${response.statusCode}.`)
   let [rest, text, first] = ['', '', 0]
   response.setEncoding('utf8').on('data', (piece: string) => {
     const lines = (rest + piece).split('\n')
@@ -49,7 +50,7 @@ async function compare(pieces: number, of: keyof Times) {
   // Short words that never repeat: the request has to fit the writer, and must not look like a loop.
   const words = Array.from({ length: pieces }, (_, n) => n.toString(36))
   const asked = { ...asking(`say ${words.join(' ')}`), max_tokens: PIECES }
-  const body = JSON.stringify(requestBody(ai.active()!, asked).body)
+  const body = JSON.stringify(requestBody(ai.active()!, asked))
   const [plain, suite]: number[][] = [[], []]
   const ways = [
     async () => plain.push((await direct(body))[of]),
