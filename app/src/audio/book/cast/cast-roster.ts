@@ -1,3 +1,4 @@
+import type { QuotePart } from '../speech/segment.ts'
 import {
   asWife,
   CAP,
@@ -55,6 +56,8 @@ export class Roster {
 
   /** Who is meant by each label that surely is a speaker's. */
   labels: ReadonlyMap<string, NameRecord> = new Map()
+  /** A paragraph's parts → the names in the tags beside its quotes, where there are several. */
+  readonly beside = new Map<readonly QuotePart[], readonly NameRecord[]>()
 
   constructor(readonly names: Names = namesIn([])) {}
 

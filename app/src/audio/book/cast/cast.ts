@@ -59,7 +59,7 @@ interface TagContext {
 }
 
 const TITLE = String.raw`(?:(?:Mr|Mrs|Ms|Miss|Dr|Lady|Lord|Sir|Captain)\.?\s+)?`
-const NARRATION_NAME = new RegExp(String.raw`(?<![^\s(])${TITLE}${CAP}(?:\s+${CAP}){0,2}`, 'gu')
+const NARRATION_NAME = new RegExp(String.raw`(?=\p{Lu})(?<![^\s(])${TITLE}${CAP}(?:\s+${CAP}){0,2}`, 'gu')
 const OPENING_NAME = new RegExp(String.raw`^\s*(${TITLE}${CAP}(?:\s+${CAP}){0,2})\s+[a-z]`, 'u')
 const OPENING_DESCRIPTION =
   /^\s*((?:The|Our|My|His|Her)\s+(?:[a-z]+\s+){0,2}(?:[a-z]{3,}|\p{Lu}\p{Ll}{2,}(?:\s+\p{Lu}\p{Ll}+){0,2}))\s+[a-z]/u
@@ -152,13 +152,14 @@ const namesBeside = (roster: Roster, parts: readonly QuotePart[]) =>
 
 /** Marks everyone who is named in a tag or a label anywhere in the book. */
 function findTagged(roster: Roster, parts: readonly QuotePart[]) {
-  for (const name of [...namesBeside(roster, parts), ...nameInTag(roster, carryTag(parts))])
-    roster.find(name).tagged = true
+  const beside = parts.length > 1 ? namesBeside(roster, parts) : []
+  for (const name of [...beside, ...nameInTag(roster, carryTag(parts))]) roster.find(name).tagged = true
+  if (beside.length > 1) roster.beside.set(parts, beside)
 }
 
 /** Whether a paragraph's tags name several speakers. All its quotes are given to one of them. */
 const haveSeveralSpeakers = (roster: Roster, parts: readonly QuotePart[]) =>
-  new Set(namesBeside(roster, parts).flatMap(name => (name.descriptor ? [] : roster.find(name)))).size > 1
+  new Set(roster.beside.get(parts)?.flatMap(name => (name.descriptor ? [] : roster.find(name)))).size > 1
 
 /** Counts the people that a paragraph's narration names. */
 function countNames(roster: Roster, parts: readonly QuotePart[]) {

@@ -1,5 +1,6 @@
 // What a book's own words tell of the names in it, before anybody speaks.
 
+import { escapePattern } from '../../../common/text.ts'
 import { asName, CAP, clsOf, type Gender, keyOf, type NameRecord, personKey, type TitleClass } from './cast-names.ts'
 import words from './cast-words.json' with { type: 'json' }
 
@@ -7,7 +8,6 @@ const TITLED = new RegExp(
   String.raw`\b(Mr|Mrs|Miss|Ms|Sir|Lord|Lady|Colonel|Captain|Major|Monsieur|Herr|Dr)\.?\s+(${CAP}(?:\s+${CAP}){0,2})`,
   'gu',
 )
-const TWO_NAMES = new RegExp(String.raw`(?<![\p{L}’'-])(${CAP})(?=\s+(${CAP}))`, 'gu')
 const MANS_TITLE = /^(?:Mr|Sir|Lord|Colonel|Captain|Major|Monsieur|Herr)$/
 /** As often as this, a book tells two people apart and no longer introduces one. */
 const OFTEN = 3
@@ -15,7 +15,7 @@ const OFTEN = 3
 const withoutOwner = (name: string) => name.replace(/['’]s$/, '')
 
 const NAME_AND_WINDOW = new RegExp(
-  String.raw`(?<![\p{L}\p{N}_])((?:(?:Mr|Mrs|Ms|Miss|Dr|Lady|Lord|Sir)\.?\s+)?${CAP}(?:\s+${CAP}){0,2})` +
+  String.raw`(?=\p{Lu})(?<![\p{L}\p{N}_])((?:(?:Mr|Mrs|Ms|Miss|Dr|Lady|Lord|Sir)\.?\s+)?${CAP}(?:\s+${CAP}){0,2})` +
     String.raw`(?<=[\p{L}\p{N}_])(?![\p{L}\p{N}_])([^.!?“”"]{0,80})`,
   'gu',
 )
@@ -63,6 +63,18 @@ function standsWithin(paragraph: string, word: string) {
   return false
 }
 
+/** The name that most often follows a word. */
+function usualAfter(paragraphs: readonly string[], word: string) {
+  const together = new RegExp(String.raw`(?<![\p{L}’'-])${escapePattern(word)}(?=\s+(${CAP}))`, 'gu')
+  const counts = new Map<string, number>()
+  for (const paragraph of paragraphs.filter(each => each.includes(word)))
+    for (const [, written] of paragraph.matchAll(together)) {
+      const name = withoutOwner(written)
+      counts.set(name, (counts.get(name) ?? 0) + 1)
+    }
+  return [...counts].sort((a, b) => b[1] - a[1])[0]?.[0]
+}
+
 export interface Names {
   /** The keys of the full names that stand behind a man's title anywhere. */
   men: ReadonlySet<string>
@@ -86,7 +98,6 @@ export function namesIn(paragraphs: readonly string[]): Names {
   const called = new Map<string, number>()
   const votes: Vote[] = []
   const genders = new Map<string, Record<Gender, number>>()
-  const surnames = new Map<string, Map<string, number>>()
   for (const paragraph of paragraphs) {
     for (const [, title, written] of paragraph.matchAll(TITLED)) {
       const name = withoutOwner(written)
@@ -95,10 +106,6 @@ export function namesIn(paragraphs: readonly string[]): Names {
       called.set(id, (called.get(id) ?? 0) + 1)
       if (name.includes(' ') && MANS_TITLE.test(title)) men.add(key)
     }
-    for (const [, first, last] of paragraph.matchAll(TWO_NAMES)) {
-      const theirs = surnames.get(first) ?? new Map<string, number>()
-      surnames.set(first, theirs.set(withoutOwner(last), (theirs.get(withoutOwner(last)) ?? 0) + 1))
-    }
     for (const vote of votesIn(paragraph)) votes.push(vote)
   }
   for (const { name, gender } of votes) {
@@ -106,12 +113,10 @@ export function namesIn(paragraphs: readonly string[]): Names {
     theirs[gender]++
     genders.set(personKey(name), theirs)
   }
-  const usual = new Map(
-    Array.from(surnames, ([first, counts]) => [first, [...counts].reduce((a, b) => (b[1] > a[1] ? b : a))[0]]),
-  )
   const isOften = (cls: TitleClass | undefined, name: string) => (called.get(`${cls} ${keyOf(name)}`) ?? 0) >= OFTEN
 
   const within = new Map<string, boolean>()
+  const surnames = new Map<string, string | undefined>()
   return {
     men,
     votes,
@@ -123,6 +128,9 @@ export function namesIn(paragraphs: readonly string[]): Names {
       return known
     },
     isCalled: (cls, name) => called.has(`${cls} ${keyOf(name)}`),
-    surnameOf: first => usual.get(first),
+    surnameOf(first) {
+      if (!surnames.has(first)) surnames.set(first, usualAfter(paragraphs, first))
+      return surnames.get(first)
+    },
   }
 }
