@@ -2,13 +2,14 @@
 
 import { homedir } from 'node:os'
 import { join, relative } from 'node:path'
-import { messageOf, stackOf } from '../../common/errors.ts'
+import { messageOf } from '../../common/errors.ts'
 import type { Workspace } from '../../common/records/route.ts'
-import { refusal, WENT_WRONG } from '../../common/result.ts'
+import { refusal } from '../../common/result.ts'
 import { recordOf } from '../../common/values.ts'
 import { isInside } from '../../local-ai/store/models-folder.ts'
 import type { Context } from '../context.ts'
 import { WORKSPACES } from '../core/config.ts'
+import { requestGuard } from '../core/guard.ts'
 import { checkAgain, setCompute, withCompute } from './compute.ts'
 import type { AiAnswer, AiLine, AiOptions, ModelAction, WorkspaceAi } from './types.ts'
 import { WAYS } from './ways.ts'
@@ -24,6 +25,7 @@ const shownFolder = (folder: string) => (isInside(folder, homedir()) ? join('~',
 
 export function aiRequests(ctx: Context, write: WorkspaceAi) {
   const { api, logger } = ctx
+  const { refusalFor } = requestGuard(logger, 'ai')
   const aiOf = (ws: Workspace) => (ws === 'write' ? write : ctx[ws]?.ai)
 
   async function lineOf(ws: Workspace): Promise<AiLine> {
@@ -35,13 +37,12 @@ export function aiRequests(ctx: Context, write: WorkspaceAi) {
     }
   }
 
-  async function change(ws: Workspace, name: string, work: (ai: WorkspaceAi) => AiAnswer | Promise<AiAnswer>) {
+  async function change(ws: Workspace, work: (ai: WorkspaceAi) => AiAnswer | Promise<AiAnswer>) {
     try {
       const ai = aiOf(ws)
       return ai ? await work(ai) : refusal('Not available yet.')
     } catch (error) {
-      logger.log('error', 'ai', `${ws} ${name}: ${stackOf(error)}`)
-      return refusal(WENT_WRONG)
+      return refusalFor(error)
     } finally {
       ctx.ai.changed()
     }
@@ -62,20 +63,20 @@ export function aiRequests(ctx: Context, write: WorkspaceAi) {
   api['ai.model'] = (where, what, id) => {
     const ws = oneOf(WORKSPACES, where)
     const action = oneOf(ACTIONS, what)
-    return ws && action ? change(ws, 'model', ai => ai.model(action, String(id ?? ''))) : refusal('Unknown action.')
+    return ws && action ? change(ws, ai => ai.model(action, String(id ?? ''))) : refusal('Unknown action.')
   }
 
   api['ai.choose'] = (where, how) => {
     const ws = oneOf(WORKSPACES, where)
     const way = oneOf(WAYS, how)
-    return ws && way ? change(ws, 'choose', ai => ai.choose(way)) : refusal('Unknown choice.')
+    return ws && way ? change(ws, ai => ai.choose(way)) : refusal('Unknown choice.')
   }
 
   api['ai.key'] = (where, given) => {
     const ws = oneOf(WORKSPACES, where)
     const { provider, key } = recordOf(given)
     if (!ws) return refusal('Unknown choice.')
-    return change(ws, 'key', ai => ai.key({ provider: cut(provider, 60), key: cut(key, 600) }))
+    return change(ws, ai => ai.key({ provider: cut(provider, 60), key: cut(key, 600) }))
   }
 
   api['ai.compute'] = (_ws, value) => setCompute(ctx, value)

@@ -24,7 +24,7 @@ async function writing() {
 
 test('nothing is made before the first picture; then one Local AI and one relay, for good', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const { ctx, desktop } = await startAi({ signedIn: false })
+  const { api, ctx, desktop, log } = await startAi({ signedIn: false })
   vi.advanceTimersByTime(2_499)
   expect([ctx.localAi, ctx.relay, existsSync(join(ctx.USER_DATA, 'local-models/state.json'))]).toEqual([
     null,
@@ -41,6 +41,9 @@ test('nothing is made before the first picture; then one Local AI and one relay,
   desktop.app.quit()
   expect([desktop.state.ended, ctx.localAi]).toEqual([0, null])
   expect(ctx.getLocalAi).toThrow('Stopped.')
+  // A choice that the quit overtook is no fault.
+  expect(await api['ai.choose']('write', 'local')).toMatchObject({ ok: false, code: 'stopped' })
+  expect(log()).not.toContain('ERROR')
 })
 
 test('the site’s requests are answered by the engines, while the computer stays awake and the taskbar shows it', async () => {
