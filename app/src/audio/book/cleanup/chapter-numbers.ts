@@ -50,7 +50,8 @@ const ENGLISH = /^(?:chapter|part|book|volume|letter|act|scene|canto|night|day|s
 const ACTS: Record<string, string> = { scena: 'atto', scène: 'acte', szene: 'akt', escena: 'acto', cena: 'ato' }
 const isNumber = (name = '', words: string) =>
   isNumberOf(ACTS[name] ?? name, words) || (ENGLISH.test(name) && NUMBER_WORDS.test(words))
-const MOST_WORDS = 3
+/** As many as three say a number: "Chapter Twenty One". */
+const COUNTS = [3, 2, 1]
 
 const LONGEST_WORDS = 30
 /** "ONE", "Dos", "Двадцать первая" */
@@ -61,11 +62,12 @@ function wordsAlone(line: string) {
 
 /** "Chapter Twenty-One", "ГЛАВА ПЕРВАЯ", "Zweites Kapitel: Salz": the word that is counted, and the number. */
 function inWords(line: string) {
-  const written = line.split(/\s+/, MOST_WORDS + 2)
+  const written = line.split(/\s+/, COUNTS[0] + 2)
+  // A name may follow the number, but no sentence.
+  const counts = COUNTS.filter(count => count < written.length && !/^\p{Ll}/u.test(written[count + 1] ?? ''))
+  if (!counts.length) return null
   const words = written.map(word => smallOf(word).replace(/[.:,—–]+$/, ''))
-  for (let count = Math.min(MOST_WORDS, words.length - 1); count > 0; count--) {
-    // A name may follow.
-    if (/^\p{Ll}/u.test(written[count + 1] ?? '')) continue
+  for (const count of counts) {
     const [before, behind] = [words.slice(0, count).join(' '), words.slice(1, count + 1).join(' ')]
     if (isNumber(words[0], behind)) return { kind: plain(words[0]), number: behind }
     if (isNumber(words[count], before)) return { kind: plain(words[count]), number: before }
