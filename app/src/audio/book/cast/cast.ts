@@ -59,7 +59,7 @@ interface TagContext {
 }
 
 const TITLE = String.raw`(?:(?:Mr|Mrs|Ms|Miss|Dr|Lady|Lord|Sir|Captain)\.?\s+)?`
-const NARRATION_NAME = new RegExp(String.raw`(?=\p{Lu})(?<![^\s(])${TITLE}${CAP}(?:\s+${CAP}){0,2}`, 'gu')
+const NARRATION_NAME = new RegExp(String.raw`(?<![^\s(])${TITLE}${CAP}(?:\s+${CAP}){0,2}`, 'gu')
 const OPENING_NAME = new RegExp(String.raw`^\s*(${TITLE}${CAP}(?:\s+${CAP}){0,2})\s+[a-z]`, 'u')
 const OPENING_DESCRIPTION =
   /^\s*((?:The|Our|My|His|Her)\s+(?:[a-z]+\s+){0,2}(?:[a-z]{3,}|\p{Lu}\p{Ll}{2,}(?:\s+\p{Lu}\p{Ll}+){0,2}))\s+[a-z]/u
@@ -152,7 +152,7 @@ const namesBeside = (roster: Roster, parts: readonly QuotePart[]) =>
 
 /** Marks everyone who is named in a tag or a label anywhere in the book. */
 function findTagged(roster: Roster, parts: readonly QuotePart[]) {
-  const beside = parts.length > 1 ? namesBeside(roster, parts) : []
+  const beside = namesBeside(roster, parts)
   for (const name of [...beside, ...nameInTag(roster, carryTag(parts))]) roster.find(name).tagged = true
   if (beside.length > 1) roster.beside.set(parts, beside)
 }

@@ -15,7 +15,7 @@ const OFTEN = 3
 const withoutOwner = (name: string) => name.replace(/['’]s$/, '')
 
 const NAME_AND_WINDOW = new RegExp(
-  String.raw`(?=\p{Lu})(?<![\p{L}\p{N}_])((?:(?:Mr|Mrs|Ms|Miss|Dr|Lady|Lord|Sir)\.?\s+)?${CAP}(?:\s+${CAP}){0,2})` +
+  String.raw`(?<![\p{L}\p{N}_])((?:(?:Mr|Mrs|Ms|Miss|Dr|Lady|Lord|Sir)\.?\s+)?${CAP}(?:\s+${CAP}){0,2})` +
     String.raw`(?<=[\p{L}\p{N}_])(?![\p{L}\p{N}_])([^.!?“”"]{0,80})`,
   'gu',
 )

@@ -27,7 +27,10 @@ export async function newPdf(info: { title?: string; author?: string; language?:
   return pdf
 }
 
-/** pdf-lib names itself as producer of what it loads and saves; this is the suite's file. */
+/**
+ * pdf-lib names itself as producer of what it loads and saves; this is the suite's file. Written in one go, since its
+ * thread has nothing else to do.
+ */
 export const savePdf = (pdf: PDFDocument) => {
   pdf.setProducer(CREATOR)
   return pdf.save({ objectsPerTick: Number.POSITIVE_INFINITY })
