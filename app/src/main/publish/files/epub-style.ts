@@ -6,10 +6,12 @@ body {
   -webkit-hyphens: auto; hyphens: auto; widows: 2; orphans: 2;
 }
 h1, h2 {
-  text-align: center; -webkit-hyphens: none; hyphens: none; font-weight: normal; line-height: 1.2;
-  page-break-after: avoid; break-after: avoid;
+  text-align: center; -webkit-hyphens: manual; hyphens: manual; font-weight: normal; line-height: 1.2;
+  page-break-after: avoid; break-after: avoid; word-wrap: break-word; overflow-wrap: break-word;
 }
 h1 { font-size: 1.9em; margin: 22% 0 0.4em; }
+h1.long { font-size: 1.5em; }
+h1 span { display: inline-block; max-width: 100%; }
 h2.chapter { font-size: 1.45em; margin: 18% 0 2em; }
 p { margin: 0; text-indent: 1.4em; }
 p.first, p.plain { text-indent: 0; }

@@ -143,6 +143,17 @@ test('a Japanese book sets in what was typed so, has a letter apart, and reading
   for (const plain of ['content.opf', 'toc.ncx', 'nav.xhtml']) expect(text(plain)).not.toContain('みさき')
 })
 
+test('a long word of a title may be broken where its language breaks it, and is smaller on a phone', () => {
+  const heading = (language: string, title: string) =>
+    /<h1.*<\/h1>/
+      .exec(read({ title, language, chapters: [{ text: 'Ja.' }] }).text('title.xhtml'))?.[0]
+      .replaceAll('\u00ad', '|')
+  expect(heading('de', 'Die Unabhängigkeitserklärung')).toBe(
+    '<h1 class="long">Die <span>Un|ab|hän|gig|keits|er|klä|rung</span></h1>',
+  )
+  expect(heading('en', 'Responsibility & Dust')).toBe('<h1>Responsibility &amp; Dust</h1>')
+})
+
 test('a right-to-left book opens from the other side', () => {
   const { text } = read({ language: 'ar-EG', chapters: [{ text: 'نص' }] })
   expect(text('content.opf')).toContain('page-progression-direction="rtl"')

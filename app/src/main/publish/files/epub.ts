@@ -9,6 +9,7 @@ import type { BookObject } from '../../../common/records/book-object.ts'
 import { escapeXml } from '../../../common/text.ts'
 import { type EpubPackage, navigation, ncx, packageDocument } from './epub-package.ts'
 import { CHINESE_STYLE, EPUB_STYLE, JAPANESE_STYLE, RTL_STYLE } from './epub-style.ts'
+import { hyphenator } from './hyphenate.ts'
 import {
   type Block,
   blocks,
@@ -41,6 +42,21 @@ const shown = (text: string) =>
     READING,
     (_, told: string, word: string, reading: string) => `<ruby>${told ?? word}<rt>${reading}</rt></ruby>`,
   )
+
+const LONG = /[\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}\p{M}]{16,}/gu
+/** On a phone, a longer word of the usual size would not fit on a line. */
+const LONGEST = 21
+
+/** Each long word of a title takes a line of its own, and is broken only where that is too short. */
+function titleHeading(title: string, language: string) {
+  const hyphenate = hyphenator(language)
+  const isLong = title.match(LONG)?.some(letters => letters.length > LONGEST)
+  const broken = (word: string) => word.replace(LONG, letters => hyphenate?.(letters, '\u00ad') ?? letters)
+  const words = shown(title).replace(/[^\s<>]+/g, word =>
+    word.search(LONG) < 0 ? word : `<span>${broken(word)}</span>`,
+  )
+  return `<h1${isLong ? ' class="long"' : ''}>${words}</h1>`
+}
 
 function runXhtml(run: Run) {
   const text = shown(run.t)
@@ -171,7 +187,7 @@ ${inner}
     'title',
     title,
     `<section epub:type="titlepage">
-<h1>${shown(typedTitle)}</h1>${line('sub', oneLine(book.subtitle))}${line('sub', oneLine(book.series))}${line('author', author)}
+${titleHeading(typedTitle, language)}${line('sub', oneLine(book.subtitle))}${line('sub', oneLine(book.series))}${line('author', author)}
 </section>`,
   )
 

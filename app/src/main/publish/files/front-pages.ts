@@ -15,19 +15,21 @@ export function titlePage(sheet: Sheet, book: PreparedBook) {
   const set = (scale: number) => {
     const [sz, own] = [largest * scale, size * scale]
     const title = lines(book.title, sz)
-    const subtitle = lines(book.subtitle, 1.25 * own, true)
-    const author = lines(book.author, 1.35 * own)
+    // In large print they would outgrow a long title.
+    const [small, name] = [Math.min(1.25 * own, 0.8 * sz), Math.min(1.35 * own, 0.85 * sz)]
+    const subtitle = lines(book.subtitle, small, true)
+    const author = lines(book.author, name)
     const publisher = lines(book.publisher, 0.95 * own)
     const names = author.length ? 3 * own + below(author, 1.7 * own) : 0
     const foot = publisher.length ? 8 + below(publisher, 1.3 * own) + 2 * own : 0
     const heads = below(title, 1.2 * sz) + (subtitle.length ? 1.2 * sz + 6 + below(subtitle, 1.7 * own) : 0)
-    return { sz, own, title, subtitle, author, publisher, foot, tall: sz + heads + names + foot }
+    return { sz, own, small, name, title, subtitle, author, publisher, foot, tall: sz + heads + names + foot }
   }
-  const { sz, own, title, subtitle, author, publisher, foot, tall } = fitted(set, top - bottom)
+  const { sz, own, small, name, title, subtitle, author, publisher, foot, tall } = fitted(set, top - bottom)
   let last = centred(title, sz, Math.max(0.68 * h, bottom + tall - sz), 1.2 * sz)
-  if (subtitle.length) last = centred(subtitle, 1.25 * own, last - 1.2 * sz - 6, 1.7 * own)
+  if (subtitle.length) last = centred(subtitle, small, last - 1.2 * sz - 6, 1.7 * own)
   const lowest = bottom + foot + below(author, 1.7 * own)
-  centred(author, 1.35 * own, Math.max(lowest, Math.min(0.36 * h, last - 3 * own)), 1.7 * own)
+  centred(author, name, Math.max(lowest, Math.min(0.36 * h, last - 3 * own)), 1.7 * own)
   centred(publisher, 0.95 * own, bottom + 8 + below(publisher, 1.3 * own), 1.3 * own)
 }
 

@@ -12,7 +12,7 @@ const NAMED = new Map([
   ['no', 'nb'],
   ['nn', 'nb'],
 ])
-const loaded = new Map<string, Promise<Hyphenate | null>>()
+const loaded = new Map<string, Hyphenate | null>()
 
 /** The pattern set that running text is broken by; a region keeps its language's, and English outside North America is British. */
 export function patternsFor(language?: string | null) {
@@ -28,7 +28,7 @@ const sayable = (broken: string, mark: string) =>
     return out + (spoken ? mark : '') + part
   })
 
-async function load(set: string): Promise<Hyphenate | null> {
+function load(set: string): Hyphenate | null {
   try {
     const { hyphenateSync } = createRequire(import.meta.url)(`hyphen/${set}/index.js`)
     const plain: Hyphenate = (word, mark) => hyphenateSync(word, { hyphenChar: mark })
@@ -41,11 +41,7 @@ async function load(set: string): Promise<Hyphenate | null> {
 /** The hyphenation of a language, also of those whose running text is never broken; null where there is none. */
 export function hyphenator(language?: string | null) {
   const set = patternsFor(language) || /^[a-z]{2,3}(?![a-z])/i.exec(language ?? '')?.[0].toLowerCase()
-  if (!set) return Promise.resolve(null)
-  let patterns = loaded.get(set)
-  if (!patterns) {
-    patterns = load(set)
-    loaded.set(set, patterns)
-  }
-  return patterns
+  if (!set) return null
+  if (!loaded.has(set)) loaded.set(set, load(set))
+  return loaded.get(set) ?? null
 }

@@ -13,7 +13,7 @@ let type: Type
 beforeAll(async () => {
   type = {
     face: await loadFace(),
-    hyphenate: await hyphenator('en'),
+    hyphenate: hyphenator('en'),
     sparing: false,
     upper: text => text.toUpperCase(),
   }

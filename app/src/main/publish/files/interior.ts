@@ -146,7 +146,7 @@ export async function interior(book: BookObject, options: InteriorOptions = {}):
   const tag = langTag(book.language)
   const type: Type = {
     face,
-    hyphenate: await hyphenator(book.language),
+    hyphenate: hyphenator(book.language),
     sparing: setup.large || setup.young || !patternsFor(book.language),
     upper: text => text.toLocaleUpperCase(tag),
   }

@@ -10,7 +10,7 @@ let type: Type
 beforeAll(async () => {
   type = {
     face: await loadFace(),
-    hyphenate: await hyphenator('en-US'),
+    hyphenate: hyphenator('en-US'),
     sparing: false,
     upper: text => text.toUpperCase(),
   }
@@ -116,7 +116,7 @@ test.each([
 ])(
   'headings in %s: words that the width has room for stand whole, others have a hyphen',
   async (language, ...headings) => {
-    const own = { ...type, hyphenate: await hyphenator(language), sparing: true }
+    const own = { ...type, hyphenate: hyphenator(language), sparing: true }
     for (const heading of headings)
       for (const size of [17, 22, 34])
         for (let width = 180; width <= 460; width += 20) {
@@ -152,9 +152,9 @@ test.each([
 ])('the language %j is hyphenated as %j', (language, set) => expect(patternsFor(language)).toBe(set))
 
 test('words break where a reader expects it', async () => {
-  const british = (await hyphenator('en-GB'))!
+  const british = hyphenator('en-GB')!
   expect(['logbook', 'lighthouse'].map(word => british(word, '-'))).toEqual(['logbook', 'light-house'])
-  const french = { ...type, hyphenate: await hyphenator('fr') }
+  const french = { ...type, hyphenate: hyphenator('fr') }
   expect(breaksOf(french, '« l’extraordinaire,').map(({ at }) => at)).toEqual([6, 9, 11, 13])
 })
 
@@ -178,7 +178,7 @@ test('every pattern set loads and breaks a word of its language', async () => {
     ca: 'extraordinari',
   }
   for (const [language, word] of Object.entries(words)) {
-    const hyphenate = await hyphenator(language)
+    const hyphenate = hyphenator(language)
     expect(hyphenate?.(word, '\u0001').split('\u0001').length, language).toBeGreaterThan(1)
   }
 })

@@ -46,7 +46,7 @@ export async function pictureBook(book: BookObject, options: PictureBookOptions 
   const tag = langTag(book.language)
   const type: Type = {
     face,
-    hyphenate: await hyphenator(book.language),
+    hyphenate: hyphenator(book.language),
     sparing: true,
     upper: text => text.toLocaleUpperCase(tag),
   }
