@@ -1,5 +1,7 @@
 // A wish in plain words, cut into clauses. One that speaks of what is not wanted must never be read as asking for it.
 
+import { QF_COVER_FONTS } from './cover-fonts.ts'
+
 export interface Clause {
   /** In small letters from a to z; '' when it is written in others. */
   text: string
@@ -9,13 +11,17 @@ export interface Clause {
   refuses: boolean
 }
 
+/** "Josefin Sans" is a typeface, "sans contour" French. */
+const BEFORE_SANS = QF_COVER_FONTS.flatMap(({ family }) => /^(.+) Sans\b/.exec(family)?.[1]?.toLowerCase() ?? [])
+
 /** Words that turn a wish round, in some languages whose authors may write them beside English ones. */
 const REFUSES = new RegExp(
   `\\b(?:${[
     'no|not|none|nothing|never|without|less|fewer|too(?= \\w)|instead|rather|anything|enough|off(?![ -]white)|away|(?<!\\b(?:spaced?|spread)\\b.*)out|(?<!^)go|goes|gone|going|minus|nor',
     'remov\\w*|delet\\w*|drop\\w*|hid\\w*|los(?:e|es|ing)|stop\\w*|quit\\w*|avoid\\w*|hat(?:e|es|ed)|dislike\\w*|reduc\\w*|scrap|ditch|skip',
     '(?:don|doesn|isn|aren|won|can|shouldn|mustn|couldn|wouldn) t|cannot',
-    'ohne|nicht|kein\\w*|weg|sans(?= \\w)(?! (?:serif|font|type))|pas|sin|senza|sem|zonder|geen|niet|utan|uden|uten|ikke|inte|bez|nie',
+    `(?<!\\b(?:${BEFORE_SANS.join('|')}) )sans(?= \\w)(?! (?:serif|font|type))`,
+    'ohne|nicht|kein\\w*|weg|pas|sin|senza|sem|zonder|geen|niet|utan|uden|uten|ikke|inte|bez|nie',
   ].join('|')})\\b`,
 )
 /** A clause that begins anew after one that refuses: "no glow, make it bigger". */

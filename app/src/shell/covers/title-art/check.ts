@@ -8,6 +8,8 @@ import { under } from './reading.ts'
 import type { Composition, Placed, Reading, Scrim, Style } from './record.ts'
 import { st } from './style.ts'
 
+export const LOST_IN_DARK = 'Dark words over a dark part of the picture: they need an edge or a lighter place.'
+
 export interface Check {
   ok: boolean
   /** Sentences for the person. */
@@ -72,7 +74,7 @@ export function check(comp: Composition, parts: Placed[], an: Reading | null | u
       const end = cy < H / 2 ? 'top' : 'bottom'
       const asked = clamp(0.35 + (worst - 0.3) + 0.35 * seen.busy, 0.25, 0.65)
       scrim[end] = Math.max(scrim[end] ?? 0, asked)
-    } else notes.push('Dark words over a dark part of the picture: they need an edge or a lighter place.')
+    } else notes.push(LOST_IN_DARK)
   }
   return { ok: !notes.length, notes, scrim }
 }

@@ -6,7 +6,8 @@
 //  2. `finish.ts`: short titles grow, fine print never falls below what can be read, long lines give up their spacing;
 //  3. `carry.ts`: weight and colour of small words over a busy picture, never their size;
 //  4. `ops.ts`, `set-part.ts`: what the person or the writer changed, oldest first;
-//  5. `place.ts`: the line's width on the cover, the least height for a shop's search page, and lines of one size;
+//  5. `place.ts`: the line's width on the cover, the least height for a shop's search page, and lines of one size; what was
+//     made bigger or smaller goes from the size that all these steps had given it;
 //  6. `stacks.ts`: all of a stack smaller until it fits and stands clear; the author stays under the title;
 //  7. `slope.ts`: the lines of a diagonal, until they keep clear of the edges;
 //  8. `build.ts`: the whole lettering, scaled by hand, or by a wish as far as the cover has room.
@@ -19,6 +20,7 @@ import { narratorLine } from '../narrator.ts'
 import { carry } from './changes/carry.ts'
 import { applyOp, setLayer, setScrim } from './changes/ops.ts'
 import { boundToWords, forTheseWords, partsAsFilled } from './changes/own-words.ts'
+import { ZONE } from './defaults.ts'
 import { seenColour } from './drawing/paint.ts'
 import { paletteOf } from './drawing/palette.ts'
 import { setWhole } from './faces.ts'
@@ -79,6 +81,8 @@ export function compose(
   for (const op of design.ops ?? []) applyOp(comp, isRecord(op) ? forTheseWords(op, filled, words.title) : op, fmt)
   replaced.push(...setWhole(comp.items, knobs.look, textIn).filter(({ role }) => role !== 'extra'))
   for (const part of comp.items) part.style = withSeenEdges(part.style, pal)
+  // Words may have been moved to an end of the cover where the look has none.
+  for (const { group } of comp.items) if (group) comp.groups[group] ??= { ...ZONE[group] }
   const layer = design.layer?.[fmt]
   if (isRecord(layer)) setLayer(comp.layer, layer)
   if (design.scrimAuto === false && isRecord(design.scrim)) setScrim(comp.scrim, design.scrim)

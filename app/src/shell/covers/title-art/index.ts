@@ -7,9 +7,10 @@ import { presetKnobs, readChange, readDesigns } from './changes/answers.ts'
 import { changeAsk, colourWord, describe, designAsk } from './changes/ask.ts'
 import { notedPresets, notedZone } from './changes/noted.ts'
 import { applyOp, targets, withOps } from './changes/ops.ts'
+import { whyUnchanged } from './changes/outcome.ts'
 import { setPart } from './changes/set-part.ts'
 import { readWish, wishOps } from './changes/wishes.ts'
-import { check, overEdge } from './check.ts'
+import { check, LOST_IN_DARK, overEdge } from './check.ts'
 import { beforeNewWords, compose, spineComp } from './compose.ts'
 import { keyOf, newDesign } from './design.ts'
 import { build } from './drawing/build.ts'
@@ -77,6 +78,7 @@ export const QFTitleArt = {
   place,
   build,
   check,
+  LOST_IN_DARK,
   overEdge,
   designAsk,
   readDesigns,
@@ -88,6 +90,7 @@ export const QFTitleArt = {
   readChange,
   wishOps,
   readWish,
+  whyUnchanged,
   parseJson: objectInAnswer,
   colourWord,
 }

@@ -117,6 +117,8 @@ export interface Part {
   /** When not 0, the line is sized to this width. */
   fitW: number
   maxSize?: number
+  /** Its sizes before it was made bigger or smaller: how much so goes from the letters that were seen. */
+  was?: Pick<Part, 'size' | 'fitW' | 'maxSize'>
   maxW: number
   x: number
   y: number

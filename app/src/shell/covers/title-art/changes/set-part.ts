@@ -9,11 +9,11 @@ import type { Edge, Part, Plate, Style } from '../record.ts'
 import { type Loose, safeEdges, safeFill, solid, st } from '../style.ts'
 import { isBadge, isKey, isPlate, isZone, ORNAMENTS, WARPS } from '../tables.ts'
 
-const RELATIVE = /^[+-]\d+(\.\d+)?%$/
+const isRelative = (value: unknown): value is string => typeof value === 'string' && /^[+-]\d+(\.\d+)?%$/.test(value)
 
 /** "+15%" changes the value there is; anything else is read as a number. */
 function changed(value: unknown, from: number) {
-  if (typeof value === 'string' && RELATIVE.test(value)) return from * (1 + Number.parseFloat(value) / 100)
+  if (isRelative(value)) return from * (1 + Number.parseFloat(value) / 100)
   const n = num(value, Number.NaN)
   return Number.isNaN(n) ? undefined : n
 }
@@ -63,6 +63,8 @@ function setShape(part: Part, set: Loose) {
 
   const size = changed(set.size, part.size)
   if (size !== undefined) {
+    if (!isRelative(set.size)) delete part.was
+    else part.was ??= { size: part.size, fitW: part.fitW, maxSize: part.maxSize }
     part.size = clamp(size, 0.008, 0.6)
     if (part.fitW) part.fitW = clamp(changed(set.size, part.fitW) ?? part.fitW, 0.05, 1.2)
     if (part.maxSize) part.maxSize = Math.max(part.maxSize, part.size)
@@ -71,6 +73,7 @@ function setShape(part: Part, set: Loose) {
   if (has('fitW')) {
     const width = set.fitW ? changed(set.fitW, part.fitW || 0.8) : 0
     if (width !== undefined) part.fitW = width && clamp(width, 0.05, 1.2)
+    delete part.was
   }
 
   for (const key of ['x', 'y'] as const) {
@@ -92,13 +95,25 @@ function setShape(part: Part, set: Loose) {
   if (has('hidden')) part.hidden = !!set.hidden
 }
 
+const isLost = ({ color }: Edge, fill: Style['fill']) => contrast(color, seenColour(fill)) < 1.5
+
+/** At least so wide, an edge sets letters off by itself. */
+const WIDE = 0.04
+
+/** Letters of a new colour take along the edges that they would run into, but for those that another edge sets off. */
+const edgesBeside = ({ fill, strokes }: Style) =>
+  strokes.map((edge, i) => {
+    const isSetOff = strokes.some((other, n) => other.w >= WIDE && !isLost(other, fill) && (n > i || edge.w < WIDE))
+    return isSetOff || !isLost(edge, fill) ? edge : { ...edge, follows: true as const }
+  })
+
 /** Without a colour given, the edge keeps its own as far as it can be told from the letters. */
 function outlineFrom(value: unknown, { fill, strokes: [outer, ...inner] }: Style): Style['strokes'] {
   if (!value || value === 'none') return []
   const { color, w, keepInner }: Loose = isRecord(value) ? value : { color: value }
   const width = clamp(num(w, outer?.w ?? 0.06), 0.005, 0.3)
   const own = outer?.color ?? '#000000'
-  const follows = !outer || outer.follows || contrast(own, seenColour(fill)) < 1.5
+  const follows = !outer || outer.follows || isLost(outer, fill)
   const edge: Edge = isHex(color) ? { color, w: width } : { color: own, w: width, ...(follows && { follows: true }) }
   return keepInner ? [edge, ...inner] : [edge]
 }
@@ -133,6 +148,7 @@ function styled(before: Style, set: Loose): Style {
       style.fill = { kind: 'gradient', stops: colours.map((colour, i) => [i / (colours.length - 1), colour]) }
   }
   if (isRecord(set.fill)) style.fill = safeFill(set.fill)
+  if (['color', 'metal', 'gradient', 'fill'].some(has)) style.strokes = edgesBeside(style)
   if (has('outline')) style.strokes = outlineFrom(set.outline, style)
   if (Array.isArray(set.strokes)) style.strokes = safeEdges(set.strokes, 0.003)
   for (const key of ['bevel', 'inner', 'shadow', 'texture'] as const) {

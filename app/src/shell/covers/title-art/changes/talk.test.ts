@@ -19,6 +19,7 @@ test.each([
   ['light blue title', [{ to: 'title', set: { color: '#7fc8ff' } }]],
   ['chrome title', [{ knobs: { look: 'chrome' } }, { to: 'title', set: { metal: 'chrome' } }]],
   ['rose gold title', [{ to: 'title', set: { metal: 'gold' } }]],
+  ['use Josefin Sans for the title', [{ to: 'title', set: { font: 'Josefin Sans' } }]],
   ['cinzel decorative title', [{ to: 'title', set: { font: 'Cinzel Decorative' } }]],
   [
     'make the title bigger, gold, arched',
@@ -95,6 +96,7 @@ test.each([
     'make it glow less',
     'change the gold to silver',
     'kein Banner, bitte',
+    'sans contour',
     'remove the title',
   ],
   ...['why is it gold?', 'I like the gold', 'golden years, remembered', 'hello there'],
@@ -108,7 +110,7 @@ test('the author goes where it was asked to, and the title stays', () => {
     wishOps(wish, compose(newDesign({ look: 'forged', zone }), { title: 'Dust', author: 'Ada' }, null, 'book'))
   expect(at('bottom', 'move the author’s name down')).toEqual([{ knobs: { authorZone: 'bottom' } }])
   expect(at('top', 'put the author at the top')).toEqual([{ knobs: { authorZone: 'top' } }])
-  expect(at('top', 'move the author’s name down')).toEqual([{ to: 'author', set: { dy: 0.03 } }])
+  expect(at('top', 'move the subtitle down')).toEqual([{ to: 'subtitle', set: { group: 'bottom' } }])
 })
 
 test('what was not understood is named', () => {

@@ -55,6 +55,9 @@ const PLACES: [words: string, zone: 'top' | 'bottom' | 'middle'][] = [
   ['middle|centre|center', 'middle'],
 ]
 
+/** Their choices have no say in where the author's name stands. */
+const AUTHOR_STAYS = ['clean', 'arched']
+
 const BIG = 'bigger|larger|enlarge|huge|bolder|big|large'
 const SMALL = 'smaller|shrink|tinier|small|tiny'
 const THIN = 'thin|thinner|fine'
@@ -158,10 +161,11 @@ function taken({ text }: Clause, target: string): Found {
 
 function moved(target: string, zone: 'top' | 'bottom' | 'middle', { knobs }: Now): Found {
   if (target === 'title' || target === 'all') return { knobs: { zone }, set: {} }
-  const authorZone = knobs?.authorZone ?? (knobs?.zone === 'bottom' ? 'top' : 'bottom')
-  if (target === 'author' && zone !== 'middle' && zone !== authorZone) return { knobs: { authorZone: zone }, set: {} }
-  // It stands at that end already, or beside the title: a little further.
-  return zone === 'middle' ? { set: {} } : { set: { dy: zone === 'top' ? -0.03 : 0.03 } }
+  if (zone === 'middle') return { set: {} }
+  // Words along a diagonal have their places there: a stack would run into them.
+  if (knobs?.look === 'slant') return { set: { dy: 0 } }
+  const asksLook = target === 'author' && !AUTHOR_STAYS.includes(knobs?.look ?? '')
+  return asksLook ? { knobs: { authorZone: zone }, set: {} } : { set: { group: zone } }
 }
 
 function asked({ text: words }: Clause, target: string, comp: Now): Found {

@@ -45,20 +45,27 @@ interface Sized {
   cap: number
 }
 
-function sizeOf(part: Part, shape: GlyphShape, cap: number, W: number, H: number) {
+/** Letter sizes by the parts' ids. */
+type Sizes = ReadonlyMap<string, number>
+
+function sizeOf(part: Part, shape: GlyphShape, cap: number, W: number, H: number, seen?: Sizes) {
   const natural = Math.max(1, shape.width) / REF
-  const { role } = part
+  const { role, was = part } = part
+  const room = ((part.maxW || 0.9) * W) / natural
+  const smallLine = role === 'title' && was.size < 0.08 && !was.fitW
+  const isHeld = (role === 'title' || role === 'author') && !part.free && !smallLine
+  const least = isHeld ? (MIN_CAP[role] * W) / cap : 0
+  const before = seen?.get(part.id)
+  if (before) return Math.min(room, Math.max((before * part.size) / was.size, Math.min(before, least)))
   let px = part.size * W
   if (part.spine) px = (H * (role === 'title' ? 0.6 : 0.34)) / Math.max(0.3, cap)
   else if (part.fitW) px = Math.min((part.fitW * W) / natural, (part.maxSize || 0.6) * W)
-  const smallLine = role === 'title' && part.size < 0.08 && !part.fitW
-  if ((role === 'title' || role === 'author') && !part.free && !smallLine) px = Math.max(px, (MIN_CAP[role] * W) / cap)
-  return Math.min(px, ((part.maxW || 0.9) * W) / natural)
+  return Math.min(Math.max(px, least), room)
 }
 
 const mayBreak = (part: Part) => isFine(part) && part.role !== 'narrator' && !part.fitW && !part.badge && !part.warp.amt
 
-function sizedWords({ fmt, items }: Composition, words: Words, shapes: Shapes, W: number, H: number) {
+function sizedWords({ fmt, items }: Composition, words: Words, shapes: Shapes, W: number, H: number, seen?: Sizes) {
   const sized = items.flatMap((it): Sized[] => {
     const text = it.hidden ? '' : textOf(words, it)
     const line = text ? shapes.get(keyOf(requestOf(it, text))) : undefined
@@ -67,7 +74,7 @@ function sizedWords({ fmt, items }: Composition, words: Words, shapes: Shapes, W
     if (!line.glyphs.some(({ d }) => d)) return []
     const shape = mayBreak(it) ? onLines(line, it, fmt) : line
     const cap = (shape.cap || 70) / REF
-    return [{ it, shape, cap, px: sizeOf(it, shape, cap, W, H) }]
+    return [{ it, shape, cap, px: sizeOf(it, shape, cap, W, H, seen) }]
   })
   const shared = new Map<string, number>()
   for (const { it, px } of sized) if (it.same) shared.set(it.same, Math.min(px, shared.get(it.same) ?? px))
@@ -143,9 +150,16 @@ function keepFlourishes(part: Laid, W: number) {
   if (group && Math.max(fitW, maxW) <= 1 && w > (1 - MARGIN) * W) shrink(part, ((1 - 2 * MARGIN) * W) / w)
 }
 
+/** The letter sizes that a cover had before any of its words were made bigger or smaller. */
+function sizesSeen(comp: Composition, words: Words, shapes: Shapes, W: number, H: number): Sizes | undefined {
+  if (!comp.items.some(({ was }) => was)) return
+  const items = comp.items.map(({ was, ...part }) => ({ ...part, ...was }))
+  return new Map(place({ ...comp, items }, words, shapes, W, H).map(({ it, px }) => [it.id, px]))
+}
+
 /** In composition order; parts that are hidden, without words or not shaped yet are left out. */
 export function place(comp: Composition, words: Words, shapes: Shapes, W: number, H: number): Placed[] {
-  const sized = sizedWords(comp, words, shapes, W, H)
+  const sized = sizedWords(comp, words, shapes, W, H, sizesSeen(comp, words, shapes, W, H))
   const placed = comp.items.flatMap(it => {
     if (it.role === 'ornament') return it.hidden ? [] : [laidOrnament(it, W)]
     const each = sized.get(it)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { numberIn, textOf, titleLines } from './title-words.ts'
+import { inSmallLetters, numberIn, textOf, titleLines } from './title-words.ts'
 
 const shown = (title: string, mode: 'stack' | 'words' | 'balanced') =>
   titleLines(title, mode, 'en')
@@ -32,6 +32,11 @@ test('a title of a thousand words breaks in no time', () => {
   const title = 'endless '.repeat(1000)
   for (const mode of ['stack', 'words', 'balanced'] as const)
     expect(titleLines(title, mode, 'en').length).toBeLessThan(6)
+})
+
+test('a title typed in capitals keeps those of names and initials', () => {
+  const lines = [{ t: 'O’HARA’S WAR WITH THE FBI', small: false }]
+  expect(inSmallLetters(lines, 'en')[0]?.t).toBe('O’Hara’s War with the FBI')
 })
 
 test.each([

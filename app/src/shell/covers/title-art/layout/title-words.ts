@@ -113,6 +113,11 @@ export function titleLines(title: unknown, mode: LineMode, language: Language): 
   return broken(words, mode, isSmall).map(line => ({ ...line, t: folded(line.t) }))
 }
 
+/** Spoken letter by letter, or known in capitals. Such as "US" and "IT" are other words as well. */
+const INITIALS = new Set(
+  'AI BBC CEO CIA DNA FBI GPS IQ KGB NASA NATO NSA NYPD SAS SOS TV UFO UK USA USSR VIP'.split(' '),
+)
+
 /** Flowing letters are made for few capitals: "A SUMMER TO REMEMBER" is set as "A Summer to Remember". */
 export function inSmallLetters(lines: TitleLine[], language: Language): TitleLine[] {
   const title = lines.map(({ t }) => t).join(' ')
@@ -122,8 +127,11 @@ export function inSmallLetters(lines: TitleLine[], language: Language): TitleLin
     const [first, ...rest] = word
     const isSmall = !isFirst && isLittle(word, language)
     isFirst = false
-    if (/^[IVX]+$/.test(word) && word.length > 1) return word
-    return (isSmall ? first!.toLocaleLowerCase(language) : first) + rest.join('').toLocaleLowerCase(language)
+    const [stem = ''] = word.split(/[’']/)
+    if (INITIALS.has(stem) || /^[IVX]{2,}$/.test(word))
+      return stem + word.slice(stem.length).toLocaleLowerCase(language)
+    const small = (isSmall ? first!.toLocaleLowerCase(language) : first) + rest.join('').toLocaleLowerCase(language)
+    return small.replace(/^O[’']\p{L}/u, start => start.toLocaleUpperCase(language))
   }
   return lines.map(line => ({ ...line, t: line.t.replace(/\p{L}[\p{L}\p{M}’']*/gu, lowered) }))
 }

@@ -1,7 +1,7 @@
 // Changes asked for in plain words: the writer carries them out, or the suite's own reading of common wishes does.
 
 import { type Lettering, QFLetters } from '../../../covers/letters.ts'
-import { type Design, type Message, type Op, QFTitleArt } from '../../../covers/title-art/index.ts'
+import { type Design, type Message, type Op, type Part, QFTitleArt } from '../../../covers/title-art/index.ts'
 import { h, icon } from '../../../kit/elements.ts'
 import { QF } from '../../../lib.ts'
 import { askWriter, textOrBusy } from '../editor/suggestions.ts'
@@ -15,65 +15,76 @@ const NOT_UNDERSTOOD =
   'I couldn’t tell what to change. Name the words and the change, like “make the author’s name bigger” or “gold title with a glow”.'
 const OTHER_LETTERING = 'Another lettering was chosen meanwhile, so I left it as it is. Ask again to change this one.'
 
-const FILLS_COVER = 'The lettering fills the cover already, so I left its size as it is.'
-const AT_EDGE = 'Those words stand at the edge of the cover already, so I left them there.'
-/** Between words and the edge that they are moved to, in cover heights. */
-const AIR = 0.015
+const NO_DIFFERENCE = 'That makes no difference on this cover, so I left it as it is.'
 
 /**
  * Wishes make the lettering as big as the cover has room for, and no bigger. By hand it may reach over the edge. `stored`
- * is the scale that the ops go by, which other words may have had room for.
+ * is the scale that the op goes by, which other words may have had room for.
  */
-function withinCover(ops: Op[], stored: number, { comp, most }: Lettering) {
+function withinCover(op: Op, stored: number, { comp, most }: Lettering): Op {
   const now = comp.layer.scale
-  const fitted = ops.flatMap((op): Op[] => {
-    const scale = (now * Number(op.layer?.scale)) / stored
-    if (!op.layer || !scale) return [op]
-    const layer = { ...op.layer, scale: Math.min(scale, most), fits: true }
-    return scale > now && layer.scale <= now ? [] : [{ ...op, layer }]
-  })
-  return { ops: fitted, isFull: fitted.length < ops.length }
+  const scale = (now * Number(op.layer?.scale)) / stored
+  if (!op.layer || !scale) return op
+  return {
+    layer: { ...op.layer, scale: scale > now ? Math.max(now, Math.min(scale, most)) : scale, fits: now <= most },
+  }
 }
 
-/** Wishes move words as far as the edge, and no further. */
-function shortOfEdge(ops: Op[], { boxes, comp, H }: Lettering) {
-  let isThere = false
-  const moved = ops.flatMap((op): Op[] => {
-    const { dy, ...set } = op.set ?? {}
-    const own = boxes.filter(({ id, role }) => id === op.to || role === op.to)
-    if (typeof dy !== 'number' || !dy || !own.length) return [op]
-    const free = dy > 0 ? H - Math.max(...own.map(({ y1 }) => y1)) : Math.min(...own.map(({ y0 }) => y0))
-    const room = (free / H - AIR) / comp.layer.scale
-    if (room > 0.002) return [{ ...op, set: { ...set, dy: Math.sign(dy) * Math.min(Math.abs(dy), room) } }]
-    isThere = true
-    return Object.keys(set).length ? [{ ...op, set }] : []
-  })
-  return { ops: moved, isThere }
+const unread = (missed: string[]) => missed.map(piece => `“${piece}”`).join(' and ')
+
+interface Change {
+  ops: Op[]
+  say: string
 }
 
 /** The writer's ops when it gave any that can be carried out, else what the words themselves say. */
-function readChange(E: Editor, design: Design, words: string, written: string): { say: string; ops: Op[] } {
+function readChange(E: Editor, design: Design, words: string, written: string): Change & { missed: string[] } {
   const compose = (from: Design) => QFTitleArt.compose(from, E.doc, null, formatOf(E))
   const read = strictly(() => {
     const change = QFTitleArt.readChange(written)
     compose(QFTitleArt.withOps(design, change.ops))
     return change
   })
-  if (read?.ops.length) return { ops: read.ops, say: read.say || 'Done.' }
+  if (read?.ops.length) return { ops: read.ops, say: read.say || 'Done.', missed: [] }
   const { ops, missed } = QFTitleArt.readWish(words, compose(design))
-  if (!ops.length) return { ops, say: NOT_UNDERSTOOD }
-  if (!missed.length) return { ops, say: `Done: ${words.replace(/[.!]+$/, '')}.` }
-  const unread = missed.map(piece => `“${piece}”`).join(' and ')
-  return { ops, say: `I changed what I understood, but I couldn’t tell what to do about ${unread}.` }
+  if (!ops.length) return { ops, say: NOT_UNDERSTOOD, missed: [] }
+  if (!missed.length) return { ops, say: `Done: ${words.replace(/[.!]+$/, '')}.`, missed }
+  return { ops, say: `I changed what I understood, but I couldn’t tell what to do about ${unread(missed)}.`, missed }
 }
 
-function changeFor(E: Editor, design: Design, words: string, written: string) {
-  const change = readChange(E, design, words, written)
-  const shown = QFLetters.current(E.doc, design)
-  if (!shown) return change
-  const { ops: sized, isFull } = withinCover(change.ops, design.layer?.[formatOf(E)]?.scale || 1, shown)
-  const { ops, isThere } = shortOfEdge(sized, shown)
-  return { ops, say: isFull ? FILLS_COVER : isThere ? AT_EDGE : change.say }
+/** Shading keeps light words readable; dark ones without an edge that a wish would lose in the picture get one. */
+const EDGE = { outline: { w: 0.05 } }
+
+function isLost({ to, set }: Op, { comp, notes }: Lettering) {
+  const isDark = !!set?.color && QFTitleArt.contrast(String(set.color), comp.pal.dark) < 1.5
+  return isDark && notes.includes(QFTitleArt.LOST_IN_DARK) && QFTitleArt.targets(comp, to).some(isBare)
+}
+const isBare = ({ style }: Part) => !style.strokes.length
+
+/** Only what can be seen on the cover is changed, and the answer goes by that. */
+async function changeFor(E: Editor, design: Design, words: string, written: string): Promise<Change> {
+  const { ops, say, missed } = readChange(E, design, words, written)
+  const render = (from: Design) => QFLetters.render(E.doc, from, E.doc.size)
+  let [made, seen] = [design, await render(design)]
+  const done: Op[] = []
+  const reasons = new Set<string>()
+  for (const asked of ops) {
+    let op = withinCover(asked, made.layer?.[formatOf(E)]?.scale || 1, seen)
+    let then = await render(QFTitleArt.withOps(made, [op]))
+    if (isLost(op, then)) {
+      op = { ...op, set: { ...EDGE, ...op.set } }
+      then = await render(QFTitleArt.withOps(made, [op]))
+    }
+    const why = QFTitleArt.whyUnchanged(op, seen, then)
+    if (why) reasons.add(why)
+    if (why !== null) continue
+    done.push(op)
+    ;[made, seen] = [QFTitleArt.withOps(made, [op]), then]
+  }
+  if (!ops.length || (done.length && !reasons.size)) return { ops: done, say }
+  const others = missed.length ? `I couldn’t tell what to do about ${unread(missed)}.` : ''
+  const rest = done.length ? 'I changed the rest.' : reasons.size ? '' : NO_DIFFERENCE
+  return { ops: done, say: [...reasons, rest, others].filter(Boolean).join(' ') }
 }
 
 export async function askChange(E: Editor, typed: string) {
@@ -85,14 +96,15 @@ export async function askChange(E: Editor, typed: string) {
   const answer =
     E.ai.writer && (await askWriter('letterchange', { brief: QFTitleArt.changeAsk(comp, E.doc, words, asked.chat) }))
   if (!E.alive) return
+  // The design as it is now: what was done to it during the wait stays.
+  const now = artDesign(E)
+  const change = now?.id === asked.id && (await changeFor(E, now, words, answer ? textOrBusy(answer) : ''))
+  if (!E.alive) return
   Object.assign(E, { chatBusy: false, chatPending: '' })
 
-  // The design as it is now: what was done to it during the wait stays.
   const design = artDesign(E)
   if (design) {
-    const written = answer ? textOrBusy(answer) : ''
-    const { say, ops } =
-      design.id === asked.id ? changeFor(E, design, words, written) : { say: OTHER_LETTERING, ops: [] }
+    const { say, ops } = change && design.id === asked.id ? change : { say: OTHER_LETTERING, ops: [] }
     const chat = [...(design.chat ?? []), { who: 'me', text: words }, { who: 'ai', text: say }].slice(-MOST_KEPT)
     E.settle()
     E.doc.design = { ...(ops.length ? QFTitleArt.withOps(design, ops) : design), chat }

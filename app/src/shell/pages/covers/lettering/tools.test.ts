@@ -124,7 +124,7 @@ test('lettering that was changed by hand is kept, once, when another takes its p
 test('changes in plain words without a writer', async () => {
   const { page, edit, saved, focused, main } = await open()
   const chat = Array.from({ length: 30 }, (_, n) => ({ who: 'me', text: `Wish ${n}` }))
-  const doc = await storedCover(main, { design: { ...QFTitleArt.newDesign({ look: 'clean' }), chat } })
+  const doc = await storedCover(main, { design: { ...QFTitleArt.newDesign({ look: 'forged' }), chat } })
   await edit(doc)
   const field = page.getByLabel('Ask for a change to the lettering')
   for (const [wish, reply] of [
@@ -143,7 +143,7 @@ test('changes in plain words without a writer', async () => {
   expect(vector).toMatchObject({ ops: [{ to: 'author', set: { size: '+15%' } }], chat: { length: 30, 0: chat[4] } })
 })
 
-test('lettering that fills its cover is not made bigger, and the chat says so', async () => {
+test('a wish that changes nothing on the cover leaves it as it was, and the chat says why', async () => {
   const { page, edit, saved, main } = await open()
   const doc = await storedCover(main, { design: QFTitleArt.newDesign({ look: 'forged' }) })
   await edit(doc)
@@ -153,15 +153,17 @@ test('lettering that fills its cover is not made bigger, and the chat says so', 
     await field.press('Enter')
     await page.getByRole('log').locator('p').last().filter({ hasText: reply }).waitFor()
   }
-  await ask('make everything bigger', /Done|fills the cover/)
-  for (let n = 0; n < 4; n++) await ask('all text bigger', /Done|fills the cover/)
-  await ask('make everything bigger', /fills the cover already/)
+  await ask('make everything bigger', /Done|as big as/)
+  for (let n = 0; n < 4; n++) await ask('all text bigger', /Done|as big as/)
+  await ask('make everything bigger', /as big as this cover allows already/)
   const scaleNow = async () => (await saved(doc.id)).vector.layer.book?.scale ?? 1
   const scale = await scaleNow()
   await ask('make everything smaller', /Done/)
   expect(await scaleNow()).toBeCloseTo(0.89 * scale)
-  for (let n = 0; n < 4; n++) await ask('move the author’s name down', /Done|edge of the cover/)
-  await ask('move the author’s name down', /edge of the cover already/)
+  const before = (await saved(doc.id)).vector.ops
+  await ask('move the author’s name down', /stands at the foot already/)
+  await ask('make the author’s name gold and the subtitle bigger', /no subtitle on this cover. I changed the rest/)
+  expect((await saved(doc.id)).vector.ops).toEqual([...before, { to: 'author', set: { metal: 'gold' } }])
 }, 60_000)
 
 test('the writer’s late answer is laid over what was done meanwhile, and never over another design', async () => {

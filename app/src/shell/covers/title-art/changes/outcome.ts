@@ -1,0 +1,76 @@
+// What became of a change that was asked for: whether the eye can tell the lettering from what it was, and if not, why.
+
+import type { Built } from '../drawing/build.ts'
+import type { Composition, Op, Placed } from '../record.ts'
+import { st } from '../style.ts'
+import { isKey, ROLES } from '../tables.ts'
+import { targets } from './ops.ts'
+
+type Seen = Pick<Built, 'parts' | 'boxes'> & { comp: Composition; W: number }
+
+/** In cover widths: words that move or grow by less look the same. */
+const UNSEEN = 0.004
+
+const NAMES: Readonly<Record<string, string>> = { author: 'author’s name', narrator: 'narrator’s name' }
+const PLACES: Readonly<Record<string, string>> = { top: 'at the top', middle: 'in the middle', bottom: 'at the foot' }
+
+const aboutOf = ({ to, knobs }: Op) => to ?? (knobs?.authorZone ? 'author' : knobs?.zone ? 'title' : 'all')
+
+function nameOf(to: string) {
+  const role = to.startsWith('title') ? 'title' : to
+  return NAMES[role] ?? (isKey(ROLES, role) ? ROLES[role].toLowerCase() : 'lettering')
+}
+
+const isOfSize = ({ set, layer }: Op) => !!layer?.scale || (!!set && Object.keys(set).join() === 'size')
+
+/** All that shows of a part but its size: its letters by their strokes, whatever typeface and capitals were asked for. */
+const dressOf = ({ it, d }: Placed) =>
+  JSON.stringify([d.replace(/[^A-Z]+/g, ''), st(it.style), it.plate, it.badge, it.ornament])
+
+function partsOf(op: Op, { comp, parts, boxes }: Seen) {
+  const ids = targets(comp, aboutOf(op)).map(({ id }) => id)
+  return parts.flatMap((part, i) => {
+    const { x0, y0, x1, y1 } = boxes[i]!
+    const size = [x1 - x0, y1 - y0]
+    return ids.includes(part.it.id)
+      ? [{ it: part.it, dress: dressOf(part), measures: isOfSize(op) ? size : [x0, y0, ...size] }]
+      : []
+  })
+}
+
+const groundOf = ({ comp }: Seen) => JSON.stringify([comp.scrim, Object.values(comp.groups).map(({ plate }) => plate)])
+
+function isAlike(op: Op, before: Seen, after: Seen) {
+  const [now, then] = [partsOf(op, before), partsOf(op, after)]
+  const isSame = (part: (typeof now)[number], i: number) =>
+    part.dress === then[i]!.dress &&
+    part.measures.every((n, k) => Math.abs(n - then[i]!.measures[k]!) < UNSEEN * before.W)
+  return (
+    now.length === then.length && now.every(isSame) && (aboutOf(op) !== 'all' || groundOf(before) === groundOf(after))
+  )
+}
+
+/** Why the lettering looks as it did before the change; null when it doesn't, '' when nothing stands in the way. */
+export function whyUnchanged(op: Op, before: Seen, after: Seen): string | null {
+  if (!isAlike(op, before, after)) return null
+  const name = nameOf(aboutOf(op))
+  const [first] = partsOf(op, before)
+  if (!first) return `There is no ${name} on this cover.`
+  if (isOfSize(op)) {
+    const size = op.set?.size
+    const isGrowing = op.set
+      ? String(size).startsWith('+') || Number(size) > first.it.size
+      : Number(op.layer?.scale) >= before.comp.layer.scale
+    // A name stays under its title.
+    const limit = first.it.role === 'author' && op.to ? 'this cover and its title allow' : 'this cover allows'
+    return isGrowing
+      ? `The ${name} is as big as ${limit} already.`
+      : `The ${name} is at its smallest already: any smaller, it can’t be read on a shop’s search page.`
+  }
+  const place = op.set?.group ?? op.knobs?.zone ?? op.knobs?.authorZone ?? op.set?.dy
+  if (place === undefined) return ''
+  const end = PLACES[first.it.group]
+  return end && place === first.it.group
+    ? `The ${name} stands ${end} already.`
+    : `This look has one place for the ${name}. Drag it on the cover to move it.`
+}
