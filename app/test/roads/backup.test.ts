@@ -45,17 +45,26 @@ async function computer(options: SuiteOptions = {}) {
 
 type Computer = Awaited<ReturnType<typeof computer>>
 
-async function recordAudiobook({ button, frame, world, audio }: Computer) {
-  world.steerVoices({ tones: true })
+/** What the audiobook page asks of the studio. */
+async function inStudio({ button, frame, audio }: Computer) {
   await button('My audiobooks').click()
   await audio.getByRole('heading').first().waitFor()
   const page = await frame('audio')
-  const call = ((...asked: unknown[]) => page.evaluate(`xa.call(...${JSON.stringify(asked)})`)) as AudioBridge['call']
+  return ((...asked: unknown[]) => page.evaluate(`xa.call(...${JSON.stringify(asked)})`)) as AudioBridge['call']
+}
+
+type Studio = Awaited<ReturnType<typeof inStudio>>
+
+async function makeAudiobook(call: Studio) {
   const text = `Chapter 1: The Ferry\n\n${SENTENCE} ${'The fog came in off the marsh. '.repeat(3)}`
   const { draftId } = await call('import.draft', { kind: 'paste', title: AUDIOBOOK, text })
   const { id } = await call('import.create', draftId)
   await call('review.mode', id, 'later')
-  await call('record.start', { pid: id })
+  return id
+}
+
+async function record(call: Studio, pid: string) {
+  await call('record.start', { pid })
   await expect.poll(() => call('record.queue'), { timeout: 60_000 }).toMatchObject({ jobs: [], failed: [] })
 }
 
@@ -87,7 +96,9 @@ let before: Awaited<ReturnType<typeof everything>>
 test('books, a cover, a title, sales and an audiobook are backed up', { timeout: ROAD_MS }, async () => {
   const suite = await computer({ models: true, voices: true })
   const { button, told } = suite
-  await recordAudiobook(suite)
+  suite.world.steerVoices({ tones: true })
+  const call = await inStudio(suite)
+  await record(call, await makeAudiobook(call))
   await makeTitleWithCover(suite)
   await suite.ask('sales.add', { title: BOOK, date: '2026-03-01', units: 37, royalty: 9, currency: 'GBP' })
 
@@ -155,11 +166,9 @@ test('a backup beside a recording, an import and edits brings back a book withou
   timeout: ROAD_MS,
 }, async () => {
   const suite = await computer({ models: true, voices: true })
-  suite.world.steerVoices({ tones: true })
-  await suite.button('My audiobooks').click()
-  await suite.audio.getByRole('heading').first().waitFor()
-  const page = await suite.frame('audio')
-  const call = ((...asked: unknown[]) => page.evaluate(`xa.call(...${JSON.stringify(asked)})`)) as AudioBridge['call']
+  // So that it still records when the backup has ended.
+  suite.world.steerVoices({ tones: true, faults: [{ does: 'wait', ms: 20, times: 1000 }] })
+  const call = await inStudio(suite)
   const story = (title: string) =>
     ({ kind: 'paste', title, text: `${SENTENCE} The fog came in. `.repeat(150) }) as const
   const making = async (title: string) => call('import.create', (await call('import.draft', story(title))).draftId)
@@ -183,4 +192,35 @@ test('a backup beside a recording, an import and edits brings back a book withou
   expect(holesIn(fresh.profile)).toEqual([])
   const back = await fresh.inMain(ctx => ctx.audio.recent())
   expect(back.find(book => book.id === id)?.recorded).toBeGreaterThan(0)
+})
+
+test('two computers share a folder: one records, the other writes, and a third gets all of it', {
+  timeout: ROAD_MS,
+}, async () => {
+  const shared = mkdtempSync(join(tmpdir(), 'drive-'))
+  onTestFinished(() => rmSync(shared, { recursive: true, force: true }))
+  const prefs = { workspace: 'audio', backup: { folder: shared } }
+  const [one, other, third] = await Promise.all([
+    computer({ prefs, models: true, voices: true }),
+    computer({ prefs }),
+    computer(),
+  ])
+  const backUp = async (suite: Computer) => expect(await suite.ask('backup.run')).toMatchObject({ ok: true, failed: 0 })
+  one.world.steerVoices({ tones: true })
+  const [recording, writing] = [await inStudio(one), await inStudio(other)]
+  const id = await makeAudiobook(recording)
+  await backUp(one)
+  expect(await other.ask('backup.restore', shared)).toMatchObject({ ok: true, failed: 0 })
+  await record(recording, id)
+  await writing('project.update', id, { author: 'Ada Quill' })
+  for (const suite of [one, other, one]) await backUp(suite)
+
+  await third.inSettings('Choose a backup')
+  await third.dialogs.folder(shared)
+  await third.shell.getByText(/does not: 2 audiobooks/).waitFor()
+  await third.button('Bring them back').click()
+  await third.told(/^\d+ files are back\.$/)
+  const books = await third.inMain(ctx => ctx.audio.recent())
+  expect(books.map(({ recorded }) => recorded).sort()).toEqual([0, 100])
+  expect(holesIn(third.profile)).toEqual([])
 })

@@ -1,6 +1,7 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import {
+  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -18,7 +19,7 @@ import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { writeFileAtomic } from '../../common/files/atomic-file.ts'
 import { filesIn, testBackup, write } from './backup.fixture.ts'
 import { COPY, NO_BACKUP } from './names.ts'
-import { keepKnown, keepSettings, knownIn, settingsIn } from './settings.ts'
+import { keepSettings, settingsIn } from './settings.ts'
 
 const HOUR = 3_600_000
 const OWN = 'Choose a folder outside the app’s own: a backup beside the thing it backs up is lost with it.'
@@ -531,7 +532,7 @@ describe('bringing back', () => {
       if (left) write(projects, { 'p7/chapters/c1.json': left })
       expect(await ask('backup.restore', copy)).toEqual({ ok: true, copied: 3, failed: 0 })
       const { 'p7/chapters/c2.json': _, 'p7/audio/c2/l9.0.wav': __, ...own } = whole
-      expect(filesIn(projects)).toEqual(own)
+      expect(filesIn(projects)).toEqual({ ...own, 'p7/.states': expect.any(String) })
     },
   )
 
@@ -696,7 +697,7 @@ test('on its own it runs when due, tells of a failure, and waits in silence for 
 
 describe('older work never takes the place of newer', () => {
   const thing = (updated: number, done = 1) =>
-    JSON.stringify({ title: 'Salt', updated, progress: { done }, parts: { book: 'write:1' } })
+    JSON.stringify({ title: 'Salt', updated, progress: { done }, parts: { book: 'write:1' }, chapters: [{ id: 'c1' }] })
   const all = (updated: number) => ({
     'covers/c1/project.json': thing(updated),
     'covers/c1/art.png': `art of ${updated}`,
@@ -726,16 +727,18 @@ describe('older work never takes the place of newer', () => {
     ['and went on being used after a backup', [10, Date.now() + HOUR]],
   ])('a computer that came back from an old system image, %s', async (_, states) => {
     const updated = states.at(-1)!
-    const { ask, ctx, profile, picks, drive, copy } = suite()
+    const { ask, home, profile, picks, drive, copy } = suite()
     write(profile, all(10))
     await ask('backup.run')
-    const known = knownIn(ctx.prefs)
+    cpSync(profile, join(home, 'image'), { recursive: true })
     write(profile, all(20))
     await ask('backup.run')
     expect(readdirSync(join(copy, 'audiobooks'))).toEqual(['p1'])
 
-    for (const kind of ['covers', 'records', 'audio']) rmSync(join(profile, kind), { recursive: true })
-    keepKnown(ctx.prefs, known)
+    for (const kind of ['covers', 'records', 'audio']) {
+      rmSync(join(profile, kind), { recursive: true })
+      cpSync(join(home, 'image', kind), join(profile, kind), { recursive: true })
+    }
     for (const state of states) {
       write(profile, all(state))
       expect(await ask('backup.run')).toMatchObject({ ok: true, failed: 0 })
@@ -773,7 +776,7 @@ describe('older work never takes the place of newer', () => {
     // Another length: both may be written in the same millisecond.
     write(fresh.profile, all(200))
     for (const each of [fresh, old, fresh, old, fresh, old]) await each.ask('backup.run')
-    expect(readdirSync(join(old.copy, 'audiobooks'))).toHaveLength(3)
+    expect(readdirSync(join(old.copy, 'audiobooks'))).toHaveLength(2)
     await old.ask('backup.restore', old.drive)
     expect(titlesIn(old.profile, 'audio', 'project.json')).toContain(200)
   })
@@ -804,15 +807,52 @@ describe('older work never takes the place of newer', () => {
     expect(JSON.parse(readFileSync(record, 'utf8')).updated).toBe(now)
   })
 
-  test('work that was brought back past, as what is here is younger, is kept aside by the next run', async () => {
-    const { ask, ctx, profile, drive, copy } = suite()
-    write(profile, all(20))
+  test('one computer records again and the other writes: a third one gets both, and all then rest', async () => {
+    const one = suite()
+    const [other, third] = [suite(one.drive), suite(one.drive)]
+    write(one.profile, all(10))
+    await one.ask('backup.run')
+    await other.ask('backup.restore', one.drive)
+    // The book's own record says nothing of it.
+    write(one.profile, { 'audio/p1/chapters/c1.json': '["again.wav"]', 'audio/p1/audio/c1/again.wav': 'better' })
+    expect(await one.ask('backup.run')).toMatchObject({ copied: 2 })
+    expect(await other.ask('backup.run')).toMatchObject({ copied: 0 })
+    write(other.profile, { 'audio/p1/project.json': thing(5) })
+    await other.ask('backup.run')
+    await third.ask('backup.restore', one.drive)
+    const books = readdirSync(join(third.profile, 'audio')).map(book => filesIn(join(third.profile, 'audio', book)))
+    expect(books.map(files => files['chapters/c1.json']).sort()).toEqual(['["again.wav"]', '["l10.wav"]'])
+    for (const each of [third, one, other, third]) expect(await each.ask('backup.run')).toMatchObject({ copied: 0 })
+  })
+
+  test('a state that a killed run noted and never copied does not count as being there', async () => {
+    const one = suite()
+    const other = suite(one.drive)
+    const [record, inCopy] = ['audio/p1/project.json', join(one.copy, 'audiobooks/p1/project.json')]
+    write(one.profile, { [record]: thing(10) })
+    await one.ask('backup.run')
+    await other.ask('backup.restore', one.drive)
+    write(one.profile, { [record]: thing(20) })
+    await one.ask('backup.run')
+    // As if it had ended right before the record got its name.
+    writeFileAtomic(inCopy, thing(10))
+    write(other.profile, { [record]: thing(30) })
+    for (const each of [other, one]) await each.ask('backup.run')
+    const kept = Object.values(filesIn(join(one.copy, 'audiobooks'))).join()
+    expect([20, 30].filter(updated => kept.includes(`"updated":${updated}`))).toEqual([20, 30])
+  })
+
+  test.each([
+    ['went on here', 20, 5, 1],
+    ['was begun anew here from its words', 20, 1, 2],
+  ])('of a copy from before things had lines, an audiobook that %s', async (_, updated, done, kept) => {
+    const { ask, profile, copy } = suite()
+    write(profile, { 'audio/p1/project.json': thing(10, 6) })
     await ask('backup.run')
-    keepKnown(ctx.prefs, { by: '', until: {}, judged: {}, ahead: [] })
-    write(profile, all(Date.now()))
-    await ask('backup.restore', drive)
+    for (const folder of [join(profile, 'audio'), join(copy, 'audiobooks')]) rmSync(join(folder, 'p1/.states'))
+    write(profile, { 'audio/p1/project.json': thing(updated, done) })
     await ask('backup.run')
-    expect(readdirSync(join(copy, 'covers'))).toHaveLength(2)
+    expect(readdirSync(join(copy, 'audiobooks'))).toHaveLength(kept)
   })
 
   test('a record that broke here costs the copy nothing', async () => {

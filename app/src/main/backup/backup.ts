@@ -14,16 +14,7 @@ import { qaPath, qaSwitch } from '../core/qa-switches.ts'
 import { folderProblem, sourcesOf } from './folders.ts'
 import { COPY, NO_BACKUP } from './names.ts'
 import { runBackup } from './run.ts'
-import {
-  allowedChanges,
-  isDue,
-  keepFolder,
-  keepKnown,
-  keepSettings,
-  knownIn,
-  noteChooser,
-  settingsIn,
-} from './settings.ts'
+import { allowedChanges, isDue, keepFolder, keepSettings, noteChooser, settingsIn } from './settings.ts'
 import type { Asked } from './standing.ts'
 import type { BackupState, Survey } from './types.ts'
 import { type BackupJob, backupWork, sharedStop, type Work } from './work.ts'
@@ -67,16 +58,11 @@ async function askFolder(ctx: Context, options: Omit<OpenOptions, 'kind'>) {
 
 /** The missing files, then the sales that the ledger here never had. */
 async function bringAllBack(ctx: Context, work: Work, asked: Asked, signal: AbortSignal) {
-  const { copied, failed, ledgers, hasLedgerCome, audiobooks, until, ahead } = await work.disk.run(
+  const { copied, failed, ledgers, hasLedgerCome, audiobooks } = await work.disk.run(
     'bringBack',
     { ...asked, stop: sharedStop(signal) },
     { onProgress: news => ('warning' in news ? work.warn(news.warning) : work.tell(news)) },
   )
-  if (until) {
-    const known = knownIn(ctx.prefs)
-    const times = asked.places.map(({ kind }) => [kind, Math.max(until, known.until[kind] ?? 0)])
-    keepKnown(ctx.prefs, { ...known, until: Object.fromEntries(times), ahead })
-  }
   try {
     const lines = ledgers.length && (await ctx.sales.takeIn(ledgers))
     return { copied: lines && !hasLedgerCome ? copied + 1 : copied, failed, audiobooks }
@@ -163,7 +149,7 @@ export function backup(ctx: Context) {
   function backupIn(given: unknown) {
     const folder = stringOf(given)
     if (!isAbsolute(folder)) throw new PersonError(NO_BACKUP)
-    return { folder, places: sourcesOf(ctx), known: knownIn(prefs) }
+    return { folder, places: sourcesOf(ctx) }
   }
 
   async function choose() {

@@ -14,8 +14,6 @@ vi.mock('node:fs', async original =>
 )
 
 const go = () => new Int32Array(1)
-/** Of a computer that has no backup yet. */
-const known = { by: '', until: {}, judged: {}, ahead: [] }
 
 /** A folder of audiobooks, and the place of its copy. */
 function home(files: Record<string, string>) {
@@ -34,7 +32,7 @@ test('a folder that can’t be read is told once, and the rest is copied', () =>
   disk.unreadable = 'p1/audio'
   const told: CopyNews[] = []
   const job = { progress: (news: CopyNews) => void told.push(news), handOver: () => {} }
-  expect(updateCopy({ root, sources: [books], stop: go(), known }, job)).toMatchObject({
+  expect(updateCopy({ root, sources: [books], stop: go() }, job)).toMatchObject({
     copied: 1,
     failed: 1,
     unread: 1,
@@ -62,10 +60,10 @@ test('what is saved while a backup is brought back stays', () => {
   const takes = Object.fromEntries(Array.from({ length: 30 }, (_, n) => [`p1/audio/${n}.wav`, 'take']))
   const { books, root } = home({ ...takes, 'p1/project.json': '{"title":"Before"}' })
   const job = { progress: () => {}, handOver: () => {} }
-  updateCopy({ root, sources: [books], stop: go(), known }, job)
+  updateCopy({ root, sources: [books], stop: go() }, job)
   rmSync(books.folder, { recursive: true })
   const record = join(books.folder, 'p1/project.json')
   const save = { ...job, progress: () => writeFileSync(record, '{"title":"Typed just now"}') }
-  expect(bringBack({ folder: root, places: [books], stop: go(), known }, save)).toMatchObject({ copied: 30, failed: 0 })
+  expect(bringBack({ folder: root, places: [books], stop: go() }, save)).toMatchObject({ copied: 30, failed: 0 })
   expect(readFileSync(record, 'utf8')).toContain('Typed just now')
 })

@@ -1,93 +1,91 @@
-// What the copy holds may be newer than what comes from this computer: its disk may be an old system image's, or a
-// second computer may share the folder. For the worker.
+// Work of one computer never takes the place of what another one put into the copy: that is kept beside it first, under a
+// second name, as one more thing that can be brought back. For the worker.
 
 import { createHash } from 'node:crypto'
 import type { Stats } from 'node:fs'
 import type { Entries } from './manifest.ts'
-import { isAhead, isNews, ownFiles, readThing, recordIn, secondName, secondRecord, type Thing } from './things.ts'
-import { fromFile, fromText, sameAs, type Tree } from './tree.ts'
-import type { Known, Source } from './types.ts'
-import { lookAt, walk } from './walk.ts'
+import { cameBefore, comesFrom, copiedLine, lineOf, noteLine, stateOf } from './states.ts'
+import { isRecordFile, ownFiles, readThing, recordIn, type Thing } from './things.ts'
+import { fromFile, fromText, sameAs, type Tree, tree } from './tree.ts'
+import type { Kind, Source } from './types.ts'
+import { lookAt, namesIn, walk } from './walk.ts'
+
+const markOf = (text: string) => createHash('sha1').update(text).digest('hex')
+
+/** All second names of a thing begin alike. */
+const family = (part: string) => part[0] + markOf(part).slice(0, 7)
+
+/** Always the same for the same state. */
+export const secondName = (part: string, state: string) => family(part) + markOf(state).slice(0, 7)
 
 /**
- * Two computers that work on one thing and take turns at the folder would else leave one more there with every run: what
- * came from the same computer takes the place of what was kept of it before, unless somebody has that back.
+ * A thing as it is under its second name. What left the first one, as an export or to a library, is not the second's; nor
+ * are a title's things, for each belongs to one title.
  */
-function nameAside(copy: Tree, entries: Entries, { kind, folder }: Source, part: string, by: string) {
-  for (let turn = 0; ; turn++) {
-    const name = secondName(part, `${by} ${turn}`)
-    const record = `${kind}/${recordIn(kind, name)}`
-    const entry = entries.get(record)
-    const isFree = !copy.file(record) || (entry?.by === by && entry.was)
-    if (isFree && !lookAt(`${folder}/${name}`)) return name
-  }
+export function secondOf(thing: Thing, id: string): Thing {
+  const gone = { library: undefined, lastExport: undefined, abs: undefined, parts: undefined }
+  const text = JSON.stringify({ ...JSON.parse(thing.text), id, ...gone })
+  return { ...thing, text, noted: copiedLine(thing) }
 }
+
+/** What the copy lists of a thing under second names. */
+export const secondsIn = (copy: Tree, entries: Entries, kind: Kind, part: string) =>
+  namesIn(copy.at(kind)).flatMap(name => {
+    const key = `${kind}/${recordIn(kind, name)}`
+    const second = name.startsWith(family(part)) && entries.has(key) && readThing(copy, key)
+    return second ? { ...second, name } : []
+  })
+
+export const isHeld = (state: string, things: Thing[]) => things.some(thing => copiedLine(thing).includes(state))
 
 const isSameFile = (one: Stats | undefined, other: Stats | undefined) =>
   !!one && one.ino === other?.ino && one.size === other.size && one.mtimeMs === other.mtimeMs
 
-/** Under a second name it counts as one more thing that can be brought back. False when it was stopped. */
-function keepThing(
-  copy: Tree,
-  entries: Entries,
-  source: Source,
-  part: string,
-  thing: Thing,
-  next: number,
-  mayGoOn: () => boolean,
-) {
-  const { kind } = source
-  const { by = '', put } = entries.get(`${kind}/${recordIn(kind, part)}`) ?? {}
-  const name = nameAside(copy, entries, source, part, by)
-  const record = `${kind}/${recordIn(kind, name)}`
-  if (copy.file(record) && readThing(copy.at(record))?.updated === thing.updated) return true
-  const note = (key: string, more = {}) => {
-    const { size, mtimeMs } = lookAt(copy.at(key))!
-    entries.set(key, { size, mtime: Math.trunc(mtimeMs), ...more })
-  }
+/** It is listed when it is whole. False when the run was stopped before. */
+function keepAside(copy: Tree, entries: Entries, kind: Kind, part: string, theirs: Thing, mayGoOn: () => boolean) {
+  const line = copiedLine(theirs)
+  const seconds = secondsIn(copy, entries, kind, part)
+  if (isHeld(line.at(-1)!, seconds)) return true
+  // Two computers that both go on with a thing would else leave one more there with every turn. With a second that nobody
+  // went on with, the state that it was kept in is the last but one: then came its new name.
+  const outdated = seconds.find(second => line.includes(copiedLine(second).at(-2)!))
+  const name = outdated?.name ?? secondName(part, line.at(-1)!)
   const isOwn = ownFiles(copy.at(kind), part, new Map())
-  for (const { path } of walk(copy.at(kind), part)) {
+  const files = walk(copy.at(kind), part).filter(({ path }) => isOwn(path) && `${kind}/${path}` !== theirs.path)
+  const [records, others] = [true, false].map(isRecord => files.filter(({ path }) => isRecordFile(path) === isRecord))
+  const kept: string[] = []
+  for (const { path } of [...others, ...records]) {
     if (!mayGoOn()) return false
-    if (path === recordIn(kind, part) || !isOwn(path)) continue
-    const key = `${kind}/${name}${path.slice(part.length)}`
-    const from = copy.at(`${kind}/${path}`)
-    if (!isSameFile(copy.file(key), lookAt(from))) copy.put(key, sameAs(from))
-    note(key)
+    const [key, from] = [`${kind}/${name}${path.slice(part.length)}`, `${kind}/${path}`]
+    if (!isSameFile(copy.file(key), copy.file(from))) copy.put(key, sameAs(copy.at(from)))
+    kept.push(key)
   }
-  copy.put(record, fromText(secondRecord(thing, name)))
-  note(record, { put: next, by, was: put })
+  const second = secondOf(theirs, name)
+  const record = `${kind}/${recordIn(kind, name)}`
+  noteLine(copy, record, [...(outdated ? copiedLine(outdated) : []), ...lineOf(second)])
+  copy.put(record, fromText(second.text))
+  for (const key of [...kept, record]) {
+    const { size, mtimeMs } = lookAt(copy.at(key))!
+    entries.set(key, { size, mtime: Math.trunc(mtimeMs) })
+  }
   return true
 }
 
-/**
- * Before files of this computer take the place of the copy's: whether they may ('take'), are older work that was in the
- * copy before ('leave'), or have to wait, as it was stopped.
- */
-export function keepNewer(
-  copy: Tree,
-  entries: Entries,
-  source: Source,
-  part: string,
-  known: Known,
-  next: number,
-  mayGoOn: () => boolean,
-): 'take' | 'leave' | 'wait' {
-  const record = recordIn(source.kind, part)
-  const key = `${source.kind}/${record}`
-  const theirs = record && copy.file(key) ? readThing(copy.at(key)) : null
-  const here = `${source.folder}/${record}`
-  if (!theirs || !lookAt(here)) return 'take'
-  const keep = () => (keepThing(copy, entries, source, part, theirs, next, mayGoOn) ? 'take' : 'wait')
-  const own = readThing(here)
-  // What broke here is no newer work.
-  if (!own) return keep()
-  const isUnseen = isNews(known, source.kind, key, entries.get(key)) && theirs.updated !== own.updated
-  const judged = known.judged[source.kind] ?? 0
-  // A clock that was set back tells nothing of what was changed since.
-  const isUntouched = own.updated <= judged && judged <= Date.now()
-  if (isUnseen && isUntouched && theirs.updated > own.updated) return 'leave'
-  if (!isUnseen && !isAhead(theirs, own)) return 'take'
-  return keep()
+/** Whether files of a thing may go into the copy. What the thing wasn't made from is kept aside there first. */
+export function makeRoom(copy: Tree, entries: Entries, { kind, folder }: Source, part: string, mayGoOn: () => boolean) {
+  const record = recordIn(kind, part)
+  const here = tree(folder)
+  const theirs = readThing(copy, `${kind}/${record}`)
+  if (!theirs || !here.file(record)) return true
+  const own = readThing(here, record)
+  // What broke here was made from nothing.
+  if (own) {
+    if (comesFrom(own, theirs)) return true
+    if (!theirs.noted.length && cameBefore(own, theirs)) return false
+    // Older work. Two computers that went apart and then rest would else take each other's place with every run.
+    if (isHeld(stateOf(own), [theirs, ...secondsIn(copy, entries, kind, part)])) return false
+  }
+  return keepAside(copy, entries, kind, part, theirs, mayGoOn)
 }
 
 /** Less of a book than this may be its author's own cuts. */

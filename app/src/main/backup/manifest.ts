@@ -1,7 +1,7 @@
 // `backup.json`: every file that was ever copied, as it was on this computer then.
 
 import { readJson } from '../../common/files/json-file.ts'
-import { isRecord, recordOf, stringOf } from '../../common/values.ts'
+import { isRecord, recordOf } from '../../common/values.ts'
 import { PRODUCT } from '../core/config.ts'
 import { MANIFEST } from './names.ts'
 import { fromText, type Tree } from './tree.ts'
@@ -19,24 +19,16 @@ export function bytesIn(files: Iterable<Stamp>) {
   return bytes
 }
 
-/** Null when it is missing or can't be read. `latest` is when anything came into the copy last. */
+/** Null when it is missing or can't be read. */
 export function readManifest(copy: Tree) {
   const { at, files } = recordOf(copy.file(MANIFEST) && readJson(copy.at(MANIFEST)))
   if (!isRecord(files)) return null
   const entries: Entries = new Map()
-  let latest = numberOf(at)
   for (const [key, entry] of Object.entries(files)) {
-    const { size, mtime, put, by, was } = recordOf(entry)
-    entries.set(key, {
-      size: numberOf(size),
-      mtime: numberOf(mtime),
-      put: numberOf(put),
-      by: stringOf(by),
-      was: numberOf(was) || undefined,
-    })
-    latest = Math.max(latest, numberOf(put))
+    const { size, mtime } = recordOf(entry)
+    entries.set(key, { size: numberOf(size), mtime: numberOf(mtime) })
   }
-  return { at: numberOf(at), latest, entries }
+  return { at: numberOf(at), entries }
 }
 
 /** Answers its time. */
@@ -45,8 +37,7 @@ export function writeManifest(copy: Tree, entries: Entries) {
   // Set as text: an object of so many keys is slow to make.
   const files = Array.from(
     entries,
-    ([key, { size, mtime, ...record }]) =>
-      `${JSON.stringify(key)}:{"size":${size},"mtime":${mtime}${record.put ? `,${JSON.stringify(record).slice(1, -1)}` : ''}}`,
+    ([key, { size, mtime }]) => `${JSON.stringify(key)}:{"size":${size},"mtime":${mtime}}`,
   )
   const head = `"v":1,"app":"${PRODUCT}","at":${at},"bytes":${bytesIn(entries.values())}`
   copy.put(MANIFEST, fromText(`{${head},"files":{${files.join(',')}}}`))

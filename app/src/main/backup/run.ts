@@ -8,7 +8,7 @@ import type { Context } from '../context.ts'
 import { bookFile, writtenBooks } from './books.ts'
 import { folderProblem, isSound, sourcesOf } from './folders.ts'
 import { COPY, reasonOf } from './names.ts'
-import { keepKnown, keepSettings, knownIn, settingsIn } from './settings.ts'
+import { keepSettings, settingsIn } from './settings.ts'
 import type { BackupSettings, RunResult } from './types.ts'
 import { sharedStop, type Work } from './work.ts'
 
@@ -39,9 +39,9 @@ async function copyFiles(
   since?: number,
 ) {
   const sources = sourcesOf(ctx).filter(source => audio || !isSound(source))
-  const made = await work.disk.run(
+  return work.disk.run(
     'updateCopy',
-    { root: join(folder, COPY), sources, stop: sharedStop(signal), since, known: knownIn(ctx.prefs) },
+    { root: join(folder, COPY), sources, stop: sharedStop(signal), since },
     {
       onProgress(news) {
         if ('warning' in news) work.warn(news.warning)
@@ -50,8 +50,6 @@ async function copyFiles(
       },
     },
   )
-  if (made.known) keepKnown(ctx.prefs, made.known)
-  return made
 }
 
 /** What failed is tried again by the second. */
@@ -95,7 +93,7 @@ async function copyBooks(
 
 async function copyAll(ctx: Context, work: Work, settings: BackupSettings, signal: AbortSignal) {
   const root = join(settings.folder, COPY)
-  const { at, done, total, known, ...files } = await copyFiles(ctx, work, settings, signal)
+  const { at, done, total, ...files } = await copyFiles(ctx, work, settings, signal)
   const withBooks = settings.books && !signal.aborted && !files.full
   const began = performance.now()
   const books = withBooks

@@ -1,9 +1,9 @@
 // What the person chose for the backup, and when a run is due. The folder is the computer's: it goes on being kept up to
 // date whoever signs in. The words of books are an account's, and go only where that account's own person wants them.
 
-import { listOf, recordOf, stringOf } from '../../common/values.ts'
+import { recordOf, stringOf } from '../../common/values.ts'
 import type { Prefs } from '../core/prefs.ts'
-import type { BackupSettings, Every, Known } from './types.ts'
+import type { BackupSettings, Every } from './types.ts'
 
 const HOUR = 3_600_000
 
@@ -43,15 +43,6 @@ export function settingsIn(prefs: Prefs): BackupSettings {
     asksWords: said === undefined,
   }
 }
-
-export function knownIn(prefs: Prefs): Known {
-  const { by, until, judged, ahead } = recordOf(prefs.get('backup').known)
-  const timesIn = (kinds: unknown) =>
-    Object.fromEntries(Object.entries(recordOf(kinds)).map(([kind, at]) => [kind, Number(at) || 0]))
-  return { by: stringOf(by), until: timesIn(until), judged: timesIn(judged), ahead: listOf(ahead).map(stringOf) }
-}
-
-export const keepKnown = (prefs: Prefs, known: Known) => prefs.set({ backup: { ...prefs.get('backup'), known } })
 
 /** `asksWords` follows from what was said. */
 export function keepSettings(prefs: Prefs, { books, ...patch }: Partial<Omit<BackupSettings, 'asksWords'>>) {

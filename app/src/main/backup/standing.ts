@@ -5,44 +5,30 @@ import { readFileSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { PersonError } from '../../common/errors.ts'
 import { isCutShort } from './cut-short.ts'
+import { isHeld, secondName, secondOf, secondsIn } from './kept-aside.ts'
 import { LEDGER, lacksSales, ledgersIn } from './ledgers.ts'
 import { readManifest } from './manifest.ts'
 import { COPY, NO_BACKUP } from './names.ts'
-import {
-  isAhead,
-  isNews,
-  isRecordFile,
-  ownFiles,
-  partOf,
-  readThing,
-  recordIn,
-  secondName,
-  type Thing,
-} from './things.ts'
+import { comesFrom, copiedLine } from './states.ts'
+import { isRecordFile, ownFiles, partOf, readThing, recordIn, type Thing } from './things.ts'
 import { type Tree, tree } from './tree.ts'
-import type { Comparison, Kind, Known, Source, Standing } from './types.ts'
-import { isFolder, lookAt, namesIn } from './walk.ts'
+import type { Comparison, Kind, Source, Standing } from './types.ts'
+import { type Found, isFolder, lookAt, namesIn, type Stamp } from './walk.ts'
 
 export interface Asked {
   /** A copy, or the folder that holds one. */
   folder: string
   places: Source[]
-  known: Known
 }
 
-export interface Missing {
+interface File extends Found {
   key: string
+}
+
+export interface Missing extends File {
   place: Source
-  /** From the kind's own folder. */
-  path: string
-  /** The thing whose record this is, when it comes back under another name than it has in the copy. */
+  /** What its record says, when it comes back under another name than it has in the copy. */
   second?: Thing
-}
-
-interface File {
-  key: string
-  path: string
-  size: number
 }
 
 /** On Windows a colon names a drive or a stream, and dots and blanks at a name's end are dropped. */
@@ -58,17 +44,17 @@ export const isBeginning = (copy: Tree, key: string, here: string) =>
   key !== LEDGER && !!lookAt(here)?.isFile() && !!copy.file(key) && isCutShort(here, copy.at(key))
 
 /** By kind, and in it by the folder that they lie in. */
-function filesIn(entries: Iterable<[string, { size: number }]>, places: Source[]) {
+function filesIn(entries: Iterable<[string, Stamp]>, places: Source[]) {
   const kinds = new Map(places.map(place => [place, new Map<string, File[]>()]))
-  for (const [key, { size }] of entries) {
+  for (const [key, stamp] of entries) {
     const place = places.find(({ kind }) => key.startsWith(`${kind}/`))
     const path = place ? key.slice(place.kind.length + 1) : ''
     if (!place || !staysInside(path)) continue
     const parts = kinds.get(place)!
     const part = partOf(path)
     const others = parts.get(part)
-    if (others) others.push({ key, path, size })
-    else parts.set(part, [{ key, path, size }])
+    if (others) others.push({ key, path, ...stamp })
+    else parts.set(part, [{ key, path, ...stamp }])
   }
   return kinds
 }
@@ -80,25 +66,21 @@ function countThings(kind: Kind, part: string, files: File[]) {
   return kind === 'sales' ? files.length : 0
 }
 
-/** The copy may have come from anywhere: a link in it is not followed. */
-function copied(copy: Tree, kind: Kind, part: string) {
-  const key = `${kind}/${recordIn(kind, part)}`
-  return copy.file(key) ? readThing(copy.at(key)) : null
-}
-
 /**
  * The titles that another one has taken the place of, as each thing belongs to one title: one that is here, or one that
  * is newer in the copy.
  */
 function replacedTitles(copy: Tree, place: Source, parts: Iterable<string>) {
-  const read = (part: string, thing: Thing | null) => (thing ? [{ part, ...thing }] : [])
-  const here = namesIn(place.folder).flatMap(part =>
-    read(part, readThing(`${place.folder}/${recordIn('titles', part)}`)),
-  )
+  const read = (part: string, files: Tree, top = '') => {
+    const thing = readThing(files, top + recordIn('titles', part))
+    return thing ? [{ part, ...thing }] : []
+  }
+  const home = tree(place.folder)
+  const here = namesIn(place.folder).flatMap(part => read(part, home))
   const isHere = new Set(here.map(({ part }) => part))
   const others = [...parts]
     .filter(part => part && !isHere.has(part))
-    .flatMap(part => read(part, copied(copy, 'titles', part)))
+    .flatMap(part => read(part, copy, 'titles/'))
     .sort((a, b) => b.updated - a.updated)
   const taken = new Set(here.flatMap(({ parts }) => parts))
   const replaced = new Map<string, string>()
@@ -109,18 +91,17 @@ function replacedTitles(copy: Tree, place: Source, parts: Iterable<string>) {
   return replaced
 }
 
-export function findMissing({ folder, places, known }: Asked) {
+export function findMissing({ folder, places }: Asked) {
   const root = rootIn(resolve(folder))
   const copy = tree(root)
   const manifest = readManifest(copy)
   if (!manifest) throw new PersonError(NO_BACKUP)
+  const { at, entries } = manifest
 
   const kinds: Comparison['kinds'] = {}
   const missing: Missing[] = []
   const seconds: string[] = []
   const replaced: string[] = []
-  /** Records in the copy that may be news, and don't come back. */
-  const ahead: string[] = []
 
   const isHere = ({ folder }: Source, { key, path, size }: File) => {
     const found = lookAt(`${folder}/${path}`)
@@ -129,7 +110,7 @@ export function findMissing({ folder, places, known }: Asked) {
 
   function standPart(place: Source, standing: Standing, part: string, files: File[]) {
     const record = recordIn(place.kind, part)
-    const own = record ? readThing(`${place.folder}/${record}`) : null
+    const own = readThing(tree(place.folder), record)
     const lacking = files.filter(file => !isHere(place, file))
     // A link in a file's stead counts as missing, so that the person hears that it couldn't be brought back.
     const inCopy = lacking.filter(({ key }) => lookAt(copy.at(key)))
@@ -140,24 +121,22 @@ export function findMissing({ folder, places, known }: Asked) {
     standing.have += files.length - lacking.length
     standing.missing += lost.length
     standing.things += countThings(place.kind, part, lost)
-    missing.push(...lost.map(({ key, path }) => ({ key, place, path })))
+    missing.push(...lost.map(file => ({ ...file, place })))
 
-    const theirs = own && copied(copy, place.kind, part)
-    if (!own || !theirs) return
-    const key = `${place.kind}/${record}`
-    if (!isAhead(theirs, own)) {
-      if (theirs.updated === own.updated || !isNews(known, place.kind, key, manifest!.entries.get(key))) return
-      // Where no copy was ever seen, all in it passes for news, and is most likely what this came from.
-      if (!(place.kind in known.until)) return void ahead.push(key)
-    }
-    const name = secondName(part, theirs.updated)
-    const all = files.filter(({ key }) => lookAt(copy.at(key)))
-    const coming = all.map(({ key, path }) => ({
-      key,
-      place,
-      path: name + path.slice(part.length),
-      ...(path === record && { second: theirs }),
-    }))
+    const theirs = own && readThing(copy, `${place.kind}/${record}`)
+    if (!theirs || comesFrom(own, theirs)) return
+    const state = copiedLine(theirs).at(-1)!
+    // It comes back as that one.
+    if (isHeld(state, secondsIn(copy, entries, place.kind, part))) return
+    const name = secondName(part, state)
+    const coming = files
+      .filter(({ key }) => lookAt(copy.at(key)))
+      .map(file => ({
+        ...file,
+        place,
+        path: name + file.path.slice(part.length),
+        ...(file.path === record && { second: secondOf(theirs, name) }),
+      }))
     const absent = coming.filter(({ path }) => !lookAt(`${place.folder}/${path}`))
     // It came back before, and may have changed since.
     if (!absent.some(({ second }) => second)) return
@@ -167,26 +146,26 @@ export function findMissing({ folder, places, known }: Asked) {
     seconds.push(theirs.title)
   }
 
-  for (const [place, parts] of filesIn(manifest.entries, places)) {
+  for (const [place, parts] of filesIn(entries, places)) {
     const standing: Standing = { have: 0, missing: 0, things: 0 }
     const gone = place.kind === 'titles' ? replacedTitles(copy, place, parts.keys()) : new Map<string, string>()
     replaced.push(...gone.values())
     for (const [part, files] of parts) if (!gone.has(part)) standPart(place, standing, part, files)
     if (standing.have || standing.missing) kinds[place.kind] = standing
   }
-  return { root, copy, at: manifest.at, latest: manifest.latest, kinds, missing, seconds, replaced, ahead }
+  return { root, copy, at, entries, kinds, missing, seconds, replaced }
 }
 
 /** A ledger that is here counts as missing too while the copy holds sales that it never had. */
 export function findLacking(asked: Asked) {
   const found = findMissing(asked)
-  const { copy, kinds, missing } = found
+  const { copy, entries, kinds, missing } = found
   const place = asked.places.find(({ kind }) => kind === 'sales')
   if (!place || !kinds.sales || missing.some(({ key }) => key === LEDGER)) return found
   const path = basename(LEDGER)
   if (!lacksSales(join(place.folder, path), ledgersIn(copy))) return found
   const { have, things } = kinds.sales
   kinds.sales = { have: Math.max(0, have - 1), missing: kinds.sales.missing + 1, things: things + 1 }
-  missing.push({ key: LEDGER, place, path })
+  missing.push({ key: LEDGER, place, path, ...entries.get(LEDGER)! })
   return found
 }

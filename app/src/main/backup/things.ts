@@ -1,12 +1,11 @@
 // The copy is a mirror of files, but a person has things: a cover, a title, an audiobook. For the worker.
 
-import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
-import { readJson } from '../../common/files/json-file.ts'
+import { parseJson } from '../../common/files/json.ts'
 import { isRecord, recordOf, stringOf } from '../../common/values.ts'
-import type { Kind, Known, Source } from './types.ts'
-import { namesIn, type Stamp, walk } from './walk.ts'
+import type { Tree } from './tree.ts'
+import type { Kind, Source } from './types.ts'
+import { namesIn, walk } from './walk.ts'
 
 /** What a thing's folder says of it. */
 const RECORDS: Partial<Record<Kind, string>> = {
@@ -16,15 +15,19 @@ const RECORDS: Partial<Record<Kind, string>> = {
 }
 
 export interface Thing {
+  /** Where it was read: on this computer or in a copy. */
+  files: Tree
+  /** Of its own record, in those files. */
+  path: string
+  text: string
+  /** What the file beside it says of its states: see `states.ts`. */
+  noted: string[]
   title: string
   updated: number
   /** Sentences that are recorded. */
   recorded: number
-  /** Files of sound, whatever the record says. */
-  sounds: number
   /** The Library's keys of what is this title. */
   parts: string[]
-  record: Record<string, unknown>
 }
 
 /** A thing's records name its other files, and are written after them. */
@@ -40,44 +43,33 @@ export const inTheMaking = ({ making }: Source) => new Set(making ? namesIn(maki
 
 const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0)
 
-/** Null when nothing there can be read. */
-export function readThing(file: string): Thing | null {
-  const record = readJson(file)
-  if (!isRecord(record)) return null
-  const audio = join(dirname(file), 'audio')
-  return {
-    title: stringOf(record.title),
-    updated: numberOf(record.updated),
-    recorded: numberOf(recordOf(record.progress).done),
-    sounds: namesIn(audio).reduce((sum, chapter) => sum + namesIn(join(audio, chapter)).length, 0),
-    parts: Object.values(recordOf(record.parts)).map(stringOf).filter(Boolean),
-    record,
+/** '' for what can't be read, or is no plain file reached through real folders. */
+export function textIn({ file, at }: Tree, path: string) {
+  try {
+    return file(path) ? readFileSync(at(path), 'utf8') : ''
+  } catch {
+    return ''
   }
 }
 
-/**
- * Also when the other one was only opened since, or begun anew from its words: what was recorded can't be had from it.
- * Half of it may have been taken out by the person.
- */
-export const isAhead = (one: Thing, other: Thing) =>
-  one.updated > other.updated || (one.recorded > 2 * other.recorded && one.sounds > 2 * other.sounds)
+export const lineFile = (record: string) => record.replace(/[^/]*$/, '.states')
 
-/** Whether a thing's record in the copy may have come from elsewhere since this computer last saw it. */
-export const isNews = ({ until, ahead }: Known, kind: Kind, key: string, stamp: Stamp | undefined) =>
-  ahead.includes(key) || (stamp?.put ?? 0) > (until[kind] ?? 0)
-
-/** The name of a thing beside the one that it was: always the same for the same `state`. */
-export function secondName(part: string, state: string | number) {
-  const mark = createHash('sha1').update(`${part} ${state}`).digest('hex').slice(0, 14)
-  return part[0] + mark
+/** Null when nothing there can be read. */
+export function readThing(files: Tree, path: string): Thing | null {
+  const text = textIn(files, path)
+  const record = parseJson(text)
+  if (!isRecord(record)) return null
+  return {
+    files,
+    path,
+    text,
+    noted: textIn(files, lineFile(path)).split('\n').filter(Boolean),
+    title: stringOf(record.title),
+    updated: numberOf(record.updated),
+    recorded: numberOf(recordOf(record.progress).done),
+    parts: Object.values(recordOf(record.parts)).map(stringOf).filter(Boolean),
+  }
 }
-
-/**
- * The record of a thing under its second name. What left the first one, as an export or to a library, is not the
- * second's; nor are a title's things, for each belongs to one title.
- */
-export const secondRecord = ({ record }: Thing, id: string) =>
-  JSON.stringify({ ...record, id, library: undefined, lastExport: undefined, abs: undefined, parts: undefined })
 
 /** Records first those that name others: a thing's own, then its chapters'. */
 const outermostFirst = (one: string, other: string) => one.split('/').length - other.split('/').length

@@ -11,6 +11,7 @@ import {
   openSync,
   renameSync,
   unlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { isDiskFull } from '../../common/errors.ts'
@@ -34,6 +35,15 @@ export const fromText =
   (text: string): Writer =>
   file =>
     writeFileSync(file, text, { flag: 'wx' })
+
+/** Half a millisecond more: seconds have no exact fraction for most milliseconds, and the rest is cut off. */
+export const dated =
+  (write: Writer, mtime: number): Writer =>
+  file => {
+    write(file)
+    const time = (mtime + 0.5) / 1000
+    utimesSync(file, time, time)
+  }
 
 /** Takes no more room where the drive knows second names: a file in a copy is replaced, and never written in. */
 export const sameAs =

@@ -29,18 +29,6 @@ export interface BackupSettings {
   asksWords: boolean
 }
 
-/** What this computer knows of the copies, which may hold newer work from elsewhere. */
-export interface Known {
-  /** What this computer's work is marked with in them; '' before its first run. */
-  by: string
-  /** By kind, as the copies count: whatever came into them until then it put there, saw or brought back. */
-  until: Partial<Record<string, number>>
-  /** By kind, as this computer's clock has it: what was changed here until then was held against a copy. */
-  judged: Partial<Record<string, number>>
-  /** Things that went on elsewhere, and were left as they are in the copy. */
-  ahead: string[]
-}
-
 export interface Amount {
   files: number
   bytes: number
@@ -104,7 +92,7 @@ export interface Look extends Pick<Comparison, 'ok' | 'at' | 'kinds'> {
   /** For `backup.restore`. */
   folder: string
   missing: number
-  /** The titles of what is newer in the backup, and comes back beside the one that is here. */
+  /** The titles of what has work in the backup that the one here lacks, and comes back beside it. */
   seconds: string[]
   /** Titles of the Publish desk that were removed, and stay in the backup: another one has their book now. */
   replaced: string[]

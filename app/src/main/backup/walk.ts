@@ -7,12 +7,6 @@ export interface Stamp {
   size: number
   /** Whole milliseconds. */
   mtime: number
-  /** When a thing's record came into the copy: always later than all before it, whatever a computer's clock says. */
-  put?: number
-  /** Whose work that is. */
-  by?: string
-  /** Of what was kept aside there: when it had come into the copy itself. */
-  was?: number
 }
 
 export interface Found extends Stamp {
@@ -23,7 +17,8 @@ export interface Found extends Stamp {
 const DEEPEST = 12
 
 /** The system's litter, caches, and whatever is still being written: the last ending is that of `writeFileAtomic`. */
-const LITTER = /^(?:\.DS_Store|Thumbs\.db|desktop\.ini|\.?cache|ledger\.json\.sums)$|^\.tmp-|\.(?:tmp|part|tmp-\d+)$/i
+const LITTER =
+  /^(?:\.DS_Store|Thumbs\.db|desktop\.ini|\.?cache|ledger\.json\.sums|\.states)$|^\.tmp-|\.(?:tmp|part|tmp-\d+)$/i
 
 function orNothing<Made>(look: () => Made) {
   try {

@@ -81,7 +81,7 @@ test('what is missing, and what came back', () => {
 test('a second one of a name, and a title that stays in the backup, are told of', () => {
   const aside = { seconds: ['Salt'], replaced: ['Fog', 'Tide'] }
   expect(missingWords({ kinds: {}, ...aside })).toMatch(
-    /“Salt” is further along there, and comes back as a second one\. “Fog” and/,
+    /“Salt” is not the same there, and comes back as a second one\. “Fog” and/,
   )
   expect(nothingMissingWords({ at: 1, seconds: [], replaced: ['Fog'] })).toMatch(
     /^All else in that backup .+ this computer\. “Fog” stays in the backup: another title has its book now\.$/,

@@ -93,7 +93,7 @@ function asideWords({ seconds, replaced }: Pick<Look, 'seconds' | 'replaced'>) {
   const [one, gone] = [seconds.length === 1, replaced.length === 1]
   return [
     seconds.length &&
-      ` ${quoted(seconds)} ${one ? 'is' : 'are'} further along there, and ${one ? 'comes back as a second one' : 'come back as second ones'}.`,
+      ` ${quoted(seconds)} ${one ? 'is' : 'are'} not the same there, and ${one ? 'comes back as a second one' : 'come back as second ones'}.`,
     replaced.length &&
       ` ${quoted(replaced)} ${gone ? 'stays' : 'stay'} in the backup: another title has ${gone ? 'its' : 'their'} book now.`,
   ]
