@@ -32,7 +32,7 @@ const NUMBER = /^(?:\p{L}+ )?\p{Nd}{1,3}\s*[.:–—-]\s*(?=\p{L})/u
 /** Whether a title names a dedication, a motto, a prologue, notes, a page about the author or the like, and no chapter. */
 export function isMatter(title: string) {
   const name = title.trim().toLowerCase().replace(NUMBER, '')
-  const [first] = name.split(/[\s:.–—-]/)
+  const [first] = name.split(/[\s:.–—]|-(?!\p{L})/u)
   return (
     MATTER.has(first) ||
     PHRASES.has(name) ||

@@ -20,7 +20,17 @@ const CLAUSE = new RegExp(String.raw`^\s+(?!${NO_VERB}\b)[a-z]`)
 /** What only rulers do: after Elizabeth I died. */
 const REIGNS =
   /^\s+(?:died|dies|ruled|rules|reigned|reigns|abdicated|ascended|(?:was|is) (?:crowned|deposed|beheaded|executed|succeeded)|came to (?:power|the throne)|took the throne)\b/
-const SENTENCE_BEGINS = /(?:^|[.!?…:;]["”’)]*\s+)["“‘(]*$/
+/** What a clause begins with before its subject. “After Mary I was alone” is left out: it may be the speaker's. */
+const BEFORE_SUBJECT = anyOf(
+  'when whenever while because although though whether if once where why how that then so thus later earlier ago ' +
+    'year years month months week weeks day time century spring summer autumn winter january february march april ' +
+    'may june july august september october november december',
+)
+/** Here a name can only be the subject: when Charles I fled; in 1603 James I became king. */
+const SUBJECT_PLACE = new RegExp(
+  String.raw`(?:^|[.!?…:;,]["”’)]*\s+|[—–]\s*|\d\s+|\b${BEFORE_SUBJECT}\s+)["“‘(]*$`,
+  'i',
+)
 
 /** A part that is counted takes no article: Part I, but the Part I liked. */
 const ARTICLE = new RegExp(
@@ -35,13 +45,10 @@ function around(text: string, at: number, match: string) {
   return { before: text.slice(Math.max(0, at - 60), at), after: text.slice(end, end + 30) }
 }
 
-/**
- * `match` is a ruler's name and the I, found at `at`. Within a sentence nothing else tells “to Charles I owed it” from
- * “when Charles I fled”: there it stays as written.
- */
+/** `match` is a ruler's name and the I, found at `at`. Within a clause it stays as written: to Charles I owed it. */
 export function isPronounAfterName(text: string, at: number, match: string) {
   const { before, after } = around(text, at, match)
-  return OWN_VERB.test(after) || (CLAUSE.test(after) && !SENTENCE_BEGINS.test(before) && !REIGNS.test(after))
+  return OWN_VERB.test(after) || (CLAUSE.test(after) && !SUBJECT_PLACE.test(before) && !REIGNS.test(after))
 }
 
 /** `match` is a word such as Part or Book and the I, found at `at`. */

@@ -13,7 +13,7 @@ export { cardinal, numbers, ordinal, year } from './numbers.ts'
  * was recorded under older rules then stays recorded, and only new recordings follow the new ones. Books of the maker's
  * older audio app say none.
  */
-export const SPOKEN_RULES = 1
+export const SPOKEN_RULES = 2
 
 export interface Pronunciation {
   written: string

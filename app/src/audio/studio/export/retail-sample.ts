@@ -6,13 +6,11 @@ import { PersonError } from '../../../common/errors.ts'
 import { tenths } from '../../../common/values.ts'
 import { apart } from '../apart.ts'
 import type { BookRecord, SampleOrigin } from '../types.ts'
-import { FRONT_MATTER } from '../voices/passages.ts'
+import { storyFirst } from '../voices/passages.ts'
 import type { Exporting, Heard, Part } from './parts.ts'
 
 const LEAST_SECS = 60
 const MOST_SECS = 285
-
-const isFrontMatter = ({ title }: Part) => FRONT_MATTER.test(title) || /^\s*about the author/i.test(title)
 
 /** The last sentence of a sample that begins with the first of these. */
 function endOf(heard: readonly Heard[]) {
@@ -26,9 +24,7 @@ function endOf(heard: readonly Heard[]) {
 export function sampleIn(parts: readonly Part[], wish: BookRecord['sample']) {
   const chapters = parts.filter(({ heard }) => heard?.length)
   const chosen = parts.find(({ cid }) => cid && cid === wish?.cid)
-  const tried = chosen
-    ? [chosen]
-    : [...chapters.filter(part => !isFrontMatter(part)), ...chapters.filter(isFrontMatter)]
+  const tried = chosen ? [chosen] : storyFirst(chapters)
   for (const part of tried) {
     const { heard = [] } = part
     const from = chosen ? heard.findIndex(({ lineId }) => lineId === wish?.lineId) : 0

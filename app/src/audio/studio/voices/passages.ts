@@ -1,18 +1,28 @@
 // A few of a book's own sentences, to hear it before it is recorded.
 
+import { namesContents } from '../../../common/language/heading-words.ts'
+import { isMatter } from '../../../common/language/matter.ts'
 import type { Chapter } from '../../book/project/records.ts'
 import { splitSentences, words } from '../../book/speech/segment.ts'
 import type { Book } from '../projects/book.ts'
 import { SOLO_PASSAGE } from './defaults.ts'
 
-export const FRONT_MATTER =
-  /^\s*(?:contents|table of contents|preface|foreword|introduction|acknowledg|dedication|copyright|epigraph|title page)/i
+/** It stands before the first chapter, but tells of the story already. */
+const PROLOGUE = /^\s*(?:pr[oóò]l[oóò]g|prelude|пролог|πρ[οό]λογ|פרולוג|序[章幕]|楔子|引子|プロローグ|프롤로그|서장)/iu
+const MORE_MATTER = /^\s*(?:table of contents|acknowledg|title page)/i
 
-/** The first chapter of which `take` makes something; the story's own before the front matter. */
+const isStory = ({ title }: { title: string }) =>
+  PROLOGUE.test(title) || !(isMatter(title) || namesContents(title) || MORE_MATTER.test(title))
+
+/** A book's chapters, those that tell its story before its preface, its notes and the like. */
+export const storyFirst = <Part extends { title: string }>(parts: readonly Part[]) => [
+  ...parts.filter(isStory),
+  ...parts.filter(part => !isStory(part)),
+]
+
+/** The first chapter of which `take` makes something. */
 function firstOf<Passage>(book: Book, take: (chapter: Chapter) => Passage | null) {
-  const { chapters } = book.data
-  const isStory = ({ title }: { title: string }) => !FRONT_MATTER.test(title)
-  for (const { id } of [...chapters.filter(isStory), ...chapters.filter(entry => !isStory(entry))]) {
+  for (const { id } of storyFirst(book.data.chapters)) {
     const passage = take(book.chapter(id))
     if (passage) return passage
   }
