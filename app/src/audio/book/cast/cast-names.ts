@@ -132,6 +132,11 @@ export function asName(text: string): NameRecord | null {
   while (names.length && STOP.has(withoutStop(names[0])) && !clsOf(names[0])) names.shift()
   if (!names.length || names.some(word => !/^\p{Lu}/u.test(word))) return null
 
+  // Frau Doktor Sund is Doktor Sund, a woman.
+  if (names.length > 2 && /^(?:Frau|Fräulein|Herr)$/.test(names[0]) && clsOf(names[1]) === 'n') {
+    const name = asName(names.slice(1).join(' '))
+    return name && { ...name, gender: genderOfClass(clsOf(names[0])), full: `${names[0]} ${name.full}` }
+  }
   const title = isTitle(names[0], names[1]) ? withoutStop(names[0]) : ''
   const parts = title ? names.slice(1) : names
   if (!parts.length) return BARE_TITLES.has(title) ? { ...stands(title), gender: BARE_TITLES.get(title) } : null

@@ -3,8 +3,9 @@ import { sceneBreaks } from '../cleanup/scenes.ts'
 import { buildLines, quoteParts, splitParagraphs } from '../speech/segment.ts'
 import { asDescriptor, asName, keyOf, scanCast } from './cast.ts'
 import { type NameRecord, personKey } from './cast-names.ts'
-import { pronounVotes, Roster, relationOf } from './cast-roster.ts'
+import { pronounVotes, Roster } from './cast-roster.ts'
 import { votesIn } from './name-evidence.ts'
+import { relationOf } from './relations.ts'
 import { stories } from './stories.fixture.ts'
 
 test.each([
@@ -321,6 +322,45 @@ test('a surname alone is hers where the book says so', () => {
   expect(
     saidBy('Odalys Brannock, Brannock', 'Brannock rose. He took his hat.', 'Odalys Brannock put on her hat.'),
   ).toBe('odalys-brannock brannock')
+})
+
+const she = (name: string) => [`${name} rose. She took her hat.`, 'It rained.']
+const he = (name: string) => [`${name} rose. He took his hat.`, 'It rained.']
+
+test.each([
+  ['Dr. Sund, Sund'],
+  ['Dr. Sund, Sund', she('Sund')],
+  ['Frau Doktor Sund, Doktor Sund, Sund'],
+  ['Frau Sund, Sund', she('Sund')],
+  ['Professor Vane, Ilse Vane, Vane', [...she('Vane'), ...she('Ilse Vane')]],
+  ['Miss Vane, Vane'],
+  ['Lady Charlotte, Charlotte, Charlotte Vane'],
+  ['Madame Odile, Odile', she('Odile')],
+  ['Sister Agnes, Agnes'],
+  ['Aunt Hilary, Miss Hilary, Hilary', she('Hilary')],
+])('one woman has one voice: %s', (names, narration = []) => {
+  const inOrder = names.split(', ')
+  for (const order of [inOrder, inOrder.toReversed()])
+    expect(new Set(saidBy([...order, ...order].join(', '), ...narration).split(' ')).size).toBe(1)
+})
+
+test.each([
+  [['Miss Vane'], ['Mr. Vane', 'Vane'], []],
+  [['Mrs. Harlow'], ['Harlow'], []],
+  [['Madame Bovary'], ['Charles', 'Charles Bovary', 'Bovary'], []],
+  [['Dr. Hale'], ['Mr. Hale', 'Hale'], [...she('Dr. Hale'), ...he('Hale')]],
+  [['Mr. Rose', 'Arthur Rose'], ['Rose'], she('Rose')],
+  [['Paul', 'Mr. Pike', 'Pike'], ['Dick'], ['Paul Pike rose. He saw Dick Pike, and Master Dick bowed.', ...he('Dick')]],
+  // The grandson of his name.
+  [['Auriol'], ['Darcy'], [...he('Auriol'), 'He was Auriol Darcy.', ...he('Darcy')]],
+])('%j and %j are two, whoever comes first', (one, other, narration) => {
+  const names = [...one, ...other]
+  for (const order of [names, names.toReversed()]) {
+    const keys = saidBy(order.join(', '), ...narration).split(' ')
+    const keysOf = (theirs: string[]) => new Set(theirs.map(name => keys[order.indexOf(name)].replace('?', '')))
+    const [a, b] = [keysOf(one), keysOf(other)]
+    expect([a.size, b.size, new Set([...a, ...b]).size]).toEqual([1, 1, 2])
+  }
 })
 
 test('one man has one voice, however often he is called Mr.', () => {

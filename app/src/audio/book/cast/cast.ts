@@ -1,11 +1,11 @@
 import { isLeftOpen, type QuotePart, quoteParts } from '../speech/segment.ts'
-import { mergeNames } from './cast-merges.ts'
 import { asDescriptor, asName, CAP, type Gender, genderOfName, type NameRecord, personKey } from './cast-names.ts'
-import { type Person, pronounVotes, Roster, relationOf } from './cast-roster.ts'
+import { type Person, pronounVotes, Roster } from './cast-roster.ts'
 import { carryTag, headTag, isSomebody, isWordsOnly, type Tag, tailTag } from './cast-tags.ts'
 import { joinedNames } from './joined-names.ts'
 import { labelBefore, surelyLabels } from './labels.ts'
 import { namesIn } from './name-evidence.ts'
+import { relationOf } from './relations.ts'
 
 export { asDescriptor, asName, genderOfName, keyOf } from './cast-names.ts'
 export { QUOTE_HEAD, QUOTE_TAIL } from './cast-tags.ts'
@@ -127,7 +127,8 @@ function beatOf(roster: Roster, parts: readonly QuotePart[]): Beat | null {
   const genderOf = (person?: Person) => person && roster.gender(person)
   const name = asName(OPENING_NAME.exec(narration)?.[1] ?? '')
   if (name) {
-    const person = roster.known(name)
+    // Instantly Harlow rose.
+    const person = name.parts.length > 1 ? roster.under(name) : roster.known(name)
     if (person || name.title || name.full.startsWith('The '))
       return { name, person, gender: genderOfName(name) ?? genderOf(person) }
   }
@@ -150,11 +151,14 @@ const namesBeside = (roster: Roster, parts: readonly QuotePart[]) =>
     return tags.flatMap(tag => nameInTag(roster, tag))
   })
 
-/** Marks everyone who is named in a tag or a label anywhere in the book. */
-function findTagged(roster: Roster, parts: readonly QuotePart[]) {
-  const beside = namesBeside(roster, parts)
-  for (const name of [...beside, ...nameInTag(roster, carryTag(parts))]) roster.find(name).tagged = true
-  if (beside.length > 1) roster.beside.set(parts, beside)
+/** Marks everyone who is named in a tag anywhere in the book. */
+function findTagged(roster: Roster, paragraphs: readonly QuotePart[][]) {
+  const tagged = paragraphs.flatMap(parts => {
+    const beside = namesBeside(roster, parts)
+    if (beside.length > 1) roster.beside.set(parts, beside)
+    return [...beside, ...nameInTag(roster, carryTag(parts))]
+  })
+  roster.meet(tagged)
 }
 
 /** Whether a paragraph's tags name several speakers. All its quotes are given to one of them. */
@@ -314,12 +318,11 @@ function scan(chapters: readonly ChapterText[]): CastScan {
   const roster = new Roster(namesIn(chapters.flatMap(chapter => chapter.paragraphs)))
   const book = chapters.map(({ id, paragraphs }) => ({ id, parts: paragraphs.map(quoteParts) }))
   const paragraphs = book.flatMap(({ parts }) => parts)
-  for (const paragraph of paragraphs) findTagged(roster, paragraph)
+  findTagged(roster, paragraphs)
   roster.labels = surelyLabels(paragraphs, name => roster.under(name)?.tagged === true, roster.names.isName)
   for (const name of roster.labels.values()) roster.find(name).tagged = true
   pronounVotes(roster, roster.names.votes)
   const told = book.map(({ id, parts }) => ({ id, ...attribute(roster, parts) }))
-  const goal = mergeNames(roster)
 
   const cast = roster
     .all(person => person.lines > 0)
@@ -341,7 +344,7 @@ function scan(chapters: readonly ChapterText[]): CastScan {
     attribution: Object.fromEntries(
       told.map(({ id, speakers }) => [
         id,
-        Object.fromEntries(Array.from(speakers, ([key, person]) => [key, goal(person).key])),
+        Object.fromEntries(Array.from(speakers, ([key, person]) => [key, person.key])),
       ]),
     ),
     unsure: Object.fromEntries(told.map(({ id, unsure }) => [id, unsure])),

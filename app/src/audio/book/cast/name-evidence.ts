@@ -1,11 +1,10 @@
 // What a book's own words tell of the names in it, before anybody speaks.
 
-import { escapePattern } from '../../../common/text.ts'
 import { asName, CAP, clsOf, type Gender, keyOf, type NameRecord, personKey, type TitleClass } from './cast-names.ts'
 import words from './cast-words.json' with { type: 'json' }
 
 const TITLED = new RegExp(
-  String.raw`\b(Mr|Mrs|Miss|Ms|Sir|Lord|Lady|Colonel|Captain|Major|Monsieur|Herr|Dr)\.?\s+(${CAP}(?:\s+${CAP}){0,2})`,
+  String.raw`\b(Mr|Mrs|Miss|Ms|Master|Sir|Lord|Lady|Colonel|Captain|Major|Monsieur|Herr|Dr)\.?\s+(${CAP}(?:\s+${CAP}){0,2})`,
   'gu',
 )
 const MANS_TITLE = /^(?:Mr|Sir|Lord|Colonel|Captain|Major|Monsieur|Herr)$/
@@ -57,18 +56,22 @@ export const leaning = ({ male, female }: Record<Gender, number>): Gender | unde
   female > 2 * male ? 'female' : male && male >= 2 * female ? 'male' : undefined
 
 /** Whether a word stands inside a sentence, after a small letter or a comma. */
-function standsWithin(paragraph: string, word: string) {
+export function standsWithin(paragraph: string, word: string) {
   for (let at = paragraph.indexOf(word); at >= 0; at = paragraph.indexOf(word, at + 1))
     if (/[\p{Ll},;]\s$/u.test(paragraph.slice(Math.max(0, at - 2), at))) return true
   return false
 }
 
+const NEXT_NAME = new RegExp(String.raw`\s+(${CAP})`, 'uy')
+
 /** The name that most often follows a word. */
 function usualAfter(paragraphs: readonly string[], word: string) {
-  const together = new RegExp(String.raw`(?<![\p{L}’'-])${escapePattern(word)}(?=\s+(${CAP}))`, 'gu')
   const counts = new Map<string, number>()
-  for (const paragraph of paragraphs.filter(each => each.includes(word)))
-    for (const [, written] of paragraph.matchAll(together)) {
+  for (const paragraph of paragraphs)
+    for (let at = paragraph.indexOf(word); at >= 0; at = paragraph.indexOf(word, at + 1)) {
+      NEXT_NAME.lastIndex = at + word.length
+      const [, written] = NEXT_NAME.exec(paragraph) ?? []
+      if (!written || /[\p{L}’'-]$/u.test(paragraph.slice(Math.max(0, at - 2), at))) continue
       const name = withoutOwner(written)
       counts.set(name, (counts.get(name) ?? 0) + 1)
     }
