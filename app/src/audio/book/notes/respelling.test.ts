@@ -42,6 +42,9 @@ test.each([
   'Bram should sound like well-read people',
   'Ilse is mispronounced as EEL-see',
   'Ilse was pronounced like EEL-see',
+  'They say “Ilse” like “EEL-see”',
+  'Don’t say “Ilse” like “EEL-see”',
+  'Say “Bram” like a king',
 ])('no word is said otherwise for: %s', note => expect(respelled(note)).toBe(''))
 
 test.each([
@@ -64,6 +67,7 @@ test.each([
   ['It should be slower, and Ilse should sound like EEL-suh', 'Ilse = EEL-suh'],
   ['Leicester should sound like les-tuh', 'Leicester = les-tuh'],
   ['Émile was said wrong, say it like aymil', 'Émile = aymil'],
+  ['Say “khedive” like “cadeev” everywhere in the book', 'khedive = cadeev'],
 ])('%s', (note, word) => expect(respelled(note)).toBe(word))
 
 test('a word said wrong without a sure respelling is asked about', () => {
@@ -81,6 +85,14 @@ test.each([
 ])('with the word marked: %s', (note, spoken) => {
   const said = [{ ...lines[0], text: 'Then Saoirse came.' }]
   const fixes = rulesPlan(note, said, [{ key: 's', name: 'Saoirse' }], 'Saoirse').fixes
+  expect(fixes.flatMap(fix => (fix.type === 'pronounce' ? fix.spoken : []))[0]).toBe(spoken)
+})
+
+test.each([
+  ['should sound like key', 'key'],
+  ['should sound like a key', undefined],
+])('with a word marked that is nobody’s name: %s', (note, spoken) => {
+  const fixes = rulesPlan(note, [{ ...lines[0], text: 'They sat on the quay.' }], cast, 'quay').fixes
   expect(fixes.flatMap(fix => (fix.type === 'pronounce' ? fix.spoken : []))[0]).toBe(spoken)
 })
 

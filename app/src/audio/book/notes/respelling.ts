@@ -21,7 +21,7 @@ interface Noted {
 
 /** What is said after these is how a word sounds; after the others it may be how somebody speaks. */
 const SURELY_SOUND =
-  /(?:should (?:be|sound) (?:(?:said|read|pronounced) )?(?:like|as)|should be pronounced|(?:say it|pronounced|read it) (?:like|as))$/i
+  /(?:should (?:be|sound) (?:(?:said|read|pronounced) )?(?:like|as)|should be pronounced|(?:say (?:it|["“].+["”])|pronounced|read it) (?:like|as))$/i
 const IS_LIKE = /\b(?:like|as)$/i
 /** “Sounds like” and “is said like” tell what was heard, right or wrong. */
 const DESCRIBED = /^(?:sounds? like|(?:said|pronounced) (?:like|as))$/i
@@ -118,8 +118,8 @@ function respellingBy({ lead, isQuoted, said }: Said, note: string, { texts, hig
 
   const isLike = IS_LIKE.test(lead)
   const isSomebody = (words: string) => names.some(name => flat(name).split(' ').includes(flat(words)))
-  // “Quay” should sound like key: a word in quotes is spoken of as a word, unless it is somebody's name.
-  const isWord = (others.includes(written) && !isSomebody(written)) || (isWrong && isLike)
+  // “Quay” should sound like key: a word in quotes, or marked, is spoken of as a word, unless it is somebody's name.
+  const isWord = (chosen && !isSomebody(written)) || (isWrong && isLike)
   const how = { isQuoted, isSound: isWrong || SURELY_SOUND.test(lead), isLike, isWord }
   const spoken = said && !isSomebody(said) ? surely(said, written, how) : ''
   if (!spoken && !isWrong) return null

@@ -9,3 +9,10 @@ test('a name that is a word too is said otherwise only as a name', async () => {
   const [{ spoken }] = studio.project(pid).chapter(cids[0]).lines
   expect(spoken).toBe('They went to NEESE on a nice day, and MAH-ra was late.')
 })
+
+test('a word typed with a capital is said so wherever it stands', async () => {
+  const { studio, book } = testStudio()
+  const { pid, cids } = await book(['Draught after draught came in.'])
+  expect(await studio.pronounceSet(pid, 'Draught', 'draft')).toMatchObject({ affected: 1 })
+  expect(studio.project(pid).chapter(cids[0]).lines[0].spoken).toBe('draft after draft came in.')
+})

@@ -2,6 +2,7 @@
 
 import { messageOf, PersonError } from '../../../common/errors.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
+import { standsWithin } from '../../book/cast/name-evidence.ts'
 import type { Take } from '../../book/project/records.ts'
 import type { TakeHeard } from '../../render/qa/index.ts'
 import { apart } from '../apart.ts'
@@ -16,10 +17,15 @@ const LONGEST_FORM = 400
 
 const writtenForms = ({ data }: Book) => data.pronounce.map(({ written }) => String(written))
 
-/** In a book that has a nice day too, the respelling is for Nice alone. */
-function isAlsoWord(book: Book, written: string) {
+/** In a book that has a nice day too, the respelling is for Nice alone. A Draught that is no name there is any draught. */
+function isNameAndWord(book: Book, written: string) {
   const small = written.toLowerCase()
-  return small !== written && book.find(small, { caseSensitive: true }).length > 0
+  const linesWith = (word: string) => book.find(word, { caseSensitive: true })
+  return (
+    small !== written &&
+    linesWith(small).length > 0 &&
+    linesWith(written).some(({ text }) => standsWithin(text, written))
+  )
 }
 
 export async function pronounceSet(studio: StudioCore, pid: unknown, writtenForm: unknown, spokenForm: unknown) {
@@ -27,7 +33,7 @@ export async function pronounceSet(studio: StudioCore, pid: unknown, writtenForm
   if (!written) throw new PersonError('Type the word as it is written.')
   const book = await wholeBook(studio, pid)
   const others = book.data.pronounce.filter(entry => String(entry.written).toLowerCase() !== written.toLowerCase())
-  const only = isAlsoWord(book, written) && { caseSensitive: true }
+  const only = isNameAndWord(book, written) && { caseSensitive: true }
   book.data.pronounce = spoken ? [...others, { written, spoken, ...only }] : others
   studio.mem().learnPronounce(written, spoken, book.id, book.data.settings.lang)
   await book.saveSound()

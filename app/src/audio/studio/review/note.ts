@@ -107,7 +107,12 @@ export async function reviewNote(studio: StudioCore, request: unknown): Promise<
   addLessons(book, lessons)
   if (lessons.length) studio.mem().learnLessons(lessons)
   const { fixed: times = 0, notes = [] } = reviewOf(book).chapters[cid] ?? {}
-  setState(book, cid, { state: 'waiting', fixed: times + 1, notes: [...notes, note.slice(0, 200)].slice(-NOTES_KEPT) })
+  const isFixed = changes.length > 0 || rerecord > 0
+  setState(book, cid, {
+    state: 'waiting',
+    fixed: times + Number(isFixed),
+    notes: [...notes, note.slice(0, 200)].slice(-NOTES_KEPT),
+  })
   book.save()
   const kinds = changes.map(({ type }) => type).join(', ') || 'no book change'
   studio.logger.log(

@@ -213,7 +213,13 @@ describe('the chapter check', () => {
     await idle()
     expect(news.record.filter(({ type }) => type === 'review')).toMatchObject([{ cid, again: true }])
     expect((await studio.chapter(pid, cid)).lines.map(({ takes }) => takes.length)).toEqual([2, 2, 2])
-    expect((await studio.reviewNote({ pid, cid, note: 'Hmm.' })).reply).toMatch(/^I couldn’t tell what to change/)
+    const nothing = await studio.reviewNote({ pid, cid, note: 'Hmm.' })
+    expect(nothing.reply).toMatch(/^I couldn’t tell what to change/)
+    expect(nothing.state.chapters[cid]).toMatchObject({
+      state: 'waiting',
+      fixed: 1,
+      notes: [expect.any(String), 'Hmm.'],
+    })
     await expect(studio.reviewNote({ pid, cid, note: ' ' })).rejects.toThrow('Say what was wrong, then press Fix.')
   })
 })

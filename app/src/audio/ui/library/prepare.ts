@@ -36,14 +36,18 @@ function heading(view: PrepareView) {
 
 const sign = (name: string, label: string) => h('span.sign', { role: 'img', 'aria-label': label }, icon(name))
 
-const hint = (many: boolean) =>
+/** Only books that can grow are looked at again. */
+const isFetchedLater = ({ source: { kind } }: PrepareView) => kind !== 'file' && kind !== 'paste'
+
+const hint = (view: PrepareView) =>
   h(
     'small.dim',
-    many
+    view.chapters.length > 1
       ? [
           'Untick anything that isn’t the story (author’s notes, a contents page). If the story starts further down, press ',
           sign('flag', 'the flag'),
-          ' on its first chapter. Shift-click ticks a run of chapters. What is left out here isn’t fetched later.',
+          ' on its first chapter. Shift-click ticks a run of chapters.',
+          isFetchedLater(view) && ' What is left out here isn’t fetched later.',
         ]
       : [
           'To split it into chapters, open it with ',
@@ -119,7 +123,7 @@ function overview(draft: Draft): Child {
   const many = view.chapters.length > 1
   return [
     heading(view),
-    view.chapters.length ? hint(many) : h('small.dim', 'There are no chapters left.'),
+    view.chapters.length ? hint(view) : h('small.dim', 'There are no chapters left.'),
     noticesNote(view),
     asidesNote(view),
     gapsNote(view),

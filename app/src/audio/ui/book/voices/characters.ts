@@ -54,6 +54,25 @@ function showCast(key: string | null = null) {
   A.project.goTab('cast')
 }
 
+/** Who has a part that counts, and is read by the voice for others only because the book left it open. */
+function openBanner({ cast, settings }: Book['data']) {
+  const open = byLines(cast).filter(
+    member =>
+      !member.minor &&
+      member.gender === 'neutral' &&
+      !member.genderSet &&
+      !member.defaultGroup &&
+      !ownVoice(member, settings.engine),
+  )
+  if (!open.length) return null
+  const are = open.length === 1 ? 'is a man or a woman' : 'are men or women'
+  const names = namesWords(open.map(({ name }) => name))
+  return note('', `The book doesn’t tell whether ${names} ${are}. Until you say so, the voice for others reads them.`, {
+    icon: 'circle-help',
+    action: btn('', null, 'Choose their voice group', () => showCast(open[0].key)),
+  })
+}
+
 function chips({ cast, settings }: Book['data']) {
   const chip = (member: Member) => {
     const own = ownVoice(member, settings.engine)
@@ -103,6 +122,7 @@ export function castCard(book: Book) {
     ),
     checkBanner(book),
     mainBanner(book),
+    openBanner(book.data),
     chips(book.data),
   ]
 }

@@ -262,6 +262,17 @@ describe('finding the characters', () => {
   })
 })
 
+test('whose sex the book leaves open is told, and leads to where it is chosen', async () => {
+  await start('cast')
+  const book = await audio.call('project.get', pid)
+  const cast = book.data.cast.map(member => ({ ...member, gender: 'neutral' as const, minor: member.key !== 'osric' }))
+  it.answer('project.get', () => ({ ...book, data: { ...book.data, cast } }))
+  await show('voices')
+  await sees('The book doesn’t tell whether Osric is a man or a woman.')
+  await button('Choose their voice group').click()
+  await group('Osric').getByRole('textbox', { name: 'Name' }).and(it.page.locator(':focus')).waitFor()
+})
+
 describe('the Cast tab', () => {
   test('a row saves as it is changed and stays under the hands; two characters become one', async () => {
     const page = await start('cast')
