@@ -1,5 +1,6 @@
 import { serve } from '../../common/thread-jobs.ts'
 import type { ChapterPlan } from './assemble/join.ts'
+import type { AacPiece } from './export/aac.ts'
 
 interface Pouring {
   files: string[]
@@ -14,6 +15,8 @@ const jobs = {
   pourRaw: async ({ files, into, gap }: Pouring) => (await import('./export/pour.ts')).pourRaw(files, into, gap),
   pourWav: async ({ files, into, gap }: Pouring) => (await import('./export/pour.ts')).pourWav(files, into, gap),
   loudnessOf: async (wav: string) => (await import('./export/loudness.ts')).loudnessOf(wav),
+  joinAac: async ({ pieces, into }: { pieces: AacPiece[]; into: string }) =>
+    (await import('./export/aac.ts')).joinAac(pieces, into),
   markMp4: async ({ file, tags }: { file: string; tags: Record<string, string> }) =>
     (await import('./export/mp4tags.ts')).markMp4(file, tags),
 }

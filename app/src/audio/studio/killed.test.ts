@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
@@ -62,14 +62,20 @@ test('what a killed export left where nobody sees it is gone at the next start',
   const { pid, dir } = await book([sentences(2)], PLAIN)
   await record(pid)
   await run(home, pid, 'export', 'export', '1')
-  const hidden = () => readdirSync(join(dir, 'export')).filter(name => name.startsWith('.'))
-  expect(hidden()).toContain('.book.raw')
-  for (const name of ['.notes', '.chapters.txt']) writeFileSync(join(dir, 'export', name), 'Mine.')
-  // The converter's list of chapters is newer than the export's begin.
-  utimesSync(join(dir, 'export/.chapters.txt'), 1e9, 1e9)
+  const out = join(dir, 'export')
+  const [work] = readdirSync(out)
+  expect(work).toMatch(/^\.book-/)
+  // Of an export that was killed while its files took the place of the earlier ones.
+  mkdirSync(join(out, work, '.earlier'))
+  writeFileSync(join(out, work, '.earlier/The Ninth Boat.m4b'), 'The earlier one.')
+  writeFileSync(join(out, 'The Ninth Boat.m4b'), 'The new one.')
+  const older = '.book-0123456789ab'
+  for (const name of ['.notes', older]) writeFileSync(join(out, name), 'Mine.')
+  utimesSync(join(out, older), 1e9, 1e9)
   testStudio({ home })
   await expect.poll(() => readdirSync(join(dir, 'render')), { timeout: 20_000 }).not.toContain('export')
-  expect(hidden()).toEqual(['.chapters.txt', '.notes'])
+  expect(readdirSync(out).sort()).toEqual([older, '.notes', 'The Ninth Boat.m4b'])
+  expect(readFileSync(join(out, 'The Ninth Boat.m4b'), 'utf8')).toBe('The earlier one.')
 }, 60_000)
 
 test('a note of a killed export that is damaged or of another studio takes nothing away', async () => {
@@ -77,7 +83,7 @@ test('a note of a killed export that is damaged or of another studio takes nothi
   const { pid, dir } = await book([sentences(1)])
   const [note, elsewhere, out] = [join(studio.paths.userData, 'exporting.json'), join(home, 'else'), join(home, 'out')]
   const files = [join(elsewhere, 'render/export/mine.wav'), join(dir, 'render/export/mine.wav'), join(out, 'mine.wav')]
-  const work = join(out, '.book.raw')
+  const work = join(out, '.book-0123456789ab/raw')
   for (const [named, kept] of [
     [{ dir: elsewhere, outDir: out }, files],
     [{ dir: '..', outDir: out }, files],

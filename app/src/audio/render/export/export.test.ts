@@ -1,17 +1,13 @@
 import { execFileSync } from 'node:child_process'
 import {
-  closeSync,
   mkdirSync,
   mkdtempSync,
-  openSync,
   readdirSync,
   readFileSync,
   rmSync,
   statSync,
-  symlinkSync,
   truncateSync,
   writeFileSync,
-  writeSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
@@ -20,7 +16,20 @@ import { fadeEnds, readWav, writeWav } from '../../sound/wav.ts'
 import { assembleChapter } from '../assemble/index.ts'
 import { sayAt24k, spokenBook } from '../spoken-book.fixture.ts'
 import { bookFileName, chapterList, safeTitle } from './details.ts'
-import { AI_SOURCE, type BookPart, type Cancel, cutPoints, exportBook, markMp4, probe, run } from './index.ts'
+import { failingConverter } from './failing-converter.fixture.ts'
+import {
+  AI_SOURCE,
+  type BookPart,
+  type Cancel,
+  converterIn,
+  cutPoints,
+  exportBook,
+  markMp4,
+  probe,
+  run,
+} from './index.ts'
+import { cutsOf } from './m4b.ts'
+import { sideBySide } from './side-by-side.ts'
 import { check } from './storecheck.ts'
 
 const dir = mkdtempSync(join(tmpdir(), 'export-'))
@@ -150,8 +159,6 @@ test('a store set passes the store check', async () => {
   const wav = out('sample.wav')
   writeWav(wav, fadeEnds(samples.subarray(0, 65 * rate), rate), rate)
   const outDir = out('store')
-  mkdirSync(outDir)
-  writeFileSync(join(outDir, '09 - An older set.MP3'), '')
   const set = [...parts, { title: 'Retail Sample', name: 'Retail Sample', wav }]
   const { files, sample = null } = await exportBook(set, details, { format: 'store', outDir })
   expect(readdirSync(outDir).sort()).toEqual(files.map(file => basename(file)))
@@ -193,9 +200,14 @@ test('a stopped or failed export leaves the last good one', async () => {
   await expect(failed).rejects.toThrow('Not a WAV file')
   expect(kept()).toEqual(intact)
 
-  symlinkSync('/dev/full', join(outDir, '.book.raw'))
-  await expect(exportBook(parts, details, { outDir })).rejects.toThrow('the disk is full')
-  expect(kept()).toEqual(intact)
+  // The pieces' encoder, and what puts them together.
+  for (const step of ['-f adts', '-f mp4']) {
+    failingConverter(join(dir, 'failing'), step, 'No space left on device')
+    converterIn(join(dir, 'failing'))
+    const full = exportBook(parts, details, { outDir }).finally(() => converterIn(null))
+    await expect(full).rejects.toThrow('the disk is full')
+    expect(kept()).toEqual(intact)
+  }
 }, 240_000)
 
 test('a cover that is cut off costs the book its picture, and no more', async () => {
@@ -210,25 +222,62 @@ test('a cover that is cut off costs the book its picture, and no more', async ()
   expect([coverLeftOut, (await probe(files[0]))?.cover]).toEqual([true, false])
 })
 
-test('a converter that outlived a killed export writes into no later one', async () => {
-  const outDir = out('killed')
-  const cancel: Cancel = {}
-  let left = ''
-  const onProgress = () => {
-    left ||= join(outDir, readdirSync(outDir).find(name => name.endsWith('.part'))!)
-    cancel.kill?.()
+const RATE = 24_000
+const soundIn = (file: string) => {
+  const args = ['-v', 'error', '-i', file, '-map', '0:a', '-f', 'f32le', '-']
+  const { buffer } = new Uint8Array(execFileSync('ffmpeg', args, { maxBuffer: 2 ** 30 }))
+  return new Float32Array(buffer)
+}
+
+test('a book that is encoded in pieces is as long as its sound, and nothing is heard where they meet', async () => {
+  // No part has quiet at its ends, and one is too long for a piece.
+  const pitch = (2 * Math.PI * 441) / RATE
+  const lengths = [310.01, 650, 7]
+  const tones = lengths.map((secs, n) => {
+    const wav = join(dir, `tone ${n}.wav`)
+    const before = Math.round(lengths.slice(0, n).reduce((all, each) => all + each, 0) * RATE)
+    writeWav(
+      wav,
+      Float32Array.from({ length: Math.round(secs * RATE) }, (_, at) => 0.2 * Math.sin(pitch * (before + at))),
+      RATE,
+    )
+    return { title: `${n}`, wav }
+  })
+  const { files, starts = [], secs = 0 } = await exportBook(tones, details, { outDir: out('pieces') })
+  expect(cutsOf(starts, secs)).toEqual([0, 310.01, 610.01, 960.01])
+  const sound = soundIn(files[0])
+  expect(Math.ceil(sound.length / 1024)).toBe(Math.ceil((secs * 44_100) / 1024))
+  // Each moment of a tone follows from the two before it; the least click does not.
+  const follows = 2 * Math.cos((2 * Math.PI * 441) / 44_100)
+  const clickIn = (from: number, to: number) => {
+    let most = 0
+    for (let n = Math.round(from * 44_100); n < to * 44_100; n++)
+      most = Math.max(most, Math.abs(sound[n] - follows * sound[n - 1] + sound[n - 2]))
+    return most
   }
-  await expect(exportBook(parts, details, { outDir, cancel, onProgress })).rejects.toMatchObject({ cancelled: true })
-  // Its file is still there, and still open.
-  const handle = openSync(left, 'w')
-  writeFileSync(join(outDir, '.book.raw'), 'the sound of the killed one')
-  const { files } = await exportBook(parts.slice(0, 1), details, { format: 'mp3', outDir })
-  const made = readFileSync(files[0])
-  writeSync(handle, Buffer.alloc(100_000, 1))
-  closeSync(handle)
-  expect(readFileSync(files[0]).equals(made)).toBe(true)
-  expect(readdirSync(outDir)).toEqual([basename(files[0])])
-}, 240_000)
+  const usual = clickIn(100, 300)
+  for (const cut of [310.01, 610.01, 960.01]) expect(clickIn(cut - 1, cut + 1)).toBeLessThan(2 * usual)
+}, 120_000)
+
+test('files are made side by side; one at a time while a recording needs the cores, and none after a failure', async () => {
+  const { signal } = new AbortController()
+  let running = 0
+  const seen: number[] = []
+  const work = async (name: string) => {
+    seen.push(++running)
+    await new Promise(resolve => setTimeout(resolve, name === 'a' ? 30 : 5))
+    running--
+    if (name === 'x') throw new Error('x failed')
+    return name.toUpperCase()
+  }
+  expect(await sideBySide(['a', 'b', 'c'], { signal }, work)).toEqual(['A', 'B', 'C'])
+  seen.length = 0
+  expect(await sideBySide(['a', 'b', 'c'], { signal, isBusy: () => true }, work)).toEqual(['A', 'B', 'C'])
+  expect(seen).toEqual([1, 1, 1])
+  seen.length = 0
+  await expect(sideBySide(['x', 'a', 'b'], { signal, isBusy: () => seen.length > 1 }, work)).rejects.toThrow('x failed')
+  expect([running, seen.length < 3]).toEqual([0, true])
+})
 
 test('a chapter of four hours is cut in three at its gaps', () => {
   const lines = Array.from({ length: 1440 }, (_, n) => ({ lineId: `l${n}`, t0: n * 10, t1: n * 10 + 9.5 }))

@@ -1,12 +1,11 @@
 import { mkdirSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import { soundFailure } from '../../sound/failure.ts'
 import { inThread } from '../sound-thread.ts'
 import type { BookDetails } from './details.ts'
-import { type BookPart, type ExportOptions, sweepUnfinished } from './encode.ts'
+import type { BookPart, ExportOptions } from './encode.ts'
 import { signalOf } from './ffmpeg.ts'
-import { exportM4b, rawInput, workFiles } from './m4b.ts'
+import { exportM4b, rawInput } from './m4b.ts'
 import { exportParts } from './parts.ts'
 import { exportStore } from './store.ts'
 
@@ -15,7 +14,6 @@ export { BLOCK, wavInfo } from '../../sound/wav-blocks.ts'
 export { AI_SOURCE, type BookDetails } from './details.ts'
 export type { BookPart, ExportOptions } from './encode.ts'
 export { type Cancel, converterIn, ffmpegPath, type RunOptions, run } from './ffmpeg.ts'
-export { isWorkFile } from './m4b.ts'
 export { type Loudness, measure, type Probe, probe, type Scan, scan, tempo } from './measure.ts'
 export { cutPoints, STORE } from './store.ts'
 
@@ -53,10 +51,7 @@ export async function exportBook(parts: BookPart[], book: BookDetails, options: 
   const signal = signalOf(cancel)
   try {
     mkdirSync(outDir, { recursive: true })
-    await sweepUnfinished(outDir)
     if (format === 'm4b') return await exportM4b(parts, book, options, signal)
-    // A killed one left them, and only the next M4B would write over them.
-    for (const file of workFiles(outDir)) await rm(file, { force: true })
     if (format === 'store') return await exportStore(parts, book, options, signal)
     return await exportParts(format === 'mp3' || format === 'flac' ? format : 'wav', parts, book, options, signal)
   } catch (error) {

@@ -134,18 +134,26 @@ export interface Loudness {
   threshold: number
 }
 
+/** What the measure tells of sound that is too quiet or too short. */
+const SILENT = -70
+
 /** Takes a file, or the converter's own input arguments. A whole book is heard for minutes; null when it is stopped. */
 export async function measure(input: string | string[], signal?: AbortSignal): Promise<Loudness | null> {
   const from = typeof input === 'string' ? ['-i', input] : input
-  const said = await reportOf([...from, '-af', 'loudnorm=print_format=json', '-f', 'null', '-'], signal)
-  const block = /\{[^{}]*"input_i"[^}]*\}/.exec(said ?? '')
-  if (!block) return null
-  try {
-    const { input_i, input_tp, input_lra, input_thresh } = JSON.parse(block[0]) as Record<string, unknown>
-    const [lufs, truePeak, lra, threshold] = [input_i, input_tp, input_lra, input_thresh].map(Number)
-    return { lufs, truePeak, lra, threshold }
-  } catch {
-    return null
+  // It tells its figures each tenth of a second too, unless they are meant for who asks for more words.
+  const said = await reportOf(
+    [...from, '-af', 'aresample=48000,ebur128=peak=true:framelog=verbose', '-f', 'null', '-'],
+    signal,
+  )
+  const [, summary] = /Summary:(.*)/s.exec(said ?? '') ?? []
+  if (!summary) return null
+  const figure = (name: string) => Number(new RegExp(`${name}: +(\\S+)`).exec(summary)?.[1])
+  const lufs = figure('I')
+  return {
+    lufs: lufs > SILENT ? lufs : Number.NaN,
+    truePeak: figure('Peak'),
+    lra: figure('LRA'),
+    threshold: figure('Threshold'),
   }
 }
 

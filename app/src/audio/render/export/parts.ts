@@ -1,7 +1,8 @@
 import { join } from 'node:path'
 import { withComment } from './comment-tag.ts'
 import { type BookDetails, bookTags, markTags, numbered, tagArgs } from './details.ts'
-import { type BookPart, type ExportOptions, encode, levelling, loudnessAhead, MONO, MP3, UNTAGGED } from './encode.ts'
+import { type BookPart, type ExportOptions, encode, levelling, loudnessOnce, MONO, MP3, UNTAGGED } from './encode.ts'
+import { sideBySide } from './side-by-side.ts'
 
 const CODECS = { mp3: MP3, flac: ['-c:a', 'flac'], wav: ['-c:a', 'pcm_s16le'] }
 export type PartKind = keyof typeof CODECS
@@ -14,20 +15,20 @@ export async function exportParts(
   options: ExportOptions,
   signal: AbortSignal,
 ) {
-  const loudness = loudnessAhead(signal)
-  const files: string[] = []
-  for (const [n, { title, wav }] of parts.entries()) {
+  const loudness = loudnessOnce(signal)
+  const { outDir, isBusy, onProgress } = options
+  let done = 0
+  const files = await sideBySide(parts, { signal, isBusy }, async ({ title, wav }, signal, n) => {
     const lufs = await loudness(wav)
-    if (parts[n + 1]) void loudness(parts[n + 1].wav)
-    const file = join(options.outDir, `${numbered(n + 1, parts.length, title)}.${kind}`)
+    const file = join(outDir, `${numbered(n + 1, parts.length, title)}.${kind}`)
     const track = `${n + 1}/${parts.length}`
     const plain = { ...bookTags(book), track, title }
     const { tags, finish } =
       kind === 'wav' ? { tags: plain, finish: undefined } : withComment(kind, { ...plain, ...markTags(book) })
     const sound = ['-i', wav, '-af', levelling(lufs, options), ...MONO, ...CODECS[kind]]
     await encode(file, [...sound, ...UNTAGGED, ...tagArgs(tags), '-f', kind], { signal, finish })
-    files.push(file)
-    options.onProgress?.((n + 1) / parts.length)
-  }
+    onProgress?.(++done / parts.length)
+    return file
+  })
   return { files }
 }

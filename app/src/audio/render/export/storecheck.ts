@@ -1,9 +1,9 @@
 import { basename } from 'node:path'
 import { setTimeout as nextTurn } from 'node:timers/promises'
-import { throwIfStopped } from '../../../common/errors.ts'
 import { allPhrases } from '../../../common/language/book-phrases.ts'
 import { imageSize } from './image-size.ts'
 import { measure, type Probe, probe, type Scan, scan } from './measure.ts'
+import { sideBySide } from './side-by-side.ts'
 
 export interface StoreSet {
   /** The set's MP3 files in order, the retail sample last. */
@@ -213,14 +213,8 @@ export function judge(set: StoreSet, files: CheckedFile[]): StoreCheck {
 }
 
 /** Says what a store's own checker would say of a finished set. It changes no file, and fails only when it is stopped. */
-export async function check(set: StoreSet, signal?: AbortSignal) {
-  const files: CheckedFile[] = []
-  for (const file of set.files) {
-    if (signal) throwIfStopped(signal)
-    files.push(await measured(file))
-  }
-  return judge(set, files)
-}
+export const check = async (set: StoreSet, signal = new AbortController().signal, isBusy?: () => boolean) =>
+  judge(set, await sideBySide(set.files, { signal, isBusy }, measured))
 
 const MARKS = { pass: '[PASS]', warn: '[CHECK]', fail: '[FAIL]' }
 

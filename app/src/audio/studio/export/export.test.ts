@@ -1,11 +1,12 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { messageOf } from '../../../common/errors.ts'
 import { lastRender } from '../../render/assemble/index.ts'
-import { measure } from '../../render/export/index.ts'
+import { failingConverter } from '../../render/export/failing-converter.fixture.ts'
+import { converterIn, measure } from '../../render/export/index.ts'
 import { writeWav } from '../../sound/wav.ts'
 import { explainFailure } from '../../ui/book/export/export-words.ts'
 import { PLAIN, sentences, testStudio } from '../each-test.fixture.ts'
@@ -253,12 +254,51 @@ describe('joining a chapter', () => {
 })
 
 describe('export', () => {
-  test('a failure half way leaves no half of a book', async () => {
+  test('after a failure half way what is finished stays', async () => {
     const { studio, pid, outDir } = await recorded([sentences(1), sentences(1)])
     const mine = '03 - Chapter 2.mp3'
     mkdirSync(join(outDir, mine, 'in the way'), { recursive: true })
     await expect(studio.exportBook(pid, { outDir, format: 'mp3' })).rejects.toThrow()
-    expect(readdirSync(outDir)).toEqual([mine])
+    expect(readdirSync(join(outDir, mine))).toEqual(['in the way'])
+    expect(readdirSync(outDir)).toEqual([
+      '01 - Opening Credits.mp3',
+      '02 - Chapter 1.mp3',
+      mine,
+      '04 - End Credits.mp3',
+    ])
+  })
+
+  test.each([
+    // The encoder of the sound, and what puts the book together.
+    ['m4b', ['-f adts', '-f mp4']],
+    ['mp3', ['title=Chapter 2']],
+    ['flac', ['title=Chapter 2']],
+    ['wav', ['title=Chapter 2']],
+    ['store', ['title=Chapter 2', 'title=Retail Sample']],
+  ])('whatever fails in an export to %s, the earlier one is whole', async (format, steps) => {
+    const { studio, pid, outDir, home } = await recorded([sentences(1), sentences(1)])
+    onTestFinished(() => converterIn(null))
+    const resources = join(home, 'failing')
+    const kept = () =>
+      readdirSync(outDir, { recursive: true, withFileTypes: true })
+        .filter(entry => entry.isFile())
+        .map(({ parentPath, name }) => [name, readFileSync(join(parentPath, name), 'base64')])
+    const older = join(outDir, 'Store files/09 - Cut since.MP3')
+    mkdirSync(dirname(older), { recursive: true })
+    writeFileSync(older, '')
+    await studio.exportBook(pid, { outDir, format })
+    expect(existsSync(older)).toBe(format !== 'store')
+    const [earlier, { lastExport }] = [kept(), studio.project(pid).data]
+    await studio.update(pid, { settings: { loudness: -23 } })
+    for (const step of steps)
+      for (const says of ['No space left on device', 'Killed']) {
+        failingConverter(resources, step, says)
+        converterIn(resources)
+        const told = says === 'Killed' ? 'couldn’t be put together. Try again' : 'the disk is full'
+        await expect(studio.exportBook(pid, { outDir, format })).rejects.toThrow(told)
+        expect(kept()).toEqual(earlier)
+      }
+    expect(studio.project(pid).data.lastExport).toEqual(lastExport)
   })
 
   test('an M4B has its credits and chapters, and timings that point at their sentences', async () => {
@@ -349,7 +389,7 @@ describe('export', () => {
     expect(await made('m4b', -2.9)).toBeCloseTo((usual?.lufs ?? 0) - 0.7, 1)
   })
 
-  test('a Stop takes away what this export wrote, and nothing else', async () => {
+  test('a Stop leaves the folder as it was', async () => {
     const { studio, pid, outDir, phases } = await recorded([sentences(1), sentences(1)])
     const stoppedAt = async (format: string, when: (news: { phase?: string; fraction?: number }) => unknown) => {
       const listen = (news: object) => when(news) && studio.off('export', listen).cancelExport()
@@ -373,8 +413,8 @@ describe('export', () => {
     expect(studio.project(pid).data.lastExport?.format).toBe('m4b')
 
     peakAt(-2)
-    expect(await stoppedAt('m4b', ({ phase }) => phase?.includes('peaks'))).toEqual([kept[1]])
-    expect(studio.project(pid).data.lastExport).toBeUndefined()
+    expect(await stoppedAt('m4b', ({ phase }) => phase?.includes('peaks'))).toEqual(kept)
+    expect(studio.project(pid).data.lastExport?.format).toBe('m4b')
     expect(studio.cancelExport()).toBe(false)
   })
 

@@ -1,7 +1,7 @@
 // The last step of an audiobook: its parts become the finished files.
 
-import { existsSync } from 'node:fs'
-import { isAbsolute, join } from 'node:path'
+import { readdirSync } from 'node:fs'
+import { basename, isAbsolute, join } from 'node:path'
 import { messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
 import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
 import { hundredths, recordOf, stringOf } from '../../../common/values.ts'
@@ -17,10 +17,13 @@ import { NotReadyError } from './not-ready.ts'
 import { noteChapters, removeOutdated } from './outdated.ts'
 import { begin, detailsOf, dropOwnJoins, type Exporting, notReadyIn, type Part, partsOf } from './parts.ts'
 import { makeSample } from './retail-sample.ts'
-import { STORE_CHECK, STORE_FOLDER, watchFolder } from './take-back.ts'
 import { writeTimings } from './timings.ts'
+import { clearWork, keepFinished, newWorkFolder, putInPlace } from './work-folder.ts'
 
 const formatIn = oneOf(['m4b', 'mp3', 'flac', 'wav', 'store'])
+
+const STORE_FOLDER = 'Store files'
+const STORE_CHECK = 'Store check.txt'
 
 const PEAKS = 'Bringing the peaks under the stores’ limit'
 
@@ -32,9 +35,13 @@ interface Making extends Exporting {
   format: ExportFormat
   parts: Part[]
   details: BookDetails
+  /** Where the files are made. */
+  work: string
+  /** Whether a voice needs the cores now. */
+  isBusy: () => boolean
 }
 
-async function encode({ studio, book, outDir, signal, format, parts, details }: Making, gainDb = 0) {
+async function encode({ studio, book, work, isBusy, signal, format, parts, details }: Making, gainDb = 0) {
   throwIfStopped(signal)
   const cancel: Cancel = {}
   const kill = () => cancel.kill?.()
@@ -42,26 +49,32 @@ async function encode({ studio, book, outDir, signal, format, parts, details }: 
   signal.addEventListener('abort', kill)
   try {
     const { loudness } = book.data.settings
-    return await makeFiles(parts, details, { format, outDir, loudness, gainDb, cancel, onProgress })
+    return await makeFiles(parts, details, { format, outDir: work, loudness, gainDb, cancel, isBusy, onProgress })
   } finally {
     signal.removeEventListener('abort', kill)
   }
 }
 
-function noteExport({ book, format, outDir }: Making, made: Omit<LastExport, 'at' | 'format' | 'outDir'>) {
+/** Gives the files their place and notes them there. */
+function finish({ book, format, outDir, work }: Making, made: Omit<LastExport, 'at' | 'format' | 'outDir'>) {
+  // An older set would be uploaded with this one.
+  const older = format === 'store' ? readdirSync(outDir).filter(name => /\.mp3$/i.test(name)) : []
+  putInPlace(work, outDir, older)
   const chapters = book.data.lastExport?.chapters
-  book.data.lastExport = { at: Date.now(), format, outDir, ...made, ...(chapters && { chapters }) }
+  const files = made.files.map(file => join(outDir, basename(file)))
+  const timings = made.timings && join(outDir, basename(made.timings))
+  book.data.lastExport = { at: Date.now(), format, outDir, ...made, files, timings, ...(chapters && { chapters }) }
   book.save()
+  return files
 }
 
 async function makeAudiobook(making: Making): Promise<ExportResult> {
-  const { format, outDir, parts, signal } = making
+  const { format, outDir, work, parts, signal } = making
   begin(making, `Making the ${format.toUpperCase()} file`)
   const { files, starts, secs, coverLeftOut } = await encode(making)
-  const timings = starts ? await writeTimings(outDir, parts, starts) : null
-  noteExport(making, { files, secs: secs ?? 0, timings })
+  const timings = starts ? await writeTimings(work, parts, starts) : null
   const loudness = async () => {
-    // A whole book is heard through, which takes minutes after the file is written.
+    // A whole book is heard through.
     begin(making, 'Checking how loud it is')
     const heard = files.length ? await measure(files[0], signal).catch(() => null) : null
     throwIfStopped(signal)
@@ -75,7 +88,8 @@ async function makeAudiobook(making: Making): Promise<ExportResult> {
     await encode(making, gainDb)
     measured = await loudness()
   }
-  return { files, starts, secs, ...(coverLeftOut && { coverLeftOut }), check: measured, outDir }
+  const placed = finish(making, { files, secs: secs ?? 0, timings })
+  return { files: placed, starts, secs, ...(coverLeftOut && { coverLeftOut }), check: measured, outDir }
 }
 
 async function makeStoreSet(whole: Making, missing: number): Promise<ExportResult> {
@@ -91,24 +105,24 @@ async function makeStoreSet(whole: Making, missing: number): Promise<ExportResul
     begin(making, phase)
     const { files, sample = null } = await encode(making, gainDb)
     begin(making, 'Checking the files against store rules')
-    const store = await check({ files, sample, cover, credits, narrator, missing, description }, making.signal)
+    const set = { files, sample, cover, credits, narrator, missing, description }
+    const store = await check(set, making.signal, making.isBusy)
     throwIfStopped(making.signal)
     return { files, sample, store }
   }
   const first = await makeChecked('Making the MP3 files', 0)
   const gainDb = Math.min(0, ...first.store.files.map(({ truePeak }) => gainFor(truePeak ?? Number.NaN)))
   const { files, sample, store } = gainDb ? await makeChecked(PEAKS, gainDb) : first
-  writeFileAtomic(join(making.outDir, STORE_CHECK), asText(store, title))
-  noteExport(making, { files, secs: 0, timings: null, check: store.worst })
-  return { files, outDir: making.outDir, store, sample, sampleFrom: retail?.origin ?? null }
-}
-
-/** Share, backup and the audiobook server send what the last export names. */
-function forgetLostExport(book: Book) {
-  const { lastExport } = book.data
-  if (!lastExport || textsOf(lastExport.files).every(file => existsSync(file))) return
-  delete book.data.lastExport
-  book.save()
+  const { outDir, work } = making
+  writeFileAtomic(join(work, STORE_CHECK), asText(store, title))
+  const placed = finish(making, { files, secs: 0, timings: null, check: store.worst })
+  return {
+    files: placed,
+    outDir,
+    store,
+    sample: sample && join(outDir, basename(sample)),
+    sampleFrom: retail?.origin ?? null,
+  }
 }
 
 async function run(studio: StudioCore, book: Book, signal: AbortSignal, request: unknown) {
@@ -135,8 +149,8 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
   if (missing && !allowGaps) throw new NotReadyError(await notReadyIn(book, cids))
   const own = detailsOf(exporting)
   const details = { ...own, description: own.description?.trim() ? own.description : stringOf(asked.description) }
-  const making = { ...exporting, format, parts, details }
-  const takeBack = watchFolder(making.outDir, format, making.details.title, parts)
+  const work = newWorkFolder(outDir)
+  const making = { ...exporting, format, parts, details, work, isBusy: () => studio.recorder.speaking }
   try {
     const made = await (format === 'store' ? makeStoreSet(making, missing) : makeAudiobook(making))
     if (!chosen.length) {
@@ -146,10 +160,14 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
     }
     return made
   } catch (error) {
-    // Half a book fills the folder, and the disk may be full.
-    takeBack()
-    forgetLostExport(book)
+    if (!signal.aborted) keepFinished(work, outDir)
     throw error
+  } finally {
+    try {
+      clearWork(work, outDir)
+    } catch {
+      // What holds earlier files stays until they are back in their place: the next export tries again.
+    }
   }
 }
 

@@ -8,8 +8,8 @@ import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
 import { readJson } from '../../../common/files/json-file.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import { isId } from '../../book/project/project-files.ts'
-import { isWorkFile } from '../../render/export/index.ts'
 import type { StudioCore } from '../core.ts'
+import { clearWork, isWorkFolder } from './work-folder.ts'
 
 type Noted = Pick<StudioCore, 'paths'>
 
@@ -47,8 +47,8 @@ export async function clearKilled(studio: Noted & Pick<StudioCore, 'exporting'>)
     // From here on at once, before another export can write there.
     if (studio.exporting) return
     // An older one is no work of that export.
-    for (const file of names.filter(isWorkFile).map(name => join(outDir, name)))
-      if (lstatSync(file).mtimeMs > begun) rmSync(file, { force: true })
+    for (const work of names.filter(isWorkFolder).map(name => join(outDir, name)))
+      if (lstatSync(work).mtimeMs > begun) clearWork(work, outDir)
     // Only ever in a book of this studio's.
     if (isId(basename(dir)))
       rmSync(ownJoins({ dir: join(studio.paths.projects, basename(dir)) }), { recursive: true, force: true })

@@ -1,7 +1,6 @@
 // The follow-along timings beside an M4B: when each sentence is heard.
 
 import { execFile } from 'node:child_process'
-import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
@@ -27,8 +26,6 @@ export async function writeTimings(outDir: string, parts: readonly Part[], start
   const head = Buffer.from(`{"chapters":${JSON.stringify(chapters)},"lines":[`)
   const packed = await promisify(gzip)(Buffer.concat([head, ...lines, Buffer.from(']}')]))
   const file = join(outDir, TIMINGS)
-  // Windows won't write over a hidden file.
-  rmSync(file, { force: true })
   writeFileAtomic(file, packed)
   if (process.platform === 'win32')
     await promisify(execFile)('attrib', ['+h', file], { windowsHide: true }).catch(() => {})
