@@ -8,6 +8,8 @@ export interface ErrorFlags {
   memory?: boolean
   /** The same call may well succeed a little later. */
   retry?: boolean
+  /** How long a busy service wants to be left alone. */
+  againMs?: number
 }
 
 /** A failure whose message is the whole sentence that the person reads. */
@@ -17,6 +19,7 @@ export class PersonError extends Error implements ErrorFlags {
   readonly notReady?: boolean
   readonly memory?: boolean
   readonly retry?: boolean
+  readonly againMs?: number
 
   constructor(sentence: string, details: ErrorFlags & { code?: string; cause?: unknown } = {}) {
     const { cause, ...flags } = details

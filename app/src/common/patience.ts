@@ -1,16 +1,55 @@
 // Long work waits for what passes by itself: a connection that is gone, a service that is busy.
 
-import type { ErrorFlags } from './errors.ts'
+import { type ErrorFlags, messageOf, throwIfStopped } from './errors.ts'
+import { sleep } from './time.ts'
 
-/** Before the second try, the third and so on; the last one stays. */
-export const AGAIN_MS: readonly number[] = [5_000, 15_000, 30_000, 60_000]
+/**
+ * Before the second try, the third and so on; the last one stays. Companies count questions by the minute: the first three
+ * make one, so that no room is left unused.
+ */
+export const AGAIN_MS: readonly number[] = [5_000, 15_000, 40_000, 60_000]
 
 /** A line may be down for a night; a service that stays busy for an hour has another reason. */
 export const PATIENCE_MS = { offline: 6 * 3_600_000, busy: 3_600_000 }
 
 /** What the same request may well succeed without in a while; null for any other failure. */
-export function disturbance(error: unknown): keyof typeof PATIENCE_MS | null {
+export function disturbance(error: unknown): Disturbance | null {
   const { code, retry } = (error ?? {}) as ErrorFlags & { code?: unknown }
   if (code === 'offline') return 'offline'
   return retry === true ? 'busy' : null
+}
+
+export type Disturbance = keyof typeof PATIENCE_MS
+
+/** What the person reads meanwhile. */
+export const WAITING: Readonly<Record<Disturbance, string>> = {
+  offline: 'Waiting for the connection',
+  busy: 'Waiting for the AI',
+}
+
+export interface Patience {
+  signal?: AbortSignal
+  /** Told what is waited for, with a line for the log, and nothing once it is tried again. */
+  onWait?: (why?: Disturbance, line?: string) => void
+}
+
+/** Asks an AI until it answers, or until what disturbs it has lasted too long. */
+export async function patiently<Made>(work: () => Promise<Made>, { signal, onWait }: Patience): Promise<Made> {
+  // Not by the clock: a pause, or the computer's sleep, is no waiting.
+  let waitedMs = 0
+  for (let tries = 0; ; tries++) {
+    try {
+      return await work()
+    } catch (error) {
+      throwIfStopped(signal)
+      const why = disturbance(error)
+      if (!why) throw error
+      const { againMs = AGAIN_MS[Math.min(tries, AGAIN_MS.length - 1)] } = error as ErrorFlags
+      if (waitedMs + againMs > PATIENCE_MS[why]) throw error
+      onWait?.(why, `${messageOf(error)} Next try in ${Math.ceil(againMs / 1000)} s.`)
+      await sleep(againMs, signal)
+      waitedMs += againMs
+      onWait?.()
+    }
+  }
 }

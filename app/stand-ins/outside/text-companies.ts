@@ -151,8 +151,29 @@ function replyTo({ messages, limit, thinks }: Asked): Reply {
   return { text, isCut, thought, read, written: thought + Math.min(needed, room) }
 }
 
-export async function startTextCompanies() {
+/** How many questions a key may ask in a while, and whether a refusal says when there is room again. */
+interface Limit {
+  questions: number
+  whileMs: number
+  saysWhen: boolean
+}
+
+export async function startTextCompanies(limit?: Limit) {
   const bills: Bill[] = []
+  const asked: number[] = []
+
+  /** The refusal of one question too many. */
+  function tooMany({ questions, whileMs, saysWhen }: Limit): Answer | undefined {
+    const now = Date.now()
+    while (asked.length && now - asked[0] >= whileMs) asked.shift()
+    if (asked.length < questions) {
+      asked.push(now)
+      return
+    }
+    const seconds = Math.ceil((asked[0] + whileMs - now) / 1000)
+    const headers: Answer['headers'] = saysWhen ? { 'Retry-After': String(seconds) } : {}
+    return json({ error: { message: 'Rate limit reached for requests.' } }, 429, headers)
+  }
 
   function answer(ask: Ask): Answer {
     const [, host = '', path = ''] = /^\/([^/]+)(.*)$/.exec(ask.url.pathname) ?? []
@@ -161,10 +182,12 @@ export async function startTextCompanies() {
     if (company.key(ask) !== TEXT_KEY) return company.refuseKey()
     if (ask.method === 'GET' && path.endsWith('/models')) return json(company.models)
     if (!company.asks.test(`${ask.method} ${path}`)) return { status: 404 }
-    const asked = company.read(ask.fields, path)
-    if (typeof asked === 'string') return json({ error: { message: asked } }, 400)
-    const reply = replyTo(asked)
-    bills.push({ company: host, model: asked.model, read: reply.read, written: reply.written })
+    const refusal = limit && tooMany(limit)
+    if (refusal) return refusal
+    const question = company.read(ask.fields, path)
+    if (typeof question === 'string') return json({ error: { message: question } }, 400)
+    const reply = replyTo(question)
+    bills.push({ company: host, model: question.model, read: reply.read, written: reply.written })
     return json(company.say(reply))
   }
 

@@ -33,23 +33,38 @@ const companyError = (answer: unknown) => {
 export const isKeyRefused = (status: number, answer: unknown) =>
   status === 401 || status === 403 || (status === 400 && /\bapi key\b/i.test(companyError(answer)))
 
+interface Said {
+  ok: boolean
+  status: number
+  answer: unknown
+  /** How long it wants to be left alone, where it says so. */
+  againMs?: number
+}
+
+/** `Retry-After` gives seconds or a date. */
+function waitAsked(headers: Headers) {
+  const after = headers.get('retry-after') ?? ''
+  const ms = /^\s*[\d.]+\s*$/.test(after) ? 1000 * Number(after) : Date.parse(after) - Date.now()
+  return Number.isNaN(ms) ? {} : { againMs: Math.max(1000, ms) }
+}
+
 /**
  * Why a company gave no answer. The `code` is 'key' or 'credit' when the person has to do something about it; with `retry`
  * the same question may be answered a little later.
  */
-function unanswered(company: string, status: number, answer: unknown) {
+function unanswered(company: string, { status, answer, againMs }: Said) {
   if (isKeyRefused(status, answer))
     return new PersonError(`${company} refused the key. Check it in Settings › Text AI.`, { code: 'key' })
   if (status === 429 || status === 402) {
     const isSpent = status === 402 || field(field(answer, 'error'), 'code') === 'insufficient_quota'
     return new PersonError(
       `${company} says the key is out of credit or over its limit. Check your account with them.`,
-      isSpent ? { code: 'credit' } : { retry: true },
+      isSpent ? { code: 'credit' } : { retry: true, againMs },
     )
   }
   const reason = companyError(answer)
   const retry = status < 300 || status === 408 || status >= 500
-  return new PersonError(`${company} couldn’t answer (${status}${reason && `: ${reason}`}).`, { retry })
+  return new PersonError(`${company} couldn’t answer (${status}${reason && `: ${reason}`}).`, { retry, againMs })
 }
 
 const unreachable = (company: string, cause: unknown) =>
@@ -64,7 +79,7 @@ export async function askCompany(
   const { model, maxTokens } = question
   const form = FORMS[provider.style]
 
-  async function send(hasRoom: boolean, briefly: boolean) {
+  async function send(hasRoom: boolean, briefly: boolean): Promise<Said> {
     const { path, body } = form.ask({
       ...question,
       maxTokens: maxTokens + (hasRoom ? THINKING_ROOM : 0),
@@ -78,7 +93,8 @@ export async function askCompany(
       redirect: 'manual',
       signal,
     })
-    return { ok: response.ok, status: response.status, answer: parseJson(await response.text()) }
+    const { ok, status, headers } = response
+    return { ok, status, answer: parseJson(await response.text()), ...waitAsked(headers) }
   }
 
   async function ask(hasRoom: boolean) {
@@ -88,10 +104,9 @@ export async function askCompany(
       said = await send(hasRoom, false)
       if (said.ok) habits.stubborn.add(model)
     }
-    const { ok, status, answer } = said
     // A page that says all is well, as a hotel's network sends it, is no answer.
-    if (!ok || answer === null) throw unanswered(provider.name, status, answer)
-    return form.reply(answer)
+    if (!said.ok || said.answer === null) throw unanswered(provider.name, said)
+    return form.reply(said.answer)
   }
 
   try {

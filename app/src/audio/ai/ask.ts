@@ -1,10 +1,10 @@
+import type { Patience } from '../../common/patience.ts'
 import type { Message } from './requests.ts'
 
 /** What a reading job's caller may lay over its own options. */
-export interface JobOptions {
+export interface JobOptions extends Patience {
   /** Takes this way in place of the chosen one. */
   route?: string
-  signal?: AbortSignal
   temperature?: number | null
   maxTokens?: number
 }

@@ -1,4 +1,6 @@
 import { messageOf, PersonError } from '../../common/errors.ts'
+import { patiently } from '../../common/patience.ts'
+import type { JobOptions } from './ask.ts'
 import { askCompany, isKeyRefused, newHabits } from './ask-company.ts'
 import * as cast from './cast-jobs.ts'
 import * as director from './director-jobs.ts'
@@ -215,14 +217,20 @@ export class TextAi {
     warn: (message: string) => this.warn(message),
   }
 
+  /** For work of hours, which waits for a company that is busy. */
+  private readonly askPatiently = {
+    ...this.ask,
+    json: (messages: readonly Message[], options: JobOptions) => patiently(() => this.json(messages, options), options),
+  }
+
   /** Who speaks the quotes that the rules were unsure of. */
   castCheck(...[paragraphs, unsure, members, options]: Job<typeof cast.castCheck>) {
-    return cast.castCheck(this.ask, paragraphs, unsure, members, options)
+    return cast.castCheck(this.askPatiently, paragraphs, unsure, members, options)
   }
 
   /** Which unnamed speakers are named characters. */
   castSame(...[who, members, options, about]: Job<typeof cast.castSame>) {
-    return cast.castSame(this.ask, who, members, options, about)
+    return cast.castSame(this.askPatiently, who, members, options, about)
   }
 
   /** How each main character's voice sounds. */

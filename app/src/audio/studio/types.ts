@@ -428,6 +428,8 @@ export interface ScanResult {
   stopped: boolean
   checked: number
   of: number
+  /** Chapters for which the text AI that was asked had no answer. */
+  unchecked?: number
   unsure: number
   /** Whether the text has quotes at all, whoever says them. */
   hasQuotes: boolean

@@ -74,10 +74,12 @@ async function drawInMemory(ai: State, model: ArtModel, request: PictureRequest,
       }
       if (error.killed) throw error
       // Of the way that it was tried last: with a full card that is more than beside it.
-      const needGB = oneDecimal((error.needGB ?? artNeedGB(ai, model)) * (error.tripped ? AFTER_TRIP : 1))
+      const usual = artNeedGB(ai, model)
+      const needGB = oneDecimal((error.needGB ?? usual) * (error.tripped ? AFTER_TRIP : 1))
+      const cardIsFull = !error.tripped && (error.needGB ?? 0) > usual
       const mayWait = waits++ < MAX_MEMORY_WAITS
-      if (!mayWait || !(await waitForRoom(ai, model, 'refused', { kind: 'art', needGB, signal })))
-        throw outOfMemory(ART_MEMORY_GAVE_UP)
+      if (!mayWait || !(await waitForRoom(ai, model, 'refused', { kind: 'art', needGB, cardIsFull, signal })))
+        throw outOfMemory(cardIsFull ? error.message : ART_MEMORY_GAVE_UP)
     }
   }
 }

@@ -15,6 +15,8 @@ import type { LocalAi, LocalAiEvents, MemoryWait } from './types.ts'
 /** Waits that one request or one picture may make. */
 export const MAX_MEMORY_WAITS = 2
 export const MEMORY_WAIT_MS = 10 * 60_000
+/** The system's memory does not show when a full graphics card is free again: only another load finds out. */
+const CARD_WAIT_MS = 60_000
 const LOOK_EVERY_MS = 2_000
 const GUARD_FRESH_MS = 60_000
 const WINDOWS_STRICT_SHARE = 0.8
@@ -66,9 +68,9 @@ function newWait(ai: State, model: Writer | ArtModel, why: MemoryWait['why'], op
 
 const workOf = ({ kind }: MemoryWait) => (kind === 'art' ? 'drawing' : 'writing')
 
-async function watchMemory(ai: State, wait: MemoryWait, signal: AbortSignal): Promise<Outcome> {
+async function watchMemory(ai: State, wait: MemoryWait, ms: number, signal: AbortSignal): Promise<Outcome> {
   const isStopped = () => wait.cancelled || signal.aborted
-  while (!isStopped() && Date.now() - wait.since < MEMORY_WAIT_MS) {
+  while (!isStopped() && Date.now() - wait.since < ms) {
     const reading = await memoryNow(ai)
     if (isStopped()) break
     if (hasRoom(ai, reading, wait.needGB, wait.strict)) {
@@ -81,7 +83,7 @@ async function watchMemory(ai: State, wait: MemoryWait, signal: AbortSignal): Pr
   return isStopped() ? 'stopped' : 'gave_up'
 }
 
-/** False when ten minutes passed without room. */
+/** False when ten minutes passed without room. With a full card it is worth another try after one. */
 export const waitForRoom = (ai: State, model: Writer | ArtModel, why: MemoryWait['why'], options?: WaitOptions) =>
   stoppable(ai, options?.signal, async signal => {
     const wait = newWait(ai, model, why, options)
@@ -91,7 +93,7 @@ export const waitForRoom = (ai: State, model: Writer | ArtModel, why: MemoryWait
     try {
       log(ai, 'info', `Waiting for free memory before ${workOf(wait)}`, { model: model.id, needGB, why })
       ai.emit('need-memory', wait)
-      outcome = await watchMemory(ai, wait, signal)
+      outcome = await watchMemory(ai, wait, options?.cardIsFull ? CARD_WAIT_MS : MEMORY_WAIT_MS, signal)
     } finally {
       if (ai.memWait === wait) ai.memWait = null
       ai.emit('memory-wait', null)
@@ -99,7 +101,7 @@ export const waitForRoom = (ai: State, model: Writer | ArtModel, why: MemoryWait
       tell(news => ai.emit('memory-outcome', news), { kind, outcome, seconds, needGB })
     }
     if (outcome === 'stopped') throw stopped()
-    return outcome === 'freed'
+    return outcome === 'freed' || options?.cardIsFull === true
   })
 
 /** The request ends as a Stop at its next look. */

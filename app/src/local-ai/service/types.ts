@@ -290,7 +290,7 @@ export interface LocalAi extends EventEmitter<LocalAiEvents> {
   waitForRoom(
     model: Writer | ArtModel,
     why: MemoryWait['why'],
-    options?: { kind?: ModelKind; needGB?: number; signal?: AbortSignal },
+    options?: { kind?: ModelKind; needGB?: number; cardIsFull?: boolean; signal?: AbortSignal },
   ): Promise<boolean>
   cancelMemoryWait(): boolean
   /** Ends every request as a Stop, also one that has no engine yet; nothing starts afterwards. Never rejects. */

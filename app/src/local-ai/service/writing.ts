@@ -48,8 +48,11 @@ const atWork = <Made>(ai: State, options: WritingOptions, work: (errand: Errand)
 const whyShort = (error: PersonError) => ((error as { tripped?: boolean }).tripped ? 'tripped' : 'refused')
 
 /** Until there is what the load was refused for: without the card, or with a full one, that is more than it needs there. */
-const roomAfter = (ai: State, writer: Writer, error: PersonError, signal: AbortSignal) =>
-  waitForRoom(ai, writer, whyShort(error), { kind: 'text', needGB: (error as { needGB?: number }).needGB, signal })
+function roomAfter(ai: State, writer: Writer, error: PersonError, signal: AbortSignal) {
+  const { needGB: need = 0 } = error as { needGB?: number }
+  const cardIsFull = need > needGB(ai, writer)
+  return waitForRoom(ai, writer, whyShort(error), { kind: 'text', needGB: need, cardIsFull, signal })
+}
 
 function rungsFor(
   ai: State,

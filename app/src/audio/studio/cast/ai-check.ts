@@ -2,6 +2,7 @@
 // or a gender.
 
 import { messageOf } from '../../../common/errors.ts'
+import { WAITING } from '../../../common/patience.ts'
 import { sleep } from '../../../common/time.ts'
 import { recordOf, stringOf } from '../../../common/values.ts'
 import type { JobOptions } from '../../ai/ask.ts'
@@ -39,9 +40,17 @@ export interface Scanning {
 export const tellCast = (studio: StudioCore, text: string, more?: Omit<StudioNews['notice'], 'kind' | 'text'>) =>
   studio.emit('notice', { kind: 'cast', text, ...more })
 
-/** Asks when the scan may; a question that a Pause cut off is asked again. Null once the scan is stopped. */
-async function whenFree<Answer>(scanning: Scanning, ask: (how: JobOptions) => Promise<Answer>) {
+/**
+ * Asks when the scan may, and says what it asks. A question that a Pause cut off is asked again. Null once the scan is
+ * stopped.
+ */
+async function whenFree<Answer>(scanning: Scanning, text: string, ask: (how: JobOptions) => Promise<Answer>) {
   const { studio, book, control } = scanning
+  const pid = book.id
+  const onWait: JobOptions['onWait'] = (why, line) => {
+    if (line) studio.logger.log('info', 'cast', line)
+    tellCast(studio, why ? `${WAITING[why]}…` : text, { pid })
+  }
   const route = (scanning.route ??= studio.textAi.route())
   let toldOfRecording = false
   while (!control.stop) {
@@ -51,12 +60,12 @@ async function whenFree<Answer>(scanning: Scanning, ask: (how: JobOptions) => Pr
       if (control.paused) await sleep(PAUSE_LOOK_MS, signal)
       // The writer and the voices never share the graphics card.
       else if (route === 'local' && holdsCard(studio)) {
-        if (!toldOfRecording)
-          tellCast(studio, 'Checking who speaks waits until the recording has finished', { pid: book.id })
+        if (!toldOfRecording) tellCast(studio, 'Checking who speaks waits until the recording has finished', { pid })
         toldOfRecording = true
         await sleep(RECORDING_LOOK_MS, signal)
       } else {
-        const answer = await ask({ signal, route })
+        tellCast(studio, text, { pid })
+        const answer = await ask({ signal, route, onWait })
         if (!signal.aborted) return answer
       }
     } catch (error) {
@@ -75,10 +84,9 @@ async function answerFor(scanning: Scanning, chapter: ScannedChapter, fresh: boo
   const h = sha1(JSON.stringify([paragraphs, unsure]))
   const kept = book.has(id) ? book.chapter(id).castAi : undefined
   if (!fresh && kept?.h === h && kept.fix) return kept.fix
-  const fix = await whenFree(scanning, how => {
-    tellCast(studio, `Checking who speaks in ${title} (${control.i} of ${control.of})`, { pid: book.id })
-    return studio.textAi.castCheck(paragraphs, unsure, found.cast, how)
-  })
+  const fix = await whenFree(scanning, `Checking who speaks in ${title} (${control.i} of ${control.of})`, how =>
+    studio.textAi.castCheck(paragraphs, unsure, found.cast, how),
+  )
   if (fix && !fix.failed && book.has(id)) book.saveChapter(Object.assign(book.chapter(id), { castAi: { h, fix } }))
   return fix
 }
@@ -90,7 +98,7 @@ export async function checkChapters(scanning: Scanning, fresh: boolean) {
     const fix = await answerFor(scanning, chapter, fresh)
     scanning.stopped = !fix
     if (!fix) return
-    scanning.checked = control.i
+    if (!recordOf(fix).failed) scanning.checked++
     if (chapter.unsure.length && scanning.reason !== '') scanning.reason = stringOf(recordOf(fix).reason)
     takeAnswer(found, chapter, fix)
   }
@@ -118,17 +126,16 @@ export async function matchUnnamed(scanning: Scanning) {
       gender === 'neutral' && !minor && !GROUP_RX.test(name) && !book.castMember(key)?.genderSet,
   )
   if (!named.length || !(unnamed.length || open.length)) return
-  tellCast(
-    studio,
-    unnamed.length ? 'Matching unnamed speakers to the characters…' : 'Checking who is a man and who is a woman…',
-  )
   const who = [...unnamed.slice(0, MOST_UNNAMED), ...open.slice(0, MOST_OPEN)]
     .map(({ key, name }) => ({ key, name, context: passagesOf(found, key) }))
     .filter(({ context }) => context.length)
   if (!who.length) return
   const brief = stringOf(book.data.source?.brief)
   try {
-    const answer = await whenFree(scanning, how => studio.textAi.castSame(who, named, how, brief))
+    const text = unnamed.length
+      ? 'Matching unnamed speakers to the characters…'
+      : 'Checking who is a man and who is a woman…'
+    const answer = await whenFree(scanning, text, how => studio.textAi.castSame(who, named, how, brief))
     if (!answer) return
     found.merges.push(...answer.same)
     const genders = new Map<string, 'male' | 'female'>(Object.entries(answer.gender))

@@ -133,7 +133,8 @@ describe('the scan', () => {
     expect(news.notice.at(-1)?.text).toMatch(/^Text AI couldn’t check the cast \(It fell over\.\)\./)
     let turn = 0
     answerWith(question => (turn++ ? Promise.reject(new PersonError('It fell over.')) : standIn(question)))
-    expect(await studio.scanCast(pid)).toMatchObject({ aiUsed: true, unsure: 2 })
+    const summary = { data: { castCheck: { checked: 2, of: 4 } } }
+    expect(await studio.scanCast(pid)).toMatchObject({ aiUsed: true, unsure: 2, unchecked: 2, summary })
   })
 
   test('the writer on this computer waits for a recording', async () => {

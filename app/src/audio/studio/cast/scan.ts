@@ -79,11 +79,11 @@ function giveSpeakers(chapter: Chapter, { paragraphs, speakers, unsure, settled 
   chapter.unsure = found.unsure.filter(quote => !Object.hasOwn(byHand, quote))
 }
 
-async function intoBook({ book, found, control, checked, stopped }: Scanning, switchToCast: boolean) {
+async function intoBook({ book, found, control, checked }: Scanning, isPartial: boolean, switchToCast: boolean) {
   await book.readAll()
   await keepKnown(found, book)
   const { data } = book
-  data.castCheck = stopped ? { checked, of: control.of, at: Date.now() } : null
+  data.castCheck = isPartial ? { checked, of: control.of, at: Date.now() } : null
   data.cast = castFrom(book, found)
   if (Array.isArray(data.carry?.cast)) carryVoices(data.cast, data.carry.cast)
   if (found.teller) {
@@ -129,10 +129,12 @@ async function scan(studio: StudioCore, book: Book, control: ScanControl, option
   const scanning: Scanning = { studio, book, control, found, checked: 0, stopped: false }
   const aiUsed = ai !== false && studio.textAi.available() && (await checkWithAi(scanning, !!fresh))
   studio.scanCtl.delete(book.id)
-  await intoBook(scanning, switchToCast !== false)
+  const { stopped, checked } = scanning
+  // The AI may have given some chapters no answer.
+  const unchecked = aiUsed && !stopped ? control.of - checked : 0
+  await intoBook(scanning, stopped || unchecked > 0, switchToCast !== false)
   const summary = summaryOf(studio, await book.readAll())
   const unsure = chaptersOf(book).reduce((sum, chapter) => sum + (chapter.unsure?.length ?? 0), 0)
-  const { stopped, checked } = scanning
   const { cast } = summary.data
   return {
     cast,
@@ -140,6 +142,7 @@ async function scan(studio: StudioCore, book: Book, control: ScanControl, option
     stopped,
     checked,
     of: control.of,
+    unchecked,
     unsure,
     hasQuotes: !!cast.length || hasQuotes(book),
     summary,

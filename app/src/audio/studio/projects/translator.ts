@@ -4,7 +4,7 @@
 import { appendFileSync, readFileSync, rmSync } from 'node:fs'
 import { isCancelled, messageOf, throwIfStopped } from '../../../common/errors.ts'
 import { parseJson } from '../../../common/files/json.ts'
-import { AGAIN_MS, disturbance, PATIENCE_MS } from '../../../common/patience.ts'
+import { disturbance, patiently, WAITING } from '../../../common/patience.ts'
 import { sleep } from '../../../common/time.ts'
 import { recordOf } from '../../../common/values.ts'
 import type { JobOptions } from '../../ai/ask.ts'
@@ -15,7 +15,6 @@ import type { StudioCore } from '../core.ts'
 
 const TEMPERATURES = [0.2, 0.5, 0.8]
 const PAUSE_LOOK_MS = 300
-const WAITING = { offline: 'Waiting for the connection', busy: 'Waiting for the AI' }
 
 /** Failures that have nothing to do with the question: the person has to see to them. */
 const LASTING = new Set<unknown>(['no_ai', 'key', 'credit', 'no model', 'memory'])
@@ -159,27 +158,19 @@ export class Translator {
   }
 
   /** Waits for what passes by itself. */
-  private async ask(paragraphs: readonly string[], options: JobOptions, tell: Tell) {
+  private ask(paragraphs: readonly string[], options: JobOptions, tell: Tell) {
     const { studio, language, names, signal } = this.task
-    // Not by the clock: a pause, or the computer's sleep, is no waiting.
-    let waitedMs = 0
-    for (let tries = 0; ; tries++) {
-      throwIfStopped(signal)
-      try {
-        return await studio.textAi.translate(paragraphs, language, names, { ...options, route: this.route, signal })
-      } catch (error) {
-        throwIfStopped(signal)
-        const why = disturbance(error)
-        if (!why || waitedMs > PATIENCE_MS[why]) throw error
-        const ms = AGAIN_MS[Math.min(tries, AGAIN_MS.length - 1)]
-        studio.logger.log('info', 'translate', `${messageOf(error)} Next try in ${ms / 1000} s.`)
-        tell({ note: WAITING[why] })
-        await sleep(ms, signal)
-        waitedMs += ms
-        await this.whilePaused(tell)
-        tell()
-      }
+    const translate = async () => {
+      await this.whilePaused(tell)
+      return studio.textAi.translate(paragraphs, language, names, { ...options, route: this.route, signal })
     }
+    return patiently(translate, {
+      signal,
+      onWait(why, line) {
+        if (line) studio.logger.log('info', 'translate', line)
+        tell(why && { note: WAITING[why] })
+      },
+    })
   }
 
   private pauseFor(error: unknown, tell: Tell) {

@@ -98,6 +98,10 @@ test.each([
     'Found 2 characters (checked with your text AI). Lines with a “?” are guesses: check them in Studio.',
   ],
   [
+    foundWords({ ...found, aiUsed: true, unchecked: 2 }),
+    'Found 2 characters (checked with your text AI in 1 of 3 chapters).',
+  ],
+  [
     foundWords({ ...found, cast: [], stopped: true }),
     /^Stopped after checking 1 of 3 chapters\. Found 0 characters so far;/,
   ],

@@ -149,13 +149,14 @@ export function nobodyWords({ hasQuotes, aiUsed }: Pick<ScanResult, 'hasQuotes' 
 }
 
 export function foundWords(result: Omit<ScanResult, 'summary'>) {
-  const { cast, stopped, checked, of, aiUsed, unsure } = result
+  const { cast, stopped, checked, of, unchecked, aiUsed, unsure } = result
   const found = `Found ${plural(cast.length, 'character')}`
   if (stopped)
     return `Stopped after checking ${fmtNum(checked)} of ${fmtNum(of)} chapters. ${found} so far; the rest of the book uses the app’s own guesses until you carry on.`
   if (!cast.length) return nobodyWords(result)
   const guesses = unsure > 0 ? ' Lines with a “?” are guesses: check them in Studio.' : ''
-  return `${found}${aiUsed ? ' (checked with your text AI)' : ''}.${guesses}`
+  const where = unchecked ? ` in ${fmtNum(checked)} of ${fmtNum(of)} chapters` : ''
+  return `${found}${aiUsed ? ` (checked with your text AI${where})` : ''}.${guesses}`
 }
 
 export function aliasWords({ aliases = [] }: Member) {
