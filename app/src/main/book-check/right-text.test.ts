@@ -41,6 +41,7 @@ test.each([
   [`“I found ${LONG}.”\nShe would not hear of it at all, and said so. “I found ${LONG}. Truly.”`, ''],
   ['Many many years ago, at Bora Bora, on a bad bad road. Aye aye, you wicked wicked boy.', ''],
   ['What it was was a mistake. The man I spoke to to get the key was out. Nous nous aimons.', ''],
+  ['Corrió hacia el muelle. ¡¡¡Socorro!!! Nadie vino.', ''],
   ['Add a ! to it, count 1..5, and look at Amazon.Com for the rest.', ''],
   [`${'She rang for Julian, '.repeat(5)}and then for Julia.`, ''],
   [`${'She sang of Ireland, '.repeat(5)}never of Iceland.`, ''],

@@ -1,6 +1,7 @@
 // What the book check keeps of a book, and what it tells the window.
 
 import type { TakenChanges } from '../../audio/studio/types.ts'
+import type { Disturbance } from '../../common/patience.ts'
 import type { Finding } from '../../common/records/finding.ts'
 import type { Refusal } from '../../common/result.ts'
 
@@ -163,8 +164,8 @@ export interface Progress {
   chapter: number
   /** Seconds left in this stage; 0 while that isn't known. */
   eta: number
-  /** A drawing or another text had the computer's turn when this unit began. */
-  waits?: boolean
+  /** For a company; `true` when a drawing or another text had the computer's turn when this unit began. */
+  waits?: Disturbance | boolean
 }
 
 export type ReadEvent = { id: string } & (

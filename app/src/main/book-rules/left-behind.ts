@@ -1,3 +1,4 @@
+import { endsSentence } from '../../common/language/every-script.ts'
 import type { ChapterText } from '../../common/records/finding.ts'
 import type { Habits } from './habits.ts'
 import type { Report } from './report.ts'
@@ -86,11 +87,6 @@ const MARKUP: [line: RegExp, why: string][] = [
 
 const isCertain = (line: string, [, , certain]: LeftLine) => certain?.test(line) ?? true
 
-/** Whether a line is surely an AI's remark on its own text, or on why it writes none. */
-export const isRemark = (line: string) =>
-  REMARKS.some(row => row[0].test(line) && isCertain(line, row)) ||
-  (isRefusal(line) && REFUSALS.some(([pattern]) => line.search(pattern) === 0))
-
 const flat = (line: string) => line.replace(/[*#_:.\s]/g, '').toLowerCase()
 
 /** The first line that isn't blank. */
@@ -99,16 +95,29 @@ function firstLine(text: string): Piece {
   return trimmed({ at, text: text.slice(at, lineEnd(text, at)) })
 }
 
+interface Left {
+  line: Piece
+  why: string
+  mayGo: boolean
+}
+
+/** What an AI says stands before its text or behind it. Between two lines of the story it may well be the story's own. */
+function atEitherEnd(lines: readonly Piece[], left: readonly Left[]) {
+  const mayGo = new Set(left.filter(one => one.mayGo).map(({ line }) => line.at))
+  const isStory = ({ at }: Piece) => !mayGo.has(at)
+  const [from, to] = [lines.findIndex(isStory), lines.findLastIndex(isStory)]
+  return ({ at }: Piece) => from < 0 || at < lines[from].at || at > lines[to].at
+}
+
 export function leftovers({ title, text }: ChapterText, paragraphs: Piece[], chapter: number, report: Report) {
   const told = stretches()
-  const tell = (match: Piece, why: string, mayGo: boolean) => {
-    const { at, text: words } = match
-    const end = at + words.length
-    if (!words || told.meets(at, end)) return
-    told.add(at, end)
+  const left: Left[] = []
+  const tell = (line: Piece, why: string, mayGo: boolean) => {
+    const end = line.at + line.text.length
+    if (!line.text || told.meets(line.at, end)) return
+    told.add(line.at, end)
     // A longer line than is shown stays for the person: a cut takes out what was seen, no more and no less.
-    const cut = mayGo && words.length <= SHOWN
-    report.add('leftover', chapter, at, head(words, SHOWN), why, cut ? { cut } : {})
+    left.push({ line, why, mayGo: mayGo && line.text.length <= SHOWN })
   }
   for (const [pattern, why] of REFUSALS)
     for (const { 0: match, index } of text.matchAll(pattern)) {
@@ -119,9 +128,10 @@ export function leftovers({ title, text }: ChapterText, paragraphs: Piece[], cha
     }
   const first = firstLine(text)
   const end = first.at + first.text.length
-  // Verse that is called by its first line runs on in the next.
+  // Verse that is called by its first line runs on in the next, and a first sentence has a full stop where its title has none.
+  const opensText = /^\s*\p{Ll}/u.test(text.slice(end, end + 9)) || (endsSentence(first.text) && !endsSentence(title))
   if (flat(title) && first.text.length < 120 && flat(first.text) === flat(title))
-    tell(first, 'The chapter’s title is repeated as its first line', !/^\s*\p{Ll}/u.test(text.slice(end, end + 9)))
+    tell(first, 'The chapter’s title is repeated as its first line', !opensText)
   const lines = paragraphs.map(trimmed).filter(line => line.text)
   const indented = ({ at }: Piece) => at > 0 && text[at - 1] !== '\n'
   for (const row of REMARKS)
@@ -129,4 +139,8 @@ export function leftovers({ title, text }: ChapterText, paragraphs: Piece[], cha
       if (row[0].test(line.text) && !(row === REMARKS[0] && indented(line)))
         tell(line, row[1], isCertain(line.text, row))
   for (const [pattern, why] of MARKUP) for (const line of lines) if (pattern.test(line.text)) tell(line, why, false)
+
+  const isOutside = atEitherEnd(lines, left)
+  for (const { line, why, mayGo } of left)
+    report.add('leftover', chapter, line.at, head(line.text, SHOWN), why, mayGo && isOutside(line) ? { cut: true } : {})
 }

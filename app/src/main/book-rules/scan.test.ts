@@ -101,10 +101,13 @@ test.each([
   ['**The pier**\nIt rained.', '**The pier**', true],
   ['The **pier**: \n\nIt rained.', 'The **pier**:', true],
   ['Sure! Here’s the updated chapter:\n\nIt rained.', 'Sure! Here’s the updated chapter:', true],
-  // A sign, the head of a letter, and verse that is called by its first line.
+  // Between two lines of the story it may be the story's own.
+  ['It rained.\n\nWould you like me to continue?\n\nNobody spoke.', 'Would you like me to continue?', undefined],
+  // A sign, the head of a letter, and a first line that the chapter is named after.
   ['The sign said:\n\n**NO ENTRY**\n\nIt rained.', '**NO ENTRY**', undefined],
   ['# 14 June\n\nIt rained.', '# 14 June', undefined],
   ['The pier\nruns out to sea.', 'The pier', undefined],
+  ['The pier.\nIt ran out to sea.', 'The pier.', undefined],
   [
     'It rained.\n\nIf you’d like, I can also rewrite the ending.',
     'If you’d like, I can also rewrite the ending.',

@@ -1,43 +1,77 @@
-// What the AI says about its task is no text of the book. Every answer that may become text comes through here first.
+// What the AI says about its task is no text of the book. It says it in any words and in any language, so it is known by
+// its form and its place alone. Every answer that may become text comes through here first.
 
-import { isRemark } from '../../book-rules/left-behind.ts'
-import { plainAnswer } from './compare-words.ts'
+import { sharedAfter } from '../../../common/records/shared-words.ts'
+import lists from '../../book-rules/lists.json' with { type: 'json' }
+import { sentencesIn } from '../../book-rules/sentences.ts'
+import { isSpeech } from '../../book-rules/speech.ts'
 
-const TEXT = '(?:titles?|sentences?|lines?|paragraphs?|passages?|scenes?|chapters?|versions?|texts?|stor(?:y|ies))'
-const WORK = '(?:assist|help|rewrite|rephrase|revise|write|continue|provide|create|generate|fulfill?|comply|do)'
+// Around new paragraphs
 
-/** Each from the start of what is said. A letter in a novel may begin "I cannot write", but not "I cannot write this scene". */
-const ASIDES = new RegExp(
-  [
-    String.raw`no (?:changes?|edits?|corrections?|revisions?|rewrit(?:e|ing))(?:[.!)]*$|\b.*\b(?:needed|required|necessary|made)\b)`,
-    '(?:none(?: needed)?|same|unchanged|n/a|(?:leave|keep|left|kept) (?:it )?as (?:it )?is)[.!)]*$',
-    String.raw`(?:the|this) (?:original )?(?:sentence|title|wording) (?:already|works|reads|needs? no|(?:is|are) (?:already|fine|good|clear|correct))\b`,
-    String.raw`(?:(?:(?:i['’]m|i am) )?sorry|i apologi[sz]e),? (?:but )?i(?:['’]m| am)? (?:can['’]?t|cannot|(?:un|not )able|won['’]t)\b|as an ai\b`,
-    String.raw`(?:sorry, |unfortunately, )?i (?:can['’]?t|cannot|can not|am unable to|won['’]?t|will not) ${WORK}\b.*\b(?:(?:this|that|the|your) (?:${TEXT}|request|prompt)|with (?:this|that))\b`,
-    String.raw`(?:(?:sure|certainly|of course|absolutely|okay)\b[,!.]* )?(?:here(?:['’]?s| is| are)|below (?:is|are))\b.*\b${TEXT}\b.*:$`,
-    // Behind new paragraphs.
-    String.raw`(?:the|this|these|i(?:['’]ve| have)) .*\bparagraphs?\b|th(?:is|ese) (?:additions?|passages?|versions?) (?:adds?|deepens?|expands?|fits?|keeps?|maintains?)\b`,
-    String.raw`i hope th(?:is|ese) (?:fits?|helps?|works?)\b|would you like me to\b|if you(?:['’]d like| want),? i can\b`,
-    String.raw`(?:(?:about|approx\w*\.?|total:?) )*\d+ words\W*$`,
-  ]
-    .map(aside => `^(?:${aside})`)
-    .join('|'),
-  'i',
-)
-
-/** "[3] (", "FIX: ", "*", but no quotation mark: what somebody says is text. */
-const LABEL = /^\s*(?:\[?\d{1,3}[\].):]|[A-Z]{3,8} *:|[-•])?\s*[(*_]*/i
 const LONGEST = 200
 
-/** Whether a line of an answer, behind its label, is about the task. */
-export function isAside(line: string) {
-  const said = line.replace(LABEL, '').trim()
-  return said.length <= LONGEST && (ASIDES.test(said) || isRemark(said))
+/** "(The rest is unchanged.)", "Note: I kept the tense.", "About 210 words.", "I hope this helps!" */
+const SURELY = /^[[(（［【]|^\p{L}+(?: \p{L}+)? ?[:：]|\p{Nd}|[:：!！?？؟]$/u
+/** A label in capitals, and a line that leads to more or broke off: with either at its end no text reads whole. */
+const NO_END = /^\p{Lu}{3,} ?[:：]|[\p{Ll},;:：]$/u
+/** Tom shook his head. “No.” */
+const ENDS_AS_SPEECH = /[.!?…。！？][”"»“」』]$/
+
+/** The new lines without what the AI says before and after them. `isMarked`: it set a mark where its text ends. */
+export function withoutAsides(lines: readonly string[], chapter: string, isMarked: boolean) {
+  // "- I kept the tense" is a list, unless people speak so in this book.
+  const isListed = (line: string) => /^- /.test(line) && !/^\s*- /m.test(chapter)
+  const isSaid = (line: string) => (isSpeech(line) && !isListed(line)) || ENDS_AS_SPEECH.test(line)
+  const isAside = (line: string) => line.length <= LONGEST && !isSaid(line) && (!isMarked || SURELY.test(line))
+  const isStory = (line: string) => !isAside(line)
+  const from = lines.findIndex(isStory)
+  return lines.slice(Math.max(0, from), lines.findLastIndex(line => isStory(line) && !NO_END.test(line)) + 1)
 }
 
-/** The answer's lines without the AI's asides. */
-export const textIn = (answer: string) =>
-  plainAnswer(answer)
-    .split('\n')
-    .filter(line => !isAside(line))
-    .join('\n')
+// In place of a sentence
+
+const LITTLE = new Set(lists.stop)
+/** With their marks, or Hindi would fall apart. */
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{M}]{1,200}/gu) ?? []
+
+const LETTERS = /[\p{sc=Han}\p{sc=Katakana}\p{sc=Hiragana}]/u
+const HANGUL = /\p{sc=Hangul}/u
+
+/** How each word begins; where no spaces part the words, each letter. */
+const rootsOf = (words: readonly string[]) =>
+  words.flatMap(word => (LETTERS.test(word) ? [...word] : word.slice(0, HANGUL.test(word) ? 2 : 4)))
+
+const says = (word: string) => LETTERS.test(word) || HANGUL.test(word) || (word.length > 2 && !LITTLE.has(word))
+
+/** Of the words that say something: Japanese has its little ones in letters of their own. */
+const tellingRoots = (text: string) => new Set(rootsOf(wordsOf(text.replace(/\p{sc=Hiragana}+/gu, ' ')).filter(says)))
+
+/** Whether it says what the sentence says that it stands for: a third of it in all, and some of it in each sentence. */
+export function saysTheSame(sentence: string, written: string) {
+  const ours = tellingRoots(sentence)
+  const kept = (text: string) => [...tellingRoots(text)].filter(root => ours.has(root)).length
+  const isOf = ({ text }: { text: string }) => kept(text) > 0 || !tellingRoots(text).size
+  return kept(written) * 3 >= ours.size && sentencesIn(written).every(isOf)
+}
+
+/** Whether it is the sentence itself with a change in it, and not how to change it: more than half of both stands in both. */
+export function corrects(sentence: string, written: string) {
+  const [ours, theirs] = [sentence, written].map(text => rootsOf(wordsOf(text)))
+  return sharedAfter(ours, theirs)(0, 0) * 2 > Math.max(ours.length, theirs.length)
+}
+
+/** The answer without "Rewritten:" or "Here is the sentence:" before it, in whatever language. */
+export function withoutLabel(sentence: string, written: string) {
+  const [label = ''] = /^[^:：.!?]{1,60}[:：]\s*/.exec(written) ?? []
+  const isOurs = /[:：]/.test(sentence) || [...tellingRoots(label)].some(root => tellingRoots(sentence).has(root))
+  return isOurs ? written : written.slice(label.length)
+}
+
+// In place of a title
+
+const FULL_STOP = /[.。।۔]\W*$/
+const SMALL_WORD = /\s\p{Ll}{4,}/u
+
+/** "Keep the original title" has small words where a title has capitals, unless the old one is set so too. */
+export const isSentence = (answered: string, old: string) =>
+  FULL_STOP.test(answered) || (SMALL_WORD.test(answered) && !SMALL_WORD.test(old))

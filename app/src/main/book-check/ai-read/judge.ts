@@ -1,8 +1,7 @@
 // Whether a sentence that the AI wrote is whole, and may be offered in place of the book's.
 
 import { lev } from '../../book-rules/lev.ts'
-import lists from '../../book-rules/lists.json' with { type: 'json' }
-import { isAside } from './asides.ts'
+import { saysTheSame } from './asides.ts'
 import { bannedIn, squash, toks, type Vocabulary } from './compare-words.ts'
 
 const SCRIPTS = [
@@ -13,8 +12,8 @@ const SCRIPTS = [
   /[^\s\p{P}\p{S}\p{N}\p{sc=Latin}\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{sc=Cyrillic}\p{sc=Arabic}\p{sc=Hebrew}]/u,
 ]
 
-/** Wrong in the AI's sentence unless the book's has it too: letters, an aside, an ellipsis, a word come apart. */
-const ONLY_IF_THERE = [...SCRIPTS, /^\s*[[(]/, /\.\.\.|…/, /\p{L}(?: -|- )\p{L}/u]
+/** Wrong in the AI's sentence unless the book's has it too: letters, an aside, "brown → grey", an ellipsis, a word come apart. */
+const ONLY_IF_THERE = [...SCRIPTS, /[[(（［【]/, /[\p{Sm}/]/u, /\.\.\.|…/, /\p{L}(?: -|- )\p{L}/u]
 
 const MARKUP = /\*\*|^#|\[\d+\]|^(?:QUOTE|FIX|WHY):/m
 
@@ -39,24 +38,9 @@ function endsOtherwise(sentence: string, written: string) {
   return marks.filter(mark => /[.!?]/.test(mark)).length === 1
 }
 
-const LITTLE = new Set(lists.stop)
-
-/** How its words begin, the little ones aside; where no spaces part the words, each letter. */
-const rootsOf = (text: string) =>
-  toks(text).flatMap(word => {
-    if (SCRIPTS[1].test(word)) return [...word]
-    return word.length < 3 || LITTLE.has(word) ? [] : word.slice(0, 4)
-  })
-
-/** Whether it has a word of the sentence that it stands for. What the AI says about its task has none, in any language. */
-export function rewrites(sentence: string, written: string) {
-  const ours = new Set(rootsOf(sentence))
-  return !ours.size || rootsOf(written).some(root => ours.has(root))
-}
-
 export const sane = (sentence: string, written: string, vocabulary?: Vocabulary) =>
   !ONLY_IF_THERE.some(pattern => pattern.test(written) && !pattern.test(sentence)) &&
-  !(isAside(written) && !isAside(sentence)) &&
+  saysTheSame(sentence, written) &&
   !MARKUP.test(written) &&
   !garbles(sentence, written, vocabulary) &&
   !endsOtherwise(sentence, written)
@@ -74,7 +58,6 @@ export function goodLine(sentence: string, written: string, note: string, vocabu
   const line = written.trim()
   if (line.length < 8 || line.length > 1.6 * sentence.length + 30 || line.length < 0.35 * sentence.length) return false
   if (squash(line) === squash(sentence) || !sane(sentence, line, vocabulary)) return false
-  if (!rewrites(sentence, line)) return false
   if (kind === 'quotes' ? !marksPair(line) : count(line, /["“”]/g) !== count(sentence, /["“”]/g)) return false
   if ([...sentence.matchAll(NAME_RE)].some(([, name]) => !line.includes(name))) return false
   const banned = bannedIn(sentence)

@@ -43,7 +43,11 @@ export const COULD_NOT_GO_ON = 'The AI couldn’t go on. Try again.'
 
 const MOST_FAILURES = 4
 
-export function asking(reader: Reader, signal: AbortSignal, onWait: () => void): Pick<Read, 'ask' | 'askInPassing'> {
+export function asking(
+  reader: Reader,
+  signal: AbortSignal,
+  onWait: Parameters<Reader['ask']>[2],
+): Pick<Read, 'ask' | 'askInPassing'> {
   let failures = 0
 
   async function answerTo(question: Question) {

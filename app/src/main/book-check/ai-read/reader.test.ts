@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { startTextCompanies, TEXT_KEY } from '../../../../stand-ins/outside/text-companies.ts'
 import { TextAi } from '../../../audio/ai/text-ai.ts'
 import { PersonError } from '../../../common/errors.ts'
@@ -15,25 +15,54 @@ function start() {
   return check
 }
 
-test.each([
-  ['openai', 'gpt-5-mini'],
-  ['google', 'gemini-2.5-flash'],
-])('a key at %s, whose %s thinks first, reads a book to its end', async (company, model) => {
-  const companies = await startTextCompanies()
+/** A short book, and a key at a company that may allow few questions at a time. */
+async function withKey(company: string, model: string, limit?: Parameters<typeof startTextCompanies>[0]) {
+  const companies = await startTextCompanies(limit)
   onTestFinished(companies.close)
-  const { ctx, audio, addBook, read, ok } = start()
-  ctx.prefs.set({ routes: { write: 'own_key' } })
-  audio.key = new TextAi({
+  const check = start()
+  check.ctx.prefs.set({ routes: { write: 'own_key' } })
+  check.audio.key = new TextAi({
     keys: { has: id => id === company, get: () => TEXT_KEY, extra: () => ({ model }), set: () => {} },
     localAi: () => null,
     fetch: companies.fetch,
     prefs: { get: () => `key:${company}` },
   })
-  const { id } = addBook(FLAWED.chapters, FLAWED.summary)
+  return { ...check, ...check.addBook(FLAWED.chapters, FLAWED.summary), companies }
+}
+
+test.each([
+  ['openai', 'gpt-5-mini'],
+  ['google', 'gemini-2.5-flash'],
+])('a key at %s, whose %s thinks first, reads a book to its end', async (company, model) => {
+  const { id, read, ok } = await withKey(company, model)
   expect(await read(id)).toEqual({ id, state: 'done' })
   const { findings, brief } = await ok('bookcheck.state', id)
   expect(findings.map(({ kind }) => kind)).toEqual(expect.arrayContaining(['continuity', 'title', 'grow']))
   expect(brief.current).toBe(true)
+})
+
+describe('a company that allows few questions at a time', () => {
+  const waiting = expect.objectContaining({ state: 'reading', waits: 'busy' })
+
+  test('is waited for, and every chapter is read', async () => {
+    const limit = { questions: 8, whileMs: 1_500, saysWhen: true }
+    const { id, read, ok, events, companies } = await withKey('openai', 'gpt-4o-mini', limit)
+    expect(await read(id)).toEqual({ id, state: 'done' })
+    const { chapters } = await ok('bookcheck.state', id)
+    expect(chapters.every(({ noted, read }) => noted && read)).toBe(true)
+    expect(companies.asked.length).toBeGreaterThan(companies.bills.length)
+    expect(events).toContainEqual(waiting)
+  })
+
+  test('is waited for until a Stop', async () => {
+    const limit = { questions: 2, whileMs: 60_000, saysWhen: false }
+    const { id, ok, events, nextEnd } = await withKey('openai', 'gpt-4o-mini', limit)
+    const ended = nextEnd()
+    await ok('bookcheck.read', id)
+    await expect.poll(() => events).toContainEqual(waiting)
+    await ok('bookcheck.stop', id)
+    expect(await ended).toEqual({ id, state: 'stopped' })
+  })
 })
 
 /** Each chapter says something else, without a blank. */

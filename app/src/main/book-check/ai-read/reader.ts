@@ -2,8 +2,10 @@
 
 import type { TextAi } from '../../../audio/ai/text-ai.ts'
 import { PersonError } from '../../../common/errors.ts'
+import { patiently } from '../../../common/patience.ts'
 import { askPatiently, makeWriter, withoutThinking } from '../../ai/writer-queue.ts'
 import type { Context } from '../../context.ts'
+import type { Progress } from '../types.ts'
 import type { Question } from './questions.ts'
 
 export type Answer = { ok: true; text: string } | { ok: false; code: string; error?: string; lowMemory?: boolean }
@@ -14,7 +16,7 @@ export interface Reader {
   /** How many tokens it reads at once. */
   tokens: number
   /** Never rejects. */
-  ask(question: Question, signal: AbortSignal, onWait?: () => void): Promise<Answer>
+  ask(question: Question, signal: AbortSignal, onWait?: (waits: Progress['waits']) => void): Promise<Answer>
 }
 
 const LOCAL_LIMIT_MS = 420_000
@@ -22,15 +24,16 @@ const LOCAL_LIMIT_MS = 420_000
 const KEY_TOKENS = 100_000
 
 function keyReader(textAi: TextAi, route: string): Reader {
-  async function ask({ system, user, max, temperature }: Question, signal: AbortSignal): Promise<Answer> {
+  const ask: Reader['ask'] = async ({ system, user, max, temperature }, signal, onWait) => {
+    const messages = [
+      { role: 'system' as const, content: system },
+      { role: 'user' as const, content: user },
+    ]
     try {
-      const reply = await textAi.complete(
-        [
-          { role: 'system', content: system },
-          { role: 'user', content: user },
-        ],
-        { route, maxTokens: max, temperature, signal },
-      )
+      const reply = await patiently(() => textAi.complete(messages, { route, maxTokens: max, temperature, signal }), {
+        signal,
+        onWait,
+      })
       const text = withoutThinking(reply)
       return text ? { ok: true, text } : { ok: false, code: 'empty' }
     } catch (error) {
@@ -52,7 +55,7 @@ export function readerChoice(ctx: Context) {
   function local(): Reader | null {
     const who = writer.who()
     const ask: Reader['ask'] = ({ system, user, max, temperature }, signal, onWait) =>
-      askPatiently(writer, system, user, { max, temperature, signal, onWait, ms: LOCAL_LIMIT_MS })
+      askPatiently(writer, system, user, { max, temperature, signal, onWait: () => onWait?.(true), ms: LOCAL_LIMIT_MS })
     return who && { kind: 'local', label: who.name, tokens: who.ctx, ask }
   }
 

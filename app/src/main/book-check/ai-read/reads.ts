@@ -55,8 +55,8 @@ export function aiReads(desk: Desk, paceFileName: string) {
     let progress: Progress = { stage: stages[0], done: 0, total: 0, chapter: 0, eta: 0 }
     job.progress = progress
     const show = () => tell({ id: bookId, state: 'reading', ...progress })
-    function onWait() {
-      progress.waits = true
+    function onWait(waits: Progress['waits']) {
+      progress.waits = waits
       show()
     }
     const read: Read = {

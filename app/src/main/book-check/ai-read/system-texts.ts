@@ -37,7 +37,8 @@ Never use these words: marrow, thrum, rhythmic, resonance, vibrate, palpable, pr
 Answer in this shape and with nothing else:
 AFTER: the last sentence of the paragraph to follow, copied exactly
 NEW:
-the new paragraphs, opening with a sentence of their own that neither completes nor repeats the AFTER sentence`
+the new paragraphs, opening with a sentence of their own that neither completes nor repeats the AFTER sentence
+END`
 
 export const GROW_SYSTEM = `You lengthen a chapter of a novel that is too short.
 Pick the one moment that most deserves room: talk that is cut short, a place that is never shown, a feeling that is passed over. Write two to four new paragraphs for it.

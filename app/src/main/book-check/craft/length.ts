@@ -1,5 +1,5 @@
-import { isMatter } from '../../../common/language/matter.ts'
 import { chapterName, grouped } from '../../book-rules/text.ts'
+import { storyPages } from '../story-pages.ts'
 import type { Draft } from './draft.ts'
 
 /** A book short of its goal, and chapters longer than asked or far shorter than the rest. */
@@ -18,7 +18,8 @@ export function lengths(draft: Draft) {
     draft.add('toolong', index, -1, chapterName(chapter, index), why, { soft: true, ai: false })
   })
   // A dedication is short, and no page about the author wants more story.
-  const story = chapters.flatMap((chapter, index) => (isMatter(chapter.title) ? [] : [{ ...chapter, index }]))
+  const isStory = storyPages(chapters)
+  const story = chapters.flatMap((chapter, index) => (isStory[index] ? [{ ...chapter, index }] : []))
   const middle = story.map(({ words }) => words).sort((a, b) => a - b)[story.length >> 1] ?? 0
   for (const { index, words } of story) {
     if (!words || words * 10 >= middle * 7 || (wish && words >= wish)) continue

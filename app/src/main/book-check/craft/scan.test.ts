@@ -265,6 +265,20 @@ test('a title whose words its chapter never says', () => {
   expect(titled('Chapter 4', 'It rained.')).toEqual([])
   expect(titled('Chapter 4: The Lighthouse', ' \n')).toEqual([])
   expect(titled('Part One: The Lighthouse', 'In which it rains.')).toEqual([])
+  // A page of a few lines is no chapter, whatever it is called.
+  const pages = [
+    ...['For My Mother', 'Impressum', 'Thank You'].map(title => ({
+      title,
+      text: 'It rained, and she left with him. '.repeat(9),
+    })),
+    ...['The Lighthouse', 'Chapter 2: The Harbour'].map(title => ({
+      title,
+      text: 'It rained, and she left with him. '.repeat(150),
+    })),
+    { title: 'Chapter 3: The Boat', text: 'It rained.' },
+  ]
+  expect(quotes('title', pages)).toEqual(['The Lighthouse', 'Chapter 2: The Harbour', 'Chapter 3: The Boat'])
+  expect(quotes('length', pages)).toEqual(['Chapter 3: The Boat'])
   // Who tells several chapters says "I".
   const told = ['Ysolde', 'KAEL', 'Ysolde', 'Kael', 'Snow'].map(title => ({ title, text: 'I ran.' }))
   expect(quotes('title', told)).toEqual(['Snow'])

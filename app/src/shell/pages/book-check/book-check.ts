@@ -137,7 +137,7 @@ QF.pages.bookcheck = {
     const screen = screenFor(visit)
     let quiet: ReturnType<typeof setTimeout> | undefined
 
-    const tellRead = () => QF.toast(wholeRead(visit.state?.counts), 7000)
+    const tellRead = () => QF.toast(wholeRead(visit.state?.counts, visit.state?.chapters), 7000)
 
     function hear(event: ReadEvent) {
       if (event.id !== visit.book.id) return

@@ -14,8 +14,10 @@ test('times', () => {
 test('the progress line tells the whole read’s time only when the rest is long', () => {
   const progress = { stage: 'lines', chapter: 4, done: 2, total: 9, eta: 600 } as const
   const first = { ...progress, chapter: 0, eta: 0, waits: true }
-  expect([runLine(first, 900), runLine(progress, 120), runLine(progress, 3000)]).toEqual([
+  const busy = { ...first, waits: 'busy' } as const
+  expect([runLine(first, 900), runLine(busy, 900), runLine(progress, 120), runLine(progress, 3000)]).toEqual([
     'Waiting for the AI to finish something else · Writing better lines · 2 of 9',
+    'Waiting for the AI · Writing better lines · 2 of 9',
     'Writing better lines · chapter 4 · 2 of 9 · about 10 minutes left in this step',
     'Writing better lines · chapter 4 · 2 of 9 · about 10 minutes left in this step, about 1 hour for the whole read',
   ])
@@ -51,6 +53,17 @@ test('the words that a change touches', () => {
 test('a read that found nothing promises no changes', () => {
   expect(wholeRead({ open: 0, notes: 0 })).toBe('The AI has read the whole book. It found nothing to change.')
   expect(wholeRead({ open: 0, notes: 2 })).toContain('The changes are ready to look at.')
+})
+
+test('a read that left chapters out does not say that it read the whole book', () => {
+  const [read, unread] = [
+    { noted: true, read: true },
+    { noted: true, read: false },
+  ]
+  expect(wholeRead(undefined, [read, read])).toMatch(/^The AI has read the whole book\./)
+  expect(wholeRead(undefined, [read, unread, read])).toBe(
+    'The AI has finished, but 1 of 3 chapters is still unread. Let it read again.',
+  )
 })
 
 test('before the AI has read anything, no chapter counts as read', () => {

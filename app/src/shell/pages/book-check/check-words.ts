@@ -1,5 +1,6 @@
 // What the screen says, worked out from the check's state.
 
+import { WAITING } from '../../../common/patience.ts'
 import type { Refusal } from '../../../common/result.ts'
 import type { BrokenOff, CheckState, Progress, Saved, ShownFinding } from '../../../main/book-check/types.ts'
 import lines from './lines.json' with { type: 'json' }
@@ -25,7 +26,7 @@ export function mins(seconds: number) {
 export function runLine({ stage, chapter, done, total, eta, waits }: Progress, rest: number) {
   const whole = rest > 120 ? `, ${mins(eta + rest)} for the whole read` : ''
   return [
-    waits && 'Waiting for the AI to finish something else',
+    waits && (waits === true ? 'Waiting for the AI to finish something else' : WAITING[waits]),
     STAGE.get(stage) ?? 'Reading',
     chapter && `chapter ${num(chapter)}`,
     `${num(done)} of ${num(total)}`,
@@ -40,9 +41,16 @@ export function whereOf({ chapters }: CheckState, { chapter }: ShownFinding) {
   return chapters[chapter]?.title || `Chapter ${chapters[chapter]?.n || chapter + 1}`
 }
 
-/** Once the AI is through. */
-export const wholeRead = ({ open, notes }: Pick<CheckState['counts'], 'open' | 'notes'> = { open: 1, notes: 0 }) =>
-  `The AI has read the whole book. ${open + notes ? 'The changes are ready to look at.' : 'It found nothing to change.'}`
+/** Once the AI is through. Chapters for which it had no answer are still unread. */
+export function wholeRead(
+  { open, notes }: Pick<CheckState['counts'], 'open' | 'notes'> = { open: 1, notes: 0 },
+  chapters: readonly Pick<CheckState['chapters'][number], 'noted' | 'read'>[] = [],
+) {
+  const unread = chapters.filter(({ noted, read }) => !noted || !read).length
+  if (unread)
+    return `The AI has finished, but ${num(unread)} of ${counted(chapters.length, 'chapter')} ${unread === 1 ? 'is' : 'are'} still unread. Let it read again.`
+  return `The AI has read the whole book. ${open + notes ? 'The changes are ready to look at.' : 'It found nothing to change.'}`
+}
 
 export function readSoFar({ chapters, counts: { waiting } }: CheckState) {
   const noted = chapters.filter(chapter => chapter.noted).length

@@ -119,21 +119,6 @@ test.each([
   ['I need more context.', 'Chapter 1: Arrival', ''],
 ])('the title in %j', (answer, old, title) => expect(readTitle(answer, old)).toBe(title))
 
-test.each([
-  'No changes needed.',
-  '(No change)',
-  'No changes are needed here: it reads well.',
-  'I cannot rewrite this sentence.',
-  'I’m sorry, but I can’t help with that.',
-  'The sentence is already clear.',
-  'Here is the rewritten sentence:',
-  'Let me know if you’d like any changes.',
-])('what the AI says about its task is no new line: %s', said =>
-  expect([...readLines(`[1] ${said}\n[2] No change came over him.`, [{ quote: '' }, { quote: '' }])]).toEqual([
-    [1, 'No change came over him.'],
-  ]),
-)
-
 describe('new paragraphs', () => {
   const words = (n: number) => `Then ${Array.from({ length: n - 1 }, (_, at) => `w${at}`).join(' ')}.`
   const AFTER = 'nobody on the quay saw her go.'

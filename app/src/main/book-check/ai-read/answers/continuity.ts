@@ -1,9 +1,9 @@
 // What the continuity editor found, and what the second opinion says of it.
 
 import { escapePattern } from '../../../../common/text.ts'
-import { textIn } from '../asides.ts'
+import { corrects, withoutLabel } from '../asides.ts'
 import { bare, clip, flat, plainAnswer, squash, type Vocabulary } from '../compare-words.ts'
-import { rewrites, sane } from '../judge.ts'
+import { sane } from '../judge.ts'
 import { repair } from '../repair.ts'
 
 /** No sentence is longer, and a pattern made of more may be refused. */
@@ -61,19 +61,18 @@ function fitted(fix: string, quote: string) {
 const MOST_CHANGES = 6
 
 export function readContinuity(answer: string, text: string, vocabulary?: Vocabulary) {
-  const said = textIn(answer)
+  const said = plainAnswer(answer)
   const changes: ContinuityChange[] = []
   if (/^\s*NONE\b/i.test(said)) return changes
   for (const mistake of mistakesIn(said)) {
     const place = locate(text, mistake.quote) ?? locate(text, mistake.quote.replace(/^["“”]|["“”]$/g, ''))
     if (!place || !mistake.fix || changes.some(({ at }) => at === place.at)) continue
     const quote = text.slice(place.at, place.at + place.len)
-    const fix = repair(quote, fitted(mistake.fix, quote), vocabulary)
+    const fix = repair(quote, fitted(withoutLabel(quote, mistake.fix), quote), vocabulary)
     // A change is one line: in place of words from two paragraphs it would join them.
     if (!fix || quote.includes('\n') || squash(fix) === squash(quote)) continue
     if (fix.length > 2.2 * quote.length + 40 || fix.length < 0.3 * quote.length) continue
-    if (doubleMarks(fix) % 2 !== doubleMarks(quote) % 2 || !sane(quote, fix, vocabulary)) continue
-    if (!rewrites(quote, fix)) continue
+    if (doubleMarks(fix) !== doubleMarks(quote) || !corrects(quote, fix) || !sane(quote, fix, vocabulary)) continue
     const why = clip(mistake.why ?? '', 200) || 'Disagrees with an earlier chapter'
     if (changes.push({ at: place.at, quote, fix, why }) === MOST_CHANGES) break
   }

@@ -1,41 +1,43 @@
 // New sentences and new titles.
 
 import { partsOfTitle } from '../../../book-rules/chapter-label.ts'
-import { isAside, textIn } from '../asides.ts'
+import { fitsText } from '../../craft/titles.ts'
+import { isSentence, withoutLabel } from '../asides.ts'
+import { plainAnswer } from '../compare-words.ts'
 
-/** The question's note, which may have brackets of its own, or "Rewritten:". */
-const NOTE = /^(?:\(note:(?:[^()]|\([^()]*\))*\)|(?:rewritten|revised)(?: \w+)?:)\s*/i
+/** The question's note, which may have brackets of its own. */
+const NOTE = /^\(note:(?:[^()]|\([^()]*\))*\)\s*/i
 
 /** The new sentences by their finding's place in the batch. */
 export function readLines(answer: string, batch: readonly { quote: string }[]) {
   const lines = new Map<number, string>()
-  for (const line of textIn(answer).split('\n')) {
+  for (const line of plainAnswer(answer).split('\n')) {
     const [, number, rest] = /^\[?(\d{1,3})[\].):](.+)/.exec(line.trim()) ?? []
     const at = Number(number) - 1
     if (!batch[at] || lines.has(at)) continue
-    const sentence = rest.trim().replace(NOTE, '')
+    const sentence = withoutLabel(batch[at].quote, rest.trim().replace(NOTE, ''))
     lines.set(at, /^\s*["“]/.test(batch[at].quote) ? sentence : sentence.replace(/^["“]([^"“”]*)["”]$/, '$1'))
   }
   return lines
 }
 
-const unwrapped = (text: string) => text.replace(/^["'“”‘’*\s]+/, '').replace(/["'“”‘’*.\s]+$/, '')
+const unwrapped = (text: string) => text.replace(/^["'“”‘’*\s]+/, '').replace(/["'“”‘’*.。\s]+$/, '')
 
-/** "Title:" and "A better title:", with which the question ends; a title is answered in the book's language. */
-const LABEL = /^.{0,40}?\bt[iíy]t(?:le|el|re|[uo]lo|uł)\s*[:–—-]/iu
-
-/** A title is hardly ever about titles; what the AI says about its task is. */
-const ABOUT_TASK =
-  /^(?:(?:sure|certainly|of course)[,!]|how about\b)|\b(?:titles?|chapters?|context|information|provide|suggest)\b/i
-
-/** The new title under the old one's label; '' when the answer is no title. */
-export function readTitle(answer: string, old: string) {
-  const first = textIn(answer.slice(0, 400))
-    .split('\n')
-    .find(line => /\p{L}/u.test(line) && !/:\W*$/.test(line))
-  const answered = unwrapped(unwrapped(first ?? '').replace(LABEL, ''))
-  const words = unwrapped(partsOfTitle(answered).words.replace(LABEL, ''))
-  if (isAside(words) || ABOUT_TASK.test(words)) return ''
-  if (!words || words.length > 60 || words.split(/\s+/).length > 7) return ''
-  return `${partsOfTitle(old).label} ${words}`.trim()
+/** The new title under the old one's label; '' when the answer is no title. `text` is the chapter's. */
+export function readTitle(answer: string, old: string, text = '') {
+  const first =
+    plainAnswer(answer.slice(0, 400))
+      .split('\n')
+      .find(line => /\p{L}/u.test(line) && !/[:：]\W*$/.test(line)) ?? ''
+  const was = partsOfTitle(old)
+  const said = unwrapped(first)
+  // "A better title:", with which the question ends, in any language.
+  const answered = /[:：]/.test(was.words) ? said : said.replace(/^.*[:：]\s*/, '')
+  const words = unwrapped(partsOfTitle(answered).words)
+  if (!words || words.length > 60 || words.split(/\s+/).length > 7 || /^[[(（［【\p{Ll}]/u.test(words)) return ''
+  // Behind a label it is a title, however it is set.
+  if (words === said && isSentence(first, was.words)) return ''
+  // The old one was found by that.
+  if (text && !fitsText(words, text.toLowerCase())) return ''
+  return `${was.label} ${words}`.trim()
 }

@@ -3,8 +3,8 @@
 import { fallsIntoEnglish } from '../../../book-rules/language.ts'
 import { lev } from '../../../book-rules/lev.ts'
 import { lengthOf, type Piece, paragraphsOf } from '../../../book-rules/text.ts'
-import { textIn } from '../asides.ts'
-import { bannedIn, bare, squash, type Vocabulary } from '../compare-words.ts'
+import { withoutAsides } from '../asides.ts'
+import { bannedIn, bare, plainAnswer, squash, type Vocabulary } from '../compare-words.ts'
 
 export interface Growth {
   at: number
@@ -73,20 +73,25 @@ function bendsName(paragraphs: string, vocabulary: Vocabulary) {
   return false
 }
 
+/** The line after the last new one. */
+const END = /^[ \t*#([]*END[ \t*#)\].]*$/m
+
 /** The new paragraphs in their place, or in a few words for the log why they can't be used. */
 export function readGrow(answer: string, text: string, vocabulary?: Vocabulary): Growth | { failed: string } {
-  const said = textIn(answer)
+  const said = plainAnswer(answer)
   const after = /AFTER *:\s*(.*)/i.exec(said)?.[1]
   const written = (/^[ \t#]*NEW *:([\s\S]*)/im.exec(said) ?? /NEW *:([\s\S]*)/.exec(said))?.[1]
   if (after === undefined || written === undefined) return { failed: 'no AFTER/NEW' }
   const anchor = anchorOf(after, text)
   if (typeof anchor === 'string') return { failed: anchor }
 
-  const lines = written
+  const [marked, ...behind] = written.split(END)
+  const lines = marked
     .split('\n')
     .map(line => line.trim())
-    .filter(line => line && !/^(?:(?:AFTER|NEW|WHY|NOTE) *:|END\W*$)/i.test(line))
-  const paragraphs = withoutCopies(lines, anchor.text, text).join('\n\n')
+    .filter(line => line && !/^(?:AFTER|NEW) *:/i.test(line))
+  const story = withoutAsides(lines, text, behind.length > 0)
+  const paragraphs = withoutCopies(story, anchor.text, text).join('\n\n')
   if (!paragraphs || /^\p{Ll}/u.test(paragraphs)) return { failed: 'nothing new' }
   const words = lengthOf(paragraphs)
   if (words < 80 || words > 900) return { failed: 'too short or long' }

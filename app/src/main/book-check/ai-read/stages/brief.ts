@@ -1,9 +1,9 @@
 // The book against the author's brief: its beats, the chapter that shows each, and new paragraphs for those that none does.
 
-import { isMatter } from '../../../../common/language/matter.ts'
 import { idOf } from '../../../book-rules/ids.ts'
 import { beatsKey } from '../../brief.ts'
 import { ownBrief } from '../../stock.ts'
+import { storyPages } from '../../story-pages.ts'
 import type { Beat } from '../../types.ts'
 import { passagesFor, readBeats, readCover } from '../answers/beats.ts'
 import { clip, plainAnswer } from '../compare-words.ts'
@@ -92,8 +92,10 @@ export async function briefStage(read: Read) {
   read.progress(2)
   for (const beat of beats ?? []) if (beat.state === 'missing') await lookAgain(read, beat)
 
-  const isStory = ({ chapter }: Beat) => !!chapter && !isMatter(read.chapters[chapter - 1].title)
-  const missing = (beats ?? []).filter(beat => beat.state === 'missing' && isStory(beat)).slice(0, MOST_WRITTEN)
+  const isStory = storyPages(read.chapters)
+  const missing = (beats ?? [])
+    .filter(({ state, chapter }) => state === 'missing' && isStory[chapter - 1])
+    .slice(0, MOST_WRITTEN)
   if (missing.length) read.begin('brief', missing.length)
   for (const [done, beat] of missing.entries()) {
     read.progress(done, beat.chapter - 1)

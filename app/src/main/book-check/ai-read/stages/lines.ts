@@ -56,7 +56,7 @@ export async function titlesStage(read: Read) {
     const chapterId = String(read.check().chapters[asked.chapter]?.id)
     const text = read.chapters.find(({ id }) => String(id) === chapterId)?.text ?? ''
     const answer = await read.ask(titleQuestion(summaryOf(read.check(), asked), text, partsOfTitle(asked.quote).words))
-    const title = readTitle(answer ?? '', asked.quote)
+    const title = readTitle(answer ?? '', asked.quote, text)
     if (title)
       await read.change(check => {
         const finding = stillWaiting(check, asked)

@@ -1,0 +1,31 @@
+import { isMatter } from '../../common/language/matter.ts'
+import { clamp } from '../../common/values.ts'
+import { numberOfTitle } from '../book-rules/chapter-label.ts'
+
+const GREATER = new Set(['part', 'book', 'volume'])
+/** A part's own page has a line or two. */
+const LEAST_PART = 50
+/** Words of a few lines: the fewer of them, the shorter the chapters are. */
+const FEW = { least: 100, most: 300 }
+
+/** Half of the book is in chapters at least so long. However many pages of thanks there are, they don't change that. */
+function usualLength(lengths: readonly number[]) {
+  let half = lengths.reduce((sum, words) => sum + words, 0) / 2
+  return lengths.toSorted((a, b) => b - a).find(words => (half -= words) <= 0) ?? 0
+}
+
+/**
+ * Which of a book's pages tell its story, by their places. No list holds the names of all others, so a page with a name and
+ * no number is none either when it has a few lines where the chapters have pages: "For My Mother", "Impressum".
+ */
+export function storyPages(chapters: readonly { title: string; words: number }[]) {
+  const usual = usualLength(chapters.map(({ words }) => words))
+  const few = clamp(usual / 8, Math.min(FEW.least, usual / 3), FEW.most)
+  return chapters.map(({ title, words }) => {
+    if (isMatter(title)) return false
+    if (!title.trim() || !words) return true
+    const counts = numberOfTitle(title)?.counts
+    if (counts === undefined) return words >= few
+    return !GREATER.has(counts) || words >= LEAST_PART
+  })
+}
