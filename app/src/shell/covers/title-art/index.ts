@@ -7,7 +7,7 @@ import { presetKnobs, readChange, readDesigns } from './changes/answers.ts'
 import { changeAsk, colourWord, describe, designAsk } from './changes/ask.ts'
 import { notedPresets, notedZone } from './changes/noted.ts'
 import { applyOp, targets, withOps } from './changes/ops.ts'
-import { whyUnchanged } from './changes/outcome.ts'
+import { isOutdone, undragged, whyUnchanged } from './changes/outcome.ts'
 import { setPart } from './changes/set-part.ts'
 import { readWish, wishOps } from './changes/wishes.ts'
 import { check, LOST_IN_DARK, overEdge } from './check.ts'
@@ -90,6 +90,8 @@ export const QFTitleArt = {
   readChange,
   wishOps,
   readWish,
+  isOutdone,
+  undragged,
   whyUnchanged,
   parseJson: objectInAnswer,
   colourWord,

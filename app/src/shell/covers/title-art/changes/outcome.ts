@@ -33,7 +33,7 @@ function partsOf(op: Op, { comp, parts, boxes }: Seen) {
     const { x0, y0, x1, y1 } = boxes[i]!
     const size = [x1 - x0, y1 - y0]
     return ids.includes(part.it.id)
-      ? [{ it: part.it, dress: dressOf(part), measures: isOfSize(op) ? size : [x0, y0, ...size] }]
+      ? [{ ...part, dress: dressOf(part), measures: isOfSize(op) ? size : [x0, y0, ...size] }]
       : []
   })
 }
@@ -50,6 +50,22 @@ function isAlike(op: Op, before: Seen, after: Seen) {
   )
 }
 
+const placeOf = ({ set, knobs }: Op) => set?.group ?? knobs?.zone ?? knobs?.authorZone
+
+/** Words that are sent to a place go all the way, however far from their old one a hand had dragged them. */
+export const undragged = (op: Op, comp: Composition): Op[] =>
+  targets(comp, placeOf(op) ? aboutOf(op) : '').flatMap(({ id, dy }) =>
+    dy ? [{ to: id, set: { dy: -dy }, fmt: comp.fmt }] : [],
+  )
+
+/** Made so big or so small by hand before that a step back need not show yet. */
+export function isOutdone({ to, set }: Op, comp: Composition) {
+  const isGrowing = String(set?.size).startsWith('+')
+  return (
+    !!set?.size && targets(comp, to).some(({ size, was }) => !!was && (isGrowing ? size < was.size : size > was.size))
+  )
+}
+
 /** Why the lettering looks as it did before the change; null when it doesn't, '' when nothing stands in the way. */
 export function whyUnchanged(op: Op, before: Seen, after: Seen): string | null {
   if (!isAlike(op, before, after)) return null
@@ -59,7 +75,7 @@ export function whyUnchanged(op: Op, before: Seen, after: Seen): string | null {
   if (isOfSize(op)) {
     const size = op.set?.size
     const isGrowing = op.set
-      ? String(size).startsWith('+') || Number(size) > first.it.size
+      ? String(size).startsWith('+') || Number(size) * before.W > first.px
       : Number(op.layer?.scale) >= before.comp.layer.scale
     // A name stays under its title.
     const limit = first.it.role === 'author' && op.to ? 'this cover and its title allow' : 'this cover allows'
@@ -67,9 +83,9 @@ export function whyUnchanged(op: Op, before: Seen, after: Seen): string | null {
       ? `The ${name} is as big as ${limit} already.`
       : `The ${name} is at its smallest already: any smaller, it can’t be read on a shop’s search page.`
   }
-  const place = op.set?.group ?? op.knobs?.zone ?? op.knobs?.authorZone ?? op.set?.dy
+  const place = placeOf(op) ?? op.set?.dy
   if (place === undefined) return ''
-  const end = PLACES[first.it.group]
+  const end = !before.comp.layer.dy && PLACES[first.it.group]
   return end && place === first.it.group
     ? `The ${name} stands ${end} already.`
     : `This look has one place for the ${name}. Drag it on the cover to move it.`

@@ -35,8 +35,9 @@ test('a title of a thousand words breaks in no time', () => {
 })
 
 test('a title typed in capitals keeps those of names and initials', () => {
-  const lines = [{ t: 'O’HARA’S WAR WITH THE FBI', small: false }]
-  expect(inSmallLetters(lines, 'en')[0]?.t).toBe('O’Hara’s War with the FBI')
+  const set = (t: string, language: 'en' | 'it') => inSmallLetters([{ t, small: false }], language)[0]?.t
+  expect(set('O’HARA’S WAR WITH THE FBI', 'en')).toBe('O’Hara’s War with the FBI')
+  expect(set('RITORNO AI CONFINI', 'it')).toBe('Ritorno Ai Confini')
 })
 
 test.each([

@@ -128,8 +128,9 @@ export function inSmallLetters(lines: TitleLine[], language: Language): TitleLin
     const isSmall = !isFirst && isLittle(word, language)
     isFirst = false
     const [stem = ''] = word.split(/[’']/)
-    if (INITIALS.has(stem) || /^[IVX]{2,}$/.test(word))
-      return stem + word.slice(stem.length).toLocaleLowerCase(language)
+    // In Italian and Romanian "AI" is a word.
+    const areInitials = INITIALS.has(stem) && (stem !== 'AI' || language === 'en')
+    if (areInitials || /^[IVX]{2,}$/.test(stem)) return stem + word.slice(stem.length).toLocaleLowerCase(language)
     const small = (isSmall ? first!.toLocaleLowerCase(language) : first) + rest.join('').toLocaleLowerCase(language)
     return small.replace(/^O[’']\p{L}/u, start => start.toLocaleUpperCase(language))
   }

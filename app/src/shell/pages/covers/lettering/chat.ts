@@ -11,10 +11,13 @@ import { strictly } from './designs.ts'
 
 const MOST_KEPT = 30
 const MOST_SHOWN = 10
+/** The writer may ask for so little more that it never shows. */
+const MOST_STEPS = 20
 const NOT_UNDERSTOOD =
   'I couldn’t tell what to change. Name the words and the change, like “make the author’s name bigger” or “gold title with a glow”.'
 const OTHER_LETTERING = 'Another lettering was chosen meanwhile, so I left it as it is. Ask again to change this one.'
 
+const OVER_EDGE = 'That would push words over the edge of the cover, so I left them there.'
 const NO_DIFFERENCE = 'That makes no difference on this cover, so I left it as it is.'
 
 /**
@@ -61,6 +64,10 @@ function isLost({ to, set }: Op, { comp, notes }: Lettering) {
 }
 const isBare = ({ style }: Part) => !style.strokes.length
 
+const isCut = (made: Lettering) => QFTitleArt.overEdge(made, made.W, made.H).length > 0
+const leaves = ({ set }: Op, before: Lettering, after: Lettering) =>
+  ['dx', 'dy', 'x', 'y'].some(key => set?.[key]) && isCut(after) && !isCut(before)
+
 /** Only what can be seen on the cover is changed, and the answer goes by that. */
 async function changeFor(E: Editor, design: Design, words: string, written: string): Promise<Change> {
   const { ops, say, missed } = readChange(E, design, words, written)
@@ -69,17 +76,28 @@ async function changeFor(E: Editor, design: Design, words: string, written: stri
   const done: Op[] = []
   const reasons = new Set<string>()
   for (const asked of ops) {
-    let op = withinCover(asked, made.layer?.[formatOf(E)]?.scale || 1, seen)
-    let then = await render(QFTitleArt.withOps(made, [op]))
+    const op = withinCover(asked, made.layer?.[formatOf(E)]?.scale || 1, seen)
+    const covers = ['book', 'square'].map(format => QFTitleArt.compose(made, E.doc, null, format))
+    const steps = [op, ...covers.flatMap(cover => QFTitleArt.undragged(op, cover))]
+    const taken = () => render(QFTitleArt.withOps(made, steps))
+    let then = await taken()
     if (isLost(op, then)) {
-      op = { ...op, set: { ...EDGE, ...op.set } }
-      then = await render(QFTitleArt.withOps(made, [op]))
+      steps[0] = { ...op, set: { ...EDGE, ...op.set } }
+      then = await taken()
     }
-    const why = QFTitleArt.whyUnchanged(op, seen, then)
+    while (
+      steps.length < MOST_STEPS &&
+      QFTitleArt.isOutdone(op, then.comp) &&
+      QFTitleArt.whyUnchanged(op, seen, then) !== null
+    ) {
+      steps.push(op)
+      then = await taken()
+    }
+    const why = leaves(op, seen, then) ? OVER_EDGE : QFTitleArt.whyUnchanged(op, seen, then)
     if (why) reasons.add(why)
     if (why !== null) continue
-    done.push(op)
-    ;[made, seen] = [QFTitleArt.withOps(made, [op]), then]
+    done.push(...steps)
+    ;[made, seen] = [QFTitleArt.withOps(made, steps), then]
   }
   if (!ops.length || (done.length && !reasons.size)) return { ops: done, say }
   const others = missed.length ? `I couldn’t tell what to do about ${unread(missed)}.` : ''

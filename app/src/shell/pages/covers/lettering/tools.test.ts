@@ -145,7 +145,11 @@ test('changes in plain words without a writer', async () => {
 
 test('a wish that changes nothing on the cover leaves it as it was, and the chat says why', async () => {
   const { page, edit, saved, main } = await open()
-  const doc = await storedCover(main, { design: QFTitleArt.newDesign({ look: 'forged' }) })
+  const byHand = [
+    { to: 'author', set: { dy: -0.35 }, fmt: 'book' },
+    ...Array(8).fill({ to: 'title', set: { size: '+8%' } }),
+  ]
+  const doc = await storedCover(main, { design: QFTitleArt.withOps(QFTitleArt.newDesign({ look: 'forged' }), byHand) })
   await edit(doc)
   const field = page.getByLabel('Ask for a change to the lettering')
   const ask = async (wish: string, reply: RegExp) => {
@@ -153,6 +157,7 @@ test('a wish that changes nothing on the cover leaves it as it was, and the chat
     await field.press('Enter')
     await page.getByRole('log').locator('p').last().filter({ hasText: reply }).waitFor()
   }
+  for (const wish of ['make the title smaller', 'move the author’s name down']) await ask(wish, /Done/)
   await ask('make everything bigger', /Done|as big as/)
   for (let n = 0; n < 4; n++) await ask('all text bigger', /Done|as big as/)
   await ask('make everything bigger', /as big as this cover allows already/)
