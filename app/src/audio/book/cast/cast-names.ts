@@ -36,7 +36,7 @@ const ING_NOUNS = new Set(['king', 'being', 'darling', 'viking', 'foundling', 'u
 /** Titles only with their full stop and before a name: Col and Sen are names as well. */
 const STOPPED_TITLES = {
   mr: ['Col', 'Insp', 'Sgt', 'Fr', 'Messrs', 'Msgr'],
-  miss: ['Mlle'],
+  miss: ['Mlle', 'Mdlle'],
   n: ['Maj', 'Det', 'Sen', 'Gov', 'Cmdr', 'Cdr', 'Adm', 'Supt', 'Cpl', 'Pvt', 'Lieut', 'Brig', 'Pres', 'Hon'],
 }
 const CLASSES = new Map(
@@ -82,9 +82,11 @@ export function firstGender(word: string): Gender | undefined {
   return FIRST_M.has(name) ? 'male' : FIRST_F.has(name) ? 'female' : undefined
 }
 
-/** The gender that a name itself tells: by a title, or by a first name. */
+/** The gender that a name itself tells: by a title, or by a first name. Captain Rose may be a man. */
 export const genderOfName = (name: NameRecord | null | undefined) =>
-  name ? (name.gender ?? genderOfClass(clsOf(name.title)) ?? firstGender(name.parts[0])) : undefined
+  name?.gender ??
+  genderOfClass(clsOf(name?.title ?? '')) ??
+  (name && !isTitled(name) ? firstGender(name.parts[0]) : undefined)
 
 /** Whether a title and one word name the person, so that the title is part of who they are. */
 export const isTitled = ({ title, parts }: NameRecord) => parts.length === 1 && clsOf(title) !== undefined
@@ -101,7 +103,7 @@ export const nameTokens = (text: string) =>
 /** Whether a name's word is a title; `next` is the word after it. */
 function isTitle(word: string, next: string | undefined) {
   if (!NEEDS_STOP.has(withoutStop(word))) return clsOf(word) !== undefined
-  return next !== undefined && !STOP.has(next) && (word.endsWith('.') || word === 'Mlle')
+  return next !== undefined && !STOP.has(next) && (word.endsWith('.') || /^Md?lle$/.test(word))
 }
 
 /** Whether the full stop of a name's word belongs to a title or an initial. */

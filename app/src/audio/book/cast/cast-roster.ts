@@ -36,10 +36,6 @@ export interface Person {
   tagged: boolean
 }
 
-/** Miss Emma and Uncle Tom, but no Dr. Tom. */
-const standsBeforeFirstName = (cls: TitleClass, word: string) =>
-  cls === 'miss' || cls === 'f' || (cls !== 'n' && firstGender(word) !== undefined)
-
 const named = (name: NameRecord) => ({
   key: personKey(name),
   name: isTitled(name) ? name.full : name.parts.join(' '),
@@ -151,6 +147,13 @@ export class Roster {
     return found.filter(each => (each.sex ?? 'male') === sex).sort((a, b) => rank(a) - rank(b))
   }
 
+  /** Miss Emma and Uncle Tom, but no Dr. Tom; Sir Percival where there is a Sir Percival Glyde. */
+  private standsBeforeFirstName(cls: TitleClass, word: string) {
+    const { names } = this
+    if (cls === 'miss' || cls === 'f' || (cls !== 'n' && firstGender(word))) return true
+    return names.isCalled(cls, `${word} ${names.surnameOf(word)}`)
+  }
+
   /**
    * Whether a word, perhaps behind a title, is short for another name: Mr. Harlow for Harlow; Rupert, Harlow or
    * Mr. Harlow for Rupert Harlow.
@@ -165,12 +168,24 @@ export class Roster {
       // A wife is called by the surname alone only where the book says so.
       if (!isFull) return !!cls && !long.cls && (cls !== 'mrs' || long.sex === 'female')
       // They taught Aunt Hilary Latin.
-      return (!cls || standsBeforeFirstName(cls, word)) && (names.surnameOf(word) ?? surname) === surname
+      return (!cls || this.standsBeforeFirstName(cls, word)) && (names.surnameOf(word) ?? surname) === surname
     }
     if (surname !== word || cls === 'mrs' || cls === 'f' || names.isAnother([first, word], cls)) return false
+    // Professor Brandt is Ilse where the book writes Professor Ilse Brandt.
+    if (cls === 'n' && names.isCalled(cls, `${first} ${word}`)) return true
     // Ralph is Mr. Denham where the book writes Ralph Denham. But Miss Vane, whose sister is Miss Emma, is not Emma.
-    if (!isFull) return (cls === 'mr' || cls === 'miss') && sex === long.sex && !names.isCalled(cls, first)
-    return long.sex !== 'female' || sex === 'female' || (cls === 'n' && names.isCalled(cls, parts.join(' ')))
+    if (!isFull) return (cls === 'mr' || cls === 'miss') && sex === long.sex && !this.isToldApart(cls, long)
+    return long.sex !== 'female' || sex === 'female'
+  }
+
+  /**
+   * Whether the book tells somebody from Miss Vane as Miss Emma. Where her sisters are told apart so, Miss Vane may be
+   * Miss Emma once in a while.
+   */
+  private isToldApart(cls: TitleClass, { parts: [first], surname }: Called) {
+    const { names } = this
+    const isSister = (each: Person) => each.surname === surname && names.isOften(cls, each.parts[0])
+    return cls === 'miss' && this.all(isSister).length ? names.isOften(cls, first) : names.isCalled(cls, first)
   }
 
   private add(name: NameRecord) {
@@ -196,7 +211,7 @@ export class Roster {
   private call(person: Person, name: NameRecord) {
     const { parts, surname, cls, sex } = this.called(name)
     const [word] = parts
-    const isSurname = cls && !standsBeforeFirstName(cls, word)
+    const isSurname = cls && !this.standsBeforeFirstName(cls, word)
     person.sex ??= sex
     if (isSurname) person.cls ??= cls
     const tellsMore = parts.length > person.parts.length || (isSurname && person.parts[0] === word)

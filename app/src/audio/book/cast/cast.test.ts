@@ -72,10 +72,11 @@ describe('who is who', () => {
   ])('%j', (names, keys) => expect([...people(...names).people.keys()]).toEqual(keys))
 
   test('votes', () => {
-    const roster = people('Mr. Harlow', 'Emma', 'Vane')
+    const roster = people('Mr. Harlow', 'Emma', 'Vane', 'Captain Rose')
     expect([...roster.people.values()].map(({ votes }) => [votes.male, votes.female])).toEqual([
       [5, 0],
       [0, 2],
+      [0, 0],
       [0, 0],
     ])
   })
@@ -351,6 +352,13 @@ test.each([
   [['Dr. Hale'], ['Mr. Hale', 'Hale'], [...she('Dr. Hale'), ...he('Hale')]],
   [['Mr. Rose', 'Arthur Rose'], ['Rose'], she('Rose')],
   [['Paul', 'Mr. Pike', 'Pike'], ['Dick'], ['Paul Pike rose. He saw Dick Pike, and Master Dick bowed.', ...he('Dick')]],
+  [['Professor Brandt', 'Ilse'], ['Karl Brandt'], ['Professor Ilse Brandt rose.', ...he('Karl Brandt')]],
+  [['Sir Percival', 'Percival', 'Percival Glyde'], ['Lady Glyde'], ['Sir Percival Glyde rose.']],
+  [
+    ['Miss Pym', 'Jane'],
+    ['Letty'],
+    ['Jane Pym and Letty Pym rose.', 'They saw Miss Jane.', ...Array(3).fill('They saw Miss Letty.')],
+  ],
   // The grandson of his name.
   [['Auriol'], ['Darcy'], [...he('Auriol'), 'He was Auriol Darcy.', ...he('Darcy')]],
 ])('%j and %j are two, whoever comes first', (one, other, narration) => {

@@ -4,7 +4,7 @@ import { asName, CAP, clsOf, type Gender, keyOf, type NameRecord, personKey, typ
 import words from './cast-words.json' with { type: 'json' }
 
 const TITLED = new RegExp(
-  String.raw`\b(Mr|Mrs|Miss|Ms|Master|Sir|Lord|Lady|Colonel|Captain|Major|Monsieur|Herr|Dr)\.?\s+(${CAP}(?:\s+${CAP}){0,2})`,
+  String.raw`\b(Mr|Mrs|Miss|Ms|Master|Sir|Lord|Lady|Colonel|Monsieur|Herr|${words.titles.n.join('|')})\.?\s+(${CAP}(?:\s+${CAP}){0,2})`,
   'gu',
 )
 const MANS_TITLE = /^(?:Mr|Sir|Lord|Colonel|Captain|Major|Monsieur|Herr)$/
@@ -91,6 +91,8 @@ export interface Names {
   isName(word: string): boolean
   /** Whether somebody is called by a title and a name, anywhere. */
   isCalled(cls: TitleClass | undefined, name: string): boolean
+  /** Whether they are called so again and again. */
+  isOften(cls: TitleClass | undefined, name: string): boolean
   /** The surname that most often follows a first name: Denham after Ralph. */
   surnameOf(first: string): string | undefined
 }
@@ -99,6 +101,8 @@ export function namesIn(paragraphs: readonly string[]): Names {
   const men = new Set<string>()
   /** Class and name → how often the book writes it so. */
   const called = new Map<string, number>()
+  /** Class and surname, where a first name stands between them anywhere. */
+  const calledInFull = new Set<string>()
   const votes: Vote[] = []
   const genders = new Map<string, Record<Gender, number>>()
   for (const paragraph of paragraphs) {
@@ -107,7 +111,9 @@ export function namesIn(paragraphs: readonly string[]): Names {
       const key = keyOf(name)
       const id = `${clsOf(title)} ${key}`
       called.set(id, (called.get(id) ?? 0) + 1)
-      if (name.includes(' ') && MANS_TITLE.test(title)) men.add(key)
+      if (!name.includes(' ')) continue
+      calledInFull.add(`${clsOf(title)} ${keyOf(name.split(/\s+/).at(-1)!)}`)
+      if (MANS_TITLE.test(title)) men.add(key)
     }
     for (const vote of votesIn(paragraph)) votes.push(vote)
   }
@@ -116,6 +122,7 @@ export function namesIn(paragraphs: readonly string[]): Names {
     theirs[gender]++
     genders.set(personKey(name), theirs)
   }
+  const isCalled = (cls: TitleClass | undefined, name: string) => called.has(`${cls} ${keyOf(name)}`)
   const isOften = (cls: TitleClass | undefined, name: string) => (called.get(`${cls} ${keyOf(name)}`) ?? 0) >= OFTEN
 
   const within = new Map<string, boolean>()
@@ -124,13 +131,20 @@ export function namesIn(paragraphs: readonly string[]): Names {
     men,
     votes,
     sexOf: key => leaning(genders.get(key) ?? { male: 0, female: 0 }),
-    isAnother: (parts, cls) => parts.length > 1 && isOften(cls, parts.join(' ')) && isOften(cls, parts.at(-1)!),
+    isAnother(parts, cls) {
+      const [name, surname] = [parts.join(' '), parts.at(-1)!]
+      if (parts.length < 2) return false
+      // Professor Brandt is not Karl Brandt where the book writes Professor Ilse Brandt.
+      if (cls === 'n' && !isCalled(cls, name) && calledInFull.has(`${cls} ${keyOf(surname)}`)) return true
+      return isOften(cls, name) && isOften(cls, surname)
+    },
     isName(word) {
       const known = within.get(word) ?? paragraphs.some(paragraph => standsWithin(paragraph, word))
       within.set(word, known)
       return known
     },
-    isCalled: (cls, name) => called.has(`${cls} ${keyOf(name)}`),
+    isCalled,
+    isOften,
     surnameOf(first) {
       if (!surnames.has(first)) surnames.set(first, usualAfter(paragraphs, first))
       return surnames.get(first)

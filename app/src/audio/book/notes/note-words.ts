@@ -22,7 +22,7 @@ export const RE = {
   said: /\b(?:mispronounc\w*|pronounc\w* (?:it |that )?(?:wrong|wrongly|incorrectly|badly)|(?:said|says|reads?|sounded) (?:it |that |the \S+ |this word )?(?:wrong|wrongly|incorrectly|badly|weird)|wrong pronunciation)\b/i,
   /** Whatever follows may be a respelling, or only how somebody should speak: see `respellingIn`. */
   shouldSound:
-    /(?<lead>should (?:be|sound) (?:said |read |pronounced )?(?:(?:like|as)\b)?|(?:said|say it|(?<=^|[^\p{L}\s]\s|please\s|and\s)say ["“][^"“”]{1,40}["”]|pronounced|read it) (?:like|as)\b|sounds? like\b)\s*(?<mark>:?\s*["'“‘]?)\s*(?<said>(?:[^"”’'.,;!?]|(?<=\p{L})['’](?=\p{L})){1,60})/iu,
+    /(?<lead>should (?:be|sound) (?:said |read |pronounced )?(?:(?:like|as)\b)?|(?:said|say it|(?<=^|[^\p{L}\s]\s|please\s|and\s)say ["“][^"“”]{1,40}["”](?= (?:like|as) ["“])|pronounced|read it) (?:like|as)\b|sounds? like\b)\s*(?<mark>:?\s*["'“‘]?)\s*(?<said>(?:[^"”’'.,;!?]|(?<=\p{L})['’](?=\p{L})){1,60})/iu,
   glitch:
     /\b(?:(?:skipp|dropp|repeat|stutter|mumbl|slurr|garbl|glitch|nois|robot|wobbl|squeak|breath|sigh|laugh|whisper|shout|yell|scream)\w*|missed|missing|misses|extra|added|static|weird|strange|odd|pitch|accent|text-to-speech|clipped|left out|high[- ]pitched|different voice|someone else|another voice|cuts? off|trail\w* off)\b/i,
   wrongVoice:

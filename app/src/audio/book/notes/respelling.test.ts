@@ -45,6 +45,7 @@ test.each([
   'They say “Ilse” like “EEL-see”',
   'Don’t say “Ilse” like “EEL-see”',
   'Say “Bram” like a king',
+  'Say “khedive” like thunder',
 ])('no word is said otherwise for: %s', note => expect(respelled(note)).toBe(''))
 
 test.each([
@@ -91,6 +92,7 @@ test.each([
 test.each([
   ['should sound like key', 'key'],
   ['should sound like a key', undefined],
+  ['should sound like before', undefined],
 ])('with a word marked that is nobody’s name: %s', (note, spoken) => {
   const fixes = rulesPlan(note, [{ ...lines[0], text: 'They sat on the quay.' }], cast, 'quay').fixes
   expect(fixes.flatMap(fix => (fix.type === 'pronounce' ? fix.spoken : []))[0]).toBe(spoken)

@@ -30,7 +30,7 @@ const NOT_THIS = /\b(?:wrong|incorrect|instead of|rather than|not|but)\b/i
 const NOT_SO = /(?:n['’]?t|not|never)(?:\s+\p{L}+)?\s*$/iu
 /** No respelling begins so; "my-AH" and "a-MEE-lee" are some. */
 const DESCRIBES =
-  /^(?:an?|the|his|her|their|its?|my|our|your|that|this|he|she|they|him|them|someone|more|less|like|as)(?=\s|$)/i
+  /^(?:an?|the|his|her|their|its?|my|our|your|that|this|he|she|they|him|them|someone|more|less|like|as|before|normal|usual)(?=\s|$)/i
 
 /** A respelling's hyphens part its syllables, seer-sha; those of “half-asleep” part words. */
 const inSyllables = (word: string) =>
@@ -79,7 +79,7 @@ function surely(said: string, written: string, { isQuoted, isSound, isLike, isWo
   const isOne = isLike && words.length === 1 && !isManner && inSyllables(words[0])
   if (words[0].includes('-') && (isOne || likeness(words[0], written) >= 0.45)) return words[0]
   const plain = words.slice(0, written.split(/\s+/).length).join(' ')
-  const isAlike = likeness(plain, written) >= 0.5 || (isWord && plain === said)
+  const isAlike = likeness(plain, written) >= 0.5 || (isWord && plain === said && !isManner)
   return isSound && !DESCRIBES.test(said) && isAlike ? plain : ''
 }
 

@@ -7,7 +7,7 @@ const OWN_VERB = new RegExp(
   String.raw`^\s+${anyOf(
     'am think thought know knew love loved guess mean meant said say want wanted need needed hope hoped remember ' +
       'remembered saw see feel felt trust trusted have had could would should will can did do never always just ' +
-      'really told met liked like hate hated miss missed kissed married',
+      'really told met liked like hate hated miss missed kissed married beg wish promise swear wo',
   )}(?:n['’]t)?\b`,
 )
 /** No clause goes on with these, so the I before them is a number: he saw Elizabeth I in London. */

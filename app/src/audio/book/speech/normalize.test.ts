@@ -96,6 +96,7 @@ test.each([
     'The loss of Mary I must consider.',
     'To Charles I owed everything.',
     'After Mary I was alone.',
+    'No, Mary I won’t.',
     'Then to Anne I gave it.',
     'See Section C on the 3d printer.',
   ].map(text => [text, text]),
