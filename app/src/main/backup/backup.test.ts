@@ -843,14 +843,17 @@ describe('older work never takes the place of newer', () => {
   })
 
   test.each([
-    ['went on here', 20, 5, 1],
-    ['was begun anew here from its words', 20, 1, 2],
-  ])('of a copy from before things had lines, an audiobook that %s', async (_, updated, done, kept) => {
+    ['went on here', 5, 6, 1],
+    ['has a new voice, and its sounds still', 0, 6, 1],
+    ['was begun anew here from its words', 1, 1, 2],
+  ])('of a copy from before things had lines, an audiobook that %s', async (_, done, sounds, kept) => {
     const { ask, profile, copy } = suite()
-    write(profile, { 'audio/p1/project.json': thing(10, 6) })
+    const takes = Array.from({ length: 6 }, (_, n) => `audio/p1/audio/c1/l${n}.0.wav`)
+    write(profile, { ...Object.fromEntries(takes.map(take => [take, 'sound'])), 'audio/p1/project.json': thing(10, 6) })
     await ask('backup.run')
     for (const folder of [join(profile, 'audio'), join(copy, 'audiobooks')]) rmSync(join(folder, 'p1/.states'))
-    write(profile, { 'audio/p1/project.json': thing(updated, done) })
+    for (const take of takes.slice(sounds)) rmSync(join(profile, take))
+    write(profile, { 'audio/p1/project.json': thing(20, done) })
     await ask('backup.run')
     expect(readdirSync(join(copy, 'audiobooks'))).toHaveLength(kept)
   })

@@ -1,16 +1,13 @@
 // Work of one computer never takes the place of what another one put into the copy: that is kept beside it first, under a
 // second name, as one more thing that can be brought back. For the worker.
 
-import { createHash } from 'node:crypto'
 import type { Stats } from 'node:fs'
 import type { Entries } from './manifest.ts'
-import { cameBefore, comesFrom, copiedLine, lineOf, noteLine, stateOf } from './states.ts'
+import { cameBefore, comesFrom, copiedLine, lineOf, markOf, noteLine, stateOf } from './states.ts'
 import { isRecordFile, ownFiles, readThing, recordIn, type Thing } from './things.ts'
 import { fromFile, fromText, sameAs, type Tree, tree } from './tree.ts'
 import type { Kind, Source } from './types.ts'
 import { lookAt, namesIn, walk } from './walk.ts'
-
-const markOf = (text: string) => createHash('sha1').update(text).digest('hex')
 
 /** All second names of a thing begin alike. */
 const family = (part: string) => part[0] + markOf(part).slice(0, 7)
@@ -97,6 +94,6 @@ export function keepWords(copy: Tree, path: string, text: string, updated: numbe
   if (!file) return
   const isOlder = updated > 0 && updated < file.mtimeMs
   if (!isOlder && Buffer.byteLength(text) >= file.size * MOST_OF_IT) return
-  const mark = createHash('sha1').update(`${file.size} ${file.mtimeMs}`).digest('hex').slice(0, 8)
+  const mark = markOf(`${file.size} ${file.mtimeMs}`).slice(0, 8)
   copy.add(path.replace(/\.md$/, `.kept-${mark}.md`), fromFile(copy.at(path)))
 }

@@ -5,11 +5,11 @@
 import { createHash } from 'node:crypto'
 import { isRecordFile, lineFile, readThing, type Thing, textIn } from './things.ts'
 import { fromText, type Tree } from './tree.ts'
-import { namesIn } from './walk.ts'
+import { namesIn, walk } from './walk.ts'
 
 const MOST_STATES = 500
 
-function markOf(...texts: string[]) {
+export function markOf(...texts: string[]) {
   const hash = createHash('sha1')
   for (const text of texts) hash.update(text)
   return hash.digest('hex').slice(0, 16)
@@ -52,7 +52,7 @@ export function takeLine(own: Thing, copy: Tree, key: string) {
   const theirs = readThing(copy, key)
   if (theirs && !theirs.noted.length) {
     const before = stateOf(theirs)
-    // Another computer may know the same state, and have no line for it either.
+    // Another computer may have gone on from it without a line too: with one there, that would pass for other work.
     if (before === line.at(-1)) return null
     line.unshift(before)
   }
@@ -64,14 +64,16 @@ export function takeLine(own: Thing, copy: Tree, key: string) {
   return prepareLine(copy, key, line)
 }
 
+const soundsOf = ({ files, path }: Thing) => walk(files.at(path.replace(/[^/]*$/, 'audio'))).length
+
 /**
- * Whether the other was made from a state that is from before there were lines. A recording doesn't move `updated`; who
- * changes the text may have half of it to record again, and who began anew has next to nothing.
+ * Whether the other was made from this one, of which there is no line yet. A recording doesn't move `updated`; who
+ * changes the text or the voice has the earlier sounds still, and who began anew has next to none.
  */
 export const cameBefore = (one: Thing, other: Thing) =>
   !one.noted.length &&
   one.updated <= other.updated &&
-  one.recorded <= other.recorded * (one.updated === other.updated ? 1 : 2)
+  (one.recorded <= other.recorded || (one.updated < other.updated && soundsOf(one) <= 2 * soundsOf(other)))
 
 /** Whether what is here was made from what the copy has. */
 export function comesFrom(own: Thing, theirs: Thing) {

@@ -36,13 +36,15 @@ export const fromText =
   file =>
     writeFileSync(file, text, { flag: 'wx' })
 
-/** Half a millisecond more: seconds have no exact fraction for most milliseconds, and the rest is cut off. */
+/** Half a millisecond more: most have no exact fraction of a second. A drive that refuses times still gets the file. */
 export const dated =
   (write: Writer, mtime: number): Writer =>
   file => {
     write(file)
     const time = (mtime + 0.5) / 1000
-    utimesSync(file, time, time)
+    try {
+      utimesSync(file, time, time)
+    } catch {}
   }
 
 /** Takes no more room where the drive knows second names: a file in a copy is replaced, and never written in. */
