@@ -24,7 +24,7 @@ export const ROOMS = {
   'main/modules.ts': ['main/*', 'audio/host', 'manga/host'],
   'main/core': ['type desktop'],
   // What chapters are called in other languages.
-  'main/book-rules': ['common/language/heading-words.ts', 'audio/book/cleanup/headings.ts'],
+  'main/book-rules': ['common/language/heading-words.ts', 'audio/book/cleanup/chapter-numbers.ts'],
   'main/window': MAIN,
   'main/studios': [...MAIN, 'main/window'],
   'main/account': MAIN,

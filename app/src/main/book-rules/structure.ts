@@ -1,4 +1,4 @@
-import { isBookHead } from '../../audio/book/cleanup/headings.ts'
+import { isGreaterPart } from '../../audio/book/cleanup/chapter-numbers.ts'
 import { isMatter } from '../../common/language/matter.ts'
 import type { ChapterText } from '../../common/records/finding.ts'
 import { numberOfTitle, partsOfTitle } from './chapter-label.ts'
@@ -70,7 +70,7 @@ export function tellChapters(chapters: readonly ChapterText[], perChapter: reado
     const last = lasts.get(counts)
     const next = (last ?? 0) + 1
     // "Part Two. Chapter 1" was the first of its part.
-    const isSecond = value === 2 && isBookHead(chapters[index - 1]?.title ?? '')
+    const isSecond = value === 2 && isGreaterPart(chapters[index - 1]?.title ?? '')
     if (last && value === last) add(index, `Two chapters are numbered ${value}`)
     else if (last && value !== next && value !== next + named && !isSecond && !(value === 1 && anew.has(counts)))
       add(index, `The numbering jumps from ${last} to ${value}`)

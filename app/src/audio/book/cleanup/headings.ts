@@ -9,11 +9,6 @@ const ORDINALS = 'first|second|third|fourth|fifth|sixth|seventh|eighth|ninth|ten
 export const PICTURE_HEADING =
   /^\s*(?:chapter|chap\.|book|part|volume|letter|prologue|epilogue|preface|introduction)\b/i
 
-const BOOK_HEAD = /^(?:book|part|volume)\s+(?:the\s+)?(?:\d{1,3}|[ivxlcdm]{1,6}|[a-z]+)\b/i
-/** The names of a book's greater parts, which may stand over its chapters without a word of text. */
-const GREATER_PART =
-  /^(?:(?:\S+\s+)?(?:part|book|volume|teil|buch|band|partie|livre|tome|parte|libro|livro|deel|boek|del|bok|osa|część|księga|část|kniha|rész|könyv|partea|cartea|часть|книга|том|частина|kisim|kısım|kitap|bagian|buku|phần|μέρος|βιβλίο|חלק|ספר|الجزء|القسم|الكتاب|بخش|भाग)(?!\p{L})|第\s?[\p{Nd}〇零一二三四五六七八九十百]{1,6}\s?[卷巻部篇編集])/iu
-
 const HEADING_RX = new RegExp(
   [
     String.raw`${HEAD_WORDS}\s+(?:\d{1,4}|[ivxlcdm]{1,8}|[a-z]+(?:[- ][a-z]+)?)\b.{0,80}`,
@@ -40,6 +35,9 @@ const LABELS = /^(?:scene|chorus|refrain|verse|song|stanza)\.?$/i
 /** An act's scenes are no chapters; in these languages their number stands first: 2. Szene, 3. jelenet. */
 const SCENE = /^\d{1,3}\.\s+(?:szene|auftritt|bild|scen|toneel|scéna|výstup|jelenet|kohtaus|sahne)\.?$/iu
 export const isScene = (line: string) => SCENE.test(line)
+
+/** In other letters too: ४, 四。 */
+const BARE_NUMERAL = /^(?:\p{Nd}{1,3}|[一二三四五六七八九十]{1,3})[.．、।]?$/u
 
 /** The lines between which Project Gutenberg's licence leaves room for the book. */
 export const LICENCE_START = /\*\*\*\s*START OF TH(?:E|IS) PROJECT GUTENBERG/i
@@ -85,14 +83,6 @@ function numberedTitle(line: string) {
 /** Worded or numbered the way headings are, whatever follows the number. */
 export const hasHeadingForm = (line: string) => HEADING_RX.test(line) || isNamedPart(line)
 
-/** A line that begins as the heading of one of a work's books does: Part Two, Zweiter Teil, 第二卷. */
-export const isBookHead = (line: string) => BOOK_HEAD.test(line) || (GREATER_PART.test(line) && isNamedPart(line))
-
-export const isGreaterPart = (heading: string) => GREATER_PART.test(heading) && isHeading(heading)
-
-export const isBareNumeral = (line: string) =>
-  /^(?:[ivxlcdm]+|\p{Nd}{1,3}|[一二三四五六七八九十]{1,3})[.．、।]?$/iu.test(line)
-
 /** Whether a line reads as a chapter heading. */
 export function isHeading(text: string) {
   const line = text.trim()
@@ -100,7 +90,7 @@ export function isHeading(text: string) {
     return false
   if (/^isbn\b/i.test(line)) return false
   if (numberedTitle(line) || capsTitle(line) || isNamedPart(line)) return true
-  if (line.length <= 9 && isBareNumeral(line)) return true
+  if (line.length <= 9 && BARE_NUMERAL.test(line)) return true
   if (!HEADING_RX.test(line)) return false
   const words = HEAD_AND_WORDS.exec(line)?.[1]
   return words === undefined || NUMBERING_WORDS.test(words) || NUMBER_WORDS.test(words)

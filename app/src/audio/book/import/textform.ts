@@ -1,7 +1,8 @@
 import { countWords, hasSquareLetters } from '../../../common/language/every-script.ts'
-import { isNamedPart } from '../../../common/language/heading-words.ts'
+import { isMatter } from '../../../common/language/matter.ts'
+import { countIn, isBareNumeral, isGreaterPart } from '../cleanup/chapter-numbers.ts'
 import { contentsIn, isList } from '../cleanup/contents-lists.ts'
-import { hasHeadingForm, isBareNumeral, isBookHead, isGreaterPart, isHeading } from '../cleanup/headings.ts'
+import { hasHeadingForm } from '../cleanup/headings.ts'
 import {
   type ChapterText,
   chaptersAmong,
@@ -18,12 +19,6 @@ import type { ImportOptions } from './result.ts'
 export { asParagraph, htmlToText } from './html/text.ts'
 export { withoutMarks } from './plain/text.ts'
 
-const CHAPTER_NAME = new RegExp(
-  String.raw`^(?:(?:chapter|chap|part|book|volume|prologue|epilogue|interlude|story|episode)\b|` +
-    String.raw`(?:[ivxlc]+|\d+|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve)\.?$)`,
-  'i',
-)
-const NUMBERED = /^(?:[IVXLC]{1,7}|\d{1,2})\.\s+\S/
 /** The chapter made of what stands before the first heading. */
 export const OPENING = 'Opening'
 const OPENING_WORDS = 200
@@ -51,8 +46,9 @@ export function sections(
   const headed = opening ? chapters.slice(1) : chapters
   const sizes = chapters.map(chapter => countWords(chapter.text)).sort((a, b) => a - b)
   if (sizes.at(-1)! > 600 || sizes.reduce((sum, size) => sum + size, 0) > 3000) return null
-  if (headed.some(({ title }) => CHAPTER_NAME.test(title.trim()) || isNamedPart(title))) return null
-  if (!headed.every(chapter => NUMBERED.test(chapter.title)) && sizes[sizes.length >> 1] > 250) return null
+  const areNumbered = headed.every(({ title }) => countIn(title)?.form === 'named')
+  if (!areNumbered && headed.some(({ title }) => isNumber(title))) return null
+  if (!areNumbered && sizes[sizes.length >> 1] > 250) return null
   // A by-line of only a name or a date is not read.
   const read = opening || (countWords(lead) >= 4 && /[.!?"”’]/.test(lead))
   const parts = headed.flatMap(({ title, text }) => (title ? [title, text] : [text]))
@@ -93,19 +89,9 @@ const written = <Text extends ChapterText>(part: Text): Text => ({
   text: asWritten(part.text),
 })
 
-/** A heading typed in bold reads like any other: its stars are none of its words. */
-const withPlainHeadings = (marked: string) =>
-  marked.replace(/^(\u2063\S{1,9} )?\*\*([^*\n]{1,90})\*\*$/gm, (line, number = '', words: string) =>
-    isHeading(words) || isList({ title: words, text: '' }) ? number + words : line,
-  )
-
 /** Cuts marked text into parts by the wording of its lines, whether they are marked or not. */
 export const partsByWording = (marked: string, options?: SplitOptions) =>
-  splitParts(withPlainHeadings(marked.replace(/^# /gm, '')), options).map(part =>
-    written({ ...part, title: part.title.replace(/\*\*([^*]+)\*\*/g, '$1') }),
-  )
-
-const LONGEST_NAME = 90
+  splitParts(marked.replace(/^# /gm, ''), options).map(written)
 
 /**
  * The parts with their typed chapters apart, where only the book's name, its parts or what stands behind them have
@@ -113,25 +99,23 @@ const LONGEST_NAME = 90
  */
 function withTypedChapters(parts: readonly Part[]): Part[] | null {
   const headed = parts.filter(({ title, aside }) => !aside && title !== OPENING)
-  const isOnly = headed.length === 1
-  if (!isOnly && headed.some(({ title }) => isNumber(title) && !isGreaterPart(title))) return null
+  const chapters = headed.filter(({ title }) => !isGreaterPart(title) && !isMatter(title))
+  if (chapters.length > 1 && chapters.some(({ title }) => isNumber(title))) return null
   // A scene may have a mere number in a chapter that has a name.
-  const isNamed = (title: string) =>
-    title.length <= LONGEST_NAME && (isOnly || !isBareNumeral(title)) && isNumber(title)
-  const typedIn = (part: Part) => {
-    if (part.aside || part.text.split('\n').filter(isNamed).length < 2) return []
-    return partsByWording(part.title === OPENING ? part.text : `${part.title}\n\n${part.text}`)
-  }
-  const typed = parts.map(typedIn)
-  const count = (found: readonly Part[]) => found.filter(({ title, aside }) => !aside && isNamed(title)).length
-  if (typed.reduce((sum, found) => sum + count(found), 0) <= headed.length) return null
-  return parts.flatMap((part, n) => (count(typed[n]) ? typed[n] : written(part)))
+  const isChapter = ({ title, aside }: Part) =>
+    !aside && (chapters.length < 2 || (isNumber(title) && !isBareNumeral(title)))
+  const typed = parts.map(part => {
+    if (part.aside) return []
+    const found = partsByWording(part.title === OPENING ? part.text : `${part.title}\n\n${part.text}`)
+    return found.filter(isChapter).length > 1 ? found : []
+  })
+  if (typed.flat().filter(isChapter).length <= headed.length) return null
+  return parts.flatMap((part, n) => (typed[n].length ? typed[n] : written(part)))
 }
 
 /** A chapter's number, or more of its name, that may stand as a heading of its own over its title. */
-const isNumber = (heading: string) => isMereNumber(heading) || hasHeadingForm(heading)
-/** "II", "- II -" */
-const isMereNumber = (heading: string) => isBareNumeral(heading.replace(/^[\s–—-]+|[\s–—-]+$/g, ''))
+const isNumber = (heading: string) =>
+  hasHeadingForm(heading) || !['named', 'unmarked', undefined].includes(countIn(heading)?.form)
 
 /**
  * The text under each "# " line. A name without any joins the one under it, where it is a greater part's or several
@@ -164,12 +148,12 @@ function headedParts(pieces: readonly string[]) {
     if (!heading || isNumber(heading)) leaveNumber()
     if (text) {
       // A mere number over a name is not read out.
-      const name = number && !isMereNumber(number) ? `${number}: ${heading}` : heading
+      const name = number && !isBareNumeral(number) ? `${number}: ${heading}` : heading
       const part = { title: [above.join(': '), name].filter(Boolean).join(' — '), text }
       parts.push(isList(part) ? { ...part, aside: true } : part)
       above = []
       number = ''
-    } else if (isGreaterPart(heading) || isBookHead(heading)) {
+    } else if (isGreaterPart(heading)) {
       leaveAbove()
       above = [heading]
     } else if (isNumber(heading)) number = heading

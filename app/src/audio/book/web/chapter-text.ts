@@ -1,6 +1,6 @@
 // From the marked text of a page to the chapters that are kept.
 
-import { isBareNumeral } from '../cleanup/headings.ts'
+import { isBareNumeral } from '../cleanup/chapter-numbers.ts'
 import { type ChapterText, type Part, withoutLicence } from '../cleanup/index.ts'
 import { hasWords, withoutMarks } from '../import/plain/text.ts'
 import { partsByWording } from '../import/textform.ts'

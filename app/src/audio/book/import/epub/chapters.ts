@@ -1,7 +1,7 @@
 // The chapters of one page of an e-book.
 
 import { countWords } from '../../../../common/language/every-script.ts'
-import { isBareNumeral } from '../../cleanup/headings.ts'
+import { isBareNumeral } from '../../cleanup/chapter-numbers.ts'
 import { type Part, tidyTitle } from '../../cleanup/index.ts'
 import { keyOf } from '../../cleanup/titles.ts'
 import { withoutMarks } from '../plain/text.ts'

@@ -1,5 +1,5 @@
 import { plural } from '../../../../common/text.ts'
-import { isGreaterPart } from '../../cleanup/headings.ts'
+import { isGreaterPart } from '../../cleanup/chapter-numbers.ts'
 import { type ChapterText, chaptersAmong, isHeading, type Part, repeatedTitle, tidyTitle } from '../../cleanup/index.ts'
 import { holdsSentences, isImprint } from '../../cleanup/story.ts'
 import { keyOf } from '../../cleanup/titles.ts'

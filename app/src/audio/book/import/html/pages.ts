@@ -1,4 +1,4 @@
-import { isGreaterPart } from '../../cleanup/headings.ts'
+import { isGreaterPart } from '../../cleanup/chapter-numbers.ts'
 import { type Part, TITLE_PAGE } from '../../cleanup/index.ts'
 import { keyOf } from '../../cleanup/titles.ts'
 import { type Dress, dressIn, NO_DRESS, withBreaks, withNotes } from '../marks.ts'

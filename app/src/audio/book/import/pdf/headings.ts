@@ -1,5 +1,6 @@
 import { countWords } from '../../../../common/language/every-script.ts'
-import { hasHeadingForm, isBareNumeral, isBookHead, isHeading } from '../../cleanup/headings.ts'
+import { isBareNumeral, isGreaterPart } from '../../cleanup/chapter-numbers.ts'
+import { hasHeadingForm, isHeading } from '../../cleanup/headings.ts'
 import { keyOf } from '../../cleanup/titles.ts'
 import { bodyHeight, type SetLine } from './tops.ts'
 
@@ -69,7 +70,7 @@ function chapterLevel(levels: readonly Heading[][], wordsBefore: readonly number
     })
     if (long.length < 2 || long.length < level.length / 2) continue
     chosen.push(...level)
-    if (!level.some(({ text }) => isBookHead(text) && isHeading(text))) break
+    if (!level.some(({ text }) => isGreaterPart(text))) break
   }
   return chosen.sort((a, b) => a.from - b.from)
 }
