@@ -70,8 +70,8 @@ export interface Windows {
   all(): Window[]
   /** The window that holds the page, as its own or in a view; null when none does. */
   windowOf(page: Page): Window | null
-  /** Keys go to this page from now on; its window comes to the front. */
-  focusPage(page: Page): void
+  /** Keys go to this page from now on; its window comes to the front. `at`: when the person pressed there, if they did. */
+  focusPage(page: Page, at?: number): void
   hasFocus(): boolean
   /** A browser shows the window, or is on its way to. */
   isWatched(): boolean

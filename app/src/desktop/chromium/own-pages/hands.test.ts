@@ -87,6 +87,31 @@ test('a page that has not yet heard that the keys are gone does not keep them by
   await eventually(() => shell.frame.evaluate('came && !document.hasFocus()')).toBe(true)
 })
 
+test('what is typed reaches the page that it was typed in, however late the suite hears of it', async () => {
+  const shell = await add('shell', { body: FIELD, rect: LEFT })
+  const outside = desktop.createView({})
+  onTestFinished(() => outside.close())
+  outside.setBounds(RIGHT)
+  main.addView(outside)
+  await outside.page.load('data:text/html,<textarea id="field" style="width: 400px; height: 200px"></textarea>')
+  await tab.locator('canvas.painted').click({ position: { x: 100, y: 100 } })
+  await eventually(() => outside.page.runScript('document.activeElement.id')).toBe('field')
+  shell.page.focus()
+  await tab.evaluate(() => {
+    for (const key of 'ab') document.getElementById('keys')!.dispatchEvent(new KeyboardEvent('keydown', { key }))
+  })
+  await eventually(() => outside.page.runScript('field.value')).toBe('ab')
+  await eventually(() => shell.frame.evaluate('document.hasFocus()')).toBe(true)
+
+  outside.page.focus()
+  await eventually(() => tab.evaluate('!!document.activeElement.closest("#keys, .page-tree")')).toBe(true)
+  const afterF6 = tab.evaluate(() => {
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'F6', bubbles: true }))
+    return document.activeElement!.getAttribute('name')
+  })
+  expect(await afterF6, 'before the suite has answered').toBe('shell')
+})
+
 test('F6 leads to an element that shows it, though it was pressed before or only held the focus', async () => {
   const body = '<div id="part" tabindex="-1"><button id="pressed">Pressed</button></div>'
   const shell = await add('shell', { body, rect: LEFT })

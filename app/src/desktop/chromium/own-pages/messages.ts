@@ -33,7 +33,7 @@ export type FromOwn =
   /** A value of null removes the key, a key of null all of them. */
   | { kind: 'store'; key: string | null; value: string | null }
   /** The person pressed in this page. Said here, so that it comes before the requests that follow from the press. */
-  | { kind: 'focus' }
+  | { kind: 'focus'; at: number }
   | { kind: 'link'; address: string; inNewWindow: boolean }
   | { kind: 'menu'; info: ContextMenuInfo }
   | { kind: 'copy'; text: string; html: string }

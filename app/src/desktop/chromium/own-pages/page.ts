@@ -156,7 +156,7 @@ export function createOwnPage(desk: Desk, { id, name, options, storage, painted 
       case 'store':
         return storage.change(news.key, news.value)
       case 'focus':
-        return page.focus()
+        return desk.windows.focusPage(page, news.at)
       case 'link':
         // It stays where it is, whatever the listeners say.
         if (!news.inNewWindow) return events.emit('will-navigate', cancellable(), news.address, true)

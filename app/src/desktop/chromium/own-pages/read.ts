@@ -22,7 +22,7 @@ export const readFromOwn = variants<'kind', FromOwn>('kind', {
   reached: record({ kind: only('reached'), step: only('document', 'load', 'picture') }),
   title: record({ kind: only('title'), title: text }),
   store: record({ kind: only('store'), key: orNull(text), value: orNull(text) }),
-  focus: record({ kind: only('focus') }),
+  focus: record({ kind: only('focus'), at: number }),
   link: record({ kind: only('link'), address: text, inNewWindow: flag }),
   menu: record({ kind: only('menu'), info: menuInfo }),
   copy: record({ kind: only('copy'), text, html: text }),

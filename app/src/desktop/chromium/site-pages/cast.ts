@@ -25,7 +25,7 @@ const NO_ANSWER = 1500
 export interface Cast {
   /** Listens to a page's session; nothing is shown yet. */
   attach(on: Session): void
-  /** Said before the page is given new measures: a look that is under way would put the old ones back. */
+  /** Said before the page is given new measures: a look that is under way shows the old ones. */
   outdate(): void
   /** Also to begin anew, as at another size; it is counted in dots. */
   start(on: Session, size: Size): Promise<void>
@@ -41,9 +41,9 @@ export interface Cast {
 /**
  * A page's moving pictures. The engine casts them quickly but coarsely, as for a film, and now and then keeps the last
  * one to itself; so whenever the page comes to rest, it is looked at once more, dot for dot.
- * @param measure gives the page its present measures again, and starts anew
+ * @param shoot takes a picture dot for dot
  */
-export function createCast(show: (picture: Buffer) => void, measure: () => void): Cast {
+export function createCast(show: (picture: Buffer) => void, shoot: (on: Session) => Promise<Buffer>): Cast {
   let session: Session | null = null
   let size: Size = { width: 1, height: 1 }
   /** Grows with every start, stop and change of measures: what was asked for earlier is no longer wanted. */
@@ -122,19 +122,14 @@ export function createCast(show: (picture: Buffer) => void, measure: () => void)
     if (tries < TRIES) wait(NO_ANSWER * 2 ** tries, tries + 1)
     const before = lastData
     const count = heard
-    const { data } = await on.send('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true })
-    if (mine !== turn) {
-      // The engine has just put back the measures that held when the look began.
-      if (session) measure()
-      return
-    }
+    const picture = await shoot(on)
+    if (mine !== turn) return
     // The look alone makes the engine cast a picture: where none came, this cast is one that stays silent for ever.
     if (heard === count) await recast(on)
     // It moved meanwhile, and will be looked at when that is over.
     else if (lastData !== before) return
     else clearTimeout(timer)
     isCrowded = false
-    const picture = Buffer.from(data, 'base64')
     if (isResting && newest?.equals(picture)) return
     isResting = true
     restedAt = Date.now()
@@ -156,7 +151,10 @@ export function createCast(show: (picture: Buffer) => void, measure: () => void)
       session = null
       on.on('Page.screencastFrame', frame => came(on, frame))
     },
-    outdate: () => void turn++,
+    outdate() {
+      turn++
+      clearTimeout(timer)
+    },
     async start(on, next) {
       end()
       size = next

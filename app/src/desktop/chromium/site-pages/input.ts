@@ -2,6 +2,7 @@ import { withLineFeeds } from '../../../common/text.ts'
 import { inTime } from '../../../common/time.ts'
 import type { TreeAct, TreeDeed } from '../bridge/tree/types.ts'
 import type { Session } from '../connection.ts'
+import { createLine } from './line.ts'
 import type { PageInput } from './surface.ts'
 
 type Of<Type extends PageInput['type']> = Extract<PageInput, { type: Type }>
@@ -21,8 +22,8 @@ const heldButton = (buttons: number): Button => buttonOf(BITS.findIndex(bit => b
 const ACTIONS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased' } as const
 
 const F4 = 115
-/** How long what comes next waits for a page that is busy with a key. */
-const LATE_MS = 1000
+/** How long what comes next waits for a page that is busy with a key or a press: it may ask something, or hang. */
+const LATE_MS = 5000
 /** A longer text is pasted: typed in one piece, each of its lines takes the engine longer than the one before. */
 const TYPED = 2000
 /** With Ctrl, the hidden browser takes these before any page: it would close the page, or show another tab. */
@@ -61,8 +62,13 @@ export function createInput(
   /** What a page's own dragging carries; between its start and its drop the pointer moves that. */
   let dragged: unknown = null
   let last: Of<'mouse'> | null = null
-  /** Settles when the page has had its last key. */
-  let typed: Promise<unknown> = Promise.resolve()
+  /** Settles when the page has had its last key or press. */
+  let had: Promise<unknown> = Promise.resolve()
+  /** Everything reaches the page in the order it came. */
+  const later = createLine()
+
+  /** Before a script: the engine takes input and scripts on two roads. */
+  const caughtUp = () => inTime(had, LATE_MS)
 
   async function mouse(on: Session, input: Of<'mouse'>) {
     const { action, x, y, button, buttons, clicks, modifiers } = input
@@ -85,44 +91,47 @@ export function createInput(
       on.tell('Input.dispatchMouseEvent', { type: 'mouseReleased', ...at, button: buttonOf(button), clickCount: 0 })
       return
     }
-    on.tell('Input.dispatchMouseEvent', {
-      type: ACTIONS[action],
-      ...at,
-      button: action === 'move' ? heldButton(buttons) : buttonOf(button),
-      buttons,
-      clickCount: action === 'move' ? 0 : clicks,
-      modifiers,
-      pointerType: 'mouse',
-    })
+    const done = on
+      .send('Input.dispatchMouseEvent', {
+        type: ACTIONS[action],
+        ...at,
+        button: action === 'move' ? heldButton(buttons) : buttonOf(button),
+        buttons,
+        clickCount: action === 'move' ? 0 : clicks,
+        modifiers,
+        pointerType: 'mouse',
+      })
+      .catch(() => {})
+    // A page hears of moves only as it draws.
+    if (action !== 'move') had = done
   }
 
   async function key(on: Session, input: Of<'key'>) {
     const text = input.action === 'down' ? typedText(input) : undefined
-    const done = on.send('Input.dispatchKeyEvent', {
-      type: input.action === 'up' ? 'keyUp' : text ? 'keyDown' : 'rawKeyDown',
-      text,
-      unmodifiedText: text,
-      key: input.key,
-      code: input.code,
-      windowsVirtualKeyCode: keyNumber(input),
-      nativeVirtualKeyCode: keyNumber(input),
-      location: input.location,
-      isKeypad: input.location === 3,
-      autoRepeat: input.repeat,
-      modifiers: input.modifiers,
-    })
-    typed = done.catch(() => {})
+    had = on
+      .send('Input.dispatchKeyEvent', {
+        type: input.action === 'up' ? 'keyUp' : text ? 'keyDown' : 'rawKeyDown',
+        text,
+        unmodifiedText: text,
+        key: input.key,
+        code: input.code,
+        windowsVirtualKeyCode: keyNumber(input),
+        nativeVirtualKeyCode: keyNumber(input),
+        location: input.location,
+        isKeypad: input.location === 3,
+        autoRepeat: input.repeat,
+        modifiers: input.modifiers,
+      })
+      .catch(() => {})
     const isTab = input.key === 'Tab' && input.action === 'down' && !(input.modifiers & (ALT | CTRL | META))
     if (!isTab) return
-    // A page that asks something when a field is left answers only after the person did.
-    await inTime(typed, LATE_MS)
+    await caughtUp()
     await tabbed((input.modifiers & SHIFT) > 0)
   }
 
   /** A screen reader's, or that of whoever speaks what is to be pressed and written. */
   async function follow(on: Session, input: Of<'act'>) {
-    // The engine takes keys and scripts on two roads.
-    await inTime(typed, LATE_MS)
+    await caughtUp()
     const deed = await act(input.frame, input.act)
     if (deed && 'write' in deed) {
       if (!deed.write) return stroke(on, 'Delete', 'Delete', 46, 0)
@@ -145,10 +154,11 @@ export function createInput(
 
   async function write(on: Session, text: string) {
     if (text.length > TYPED) return paste(on, { type: 'paste', text, html: '', picture: null })
-    typed = on.send('Input.insertText', { text }).catch(() => {})
+    had = on.send('Input.insertText', { text }).catch(() => {})
   }
 
   async function paste(on: Session, input: Of<'paste'>) {
+    await caughtUp()
     await offer({ ...input, text: withLineFeeds(input.text) })
     if (input.text || !input.picture) press(on, 'v')
   }
@@ -168,7 +178,6 @@ export function createInput(
   }
 
   let inside = false
-  let line = Promise.resolve()
 
   return {
     attach(on: Session) {
@@ -184,51 +193,54 @@ export function createInput(
         void mouse(on, drop).catch(() => {})
       })
     },
-    press: (letter: string) =>
-      void session().then(
-        on => press(on, letter),
-        () => {},
-      ),
-    /** Inputs reach the page in the order they came. */
+    press: (letter: string) => void later(async () => press(await session(), letter)),
+    /** Settles when the page has had all that came before, and has then done this. */
+    inTurn: (script: (on: Session) => unknown) =>
+      later(async () => {
+        const on = await session()
+        await caughtUp()
+        await inTime(script(on), LATE_MS)
+      }),
     send(input: PageInput, before?: () => Promise<void>) {
-      line = line
-        .then(async () => {
-          const on = await session()
-          await before?.()
-          switch (input.type) {
-            case 'mouse':
-              return await mouse(on, input)
-            case 'leave':
-              return on.tell('Input.dispatchMouseEvent', { type: 'mouseMoved', x: -1, y: -1 })
-            case 'wheel':
-              return on.tell('Input.dispatchMouseEvent', {
-                type: 'mouseWheel',
-                x: input.x * scale(),
-                y: input.y * scale(),
-                deltaX: input.deltaX,
-                deltaY: input.deltaY,
-                modifiers: input.modifiers,
-              })
-            case 'key':
-              return await key(on, input)
-            case 'compose':
-              return on.tell('Input.imeSetComposition', {
+      void later(async () => {
+        const on = await session()
+        await before?.()
+        switch (input.type) {
+          case 'mouse':
+            return await mouse(on, input)
+          case 'leave':
+            return on.tell('Input.dispatchMouseEvent', { type: 'mouseMoved', x: -1, y: -1 })
+          case 'wheel':
+            return on.tell('Input.dispatchMouseEvent', {
+              type: 'mouseWheel',
+              x: input.x * scale(),
+              y: input.y * scale(),
+              deltaX: input.deltaX,
+              deltaY: input.deltaY,
+              modifiers: input.modifiers,
+            })
+          case 'key':
+            return await key(on, input)
+          case 'compose':
+            had = on
+              .send('Input.imeSetComposition', {
                 text: input.text,
                 selectionStart: input.start,
                 selectionEnd: input.end,
               })
-            case 'act':
-              return await follow(on, input)
-            case 'text':
-              return await write(on, input.text)
-            case 'paste':
-              return await paste(on, input)
-            case 'drag':
-              drag(on, input, inside)
-              inside = input.action === 'over'
-          }
-        })
-        .catch(() => {})
+              .catch(() => {})
+            return
+          case 'act':
+            return await follow(on, input)
+          case 'text':
+            return await write(on, input.text)
+          case 'paste':
+            return await paste(on, input)
+          case 'drag':
+            drag(on, input, inside)
+            inside = input.action === 'over'
+        }
+      })
     },
   }
 }

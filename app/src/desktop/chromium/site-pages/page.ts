@@ -313,7 +313,10 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
     isLosing: () => !destroyed && words.isLosing(),
   }
 
-  const words = createLastWords(navigation.address, script => page.runScript(script))
+  const words = createLastWords(navigation.address, async script => {
+    await surface.caughtUp()
+    return page.runScript(script)
+  })
   events.on('navigate', words.forget)
 
   const talk = createTalk(desk, page)
@@ -330,7 +333,7 @@ export function createPage(desk: Desk, id: number, options: PageOptions): LivePa
       return (await Promise.all(links().map(ask))).includes(true)
     },
     menu: info => events.emit('context-menu', info),
-    tellKeys: on => void talk.send({ kind: 'keys', on }),
+    tellKeys: on => talk.send({ kind: 'keys', on }),
   })
 
   const live: LivePage = {

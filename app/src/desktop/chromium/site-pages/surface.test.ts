@@ -139,6 +139,32 @@ test('keys, dead keys and pasted text reach the field that has the focus', async
   expect(copies).toEqual([])
 })
 
+test('what was typed is all there though the keys go elsewhere in the same moment, or went before it was heard of', async () => {
+  const here = () => page.runScript('[document.hasFocus(), document.activeElement.id, field.value]')
+  click(20, 20)
+  await page.runScript('field.value = ""')
+  await eventually(here).toEqual([true, 'field', ''])
+  press('a', 'KeyA', 65)
+  press('b', 'KeyB', 66)
+  surface.setFocused(false)
+  await eventually(here).toEqual([false, '', 'ab'])
+  press('c', 'KeyC', 67)
+  // As an input method ends what it has begun when its field is left.
+  give({ type: 'compose', text: '´', start: 1, end: 1 }, { type: 'text', text: 'é' })
+  await eventually(here).toEqual([false, '', 'abcé'])
+  surface.setFocused(true)
+  await eventually(here).toEqual([true, 'field', 'abcé'])
+})
+
+test('a page hears its last words after what was typed', async () => {
+  click(20, 20)
+  await page.runScript('field.value = said = ""; addEventListener("pagehide", () => (said = field.value))')
+  press('a', 'KeyA', 65)
+  press('b', 'KeyB', 66)
+  await page.lastWords()
+  expect(await page.runScript('said')).toBe('ab')
+})
+
 test('a book that comes in one piece, as by a voice or a screen reader, is there at once', async () => {
   const book = 'Nobody had bought a ticket.\n'.repeat(20_000)
   await page.runScript('field.insertAdjacentHTML("afterend", "<textarea id=long>"); long.focus()')

@@ -100,7 +100,8 @@ export function createWindows(host: WindowHost): Windows {
 
   async function input(view: number, input: WireInput) {
     const isForKeys = ['key', 'text', 'compose', 'paste'].includes(input.type)
-    const surface = (isForKeys ? stack.keys() : stack.layer(view))?.surface
+    // A press in an own page comes by another road, and may be heard of before what was typed until then.
+    const surface = (isForKeys ? stack.typedIn() : stack.layer(view))?.surface
     if (!surface) return
     if (input.type === 'paste') {
       const { text, html, png } = input
@@ -126,6 +127,7 @@ export function createWindows(host: WindowHost): Windows {
           stack.focus(
             held,
             held.layers.find(layer => layer.id === message.view),
+            message.at,
           )
         return
       }
@@ -171,12 +173,13 @@ export function createWindows(host: WindowHost): Windows {
     createView: stack.createView,
     all: () => stack.all().map(held => held.window),
     windowOf: page => stack.holding(page)?.window ?? null,
-    focusPage(page) {
+    focusPage(page, at) {
       const held = stack.holding(page)
       if (held)
         stack.focus(
           held,
           held.layers.find(layer => layer.page === page),
+          at,
         )
     },
     hasFocus: () => seat.viewport()?.focused ?? false,

@@ -191,11 +191,12 @@ export type WireInput =
 export type FromPage =
   | { type: 'viewport'; viewport: Viewport }
   | { type: 'taken'; view: number }
-  /** Keys and text go to the page that has the focus, whatever `view` says. */
+  /** Keys and text go to the page from outside that has, or last had, the focus, whatever `view` says. */
   | { type: 'input'; view: number; input: WireInput }
   /** Whether `tree` is to come for that page; said again, all of it anew. */
   | { type: 'tree'; view: number; on: boolean }
-  | { type: 'focus'; window: number; view: number | null }
+  /** `at`: milliseconds since 1970, as the browser counts them. */
+  | { type: 'focus'; window: number; view: number | null; at: number }
   | { type: 'move'; window: number; outer: Rect; maximized: boolean }
   | { type: 'close'; window: number }
   | { type: 'menu'; item: number }

@@ -69,7 +69,7 @@ const message = variants<'type', FromPage>('type', {
   taken: record({ type: only('taken'), view: number }),
   input: record({ type: only('input'), view: number, input }),
   tree: record({ type: only('tree'), view: number, on: flag }),
-  focus: record({ type: only('focus'), window: number, view: orNull(number) }),
+  focus: record({ type: only('focus'), window: number, view: orNull(number), at: number }),
   move: record({ type: only('move'), window: number, outer: readRect, maximized: flag }),
   close: record({ type: only('close'), window: number }),
   menu: record({ type: only('menu'), item: number }),

@@ -20,9 +20,12 @@ export interface WindowStack {
   filling(): Held | null
   /** The page that keys go to. */
   keys(): Layer | null
+  /** The page from outside that has them, or was the last to have them. */
+  typedIn(): Layer | null
   /** The window that has, or would have, the focus. */
   active(): Held | null
-  focus(held: Held, layer?: Layer): void
+  /** `at`: when the person chose it, as their browser counts; left out, the suite did. */
+  focus(held: Held, layer?: Layer, at?: number): void
   /** How often a page was given the keys. */
   focusTurn(): number
   /** Closes a window for the person, after its pages had their moment to save. */
@@ -47,6 +50,8 @@ export interface DeskParts {
 }
 
 const UNSEEN: Size = { width: 1440, height: 900 }
+/** Further back, a clock was set anew. */
+const OVERTAKEN_MS = 10_000
 
 /** All windows of the suite: one fills the browser's page, the others lie in it as windows of their own. */
 export function createWindowStack({ host, seat, hasMenu, changed, invite, closed, added }: DeskParts): WindowStack {
@@ -58,8 +63,10 @@ export function createWindowStack({ host, seat, hasMenu, changed, invite, closed
   let active: Held | null = null
   let focused: Held | null = null
   let lit: Layer | null = null
+  let typedIn: Layer | null = null
   let lastId = 0
   let focusTurn = 0
+  let chosenAt = 0
   let lastSeen: Viewport | null = null
 
   const layerOf = (page: Page) => {
@@ -149,6 +156,7 @@ export function createWindowStack({ host, seat, hasMenu, changed, invite, closed
     if (keys === lit) return
     lit?.surface?.setFocused(false)
     lit = keys
+    if (lit?.surface) typedIn = lit
     lit?.surface?.setFocused(true)
   }
 
@@ -157,7 +165,15 @@ export function createWindowStack({ host, seat, hasMenu, changed, invite, closed
     for (const child of stack.filter(other => other.parent === held && other.visible)) raise(child)
   }
 
-  function focus(held: Held, layer?: Layer) {
+  function focus(held: Held, layer?: Layer, at?: number) {
+    if (at !== undefined) {
+      // Own pages tell of presses by a road of their own: a later one may have been heard of already.
+      if (at < chosenAt && chosenAt - at < OVERTAKEN_MS) {
+        if (layer?.surface && !lit?.surface) typedIn = layer
+        return
+      }
+      chosenAt = at
+    }
     if (layer) held.front = layer
     // A page may take the keys of a window that nobody sees yet, never those of another.
     if (!held.visible) return
@@ -365,6 +381,7 @@ export function createWindowStack({ host, seat, hasMenu, changed, invite, closed
     of: window => (window && windows.get(window)) ?? null,
     filling: () => filling,
     keys: () => lit,
+    typedIn: () => typedIn,
     active: () => active,
     focus,
     focusTurn: () => focusTurn,

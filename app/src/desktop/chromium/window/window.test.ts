@@ -123,6 +123,9 @@ test('typing, accents, pasted and composed text reach the page that was clicked'
   await tab.mouse.click(700, 300)
   await tab.keyboard.type('Ab')
   await typed(right, 'Ab')
+  // A press from before, which is heard of only now, takes no keys away.
+  windows.focusPage(right.page, Date.now())
+  windows.focusPage(left.page, Date.now() - 100)
   expect(right.isFocused).toBe(true)
 
   const driver = await context.newCDPSession(tab)

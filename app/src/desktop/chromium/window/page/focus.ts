@@ -40,9 +40,9 @@ export function focusKeys() {
   tellFrames(frame => ({ type: 'keys', on: frame === holder }))
 }
 
-/** The keys are that frame's from now on; null: of a page from outside. */
-export function giveKeys(frame: HTMLIFrameElement | null) {
-  holder = frame
+/** The keys are that page's from now on; null: of one from outside. */
+export function giveKeys(page: HTMLElement | null) {
+  holder = page instanceof HTMLIFrameElement ? page : null
   bringBackKeys()
 }
 

@@ -39,7 +39,7 @@ const link = connect({
   lost: isForGood => curtain(isForGood ? 'closed' : 'lost'),
 })
 const windows = createWindows(link)
-const trees = followTrees(windows, link)
+const trees = followTrees(windows, link, whereKeysGo)
 const bar = menuBar(link)
 const showNotices = notices(link)
 const dialogs = new Map<number, HTMLDialogElement>()
@@ -132,7 +132,7 @@ function followFocus(turn: number) {
   const element = windows.keys()?.element ?? null
   if (element === keysAt?.element && turn === keysAt.turn) return
   keysAt = { element, turn }
-  giveKeys(element instanceof HTMLIFrameElement ? element : null)
+  giveKeys(element)
 }
 
 /** The page of the same window that lies so many further, in a circle. */
@@ -147,19 +147,22 @@ function whereKeysGo() {
   return asked ?? windows.keys()
 }
 
-function goTo({ window, view, tree }: Target) {
+/** What is typed next is meant for that page, however long the suite takes to answer. */
+function goTo({ window, view, tree, element }: Target) {
   askedFor = keysAt && { view: view.id, turn: keysAt.turn }
-  link.send({ type: 'focus', window: window.id, view: view.id })
+  link.choose(window.id, view.id)
   if (tree) trees.begin()
+  giveKeys(element)
 }
 
 /** As in a browser, F6 leads from one page of the window to the next. */
 function toNextPage({ key, repeat }: Pick<KeyboardEvent, 'key' | 'repeat'>) {
   const now = whereKeysGo()
   const next = key === 'F6' && !repeat && now && !dialogs.size && pageFrom(now, 1)
-  if (!next) return
+  if (!next) return false
   if (next.element instanceof HTMLIFrameElement) tellFrame(next.element, { type: 'by-key' })
   goTo(next)
+  return true
 }
 
 /** Past the last element of a page from outside, Tab goes on in the next page. */
@@ -167,8 +170,8 @@ function tabOut({ view, back }: Message<'tab-out'>) {
   const now = windows.find(view)
   const next = now && pageFrom(now, back ? -1 : 1)
   if (!next) return
-  goTo(next)
   if (next.element instanceof HTMLIFrameElement) tellFrame(next.element, { type: 'enter', back })
+  goTo(next)
   next.tree?.enter(back)
 }
 
@@ -262,7 +265,11 @@ window.addEventListener(
 followPointer(windows, link)
 followDrops(windows, link)
 for (const place of [byId('keys'), byId('desk')]) {
-  place.addEventListener('keydown', toNextPage)
+  place.addEventListener('keydown', event => {
+    if (!toNextPage(event)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  })
   place.addEventListener('keydown', ({ key }) => key === 'Tab' && trees.begin())
 }
 const menuRows = () => (dialogs.size || isMenuOpen() ? [] : rows)
@@ -270,7 +277,7 @@ const keyboard = followKeys(windows, link, menuRows)
 
 function sayFocus(frame: HTMLIFrameElement) {
   const target = document.activeElement === frame && windows.of(frame)
-  if (target) link.send({ type: 'focus', window: target.window.id, view: target.view.id })
+  if (target) link.choose(target.window.id, target.view.id)
 }
 
 hearFrames({

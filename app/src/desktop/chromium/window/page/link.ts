@@ -2,6 +2,8 @@ import { type FolderQuestion, FRAME_HEAD, type FromPage, type ToPage } from '../
 
 export interface Link {
   send(message: FromPage): void
+  /** The person chose that page; null: the window alone. */
+  choose(window: number, view: number | null): void
   /** Asks about the machine's folders; rejects with a sentence. */
   ask(about: FolderQuestion): Promise<unknown>
 }
@@ -74,6 +76,7 @@ export function connect(events: LinkEvents): Link {
   }
   return {
     send,
+    choose: (window, view) => send({ type: 'focus', window, view, at: performance.timeOrigin + performance.now() }),
     ask(about) {
       const question = ++questions
       return new Promise((resolve, reject) => {

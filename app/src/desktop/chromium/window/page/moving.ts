@@ -45,7 +45,7 @@ function pull(start: MouseEvent, box: WindowBox, edges: string, link: Link) {
   if (start.button !== 0) return
   start.preventDefault()
   const { scene, element } = box
-  link.send({ type: 'focus', window: scene.id, view: null })
+  link.choose(scene.id, null)
   if (scene.maximized) return
   const from = scene.outer
   const least = { width: scene.minWidth, height: scene.minHeight }

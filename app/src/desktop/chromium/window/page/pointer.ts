@@ -59,10 +59,10 @@ export function followPointer(windows: Windows, link: Link) {
     // The keys stay with the field that listens to them.
     event.preventDefault()
     if (!target) return
+    // Pressed just now, an own page has them though the suite has not yet said so.
+    const isElsewhere = document.activeElement instanceof HTMLIFrameElement
     giveKeys(null)
-    if (!target.window.focused || !target.view.focused) {
-      link.send({ type: 'focus', window: target.window.id, view: target.view.id })
-    }
+    if (isElsewhere || !target.window.focused || !target.view.focused) link.choose(target.window.id, target.view.id)
     held = target.view.id
     mouse('down', event)
   })

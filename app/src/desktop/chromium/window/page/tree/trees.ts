@@ -5,10 +5,11 @@
 import { byId } from '../dom.ts'
 import { cameFromAfter, followKeys, keysThrough } from '../focus.ts'
 import type { Link } from '../link.ts'
-import type { Windows } from '../windows.ts'
+import type { Target, Windows } from '../windows.ts'
 import type { PageTree } from './tree.ts'
 
-export function followTrees(windows: Windows, link: Link) {
+/** @param whereKeysGo also while the suite has not yet answered */
+export function followTrees(windows: Windows, link: Link, whereKeysGo: () => Target | null) {
   let isWanted = false
   /** The focus is being moved to where the page has it, not away from there. */
   let isOurs = false
@@ -25,7 +26,7 @@ export function followTrees(windows: Windows, link: Link) {
   })
 
   keysThrough(() => {
-    const place = windows.keys()?.tree?.keys()
+    const place = whereKeysGo()?.tree?.keys()
     if (!place) return false
     isAway = !document.hasFocus()
     // Nothing on the page has the focus while they are away; on their return it is where it was.
@@ -60,7 +61,7 @@ export function followTrees(windows: Windows, link: Link) {
     const found = holding(target)
     if (isOurs || !found?.tree) return
     const { window, view, tree } = found
-    if (!window.focused || !view.focused) link.send({ type: 'focus', window: window.id, view: view.id })
+    if (!window.focused || !view.focused) link.choose(window.id, view.id)
     begin()
     if (event.type === 'click') return
     if (target === tree.element) tree.enter(cameFromAfter(tree.element))
