@@ -15,14 +15,21 @@ const addressesOn = ({ links, direct }: ReadersPage) => [
   ...(direct ? [direct.url] : []),
 ]
 
-export const noteLinks = (record: string, page: ReadersPage) =>
-  store(KNOWN, { ...recordOf(readStored(KNOWN)), [`${record} ${page.item}`]: addressesOn(page) })
+const known = (record: string, { item }: ReadersPage) => listOf(recordOf(readStored(KNOWN))[`${record} ${item}`])
+
+const keep = (record: string, { item }: ReadersPage, addresses: unknown[]) =>
+  store(KNOWN, { ...recordOf(readStored(KNOWN)), [`${record} ${item}`]: addresses })
+
+export const noteLinks = (record: string, page: ReadersPage) => keep(record, page, addressesOn(page))
+
+/** What was just taken off: the page may be read again before it is told. */
+export function noteRemoved(record: string, page: ReadersPage, links: readonly BuyLink[]) {
+  const removed = addressesOn(page).filter(address => !links.some(({ url }) => url === address))
+  keep(record, page, [...new Set([...known(record, page), ...removed])])
+}
 
 export function linksFromElsewhere(record: string, page: ReadersPage, links: readonly BuyLink[]): BuyLink[] {
-  const had = new Set([
-    ...listOf(recordOf(readStored(KNOWN))[`${record} ${page.item}`]),
-    ...links.map(({ url }) => url),
-  ])
+  const had = new Set([...known(record, page), ...links.map(({ url }) => url)])
   const { direct } = page
   const shop = direct && { store: QF_PUB.buyAt(direct.url)?.store ?? 'direct', label: direct.host, url: direct.url }
   return [...page.links, ...(shop ? [shop] : [])].filter(({ url }) => !had.has(url))

@@ -2,9 +2,10 @@
 
 import type { PagePatch } from '../../../main/readers/types.ts'
 import type { ShelfItem } from '../../../main/share/types.ts'
+import { saveOnClose } from '../../kit/own-page.ts'
 import { QF } from '../../lib.ts'
 import { pageOf, type Screen, sharedParts } from './heard.ts'
-import { linksFromElsewhere, noteLinks } from './known-links.ts'
+import { linksFromElsewhere, noteLinks, noteRemoved } from './known-links.ts'
 import { hasOtherLinks, linksForPage } from './links.ts'
 
 const WAIT_MS = 900
@@ -46,6 +47,7 @@ export function pageSender(screen: Screen) {
   /** One send after another, each with its own switches: one pressed meanwhile is neither forgotten nor overtaken. */
   function now(switches: Switches = {}) {
     clearTimeout(timer)
+    timer = undefined
     stale ||= Object.keys(switches).length > 0
     const mine: Promise<void> = last.then(async () => {
       await send(switches)
@@ -54,21 +56,29 @@ export function pageSender(screen: Screen) {
       screen.draw()
     })
     last = mine
+    return mine
   }
 
+  const pagesHeard = () =>
+    sharedParts(screen).flatMap(({ id }) => screen.heard.readers?.pages.find(page => page.item === id) ?? [])
+
   function soon() {
+    for (const page of pagesHeard()) noteRemoved(screen.desk.rec.id, page, screen.desk.rec.links)
     clearTimeout(timer)
     timer = setTimeout(now, WAIT_MS)
   }
+
+  const sendWaiting = () => timer && now()
+  const endSaveOnClose = saveOnClose(sendWaiting)
 
   return {
     now,
     soon,
     /** Links that were changed in Stores, while the service was away or before the book was shared would else wait for the next change here. */
     catchUp() {
-      const { desk, heard } = screen
-      const pages = sharedParts(screen).map(({ id }) => heard.readers?.pages.find(page => page.item === id))
-      for (const page of pages.filter(page => !!page)) {
+      const { desk } = screen
+      const pages = pagesHeard()
+      for (const page of pages) {
         const others = linksFromElsewhere(desk.rec.id, page, desk.rec.links)
         // Known from the next opening on: were they not saved, they would then pass for removed, and leave the page.
         if (others.length) desk.set({ links: [...desk.rec.links, ...others] }, true)
@@ -78,7 +88,8 @@ export function pageSender(screen: Screen) {
     },
     end() {
       open = false
-      clearTimeout(timer)
+      void sendWaiting()
+      endSaveOnClose()
     },
   }
 }
