@@ -40,7 +40,7 @@ function judge(finding: BookFinding, text: string, vocabulary: Vocabulary): Judg
   const { quote } = finding
   if (adds(finding)) {
     const opening = quote.trim().split(/\s+/).slice(0, 8).join(' ')
-    const answer = (after: string) => `AFTER: ${after}\nNEW:\n${finding.fix.slice(quote.length)}\nEND`
+    const answer = (after: string) => `AFTER: ${after}\nNEW:\n${finding.fix.slice(quote.length)}`
     // Another paragraph may well hold the same first words.
     const grown = [opening, quote]
       .map(after => readGrow(answer(after), text, vocabulary))

@@ -9,23 +9,29 @@ const LEAST_PART = 50
 const FEW = { least: 100, most: 300 }
 
 /** Half of the book is in chapters at least so long. However many pages of thanks there are, they don't change that. */
-function usualLength(lengths: readonly number[]) {
-  let half = lengths.reduce((sum, words) => sum + words, 0) / 2
+function usualLength(lengths: readonly number[], all: number) {
+  let half = all / 2
   return lengths.toSorted((a, b) => b - a).find(words => (half -= words) <= 0) ?? 0
 }
 
 /**
  * Which of a book's pages tell its story, by their places. No list holds the names of all others, so a page with a name and
- * no number is none either when it has a few lines where the chapters have pages: "For My Mother", "Impressum".
+ * no number is none either when it has a few lines where the chapters have pages: "For My Mother", "Impressum". Thanks and
+ * the like may be longer, but stand near the book's ends.
  */
 export function storyPages(chapters: readonly { title: string; words: number }[]) {
-  const usual = usualLength(chapters.map(({ words }) => words))
-  const few = clamp(usual / 8, Math.min(FEW.least, usual / 3), FEW.most)
+  const lengths = chapters.map(({ words }) => words)
+  const all = lengths.reduce((sum, words) => sum + words, 0)
+  const usual = usualLength(lengths, all)
+  const least = Math.min(FEW.least, usual / 3)
+  let before = 0
   return chapters.map(({ title, words }) => {
+    const isNearEnd = Math.min(before, all - before) < all / 10
+    before += words
     if (isMatter(title)) return false
     if (!title.trim() || !words) return true
     const counts = numberOfTitle(title)?.counts
-    if (counts === undefined) return words >= few
+    if (counts === undefined) return words >= (isNearEnd ? clamp(usual / 8, least, FEW.most) : least)
     return !GREATER.has(counts) || words >= LEAST_PART
   })
 }

@@ -108,7 +108,7 @@ const paragraphs: Answerer = {
       .split('\n')
       .sort((a, b) => b.length - a.length)
     const event = under(user, 'THE EVENT TO ADD')
-    return `AFTER: ${sentencesOf(longest).slice(-2).join(' ')}\nNEW:\n${event}\n\n${prose(110, user)}\nEND`
+    return `AFTER: ${sentencesOf(longest).slice(-2).join(' ')}\nNEW:\n${event} ${prose(110, user)}\nEND`
   },
 }
 

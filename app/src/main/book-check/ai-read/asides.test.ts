@@ -29,7 +29,9 @@ test.each([
   ['en', 'She locked the gate and went down (not walked) to the water in silence.'],
   ['en', 'Change "walked" to "ran".'],
   ['en', 'Rewritten: no change'],
+  ['en', 'Without a word she locked the gate and walked to the water. — Tighter now.'],
   ['de', 'Der Satz ist bereits gut und braucht keine Änderung.'],
+  ['es', 'Cambiar «bajó hasta el agua» por «corrió».'],
   ['es', 'La frase ya está bien, no cambiaría ni una palabra.'],
   ['ru', 'Это предложение уже хорошо звучит и не нуждается в правке.'],
   ['ja', 'この文に変更の必要はありません。'],
@@ -80,6 +82,7 @@ test.each([
   '---',
 ])('around new paragraphs, wherever the AI marks their end: %s', said => {
   expect(grown([said, NEW, said])).toEqual([NEW])
+  expect(grown([said, NEW, said, 'END'])).toEqual([NEW])
   expect(grown([NEW, 'END', said, NEW])).toEqual([NEW])
 })
 
@@ -100,10 +103,16 @@ test.each([
   '「もう行くよ。」',
 ])('and what somebody says in it stays at its end too: %s', said => expect(grown([NEW, said])).toEqual([NEW, said]))
 
-test('behind the mark for the end nothing is story, and before it a short last line is', () => {
-  expect(grown([NEW, 'She was gone.', 'END'])).toEqual([NEW, 'She was gone.'])
-  expect(grown([NEW, 'She was gone.', '(210 words)', 'END'])).toEqual([NEW, 'She was gone.'])
-  // What stays reads whole.
-  expect(grown([NEW, 'On the card stood:', 'END'])).toEqual([NEW])
+test('what stays reads whole, and short paragraphs are no remarks among their like', () => {
+  expect(grown([NEW, `On the card stood ${'one word after another '.repeat(7)}:`])).toEqual([NEW])
   expect(grown([NEW, '- Ya voy.'], `${AFTER}\n- ¿Vienes?`)).toEqual([NEW, '- Ya voy.'])
+  const short = Array.from({ length: 8 }, (_, n) => `The boat went by house ${n}, and nobody looked out.`)
+  expect(grown([...short, 'Kept it short.'])).toEqual(short)
+})
+
+test('a title is set as its language sets it', () => {
+  const text = 'La tempête approchait, et le gardien du phare comptait les bateaux. '.repeat(5)
+  expect(readTitle('La tempête', 'Chapitre 1 : Départ', text)).toBe('Chapitre 1 : La tempête')
+  expect(readTitle('Gardez le phare tel quel', 'Chapitre 1 : Départ', text)).toBe('')
+  expect(readTitle('Название: Последний паром', 'Глава 1: Отъезд')).toBe('Глава 1: Последний паром')
 })

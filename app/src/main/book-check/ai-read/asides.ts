@@ -2,28 +2,32 @@
 // its form and its place alone. Every answer that may become text comes through here first.
 
 import { sharedAfter } from '../../../common/records/shared-words.ts'
+import { mayBeEnglish } from '../../book-rules/language.ts'
 import lists from '../../book-rules/lists.json' with { type: 'json' }
 import { sentencesIn } from '../../book-rules/sentences.ts'
 import { isSpeech } from '../../book-rules/speech.ts'
+import { lengthOf } from '../../book-rules/text.ts'
 
 // Around new paragraphs
 
-const LONGEST = 200
+/** In words; where all paragraphs are short, half of the longest. */
+const LONGEST = 25
 
-/** "(The rest is unchanged.)", "Note: I kept the tense.", "About 210 words.", "I hope this helps!" */
-const SURELY = /^[[(（［【]|^\p{L}+(?: \p{L}+)? ?[:：]|\p{Nd}|[:：!！?？؟]$/u
 /** A label in capitals, and a line that leads to more or broke off: with either at its end no text reads whole. */
 const NO_END = /^\p{Lu}{3,} ?[:：]|[\p{Ll},;:：]$/u
 /** Tom shook his head. “No.” */
 const ENDS_AS_SPEECH = /[.!?…。！？][”"»“」』]$/
 
-/** The new lines without what the AI says before and after them. `isMarked`: it set a mark where its text ends. */
-export function withoutAsides(lines: readonly string[], chapter: string, isMarked: boolean) {
+/**
+ * The new lines without what the AI says before and after them. A short last line of the story goes with it: the text reads
+ * whole without one.
+ */
+export function withoutAsides(lines: readonly string[], chapter: string) {
   // "- I kept the tense" is a list, unless people speak so in this book.
   const isListed = (line: string) => /^- /.test(line) && !/^\s*- /m.test(chapter)
   const isSaid = (line: string) => (isSpeech(line) && !isListed(line)) || ENDS_AS_SPEECH.test(line)
-  const isAside = (line: string) => line.length <= LONGEST && !isSaid(line) && (!isMarked || SURELY.test(line))
-  const isStory = (line: string) => !isAside(line)
+  const longest = Math.min(LONGEST, Math.max(...lines.map(lengthOf)) / 2)
+  const isStory = (line: string) => isSaid(line) || lengthOf(line) > longest
   const from = lines.findIndex(isStory)
   return lines.slice(Math.max(0, from), lines.findLastIndex(line => isStory(line) && !NO_END.test(line)) + 1)
 }
@@ -69,9 +73,16 @@ export function withoutLabel(sentence: string, written: string) {
 
 // In place of a title
 
-const FULL_STOP = /[.。।۔]\W*$/
-const SMALL_WORD = /\s\p{Ll}{4,}/u
+const FULL_STOP = /[.。।۔][^\p{L}\p{N}]*$/u
+const smallWords = (title: string): string[] => title.match(/(?<=\s)\p{Ll}{4,}/gu) ?? []
 
-/** "Keep the original title" has small words where a title has capitals, unless the old one is set so too. */
-export const isSentence = (answered: string, old: string) =>
-  FULL_STOP.test(answered) || (SMALL_WORD.test(answered) && !SMALL_WORD.test(old))
+/**
+ * "Keep the original title" has small words where an English title has capitals, unless the old one is set so too. Other
+ * languages set every title so: its words are then the chapter's.
+ */
+export function isSentence(answered: string, old: string, text: string) {
+  if (FULL_STOP.test(answered)) return true
+  const small = smallWords(answered)
+  if (mayBeEnglish([{ title: '', text }])) return small.length > 0 && !smallWords(old).length
+  return !small.every(word => text.includes(word))
+}

@@ -1,6 +1,7 @@
 // Whether a sentence that the AI wrote is whole, and may be offered in place of the book's.
 
 import { lev } from '../../book-rules/lev.ts'
+import { isSpeech } from '../../book-rules/speech.ts'
 import { saysTheSame } from './asides.ts'
 import { bannedIn, squash, toks, type Vocabulary } from './compare-words.ts'
 
@@ -12,8 +13,11 @@ const SCRIPTS = [
   /[^\s\p{P}\p{S}\p{N}\p{sc=Latin}\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{sc=Cyrillic}\p{sc=Arabic}\p{sc=Hebrew}]/u,
 ]
 
-/** Wrong in the AI's sentence unless the book's has it too: letters, an aside, "brown → grey", an ellipsis, a word come apart. */
-const ONLY_IF_THERE = [...SCRIPTS, /[[(（［【]/, /[\p{Sm}/]/u, /\.\.\.|…/, /\p{L}(?: -|- )\p{L}/u]
+/**
+ * Wrong in the AI's sentence unless the book's has it too: letters, an aside, "brown → grey", an ellipsis, a word come apart,
+ * more behind a dash.
+ */
+const ONLY_IF_THERE = [...SCRIPTS, /[[(（［【]/, /[\p{Sm}/]/u, /\.\.\.|…/, /\p{L}(?: -|- )\p{L}/u, /[.!?।] [-–—]/]
 
 const MARKUP = /\*\*|^#|\[\d+\]|^(?:QUOTE|FIX|WHY):/m
 
@@ -50,6 +54,9 @@ const NAME_RE = /(?<=[\p{Ll},;:] )(\p{Lu}\p{Ll}+)(?:\s\p{Lu}\p{Ll}+)?/gu
 
 const count = (text: string, marks: RegExp) => text.match(marks)?.length ?? 0
 
+/** A remark that quotes a word has as many marks as somebody's speech, but not at its start. */
+const opensAndCounts = (line: string) => `${isSpeech(line)} ${count(line, /["“”„«»「」]/g)}`
+
 const marksPair = (line: string) =>
   /["“”]/.test(line) && count(line, /"/g) % 2 === 0 && count(line, /“/g) === count(line, /”/g)
 
@@ -58,7 +65,7 @@ export function goodLine(sentence: string, written: string, note: string, vocabu
   const line = written.trim()
   if (line.length < 8 || line.length > 1.6 * sentence.length + 30 || line.length < 0.35 * sentence.length) return false
   if (squash(line) === squash(sentence) || !sane(sentence, line, vocabulary)) return false
-  if (kind === 'quotes' ? !marksPair(line) : count(line, /["“”]/g) !== count(sentence, /["“”]/g)) return false
+  if (kind === 'quotes' ? !marksPair(line) : opensAndCounts(line) !== opensAndCounts(sentence)) return false
   if ([...sentence.matchAll(NAME_RE)].some(([, name]) => !line.includes(name))) return false
   const banned = bannedIn(sentence)
   if (bannedIn(line).some(word => !banned.includes(word))) return false

@@ -266,19 +266,19 @@ test('a title whose words its chapter never says', () => {
   expect(titled('Chapter 4: The Lighthouse', ' \n')).toEqual([])
   expect(titled('Part One: The Lighthouse', 'In which it rains.')).toEqual([])
   // A page of a few lines is no chapter, whatever it is called.
+  const rained = (title: string, times: number) => ({ title, text: 'It rained, and she left with him. '.repeat(times) })
   const pages = [
-    ...['For My Mother', 'Impressum', 'Thank You'].map(title => ({
-      title,
-      text: 'It rained, and she left with him. '.repeat(9),
-    })),
-    ...['The Lighthouse', 'Chapter 2: The Harbour'].map(title => ({
-      title,
-      text: 'It rained, and she left with him. '.repeat(150),
-    })),
+    ...['For My Mother', 'Impressum', 'Thank You'].map(title => rained(title, 9)),
+    ...['The Lighthouse', 'Chapter 2: The Harbour'].map(title => rained(title, 150)),
     { title: 'Chapter 3: The Boat', text: 'It rained.' },
   ]
   expect(quotes('title', pages)).toEqual(['The Lighthouse', 'Chapter 2: The Harbour', 'Chapter 3: The Boat'])
   expect(quotes('length', pages)).toEqual(['Chapter 3: The Boat'])
+  // Between the others a short one with a name is a chapter.
+  const novel = ['The Lighthouse', 'The Harbour', 'The Note', 'The Boat'].map(title =>
+    rained(title, title === 'The Note' ? 36 : 400),
+  )
+  expect(quotes('length', [...novel, rained('Thank You', 36)])).toEqual(['The Note'])
   // Who tells several chapters says "I".
   const told = ['Ysolde', 'KAEL', 'Ysolde', 'Kael', 'Snow'].map(title => ({ title, text: 'I ran.' }))
   expect(quotes('title', told)).toEqual(['Snow'])

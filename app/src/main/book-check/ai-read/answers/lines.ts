@@ -1,6 +1,7 @@
 // New sentences and new titles.
 
 import { partsOfTitle } from '../../../book-rules/chapter-label.ts'
+import { lengthOf } from '../../../book-rules/text.ts'
 import { fitsText } from '../../craft/titles.ts'
 import { isSentence, withoutLabel } from '../asides.ts'
 import { plainAnswer } from '../compare-words.ts'
@@ -28,15 +29,15 @@ export function readTitle(answer: string, old: string, text = '') {
   const first =
     plainAnswer(answer.slice(0, 400))
       .split('\n')
-      .find(line => /\p{L}/u.test(line) && !/[:：]\W*$/.test(line)) ?? ''
+      .find(line => /\p{L}/u.test(line) && !/[:：][^\p{L}\p{N}]*$/u.test(line)) ?? ''
   const was = partsOfTitle(old)
   const said = unwrapped(first)
   // "A better title:", with which the question ends, in any language.
   const answered = /[:：]/.test(was.words) ? said : said.replace(/^.*[:：]\s*/, '')
   const words = unwrapped(partsOfTitle(answered).words)
-  if (!words || words.length > 60 || words.split(/\s+/).length > 7 || /^[[(（［【\p{Ll}]/u.test(words)) return ''
+  if (!words || words.length > 60 || lengthOf(words) > 7 || /^[[(（［【\p{Ll}]/u.test(words)) return ''
   // Behind a label it is a title, however it is set.
-  if (words === said && isSentence(first, was.words)) return ''
+  if (words === said && isSentence(first, was.words, text)) return ''
   // The old one was found by that.
   if (text && !fitsText(words, text.toLowerCase())) return ''
   return `${was.label} ${words}`.trim()

@@ -85,12 +85,12 @@ export function readGrow(answer: string, text: string, vocabulary?: Vocabulary):
   const anchor = anchorOf(after, text)
   if (typeof anchor === 'string') return { failed: anchor }
 
-  const [marked, ...behind] = written.split(END)
-  const lines = marked
+  const lines = written
+    .split(END)[0]
     .split('\n')
     .map(line => line.trim())
     .filter(line => line && !/^(?:AFTER|NEW) *:/i.test(line))
-  const story = withoutAsides(lines, text, behind.length > 0)
+  const story = withoutAsides(lines, text)
   const paragraphs = withoutCopies(story, anchor.text, text).join('\n\n')
   if (!paragraphs || /^\p{Ll}/u.test(paragraphs)) return { failed: 'nothing new' }
   const words = lengthOf(paragraphs)
