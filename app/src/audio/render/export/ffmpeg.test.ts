@@ -98,7 +98,8 @@ test('whatever recorder or shop a sound comes from, and whatever a cover really 
 })
 
 test('tells what a file is', async () => {
-  await run(['-i', tone('a.wav', 2), '-ar', '44100', '-ac', '2', '-b:a', '128k', at('a.mp3')])
+  const comment = ['-metadata', 'comment=Summary: World War I: the home front.']
+  await run(['-i', tone('a.wav', 2), '-ar', '44100', '-ac', '2', '-b:a', '128k', ...comment, at('a.mp3')])
   expect(await probe(at('a.mp3'))).toMatchObject({
     codec: 'mp3',
     rate: 44_100,
@@ -106,6 +107,7 @@ test('tells what a file is', async () => {
     kbps: 128,
     cover: false,
   })
+  expect((await measure(at('a.mp3')))?.lufs).toBeGreaterThan(-70)
   writeFileSync(at('text.mp3'), 'no sound')
   expect(await probe(at('text.mp3'))).toEqual({ secs: 0, kbps: 0, rate: 0, channels: '', codec: '', cover: false })
   expect([await scan(at('text.mp3')), await measure(at('text.mp3'))]).toEqual([null, null])

@@ -3,7 +3,7 @@ import { rmSync } from 'node:fs'
 import { clamp } from '../../../common/values.ts'
 import { intoPlace } from '../../sound/files.ts'
 import { wavInfo } from '../../sound/wav-blocks.ts'
-import { ffmpegPath, reading, reportOf, run } from './ffmpeg.ts'
+import { ffmpegPath, ownTurn, reading, reportOf, run } from './ffmpeg.ts'
 
 /** What a sound file is, as the converter describes it. */
 export interface Probe {
@@ -103,13 +103,15 @@ function scanner() {
   }
 }
 
-/** Measures a file's quiet and loud; null when it holds no sound or the converter can't be started. */
-export function scan(file: string) {
+/** Measures a file's quiet and loud; null when it holds no sound, or the converter can't be started or is stopped. */
+export async function scan(file: string, signal?: AbortSignal) {
+  await ownTurn()
   return new Promise<Scan | null>(resolve => {
     const to = ['-ac', '1', '-ar', String(SCAN_RATE), '-f', 'f32le', '-']
     const child = spawn(ffmpegPath(), ['-hide_banner', '-nostdin', '-v', 'error', ...reading(['-i', file]), ...to], {
       stdio: ['ignore', 'pipe', 'ignore'],
       windowsHide: true,
+      signal,
     })
     const heard = scanner()
     let rest = Buffer.alloc(0)
@@ -145,7 +147,7 @@ export async function measure(input: string | string[], signal?: AbortSignal): P
     [...from, '-af', 'aresample=48000,ebur128=peak=true:framelog=verbose', '-f', 'null', '-'],
     signal,
   )
-  const [, summary] = /Summary:(.*)/s.exec(said ?? '') ?? []
+  const [, summary] = /.*Summary:(.*)/s.exec(said ?? '') ?? []
   if (!summary) return null
   const figure = (name: string) => Number(new RegExp(`${name}: +(\\S+)`).exec(summary)?.[1])
   const lufs = figure('I')

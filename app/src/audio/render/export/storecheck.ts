@@ -1,5 +1,4 @@
 import { basename } from 'node:path'
-import { setTimeout as nextTurn } from 'node:timers/promises'
 import { allPhrases } from '../../../common/language/book-phrases.ts'
 import { imageSize } from './image-size.ts'
 import { measure, type Probe, probe, type Scan, scan } from './measure.ts'
@@ -63,12 +62,9 @@ const item = (id: string, ok: Verdict, title: string, text: string): CheckItem =
 const rule = (id: string, title: string, out: CheckedFile[], bad: (names: string) => string, good: string) =>
   item(id, out.length ? 'fail' : 'pass', title, out.length ? bad(names(out)) : good)
 
-async function measured(file: string): Promise<CheckedFile> {
-  // Each start of the converter holds the main thread for a moment: never two in one turn.
-  const measuring = measure(file)
-  await nextTurn()
-  const what = await probe(file)
-  const [heard, loud] = await Promise.all([scan(file), measuring])
+async function measured(file: string, signal: AbortSignal): Promise<CheckedFile> {
+  // One after another: each takes a whole core.
+  const [what, heard, loud] = [await probe(file), await scan(file, signal), await measure(file, signal)]
   return { name: basename(file), ...what, ...heard, lufs: loud?.lufs ?? null, truePeak: loud?.truePeak ?? null }
 }
 

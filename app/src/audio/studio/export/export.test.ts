@@ -276,7 +276,7 @@ describe('export', () => {
     ['wav', ['title=Chapter 2']],
     ['store', ['title=Chapter 2', 'title=Retail Sample']],
   ])('whatever fails in an export to %s, the earlier one is whole', async (format, steps) => {
-    const { studio, pid, outDir, home } = await recorded([sentences(1), sentences(1)])
+    const { studio, pid, cids, outDir, home } = await recorded([sentences(1), sentences(1)])
     onTestFinished(() => converterIn(null))
     const resources = join(home, 'failing')
     const kept = () =>
@@ -290,6 +290,7 @@ describe('export', () => {
     expect(existsSync(older)).toBe(format !== 'store')
     const [earlier, { lastExport }] = [kept(), studio.project(pid).data]
     await studio.update(pid, { settings: { loudness: -23 } })
+    await studio.renameChapter(pid, cids[0], 'The Quay')
     for (const step of steps)
       for (const says of ['No space left on device', 'Killed']) {
         failingConverter(resources, step, says)

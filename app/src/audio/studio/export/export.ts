@@ -160,7 +160,8 @@ async function run(studio: StudioCore, book: Book, signal: AbortSignal, request:
     }
     return made
   } catch (error) {
-    if (!signal.aborted) keepFinished(work, outDir)
+    // Among the chapters of an earlier export, half of the new ones would be uploaded with them.
+    if (!signal.aborted && !book.data.lastExport?.chapters?.[format]) keepFinished(work, outDir)
     throw error
   } finally {
     try {
