@@ -20,6 +20,7 @@ import type { Stats } from '../book/project/stats.ts'
 import type { Standing } from '../book/project/to-record.ts'
 import type { Ref } from '../book/speech/segment.ts'
 import type { Render } from '../render/assemble/index.ts'
+import type { ExportFormat } from '../render/export/formats.ts'
 import type { Loudness } from '../render/export/index.ts'
 import type { StoreCheck, Verdict } from '../render/export/storecheck.ts'
 import type { Misread } from '../render/qa/index.ts'
@@ -58,8 +59,6 @@ export type Carry = {
   title: string
   cast: Pick<CastMember, 'key' | 'name' | 'aliases' | 'gender' | 'voice' | 'style' | 'speed'>[]
 }
-
-export type ExportFormat = 'm4b' | 'mp3' | 'flac' | 'wav' | 'store'
 
 export type LastExport = {
   at: number

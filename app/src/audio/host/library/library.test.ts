@@ -338,12 +338,11 @@ describe('the finished audiobook', () => {
     const { url } = await audio.call('library.share', id)
     from('backmine', { of: mine, shareUrl: url })
     from('backold', { shareUrl: url })
-    // Before marks said whose they are, and still in this account's library.
+    // It doesn't say whose it is, and is in this account's library.
     from('backlisted', { pid: id, shareUrl: url })
-    from('backshared', { shareUrl: 'https://studio.example/of-another', others: { [mine]: { shareUrl: url } } })
 
-    await audio.ctx.audio.filesArrived(['backmine', 'backold', 'backlisted', 'backshared'])
-    expect(await links()).toEqual({ [id]: url, backmine: url, backold: '', backlisted: url, backshared: url })
+    await audio.ctx.audio.filesArrived(['backmine', 'backold', 'backlisted'])
+    expect(await links()).toEqual({ [id]: url, backmine: url, backold: '', backlisted: url })
     await audio.signIn(BRAM)
     await until(() => audio.ctx.account!.hasSiteToken())
     from('backhers', { of: mine, shareUrl: url })
@@ -351,7 +350,7 @@ describe('the finished audiobook', () => {
     expect(Object.values(await links())).not.toContain(url)
     await audio.signIn(audio.person!)
     expect(await links()).toMatchObject({ [id]: url, backmine: url, backhers: url })
-    for (const name of ['backmine', 'backold', 'backlisted', 'backshared', 'backhers'])
+    for (const name of ['backmine', 'backold', 'backlisted', 'backhers'])
       rmSync(join(folder, name), { recursive: true })
     await until(() => audio.ctx.account!.hasSiteToken())
     await audio.call('library.removeAudio', id)

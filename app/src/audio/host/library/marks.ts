@@ -20,8 +20,6 @@ export type LibraryMark = {
   sharePublic?: boolean
   /** Whose account the library is: its fingerprint. */
   of?: string
-  /** Where an earlier version kept the marks of the other accounts of this computer, by fingerprint. */
-  others?: Record<string, unknown>
 }
 
 const KEPT = 'audiobook-marks'
@@ -40,9 +38,8 @@ const byPerson = () => {
 }
 
 function parted(book: Book) {
-  // Earlier versions kept the others' marks in the record too.
-  const { pid, others, of, ...mark } = recordOf(book.data.library) as LibraryMark
-  return { pid, of: stringOf(of), others: Object.entries(recordOf(others)), mark }
+  const { pid, of, ...mark } = recordOf(book.data.library) as LibraryMark
+  return { pid, of: stringOf(of), mark }
 }
 
 const isEmpty = (mark: object) => !Object.keys(mark).length
@@ -58,26 +55,23 @@ export async function changeMarks(books: Book[], { last, next, leave, take }: Ch
   const leaving = byPerson()
   const coming = new Map<string, unknown>()
   const marked = books.map(book => ({ book, ...parted(book) }))
-  for (const { book, of, others, mark } of marked) {
+  for (const { book, of, mark } of marked) {
     const owner = of || last
     if (owner === next) coming.set(book.id, { ...mark, of })
     else if (!isEmpty(mark)) leaving.add(owner, book.id, { ...mark, of: owner })
-    for (const [person, theirs] of others)
-      if (person === next) coming.set(book.id, theirs)
-      else leaving.add(person, book.id, theirs)
   }
   // They are safe there before they leave the records.
   for (const [person, marks] of leaving.people) await leave(person, KEPT, marks)
   const waiting = await take(KEPT)
-  for (const { book, pid, others, mark } of marked) {
+  for (const { book, pid, mark } of marked) {
     const theirs = recordOf(coming.get(book.id) ?? waiting[book.id])
-    if (others.length || !isEmpty(mark) || !isEmpty(theirs)) keep(book, pid, theirs)
+    if (!isEmpty(mark) || !isEmpty(theirs)) keep(book, pid, theirs)
   }
 }
 
 /**
- * Books came with marks of whoever made the backup. `isListed` asks the library of the person who is here, for a book
- * from before marks said whose they are; null when it can't tell.
+ * Books came with marks of whoever made the backup. One that was brought from a library may not say whose it is: `isListed`
+ * asks the library of the person who is here; null when it can't tell.
  */
 export async function sortMarks(
   books: Book[],
@@ -88,15 +82,12 @@ export async function sortMarks(
   const leaving = byPerson()
   const changed: (() => void)[] = []
   for (const book of books) {
-    const { pid, of, others, mark } = parted(book)
-    // An earlier version's backup, made while another person was here, has this one's mark among the others.
-    const mine = recordOf(others.find(([person]) => person === here)?.[1])
+    const { pid, of, mark } = parted(book)
     const isUnlisted = async () => !isEmpty(mark) && (await isListed(pid || book.id)) === false
-    const isOthers = of ? of !== here : !isEmpty(mine) || (await isUnlisted())
-    for (const [person, theirs] of others) if (person !== here) leaving.add(person, book.id, theirs)
-    if (isOthers && of) leaving.add(of, book.id, { ...mark, of })
-    const own = isOthers ? mine : mark
-    if (isOthers || others.length) changed.push(() => keep(book, pid, isEmpty(own) ? {} : { ...own, of: here }))
+    const isOthers = of ? of !== here : await isUnlisted()
+    if (!isOthers) continue
+    if (of) leaving.add(of, book.id, { ...mark, of })
+    changed.push(() => keep(book, pid, {}))
   }
   for (const [person, marks] of leaving.people) await leave(person, KEPT, marks)
   for (const change of changed) change()

@@ -6,6 +6,7 @@ import { clamp } from '../../../common/values.ts'
 import type { MapEntry } from '../assemble/join.ts'
 import { inThread } from '../sound-thread.ts'
 import { type Cancel, type RunOptions, run } from './ffmpeg.ts'
+import type { ExportFormat } from './formats.ts'
 
 /** A part of the book, in the order it is heard: the credits, the chapters, a store set's retail sample. */
 export interface BookPart {
@@ -20,8 +21,8 @@ export interface BookPart {
 }
 
 export interface ExportOptions {
-  /** "m4b" by default; an unknown word gives WAV files. */
-  format?: string
+  /** "m4b" by default. */
+  format?: ExportFormat
   /** Made when missing. */
   outDir: string
   /** LUFS; -19 by default. */
@@ -40,8 +41,6 @@ export interface ExportOptions {
 export const MONO = ['-ar', '44100', '-ac', '1']
 /** The tags that a recording may carry are not the book's. */
 export const UNTAGGED = ['-map_metadata', '-1']
-/** Of one constant bit rate, as stores ask. */
-export const MP3 = ['-c:a', 'libmp3lame', '-b:a', '192k', '-write_xing', '0']
 
 /**
  * The filters that bring sound to the book's loudness: one gain, so that the level is even from the first second, and a

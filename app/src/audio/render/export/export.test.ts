@@ -134,7 +134,7 @@ const NOTE: Record<string, RegExp> = {
 test.each([
   ['mp3', 'mp3'],
   ['flac', 'flac'],
-])('%s files, one a part', async (format, codec) => {
+] as const)('%s files, one a part', async (format, codec) => {
   const { files } = await exportBook(parts, details, { format, outDir: out(format) })
   expect(files.map(file => basename(file))).toEqual(
     ['01 - Opening Credits', '02 - One; or, the Count', '03 - Two', '04 - Three', '05 - End Credits'].map(

@@ -5,6 +5,7 @@ import { inThread } from '../sound-thread.ts'
 import type { BookDetails } from './details.ts'
 import type { BookPart, ExportOptions } from './encode.ts'
 import { signalOf } from './ffmpeg.ts'
+import { type ExportFormat, isPerPart, type PerPart } from './formats.ts'
 import { exportM4b, rawInput } from './m4b.ts'
 import { exportParts } from './parts.ts'
 import { exportStore } from './store.ts'
@@ -45,15 +46,17 @@ function isRefusedBySystem(error: unknown) {
   return ['EACCES', 'EPERM', 'EROFS'].includes(stringOf(code)) || stringOf(syscall).startsWith('spawn')
 }
 
+type Maker = (parts: BookPart[], book: BookDetails, options: ExportOptions, signal: AbortSignal) => Promise<Exported>
+const WHOLE: Record<Exclude<ExportFormat, PerPart>, Maker> = { m4b: exportM4b, store: exportStore }
+
 /** Makes the finished audiobook from its parts. Fails with the person's sentence, unless the system refused. */
 export async function exportBook(parts: BookPart[], book: BookDetails, options: ExportOptions): Promise<Exported> {
   const { format = 'm4b', outDir, cancel } = options
   const signal = signalOf(cancel)
   try {
     mkdirSync(outDir, { recursive: true })
-    if (format === 'm4b') return await exportM4b(parts, book, options, signal)
-    if (format === 'store') return await exportStore(parts, book, options, signal)
-    return await exportParts(format === 'mp3' || format === 'flac' ? format : 'wav', parts, book, options, signal)
+    if (isPerPart(format)) return await exportParts(format, parts, book, options, signal)
+    return await WHOLE[format](parts, book, options, signal)
   } catch (error) {
     throw isRefusedBySystem(error) ? error : soundFailure(error)
   }

@@ -1,15 +1,13 @@
 import { join } from 'node:path'
 import { withComment } from './comment-tag.ts'
 import { type BookDetails, bookTags, markTags, numbered, tagArgs } from './details.ts'
-import { type BookPart, type ExportOptions, encode, levelling, loudnessOnce, MONO, MP3, UNTAGGED } from './encode.ts'
+import { type BookPart, type ExportOptions, encode, levelling, loudnessOnce, MONO, UNTAGGED } from './encode.ts'
+import { FORMATS, type PerPart } from './formats.ts'
 import { sideBySide } from './side-by-side.ts'
-
-const CODECS = { mp3: MP3, flac: ['-c:a', 'flac'], wav: ['-c:a', 'pcm_s16le'] }
-export type PartKind = keyof typeof CODECS
 
 /** One file a part. */
 export async function exportParts(
-  kind: PartKind,
+  kind: PerPart,
   parts: BookPart[],
   book: BookDetails,
   options: ExportOptions,
@@ -25,7 +23,7 @@ export async function exportParts(
     const plain = { ...bookTags(book), track, title }
     const { tags, finish } =
       kind === 'wav' ? { tags: plain, finish: undefined } : withComment(kind, { ...plain, ...markTags(book) })
-    const sound = ['-i', wav, '-af', levelling(lufs, options), ...MONO, ...CODECS[kind]]
+    const sound = ['-i', wav, '-af', levelling(lufs, options), ...MONO, ...FORMATS[kind].perPart]
     await encode(file, [...sound, ...UNTAGGED, ...tagArgs(tags), '-f', kind], { signal, finish })
     onProgress?.(++done / parts.length)
     return file

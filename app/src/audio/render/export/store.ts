@@ -3,7 +3,8 @@ import { wavInfo } from '../../sound/wav-blocks.ts'
 import type { MapEntry } from '../assemble/join.ts'
 import { withComment } from './comment-tag.ts'
 import { type BookDetails, bookTags, markTags, numbered, safeTitle, tagArgs } from './details.ts'
-import { type BookPart, type ExportOptions, encode, levelling, loudnessOnce, MONO, MP3, UNTAGGED } from './encode.ts'
+import { type BookPart, type ExportOptions, encode, levelling, loudnessOnce, MONO, UNTAGGED } from './encode.ts'
+import { MP3 } from './formats.ts'
 import { sideBySide } from './side-by-side.ts'
 
 /** Seconds: quiet before the voice, quiet added after it, and the longest part. */

@@ -5,13 +5,14 @@ import { basename, isAbsolute, join } from 'node:path'
 import { messageOf, PersonError, throwIfStopped } from '../../../common/errors.ts'
 import { writeFileAtomic } from '../../../common/files/atomic-file.ts'
 import { hundredths, recordOf, stringOf } from '../../../common/values.ts'
+import { type ExportFormat, FORMAT_IDS, FORMATS } from '../../render/export/formats.ts'
 import { type BookDetails, type Cancel, exportBook as makeFiles, measure } from '../../render/export/index.ts'
 import { asText, check } from '../../render/export/storecheck.ts'
 import { oneOf, textsOf } from '../checks.ts'
 import type { StudioCore } from '../core.ts'
 import type { Book } from '../projects/book.ts'
 import { openBook } from '../projects/shelf.ts'
-import type { ExportFormat, ExportResult, LastExport } from '../types.ts'
+import type { ExportResult, LastExport } from '../types.ts'
 import { noteBegun, noteEnded } from './killed.ts'
 import { NotReadyError } from './not-ready.ts'
 import { noteChapters, removeOutdated } from './outdated.ts'
@@ -20,7 +21,7 @@ import { makeSample } from './retail-sample.ts'
 import { writeTimings } from './timings.ts'
 import { clearWork, keepFinished, newWorkFolder, putInPlace } from './work-folder.ts'
 
-const formatIn = oneOf(['m4b', 'mp3', 'flac', 'wav', 'store'])
+const formatIn = oneOf(FORMAT_IDS)
 
 const STORE_FOLDER = 'Store files'
 const STORE_CHECK = 'Store check.txt'
@@ -81,8 +82,8 @@ async function makeAudiobook(making: Making): Promise<ExportResult> {
     return heard
   }
   let measured = await loudness()
-  // Only lossy encoders add to the peaks. The lengths stay, and so do the timings.
-  const gainDb = measured && (format === 'm4b' || format === 'mp3') ? gainFor(measured.truePeak) : 0
+  // The lengths stay, and so do the timings.
+  const gainDb = measured && FORMATS[format].isLossy ? gainFor(measured.truePeak) : 0
   if (gainDb) {
     begin(making, PEAKS)
     await encode(making, gainDb)

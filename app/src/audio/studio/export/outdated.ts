@@ -3,12 +3,13 @@
 // another book exported, or what the person made of it.
 
 import { lstat, rm } from 'node:fs/promises'
-import { basename, dirname, resolve } from 'node:path'
+import { basename, dirname, extname, resolve } from 'node:path'
 import { recordOf } from '../../../common/values.ts'
+import { type ExportFormat, FORMAT_IDS, isPerPart } from '../../render/export/formats.ts'
 import type { Book } from '../projects/book.ts'
-import type { ExportFormat } from '../types.ts'
 
-const isChapters = (file: string) => /^\d{2,} - .*\.(?:mp3|flac|wav)$/.test(basename(file))
+const ENDINGS = FORMAT_IDS.filter(isPerPart).map(format => `.${format}`)
+const isChapters = (file: string) => /^\d{2,} - /.test(basename(file)) && ENDINGS.includes(extname(file))
 
 async function stampOf(file: string) {
   const found = await lstat(file).catch(() => null)

@@ -2,7 +2,7 @@
 
 import { btn, h } from '../../../../shell/kit/elements.ts'
 import type { AbsState } from '../../../host/abs/abs.ts'
-import type { ExportFormat } from '../../../studio/types.ts'
+import { type ExportFormat, FORMAT_IDS, FORMATS } from '../../../render/export/formats.ts'
 import type { Book } from '../../frame/page-state.ts'
 import { bar, note } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
@@ -24,21 +24,6 @@ declare module '../../frame/page-state.ts' {
     exportFmt?: ExportFormat
   }
 }
-
-const FORMATS: readonly [ExportFormat, string, string][] = [
-  [
-    'm4b',
-    'One audiobook file (M4B)',
-    'Chapters, cover and details; what Apple Books, Audiobookshelf, Smart AudioBook Player and most audiobook apps want.',
-  ],
-  ['mp3', 'MP3 files, one per chapter', 'Plays anywhere: car stereos, old players, phones.'],
-  [
-    'store',
-    'Files for audiobook stores',
-    'MP3 per chapter in the stores’ format, a retail sample, and a check against their rules, for Google Play Books, Kobo, Storytel and others.',
-  ],
-  ['flac', 'FLAC files, one per chapter', 'Lossless, for archiving or further editing.'],
-]
 
 const formatChosen = () => A.state.exportFmt ?? 'm4b'
 
@@ -152,9 +137,10 @@ function formatCards() {
   return h(
     'div.halves',
     { role: 'radiogroup', 'aria-label': 'Format' },
-    FORMATS.map(([format, title, text]) =>
-      optionCard('format', title, text, format === formatChosen(), choose(format)),
-    ),
+    FORMAT_IDS.map(format => {
+      const { card } = FORMATS[format]
+      return card && optionCard('format', card.title, card.text, format === formatChosen(), choose(format))
+    }),
   )
 }
 

@@ -2,7 +2,8 @@
 
 import { plural } from '../../../../common/text.ts'
 import { btn, h, icon } from '../../../../shell/kit/elements.ts'
-import type { ExportFormat, ExportResult, StoreCheck } from '../../../studio/types.ts'
+import type { ExportFormat } from '../../../render/export/formats.ts'
+import type { ExportResult, StoreCheck } from '../../../studio/types.ts'
 import { fold, note } from '../../kit/controls.ts'
 import { A } from '../../kit/lib.ts'
 import { copy } from '../shared.ts'

@@ -1,7 +1,7 @@
 // One export, from the press to its files. It goes on when the person leaves the tab, and shows again when they return.
 
 import { isCancelled, messageOf } from '../../../../common/errors.ts'
-import type { ExportFormat } from '../../../studio/types.ts'
+import type { ExportFormat } from '../../../render/export/formats.ts'
 import { RequestError } from '../../kit/failure.ts'
 import { A } from '../../kit/lib.ts'
 import { saveDetails } from './details.ts'

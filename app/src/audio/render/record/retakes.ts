@@ -1,0 +1,65 @@
+// Gives sentences that came out wrong, or not at all, up to two more takes, and keeps the best of all.
+
+import type { Line } from '../../book/project/records.ts'
+import { checkTakes, type Pair, saveNow } from './listen.ts'
+import { dialVoices, engineNow, isOwed, linesNow, noteRefusal, type Session } from './session.ts'
+import { type Spoken, speak } from './speak.ts'
+import { addSpoken, chooseBest, chosen, sameFlagTwice } from './takes.ts'
+
+const ROUNDS = 2
+/** A sentence this short is often read wrong: it gets a second take in any case. */
+const SHORT_TEXT = 30
+
+const isFlagged = (line: Line) => !!chosen(line)?.flag?.length
+const wantsSecond = (line: Line) => line.text.length <= SHORT_TEXT && line.takes.length === 1
+
+/** Answers the new takes. Each is kept at once: a stop would lose the others, which may be paid for. */
+async function speakAgain(session: Session, lines: readonly Line[], round: number) {
+  const { booth, job, project, chapter, silent } = session
+  const engineId = engineNow(session)
+  const made = new Map<string, Pair>()
+  const keep = (spoken: Spoken) => {
+    const { id } = spoken.line
+    if (made.has(id)) return
+    const before = linesNow(session, [id])[0]?.take
+    const added = addSpoken(project, chapter, spoken, engineId, booth.now())
+    if (!added) return
+    // The take from before stays chosen until this one is known to be better.
+    const isFirst = silent.delete(id)
+    if (!isFirst) added.line.take = before
+    made.set(id, [added.line, added.take])
+  }
+  const all = await speak(booth, project, chapter, lines, engineId, {
+    job,
+    round,
+    onProgress: done => booth.progress(job, 'fixing', done, lines.length),
+    keep,
+    refused: (line, why) => noteRefusal(session, line, why),
+  })
+  for (const spoken of all) keep(spoken)
+  return [...made.values()]
+}
+
+export async function retake(session: Session, ids: readonly string[]) {
+  const { booth, job, project, chapter } = session
+  const wrong = linesNow(session, ids)
+    .filter(line => isOwed(session, line) || isFlagged(line) || wantsSecond(line))
+    .map(({ id }) => id)
+  for (let round = 1; round <= ROUNDS; round++) {
+    const lines = linesNow(session, wrong).filter(
+      line => isOwed(session, line) || (isFlagged(line) && !sameFlagTwice(line)) || (round === 1 && wantsSecond(line)),
+    )
+    if (!lines.length) return
+    await booth.waitIfPaused(job)
+    await dialVoices(session, lines)
+    const takes = await speakAgain(session, lines, round)
+    await checkTakes(booth, project, chapter, takes, job, 'fixing')
+    const heard = linesNow(
+      session,
+      lines.map(({ id }) => id),
+    )
+    chooseBest(project, chapter, heard)
+    for (const { id } of heard) booth.tell('line', { pid: job.pid, cid: job.cid, lineId: id })
+    saveNow(project, chapter)
+  }
+}
